@@ -107,6 +107,7 @@ int Build(std::vector<Product> products, const fs::path& target, const std::stri
   std::atomic<size_t> next = 0;
   std::atomic<int> made = 0, faults = 0;
   std::mutex speaking;
+  const bool isWatched = ::isatty(STDOUT_FILENO);
   const auto work = [&] {
     for (size_t i; (i = next++) < products.size();) {
       const Product& product = products[i];
@@ -119,7 +120,11 @@ int Build(std::vector<Product> products, const fs::path& target, const std::stri
         exists = exists && fs::exists(files.back());
       }
       try {
-        if (!exists) Make(product, files), ++made;
+        if (!exists) {
+          Make(product, files);
+          ++made;
+          if (isWatched) fmt::print("\r{} of {} sounds", made.load(), products.size()), std::fflush(stdout);
+        }
         for (size_t k = 0; k < files.size(); ++k) Deliver(files[k], target / (product.names[k] + ".ogg"));
       } catch (const std::exception& error) {
         const std::lock_guard lock(speaking);
@@ -142,7 +147,7 @@ int Build(std::vector<Product> products, const fs::path& target, const std::stri
   fs::create_directories(target);
   std::ofstream now(list);
   for (const std::string& name : wanted) now << name << '\n';
-  fmt::print("{} sounds, {} rendered\n", wanted.size(), made.load());
+  fmt::print("{}{} sounds, {} rendered\n", isWatched ? "\r" : "", wanted.size(), made.load());
   return faults ? 1 : 0;
 }
 
