@@ -35,7 +35,7 @@ int main() {
   Random::Shared().Seed(std::random_device()());
   network::MatchplayNetworkServer::Place place;
   const network::ApplicationData started;
-  place.ip = started.IP();
+  place.ip = network::Route().At(started.IP()).address;
   place.port = started.Port();
   place.listen = Device::Argument("-listen").value_or("");
   place.proxy = Device::Argument("-proxy").value_or("");

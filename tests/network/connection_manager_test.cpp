@@ -194,6 +194,24 @@ TEST_F(ConnectionManagerTest, AHostSpeaksForHimselfOnly) {
   }
 }
 
+// As a friend tells it, with or without a port.
+TEST(RouteTest, LeadsToAddressesOfBothKinds) {
+  const std::tuple<const char*, const char*, int> places[] = {
+      {"", "0.0.0.0", 7777},
+      {":80", "0.0.0.0", 80},
+      {"192.168.0.2", "192.168.0.2", 7777},
+      {"example.org:80", "example.org", 80},
+      {"fd00::2", "[fd00::2]", 7777},
+      {"fe80::2%eth0", "[fe80::2%eth0]", 7777},
+      {"[fd00::2]", "[fd00::2]", 7777},
+      {"[fd00::2]:80", "[fd00::2]", 80},
+  };
+  for (const auto& [place, address, port] : places) {
+    const Route route = Route{.address = "0.0.0.0"}.At(place);
+    EXPECT_EQ(std::pair(std::string(address), port), std::pair(route.address, int{route.port})) << place;
+  }
+}
+
 TEST(GameStateTest, OneIsActiveAtATime) {
   Scene scene("states");
   SceneObject& menu = scene.AddObject("Menu");

@@ -18,9 +18,11 @@
 
 namespace warfleet::network {
 
+// An IPv6 address has colons of its own: brackets tell them from the port's.
 Route Route::At(const std::string& place) const {
+  if (place.find(':') != place.rfind(':') && !place.starts_with('[')) return At("[" + place + "]");
   Route route = *this;
-  const size_t colon = std::min(place.rfind(':'), place.size());
+  const size_t colon = std::min(place.find(':', place.find(']') + 1), place.size());
   if (colon > 0) route.address = place.substr(0, colon);
   uint16_t number = 0;
   if (colon < place.size()) std::from_chars(&place[colon + 1], place.data() + place.size(), number);
