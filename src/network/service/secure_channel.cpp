@@ -22,6 +22,9 @@ static std::shared_ptr<grpc::Channel> Open(const std::string& address, const std
   constexpr int second = 1000;
   arguments.SetInt(GRPC_ARG_INITIAL_RECONNECT_BACKOFF_MS, second / 4);
   arguments.SetInt(GRPC_ARG_MAX_RECONNECT_BACKOFF_MS, 5 * second);
+  // So long one address of a name is tried before the next: of IPv6 and IPv4 often only one leads there. A call, which
+  // has ten seconds, bears no more; a slow line needs it.
+  arguments.SetInt(GRPC_ARG_MIN_RECONNECT_BACKOFF_MS, 6 * second);
   // During a match a broken way is known after seven seconds: before it looks as if the opponent had left. Calls have a
   // way of their own: a service or a device that is busy for a moment may take the ten seconds that each call has.
   arguments.SetInt(GRPC_ARG_KEEPALIVE_TIME_MS, 3 * second);
