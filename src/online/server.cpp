@@ -36,7 +36,8 @@ static sockaddr_storage NameOfSocket(int socket) {
 
 // -1, and errno, when that is not possible.
 static int ListenAt(const addrinfo& place) {
-  const int listener = ::socket(place.ai_family, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0), on = 1;
+  const int listener = ::socket(place.ai_family, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0), on = 1, off = 0;
+  ::setsockopt(listener, IPPROTO_IPV6, IPV6_V6ONLY, &off, sizeof(off));
   ::setsockopt(listener, SOL_SOCKET, SO_REUSEADDR, &on,
                sizeof(on));  // not the port: a second service must hear that it is taken
   if (::bind(listener, place.ai_addr, place.ai_addrlen) == 0 && ::listen(listener, 512) == 0) return listener;
@@ -52,6 +53,7 @@ Door::Door(const std::string& listen, int connectionsPerAddress, std::string pro
   if (colon == std::string::npos) throw std::runtime_error("\"" + listen + "\" is no address with a port");
   std::string host = listen.substr(0, colon);
   if (host.starts_with('[') && host.ends_with(']')) host = host.substr(1, host.size() - 2);
+  if (host == "::" && ::access("/proc/net/if_inet6", F_OK) != 0) host = "0.0.0.0";  // where the system has no IPv6
   addrinfo hints{};
   hints.ai_socktype = SOCK_STREAM;
   hints.ai_flags = AI_PASSIVE;
@@ -231,7 +233,7 @@ Server::~Server() {
   }
 }
 
-// Who listens everywhere has many: the first one that others know.
+// Who listens everywhere has many: the first one that others know. The system names those of IPv4 first.
 std::string Server::AddressForPlayers() const {
   if (!_desk.settings.publicAddress.empty()) return _desk.settings.publicAddress;
   if (!_door.ListensEverywhere()) return Address();
@@ -239,10 +241,13 @@ std::string Server::AddressForPlayers() const {
   ifaddrs* all = nullptr;
   if (::getifaddrs(&all) == 0) {
     for (const ifaddrs* one = all; one; one = one->ifa_next) {
-      if (!one->ifa_addr || one->ifa_addr->sa_family != AF_INET || (one->ifa_flags & IFF_LOOPBACK)) continue;
+      const sa_family_t family = one->ifa_addr ? one->ifa_addr->sa_family : AF_UNSPEC;
+      if ((family != AF_INET && family != AF_INET6) || (one->ifa_flags & IFF_LOOPBACK)) continue;
       sockaddr_storage address{};
-      std::memcpy(&address, one->ifa_addr, sizeof(sockaddr_in));
-      host = NameOf(address, false);
+      std::memcpy(&address, one->ifa_addr, family == AF_INET ? sizeof(sockaddr_in) : sizeof(sockaddr_in6));
+      const std::string name = NameOf(address, true);
+      if (name.starts_with("[fe80:")) continue;  // is known on one cable only
+      host = name.substr(0, name.rfind(':'));
       break;
     }
     ::freeifaddrs(all);
