@@ -64,7 +64,8 @@ class OwnPort {
 class Process {
  public:
   Process(std::vector<std::string> command, std::vector<std::string> environment = {}) {
-    command.insert(command.begin(), {"setpriv", "--pdeathsig", "KILL"});
+    // In a session of its own: when the shell that has started the tests ends, the system wakes whom they have frozen.
+    command.insert(command.begin(), {"setsid", "setpriv", "--pdeathsig", "KILL"});
     int ends[2];
     if (::pipe2(ends, O_CLOEXEC) != 0) throw std::runtime_error("no pipe");
     posix_spawn_file_actions_t files;
@@ -78,7 +79,7 @@ class Process {
     arguments.push_back(nullptr);
     variables.push_back(nullptr);
     if (::posix_spawnp(&_id, arguments[0], &files, nullptr, arguments.data(), variables.data()) != 0)
-      throw std::runtime_error("cannot start " + command[3]);
+      throw std::runtime_error("cannot start " + command[4]);
     posix_spawn_file_actions_destroy(&files);
     ::close(ends[1]);
     _output = ends[0];
