@@ -15,7 +15,7 @@
 #include "network/two_devices.h"
 #include "sandbox/scripted_battle.h"
 
-// Whatever asks the system for memory, libraries included.
+// Counts all memory allocations, including those in libraries.
 static std::atomic<size_t> s_allocations;
 extern "C" void* __libc_malloc(size_t size);
 extern "C" void* malloc(size_t size) {
@@ -28,7 +28,7 @@ namespace {
 
 using Buildings = data::StaticPrefabKeys::Buildings;
 
-// Three duels at one place: sixty turrets that fire at cruisers which never sink.
+// Three duels in the same place: sixty turrets fire at cruisers that can't sink.
 struct Barrage {
   Scene scene{"Bench"};
   std::vector<std::unique_ptr<Battle>> battles;
@@ -41,10 +41,10 @@ struct Barrage {
     for (int i = 0; i < 3; ++i) {
       battles.push_back(std::make_unique<Battle>(scene, BattleSetup{.rules = rules}));
       constexpr Faction both[] = {Faction::Blues, Faction::Reds};
-      for (const Faction faction : both) battles.back()->Of(faction).MakeInvincible();  // before the first gun stands
+      for (const Faction faction : both) battles.back()->Of(faction).MakeInvincible();  // before the first gun is built
       for (const Faction faction : both) Arm(*battles.back(), battles.back()->Of(faction));
     }
-    scene.Run(60);  // the pools are warm
+    scene.Run(60);  // warms up the pools
   }
   void Arm(Battle& battle, Cruiser& cruiser) {
     cruiser.DroneManager().SetNumOfDrones(40);
@@ -84,7 +84,7 @@ static double MegabytesInUse() {
   return resident * getpagesize() / (1 << 20);
 }
 
-// Both sides at war with everything, minute by minute: memory must stay level.
+// Plays a battle in which both sides use many kinds of weapons. Memory must not grow from minute to minute.
 void MinuteOfWar(benchmark::State& state) {
   Scene scene{"Bench"};
   auto& war = scene.AddObject("War").Add<sandbox::ScriptedBattle>();
@@ -108,8 +108,8 @@ void MinuteOfWar(benchmark::State& state) {
 }
 BENCHMARK(MinuteOfWar)->Unit(benchmark::kMillisecond)->Iterations(40);
 
-// The largest fight that two devices can have: every place bears a building, both fleets are as large as they may be,
-// and nobody ever dies. So it is the same fight each time, however the game's numbers change.
+// The largest possible fight between two devices: every slot has a building, both fleets are complete, and nothing can
+// be destroyed, so that the fight stays the same when the game's balance changes.
 class LargestFight final : public network::TwoDevices {
  public:
   LargestFight() : TwoDevices(Rules()) {
@@ -121,7 +121,7 @@ class LargestFight final : public network::TwoDevices {
       if (tries == 10000) throw std::runtime_error("The fleets are not complete after all this time");
       Run(0.1);
     }
-    Run(60);  // all are where they fight, and the pools are warm
+    Run(60);  // all units take their positions, and the pools warm up
   }
 
  private:
@@ -145,7 +145,7 @@ class LargestFight final : public network::TwoDevices {
     }
   }
 
-  // Builds it in one place. False when none is left.
+  // Builds this building in a free slot. Returns false if there is no free slot.
   bool Fill(Cruiser& cruiser, const data::BuildingKey& key) {
     const auto& prefab = host->GetBattle().Factories().PrefabFactory().GetBuildingWrapperPrefab(key);
     for (ISlot* const slot : cruiser.SlotAccessor().GetSlots(prefab.Buildable().GetSlotSpecification())) {
@@ -158,10 +158,10 @@ class LargestFight final : public network::TwoDevices {
     return false;
   }
 
-  // No hit changes its health any more.
+  // Sets the health to its maximum. ApplyHealth() also makes it immutable, so hits no longer change it.
   static void KeepAlive(ITarget& target) { dynamic_cast<Target&>(target).ApplyHealth(target.MaxHealth()); }
 
-  // Orders whatever its fleet still lacks.
+  // Orders the units that the fleet still lacks. Returns true if it is complete.
   bool IsComplete(Faction side) {
     using data::StaticPrefabKeys::Units;
     const std::pair<const data::UnitKey*, int> fleet[] = {
@@ -187,7 +187,7 @@ class LargestFight final : public network::TwoDevices {
     return isComplete;
   }
 
-  // They muster amidst the sea, out of the way of the next one.
+  // Counts the completed units of this type. Also moves them to the middle of the sea, where they don't block new ones.
   static int CountCompleted(const Cruiser& cruiser, const data::UnitKey& key) {
     constexpr float heightInM = 15;
     int number = 0;
@@ -201,7 +201,7 @@ class LargestFight final : public network::TwoDevices {
   }
 };
 
-// What a frame of it costs on each device, and how much they say in a second.
+// Measures what a frame of this fight costs on each device, and how many bytes are sent per second.
 void SecondOfMatch(benchmark::State& state) {
   LargestFight devices;
   struct Device {
@@ -232,7 +232,7 @@ void SecondOfMatch(benchmark::State& state) {
   state.counters["guest ms"] = perFrame(guest.time);
   state.counters["host allocations"] = perFrame(static_cast<double>(host.allocations));
   state.counters["guest allocations"] = perFrame(static_cast<double>(guest.allocations));
-  // Buildings and units that are completed make something new; all else goes without.
+  // Only the completion of buildings and units may allocate memory; all other frames should do without.
   state.counters["host without"] = perFrame(static_cast<double>(host.framesWithout));
   state.counters["guest without"] = perFrame(static_cast<double>(guest.framesWithout));
   state.counters["bytes"] = 60 * perFrame(static_cast<double>(devices.host->GetStream().BytesSent() - bytesBefore));

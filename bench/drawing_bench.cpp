@@ -12,13 +12,13 @@
 namespace warfleet {
 namespace {
 
-// 3,000 sprites of sixty pictures in random order and 2,000 particles, without what the graphics driver adds: all of
-// them in the picture, or one in a hundred.
+// Draws 3,000 sprites with sixty different pictures in random order, and 2,000 particles, without the cost of the
+// graphics driver. Either all of them are in view, or one in a hundred.
 void Draw3000SpritesAnd2000Particles(benchmark::State& state) {
   SDL_setenv("SDL_VIDEODRIVER", "offscreen", 0);
   Application application({.title = "Bench", .width = 1920, .height = 1080, .isHidden = true});
   Textures& textures = application.GetRenderer().GetTextures();
-  textures.SetWaits(true);
+  textures.SetSynchronous(true);
   Scene scene("Bench");
   Random random(3);
   std::vector<const Picture*> all;

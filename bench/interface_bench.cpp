@@ -1,4 +1,4 @@
-// A frame with a thousand widgets on show, up to the point where the driver gets it: input, scene, layout and geometry.
+// Measures a frame with a thousand visible widgets, up to the graphics driver: input, scene, layout and geometry.
 #include <benchmark/benchmark.h>
 
 #include "engine/app.h"
@@ -16,7 +16,7 @@ void ShowThousandWidgets(benchmark::State& state) {
   setenv("SDL_VIDEODRIVER", "offscreen", 0);
   Application application({.width = 1920, .height = 1080, .isHidden = true});
   Textures& textures = application.GetRenderer().GetTextures();
-  textures.SetWaits(true);
+  textures.SetSynchronous(true);
   Scene& scene = Scenes::Current().Make("Bench");
   SceneObject& canvas = scene.AddObject("Canvas");
   canvas.Add<ui::Canvas>();
@@ -24,7 +24,7 @@ void ShowThousandWidgets(benchmark::State& state) {
   ui::Grid& places = grid.Add<ui::Grid>();
   places.columns = 40;
   places.cell = {46, 42};
-  // Half of them buttons with a plate that stretches, the others words.
+  // Half of the widgets are buttons with a stretched background, the others are labels.
   std::vector<ui::Text*> texts;
   for (int i = 0; i < 1000; ++i) {
     if (i % 2) {
@@ -42,7 +42,8 @@ void ShowThousandWidgets(benchmark::State& state) {
   int frame = 0;
   for (auto _ : state) {
     if (state.range(0))
-      texts[static_cast<size_t>(frame++) % texts.size()]->SetText(std::to_string(frame));  // a number that runs
+      // Changes one label per frame.
+      texts[static_cast<size_t>(frame++) % texts.size()]->SetText(std::to_string(frame));
     Input::Current().router->Route({{PointerChange::Kind::Move, {static_cast<float>(frame++ % 1900), 500}, 0, 0, {}}});
     Scenes::Current().Frame(1.0 / 60);
     textures.BeginFrame();

@@ -1,4 +1,5 @@
-// What one process of the online service bears. Each device has a connection and a stream of its own, as players have.
+// Measures how much load one process of the online service can take. Each device has its own connection and stream, as
+// in the game.
 #include <benchmark/benchmark.h>
 #include <grpcpp/grpcpp.h>
 
@@ -19,11 +20,11 @@ using Clock = std::chrono::steady_clock;
 std::shared_ptr<grpc::Channel> ConnectTo(const std::string& address) {
   static int count = 0;
   grpc::ChannelArguments arguments;
-  arguments.SetInt("warfleet.device", ++count);  // otherwise all would share one connection
+  arguments.SetInt("warfleet.device", ++count);  // otherwise, all devices would share one connection
   return grpc::CreateCustomChannel(address, grpc::InsecureChannelCredentials(), arguments);
 }
 
-// One player's end of a match: sends frames of the usual size, and notes how old those are that come.
+// One player's device in a match. Sends frames of the usual size, and records the age of each frame that it receives.
 class Device final : public grpc::ClientBidiReactor<Frame, Frame> {
  public:
   Device(const std::string& address, const Allocation& place, uint64_t peer)
@@ -57,7 +58,7 @@ class Device final : public grpc::ClientBidiReactor<Frame, Frame> {
     return _hasPeer;
   }
 
-  std::vector<float> ages;  // ms
+  std::vector<float> ages;  // in ms
 
  private:
   void Send(Frame frame) {
@@ -101,7 +102,7 @@ class Device final : public grpc::ClientBidiReactor<Frame, Frame> {
   bool _hasPeer = false, _isOver = false, _isDone = false;
 };
 
-// A player for blocking calls.
+// A player who makes blocking calls.
 struct Caller {
   explicit Caller(const std::string& address) : channel(ConnectTo(address)) {
     static std::atomic<int> count = 0;
@@ -124,7 +125,7 @@ constexpr const char* manyAllowed = R"("connectionsPerAddress": 100000, "lobbies
 
 constexpr int framesPerSecond = 30, seconds = 5;
 
-// Both players of so many matches, from this moment on: how old the frames are that arrive, in ms.
+// Plays both sides of several matches, beginning at the given time. Returns the ages of the frames that arrived, in ms.
 std::vector<float> Play(const std::string& address, int matches, Clock::time_point begin) {
   absl::SetMutexDeadlockDetectionMode(absl::OnDeadlockCycle::kIgnore);
   const Caller caller(address);
@@ -139,7 +140,7 @@ std::vector<float> Play(const std::string& address, int matches, Clock::time_poi
     caller.Authorise(guests);
     if (!allocations->Create(&hosts, request, &host).ok()) throw std::runtime_error("no place at the relay");
     request.set_join_code(host.join_code());
-    LobbyChange lobby;  // whoever comes is in the lobby that names the match
+    LobbyChange lobby;  // guests can only join from a lobby that contains the join code
     lobby.set_name("match");
     lobby.set_max_players(2);
     (*lobby.mutable_data())["RelayJoinCode"].set_value(host.join_code());
@@ -154,7 +155,7 @@ std::vector<float> Play(const std::string& address, int matches, Clock::time_poi
   for (const auto& device : devices) {
     while (!device->HasPeer()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }
-  // Spread over the frame, as players' clocks are.
+  // Spreads the frames evenly over time, because the clocks of real players are independent.
   for (int frame = 0; frame < framesPerSecond * seconds; ++frame) {
     for (size_t i = 0; i < devices.size(); ++i) {
       const double due = (frame + static_cast<double>(i) / static_cast<double>(devices.size())) / framesPerSecond;
@@ -172,11 +173,11 @@ std::vector<float> Play(const std::string& address, int matches, Clock::time_poi
   return ages;
 }
 
-// Frames of both players, 30 a second, through one process of the service. The players are spread over some processes:
-// one alone would hold up its own frames.
+// Sends 30 frames per second for each player through one process of the service. The simulated players run in several
+// processes, because a single one would delay its own frames.
 void MatchesThroughTheRelay(benchmark::State& state) {
-  constexpr int most = 4;
-  const int matches = static_cast<int>(state.range(0)), processes = std::min(most, matches);
+  constexpr int maxProcesses = 4;
+  const int matches = static_cast<int>(state.range(0)), processes = std::min(maxProcesses, matches);
   network::TestService service(manyAllowed, "{}", "", 1000000);
   for (auto _ : state) {
     const Clock::time_point begin = Clock::now() + std::chrono::seconds(2);

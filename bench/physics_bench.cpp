@@ -14,7 +14,7 @@ class Counter final : public Component {
   int entered = 0;
 };
 
-// A crowded battle: shells and ships under way, buildings at rest, and the ranges of turrets.
+// A crowded battle with moving shells and ships, stationary buildings, and the ranges of turrets.
 struct Battle {
   Scene scene{"Bench"};
   std::vector<Rigidbody*> moving;

@@ -1,4 +1,4 @@
-// The game is saved on most clicks: a full one must take less than 5 ms to write, and to read.
+// The game is saved on most clicks, so writing or reading a full saved game must take less than 5 ms.
 #include <benchmark/benchmark.h>
 
 #include <filesystem>

@@ -10,7 +10,7 @@ if(WARFLEET_SANITIZE)
   add_link_options(-fsanitize=${WARFLEET_SANITIZE})
 endif()
 
-# Compiled files are kept by ccache, and shared between checkouts: paths are taken relative to the project.
+# Caches compiled files with ccache. Relative paths let all checkouts share the cache.
 find_program(CCACHE ccache)
 if(CCACHE)
   set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env
@@ -18,11 +18,12 @@ if(CCACHE)
       CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
 endif()
 
-# An upgrade of the system brings headers with dates long past: whatever changes its packages has them compiled anew.
+# Headers from system packages keep their old dates after an upgrade, so any change of the packages triggers recompilation.
 file(GLOB packages /var/lib/dpkg/status)
 
-# Compiles headers once for a target, after the standard ones that nearly every source needs. Two checkouts make different
-# files of the same headers, so ccache is told what they hold, and the commands name no folder: otherwise nothing is shared.
+# Precompiles headers for a target, after the standard ones that nearly every source needs. Two checkouts create different
+# precompiled files from the same headers. So that they can share the cache anyway, ccache compares a checksum of the
+# headers' contents, and the commands contain no absolute paths.
 function(precompile target)
   target_precompile_headers(${target} PRIVATE ${CMAKE_SOURCE_DIR}/src/engine/base/standard.h ${ARGN})
   list(TRANSFORM ARGN REPLACE "<(.*)>" "-include;\\1" OUTPUT_VARIABLE others)
@@ -38,7 +39,7 @@ set(CMAKE_CXX_COMPILE_OPTIONS_USE_PCH -Xclang -include-pch -Xclang <PCH_FILE>)
 add_library(standard_headers OBJECT ${CMAKE_SOURCE_DIR}/src/engine/base/standard.cpp)
 precompile(standard_headers)
 
-# While developing, only what a battle spends its time in is optimised: the rest compiles in half the time.
+# Development builds optimise only the code in which battles spend their time; the rest compiles in half the time.
 if(NOT CMAKE_BUILD_TYPE STREQUAL "Release")
   set(PLAIN -O0)
 endif()

@@ -1,4 +1,4 @@
-# Every folder of src/ is an object library, since a static one would drop the registrations of components.
+# Every folder of src/ is an object library, because a static library would drop the self-registration of components.
 set(WARFLEET_FOLDERS "" CACHE INTERNAL "")
 
 function(source_folder folder)
@@ -25,7 +25,7 @@ function(program name source)
   target_precompile_headers(${name} REUSE_FROM standard_headers)
 endfunction()
 
-# Tests are linked last: of what headers define, the battle's optimised copy counts.
+# Tests are linked last, so that the linker keeps the optimised copies of inline functions from the battle's code.
 function(test_program name folder)
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*.cpp)
   list(REMOVE_ITEM sources ${CMAKE_SOURCE_DIR}/${folder}/main.cpp)

@@ -1,4 +1,5 @@
-# The contract of game and online service, compiled once. Its headers are heavy: only the sources that speak it include them.
+# The protocol between game and online service, compiled once. Its headers are heavy, so only the sources that use it include
+# them.
 find_package(Protobuf REQUIRED)
 find_program(GRPC_PLUGIN grpc_cpp_plugin REQUIRED)
 find_package(Threads REQUIRED)
@@ -15,7 +16,7 @@ add_library(contract STATIC ${generated}/online.pb.cc ${generated}/online.grpc.p
 target_include_directories(contract SYSTEM PUBLIC ${CMAKE_BINARY_DIR}/generated)
 target_link_libraries(contract PUBLIC grpc++ grpc gpr absl_synchronization absl_base protobuf::libprotobuf Threads::Threads)
 
-# The service itself, and the relay that a host's game can run too.
+# The relay is a library of its own, because the game of a host can run it, too.
 set(shared ${CMAKE_SOURCE_DIR}/src/online/relay.cpp ${CMAKE_SOURCE_DIR}/src/online/hash.cpp
            ${CMAKE_SOURCE_DIR}/src/online/address.cpp)
 add_library(relay STATIC ${shared})
@@ -28,5 +29,5 @@ add_executable(warfleet-online ${sources})
 target_link_libraries(warfleet-online PRIVATE relay soci_core crypto fmt::fmt nlohmann_json::nlohmann_json)
 target_precompile_headers(warfleet-online PRIVATE ${CMAKE_SOURCE_DIR}/src/engine/base/standard.h <soci/soci.h> <online/online.grpc.pb.h>)
 if(WARFLEET_SANITIZE)
-  target_compile_options(warfleet-online PRIVATE -fno-sanitize=vptr)  # the database library was built without type information
+  target_compile_options(warfleet-online PRIVATE -fno-sanitize=vptr)  # the database library is built without RTTI
 endif()

@@ -1,7 +1,10 @@
-// A server for matches, one at a time, without a window: warfleet-server [-ip ADDRESS] [-port NUMBER], as players reach
-// it. Whoever starts his game with "-Join ADDRESS:NUMBER" plays there. With WARFLEET_SERVICE and WARFLEET_SERVERS_KEY
-// players come from the online service's queue; with [-listen ADDRESS:NUMBER] [-proxy ADDRESS] they come through a
-// proxy. docs/operating.md says how.
+// Runs a match server: simulates one match at a time, without a window.
+//
+// Usage: warfleet-server [-ip ADDRESS] [-port NUMBER] [-listen ADDRESS:NUMBER] [-proxy ADDRESS]
+//
+// Players connect to the address in -ip and -port, by starting the game with "-Join ADDRESS:NUMBER". If
+// WARFLEET_SERVICE and WARFLEET_SERVERS_KEY are set, the online service sends players from its queue instead. Behind a
+// proxy, -listen is the server's own address and -proxy the proxy's. See docs/operating.md.
 #include <chrono>
 #include <csignal>
 #include <cstdlib>
@@ -19,19 +22,19 @@
 #include "network/service/online_service.h"
 #include "network/service/relay_link.h"
 
-static volatile std::sig_atomic_t s_ends = 0;
+static volatile std::sig_atomic_t s_endSignals = 0;
 
 int main() {
   using namespace warfleet;
-  for (const int signal : {SIGTERM, SIGINT}) std::signal(signal, [](int) { s_ends = s_ends + 1; });
+  for (const int signal : {SIGTERM, SIGINT}) std::signal(signal, [](int) { s_endSignals = s_endSignals + 1; });
   std::signal(SIGPIPE, SIG_IGN);
-  // Apart from the operator's own game, and from other servers.
+  // Keeps the server's saved data apart from that of the operator's own game and of other servers.
   files::SetSavedData(files::SavedData() + "/servers/" + Device::Argument("-port").value_or(""));
   if (!Templates::SceneExists("PvPBattleScene") || !files::Exists(files::Content() + "/pictures.txt")) {
-    std::fprintf(stderr, "Parts of the game are missing: tools/build-art makes them.\n");
+    std::fprintf(stderr, "Parts of the game are missing. Run tools/build-art to build its pictures.\n");
     return 1;
   }
-  pictures::Find("hull-Trident");  // reads the list of all, before somebody brings the project up to date
+  pictures::Find("hull-Trident");  // reads the list of pictures now, before an update of the project can change it
   Random::Shared().Seed(std::random_device()());
   network::MatchplayNetworkServer::Place place;
   const network::ApplicationData started;
@@ -46,8 +49,8 @@ int main() {
     using Clock = std::chrono::steady_clock;
     constexpr std::chrono::microseconds frame{16'667};
     Clock::time_point last = Clock::now();
-    // A match under way is played to its end; a second signal ends it.
-    while (s_ends == 0 || (s_ends == 1 && server.IsPlaying())) {
+    // The first signal lets a running match finish. The second one ends it at once.
+    while (s_endSignals == 0 || (s_endSignals == 1 && server.IsPlaying())) {
       const Clock::time_point now = Clock::now();
       server.Advance();
       Scenes::Current().Frame(std::chrono::duration<double>(now - std::exchange(last, now)).count());
@@ -55,7 +58,7 @@ int main() {
     }
     Scenes::Current().RemoveAll();
   } catch (const std::exception& exception) {
-    std::fprintf(stderr, "The server has ended: %s\n", exception.what());
+    std::fprintf(stderr, "The match server stopped: %s\n", exception.what());
     return 1;
   }
   network::FinishLinks();

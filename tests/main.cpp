@@ -7,10 +7,11 @@
 #include "engine/files/files.h"
 #include "network/service/relay_link.h"
 
-// gRPC's library for addresses loses ten bytes whenever it looks up a name.
+// c-ares, which gRPC uses for DNS, leaks ten bytes at each lookup.
 extern "C" const char* __lsan_default_suppressions() { return "leak:libcares"; }
 
-// Tests have a player's folder of their own, gone afterwards, and read English whatever the device speaks.
+// Gives the tests a folder of their own for saved data, which is deleted afterwards, and sets English whatever the
+// device's language.
 int main(int count, char** arguments) {
   warfleet::Device::Current().language = "en";
   testing::InitGoogleMock(&count, arguments);

@@ -1,4 +1,4 @@
-// What tests that play the game share: a player's input over some time, and a player who has just begun.
+// Helpers for tests that play the game: they run it with scripted input, and start it as a new player.
 #pragma once
 
 #include "data/model/application_model.h"
@@ -19,7 +19,7 @@ inline void PlayFor(double seconds, InputScript&& script = InputScript("")) {
   }
 }
 
-// Whatever other tests have saved.
+// Discards everything that earlier tests have saved, and returns the model of a new game.
 inline data::ApplicationModel& BeginAnew() {
   Scenes::Current().GetClock().SetTimeScale(1);
   data::ApplicationModelProvider::Reset();

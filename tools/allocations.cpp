@@ -1,6 +1,6 @@
-// Plays a large war between two devices and names whoever still asks the system for memory once all is warm, libraries
-// included: allocations [MINUTES [PLACES]]. With the sanitizers (preset "check"), where nothing is recycled, it names
-// whoever keeps what he got.
+// Usage: allocations [MINUTES [PLACES]]. Plays a large match between two devices, and lists the call stacks that still
+// allocate memory after the pools have warmed up, libraries included. With sanitizers (preset "check"), where freed
+// memory isn't recycled, those whose memory is still in use at the end come first.
 #include <execinfo.h>
 
 #include <cstdio>
@@ -17,7 +17,8 @@ extern "C" const char __executable_start;
 
 namespace {
 
-// Who asked, and how often. Lies in memory of its own: it is filled while memory is being asked for.
+// A call stack that allocates memory, and how often it does. Kept in a preallocated table, because entries are written
+// during allocations.
 struct Asker {
   static constexpr int MostCalls = 48;
   void* calls[MostCalls];
@@ -55,7 +56,7 @@ Asker* Note(size_t size) {
 }  // namespace
 
 #if __has_feature(address_sanitizer)
-// Before each piece of memory.
+// Precedes each allocated block.
 struct Owner {
   Asker* asker;
   size_t size;
@@ -98,7 +99,7 @@ void* realloc(void* memory, size_t size) {
 
 namespace {
 
-// The game's own functions among the callers, the innermost first, with file and line.
+// Returns the game's own functions at each call address, with file and line, innermost first.
 std::map<void*, std::string> NameCalls(const std::vector<const Asker*>& askers) {
   std::map<void*, std::string> names;
   for (const Asker* asker : askers) {
@@ -170,7 +171,7 @@ int main(int count, char** arguments) {
   }
   const double frames = 3600.0 * minutes;
   for (const Device& device : devices) {
-    std::printf("%s: %zu of %.0f frames ask for memory\n", device.name, device.frames, frames);
+    std::printf("%s: %zu of %.0f frames allocate memory\n", device.name, device.frames, frames);
   }
 
   std::vector<const Asker*> askers;
@@ -183,17 +184,17 @@ int main(int count, char** arguments) {
   };
   std::map<std::string, Place> found;
   for (const Asker* asker : askers) {
-    constexpr int most = 7;
-    std::string way;
+    constexpr int maxLines = 7;
+    std::string stack;
     int lines = 0;
     for (void* const call : std::span(asker->calls, asker->count)) {
-      for (size_t at = 0; lines < most && at < names[call].size(); ++lines) {
+      for (size_t at = 0; lines < maxLines && at < names[call].size(); ++lines) {
         const size_t end = names[call].find('\n', at) + 1;
-        way += names[call].substr(at, end - at);
+        stack += names[call].substr(at, end - at);
         at = end;
       }
     }
-    Place& place = found[way];
+    Place& place = found[stack];
     place.frames += asker->frames;
     place.times += asker->times;
     place.bytes += asker->bytes;
@@ -208,7 +209,7 @@ int main(int count, char** arguments) {
   std::ranges::sort(order, std::greater(), [rank](const auto& each) { return each.second.*rank; });
   for (size_t i = 0; i < std::min(places, order.size()); ++i) {
     const Place& place = order[i].second;
-    std::printf("%zu frames, %zu times, %zu bytes, %zu of them held\n%s", place.frames, place.times, place.bytes,
-                place.bytesHeld, order[i].first.c_str());
+    std::printf("%zu frames, %zu allocations, %zu bytes, %zu of them still in use\n%s", place.frames, place.times,
+                place.bytes, place.bytesHeld, order[i].first.c_str());
   }
 }

@@ -1,5 +1,5 @@
-// Plays battles of the computer opponent against itself, without a window, and prints who wins them: the tables for
-// whoever balances the game. tools/arena says how to run it.
+// Plays battles between computer opponents, without a window, and prints tables of who wins them, for balancing the
+// game. See tools/arena for usage.
 #include <cctype>
 #include <cstdio>
 #include <cstring>
@@ -38,11 +38,11 @@ static const data::StaticData& Content() {
   static const data::StaticData content;
   return content;
 }
-static constexpr int everything = 100;  // the level of whoever has won all there is
+static constexpr int allUnlocked = 100;  // higher than any level of the campaign
 
 // ---------------------------------------------------------------- one battle
 
-// An opening, and what it attacks with.
+// An opening build order, and the attacks that follow it.
 struct Plan {
   std::string name;
   data::BuildOrder opening;
@@ -52,42 +52,42 @@ struct Plan {
 struct Side {
   std::string hull;
   Plan plan;
-  int level = everything;  // what it has unlocked: all that the campaign gives until then
-  std::string only;        // of this building's category it has nothing else
-  std::string unit;        // that its factories make, whatever the computer would choose
+  int level = allUnlocked;  // the side has everything that the campaign unlocks up to this level
+  std::string only;         // if set, the only building of its category that this side may build
+  std::string unit;         // if set, the unit that its factories build instead of the computer's choice
   float buildSpeed = BuildSpeedCalculator::PlayerBuildSpeed;
   float tempo = 1;
 };
 
 struct Match {
   Side left, right;
-  bool isEven = true;  // else the left one repairs its hull, as the player does and the opponent does not
+  bool isEven = true;  // false: the left side is a player, who can also repair the hull
   int level = 1, quest = -1;
   Difficulty difficulty = Difficulty::Normal;
-  int group = 0;                        // for whoever counts
-  const PersonsPlan* person = nullptr;  // who plays the left side, if not the computer
-  data::Welcome welcome = {};           // of the first levels
+  int group = 0;                        // row or column of the result table
+  const PersonsPlan* person = nullptr;  // simulated person on the left side; null: the computer
+  data::HeadStart headStart = {};       // help for new players in the first levels
 };
 
 struct Result {
   enum Winner : int { Nobody, Left, Right, NotPlayed } winner = NotPlayed;
-  float seconds = 0, dullest = 0;  // the longest time in which nothing was finished or destroyed
-  float lead = 0;                  // of the left one at half time, in shares of cruiser health
+  float seconds = 0, dullest = 0;  // dullest: longest time without anything finished or destroyed
+  float lead = 0;                  // of the left side halfway through the battle, as a fraction of cruiser health
   float health[2] = {};
-  float lowest[2] = {1, 1};  // health
-  float suffered = 0;        // by the left cruiser, repaired or not, in shares of its health
-  float longestPause = 0;    // in which a person ordered nothing
-  uint64_t raised = 0;       // which knobs were turned up
+  float lowest[2] = {1, 1};  // lowest health, as a fraction
+  float suffered = 0;        // damage to the left cruiser as a fraction of its health, even if repaired later
+  float longestPause = 0;    // longest time without an order from a simulated person
+  uint64_t raised = 0;       // bit mask of the knobs that were turned up
   bool Won(bool left) const { return winner == (left ? Left : Right); }
   float WinnersLowest() const { return winner == Left ? lowest[0] : winner == Right ? lowest[1] : 1; }
 };
 
-static constexpr float longest = 900;
+static constexpr float maxBattleInS = 900;
 
 struct FixedPlan final : data::IStrategyFactory {
   explicit FixedPlan(const Plan& plan) : plan(plan) {}
   data::Strategy GetAdaptiveStrategy() const override {
-    static data::BuildOrder opening;  // read at once
+    static data::BuildOrder opening;  // the strategy reads it after this call returns, but before the next one
     static constexpr data::BaseStrategy base{[] { return opening; }};
     opening = plan.opening;
     return {&base, plan.attacks};
@@ -98,7 +98,7 @@ struct FixedPlan final : data::IStrategyFactory {
 
 template <class TKey>
 static bool IsUnlocked(const TKey& key, int level, int (data::StaticData::*unlockedIn)(const TKey&) const) {
-  return level >= everything || (Content().*unlockedIn)(key) <= level;
+  return level >= allUnlocked || (Content().*unlockedIn)(key) <= level;
 }
 
 static std::unique_ptr<data::GameModel> Unlocks(const Side& side) {
@@ -119,7 +119,7 @@ static std::unique_ptr<data::GameModel> Unlocks(const Side& side) {
   return game;
 }
 
-// What a side has now, finished or not: for looking into a single battle.
+// Prints everything that a side has at the moment, whether finished or not.
 static void Show(const Cruiser& cruiser) {
   std::map<std::string, int> standing;
   for (const IBuilding* building : cruiser.BuildingMonitor().AliveBuildings()) {
@@ -141,9 +141,9 @@ static void Show(const Cruiser& cruiser) {
   std::printf("\n");
 }
 
-// The computer plays the player's part, too. It follows the opponent's rules, which are no person's: one defence
-// against ships whatever comes, the dearest ship though it takes all builders for two minutes, and no target of its own
-// choice. This does what anybody does who looks at the screen.
+// Helps the computer when it plays for the player. The AI is made for opponents: it builds only one defence against
+// ships, no matter how many come, starts the most expensive ship even if that takes all builders for two minutes, and
+// never chooses a target. This class does what any attentive player would do.
 class PersonsEye final {
  public:
   PersonsEye(Battle& battle, const data::GameModel& unlocks)
@@ -176,14 +176,14 @@ class PersonsEye final {
     int numOfDefences = 0;
     for (const IBuilding* building : buildings) {
       if (building->Category() != BuildingCategory::Defence || !CanAttack(*building, attackers)) continue;
-      if (building->GetBuildableState() != BuildableState::Completed) return;  // one after the other
+      if (building->GetBuildableState() != BuildableState::Completed) return;  // builds one defence at a time
       ++numOfDefences;
     }
     if (numOfAttackers == 0 || numOfDefences * attackersForEach > numOfAttackers) return;
     BuildBest(BuildingCategory::Defence, attackers);
   }
 
-  // Whatever became of the plan, builders with nothing to do can begin a gun.
+  // Builds a gun if the builders have been idle for a while, regardless of the plan.
   void KeepBuildersBusy() {
     const auto& buildings = _own.BuildingMonitor().AliveBuildings();
     const bool anybodyWorks = std::any_of(buildings.begin(), buildings.end(), [](const IBuilding* building) {
@@ -199,12 +199,12 @@ class PersonsEye final {
       const auto& wrapper = Prefabs().GetBuildingWrapperPrefab(key);
       const IBuilding& prefab = wrapper.Buildable();
       if (!CanAttack(prefab, enemy) || prefab.NumOfDronesRequired() > _own.DroneManager().NumOfDrones()) continue;
-      if (_own.SlotAccessor().IsSlotAvailable(prefab.GetSlotSpecification())) best = &wrapper;  // the newest
+      if (_own.SlotAccessor().IsSlotAvailable(prefab.GetSlotSpecification())) best = &wrapper;  // keeps the newest one
     }
     if (best) _own.ConstructBuilding(*best, *_own.SlotAccessor().GetFreeSlot(best->Buildable().GetSlotSpecification()));
   }
 
-  // At the guns that shoot at oneself, then at the cruiser.
+  // Targets the enemy's guns first, then the cruiser.
   void Aim() {
     ITarget* target = &_enemy;
     for (IBuilding* building : _enemy.BuildingMonitor().AliveBuildings()) {
@@ -218,13 +218,13 @@ class PersonsEye final {
 
   void Reconsider(const IUnit& started) {
     if (started.GetTargetType() != TargetType::Ships) return;
-    const int most = std::max(2, 2 * _own.DroneManager().NumOfDrones() / 3);
-    if (started.NumOfDronesRequired() <= most) return;
+    const int maxDrones = std::max(2, 2 * _own.DroneManager().NumOfDrones() / 3);
+    if (started.NumOfDronesRequired() <= maxDrones) return;
     const IBuildableWrapper<IUnit>* best = nullptr;
     for (const data::UnitKey& key : _unlocks.GetUnlockedUnits(UnitCategory::Naval)) {
       const auto& wrapper = Prefabs().GetUnitWrapperPrefab(key);
       const int numOfDrones = wrapper.Buildable().NumOfDronesRequired();
-      if (numOfDrones <= most && (!best || numOfDrones > best->Buildable().NumOfDronesRequired())) best = &wrapper;
+      if (numOfDrones <= maxDrones && (!best || numOfDrones > best->Buildable().NumOfDronesRequired())) best = &wrapper;
     }
     for (IBuilding* building : _own.BuildingMonitor().AliveBuildings()) {
       IFactory* const factory = dynamic_cast<IFactory*>(building);
@@ -243,7 +243,7 @@ class PersonsEye final {
   int _idleLooks = 0;
 };
 
-// Who took how much health from a cruiser: for looking into a single battle.
+// Records which weapons damaged a cruiser by how much, and which buildings it lost.
 class Wounds final {
  public:
   explicit Wounds(const Cruiser& cruiser) : _cruiser(cruiser), _health(cruiser.Health()) {
@@ -255,7 +255,7 @@ class Wounds final {
     _buildingLost = cruiser.BuildingMonitor().BuildingDestroyed().Subscribe(
         [this](const BuildingDestroyedEventArgs& args) { ++_lostBuildings[args.DestroyedBuilding.PrefabName()]; });
   }
-  void Look() { _health = _cruiser.Health(); }  // after repairs
+  void Look() { _health = _cruiser.Health(); }  // call this after repairs, which don't count as damage
   void Show() const {
     std::printf("  %s was hit by", _cruiser.Name().c_str());
     for (const auto& [name, health] : _lostTo) std::printf(" %s %.0f", name.c_str(), health);
@@ -275,20 +275,19 @@ class Wounds final {
 static Result Play(const Match& match, uint64_t seed, float showEvery = 0) {
   const std::unique_ptr<data::GameModel> unlocks[] = {Unlocks(match.left), Unlocks(match.right)};
   BattleRules rules;
-  if (std::getenv("MATCH")) rules.combat = CombatRules::OfMatch();
+  if (std::getenv("MATCH")) rules.combat = CombatRules::ForMatch();
   rules.mode = match.quest >= 0 ? GameMode::SideQuest : GameMode::Campaign;
   rules.level = match.level;
   rules.sideQuest = match.quest;
   rules.difficulty = match.difficulty;
-  if (const char* const delay = std::getenv("DELAY"))
-    rules.aiTaskDelayInS = std::stof(delay);  // to try out how quick it should be
+  if (const char* const delay = std::getenv("DELAY")) rules.aiTaskDelayInS = std::stof(delay);
   rules.Of(Faction::Blues) = {.isPerson = !match.isEven,
                               .hull = data::HullKey(match.left.hull),
                               .buildSpeedMultiplier = match.left.buildSpeed,
-                              .tempo = match.welcome.playersTempo};
+                              .tempo = match.headStart.playersTempo};
   rules.Of(Faction::Reds) = {.hull = data::HullKey(match.right.hull),
                              .buildSpeedMultiplier = match.right.buildSpeed,
-                             .healthMultiplier = match.welcome.opponentsHealth,
+                             .healthMultiplier = match.headStart.opponentsHealth,
                              .tempo = match.right.tempo};
   if (match.person) {
     rules.Of(Faction::Blues).buildings = Buildings::AllKeys();
@@ -322,13 +321,13 @@ static Result Play(const Match& match, uint64_t seed, float showEvery = 0) {
                                              battle.Factories().PrefabFactory());
     const FixedPlan plan(side.plan);
     AIManager(battle.Factories(), Content(), plan)
-        .CreateAI(info, Difficulty::Normal);  // the adaptive one, whatever the level's difficulty
+        .CreateAI(info, Difficulty::Normal);  // always the adaptive AI, regardless of the level's difficulty
     listening.push_back(cruiser.BuildingStarted().Subscribe([&] { cruiser.SlotHighlighter().UnhighlightSlots(); }));
     listening.push_back(cruiser.BuildingMonitor().BuildingCompleted().Subscribe(happens));
     listening.push_back(cruiser.BuildingMonitor().BuildingDestroyed().Subscribe(happens));
     listening.push_back(cruiser.UnitMonitor().UnitCompleted().Subscribe(happens));
     listening.push_back(cruiser.UnitMonitor().UnitDestroyed().Subscribe(happens));
-    for (const data::UnitKey& key : Content().UnitKeys()) {  // they stay, as the callback needs them
+    for (const data::UnitKey& key : Content().UnitKeys()) {  // the callback refers to these keys, which are never freed
       if (key.PrefabName() != side.unit) continue;
       const auto& wrapper = battle.Factories().PrefabFactory().GetUnitWrapperPrefab(key);
       listening.push_back(cruiser.UnitMonitor().UnitStarted().Subscribe([&](const UnitStartedEventArgs& args) {
@@ -348,7 +347,7 @@ static Result Play(const Match& match, uint64_t seed, float showEvery = 0) {
     }
   }
 
-  // Shells in the air may sink the winner as well, but too late.
+  // Only the first loss counts: shells in the air may still sink the winner.
   listening.push_back(battle.Mine().Destroyed().Subscribe([&] {
     if (result.winner == Result::Nobody) result.winner = Result::Right;
   }));
@@ -360,7 +359,7 @@ static Result Play(const Match& match, uint64_t seed, float showEvery = 0) {
   if (!match.isEven && !follower && match.left.plan.name != "Bombers") person.emplace(battle, *unlocks[0]);
   const float moment = follower ? Person::SecondsBetweenOrders : 2;
   std::vector<float> leads;
-  while (scene.GetClock().Time() < longest && !battle.Mine().IsDestroyed() && !battle.Theirs().IsDestroyed()) {
+  while (scene.GetClock().Time() < maxBattleInS && !battle.Mine().IsDestroyed() && !battle.Theirs().IsDestroyed()) {
     result.health[0] = battle.Mine().Health() / battle.Mine().MaxHealth();
     result.health[1] = battle.Theirs().Health() / battle.Theirs().MaxHealth();
     for (int side = 0; side < 2; ++side) result.lowest[side] = std::min(result.lowest[side], result.health[side]);
@@ -374,7 +373,7 @@ static Result Play(const Match& match, uint64_t seed, float showEvery = 0) {
     }
     if (person) person->Look();
     if (follower) follower->Look();
-    healthBefore = battle.Mine().Health();  // after repairs
+    healthBefore = battle.Mine().Health();  // repairs don't count as damage
     for (Wounds& side : wounds) side.Look();
     scene.Run(moment, 0.1);
   }
@@ -388,11 +387,12 @@ static Result Play(const Match& match, uint64_t seed, float showEvery = 0) {
   return result;
 }
 
-// ---------------------------------------------------------------- what numbers do
+// ---------------------------------------------------------------- effects of single numbers
 
-// Numbers that are a little higher in half of the battles and lower in the others, each by itself: who wins then tells
-// what all of them do at once. KNOBS=FILE has a line for each: a name, templates, fields, and by how much ("Bombs
-// Bomber,StratBomber damage 0.2"). "perks" means by how much a hull's talents exceed 1.
+// A group of numbers in templates, which is raised in a random half of the battles and lowered in the others. All knobs
+// vary independently, so one series of battles shows the effect of each. KNOBS=FILE names a file with one line per
+// knob: its name, templates, fields and amount ("Bombs Bomber,StratBomber damage 0.2"). The field "perks" stands for a
+// hull's talents, of which only the part above 1 is changed.
 struct Knob {
   std::vector<float*> values;
   std::vector<float> usual;
@@ -455,7 +455,7 @@ static void Turn(std::vector<Knob>& knobs, uint64_t raised) {
 static int s_processes = 4;
 static uint64_t s_seed = 1;
 
-// One line a battle, for whoever wants to ask more than the tables below answer.
+// Appends one line per battle to a file, for analyses that the tables below don't cover.
 static void WriteDown(const char* file, const std::vector<Match>& matches, const std::vector<Result>& results) {
   FILE* const out = std::fopen(file, "a");
   if (!out) throw std::runtime_error(std::string("Can't write ") + file);
@@ -470,16 +470,16 @@ static void WriteDown(const char* file, const std::vector<Match>& matches, const
   std::fclose(out);
 }
 
-// One that ends the program counts as not played.
+// Plays all matches in several processes. A battle that crashes counts as not played.
 static std::vector<Result> PlayAll(const std::vector<Match>& matches) {
   const std::vector<Result> copy = InProcesses<Result>(matches.size(), s_processes, [&](size_t match, Result& result) {
-    static std::vector<Knob> knobs = ReadKnobs();  // of this process
+    static std::vector<Knob> knobs = ReadKnobs();  // one copy per process
     const uint64_t raised = std::mt19937_64(s_seed * 100000 + match)();
     Turn(knobs, raised);
     result = Play(matches[match], s_seed * 100000 + match);
     result.raised = raised;
   });
-  for (size_t i = 0; i < copy.size() && std::getenv("ENDLESS"); ++i) {  // say how to watch them
+  for (size_t i = 0; i < copy.size() && std::getenv("ENDLESS"); ++i) {  // prints the commands that replay these battles
     const auto& [left, right] = std::tie(matches[i].left, matches[i].right);
     if (copy[i].winner != Result::Nobody) continue;
     std::printf("arena watch %s %s %s %s %d %llu\n", left.hull.c_str(), left.plan.name.c_str(), right.hull.c_str(),
@@ -507,7 +507,7 @@ struct Tally {
   double Minutes() const { return played ? seconds / played / 60 : 0; }
 };
 
-// How battles go, whoever plays them.
+// Prints how long the battles lasted and how they developed.
 static void ShowCourse(const char* title, const std::vector<Result>& results) {
   std::vector<float> lengths;
   Tally left;
@@ -531,9 +531,9 @@ static void ShowCourse(const char* title, const std::vector<Result>& results) {
     return lengths[static_cast<size_t>(share * static_cast<double>(lengths.size() - 1))];
   };
   std::printf(
-      "%s: %zu battles, left wins %.0f %%, no end within 15 min %.1f %%, minutes %.1f / %.1f / %.1f (a tenth, half, "
-      "nine tenths),\n"
-      "  won by whoever was behind at half time %.0f %%, longest dull stretch %.0f s on average%s\n",
+      "%s: %zu battles, left side wins %.0f %%, unfinished after 15 min %.1f %%,\n"
+      "  minutes %.1f / %.1f / %.1f (10th, 50th and 90th percentile),\n"
+      "  won by the side that was behind at half time %.0f %%, longest time without events %.0f s on average%s\n",
       title, lengths.size(), left.Share(), 100.0 * left.drawn / left.played, at(0.1), at(0.5), at(0.9),
       behind ? 100.0 * comebacks / behind : 0.0, dull / static_cast<double>(lengths.size()),
       missing ? (", CRASHED " + std::to_string(missing)).c_str() : "");
@@ -555,7 +555,7 @@ static Plan MakePlan(const std::string& opening, const std::string& attack) {
       {"Ultras", {High(Type::Ultras), {Type::Buildings}}},
       {"Mixed", {{Type::Naval}, {Type::Air}, {Type::Buildings}}},
       {"ShipsAndUltra", {High(Type::Naval), High(Type::Ultras)}}};
-  // "Ships+CIWS": with two of these early.
+  // "Ships+CIWS" builds two CIWS early on.
   const std::vector<std::string> words = Split(attack, '+');
   Plan plan{opening + " " + attack, openings.at(opening), attacks.at(words[0])};
   for (const data::BuildingKey& key : Content().BuildingKeys()) {
@@ -567,7 +567,7 @@ static Plan MakePlan(const std::string& opening, const std::string& attack) {
   return plan;
 }
 
-// Twenty seconds of orders, then only watching: no campaign should be won by that.
+// This plan needs orders only for the first twenty seconds, so it must not be enough to win the campaign.
 static Plan OnlyBombers() {
   using Kind = Entry::Kind;
   const Entry bay{Kind::Building, &Buildings::DroneStation}, airFactory{Kind::Building, &Buildings::AirFactory},
@@ -588,7 +588,7 @@ static std::vector<std::string> PlayableHulls() {
   return names;
 }
 
-// Every hull against every other, on both sides, early, in the middle and late.
+// Plays every hull against every other one, on both sides, with the unlocks of an early, a middle and a late level.
 static std::vector<Result> Hulls(int rounds) {
   constexpr int stages[] = {5, 15, 31};
   const std::vector<std::string> names = PlayableHulls();
@@ -623,13 +623,14 @@ static std::vector<Result> Hulls(int rounds) {
   return results;
 }
 
-// The same one for both, and each in its turn: they have other places for buildings.
+// Returns the hull for a battle. Both sides use the same one, because hulls differ in their slots. All hulls take
+// turns.
 static const std::string& HullOf(size_t battle) {
   static const std::vector<std::string> hulls = PlayableHulls();
   return hulls[battle * 7 % hulls.size()];
 }
 
-// Every plan against every other, in turn with half and with all of what there is to unlock.
+// Plays every plan against every other one. Rounds alternate between half of the unlocks and all of them.
 static std::vector<Result> Plans(int rounds) {
   std::vector<Plan> plans;
   for (const char* opening : s_openings) {
@@ -642,7 +643,7 @@ static std::vector<Result> Plans(int rounds) {
   for (int round = 0; round < rounds; ++round) {
     for (size_t left = 0; left < plans.size(); ++left) {
       for (size_t right = 0; right < plans.size(); ++right) {
-        const int level = round % 2 == 0 ? 15 : everything;
+        const int level = round % 2 == 0 ? 15 : allUnlocked;
         const std::string& hull = HullOf(matches.size());
         if (left != right)
           matches.push_back({.left = {hull, plans[left], level},
@@ -673,8 +674,9 @@ static std::vector<Result> Plans(int rounds) {
   return results;
 }
 
-// One side builds ships and a gun, the other attacks with each kind of weapon in turn. Of the kind looked at, the first
-// side has nothing else; what is no weapon it builds twice, early, and the other side does not.
+// Measures how valuable each building and unit is. The tested side builds ships and a gun, while its opponent attacks
+// with each kind of weapon in turn. If a weapon is tested, the side may build no other weapon of the same category. Of
+// any other building, the side builds two early on.
 static std::vector<Result> Buildables(int rounds) {
   std::vector<Match> matches;
   std::vector<std::string> names;
@@ -717,8 +719,7 @@ static std::vector<Result> Buildables(int rounds) {
   }
   const std::vector<Result> results = PlayAll(matches);
   std::printf(
-      "\n2b. Buildings and units: share of wins in %% of whoever relies on it, by what the other attacks with\n%-18s",
-      "");
+      "\n2b. Buildings and units: share of wins in %% of the side that uses them, by the opponent's attack\n%-18s", "");
   for (const char* attack : s_attacks) std::printf(" %8s", attack);
   std::printf("      all   min  endless\n");
   for (size_t name = 0; name < names.size(); ++name) {
@@ -738,7 +739,8 @@ static std::vector<Result> Buildables(int rounds) {
 
 constexpr int s_levels = 31;
 
-// The level whose victory opens a side quest; one that follows another can be met when that one can.
+// Returns the level that must be won to unlock a side quest. If other quests must be completed first, their levels
+// count, too.
 static int LevelThatOpens(int quest) {
   int level = 1;
   for (; quest >= 0; quest = Content().SideQuests()[quest].RequiredSideQuestID)
@@ -746,7 +748,8 @@ static int LevelThatOpens(int quest) {
   return level;
 }
 
-// The favourite, once it has been won; until then the newest hull that the campaign has given, or an older one.
+// Returns the favourite hull if it is unlocked at this level. Otherwise, returns the newest hull of the campaign, or
+// the one that is `older` steps before it.
 static std::string HullFor(int level, int older, const std::string& favourite) {
   std::vector<std::string> hulls;
   for (int reached = 1; reached <= level; ++reached) {
@@ -762,8 +765,8 @@ static std::string HullFor(int level, int older, const std::string& favourite) {
   return hulls[hulls.size() - 1 - std::min<size_t>(older, hulls.size() - 1)];
 }
 
-// A player with one of the newest hulls and all that the campaign has given so far, against the opponent of a level or
-// side quest.
+// Returns a battle against the opponent of a level or side quest. The player has one of the newest hulls and everything
+// that the campaign has unlocked so far.
 static Match CampaignMatch(int number, bool isQuest, Difficulty difficulty, const Plan& plan, int olderHull = 0,
                            const PersonsPlan* person = nullptr) {
   const int reached = isQuest ? LevelThatOpens(number) : number;
@@ -793,7 +796,7 @@ static std::string NameOfBattle(int i) {
   return i < s_levels ? "level " + std::to_string(i + 1) : "quest " + std::to_string(i - s_levels);
 }
 
-// All levels and side quests, or those that ONLY names.
+// Returns all levels and side quests, or only those that the environment variable ONLY lists.
 static std::vector<int> BattlesOfCampaign() {
   std::vector<int> battles(s_levels + data::StaticData::NUM_OF_SIDEQUESTS);
   std::iota(battles.begin(), battles.end(), 0);
@@ -804,7 +807,7 @@ static std::vector<int> BattlesOfCampaign() {
   return battles;
 }
 
-// The player follows the plans in turn, with each of the three newest hulls.
+// Plays the campaign with each plan in turn, and alternates between the three newest hulls.
 static std::vector<Result> Campaign(int rounds, const std::vector<Difficulty>& difficulties,
                                     const std::vector<Plan>& plans) {
   const std::vector<int> battles = BattlesOfCampaign();
@@ -839,11 +842,11 @@ static std::vector<Result> Campaign(int rounds, const std::vector<Difficulty>& d
   return results;
 }
 
-// Somebody who has found one way to win and keeps to it: no plan should do for the whole campaign, and a victory should
-// have cost something.
+// Simulates players who stick to one plan. No plan should win the whole campaign, and a victory should cost some
+// health.
 static std::vector<Result> Persons(int rounds) {
   constexpr Difficulty difficulties[] = {Difficulty::Normal, Difficulty::Hard, Difficulty::Harder};
-  constexpr int firstLevel = 10;  // from here on the player has what his plan asks for
+  constexpr int firstLevel = 10;  // by then the buildings of the plans are unlocked
   const char* const file = std::getenv("PERSONS");
   const std::vector<PersonsPlan> plans = ReadPersonsPlans(file ? file : "tools/persons.txt");
   const auto isCounted = [](int level) {
@@ -859,16 +862,16 @@ static std::vector<Result> Persons(int rounds) {
           if (only && std::ranges::find(names, "level " + std::to_string(level)) == names.end()) continue;
           Match& match = matches.emplace_back(CampaignMatch(level, false, difficulty, {}, round % 3, &plans[plan]));
           match.group = static_cast<int>(plan);
-          match.welcome = data::WelcomeIn(level, difficulty);
+          match.headStart = data::HeadStartIn(level, difficulty);
         }
       }
     }
   }
   const std::vector<Result> results = PlayAll(matches);
-  std::printf("\n5. One plan for all levels: ordinary levels from %d on that it wins, of 20, on Normal and Harder;\n",
+  std::printf("\n5. One plan for all levels: wins on 20 ordinary levels from %d on, on Normal and Harder;\n",
               firstLevel);
   std::printf(
-      "   victories in which a tenth of the health was lost, in %%; longest pause without an order, in s; minutes\n");
+      "   victories that cost a tenth of the health or more, in %%; longest time without an order, in s; minutes\n");
   const auto show = [&](const char* name, const auto& isMeant) {
     double won[2] = {}, played[2] = {}, fights = 0, pause = 0, seconds = 0;
     for (size_t i = 0; i < matches.size(); ++i) {
@@ -889,8 +892,8 @@ static std::vector<Result> Persons(int rounds) {
     show(plans[plan].name.c_str(), [&](const Match& match) { return match.group == static_cast<int>(plan); });
   show("all", [](const Match&) { return true; });
   std::printf(
-      "   each level: won by the player, and close (the winner was down to half), in %%; winner's health at worst; by "
-      "whom\n");
+      "   by level: player's wins, close battles (winner down to half) and the winner's lowest health, in %%;\n"
+      "   minutes; initials of the plans that won\n");
   for (const Difficulty difficulty : difficulties) {
     for (int level = 1; level <= s_levels; ++level) {
       Tally tally;
@@ -912,16 +915,16 @@ static std::vector<Result> Persons(int rounds) {
   return results;
 }
 
-// How many of a hundred battles the player should win on Hard: fewer with each level. On Normal and Harder it follows
-// from how fast all opponents build there.
+// Returns the percentage of battles that the player should win on Hard, which falls from level to level. On Normal and
+// Harder, the percentage follows from the build speed of all opponents there.
 static double WantedShare(int reached) {
   constexpr double first = 80, last = 35;
   return first + (last - first) * (reached - 1.0) / (s_levels - 1);
 }
 
-// What the battles against one opponent tell about how fast it should build: the player's chance falls with the
-// logarithm of its speed, along a logistic curve whose height and slope are unknown. The difficulties share it, since
-// they differ in nothing but speed. Before the first battle the table so far is believed to be right, roughly.
+// Estimates how fast an opponent should build. The player's chance of winning falls with the logarithm of the
+// opponent's speed, along a logistic curve of unknown height and slope. All difficulties share the curve, because they
+// differ only in speed. The current table serves as a weak prior.
 class OpponentsCurve final {
  public:
   void Believe(double speed, double wantedShare) {
@@ -932,11 +935,11 @@ class OpponentsCurve final {
   void Add(double speed, double won) { _battles.push_back({std::log(speed), won}); }
 
   void Fit() {
-    constexpr double vagueHeight = 1.5, usualSlope = 4,
-                     vagueSlope = 1.5;  // standard deviations, and what most opponents have
+    // The prior's slope and standard deviations.
+    constexpr double heightDeviation = 1.5, usualSlope = 4, slopeDeviation = 1.5;
     _height = _usualHeight, _slope = usualSlope;
-    for (int step = 0; step < 40; ++step) {  // Newton's, damped
-      double hh = 1 / (vagueHeight * vagueHeight), ss = 1 / (vagueSlope * vagueSlope), hs = 0;
+    for (int step = 0; step < 40; ++step) {  // damped Newton steps
+      double hh = 1 / (heightDeviation * heightDeviation), ss = 1 / (slopeDeviation * slopeDeviation), hs = 0;
       double byHeight = (_usualHeight - _height) * hh, bySlope = (usualSlope - _slope) * ss;
       for (const auto& [speed, won] : _battles) {
         const double x = speed - _middle, chance = 1 / (1 + std::exp(_slope * x - _height)),
@@ -964,7 +967,7 @@ class OpponentsCurve final {
   std::vector<std::pair<double, double>> _battles;
 };
 
-// Writes the table of tempos anew, after each round.
+// Writes the new tempos into the table in the source code.
 static void WriteTempos(const std::vector<float>& tempos) {
   const std::string file = "src/data/content/tempos.cpp";
   std::ifstream in(file);
@@ -991,13 +994,13 @@ static void WriteTempos(const std::vector<float>& tempos) {
   if (!out) throw std::runtime_error("Can't write " + file);
 }
 
-// Plays each battle of the campaign many times a round, as persons with plans of their own do, and moves its opponent's
-// tempo towards where they win as often as they should.
+// Lets simulated persons with different plans play each battle of the campaign many times per round, and adjusts the
+// opponent's tempo until they win as often as they should.
 static void FindTempos(int rounds) {
   constexpr Difficulty difficulties[] = {Difficulty::Normal, Difficulty::Hard, Difficulty::Harder};
-  constexpr double slowest = 0.65, fastest = 1.6;  // a captain's briskness is a talent, no second difficulty
-  constexpr int lastUnhurriedLevel = 4;            // players are still learning,
-  constexpr int lastCalmLevel = 6;                 // and get used to being hurried
+  constexpr double slowest = 0.65, fastest = 1.6;  // tempo is a captain's trait, not a second difficulty
+  constexpr int lastUnhurriedLevel = 4;            // players are still learning: tempo 1 at most
+  constexpr int lastCalmLevel = 6;                 // players get used to pressure: tempo 1.15 at most
   const std::vector<PersonsPlan> plans = ReadPersonsPlans("tools/persons.txt");
   std::vector<float> tempos;
   const int numOfOpponents = s_levels + data::StaticData::NUM_OF_SIDEQUESTS;
@@ -1020,10 +1023,11 @@ static void FindTempos(int rounds) {
       for (const int opponent : opponents) {
         for (const Difficulty difficulty : difficulties) {
           const bool isBoss = matchOf(opponent, difficulty, battle).right.hull.ends_with("Boss");
-          if (isBoss && difficulty != Difficulty::Hard) continue;  // it changes more than a boss's speed
+          // Bosses are only played on Hard, because the difficulty changes more than their speed.
+          if (isBoss && difficulty != Difficulty::Hard) continue;
           Match& match = matches.emplace_back(matchOf(opponent, difficulty, battle));
-          const bool isFaster =
-              (battle / plans.size() + battle + round) % 2 == 0;  // either side of it, to learn the slope
+          // Tries tempos on both sides of the current one, to learn the slope.
+          const bool isFaster = (battle / plans.size() + battle + round) % 2 == 0;
           match.right.tempo = tempos[opponent] * (isFaster ? 1.15f : 1 / 1.15f);
           match.group = opponent;
         }
@@ -1050,8 +1054,9 @@ static void FindTempos(int rounds) {
   }
 }
 
-// Battles from a file, a line each and many times over: hull, plan, level, the only building of its category and the
-// only unit, for left and right, divided by tabs as in the file that RESULTS names.
+// Plays the battles that a file lists, one per line, `rounds` times. A line describes the left side and then the right
+// side: hull, plan, level, only building of its category, and only unit. They are separated by tabs, as in the file
+// that RESULTS names.
 static std::vector<Result> Listed(const std::string& file, int rounds) {
   std::vector<Match> once, matches;
   std::ifstream in(file);
@@ -1072,7 +1077,7 @@ static std::vector<Result> Listed(const std::string& file, int rounds) {
   return PlayAll(matches);
 }
 
-// One battle in words.
+// Plays one battle and prints its course.
 static int Watch(const std::vector<std::string>& words) {
   const auto word = [&](size_t i, const char* otherwise) {
     return i < words.size() ? words[i] : std::string(otherwise);
@@ -1087,7 +1092,7 @@ static int Watch(const std::vector<std::string>& words) {
       const char* const file = std::getenv("PERSONS");
       static const std::vector<PersonsPlan> plans = ReadPersonsPlans(file ? file : "tools/persons.txt");
       const auto plan = std::ranges::find(plans, word(4, ""), &PersonsPlan::name);
-      if (plan == plans.end()) throw std::runtime_error("Nobody has the plan " + word(4, ""));
+      if (plan == plans.end()) throw std::runtime_error("There is no plan " + word(4, ""));
       person = &*plan;
     }
     match =
@@ -1097,7 +1102,7 @@ static int Watch(const std::vector<std::string>& words) {
                                  : MakePlan("Balanced", word(3, "Mixed")),
                       0, person);
     if (isBombers) match.left.unit = "Bomber";
-    if (isPerson && match.quest < 0) match.welcome = data::WelcomeIn(match.level, match.difficulty);
+    if (isPerson && match.quest < 0) match.headStart = data::HeadStartIn(match.level, match.difficulty);
     if (const char* const hull = std::getenv("HULL")) match.left.hull = hull;
   } else {
     const int level = std::stoi(word(6, "100"));
@@ -1108,7 +1113,7 @@ static int Watch(const std::vector<std::string>& words) {
   std::vector<Knob> knobs = ReadKnobs();
   Turn(knobs, ~0ull);
   const Result result = Play(match, std::stoi(word(next, "1")), std::stof(word(next + 1, "30")));
-  std::printf("%s after %.0f s; at worst the left cruiser had %.0f %% of its health; longest pause %.0f s\n",
+  std::printf("%s after %.0f s; lowest health of the left cruiser %.0f %%; longest pause %.0f s\n",
               result.winner == Result::Left    ? "Left wins"
               : result.winner == Result::Right ? "Right wins"
                                                : "Nobody wins",

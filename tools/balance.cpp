@@ -1,4 +1,4 @@
-// What everything costs and does, read from the templates: the table for whoever changes numbers.
+// Prints the cost, health and damage of everything that can be built, as its template says. Helps to balance the game.
 #include <cstdio>
 
 #include "battle/buildables/i_buildable.h"

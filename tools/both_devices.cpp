@@ -1,5 +1,4 @@
-// Plays a match on two devices that are both seen, and saves what they show at the same moments. See
-// tools/both-devices.
+// Plays a match on two devices and saves pictures of both at the same moments. See tools/both-devices.
 #include <iostream>
 #include <map>
 
@@ -28,7 +27,8 @@ struct View {
   float size;
 };
 
-// Both look from the same place, also where each player's own view would make room for his panels.
+// Saves a picture of the given part of the sea. Ignores the space that each player's camera leaves for panels, so that
+// the pictures of both devices match.
 void Save(Renderer& renderer, Scene& scene, const View& view, const std::string& file) {
   Camera& camera = *Camera::Main(scene);
   const Vector2 at = std::exchange(camera.GameObject().at, view.at);
@@ -47,7 +47,7 @@ void Run(const std::string& leftHull, const std::string& rightHull, double secon
   const network::Online online;
   Application application({.title = "Both devices", .width = 1920, .height = 1080, .isHidden = true});
   Renderer& renderer = application.GetRenderer();
-  renderer.GetTextures().SetWaits(true);
+  renderer.GetTextures().SetSynchronous(true);
   Random::Shared().Seed(1);
 
   battle::BattleRules rules = sandbox::RulesOfMatch(data::HullKey(leftHull), data::HullKey(rightHull));
@@ -69,7 +69,7 @@ void Run(const std::string& leftHull, const std::string& rightHull, double secon
   }
   sandbox::MatchPlayer players[] = {{matches[0]->GetBattle(), Faction::Blues},
                                     {matches[1]->GetBattle(), Faction::Reds, 17}};
-  // Until the last quarter nobody sinks.
+  // Neither cruiser can sink before the last quarter.
   for (const Faction side : {Faction::Blues, Faction::Reds}) matches[0]->GetBattle().Of(side).MakeInvincible();
 
   std::map<std::string, std::array<int, 2>> heard;
@@ -110,7 +110,7 @@ void Run(const std::string& leftHull, const std::string& rightHull, double secon
 
 int main(int count, char** arguments) {
   try {
-    if (count != 6) throw std::runtime_error("call tools/both-devices");
+    if (count != 6) throw std::runtime_error("Run tools/both-devices, which calls this program.");
     Run(arguments[1], arguments[2], std::stod(arguments[3]), std::stod(arguments[4]), arguments[5]);
   } catch (const std::exception& exception) {
     log::Exception(exception, "both-devices");

@@ -1,8 +1,9 @@
-// Plays the whole campaign by itself: how soon each opponent sinks a player who does nothing, and which plans beat it.
+// Plays the whole campaign without a window. Prints how soon each opponent sinks an idle player, and which plans beat
+// that opponent.
 //
 //   build/dev/campaign [PROCESSES ["level 01"]] | sort
 //
-// Fails when somebody who does nothing lives for ten minutes, or when no plan wins a battle on Normal.
+// Fails if an idle player survives for ten minutes, or if no plan wins a battle on Normal.
 #include <cstdio>
 
 #include "battle/ai/ai_manager.h"
@@ -54,7 +55,7 @@ struct Outcome {
   bool isWon, isLost;
 };
 
-// The player follows a plan, or does nothing.
+// Plays one battle. The player follows the plan, or does nothing if there is none.
 static Outcome Play(const Opponent& opponent, Difficulty difficulty, const data::IStrategyFactory* plan, int olderHull,
                     int longestInS) {
   const int reached = opponent.ReachedLevel();
@@ -119,7 +120,7 @@ static bool Try(const Opponent& opponent) {
       line += " " + std::string(name) + " (" + std::to_string(outcome.seconds) + " s)";
     }
   }
-  if (wins == 0) line += " NOBODY";
+  if (wins == 0) line += " NO PLAN";
   std::printf("%s\n", line.c_str());
   std::fflush(stdout);
   return isSound && wins > 0;

@@ -1,5 +1,6 @@
-// An evening on a phone: what menus at rest cost, how long levels load, and what the memory is after each of 31. All
-// but the loading goes as fast as it can. A number means only so many levels.
+// Simulates an evening of play on a phone. Measures the processor time that idle menus use, how long levels take to
+// load, and the memory in use after each of 31 levels. Everything except loading runs as fast as possible. An argument
+// limits the number of levels.
 #include <unistd.h>
 
 #include <algorithm>
@@ -40,8 +41,8 @@ static double Megabytes() {
   return resident * getpagesize() / (1 << 20);
 }
 
-// Since it was asked for last, between two frames as well.
-static double MostMegabytes() {
+// Returns the peak memory use since the last call, including peaks within a frame.
+static double PeakMegabytes() {
   std::ifstream status("/proc/self/status");
   std::string word;
   while (status >> word && word != "VmHWM:") {
@@ -52,12 +53,13 @@ static double MostMegabytes() {
   return kilobytes / 1024;
 }
 
-// As `Application::Run`, without the sleep between two frames. Where only the memory is asked for, few are drawn.
-static void Run(Application& application, double seconds, int drawn = 1) {
+// Works like `Application::Run`, but doesn't sleep between frames. Draws only one frame in `framesPerPicture`, which is
+// enough if only memory is measured.
+static void Run(Application& application, double seconds, int framesPerPicture = 1) {
   int number = 0;
   for (double passed = 0; passed < seconds;) {
     const double frame = application.FrameLength();
-    application.Frame(frame, number++ % drawn == 0);
+    application.Frame(frame, number++ % framesPerPicture == 0);
     passed += frame;
   }
 }
@@ -70,26 +72,26 @@ struct Way {
   double seconds = 0, longestFrame = 0;
 };
 
-// At a player's pace, with every frame drawn, so that pictures are read beside it as in the game.
+// Runs in real time and draws every frame, so that pictures load in the background as in the game.
 template <class IsOver>
 static Way Watch(Application& application, const IsOver& isOver) {
   using std::chrono::steady_clock;
-  constexpr double frame = 1.0 / 60, longest = 0.1, patience = 60;
+  constexpr double frame = 1.0 / 60, maxStepInS = 0.1, timeoutInS = 60;
   const steady_clock::time_point start = steady_clock::now();
   Way way;
   double passed = frame;
   do {
     const steady_clock::time_point begun = steady_clock::now();
-    application.Frame(std::min(passed, longest));
+    application.Frame(std::min(passed, maxStepInS));
     way.longestFrame = std::max(way.longestFrame, Since(begun));
     std::this_thread::sleep_for(std::chrono::duration<double>(frame - Since(begun)));
     passed = Since(begun);
-  } while (!isOver() && Since(start) < patience);
+  } while (!isOver() && Since(start) < timeoutInS);
   way.seconds = Since(start);
   return way;
 }
 
-// The way that a player goes, loading screen included.
+// Changes the scene as a player does, loading screen included.
 static Way GoTo(Application& application, const char* scene) {
   if (ISceneNavigator::IsThere()) {
     ISceneNavigator::Current().GoToScene(scene, true);
@@ -104,11 +106,11 @@ static Way GoTo(Application& application, const char* scene) {
 static void Rest(Application& application, const char* where) {
   Run(application, 6, 60);
   Watch(application, [] { return !Screen::Current().lacksPictures; });
-  Run(application, 0.5);  // whatever came with it has ended, and is seen
+  Run(application, 0.5);  // lets the transitions of the new screen end
   constexpr double seconds = 1;
   const double before = MillisecondsOfProcessor();
   Run(application, seconds);
-  std::printf("%-10s %8.1f ms of processor time a second  %.1f MB\n", where,
+  std::printf("%-10s %8.1f ms of processor time per second  %.1f MB\n", where,
               (MillisecondsOfProcessor() - before) / seconds, Megabytes());
 }
 
@@ -117,7 +119,7 @@ static void Play(const std::string& folder, int lastLevel) {
   const network::Online online;
   const double before = Megabytes();
   Application application({.title = "Evening", .width = 1600, .height = 720, .isHidden = true});
-  std::printf("Driver     %8.1f MB are the display's: what draws here in place of a graphics card\n",
+  std::printf("Driver     %8.1f MB are used by the driver that draws in place of a graphics card\n",
               Megabytes() - before);
   Audio::Device().Open();
   Random::Shared().Seed(1);
@@ -134,8 +136,8 @@ static void Play(const std::string& folder, int lastLevel) {
   menus->GoToSettingsScreen();
   Rest(application, "Settings");
 
-  double most = MostMegabytes(), afterThird = 0;
-  std::printf("Menus      %8.1f MB at most\n", most);
+  double peak = PeakMegabytes(), afterThird = 0;
+  std::printf("Menus      %8.1f MB at most\n", peak);
   for (int level = 1; level <= lastLevel; ++level) {
     model.Mode = GameMode::Campaign;
     model.SetSelectedLevel(level);
@@ -150,16 +152,16 @@ static void Play(const std::string& folder, int lastLevel) {
     GoTo(application, "ScreensScene");
     model.GetDataProvider().GetGameModel().AddCompletedLevel({level, Difficulty::Normal});
     if (level == 3) afterThird = Megabytes();
-    const double mostHere = MostMegabytes();
-    most = std::max(most, mostHere);
+    const double levelPeak = PeakMegabytes();
+    peak = std::max(peak, levelPeak);
     if (level == 1 || level % 4 == 3) {
       std::printf("Level %2d   %8.1f MB afterwards, %.1f MB at most, %zu MB of textures, %zu MB of sounds; ", level,
-                  Megabytes(), mostHere, application.GetRenderer().GetTextures().Megabytes(),
+                  Megabytes(), levelPeak, application.GetRenderer().GetTextures().Megabytes(),
                   Audio::Device().BytesDecoded() >> 20);
       std::printf("loaded in %.2f s, longest frame %.0f ms\n", way.seconds, way.longestFrame * 1e3);
     }
   }
-  std::printf("%-10s %8.1f MB at most, %.1f MB more after the last level than after the third\n", "Evening", most,
+  std::printf("%-10s %8.1f MB at most, %.1f MB more after the last level than after the third\n", "Evening", peak,
               Megabytes() - afterThird);
 }
 

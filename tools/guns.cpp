@@ -36,29 +36,29 @@ struct Weapon {
   std::optional<data::UnitKey> unit;
 };
 
-// A shield, or something that shoots down what flies.
+// A shield, or a defence that shoots down rockets.
 struct Cover {
   data::BuildingKey key;
   bool isAgainstAircraft;
 };
 
-// Of whatever stands behind the protection, and of the protection itself. That may break in the end.
+// The health that was lost behind the protection, and by the protection itself. The protection may break in the end.
 struct Damage {
   float behind = 0, shields = 0;
-  float minutes = 0;  // none: not played
+  float minutes = 0;  // 0: not played
   bool breaksThrough = false;
 };
 
 BattleRules Rules(const data::HullKey& attacker, const data::HullKey& defender) {
   BattleRules rules;
-  if (std::getenv("MATCH")) rules.combat = CombatRules::OfMatch();
+  if (std::getenv("MATCH")) rules.combat = CombatRules::ForMatch();
   rules.isRich = true;  // everything costs one drone
   rules.Of(Faction::Blues) = {.isPerson = true, .hull = attacker};
   rules.Of(Faction::Reds) = {.isPerson = true, .hull = defender};
   return rules;
 }
 
-// A scene in which both sides have all that they ask for at once.
+// A battle in which both sides can build anything immediately.
 class Range final {
  public:
   Range(const data::HullKey& attacker, const data::HullKey& defender)
@@ -103,7 +103,7 @@ class Range final {
       }));
     };
     Cruiser& defender = _battle.Theirs();
-    defender.DroneManager().SetNumOfDrones(0);  // nobody repairs
+    defender.DroneManager().SetNumOfDrones(0);  // prevents repairs
     watch(defender, damage.behind);
     for (IBuilding* building : defender.BuildingMonitor().AliveBuildings()) {
       Shield* const shield = building->GameObject().FindBelow<Shield>();
@@ -163,15 +163,15 @@ bool ShowGuns(int processes) {
         const Weapon& weapon = weapons[i / columns / hulls.size()];
         const Cover* const cover = i % columns > 0 ? &covers[i % columns - 1] : nullptr;
         const bool isAircraft = weapon.unit && weapon.unit->GetUnitCategory() == UnitCategory::Aircraft;
-        if (cover && cover->isAgainstAircraft && isAircraft) return;  // it is there to shoot them all down
-        Range range(Hulls::Longbow, hull);                            // which has a place for everything
+        if (cover && cover->isAgainstAircraft && isAircraft) return;  // this defence would shoot down all aircraft
+        Range range(Hulls::Longbow, hull);                            // Longbow has slots for everything
         if (!range.Build(Faction::Reds, Buildings::DroneStation)) return;
         if (cover && !range.Build(Faction::Reds, cover->key)) return;
         damage = range.Measure(weapon);
       });
 
   std::printf(
-      "Damage a minute to a hull with a builder bay, in %.0f minutes, and in brackets to what protects it\n%-34s%14s",
+      "Damage per minute to a hull with a builder bay, over %.0f minutes; in brackets: to its protection\n%-34s%14s",
       minutes, "", "bare");
   for (const Cover& cover : covers) std::printf("%20s", cover.key.PrefabName().c_str());
   int nothing = 0;
@@ -183,14 +183,14 @@ bool ShowGuns(int processes) {
     }
     const bool isNothing = damage.minutes > 0 && damage.behind < 1 && !damage.breaksThrough;
     nothing += isNothing;
-    char cell[40] = "-";  // no place for it
+    char cell[40] = "-";  // no slot for it
     if (damage.minutes > 0) {
       std::snprintf(cell, sizeof(cell), "%s%.0f (%.0f)", isNothing ? "NOTHING " : "", damage.behind / damage.minutes,
                     damage.shields / damage.minutes);
     }
     std::printf("%*s", i % columns == 0 ? 14 : 20, cell);
   }
-  std::printf("\n%d times nothing\n", nothing);
+  std::printf("\n%d combinations do no damage\n", nothing);
   return nothing == 0;
 }
 

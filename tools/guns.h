@@ -3,7 +3,7 @@
 
 namespace warfleet {
 
-// Prints the table of tools/arena guns. False when a gun somewhere does nothing.
+// Prints the table of `tools/arena guns`. Returns false if a gun has no effect somewhere.
 bool ShowGuns(int processes);
 
 }  // namespace warfleet

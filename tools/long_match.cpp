@@ -1,6 +1,6 @@
-// Plays long wars between two devices, every hull in one of them, and prints whatever the guest sees or hears otherwise
-// than the host: long-match [SEED [MINUTES [NUMBER]]], the last for one of them only. The way between them stalls now
-// and then, and the guest orders what can't be done any more.
+// Usage: long-match [SEED [MINUTES [NUMBER]]], where NUMBER selects a single match. Plays long matches between two
+// devices, and prints everything that the guest sees or hears differently from the host. Every hull takes part in one
+// of the matches. Sometimes the connection stalls, or the guest gives orders that are no longer possible.
 #include <cstdio>
 #include <cstdlib>
 
@@ -31,7 +31,7 @@ static battle::BattleRules RulesOf(const data::HullKey& left, const data::HullKe
   return rules;
 }
 
-// The host has lost a building on either side; the guest still sees them, and orders something of everything.
+// Destroys a building of each side on the host's device, then lets the guest, who still sees them, give random orders.
 static void OrderTooLate(const network::TwoDevices& devices, Random& random) {
   for (const Faction side : Both) {
     const std::vector<battle::IBuilding*>& buildings =
@@ -41,7 +41,7 @@ static void OrderTooLate(const network::TwoDevices& devices, Random& random) {
   for (int times = 0; times < 50; ++times) network::PressAnything(devices.guest->GetBattle(), Faction::Reds, random);
 }
 
-// How many times something differed.
+// Returns the number of minutes in which something differed.
 static int Play(const data::HullKey& left, const data::HullKey& right, int minutes, Random& random) {
   network::TwoDevices devices(RulesOf(left, right, random));
   for (const Faction side : Both) devices.host->GetBattle().Of(side).MakeInvincible();
@@ -53,7 +53,8 @@ static int Play(const data::HullKey& left, const data::HullKey& right, int minut
     double now = 0;
     for (int halfSecond = 1; halfSecond <= 2 * seconds; ++halfSecond) {
       while (now < 0.5 * halfSecond) {
-        const double next = now + random.Uniform(0.05f, 0.2f);  // not in step with what repeats itself
+        // The interval varies, so that it never keeps step with a repeating animation.
+        const double next = now + random.Uniform(0.05f, 0.2f);
         devices.Run(next - now);
         now = next;
         if (now > picturesCatchUpInS && !devices.way->isStalled)
@@ -76,14 +77,14 @@ static int Play(const data::HullKey& left, const data::HullKey& right, int minut
     devices.way->isStalled = random.Below(2) == 0;
     play(1 + random.Below(8));
     devices.way->isStalled = false;
-    constexpr int rubbleLiesForS = 17;  // and as much longer as the guest heard later of its fall
+    constexpr int rubbleLiesForS = 17;  // includes the delay until the guest sees the building collapse
     play(rubbleLiesForS + 3 + random.Below(10), rubbleLiesForS);
     const std::string differences = devices.Differences() + looks;
     if (differences.empty()) continue;
     ++found;
     std::printf("%s, minute %d:\n%s", name.c_str(), minute, differences.c_str());
   }
-  std::printf("%s: %zu objects, %.0f bytes a second\n", name.c_str(), devices.host->GetStream().Objects().size(),
+  std::printf("%s: %zu objects, %.0f bytes per second\n", name.c_str(), devices.host->GetStream().Objects().size(),
               static_cast<double>(devices.host->GetStream().BytesSent()) / devices.host->SecondsPlayed());
   std::fflush(stdout);
   return found;

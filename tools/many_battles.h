@@ -1,4 +1,4 @@
-// Plays many battles at once, in processes of their own: a battle that ends the program costs only itself.
+// Plays many battles in parallel processes, so that a crash costs only the battle that caused it.
 #pragma once
 
 #include <sys/mman.h>
@@ -14,7 +14,8 @@
 
 namespace warfleet {
 
-// Each process takes the next one that nobody plays yet. Those that failed keep the result with which they began.
+// Calls `play` for every battle. Each process takes the next battle that hasn't been started yet. Battles that fail
+// keep the default result.
 template <class TResult, class TPlay>
 std::vector<TResult> InProcesses(size_t count, int processes, const TPlay& play) {
   static_assert(std::is_trivially_copyable_v<TResult>);

@@ -16,7 +16,7 @@ namespace warfleet {
 
 using namespace battle;
 
-// "EngineeringBay*2 NukeLauncher/Artillery AirFactory=StratBomber/Bomber"
+// Reads wishes such as "EngineeringBay*2 NukeLauncher/Artillery AirFactory=StratBomber/Bomber".
 static std::vector<Wish> ReadWishes(const std::string& text) {
   static const std::vector<data::BuildingKey> keys = data::StaticPrefabKeys::Buildings::AllKeys();
   std::vector<Wish> wishes;
@@ -83,7 +83,7 @@ bool Person::Order() {
   if (numUnderWay > 0) return false;
   std::vector<std::string> standing;
   for (const IBuilding* building : buildings) standing.push_back(building->PrefabName());
-  for (const Wish& wish : _plan.first) {  // what was lost is built again
+  for (const Wish& wish : _plan.first) {  // rebuilds lost buildings, too
     const auto stands = std::ranges::find_if(standing, [&](const std::string& name) {
       return std::ranges::find(wish.buildings, name) != wish.buildings.end();
     });
@@ -97,15 +97,15 @@ bool Person::Order() {
   return !_battle.UserChosenTargetHelper().UserChosenTarget() && Own().Commands().ToggleChosenTarget(_battle.Theirs());
 }
 
-// A launcher that has fired its nuke is in the way of the next one.
+// Demolishes a launcher that has fired its nuke, to make room for the next one.
 bool Person::ClearEmptySilo() {
-  constexpr int looksUntilItHasLeft = 8;
+  constexpr int looksUntilLaunched = 8;
   for (IBuilding* building : Own().BuildingMonitor().AliveBuildings()) {
     if (building->PrefabName() != "NukeLauncher") continue;
     const bool isFinished = building->GetBuildableState() == BuildableState::Completed;
     int& looks = _silos[building];
     looks = isFinished ? looks + 1 : 0;
-    if (looks == looksUntilItHasLeft) return Own().Commands().Demolish(*building);
+    if (looks == looksUntilLaunched) return Own().Commands().Demolish(*building);
   }
   return false;
 }
@@ -126,7 +126,7 @@ bool Person::SetFactoriesToWork() {
   return false;
 }
 
-// To what waits while nobody builds, or while they build something that takes much longer.
+// Calls the builders to a waiting building if they are idle or busy with something that takes much longer.
 bool Person::CallBuilders() {
   IBuilding* waiting = nullptr;
   float leastAtWork = std::numeric_limits<float>::infinity();
@@ -141,7 +141,7 @@ bool Person::CallBuilders() {
   return waiting && waiting->CostInDroneS() < 0.6f * leastAtWork && Own().Commands().ToggleDroneFocus(*waiting);
 }
 
-// One more than the enemy has factories, but no more than three.
+// Builds one more defence than the enemy has factories of this kind, but no more than three.
 bool Person::Answer(const std::string& danger, const std::vector<Wish>& answers) {
   const auto numOfDangers =
       std::ranges::count(_battle.Theirs().BuildingMonitor().AliveBuildings(), danger, &IBuilding::PrefabName);

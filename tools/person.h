@@ -1,5 +1,6 @@
-// A player as the campaign meets him: one order every 1.2 s, through the same commands as taps. He follows a plan of
-// his own, answers what he sees coming, and calls his builders to what is done sooner.
+// Simulates a player of the campaign, who gives at most one order every 1.2 s, through the same commands as a real
+// player's taps. Such a player follows a plan, builds defences against coming attacks, and sends the builders to the
+// building that will be finished first.
 #pragma once
 
 #include <map>
@@ -14,18 +15,19 @@ namespace data {
 class GameModel;
 }
 
-// What is built, by template name; several names: the first one that he has. A factory also says what it makes.
+// An entry of a plan, with template names. The first building that is unlocked and has a free slot is built. If it is a
+// factory, it makes the first unit that is unlocked.
 struct Wish {
   std::vector<std::string> buildings, units;
 };
 
 struct PersonsPlan {
   std::string name;
-  std::string hull;  // that he sails as soon as he has it; otherwise one of the newest
+  std::string hull;  // used once it is unlocked; until then, or if empty, the newest hulls take turns
   std::vector<Wish> first, againstAircraft, againstShips, later;
 };
 
-// A line each: name, hull | first | against aircraft | against ships | later.
+// Reads one plan per line: name, hull | first | against aircraft | against ships | later.
 std::vector<PersonsPlan> ReadPersonsPlans(const std::string& file);
 
 class Person final {
@@ -34,9 +36,9 @@ class Person final {
 
   Person(battle::Battle& battle, const PersonsPlan& plan, const data::GameModel& unlocks);
 
-  void Look();  // every 1.2 s
+  void Look();  // call this every SecondsBetweenOrders
   int NumOfOrders() const { return _numOfOrders; }
-  // Without an order, in seconds: now, and at worst.
+  // In seconds: the time since the last order, and the longest time without one.
   float Pause() const { return static_cast<float>(_looks - _lastOrder) * SecondsBetweenOrders; }
   float LongestPause() const;
 
@@ -54,7 +56,7 @@ class Person final {
   const PersonsPlan& _plan;
   const data::GameModel& _unlocks;
   std::map<const battle::IBuilding*, std::vector<std::string>> _makes;
-  std::map<const battle::IBuilding*, int> _silos;  // for how many looks they have been finished
+  std::map<const battle::IBuilding*, int> _silos;  // number of calls of Look() since each silo was finished
   int _looks = 0, _numOfOrders = 0, _lastOrder = 0, _longestPause = 0;
 };
 

@@ -1,4 +1,4 @@
-// How tools read their plans, from files and from the command line.
+// Helps tools to read plans from files and the command line.
 #pragma once
 
 #include <algorithm>
@@ -15,7 +15,7 @@ inline std::vector<std::string> Split(const std::string& text, char by) {
   return parts;
 }
 
-// The key of what has this name, if there is any.
+// Returns the key with this name, or null.
 template <class TKey>
 const TKey* Find(const std::vector<TKey>& keys, const std::string& name) {
   const auto found = std::ranges::find(keys, name, &TKey::PrefabName);

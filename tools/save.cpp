@@ -1,9 +1,9 @@
-// Looks at a saved game, or wins levels in it, for whoever works on what comes later:
+// Prints or changes a saved game, so that developers can get to later parts of the game quickly:
 //
-//     save show [FILE]    prints it as text
-//     save reach LEVEL    wins every level before this one, with all that they unlock
-//     save earn NUMBER    so many more coins, credits, coupons and thousands of damage
-//     save set FIELD VALUE    one number or text, by the name that "show" gives it
+//     save show [FILE]        prints the saved game as text
+//     save reach LEVEL        wins every level before this one, and unlocks everything that they give
+//     save earn NUMBER        adds this number to the coins, credits, coupons and lifetime damage (in millions of $)
+//     save set FIELD VALUE    sets a number or string; "show" prints the names of the fields
 #include <cstdio>
 #include <string_view>
 
@@ -25,7 +25,7 @@ static void Show(const std::string& file) {
   std::puts(nrbf::Describe(&game, KindOf<data::GameModel>()).c_str());
 }
 
-static void LookAtAll(data::GameModel& game) {
+static void MarkAllAsSeen(data::GameModel& game) {
   const auto empty = [](auto& marked) {
     for (const auto& item : std::vector(marked.Items().Items())) marked.RemoveItem(item);
   };
@@ -40,13 +40,14 @@ static void Reach(int level) {
   const data::StaticData& content = data.GetStaticData();
   for (int won = 1; won < level && won <= static_cast<int>(content.Levels().size()); ++won) {
     game.AddCompletedLevel({won, Difficulty::Normal});
-    if (won + 1 == level) LookAtAll(game);  // only the last prize is still new
+    if (won + 1 == level) MarkAllAsSeen(game);  // only the last level's loot is still new
     for (const auto& item : content.GetLevelLoot(won).Items()) item->UnlockItem(game);
   }
   game.HasAttemptedTutorial = true;
   if (level > 1) game.LastBattleResult = data::BattleResult{.LevelNum = level - 1, .WasVictory = true};
   data.SaveGame();
-  Preferences::Current().Set("LumoShowActivityPanel", "");  // nothing opens by itself before a script
+  // Prevents the activity panel from opening by itself, which would disturb input scripts.
+  Preferences::Current().Set("LumoShowActivityPanel", "");
 }
 
 static void Set(const std::string& name, const std::string& value) {
@@ -59,7 +60,7 @@ static void Set(const std::string& name, const std::string& value) {
     case Kind::Type::Text: *static_cast<std::string*>(field->value) = value; break;
     case Kind::Type::Float: *static_cast<float*>(field->value) = std::stof(value); break;
     default:
-      if (!field->kind->setNumber) throw std::invalid_argument(name + " is no number");
+      if (!field->kind->setNumber) throw std::invalid_argument(name + " is not a number");
       field->kind->setNumber(field->value, std::stoll(value));
   }
   data.SaveGame();
@@ -93,6 +94,6 @@ int main(int count, char** arguments) {
     std::fprintf(stderr, "%s\n", exception.what());
     return 1;
   }
-  std::fprintf(stderr, "save show [FILE] | save reach LEVEL | save earn NUMBER | save set FIELD VALUE\n");
+  std::fprintf(stderr, "Usage: save show [FILE] | save reach LEVEL | save earn NUMBER | save set FIELD VALUE\n");
   return 2;
 }

@@ -1,4 +1,4 @@
-// Runs a scene or a template without a window and saves what is seen. See tools/stage.
+// Runs a scene or a template without a window and saves pictures of it. See tools/stage.
 #include <sndfile.h>
 
 #include <chrono>
@@ -36,9 +36,11 @@ struct Options {
   std::string what, input, shot, sound, only, look = "player";
   double seconds = 1, shotsEvery = 0, timeScale = 1;
   int width = 1920, height = 1080;
-  int seed = 1;                 // of whatever is left to chance
-  std::optional<int> wanderer;  // its seed
-  std::optional<double> pace;   // seconds of the game in one of ours: he meets others, whose time must be his
+  int seed = 1;                 // for the random numbers
+  std::optional<int> wanderer;  // seed of a simulated player who gives random input
+  // Game seconds per real second. Set if the simulated player meets players in other processes, because all their
+  // clocks must run at the same pace.
+  std::optional<double> pace;
   bool measures = false;
 };
 
@@ -55,7 +57,7 @@ Options Read(int count, char** arguments) {
     } else if (argument == "--size") {
       const std::string size = value();
       if (std::sscanf(size.c_str(), "%dx%d", &options.width, &options.height) != 2)
-        throw std::runtime_error("--size is written 1920x1080");
+        throw std::runtime_error("--size must look like 1920x1080");
     } else if (argument == "--input") {
       options.input = value();
     } else if (argument == "--shot") {
@@ -79,25 +81,25 @@ Options Read(int count, char** arguments) {
     } else if (argument == "--measure") {
       options.measures = true;
     } else if (argument.starts_with("--") || !options.what.empty()) {
-      throw std::runtime_error("unknown: " + std::string(argument));
+      throw std::runtime_error("Unknown argument: " + std::string(argument));
     } else {
       options.what = argument;
     }
   }
-  if (options.what.empty()) throw std::runtime_error("which scene or template?");
+  if (options.what.empty()) throw std::runtime_error("Name a scene or template.");
   return options;
 }
 
-// A template stands alone before a plain background, as large as it fits.
+// Shows a single template in front of a plain background, as large as possible.
 void ShowTemplate(const Options& options) {
   Scene& scene = Scenes::Current().Make("Stage");
   SceneObject& place = scene.AddObject("Place");
   place.Add<PaintBelow>().paint.look = options.look;
   const SceneObject& wanted = Templates::Load(options.what);
-  if (wanted.Find<ui::Rect>() && !wanted.Find<ui::Canvas>()) place.Add<ui::Canvas>();  // an element of the interface
+  if (wanted.Find<ui::Rect>() && !wanted.Find<ui::Canvas>()) place.Add<ui::Canvas>();  // for elements of the interface
   SceneObject& shown = Templates::Clone(wanted, place);
   shown.SetActive(true);
-  // No battle has set them up: they are only looked at.
+  // Disables components that only work in a battle.
   for (battle::Target* target : shown.FindAllBelow<battle::Target>()) target->SetEnabled(false);
   for (battle::HullDamage* damage : shown.FindAllBelow<battle::HullDamage>()) damage->SetEnabled(false);
   std::optional<Bounds> bounds;
@@ -124,7 +126,7 @@ std::string Numbered(const std::string& file, int number) {
   return file.substr(0, dot) + digits + (dot == std::string::npos ? ".png" : file.substr(dot));
 }
 
-// What the player would hear, as a wave file, and a list beside it of what began when.
+// Records what the player would hear as a wave file, and writes a text file beside it that lists when each sound began.
 class Recording {
  public:
   explicit Recording(const Options& options) : _file(options.sound) {
@@ -134,7 +136,7 @@ class Recording {
     if (!options.only.empty()) {
       int64_t kind;
       if (!EnumNumber(NamesOf(SoundKind{}), options.only, kind))
-        throw std::runtime_error("--only is one of " + std::string(NamesOf(SoundKind{})));
+        throw std::runtime_error("--only must be one of " + std::string(NamesOf(SoundKind{})));
       Audio::Device().HearOnly(static_cast<SoundKind>(kind));
     }
     Audio::Device().onStart = [this](const AudioClip& clip) {
@@ -175,7 +177,7 @@ void Run(const Options& options) {
   const network::Online online;
   Application application({.title = "Stage", .width = options.width, .height = options.height, .isHidden = true});
   Renderer& renderer = application.GetRenderer();
-  renderer.GetTextures().SetWaits(true);
+  renderer.GetTextures().SetSynchronous(true);
   Recording recording(options);
   Random::Shared().Seed(options.seed);
   Scenes& scenes = Scenes::Current();
@@ -209,7 +211,7 @@ void Run(const Options& options) {
       std::this_thread::sleep_until(next);
       const RealTime::time_point earliest = RealTime::now() - std::chrono::milliseconds(50);
       if (next < earliest) {
-        scenes.GetClock().Miss(*options.pace * Seconds(earliest - next).count());
+        scenes.GetClock().AddMissedTime(*options.pace * Seconds(earliest - next).count());
         next = earliest;
       }
       next += std::chrono::duration_cast<RealTime::duration>(Seconds(frame / *options.pace));

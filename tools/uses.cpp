@@ -25,29 +25,29 @@ using namespace battle;
 
 namespace {
 
-// What a side has when a situation begins, and what it goes on to do.
+// What a side has when a situation begins, and what it does from then on.
 struct Forces {
   int drones = 10;
-  std::vector<std::string> buildings;  // are there at once, and are built again when they are lost
-  std::vector<std::string> later;      // follow when nothing is missing
-  std::string ship, aircraft;          // that its factories make
-  bool aims = false;                   // at guns first, then at the hull; fog hides both
-  float hull = 1;                      // what is left of it
-  int after = 0;                       // seconds until anything is built, while factories work
+  std::vector<std::string> buildings;  // there from the start, and rebuilt when lost
+  std::vector<std::string> later;      // built once none of the above is missing
+  std::string ship, aircraft;          // made by its factories
+  bool aims = false;                   // targets guns first, then the hull, unless fog hides them
+  float hull = 1;                      // remaining fraction of its health
+  int after = 0;                       // seconds before it builds anything; factories work from the start
 };
 
 struct Situation {
   std::string name;
-  std::vector<std::string> hulls;  // of both sides, in turn
+  std::vector<std::string> hulls;  // both sides use the same hull; rounds alternate between these
   float seconds = 240;
   Forces own, enemy;
-  int level = 100;  // of the campaign: what it has not given yet can't be chosen
+  int level = 100;  // of the campaign; anything unlocked later can't be chosen
 };
 
-// Whatever does the same is compared in the same situations.
+// Choices for the same purpose, which are compared in the same situations.
 struct Job {
   std::string name;
-  int number = 1;  // how many of a building it is worth having
+  int number = 1;  // how many of the chosen building are built
   std::vector<std::string> choices;
   std::vector<Situation> situations;
 };
@@ -80,7 +80,7 @@ void Make(Forces& forces, const std::string& unit) {
   (key->GetUnitCategory() == UnitCategory::Naval ? forces.ship : forces.aircraft) = unit;
 }
 
-// "12 Artillery*2 NavalFactory ~Frigate +Railgun aims"
+// Reads forces such as "12 Artillery*2 NavalFactory ~Frigate +Railgun aims".
 Forces ReadForces(const std::string& text) {
   Forces forces;
   for (const std::string& word : Words(text)) {
@@ -128,13 +128,13 @@ std::vector<Job> ReadJobs(const std::string& file) {
 
 constexpr float secondsBetweenLooks = 0.5f;
 
-// Leads one side.
+// Plays one side.
 class Captain final {
  public:
   Captain(Battle& battle, Faction side, const Forces& forces)
       : _battle(battle), _own(battle.Of(side)), _enemy(battle.Of(Opposite(side))), _forces(forces) {}
 
-  // All that stands already when the situation begins.
+  // Builds everything that exists when the situation begins.
   void SetUp(Scene& scene) {
     _own.MakeInvincible();
     _own.DroneManager().SetNumOfDrones(100);
@@ -181,7 +181,7 @@ class Captain final {
     if (slots.empty() || !_own.DroneManager().CanSupportDroneConsumer(prefab.Buildable().NumOfDronesRequired()))
       return nullptr;
     if (!prefab.Buildable().GetSlotSpecification().PreferFromFront)
-      std::reverse(slots.begin(), slots.end());  // guns stand far back
+      std::reverse(slots.begin(), slots.end());  // guns prefer slots at the back
     const auto worse = [&](const ISlot* a, const ISlot* b) {
       return Suits(*a, prefab.Buildable()) < Suits(*b, prefab.Buildable());
     };
@@ -190,7 +190,8 @@ class Captain final {
     return &building;
   }
 
-  // A booster goes where most stands that it boosts, a defence where it is meant to be.
+  // Rates a slot: for a booster by the number of neighbours that it can boost, otherwise by whether it is meant for
+  // such a building.
   static int Suits(const ISlot& slot, const IBuilding& building) {
     if (building.PrefabName() == "LocalBooster") {
       const std::vector<ISlot*>& neighbours = slot.NeighbouringSlots();
@@ -201,13 +202,13 @@ class Captain final {
     return slot.BuildingFunctionAffinity() == building.GetSlotSpecification().Function;
   }
 
-  // One after the other, with all the builders that it takes.
+  // Builds one building at a time, with all the builders that it needs.
   void BuildNext() {
     std::vector<std::string> standing;
     for (IBuilding* building : _own.BuildingMonitor().AliveBuildings()) {
       standing.push_back(building->PrefabName());
       if (building->GetBuildableState() == BuildableState::Completed) {
-        if (building->PrefabName() == "NukeLauncher" && ++_looksAtSilo > 20) {  // it has left
+        if (building->PrefabName() == "NukeLauncher" && ++_looksAtSilo > 20) {  // the nuke has been launched
           _looksAtSilo = 0;
           building->Destroy();
           return;
@@ -250,12 +251,13 @@ class Captain final {
 };
 
 struct Outcome {
-  float worth = -100;  // not played
+  float worth = -100;  // -100: not played
   float seconds = 0, own = 0, enemy = 0;
 };
 
-// How well a choice does: by how much the own hull is better off than the enemy's. Who sinks the enemy does better, the
-// sooner.
+// Plays a situation with one choice. The choice is worth the remaining health of the own hull minus the enemy's, both
+// as fractions. Sinking the enemy adds a bonus, and losing the own hull costs as much; both are greater the earlier it
+// happens.
 Outcome Play(const Situation& situation, const std::string& choice, int number, int round, uint64_t seed,
              float showEvery = 0) {
   const std::string& hull = situation.hulls[round % situation.hulls.size()];
@@ -337,18 +339,18 @@ void ShowUses(int rounds, uint64_t seed, int processes) {
   size_t next = 0;
   for (const Job& job : jobs) {
     const size_t choices = job.choices.size();
-    std::vector<std::vector<double>> shares;  // of the rounds in which nothing else did better
+    std::vector<std::vector<double>> shares;  // percentages of rounds in which no other choice did better
     std::printf("\n%s\n", job.name.c_str());
     for (const Situation& situation : job.situations) {
       std::vector<double> best(choices), worth(choices);
       double seconds = 0;
       for (int round = 0; round < rounds; ++round, next += choices) {
-        float most = -100;
-        for (size_t i = 0; i < choices; ++i) most = std::max(most, outcomes[next + i].worth);
+        float highestWorth = -100;
+        for (size_t i = 0; i < choices; ++i) highestWorth = std::max(highestWorth, outcomes[next + i].worth);
         const auto equal = std::count_if(&outcomes[next], &outcomes[next] + choices,
-                                         [&](const Outcome& outcome) { return outcome.worth == most; });
+                                         [&](const Outcome& outcome) { return outcome.worth == highestWorth; });
         for (size_t i = 0; i < choices; ++i) {
-          if (outcomes[next + i].worth == most) best[i] += 100.0 / static_cast<double>(equal) / rounds;
+          if (outcomes[next + i].worth == highestWorth) best[i] += 100.0 / static_cast<double>(equal) / rounds;
           worth[i] += outcomes[next + i].worth / rounds;
           seconds += outcomes[next + i].seconds / rounds / static_cast<double>(choices);
         }

@@ -5,7 +5,7 @@
 
 namespace warfleet {
 
-// Prints the table of tools/arena uses.
+// Prints the table of `tools/arena uses`.
 void ShowUses(int rounds, uint64_t seed, int processes);
 
 }  // namespace warfleet

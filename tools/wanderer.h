@@ -1,6 +1,6 @@
-// A player who does whatever comes to hand, for hours: presses, drags, keys, letters. Now and then a cruiser sinks
-// under him at once, so that he sees how battles end. The same seed does the same. One who seeks company goes where
-// others are, and stays there until somebody comes.
+// Simulates a player who clicks, drags and types at random for hours. Now and then a cruiser is sunk, so that battles
+// also end. The same seed always gives the same actions. With `seeksCompany`, the player prefers screens that lead to
+// matches against others, and waits there for an opponent.
 #pragma once
 
 #include <fmt/format.h>
@@ -24,11 +24,11 @@ class Wanderer {
     if (now >= _next) {
       _begun = now;
       _next = now + _random.Uniform(0.15f, 1.1f);
-      const std::string deed = Choose();
-      if (!deed.empty()) log::Message(fmt::format("{:.1f} {}", now, deed));
-      _deed.emplace(deed.empty() ? "" : "0 " + deed);
+      const std::string action = Choose();
+      if (!action.empty()) log::Message(fmt::format("{:.1f} {}", now, action));
+      _action.emplace(action.empty() ? "" : "0 " + action);
     }
-    if (_deed) _deed->Run(now - _begun, input);
+    if (_action) _action->Run(now - _begun, input);
   }
 
  private:
@@ -40,11 +40,11 @@ class Wanderer {
   std::string Choose() {
     const std::vector<Thing> things = ThingsToPress();
     if (_seeksCompany) {
-      constexpr float patience = 0.99f, longing = 0.4f;
+      constexpr float waitingChance = 0.99f, joiningChance = 0.4f;
       for (const Thing& thing : things) {
-        if (IsIn(thing, "Matchmaking") && _random.Uniform(0, 1) < patience) return "";
+        if (IsIn(thing, "Matchmaking") && _random.Uniform(0, 1) < waitingChance) return "";
         const bool leadsToOthers = IsIn(thing, "Hub") || IsIn(thing, "Online") || IsIn(thing, "Battle", "Arenas");
-        if (leadsToOthers && _random.Uniform(0, 1) < longing) return Click(thing.place);
+        if (leadsToOthers && _random.Uniform(0, 1) < joiningChance) return Click(thing.place);
       }
     }
     std::vector<Thing> places, cards;
@@ -62,7 +62,7 @@ class Wanderer {
     const Vector2 here = Anywhere(), there = Anywhere();
     switch (const int chance = _random.Below(100); chance) {
       case 0:
-        if (!_seeksCompany || _random.Below(5) == 0) Sink();  // battles between two should last
+        if (!_seeksCompany || _random.Below(5) == 0) Sink();  // matches between two players should last
         return "wheel 0 1";
       case 1: return "type \"Ahoy #7\"";
       case 2: return "wheel 0 -1";
@@ -90,7 +90,7 @@ class Wanderer {
     return {static_cast<float>(_random.Below(screen.width)), static_cast<float>(_random.Below(screen.height))};
   }
 
-  // Each once, so that small buttons are pressed as often as large ones.
+  // Lists each object once, so that small buttons are pressed as often as large ones.
   static std::vector<Thing> ThingsToPress() {
     std::vector<Thing> found;
     const Screen& screen = Screen::Current();
@@ -107,7 +107,7 @@ class Wanderer {
   void Sink() {
     std::vector<battle::Cruiser*> cruisers;
     for (Scene* scene : Scenes::Current().All()) {
-      if (!scene->Simulates()) continue;  // the other device decides there
+      if (!scene->Simulates()) continue;  // the other device decides who sinks there
       for (SceneObject* root : scene->Roots()) {
         for (battle::Cruiser* cruiser : root->FindAllBelow<battle::Cruiser>()) {
           if (cruiser->IsAlive() && cruiser->IsInScene()) cruisers.push_back(cruiser);
@@ -121,7 +121,7 @@ class Wanderer {
 
   Random _random;
   const bool _seeksCompany;
-  std::optional<InputScript> _deed;
+  std::optional<InputScript> _action;
   double _begun = 0, _next = 1;
 };
 

@@ -1,4 +1,4 @@
-// The families of battle services, each made by the folder that knows it. FactoryProvider joins them.
+// Factory functions for the battle's services. Each is implemented in the folder that owns the service.
 #pragma once
 
 #include "battle/factories.h"
@@ -18,7 +18,7 @@ ExplosionPoolProvider* MakeExplosionPoolProvider(Scene& scene, IPrefabFactory& p
 ShipDeathPoolProvider* MakeShipDeathPoolProvider(Scene& scene, IPrefabFactory& prefabFactory);
 ProjectilePoolProvider* MakeProjectilePoolProvider(Scene& scene, IFactoryProvider& factoryProvider);
 
-// The target that a side's player has chosen, and what tells his cruiser of it.
+// The helper sets the target that a side's player chooses. The side's weapons read this target from the tracker.
 struct UserChosenTarget {
   IUserChosenTargetHelper& helper;
   IRankedTargetTracker& tracker;

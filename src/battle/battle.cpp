@@ -37,7 +37,7 @@ Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_uniqu
 
   const ILocTable& commonStrings = LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON);
   auto& prefabFactory = scene.Make<PrefabFactory>(scene, scene.Make<PrefabFetcher>(), commonStrings);
-  if (setup.readsAllBefore) {
+  if (setup.preloadsAssets) {
     prefabFactory.PrefabCache().Fill(data::StaticPrefabKeys::AllBattleKeys());
     clips::FindAll();
   }
@@ -49,7 +49,7 @@ Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_uniqu
   CruiserFactory cruiserFactory(*_factoryProvider, uiManager, slotFilter);
   for (const Faction side : both)
     _cruisers[static_cast<int>(side)] = &cruiserFactory.CreateCruiser(rules.Of(side).hull, side);
-  for (const Faction side : both) {  // bosses are not to be won by nukes
+  for (const Faction side : both) {  // nukes must not decide the fight against a boss
     if (!Of(Opposite(side)).IsCruiser())
       std::erase(rules.Of(side).buildings, data::StaticPrefabKeys::Buildings::NukeLauncher);
   }
@@ -91,7 +91,7 @@ const IBuildProgressCalculator& Battle::MakeBuildSpeed(Faction side) {
   const auto linear = [&](float multiplier) -> const IBuildProgressCalculator& {
     return scene.Make<LinearCalculator>(multiplier);
   };
-  const bool isTutorial = rules.mode == GameMode::Tutorial;  // which ignores turbo
+  const bool isTutorial = rules.mode == GameMode::Tutorial;  // the tutorial ignores turbo mode
   const float usual = rules.isTurbo ? BuildSpeedCalculator::TurboBuildSpeed : rules.Of(side).buildSpeedMultiplier;
   auto& speeds = isTutorial ? scene.Make<CompositeCalculator>(scene.Make<AsymptoticCalculator>(), linear(3), linear(50))
                             : scene.Make<CompositeCalculator>(linear(usual), linear(50), linear(500));

@@ -1,5 +1,5 @@
-// A battle: two cruisers, their services and rules. Whoever shows one (the battle scene, the sandbox) or steps one by
-// hand (tests, simulations) sets it up here.
+// Sets up a battle: two cruisers with their services and rules. The battle scene, the sandbox, simulations and tests
+// all use this class.
 #pragma once
 
 #include "battle/battle_context.h"
@@ -17,15 +17,15 @@ class IUserChosenTargetHelper;
 class ITargetIndicator;
 
 struct BattleSetup {
-  BattleRules rules;                   // with a setup for each side
-  Faction localSide = Faction::Blues;  // whose player holds this device
+  BattleRules rules;  // includes a setup for each side
+  Faction localSide = Faction::Blues;
   uint64_t seed = 1;
-  bool readsAllBefore = false;  // nothing is read from files while the battle runs
-  // Nobody: the battle runs by itself.
+  bool preloadsAssets = false;  // loads all templates and sounds in advance, so that the running battle reads no files
+  // Null if the battle runs without a user interface.
   IUIManager* uiManager = nullptr;
-  // Of this device's player, where another device carries them out.
+  // Replaces the local player's commands. A guest uses this to send orders to the host.
   std::function<IPlayerCommands&(ICruiser& mine, IUserChosenTargetHelper&)> makeCommands;
-  // Called when both cruisers stand.
+  // Called once both cruisers have been created.
   std::function<ICameraFocuser&(ICruiser& mine, ICruiser& theirs, IFactoryProvider&)> makeCamera;
   IBattleScore* score = nullptr;
   const ISlotFilter* highlightableFilter = nullptr;
@@ -41,15 +41,15 @@ class Battle final {
   BattleContext& Context() { return *_context; }
   IFactoryProvider& Factories() const { return *_factoryProvider; }
   Cruiser& Of(Faction faction) const { return *_cruisers[static_cast<int>(faction)]; }
-  // Of whoever holds this device, and against whom: for the display, the camera and sounds.
+  // The local player's cruiser and the enemy's cruiser, for the display, the camera and sounds.
   Cruiser& Mine() const { return Of(_context->localSide.GetFaction()); }
   Cruiser& Theirs() const { return Of(Opposite(_context->localSide.GetFaction())); }
   bool IsDecided() const { return !Mine().IsAlive() || !Theirs().IsAlive(); }
-  // For all that a side's player orders: taps, the display, and what another device asks for.
+  // All orders of a side's player go through these commands, whether they come from this device or another.
   IPlayerCommands& CommandsOf(Faction faction) const { return Of(faction).Commands(); }
-  // Of this device's player.
+  // Handles the target that the local player has chosen.
   IUserChosenTargetHelper& UserChosenTargetHelper() const { return *_userChosenTargetHelper; }
-  // For tutorial and cheats.
+  // Used by the tutorial and by cheats.
   IBuildSpeedController& BuildSpeedOf(Faction faction) const { return *_buildSpeeds[static_cast<int>(faction)]; }
 
  private:

@@ -1,5 +1,5 @@
-// What one battle is played with. Nothing in a battle reaches for the settings, the loadout or anything process-wide:
-// it is asked for here, so that two battles can run side by side and each side's rules hold for both devices.
+// Everything that a battle depends on. Battle code must not read settings, loadouts or other global state. This way,
+// two battles can run side by side, and both devices of a match apply the same rules to each side.
 #pragma once
 
 #include <map>
@@ -31,62 +31,64 @@ class IUnit;
 template <class TBuildable>
 class IBuildableWrapper;
 
-// What one side brings into a battle. Both devices of a match know it of both sides.
+// What one side brings into a battle. In a match, both devices have the setups of both sides.
 struct SideSetup {
-  bool isPerson = false;  // otherwise nobody repairs the hull, and some levels make it stronger
+  // False for the computer opponent. Its hull can't be repaired, and is stronger on some levels.
+  bool isPerson = false;
   data::HullKey hull;
-  std::vector<data::BuildingKey> buildings;  // what a person may order
+  std::vector<data::BuildingKey> buildings;  // buildings that a human player may construct
   std::vector<data::UnitKey> units;
-  std::map<std::string, int> variants;  // which variant each building and unit gets, by template name
-  int bodykit = -1;                     // -1: as drawn
-  float buildSpeedMultiplier = 2;       // of the calculator that its cruiser builds with
-  float healthMultiplier = 1;           // of its cruiser
-  float tempo = 1;  // a talent of its cruiser, whatever the hull: all that it builds is done sooner by this
+  std::map<std::string, int> variants;  // index of the variant that each building and unit gets, by template name
+  int bodykit = -1;                     // -1: the hull's own paint
+  float buildSpeedMultiplier = 2;  // work per drone, in drone-seconds per second; unused in turbo mode and the tutorial
+  float healthMultiplier = 1;      // applies only to the side's cruiser
+  float tempo = 1;                 // build rate boost on top of the hull's perks; doesn't affect a human player's units
 };
 
-// What two players settle otherwise than one against the computer.
+// Combat rules that differ between a match of two players and a battle against the computer.
 struct CombatRules {
-  float shipRangeLeewayInM = 0.01f;  // how far out of reach a ship takes its target to be in reach
-  // Whoever is in both circles of an explosion suffers from both, with each part that is hit.
+  float shipRangeLeewayInM = 0.01f;  // a target this far beyond a ship's range still counts as in range
+  // Targets within both radii of an explosion take both damages, once for each of their colliders. Otherwise every
+  // target is hit once.
   bool explosionsAddUp = false;
-  float rocketTargetLifeInS = 1000;     // how long a rocket in flight can be shot down
-  float slotIsFreeAfterInS = 1;         // from its building's end
-  float sectorShieldReachInM = 0;       // how far off buildings are covered by a barrier; 0: only where its light is
-  bool areTurtlesBoosted = false;       // their shields fill faster by what speeds up those of their cruiser
-  bool isEndOfWorkHeard = false;        // of a cruiser's drones, as their start is
-  bool haveSatellitesVariants = false;  // that of the building that launched them
-  int soundsAtOnce = 10;                // of explosions, wrecks and shields
-  static CombatRules OfMatch() {
+  float rocketTargetLifeInS = 1000;     // a rocket can be shot down only for this long after its launch
+  float slotReleaseDelayInS = 1;        // how long the slot of a destroyed building stays blocked
+  float sectorShieldReachInM = 0;       // how far a barrier covers buildings; 0: only those inside its shield
+  bool areTurtlesBoosted = false;       // the cruiser's boosts for shield recharging also apply to turtles
+  bool playsDroneStopSound = false;     // drones are also heard when they stop working, not only when they start
+  bool satellitesHaveVariants = false;  // a satellite takes the variant of the building that launched it
+  int maxSoundsAtOnce = 10;             // for explosions, wrecks and shields
+  static CombatRules ForMatch() {
     return {.shipRangeLeewayInM = 0.2f,
             .explosionsAddUp = true,
             .rocketTargetLifeInS = 15,
-            .slotIsFreeAfterInS = 0,
+            .slotReleaseDelayInS = 0,
             .sectorShieldReachInM = 5,
             .areTurtlesBoosted = true,
-            .isEndOfWorkHeard = true,
-            .haveSatellitesVariants = true,
-            .soundsAtOnce = 21};
+            .playsDroneStopSound = true,
+            .satellitesHaveVariants = true,
+            .maxSoundsAtOnce = 21};
   }
 };
 
 struct BattleRules {
   GameMode mode = GameMode::Skirmish;
-  int level = 1;  // the campaign's selected level, in every mode: some hulls are stronger on theirs
+  int level = 1;  // selected campaign level, set in every mode; some hulls are stronger on certain levels
   int sideQuest = -1;
   Difficulty difficulty = Difficulty::Normal;
-  bool isRich = false;   // four times the drones
-  bool isTurbo = false;  // builds ten times as fast
+  bool isRich = false;   // both sides start with four times as many drones
+  bool isTurbo = false;  // both sides build at TurboBuildSpeed
   float scoreMultiplier = 1;
-  float aiTaskDelayInS = 1.5f;  // from the computer opponent's decision to build until it does
+  float aiTaskDelayInS = 1.5f;  // from the computer opponent's decision until construction starts
   CombatRules combat;
-  SideSetup sides[2] = {{.isPerson = true}, {}};  // by faction: one player against the computer, unless said otherwise
+  SideSetup sides[2] = {{.isPerson = true}, {}};  // indexed by Faction; by default a player against the computer
 
   SideSetup& Of(Faction faction) { return sides[static_cast<int>(faction)]; }
   const SideSetup& Of(Faction faction) const { return sides[static_cast<int>(faction)]; }
   bool IsMatch() const { return sides[0].isPerson && sides[1].isPerson; }
 };
 
-// Counts what each side lost, for the score at the end.
+// Counts each side's losses, for the score at the end of the battle.
 class IBattleScore {
  public:
   virtual ~IBattleScore() = default;
@@ -94,7 +96,7 @@ class IBattleScore {
   virtual void AddPlayedTime(TargetType type, float seconds) = 0;
 };
 
-// Whether something belongs to whoever holds this device: for placement sounds, warnings and buttons.
+// Knows which side the local player controls. Placement sounds, warnings and buttons depend on this.
 class LocalSide {
  public:
   explicit LocalSide(Faction faction = Faction::Blues) : _faction(faction) {}
@@ -114,14 +116,14 @@ struct BattleContext {
   IBattleScore& score;
 };
 
-// The one road from a side's player into the battle: for taps, the display, and another device. It checks every
-// command: a template that the side may build, a free slot that fits, enough drones, an object that still lives. False:
-// nothing was done.
+// Carries out the orders of a side's player, whether they come from a tap, a button, a key or another device. Each
+// command first checks whether it is possible: the side may build the template, a suitable slot is free, there are
+// enough drones, the object still exists. If not, it does nothing and returns false.
 class IPlayerCommands {
  public:
   virtual ~IPlayerCommands() = default;
   virtual bool SelectBuilding(const IBuildableWrapper<IBuilding>& building) = 0;
-  virtual bool Construct(ISlot& slot) = 0;  // what was selected
+  virtual bool Construct(ISlot& slot) = 0;  // constructs the selected building
   virtual bool Construct(ISlot& slot, const IBuildableWrapper<IBuilding>& building) = 0;
   virtual bool Demolish(IBuilding& building) = 0;
   virtual bool ToggleDroneFocus(IBuildable& buildable) = 0;

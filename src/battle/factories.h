@@ -1,4 +1,4 @@
-// The services that battle objects share: one set a battle, one set a cruiser.
+// Services that battle objects share: one set per battle, and one per cruiser.
 #pragma once
 
 #include "battle/battle_context.h"
@@ -50,7 +50,7 @@ struct ObjectMadeEventArgs {
   const SceneObject& Prefab;
 };
 
-// Makes every object of a battle, always for an owner, at once, and sets it up exactly once.
+// Creates the objects of a battle. Buildings and units are returned initialised.
 class IPrefabFactory {
  public:
   virtual ~IPrefabFactory() = default;
@@ -62,11 +62,12 @@ class IPrefabFactory {
                             IFactoryProvider& factoryProvider) = 0;
   virtual const Cruiser& GetCruiserPrefab(const IPrefabKey& key) = 0;
   virtual Cruiser& CreateCruiser(const Cruiser& prefab) = 0;
-  // Others are made from their template alone: explosions, ship deaths, projectiles, drones. The caller initialises
-  // them.
+  // Creates anything else (explosions, ship deaths, projectiles, drones) from its template. The caller must initialise
+  // it.
   virtual SceneObject& Create(const IPrefabKey& key) = 0;
-  virtual SceneObject& Prefab(const IPrefabKey& key) = 0;            // the shared template, to be read only
-  virtual const Event<ObjectMadeEventArgs>& ObjectMade() const = 0;  // it is set up, but has done nothing yet
+  virtual SceneObject& Prefab(const IPrefabKey& key) = 0;  // the shared template; don't change it
+  // Raised when a new object is set up, before the caller gets it.
+  virtual const Event<ObjectMadeEventArgs>& ObjectMade() const = 0;
 
   const CaptainExo& GetCaptainExo(const IPrefabKey& captainKey);
   const Bodykit& GetBodykit(const IPrefabKey& bodykitKey);
@@ -107,11 +108,12 @@ class ISoundFactoryProvider {
   ISingleSoundPlayer* _uiSoundPlayer = nullptr;
 };
 
-// One for the whole battle; both cruisers see the same.
+// The services that both cruisers share. There is one instance per battle.
 class IFactoryProvider final {
  public:
   IFactoryProvider(BattleContext& context, IPrefabFactory& prefabFactory, ISettingsManager* settingsManager = nullptr);
-  // The pools of units need the interface; nothing else is asked for before.
+  // Creates the pools and the sound players. Must be called before any of them is used. Some pools need the user
+  // interface.
   void Initialise(IUIManager& uiManager);
 
   battle::Airspace& Airspace() const { return *_airspace; }
@@ -147,12 +149,12 @@ class IFactoryProvider final {
 };
 using FactoryProvider = IFactoryProvider;
 
-// One for each cruiser, handed to all that it builds.
+// The services that a cruiser passes to everything it builds. There is one instance per cruiser.
 class ICruiserSpecificFactories {
  public:
   virtual ~ICruiserSpecificFactories() = default;
   virtual battle::AircraftProvider& AircraftProvider() const = 0;
-  virtual IPrioritisedSoundPlayer& BuildableEffectsSoundPlayer() const = 0;  // silent for the opponent
+  virtual IPrioritisedSoundPlayer& BuildableEffectsSoundPlayer() const = 0;  // silent for the opponent's cruiser
   virtual IDroneFeedbackFactory& DroneFeedbackFactory() const = 0;
   virtual battle::GlobalBoostProviders& GlobalBoostProviders() const = 0;
   virtual ITurretStatsFactory& TurretStatsFactory() const = 0;

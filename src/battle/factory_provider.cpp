@@ -52,9 +52,9 @@ void IFactoryProvider::Initialise(IUIManager& uiManager) {
         AudioSource& source = _prefabFactory.Create(data::StaticPrefabKeys::AudioSource).Get<AudioSource>();
         return scene.Make<AudioSourcePoolable>(scene.Make<AudioSourceWF>(source), scene);
       });
-  audioSourcePool.AddCapacity(_context.rules.combat.soundsAtOnce);
+  audioSourcePool.AddCapacity(_context.rules.combat.maxSoundsAtOnce);
   _sound._soundPlayer =
-      &scene.Make<warfleet::SoundPlayer>(soundFetcher, audioSourcePool, _context.rules.combat.soundsAtOnce);
+      &scene.Make<warfleet::SoundPlayer>(soundFetcher, audioSourcePool, _context.rules.combat.maxSoundsAtOnce);
   _sound._uiSoundPlayer =
       &scene.Make<SingleSoundPlayer>(soundFetcher, makeSource("UISoundsAudioSource", SoundKind::Interface));
   _sound._dummySoundPlayer = &scene.Make<warfleet::DummySoundPlayer>();

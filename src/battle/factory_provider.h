@@ -1,4 +1,4 @@
-// What each cruiser hands to all that it builds: see factories.h.
+// The services that a cruiser passes to everything that it builds: see factories.h.
 #pragma once
 
 #include "battle/factories.h"

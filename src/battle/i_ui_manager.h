@@ -1,5 +1,4 @@
-// What the battle tells the player's interface. The interface implements it; a battle without one has a silent
-// stand-in.
+// Lets the battle control the player's user interface. A battle without one uses DummyUIManager.
 #pragma once
 
 #include "battle/buildables/i_building.h"
@@ -29,7 +28,7 @@ class IUIManager {
   virtual BuildingCategory GetBuildingCategory() const = 0;
 };
 
-// For battles that nobody looks at.
+// Does nothing, for battles without a user interface.
 class DummyUIManager final : public IUIManager {
  public:
   void HideCurrentlyShownMenu() override {}

@@ -19,8 +19,8 @@ data::UnitKey BuildableKeyFactory::CreateUnitKey(const IUnit& unit) {
 template <class TKey>
 static void AddNew(std::map<std::string, TKey>& keys, const std::string& name, const TKey& key) {
   if (!keys.emplace(name, key).second) {
-    throw std::invalid_argument(key.PrefabName() + " has the name of " + keys.at(name).PrefabName() + ", \"" + name +
-                                "\": its template needs a stringKeyName or stringKeyBase of its own");
+    throw std::invalid_argument(key.PrefabName() + " has the same name as " + keys.at(name).PrefabName() + ", \"" +
+                                name + "\": its template needs its own stringKeyName or stringKeyBase");
   }
 }
 
@@ -32,7 +32,7 @@ BuildingNameToKey::BuildingNameToKey(const std::vector<data::BuildingKey>& keys,
 
 UnitNameToKey::UnitNameToKey(const std::vector<data::UnitKey>& keys, IPrefabFactory& prefabFactory) {
   for (const data::UnitKey& key : keys) {
-    if (!Templates::Exists(PrefabFetcher::AddressOf(key))) continue;  // not offered
+    if (!Templates::Exists(PrefabFetcher::AddressOf(key))) continue;
     _unitNameToKey.emplace(prefabFactory.GetUnitWrapperPrefab(key).Buildable().Name(), key);
   }
 }

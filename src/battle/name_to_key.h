@@ -1,4 +1,4 @@
-// From what a menu shows, or a battle object is, back to the key of its template.
+// Finds template keys for battle objects, and for the names that menus show.
 #pragma once
 
 #include <map>
@@ -14,14 +14,14 @@ class IBuilding;
 class IPrefabFactory;
 class IUnit;
 
-// Unlock levels and loadouts are looked up with keys made from the object.
+// Creates the key of the template from which a building or unit was made.
 struct BuildableKeyFactory {
   static data::BuildingKey CreateBuildingKey(const IBuilding& building);
   static data::UnitKey CreateUnitKey(const IUnit& unit);
 };
 
-// Names are those that the player reads. Asking for one that is not there throws std::out_of_range; two equal names are
-// an error of the texts, and throw std::invalid_argument.
+// Finds keys by display name. GetKey throws std::out_of_range for an unknown name. The constructor throws
+// std::invalid_argument if two templates have the same name.
 class BuildingNameToKey {
  public:
   BuildingNameToKey(const std::vector<data::BuildingKey>& keys, IPrefabFactory& prefabFactory);
@@ -31,7 +31,7 @@ class BuildingNameToKey {
   std::map<std::string, data::BuildingKey> _buildingNameToKey;
 };
 
-// Of units with the same name the first one counts.
+// If several units share a name, GetKey returns the first one.
 class UnitNameToKey {
  public:
   UnitNameToKey(const std::vector<data::UnitKey>& keys, IPrefabFactory& prefabFactory);

@@ -1,4 +1,4 @@
-// Carries out what a side's player asks for, after looking whether it can be done.
+// Checks and carries out the orders of a side's player.
 #pragma once
 
 #include <functional>
@@ -9,7 +9,7 @@ namespace warfleet::battle {
 
 class IUserChosenTargetHelper;
 
-// One that was found possible, for whoever has it carried out elsewhere.
+// An order that has passed its checks. A guest sends it to the host instead of carrying it out.
 struct Order {
   enum class Kind { Construct, Demolish, DroneFocus, RepairFocus, StartUnit, PauseUnit, ResumeUnit, ChooseTarget };
   friend const char* NamesOf(Kind) {
@@ -21,7 +21,8 @@ struct Order {
   const SceneObject* prefab = nullptr;
 };
 
-// For all guns in range, by the player: a building, unless it is only a plan, or the cruiser.
+// Returns whether the player can choose this target for all guns in range. It must be a cruiser, or a building whose
+// construction has started.
 bool CanBeChosen(const ITarget& target);
 
 class PlayerCommands : public IPlayerCommands {

@@ -1,4 +1,4 @@
-// Makes what a battle between two players will use up before it is needed, so that no shot has to wait for it.
+// Fills the object pools of a match in advance, so that no shot has to wait for a new object.
 #pragma once
 
 #include "engine/base/task.h"
@@ -10,8 +10,8 @@ class IFactoryProvider;
 
 class PoolFiller final : public Component {
  public:
-  // One of each kind at once, the others one by one while the battle runs. Where it is only shown, units and
-  // projectiles come from the other device.
+  // Immediately creates all drones and one object of each remaining kind, then the others one by one while the battle
+  // runs. A guest's device skips units and projectiles, because it creates them when the host reports them.
   void Begin(IFactoryProvider& factoryProvider);
 
  private:

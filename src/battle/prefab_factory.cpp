@@ -11,7 +11,8 @@
 
 namespace warfleet::battle {
 
-// What a copy makes for itself stays with the scene, whoever asked for it.
+// Everything that the new object allocates belongs to the scene's arena, even if the caller is currently creating
+// objects in another arena.
 SceneObject& PrefabFactory::Create(const IPrefabKey& key) {
   const Scene::MakingIn making(_scene, _scene.GetArena());
   const SceneObject& prefab = Prefab(key);

@@ -1,4 +1,4 @@
-// Copies templates into a battle and sets each copy up, once.
+// Creates battle objects by cloning their templates, and initialises them.
 #pragma once
 
 #include "battle/factories.h"
@@ -11,7 +11,7 @@ class PrefabFactory final : public IPrefabFactory {
   PrefabFactory(Scene& scene, IPrefabFetcher& prefabFetcher, const ILocTable& commonStrings)
       : _scene(scene), _prefabCache(prefabFetcher, commonStrings), _commonStrings(commonStrings) {}
 
-  // To be filled before the battle begins; what is missing is read when it is first asked for.
+  // The cache can be filled before the battle begins. Templates that are missing from it are loaded on first use.
   warfleet::PrefabCache& PrefabCache() { return _prefabCache; }
 
   const IBuildableWrapper<IBuilding>& GetBuildingWrapperPrefab(const IPrefabKey& key) override;

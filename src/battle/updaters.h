@@ -1,4 +1,5 @@
-// Shared ticks, so that polling can be thinned out, tied to the physics step, or switched off as a whole.
+// Shared update events. They let objects update once per frame, once per physics step or less often, and can be
+// switched off for all subscribers at once.
 #pragma once
 
 #include "engine/base/event.h"
@@ -9,7 +10,7 @@ namespace warfleet::battle {
 class IUpdater {
  public:
   virtual ~IUpdater() = default;
-  virtual float DeltaTime() const = 0;  // game time that the tick covers
+  virtual float DeltaTime() const = 0;  // game time that the tick covers, in seconds
   virtual const Event<>& Updated() const = 0;
 };
 
@@ -22,18 +23,18 @@ class ISwitchableUpdater : public virtual IUpdater {
 class IUpdaterProvider {
  public:
   virtual ~IUpdaterProvider() = default;
-  // For what is seen: these run also where a battle is only shown.
+  // For presentation. It also ticks in scenes that don't simulate.
   virtual IUpdater& PerFrameUpdater() const = 0;
-  // For keys and wheel: off while the player does not see the battle yet.
+  // For keyboard and mouse wheel input. It is disabled until the player sees the battle.
   virtual ISwitchableUpdater& SwitchableUpdater() const = 0;
-  // For what is decided.
+  // For game logic.
   virtual IUpdater& PhysicsUpdater() const = 0;
   virtual IUpdater& SlowUpdater() const = 0;      // every 0.1 s of game time
   virtual IUpdater& VerySlowUpdater() const = 0;  // every 0.2 s
   virtual IUpdater& BarrelControllerUpdater() const = 0;
 };
 
-// Passes every tick on while it is enabled.
+// Forwards every tick while it is enabled.
 class Updater final : public ISwitchableUpdater {
  public:
   float DeltaTime() const override { return _deltaTime; }
@@ -52,7 +53,7 @@ class Updater final : public ISwitchableUpdater {
   Event<> _updated;
 };
 
-// Collects ticks until an interval has passed; what goes beyond it is dropped.
+// Ticks once per interval. Time beyond the interval is not carried over to the next one.
 class MultiFrameUpdater final : public IUpdater {
  public:
   explicit MultiFrameUpdater(float intervalInS) : _intervalInS(intervalInS) {}

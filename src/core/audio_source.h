@@ -1,11 +1,12 @@
-// Sound sources as the game sees them: their volume can follow the settings, and pools can reuse them.
+// Wraps audio sources for the game, and pauses all sounds of a battle.
 #pragma once
 
 #include "engine/sound/audio.h"
 
 namespace warfleet {
 
-// Whoever outlives the scene may still turn the volume or stop: that does nothing once the source has gone.
+// IsPlaying, Stop, Volume and SetVolume stay safe after the source has been removed, because some callers outlive the
+// scene.
 class IAudioSource final {
  public:
   explicit IAudioSource(AudioSource& source) : _source(source), _exists(source) {}
@@ -20,7 +21,7 @@ class IAudioSource final {
   void SetPosition(Vector2 position) { _source.GameObject().SetWorldPosition(position); }
   bool IsActive() const { return _source.GameObject().IsActive(); }
   void SetIsActive(bool isActive) { _source.GameObject().SetActive(isActive); }
-  // Placed in the world, or heard everywhere alike.
+  // A spatial sound comes from its position in the world; any other is equally loud everywhere.
   void Play(bool isSpatial = true, bool loop = false) {
     _source.spatialBlend = isSpatial ? 1 : 0;
     _source.looping = loop;
@@ -36,7 +37,7 @@ class IAudioSource final {
 };
 using AudioSourceWF = IAudioSource;
 
-// Silences everything at once, and lets it go on where it was.
+// Pauses all sounds except those of the interface and the music, and resumes them where they stopped.
 class AudioListenerWF final {
  public:
   void Pause() { Audio::Device().SetPaused(true); }

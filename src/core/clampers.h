@@ -1,4 +1,4 @@
-// Shapes, and what keeps values and positions inside them.
+// Ranges and shapes, and clampers that keep values and positions inside them.
 #pragma once
 
 #include <algorithm>
@@ -9,7 +9,7 @@
 
 namespace warfleet {
 
-// From the smaller to the larger of two values, in whichever order they are given.
+// A range between two values, which may be given in either order.
 struct OrderedRange : Range<float> {
   OrderedRange(float value1, float value2) : Range<float>{std::min(value1, value2), std::max(value1, value2)} {}
 };
@@ -18,7 +18,7 @@ struct Rectangle {
   float MinX, MaxX, MinY, MaxY;
 };
 
-// A triangle on a level base.
+// An isosceles triangle on a horizontal base.
 class Pyramid {
  public:
   Pyramid(Vector2 bottomLeftVertex, Vector2 bottomRightVertex, Vector2 topCenterVertex)
@@ -28,12 +28,12 @@ class Pyramid {
   float Width() const { return BottomRightVertex.x - BottomLeftVertex.x; }
   float Height() const { return TopCenterVertex.y - BottomLeftVertex.y; }
 
-  // The height of the roof above x. Beyond the base it lies below the ground.
+  // Returns the y of the triangle's sloping side at this x. Beyond the ends of the base, it lies below the base.
   float FindMaxY(float globalXPosition) const {
     const float halfWidth = Width() / 2;
     return BottomLeftVertex.y + Height() * (halfWidth - std::abs(TopCenterVertex.x - globalXPosition)) / halfWidth;
   }
-  // How wide it is at a height above the ground.
+  // Returns the range of x that lies inside the triangle at the given height above its base.
   Range<float> FindGlobalXRange(float localYPosition) const {
     const float halfWidth = Width() * (1 - localYPosition / Height()) * 0.5f;
     return {TopCenterVertex.x - halfWidth, TopCenterVertex.x + halfWidth};
@@ -54,7 +54,7 @@ class Clamper final : public IClamper {
   }
 };
 
-// Lets a value run a little beyond both ends.
+// Allows a value to overshoot both ends of the range by `buffer`.
 class BufferClamper final : public IClamper {
  public:
   explicit BufferClamper(float buffer) : _buffer(buffer) {}

@@ -10,8 +10,8 @@ namespace warfleet {
 static const RegisterComponents<ClickHandlerWrapper> registered;
 
 void ClickHandler::OnClick(double timeSinceGameStartInS) {
-  if (IsSecond(timeSinceGameStartInS)) {
-    _lastClickTime = std::numeric_limits<float>::lowest();  // a third click is a single one again
+  if (IsDoubleClick(timeSinceGameStartInS)) {
+    _lastClickTime = std::numeric_limits<float>::lowest();  // so that a third click counts as a single click again
     _doubleClick.Raise();
   } else {
     _lastClickTime = timeSinceGameStartInS;
@@ -27,8 +27,8 @@ ClickHandler& ClickHandlerWrapper::GetClickHandler(float doubleClickThresholdInS
 bool ClickHandlerWrapper::OnPointer(const PointerEvent& event) {
   if (event.kind != PointerEvent::Kind::Click || !_clickHandler) return false;
   const double now = GetScene().GetClock().UnscaledTime();
-  // The first click may open a panel and move the view: the second one is still meant for this.
-  if (!_clickHandler->IsSecond(now))
+  // The first click may open a panel or move the view. The second click must still reach this object.
+  if (!_clickHandler->IsDoubleClick(now))
     ui::PointerRouter::Instance().AwaitSecondClick(GameObject(), event.position,
                                                    _clickHandler->DoubleClickThresholdInS());
   _clickHandler->OnClick(now);

@@ -1,4 +1,4 @@
-// Single and double clicks on something in the battle.
+// Tells single clicks from double clicks on an object in the battle.
 #pragma once
 
 #include <limits>
@@ -14,7 +14,7 @@ class ClickHandler {
   const Event<>& SingleClick() const { return _singleClick; }
   const Event<>& DoubleClick() const { return _doubleClick; }
   void OnClick(double timeSinceGameStartInS);
-  bool IsSecond(double timeSinceGameStartInS) const {  // a click then would be a double one
+  bool IsDoubleClick(double timeSinceGameStartInS) const {  // whether a click at this time would be a double click
     return timeSinceGameStartInS - _lastClickTime <= _doubleClickThresholdInS;
   }
   float DoubleClickThresholdInS() const { return _doubleClickThresholdInS; }
@@ -26,7 +26,7 @@ class ClickHandler {
   Event<> _doubleClick;
 };
 
-// Hears the pointer on its object. The clock is the real one: a double click is as quick in slow motion.
+// Receives the clicks on its object. Measures real time, so that slow motion doesn't affect double clicks.
 class ClickHandlerWrapper final : public Component {
  public:
   ClickHandler& GetClickHandler(float doubleClickThresholdInS);

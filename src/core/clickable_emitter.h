@@ -1,4 +1,4 @@
-// Anything that tells when it is clicked: a button, a slot, a cruiser, the sea behind them.
+// Anything that raises an event when it is clicked: a button, a slot, a cruiser or the sea behind them.
 #pragma once
 
 #include "engine/base/event.h"

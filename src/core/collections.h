@@ -1,4 +1,4 @@
-// Small holders of values, and what is often asked of lists and records.
+// Small value types, and helpers for lists and records.
 #pragma once
 
 #include <algorithm>
@@ -22,7 +22,8 @@ struct Range {
 template <class T>
 using IRange = const Range<T>;
 
-// A list that is walked round and round. It stands on the last item at first, so that the first `Next` gives the first.
+// A list that starts over after its last item. Its index starts at the last item, so that the first call of `Next`
+// returns the first item.
 template <class T>
 class CircularList {
  public:
@@ -51,14 +52,13 @@ class CircularList {
 template <class T>
 using ICircularList = CircularList<T>;
 
-// A box into which something is delivered later.
+// Holds a value that is delivered later.
 template <class T>
 struct Container {
   T Value{};
 };
 
-// The hash of a record from those of its fields, for tables; equal records have equal hashes. A missing field is left
-// out.
+// Combines the hashes of a record's fields, for use in hash tables. Null pointers are skipped.
 template <class... Fields>
 int32_t GetHashCode(const Fields&... fields) {
   uint32_t hash = 17;
@@ -74,13 +74,13 @@ int32_t GetHashCode(const Fields&... fields) {
   return static_cast<int32_t>(hash);
 }
 
-// "Longbow" of "Hulls/Longbow".
+// Returns "Longbow" for "Hulls/Longbow".
 inline std::string GetFileName(std::string_view path, char deliminator) {
   const size_t last = path.rfind(deliminator);
   return std::string(last == std::string_view::npos || last + 1 == path.size() ? path : path.substr(last + 1));
 }
 
-// Two objects that may be missing: both, or equal.
+// Compares two pointers by the objects that they point to. Two null pointers are equal.
 template <class Pointer>
 bool SmartEquals(const Pointer& first, const Pointer& second) {
   return first == second || (first && second && *first == *second);
@@ -91,7 +91,7 @@ bool Contains(const std::vector<T>& items, const T& item) {
   return std::find(items.begin(), items.end(), item) != items.end();
 }
 
-// The third of four and of five.
+// Returns the middle item or, if the count is even, the later of the two in the middle.
 template <class T>
 const T& Middle(const std::vector<T>& list) {
   return list.at(list.size() / 2);

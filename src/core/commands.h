@@ -1,4 +1,4 @@
-// Conditions that tell when they change, and commands that know whether they can be executed.
+// Conditions that raise an event when they change, and commands that know whether they can be executed.
 #pragma once
 
 #include <functional>
@@ -15,7 +15,7 @@ class IBroadcastingFilter {
   virtual const Event<>& PotentialMatchChange() const = 0;
 };
 
-// The settable side of a condition: the tutorial and the end of a battle switch features through it.
+// The writable side of a condition. The tutorial and the end of a battle use it to switch features on and off.
 class IPermitter {
  public:
   virtual ~IPermitter() = default;
@@ -38,7 +38,7 @@ class BroadcastingFilter : public IBroadcastingFilter, public IPermitter {
   Event<> _potentialMatchChange;
 };
 
-// Switches several conditions at once.
+// Sets several conditions at once.
 class CompositeBroadcastingFilter final : public BroadcastingFilter {
  public:
   CompositeBroadcastingFilter(bool isMatch, std::vector<BroadcastingFilter*> filters)
@@ -46,7 +46,7 @@ class CompositeBroadcastingFilter final : public BroadcastingFilter {
     CompositeBroadcastingFilter::SetIsMatch(isMatch);
   }
   void SetIsMatch(bool isMatch) override {
-    if (isMatch == IsMatch()) return;  // a member that was set by itself stays as it is
+    if (isMatch == IsMatch()) return;  // filters that were set individually keep their values
     for (BroadcastingFilter* filter : _filters) filter->SetIsMatch(isMatch);
     BroadcastingFilter::SetIsMatch(isMatch);
   }
@@ -66,7 +66,7 @@ class StaticBroadcastingFilter final : public IBroadcastingFilter {
   Event<> _never;
 };
 
-// A condition on one of many things.
+// A condition that is checked for one element at a time.
 template <class TElement>
 class IFilter {
  public:
@@ -97,7 +97,7 @@ class ICommandBase {
   virtual ~ICommandBase() = default;
   virtual bool CanExecute() const = 0;
   virtual const Event<>& CanExecuteChanged() const = 0;
-  virtual void EmitCanExecuteChanged() = 0;  // by the owner, whenever the answer may have changed
+  virtual void EmitCanExecuteChanged() = 0;  // the owner must call this whenever CanExecute may have changed
 };
 
 class ICommand : public virtual ICommandBase {

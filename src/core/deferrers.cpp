@@ -7,9 +7,9 @@ namespace warfleet {
 
 static const RegisterComponents<TimeScaleDeferrer, RealTimeDeferrer, CoroutineStarter> registered;
 
-// The scene asks for one life; a deferred action hangs on that of the deferrer too.
+// The scene drops an action if its owner has gone. This wrapper also drops the action if the deferrer has gone.
 static auto WhileAlive(const TaskOwner& deferrer, std::function<void()> action) {
-  return [live = deferrer.TasksLive(), action = std::move(action)] {
+  return [live = deferrer.AliveFlag(), action = std::move(action)] {
     if (*live) action();
   };
 }
@@ -27,7 +27,7 @@ void CoroutineStarter::StartRoutine(std::function<bool()> step) {
 }
 
 void CoroutineStarter::SimulateFrame(float) {
-  // A step may start others, or switch this object off.
+  // Iterates over a copy, because a step may start another routine or deactivate this object.
   for (const auto& routine : std::vector(_routines)) {
     if (!(*routine)()) std::erase(_routines, routine);
     if (!IsActiveAndEnabled()) return;
@@ -41,7 +41,7 @@ void Debouncer::Debounce(std::function<void()> action) {
 }
 
 void DeferredDebouncer::Debounce(std::function<void()> action) {
-  EndTasks();  // those that were asked for before
+  EndTasks();  // drops the earlier requests
   _deferrer.Defer(*this, std::move(action), _debounceTimeInS);
 }
 

@@ -1,4 +1,4 @@
-// Doing things later, or less often than asked.
+// Runs actions later, or less often than requested.
 #pragma once
 
 #include <functional>
@@ -11,18 +11,20 @@ namespace warfleet {
 class IDeferrer {
  public:
   virtual ~IDeferrer() = default;
-  // Once, in a later frame, even without any delay. It lapses when its owner has gone by then, or returned to its pool.
+  // Runs the action once, in a later frame even if the delay is 0. The action is dropped if its owner has been
+  // destroyed or returned to its pool by then.
   virtual void Defer(const TaskOwner& owner, std::function<void()> action, float delayInS) = 0;
 };
 
-// In game time: a pause holds it up. What it has been asked to do lapses when its object is switched off or removed.
+// Measures delays in game time, which stops during a pause. Drops its pending actions when its object is deactivated or
+// removed.
 class TimeScaleDeferrer final : public Component, public IDeferrer {
  public:
   void Defer(const TaskOwner& owner, std::function<void()> action, float delayInS) override;
   void OnSwitchedOff() override { EndLife(); }
 };
 
-// In real time, through every pause.
+// Measures delays in real time, which continues during a pause.
 class RealTimeDeferrer final : public Component, public IDeferrer {
  public:
   void Defer(const TaskOwner& owner, std::function<void()> action, float delayInS) override;
@@ -42,7 +44,7 @@ class IDeferrerProvider final {
 };
 using DeferrerProvider = IDeferrerProvider;
 
-// Always the same delay.
+// Defers every action by the same delay.
 class IConstantDeferrer {
  public:
   virtual ~IConstantDeferrer() = default;
@@ -61,17 +63,17 @@ class ConstantDeferrer final : public IConstantDeferrer {
   const float _delayInS;
 };
 
-// At once.
+// Runs actions immediately.
 class DummyConstantDeferrer final : public IConstantDeferrer {
  public:
   void Defer(const TaskOwner&, std::function<void()> action) override { action(); }
 };
 
-// Runs work that goes on from frame to frame, for those who are no components.
+// Runs work that is spread over several frames, on behalf of classes that aren't components.
 class ICoroutineStarter {
  public:
   virtual ~ICoroutineStarter() = default;
-  // The first step is taken at once, the others one a frame, until a step answers false.
+  // Calls `step` immediately, then once per frame until it returns false.
   virtual void StartRoutine(std::function<bool()> step) = 0;
 };
 
@@ -91,7 +93,7 @@ class IDebouncer {
   virtual void Debounce(std::function<void()> action) = 0;
 };
 
-// Does the first of several quick requests and drops the rest.
+// Runs the first of several requests in quick succession and drops the others.
 class Debouncer final : public IDebouncer {
  public:
   Debouncer(const ITimeSinceGameStartProvider& time, float debounceTimeInS)
@@ -104,7 +106,7 @@ class Debouncer final : public IDebouncer {
   float _lastChangeTimestamp = std::numeric_limits<float>::lowest();
 };
 
-// Does the last of several quick requests, once no more have come for a while.
+// Runs only the last of several requests in quick succession, once `debounceTimeInS` has passed without another.
 class DeferredDebouncer final : public IDebouncer, public TaskOwner {
  public:
   DeferredDebouncer(IDeferrer& deferrer, float debounceTimeInS)

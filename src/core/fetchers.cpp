@@ -21,7 +21,7 @@ SceneObject& IPrefabFetcher::GetPrefab(const IPrefabKey& prefabKey) {
   try {
     return Templates::Load(address);
   } catch (const std::exception& fault) {
-    if (Templates::Exists(address)) log::Exception(fault);  // says which line is wrong
+    if (Templates::Exists(address)) log::Exception(fault);  // this message names the faulty line of the template
     throw std::invalid_argument("Failed to retrieve prefab: " + address);
   }
 }
@@ -44,7 +44,7 @@ std::string ISoundFetcher::CreateSoundPath(const SoundKey& soundKey) {
 
 Ready<const AudioClip*> ISoundFetcher::GetSoundAsync(const SoundKey& soundKey) {
   static const AudioClip silence{.name = "", .lengthInS = 0, .isStandIn = true};
-  static std::string address;  // its memory is kept
+  static std::string address;  // static to reuse its memory, since battles play many sounds
   WriteSoundPath(soundKey, address);
   return clips::Exists(address) ? clips::Find(address) : &silence;
 }

@@ -1,4 +1,4 @@
-// The road from keys and addresses to templates, sounds and pictures.
+// Finds templates, sounds and pictures by their keys or addresses.
 #pragma once
 
 #include <coroutine>
@@ -16,7 +16,7 @@ class AudioClip;
 class IPrefabKey;
 class Picture;
 
-// An answer that is there at once, also for those who would wait for it.
+// A result that is available immediately, but can also be awaited.
 template <class T>
 class Ready {
  public:
@@ -35,7 +35,7 @@ class Ready {
 
 class IPrefabFetcher final {
  public:
-  // The shared template; throws with its address when it cannot be had.
+  // Returns the shared template, not a copy. If it cannot be loaded, throws an exception that names its address.
   SceneObject& GetPrefab(const IPrefabKey& prefabKey);
   static std::string AddressOf(const IPrefabKey& prefabKey);
 
@@ -53,7 +53,7 @@ using PrefabFetcher = IPrefabFetcher;
 
 class ISoundFetcher final {
  public:
-  // Never fails and never gives null: a sound that does not exist is a silent clip.
+  // Never throws and never returns null: if the sound doesn't exist, returns a silent clip.
   Ready<const AudioClip*> GetSoundAsync(const SoundKey& soundKey);
   static std::string CreateSoundPath(const SoundKey& soundKey);
 };
@@ -65,7 +65,7 @@ class SpriteFetcher final {
   Ready<std::vector<const Picture*>> GetMultiSpritesAsync(std::string_view spritePath);
 };
 
-// The background of each arena, by the number of its map.
+// Finds the background picture of an arena by the number of its `Map`.
 class PvPArenaBackgroundSpriteProvider final {
  public:
   explicit PvPArenaBackgroundSpriteProvider(SpriteFetcher& spriteFetcher) : _spriteFetcher(spriteFetcher) {}
@@ -76,7 +76,7 @@ class PvPArenaBackgroundSpriteProvider final {
   SpriteFetcher& _spriteFetcher;
 };
 
-// Skies: "Skybox4-Cold".
+// Finds sky pictures by name, such as "Skybox4-Cold".
 class MaterialFetcher final {
  public:
   Ready<const Picture*> GetMaterialAsync(std::string_view materialName);

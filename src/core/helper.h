@@ -1,4 +1,4 @@
-// Small rules that many places share.
+// Small helpers that are used throughout the game.
 #pragma once
 
 #include <algorithm>
@@ -8,7 +8,7 @@
 
 namespace warfleet {
 
-// Whatever listens or holds on to something lets go of it in `DisposeManagedState`.
+// Implemented by classes that must unsubscribe or release something before their scene destroys them.
 class IManagedDisposable {
  public:
   virtual ~IManagedDisposable() = default;
@@ -20,20 +20,20 @@ class DummyManagedDisposable final : public IManagedDisposable {
   void DisposeManagedState() override {}
 };
 
-// The campaign has eight stages; these are their first levels, counted from 0.
+// The first level of each of the campaign's eight stages, counted from 0.
 struct LevelStages {
   static constexpr int STAGE_1 = 0, STAGE_2 = 3, STAGE_3 = 7, STAGE_4 = 10, STAGE_5 = 15, STAGE_6 = 18, STAGE_7 = 22,
                        STAGE_8 = 26;
   static constexpr std::array STAGE_STARTS{STAGE_1, STAGE_2, STAGE_3, STAGE_4, STAGE_5, STAGE_6, STAGE_7, STAGE_8};
 
-  // Of a level counted from 1, as the player counts them.
+  // Unlike the constants above, `levelNum` counts from 1.
   static constexpr bool IsFirstOfStage(int levelNum) {
     return std::find(STAGE_STARTS.begin(), STAGE_STARTS.end(), levelNum - 1) != STAGE_STARTS.end();
   }
 };
 
 struct Helper {
-  // Of 7: 3, or 4 when rounded up; of -7: -3 or -4.
+  // Rounds towards 0, or away from it with `roundUp`: half of 7 is 3 or 4, half of -7 is -3 or -4.
   static constexpr int Half(int number, bool roundUp) { return number / 2 + (roundUp ? number % 2 : 0); }
 };
 

@@ -1,4 +1,4 @@
-// What the tutorial can point at: buttons, and things in the battle.
+// Interfaces for everything that the tutorial can highlight: buttons, and objects in the battle.
 #pragma once
 
 #include "engine/base/maths.h"
@@ -9,7 +9,7 @@ namespace ui {
 class Rect;
 }
 
-// A rectangle on the screen, in pixels from the lower left.
+// A rectangle on the screen, in pixels from the lower left corner.
 class HighlightArgs {
  public:
   HighlightArgs(Vector2 centerPosition, Vector2 bottomLeftPosition, Vector2 size)

@@ -1,4 +1,4 @@
-// A table of texts in the player's language.
+// A table of localised strings.
 #pragma once
 
 #include <map>
@@ -9,10 +9,10 @@ namespace warfleet {
 
 struct Locale;
 
-// It always answers: what is missing says so in place of its text.
+// Never fails: if a string is missing, returns a message that says so.
 class ILocTable final {
  public:
-  // Reads assets/Texts/LOCALE/NAME.txt; without such a file every text reads "handle had no result".
+  // Reads assets/Texts/LOCALE/NAME.txt. If the file cannot be read, every string is "handle had no result".
   ILocTable(const Locale& locale, std::string_view name);
   std::string GetString(std::string_view key) const;
   const std::map<std::string, std::string, std::less<>>& Entries() const { return _entries; }

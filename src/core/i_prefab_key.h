@@ -1,4 +1,4 @@
-// Names a template by its path.
+// Identifies a template by its path.
 #pragma once
 
 #include <string>

@@ -1,4 +1,4 @@
-// The only way from one scene to another. The landing scene's controller implements it for the whole run.
+// Changes scenes. The landing scene's controller implements this interface for as long as the game runs.
 #pragma once
 
 #include <exception>
@@ -10,12 +10,13 @@ class ISceneNavigator {
  public:
   virtual ~ISceneNavigator() = default;
   virtual void GoToScene(const std::string& sceneName, bool stopMusic) = 0;
-  virtual void SceneLoaded(const std::string& sceneName) = 0;  // told by a scene's controller once it is ready
-  virtual void Tell(const std::string& message) = 0;           // the player, in front of whatever scene stands next
-  // Told by a scene that cannot be set up, or not go on: the player gets back to the menus, with a word about it.
+  virtual void SceneLoaded(const std::string& sceneName) = 0;  // called by a scene's controller once the scene is ready
+  virtual void Tell(const std::string& message) = 0;           // shows the message as soon as no scene is loading
+  // Called when a scene cannot be set up or cannot continue. Returns the player to the menus and shows a message.
   virtual void SceneFailed(const std::exception& reason) = 0;
 
-  // That of this run. While there is none (a scene was opened by itself) it is one that goes nowhere.
+  // Returns the current navigator. If a scene was opened on its own, there is none; the result is then a stand-in that
+  // only logs messages and failures.
   static ISceneNavigator& Current();
   static bool IsThere();
   static void SetCurrent(ISceneNavigator* navigator);

@@ -1,4 +1,4 @@
-// Who plays sounds for the game: one after another, by priority, or at places in the world.
+// Interfaces for playing sounds: one at a time, by priority, or at positions in the world.
 #pragma once
 
 #include "core/sound_keys.h"
@@ -8,7 +8,7 @@ namespace warfleet {
 
 class AudioClip;
 
-// One source for all: a new sound ends the one before.
+// Plays one sound at a time: a new sound stops the previous one.
 class ISingleSoundPlayer {
  public:
   virtual ~ISingleSoundPlayer() = default;
@@ -18,17 +18,19 @@ class ISingleSoundPlayer {
   virtual void Stop() = 0;
 };
 
-// Announcements: a more important one interrupts, a less important one is dropped while another is heard.
+// Plays one announcement at a time. A new one interrupts the current one if its priority is higher, and is dropped
+// otherwise.
 class IPrioritisedSoundPlayer {
  public:
   virtual ~IPrioritisedSoundPlayer() = default;
   virtual bool Enabled() const = 0;
   virtual void SetEnabled(bool enabled) = 0;
   virtual void PlaySound(const PrioritisedSoundKey& key) = 0;
-  virtual bool IsDrowned(const PrioritisedSoundKey& key) const = 0;  // by another that is heard
+  // Returns whether a different sound with the same or a higher priority is playing.
+  virtual bool IsMasked(const PrioritisedSoundKey& key) const = 0;
 };
 
-// Sounds at places in the battle.
+// Plays sounds at positions in the battle.
 class ISoundPlayer {
  public:
   virtual ~ISoundPlayer() = default;

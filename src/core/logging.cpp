@@ -111,7 +111,7 @@ const std::map<std::string_view, bool>& Logging::TagsToActiveness() {
   return tags;
 }
 
-// "GetItem" of "TPoolable *warfleet::Pool<...>::GetItem(const TArgs &)".
+// Returns "GetItem" for "TPoolable *warfleet::Pool<...>::GetItem(const TArgs &)".
 static std::string_view MemberName(std::string_view function) {
   function = function.substr(0, function.rfind('('));
   const size_t before = function.find_last_of(": *&");

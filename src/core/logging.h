@@ -1,5 +1,5 @@
-// Notes for developers, sorted by the area of the game that they come from. Only the areas in `TagsToActiveness` that
-// are switched on are written.
+// Log messages for developers, tagged with the area of the game that they come from. Only messages whose tag is enabled
+// in `TagsToActiveness` are written.
 #pragma once
 
 #include <map>
@@ -11,7 +11,7 @@ namespace warfleet {
 
 enum class LoggingLevel { Warning, Normal, Verbose };
 
-// Some are misspelt; whoever searches old logs relies on them.
+// Some values are misspelt. They stay that way, because searches of old logs rely on them.
 struct Tags {
   static constexpr std::string_view
       AIRCRAFT = "Aircraft",
@@ -51,7 +51,7 @@ class Logging {
  public:
   using Caller = std::source_location;
 
-  static constexpr LoggingLevel LOG_LEVEL = LoggingLevel::Normal;  // what is above is dropped
+  static constexpr LoggingLevel LOG_LEVEL = LoggingLevel::Normal;  // more verbose messages are dropped
   static const std::map<std::string_view, bool>& TagsToActiveness();
 
   // "03:04:05.123 - Generic:  src/core/pool.h:GetItem[42]: what happened"

@@ -1,4 +1,4 @@
-// Values and lists that tell when they change.
+// Values and lists that raise an event when they change.
 #pragma once
 
 #include <algorithm>
@@ -10,8 +10,8 @@
 
 namespace warfleet {
 
-// Setting an equal value does nothing; a different one is stored first and told second. Whoever may only read it gets
-// it const.
+// A value that raises an event after it has changed. Setting an equal value does nothing. Code that may only read the
+// value gets a const reference.
 template <class T>
 class ObservableValue {
  public:
@@ -30,7 +30,7 @@ class ObservableValue {
   Event<> _valueChanged;
 };
 
-// The same thing under the names by which its two kinds of users know it: owners change it, watchers read and listen.
+// Other names for the same class: non-const for the owner, who sets the value, and const for observers.
 template <class T>
 using IObservableValue = const ObservableValue<T>;
 template <class T>
@@ -46,11 +46,11 @@ template <class T>
 struct CollectionChangedEventArgs {
   enum class Action { Add, Remove, Reset };
   Action action;
-  T item;  // of Add and Remove
+  T item;  // the item that was added or removed; empty after a Reset
   size_t index;
 };
 
-// An ordered list that tells of everything that comes and goes.
+// An ordered list that raises an event whenever items are added or removed.
 template <class T>
 class ObservableCollection {
  public:
@@ -66,7 +66,7 @@ class ObservableCollection {
     _items.insert(_items.begin() + index, item);
     _changed.Raise({ChangedArgs::Action::Add, std::move(item), index});
   }
-  // Takes away the first equal item; false when there is none.
+  // Removes the first item that equals this one. Returns false if there is none.
   bool Remove(const T& item) {
     const auto found = std::find(_items.begin(), _items.end(), item);
     if (found == _items.end()) return false;
@@ -85,7 +85,7 @@ class ObservableCollection {
   }
   const Event<ChangedArgs>& CollectionChanged() const { return _changed; }
 
-  // Saved with its items, without those who listen.
+  // Saved games contain the items, not the listeners.
   static constexpr std::string_view SavedName = "ObservableCollection";
   template <class TFields>
   void AddFields(TFields& fields) {

@@ -1,5 +1,4 @@
-// Things that come and go in great numbers (shells, explosions, ships, sounds) are used again instead of being made
-// anew.
+// Reuses objects that come and go in large numbers (shells, explosions, ships, sounds) instead of creating new ones.
 #pragma once
 
 #include <functional>
@@ -10,12 +9,12 @@
 
 namespace warfleet {
 
-// What a pool asks of its items; those that have the same two operations by another road will do as well.
+// What a pool requires of its items. Classes that have these two functions without deriving from this one work as well.
 template <class TArgs>
 class IPoolable {
  public:
   virtual ~IPoolable() = default;
-  virtual const Event<>& Deactivated() const = 0;  // once for each activation, when its use has ended
+  virtual const Event<>& Deactivated() const = 0;  // raised once per activation, when the item is no longer in use
   virtual void Activate(const TArgs& activationArgs) = 0;
 };
 
@@ -23,11 +22,11 @@ template <class TPoolable, class TArgs>
 class IPoolableFactory {
  public:
   virtual ~IPoolableFactory() = default;
-  virtual TPoolable& CreateItem() = 0;  // a new, inactive item, which lives as long as the scene
+  virtual TPoolable& CreateItem() = 0;  // returns a new, inactive item that lives as long as the scene
 };
 
-// Hands out activated items, and takes each back by itself when it tells that it has been deactivated. What an item had
-// still been waiting to do lapses then, so that nothing reaches into its next life.
+// Hands out activated items, and takes each item back when its Deactivated event is raised. The item's pending tasks
+// are cancelled at that moment, so that none of them runs after the item has been reused.
 template <class TPoolable, class TArgs>
 class Pool final {
  public:
@@ -36,19 +35,19 @@ class Pool final {
   explicit Pool(std::function<TPoolable&()> createItem) : _createItem(std::move(createItem)) {}
   Pool(const Pool&) = delete;
 
-  // Makes items in advance.
+  // Creates items in advance.
   void AddCapacity(int capacityToAdd) {
     for (int i = 0; i < capacityToAdd; ++i) _items.push_back(&Create());
   }
 
-  // None when as many are in use as there may be: callers go without the shot, the spark or the sound.
+  // Returns null if MaxLimit items are already in use, so callers must be able to do without one.
   TPoolable* GetItem(const TArgs& activationArgs) {
     if (_items.empty() && _createCount >= MaxLimit) return nullptr;
     TPoolable& item = Take();
     item.Activate(activationArgs);
     return &item;
   }
-  // For items whose look depends on the side: never refused.
+  // For items whose appearance depends on the faction. Ignores MaxLimit.
   template <class TFaction>
   TPoolable& GetItem(const TArgs& activationArgs, TFaction faction) {
     TPoolable& item = Take();
@@ -60,7 +59,7 @@ class Pool final {
   int MaxLimit = 1000;
 
  private:
-  // The one that came back last.
+  // Returns the item that came back to the pool last or, if the pool is empty, a new one.
   TPoolable& Take() {
     if (_items.empty()) return Create();
     TPoolable& item = *_items.back();

@@ -9,7 +9,7 @@ namespace warfleet {
 class IPrefab {
  public:
   virtual ~IPrefab() = default;
-  // Once for the template, whenever a battle reads it, and once more for each copy that needs it.
+  // Called once on the template, when a PrefabCache loads it, and again on each copy that is created for a battle.
   virtual void StaticInitialise(const ILocTable& commonStrings) = 0;
 };
 

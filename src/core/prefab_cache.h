@@ -1,4 +1,4 @@
-// The templates that a battle or the menus work with, each read and set up once.
+// The templates that a battle or the menus use, each loaded and initialised once.
 #pragma once
 
 #include <memory>
@@ -18,17 +18,17 @@ class PrefabCache {
   PrefabCache(IPrefabFetcher& prefabFetcher, const ILocTable& commonStrings)
       : _prefabFetcher(prefabFetcher), _commonStrings(commonStrings) {}
 
-  // Reads everything at once, so that nothing has to be read while a battle runs. One template that cannot be had fails
-  // the whole, once every fault has been logged.
+  // Loads all templates in advance, so that no file has to be read during a battle. If any of them fail, logs every
+  // error and rethrows the first one.
   void Fill(const std::vector<std::shared_ptr<const IPrefabKey>>& keys);
-  // The shared template, which is only read.
+  // Returns the shared template. Treat it as read-only.
   SceneObject& GetPrefab(const IPrefabKey& key);
   size_t Count() const { return _prefabs.size(); }
 
  private:
   IPrefabFetcher& _prefabFetcher;
   const ILocTable& _commonStrings;
-  std::unordered_map<std::string, SceneObject*> _prefabs;  // by path, as keys compare
+  std::unordered_map<std::string, SceneObject*> _prefabs;  // by path, because keys with the same path are equal
 };
 
 }  // namespace warfleet

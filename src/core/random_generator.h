@@ -1,4 +1,4 @@
-// Chance as the game asks for it.
+// Random numbers for the game.
 #pragma once
 
 #include <vector>
@@ -10,18 +10,18 @@ namespace warfleet {
 
 enum class ChangeDirection { Down, Up, Both };
 
-// Draws from the source of a battle, or from the one that all share.
+// Draws random numbers from a battle's own generator or from the shared one.
 class IRandomGenerator final {
  public:
   explicit IRandomGenerator(Random& random = Random::Shared()) : _random(random) {}
 
-  float Value() { return _random.Uniform(); }  // 0 to 1, both possible
+  float Value() { return _random.Uniform(); }  // 0 to 1, both included
   bool NextBool() { return _random.Bool(); }
   float RangeFromCenter(float center, float radius) { return _random.Uniform(center - radius, center + radius); }
   float Range(const warfleet::Range<float>& range) { return _random.Uniform(range.Min, range.Max); }
   float Range(float minInclusive, float maxInclusive) { return _random.Uniform(minInclusive, maxInclusive); }
   int Range(int minInclusive, int maxInclusive) { return _random.Int(minInclusive, maxInclusive); }
-  // Changes a value by at most a share of itself.
+  // Returns the value, changed at random by at most the given fraction of it.
   float Randomise(float baseValue, float maxChangeByProportionOfBaseValue, ChangeDirection changeDirection);
 
   template <class TItem>

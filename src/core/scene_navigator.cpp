@@ -4,7 +4,7 @@
 namespace warfleet {
 namespace {
 
-class GoesNowhere final : public ISceneNavigator {
+class NoNavigator final : public ISceneNavigator {
  public:
   void GoToScene(const std::string&, bool) override {}
   void SceneLoaded(const std::string&) override {}
@@ -17,8 +17,8 @@ ISceneNavigator* s_current = nullptr;
 }  // namespace
 
 ISceneNavigator& ISceneNavigator::Current() {
-  static GoesNowhere nowhere;
-  return s_current ? *s_current : nowhere;
+  static NoNavigator noNavigator;
+  return s_current ? *s_current : noNavigator;
 }
 
 bool ISceneNavigator::IsThere() { return s_current; }

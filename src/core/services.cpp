@@ -113,14 +113,14 @@ bool HeldConfiguration::GetBool(std::string_view key, bool fallback) const {
 }
 
 std::optional<HeldConfiguration::Values> HeldConfiguration::Read(const std::string& object) {
-  constexpr size_t longest = 256 * 1024;
-  constexpr int deepest = 32;  // what is nested without end could not be written again
-  bool isTooDeep = object.size() > longest;
-  const auto look = [&isTooDeep](int depth, nlohmann::json::parse_event_t, const nlohmann::json&) {
-    isTooDeep |= depth > deepest;
+  constexpr size_t maxSize = 256 * 1024;
+  constexpr int maxDepth = 32;  // dump() is recursive: deeper nesting could overflow the stack
+  bool isTooDeep = object.size() > maxSize;
+  const auto checkDepth = [&isTooDeep](int depth, nlohmann::json::parse_event_t, const nlohmann::json&) {
+    isTooDeep |= depth > maxDepth;
     return !isTooDeep;
   };
-  const nlohmann::json json = nlohmann::json::parse(object, look, false, true);
+  const nlohmann::json json = nlohmann::json::parse(object, checkDepth, false, true);
   if (isTooDeep || !json.is_object()) return std::nullopt;
   Values values;
   for (const auto& [key, value] : json.items()) values[key] = value.dump();

@@ -1,5 +1,5 @@
-// What the game asks of services on the net. None is connected by default: each then answers at once that there is
-// nothing. A file can stand in for the remote configuration, and tests put in their own.
+// Interfaces to the online services. By default none is connected, and every call completes immediately with a default
+// value or an error. A file can take the place of the remote configuration, and tests install their own services.
 #pragma once
 
 #include <cstdint>
@@ -21,16 +21,16 @@ enum class ConfigOrigin { Default, Cached, Remote };
 class IRemoteConfiguration {
  public:
   virtual ~IRemoteConfiguration() = default;
-  // Asks for the present values. The answer comes later, and tells where it is from.
+  // Requests the current values. Completes with the origin of the values that are now in use.
   virtual Completion<ConfigOrigin> Fetch() = 0;
   virtual const Event<ConfigOrigin>& FetchCompleted() const = 0;
-  // Of what was last fetched, which may have been in an earlier run.
+  // These functions read the values that were received last, which may date from an earlier run of the game.
   virtual std::string GetJson(std::string_view key, std::string_view fallback) const = 0;
   virtual std::string GetString(std::string_view key, std::string_view fallback) const = 0;
   virtual bool GetBool(std::string_view key, bool fallback) const = 0;
 };
 
-// One that holds the last values as JSON texts, however it comes by them.
+// Stores the values that were received last, each as JSON text. Subclasses fetch them.
 class HeldConfiguration : public IRemoteConfiguration, public TaskOwner {
  public:
   const Event<ConfigOrigin>& FetchCompleted() const override { return _fetchCompleted; }
@@ -40,7 +40,7 @@ class HeldConfiguration : public IRemoteConfiguration, public TaskOwner {
 
  protected:
   using Values = std::map<std::string, std::string, std::less<>>;
-  // Of a JSON object; nothing when it is none.
+  // Reads the members of a JSON object. Returns nullopt if the text is anything else, too long or too deeply nested.
   static std::optional<Values> Read(const std::string& object);
   void Answer(const Completion<ConfigOrigin>& answer, bool isRemote);
   Values _values;
@@ -49,17 +49,17 @@ class HeldConfiguration : public IRemoteConfiguration, public TaskOwner {
   Event<ConfigOrigin> _fetchCompleted;
 };
 
-// Who the player is to the services. Whoever asks for more than that must expect a std::runtime_error with the reason.
+// The player's account with the online services. A failed completion holds a std::runtime_error that gives the reason.
 class IAuthentication {
  public:
   virtual ~IAuthentication() = default;
   virtual bool IsSignedIn() const = 0;
-  virtual std::string PlayerId() const = 0;  // empty when nobody is signed in
+  virtual std::string PlayerId() const = 0;  // empty when signed out
   virtual Completion<> SignInAnonymously() = 0;
   virtual Completion<> SetPlayerName(std::string_view name) = 0;
   virtual void SignOut() = 0;
-  virtual void SwitchProfile(std::string_view profile) = 0;  // one of several players of this device; while signed out
-  virtual Completion<> DeleteAccount() = 0;                  // with all that the services know of him
+  virtual void SwitchProfile(std::string_view profile) = 0;  // selects a profile on this device; only while signed out
+  virtual Completion<> DeleteAccount() = 0;                  // and all data that the services store about the player
 
   virtual const Event<>& SignedIn() const = 0;
   virtual const Event<>& SignedOut() const = 0;
@@ -67,12 +67,12 @@ class IAuthentication {
   virtual const Event<std::string>& SignInFailed() const = 0;  // with the reason
 };
 
-// The player's balances, "COIN" and "CREDIT", as the service knows them.
+// The player's balances as stored by the online service. The currencies are "COIN" and "CREDIT".
 class IEconomy {
  public:
   virtual ~IEconomy() = default;
   virtual Completion<> SetBalance(std::string_view currencyId, int64_t balance) = 0;
-  virtual Completion<std::optional<int64_t>> GetBalance(std::string_view currencyId) = 0;  // nothing: not connected
+  virtual Completion<std::optional<int64_t>> GetBalance(std::string_view currencyId) = 0;  // nullopt when not connected
 };
 
 class ILeaderboards {
@@ -84,17 +84,17 @@ class ILeaderboards {
   };
   virtual ~ILeaderboards() = default;
   virtual Completion<std::vector<Score>> GetScores(std::string_view leaderboard) = 0;  // the first page
-  // `won`: the match that the player claims to have won, as the service calls it, if any.
+  // `won` is the service's ID of the match that the player claims to have won, or empty if there is none.
   virtual Completion<> AddScore(std::string_view leaderboard, double value, std::string_view won) = 0;
 };
 
 class IInternet {
  public:
   virtual ~IInternet() = default;
-  // One web request: true as soon as any answer comes, false on every error. Never fails.
+  // Sends one web request. Completes with true on any response and with false on any error; never fails.
   virtual Completion<bool> IsReachable(int timeoutMs) = 0;
-  // It was not last time, for want of the right certificate.
-  virtual bool IsStranger() const { return false; }
+  // Returns true if the last request failed because this device lacks the right certificate.
+  virtual bool IsUntrusted() const { return false; }
 };
 
 struct Services {
@@ -104,12 +104,12 @@ struct Services {
   std::unique_ptr<ILeaderboards> leaderboards;
   std::unique_ptr<IInternet> internet;
 
-  // What is not given is not connected.
+  // Returns the services in use. Any that haven't been set are not connected.
   static Services& Current();
   Services();
 };
 
-// Serves the values of a file: an object with one member for each key. It answers in the next frame.
+// Reads the values from a JSON file: an object with one member per key. Fetch completes in the next frame.
 std::unique_ptr<IRemoteConfiguration> ConfigurationFromFile(std::string path);
 
 }  // namespace warfleet

@@ -1,11 +1,11 @@
-// Names of sounds, and how important an announcement is.
+// Names of sounds, and priorities of announcements.
 #pragma once
 
 #include <string>
 
 namespace warfleet {
 
-// The folder that a sound lies in.
+// The folder that contains a sound.
 enum class SoundType { Deaths, Engines, Explosions, Firing, Completed, Events, Music, UI, Shields };
 inline const char* NamesOf(SoundType) { return "Deaths Engines Explosions Firing Completed Events Music UI Shields"; }
 
@@ -30,7 +30,7 @@ struct PrioritisedSoundKey {
   SoundPriority Priority;
 };
 
-// A battle's music: the calm layer and the one of danger.
+// The music of a battle: a calm layer, and a second one for danger.
 struct SoundKeyPair {
   SoundKey PrimaryKey;
   SoundKey SecondaryKey;

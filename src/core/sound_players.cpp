@@ -16,7 +16,7 @@ void SingleSoundPlayer::PlaySound(const AudioClip& clip, bool loop) {
 }
 
 void PrioritisedSoundPlayer::PlaySound(const PrioritisedSoundKey& key) {
-  if (!_enabled || IsAsImportantHeard(key)) return;
+  if (!_enabled || IsBlocked(key)) return;
   _last = key;
   _soundPlayer.PlaySound(key.Key);
 }

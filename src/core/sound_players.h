@@ -1,4 +1,4 @@
-// The players of i_sound_players.h.
+// Implementations of i_sound_players.h.
 #pragma once
 
 #include "core/audio_source.h"
@@ -22,7 +22,7 @@ class SingleSoundPlayer final : public ISingleSoundPlayer {
   IAudioSource& _audioSource;
 };
 
-// For whatever belongs to no game.
+// Plays nothing. For test scenes, and for the time before the game has set up its sound.
 class SilentSoundPlayer final : public ISingleSoundPlayer {
  public:
   bool IsPlayingSound() const override { return false; }
@@ -37,12 +37,10 @@ class PrioritisedSoundPlayer final : public IPrioritisedSoundPlayer {
   bool Enabled() const override { return _enabled; }
   void SetEnabled(bool enabled) override { _enabled = enabled; }
   void PlaySound(const PrioritisedSoundKey& key) override;
-  bool IsDrowned(const PrioritisedSoundKey& key) const override {
-    return IsAsImportantHeard(key) && _last->Key != key.Key;
-  }
+  bool IsMasked(const PrioritisedSoundKey& key) const override { return IsBlocked(key) && _last->Key != key.Key; }
 
  private:
-  bool IsAsImportantHeard(const PrioritisedSoundKey& key) const {
+  bool IsBlocked(const PrioritisedSoundKey& key) const {
     return _last && _soundPlayer.IsPlayingSound() && _last->Priority >= key.Priority;
   }
   ISingleSoundPlayer& _soundPlayer;
@@ -55,7 +53,7 @@ class DummySoundPlayer final : public IPrioritisedSoundPlayer {
   bool Enabled() const override { return _enabled; }
   void SetEnabled(bool enabled) override { _enabled = enabled; }
   void PlaySound(const PrioritisedSoundKey&) override {}
-  bool IsDrowned(const PrioritisedSoundKey&) const override { return false; }
+  bool IsMasked(const PrioritisedSoundKey&) const override { return false; }
 
  private:
   bool _enabled = false;
@@ -66,7 +64,7 @@ struct AudioSourceActivationArgs {
   Vector2 Position;
 };
 
-// Plays one sound at one place, then goes back to its pool, in real time.
+// Plays one sound at one position, then returns to its pool. The length of the sound is measured in real time.
 class AudioSourcePoolable final : public IPoolable<AudioSourceActivationArgs>, public TaskOwner {
  public:
   AudioSourcePoolable(IAudioSource& source, Scene& scene) : _source(source), _scene(scene) {
@@ -81,8 +79,8 @@ class AudioSourcePoolable final : public IPoolable<AudioSourceActivationArgs>, p
   Event<> _deactivated;
 };
 
-// Explosions, deaths and shields. Only so many places are kept ready, fewer against the computer than between two
-// players; what finds them all taken is heard all the same.
+// Plays the sounds of explosions, destroyed buildables and shields. The pool holds at most `maxNumOfSounds` sources;
+// any further sounds play without a pooled source. The limit is lower against the computer than in a match.
 class SoundPlayer final : public ISoundPlayer {
  public:
   SoundPlayer(ISoundFetcher& soundFetcher, Pool<AudioSourcePoolable, AudioSourceActivationArgs>& audioSourcePool,

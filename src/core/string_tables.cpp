@@ -104,7 +104,7 @@ static texts::Look ReadLook() {
           texts::Capitals(table.GetString("Bold")) == "TRUE"};
 }
 
-// The interface asks for texts by name.
+// Lets the user interface find strings by table and key.
 static const bool isSourceSet = [] {
   texts::Source& source = texts::Tables();
   source.find = [](std::string_view table, std::string_view key) {

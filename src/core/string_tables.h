@@ -1,4 +1,4 @@
-// Every text that the player reads: named tables of texts, one set for each language that the game speaks.
+// All strings that the player reads, in named tables. There is one set of tables for each language.
 #pragma once
 
 #include <functional>
@@ -15,21 +15,21 @@
 namespace warfleet {
 
 struct Locale {
-  std::string name;         // "Arabic": that of its folder, and what the settings store
+  std::string name;         // "Arabic": the name of its folder in assets/Texts, also stored in the settings
   std::string displayName;  // "Arabic (ar)"
-  std::string nativeName;   // as those write it who speak it
+  std::string nativeName;   // the language's name in the language itself
 };
 
-// The languages that there are, and the one that the game speaks.
+// The available languages, and the selected one.
 class Locales {
  public:
   static const std::vector<Locale>& Available();
-  static const Locale& Selected();  // until someone selects another one: that of the device, or English
+  static const Locale& Selected();  // by default the device's language, or else English
   static void Select(const Locale& locale);
   static bool IsEnglish();
 };
 
-// Reads each table once, in the language of the settings, which holds for the whole run.
+// Loads each table once, in the language chosen in the settings. A new choice takes effect at the next start.
 class LocTableFactory final {
  public:
   struct TableName {
@@ -51,8 +51,8 @@ class LocTableFactory final {
 
   const ILocTable& LoadTable(std::string_view tableName);
 
-  // Where the player's choice of language is kept. Asked once, before the first table is read; an empty choice is
-  // filled in with the language of the device.
+  // Access to the player's choice of language. The choice is read once, before the first table is loaded. If it is
+  // empty, the device's language is stored instead.
   struct LanguageSetting {
     std::function<std::string()> get;
     std::function<void(const std::string&)> set;
@@ -69,7 +69,7 @@ class LocTableFactory final {
   std::map<std::string, LocTable, std::less<>> _tables;
 };
 
-// "Enums/Difficulty/Easy"
+// Creates keys such as "Enums/Difficulty/Easy".
 struct EnumKeyCreator {
   template <class TEnum>
   static std::string CreateKey(TEnum enumValue) {
@@ -79,7 +79,7 @@ struct EnumKeyCreator {
 };
 
 struct IndefiniteyArticleHelper {
-  // Whether an English text says "an" before the noun.
+  // Returns whether "an" rather than "a" belongs before an English noun. Always false in other languages.
   static bool AddN(std::string_view noun) { return Locales::IsEnglish() && StartsWithVowel(noun); }
   static bool StartsWithVowel(std::string_view noun);
 };

@@ -1,4 +1,4 @@
-// The game's view of time: how fast it runs, how long a frame took, how late it is.
+// The game's clock: its speed, the length of a frame, and the time since the start.
 #pragma once
 
 #include "engine/base/clock.h"
@@ -7,7 +7,7 @@ namespace warfleet {
 
 class ITime;
 
-// The clock of whoever compares points in time. Which one is handed out decides whether a pause counts.
+// The time since the game started, either in game time, which stops during a pause, or in real time.
 class ITimeSinceGameStartProvider {
  public:
   virtual ~ITimeSinceGameStartProvider() = default;
@@ -32,13 +32,13 @@ class RealTimeSinceGameStartProvider final : public ITimeSinceGameStartProvider 
   const ITime& _time;
 };
 
-// Reads a scene's clock.
+// Wraps a scene's clock.
 class ITime final {
  public:
   explicit ITime(Clock& clock) : _clock(clock) {}
   ITime(const ITime&) = delete;
 
-  float DeltaTime() const { return _clock.DeltaTime(); }  // game seconds of this frame; 0 while time stands still
+  float DeltaTime() const { return _clock.DeltaTime(); }  // in game time; 0 during a pause
   // 1 is normal speed, 0 a pause.
   float TimeScale() const { return _clock.TimeScale(); }
   void SetTimeScale(float timeScale) { _clock.SetTimeScale(timeScale); }
@@ -48,7 +48,7 @@ class ITime final {
   const ITimeSinceGameStartProvider& TimeSinceGameStartProvider() const { return _gameTime; }
   const ITimeSinceGameStartProvider& RealTimeSinceGameStartProvider() const { return _realTime; }
 
-  // The clock by which all scenes of the game run.
+  // The clock that all scenes of the game share.
   static ITime& Instance();
 
  private:

@@ -10,10 +10,10 @@ static const RegisterComponents<TimerController> registered;
 void Timer::OnUpdate(float timeInS) {
   if (!_timerStarted) return;
   _timeElapsedInS += timeInS;
-  const int whole = static_cast<int>(_timeElapsedInS);
-  if (whole == _timeElapsedInFullS) return;
-  _timeElapsedInFullS = whole;
-  _onSecondPassed.Raise({whole});
+  const int fullSeconds = static_cast<int>(_timeElapsedInS);
+  if (fullSeconds == _timeElapsedInFullS) return;
+  _timeElapsedInFullS = fullSeconds;
+  _onSecondPassed.Raise({fullSeconds});
 }
 
 void Countdown::Start(int durationInS, std::function<void()> onCompletion) {
@@ -27,15 +27,15 @@ void Countdown::Start(int durationInS, std::function<void()> onCompletion) {
 void Countdown::OnUpdate(float timeInS) {
   if (!_countdownInProgress) return;
   _timeElapsedInS += timeInS;
-  const int whole = static_cast<int>(_timeElapsedInS);
-  if (whole != _timeElapsedInFullS) {
-    _timeElapsedInFullS = whole;
-    _onSecondPassed.Raise({_durationInS - whole});
+  const int fullSeconds = static_cast<int>(_timeElapsedInS);
+  if (fullSeconds != _timeElapsedInFullS) {
+    _timeElapsedInFullS = fullSeconds;
+    _onSecondPassed.Raise({_durationInS - fullSeconds});
   }
-  // A listener may have cancelled it, or started it anew.
+  // A listener may have cancelled or restarted the countdown.
   if (!_countdownInProgress || _timeElapsedInS < static_cast<float>(_durationInS)) return;
   _countdownInProgress = false;
-  const std::function<void()> onCompletion = _onCompletion;  // which may start the next countdown
+  const std::function<void()> onCompletion = _onCompletion;  // copied, because the call may start another countdown
   onCompletion();
 }
 

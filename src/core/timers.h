@@ -1,4 +1,4 @@
-// Counts seconds up or down for whoever feeds it with time.
+// Timers that count seconds up or down. Their owner advances them with `OnUpdate`.
 #pragma once
 
 #include <functional>
@@ -13,7 +13,8 @@ struct TimerEventArgs {
   int SecondsElapsed;
 };
 
-// Tells of each new whole second, of several that passed together only the last. Stopped and started again, it goes on.
+// Counts up and raises an event after each full second. If several seconds pass in one update, only the last one raises
+// an event. A stopped timer continues its count when it is started again.
 class Timer final {
  public:
   bool IsRunning() const { return _timerStarted; }
@@ -49,7 +50,7 @@ class Countdown final {
   Event<CountdownEventArgs> _onSecondPassed;
 };
 
-// Shows the seconds of a timer as a text in the world, on whose object it stands.
+// Shows the seconds of a timer in the WorldText of the same object.
 class TimerController final : public Component {
  public:
   void Initialise(std::string prefix, std::string suffix);

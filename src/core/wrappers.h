@@ -1,4 +1,4 @@
-// Engine objects under the names that the game has for them, and components of which there is only one.
+// The game's names for engine classes, and a base class for singleton components.
 #pragma once
 
 #include "engine/base/log.h"
@@ -25,7 +25,7 @@ using ISpriteWrapper = const Picture;
 using IAudioClipWrapper = const AudioClip;
 using ITextMesh = WorldText;
 
-// A component of which there is one: `Instance` finds it, or makes it. One that comes later removes itself.
+// A component with only one instance, which `Instance` finds or creates. Any further instance removes itself.
 template <class T>
 class SingletonMonoBehaviour : public Component {
  public:
@@ -37,7 +37,7 @@ class SingletonMonoBehaviour : public Component {
     Scene& scene = scenes.Active() ? *scenes.Active() : scenes.Make(name);
     return scene.AddObject(name).template Add<T>();
   }
-  static T* Find() {  // for those that needn't be there
+  static T* Find() {  // null when there is none
     if (!s_instance) s_instance = Scenes::Current().FindFirst<T>();
     return s_instance.Get();
   }

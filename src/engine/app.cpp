@@ -19,8 +19,8 @@ namespace warfleet {
 static const RegisterComponents<Unhurried> registered;
 
 static SDL_Window* s_window = nullptr;
-static std::pair<int, int> s_wished;  // how fine a full screen shall be; 0: it is none
-static SDL_Rect s_desktop;            // what it has left for windows
+static std::pair<int, int> s_chosenSize;  // full-screen resolution; 0 for the desktop's own and in windowed mode
+static SDL_Rect s_desktop;                // the part of the display that windows can use
 static bool s_quitAsked = false;
 static std::string s_failure;
 
@@ -29,18 +29,19 @@ static void Measure() {
   int width = 1;
   SDL_GetWindowSize(s_window, &width, nullptr);
   SDL_GL_GetDrawableSize(s_window, &screen.width, &screen.height);
-  const auto [wishedWidth, wishedHeight] = s_wished;
-  screen.isEnlarged = wishedWidth > 0 && wishedWidth < screen.width && wishedHeight < screen.height;
+  const auto [chosenWidth, chosenHeight] = s_chosenSize;
+  screen.isEnlarged = chosenWidth > 0 && chosenWidth < screen.width && chosenHeight < screen.height;
   if (screen.isEnlarged) {
-    const float scale = std::max(static_cast<float>(wishedWidth) / static_cast<float>(screen.width),
-                                 static_cast<float>(wishedHeight) / static_cast<float>(screen.height));
+    const float scale = std::max(static_cast<float>(chosenWidth) / static_cast<float>(screen.width),
+                                 static_cast<float>(chosenHeight) / static_cast<float>(screen.height));
     screen.width = static_cast<int>(static_cast<float>(screen.width) * scale);
     screen.height = static_cast<int>(static_cast<float>(screen.height) * scale);
   }
   screen.pixelsPerPoint = static_cast<float>(screen.width) / static_cast<float>(std::max(1, width));
 }
 
-// A window that was right for a display that has gone since would hide its own buttons. Nobody tells us of that.
+// Shrinks the window if the usable part of the display has become smaller, for instance because a display was
+// unplugged. Otherwise, some buttons could be off-screen. No event reports this, so `Run` checks it every second.
 static void FitToDesktop() {
   SDL_Rect desktop;
   if (SDL_GetDisplayUsableBounds(std::max(0, SDL_GetWindowDisplayIndex(s_window)), &desktop) != 0) return;
@@ -58,17 +59,17 @@ Application::Application(const Options& options) {
   SDL_SetHint(SDL_HINT_RENDER_DRIVER, "opengl");
   SDL_SetHint(SDL_HINT_RENDER_BATCHING, "1");
   SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "0");
-  // Whoever draws without a window reads no events, so that a signal must end the program by itself.
+  // A hidden program reads no events, so SDL must not turn signals into quit events.
   if (options.isHidden) SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
-  // Left to itself, the library falls back to drawing where nobody sees it.
+  // Without a display SDL would fall back to a driver that shows nothing.
   const bool isShown = SDL_Init(SDL_INIT_VIDEO) == 0 &&
                        (options.isHidden || SDL_GetHint(SDL_HINT_VIDEODRIVER) || SDL_GetNumVideoDisplays() > 0);
   const std::string_view driver = isShown ? SDL_GetCurrentVideoDriver() : "";
   if (!isShown || (!options.isHidden && !SDL_GetHint(SDL_HINT_VIDEODRIVER) &&
                    (driver == "offscreen" || driver == "dummy" || driver == "evdev"))) {
-    throw std::runtime_error("There is no display to show the game on.");
+    throw std::runtime_error("The game needs a display, but none was found.");
   }
-  SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);  // everything is drawn in its order
+  SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);  // everything is drawn back to front
   const Uint32 flags = SDL_WINDOW_ALLOW_HIGHDPI | (options.isHidden ? 0u : static_cast<Uint32>(SDL_WINDOW_RESIZABLE));
   int width = options.width, height = options.height;
   SDL_Rect desktop;
@@ -80,7 +81,7 @@ Application::Application(const Options& options) {
   }
   _window =
       SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height, flags);
-  if (!_window) throw std::runtime_error(std::string("There is no window: ") + SDL_GetError());
+  if (!_window) throw std::runtime_error(std::string("The game's window can't be opened: ") + SDL_GetError());
   s_window = _window;
   _renderer = std::make_unique<Renderer>(*_window);
   if (!options.isHidden) SDL_SetWindowMinimumSize(_window, 800, 450);
@@ -88,7 +89,7 @@ Application::Application(const Options& options) {
     SDL_SetWindowIcon(_window, icon);
     SDL_FreeSurface(icon);
   }
-  // Until there is a field to write into no keyboard covers a phone's screen, and keys are only keys.
+  // SDL starts with text input on: a phone's keyboard would cover the screen, and an input method could take the keys.
   SDL_StopTextInput();
   if (!options.isHidden) Audio::Device().Open();
   Measure();
@@ -105,7 +106,7 @@ Application::~Application() {
 
 void Application::AskToQuit() { s_quitAsked = true; }
 
-std::map<const void*, std::function<bool()>>& Application::MayQuit() {
+std::map<const void*, std::function<bool()>>& Application::QuitChecks() {
   static std::map<const void*, std::function<bool()>> askers;
   return askers;
 }
@@ -121,23 +122,23 @@ void Application::FailAsDamaged(const std::exception& reason) {
   Fail(std::string("Parts of the game are missing or damaged. Please install it again. (") + reason.what() + ")");
 }
 
-void Application::AnswerQuestions() {
-  for (char letter; ::read(_questions, &letter, 1) == 1;) {
+void Application::AnswerPositionQueries() {
+  for (char letter; ::read(_queries, &letter, 1) == 1;) {
     if (letter != '\n') {
-      _question += letter;
+      _query += letter;
       continue;
     }
-    const std::optional<Vector2> place = _renderer->Find(_question, Scenes::Current().All());
+    const std::optional<Vector2> place = _renderer->Find(_query, Scenes::Current().All());
     const Screen& screen = Screen::Current();
     const auto onWindow = [&](float pixels) { return std::to_string(std::lround(pixels / screen.pixelsPerPoint)); };
-    log::Message(_question +
+    log::Message(_query +
                  (place ? " is at " + onWindow(place->x) + " " + onWindow(static_cast<float>(screen.height) - place->y)
-                        : " is not to be seen"));
-    _question.clear();
+                        : " is not visible"));
+    _query.clear();
   }
 }
 
-// With those that it slept.
+// Unlike a steady clock, also counts the time while the device is asleep.
 static double SecondsSinceStart() {
   timespec time{};
   ::clock_gettime(CLOCK_BOOTTIME, &time);
@@ -146,29 +147,29 @@ static double SecondsSinceStart() {
 
 void Application::Run() {
   if (const char* const questions = std::getenv("WARFLEET_QUESTIONS"))
-    _questions = ::open(questions, O_RDONLY | O_NONBLOCK);
-  constexpr double longestFrame = 0.1;  // after a long wait the game goes on where it was
+    _queries = ::open(questions, O_RDONLY | O_NONBLOCK);
+  constexpr double longestFrame = 0.1;  // seconds; after a longer one, the game resumes where it stopped
   double last = SecondsSinceStart();
-  double nextLook = last;
+  double nextCheck = last;
   while (!_ends) {
     SDL_Event event;
     while (SDL_PollEvent(&event)) Handle(event);
     if (std::exchange(s_quitAsked, false)) {
       _ends = true;
-      for (const auto& [owner, mayQuit] : std::map(MayQuit())) _ends &= mayQuit();
+      for (const auto& [owner, mayQuit] : std::map(QuitChecks())) _ends &= mayQuit();
     }
     if (_ends) break;
     const double now = SecondsSinceStart();
     const double elapsed = now - last;
     last = now;
-    if (_questions >= 0) AnswerQuestions();
-    if (now >= nextLook) {
+    if (_queries >= 0) AnswerPositionQueries();
+    if (now >= nextCheck) {
       FitToDesktop();
-      nextLook = now + 1;
+      nextCheck = now + 1;
     }
-    Scenes::Current().GetClock().Miss(std::max(0.0, elapsed - longestFrame));
+    Scenes::Current().GetClock().AddMissedTime(std::max(0.0, elapsed - longestFrame));
     Frame(std::min(elapsed, longestFrame));
-    // Where the display does not keep the pace, or the window is hidden, we do.
+    // Without vertical sync, or with a hidden window, nothing else limits the frame rate.
     const double frame = FrameLength();
     const double used = SecondsSinceStart() - now;
     if (used < frame - 0.002) SDL_Delay(static_cast<Uint32>((frame - 0.001 - used) * 1000));
@@ -177,11 +178,11 @@ void Application::Run() {
 }
 
 double Application::FrameLength() const {
-  constexpr double patience = 5;  // whatever a press has set going has come to rest by then
-  return Unhurried::present > 0 && _untouchedFor > patience ? 1.0 / 30 : 1.0 / 60;
+  constexpr double idleDelayInS = 5;  // by then, all animations that the last input started have ended
+  return Unhurried::present > 0 && _untouchedFor > idleDelayInS ? 1.0 / 30 : 1.0 / 60;
 }
 
-// Whatever fails, there is a way back to where the player can go on.
+// Runs the action and passes exceptions to `Failed`, so that the player can continue in another scene.
 template <class Action>
 static void Attempt(const Action& action) {
   try {
@@ -208,7 +209,7 @@ void Application::Frame(double seconds, bool isSeen) {
   }
   if (camera) Audio::Device().SetListener(camera->GameObject().WorldPosition(), 2 * camera->orthographicSize);
   Audio::Device().Update();
-  // What a new scene shows finds its size in its first frame: until then the old picture stays.
+  // A new scene isn't laid out until its first frame, so the window keeps showing the old picture until then.
   const bool isNew = std::exchange(_timesChanged, scenes.TimesChanged()) != scenes.TimesChanged();
   if (isNew) _renderer->GetTextures().MakeRoom();
   if (isNew || _isPaused || !isSeen) return;
@@ -221,15 +222,17 @@ void Application::Pause(bool paused) {
   Scenes::Current().Pause(paused);
 }
 
-// The window's codes are characters or numbers of its own; key bindings are saved with ours. Keys that write what no
-// binding knows, like Arabic letters, are taken by their place on the keyboard. So are all where Latin letters have
-// their places, if the keyboard writes none: Hebrew has signs at Q and W.
+// Returns the code that saved key bindings use for this key. A key whose character has no such code, such as an Arabic
+// letter, is identified by its position on the keyboard. So is a key in the position of a Latin letter that the layout
+// can't type: Hebrew keyboards have punctuation at Q and W.
 static KeyCode CodeOf(const SDL_Keysym& pressed) {
-  static constexpr std::string_view places = "abcdefghijklmnopqrstuvwxyz1234567890\r\x1b\b\t -=[]\\#;'`,./";
-  const int place = pressed.scancode - SDL_SCANCODE_A;
-  const KeyCode there = place >= 0 && place < static_cast<int>(places.size()) ? places[static_cast<size_t>(place)] : 0;
-  const bool isForLetter = there >= keys::A && there <= keys::Z;
-  if (isForLetter && SDL_GetScancodeFromKey(there) == SDL_SCANCODE_UNKNOWN) return there;
+  static constexpr std::string_view codesByPosition = "abcdefghijklmnopqrstuvwxyz1234567890\r\x1b\b\t -=[]\\#;'`,./";
+  const int position = pressed.scancode - SDL_SCANCODE_A;
+  const KeyCode codeAtPosition = position >= 0 && position < static_cast<int>(codesByPosition.size())
+                                     ? codesByPosition[static_cast<size_t>(position)]
+                                     : 0;
+  const bool isForLetter = codeAtPosition >= keys::A && codeAtPosition <= keys::Z;
+  if (isForLetter && SDL_GetScancodeFromKey(codeAtPosition) == SDL_SCANCODE_UNKNOWN) return codeAtPosition;
   const SDL_Keycode key = pressed.sym;
   if (key > 0 && key < 128) return key;
   static const std::unordered_map<SDL_Keycode, KeyCode> codes = [] {
@@ -247,7 +250,7 @@ static KeyCode CodeOf(const SDL_Keysym& pressed) {
     return all;
   }();
   const auto found = codes.find(key);
-  return found == codes.end() ? there : found->second;
+  return found == codes.end() ? codeAtPosition : found->second;
 }
 
 void Application::Handle(const SDL_Event& event) {
@@ -301,7 +304,7 @@ void Application::TakeInput(const SDL_Event& event) {
     case SDL_FINGERMOTION: touch(Kind::Move); break;
     case SDL_FINGERUP: touch(Kind::Up); break;
     case SDL_KEYDOWN:
-      if (event.key.keysym.sym == SDLK_TAB && (event.key.keysym.mod & KMOD_ALT)) break;  // leads to another window
+      if (event.key.keysym.sym == SDLK_TAB && (event.key.keysym.mod & KMOD_ALT)) break;  // Alt+Tab switches windows
       if (!event.key.repeat || input.isTextFieldActive) input.Press(CodeOf(event.key.keysym));
       break;
     case SDL_KEYUP: input.Release(CodeOf(event.key.keysym)); break;
@@ -311,7 +314,7 @@ void Application::TakeInput(const SDL_Event& event) {
 
 void Screen::SetWindowed(int width, int height) {
   if (s_window) {
-    s_wished = {};
+    s_chosenSize = {};
     SDL_SetWindowFullscreen(s_window, 0);
     SDL_Rect free;
     int titleBar = 0, x = SDL_WINDOWPOS_CENTERED, y = SDL_WINDOWPOS_CENTERED;
@@ -331,13 +334,13 @@ void Screen::SetWindowed(int width, int height) {
   }
 }
 
-// The display keeps its resolution, so that the desktop is as it was, whatever becomes of the game. Who wishes all that
-// it has goes on having all of it when it changes.
+// Keeps the desktop's resolution, so that it is unchanged even after a crash; smaller frames are scaled up. If the
+// player chose the full resolution, the game follows when the display's changes.
 void Screen::SetFullScreen(int width, int height) {
   if (!s_window) return;
-  int most = 0, highest = 0;
-  DisplaySize(most, highest);
-  s_wished = width < most || height < highest ? std::pair(width, height) : std::pair(0, 0);
+  int displayWidth = 0, displayHeight = 0;
+  DisplaySize(displayWidth, displayHeight);
+  s_chosenSize = width < displayWidth || height < displayHeight ? std::pair(width, height) : std::pair(0, 0);
   SDL_SetWindowFullscreen(s_window, SDL_WINDOW_FULLSCREEN_DESKTOP);
   Measure();
 }
@@ -349,7 +352,7 @@ void Screen::SetVerticalSync(bool on) {
 void Screen::DisplaySize(int& width, int& height) {
   SDL_DisplayMode mode;
   if (s_window && (SDL_GetWindowFlags(s_window) & SDL_WINDOW_FULLSCREEN)) {
-    SDL_GL_GetDrawableSize(s_window, &width, &height);  // the modes are those of the start
+    SDL_GL_GetDrawableSize(s_window, &width, &height);  // SDL's desktop mode may be outdated: it dates from startup
   } else if (s_window && SDL_GetDesktopDisplayMode(SDL_GetWindowDisplayIndex(s_window), &mode) == 0) {
     width = mode.w;
     height = mode.h;

@@ -1,5 +1,5 @@
-// The program around the scenes: a window (or none), the main loop, and what the player does with mouse, touch and
-// keys.
+// The application that runs the scenes: its window (which may be hidden), the main loop, and input from mouse, touch
+// and keyboard.
 #pragma once
 
 #include <functional>
@@ -14,8 +14,7 @@ union SDL_Event;
 
 namespace warfleet {
 
-// In a scene that has one, the display goes at half the pace while nobody touches anything: menus with a sea behind
-// them need not empty a phone's battery.
+// While active, halves the frame rate when the player is idle, so that animated menus don't drain a phone's battery.
 class Unhurried final : public Component {
  public:
   void OnSwitchedOn() override { ++present; }
@@ -29,38 +28,38 @@ class Application {
     std::string title = "Warfleet";
     int width = 1600;
     int height = 900;
-    bool isHidden = false;  // the stage draws without a window on the screen
+    bool isHidden = false;  // for tools/stage, which draws without a visible window
   };
   explicit Application(const Options& options);
   ~Application();
 
-  // Runs until the window is closed, the system ends the program or the game asks for it.
+  // Runs until the window is closed, the system ends the program or the game asks to quit.
   void Run();
-  // One frame of a given length: input, all scenes and, unless nobody looks, drawing.
+  // Runs one frame of the given length: input, all scenes and, unless `isSeen` is false, drawing.
   void Frame(double seconds, bool isSeen = true);
-  // How long the next one should take, in seconds.
+  // Returns how long the next frame should take, in seconds.
   double FrameLength() const;
 
   Renderer& GetRenderer() { return *_renderer; }
 
-  // The game's own way out. Everyone who was asked may refuse, as with the window's close button.
+  // Asks to quit, as the window's close button does. Any callback in `QuitChecks` can refuse.
   static void AskToQuit();
-  // Called on every request to quit, each under its owner; false keeps the program running.
-  static std::map<const void*, std::function<bool()>>& MayQuit();
+  // Callbacks that can refuse to quit by returning false, keyed by their owners.
+  static std::map<const void*, std::function<bool()>>& QuitChecks();
 
-  // Told of an exception that left a frame or a press, so that the game can go on elsewhere. Without it the program
-  // ends.
+  // Called with an exception that escaped from a frame, so that the game can continue in another scene. If this
+  // callback isn't set, the exception ends the program.
   static std::function<void(const std::exception&)>& Failed();
-  // Mouse, fingers and keys.
+  // Passes a mouse, touch or keyboard event to `Input::Current()`.
   static void TakeInput(const SDL_Event& event);
-  // Ends the program after this frame: `Run` throws with the reason.
+  // Ends the program after this frame: `Run` throws an exception with this reason.
   static void Fail(std::string reason);
-  // The same, when the player can only install the game again.
+  // Like `Fail`, but the message also advises the player to reinstall the game.
   static void FailAsDamaged(const std::exception& reason);
 
  private:
   void Handle(const SDL_Event& event);
-  void AnswerQuestions();
+  void AnswerPositionQueries();
   void Pause(bool paused);
 
   SDL_Window* _window = nullptr;
@@ -68,10 +67,10 @@ class Application {
   bool _isPaused = false;
   double _untouchedFor = 0;  // seconds
   int _timesChanged = 0;
-  // For programs that play in the real window: they write names of objects to the pipe WARFLEET_QUESTIONS, and read in
-  // the log where to click, in pixels from the upper left.
-  int _questions = -1;
-  std::string _question;
+  // For tools that play in the real window. They write the names of objects to the named pipe at $WARFLEET_QUESTIONS;
+  // the log answers with the position to click, in window coordinates from the upper left. -1: no such pipe.
+  int _queries = -1;
+  std::string _query;
   bool _ends = false;
 };
 

@@ -7,10 +7,10 @@
 
 namespace warfleet::online {
 
-std::string HomeOf(std::string peer) {
-  constexpr std::string_view older = "ipv4:", newer = "ipv6:%5B", end = "%5D";
-  if (peer.starts_with(older)) return peer.substr(older.size(), peer.rfind(':') - older.size());
-  if (peer.starts_with(newer)) peer = peer.substr(newer.size(), peer.rfind(end) - newer.size());
+std::string ClientAddressOf(std::string peer) {
+  constexpr std::string_view ipv4Prefix = "ipv4:", ipv6Prefix = "ipv6:%5B", ipv6End = "%5D";
+  if (peer.starts_with(ipv4Prefix)) return peer.substr(ipv4Prefix.size(), peer.rfind(':') - ipv4Prefix.size());
+  if (peer.starts_with(ipv6Prefix)) peer = peer.substr(ipv6Prefix.size(), peer.rfind(ipv6End) - ipv6Prefix.size());
   in6_addr address{};
   if (::inet_pton(AF_INET6, peer.substr(0, peer.find('%')).c_str(), &address) != 1) return peer;
   char text[INET6_ADDRSTRLEN];
@@ -19,14 +19,14 @@ std::string HomeOf(std::string peer) {
   return ::inet_ntop(AF_INET6, &address, text, sizeof(text));
 }
 
-std::string HomeOf(const grpc::CallbackServerContext& context, const std::string& proxy) {
-  const std::string peer = HomeOf(context.peer());
+std::string ClientAddressOf(const grpc::CallbackServerContext& context, const std::string& proxy) {
+  const std::string peer = ClientAddressOf(context.peer());
   if (peer != proxy) return peer;
   const auto [first, end] = context.client_metadata().equal_range("x-forwarded-for");
   if (first == end) return peer;
-  const grpc::string_ref told = std::prev(end)->second;  // only the last word is the proxy's own
-  const std::string all(told.data(), told.size());
-  return HomeOf(all.substr(all.find_last_of(", ") + 1));
+  const grpc::string_ref header = std::prev(end)->second;  // only the last entry comes from the proxy
+  const std::string all(header.data(), header.size());
+  return ClientAddressOf(all.substr(all.find_last_of(", ") + 1));
 }
 
 }  // namespace warfleet::online

@@ -1,4 +1,4 @@
-// Whom the limits for each address mean.
+// Normalises client addresses for the limits that apply to each address.
 #pragma once
 
 #include <grpcpp/grpcpp.h>
@@ -7,12 +7,13 @@
 
 namespace warfleet::online {
 
-// Of gRPC's "ipv4:10.0.0.7:41234" or "ipv6:%5B2001:db8::1%5D:41234", or of a plain number: who is there, without his
-// port. In the newer network whoever has one address has 2^64 of them, so their common beginning counts.
-std::string HomeOf(std::string peer);
+// Strips the port from a gRPC peer string, such as "ipv4:10.0.0.7:41234" or "ipv6:%5B2001:db8::1%5D:41234". Also
+// accepts a plain address. Clears the lower half of an IPv6 address, because a client usually owns all 2^64 addresses
+// that share the upper half.
+std::string ClientAddressOf(std::string peer);
 
-// Who asks. When that is the proxy that players come through, it says whom it lets in; anybody else may say what he
-// likes.
-std::string HomeOf(const grpc::CallbackServerContext& context, const std::string& proxy);
+// Returns the caller's address. If the caller is the proxy, returns the address that it forwards; from anyone else, a
+// forwarded address could be forged.
+std::string ClientAddressOf(const grpc::CallbackServerContext& context, const std::string& proxy);
 
 }  // namespace warfleet::online

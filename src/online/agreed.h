@@ -1,4 +1,4 @@
-// What the game and the service have agreed on, beside online.proto.
+// Limits and rules that the game and the service share, besides online.proto.
 #pragma once
 
 #include <cmath>
@@ -7,34 +7,35 @@
 
 namespace warfleet::online {
 
-constexpr const char* Leaderboard = "WF-PvP1v1Leaderboard";  // the only one
+constexpr const char* Leaderboard = "WF-PvP1v1Leaderboard";  // the only leaderboard
 
-constexpr size_t LongestMessage = 256 * 1024;  // from one device to another
+constexpr size_t MaxMessageBytes = 256 * 1024;  // per message between two devices
 
-// More than this counts as a flood, and the relay lets go of whoever sends it. Devices stay well below.
-constexpr double MostBytesPerSecond = 256 * 1024, MostBytesAtOnce = 512 * 1024;
-// For a device that does not keep up: in the relay, where more than one guest can send at once, and on the sender's
-// own.
-constexpr size_t MostBytesWaiting = 2 * 1024 * 1024, MostBytesUnheard = 4 * 1024 * 1024;
-constexpr size_t LeastBytesCounted = 256;  // a message's own cost, however small it is
+// The relay disconnects devices that exceed this rate or burst size. The game stays well below both.
+constexpr double MaxBytesPerSecond = 256 * 1024, MaxBytesAtOnce = 512 * 1024;
+// How much data may be queued for a device that receives too slowly: in the relay, where several guests may be sending
+// to one host, and on the sender's own device.
+constexpr size_t MaxBytesWaiting = 2 * 1024 * 1024, MaxBytesUnacknowledged = 4 * 1024 * 1024;
+constexpr size_t MinBytesCounted = 256;  // smaller messages count as this size towards the limits
 
-// Why somebody leaves or is sent away. It is cut between letters: nobody can read a message with half of one.
-constexpr size_t LongestReason = 256;
+// Shortens the reason why a player left or was removed. It never cuts inside a UTF-8 character, because half a
+// character would make the whole frame unreadable.
+constexpr size_t MaxReasonBytes = 256;
 constexpr std::string_view CutReason(std::string_view reason) {
-  if (reason.size() <= LongestReason) return reason;
-  size_t end = LongestReason;
+  if (reason.size() <= MaxReasonBytes) return reason;
+  size_t end = MaxReasonBytes;
   while (end > 0 && (static_cast<unsigned char>(reason[end]) & 0xc0) == 0x80) --end;
   return reason.substr(0, end);
 }
 
-// A match that ends before has hardly been played: it changes no rating. Others change it by so much at most.
-constexpr int MatchCountsAfterInS = 60, MostRatingForAMatch = 30;
+// Shorter matches don't change the ratings. Longer ones change them by at most MaxRatingChange.
+constexpr int MatchCountsAfterInS = 60, MaxRatingChange = 30;
 
-// Whoever is expected to win gains little by it.
+// Returns by how much a match changes the player's Elo rating. A favourite gains little by winning.
 inline float RatingChange(float own, float opponents, bool wasVictory) {
-  constexpr float most = MostRatingForAMatch;
+  constexpr float maxChange = MaxRatingChange;
   const float expected = static_cast<float>(1 / (1 + std::pow(10.0, (opponents - own) / 400)));
-  return most * ((wasVictory ? 1 : 0) - expected);
+  return maxChange * ((wasVictory ? 1 : 0) - expected);
 }
 
 }  // namespace warfleet::online

@@ -13,32 +13,31 @@ using soci::use;
 static constexpr int64_t lifeMs = 70'000, presenceMs = 30'000;
 static constexpr size_t keyLength = 16, codeLength = 12;
 
-// Neither codes nor keys are written down: the match's name follows from its code, and the record has hashes of the
-// keys.
-static std::string NameOf(const std::string& joinCode) { return IdOf(BytesOf("match of " + joinCode)); }
+// The allocations table contains only hashes of join codes and keys: a match's id is the hash of its join code.
+static std::string MatchIdOf(const std::string& joinCode) { return IdOf(HashBytesOf("match of " + joinCode)); }
 
 static std::string TextOf(const KeptMatch& match) {
   std::string text;
   if (!google::protobuf::util::MessageToJsonString(match, &text).ok())
-    throw std::runtime_error("a match can't be written");
+    throw std::runtime_error("a match cannot be written to the database");
   return text;
 }
 
-// None that has expired.
+// Returns nullopt if the match doesn't exist or has expired. Sets `record` to the stored JSON, which Change() needs.
 static std::optional<KeptMatch> ReadMatch(const Records::Session& session, const std::string& id, std::string& record) {
   const int64_t now = Now();
   *session << "SELECT record FROM allocations WHERE join_code = :id AND expires > :now", use(id), use(now),
       into(record);
   if (!session->got_data()) return std::nullopt;
   google::protobuf::util::JsonParseOptions options;
-  options.ignore_unknown_fields = true;  // of another version of the service beside this one
+  options.ignore_unknown_fields = true;  // another version of the service may have written the match
   KeptMatch match;
   if (!google::protobuf::util::JsonStringToMessage(record, &match, options).ok())
-    throw std::runtime_error("a match can't be read");
+    throw std::runtime_error("a match in the database cannot be read");
   return match;
 }
 
-// False: somebody else has changed it meanwhile.
+// Stores the changed match. Returns false if another call has changed the stored record in the meantime.
 static bool Change(const Records::Session& session, const std::string& id, const std::string& record,
                    const KeptMatch& match) {
   const std::string changed = TextOf(match);
@@ -49,8 +48,8 @@ static bool Change(const Records::Session& session, const std::string& id, const
   return change.get_affected_rows() == 1;
 }
 
-static void TakeKey(const Records::Session& session, const std::string& id, const std::string& host,
-                    const std::string& guest) {
+static void RevokeKey(const Records::Session& session, const std::string& id, const std::string& host,
+                      const std::string& guest) {
   std::string record;
   std::optional<KeptMatch> match;
   do {
@@ -61,15 +60,15 @@ static void TakeKey(const Records::Session& session, const std::string& id, cons
 
 void Uninvite(const Records::Session& session, const std::string& player, const Lobby& lobby) {
   for (const auto& [name, value] : lobby.data()) {
-    if (value.value().size() == codeLength) TakeKey(session, NameOf(value.value()), lobby.host_id(), player);
+    if (value.value().size() == codeLength) RevokeKey(session, MatchIdOf(value.value()), lobby.host_id(), player);
   }
 }
 
-// What host and guests are told alike.
+// Sets the fields that the host and the guests both receive.
 static void Describe(const Records::Session& session, const KeptMatch& match, const std::string& code,
                      Allocation& allocation) {
-  constexpr int mostOthers = 8;
-  allocation.set_allocation_id(NameOf(code));
+  constexpr int maxOthers = 8;
+  allocation.set_allocation_id(MatchIdOf(code));
   allocation.set_region(match.region());
   allocation.set_address(match.address());
   allocation.set_join_code(code);
@@ -81,7 +80,7 @@ static void Describe(const Records::Session& session, const KeptMatch& match, co
            << "SELECT address FROM processes WHERE expires > :now AND address <> :carrier ORDER BY address",
        use(now), use(match.address()), into(address));
   others.execute();
-  while (others.fetch() && allocation.others_size() < mostOthers) allocation.add_others(address);
+  while (others.fetch() && allocation.others_size() < maxOthers) allocation.add_others(address);
 }
 
 grpc::ServerUnaryReactor* AllocationsService::ListRegions(grpc::CallbackServerContext* context, const Nothing*,
@@ -100,12 +99,12 @@ grpc::ServerUnaryReactor* AllocationsService::ListRegions(grpc::CallbackServerCo
 grpc::ServerUnaryReactor* AllocationsService::Create(grpc::CallbackServerContext* context,
                                                      const AllocationRequest* request, Allocation* allocation) {
   return _desk.Answer(context, [=, this](const std::string& player) {
-    constexpr int mostGuests = 8;
+    constexpr int maxGuests = 8;
     if (_isClosing) throw Refusal{grpc::StatusCode::UNAVAILABLE, "This part of the service is closing. Try again."};
-    if (request->connections() < 1 || request->connections() > mostGuests) {
+    if (request->connections() < 1 || request->connections() > maxGuests) {
       throw Refusal{grpc::StatusCode::INVALID_ARGUMENT, "A match has 1 to 8 guests.", VALIDATION};
     }
-    const std::string code = RandomCode(codeLength), key = RandomBytes(keyLength), id = NameOf(code);
+    const std::string code = RandomCode(codeLength), key = RandomBytes(keyLength), id = MatchIdOf(code);
     KeptMatch match;
     match.set_address(_address);
     match.set_process(_process);
@@ -125,23 +124,23 @@ grpc::ServerUnaryReactor* AllocationsService::Create(grpc::CallbackServerContext
   });
 }
 
-// The code stands in the lobby, for all to see: the right to take part is for those who are in it.
+// Anyone can read the join code of an open lobby, so only the members of that lobby get a key.
 grpc::ServerUnaryReactor* AllocationsService::Join(grpc::CallbackServerContext* context,
                                                    const AllocationRequest* request, Allocation* allocation) {
   return _desk.Answer(context, [=, this](const std::string& player) {
-    constexpr int mostTries = 20, mostKeys = 32;
-    const std::string code = request->join_code(), id = NameOf(code), key = RandomBytes(keyLength);
+    constexpr int maxTries = 20, maxKeys = 32;
+    const std::string code = request->join_code(), id = MatchIdOf(code), key = RandomBytes(keyLength);
     const Records::Session session(_desk.records);
-    for (int i = 0; i < mostTries; ++i) {
+    for (int i = 0; i < maxTries; ++i) {
       std::string record;
       std::optional<KeptMatch> match = ReadMatch(session, id, record);
       if (!match || !IsInvited(session, player, match->host(), code))
-        throw Refusal{grpc::StatusCode::NOT_FOUND, "You are in no lobby with the code of such a match."};
-      if (match->guest_keys_size() >= mostKeys) match->clear_guest_keys();  // so many have come and gone
+        throw Refusal{grpc::StatusCode::NOT_FOUND, "There is no match with this code, or you are not in its lobby."};
+      if (match->guest_keys_size() >= maxKeys) match->clear_guest_keys();  // most of these players have left
       (*match->mutable_guest_keys())[player] = HashOf(key);
       if (!Change(session, id, record, *match)) continue;
-      if (!IsInvited(session, player, match->host(), code)) {  // he has gone meanwhile
-        TakeKey(session, id, match->host(), player);
+      if (!IsInvited(session, player, match->host(), code)) {  // the player has left the lobby in the meantime
+        RevokeKey(session, id, match->host(), player);
         continue;
       }
       Describe(session, *match, code, *allocation);
@@ -149,13 +148,13 @@ grpc::ServerUnaryReactor* AllocationsService::Join(grpc::CallbackServerContext* 
       allocation->set_connection_data(RandomBytes(keyLength));
       return;
     }
-    throw Refusal{grpc::StatusCode::ABORTED, "Too many come to this match at once."};
+    throw Refusal{grpc::StatusCode::ABORTED, "Too many players are joining this match at once."};
   });
 }
 
-// A match is where its host is. He moves it when its process has gone; whoever comes here too early or too late is told
-// where it is. The process that was at this address before lets nobody in any more: whoever was in a match there comes
-// here, and the match after him.
+// A match runs on the process to which its host is connected. If that process has ended, the host moves the match here
+// by connecting; other players are redirected to the right process. If the match ran on the previous process at this
+// address, any returning player moves it here, because that process no longer accepts connections.
 IGuestList::Entry AllocationsService::Find(const Frame::Open& who, const std::string& from) {
   try {
     _desk.CheckAddress(from);
@@ -169,19 +168,20 @@ IGuestList::Entry AllocationsService::Find(const Frame::Open& who, const std::st
     const auto guest = std::find_if(match->guest_keys().begin(), match->guest_keys().end(),
                                     [&hash](const auto& entry) { return entry.second == hash; });
     if (!isHost && guest == match->guest_keys().end()) return {};
-    const bool isFromBefore = match->address() == _address && match->process() != _process && (isHost || who.returns());
+    const bool isFromPredecessor =
+        match->address() == _address && match->process() != _process && (isHost || who.returns());
     const bool isFromElsewhere = match->address() != _address && isHost && who.gone() == match->address();
-    if ((isFromBefore || isFromElsewhere) && !_isClosing) {
+    if ((isFromPredecessor || isFromElsewhere) && !_isClosing) {
       match->set_address(_address);
       match->set_process(_process);
-      if (!Change(session, id, record, *match)) throw std::runtime_error("a match is being moved");
-      Log("A match goes on here whose process has gone.");
+      if (!Change(session, id, record, *match)) throw std::runtime_error("another process has changed the match");
+      Log("Took over a match from a process that has ended.");
     }
     if (match->address() != _address) return {Role::Elsewhere, 0, match->address()};
     const std::string& player = isHost ? match->host() : guest->first;
     return {isHost ? Role::Host : Role::Guest, match->guests(), {}, player, RatingOf(session, player)};
   } catch (const soci::soci_error& error) {
-    Log("The database: " + error.get_error_message());
+    Log("Database error: " + error.get_error_message());
     throw;
   }
 }
@@ -190,7 +190,7 @@ void AllocationsService::Count(const std::string& allocationId, const std::strin
   try {
     CountMatch(Records::Session(_desk.records), allocationId, {host, guest}, _desk.settings.matchCountsAfterInS);
   } catch (const soci::soci_error& error) {
-    Log("The database: " + error.get_error_message());
+    Log("Database error: " + error.get_error_message());
     throw;
   }
 }

@@ -1,6 +1,5 @@
-// Places at this process's relay, and where else there are some. Who may take part in a match stands in the records
-// from the beginning, so that whoever carries it may end at any moment: the match goes on where its players come
-// together again.
+// Creates matches on this process's relay and gives players access to them. The database records who may take part in a
+// match, so any process can stop at any time: its matches continue on the process to which their players reconnect.
 #pragma once
 
 #include "online/desk.h"
@@ -8,7 +7,8 @@
 
 namespace warfleet::online {
 
-// Whoever has left a lobby in which its host still waits has no right to come to his match any more.
+// Revokes the player's key to the host's match. Called when the player leaves the lobby while the host is still waiting
+// there.
 void Uninvite(const Records::Session& session, const std::string& player, const Lobby& lobby);
 
 class AllocationsService final : public Allocations::CallbackService, public IGuestList {
@@ -29,9 +29,9 @@ class AllocationsService final : public Allocations::CallbackService, public IGu
   void Remove(const std::string& allocationId) override;
   void Count(const std::string& allocationId, const std::string& host, const std::string& guest) override;
 
-  void SetAddress(std::string address) { _address = std::move(address); }  // before the first call
-  void Refuse() { _isClosing = true; }                                     // no new matches
-  void Keep(const std::vector<std::string>& matches);  // those that go on, and that this process is there
+  void SetAddress(std::string address) { _address = std::move(address); }  // call this before the server starts
+  void Refuse() { _isClosing = true; }                                     // accepts no new matches
+  void Keep(const std::vector<std::string>& matches);  // keeps these matches and this process from expiring
 
  private:
   Desk& _desk;

@@ -21,23 +21,24 @@ void Calls::Call::OnDone() {
   delete this;
 }
 
-// From one address only so many at once: the answer that has been lying there longest goes.
+// Limits the number of calls per address. Above the limit, cancels the oldest call whose response hasn't been read yet.
+// If there is none, the new call is over the limit.
 Calls::Call& Calls::Begin(grpc::CallbackServerContext& context, const std::string& address) {
-  constexpr std::ptrdiff_t mostAtOnce = 64;
+  constexpr std::ptrdiff_t maxAtOnce = 64;
   Call& call = *new Call(*this, context);
   const std::lock_guard lock(_mutex);
   call._address = _byAddress.try_emplace(address).first;
   std::list<Call*>& all = call._address->second;
   call._place = all.insert(all.end(), &call);
-  if (static_cast<std::ptrdiff_t>(all.size()) <= mostAtOnce) return call;
-  if (std::count_if(all.begin(), all.end(), [](const Call* other) { return !other->_isSentAway; }) <= mostAtOnce)
+  if (static_cast<std::ptrdiff_t>(all.size()) <= maxAtOnce) return call;
+  if (std::count_if(all.begin(), all.end(), [](const Call* other) { return !other->_isCancelled; }) <= maxAtOnce)
     return call;
-  const auto oldest =
-      std::find_if(all.begin(), all.end(), [](const Call* other) { return other->_isAnswered && !other->_isSentAway; });
+  const auto oldest = std::find_if(all.begin(), all.end(),
+                                   [](const Call* other) { return other->_isAnswered && !other->_isCancelled; });
   if (oldest == all.end()) {
-    call._isTooMany = true;
+    call._isOverLimit = true;
   } else {
-    (*oldest)->_isSentAway = true;
+    (*oldest)->_isCancelled = true;
     (*oldest)->_context.TryCancel();
   }
   return call;

@@ -1,5 +1,5 @@
-// Calls under way hold no threads, so whoever never takes his answers keeps nobody else from theirs. What he does hold
-// is memory: hence few calls at once for each address, and an end for those that last.
+// Keeps track of pending calls. They don't occupy threads, so a client that never reads its responses can't block other
+// clients. But they do use memory, so each address may only have a limited number of them, and old ones are cancelled.
 #pragma once
 
 #include <grpcpp/grpcpp.h>
@@ -14,11 +14,11 @@ namespace warfleet::online {
 
 class Calls {
  public:
-  // Ends itself, when its answer has been taken.
+  // Deletes itself when the call is complete.
   class Call final : public grpc::ServerUnaryReactor {
    public:
-    bool IsTooMany() const { return _isTooMany; }  // others from there are still being worked at
-    void Answer(const grpc::Status& status);       // nothing may touch the call or what belongs to it afterwards
+    bool IsOverLimit() const { return _isOverLimit; }  // its address has too many unanswered calls
+    void Answer(const grpc::Status& status);           // the call and its context may be gone afterwards
 
    private:
     friend Calls;
@@ -30,15 +30,15 @@ class Calls {
     const std::chrono::steady_clock::time_point _since = std::chrono::steady_clock::now();
     std::map<std::string, std::list<Call*>>::iterator _address;
     std::list<Call*>::iterator _place;
-    bool _isAnswered = false, _isSentAway = false, _isTooMany = false;
+    bool _isAnswered = false, _isCancelled = false, _isOverLimit = false;
   };
 
   Call& Begin(grpc::CallbackServerContext& context, const std::string& address);
-  void End(std::chrono::seconds age);  // of those that have lasted so long
+  void End(std::chrono::seconds age);  // cancels all calls of at least this age
 
  private:
   std::mutex _mutex;
-  std::map<std::string, std::list<Call*>> _byAddress;  // the oldest first
+  std::map<std::string, std::list<Call*>> _byAddress;  // oldest first
 };
 
 }  // namespace warfleet::online

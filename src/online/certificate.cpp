@@ -39,20 +39,22 @@ static Owned<X509, X509_free> FirstOf(const std::string& certificate) {
 
 Certificate Certificate::Read(const std::string& certificateFile, const std::string& keyFile) {
   const auto fail = [](const std::string& what) { throw std::runtime_error(what); };
-  if (keyFile.empty()) fail("The setting \"privateKey\" is missing: the file with the key of " + certificateFile + ".");
+  if (keyFile.empty())
+    fail("The setting \"privateKey\" is missing. It must name the file with the private key of " + certificateFile +
+         ".");
   Certificate read{ReadFile(certificateFile), ReadFile(keyFile)};
   const auto first = FirstOf(read.certificate);
-  if (!first) fail(certificateFile + " is no certificate (PEM).");
+  if (!first) fail(certificateFile + " is not a certificate in PEM format.");
   const auto noPassword = [](char*, int, int, void*) { return -1; };
   const Owned<EVP_PKEY, EVP_PKEY_free> key(
       PEM_read_bio_PrivateKey(TextOf(read.key).get(), nullptr, noPassword, nullptr));
-  if (!key) fail(keyFile + " is no private key (PEM, without a password).");
+  if (!key) fail(keyFile + " is not a private key in PEM format without a password.");
   if (X509_check_private_key(first.get(), key.get()) != 1)
     fail("The key in " + keyFile + " does not belong to the certificate in " + certificateFile + ".");
   if (X509_cmp_current_time(X509_get0_notAfter(first.get())) < 0)
     fail("The certificate in " + certificateFile + " has expired.");
   if (X509_cmp_current_time(X509_get0_notBefore(first.get())) > 0)
-    fail("The certificate in " + certificateFile + " is not valid yet, by this machine's clock.");
+    fail("The certificate in " + certificateFile + " is not valid yet. Check this machine's clock.");
   return read;
 }
 

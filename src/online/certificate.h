@@ -1,4 +1,5 @@
-// The certificate by which players know their service. gRPC takes any file for one, and then lets nobody in.
+// The service's TLS certificate. It is checked here because gRPC accepts unusable files without an error, and then
+// rejects every connection.
 #pragma once
 
 #include <string>
@@ -8,9 +9,9 @@ namespace warfleet::online {
 struct Certificate {
   std::string certificate, key;  // as PEM
 
-  // Throws in plain words why players could not connect with it.
+  // Throws, with a message for the operators, if the certificate or its key is unusable.
   static Certificate Read(const std::string& certificateFile, const std::string& keyFile);
-  // Whether players who connect to this address, with its port, find its name or number in the certificate.
+  // Returns whether the certificate covers the host in this address ("host:port").
   bool Holds(const std::string& address) const;
 };
 

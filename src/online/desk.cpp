@@ -6,15 +6,15 @@ namespace warfleet::online {
 
 bool Throttle::Allows(const std::string& who) {
   const Clock::time_point now = Clock::now();
-  const double most = 2 * _perSecond;
+  const double maxCredit = 2 * _perSecond;
   const std::lock_guard lock(_mutex);
-  constexpr size_t many = 10000;
-  if (_accounts.size() > many) {
+  constexpr size_t maxAccounts = 10000;
+  if (_accounts.size() > maxAccounts) {
     std::erase_if(_accounts, [&](const auto& entry) { return now - entry.second.at > std::chrono::seconds(2); });
   }
-  Account& account = _accounts.try_emplace(who, Account{most, now}).first->second;
+  Account& account = _accounts.try_emplace(who, Account{maxCredit, now}).first->second;
   account.credit =
-      std::min(most, account.credit + _perSecond * std::chrono::duration<double>(now - account.at).count());
+      std::min(maxCredit, account.credit + _perSecond * std::chrono::duration<double>(now - account.at).count());
   account.at = now;
   if (account.credit < 1) return false;
   account.credit -= 1;
@@ -26,16 +26,16 @@ void Visits::RemoveOld(Visitors& visits) {
 }
 
 void Visits::Add(const std::string& from, const std::string& player) {
-  constexpr size_t many = 100'000, mostOfOne = 2;
+  constexpr size_t maxAddresses = 100'000, maxForPlayer = 2;
   constexpr std::chrono::minutes memory{5};
   const std::lock_guard lock(_mutex);
-  if (_visits.size() > many) _visits.clear();
+  if (_visits.size() > maxAddresses) _visits.clear();
   Visitors& visits = _visits[from];
   RemoveOld(visits);
-  if (visits.count(player) < mostOfOne) visits.emplace(player, Clock::now() + memory);
+  if (visits.count(player) < maxForPlayer) visits.emplace(player, Clock::now() + memory);
 }
 
-bool Visits::AreMany(const std::string& from) {
+bool Visits::TooManyFrom(const std::string& from) {
   constexpr size_t many = 3;
   const std::lock_guard lock(_mutex);
   const auto found = _visits.find(from);
@@ -44,8 +44,8 @@ bool Visits::AreMany(const std::string& from) {
   return found->second.size() >= many;
 }
 
-// The relay's door and the housekeeper have connections to the database left when all workers wait for it.
-static int WorkersOf(const Settings& settings) { return std::max(1, settings.databaseConnections - 2); }
+// Leaves two database connections for the relay and the housekeeper, even when every worker is using one.
+static int NumOfWorkers(const Settings& settings) { return std::max(1, settings.databaseConnections - 2); }
 
 Desk::Desk(const Settings& settings)
     : settings(settings),
@@ -54,7 +54,7 @@ Desk::Desk(const Settings& settings)
       signIns(settings.signInsPerSecond),
       _players(settings.callsPerSecond),
       _addresses(20 * settings.callsPerSecond),
-      _workers(WorkersOf(settings)) {}
+      _workers(NumOfWorkers(settings)) {}
 
 static Refusal TooManyCalls() { return {grpc::StatusCode::RESOURCE_EXHAUSTED, "Too many calls at once.", RATE_LIMIT}; }
 
@@ -70,10 +70,10 @@ static std::string HashOfKey(const grpc::CallbackServerContext& context) {
 }
 
 grpc::ServerUnaryReactor* Desk::Queue(grpc::CallbackServerContext& context, std::function<void()> work) {
-  const std::string home = HomeOf(context);
+  const std::string home = ClientAddressOf(context);
   Calls::Call& call = calls.Begin(context, home);
   const grpc::Status refusal = Guard([&] {
-    if (call.IsTooMany()) throw TooManyCalls();
+    if (call.IsOverLimit()) throw TooManyCalls();
     CheckAddress(home);
     const bool isInLine = _workers.Do([this, &context, &call, work = std::move(work)] {
       call.Answer(context.IsCancelled() ? grpc::Status::CANCELLED : Guard(work));
@@ -84,24 +84,24 @@ grpc::ServerUnaryReactor* Desk::Queue(grpc::CallbackServerContext& context, std:
   return &call;
 }
 
-std::string Desk::Recognise(const grpc::CallbackServerContext& context) {
-  constexpr std::chrono::seconds longestMemory{60};
-  constexpr size_t many = 100000;
+std::string Desk::Authenticate(const grpc::CallbackServerContext& context) {
+  constexpr std::chrono::seconds cacheTime{60};
+  constexpr size_t maxKnown = 100000;
   const std::string hash = HashOfKey(context);
   if (!_players.Allows(hash)) throw TooManyCalls();
   std::string player;
-  const int farewells = _farewells;
+  const int removals = _removals;
   const Records::Session session(records);
   *session << "SELECT player_id FROM players WHERE key_hash = :hash", soci::use(hash), soci::into(player);
   if (!session->got_data()) throw Refusal{grpc::StatusCode::UNAUTHENTICATED, "You are not signed in."};
   const std::lock_guard lock(_mutex);
-  if (farewells != _farewells) return player;  // it may have been his, after he was found
-  if (_known.size() > many) _known.clear();
-  _known[hash] = {player, std::chrono::steady_clock::now() + longestMemory};
+  if (removals != _removals) return player;  // the player may have been deleted since the query
+  if (_known.size() > maxKnown) _known.clear();
+  _known[hash] = {player, std::chrono::steady_clock::now() + cacheTime};
   return player;
 }
 
-std::string Desk::Remember(const grpc::CallbackServerContext& context) {
+std::string Desk::AuthenticateCached(const grpc::CallbackServerContext& context) {
   const std::string hash = HashOfKey(context);
   {
     const std::lock_guard lock(_mutex);
@@ -111,20 +111,20 @@ std::string Desk::Remember(const grpc::CallbackServerContext& context) {
       return known->second.player;
     }
   }
-  return Recognise(context);
+  return Authenticate(context);
 }
 
 void Desk::Forget(const grpc::CallbackServerContext& context) {
   const std::lock_guard lock(_mutex);
   _known.erase(HashOfKey(context));
-  ++_farewells;
+  ++_removals;
 }
 
-void Desk::ForgetAbsent() {
-  records.RemoveForgotten();
+void Desk::RemoveInactivePlayers() {
+  records.RemoveInactive();
   const std::lock_guard lock(_mutex);
-  _known.clear();  // whoever is still there is recognised again
-  ++_farewells;
+  _known.clear();  // existing players are simply looked up again
+  ++_removals;
 }
 
 size_t Desk::Players() {
@@ -134,7 +134,8 @@ size_t Desk::Players() {
   return _known.size();
 }
 
-// What went wrong is for the operators; it never tells values, which may be secrets.
+// Converts exceptions into the call's status, and logs unexpected ones for the operators. For database errors it
+// doesn't log what(), which contains the query's values: they may be secret.
 grpc::Status Desk::Guard(const std::function<void()>& work) {
   try {
     work();
@@ -143,17 +144,17 @@ grpc::Status Desk::Guard(const std::function<void()>& work) {
     if (refusal.reason == RATE_LIMIT) ++_refusals;
     return {refusal.code, refusal.message, refusal.reason == NONE ? "" : std::to_string(refusal.reason)};
   } catch (const soci::soci_error& error) {
-    Log("The database: " + error.get_error_message());
+    Log("Database error: " + error.get_error_message());
   } catch (const std::exception& exception) {
     Log(std::string("A call failed: ") + exception.what());
   }
-  return {grpc::StatusCode::INTERNAL, "The online service has a problem of its own. Try again later."};
+  return {grpc::StatusCode::INTERNAL, "The online service has an internal error. Try again later."};
 }
 
 std::string RandomBytes(size_t count) {
   std::string bytes(count, '\0');
   if (RAND_bytes(reinterpret_cast<unsigned char*>(bytes.data()), static_cast<int>(count)) != 1)
-    throw std::runtime_error("no random numbers");
+    throw std::runtime_error("the system provides no random numbers");
   return bytes;
 }
 

@@ -1,4 +1,4 @@
-// What the calls have in common: who asks, how often he may, and how a failure is told.
+// What all calls have in common: authentication, rate limits and error handling.
 #pragma once
 
 #include <chrono>
@@ -16,14 +16,14 @@
 
 namespace warfleet::online {
 
-// Ends a call with a reason that the player's game may know.
+// Thrown to refuse a call, with a reason that the game understands.
 struct Refusal {
   grpc::StatusCode code;
   std::string message;
   Reason reason = NONE;
 };
 
-// So many in a second, and twice that at once.
+// Limits how many calls per second each client may make. Short bursts may be twice as large.
 class Throttle {
  public:
   explicit Throttle(double perSecond) : _perSecond(perSecond) {}
@@ -40,16 +40,17 @@ class Throttle {
   std::unordered_map<std::string, Account> _accounts;
 };
 
-// Whoever comes and never plays would keep everybody busy, as a new player each time. Three visits from one address in
-// five minutes are many, unless a single player has made them: he may only have a bad line.
+// Detects addresses whose players keep turning up but never play. An attacker could keep everyone busy that way, with a
+// new account each time. Three visits from one address within five minutes are too many, unless they all come from one
+// player, who may just have a bad connection.
 class Visits {
  public:
   void Add(const std::string& from, const std::string& player);
-  bool AreMany(const std::string& from);
+  bool TooManyFrom(const std::string& from);
 
  private:
   using Clock = std::chrono::steady_clock;
-  using Visitors = std::multimap<std::string, Clock::time_point>;  // until when each visit counts, by player
+  using Visitors = std::multimap<std::string, Clock::time_point>;  // when each visit expires, by player
   static void RemoveOld(Visitors& visits);
 
   std::mutex _mutex;
@@ -60,25 +61,26 @@ class Desk {
  public:
   explicit Desk(const Settings& settings);
 
-  // `work(playerId)`, for a player who is known. It runs on one of a few threads, and may wait there for the database.
+  // Runs `work(playerId)` for a signed-in player, on a worker thread where it may wait for the database.
   template <class Work>
   grpc::ServerUnaryReactor* Answer(grpc::CallbackServerContext* context, Work work) {
-    return Queue(*context, [this, context, work] { work(Recognise(*context)); });
+    return Queue(*context, [this, context, work] { work(Authenticate(*context)); });
   }
-  // The same for who only looks: players are then remembered for a while.
+  // Like Answer(), but only for calls that change nothing: players are looked up in a cache, which may still contain
+  // deleted ones.
   template <class Work>
-  grpc::ServerUnaryReactor* AnswerReader(grpc::CallbackServerContext* context, Work work) {
-    return Queue(*context, [this, context, work] { work(Remember(*context)); });
+  grpc::ServerUnaryReactor* AnswerReadOnly(grpc::CallbackServerContext* context, Work work) {
+    return Queue(*context, [this, context, work] { work(AuthenticateCached(*context)); });
   }
-  // For anybody.
+  // Runs `work()` on a worker thread. The caller needs no account.
   template <class Work>
-  grpc::ServerUnaryReactor* AnswerAll(grpc::CallbackServerContext* context, Work work) {
+  grpc::ServerUnaryReactor* AnswerAnyone(grpc::CallbackServerContext* context, Work work) {
     return Queue(*context, work);
   }
-  // For anybody, and at once: `work()` never waits.
+  // Runs `work()` immediately on gRPC's own thread, so it must never block. The caller needs no account.
   template <class Work>
   grpc::ServerUnaryReactor* AnswerNow(grpc::CallbackServerContext* context, Work work) {
-    const std::string home = HomeOf(*context);
+    const std::string home = ClientAddressOf(*context);
     Calls::Call& call = calls.Begin(*context, home);
     call.Answer(Guard([&] {
       CheckAddress(home);
@@ -93,31 +95,32 @@ class Desk {
   Throttle signIns;
   Calls calls;
 
-  void Forget(const grpc::CallbackServerContext& context);  // who has just deleted his account
-  void ForgetAbsent();                                      // who never played and stays away
-  std::string HomeOf(const grpc::CallbackServerContext& context) const {
-    return online::HomeOf(context, settings.proxy);
+  void Forget(const grpc::CallbackServerContext& context);  // drops a deleted player from the cache
+  void RemoveInactivePlayers();  // deletes players who never played and haven't been seen for a month
+  std::string ClientAddressOf(const grpc::CallbackServerContext& context) const {
+    return online::ClientAddressOf(context, settings.proxy);
   }
-  void CheckAddress(const std::string& home);  // that not too much is asked from there
+  void CheckAddress(const std::string& home);  // throws if this address makes too many calls
 
-  // For whoever watches the service.
-  size_t Players();                                     // who have asked for something lately
-  int TakeRefusals() { return _refusals.exchange(0); }  // of calls that were too many
+  // Statistics for the log.
+  size_t Players();                                     // number of players seen in the last minute
+  int TakeRefusals() { return _refusals.exchange(0); }  // calls refused by a limit since the previous report
 
  private:
   grpc::ServerUnaryReactor* Queue(grpc::CallbackServerContext& context, std::function<void()> work);
   grpc::Status Guard(const std::function<void()>& work);
-  std::string Recognise(const grpc::CallbackServerContext& context);
-  std::string Remember(const grpc::CallbackServerContext& context);
+  std::string Authenticate(const grpc::CallbackServerContext& context);
+  std::string AuthenticateCached(const grpc::CallbackServerContext& context);
 
-  // Whom the database has told of lately.
+  // A player whose key the database has recently confirmed.
   struct Known {
     std::string player;
     std::chrono::steady_clock::time_point until;
   };
   std::mutex _mutex;
-  std::unordered_map<std::string, Known> _known;  // by the hash of his key
-  std::atomic<int> _farewells = 0;                // how often somebody was taken from it because he is gone
+  std::unordered_map<std::string, Known> _known;  // by the hash of the player's key
+  // Counts removals from _known. A lookup that began before a removal must not put the removed player back.
+  std::atomic<int> _removals = 0;
 
   Throttle _players, _addresses;
   std::atomic<int> _refusals = 0;
@@ -126,7 +129,7 @@ class Desk {
 
 std::string RandomBytes(size_t count);
 std::string RandomId();
-std::string IdOf(std::string_view bytes);  // the first 16 as 8-4-4-4-12 hexadecimal digits
+std::string IdOf(std::string_view bytes);  // a UUID from the first 16 bytes
 std::string RandomCode(size_t length);     // letters and digits that can't be mistaken for each other
 
 }  // namespace warfleet::online

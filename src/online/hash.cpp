@@ -11,12 +11,12 @@ std::string Hex(std::string_view bytes) {
   return text;
 }
 
-std::string BytesOf(const std::string& secret) {
+std::string HashBytesOf(const std::string& secret) {
   unsigned char hash[SHA256_DIGEST_LENGTH];
   SHA256(reinterpret_cast<const unsigned char*>(secret.data()), secret.size(), hash);
   return {reinterpret_cast<const char*>(hash), sizeof(hash)};
 }
 
-std::string HashOf(const std::string& secret) { return Hex(BytesOf(secret)); }
+std::string HashOf(const std::string& secret) { return Hex(HashBytesOf(secret)); }
 
 }  // namespace warfleet::online

@@ -1,4 +1,4 @@
-// Secrets are kept as hashes: whoever reads the records can't act for anybody.
+// Hashes secrets before they are stored, so that nobody who reads the database can impersonate a player.
 #pragma once
 
 #include <string>
@@ -7,7 +7,7 @@
 namespace warfleet::online {
 
 std::string Hex(std::string_view bytes);
-std::string BytesOf(const std::string& secret);  // of its hash
-std::string HashOf(const std::string& secret);   // the same as hexadecimal text
+std::string HashBytesOf(const std::string& secret);  // raw bytes
+std::string HashOf(const std::string& secret);       // hexadecimal
 
 }  // namespace warfleet::online

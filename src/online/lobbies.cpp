@@ -23,22 +23,22 @@ static Refusal NotPermitted() {
 static std::string ToJson(const Lobby& lobby) {
   std::string json;
   if (!google::protobuf::util::MessageToJsonString(lobby, &json).ok())
-    throw std::runtime_error("a lobby can't be written");
+    throw std::runtime_error("a lobby cannot be written to the database");
   return json;
 }
 
 static Lobby ParseLobby(const std::string& json) {
   google::protobuf::util::JsonParseOptions options;
-  options.ignore_unknown_fields = true;  // of a newer process beside this one
+  options.ignore_unknown_fields = true;  // a newer process may have written the lobby
   Lobby lobby;
   if (!google::protobuf::util::JsonStringToMessage(json, &lobby, options).ok())
-    throw std::runtime_error("a lobby can't be read");
+    throw std::runtime_error("a lobby in the database cannot be read");
   return lobby;
 }
 
-// All who look for an opponent read the same lobbies, again and again.
+// Caches parsed lobbies, because everyone who is looking for an opponent reads the same ones again and again.
 static Lobby FromJson(const std::string& json) {
-  constexpr size_t many = 500;
+  constexpr size_t maxCached = 500;
   static std::mutex mutex;
   static std::unordered_map<std::string, std::shared_ptr<const Lobby>> known;
   std::shared_ptr<const Lobby> lobby;
@@ -49,7 +49,7 @@ static Lobby FromJson(const std::string& json) {
   if (lobby) return *lobby;
   lobby = std::make_shared<const Lobby>(ParseLobby(json));
   const std::lock_guard lock(mutex);
-  if (known.size() >= many) known.clear();
+  if (known.size() >= maxCached) known.clear();
   known[json] = lobby;
   return *lobby;
 }
@@ -71,7 +71,7 @@ bool IsInvited(const Records::Session& session, const std::string& player, const
                                                   [&](const auto& entry) { return entry.second.value() == joinCode; });
 }
 
-// What others may not see is left out.
+// Returns the lobby without the data that the viewer may not see.
 static Lobby SeenBy(const std::string& viewer, Lobby lobby) {
   const bool isMember = FindPlayer(lobby, viewer) != nullptr;
   const auto hide = [&](google::protobuf::Map<std::string, LobbyValue>& data, const std::string& owner) {
@@ -100,42 +100,42 @@ static std::optional<double> NumberOf(const LobbyValue& value) {
 
 static void Merge(const google::protobuf::Map<std::string, LobbyValue>& changes,
                   google::protobuf::Map<std::string, LobbyValue>& data) {
-  constexpr size_t mostEntries = 20;
+  constexpr size_t maxEntries = 20;
   for (const auto& [key, value] : changes) data[key] = value;
-  if (data.size() > mostEntries) throw Invalid("A lobby has too much data.");
+  if (data.size() > maxEntries) throw Invalid("A lobby has too much data.");
 }
 
 static void Apply(const LobbyChange& change, Lobby& lobby) {
-  constexpr size_t longestName = 128;
-  constexpr int mostPlayers = 16;
+  constexpr size_t maxNameLength = 128;
+  constexpr int maxPlayers = 16;
   if (change.has_name()) lobby.set_name(change.name());
   if (change.has_max_players()) lobby.set_max_players(change.max_players());
   if (change.has_is_private()) lobby.set_is_private(change.is_private());
   if (change.has_is_locked()) lobby.set_is_locked(change.is_locked());
-  if (lobby.name().empty() || lobby.name().size() > longestName) throw Invalid("A lobby's name has 1 to 128 bytes.");
-  if (lobby.max_players() < std::max(1, lobby.players_size()) || lobby.max_players() > mostPlayers)
+  if (lobby.name().empty() || lobby.name().size() > maxNameLength) throw Invalid("A lobby's name has 1 to 128 bytes.");
+  if (lobby.max_players() < std::max(1, lobby.players_size()) || lobby.max_players() > maxPlayers)
     throw Invalid("A lobby has room for 1 to 16 players.");
   Merge(change.data(), *lobby.mutable_data());
 }
 
 static void Apply(const LobbyPlayer& change, LobbyPlayer& player) {
-  constexpr size_t longest = 256;
-  if (change.allocation_id().size() > longest || change.connection_info().size() > longest)
-    throw Invalid("That is too long.");
+  constexpr size_t maxLength = 256;
+  if (change.allocation_id().size() > maxLength || change.connection_info().size() > maxLength)
+    throw Invalid("The player's connection data is too long.");
   if (!change.allocation_id().empty()) player.set_allocation_id(change.allocation_id());
   if (!change.connection_info().empty()) player.set_connection_info(change.connection_info());
   Merge(change.data(), *player.mutable_data());
 }
 
-// A search brings many lobbies at once, and no game takes an answer without end.
-static constexpr size_t longestLobby = 4096, longestPlayer = 1024, longestList = 512 * 1024;
+// In bytes. A query returns many lobbies at once, and the game only accepts responses of limited size.
+static constexpr size_t maxLobbySize = 4096, maxPlayerSize = 1024, maxListSize = 512 * 1024;
 static void CheckSize(const Lobby& lobby) {
-  const auto isTooLong = [](const LobbyPlayer& player) { return player.ByteSizeLong() > longestPlayer; };
-  if (lobby.ByteSizeLong() > longestLobby || std::any_of(lobby.players().begin(), lobby.players().end(), isTooLong))
+  const auto isTooLong = [](const LobbyPlayer& player) { return player.ByteSizeLong() > maxPlayerSize; };
+  if (lobby.ByteSizeLong() > maxLobbySize || std::any_of(lobby.players().begin(), lobby.players().end(), isTooLong))
     throw Invalid("A lobby holds 4 KB, and 1 KB of it for each player.");
 }
 
-// A lobby as a row: what queries look at stands beside the record.
+// A lobby as a database row. Values by which queries filter or sort have their own columns.
 struct Row {
   explicit Row(const Lobby& lobby)
       : id(lobby.lobby_id()),
@@ -164,8 +164,8 @@ struct Row {
 
 template <class Change>
 Lobby LobbiesService::ChangeLobby(const std::string& player, const LobbyChange& request, Change change) {
-  constexpr int mostTries = 20;
-  for (int i = 0; i < mostTries; ++i) {
+  constexpr int maxTries = 20;
+  for (int i = 0; i < maxTries; ++i) {
     std::string record;
     int64_t version = 0, expires = 0;
     const int64_t now = Now();
@@ -184,10 +184,10 @@ Lobby LobbiesService::ChangeLobby(const std::string& player, const LobbyChange& 
                                  use(lobby.lobby_id()), use(version));
       removal.execute(true);
       if (removal.get_affected_rows() == 1) return lobby;
-      continue;  // somebody has just come in
+      continue;  // a player has just joined
     }
-    Row row(lobby);                                   // the database wants to write to its indicators
-    if (player != hostBefore) row.expires = expires;  // guests who come in vain keep no lobby alive
+    Row row(lobby);  // not const, because the database library takes the indicators by reference
+    if (player != hostBefore) row.expires = expires;  // only the host keeps the lobby alive
     if (row.host != hostBefore)
       *session << "DELETE FROM lobbies WHERE host_id = :host AND lobby_id <> :id", use(row.host), use(row.id);
     soci::statement update =
@@ -201,29 +201,30 @@ Lobby LobbiesService::ChangeLobby(const std::string& player, const LobbyChange& 
     update.execute(true);
     if (update.get_affected_rows() == 1) return lobby;
   }
-  throw Refusal{grpc::StatusCode::ABORTED, "Too many change this lobby at once."};
+  throw Refusal{grpc::StatusCode::ABORTED, "Too many players are changing this lobby at once."};
 }
 
-// Nobody fills the list that the others look through, nor all the places in it.
-void LobbiesService::KeepOrigin(Origins& origins, const std::string& address, const std::string& player) {
+// Limits how many players from one address can host or join lobbies at the same time. Otherwise, one person could fill
+// the whole list, or take every free place in it.
+void LobbiesService::LimitPerAddress(Origins& origins, const std::string& address, const std::string& player) {
   const Clock::time_point now = Clock::now();
-  constexpr size_t many = 4096;
+  constexpr size_t maxAddresses = 4096;
   const std::lock_guard lock(_mutex);
   const auto isOld = [now](const auto& player) { return player.second < now; };
-  if (origins.size() > many) {
+  if (origins.size() > maxAddresses) {
     std::erase_if(origins,
                   [&](const auto& entry) { return std::all_of(entry.second.begin(), entry.second.end(), isOld); });
   }
   auto& players = origins[address];
   std::erase_if(players, isOld);
   if (static_cast<int>(players.size()) >= _desk.settings.lobbiesPerAddress && !players.contains(player))
-    throw Refusal{grpc::StatusCode::RESOURCE_EXHAUSTED, "Too many players have lobbies where you are.", RATE_LIMIT};
+    throw Refusal{grpc::StatusCode::RESOURCE_EXHAUSTED, "Too many players at your address are in lobbies.", RATE_LIMIT};
   players[player] = now + std::chrono::milliseconds(lifeMs);
 }
 
-// How lobbies remember an address, and whoever has left them again. Their records are short.
+// Lobbies store the addresses of their players, and who has left, as shortened hashes to keep the records small.
 static constexpr size_t homeLength = 16;
-static std::string HomeIn(const std::string& address) { return HashOf(address).substr(0, homeLength); }
+static std::string HashedHome(const std::string& address) { return HashOf(address).substr(0, homeLength); }
 static std::string TraceOf(const std::string& player, const std::string& home) {
   return home + HashOf(player).substr(0, homeLength);
 }
@@ -233,52 +234,55 @@ static void Remove(const std::string& player, Lobby& lobby) {
                                   [&](const LobbyPlayer& other) { return other.player_id() == player; });
   if (found == lobby.players().end())
     throw Refusal{grpc::StatusCode::NOT_FOUND, "That player is not in this lobby.", PLAYER_NOT_FOUND};
-  constexpr int mostKept = 24;  // whoever it was so long ago may try again
+  constexpr int maxKept = 24;  // older entries are dropped: those players may try again
   if (!found->home().empty()) lobby.add_sent_away(TraceOf(player, found->home()));
-  if (lobby.sent_away_size() > mostKept) lobby.mutable_sent_away()->DeleteSubrange(0, 2);
+  if (lobby.sent_away_size() > maxKept) lobby.mutable_sent_away()->DeleteSubrange(0, 2);
   lobby.mutable_players()->erase(found);
   if (lobby.host_id() == player && !lobby.players().empty())
-    lobby.set_host_id(lobby.players(0).player_id());  // whoever waits longest
+    lobby.set_host_id(lobby.players(0).player_id());  // the one who has waited longest
 }
 
 static bool IsSentAway(const std::string& player, const std::string& home, const Lobby& lobby) {
-  constexpr int mostVisits = 3;
-  constexpr size_t mostFromHome = 3;  // a stranger may be a new player each time
+  constexpr int maxVisits = 3;
+  constexpr size_t maxFromHome = 3;  // an attacker may use a new account each time
   const auto& away = lobby.sent_away();
   if (away.empty()) return false;
-  std::set<std::string> neighbours;  // one who comes and goes hides the lobby from himself only
+  std::set<std::string> neighbours;  // a set, so that one player who keeps leaving doesn't bar their neighbours
   std::copy_if(away.begin(), away.end(), std::inserter(neighbours, neighbours.end()),
                [&home](const std::string& who) { return who.starts_with(home); });
-  return neighbours.size() >= mostFromHome || std::count(away.begin(), away.end(), player) > 0 ||
-         std::count(away.begin(), away.end(), TraceOf(player, home)) >= mostVisits;
+  return neighbours.size() >= maxFromHome || std::count(away.begin(), away.end(), player) > 0 ||
+         std::count(away.begin(), away.end(), TraceOf(player, home)) >= maxVisits;
 }
 
-// Whoever has met many from one address in a few minutes has played with none of them. Then it is others' turn.
-bool LobbiesService::IsShut(const std::string& player, const std::string& home, Lobby& lobby) {
+// Returns whether the player is barred from the lobby. That is the case if the host has removed them, if they or others
+// at their address have left it too often, or if either side has met several players from the other's address in the
+// last few minutes. Those meetings were too short for matches, so it is time to try other opponents.
+bool LobbiesService::IsBarred(const std::string& player, const std::string& home, Lobby& lobby) {
   const LobbyPlayer* const host = FindPlayer(lobby, lobby.host_id());
-  return IsSentAway(player, home, lobby) || _meetings.AreMany(lobby.host_id() + home) ||
-         (host && _meetings.AreMany(player + host->home()));
+  return IsSentAway(player, home, lobby) || _meetings.TooManyFrom(lobby.host_id() + home) ||
+         (host && _meetings.TooManyFrom(player + host->home()));
 }
 
-// Once host and guest have met the lobby is private, and both leave it to play.
-void LobbiesService::TakeInvitation(const std::string& player, const Lobby& left) {
+// Revokes a player's key to the host's match after they have left the lobby. Does nothing if the lobby is closed,
+// because then the host and the guest have met, and both leave the lobby to play.
+void LobbiesService::WithdrawInvitation(const std::string& player, const Lobby& left) {
   if (!left.is_private() && !left.is_locked()) Uninvite(Records::Session(_desk.records), player, left);
 }
 
-// Nobody is in two lobbies as a guest: he would keep others out of one.
-void LobbiesService::LeaveLast(const std::string& player, const std::string& lobbyId) {
-  constexpr size_t many = 100'000;
+// Removes a guest from the lobby that they joined before. Otherwise, they would take up a place in two lobbies.
+void LobbiesService::LeavePreviousLobby(const std::string& player, const std::string& lobbyId) {
+  constexpr size_t maxPlayers = 100'000;
   LobbyChange last;
   {
     const std::lock_guard lock(_mutex);
-    if (_places.size() > many) _places.clear();
-    last.set_lobby_id(std::exchange(_places[player], lobbyId));
+    if (_lastLobbies.size() > maxPlayers) _lastLobbies.clear();
+    last.set_lobby_id(std::exchange(_lastLobbies[player], lobbyId));
   }
   if (last.lobby_id().empty() || last.lobby_id() == lobbyId) return;
   try {
-    TakeInvitation(player, ChangeLobby(player, last, [&](Lobby& lobby) { Remove(player, lobby); }));
+    WithdrawInvitation(player, ChangeLobby(player, last, [&](Lobby& lobby) { Remove(player, lobby); }));
   } catch (const Refusal&) {
-    // It has ended, or he has left it.
+    // The lobby no longer exists, or the player has already left it.
   }
 }
 
@@ -292,13 +296,13 @@ grpc::ServerUnaryReactor* LobbiesService::Create(grpc::CallbackServerContext* co
     lobby.set_host_id(player);
     lobby.set_created(Now());
     LobbyPlayer& host = *lobby.add_players();
-    const std::string address = _desk.HomeOf(*context);
+    const std::string address = _desk.ClientAddressOf(*context);
     host.set_player_id(player);
-    host.set_home(HomeIn(address));
+    host.set_home(HashedHome(address));
     Apply(request->player(), host);
     Apply(*request, lobby);
-    Row row(lobby);  // the database wants to write to its indicators
-    KeepOrigin(_hosts, address, player);
+    Row row(lobby);  // not const, because the database library takes the indicators by reference
+    LimitPerAddress(_hosts, address, player);
     const Records::Session session(_desk.records);
     *session << "INSERT INTO lobbies (lobby_id, lobby_code, host_id, version, expires, created, available_slots, n1, "
                 "n2, n3, n4, n5, record)"
@@ -318,13 +322,13 @@ grpc::ServerUnaryReactor* LobbiesService::Create(grpc::CallbackServerContext* co
 grpc::ServerUnaryReactor* LobbiesService::Join(grpc::CallbackServerContext* context, const LobbyChange* request,
                                                Lobby* answer) {
   return _desk.Answer(context, [=, this](const std::string& player) {
-    const std::string address = _desk.HomeOf(*context), home = HomeIn(address);
-    KeepOrigin(_guests, address, player);
+    const std::string address = _desk.ClientAddressOf(*context), home = HashedHome(address);
+    LimitPerAddress(_guests, address, player);
     Lobby joined = ChangeLobby(player, *request, [&](Lobby& lobby) {
-      if (IsShut(player, home, lobby)) throw NotPermitted();
+      if (IsBarred(player, home, lobby)) throw NotPermitted();
       if (lobby.is_private() && request->lobby_code().empty()) throw NotFound();
       if (FindPlayer(lobby, player))
-        throw Refusal{grpc::StatusCode::ALREADY_EXISTS, "You are in this lobby already.", ALREADY_MEMBER};
+        throw Refusal{grpc::StatusCode::ALREADY_EXISTS, "You are already in this lobby.", ALREADY_MEMBER};
       if (lobby.is_locked() || lobby.players_size() >= lobby.max_players()) {
         throw Refusal{grpc::StatusCode::FAILED_PRECONDITION, "The lobby is full.", LOBBY_FULL};
       }
@@ -333,9 +337,9 @@ grpc::ServerUnaryReactor* LobbiesService::Join(grpc::CallbackServerContext* cont
       guest.set_home(home);
       Apply(request->player(), guest);
     });
-    LeaveLast(player, joined.lobby_id());
+    LeavePreviousLobby(player, joined.lobby_id());
     const LobbyPlayer* const host = FindPlayer(joined, joined.host_id());
-    if (host && !host->home().empty() && host->home() != home) {  // neighbours are no strangers
+    if (host && !host->home().empty() && host->home() != home) {  // players at the same address aren't strangers
       _meetings.Add(player + host->home(), host->player_id());
       _meetings.Add(host->player_id() + home, player);
     }
@@ -345,31 +349,31 @@ grpc::ServerUnaryReactor* LobbiesService::Join(grpc::CallbackServerContext* cont
 
 grpc::ServerUnaryReactor* LobbiesService::Query(grpc::CallbackServerContext* context, const LobbyQuery* request,
                                                 LobbyList* list) {
-  return _desk.AnswerReader(context, [=, this](const std::string& player) {
-    constexpr int mostLobbies = 50, mostOrders = 6, mostLooks = 200;
-    const int count = std::clamp(request->count(), 1, mostLobbies);
-    const int slots = std::max(0, request->available_slots());  // closed ones have -1
+  return _desk.AnswerReadOnly(context, [=, this](const std::string& player) {
+    constexpr int maxLobbies = 50, maxOrders = 6, maxRows = 200;
+    const int count = std::clamp(request->count(), 1, maxLobbies);
+    const int slots = std::max(0, request->available_slots());  // closed lobbies have -1
     const int64_t now = Now();
-    const std::string home = HomeIn(_desk.HomeOf(*context));
-    if (request->orders_size() > mostOrders) throw Invalid("That is too much order.");
+    const std::string home = HashedHome(_desk.ClientAddressOf(*context));
+    if (request->orders_size() > maxOrders) throw Invalid("The query sorts by too many values.");
     std::string order;
     for (const LobbyOrder& by : request->orders()) {
       if (by.index() != NO_INDEX && (by.index() < N1 || by.index() > N5))
-        throw Invalid("Lobbies are ordered by numbers only.");
+        throw Invalid("Lobbies can only be sorted by numbers.");
       const std::string column = by.index() == NO_INDEX ? "created" : "n" + std::to_string(by.index() - N1 + 1);
       order += (order.empty() ? " ORDER BY " : ", ") + column + (by.ascending() ? " ASC" : " DESC") +
-               " NULLS LAST";  // in every database
+               " NULLS LAST";  // SQLite and PostgreSQL have different defaults
     }
     std::string record;
     const Records::Session session(_desk.records);
     soci::statement statement =
         (session->prepare << "SELECT record FROM lobbies WHERE available_slots "
                           << (slots > 0 ? "= :slots" : "> :slots") << " AND expires > :now" << order << " LIMIT :count",
-         use(slots), use(now), use(mostLooks), into(record));
+         use(slots), use(now), use(maxRows), into(record));
     statement.execute();
-    for (size_t size = 0; size < longestList && list->lobbies_size() < count && statement.fetch();) {
+    for (size_t size = 0; size < maxListSize && list->lobbies_size() < count && statement.fetch();) {
       Lobby lobby = FromJson(record);
-      if (IsShut(player, home, lobby)) continue;  // he would try again and again to come in
+      if (IsBarred(player, home, lobby)) continue;  // otherwise, the game would keep trying to join it
       *list->add_lobbies() = SeenBy(player, std::move(lobby));
       size += list->lobbies().rbegin()->ByteSizeLong();
     }
@@ -378,7 +382,7 @@ grpc::ServerUnaryReactor* LobbiesService::Query(grpc::CallbackServerContext* con
 
 grpc::ServerUnaryReactor* LobbiesService::Get(grpc::CallbackServerContext* context, const LobbyChange* request,
                                               Lobby* answer) {
-  return _desk.AnswerReader(context, [=, this](const std::string& player) {
+  return _desk.AnswerReadOnly(context, [=, this](const std::string& player) {
     std::string record;
     const int64_t now = Now();
     const Records::Session session(_desk.records);
@@ -425,7 +429,7 @@ grpc::ServerUnaryReactor* LobbiesService::Ping(grpc::CallbackServerContext* cont
          use(expires), use(request->lobby_id()), use(player), use(now));
     update.execute(true);
     if (update.get_affected_rows() == 0) throw NotFound();
-    KeepOrigin(_hosts, _desk.HomeOf(*context), player);
+    LimitPerAddress(_hosts, _desk.ClientAddressOf(*context), player);
   });
 }
 
@@ -438,7 +442,7 @@ grpc::ServerUnaryReactor* LobbiesService::RemovePlayer(grpc::CallbackServerConte
       Remove(leaving, lobby);
       if (leaving != player) lobby.add_sent_away(leaving);
     });
-    TakeInvitation(leaving, left);
+    WithdrawInvitation(leaving, left);
   });
 }
 
@@ -451,7 +455,7 @@ grpc::ServerUnaryReactor* LobbiesService::Delete(grpc::CallbackServerContext* co
     removal.execute(true);
     if (removal.get_affected_rows() == 0) throw NotFound();
     const std::lock_guard lock(_mutex);
-    _hosts[_desk.HomeOf(*context)].erase(player);
+    _hosts[_desk.ClientAddressOf(*context)].erase(player);
   });
 }
 

@@ -1,11 +1,11 @@
-// Where players wait for each other.
+// Lobbies, where players wait for an opponent.
 #pragma once
 
 #include "online/desk.h"
 
 namespace warfleet::online {
 
-// Whether the player is in the lobby by which this host invites to the match with that code.
+// Returns whether the player is in the host's lobby and that lobby contains this join code.
 bool IsInvited(const Records::Session& session, const std::string& player, const std::string& host,
                const std::string& joinCode);
 
@@ -30,22 +30,23 @@ class LobbiesService final : public Lobbies::CallbackService {
   grpc::ServerUnaryReactor* Delete(grpc::CallbackServerContext* context, const LobbyChange* request, Nothing*) override;
 
  private:
-  // Reads, changes and stores one lobby; begins again when somebody else was quicker.
+  // Reads a lobby, applies `change` and stores the result. Starts over if another call has changed the lobby in the
+  // meantime.
   template <class Change>
   Lobby ChangeLobby(const std::string& player, const LobbyChange& request, Change change);
   using Clock = std::chrono::steady_clock;
-  // By address: until when each player counts.
+  // The players at each address, with the time until which they count towards its limit.
   using Origins = std::map<std::string, std::map<std::string, Clock::time_point>>;
-  void KeepOrigin(Origins& origins, const std::string& address, const std::string& player);
-  bool IsShut(const std::string& player, const std::string& home, Lobby& lobby);
-  void TakeInvitation(const std::string& player, const Lobby& left);
-  void LeaveLast(const std::string& player, const std::string& lobbyId);
+  void LimitPerAddress(Origins& origins, const std::string& address, const std::string& player);
+  bool IsBarred(const std::string& player, const std::string& home, Lobby& lobby);
+  void WithdrawInvitation(const std::string& player, const Lobby& left);
+  void LeavePreviousLobby(const std::string& player, const std::string& lobbyId);
 
   Desk& _desk;
   std::mutex _mutex;
   Origins _hosts, _guests;
-  std::unordered_map<std::string, std::string> _places;  // by guest: the lobby that he has joined last
-  Visits _meetings;                                      // by a player, and the address of those whom he has met
+  std::unordered_map<std::string, std::string> _lastLobbies;  // the id of each guest's latest lobby
+  Visits _meetings;  // by a player's id followed by the hash of an opponent's address
 };
 
 }  // namespace warfleet::online

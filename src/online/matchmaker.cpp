@@ -7,25 +7,25 @@ namespace warfleet::online {
 using soci::into;
 using soci::use;
 
-static constexpr int64_t lifeMs = 10'000, journeyMs = 15'000, longMs = 60'000;
-static constexpr int64_t lonelyMs = 5'000;  // in which nobody has come to somebody's arena
+static constexpr int64_t lifeMs = 10'000, arrivalMs = 15'000, longWaitMs = 60'000;
+static constexpr int64_t anyArenaAfterMs = 5'000;  // after this time without an opponent, any arena will do
 
-// The status of a ticket from where too many have come for whom others have waited in vain. It has its turn when nobody
-// else is there, or only somebody who has waited for long.
-static constexpr int standsBack = -1;
+// The status of tickets from addresses with too many no-shows. These players are matched last, and only with each other
+// or with players who have waited for longWaitMs.
+static constexpr int lowPriority = -1;
 
 static Refusal NotFound() { return {grpc::StatusCode::NOT_FOUND, "There is no such ticket."}; }
 
 int MatchmakerService::StatusOf(const grpc::CallbackServerContext& context, const std::string& player) {
-  constexpr size_t many = 100'000;
-  const std::string home = _desk.HomeOf(context);
+  constexpr size_t maxHomes = 100'000;
+  const std::string home = _desk.ClientAddressOf(context);
   const std::lock_guard lock(_mutex);
-  if (_homes.size() > many) _homes.clear();
+  if (_homes.size() > maxHomes) _homes.clear();
   _homes[player] = home;
-  return _visits.AreMany(home) ? standsBack : Ticket::IN_PROGRESS;
+  return _visits.TooManyFrom(home) ? lowPriority : Ticket::IN_PROGRESS;
 }
 
-void MatchmakerService::KeepVisit(const std::string& player) {
+void MatchmakerService::RecordNoShow(const std::string& player) {
   const std::lock_guard lock(_mutex);
   if (const auto home = _homes.find(player); home != _homes.end()) _visits.Add(home->second, player);
 }
@@ -36,7 +36,7 @@ grpc::ServerUnaryReactor* MatchmakerService::CreateTicket(grpc::CallbackServerCo
     constexpr size_t longestQueue = 64;
     if (request->queue().size() > longestQueue)
       throw Refusal{grpc::StatusCode::INVALID_ARGUMENT, "A queue's name has at most 64 bytes.", VALIDATION};
-    const std::string id = RandomId(), kept = HashOf(id);
+    const std::string id = RandomId(), hashedId = HashOf(id);
     const int64_t now = Now(), expires = now + lifeMs;
     const int map = request->map(), status = StatusOf(*context, player);
     const Records::Session session(_desk.records);
@@ -47,16 +47,17 @@ grpc::ServerUnaryReactor* MatchmakerService::CreateTicket(grpc::CallbackServerCo
            "excluded.map,"
            " created = excluded.created, expires = excluded.expires, status = excluded.status, ip = '', port = 0, "
            "backfill_id = ''",
-        use(kept), use(player), use(request->queue()), use(map), use(now), use(expires), use(status);
+        use(hashedId), use(player), use(request->queue()), use(map), use(now), use(expires), use(status);
     *ticket = *request;
     ticket->set_ticket_id(id);
   });
 }
 
-// Servers look each second, and take any two to whose arenas nobody else comes.
-static bool IsServerMissing(soci::session& session, const std::string& ticket, int64_t now) {
-  constexpr int64_t longestLook = 3000;
-  const int64_t since = now - lonelyMs - longestLook;
+// Returns whether all servers seem to be in use. A free server asks for players every second, so it would already have
+// taken any two who have waited this long.
+static bool AreServersTaken(soci::session& session, const std::string& ticket, int64_t now) {
+  constexpr int64_t serverDelayMs = 3000;
+  const int64_t since = now - anyArenaAfterMs - serverDelayMs;
   int waiting = 0;
   session << "SELECT COUNT(*) FROM tickets own JOIN tickets other ON other.queue = own.queue WHERE own.ticket_id = :id "
              "AND own.created < :since AND other.status = 0 AND other.created < :since2"
@@ -68,35 +69,35 @@ static bool IsServerMissing(soci::session& session, const std::string& ticket, i
 grpc::ServerUnaryReactor* MatchmakerService::GetTicket(grpc::CallbackServerContext* context, const Ticket* request,
                                                        Ticket* ticket) {
   return _desk.Answer(context, [=, this](const std::string& player) {
-    const std::string kept = HashOf(request->ticket_id());
+    const std::string hashedId = HashOf(request->ticket_id());
     const int64_t now = Now(), expires = now + lifeMs;
     int status = StatusOf(*context, player), port = 0;
     std::string ip;
     const Records::Session session(_desk.records);
     *session << "UPDATE tickets SET expires = :expires, status = :status WHERE ticket_id = :id AND player_id = :player "
-                "AND expires > :now AND status <= 0",  // a server does not wait for ever for whoever has found it
-        use(expires), use(status), use(kept), use(player), use(now);
+                "AND expires > :now AND status <= 0",  // the time to reach an assigned server isn't extended
+        use(expires), use(status), use(hashedId), use(player), use(now);
     *session << "SELECT status, ip, port FROM tickets WHERE ticket_id = :id AND player_id = :player AND expires > :now",
-        use(kept), use(player), use(now), into(status), into(ip), into(port);
+        use(hashedId), use(player), use(now), into(status), into(ip), into(port);
     if (!session->got_data()) throw NotFound();
     ticket->set_ticket_id(request->ticket_id());
     ticket->set_status(static_cast<Ticket::Status>(std::max(0, status)));
     ticket->set_ip(ip);
     ticket->set_port(port);
-    if (status <= 0 && IsServerMissing(*session, kept, now)) ticket->set_message("All servers are taken.");
+    if (status <= 0 && AreServersTaken(*session, hashedId, now)) ticket->set_message("All servers are taken.");
   });
 }
 
 grpc::ServerUnaryReactor* MatchmakerService::DeleteTicket(grpc::CallbackServerContext* context, const Ticket* request,
                                                           Nothing*) {
   return _desk.Answer(context, [=, this](const std::string& player) {
-    const std::string kept = HashOf(request->ticket_id());
+    const std::string hashedId = HashOf(request->ticket_id());
     const Records::Session session(_desk.records);
-    *session << "DELETE FROM tickets WHERE ticket_id = :id AND player_id = :player", use(kept), use(player);
+    *session << "DELETE FROM tickets WHERE ticket_id = :id AND player_id = :player", use(hashedId), use(player);
   });
 }
 
-// Who has found a place there and has not yet come.
+// Lists the players who are assigned to this server but haven't arrived yet.
 static void ListPlayers(soci::session& session, const std::string& id, int64_t now, Backfill& backfill) {
   backfill.clear_players();
   std::string ticket, playerId;
@@ -117,36 +118,39 @@ static void ListPlayers(soci::session& session, const std::string& id, int64_t n
   }
 }
 
-// With those who stand back whoever has waited for long has his turn. It takes longer than they can keep him at a
-// server: so two whom they keep busy still meet here.
-static const std::string TheirTurn =
+// Selects tickets with the given status, and all normal ones that have waited for longWaitMs. A low-priority player
+// can't hold up an opponent on a server for that long, so players who were held up are still matched with each other
+// first.
+static const std::string fromCandidates =
     " FROM tickets WHERE (status = :status OR (status = 0 AND created < :longAgo))"
     " AND queue = :queue AND expires > :now";
 
 static constexpr int anyArena = -1;
 
-// The arena in which so many wait: that of whoever waits longest. Those to whom nobody comes there for a while come
-// together from any: the server takes them to the free one. They have their turn, however many meet elsewhere; after a
-// minute so has whoever is the only one of them.
+// Returns the arena in which enough players are waiting; if there are several, the one with the longest wait. Players
+// without an opponent in their own arena are matched with each other (anyArena), and play in the arena that costs
+// nothing. They get their turn even while others keep being matched elsewhere, and after longWaitMs, even a single one
+// of them does.
 static std::optional<int> FindArena(soci::session& session, int status, const std::string& queue, int64_t now,
                                     int players) {
-  const int64_t longAgo = now - longMs, since = now - lonelyMs;
+  const int64_t longAgo = now - longWaitMs, since = now - anyArenaAfterMs;
   int map = 0, waiting = 0;
-  int64_t first = 0, longest = 0;
-  session << "SELECT map, MIN(created)" + TheirTurn +
+  int64_t first = 0, oldest = 0;
+  session << "SELECT map, MIN(created)" + fromCandidates +
                  " GROUP BY map HAVING COUNT(*) >= :players ORDER BY MIN(created) LIMIT 1",
       use(status), use(longAgo), use(queue), use(now), use(players), into(map), into(first);
   const bool isFound = session.got_data();
-  session << "SELECT COUNT(*), COALESCE(MIN(created), 0)" + TheirTurn + " AND created < :since", use(status),
-      use(longAgo), use(queue), use(now), use(since), into(waiting), into(longest);
-  const bool areEnough = waiting >= players || (isFound && waiting > 0 && longest < longAgo);
-  if (areEnough && (!isFound || longest + lonelyMs < first)) return anyArena;
+  session << "SELECT COUNT(*), COALESCE(MIN(created), 0)" + fromCandidates + " AND created < :since", use(status),
+      use(longAgo), use(queue), use(now), use(since), into(waiting), into(oldest);
+  const bool areEnough = waiting >= players || (isFound && waiting > 0 && oldest < longAgo);
+  if (areEnough && (!isFound || oldest + anyArenaAfterMs < first)) return anyArena;
   return isFound ? std::optional(map) : std::nullopt;
 }
 
 grpc::ServerUnaryReactor* MatchmakerService::ApproveBackfill(grpc::CallbackServerContext* context,
                                                              const Backfill* request, Backfill* backfill) {
-  return _desk.AnswerAll(context, [=, this] {  // a server that runs for weeks is no player, and may be forgotten
+  // Needs no account: a server's account could expire while the server runs for weeks.
+  return _desk.AnswerAnyone(context, [=, this] {
     const std::string& key = _desk.settings.serversKey;
     if (key.empty() || HashOf(request->servers_key()) != HashOf(key)) {
       throw Refusal{grpc::StatusCode::PERMISSION_DENIED, "Only the operators' servers may do that.", NOT_PERMITTED};
@@ -158,13 +162,13 @@ grpc::ServerUnaryReactor* MatchmakerService::ApproveBackfill(grpc::CallbackServe
       *session << "DELETE FROM tickets WHERE ticket_id = :id AND backfill_id = :backfill", use(ticket),
           use(request->backfill_id());
     }
-    for (const std::string& player : request->absent()) KeepVisit(player);
+    for (const std::string& player : request->absent()) RecordNoShow(player);
     std::string late;
     soci::statement overdue = (session->prepare << "DELETE FROM tickets WHERE backfill_id = :id AND expires <= :now "
                                                    "RETURNING player_id",
                                use(request->backfill_id()), use(now), into(late));
     overdue.execute();
-    while (overdue.fetch()) KeepVisit(late);
+    while (overdue.fetch()) RecordNoShow(late);
     if (request->played_size() == 2) {
       CountMatch(session, request->backfill_id(), {request->played(0), request->played(1)},
                  _desk.settings.matchCountsAfterInS, request->won());
@@ -180,18 +184,19 @@ grpc::ServerUnaryReactor* MatchmakerService::ApproveBackfill(grpc::CallbackServe
       map = backfill->players(0).map();
     else
       map = FindArena(*session, status, request->queue(), now, missing);
-    if (!map) map = FindArena(*session, status = standsBack, request->queue(), now, missing);
+    if (!map) map = FindArena(*session, status = lowPriority, request->queue(), now, missing);
     if (!map) return;
-    const int64_t longAgo = now - longMs;
+    const int64_t longAgo = now - longWaitMs;
     std::vector<std::string> waiting;
     std::string id;
     soci::statement statement =
-        (session->prepare << "SELECT ticket_id" + TheirTurn + " AND :map IN (map, -1) ORDER BY created LIMIT :missing",
+        (session->prepare << "SELECT ticket_id" + fromCandidates +
+                                 " AND :map IN (map, -1) ORDER BY created LIMIT :missing",
          use(status), use(longAgo), use(request->queue()), use(now), use(*map), use(missing), into(id));
     statement.execute();
     while (statement.fetch()) waiting.push_back(id);
-    // Another server may have been quicker with one of them.
-    const int64_t arrives = now + journeyMs;
+    // Another server may have taken some of these players in the meantime.
+    const int64_t arrives = now + arrivalMs;
     for (const std::string& ticket : waiting) {
       *session << "UPDATE tickets SET status = 1, ip = :ip, port = :port, backfill_id = :backfill, expires = :arrives"
                   " WHERE ticket_id = :id AND status <= 0",

@@ -1,4 +1,4 @@
-// Where players wait for a server of the operators, and those servers for players.
+// Brings waiting players together on the operators' own servers.
 #pragma once
 
 #include "online/desk.h"
@@ -18,13 +18,16 @@ class MatchmakerService final : public Matchmaker::CallbackService {
                                             Backfill* backfill) override;
 
  private:
-  int StatusOf(const grpc::CallbackServerContext& context, const std::string& player);  // of one who waits
-  void KeepVisit(const std::string& player);  // of one who has not come to his server, or never begun there
+  // Returns the status for a waiting player's ticket, and remembers the player's address.
+  int StatusOf(const grpc::CallbackServerContext& context, const std::string& player);
+  // Records that a player didn't reach the assigned server, or never started the match there.
+  void RecordNoShow(const std::string& player);
 
   Desk& _desk;
   Visits _visits;  // by address
   std::mutex _mutex;
-  std::unordered_map<std::string, std::string> _homes;  // of players who wait, or did lately
+  // Addresses by player id. Players who have recently stopped waiting are still included.
+  std::unordered_map<std::string, std::string> _homes;
 };
 
 }  // namespace warfleet::online

@@ -15,22 +15,23 @@ using soci::use;
 static Refusal Invalid(const std::string& message) { return {grpc::StatusCode::INVALID_ARGUMENT, message, VALIDATION}; }
 
 static void CheckName(const std::string& name) {
-  constexpr size_t longest = 96;
+  constexpr size_t maxLength = 96;
   const bool hasControls = std::any_of(name.begin(), name.end(), [](unsigned char c) { return c < ' ' || c == 127; });
-  if (name.size() > longest || hasControls)
+  if (name.size() > maxLength || hasControls)
     throw Invalid("A player's name has at most 96 bytes, and no control characters.");
 }
 
 void RemovePlayer(const Records::Session& session, const std::string& id) {
   soci::transaction transaction(*session);
-  // Without the first two nothing more is written for him. His opponents keep what they have won.
+  // Deletes the rows in "players" and "played" first, because without them, no other call can write scores or matches
+  // for this player. Opponents keep the points that they have won.
   for (const char* const table : {"players", "played", "scores", "tickets", "matches"})
     *session << "DELETE FROM " << table << " WHERE player_id = :id", use(id);
   *session << "DELETE FROM lobbies WHERE host_id = :id", use(id);
   transaction.commit();
 }
 
-// Behind their names stand their captains: "Ann#CaptainExo007".
+// Finds players by id or by name. Stored names end with the captain: "Ann#CaptainExo007".
 std::vector<NamedPlayer> PlayersNamed(const Records::Session& session, const std::string& nameOrId) {
   std::vector<NamedPlayer> players;
   NamedPlayer player;
@@ -45,7 +46,7 @@ std::vector<NamedPlayer> PlayersNamed(const Records::Session& session, const std
   statement.execute();
   while (statement.fetch()) players.push_back(player);
   for (const NamedPlayer& named : players) {
-    if (named.id == nameOrId) return {named};  // others may have taken it for a name
+    if (named.id == nameOrId) return {named};  // ids take precedence, because another player may use this id as a name
   }
   return players;
 }
@@ -56,19 +57,20 @@ float RatingOf(const Records::Session& session, const std::string& player) {
   return session->got_data() ? static_cast<float>(value) : 0;
 }
 
-// Few are over within five minutes. Whoever has more of them is not there to play, and wins nothing by them; but he may
-// win three in a row, however soon his opponents give up.
+// Returns whether the player may win points in this match. On average, one match per 5 * `seconds` counts, with up to
+// three in quick succession, because opponents may give up early. Real matches seldom end sooner, so a player with more
+// of them is only farming points.
 static bool MayWin(const Records::Session& session, const std::string& player, int seconds) {
-  constexpr int mostAtOnce = 3;
-  const int64_t now = Now();  // what is later was written by a clock that was ahead
-  const int64_t apart = int64_t{5000} * seconds, latest = now - apart, earliest = now - mostAtOnce * apart,
-                first = earliest + apart;
+  constexpr int maxAtOnce = 3;
+  const int64_t now = Now();  // later times were stored while the clock was ahead
+  const int64_t interval = int64_t{5000} * seconds, latest = now - interval, earliest = now - maxAtOnce * interval,
+                first = earliest + interval;
   soci::statement count =
       (session->prepare << "INSERT INTO played (player_id, matches, counted) SELECT player_id, 0, CAST(:first AS "
                            "BIGINT) FROM players WHERE player_id = :player ON CONFLICT (player_id) DO UPDATE SET "
                            "counted = CASE WHEN played.counted BETWEEN :earliest AND :latest THEN played.counted + "
                            ":apart ELSE excluded.counted END WHERE played.counted <= :again OR played.counted > :now",
-       use(first), use(player), use(earliest), use(latest), use(apart), use(latest), use(now));
+       use(first), use(player), use(earliest), use(latest), use(interval), use(latest), use(now));
   count.execute(true);
   return count.get_affected_rows() == 1;
 }
@@ -78,12 +80,12 @@ void CountMatch(const Records::Session& session, const std::string& match, std::
   const std::string board = Leaderboard;
   const int64_t now = Now();
   int known = 0;
-  std::sort(players.begin(), players.end());  // or two matches at once could wait for each other
+  std::sort(players.begin(), players.end());  // a fixed order prevents deadlocks
   soci::transaction transaction(*session);
-  for (const std::string& player : players)  // nobody deletes him meanwhile
+  for (const std::string& player : players)  // locks the rows, so that these players can't be deleted in the meantime
     *session << "UPDATE players SET seen = :now WHERE player_id = :player", use(now), use(player);
   *session << "SELECT COUNT(*) FROM matches WHERE match_id = :match", use(match), into(known);
-  if (known > 0 || players[0] == players[1]) return;  // another process has carried it before
+  if (known > 0 || players[0] == players[1]) return;  // another process has already counted it
   const float ratings[] = {RatingOf(session, players[0]), RatingOf(session, players[1])};
   for (const size_t i : {0, 1}) {
     const double worth = MayWin(session, players[i], seconds) ? RatingChange(ratings[i], ratings[1 - i], true) : 0;
@@ -102,16 +104,16 @@ void CountMatch(const Records::Session& session, const std::string& match, std::
 
 grpc::ServerUnaryReactor* PlayersService::SignIn(grpc::CallbackServerContext* context, const SignInRequest* request,
                                                  Player* player) {
-  return _desk.AnswerAll(context, [=, this] {
+  return _desk.AnswerAnyone(context, [=, this] {
     constexpr size_t keyLength = 32;
     if (request->key().size() != keyLength) throw Invalid("A player's key has 32 bytes.");
-    if (!_desk.signIns.Allows(_desk.HomeOf(*context))) {
-      throw Refusal{grpc::StatusCode::RESOURCE_EXHAUSTED, "Too many players sign in at once from where you are.",
+    if (!_desk.signIns.Allows(_desk.ClientAddressOf(*context))) {
+      throw Refusal{grpc::StatusCode::RESOURCE_EXHAUSTED, "Too many players at your address are signing in at once.",
                     RATE_LIMIT};
     }
     const std::string hash = HashOf(request->key());
     const std::string newId = RandomId();
-    const int64_t now = Now(), onlyOnce = now - Records::LongestAbsence + Records::Day;
+    const int64_t now = Now(), seenIfNew = now - Records::LongestAbsence + Records::Day;
     std::string id, name;
     const Records::Session session(_desk.records);
     const auto find = [&] {
@@ -122,16 +124,16 @@ grpc::ServerUnaryReactor* PlayersService::SignIn(grpc::CallbackServerContext* co
     if (isNew) {
       *session << "INSERT INTO players (player_id, key_hash, player_name, seen) VALUES (:id, :hash, '', :seen) ON "
                   "CONFLICT (key_hash) DO NOTHING",
-          use(newId), use(hash), use(onlyOnce);
-      if (!find()) throw std::runtime_error("a new player was not kept");
+          use(newId), use(hash), use(seenIfNew);
+      if (!find()) throw std::runtime_error("a new player could not be saved");
     }
     player->set_player_id(id);
     player->set_player_name(name);
-    if (isNew) return;  // it takes a name, a match or another visit to be remembered for longer than a day
+    if (isNew) return;  // deleted after a day, unless the player takes a name, plays or signs in again
     try {
       *session << "UPDATE players SET seen = :now WHERE player_id = :id", use(now), use(id);
     } catch (const soci::soci_error& error) {
-      Log("A player's visit was not noted: " + error.get_error_message());  // he is welcome all the same
+      Log("Cannot save a player's visit: " + error.get_error_message());  // the sign-in itself has succeeded
     }
   });
 }
@@ -163,11 +165,12 @@ grpc::ServerUnaryReactor* BoardsService::FetchConfiguration(grpc::CallbackServer
 }
 
 static void CheckBoard(const std::string& leaderboard) {
-  // One more needs a new version of the game, so it may need one of the service too.
+  // The game would need a new version to use a second leaderboard, so the service can be updated at the same time.
   if (leaderboard != Leaderboard) throw Invalid("There is no such leaderboard.");
 }
 
-// Games of before don't say what they have won: whoever then tells of more than he had means his last match.
+// Older versions of the game don't say which match was won. If they report a higher score than before, it must have
+// been the latest match.
 static std::string LastMatchOf(const Records::Session& session, const std::string& player, double value) {
   std::string match;
   if (value <= RatingOf(session, player)) return match;
@@ -176,7 +179,7 @@ static std::string LastMatchOf(const Records::Session& session, const std::strin
   return session->got_data() ? match : "";
 }
 
-// Nothing: he was in no such match. Empty: his opponent has deleted his account since.
+// Returns nullopt if the player wasn't in this match, or an empty id if the opponent's account has been deleted since.
 static std::optional<std::string> OpponentIn(const Records::Session& session, const std::string& match,
                                              const std::string& player) {
   std::string opponent;
@@ -186,16 +189,16 @@ static std::optional<std::string> OpponentIn(const Records::Session& session, co
   return session->got_data() ? std::optional(opponent) : std::nullopt;
 }
 
-// Only one of two can have won. When both say so, what the first one had for it is taken back, and the second one gets
-// nothing either.
-static double WorthOfClaim(const Records::Session& session, const std::string& match, const std::string& player,
+// Returns how many points the claimed victory is worth. Only one of the two players can have won, so if both claim the
+// victory, the first one loses the points again and the second one gets none.
+static double ClaimVictory(const Records::Session& session, const std::string& match, const std::string& player,
                            const std::string& opponent) {
   soci::statement claim =
       (session->prepare
            << "UPDATE matches SET is_claimed = 1 WHERE match_id = :match AND player_id = :player AND is_claimed = 0",
        use(match), use(player));
   claim.execute(true);
-  if (claim.get_affected_rows() == 0) return 0;  // it was heard before
+  if (claim.get_affected_rows() == 0) return 0;  // already claimed
   double worth = 0;
   *session << "SELECT worth FROM matches WHERE match_id = :match AND player_id = :opponent AND is_claimed = 1",
       use(match), use(opponent), into(worth);
@@ -215,23 +218,23 @@ grpc::ServerUnaryReactor* BoardsService::AddScore(grpc::CallbackServerContext* c
   return _desk.Answer(context, [=, this](const std::string& id) {
     CheckBoard(request->leaderboard());
     double value = request->value();
-    if (!std::isfinite(value)) throw Invalid("That is no score.");
+    if (!std::isfinite(value)) throw Invalid("The score is not a valid number.");
     const Records::Session session(_desk.records);
     const std::string won = request->has_won() ? request->won() : LastMatchOf(session, id, value);
     const std::optional<std::string> opponent = OpponentIn(session, won, id);
     soci::transaction transaction(*session);
-    // Nobody else tells of their matches meanwhile. The order is always the same, or two could wait for each other.
+    // Locks both players' rows against other claims, always in the same order to avoid a deadlock.
     for (const std::string& player : std::set{id, opponent.value_or(id)})
       *session << "UPDATE played SET matches = matches WHERE player_id = :player", use(player);
-    int matches = 0;  // that a service of the version before has counted: each brings what it did there
+    int matches = 0;  // counted by the service's previous version; each one is worth up to MaxRatingChange
     double before = 0;
     *session << "SELECT matches FROM played WHERE player_id = :id", use(id), into(matches);
     if (!session->got_data()) return;
     *session << "SELECT value FROM scores WHERE leaderboard = :board AND player_id = :id", use(request->leaderboard()),
         use(id), into(before);
     if (!session->got_data()) before = 0;
-    const double worth = opponent ? WorthOfClaim(session, won, id, *opponent) : 0;
-    value = std::clamp(value, 0.0, before + MostRatingForAMatch * matches + worth);
+    const double worth = opponent ? ClaimVictory(session, won, id, *opponent) : 0;
+    value = std::clamp(value, 0.0, before + MaxRatingChange * matches + worth);
     *session << "INSERT INTO scores (leaderboard, player_id, value) VALUES (:board, :id, :value)"
                 " ON CONFLICT (leaderboard, player_id) DO UPDATE SET value = excluded.value",
         use(request->leaderboard()), use(id), use(value);
@@ -242,7 +245,7 @@ grpc::ServerUnaryReactor* BoardsService::AddScore(grpc::CallbackServerContext* c
 
 grpc::ServerUnaryReactor* BoardsService::GetScores(grpc::CallbackServerContext* context, const ScoreRequest* request,
                                                    Scores* scores) {
-  return _desk.AnswerReader(context, [=, this](const std::string&) {
+  return _desk.AnswerReadOnly(context, [=, this](const std::string&) {
     CheckBoard(request->leaderboard());
     std::string name;
     double value = 0;

@@ -1,4 +1,4 @@
-// Who plays, how well, and what the operators have to say.
+// Accounts, the leaderboard and the operators' values.
 #pragma once
 
 #include <array>
@@ -14,8 +14,9 @@ struct NamedPlayer {
 std::vector<NamedPlayer> PlayersNamed(const Records::Session& session, const std::string& nameOrId);
 void RemovePlayer(const Records::Session& session, const std::string& id);
 float RatingOf(const Records::Session& session, const std::string& player);  // on the leaderboard
-// Two have played so many seconds. What a victory is worth to each is settled now; then whoever has won claims it. When
-// the winner is known he has it at once, and nobody can claim any more.
+// Records a match that has lasted for at least `seconds`, and how many points a victory in it is worth to each player.
+// The winner claims these points later. If `winner` is given, that player gets them immediately, and nobody can claim
+// them later.
 void CountMatch(const Records::Session& session, const std::string& match, std::array<std::string, 2> players,
                 int seconds, const std::string& winner = {});
 

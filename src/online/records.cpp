@@ -5,8 +5,8 @@
 
 namespace warfleet::online {
 
-// How far the shared database's clock is ahead of this machine's. Services on several machines go by that one, or they
-// would take each other's lobbies and matches for old ones.
+// How far the database server's clock is ahead of this machine's, in ms. Processes on different machines all use the
+// database's clock; otherwise, they would delete each other's lobbies and matches as expired.
 static std::atomic<int64_t> s_ahead = 0;
 
 static int64_t OwnTime() {
@@ -18,17 +18,18 @@ int64_t Now() { return OwnTime() + s_ahead; }
 
 static bool IsPostgres(const std::string& database) { return database.starts_with("postgresql://"); }
 
-// A database that hangs must not take the service with it. Its place is a list, "host=... user=...", or a true address.
+// Adds timeouts, so that an unresponsive database can't block the service. The connection string is either a list of
+// options, "host=... user=...", or a URI.
 static std::string WithLimits(const std::string& database) {
   if (!IsPostgres(database)) return database;
-  const std::string place = database.substr(database.find("//") + 2);
-  const size_t word = place.find_first_not_of("abcdefghijklmnopqrstuvwxyz_ ");
-  if (word != std::string::npos && place[word] == '=') {
+  const std::string connection = database.substr(database.find("//") + 2);
+  const size_t word = connection.find_first_not_of("abcdefghijklmnopqrstuvwxyz_ ");
+  if (word != std::string::npos && connection[word] == '=') {
     return database +
            " connect_timeout=5 tcp_user_timeout=5000 options='-c statement_timeout=5000 -c lock_timeout=4000 -c "
            "client_min_messages=warning'";
   }
-  return "postgresql://" + database + (place.find('?') == std::string::npos ? "?" : "&") +
+  return "postgresql://" + database + (connection.find('?') == std::string::npos ? "?" : "&") +
          "connect_timeout=5&tcp_user_timeout=5000&options=-c%20statement_timeout%3D5000%20-c%20lock_timeout%3D4000%20-"
          "c%20client_min_messages%3Dwarning";
 }
@@ -37,7 +38,7 @@ Records::Records(const Settings& settings)
     : _database(WithLimits(settings.database)), _connections(static_cast<size_t>(settings.databaseConnections)) {
   for (int i = 0; i < settings.databaseConnections; ++i) Open(_connections.at(static_cast<size_t>(i)));
   const Session session(*this);
-  // Two processes may begin at once: the second waits.
+  // If two processes start at once, the second waits here.
   soci::transaction transaction(*session);
   if (IsPostgres(_database)) *session << "SELECT pg_advisory_xact_lock(7700)";
   for (const char* const statement :
@@ -70,10 +71,10 @@ Records::Records(const Settings& settings)
     *session << statement;
   }
   transaction.commit();
-  SetClock(session);
+  SyncClock(session);
 }
 
-void Records::SetClock(const Session& session) const {
+void Records::SyncClock(const Session& session) const {
   if (!IsPostgres(_database)) return;
   int64_t time = 0;
   *session << "SELECT CAST(EXTRACT(EPOCH FROM clock_timestamp()) * 1000 AS BIGINT)", soci::into(time);
@@ -83,16 +84,16 @@ void Records::SetClock(const Session& session) const {
 void Records::Open(soci::session& session) const {
   session.open(_database);
   if (IsPostgres(_database)) return;
-  // Patience comes first: the service before this one may still be writing its last.
+  // Sets the timeout first, because the previous process may still be writing.
   for (const char* const setting : {"PRAGMA busy_timeout = 5000", "PRAGMA journal_mode = WAL",
                                     "PRAGMA synchronous = NORMAL", "PRAGMA journal_size_limit = 16000000"})
     session << setting;
 }
 
-// Of a database that was started anew, a connection only hears when it asks.
-static bool IsAlive(soci::session& session, bool isElsewhere) {
+// Returns whether the connection still works. Only a query reveals that PostgreSQL has been restarted.
+static bool IsAlive(soci::session& session, bool isPostgres) {
   if (!session.is_connected()) return false;
-  if (!isElsewhere) return true;
+  if (!isPostgres) return true;
   try {
     int one = 0;
     session << "SELECT 1", soci::into(one);
@@ -103,8 +104,9 @@ static bool IsAlive(soci::session& session, bool isElsewhere) {
 }
 
 Records::Session::Session(Records& records) : _records(records) {
-  constexpr int longestWait = 5000;
-  if (!records._connections.try_lease(_place, longestWait)) throw std::runtime_error("the database is too slow");
+  constexpr int timeoutInMs = 5000;
+  if (!records._connections.try_lease(_place, timeoutInMs))
+    throw std::runtime_error("all connections to the database are busy");
   try {
     if (!IsAlive(**this, IsPostgres(records._database))) {
       (*this)->close();
@@ -118,20 +120,21 @@ Records::Session::Session(Records& records) : _records(records) {
 
 void Records::RemoveExpired() {
   const Session session(*this);
-  SetClock(session);
-  constexpr int64_t longestLife = 600'000;
-  const int64_t now = Now(), latest = now + longestLife;
+  SyncClock(session);
+  constexpr int64_t maxLifeInMs = 600'000;
+  const int64_t now = Now(), latest = now + maxLifeInMs;
   for (const char* const table : {"lobbies", "allocations", "tickets", "processes"}) {
     *session << "DELETE FROM " << table << " WHERE expires < :now", soci::use(now);
   }
-  // Nobody waits so long: this machine's clock was ahead when they came.
+  // No entry is valid for this long, so these were written while the clock was ahead.
   for (const char* const table : {"lobbies", "tickets"}) {
     *session << "DELETE FROM " << table << " WHERE expires > :latest", soci::use(latest);
   }
 }
 
-// Whoever has only looked in, or was made by a machine. If he comes again after all, his game tells his name anew.
-void Records::RemoveForgotten() {
+// Deletes players who have never played and haven't been seen for a month. New players are backdated, so that they are
+// deleted after a day. If such a player returns after all, the game sends their name again.
+void Records::RemoveInactive() {
   const int64_t before = Now() - LongestAbsence;
   const Session session(*this);
   *session << "DELETE FROM players WHERE seen < :before AND player_id NOT IN (SELECT player_id FROM played) AND "

@@ -1,4 +1,4 @@
-// The service's memory: a SQLite file, or a PostgreSQL database that several processes share.
+// The service's database: a SQLite file, or a PostgreSQL database that several processes share.
 #pragma once
 
 #include <soci/soci.h>
@@ -13,7 +13,8 @@ class Records {
  public:
   explicit Records(const Settings& settings);
 
-  // One of the open connections, lent until the end of the scope; opened again when the database was away.
+  // Borrows a connection from the pool until the end of the scope. Reopens it if the connection to the database was
+  // lost.
   class Session {
    public:
     explicit Session(Records& records);
@@ -29,15 +30,15 @@ class Records {
 
   void RemoveExpired();
   static constexpr int64_t Day = int64_t{24} * 3600 * 1000, LongestAbsence = 30 * Day;
-  void RemoveForgotten();  // takes a while
+  void RemoveInactive();  // takes a while
 
  private:
   void Open(soci::session& session) const;
-  void SetClock(const Session& session) const;
+  void SyncClock(const Session& session) const;
   const std::string _database;
   soci::connection_pool _connections;
 };
 
-int64_t Now();  // ms since 1970, for all services of one database
+int64_t Now();  // ms since 1970, by the clock that all processes with the same database share
 
 }  // namespace warfleet::online

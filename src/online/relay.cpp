@@ -7,19 +7,19 @@
 
 namespace warfleet::online {
 
-// When devices of one address, or all together, hold up so much, each of them may only be a moment behind.
-static constexpr size_t mostBehind = 64 * 1024;
-static constexpr size_t mostForAddress = 16 * 1024 * 1024, mostForAll = 512 * 1024 * 1024;
-static constexpr std::chrono::seconds longestSilence{15}, longestWithoutHost{60};
-static constexpr std::chrono::seconds longestReturn{10}, longestNap{3}, longestDetour{2};
-static constexpr std::chrono::seconds longestPause{10};  // of whoever plays: devices speak many times a second
-// Devices give up a way on which nothing is answered for some seconds, and come by a new one at once. When this process
-// is busy both players' devices may do so, and neither of them has left.
-static constexpr std::chrono::seconds longestAbsence{2};
-// He has longer when he has to go to the process that has followed, and this one must hear of it.
-static constexpr std::chrono::seconds longestAbsenceElsewhere{5};
+// How much data may be queued for one device while its address, or the relay as a whole, is over its limit.
+static constexpr size_t maxBytesUnderLoad = 64 * 1024;
+static constexpr size_t maxBytesForAddress = 16 * 1024 * 1024, maxBytesForAll = 512 * 1024 * 1024;
+static constexpr std::chrono::seconds helloTimeout{15}, hostTimeout{60};
+static constexpr std::chrono::seconds returnTimeout{10}, stallThreshold{3}, hostReturnTimeout{2};
+static constexpr std::chrono::seconds idleTimeout{10};  // devices in a match send many times per second
+// How long a player may be disconnected before the others are notified. Devices replace a connection that doesn't
+// respond for a few seconds, and when this process is busy, both players' devices may do so at the same time.
+static constexpr std::chrono::seconds absenceTimeout{2};
+// Players get longer if they must reconnect to the next process, because this one only finds out about that later.
+static constexpr std::chrono::seconds absenceTimeoutElsewhere{5};
 
-// Whoever takes part in one match. Its mutex also guards what its links send.
+// The players of one match. The mutex also protects the send queues of their links.
 struct RelayService::Match {
   std::mutex mutex;
   Link* host = nullptr;
@@ -29,11 +29,11 @@ struct RelayService::Match {
     std::string place;
     Clock::time_point since;
   };
-  std::map<uint64_t, Absence> absent;  // whose ways have broken, 0 for the host: may be on their way back
-  std::set<std::string> counted;       // the guests with whom it has lasted long enough
-  // What each may send, by however many ways he comes.
+  std::map<uint64_t, Absence> absent;  // disconnected players who may return, by number; 0 is the host
+  std::set<std::string> counted;       // guests with whom the match has already been counted
+  // How much each player may still send, across all their connections.
   struct Allowance {
-    double bytes = MostBytesAtOnce;
+    double bytes = MaxBytesAtOnce;
     Clock::time_point at = Clock::now();
   };
   std::map<std::string, Allowance> allowances;
@@ -41,7 +41,7 @@ struct RelayService::Match {
   Clock::time_point withoutHostSince = Clock::now();
 };
 
-// One device's stream. A read is always open, so the end is always heard of.
+// One device's stream. A read is always pending, so that the link notices when the stream ends.
 class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
  public:
   Link(RelayService& relay, grpc::CallbackServerContext& context, std::pair<const std::string, Load>& home)
@@ -53,12 +53,12 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     if (isRead && !std::exchange(_hasKnocked, true)) return Knock();
     const std::lock_guard lock(_match->mutex);
     if (!isRead) {
-      Vanish();
+      HandleDisconnect();
       _isOver = true;
       if (_waiting.empty()) {
         FinishOnce();
       } else {
-        _context.TryCancel();  // that write may never end by itself
+        _context.TryCancel();  // otherwise the pending write might never end
       }
       return;
     }
@@ -84,7 +84,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   void OnDone() override {
     {
       const std::lock_guard lock(_match->mutex);
-      Vanish();
+      HandleDisconnect();
     }
     {
       const std::lock_guard lock(_relay._mutex);
@@ -98,14 +98,15 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
 
   void Cancel() { _context.TryCancel(); }
 
-  // The first frame has said who comes, and to which match. Nothing more is read until he is in.
-  void ComeIn() {
+  // Admits the device to its match, or refuses it. The first frame identifies the device and the match; no further
+  // frame is read until the device is admitted.
+  void Admit() {
     IGuestList::Entry entry;
     grpc::Status trouble;
     try {
       if (!_context.IsCancelled()) entry = _relay._guestList.Find(_incoming.open(), _home.first);
     } catch (...) {
-      trouble = {grpc::StatusCode::UNAVAILABLE, "The service can't look after matches for the moment."};
+      trouble = {grpc::StatusCode::UNAVAILABLE, "The service can't look up matches at the moment."};
     }
     if (entry.role == IGuestList::Role::Host || entry.role == IGuestList::Role::Guest) {
       const std::lock_guard lock(_relay._mutex);
@@ -113,7 +114,8 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
       if (!match) match = std::make_shared<Match>();
       _match = match;
     }
-    const std::shared_ptr<Match> match = _match;  // this link may be gone as soon as the lock is
+    // Keeps the mutex alive, because this link may be deleted as soon as the mutex is unlocked.
+    const std::shared_ptr<Match> match = _match;
     const std::lock_guard lock(match->mutex);
     if (!trouble.ok()) {
       Close(trouble);
@@ -123,15 +125,15 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     if (!_hasFinished) StartRead(&_incoming);
   }
 
-  // All below with the match's mutex held.
+  // The functions below require that the match's mutex is locked, except for Knock() and the first RedirectPlayers().
 
   void Send(Frame frame) {
     if (_isOver) return;
     AddWaiting(frame.ByteSizeLong());
-    const bool isTight = _home.second.bytes > mostForAddress || _relay._bytes > mostForAll;
-    if (_bytesWaiting > (isTight ? mostBehind : MostBytesWaiting)) {
+    const bool isOverloaded = _home.second.bytes > maxBytesForAddress || _relay._bytes > maxBytesForAll;
+    if (_bytesWaiting > (isOverloaded ? maxBytesUnderLoad : MaxBytesWaiting)) {
       _isOver = true;
-      _status = {grpc::StatusCode::RESOURCE_EXHAUSTED, "Your device did not keep up."};
+      _status = {grpc::StatusCode::RESOURCE_EXHAUSTED, "Your device received data too slowly."};
       _context.TryCancel();
       return;
     }
@@ -139,7 +141,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     if (_waiting.size() == 1) StartWrite(&_waiting.front());
   }
 
-  // After what waits has gone out.
+  // Ends the stream once all queued frames have been sent.
   void Close(grpc::Status status) {
     if (_isOver) return;
     _isOver = true;
@@ -147,33 +149,36 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     if (_waiting.empty()) FinishOnce();
   }
 
-  // The host, who knows this guest, does not come back here: he may have moved the match to another process.
-  bool MustFollowHost() {
+  // Called when the host doesn't return, because it may have moved the match to another process. Disconnects a guest
+  // who has already met the host, so that their device looks for it there. Returns whether it did.
+  bool RedirectToHost() {
     if (!_returns) return false;
-    GoOn("The host is not here.");
+    GoOn("The host may have moved to another process.");
     return true;
   }
 
-  // With this guest the match has become one that counts: both have been talking all the time.
+  // Returns whether the match with this guest counts for the leaderboard now. Both players must have been sending for
+  // the whole minimum time.
   bool HasPlayed(Clock::time_point now) const {
     const Link& host = *_match->host;
-    const Clock::time_point since = std::max({_metAt, _speaksSince, host._speaksSince});
+    const Clock::time_point since = std::max({_metAt, _activeSince, host._activeSince});
     return !_player.empty() && now - since >= std::chrono::seconds(_relay._bounds.matchCountsAfterInS) &&
-           now - std::min(_lastFrame, host._lastFrame) < longestPause && !_match->counted.contains(_player);
+           now - std::min(_lastFrame, host._lastFrame) < idleTimeout && !_match->counted.contains(_player);
   }
   const std::string& Player() const { return _player; }
 
-  // Whether nothing is left of it here. Who is missing could not come in any more; who has only lost his way for a
-  // moment is not missing yet.
-  static bool SendOn(const std::shared_ptr<Match>& match) {
+  // Sends a player who is alone in the match to the next process, because the other player can't join here any more.
+  // Does nothing while a disconnected player may still return. Returns whether the match can be removed from this
+  // process.
+  static bool RedirectPlayers(const std::shared_ptr<Match>& match) {
     const std::lock_guard lock(match->mutex);
     if (match->hasEnded) return false;
-    if (!match->host && match->guests.empty()) return match.use_count() == 1;  // or somebody is coming in
+    if (!match->host && match->guests.empty()) return match.use_count() == 1;  // otherwise a player is joining
     if ((match->host && !match->guests.empty()) || !match->absent.empty()) return false;
-    SendOn(*match);
+    RedirectPlayers(*match);
     return true;
   }
-  static void SendOn(Match& match) {
+  static void RedirectPlayers(Match& match) {
     if (match.host) match.host->GoOn();
     for (const auto& [number, guest] : match.guests) guest->GoOn();
     match.host = nullptr;
@@ -181,9 +186,10 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     match.absent.clear();
   }
 
-  static void TellOthers(Match& match, uint64_t whoHasGone, const std::string& reason = "The player has gone.") {
-    if (whoHasGone > 0) {
-      if (match.host) match.host->SendClosed(whoHasGone, reason);
+  static void TellOthers(Match& match, uint64_t leaver,
+                         const std::string& reason = "The player is no longer connected.") {
+    if (leaver > 0) {
+      if (match.host) match.host->SendClosed(leaver, reason);
       return;
     }
     match.hasEnded = true;
@@ -201,7 +207,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   }
 
  private:
-  // Less, too: sizes go round.
+  // Can also subtract, because unsigned sizes wrap around.
   void AddWaiting(size_t bytes) {
     _bytesWaiting += bytes;
     _home.second.bytes += bytes;
@@ -216,7 +222,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     const std::lock_guard lock(_relay._mutex);
     _relay._silent.erase(this);
     _relay._callers.push_back(this);
-    _relay._news.notify_all();
+    _relay._wakeUp.notify_all();
   }
 
   void Join(const IGuestList::Entry& entry) {
@@ -227,12 +233,12 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     _player = entry.player;
     _rating = entry.rating;
     std::erase_if(match.allowances, [now = Clock::now()](const auto& other) {
-      constexpr std::chrono::duration<double> untilFull{MostBytesAtOnce / MostBytesPerSecond};
-      return now - other.second.at > untilFull;  // as if he came for the first time
+      constexpr std::chrono::duration<double> untilFull{MaxBytesAtOnce / MaxBytesPerSecond};
+      return now - other.second.at > untilFull;  // the allowance is full again, like a new player's
     });
     if (entry.role == Role::None || match.hasEnded) return Refuse("There is no such match, or it has ended.");
     if (entry.role == Role::Elsewhere)
-      return Close({grpc::StatusCode::FAILED_PRECONDITION, "Another process carries this match.", entry.address});
+      return Close({grpc::StatusCode::FAILED_PRECONDITION, "The match runs at another process.", entry.address});
     if (entry.role == Role::Host) {
       if (match.host) match.host->GiveWay();
       match.host = this;
@@ -246,29 +252,29 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
         match.guests.erase(before);
       }
       const auto isFull = [&] { return static_cast<int>(match.guests.size()) >= entry.guests; };
-      if (isFull()) GiveWayToOthers(match);
+      if (isFull()) FreeDuplicatePlace(match);
       if (isFull()) {
-        return _returns ? Close({grpc::StatusCode::UNAVAILABLE, "Others stand at the door."})
+        return _returns ? Close({grpc::StatusCode::UNAVAILABLE, "The match is full at the moment."})
                         : Refuse("The match is full.");
       }
       std::erase_if(match.absent, [&](const auto& absent) {
-        const bool isHe = absent.first > 0 && !_place.empty() && absent.second.place == _place;
-        if (isHe && !_returns) TellOthers(match, absent.first);  // he has not met his host yet, and begins anew
-        return isHe;
+        const bool isSameGuest = absent.first > 0 && !_place.empty() && absent.second.place == _place;
+        if (isSameGuest && !_returns) TellOthers(match, absent.first);  // the guest starts over instead of resuming
+        return isSameGuest;
       });
       _number = ++match.lastGuest;
       match.guests[_number] = this;
     }
     _hasJoined = true;
-    if (_returns) _mayReturnUntil = Clock::now() + longestReturn;
+    if (_returns) _mayReturnUntil = Clock::now() + returnTimeout;
     Send({});
     for (const auto& [number, guest] : match.guests) {
       if (match.host && (match.host == this || guest == this)) Introduce(*match.host, *guest);
     }
   }
 
-  // Whoever has taken two places leaves one to a player who has none.
-  void GiveWayToOthers(Match& match) {
+  // Frees a place in a full match, if another player occupies two.
+  void FreeDuplicatePlace(Match& match) {
     const auto placesOf = [&match](const std::string& player) {
       return std::count_if(match.guests.begin(), match.guests.end(),
                            [&player](const auto& guest) { return guest.second->_player == player; });
@@ -319,52 +325,55 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
         return Close(grpc::Status::OK);
       }
       if (!to) return;
-      to->SendClosed(0, reason);  // he sends a guest away
+      to->SendClosed(0, reason);  // the host removes the guest
       to->Close(grpc::Status::OK);
     } else if (_incoming.has_data() && to) {
       _incoming.set_peer(isHost ? 0 : _number);
       to->Send(std::move(_incoming));
       _incoming.Clear();
     } else if (!_incoming.has_data()) {
-      Refuse("That is no frame of a match.");
+      Refuse("A frame had neither data nor a reason to close.");
     }
   }
 
   bool IsWithinLimits() {
     const Clock::time_point now = Clock::now();
-    const size_t size = std::max(_incoming.data().size(), LeastBytesCounted);
+    const size_t size = std::max(_incoming.data().size(), MinBytesCounted);
     Match::Allowance& own = _match->allowances[Sender()];
     const double seconds = std::chrono::duration<double>(now - std::exchange(own.at, now)).count();
-    own.bytes = std::min(own.bytes + seconds * MostBytesPerSecond, MostBytesAtOnce) - static_cast<double>(size);
-    if (_relay.WasAway()) own.bytes = std::max(own.bytes, 0.0);  // it has piled up here
-    if (now - _lastFrame >= longestPause) _speaksSince = now;
+    own.bytes = std::min(own.bytes + seconds * MaxBytesPerSecond, MaxBytesAtOnce) - static_cast<double>(size);
+    // It isn't the player's fault if frames piled up while this process was stalled.
+    if (_relay.WasStalled()) own.bytes = std::max(own.bytes, 0.0);
+    if (now - _lastFrame >= idleTimeout) _activeSince = now;
     _lastFrame = now;
-    if (own.bytes >= 0 && size <= LongestMessage) return true;
+    if (own.bytes >= 0 && size <= MaxMessageBytes) return true;
     Close({grpc::StatusCode::RESOURCE_EXHAUSTED, "Your device sent too much."});
     return false;
   }
 
-  // Players of a match without a service have no account.
+  // Returns whose allowance this link uses. A host's own relay doesn't know its guests' accounts, so it uses their
+  // addresses.
   std::string Sender() const { return _number == 0 ? "" : _player.empty() ? _home.first : _player; }
 
-  // His device looks for the match anew. He has not left it.
-  void GoOn(const char* reason = "The match goes on elsewhere.") {
+  // Ends the stream but not the match: the device will reconnect, to another process if necessary.
+  void GoOn(const char* reason = "The match continues at another process.") {
     _hasJoined = false;
     Close({grpc::StatusCode::UNAVAILABLE, reason});
   }
 
-  // The same player has come by a new way, before the end of the old one was heard of.
+  // Drops this link in favour of a newer one. Usually that is the same player's, whose old connection hasn't ended yet.
   void GiveWay() {
     _hasJoined = false;
     _isOver = true;
     _context.TryCancel();
   }
 
-  // Whose way ends without a word has gone when he does not come back soon; when the service was away itself, he has
-  // longer. On a cable nobody comes back.
-  void Vanish() {
+  // Called when the stream ends. Without a Closed frame, the player may still return soon, and gets more time if this
+  // process was stalled itself. Guests of a host's own relay have no _place by which it could recognise them, so they
+  // count as gone immediately.
+  void HandleDisconnect() {
     const Clock::time_point now = Clock::now();
-    const bool hasLonger = _relay.WasAway(_lastFrame) || now < _mayReturnUntil;
+    const bool hasLonger = _relay.WasStalled(_lastFrame) || now < _mayReturnUntil;
     const bool isKnownAgain = _number == 0 || !_place.empty();
     if (!_status.ok() || (!hasLonger && !isKnownAgain)) return Leave();
     if (!std::exchange(_hasJoined, false)) return;
@@ -375,7 +384,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     _match->withoutHostSince = now;
   }
 
-  void Leave(const std::string& reason = "The player has gone.") {
+  void Leave(const std::string& reason = "The player is no longer connected.") {
     if (!std::exchange(_hasJoined, false)) return;
     _match->guests.erase(_number);
     if (_number == 0) _match->host = nullptr;
@@ -384,19 +393,21 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
 
   RelayService& _relay;
   grpc::CallbackServerContext& _context;
-  std::pair<const std::string, Load>& _home;                  // all from the same address
-  std::shared_ptr<Match> _match = std::make_shared<Match>();  // one of his own until he is in
-  uint64_t _number = 0;                                       // the host's; guests have 1 and up
-  std::string _place;                                         // of a guest: the hash of what he knows
-  bool _returns = false;                                      // and the host knows him
-  std::string _player;                                        // empty: nobody knows who he is
-  std::optional<float> _rating;                               // on the leaderboard
-  Clock::time_point _metAt;                                   // a guest his host
-  Clock::time_point _mayReturnUntil;  // unless he speaks: his device may have given up this way before it was let in
+  std::pair<const std::string, Load>& _home;                  // shared by all links from the same address
+  std::shared_ptr<Match> _match = std::make_shared<Match>();  // a temporary one until the device has joined
+  uint64_t _number = 0;                                       // 0: the host; guests have 1 and up
+  std::string _place;            // hash of a guest's secret, by which the relay recognises them
+  bool _returns = false;         // the host already knows this guest
+  std::string _player;           // the account's id; empty on a host's own relay
+  std::optional<float> _rating;  // on the leaderboard
+  Clock::time_point _metAt;      // when the guest first met the host
+  // Until this time, or until the first frame, the player gets more time to return. The device may have given up on
+  // this stream while it was waiting to be admitted.
+  Clock::time_point _mayReturnUntil;
   Frame _incoming;
-  std::deque<Frame> _waiting;  // the first is being written
+  std::deque<Frame> _waiting;  // send queue; the first frame is being written
   size_t _bytesWaiting = 0;
-  Clock::time_point _lastFrame = Clock::now(), _speaksSince = _lastFrame;
+  Clock::time_point _lastFrame = Clock::now(), _activeSince = _lastFrame;
   bool _hasKnocked = false;
   bool _hasJoined = false;
   bool _isOver = false;
@@ -408,8 +419,8 @@ RelayService::RelayService(IGuestList& guestList, Bounds bounds)
     : _guestList(guestList),
       _bounds(bounds),
       _watch([this] { Watch(); }),
-      _door([this] { KeepDoor(); }),
-      _clerk([this] { KeepBooks(); }) {}
+      _door([this] { QueryGuestList(); }),
+      _clerk([this] { RecordMatches(); }) {}
 
 RelayService::~RelayService() {
   {
@@ -417,7 +428,7 @@ RelayService::~RelayService() {
     _ends = true;
   }
   _ending.notify_all();
-  _news.notify_all();
+  _wakeUp.notify_all();
   _watch.join();
   _door.join();
   _clerk.join();
@@ -451,22 +462,22 @@ void RelayService::EndLinks() {
 }
 
 grpc::ServerBidiReactor<Frame, Frame>* RelayService::Carry(grpc::CallbackServerContext* context) {
-  const std::string address = HomeOf(*context, _bounds.proxy);
+  const std::string address = ClientAddressOf(*context, _bounds.proxy);
   const std::lock_guard lock(_mutex);
   auto& home = *_loads.try_emplace(address).first;
-  auto* const link = new Link(*this, *context, home);  // it ends itself
+  auto* const link = new Link(*this, *context, home);  // deletes itself when it is over
   _silent[link] = Clock::now();
   _links.insert(link);
   if (++home.second.links > _bounds.linksPerAddress) link->Cancel();
   return link;
 }
 
-// A process that was stopped for a while finds many ways broken, and none of it is the players' doing. That is over for
-// whoever was heard of when all that had piled up was read.
-bool RelayService::WasAway(Clock::time_point heardOf) const {
-  const Clock::time_point now = Clock::now(), awake = _awake;
-  return _isInterrupted || now - _lastLook.load() > longestNap ||
-         (now - awake < longestReturn && heardOf < awake + longestNap);
+// Returns whether a broken connection may be this process's own fault, because it was suspended or is about to end.
+// After a suspension, that is no longer true for players who have sent frames since the backlog was read.
+bool RelayService::WasStalled(Clock::time_point lastFrame) const {
+  const Clock::time_point now = Clock::now(), resumedAt = _resumedAt;
+  return _isInterrupted || now - _lastCheck.load() > stallThreshold ||
+         (now - resumedAt < returnTimeout && lastFrame < resumedAt + stallThreshold);
 }
 
 void RelayService::Watch() {
@@ -474,16 +485,16 @@ void RelayService::Watch() {
   std::unique_lock lock(_mutex);
   while (!_ending.wait_for(lock, pause, [this] { return _ends; })) {
     const Clock::time_point now = Clock::now();
-    if (now - _lastLook.load() > longestNap) _awake = now;
-    _lastLook = now;
-    LookAround(now);
+    if (now - _lastCheck.load() > stallThreshold) _resumedAt = now;
+    _lastCheck = now;
+    CheckTimeouts(now);
   }
 }
 
-// Who never said a word, who has not come back, and matches without a host.
-void RelayService::LookAround(Clock::time_point now) {
+// Handles links that stay silent, players who haven't returned, matches without a host, and matches that count now.
+void RelayService::CheckTimeouts(Clock::time_point now) {
   for (const auto& [link, since] : _silent) {
-    if (now - since > longestSilence) link->Cancel();
+    if (now - since > helloTimeout) link->Cancel();
   }
   for (const auto& [id, match] : _matches) {
     const std::lock_guard matchLock(match->mutex);
@@ -492,44 +503,44 @@ void RelayService::LookAround(Clock::time_point now) {
     }
     std::erase_if(match->absent, [&](const auto& player) {
       const bool isHost = player.first == 0;
-      const Clock::duration longest = _sendsOn ? longestAbsenceElsewhere : longestAbsence;
-      const bool hasGone = now - player.second.since > longest && (isHost || match->host);
+      const Clock::duration timeout = _redirectsPlayers ? absenceTimeoutElsewhere : absenceTimeout;
+      const bool hasGone = now - player.second.since > timeout && (isHost || match->host);
       if (hasGone) Link::TellOthers(*match, player.first);
       return hasGone;
     });
-    if (_sendsOn && !match->absent.empty()) _left.insert(id);
+    if (_redirectsPlayers && !match->absent.empty()) _maybeMoved.insert(id);
     const Clock::duration withoutHost = match->host ? Clock::duration() : now - match->withoutHostSince;
-    if (withoutHost > longestWithoutHost) match->hasEnded = true;
+    if (withoutHost > hostTimeout) match->hasEnded = true;
     if (match->hasEnded) {
       _ended.insert(id);
       for (const auto& [number, guest] : match->guests) {
-        guest->SendClosed(0, "The host did not come.");
+        guest->SendClosed(0, "The host did not connect in time.");
         guest->Close(grpc::Status::OK);
       }
-    } else if (withoutHost > longestDetour && !match->absent.contains(0)) {
-      std::erase_if(match->guests, [](const auto& guest) { return guest.second->MustFollowHost(); });
+    } else if (withoutHost > hostReturnTimeout && !match->absent.contains(0)) {
+      std::erase_if(match->guests, [](const auto& guest) { return guest.second->RedirectToHost(); });
     }
   }
-  if (_sendsOn) std::erase_if(_matches, [](const auto& entry) { return Link::SendOn(entry.second); });
-  if (!_ended.empty() || !_played.empty() || !_left.empty()) _news.notify_all();
+  if (_redirectsPlayers) std::erase_if(_matches, [](const auto& entry) { return Link::RedirectPlayers(entry.second); });
+  if (!_ended.empty() || !_played.empty() || !_maybeMoved.empty()) _wakeUp.notify_all();
 }
 
-// All that needs the list of guests, which may take its time. Nobody else waits for that.
-void RelayService::KeepDoor() {
+// Runs on its own thread, because calls to the guest list may block.
+void RelayService::QueryGuestList() {
   std::unique_lock lock(_mutex);
   while (true) {
-    _news.wait(lock, [this] { return _ends || !_callers.empty() || !_left.empty() || !_ended.empty(); });
+    _wakeUp.wait(lock, [this] { return _ends || !_callers.empty() || !_maybeMoved.empty() || !_ended.empty(); });
     if (_ends) return;
     if (!_callers.empty()) {
       Link* const caller = _callers.front();
       _callers.pop_front();
       lock.unlock();
-      caller->ComeIn();
+      caller->Admit();
       lock.lock();
       continue;
     }
-    if (!_left.empty()) {
-      const std::string id = _left.extract(_left.begin()).value();
+    if (!_maybeMoved.empty()) {
+      const std::string id = _maybeMoved.extract(_maybeMoved.begin()).value();
       lock.unlock();
       Follow(id);
       lock.lock();
@@ -541,22 +552,22 @@ void RelayService::KeepDoor() {
     try {
       _guestList.Remove(id);
     } catch (...) {
-      isRemoved = false;  // it stays closed until that works
+      isRemoved = false;  // the match stays closed, and CheckTimeouts() tries again
     }
     lock.lock();
     if (!isRemoved) continue;
     _matches.erase(id);
-    _ended.erase(id);  // it may have been found again meanwhile
+    _ended.erase(id);  // CheckTimeouts() may have added it again in the meantime
   }
 }
 
-// Whoever is still here goes where the missing one has come back.
+// If the missing player has reconnected to another process, sends the others there, too.
 void RelayService::Follow(const std::string& id) {
   bool hasMoved = false;
   try {
     hasMoved = _guestList.HasMoved(id);
   } catch (...) {
-    // The next look around asks again.
+    // The next CheckTimeouts() asks again.
   }
   const std::lock_guard lock(_mutex);
   const auto match = _matches.find(id);
@@ -564,15 +575,15 @@ void RelayService::Follow(const std::string& id) {
   const std::shared_ptr<Match> moved = match->second;
   const std::lock_guard matchLock(moved->mutex);
   if (moved->hasEnded) return;
-  Link::SendOn(*moved);
+  Link::RedirectPlayers(*moved);
   _matches.erase(match);
 }
 
-// What has been played is written down, and nobody stands at the door for it.
-void RelayService::KeepBooks() {
+// Records matches that count for the leaderboard. Runs on its own thread, so that joining players needn't wait for it.
+void RelayService::RecordMatches() {
   std::unique_lock lock(_mutex);
   while (true) {
-    _news.wait(lock, [this] { return _ends || !_played.empty(); });
+    _wakeUp.wait(lock, [this] { return _ends || !_played.empty(); });
     if (_ends) return;
     const auto played = _played.extract(_played.begin());
     const auto& [id, host, guest] = played.key();
@@ -582,7 +593,7 @@ void RelayService::KeepBooks() {
       const std::lock_guard matchLock(played.mapped()->mutex);
       played.mapped()->counted.insert(guest);
     } catch (...) {
-      // The next look around finds it again.
+      // The next CheckTimeouts() finds this match again.
     }
     lock.lock();
   }

@@ -1,5 +1,5 @@
-// Carries frames between a host and his guests, who often can't reach each other. The online service runs one for all
-// matches; a host's game can run one for itself.
+// Relays frames between a host and its guests, whose devices often can't reach each other directly. Each process of the
+// online service runs one relay for all its matches; a host's game can run its own.
 #pragma once
 
 #include <atomic>
@@ -20,23 +20,25 @@
 
 namespace warfleet::online {
 
-// Knows who may take part in which match. It is asked on a thread of the relay's own, and may take its time; what it
-// throws means that nobody can tell for the moment.
+// Knows who may take part in which match. The relay calls it on its own threads, so it may block. It throws if the
+// information is temporarily unavailable.
 class IGuestList {
  public:
   enum class Role { None, Host, Guest, Elsewhere };
   struct Entry {
     Role role = Role::None;
-    int guests = 1;       // in this match
-    std::string address;  // of the process that carries it, when that is another one
-    std::string player;   // if anybody knows him
+    int guests = 1;       // maximum number of guests
+    std::string address;  // if Elsewhere: the process that runs the match
+    std::string player;   // account id; empty on a host's own relay
     std::optional<float> rating;
   };
   virtual ~IGuestList() = default;
   virtual Entry Find(const Frame::Open& who, const std::string& from) = 0;
-  virtual bool HasMoved(const std::string& /*allocationId*/) { return false; }  // somebody has come to it elsewhere
-  virtual void Remove(const std::string& allocationId) = 0;                     // this match is over
-  // It has become one that counts.
+  // Returns whether another process runs the match now.
+  virtual bool HasMoved(const std::string& /*allocationId*/) { return false; }
+  // Called when the match is over.
+  virtual void Remove(const std::string& allocationId) = 0;
+  // Called when a match has lasted long enough to count for the leaderboard.
   virtual void Count(const std::string& /*allocationId*/, const std::string& /*host*/, const std::string& /*guest*/) {}
 };
 
@@ -45,18 +47,19 @@ class RelayService final : public Relay::CallbackService {
   struct Bounds {
     int linksPerAddress = 64;
     int matchCountsAfterInS = MatchCountsAfterInS;
-    std::string proxy;  // as in the service's settings
+    std::string proxy;  // as in Settings
   };
   explicit RelayService(IGuestList& guestList) : RelayService(guestList, Bounds()) {}
   RelayService(IGuestList& guestList, Bounds bounds);
-  ~RelayService() override;  // after its server has ended
+  ~RelayService() override;  // destroy the gRPC server first
 
   std::vector<std::string> Matches() const;
   int Links() const;
-  int Played() const;  // matches with both players
-  void Interrupt();    // the service ends, the matches do not: their players look for them elsewhere
-  // Nobody new comes in here any more: whoever still waits for somebody is sent to the service that follows.
-  void SendOn() { _sendsOn = true; }
+  int Played() const;  // number of matches with both players connected
+  void Interrupt();    // this process is about to end, so players who disconnect may return elsewhere
+  // Call this when new players already reach the next process. Players who are still waiting for an opponent here are
+  // sent there, too.
+  void RedirectPlayers() { _redirectsPlayers = true; }
   void EndLinks();
 
   grpc::ServerBidiReactor<Frame, Frame>* Carry(grpc::CallbackServerContext* context) override;
@@ -65,36 +68,36 @@ class RelayService final : public Relay::CallbackService {
   using Clock = std::chrono::steady_clock;
   struct Match;
   class Link;
-  // What devices that don't read hold up here, all or those of one address.
+  // The resources that one address uses. `bytes` counts the data queued for its devices.
   struct Load {
     int links = 0;
     std::atomic<size_t> bytes = 0;
   };
   void Watch();
-  void LookAround(Clock::time_point now);
-  void KeepDoor();
+  void CheckTimeouts(Clock::time_point now);
+  void QueryGuestList();
   void Follow(const std::string& id);
-  void KeepBooks();
-  bool WasAway(Clock::time_point heardOf = {}) const;
+  void RecordMatches();
+  bool WasStalled(Clock::time_point lastFrame = {}) const;
 
   IGuestList& _guestList;
   const Bounds _bounds;
   mutable std::mutex _mutex;
   std::map<std::string, std::shared_ptr<Match>> _matches;
-  std::map<Link*, Clock::time_point> _silent;  // those who have not said yet who they are
-  std::deque<Link*> _callers;                  // those who have, and wait for an answer
-  std::set<std::string> _ended;                // matches that the list of guests still has
-  std::set<std::string> _left;  // that may have moved, because somebody is missing who can't come in here any more
-  // Not yet counted, by its name, host and guest.
+  std::map<Link*, Clock::time_point> _silent;  // links that haven't sent their first frame, and since when
+  std::deque<Link*> _callers;                  // links whose first frame is being checked
+  std::set<std::string> _ended;                // matches to remove from the guest list
+  std::set<std::string> _maybeMoved;           // matches whose missing player can only return elsewhere
+  // Matches to count, by match id, host and guest.
   std::map<std::tuple<std::string, std::string, std::string>, std::shared_ptr<Match>> _played;
   std::map<std::string, Load> _loads;  // by address
   std::set<Link*> _links;
-  std::atomic<size_t> _bytes = 0;  // of all loads
+  std::atomic<size_t> _bytes = 0;  // total of all loads
   bool _ends = false;
-  std::atomic<bool> _isInterrupted = false, _sendsOn = false;
-  std::atomic<Clock::time_point> _lastLook = Clock::now(),
-                                 _awake = Clock::time_point();  // when this process last slept
-  std::condition_variable _ending, _news;
+  std::atomic<bool> _isInterrupted = false, _redirectsPlayers = false;
+  std::atomic<Clock::time_point> _lastCheck = Clock::now(),
+                                 _resumedAt = Clock::time_point();  // when this process last resumed after a stall
+  std::condition_variable _ending, _wakeUp;
   std::thread _watch, _door, _clerk;
 };
 

@@ -19,7 +19,7 @@
 
 namespace warfleet::online {
 
-static std::string NameOf(const sockaddr_storage& address, bool withPort) {
+static std::string AddressText(const sockaddr_storage& address, bool withPort) {
   char host[NI_MAXHOST], port[NI_MAXSERV];
   getnameinfo(reinterpret_cast<const sockaddr*>(&address), sizeof(address), host, sizeof(host), port, sizeof(port),
               NI_NUMERICHOST | NI_NUMERICSERV);
@@ -27,19 +27,19 @@ static std::string NameOf(const sockaddr_storage& address, bool withPort) {
   return address.ss_family == AF_INET6 ? "[" + std::string(host) + "]:" + port : std::string(host) + ":" + port;
 }
 
-static sockaddr_storage NameOfSocket(int socket) {
+static sockaddr_storage LocalAddressOf(int socket) {
   sockaddr_storage address{};
   socklen_t length = sizeof(address);
   getsockname(socket, reinterpret_cast<sockaddr*>(&address), &length);
   return address;
 }
 
-// -1, and errno, when that is not possible.
+// Returns the listening socket, or -1 with the reason in errno.
 static int ListenAt(const addrinfo& place) {
   const int listener = ::socket(place.ai_family, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0), on = 1, off = 0;
   ::setsockopt(listener, IPPROTO_IPV6, IPV6_V6ONLY, &off, sizeof(off));
-  ::setsockopt(listener, SOL_SOCKET, SO_REUSEADDR, &on,
-               sizeof(on));  // not the port: a second service must hear that it is taken
+  // Not SO_REUSEPORT: a second service must notice that the port is taken.
+  ::setsockopt(listener, SOL_SOCKET, SO_REUSEADDR, &on, sizeof(on));
   if (::bind(listener, place.ai_addr, place.ai_addrlen) == 0 && ::listen(listener, 512) == 0) return listener;
   const int fault = errno;
   ::close(listener);
@@ -50,10 +50,10 @@ static int ListenAt(const addrinfo& place) {
 Door::Door(const std::string& listen, int connectionsPerAddress, std::string proxy)
     : _connectionsPerAddress(connectionsPerAddress), _proxy(std::move(proxy)) {
   const size_t colon = listen.rfind(':');
-  if (colon == std::string::npos) throw std::runtime_error("\"" + listen + "\" is no address with a port");
+  if (colon == std::string::npos) throw std::runtime_error("\"" + listen + "\" is not an address with a port");
   std::string host = listen.substr(0, colon);
   if (host.starts_with('[') && host.ends_with(']')) host = host.substr(1, host.size() - 2);
-  if (host == "::" && ::access("/proc/net/if_inet6", F_OK) != 0) host = "0.0.0.0";  // where the system has no IPv6
+  if (host == "::" && ::access("/proc/net/if_inet6", F_OK) != 0) host = "0.0.0.0";  // the system has no IPv6
   addrinfo hints{};
   hints.ai_socktype = SOCK_STREAM;
   hints.ai_flags = AI_PASSIVE;
@@ -62,14 +62,14 @@ Door::Door(const std::string& listen, int connectionsPerAddress, std::string pro
           getaddrinfo(host.empty() ? nullptr : host.c_str(), listen.c_str() + colon + 1, &hints, &found)) {
     throw std::runtime_error("cannot listen at " + listen + ": " + gai_strerror(fault));
   }
-  // The service that was here before may be about to go.
-  constexpr int pause = 20, mostTries = 75;
-  for (int i = 0; i < mostTries && (_listener = ListenAt(*found)) < 0 && errno == EADDRINUSE; ++i)
-    ::poll(nullptr, 0, pause);
+  // Retries, because the previous process may be about to release the port.
+  constexpr int pauseInMs = 20, maxTries = 75;
+  for (int i = 0; i < maxTries && (_listener = ListenAt(*found)) < 0 && errno == EADDRINUSE; ++i)
+    ::poll(nullptr, 0, pauseInMs);
   const std::string reason = std::strerror(errno);
   freeaddrinfo(found);
   if (_listener < 0) throw std::runtime_error("cannot listen at " + listen + ": " + reason);
-  _address = NameOf(NameOfSocket(_listener), true);
+  _address = AddressText(LocalAddressOf(_listener), true);
   _isOnThisMachine = _address.starts_with("127.") || _address.starts_with("[::1]");
 }
 
@@ -84,7 +84,7 @@ void Door::Close() {
   if (_listener >= 0) ::close(std::exchange(_listener, -1));
 }
 
-// The kernel's own number of a connection.
+// Returns the socket's inode, which distinguishes connections even if their descriptors are reused.
 static uint64_t IdentityOf(int connection) {
   struct stat status{};
   return ::fstat(connection, &status) == 0 && S_ISSOCK(status.st_mode) ? status.st_ino : 0;
@@ -98,29 +98,29 @@ bool Door::HasRoomFor(const std::string& address) {
 }
 
 void Door::Listen() {
-  constexpr int wait = 200;  // ms
-  constexpr size_t manyAddresses = 4096;
+  constexpr int waitInMs = 200;
+  constexpr size_t maxAddresses = 4096;
   while (!_isClosing) {
     pollfd listening{_listener, POLLIN, 0};
-    if (::poll(&listening, 1, wait) <= 0) continue;
+    if (::poll(&listening, 1, waitInMs) <= 0) continue;
     sockaddr_storage from{};
     socklen_t length = sizeof(from);
     const int connection =
         ::accept4(_listener, reinterpret_cast<sockaddr*>(&from), &length, SOCK_CLOEXEC | SOCK_NONBLOCK);
     if (connection < 0) {
       if (errno == EMFILE || errno == ENFILE || errno == ENOBUFS || errno == ENOMEM)
-        ::poll(nullptr, 0, wait);  // others leave meanwhile
+        ::poll(nullptr, 0, waitInMs);  // waits until other connections are closed
       continue;
     }
-    const std::string address = HomeOf(NameOf(from, false));
+    const std::string address = ClientAddressOf(AddressText(from, false));
     if (address != _proxy && !HasRoomFor(address)) {
       ++_refusals;
-      Log("No more than " + std::to_string(_connectionsPerAddress) + " connections from " + address + ".");
+      Log("No more than " + std::to_string(_connectionsPerAddress) + " connections from " + address + " are allowed.");
       ::close(connection);
       continue;
     }
     if (address != _proxy) _guests[address].push_back({connection, IdentityOf(connection)});
-    if (_guests.size() > manyAddresses) {
+    if (_guests.size() > maxAddresses) {
       std::erase_if(_guests, [](const auto& entry) {
         return std::all_of(entry.second.begin(), entry.second.end(),
                            [](const Guest& guest) { return IdentityOf(guest.connection) != guest.identity; });
@@ -133,13 +133,13 @@ void Door::Listen() {
 }
 
 static std::shared_ptr<grpc::ServerCredentials> CredentialsOf(const Settings& settings, const Door& door) {
-  const bool isBehindProxy = !settings.proxy.empty();  // which has the certificate
+  const bool isBehindProxy = !settings.proxy.empty();  // the proxy handles TLS
   if (settings.certificate.empty() || isBehindProxy) {
     if (!door.IsOnThisMachine())
       throw std::runtime_error(
           isBehindProxy
-              ? "Behind a proxy the service listens on this machine only: set \"listen\" to \"127.0.0.1:7710\"."
-              : "Without a certificate the service listens on this machine only: set \"certificate\" and "
+              ? "Behind a proxy, the service may only listen on this machine. Set \"listen\" to \"127.0.0.1:7710\"."
+              : "Without a certificate, the service may only listen on this machine. Set \"certificate\" and "
                 "\"privateKey\".");
     return grpc::InsecureServerCredentials();
   }
@@ -149,7 +149,7 @@ static std::shared_ptr<grpc::ServerCredentials> CredentialsOf(const Settings& se
   return grpc::SslServerCredentials(options);
 }
 
-// As many connections as the system allows.
+// Raises the limit on open files, and thereby on connections, as far as the system permits.
 static void AllowManyFiles() {
   rlimit files{};
   if (::getrlimit(RLIMIT_NOFILE, &files) != 0) return;
@@ -168,7 +168,7 @@ void Server::Check(Settings settings) {
   grpc::CallbackGenericService nothing;
   grpc::ServerBuilder builder;
   builder.RegisterCallbackGenericService(&nothing);
-  int port = 0;  // only a port of its own has it look at the certificate
+  int port = 0;  // gRPC only checks the certificate if it opens a port itself
   builder.AddListeningPort("127.0.0.1:0", CredentialsOf(settings, door), &port);
   if (!builder.BuildAndStart() || port == 0) throw std::runtime_error(UselessCertificate);
   OperatorValues(settings.values).Check();
@@ -179,23 +179,24 @@ Server::Server(const Settings& settings)
       _desk(settings),
       _relay(_allocations, {settings.connectionsPerAddress, settings.matchCountsAfterInS, settings.proxy}) {
   AllowManyFiles();
-  // They only tell of strangers who speak another language, or send what is no text.
+  // Silences gRPC and protobuf, which only log clients that speak another protocol or send invalid text.
   gpr_set_log_function([](gpr_log_func_args*) {});
   google::protobuf::SetLogHandler(nullptr);
-  // Who listens everywhere does not know his own name: players then use the one they know.
+  // A service that listens on all interfaces doesn't know its public address. Players then keep using the address that
+  // they know.
   _allocations.SetAddress(settings.publicAddress.empty() && !_door.ListensEverywhere() ? _door.Address()
                                                                                        : settings.publicAddress);
   grpc::ServerBuilder builder;
-  constexpr int second = 1000, longestCall = LongestMessage + 44 * 1024;  // and what is around it
-  builder.SetMaxReceiveMessageSize(longestCall);
+  constexpr int second = 1000, maxCallSize = MaxMessageBytes + 44 * 1024;  // with room for the frame around the message
+  builder.SetMaxReceiveMessageSize(maxCallSize);
   builder.AddChannelArgument(GRPC_ARG_SERVER_HANDSHAKE_TIMEOUT_MS, 10 * second);
   builder.AddChannelArgument(GRPC_ARG_MAX_CONNECTION_IDLE_MS, 300 * second);
   builder.AddChannelArgument(GRPC_ARG_MAX_CONCURRENT_STREAMS, 100);
-  builder.AddChannelArgument(GRPC_ARG_KEEPALIVE_TIME_MS, 10 * second);  // whoever vanished without a word
+  builder.AddChannelArgument(GRPC_ARG_KEEPALIVE_TIME_MS, 10 * second);  // detects clients that vanished silently
   builder.AddChannelArgument(GRPC_ARG_KEEPALIVE_TIMEOUT_MS, 10 * second);
   builder.AddChannelArgument(GRPC_ARG_HTTP2_MIN_RECV_PING_INTERVAL_WITHOUT_DATA_MS, second);
   builder.AddChannelArgument(GRPC_ARG_ALLOW_REUSEPORT, 0);
-  // No game packs what it says, and a small packet could hold more than there is memory.
+  // The game never compresses its messages, and a few compressed bytes could expand until the memory is full.
   builder.AddChannelArgument(GRPC_ARG_ENABLE_PER_MESSAGE_DECOMPRESSION, 0);
   for (grpc::Service* const service :
        std::initializer_list<grpc::Service*>{&_players, &_boards, &_lobbies, &_allocations, &_relay, &_matchmaker}) {
@@ -211,7 +212,7 @@ Server::Server(const Settings& settings)
     parameters.fd = connection;
     _acceptor->HandleNewConnection(&parameters);
   });
-  _housekeeper = std::thread([this] { KeepHouse(); });
+  _housekeeper = std::thread([this] { RunHousekeeping(); });
 }
 
 Server::~Server() {
@@ -222,18 +223,19 @@ Server::~Server() {
   }
   _ending.notify_all();
   if (_housekeeper.joinable()) _housekeeper.join();
-  constexpr std::chrono::milliseconds longestGoodbye{500};
+  constexpr std::chrono::milliseconds goodbyeTimeout{500};
   _relay.Interrupt();
   if (_draining.joinable()) {
     _relay.EndLinks();
     _desk.calls.End(std::chrono::seconds(0));
     _draining.join();
   } else if (_server) {
-    _server->Shutdown(std::chrono::system_clock::now() + longestGoodbye);
+    _server->Shutdown(std::chrono::system_clock::now() + goodbyeTimeout);
   }
 }
 
-// Who listens everywhere has many: the first one that others know. The system names those of IPv4 first.
+// Returns the address that players should use. If the service listens on all interfaces, that is the first address that
+// other machines can reach. The system lists IPv4 addresses first.
 std::string Server::AddressForPlayers() const {
   if (!_desk.settings.publicAddress.empty()) return _desk.settings.publicAddress;
   if (!_door.ListensEverywhere()) return Address();
@@ -245,8 +247,8 @@ std::string Server::AddressForPlayers() const {
       if ((family != AF_INET && family != AF_INET6) || (one->ifa_flags & IFF_LOOPBACK)) continue;
       sockaddr_storage address{};
       std::memcpy(&address, one->ifa_addr, family == AF_INET ? sizeof(sockaddr_in) : sizeof(sockaddr_in6));
-      const std::string name = NameOf(address, true);
-      if (name.starts_with("[fe80:")) continue;  // is known on one cable only
+      const std::string name = AddressText(address, true);
+      if (name.starts_with("[fe80:")) continue;  // link-local, so only valid within one network
       host = name.substr(0, name.rfind(':'));
       break;
     }
@@ -255,44 +257,44 @@ std::string Server::AddressForPlayers() const {
   return host + Address().substr(Address().rfind(':'));
 }
 
-void Server::Drain(std::chrono::seconds longest) {
+void Server::Drain(std::chrono::seconds timeout) {
   _door.Close();
-  _draining = std::thread([this, longest] {
+  _draining = std::thread([this, timeout] {
     {
       std::unique_lock lock(_mutex);
       _ending.wait_for(lock, Handover, [this] { return _ends; });
     }
     _allocations.Refuse();
-    _relay.SendOn();
-    _server->Shutdown(std::chrono::system_clock::now() + longest);
+    _relay.RedirectPlayers();
+    _server->Shutdown(std::chrono::system_clock::now() + timeout);
   });
 }
 
-void Server::KeepHouse() {
+void Server::RunHousekeeping() {
   constexpr std::chrono::seconds pause{10};
   constexpr int reportsEvery = 6, forgetsEvery = 360;
-  constexpr std::chrono::seconds longestCall{12};  // no game waits for more than ten
+  constexpr std::chrono::seconds maxCallAge{12};  // the game waits at most ten seconds
   std::unique_lock lock(_mutex);
   int round = 0;
   do {
     lock.unlock();
-    _desk.calls.End(longestCall);
-    _desk.values.Refresh();  // so that the log tells of a slip at once
+    _desk.calls.End(maxCallAge);
+    _desk.values.Refresh();  // reports mistakes in the file immediately
     try {
       _allocations.Keep(_relay.Matches());
       _desk.records.RemoveExpired();
-      if (round % forgetsEvery == 0) _desk.ForgetAbsent();
+      if (round % forgetsEvery == 0) _desk.RemoveInactivePlayers();
       if (++round % reportsEvery == 0) Report();
     } catch (const soci::soci_error& error) {
-      Log("Old lobbies stay for now: " + error.get_error_message());
+      Log("The regular update of the database failed and will be repeated: " + error.get_error_message());
     } catch (const std::exception& exception) {
-      Log(std::string("Old lobbies stay for now: ") + exception.what());
+      Log(std::string("The regular update of the database failed and will be repeated: ") + exception.what());
     }
     lock.lock();
   } while (!_ending.wait_for(lock, pause, [this] { return _ends; }));
 }
 
-// For whoever watches: what goes on in this process, and in all lobbies.
+// Logs the load of this process, and the number of lobbies of all processes.
 void Server::Report() {
   int lobbies = 0;
   const int64_t now = Now();

@@ -1,4 +1,4 @@
-// One process of the online service: all its calls, and the relay.
+// One process of the online service, with all its gRPC services and the relay.
 #pragma once
 
 #include <grpcpp/grpcpp.h>
@@ -16,14 +16,14 @@
 
 namespace warfleet::online {
 
-// Lets players in: so many connections from one address, and never more than the process can bear.
+// Accepts connections, up to a maximum per address. Pauses while the process has no free file descriptors.
 class Door {
  public:
   using Enter = std::function<void(int listener, int connection)>;
   Door(const std::string& listen, int connectionsPerAddress, std::string proxy);
   ~Door() { Close(); }
 
-  const std::string& Address() const { return _address; }  // with the port that it got
+  const std::string& Address() const { return _address; }  // with the port that the system has assigned
   bool IsOnThisMachine() const { return _isOnThisMachine; }
   bool ListensEverywhere() const { return _address.starts_with("0.0.0.0:") || _address.starts_with("[::]:"); }
   void Open(Enter enter);
@@ -33,13 +33,13 @@ class Door {
  private:
   struct Guest {
     int connection;
-    uint64_t identity;  // the number may belong to another connection by now
+    uint64_t identity;  // inode of the socket, because its descriptor may have been reused
   };
   void Listen();
   bool HasRoomFor(const std::string& address);
 
   const int _connectionsPerAddress;
-  const std::string _proxy;  // counts its guests itself
+  const std::string _proxy;  // not limited here, because it limits its own clients
   int _listener = -1;
   std::string _address;
   bool _isOnThisMachine = false;
@@ -54,19 +54,19 @@ class Server {
  public:
   explicit Server(const Settings& settings);
   ~Server();
-  // Throws what a service with these settings would end with at its start. Their port may still be taken.
+  // Throws if a service can't start with these settings. Doesn't test the port, which may still be in use.
   static void Check(Settings settings);
 
   const std::string& Address() const { return _door.Address(); }
   std::string AddressForPlayers() const;
-  // Whoever comes now meets the service that follows at this address; a moment later those who are here go there, too.
-  // Matches under way may end, for so long.
+  // Stops accepting connections, so that new players reach the next process at this address. After Handover, players
+  // who are still waiting for an opponent are sent there, too. Matches in progress get `timeout` to finish.
   static constexpr std::chrono::seconds Handover{2};
-  void Drain(std::chrono::seconds longest);
+  void Drain(std::chrono::seconds timeout);
   int Links() const { return _relay.Links(); }
 
  private:
-  void KeepHouse();
+  void RunHousekeeping();
   void Report();
 
   Door _door;

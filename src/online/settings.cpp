@@ -16,16 +16,16 @@ static std::string ReadWholeFile(const std::filesystem::path& file) {
   return {std::istreambuf_iterator<char>(stream), {}};
 }
 
-// A slip of the pen is told by its line and not quoted: it may stand in a password.
+// Reports a mistake by its line number and never quotes the text, which may contain a password.
 static nlohmann::json ReadJson(const std::filesystem::path& file) {
   const std::string text = ReadWholeFile(file);
   try {
     return nlohmann::json::parse(text, nullptr, true, true);
   } catch (const nlohmann::json::parse_error& error) {
-    const auto slip =
+    const auto mistake =
         text.begin() + static_cast<std::ptrdiff_t>(std::clamp<size_t>(error.byte, 1, text.size() + 1) - 1);
-    throw std::runtime_error(file.string() + ":" + std::to_string(1 + std::count(text.begin(), slip, '\n')) +
-                             ": this is no JSON");
+    throw std::runtime_error(file.string() + ":" + std::to_string(1 + std::count(text.begin(), mistake, '\n')) +
+                             ": this is not valid JSON");
   }
 }
 
@@ -77,7 +77,7 @@ Settings Settings::Read(const std::filesystem::path& file) {
     std::error_code missing;
     const std::filesystem::perms allowed = std::filesystem::status(secret, missing).permissions();
     if (!missing && (allowed & std::filesystem::perms::others_read) != std::filesystem::perms::none)
-      Log("Everybody on this machine can read the secrets in " + secret.string() + ".");
+      Log("All users of this machine can read the secrets in " + secret.string() + ".");
   }
   const std::string sqlite = "sqlite3://";
   if (settings.database.starts_with(sqlite))
@@ -87,14 +87,14 @@ Settings Settings::Read(const std::filesystem::path& file) {
 
 static std::atomic<const char*> mark = "";
 
-void MarkLog(const char* newMark) { mark = newMark; }
+void SetLogPrefix(const char* newMark) { mark = newMark; }
 
-// Lines of one kind begin alike, up to the first number or colon. Whatever goes wrong with each call is told a few
-// times, and then counted.
+// Logs only a few lines of each kind per ten minutes and counts the others, so that a recurring error can't flood the
+// log. Lines are of the same kind if they match up to the first digit or colon.
 void Log(const std::string& text) {
   using Clock = std::chrono::steady_clock;
   constexpr std::chrono::minutes period{10};
-  constexpr int mostInPeriod = 12;
+  constexpr int maxInPeriod = 12;
   struct Kind {
     Clock::time_point since;
     int lines = 0;
@@ -106,11 +106,11 @@ void Log(const std::string& text) {
   Kind& kind = kinds[text.substr(0, text.find_first_of("0123456789:"))];
   std::string line = text;
   if (now - kind.since >= period) {
-    if (kind.lines > mostInPeriod)
-      line += "  (and " + std::to_string(kind.lines - mostInPeriod) + " such lines before)";
+    if (kind.lines > maxInPeriod)
+      line += "  (and " + std::to_string(kind.lines - maxInPeriod) + " similar lines before)";
     kind = {now, 0};
   }
-  if (++kind.lines > mostInPeriod) return;
+  if (++kind.lines > maxInPeriod) return;
   const std::time_t date = std::time(nullptr);
   std::tm local{};
   localtime_r(&date, &local);
@@ -122,7 +122,7 @@ void Log(const std::string& text) {
 
 namespace {
 
-// Reads a text and knows in which line it is.
+// Iterates over a string and keeps track of the line number.
 class LineReader {
  public:
   using iterator_category = std::input_iterator_tag;
@@ -133,7 +133,8 @@ class LineReader {
   LineReader(const char* at, int& line) : _at(at), _line(&line) {}
   reference operator*() const { return *_at; }
   LineReader& operator++() {
-    *_line += std::exchange(_isNext, *_at++ == '\n');  // whoever reads a number looks at what follows it
+    // Counts a line only at the next step, because the parser reads one character past a number.
+    *_line += std::exchange(_isNext, *_at++ == '\n');
     return *this;
   }
   bool operator==(const LineReader& other) const { return _at == other._at; }
@@ -154,7 +155,7 @@ static bool IsWholeNumber(const std::string& text) {
 }
 
 static bool IsVersion(const std::string& text) {
-  if (text == "EDITOR") return true;  // any will do
+  if (text == "EDITOR") return true;  // allows every version
   std::istringstream numbers(text + ".");
   for (std::string number; std::getline(numbers, number, '.');) {
     if (!IsWholeNumber(number)) return false;
@@ -162,8 +163,9 @@ static bool IsVersion(const std::string& text) {
   return true;
 }
 
-// What a value must be by its name and the part in which it stands; nothing when it is so.
-static const char* Wrong(const std::string& part, const std::string& key, const nlohmann::json& value) {
+// Returns a description of the expected value, or null if the value is valid. `part` is the top-level key that contains
+// the value.
+static const char* ExpectedInstead(const std::string& part, const std::string& key, const nlohmann::json& value) {
   const std::string text = value.is_string() ? value.get<std::string>() : "";
   if (key == "coins" || key == "credits") return IsWholeNumber(text) ? nullptr : "a whole number in quotes, as \"12\"";
   if (key == "CURRENT_VERSION") return IsVersion(text) ? nullptr : "a version in quotes, as \"1.0.0\"";
@@ -174,11 +176,11 @@ static const char* Wrong(const std::string& part, const std::string& key, const 
   return value.is_number_unsigned() && IsWholeNumber(value.dump()) ? nullptr : "a whole number, as 12";
 }
 
-// Games take a price that they can't read for none, and everything would be free; with most other slips they leave out
-// all that the operators say. So none gets there.
+// Reads the values, and throws at the first invalid one. The game would treat an unreadable price as zero, and ignore
+// all of the operators' values after most other mistakes.
 static nlohmann::json ReadValues(const std::filesystem::path& file) {
   using json = nlohmann::json;
-  constexpr int deepest = 32;
+  constexpr int maxDepth = 32;
   const std::string text = ReadWholeFile(file);
   int line = 1, end = 1;
   std::string part, key;
@@ -186,26 +188,26 @@ static nlohmann::json ReadValues(const std::filesystem::path& file) {
     return std::runtime_error(file.string() + ":" + std::to_string(line) + ": " + what);
   };
   const auto check = [&](int depth, json::parse_event_t event, const json& value) {
-    if (depth > deepest) throw fault("this is too deep");
+    if (depth > maxDepth) throw fault("this is nested too deeply");
     if (event == json::parse_event_t::key) {
       key = value;
       if (depth == 1) part = key;
     }
     if (event != json::parse_event_t::value) return true;
-    if (const char* const wanted = Wrong(part, key, value)) throw fault("\"" + key + "\" must be " + wanted);
+    if (const char* const wanted = ExpectedInstead(part, key, value)) throw fault("\"" + key + "\" must be " + wanted);
     return true;
   };
   try {
     return json::parse(LineReader(text.data(), line), LineReader(text.data() + text.size(), end), check, true, true);
   } catch (const json::parse_error&) {
-    throw fault("this is no JSON");
+    throw fault("this is not valid JSON");
   }
 }
 
 std::map<std::string, std::string> OperatorValues::Get() {
   Refresh();
   const std::lock_guard lock(_mutex);
-  if (!_values) throw std::runtime_error("there are no operators' values yet");
+  if (!_values) throw std::runtime_error("the operators' values have not been read yet");
   return *_values;
 }
 

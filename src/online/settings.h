@@ -1,4 +1,4 @@
-// How one process of the online service is set up, and the values that its operators change while it runs.
+// The settings of one process of the online service, and the values that its operators change while it runs.
 #pragma once
 
 #include <filesystem>
@@ -12,38 +12,38 @@
 namespace warfleet::online {
 
 struct Settings {
-  std::string listen = "127.0.0.1:7700";  // port 0: any that is free
-  std::string publicAddress;              // as players reach this process; empty: as it listens
+  std::string listen = "127.0.0.1:7700";  // port 0: any free port
+  std::string publicAddress;              // the address for players; empty: where this process listens
   std::string region = "home";
-  std::map<std::string, std::string> otherRegions;  // name to address
-  std::string proxy;                                // the address of one that stands before this process
+  std::map<std::string, std::string> otherRegions;  // addresses by name
+  std::string proxy;                                // the IP address of a proxy in front of this process
   std::string certificate, privateKey;              // PEM files; without them only this machine may connect
   std::string database = "sqlite3://online.db";     // or "postgresql://host=... dbname=..."
   std::string values = "values.json";
-  std::string serversKey;           // of the operators' own game servers; empty: there are none
-  int connectionsPerAddress = 128;  // a player in a match has two
-  double callsPerSecond = 10;       // of a player
-  double signInsPerSecond = 5;      // from one address
-  // With a host from one address, and as many with a guest.
+  std::string serversKey;           // shared with the operators' own game servers; empty: there are none
+  int connectionsPerAddress = 128;  // a player in a match uses two
+  double callsPerSecond = 10;       // for each player
+  double signInsPerSecond = 5;      // for each address
+  // How many players from one address may host lobbies at the same time. The same number may be guests.
   int lobbiesPerAddress = 12;
-  int matchCountsAfterInS = MatchCountsAfterInS;  // shorter ones bring nothing on the leaderboard
+  int matchCountsAfterInS = MatchCountsAfterInS;  // shorter matches don't change the leaderboard
   int databaseConnections = 16;
 
-  // Files that it names lie beside it. Throws for what it doesn't know.
+  // Resolves relative paths against the file's folder. Throws if the file contains an unknown setting.
   static Settings Read(const std::filesystem::path& file);
 };
 
-void Log(const std::string& text);  // one line; may be called from any thread
-void MarkLog(const char* mark);     // from now on each line begins with it
+void Log(const std::string& text);    // one line; may be called from any thread
+void SetLogPrefix(const char* mark);  // for all following lines
 
 class OperatorValues {
  public:
   explicit OperatorValues(std::filesystem::path file) : _file(std::move(file)) {}
-  // JSON text by key, as the file stands now. While it can't be read, what it last said holds; throws when there is
-  // nothing yet: players keep what they know.
+  // Returns the file's current values as JSON text by key. If the file can't be read, returns its last valid values, or
+  // throws if there are none. Games then keep the values that they have.
   std::map<std::string, std::string> Get();
-  void Refresh();      // and tells the log what is new
-  void Check() const;  // throws what is wrong with the file, if there is one
+  void Refresh();      // rereads the file if it has changed; logs the change or any mistake
+  void Check() const;  // throws if the file exists and has a mistake
 
  private:
   const std::filesystem::path _file;

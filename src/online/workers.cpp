@@ -11,27 +11,27 @@ Workers::~Workers() {
     const std::lock_guard lock(_mutex);
     _ends = true;
   }
-  _news.notify_all();
+  _wakeUp.notify_all();
 }
 
 bool Workers::Do(std::function<void()> work) {
-  constexpr size_t longestLine = 512;
+  constexpr size_t maxQueueLength = 512;
   {
     const std::lock_guard lock(_mutex);
-    if (_line.size() == longestLine) return false;
-    _line.push_back(std::move(work));
+    if (_queue.size() == maxQueueLength) return false;
+    _queue.push_back(std::move(work));
   }
-  _news.notify_one();
+  _wakeUp.notify_one();
   return true;
 }
 
 void Workers::Work() {
   std::unique_lock lock(_mutex);
   while (true) {
-    _news.wait(lock, [this] { return _ends || !_line.empty(); });
-    if (_line.empty()) return;
-    const std::function<void()> work = std::move(_line.front());
-    _line.pop_front();
+    _wakeUp.wait(lock, [this] { return _ends || !_queue.empty(); });
+    if (_queue.empty()) return;
+    const std::function<void()> work = std::move(_queue.front());
+    _queue.pop_front();
     lock.unlock();
     work();
     lock.lock();

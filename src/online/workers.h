@@ -1,4 +1,4 @@
-// A few threads for whatever has to wait, as for the database. So many calls may stand in line; others are refused.
+// A thread pool for tasks that may block, for example on the database. Refuses tasks while its queue is full.
 #pragma once
 
 #include <condition_variable>
@@ -13,15 +13,15 @@ namespace warfleet::online {
 class Workers {
  public:
   explicit Workers(int count);
-  ~Workers();  // whatever stands in line is done first
+  ~Workers();  // finishes the queued tasks first
   bool Do(std::function<void()> work);
 
  private:
   void Work();
 
   std::mutex _mutex;
-  std::condition_variable _news;
-  std::deque<std::function<void()>> _line;
+  std::condition_variable _wakeUp;
+  std::deque<std::function<void()>> _queue;
   bool _ends = false;
   std::vector<std::jthread> _threads;
 };

@@ -30,7 +30,7 @@ FROM_JSON(AdvertParams, advertSwitch, adSwitch, advertIdMini, adIntersControl, a
 namespace {
 
 constexpr double SecondsBetweenLoads = 5;
-constexpr int MostFailures = 10;
+constexpr int MaxFailures = 10;
 
 double Now() { return Scenes::Current().GetClock().UnscaledTime(); }
 
@@ -59,7 +59,7 @@ const Traits& TraitsOf(PaxAdType type) {
   return traits[static_cast<int>(type)];
 }
 
-// "a;b;c", in any order.
+// Splits "a;b;c" and returns the parts in random order.
 std::vector<std::string> Shuffled(const std::string& ids) {
   std::vector<std::string> shuffled;
   std::istringstream rest(ids);
@@ -90,8 +90,9 @@ void PaxAdInterface::Init(PaxControl& control, PaxAdType type) {
 }
 
 void PaxAdInterface::loadAD() {
-  if (_isLoaded || _failures >= MostFailures) return;
-  const int turn = _next++ + (_type == PaxAdType::HiddenVideo);  // begins with another one than the rewarded video
+  if (_isLoaded || _failures >= MaxFailures) return;
+  // Hidden and rewarded videos share one list of IDs, but start at different positions in it.
+  const int turn = _next++ + (_type == PaxAdType::HiddenVideo);
   const std::string id = _control->NextId(_type, turn);
   if (id.empty()) return;
   _adid = id;
@@ -146,7 +147,7 @@ void PaxControl::analysisPaxControlData(const std::string& json) {
     using Json = nlohmann::json;
     const auto leaveOutNulls = [](int, Json::parse_event_t, Json& value) { return !value.is_null(); };
     AdvertParams params = Json::parse(json, leaveOutNulls).get<AdvertParams>();
-    if (!params.advertSwitch) return log::Message("The publisher wants no adverts.");
+    if (!params.advertSwitch) return log::Message("The publisher has switched adverts off.");
     _params = std::move(params);
   } catch (const nlohmann::json::exception& exception) {
     return log::Exception(exception, "Exception-analysisPaxControlData:");
@@ -203,7 +204,7 @@ void PaxControl::Hide(PaxAdType type) {
   if (PaxAdInterface* const unit = PaxAd(type); unit && IsOn(type)) unit->hide();
 }
 
-// Each kind by its ratio.
+// Chooses the kind of the next interstitial at random, weighted by the configured ratios.
 PaxAdType PaxControl::getInterstControl() const {
   const AdvertParams::AdCombineControl& combine = _params.adCombineControl;
   if (!combine.enableSwitch) return PaxAdType::Interst;
@@ -262,7 +263,7 @@ void PaxControl::showHiddenVideo(const std::string& data) {
   unit->Show(data, {});
 }
 
-// The player who has closed enough of them is left in peace.
+// Returns false once the player has closed the maximum number of banners.
 bool PaxControl::ShowsBanners() const { return _bannerCloseNum < std::max(1, _params.adBannerControl.maxCloseNum); }
 
 void PaxControl::showBnner(const std::string& data) {

@@ -1,5 +1,4 @@
-// Mini-games choose their adverts themselves: which kinds there are, how often and how soon, by what the publisher's
-// server says.
+// Decides which kinds of adverts a mini-game shows, how often and how soon, as configured by the publisher's server.
 #pragma once
 
 #include <functional>
@@ -17,27 +16,28 @@ namespace warfleet::publisher {
 struct AdParams;
 class PaxControl;
 
-// What the server says. Its names are those of the JSON; 0 mostly means that there is no such limit.
+// The server's configuration. Fields are named like their JSON keys; 0 usually means no limit.
 struct AdvertParams {
   struct AdSwitch {
     bool splashSwitch = false, nativeSplashSwitch = false, bannerSwitch = false, nativeBannerSwitch = false,
          intersSwitch = false, intersVideoSwitch = false, nativeIntersSwitch = false, nativeBigSwitch = false,
          videoSwitch = false, floatSwitch = false, nativeLucencyAdvertSwitch = false, customSwitch = false;
   };
-  struct AdvertIdMini {  // several of a kind are separated by ";"
+  struct AdvertIdMini {  // IDs of one kind are separated by ";"
     std::string bannerAdvertId, intersAdvertId, incentiveVideoAdvertId, nativeBannerAdvertId, nativeIntersAdvertId,
         nativeBigPictureAdvertId, floatIconAdvertId;
   };
   struct AdIntersControl {
-    int startNum = 0, intervalNum = 0, intervalTime = 0;  // seconds
+    int startNum = 0, intervalNum = 0, intervalTime = 0;  // intervalTime is in seconds
   };
-  struct AdCombineControl {  // how often each kind stands in for an interstitial
+  struct AdCombineControl {  // relative frequencies of the kinds that can appear as an interstitial
     bool enableSwitch = false;
     int intersRatio = 0, nativeIntersRatio = 0, intersVideoRatio = 0, incentiveVideoRatio = 0, splashAdvertRatio = 0;
   };
   struct AdCombineDelayed {
     bool delayedSwitch = false;
-    int ejectionTime = 0, ejectionEndTime = 0, ejectionInterval = 0;  // from and to, in ms; each how many requests
+    // Minimum and maximum delay of an interstitial in ms, and how many requests share the same random delay.
+    int ejectionTime = 0, ejectionEndTime = 0, ejectionInterval = 0;
   };
   struct AdBannerControl {
     std::string priority;
@@ -72,18 +72,18 @@ enum class PaxAdType {
   NativeSplash,
   InterstVideo,
 };
-// The AdType that the rest of the game knows it by.
+// Returns the AdParams::AdType under which this kind is reported.
 int ReportedAs(PaxAdType type);
 
-// One advert, loaded ahead and shown when the time has come. What a host app offers for that is up to the derived
-// class, which tells how it went.
+// One advert, loaded in advance and shown on request. Derived classes load and show it through the host app's API, and
+// report the outcome with OnLoad, OnShow, OnClick and OnClose.
 class PaxAdInterface : public TaskOwner {
  public:
   void Init(PaxControl& control, PaxAdType type);
   bool isLoad() const { return _isLoaded; }
   void Show(const std::string& gamedata, Vector2 place);
   virtual void hide() = 0;
-  void RewardCallBack(const std::string& code);  // "1": earned
+  void RewardCallBack(const std::string& code);  // "1": the reward was earned
   void loadAD();
 
  protected:
@@ -103,7 +103,7 @@ class PaxAdInterface : public TaskOwner {
   bool _isLoaded = false;
   std::string _adid, _gamedata;
   int _next = 0;
-  int _failures = 0;  // in a row
+  int _failures = 0;  // consecutive
 };
 
 class PaxControl final : public TaskOwner {
@@ -112,7 +112,7 @@ class PaxControl final : public TaskOwner {
   using Result = std::function<void(const AdParams&)>;
   PaxControl(MakeUnit makeUnit, Result result, std::function<void(const std::string&)> reward);
 
-  // Faulty ones are told of in the log, and the last good one stays in force.
+  // Applies a new configuration. If it is invalid, logs the error and keeps the last valid one.
   void analysisPaxControlData(const std::string& json);
   const AdvertParams& Params() const { return _params; }
 
@@ -145,7 +145,7 @@ class PaxControl final : public TaskOwner {
   std::map<PaxAdType, std::unique_ptr<PaxAdInterface>> _units;
 
   int _bannerCloseNum = 0;
-  PaxAdType _interst = PaxAdType::Interst;  // what stands in for one now
+  PaxAdType _interst = PaxAdType::Interst;  // the kind that getIntersFlag() has chosen for the next interstitial
   int _interstRequests = 0;
   std::optional<double> _lastInterst;
   float _delay = 0;

@@ -1,4 +1,4 @@
-// Where the events go that a publisher has counted: to the service of this edition, if it has one.
+// Forwards tracked events to this edition's analytics service, if it has one.
 #pragma once
 
 #include <functional>
@@ -9,7 +9,7 @@ namespace warfleet::publisher {
 
 struct AdParams;
 
-// By itself it counts nothing.
+// The base class tracks nothing.
 class AnalyticsInterface {
  public:
   virtual ~AnalyticsInterface() = default;
@@ -25,7 +25,7 @@ class AnalyticsInterface {
 
 struct AnalyticsManager {
   static AnalyticsInterface& Instance();
-  // Set by a build that comes with this service, and asked for when the edition's settings name it.
+  // Creates the GravityEngine service. Set by builds that include the service; called only if GameSetting selects it.
   static std::function<std::unique_ptr<AnalyticsInterface>()>& OrbGravityEngine();
 };
 

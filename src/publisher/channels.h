@@ -1,11 +1,11 @@
-// Channels that need no publisher's SDK.
+// Channels that don't need a publisher's SDK.
 #pragma once
 
 #include "publisher/sdk.h"
 
 namespace warfleet::publisher {
 
-// The game without adverts: whoever asks for a reward has earned it.
+// The edition without adverts: every reward is granted at once.
 class OrbSDKInterfaceNoAd final : public OrbSDKInterface {
  public:
   void Login() override { LoggedIn(); }
@@ -19,7 +19,7 @@ class OrbSDKInterfaceNoAd final : public OrbSDKInterface {
   bool getBigNativeFlag() override { return true; }
 };
 
-// For developers: tells the log of every request, and has placeholders for the adverts.
+// For developers: logs every request and shows placeholders for the adverts.
 class OrbSDKInterfaceDefault : public OrbSDKInterface {
  public:
   void Login() override;

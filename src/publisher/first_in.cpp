@@ -1,4 +1,4 @@
-// The first scene: the player is logged in with the publisher, and comes to the landing scene.
+// The first scene: logs the player in with the publisher, then loads the landing scene.
 #include "engine/app.h"
 #include "engine/base/log.h"
 #include "engine/files/preferences.h"
@@ -13,7 +13,7 @@ namespace warfleet::publisher {
 
 namespace {
 
-// Without the publisher's service there is nobody to wait for: the desktop's players come in whatever happens here.
+// In the edition without adverts, a failed login doesn't stop the player, because no publisher's service is needed.
 class FirstIn final : public Component {
  public:
   void OnStart() override {
@@ -38,7 +38,7 @@ class FirstIn final : public Component {
       manager.ShowSplash();
       manager.Login();
     } catch (const std::exception& exception) {
-      log::Exception(exception, "logging in with the publisher");
+      log::Exception(exception, "Cannot log in with the publisher");
       sdk.OnLoginFail();
     }
   }
@@ -61,10 +61,10 @@ class FirstIn final : public Component {
         .partyID = "123",
         .partyName = "宇宙无敌超级厉害帮",
     });
-    constexpr const char* activityWasShown = "LumoShowActivityPanel";  // until the next login
+    constexpr const char* activityWasShown = "LumoShowActivityPanel";  // the panel opens once per login
     if (Preferences& preferences = Preferences::Current(); preferences.Has(activityWasShown))
       preferences.Remove(activityWasShown);
-    if (self.Get()) self.Get()->LeaveForLandingScene();  // later logins leave the game as it is
+    if (self.Get()) self.Get()->LeaveForLandingScene();  // null after later logins, which mustn't interrupt the game
   }
 
   Task<> LeaveForLandingScene() {
@@ -76,7 +76,7 @@ class FirstIn final : public Component {
   }
 };
 
-// Whoever has turned the login away, or waits for it still, can ask for it again.
+// After a moment, shows a button to log in again, for players who declined the first login or are still waiting for it.
 class LumoLogin final : public Component {
  public:
   void AddFields(Fields& fields) override {

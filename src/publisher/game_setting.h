@@ -1,4 +1,5 @@
-// Which edition of the game this is. Stands in the first scene, and stays; without it, it is the desktop's.
+// Defines which edition of the game this is. The first scene contains this component, which is then kept until the game
+// exits. Without the component, the defaults of the desktop edition apply.
 #pragma once
 
 #include <string>
@@ -19,7 +20,7 @@ class GameSetting final : public SingletonMonoBehaviour<GameSetting> {
 
   ChannelType appChannelType = ChannelType::NoAd;
   AnalyticsType analyticsType = AnalyticsType::NoAnalytics;
-  // Of the publisher's servers, "https://..."; empty: nothing is sent.
+  // Base URLs of the publisher's servers ("https://..."). If a URL is empty, nothing is sent to that server.
   std::string serverAddress;
   std::string trackingAddress;
 

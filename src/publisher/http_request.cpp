@@ -10,9 +10,10 @@ namespace warfleet::publisher {
 namespace {
 
 constexpr long TimeoutMs = 5000;
-constexpr size_t LongestReply = 1 << 20;
+constexpr size_t MaxReplyBytes = 1 << 20;
 
-// Loaded at the first request, which few editions make: with all that it needs it would make every start slower.
+// libcurl, loaded at the first request. Linking it with all its dependencies would slow down every start, and few
+// editions send requests.
 struct Curl {
   void* const library = dlopen("libcurl.so.4", RTLD_NOW | RTLD_LOCAL);
 #define FROM_LIBRARY(name)            \
@@ -40,12 +41,12 @@ struct Curl {
   }
 };
 
-// In the clear only to this very machine: for trying out a server.
+// Plain HTTP is only allowed to the local machine, for testing a server.
 bool MaySend(std::string_view url) { return url.starts_with("https://") || url.starts_with("http://127.0.0.1:"); }
 
 size_t Receive(const char* data, size_t size, size_t count, void* text) {
   std::string& reply = *static_cast<std::string*>(text);
-  if (reply.size() + size * count > LongestReply) return 0;
+  if (reply.size() + size * count > MaxReplyBytes) return 0;
   reply.append(data, size * count);
   return size * count;
 }
@@ -77,7 +78,7 @@ Completion<HttpRequest::Reply> HttpRequest::Send(const std::string& url, const F
     answer.Set({reason, {}});
     return answer;
   };
-  if (!MaySend(url)) return refuse("there is no safe address to send it to");
+  if (!MaySend(url)) return refuse("the address is missing or does not use https");
   const Curl& curl = Curl::Instance();
   if (!curl.library) return refuse("libcurl is not installed");
 
@@ -103,13 +104,13 @@ Completion<HttpRequest::Reply> HttpRequest::Send(const std::string& url, const F
   if (!_multi) _multi = curl.multi_init();
   curl.multi_add_handle(_multi, handle);
   const Completion<Reply> answer = exchange.answer;
-  if (!_isAttending) Attend();
+  if (!_isPolling) Poll();
   return answer;
 }
 
-Task<> HttpRequest::Attend() {
+Task<> HttpRequest::Poll() {
   const Curl& curl = Curl::Instance();
-  _isAttending = true;
+  _isPolling = true;
   while (!_exchanges.empty()) {
     co_await Scenes::Current().NextFrame();
     int count = 0;
@@ -124,7 +125,7 @@ Task<> HttpRequest::Attend() {
       exchange->answer.Set(std::move(exchange->reply));
     }
   }
-  _isAttending = false;
+  _isPolling = false;
 }
 
 }  // namespace warfleet::publisher

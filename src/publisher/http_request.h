@@ -1,5 +1,4 @@
-// Requests to servers on the web. They never hold up a frame, go over TLS, and are answered once: with a text, or an
-// error.
+// Sends HTTPS requests without blocking the game. Each request completes exactly once, with a response or an error.
 #pragma once
 
 #include <memory>
@@ -14,7 +13,7 @@ namespace warfleet::publisher {
 class HttpRequest final : public TaskOwner {
  public:
   struct Reply {
-    std::string error;  // empty: it has answered
+    std::string error;  // empty on success
     std::string text;
   };
   using Form = std::vector<std::pair<std::string, std::string>>;
@@ -22,20 +21,20 @@ class HttpRequest final : public TaskOwner {
   HttpRequest();
   ~HttpRequest() override;
 
-  std::string token;  // tells the server who asks, once it has given one
+  std::string token;  // sent as the Authorization header; empty until the server has issued one
 
-  // Without an address nothing is sent, which is an error too.
+  // If the URL is empty or insecure, the request completes with an error at once, and nothing is sent.
   Completion<Reply> HttpRequestGet(const std::string& url) { return Send(url, nullptr); }
   Completion<Reply> HttpRequestPost(const std::string& url, const Form& form) { return Send(url, &form); }
 
  private:
   struct Exchange;
   Completion<Reply> Send(const std::string& url, const Form* form);
-  Task<> Attend();
+  Task<> Poll();
 
   void* _multi = nullptr;
   std::vector<std::unique_ptr<Exchange>> _exchanges;
-  bool _isAttending = false;
+  bool _isPolling = false;
 };
 
 }  // namespace warfleet::publisher

@@ -17,21 +17,22 @@ namespace {
 using Json = nlohmann::json;
 constexpr const char* AdKey = "AdConfigData";
 
-// The "data" of a good reply. Nothing else is told of it in the log than what went wrong: it may hold a player's token.
+// Returns the "data" of a successful reply. If the request failed, logs only the reason, never the reply itself, which
+// may contain a player's token.
 std::optional<Json> DataOf(const HttpRequest::Reply& reply, const char* request) {
   const auto fail = [&](const std::string& reason) {
     log::Message("ORBSDK-Mini-SDK:" + std::string(request) + "------------------->error:" + reason);
     return std::nullopt;
   };
   if (!reply.error.empty()) return fail(reply.error);
-  constexpr int deepest = 32;  // what is nested without end could not be written again
-  const auto isShallow = [](int depth, Json::parse_event_t, const Json&) { return depth < deepest; };
+  constexpr int maxDepth = 32;  // serialising JSON that is nested too deeply would overflow the stack
+  const auto isShallow = [](int depth, Json::parse_event_t, const Json&) { return depth < maxDepth; };
   const Json json = Json::parse(reply.text, isShallow, false);
   const auto status = json.find("status");
-  if (status == json.end()) return fail("this is no reply");
+  if (status == json.end()) return fail("the reply is invalid");
   if (*status != 200) return fail("status " + status->dump());
   const auto data = json.find("data");
-  return data != json.end() && data->is_object() ? std::optional(*data) : fail("no data");
+  return data != json.end() && data->is_object() ? std::optional(*data) : fail("the reply has no data");
 }
 
 std::string Text(const Json& data, const char* key) {
@@ -39,7 +40,7 @@ std::string Text(const Json& data, const char* key) {
   return found != data.end() && found->is_string() ? found->get<std::string>() : "";
 }
 
-// 32 capital hexadecimal digits.
+// Returns the MD5 hash as 32 uppercase hexadecimal digits.
 std::string EncryptMD5_32(const std::string& text) {
   unsigned char digest[EVP_MAX_MD_SIZE];
   unsigned int length = 0;
@@ -51,7 +52,7 @@ std::string EncryptMD5_32(const std::string& text) {
   return digits;
 }
 
-// There is no app around the game here: its adverts are placeholders.
+// Shows placeholders, because no host app provides adverts here.
 class PlaceholderUnit final : public PaxAdInterface {
  public:
   explicit PlaceholderUnit(AdParams::AdType adType) : _adType(adType) {}
@@ -104,7 +105,8 @@ Task<std::string> OrbSDKMiniManager::getAdConfigToApp() {
   co_return Preferences::Current().Text(AdKey);
 }
 
-// First where the player came from, if that is known, then the install; what that brings goes back to the publisher.
+// Reports the link that led the player to the game, if it is known, and then the install. Passes the tracking server's
+// answer on to the publisher.
 Task<> OrbSDKMiniManager::ascribeTrack() {
   const GameSetting& setting = GameSetting::Instance();
   if (!tracking.trackParams.empty() && !tracking.trackOpenId.empty()) {

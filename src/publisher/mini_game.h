@@ -1,4 +1,4 @@
-// The game inside another app: the publisher's server knows its players and says which adverts there are.
+// Runs the game as a mini-game inside another app. The publisher's server logs players in and configures the adverts.
 #pragma once
 
 #include "publisher/advert_pacing.h"
@@ -7,16 +7,16 @@
 
 namespace warfleet::publisher {
 
-// Of this build, and of the player once the server has told.
+// Settings of this build, and the player's data once the server has sent it.
 struct MiniSDKConfig {
   bool onlineGame = false;
-  int gameType = 3;  // 2: one without adverts
+  int gameType = 3;  // 2: no adverts
   int channelId = 0;
   std::string gameVersion = "1.0.0";
   std::string sdkVersionCode = "0";
   std::string userId, nickName, openId;
 };
-// Whether, and how, an install is traced back to what brought the player here.
+// Settings and results of install attribution, which finds out what led the player to the game.
 struct MiniTtrackConfig {
   bool trackSwitch = false;
   std::string trackChannelId, trackAppKey, trackParams, trackOpenId;
@@ -28,8 +28,8 @@ class OrbSDKMiniManager final : public TaskOwner {
   MiniSDKConfig config;
   MiniTtrackConfig tracking;
 
-  Task<bool> login(std::string extension);  // what the app around the game says of its player
-  Task<std::string> getAdConfigToApp();     // the last good one when there is no other
+  Task<bool> login(std::string extension);  // extension: the host app's data about its player
+  Task<std::string> getAdConfigToApp();     // returns the last valid configuration if the server sends none
   Task<> ascribeTrack();
 
  private:

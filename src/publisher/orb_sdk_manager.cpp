@@ -17,7 +17,7 @@ static const RegisterComponents<GameSetting> registered;
 
 namespace {
 
-// A video that doesn't begin, one that doesn't end, and one that ended without a word about the reward.
+// Timeouts of a video: for its start, for its end, and for the confirmation of its reward after the end.
 constexpr float SecondsToBegin = 10, SecondsToWatch = 180, SecondsToReward = 2;
 
 template <class... Args>
@@ -35,11 +35,11 @@ void Tell(const AdCallbacks& callbacks, int adStatus) {
 }
 
 using AdResult = Answer<const AdParams&>;
-void Hear(AdResult& result, AdCallbacks callbacks) {
+void Forward(AdResult& result, AdCallbacks callbacks) {
   result = [callbacks = std::move(callbacks)](const AdParams& params) { Tell(callbacks, params.adStatus); };
 }
-// Nobody asks beforehand whether these are there, so they fail while loading, too.
-void HearAll(AdResult& result, AdCallbacks callbacks) {
+// For adverts that are requested without checking whether they are loaded: a failed load counts as a failed show.
+void ForwardWithLoadFailures(AdResult& result, AdCallbacks callbacks) {
   result = [callbacks = std::move(callbacks)](const AdParams& params) {
     Tell(callbacks, params.adStatus == AdParams::AD_LOAD_FAILED ? AdParams::AD_SHOW_FAILED : params.adStatus);
   };
@@ -49,7 +49,7 @@ std::unique_ptr<OrbSDKInterface> ChannelOf(const GameSetting& setting) {
   switch (setting.appChannelType) {
     case ChannelType::NoAd: return std::make_unique<OrbSDKInterfaceNoAd>();
     case ChannelType::TiKTok: return std::make_unique<MiniGameManager>();
-    default: return OrbSDKInterfaceAndroid(HostInProgram());
+    default: return OrbSDKInterfaceAndroid(DesktopHost());
   }
 }
 
@@ -108,36 +108,36 @@ void OrbSDKManager::SwitchAccount() {
 }
 
 void OrbSDKManager::ShowSplash(AdCallbacks callbacks, const std::string& data) {
-  HearAll(_interface->OnSplashResult, std::move(callbacks));
+  ForwardWithLoadFailures(_interface->OnSplashResult, std::move(callbacks));
   _interface->ShowSplash(data);
 }
 
 void OrbSDKManager::ShowBanner(const std::string& position, AdCallbacks callbacks, const std::string& data) {
-  HearAll(_interface->OnBannerResult, std::move(callbacks));
+  ForwardWithLoadFailures(_interface->OnBannerResult, std::move(callbacks));
   _interface->ShowBanner(position, data);
 }
 
 void OrbSDKManager::ShowInters(AdCallbacks callbacks, const std::string& data) {
   if (!_interface->getIntersFlag()) return Call(callbacks.onAdShowFailed);
-  Hear(_interface->OnIntersResult, std::move(callbacks));
+  Forward(_interface->OnIntersResult, std::move(callbacks));
   _interface->ShowInters(data);
 }
 
 void OrbSDKManager::ShowBigNative(AdCallbacks callbacks, const std::string& data) {
   if (!_interface->getBigNativeFlag()) return Call(callbacks.onAdShowFailed);
-  Hear(_interface->OnNativeResult, std::move(callbacks));
+  Forward(_interface->OnNativeResult, std::move(callbacks));
   _interface->showBigNative(data);
 }
 
 void OrbSDKManager::ShowFloatIcon(float x, float y, AdCallbacks callbacks, const std::string& data) {
   if (!_interface->getFloatIconFlag()) return Call(callbacks.onAdShowFailed);
-  Hear(_interface->OnFloatIconResult, std::move(callbacks));
+  Forward(_interface->OnFloatIconResult, std::move(callbacks));
   _interface->ShowFloatIcon(x, y, data);
 }
 
 void OrbSDKManager::ShowNativeLucency(float x, float y, AdCallbacks callbacks, const std::string& data) {
   if (!_interface->getNativeLucencyFlag()) return Call(callbacks.onAdShowFailed);
-  Hear(_interface->OnNativeLucencyResult, std::move(callbacks));
+  Forward(_interface->OnNativeLucencyResult, std::move(callbacks));
   _interface->ShowNativeLucency(x, y, data);
 }
 
@@ -166,10 +166,10 @@ bool OrbSDKManager::BeginVideo(bool isReady, Video video, AdCallbacks callbacks)
   }
   _video = std::move(video);
   _lateSuccess = {};
-  _video->secondsOfWaiting = SecondsToBegin;
+  _video->timeoutInS = SecondsToBegin;
   _interface->OnVideoResult = [this, callbacks = std::move(callbacks)](const AdParams& params) {
     const bool isWatched = params.adStatus == AdParams::AD_SHOW_SUCCESS || params.adStatus == AdParams::AD_CLICK;
-    if (_video) _video->secondsOfWaiting = isWatched ? SecondsToWatch : SecondsToReward;
+    if (_video) _video->timeoutInS = isWatched ? SecondsToWatch : SecondsToReward;
     Tell(callbacks, params.adStatus);
   };
   _interface->OnRewardVideo = [this](const std::string& code) {
@@ -189,31 +189,32 @@ void OrbSDKManager::EndVideo(const std::string& code) {
   } else if (code == "0") {
     Call(video.fail);
   } else {
-    log::Warning("A rewarded video ended with \"" + code + "\".");
+    log::Warning("A rewarded video ended with the unknown code \"" + code + "\".");
   }
 }
 
-void OrbSDKManager::HearArchive(TextCallback callback) {
+void OrbSDKManager::ForwardArchive(TextCallback callback) {
   _interface->OnGameArchiveResult = [callback = std::move(callback)](const std::string& message) {
     const nlohmann::json answer = nlohmann::json::parse(message, nullptr, false);
     const auto archive = answer.find("gameArchive");
-    if (archive == answer.end() || !archive->is_string()) return log::Error("This is no saved game: " + message);
+    if (archive == answer.end() || !archive->is_string())
+      return log::Error("The publisher sent an invalid saved game: " + message);
     Call(callback, archive->get<std::string>());
   };
 }
 
 void OrbSDKManager::SetGameArchive(const std::string& id, const std::string& data, TextCallback callback) {
-  HearArchive(std::move(callback));
+  ForwardArchive(std::move(callback));
   _interface->setGameArchive(id, data);
 }
 
 void OrbSDKManager::GetGameArchive(const std::string& id, TextCallback callback) {
-  HearArchive(std::move(callback));
+  ForwardArchive(std::move(callback));
   _interface->getGameArchive(id);
 }
 
 void OrbSDKManager::ClearGameArchive(const std::string& id, TextCallback callback) {
-  HearArchive(std::move(callback));
+  ForwardArchive(std::move(callback));
   _interface->ClearGameArchive(id);
 }
 
@@ -236,11 +237,11 @@ void OrbSDKManager::UmCustomeEvent(const std::string& eventId, const std::map<st
 }
 
 void OrbSDKManager::ShowFrame(float) {
-  if (_video && (_video->secondsOfWaiting -= GetScene().GetClock().UnscaledDeltaTime()) < 0) {
+  if (_video && (_video->timeoutInS -= GetScene().GetClock().UnscaledDeltaTime()) < 0) {
     _lateSuccess = _video->success;
     EndVideo("0");
   }
-  // A phone's back key, unless it has just closed something; its host asks whether to leave the game.
+  // The phone's back key, unless it has just closed something: the host asks the player whether to leave the game.
   if (_hasBackKey && Input::Current().WasReleased(keys::Escape)) _interface->Exit();
 }
 

@@ -1,5 +1,5 @@
-// The game's one way to its publisher: accounts, adverts and what became of them, saved games on his servers. It knows
-// only the engine, so any screen may call it.
+// The game's only access to its publisher: accounts, adverts and their outcome, and saved games on the publisher's
+// servers. It doesn't depend on any screen, so every screen may call it.
 #pragma once
 
 #include <functional>
@@ -14,12 +14,12 @@ namespace warfleet::publisher {
 
 class OrbSDKInterface;
 
-// What becomes of an advert, for whoever wants to know.
+// Optional callbacks for the outcome of an advert.
 struct AdCallbacks {
   std::function<void()> onAdShowSuccess, onAdShowFailed, onAdClicked, OnAdClosed;
 };
 
-// Made when it is first asked for, it stays for the whole run.
+// Created on first use and kept until the game exits.
 class OrbSDKManager final : public Component {
  public:
   using Callback = std::function<void()>;
@@ -29,16 +29,16 @@ class OrbSDKManager final : public Component {
   OrbSDKManager();
   ~OrbSDKManager() override;
 
-  // What needs no more than asking is asked of the channel itself.
+  // The channel itself, for requests that the manager doesn't need to handle.
   OrbSDKInterface& Interface() const { return *_interface; }
-  void Use(std::unique_ptr<OrbSDKInterface> channel);  // in place of the edition's own
+  void Use(std::unique_ptr<OrbSDKInterface> channel);  // replaces the edition's channel
 
   bool IsLogin() const;
   void Login();
   void LogOut();
   void SwitchAccount();
 
-  // Each kind of advert tells whoever asked for it last.
+  // For each kind of advert, only the callbacks of the latest request are called.
   void ShowSplash(AdCallbacks callbacks = {}, const std::string& data = {});
   void ShowBanner(const std::string& position, AdCallbacks callbacks = {}, const std::string& data = {});
   void ShowInters(AdCallbacks callbacks = {}, const std::string& data = {});
@@ -46,14 +46,14 @@ class OrbSDKManager final : public Component {
   void ShowFloatIcon(float x, float y, AdCallbacks callbacks = {}, const std::string& data = {});
   void ShowNativeLucency(float x, float y, AdCallbacks callbacks = {}, const std::string& data = {});
 
-  // A video that earns something when it is watched to the end; success or fail may be called at once, or long after,
-  // so hold your own objects by Ref. The game stands still meanwhile, and goes on whatever the answer is, also without
-  // any.
+  // Shows a video that earns a reward if it is watched to the end. success or fail may be called immediately or much
+  // later, so capture your own objects by Ref. The game is paused during the video, and resumes even if the channel
+  // never answers.
   void ShowReward(Callback success, Callback fail, AdCallbacks callbacks = {}, const std::string& data = {});
-  void ShowHidenVideo(Callback success, Callback fail, AdCallbacks callbacks = {},
-                      const std::string& data = {});  // the game goes on
+  // Like ShowReward, but doesn't pause the game.
+  void ShowHidenVideo(Callback success, Callback fail, AdCallbacks callbacks = {}, const std::string& data = {});
 
-  // Each is answered with the saved game as it then is.
+  // Each callback receives the saved game as it is after the request.
   void SetGameArchive(const std::string& id, const std::string& data, TextCallback callback);
   void GetGameArchive(const std::string& id, TextCallback callback);
   void ClearGameArchive(const std::string& id, TextCallback callback);
@@ -68,17 +68,17 @@ class OrbSDKManager final : public Component {
  private:
   struct Video {
     Callback success, fail;
-    std::optional<float> timeScale;  // as it was, when the game stands still for it
-    float secondsOfWaiting;          // until nobody believes in an answer any more
+    std::optional<float> timeScale;  // to restore after the video; empty if the game isn't paused
+    float timeoutInS;                // until the video counts as failed
   };
   bool BeginVideo(bool isReady, Video video, AdCallbacks callbacks);
   void EndVideo(const std::string& code);
-  void HearArchive(TextCallback callback);
+  void ForwardArchive(TextCallback callback);
 
   std::unique_ptr<OrbSDKInterface> _interface;
   const bool _hasBackKey;
   std::optional<Video> _video;
-  Callback _lateSuccess;  // of the last video, when nobody waits for it any more: what was earned is earned
+  Callback _lateSuccess;  // of the last video that timed out: a reward that is confirmed late still counts
 };
 
 }  // namespace warfleet::publisher

@@ -39,7 +39,7 @@ class Host final : public IHost, public TaskOwner {
  private:
   void Receive(SendAndroid code, const std::string& message) {
     using enum SendAndroid;
-    log::Message("The host is asked for " + NameOf(code) + ": " + message);
+    log::Message("The host receives " + NameOf(code) + ": " + message);
     switch (code) {
       case Login: return Reply(FromAndroid::LoginSuccess, "player");
       case onLogout: return Reply(FromAndroid::LogOut);
@@ -67,13 +67,14 @@ class Host final : public IHost, public TaskOwner {
       case ClearGameArchive: return ReplyArchive(_archives[message] = "");
       case getBlockedWords:
         return Reply(FromAndroid::OnSelectResult, message.find("sb") == std::string::npos ? "true_false" : "true_true");
-      case getGameObbRes: return Reply(FromAndroid::onResourceResult, "Everything of " + message + " is here.");
+      case getGameObbRes:
+        return Reply(FromAndroid::onResourceResult, "All resources of " + message + " are available.");
       case callSpecialFinc: return Reply(FromAndroid::ThirdResult, message);
-      default: return;  // there is nothing to say
+      default: return;  // needs no reply
     }
   }
 
-  // Never within the request.
+  // Replies in the next frame, never within the request.
   void Reply(FromAndroid type, const std::string& message = {}) {
     ReplyLater(Json{{"type", static_cast<int>(type)}, {"msg", message}}.dump());
   }
@@ -112,7 +113,7 @@ class NoAppleHost final : public IHost {
 
 }  // namespace
 
-std::unique_ptr<IHost> HostInProgram() { return std::make_unique<Host>(); }
+std::unique_ptr<IHost> DesktopHost() { return std::make_unique<Host>(); }
 std::unique_ptr<IHost> IOSSDKManager() { return std::make_unique<NoAppleHost>(); }
 
 }  // namespace warfleet::publisher

@@ -12,7 +12,7 @@ namespace {
 
 using Json = nlohmann::ordered_json;
 
-// Written as a number or as its digits.
+// Reads an integer, which hosts send as a number or as a string.
 std::optional<int> Number(const Json& value) {
   if (value.is_number_integer()) return value.get<int>();
   if (!value.is_string()) return {};
@@ -26,13 +26,13 @@ std::string Text(const Json& value) {
   return value.is_string() ? value.get<std::string>() : value.is_null() ? "" : value.dump();
 }
 
-// What a host says of an advert; throws when it makes no sense.
+// Reads a host's report about an advert; throws if it is malformed.
 AdParams ReadAdvert(const std::string& message, const char* platform, const char* errorKey) {
   const Json json = Json::parse(message);
   const auto number = [&](const char* key) {
     if (!json.contains(key)) return 0;
     if (const std::optional<int> found = Number(json[key])) return *found;
-    throw std::invalid_argument(std::string(key) + " is no number");
+    throw std::invalid_argument(std::string(key) + " is not a number");
   };
   const auto text = [&](const char* key) { return json.contains(key) ? Text(json[key]) : std::string(); };
   return {.platform = platform,
@@ -43,18 +43,18 @@ AdParams ReadAdvert(const std::string& message, const char* platform, const char
           .error = text(errorKey)};
 }
 
-// What both bridges have in common. A host that fails is told of in the log, and counts as having said nothing.
+// The common part of both bridges. A failed call to the host is logged and returns no value.
 class PhoneBridge : public OrbSDKInterface {
  public:
   explicit PhoneBridge(std::unique_ptr<IHost> host) : _host(std::move(host)) {
     _host->reply = [this](std::string_view entryPoint, const std::string& text) {
       try {
         Receive(entryPoint, text);
-      } catch (
-          const nlohmann::json::exception& exception) {  // its words quote the text, which may hold a player's token
-        log::Error("an answer of the host is no message (fault " + std::to_string(exception.id) + "), and is dropped");
+      } catch (const nlohmann::json::exception& exception) {
+        // Doesn't log what(), because it quotes the text, which may contain a player's token.
+        log::Error("Dropped an invalid answer from the host (JSON error " + std::to_string(exception.id) + ")");
       } catch (const std::invalid_argument& exception) {
-        log::Exception(exception, "an answer of the host, which is dropped");
+        log::Exception(exception, "Dropped an invalid answer from the host");
       }
     };
   }
@@ -66,7 +66,7 @@ class PhoneBridge : public OrbSDKInterface {
     try {
       return _host->Call(method, arguments);
     } catch (const std::exception& exception) {
-      log::Exception(exception, "the host's " + std::string(method));
+      log::Exception(exception, "The host failed to run " + std::string(method));
       return {};
     }
   }
@@ -110,12 +110,12 @@ class Android final : public PhoneBridge {
   void hideBigNative() override { Send(SendAndroid::hideBigNative); }
   bool getFloatIconFlag() override { return Ask<bool>("getFloatIconFlag"); }
   void ShowFloatIcon(float posx, float posy, const std::string& data) override {
-    SendPlaced(SendAndroid::ShowFloatIcon, posx, posy, data);
+    SendWithPosition(SendAndroid::ShowFloatIcon, posx, posy, data);
   }
   void HideFloatIcon() override { Send(SendAndroid::HideFloatIcon); }
   bool getNativeLucencyFlag() override { return Ask<bool>("getNativeLucencyFlag"); }
   void ShowNativeLucency(float posx, float posy, const std::string& data) override {
-    SendPlaced(SendAndroid::ShowNativeLucency, posx, posy, data);
+    SendWithPosition(SendAndroid::ShowNativeLucency, posx, posy, data);
   }
   void HideNativeLucency() override { Send(SendAndroid::HideNativeLucency); }
 
@@ -156,15 +156,15 @@ class Android final : public PhoneBridge {
   void Send(SendAndroid code, const std::string& message = {}) {
     SDKCall(ReceiveMessage, {static_cast<int64_t>(code), message});
   }
-  void SendPlaced(SendAndroid code, float posx, float posy, const std::string& data) {
+  void SendWithPosition(SendAndroid code, float posx, float posy, const std::string& data) {
     Send(code, Json{{"PosX", static_cast<double>(posx)}, {"PosY", static_cast<double>(posy)}, {"data", data}}.dump());
   }
 
-  // {"type": 2, "msg": "..."}
+  // Handles a message like {"type": 2, "msg": "..."}.
   void Receive(std::string_view, const std::string& text) override {
     const Json answer = Json::parse(text);
     const std::optional<int> type = Number(answer.at("type"));
-    if (!type) throw std::invalid_argument("its type is no number");
+    if (!type) throw std::invalid_argument("its type is not a number");
     const std::string& message = answer.at("msg").get_ref<const std::string&>();
     const auto answered = static_cast<FromAndroid>(*type);
     const bool isSecret = answered == FromAndroid::LoginSuccess || answered == FromAndroid::onSwitchAccount;
@@ -185,7 +185,7 @@ class Android final : public PhoneBridge {
       case FromAndroid::ThirdResult: return OnThirdPartyResult(message);
     }
   }
-  // "true_false": the text was checked, and nothing in it is blocked.
+  // Handles an answer like "true_false": the text was checked, and contains no blocked word.
   void ReceiveBlockedWords(const std::string& message) {
     const size_t middle = message.find('_');
     const auto flag = [](std::string text) {
@@ -287,12 +287,12 @@ class Apple final : public PhoneBridge {
     } else if (entryPoint == "LogoOutCallBack") {
       Preferences::Current().Set("Logo", 0);
       LoggedOut();
-    } else if (entryPoint == "ShowVideoCallBack") {  // only called for videos that were watched
+    } else if (entryPoint == "ShowVideoCallBack") {  // only called for videos that were watched to the end
       OnRewardVideo("1");
     } else if (entryPoint == "OnAdStatusResult") {
       AdParams result = ReadAdvert(message, "ios", "msg");
       const std::optional<int> source = Number(result.adSource);
-      if (!source) throw std::invalid_argument("its source is no number");
+      if (!source) throw std::invalid_argument("its source is not a number");
       result.adSource = std::to_string(*source);
       OnAdStatusResult(result);
     }

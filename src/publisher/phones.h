@@ -1,5 +1,5 @@
-// The way to the program that a phone runs the game in, and through it to the publisher's SDK there: requests go out
-// one by one, answers come back between two frames as a text each.
+// Bridges to the publisher's SDK on phones, through the native app that hosts the game. Each request is one call to the
+// host, whose replies arrive as strings between frames.
 #pragma once
 
 #include <cstdint>
@@ -18,13 +18,14 @@ class IHost {
  public:
   using Value = std::variant<std::monostate, bool, int64_t, double, std::string>;
   virtual ~IHost() = default;
-  // A method of the host, by its name. It may throw.
+  // Calls a method of the host by its name. May throw.
   virtual Value Call(std::string_view method, const std::vector<Value>& arguments) = 0;
-  // Set by whoever listens: the name of the game's own entry point, and what it is told.
+  // Set by the bridge. The host calls this with the name of the game's entry point and a message.
   std::function<void(std::string_view entryPoint, const std::string& text)> reply;
 };
 
-// Android's host takes all requests by one method, a code and a message, and answers at one entry point.
+// The Android host receives requests through one method, as a code and a message, and replies to one entry point.
+// Queries that return a value have their own methods.
 constexpr std::string_view ReceiveMessage = "receiveMessage", RecieveMessageFromAndroid = "recieveMessageFromAndroid";
 
 enum class SendAndroid {
@@ -91,14 +92,14 @@ enum class FromAndroid {
   ThirdResult,
 };
 
-// The bridges to the two kinds of phones.
+// Create the bridges for Android and iOS.
 std::unique_ptr<OrbSDKInterface> OrbSDKInterfaceAndroid(std::unique_ptr<IHost> host);
 std::unique_ptr<OrbSDKInterface> OrbSDKInterfaceIOS(std::unique_ptr<IHost> host);
 
-// Stands in for Android's host where the game is not on a phone: it knows one player, keeps his archives while the
-// program runs, and has placeholders for adverts.
-std::unique_ptr<IHost> HostInProgram();
-// Apple's: it has no SDK yet, and nothing to say.
+// Replaces the Android host when the game doesn't run on a phone. It has a single player account, keeps saved games
+// until the program ends, and shows placeholders for adverts.
+std::unique_ptr<IHost> DesktopHost();
+// Replaces the iOS host, which has no SDK yet. It ignores nearly every request.
 std::unique_ptr<IHost> IOSSDKManager();
 
 }  // namespace warfleet::publisher

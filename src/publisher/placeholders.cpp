@@ -11,7 +11,7 @@ namespace warfleet::publisher {
 
 static const RegisterComponents<PlaceholderAdvert> registered;
 
-// All of them, in whatever scene there is.
+// Returns the parent of all placeholders. It is a child of the manager, so it survives scene changes.
 static SceneObject& Placeholders() {
   static Ref<SceneObject> placeholders;
   if (!placeholders)
@@ -28,7 +28,7 @@ static PlaceholderAdvert& PlaceholderOf(AdParams::AdType adType) {
 
 void ShowPlaceholder(const TaskOwner& owner, AdParams::AdType adType, Vector2 place, TellOfAdvert tell) {
   PlaceholderOf(adType).Show(
-      place, [live = owner.TasksLive(), tell = std::move(tell)](AdParams::AdStatus status, bool isEarned) {
+      place, [live = owner.AliveFlag(), tell = std::move(tell)](AdParams::AdStatus status, bool isEarned) {
         if (*live) tell(status, isEarned);
       });
 }

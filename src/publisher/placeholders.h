@@ -1,4 +1,4 @@
-// Stand-ins for adverts, for whoever has no publisher's SDK at hand. They open, are clicked and closed, and tell so.
+// Placeholder adverts for when there is no publisher's SDK. They report when they are shown, clicked and closed.
 #pragma once
 
 #include <functional>
@@ -8,11 +8,11 @@
 
 namespace warfleet::publisher {
 
-// Whether a video was watched to its end is said when it closes.
+// isEarned matters only for AD_CLOSE: whether a video was watched to the end.
 using TellOfAdvert = std::function<void(AdParams::AdStatus status, bool isEarned)>;
 
-// It tells for as long as its owner lives. The place matters for icons: shares of the way from the upper left corner to
-// the lower right one.
+// Shows a placeholder and reports its events to tell for as long as the owner is alive. Only icons use the place, which
+// runs from (0, 0) in the upper left corner of the screen to (1, 1) in the lower right one.
 void ShowPlaceholder(const TaskOwner& owner, AdParams::AdType adType, Vector2 place, TellOfAdvert tell);
 void HidePlaceholder(AdParams::AdType adType);
 

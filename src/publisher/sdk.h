@@ -1,5 +1,6 @@
-// What a publisher's SDK can be asked, and how its answers come back. Each channel that the game is sold on has its own
-// implementation. What a channel doesn't have does nothing there, so that nobody needs to know which one it is.
+// The interface of a publisher's SDK: requests, and handlers for its answers. Each channel that the game is sold on has
+// its own implementation. Requests that a channel doesn't support do nothing, so callers don't need to know which
+// channel they are using.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +11,7 @@
 
 namespace warfleet::publisher {
 
-// The handler of one kind of answer. A new one takes the place of the old, even while that one is running.
+// The handler of one kind of answer. It can be replaced even while it is running.
 template <class... Args>
 class Answer {
  public:
@@ -28,7 +29,7 @@ class Answer {
   std::function<void(Args...)> _handler;
 };
 
-// What has happened to an advert.
+// Describes a change in an advert's status.
 struct AdParams {
   enum AdType {
     AD_TYPE_UNKNOW,
@@ -52,16 +53,16 @@ struct AdParams {
     return "Unknown Splash Banner Interstitial Video NativeBig FloatIcon NativeLucency";
   }
 
-  std::string platform;  // who reported it
-  std::string adCode;    // its placement
+  std::string platform;  // such as "android" or "ios"
+  std::string adCode;    // ID of its placement
   std::string adSource;
   int adType = AD_TYPE_UNKNOW;
   int adStatus = 0;
   std::string error;
-  std::string gamedata;  // what the game sent along, where the channel gives it back
+  std::string gamedata;  // the data passed with the request, if the channel returns it
 };
 
-// The player as publishers want to know them.
+// What publishers want to know about the player.
 struct ORBUserExtraData {
   int dataType = 0;
   std::string roleID;
@@ -70,7 +71,7 @@ struct ORBUserExtraData {
   int serverID = 0;
   std::string serverName;
   int moneyNum = 0;
-  int64_t roleCreateTime = 0;  // milliseconds since 1970 by the local clock; 0: now
+  int64_t roleCreateTime = 0;  // milliseconds since 1970 in local time; 0: now
   int64_t roleLevelUpTime = 0;
   std::string vip = "0";
   int roleGender = 0;
@@ -110,7 +111,7 @@ class OrbSDKInterface : public TaskOwner {
   virtual bool isSupportExit() { return false; }
   virtual void Exit() {}
 
-  // Adverts. The flags tell whether one could be shown now; the data goes along with the request.
+  // Adverts. The get...Flag functions return whether an advert is ready; data is passed along with the request.
   virtual void ShowSplash(const std::string& data) {}
   virtual void ShowBanner(const std::string& position, const std::string& data) {}
   virtual void HideBanner() {}
@@ -142,7 +143,7 @@ class OrbSDKInterface : public TaskOwner {
   virtual void getGameArchive(const std::string& version) {}
   virtual void ClearGameArchive(const std::string& version) {}
 
-  // What is counted. The data of an event is a JSON object, or empty.
+  // Analytics. The data of an event is a JSON object, or empty.
   virtual void UmCustomEvent(const std::string& eventId, const std::string& eventData) {}
   virtual void UmRegisterEvent(const std::string& eventName) {}
   virtual void setUserProperty(const std::string& param) {}
@@ -170,7 +171,7 @@ class OrbSDKInterface : public TaskOwner {
   virtual void CopyCommentContent() {}
   virtual void GameCenter() {}
 
-  // What only apps around mini-games have.
+  // Only for mini-games inside another app.
   using Done = std::function<void()>;
   using Told = std::function<void(const std::string&)>;
   using Failed = std::function<void(int code, const std::string& message)>;
@@ -184,7 +185,7 @@ class OrbSDKInterface : public TaskOwner {
   virtual void showSideBar(Done onSuccess, Failed onFail) {}
 
  protected:
-  // What becomes of an account, and of an advert, however the channel learns of it.
+  // Channels call these when the player has logged in or out, and when the status of an advert has changed.
   void LoggedIn(const std::string& message = {});
   void LoggedOut();
   void OnAdStatusResult(const AdParams&);

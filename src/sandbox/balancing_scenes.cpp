@@ -1,4 +1,5 @@
-// What is worth its price? Groups and factories fight it out, each under plates that say what the fight has cost.
+// Scenes that compare units and buildings by cost: groups or factories fight each other, and plates show how much each
+// side has lost.
 #include <fmt/format.h>
 
 #include <set>
@@ -17,15 +18,15 @@ using namespace battle;
 
 namespace {
 
-int WholeCost(const IBuildable& buildable) { return static_cast<int>(buildable.CostInDroneS()); }
+int CostOf(const IBuildable& buildable) { return static_cast<int>(buildable.CostInDroneS()); }
 
-// What floats there has nothing else to stand on.
+// Places a raft below a building, because there is no hull to carry it.
 void PutOnRaft(const Buildable& building) {
   SceneObject& raft = Templates::Clone(Templates::Load("Sandbox/Raft"), building.GetScene());
   raft.at = building.Position();
 }
 
-// Made from templates, side by side, away from the enemy.
+// Clones and starts several units or buildings in a row that leads away from the enemy.
 std::vector<Buildable*> SpawnRow(const Helper& helper, const BuildableInitialisationArgs& args, SceneObject& prefab,
                                  int count, Vector2 at, float spacing) {
   const bool looksLeft = args.ParentCruiser.GetDirection() == Direction::Left;
@@ -43,7 +44,7 @@ std::vector<Buildable*> SpawnRow(const Helper& helper, const BuildableInitialisa
   return row;
 }
 
-// Two groups fight until one is gone; what is left of the other goes with it.
+// Two groups fight until one is destroyed. The survivors are then destroyed as well.
 class BalancingTest final : public Component, public ITestScenario {
  public:
   void AddFields(Fields& fields) override {
@@ -84,7 +85,7 @@ class BalancingTest final : public Component, public ITestScenario {
     Show();
     _clock->Initialise("Time Elapsed: ", "s");
     _clock->Begin();
-    if (_kamikazeSignal.root) SendDown(helper);
+    if (_kamikazeSignal.root) BuildKamikazeSignal(helper);
   }
 
   void Spawn(Helper& helper, const BuildableInitialisationArgs& args, SceneObject& prefab, int count) {
@@ -95,12 +96,13 @@ class BalancingTest final : public Component, public ITestScenario {
         GameObject().WorldPosition() + Vector2{faction == Faction::Blues ? -offsetInM : offsetInM, height};
     Group& group = _groups[static_cast<int>(faction)];
     group.alive = SpawnRow(helper, args, prefab, count, at, spacingMultiplier);
-    group.costOfOne = WholeCost(*group.alive.front());
+    group.costOfOne = CostOf(*group.alive.front());
     for (Buildable* member : group.alive) Listen(member->Destroyed(), [this, &group, member] { Lose(group, *member); });
   }
 
-  // All that flies dives into the last building of the right group.
-  void SendDown(Helper& helper) {
+  // Builds a kamikaze signal whose enemy cruiser is at the position of the right group's last building, so that all
+  // aircraft dive into that building.
+  void BuildKamikazeSignal(Helper& helper) {
     constexpr float delayInS = 1;
     const Vector2 target = _groups[1].alive.back()->Position();
     const Helper::Sides& sides =
@@ -137,8 +139,8 @@ class BalancingTest final : public Component, public ITestScenario {
   bool _isScenarioOver = false;
 };
 
-// A factory makes one kind of unit without end, against a factory that makes another, or against two rows of defences.
-// It ends when a factory or the last defence has fallen.
+// A factory that keeps building one kind of unit fights a factory that builds another kind, or two rows of defences.
+// The test ends when a factory or the last defence is destroyed.
 class ProductionTest final : public Component, public ITestScenario {
  public:
   void AddFields(Fields& fields) override {
@@ -177,7 +179,7 @@ class ProductionTest final : public Component, public ITestScenario {
 
  private:
   struct Side {
-    Template<IUnit> unit;  // that its factory makes
+    Template<IUnit> unit;  // built by the side's factory
     WorldText* plate = nullptr;
     Factory* factory = nullptr;
     std::vector<IUnit*> alive;
@@ -222,7 +224,7 @@ class ProductionTest final : public Component, public ITestScenario {
     _defences.insert(_defences.end(), advanced.begin(), advanced.end());
     int cost = 0;
     for (Buildable* defence : _defences) {
-      cost += WholeCost(*defence);
+      cost += CostOf(*defence);
       Listen(defence->CompletedBuildable(), [this, &factory] {
         if (++_numOfCompletedDefences == _defences.size()) factory.StartConstruction();
       });
@@ -235,7 +237,8 @@ class ProductionTest final : public Component, public ITestScenario {
     _left.plate->text = fmt::format("Building cost (drone seconds): {}", cost);
   }
 
-  // It comes back from its pool, and may then be the enemy's, who builds the same.
+  // Units are pooled: the same object may be reused later, even by the other side if both build the same kind. So this
+  // subscribes to each object only once.
   void Watch(IUnit& unit, Side& side) {
     side.alive.push_back(&unit);
     if (!_known.insert(&unit).second) return;
@@ -251,7 +254,7 @@ class ProductionTest final : public Component, public ITestScenario {
   static void ShowKills(const Side& side, const Side& enemy) {
     if (!enemy.unit.root) return;
     side.plate->text =
-        fmt::format("Kill count: {}   Kill cost: {}", enemy.lost, enemy.lost * WholeCost(enemy.Wrapper().Buildable()));
+        fmt::format("Kill count: {}   Kill cost: {}", enemy.lost, enemy.lost * CostOf(enemy.Wrapper().Buildable()));
   }
 
   void End() {

@@ -1,4 +1,4 @@
-// Turret barrels at work on their own, without a building around them.
+// Scenes with turret barrels that fire on their own, without a building around them.
 #include "battle/buildables/turrets/turret_buildings.h"
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/combat/target_chain.h"
@@ -10,7 +10,7 @@ using namespace battle;
 
 namespace {
 
-// The point where a target stands now; later the barrel aims there still.
+// Returns a fixed target at the object's current position. The barrel keeps aiming there even if the object moves.
 NonMonoBehaviourTarget& PointAt(const SceneObject& target) {
   return target.GetScene().Make<NonMonoBehaviourTarget>(Faction::Reds, target.WorldPosition());
 }
@@ -57,7 +57,7 @@ class ArtilleryBarrelControllerTests final : public BarrelControllerTestGod {
   }
 };
 
-// Both guns of a broadside shell a factory that nobody builds.
+// Both guns of a broadside fire at a factory whose construction never starts.
 class BroadsidesBarrelTestGod final : public TestGodBase {
  protected:
   void Setup(Helper& helper) override {
@@ -71,7 +71,7 @@ class BroadsidesBarrelTestGod final : public TestGodBase {
   }
 };
 
-// Barrels that differ in how they fire, each with a target of its own.
+// Barrels with different firing patterns, each with its own target.
 class BurstFireTestsGod final : public TestGodBase {
  public:
   void AddFields(Fields& fields) override {

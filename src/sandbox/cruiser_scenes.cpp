@@ -1,4 +1,4 @@
-// Cruisers: their slots, what stands on them, and how they go down.
+// Scenes with cruisers: their slots, their buildings, and how they sink.
 #include "battle/buildables/boosts.h"
 #include "battle/buildables/building.h"
 #include "battle/buildables/turrets/turret_buildings.h"
@@ -22,7 +22,7 @@ using namespace battle;
 
 namespace {
 
-// What a cruiser leaves, ready to be shown in its place.
+// Creates the wreck that replaces a cruiser. The wreck stays hidden until it is activated.
 CruiserDeathExplosion& CreateDeath(const Cruiser& cruiser, Scene& scene, Faction faction = Faction::Blues) {
   SceneObject& object = Templates::Clone(*cruiser.DeathPrefab().root, scene);
   object.mirrored = cruiser.GameObject().mirrored;
@@ -32,7 +32,7 @@ CruiserDeathExplosion& CreateDeath(const Cruiser& cruiser, Scene& scene, Faction
   return death;
 }
 
-// Every hull that there is goes down at once, in rows.
+// Sinks every hull of the game at once, in rows.
 class AllCruiserDeathsTestGod : public Component {
  public:
   void AddFields(Fields& fields) override {
@@ -56,7 +56,7 @@ class AllCruiserDeathsTestGod : public Component {
   Vector2 distance{40, 22};
 };
 
-// Two local boosters for whatever stands on a slot.
+// Gives every slot of a cruiser two local boosters.
 class SlotBoostersTestGod final : public TestGodBase {
  protected:
   void Setup(Helper& helper) override {
@@ -73,7 +73,7 @@ class SlotBoostersTestGod final : public TestGodBase {
   }
 };
 
-// What cruisers look like that have been through something: one after the other, each has less left.
+// Shows damaged cruisers. Each gets the next value of healthProportions.
 class DamagedCruisersTestGod final : public TestGodBase {
  public:
   void AddFields(Fields& fields) override {
@@ -95,7 +95,7 @@ class DamagedCruisersTestGod final : public TestGodBase {
   std::vector<float> healthProportions{0.6f, 0.3f, 0.05f};
 };
 
-// Buildings on a deck are lost, one after the other, and built again.
+// Destroys the buildings on a deck one after another, and rebuilds them.
 class LostBuildingsTestGod final : public TestGodBase {
  public:
   void AddFields(Fields& fields) override {
@@ -137,7 +137,7 @@ class LostBuildingsTestGod final : public TestGodBase {
   float intervalInS = 1;
 };
 
-// Every slot makes room for a fresh copy of its template, which is shown.
+// Replaces every slot with a visible copy of the slot template.
 class SlotReplacer final : public Component {
  public:
   void AddFields(Fields& fields) override { fields.Add("slotPrefab", slotPrefab); }
@@ -160,7 +160,7 @@ class SlotReplacer final : public Component {
   Template<Slot> slotPrefab;
 };
 
-// One cruiser and the camera that a click chooses: on it, on what stands there, or on the sky around it.
+// A cruiser with its own camera, which is activated by a click on the cruiser, its buildings or the area around them.
 class CruiserRegionController final : public Component {
  public:
   void AddFields(Fields& fields) override { fields.Add("camera", camera).Child("Camera"); }
@@ -169,7 +169,7 @@ class CruiserRegionController final : public Component {
     ShowCloseUp();
     return true;
   }
-  // Each kind of building takes all free slots that suit it.
+  // Constructs each of the given buildings on all free slots that suit it.
   void Initialise(CameraSwitcher& cameraSwitcher, Helper& helper, const std::vector<const IPrefabKey*>& buildingKeys) {
     _cameraSwitcher = &cameraSwitcher;
     camera->SetEnabled(false);
@@ -233,7 +233,7 @@ class LittleCruiserController final : public Component {
   }
 };
 
-// Buttons send the camera to a dying or nuked cruiser, or show the nuke.
+// Buttons move the camera to a sinking or nuked cruiser, or show a nuke's explosion.
 class CruiserDeathCameraTestGod final : public NavigationTestGod {
  public:
   void AddFields(Fields& fields) override {
@@ -263,7 +263,7 @@ class CruiserDeathCameraTestGod final : public NavigationTestGod {
   ExplosionPoolProvider* _explosions = nullptr;
 };
 
-// The explosions of the scene, once.
+// Plays all active explosions of the scene once.
 class CruiserDeathExplosionTestGod final : public Component {
  public:
   void OnStart() override {
@@ -275,7 +275,7 @@ class CruiserDeathExplosionTestGod final : public Component {
   }
 };
 
-// Both cruisers of a battle die as they do in one.
+// Destroys both cruisers, which then sink as at the end of a battle.
 class CruiserDeathManagerTestGod final : public TestGodBase {
  public:
   void AddFields(Fields& fields) override {
@@ -301,7 +301,7 @@ class CruiserDeathManagerTestGod final : public TestGodBase {
   Cruiser *playerCruiser = nullptr, *enemyCruiser = nullptr;
 };
 
-// Many dying cruisers at once, and buttons that stop and restart half of their particles: to see what they cost.
+// Sinks many cruisers at once. Buttons stop and restart two groups of particle systems, to compare their cost.
 class CruiserDeathPerformanceTestGod final : public AllCruiserDeathsTestGod {
  public:
   void AddFields(Fields& fields) override {
@@ -331,7 +331,7 @@ class CruiserDeathPerformanceTestGod final : public AllCruiserDeathsTestGod {
   std::vector<ParticleSystem*> particleSystemsA, particleSystemsB;
 };
 
-// A cruiser dies at once.
+// Destroys a cruiser as soon as the scene begins.
 class CruiserDeathTestGod : public TestGodBase {
  protected:
   void Setup(Helper& helper) override {
@@ -346,7 +346,7 @@ class CruiserDeathTestGod : public TestGodBase {
   }
 };
 
-// After a moment the wreck takes the place of the cruiser, behind an explosion.
+// After a delay, replaces a cruiser with its wreck, hidden behind an explosion.
 class CruiserDeathTransitionTestGod final : public CruiserDeathTestGod {
  public:
   void AddFields(Fields& fields) override {

@@ -1,4 +1,4 @@
-// What is only seen and heard: drones, recoil, splashes, smoke, explosions.
+// Scenes with cosmetic effects: drones, the radio, a gun's flap, splashes, smoke and explosions.
 #include "battle/combat/effects.h"
 #include "battle/combat/projectile_stats.h"
 #include "battle/combat/projectiles.h"
@@ -16,7 +16,7 @@ using namespace battle;
 
 namespace {
 
-// Builder drones about one point, and their hum.
+// Shows builder drones around one point, and plays their hum.
 class DronesTestGod final : public NavigationTestGod {
  public:
   void AddFields(Fields& fields) override {
@@ -40,9 +40,9 @@ class DronesTestGod final : public NavigationTestGod {
 
  private:
   Vector2 RandomisePosition(Vector2 position) const {
-    const auto stray = [this] { return Random::Shared().Uniform(-spawnRadiusInM, spawnRadiusInM); };
-    const float x = stray();
-    return position + Vector2{x, stray()};
+    const auto randomOffset = [this] { return Random::Shared().Uniform(-spawnRadiusInM, spawnRadiusInM); };
+    const float x = randomOffset();
+    return position + Vector2{x, randomOffset()};
   }
 
   SceneObject* parentObject = nullptr;
@@ -50,7 +50,7 @@ class DronesTestGod final : public NavigationTestGod {
   float spawnRadiusInM = 0.5f;
 };
 
-// Reads out one clip after the other, as the ship's radio does, whatever goes on around it.
+// Plays clips one after another like the ship's radio, regardless of what happens in the scene.
 class RadioCheck final : public Component {
  public:
   void AddFields(Fields& fields) override {
@@ -71,6 +71,7 @@ class RadioCheck final : public Component {
 
  private:
   std::vector<std::string> clips;
+  // Seconds until the first clip, and between the starts of two clips.
   float start = 0, every = 4;
   size_t _next = 0;
 };
@@ -88,7 +89,7 @@ class LascannonFlapAnimationTestGod final : public Component {
   Animator* flapAnimator = nullptr;
 };
 
-// An aircraft falls as soon as it is built, and shells drop from where they hang.
+// Drops several shells into the sea, and an aircraft that is destroyed as soon as it is built.
 class SeaSplashTestGod final : public TestGodBase {
  protected:
   void Setup(Helper& helper) override {
@@ -112,7 +113,7 @@ class SeaSplashTestGod final : public TestGodBase {
   }
 };
 
-// All aircraft are damaged alike; buttons choose how much.
+// Damages all aircraft equally; buttons choose how much.
 class AircraftSmokeIntensityTestGod final : public TestGodBase {
  public:
   void AddFields(Fields& fields) override {
@@ -147,7 +148,7 @@ class AircraftSmokeIntensityTestGod final : public TestGodBase {
   size_t _numOfCompletedAircraft = 0;
 };
 
-// The smoke of ships, aircraft and buildings, side by side at each strength.
+// Shows the smoke of a ship, an aircraft and a building side by side; buttons choose its strength.
 class SmokeStatsTestGod final : public Component {
  public:
   void AddFields(Fields& fields) override {
@@ -163,7 +164,7 @@ class SmokeStatsTestGod final : public Component {
   }
 };
 
-// One smoke goes through every strength, three seconds each.
+// Cycles one smoke through all strengths, for three seconds each.
 class SmokeVariationTestGod final : public Component {
  public:
   void OnStart() override { ChangeSmokeStrength(); }
@@ -187,7 +188,7 @@ class SmokeVariationTestGod final : public Component {
   size_t _next = 0;
 };
 
-// Explosions that begin again when they have ended, each by itself.
+// Restarts each explosion of the scene when it has ended.
 class RepeatedExplosions final : public Component {
  public:
   void AddFields(Fields& fields) override { fields.Add("pauseInS", pauseInS).Within(0, 60); }

@@ -1,11 +1,11 @@
-// Looks through a whole scene, also through what is switched off.
+// Searches a whole scene, including its inactive objects.
 #pragma once
 
 #include "engine/objects/scene.h"
 
 namespace warfleet::sandbox {
 
-// All components of a kind in a scene, in the order of its file.
+// Returns all components of a type, in the order of the scene file.
 template <class T>
 std::vector<T*> FindAll(const Scene& scene) {
   std::vector<T*> all;
@@ -18,7 +18,7 @@ std::vector<T*> FindAll(const Scene& scene) {
 template <class T>
 T& FindFirst(const Scene& scene) {
   const std::vector<T*> all = FindAll<T>(scene);
-  if (all.empty()) throw std::runtime_error(scene.name + " lacks what it is about");
+  if (all.empty()) throw std::runtime_error(scene.name + " has no component of the type that it needs");
   return *all.front();
 }
 

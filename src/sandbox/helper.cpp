@@ -159,7 +159,7 @@ void Helper::InitialiseBuilding(Building& building, const BuildableInitialisatio
   SceneObject& root = *building.GameObject().Parent();
   root.Get<IPrefab>().StaticInitialise(_commonStrings);
   building.Initialise(_uiManager, args.FactoryProvider);
-  // A slot without a hull: nothing stands next to it.
+  // A slot without a hull, so the building has no neighbours.
   auto& slot = _scene.AddObject("StubSlot").Add<Slot>();
   building.Activate({{args.ParentCruiser, args.EnemyCruiser, args.CruiserSpecificFactories},
                      slot,
@@ -171,7 +171,7 @@ void Helper::InitialiseUnit(Unit& unit, const BuildableInitialisationArgs& args)
   SceneObject& root = *unit.GameObject().Parent();
   root.Get<IPrefab>().StaticInitialise(_commonStrings);
   unit.Initialise(_uiManager, args.FactoryProvider);
-  root.mirrored = false;  // units turn by themselves
+  root.mirrored = false;  // units set their own direction
   unit.Activate({args.ParentCruiser, args.EnemyCruiser, args.CruiserSpecificFactories});
   args.ParentCruiser.Add(unit);
 }

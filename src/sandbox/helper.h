@@ -1,5 +1,5 @@
-// What stands around one real object in a developers' scene: services, drones without end, and two cruisers that are
-// not there. Buildings, units, barrels and cruisers that a scene file places are set up here, each by itself.
+// Sets up the buildings, units, barrels and cruisers in a developers' scene, and provides what they would otherwise get
+// from a battle: services, unlimited drones and two stub cruisers.
 #pragma once
 
 #include "battle/battle_context.h"
@@ -19,7 +19,7 @@ class IUserChosenTargetManager;
 
 namespace warfleet::sandbox {
 
-// Whoever asks has so many drones at once, whatever the others have.
+// Gives every consumer the full number of drones, regardless of how many the others use.
 class StubDrones final : public battle::IDroneConsumerProvider, public battle::IDroneConsumer {
  public:
   explicit StubDrones(int numOfDrones) : _numOfDrones(numOfDrones) {}
@@ -45,9 +45,9 @@ class StubDrones final : public battle::IDroneConsumerProvider, public battle::I
   Event<battle::DroneStateChangedEventArgs> _droneStateChanged;
 };
 
-// Stands in for a side's cruiser. It knows the buildings and units that were set up for it, so that the other side
-// finds them. A scene may place it on a body that can be hit ("TestCruiser"); without one it is nobody's target, since
-// it counts as destroyed.
+// Stands in for a side's cruiser. It keeps track of the side's buildings and units, so that the other side can target
+// them. A scene may add the stub to an object with a collider that can be hit ("TestCruiser"). Without a collider, the
+// stub counts as destroyed, so nothing targets it.
 class StubCruiser final : public battle::Target, public virtual battle::ICruiser {
  public:
   struct Services {
@@ -56,8 +56,9 @@ class StubCruiser final : public battle::Target, public virtual battle::ICruiser
     const battle::IBuildProgressCalculator& buildProgressCalculator;
   };
   void Initialise(const Services& services, battle::Faction faction, const ILocTable& commonStrings);
-  void StopShips(battle::ICruiserSpecificFactories& factories);  // the enemy's, before its bow, if it has one
-  // Told of what a scene has set up by hand.
+  // Makes enemy ships stop in front of the bow, if the stub's object has a ship blocker.
+  void StopShips(battle::ICruiserSpecificFactories& factories);
+  // Registers a building or unit that was set up for this side.
   void Add(battle::IBuilding& building) { _buildingStarted.Raise({building}); }
   void Add(battle::IUnit& unit) { _unitMonitor->WatchUnit(unit); }
 
@@ -94,7 +95,7 @@ class StubCruiser final : public battle::Target, public virtual battle::ICruiser
   const battle::IBuildableWrapper<battle::IBuilding>* SelectedBuildingPrefab() const override { return nullptr; }
   void SetSelectedBuildingPrefab(const battle::IBuildableWrapper<battle::IBuilding>*) override {}
 
-  // It has neither deck nor crew.
+  // A stub has neither slots nor crew, so all of these throw.
   battle::ISlotAccessor& SlotAccessor() const override { Refuse(); }
   battle::ISlotHighlighter& SlotHighlighter() const override { Refuse(); }
   battle::ISlotNumProvider& SlotNumProvider() const override { Refuse(); }
@@ -108,11 +109,11 @@ class StubCruiser final : public battle::Target, public virtual battle::ICruiser
   battle::IBuilding& ConstructSelectedBuilding(battle::ISlot&) override { Refuse(); }
 
  private:
-  [[noreturn]] static void Refuse() { throw std::logic_error("There is no cruiser, only somebody to answer for it"); }
+  [[noreturn]] static void Refuse() { throw std::logic_error("This cruiser is only a stub, without slots or crew"); }
 
   Collider* _body = nullptr;
   std::optional<Services> _services;
-  battle::IDroneManager* _droneManager = nullptr;  // counts what drone stations bring; nobody waits for it
+  battle::IDroneManager* _droneManager = nullptr;  // counts the drones of drone stations; no consumer depends on it
   battle::IDroneFocuser* _droneFocuser = nullptr;
   battle::CruiserBuildingMonitor* _buildingMonitor = nullptr;
   battle::CruiserUnitMonitor* _unitMonitor = nullptr;
@@ -123,13 +124,13 @@ class StubCruiser final : public battle::Target, public virtual battle::ICruiser
   Event<> _clicked;
 };
 
-// What a building or unit is given in place of a battle.
+// The arguments that initialise a building or unit without a battle.
 struct BuildableInitialisationArgs {
   StubCruiser& ParentCruiser;
   StubCruiser& EnemyCruiser;
   battle::IFactoryProvider& FactoryProvider;
   battle::ICruiserSpecificFactories& CruiserSpecificFactories;
-  battle::IUserChosenTargetManager& UserChosenTargetManager;  // whom this side's player has named
+  battle::IUserChosenTargetManager& UserChosenTargetManager;  // the target that this side's player has chosen
 };
 
 class Helper final {
@@ -138,7 +139,7 @@ class Helper final {
   struct Settings {
     float buildSpeedMultiplier = 500;
     int numOfDrones = DEFAULT_NUM_OF_DRONES;
-    float cruisersAtX = 35;  // how far from the middle the two cruisers would be; aircraft patrol between them
+    float cruisersAtX = 35;  // distance of the stub cruisers from the centre; aircraft patrol between them
   };
   Helper(Scene& scene, const Settings& settings);
 
@@ -149,9 +150,9 @@ class Helper final {
   battle::IUIManager& UIManager() const { return _uiManager; }
   battle::BattleContext& Context() const { return *_context; }
 
-  // Everything of one side shares them, so that both sides see each other.
+  // Returns the arguments shared by everything on one side, so that both sides can target each other.
   const BuildableInitialisationArgs& ArgsOf(battle::Faction faction) const { return *_args[static_cast<int>(faction)]; }
-  // Two cruisers of their own, for those who are to see nobody else: theirs and the enemy's arguments.
+  // Arguments for a separate pair of stub cruisers. Objects that are initialised with them see only each other.
   struct Sides {
     BuildableInitialisationArgs blues, reds;
     const BuildableInitialisationArgs& Of(battle::Faction faction) const {
@@ -159,25 +160,25 @@ class Helper final {
     }
   };
   Sides CreateSides(Vector2 bluesAt, Vector2 redsAt) const { return CreateSides(bluesAt, redsAt, _settings); }
-  Sides CreateSides(Vector2 bluesAt, Vector2 redsAt,
-                    const Settings& settings) const;  // with drones and a speed of their own
+  Sides CreateSides(Vector2 bluesAt, Vector2 redsAt, const Settings& settings) const;
 
-  // Who looks left is of the right side, as in every battle.
+  // Returns the side of a placed object. As in every battle, objects that face left belong to the right side.
   static battle::Faction SideOf(const battle::Buildable& buildable);
-  // Sets up what a scene file has placed. It waits for StartConstruction().
+  // Initialises a building that a scene file has placed. Its construction begins with StartConstruction().
   void InitialiseBuilding(battle::Building& building, const BuildableInitialisationArgs& args) const;
   void InitialiseBuilding(battle::Building& building, battle::Faction faction) const {
     InitialiseBuilding(building, ArgsOf(faction));
   }
   void Initialise(battle::Buildable& buildable, const BuildableInitialisationArgs& args) const;
-  // The same, and its drones begin: with the usual speed it is finished in the next frame.
+  // Initialises the buildable and starts its construction. At the default speed it is complete in the next frame.
   void Start(battle::Buildable& buildable, const BuildableInitialisationArgs& args) const;
   void Start(battle::Buildable& buildable, battle::Faction faction) const { Start(buildable, ArgsOf(faction)); }
 
-  // A real cruiser of the scene, with drones without end. Its enemy is not there.
+  // Sets up a real cruiser of the scene, with unlimited drones and a stub cruiser as its enemy.
   void SetupCruiser(battle::Cruiser& cruiser, battle::Faction faction = battle::Faction::Reds) const;
 
-  // A barrel alone. What is left out aims straight, at the target's middle, and hits nobody on its way.
+  // Settings of a barrel without a building. By default, the barrel aims straight at the target's centre, and its shots
+  // hit nothing.
   struct BarrelParts {
     battle::Faction faction = battle::Faction::Blues;
     battle::ITargetFilter* targetFilter = nullptr;

@@ -1,5 +1,5 @@
-// Single pieces of the interface: buttons, a sliding panel, the quarrel before a battle, marks and the tutorial's
-// light.
+// Scenes with single parts of the user interface: buttons, a sliding panel, the dialogue before a battle, the target
+// indicator and the tutorial's highlights.
 #include "battle/scene/hud_panels.h"
 #include "core/camera.h"
 #include "core/sound_players.h"
@@ -23,7 +23,7 @@ using namespace battle;
 
 namespace {
 
-// Every button tells the log of each click, and lights its own lamp.
+// Each button logs its clicks and shows a star beside it.
 class ButtonsReceiveEventsTestGod final : public Component {
  public:
   void AddFields(Fields& fields) override {
@@ -42,7 +42,7 @@ class ButtonsReceiveEventsTestGod final : public Component {
   }
 };
 
-// It slides in and out by itself, until a button is pressed.
+// Slides a panel in and out until a button is pressed.
 class SlidingPanelTestGod final : public Component {
  public:
   void AddFields(Fields& fields) override {
@@ -70,7 +70,7 @@ class SlidingPanelTestGod final : public Component {
   bool _isChosen = false;
 };
 
-// The quarrel before the battle of any level.
+// Shows the dialogue before a level's battle. Buttons choose the level.
 class StoryDialogTestGod final : public TestGodBase {
  public:
   void AddFields(Fields& fields) override {
@@ -81,11 +81,11 @@ class StoryDialogTestGod final : public TestGodBase {
 
  protected:
   void Setup(Helper&) override {
-    constexpr float untilMenusStand = 0.5f;
+    constexpr float menusReadyAfterS = 0.5f;
     for (const data::Level& level : data::CreateLevels()) {
       AddButton(*levelButtons, "TestNumber", std::to_string(level.Num), [this, number = level.Num] { Show(number); });
     }
-    GetScene().Defer(*this, untilMenusStand, [this] { Show(startingLevelNum); });
+    GetScene().Defer(*this, menusReadyAfterS, [this] { Show(startingLevelNum); });
   }
 
  private:
@@ -98,7 +98,7 @@ class StoryDialogTestGod final : public TestGodBase {
   int startingLevelNum = 2;
 };
 
-// What the drone thinks of the victory in any level.
+// Shows the drone's comment after a victory. Buttons choose the level.
 class AppraisalsTestGod final : public TestGodBase {
  public:
   void AddFields(Fields& fields) override {
@@ -121,7 +121,7 @@ class AppraisalsTestGod final : public TestGodBase {
   ui::Text* appraisal = nullptr;
 };
 
-// A press on it puts the mark there.
+// When this object is clicked, shows the target indicator at the object's position.
 class TargetButton final : public Component {
  public:
   void Initialise(ITargetIndicator& indicator) { _indicator = &indicator; }
@@ -155,7 +155,8 @@ class TargetIndicatorTestGod final : public NavigationTestGod {
   TargetIndicatorController* targetIndicator = nullptr;
 };
 
-// What the tutorial draws the eye with goes from one thing to the next: all of it, or a part.
+// Moves the tutorial's highlight from one object to the next. The scene tests the complete highlighter or one of its
+// parts.
 class MovingHighlightableTestGod final : public Component {
  public:
   void AddFields(Fields& fields) override {
@@ -164,8 +165,9 @@ class MovingHighlightableTestGod final : public Component {
   }
   void OnStart() override {
     _camera = &GetScene().Make<CameraWF>(*Camera::Main(GetScene()));
-    tutorial::HighlighterInitialiser* const whole = canvas->FindBelow<tutorial::HighlighterInitialiser>();
-    _highlighter = whole ? &whole->CreateHighlighter(*_camera) : canvas->FindBelow<tutorial::ICoreHighlighter>();
+    tutorial::HighlighterInitialiser* const initialiser = canvas->FindBelow<tutorial::HighlighterInitialiser>();
+    _highlighter =
+        initialiser ? &initialiser->CreateHighlighter(*_camera) : canvas->FindBelow<tutorial::ICoreHighlighter>();
     HighlightNext();
   }
 
@@ -183,7 +185,7 @@ class MovingHighlightableTestGod final : public Component {
     _next = (_next + 1) % objects.size();
     GetScene().Defer(*this, intervalInS, [this] { HighlightNext(); });
   }
-  SceneObject* canvas = nullptr;  // what it has to show stands there
+  SceneObject* canvas = nullptr;  // contains the highlighter
   std::vector<SceneObject*> objects;
   const CameraWF* _camera = nullptr;
   tutorial::ICoreHighlighter* _highlighter = nullptr;

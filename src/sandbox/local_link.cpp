@@ -40,7 +40,7 @@ class LocalWay::End final : public Link {
     if (!_way->_isClosed || (_way->isStalled && !_isCloser)) return State::Open;
     return _isCloser ? State::Closed : State::Left;
   }
-  int Attempt() const override { return _way->isHostsOwn && _side == 1 ? 0 : _way->attempt; }
+  int Attempt() const override { return _way->onlyHostNotices && _side == 1 ? 0 : _way->attempt; }
   const std::string& Reason() const override { return _way->_reason; }
 
  private:

@@ -1,4 +1,5 @@
-// Two devices within one program: what one sends reaches the other after a while. For developers and tests.
+// Simulates a network connection with latency between two devices in the same process. Used by developers' scenes and
+// tests.
 #pragma once
 
 #include <memory>
@@ -11,13 +12,14 @@ namespace warfleet::sandbox {
 class LocalWay {
  public:
   float delayInS = 0.08f;
-  bool isStalled = false;   // nothing arrives; it is kept, and comes all at once
-  bool isGivenUp = false;   // each side believes that the other one has closed it
-  int attempt = 0;          // to mend it; like a stall, but both sides know
-  bool isHostsOwn = false;  // then only he knows
-  std::function<void(std::string& message, bool isToGuest)> damage;  // done to each message on its way
+  bool isStalled = false;  // messages are held back, and all arrive when the stall ends
+  bool isGivenUp = false;  // each side sees the connection as closed by the other side
+  // Number of the current attempt to reconnect, or 0. During an attempt, messages are held back, and both sides see it.
+  int attempt = 0;
+  bool onlyHostNotices = false;                                      // only the host sees the attempt to reconnect
+  std::function<void(std::string& message, bool isToGuest)> damage;  // changes messages in transit
 
-  // Host and guest; each may live longer than the other.
+  // Returns the host's end and the guest's end of the connection. Either may outlive the other.
   static std::pair<std::unique_ptr<Link>, std::unique_ptr<Link>> Connect(const std::shared_ptr<LocalWay>& way);
   void Advance(double seconds) { _time += seconds; }
 
@@ -29,7 +31,7 @@ class LocalWay {
   };
   double _time = 0;
   std::vector<Message> _messages[2];  // to the host, to the guest
-  std::vector<std::string> _spare;    // memory of messages that have arrived
+  std::vector<std::string> _spare;    // buffers of delivered messages, which are reused
   bool _isClosed = false;
   std::string _reason;
 };

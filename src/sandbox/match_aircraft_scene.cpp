@@ -1,5 +1,5 @@
-// A match within one program: this scene is what the guest's device shows, and the host's, which decides, runs unseen
-// beside it.
+// Runs both devices of a match in one process. This scene shows the guest's view. The host's scene, which simulates the
+// battle, isn't drawn.
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/factories.h"
 #include "battle/hulls/slots.h"
@@ -15,7 +15,7 @@ using namespace battle;
 
 namespace {
 
-// The host has test aircraft built, the guest spy planes.
+// The host builds test aircraft, and the guest builds spy planes.
 class MatchTestGod final : public Component {
  public:
   void OnStart() override {
@@ -47,7 +47,7 @@ class MatchTestGod final : public Component {
   static const inline data::UnitKey SpyPlane{UnitCategory::Aircraft, "SpyPlane"};
   static const inline data::BuildingKey& AirFactory = data::StaticPrefabKeys::Buildings::AirFactory;
 
-  // On the device of his own, a player has one factory built, and one kind of unit in it.
+  // Gives the orders of the device's local player: first an air factory, then units of one kind.
   static void Order(const network::Match& match, const data::UnitKey& unit) {
     if (!match.HasBegun()) return;
     Battle& battle = match.GetBattle();
@@ -58,7 +58,7 @@ class MatchTestGod final : public Component {
     if (buildings.empty()) {
       const auto& prefab = prefabs.GetBuildingWrapperPrefab(AirFactory);
       commands.Construct(*cruiser.SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()), prefab);
-      cruiser.SlotHighlighter().UnhighlightSlots();  // nobody is looking for a place
+      cruiser.SlotHighlighter().UnhighlightSlots();  // highlights are for players who choose a slot by hand
     } else if (auto& factory = dynamic_cast<IFactory&>(*buildings.front());
                factory.GetBuildableState() == BuildableState::Completed && !factory.UnitWrapper()) {
       commands.StartUnit(factory, prefabs.GetUnitWrapperPrefab(unit));

@@ -31,7 +31,7 @@ using network::Match;
 static const RegisterComponents<BothPlayers, MatchOnThisDevice> registered;
 
 BattleRules RulesOfMatch(const data::HullKey& left, const data::HullKey& right) {
-  BattleRules rules{.combat = CombatRules::OfMatch()};
+  BattleRules rules{.combat = CombatRules::ForMatch()};
   for (SideSetup& side : rules.sides) {
     side.isPerson = true;
     side.buildings = data::StaticPrefabKeys::Buildings::AllKeys();
@@ -76,7 +76,7 @@ void MatchPlayer::Play() {
   const auto& building = prefabs.GetBuildingWrapperPrefab(setup.buildings[_next % setup.buildings.size()]);
   const std::vector<ISlot*>& slots = cruiser.SlotAccessor().GetSlots(building.Buildable().GetSlotSpecification());
   const auto free = std::ranges::find_if(slots, [](const ISlot* slot) { return slot->IsFree(); });
-  if (free == slots.end() && !slots.empty()) {  // it gets a place, and is ordered the next time
+  if (free == slots.end() && !slots.empty()) {  // makes room now, and constructs the building next time
     if (IBuilding* const old = slots[_next % slots.size()]->Building().Value()) commands.Demolish(*old);
     return;
   }
@@ -117,7 +117,7 @@ Match& ShowMatch(BattleView& view, std::unique_ptr<Link> link, Match::Role role,
   return match;
 }
 
-// The computer takes the other player's place, on the host's device: so a match can be played alone.
+// Lets the computer play the opponent's side on the host's device, so that a match can be played alone.
 static void LetComputerPlay(Battle& battle, Faction side) {
   constexpr int easiest = 20, hardest = 31;
   const data::DataProvider& data = data::ApplicationModelProvider::ApplicationModel().GetDataProvider();
@@ -139,9 +139,9 @@ void MatchOnThisDevice::OnStart() {
 
   _otherDevice = std::make_unique<Scene>("Other device");
   Match& others = _otherDevice->AddObject("Match").Add<Match>();
-  Audio::Device().isElsewhere = true;
+  Audio::Device().dropsNewSounds = true;
   others.Begin(std::move(isGuest ? hosts : guests), isGuest ? Match::Role::Host : Match::Role::Guest, {.rules = rules});
-  Audio::Device().isElsewhere = false;
+  Audio::Device().dropsNewSounds = false;
   Match& match = ShowMatch(*_view, std::move(isGuest ? guests : hosts),
                            isGuest ? Match::Role::Guest : Match::Role::Host, rules, level);
   Match& host = isGuest ? others : match;
@@ -154,9 +154,9 @@ void MatchOnThisDevice::OnStart() {
 
 void MatchOnThisDevice::ShowFrame(float) {
   const float seconds = GetScene().GetClock().UnscaledDeltaTime();
-  Audio::Device().isElsewhere = true;
+  Audio::Device().dropsNewSounds = true;
   _otherDevice->Frame(seconds);
-  Audio::Device().isElsewhere = false;
+  Audio::Device().dropsNewSounds = false;
   _way->Advance(seconds);
 }
 

@@ -1,4 +1,4 @@
-// A match that plays itself, seen as one of its two players sees it.
+// A match that plays itself, shown from one player's point of view.
 #pragma once
 
 #include "battle/battle.h"
@@ -13,13 +13,13 @@ namespace warfleet::sandbox {
 
 class LocalWay;
 
-// Two persons who may build everything.
+// Returns the rules for two human players who may build everything.
 battle::BattleRules RulesOfMatch(const data::HullKey& left, const data::HullKey& right);
 
-// Paints a side's cruiser, and gives it a variant of all that has any.
+// Gives a side's cruiser a bodykit, and gives a variant to each building and unit that has variants.
 void DressUp(battle::SideSetup& side);
 
-// Orders one thing after the other for a side, everything that there is, and makes room for the next.
+// Orders every kind of building and unit in turn for one side, and demolishes old buildings to make room.
 class MatchPlayer {
  public:
   MatchPlayer(battle::Battle& battle, battle::Faction side, size_t first = 0)
@@ -33,7 +33,7 @@ class MatchPlayer {
   size_t _nextUnits[2];
 };
 
-// Plays for both sides on the host's device: equal matches can then be looked at from either side.
+// Plays for both sides on the host's device, so that the same match can be watched from either side.
 class BothPlayers final : public Component {
  public:
   void Begin(battle::Battle& battle);
@@ -44,11 +44,11 @@ class BothPlayers final : public Component {
   float _timeUntilNext = 0;
 };
 
-// One player's view of a match, in a scene of its own.
+// Begins a match, and shows it in the view's scene from the point of view of the player with this role.
 network::Match& ShowMatch(battle::BattleView& view, std::unique_ptr<Link> link, network::Match::Role role,
                           const battle::BattleRules& rules, int level);
 
-// The other device is a scene that nobody sees.
+// Plays a match between this device and a simulated second device, which is a scene that isn't drawn.
 class MatchOnThisDevice final : public Component {
  public:
   MatchOnThisDevice();
@@ -58,9 +58,9 @@ class MatchOnThisDevice final : public Component {
   void ShowFrame(float deltaTime) override;
 
   bool isGuest = false;
-  bool isAgainstComputer = false;  // whoever looks on plays his side himself
+  bool isAgainstComputer = false;  // the local player plays against the computer; false: both sides play themselves
   std::string leftHull = "Longbow", rightHull = "Rockjaw";
-  int level = 1;  // whose coast and sky it has
+  int level = 1;  // campaign level whose coast and sky are shown
   float buildSpeed = 10;
 
  private:

@@ -1,4 +1,4 @@
-// Two games find each other as they do before a match, and count what they hear.
+// Connects two running games in the same way as before a match, and checks that their messages arrive.
 #include "core/services.h"
 #include "data/model/application_model.h"
 #include "engine/app.h"
@@ -24,12 +24,12 @@ class MeetingGod final : public Component {
   Task<> Meet() {
     MatchServices& services = ApplicationController::Instance()->Services();
     if (!services.service.IsConnected()) {
-      log::Message("Nobody can be met here: WARFLEET_SERVICE names no online service.");
+      log::Message("No online service is set (WARFLEET_SERVICE), so there are no opponents to find.");
       co_return;
     }
     try {
       const bool isAuthorized = co_await services.authentication.EnsurePlayerIsAuthorized();
-      if (!isAuthorized) throw std::runtime_error("not signed in");
+      if (!isAuthorized) throw std::runtime_error("the player is not signed in");
       const std::string name = services.profileManager.Profile();
       log::Message(name + " is player " + services.service.PlayerId());
       services.localUser->SetID(services.service.PlayerId());
@@ -51,12 +51,12 @@ class MeetingGod final : public Component {
       co_await Talk("directly");
       co_await services.lobbies.EndTracking();
     } catch (const std::exception& exception) {
-      log::Exception(exception, "They did not meet");
+      log::Exception(exception, "The test of the connection failed");
     }
     Application::AskToQuit();
   }
 
-  // Both take the same one: it follows from the lobby.
+  // Returns the port for the direct connection. Both games derive it from the ID of their lobby.
   uint16_t Port() const {
     const std::string& lobby = ApplicationController::Instance()->Services().lobbies.CurrentOnlineLobby()->Id;
     return static_cast<uint16_t>(20000 + std::hash<std::string>()(lobby) % 10000);
@@ -77,7 +77,8 @@ class MeetingGod final : public Component {
           co_return;
         }
       }
-      // The first to come opens one; whoever has waited long enough takes it that he is the first.
+      // Profiles whose names come before "M" in the alphabet open a lobby immediately. The others search several times
+      // first, so that two games started together end up in the same lobby.
       const int patience = services.profileManager.Profile() < "M" ? 0 : 8;
       if (pass >= patience) {
         const DataMap hostData = services.localUser->GetDataForOnlineServices();
@@ -109,7 +110,7 @@ class MeetingGod final : public Component {
     } else {
       link = JoinMatch(services.service, services.connection.route);
     }
-    if (!link) throw std::runtime_error("nobody came: " + host->Reason());
+    if (!link) throw std::runtime_error("no guest joined: " + host->Reason());
     int heard = 0;
     std::string message;
     const auto listen = [&] {
@@ -128,9 +129,9 @@ class MeetingGod final : public Component {
       listen();
       co_await GetScene().NextFrame(*this);
     }
-    listen();  // the last words come with the goodbye
+    listen();  // the last messages may arrive together with the close
     log::Message("heard " + std::to_string(heard) + " frames " + how);
-    // The guest leaves first, so that the host hears of it.
+    // The guest closes the connection first, to check that the host notices.
     if (isHost) {
       while (link->GetState() == Link::State::Open) co_await GetScene().NextFrame(*this);
       log::Message("the guest left: " + link->Reason());

@@ -1,4 +1,4 @@
-// The menus as they once were: adverts come first, and only the campaign's captains talk before they fight.
+// The menus of an earlier version of the game: adverts come first, and only campaign battles begin with a dialogue.
 #include "core/i_scene_navigator.h"
 #include "core/sound_players.h"
 #include "data/model/application_model.h"
@@ -28,39 +28,40 @@ class TempScreensSceneGod final : public scenes::ScreensSceneGod {
     SelectLevel(levelNum);
     LoadBattleScene();
   }
-  // It is the level of that number, or the last one that is open: whoever won a later one would leave a gap.
+  // Opens the campaign level with the side quest's number, but no level after the last unlocked one: winning such a
+  // level would leave a gap in the campaign.
   void GoToSideQuestTrashScreen(int sideQuestID, int) override {
     const int open = Application().GetDataProvider().LockedInfo().NumOfLevelsUnlocked();
     ScreensSceneGod::GoToTrashScreen(std::clamp(sideQuestID, 1, open));
   }
-  void LoadPvPBattleScene() override { GoToHomeScreen(); }  // there were no matches yet
+  void LoadPvPBattleScene() override { GoToHomeScreen(); }  // this version had no matches yet
 
  protected:
-  // The same whatever was fought, and nobody goes online before the harbour opens.
+  // Opens the same screen after every kind of battle. Only the hub screen goes online in this version.
   void Begin() override {
     const bool wasFought = std::exchange(Application().ShowPostBattleScreen, false);
     if (testShopScreen) return GotoShopScreen();
-    wasFought ? GoToScreen(postBattleScreen, false) : GoOnOrHome();
+    wasFought ? GoToScreen(postBattleScreen, false) : ContinueOrGoHome();
   }
 
  private:
   static data::ApplicationModel& Application() { return data::ApplicationModelProvider::ApplicationModel(); }
   static bool IsCampaign() { return Application().Mode == GameMode::Campaign; }
 
-  bool testShopScreen = false;  // they always begin there
+  bool testShopScreen = false;  // always opens the shop first
 };
 
-// Whoever comes to this screen sees a poster first.
+// Opens an advert whenever its screen is shown.
 class OpensAdvert final : public Component {
  public:
   void OnSwitchedOn() override { screens::FullScreenAdverts::Current()->OpenAdvert(); }
 };
 
-// Leads from menus that were opened by themselves into battles, and back to the same menus.
+// Changes scenes when the menus' scene was opened directly. Removes itself if there is already a scene navigator.
 class WayToBattles final : public Component, public ISceneNavigator {
  public:
   void OnStart() override {
-    if (IsThere()) return GameObject().Remove();  // the first one leads on
+    if (IsThere()) return GameObject().Remove();  // the existing navigator stays in charge
     Scene& scene = GetScene();
     _menus = scene.name;
     _clicks = &scene.Make<SingleSoundPlayer>(scene.Make<SoundFetcher>(),
@@ -78,7 +79,7 @@ class WayToBattles final : public Component, public ISceneNavigator {
   }
   void SceneLoaded(const std::string& sceneName) override {
     log::Message(sceneName + " is ready.");
-    ui::ElementWithClickSound::SharedSoundPlayer() = _clicks;  // the menus take theirs along when they are left
+    ui::ElementWithClickSound::SharedSoundPlayer() = _clicks;  // the menus' own player is removed with them
   }
   void Tell(const std::string& message) override { log::Message(message); }
   void SceneFailed(const std::exception& reason) override {

@@ -1,4 +1,4 @@
-// Missiles, rockets, a nuke, beams and one area hit, each against targets that were placed for it.
+// Scenes with missiles, rockets, a nuke, beams and area damage. Each has its own targets.
 #include "battle/buildables/building.h"
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/combat/beams.h"
@@ -17,7 +17,7 @@ using namespace battle;
 
 namespace {
 
-// The numbers of what flies stand beside the controller.
+// Sets up projectiles. Their stats are a component on the same object as this controller.
 class ProjectileTestGod : public TestGodBase {
  public:
   void AddFields(Fields& fields) override {
@@ -29,7 +29,7 @@ class ProjectileTestGod : public TestGodBase {
   ITarget& Parent(Faction faction) { return GetScene().Make<NonMonoBehaviourTarget>(faction); }
   ITargetFilter& Only(ITarget& target) { return GetScene().Make<ExactMatchTargetFilter>(&target); }
 
-  // From where it stands, at this target and through everybody else.
+  // Launches a projectile from its own position. It hits only the target, and passes through everything else.
   void Launch(Helper& helper, ProjectileController& projectile, ITarget& target, Vector2 velocity) {
     projectile.StaticInitialise(helper.CommonStrings());
     projectile.Initialise(helper.FactoryProvider());
@@ -59,7 +59,7 @@ class ProjectileTestGod : public TestGodBase {
   const AudioClip* impactSound = nullptr;
 };
 
-// All missiles of the scene set off for one aircraft.
+// Launches all missiles of the scene at one aircraft.
 class MissileTestsGod final : public ProjectileTestGod {
  protected:
   void Setup(Helper& helper) override {
@@ -105,7 +105,7 @@ class RocketMovementTestGod final : public ProjectileTestGod {
   }
 };
 
-// Straight up, one after the other, until the building is gone.
+// Fires rockets straight up, one after another, until their target is destroyed.
 class RocketSpawnerTestGod final : public ProjectileTestGod {
  public:
   void AddFields(Fields& fields) override {
@@ -130,7 +130,7 @@ class RocketSpawnerTestGod final : public ProjectileTestGod {
   float fireIntervalInS = 0.5f;
 };
 
-// One hit on the air factory, which all feel that stand near enough.
+// Applies area damage once, centred on the air factory.
 class DamageApplierTestGod final : public TestGodBase {
  protected:
   void Setup(Helper& helper) override {
@@ -143,7 +143,7 @@ class DamageApplierTestGod final : public TestGodBase {
   }
 };
 
-// A laser, and whom it is meant for: it burns for as long as that one stands complete.
+// A laser that fires as long as its target is complete and not destroyed.
 struct LaserTest {
   LaserEmitter* laser = nullptr;
   Buildable* target = nullptr;
@@ -203,7 +203,7 @@ class LightningEmitterTestGod final : public TestGodBase {
   }
 };
 
-// How well shells are seen, near and from afar.
+// Shows how visible projectiles are, close up and from afar.
 class ProjectileVisibilityTestGod final : public NavigationTestGod {
  protected:
   void Setup(Helper& helper) override {

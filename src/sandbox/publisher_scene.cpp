@@ -1,4 +1,4 @@
-// The publisher's SDK at work: each button asks for one thing, and what is said on the way is written down beside them.
+// Tests the publisher's SDK. Each button sends one request, and a transcript lists the requests and their replies.
 #include <deque>
 
 #include "engine/base/enums.h"
@@ -20,7 +20,7 @@ namespace {
 
 using Say = std::function<void(const std::string&)>;
 
-// Lets others read what goes to a host and comes back.
+// Wraps a host, and reports every request and reply to the given function.
 class OverheardHost final : public IHost {
  public:
   OverheardHost(std::unique_ptr<IHost> host, Say say) : _host(std::move(host)), _say(std::move(say)) {
@@ -61,15 +61,15 @@ class PublisherTestGod final : public Component {
   }
 
   void OnStart() override {
-    // The SDK outlives this scene, and so may what it is asked for here.
-    _say = [this, live = TasksLive()](const std::string& line) {
+    // The SDK outlives this scene, so replies may arrive after the transcript is gone.
+    _say = [this, live = AliveFlag()](const std::string& line) {
       if (*live) Write(line);
     };
     const Say say = _say;
     const auto channel = [this](const char* name, std::function<std::unique_ptr<OrbSDKInterface>()> make) {
       AddButton(*channels, name, [this, make, name] { Use(name, make()); });
     };
-    channel("Android", [say] { return OrbSDKInterfaceAndroid(std::make_unique<OverheardHost>(HostInProgram(), say)); });
+    channel("Android", [say] { return OrbSDKInterfaceAndroid(std::make_unique<OverheardHost>(DesktopHost(), say)); });
     channel("Apple", [say] { return OrbSDKInterfaceIOS(std::make_unique<OverheardHost>(IOSSDKManager(), say)); });
     channel("Mini-game", [] { return std::make_unique<MiniGameManager>(); });
     channel("Development", [] { return std::make_unique<OrbSDKInterfaceDefault>(); });
@@ -100,7 +100,9 @@ class PublisherTestGod final : public Component {
              });
     const auto archive = [say](const std::string& data) { say("The saved game: \"" + data + "\""); };
     const auto checked = [say](bool reqSuccess, bool isContain) {
-      say(!reqSuccess ? "Not checked." : isContain ? "Not a nice word." : "A fine word.");
+      say(!reqSuccess ? "The text was not checked."
+          : isContain ? "The text contains a blocked word."
+                      : "The text contains no blocked word.");
     };
     AddPanel(
         "Other",
@@ -135,13 +137,14 @@ class PublisherTestGod final : public Component {
     const Say say = _say;
     say("--- " + name);
     channel->OnLoginSuccess = [say](const std::string& player) { say("Logged in: " + player); };
-    channel->OnLoginFail = [say] { say("The login has failed."); };
+    channel->OnLoginFail = [say] { say("The login failed."); };
     channel->OnLoginOut = [say] { say("Logged out."); };
     channel->OnSwitchAccount = [say](const std::string& player) { say("Now playing: " + player); };
     channel->OnInitSDKSuccessful = [say] { say("The SDK is ready."); };
     Sdk().Use(std::move(channel));
   }
 
+  // Returns callbacks that write the outcome of an advert to the transcript.
   AdCallbacks Told(const std::string& advert) const {
     const auto tell = [&](const char* what) { return [say = _say, line = "The " + advert + what] { say(line); }; };
     return {tell(" is shown."), tell(" can't be shown."), tell(" was clicked."), tell(" is closed.")};
@@ -160,9 +163,9 @@ class PublisherTestGod final : public Component {
   }
 
   void Write(const std::string& line) {
-    constexpr size_t mostLines = 26;
+    constexpr size_t maxLines = 26;
     _lines.push_back(line);
-    if (_lines.size() > mostLines) _lines.pop_front();
+    if (_lines.size() > maxLines) _lines.pop_front();
     std::string text;
     for (const std::string& told : _lines) text += told + "\n";
     transcript->SetText(text);

@@ -1,4 +1,4 @@
-// A player who looks for opponents and leaves each of them before the battle, again and again.
+// Simulates a player who keeps looking for opponents, but leaves each match before the battle begins.
 #include "data/model/application_model.h"
 #include "data/model/online_start.h"
 #include "engine/base/log.h"
@@ -15,14 +15,14 @@ class RestlessPlayer final : public Component {
  public:
   void OnStart() override {
     if (!network::OnlineService::Current().IsConnected())
-      return log::Message("Nobody can be met here: WARFLEET_SERVICE names no online service.");
+      return log::Message("No online service is set (WARFLEET_SERVICE), so there are no opponents to find.");
     Scenes::Current().Keep(GameObject());
-    ComeAndGo();
+    SearchAndLeave();
   }
 
  private:
-  Task<> ComeAndGo() {
-    constexpr float patienceInS = 10, longestIntroductionInS = 4;
+  Task<> SearchAndLeave() {
+    constexpr float searchTimeoutInS = 10, maxIntroductionInS = 4;
     data::OnlineStart& online = data::ApplicationModelProvider::ApplicationModel().Online();
     online.Begin();
     while (online.Matches().Value() != data::MatchService::Available) co_await GetScene().NextFrame(*this);
@@ -35,14 +35,15 @@ class RestlessPlayer final : public Component {
         const network::ConnectionManager* const connection = network::ConnectionManager::Instance();
         return connection && connection->Record();
       };
-      for (const double due = clock.UnscaledTime() + patienceInS; !isMet() && clock.UnscaledTime() < due;)
+      for (const double due = clock.UnscaledTime() + searchTimeoutInS; !isMet() && clock.UnscaledTime() < due;)
         co_await GetScene().NextFrame(*this);
       if (isMet()) {
-        log::Message("He has met " + Opponent());
-        co_await GetScene().RealSeconds(*this, Random::Shared().Uniform(0, longestIntroductionInS));
+        log::Message("Connected to opponent " + Opponent());
+        co_await GetScene().RealSeconds(*this, Random::Shared().Uniform(0, maxIntroductionInS));
       }
       network::EndNetworkedPlay();
-      if (SceneObject* const screen = scenes::Curtain().Get()) screen->Remove();  // it would still load the battle
+      // Otherwise, the loading screen would still load the battle.
+      if (SceneObject* const screen = scenes::Curtain().Get()) screen->Remove();
       clock.SetTimeScale(1);
     }
   }

@@ -47,7 +47,7 @@ static const IPrefabKey& KeyOf(const Keys& keys, const std::string& name) {
   for (const auto& key : keys) {
     if (key.PrefabName() == name) return key;
   }
-  throw std::invalid_argument("There is no \"" + name + "\"");
+  throw std::invalid_argument("There is no building or unit \"" + name + "\"");
 }
 
 static const IPrefabKey& BuildingKeyOf(const std::string& name) {
@@ -112,8 +112,8 @@ void ScriptedBattle::AddAI(Faction faction, int level) {
                                                      *_gameModels.back(), _battle->Factories().PrefabFactory());
   AIManager(_battle->Factories(), Content(), strategies).CreateAI(levelInfo, difficulty);
   Cruiser& cruiser = _battle->Of(faction);
-  Listen(cruiser.BuildingStarted(),
-         [&cruiser] { cruiser.SlotHighlighter().UnhighlightSlots(); });  // nobody is looking for a place
+  // Highlights are only for players who choose a slot by hand.
+  Listen(cruiser.BuildingStarted(), [&cruiser] { cruiser.SlotHighlighter().UnhighlightSlots(); });
 }
 
 void ScriptedBattle::SimulateFrame(float deltaTime) {
@@ -128,8 +128,9 @@ void ScriptedBattle::SimulateFrame(float deltaTime) {
   }
 }
 
-// What is missing of the list comes first, in its order; then, from its end, whatever still finds room.
-std::vector<std::string> ScriptedBattle::Wishes(const Side& side) {
+// Returns the names of the buildings to construct, most urgent first: first the missing buildings in the order of the
+// list, then the whole list in reverse order, to fill the remaining slots.
+std::vector<std::string> ScriptedBattle::BuildingsByPriority(const Side& side) {
   std::vector<std::string> standing, missing;
   for (const IBuilding* building : _battle->Of(side.faction).BuildingMonitor().AliveBuildings()) {
     standing.push_back(building->GameObject().Parent()->name);
@@ -146,7 +147,7 @@ std::vector<std::string> ScriptedBattle::Wishes(const Side& side) {
   return missing;
 }
 
-// One after the other, when nothing else is under construction and the drones suffice.
+// Starts the next building if nothing is under construction and there are enough drones for it.
 void ScriptedBattle::BuildNext(const Side& side) {
   Cruiser& cruiser = _battle->Of(side.faction);
   for (IBuilding* building : cruiser.BuildingMonitor().AliveBuildings()) {
@@ -156,7 +157,7 @@ void ScriptedBattle::BuildNext(const Side& side) {
       cruiser.DroneManager().ToggleDroneConsumerFocus(*consumer);
     return;
   }
-  for (const std::string& name : Wishes(side)) {
+  for (const std::string& name : BuildingsByPriority(side)) {
     const auto& prefab = _battle->Factories().PrefabFactory().GetBuildingWrapperPrefab(BuildingKeyOf(name));
     const SlotSpecification& slot = prefab.Buildable().GetSlotSpecification();
     if (!cruiser.SlotAccessor().IsSlotAvailable(slot)) continue;

@@ -1,5 +1,5 @@
-// A battle that plays itself: each side builds down its list, or is played by the computer opponent. For looking at,
-// balancing and testing battles.
+// A battle that plays itself: each side either follows a list of buildings or is played by the computer opponent. Used
+// to watch, balance and test battles.
 #pragma once
 
 #include <memory>
@@ -15,7 +15,7 @@ class GameModel;
 
 namespace warfleet::sandbox {
 
-// What somebody has unlocked who reaches a level of the campaign without side quests.
+// Returns the saved game of a player who has reached a level of the campaign without playing side quests.
 std::unique_ptr<data::GameModel> MakeGameModelAtLevel(int level);
 
 class ScriptedBattle final : public Component {
@@ -33,21 +33,21 @@ class ScriptedBattle final : public Component {
 
   std::string playerHull = "Longbow";
   std::string opponentHull = "Rockjaw";
-  // Names of templates, in the order in which they are built, and built again when they are lost.
+  // Template names of buildings, in the order in which they are constructed. Destroyed buildings are rebuilt.
   std::vector<std::string> playerBuildings;
   std::vector<std::string> opponentBuildings;
-  // The units that its factories make.
+  // The units that each side's factories build. If empty, the factories build nothing.
   std::string playerShip, playerAircraft, opponentShip, opponentAircraft;
-  // The level of the campaign whose opponent plays this side; 0: the lists above.
+  // The campaign level whose computer opponent plays the side. If 0, the side follows the lists above.
   int playerAI = 0;
   int opponentAI = 0;
   Difficulty difficulty = Difficulty::Normal;
   float buildSpeed = 1;
-  float buildsForS = 0;  // then what is lost stays so; 0: it is always built again
-  int seed = 1;          // 0: left to chance
+  float buildsForS = 0;  // for how long the lists are followed; 0: no limit
+  int seed = 1;          // 0: random
   bool isRich = false;
-  bool isEndless = false;  // neither cruiser ever sinks
-  bool reports = true;     // over the ship's radio; false where somebody else speaks
+  bool isEndless = false;  // neither cruiser can sink
+  bool reports = true;     // plays radio messages; false if the scene plays its own
 
  private:
   struct Side {
@@ -55,13 +55,13 @@ class ScriptedBattle final : public Component {
     std::vector<std::string> buildings;
     std::string ship, aircraft;
   };
-  std::vector<std::string> Wishes(const Side& side);
+  std::vector<std::string> BuildingsByPriority(const Side& side);
   void AddAI(battle::Faction faction, int level);
   void BuildNext(const Side& side);
   void StartFactories(const Side& side);
 
   std::unique_ptr<battle::Battle> _battle;
-  std::vector<Side> _sides;  // that follow their lists
+  std::vector<Side> _sides;  // only the sides that follow their lists
   std::vector<std::unique_ptr<data::GameModel>> _gameModels;
   float _timeUntilNext = 0;
 };

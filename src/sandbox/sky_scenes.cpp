@@ -1,4 +1,4 @@
-// The skies of the battle, and the coasts of its levels.
+// Scenes that show the skies of the battles and the coasts of their levels.
 #include "battle/scene/sky.h"
 #include "core/fetchers.h"
 #include "data/content/prefab_keys.h"
@@ -13,7 +13,7 @@ using namespace battle;
 
 namespace {
 
-// One button for each sky and one for each level, or a single one that steps through the skies.
+// Has a button for each sky and each level, or a single button that steps through the skies.
 class SkyTestGod final : public NavigationTestGod {
  public:
   void AddFields(Fields& fields) override {

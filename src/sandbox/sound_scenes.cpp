@@ -1,4 +1,4 @@
-// Panels to listen to music, effects and wind, each by itself and against the others.
+// Scenes with panels that play music, sound effects and wind, separately or together.
 #include <fmt/format.h>
 
 #include "battle/scene/battle_audio.h"
@@ -14,7 +14,7 @@ using namespace battle;
 
 namespace {
 
-// Steps through the songs of the battles and switches the layer that is heard in danger.
+// Steps through the songs of the battles. Buttons start and stop the additional layer that plays in moments of danger.
 class MusicController final : public Component {
  public:
   void AddFields(Fields& fields) override {
@@ -57,7 +57,7 @@ class MusicController final : public Component {
   size_t _index = 0;
 };
 
-// A group of effects: one is played once or again and again, or all after each other.
+// Plays a group of sound effects: one of them once or repeatedly, or all in turn.
 class SoundGroupController final : public Component {
  public:
   void AddFields(Fields& fields) override {
@@ -94,7 +94,7 @@ class SoundGroupController final : public Component {
     source->clip = sounds[_index];
     source->Play();
   }
-  // A second press ends it; so does the other button.
+  // Pressing the same button again stops the playback; the other button switches to its own mode.
   void Toggle(Run run) {
     _run = run == _run ? Run::None : run;
     repeatText->SetText(_run == Run::Repeat ? "Stop" : "Play loop");
@@ -114,7 +114,7 @@ class SoundGroupController final : public Component {
 
   std::vector<const AudioClip*> sounds;
   int startingSoundIndex = 0;
-  SceneObject* playLocation = nullptr;  // none: heard alike from everywhere
+  SceneObject* playLocation = nullptr;  // null: not spatial
   ui::Text *title = nullptr, *soundName = nullptr, *location = nullptr, *repeatText = nullptr, *playAllText = nullptr;
   AudioSource* source = nullptr;
   size_t _index = 0;
@@ -122,7 +122,7 @@ class SoundGroupController final : public Component {
   int _runs = 0;
 };
 
-// What one piece of music costs in memory.
+// Shows how much memory a piece of music uses.
 class ReleaseAudioClipTestGod final : public Component {
  public:
   void AddFields(Fields& fields) override {
@@ -143,7 +143,7 @@ class ReleaseAudioClipTestGod final : public Component {
   ui::Text* memory = nullptr;
 };
 
-// The wind is louder the more of the sea is seen.
+// Plays the wind, which gets louder when more of the sea is in view.
 class SoundBalancingTestGod final : public NavigationTestGod {
  public:
   void AddFields(Fields& fields) override {

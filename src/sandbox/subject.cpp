@@ -42,19 +42,19 @@ void Subject::OnStart() {
   GetScene().Defer(*this, untilPressed, [this] { does.Run(); });
 }
 
-// "Boat" are also "Boat2" and "Boat(Clone)".
-bool Subject::Bears(const SceneObject& object) const {
+// "Boat" also matches "Boat2" and "Boat(Clone)".
+bool Subject::MatchesName(const SceneObject& object) const {
   const std::string& name = object.name;
   return name.starts_with(of) && (name.size() == of.size() || name[of.size()] == '(' ||
                                   std::isdigit(static_cast<unsigned char>(name[of.size()])));
 }
 
-bool Subject::IsMeant(const SceneObject& object) const {
-  return of.empty() || Bears(object) || (object.Parent() && IsMeant(*object.Parent()));
+bool Subject::IsIncluded(const SceneObject& object) const {
+  return of.empty() || MatchesName(object) || (object.Parent() && IsIncluded(*object.Parent()));
 }
 
 void Subject::Watch(ITarget& target) {
-  if (!IsMeant(target.GameObject()) || !_watched.insert(&target).second) return;
+  if (!IsIncluded(target.GameObject()) || !_watched.insert(&target).second) return;
   if (sight == Sight::Hits) Listen(target.Damaged(), [this] { Count(1); });
   if (sight == Sight::Ends) Listen(target.Destroyed(), [this] { Count(1); });
   IBuildable* const buildable = dynamic_cast<IBuildable*>(&target);
@@ -63,7 +63,8 @@ void Subject::Watch(ITarget& target) {
 
 void Subject::WatchUnit(IUnit& unit) {
   if (sight == Sight::Returns && _watched.contains(&unit)) Count(1);
-  if (sight == Sight::Halts && dynamic_cast<IShip*>(&unit) && IsMeant(unit.GameObject()) && !_watched.contains(&unit))
+  if (sight == Sight::Halts && dynamic_cast<IShip*>(&unit) && IsIncluded(unit.GameObject()) &&
+      !_watched.contains(&unit))
     _ships.push_back({&unit});
   Watch(unit);
 }
@@ -72,15 +73,15 @@ void Subject::ShowFrame(float deltaTime) {
   if (_hasHappened || _time >= withinS) return;
   constexpr float interval = 0.25f;
   _time += deltaTime;
-  _untilNextLook -= deltaTime;
-  if (_untilNextLook <= 0) {
+  _untilNextMeasurement -= deltaTime;
+  if (_untilNextMeasurement <= 0) {
     for (ITarget* target : FindAll<ITarget>(GetScene())) Watch(*target);
-    _untilNextLook = interval;
-    _count = std::max(_count, Look(interval));
+    _untilNextMeasurement = interval;
+    _count = std::max(_count, Measure(interval));
     Count(0);
   }
   if (!IsOverdue()) return;
-  log::Error("Too little is shown. " + State());
+  log::Error("The scene shows less than it should. " + State());
 }
 
 std::string Subject::State() const {
@@ -95,8 +96,8 @@ void Subject::Count(float amount) {
   log::Message(State());
 }
 
-// What no event tells.
-float Subject::Look(float sinceLastS) {
+// Measures the values that aren't counted by events.
+float Subject::Measure(float sinceLastS) {
   Scene& scene = GetScene();
   float seen = 0;
   switch (sight) {
@@ -113,7 +114,7 @@ float Subject::Look(float sinceLastS) {
     case Sight::Waits:
       for (const IFactory* factory : FindAll<IFactory>(scene)) {
         const bool waits = factory->UnitWrapper() && !factory->UnitUnderConstruction() && !factory->IsDestroyed() &&
-                           IsMeant(factory->GameObject());
+                           IsIncluded(factory->GameObject());
         if (waits) ++seen;
       }
       break;
@@ -129,7 +130,7 @@ float Subject::Look(float sinceLastS) {
       for (const SceneObject* root : scene.Roots()) {
         const std::function<void(const SceneObject&)> count = [&](const SceneObject& object) {
           if (!object.IsActive() || object.IsRemoved()) return;
-          if (Bears(object)) ++seen;
+          if (MatchesName(object)) ++seen;
           for (const SceneObject* child : object.Children()) count(*child);
         };
         count(*root);
@@ -137,13 +138,13 @@ float Subject::Look(float sinceLastS) {
       break;
     case Sight::Particles:
       for (const ParticleSystem* particles : FindAll<ParticleSystem>(scene)) {
-        if (particles->IsActiveAndEnabled() && IsMeant(particles->GameObject()))
+        if (particles->IsActiveAndEnabled() && IsIncluded(particles->GameObject()))
           seen += static_cast<float>(particles->Particles().size());
       }
       break;
     case Sight::Sounds:
       for (const AudioSource* source : FindAll<AudioSource>(scene)) {
-        if (source->IsPlaying() && IsMeant(source->GameObject())) ++seen;
+        if (source->IsPlaying() && IsIncluded(source->GameObject())) ++seen;
       }
       break;
     default: break;

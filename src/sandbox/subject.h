@@ -1,5 +1,5 @@
-// What a scene is there to show, told as one number that it must reach in time. The log says when it has, or that it
-// has not.
+// Checks that a developers' scene shows what it is meant to show: a measured value must reach a minimum within a time
+// limit. Logs the success, or an error when the time is up.
 #pragma once
 
 #include <set>
@@ -16,16 +16,16 @@ class IUnit;
 namespace warfleet::sandbox {
 
 enum class Sight {
-  Hits,       // taken by targets
+  Hits,       // hits that targets have taken
   Ends,       // targets destroyed
   Built,      // buildings and units finished
-  Returns,    // units built again that had come back from their pool
-  Halts,      // ships that sailed, and stand still
-  Waits,      // factories that have no room for their next unit
-  Metres,     // between an object and where it was first seen
-  Objects,    // that are shown
-  Particles,  // in the air at once
-  Sounds,     // that play at once
+  Returns,    // units that were reused from their pool
+  Halts,      // ships that have stopped after moving
+  Waits,      // factories that are waiting because there is no room for their next unit
+  Metres,     // distance of an object from where it was first seen
+  Objects,    // active objects
+  Particles,  // particles that are alive at the same time
+  Sounds,     // sounds that are playing at the same time
 };
 inline const char* NamesOf(Sight) { return "Hits Ends Built Returns Halts Waits Metres Objects Particles Sounds"; }
 
@@ -33,10 +33,10 @@ class Subject final : public Component {
  public:
   void AddFields(Fields& fields) override;
   void OnStart() override;
-  void ShowFrame(float deltaTime) override;  // also where a battle is only shown
+  void ShowFrame(float deltaTime) override;  // not SimulateFrame, which isn't called in scenes that only show a battle
 
   bool HasHappened() const { return _hasHappened; }
-  // The scene's time is over, and it has not happened.
+  // Returns whether time ran out before the minimum was reached.
   bool IsOverdue() const { return !_hasHappened && _time >= withinS; }
 
  private:
@@ -45,25 +45,25 @@ class Subject final : public Component {
     bool hasSailed = false;
     float stoodForS = 0;
   };
-  bool Bears(const SceneObject& object) const;  // the name that is asked for
-  bool IsMeant(const SceneObject& object) const;
+  bool MatchesName(const SceneObject& object) const;
+  bool IsIncluded(const SceneObject& object) const;
   void Watch(battle::ITarget& target);
   void WatchUnit(battle::IUnit& unit);
-  float Look(float sinceLastS);
+  float Measure(float sinceLastS);
   void Count(float amount);
   std::string State() const;  // for the log
 
   Sight sight = Sight::Hits;
-  std::string of;  // the name of whatever counts, or of its template; empty: all
+  std::string of;  // only counts objects with this name or template name; empty: counts all
   float atLeast = 1;
   float withinS = 20;
-  Action does;  // soon after the beginning, for what only happens at the press of a button
+  Action does;  // runs shortly after the start, for scenes that show something only when a button is pressed
 
   std::set<const battle::ITarget*> _watched;
   std::vector<Ship> _ships;
   std::optional<Vector2> _startedAt;
   float _count = 0;
-  float _time = 0, _untilNextLook = 0;
+  float _time = 0, _untilNextMeasurement = 0;
   bool _hasHappened = false;
 };
 

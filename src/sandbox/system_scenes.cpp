@@ -1,4 +1,4 @@
-// What lies beneath the game: ways of doing something later, the cache of templates, the online account.
+// Scenes that test the game's infrastructure: delayed calls, the template cache and the online account.
 #include "battle/prefab_factory.h"
 #include "core/fetchers.h"
 #include "core/services.h"
@@ -14,7 +14,7 @@ namespace warfleet::sandbox {
 
 namespace {
 
-// Three ways to wait five seconds. Which of them stand still while the game is paused?
+// Waits five seconds in three ways, to show which of them stop while the game is paused.
 class InvokeTestGod final : public Component {
  public:
   void AddFields(Fields& fields) override {
@@ -40,7 +40,7 @@ class InvokeTestGod final : public Component {
     co_await GetScene().RealSeconds(*this, delayInS);
     task->SetActive(true);
   }
-  // Pressed twice, it still remembers how fast the game was.
+  // Remembers the game's speed, even if the button is pressed twice.
   void PauseGame() {
     Clock& clock = GetScene().GetClock();
     if (clock.TimeScale() > 0) _previousGameSpeed = clock.TimeScale();
@@ -51,7 +51,7 @@ class InvokeTestGod final : public Component {
   float _previousGameSpeed = 1;
 };
 
-// Reads every template of the battle into one cache.
+// Loads every template of the battle into one cache.
 class PrefabCacheTestGod final : public Component {
  public:
   void AddFields(Fields& fields) override { fields.Add("finished", finished); }
@@ -69,7 +69,7 @@ class PrefabCacheTestGod final : public Component {
   ui::Text* finished = nullptr;
 };
 
-// Signs in, shows what the player owns, and saves and loads his game through the services.
+// Signs in, shows the player's currencies, and saves and loads the player's game in the cloud.
 class CloudSaveLoadTestGod final : public Component {
  public:
   void AddFields(Fields& fields) override {
@@ -88,9 +88,9 @@ class CloudSaveLoadTestGod final : public Component {
   static data::DataProvider& Data() { return data::ApplicationModelProvider::ApplicationModel().GetDataProvider(); }
 
   Task<> Login() {
-    constexpr int longestCheckInMs = 10000;
+    constexpr int timeoutInMs = 10000;
     IAuthentication& authentication = *Services::Current().authentication;
-    const bool isReachable = co_await Services::Current().internet->IsReachable(longestCheckInMs);
+    const bool isReachable = co_await Services::Current().internet->IsReachable(timeoutInMs);
     if (!isReachable) {
       ShowId("No online service");
       co_return;

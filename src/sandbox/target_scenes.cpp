@@ -1,4 +1,4 @@
-// Who is seen, who is chosen, and who is gone before anybody notices.
+// Scenes in which targets are detected, chosen and lost.
 #include "battle/buildables/units/ships.h"
 #include "battle/combat/detectors.h"
 #include "battle/combat/target_chain.h"
@@ -12,7 +12,7 @@ using namespace battle;
 
 namespace {
 
-// The player names one target, then another that is out of range, then nobody.
+// Simulates a player who chooses a target, then another one that is out of range, and then clears the choice.
 class UserChosenTargetTestGod final : public TestGodBase {
  public:
   void AddFields(Fields& fields) override {
@@ -40,7 +40,7 @@ class UserChosenTargetTestGod final : public TestGodBase {
   Target *inRangeTarget = nullptr, *outOfRangeTarget = nullptr;
 };
 
-// Destroys every ship that sails into it, and hits the last one at every step.
+// Destroys every ship that enters its collider, and keeps hitting the last one on every physics step.
 class BoatDestroyerController final : public Component {
  public:
   void OnTriggerEnter(Collider& other) override {
@@ -56,7 +56,7 @@ class BoatDestroyerController final : public Component {
   ShipController* _ship = nullptr;
 };
 
-// Whoever is destroyed inside a detector has left it.
+// Shows that a target which is destroyed inside a detector counts as having left it.
 class DestroyedTriggerExitTestGod final : public TestGodBase {
  public:
   void AddFields(Fields& fields) override {

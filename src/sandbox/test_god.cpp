@@ -16,7 +16,7 @@ using namespace battle;
 
 namespace {
 
-// Strikes again and again.
+// Shows a lightning bolt at regular intervals.
 class TeslaLightningTestGod final : public Component {
  public:
   void AddFields(Fields& fields) override {
@@ -36,7 +36,7 @@ class TeslaLightningTestGod final : public Component {
   float fireIntervalInS = 1;
 };
 
-// Those of a new player, and never written.
+// The settings of a new player, which are never saved.
 class TestSettingsManager final : public ISettingsManager {
  public:
   TestSettingsManager() : ISettingsManager(_settings) {}
@@ -122,20 +122,20 @@ void Fate::AddFields(Fields& fields) {
 
 void Fate::Begin(Helper& helper, Buildable& buildable, const BuildableInitialisationArgs& args) {
   _buildable = &buildable;
-  if (successor) AwaitSuccession(helper, buildable, args);
+  if (successor) ReplaceWhenDestroyed(helper, buildable, args);
   Listen(buildable.CompletedBuildable(), [this] { OnCompleted(); });
   helper.Initialise(buildable, args);
   GetScene().Defer(GetScene(), startsAfterS, [&buildable] { buildable.StartConstruction(); });
 }
 
-void Fate::AwaitSuccession(Helper& helper, Buildable& buildable, const BuildableInitialisationArgs& args) {
+void Fate::ReplaceWhenDestroyed(Helper& helper, Buildable& buildable, const BuildableInitialisationArgs& args) {
   Listen(buildable.Destroyed(), [this, &helper, &args] {
     SceneObject& object = Templates::Clone(*successor.root, GetScene());
     object.at = GameObject().at;
     object.mirrored = GameObject().mirrored;
     Buildable& next = object.GetBelow<Buildable>();
     helper.Start(next, args);
-    AwaitSuccession(helper, next, args);
+    ReplaceWhenDestroyed(helper, next, args);
   });
 }
 

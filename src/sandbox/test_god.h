@@ -1,6 +1,6 @@
-// The controllers of developers' scenes. Each scene shows one thing at work, out of any battle: its file places the
-// real objects, its controller sets them up with the shared helper. Run one with `tools/stage ShipVsTurret --seconds
-// 20`.
+// Base classes for the controllers of developers' scenes. Each scene shows one feature outside a battle: the scene file
+// places the real game objects, and the controller sets them up with the shared helper.
+// Run a scene with `tools/stage ShipVsTurret --seconds 20`.
 #pragma once
 
 #include "battle/buildables/buildable.h"
@@ -15,7 +15,8 @@
 
 namespace warfleet::sandbox {
 
-// Whatever fights in the scene sleeps until it has been set up; when that fails it sleeps on, and the log says why.
+// Keeps the scene's battle objects inactive until they have been set up. If the setup fails, they stay inactive and the
+// error is logged.
 class TestGodBase : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -32,12 +33,12 @@ class TestGodBase : public Component {
   T& First() const {
     return FindFirst<T>(GetScene());
   }
-  // Starts all that the scene file has placed, as in every battle: who looks left is of the right side. A Fate beside
-  // one, or an Apart above several, says what is different there.
+  // Starts every building and unit that the scene file has placed. As in every battle, objects that face left belong to
+  // the right side. The components Fate and Apart change how objects are started.
   void StartAll(Helper& helper) const;
-  // A copy of a button template, which says and does this.
+  // Clones a button template into the parent, and gives the button its label and action.
   void AddButton(SceneObject& parent, std::string_view prefab, const std::string& label, std::function<void()> action);
-  // Half a second from now, then again and again, until the action says false.
+  // Runs the action after half a second and then at each interval, until it returns false.
   void Repeat(float intervalInS, std::function<bool()> action);
 
   Helper::Settings settings;
@@ -46,8 +47,8 @@ class TestGodBase : public Component {
   static void SetActiveness(const std::vector<SceneObject*>& objects, bool isActive);
 };
 
-// What lies ahead of one building or unit that a scene places, other than being built at once and left alone. It stands
-// beside its wrapper.
+// Schedules when a building or unit is constructed, damaged, destroyed and replaced. Without this component,
+// construction begins immediately and nothing else happens. Must be on the same object as the wrapper component.
 class Fate final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -55,16 +56,16 @@ class Fate final : public Component {
 
  private:
   void OnCompleted();
-  void AwaitSuccession(Helper& helper, battle::Buildable& buildable, const BuildableInitialisationArgs& args);
+  void ReplaceWhenDestroyed(Helper& helper, battle::Buildable& buildable, const BuildableInitialisationArgs& args);
 
   float startsAfterS = 0;
-  float healthProportion = 1;             // that it is left with once it is complete
-  float endsAfterS = 0;                   // from then on; 0: it lives on
-  Template<battle::Buildable> successor;  // built in its place when it has fallen, again and again
+  float healthProportion = 1;             // applied when construction is complete
+  float endsAfterS = 0;                   // time from completion to scheduled destruction; 0: none
+  Template<battle::Buildable> successor;  // replaces the object whenever it is destroyed
   battle::Buildable* _buildable = nullptr;
 };
 
-// Whoever stands below it has the sea for himself and his enemy: they see nobody else, and nobody sees them.
+// Isolates the buildings and units below it: both sides see each other, but nothing else in the scene.
 class Apart final : public Component {
  public:
   const Helper::Sides& SidesIn(const Helper& helper);
@@ -73,7 +74,7 @@ class Apart final : public Component {
   const Helper::Sides* _sides = nullptr;
 };
 
-// For the many scenes where it is enough that everything placed gets to work.
+// For the many scenes that only need to start everything the scene file has placed.
 class BothSidesTestGod final : public TestGodBase {
  public:
   void AddFields(Fields& fields) override;
@@ -82,8 +83,8 @@ class BothSidesTestGod final : public TestGodBase {
   void Setup(Helper& helper) override { StartAll(helper); }
 };
 
-// Wheel, swipes and the edges of the screen move the view, as in a battle. It begins above the left cruiser's place.
-// The scene extends "_Navigation".
+// Lets the mouse wheel, swipes and the edges of the screen move the camera, as in a battle. The camera starts at the
+// left cruiser. The scene file must extend "_Navigation".
 class NavigationTestGod : public TestGodBase {
  protected:
   void Setup(Helper& helper) override;
@@ -91,7 +92,7 @@ class NavigationTestGod : public TestGodBase {
                                                    const battle::ICruiser& enemyCruiser);
 };
 
-// Steps through the views of a scene: the first, then one after the other.
+// Cycles through the cameras of a scene.
 class CameraCarousel {
  public:
   void Add(Camera* camera);
@@ -103,7 +104,7 @@ class CameraCarousel {
   CameraSwitcher _switcher;
 };
 
-// Buttons of a scene step through its cameras.
+// Lets a scene's buttons cycle through its cameras.
 class CameraToggle final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -114,7 +115,7 @@ class CameraToggle final : public Component {
   CameraCarousel _carousel;
 };
 
-// One copy of what a scene shows several times, with a camera of its own.
+// One of several similar set-ups in a scene, each with its own camera.
 class ITestScenario {
  public:
   virtual ~ITestScenario() = default;

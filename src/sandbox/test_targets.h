@@ -1,4 +1,4 @@
-// What developers' scenes put in place of real battle objects: targets that are whatever the scene says.
+// Stand-ins for real battle objects in developers' scenes: targets whose properties the scene sets.
 #pragma once
 
 #include "battle/buildables/aircraft/satellites.h"
@@ -9,7 +9,8 @@ class Camera;
 
 namespace warfleet::sandbox {
 
-// Somebody to aim at, or to fire for, without a body: every answer is a plain field. Nothing can be done to it.
+// A target without a scene object. It serves as something to aim at, or as the owner of a shot. Its getters return
+// plain fields, and it can't be damaged or destroyed.
 class NonMonoBehaviourTarget final : public virtual battle::ITarget {
  public:
   explicit NonMonoBehaviourTarget(battle::Faction faction = battle::Faction::Blues, Vector2 position = {})
@@ -54,13 +55,13 @@ class NonMonoBehaviourTarget final : public virtual battle::ITarget {
   battle::IRepairCommand& RepairCommand() override { Refuse(); }
 
  private:
-  [[noreturn]] static void Refuse() { throw std::logic_error("This target is only there to be aimed at"); }
+  [[noreturn]] static void Refuse() { throw std::logic_error("This target is a stub that can only be aimed at"); }
   Event<battle::DamagedEventArgs> _damaged;
   Event<> _healthChanged;
   Event<battle::DestroyedEventArgs> _destroyed;
 };
 
-// A thing to shoot at, as large as its drawing.
+// A plain target, as large as its sprite.
 class TestTarget final : public battle::Target {
  public:
   void AddFields(Fields& fields) override;
@@ -73,7 +74,8 @@ class TestTarget final : public battle::Target {
   Vector2 _size;
 };
 
-// Flies the route of its scene or stays where it is, counts as whatever the scene says, and can be given any health.
+// An aircraft that flies the scene's route or stays in place. The scene chooses its target type and value, and can set
+// its health freely.
 class TestAircraftController final : public battle::RoutePlaneController {
  public:
   void AddFields(Fields& fields) override;
@@ -89,7 +91,7 @@ class TestAircraftController final : public battle::RoutePlaneController {
   void OnBuildableCompleted() override;
 };
 
-// Keeps one camera switched on: the one that it was given last.
+// Enables one camera at a time: the one that was set last.
 class CameraSwitcher {
  public:
   void SetActiveCamera(Camera* camera);
@@ -98,7 +100,7 @@ class CameraSwitcher {
   Camera* _activeCamera = nullptr;
 };
 
-// Tells the log of every click on its object.
+// Logs every click on its object.
 class ClickController final : public Component {
  public:
   bool OnPointer(const PointerEvent& event) override;

@@ -1,4 +1,4 @@
-// Turrets, barrels and smart missiles against whatever they are made for.
+// Scenes with turrets, barrels and smart missiles that attack the kinds of targets they are made for.
 #include "battle/buildables/turrets/turret_buildings.h"
 #include "battle/buildables/units/ships.h"
 #include "battle/buildables/units/unit_factories.h"
@@ -15,7 +15,7 @@ using namespace battle;
 
 namespace {
 
-// An aircraft, a ship, a factory and a target as large as a cruiser: whom a smart missile may choose.
+// Places the targets that a smart missile may choose: an aircraft, a ship, a factory and a cruiser-sized target.
 class SmartMissileTestGod : public TestGodBase {
  protected:
   void Setup(Helper& helper) override {
@@ -26,7 +26,7 @@ class SmartMissileTestGod : public TestGodBase {
   virtual void InitialiseMissile(Helper&) {}
 };
 
-// Every two seconds a missile rises and picks its own target.
+// Launches a missile every two seconds. Each missile picks its own target.
 class SmartMissileSpawnerTestGod final : public SmartMissileTestGod {
  protected:
   void InitialiseMissile(Helper& helper) override {
@@ -45,7 +45,7 @@ class SmartMissileSpawnerTestGod final : public SmartMissileTestGod {
   }
 };
 
-// A barrel alone that counts as always on target, until its one building is gone.
+// A barrel without a turret. It always counts as on target, and fires until the target building is destroyed.
 class BarrelVsBuildingTestGod final : public TestGodBase {
  protected:
   void Setup(Helper& helper) override {
@@ -66,7 +66,7 @@ class BarrelVsBuildingTestGod final : public TestGodBase {
   }
 };
 
-// Straight up, whatever the target; the missiles find their way.
+// Fires missiles straight up; they steer to the target by themselves.
 class MissileBarrelTestGod final : public TestGodBase {
  protected:
   void Setup(Helper& helper) override {
@@ -84,7 +84,7 @@ class MissileBarrelTestGod final : public TestGodBase {
   }
 };
 
-// A turret, what it shoots at, and a plate that says how well it aims.
+// A turret, its target, and a plate that shows the turret's accuracy.
 class AccuracyTest final : public Component, public ITestScenario {
  public:
   void AddFields(Fields& fields) override {
@@ -94,7 +94,7 @@ class AccuracyTest final : public Component, public ITestScenario {
   void Initialise(Helper& helper) {
     auto& factory = GameObject().GetBelow<AirFactory>();
     auto& turret = GameObject().GetBelow<TurretController>();
-    // Each pair has the sea for itself.
+    // Each turret and its target get their own sides, so that they don't see the other pairs.
     const Helper::Sides sides = helper.CreateSides(factory.Position(), turret.Position());
     helper.Start(factory, sides.blues);
     helper.Start(turret, sides.reds);
@@ -110,7 +110,7 @@ class AccuracyTest final : public Component, public ITestScenario {
 class AccuracyTestGod final : public MultiCameraTestGod<AccuracyTest> {
  protected:
   void InitialiseScenario(AccuracyTest& scenario, Helper& helper) override { scenario.Initialise(helper); }
-  // From top to bottom.
+  // Orders the scenarios from top to bottom.
   float OrderBy(const AccuracyTest& scenario) const override { return -scenario.GameObject().WorldPosition().y; }
 };
 

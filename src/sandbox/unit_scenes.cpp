@@ -1,4 +1,4 @@
-// Factories at work, fog and explosions.
+// Scenes with factories, fog and explosions.
 #include "battle/buildables/building.h"
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/combat/effects.h"
@@ -11,7 +11,7 @@ using namespace battle;
 
 namespace {
 
-// The factories of the scene, in the order of its file, make one unit each, again and again.
+// Makes each factory keep building one kind of unit. "units" is in the order of the factories in the scene file.
 class FactoryTestGod final : public TestGodBase {
  public:
   void AddFields(Fields& fields) override {
@@ -45,7 +45,7 @@ class FactoryTestGod final : public TestGodBase {
  private:
   std::vector<Template<IUnit>> _units;
   float delayInS = 0;
-  float timeToDieInS = 0;  // of each unit, from when it is finished; 0: it lives on
+  float timeToDieInS = 0;  // how long each unit lives after its completion; 0: forever
 };
 
 class FogOfWarTestGod final : public Component {
@@ -66,7 +66,7 @@ class FogOfWarTestGod final : public Component {
   FogStrength initialFogStrength = FogStrength::Weak;
 };
 
-// One explosion after the other, all from one pool.
+// Shows explosions one after another, all from the same pool.
 class ExplosionRecyclingTestGod final : public TestGodBase {
  public:
   void AddFields(Fields& fields) override {

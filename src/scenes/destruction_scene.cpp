@@ -27,16 +27,16 @@ namespace warfleet::scenes {
 static const RegisterComponents<DestructionCard, RandomParticleMaterial, StopParticlesOnStage, DestructionSceneGod>
     registered;
 
-// ---------------------------------------------------------------- words for numbers
+// ---------------------------------------------------------------- formatting
 
 std::string FormatTime(float seconds) {
-  const int whole = static_cast<int>(seconds);
-  if (whole >= 86400) return "Owwww";
+  const int totalSeconds = static_cast<int>(seconds);
+  if (totalSeconds >= 86400) return "Owwww";
   char text[16];
-  if (whole < 3600) {
-    std::snprintf(text, sizeof text, "%02d:%02d", whole / 60, whole % 60);
+  if (totalSeconds < 3600) {
+    std::snprintf(text, sizeof text, "%02d:%02d", totalSeconds / 60, totalSeconds % 60);
   } else {
-    std::snprintf(text, sizeof text, "%02d:%02d:%02d", whole / 3600, whole / 60 % 60, whole % 60);
+    std::snprintf(text, sizeof text, "%02d:%02d:%02d", totalSeconds / 3600, totalSeconds / 60 % 60, totalSeconds % 60);
   }
   return text;
 }
@@ -119,13 +119,13 @@ void DestructionSceneGod::OnStart() {
   _isMatch = match.has_value();
   _isBattleKnown =
       _isMatch || battle::DestructionStatistics::Last().Of(battle::TargetType::PlayedTime).GetPlayedTime() > 0;
-  _report = _isBattleKnown ? OfLastBattle() : MakeUp();
+  _report = _isBattleKnown ? MakeBattleReport() : MakeSampleReport();
   PopulateScreen();
   ISceneNavigator::Current().SceneLoaded(GetScene().name);
   AnimateScreen();
 }
 
-DestructionSceneGod::Report DestructionSceneGod::OfLastBattle() {
+DestructionSceneGod::Report DestructionSceneGod::MakeBattleReport() {
   using battle::TargetType;
   const battle::DestructionStatistics& statistics = battle::DestructionStatistics::Last();
   Report report{};
@@ -142,7 +142,7 @@ DestructionSceneGod::Report DestructionSceneGod::OfLastBattle() {
   return report;
 }
 
-DestructionSceneGod::Report DestructionSceneGod::MakeUp() {
+DestructionSceneGod::Report DestructionSceneGod::MakeSampleReport() {
   Random& random = Random::Shared();
   Report report{.allTime = 10000, .seconds = static_cast<float>(random.Int(300, 599))};
   for (int i = 0; i < 4; ++i) {
@@ -165,8 +165,8 @@ static const char* WhyUnpaid(const data::ApplicationModel::MatchReward& match) {
 
 void DestructionSceneGod::PopulateScreen() {
   for (size_t i = 0; i < cards.size(); ++i) {
-    cards[i]->numberOfUnitsDestroyed->SetText(texts::Grouped(_report.counts[i]));
-    cards[i]->destructionValue->SetText(ui::FormatBill(_report.values[i]));
+    cards[i]->numberOfUnitsDestroyed->SetText(texts::GroupDigits(_report.counts[i]));
+    cards[i]->destructionValue->SetText(ui::FormatCost(_report.values[i]));
     cards[i]->image->look = battle::LookOf(battle::Opposite(battle::DestructionStatistics::Last().LocalSide()));
     cards[i]->GameObject().SetActive(false);
   }
@@ -179,14 +179,14 @@ void DestructionSceneGod::PopulateScreen() {
   }
   rewards->SetActive(false);
   rankUpPanel->SetActive(false);
-  damageCaused->SetText(ui::FormatBill(0));
+  damageCaused->SetText(ui::FormatCost(0));
   battleTime->SetText("00:00");
   score->SetText("");
   data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
   const auto paid = std::exchange(application.LastMatchReward, std::nullopt);
-  _counted = paid && !paid->counts ? 0 : _report.total;
-  const int64_t before = std::max<int64_t>(0, _report.allTime - _counted);
-  allTimeDamage->SetText(ui::FormatBill(before));
+  _lifetimeGain = paid && !paid->counts ? 0 : _report.total;
+  const int64_t before = std::max<int64_t>(0, _report.allTime - _lifetimeGain);
+  allTimeDamage->SetText(ui::FormatCost(before));
   _rank = ui::DestructionRanker::CalculateRank(before);
   ShowRank();
   ShowXP(before);
@@ -215,7 +215,7 @@ void DestructionSceneGod::ShowRewards(int coinsToAward, int creditsToAward) {
   _coinsToAward = coinsToAward;
   _creditsToAward = creditsToAward;
   const auto show = [](ui::Text& text, int reward) {
-    text.SetText("+" + texts::Grouped(reward));
+    text.SetText("+" + texts::GroupDigits(reward));
     text.GameObject().Parent()->SetActive(reward >= 1);
   };
   show(*coins, _coinsToAward);
@@ -224,7 +224,7 @@ void DestructionSceneGod::ShowRewards(int coinsToAward, int creditsToAward) {
 
 void DestructionSceneGod::ShowEntry(int coinsPaid, int creditsPaid) {
   const auto show = [](ui::Text& text, int paid) {
-    text.SetText("\u2212" + texts::Grouped(paid));
+    text.SetText("\u2212" + texts::GroupDigits(paid));
     text.GameObject().Parent()->SetActive(paid > 0);
   };
   show(*entryCoins, coinsPaid);
@@ -235,8 +235,8 @@ void DestructionSceneGod::ShowEntry(int coinsPaid, int creditsPaid) {
 
 void DestructionSceneGod::ShowNotoriety(int64_t value, int64_t gained) {
   notoriety->GameObject().Parent()->SetActive(true);
-  notoriety->SetText(texts::Grouped(value));
-  notorietyGained->SetText(gained == 0 ? "" : (gained > 0 ? "+" : "\u2212") + texts::Grouped(std::abs(gained)));
+  notoriety->SetText(texts::GroupDigits(value));
+  notorietyGained->SetText(gained == 0 ? "" : (gained > 0 ? "+" : "\u2212") + texts::GroupDigits(std::abs(gained)));
   notorietyGained->SetColour(gained > 0 ? Colour::Bytes(0x8f, 0xd0, 0x8a) : ui::Bad);
 }
 
@@ -248,19 +248,19 @@ Task<> DestructionSceneGod::AnimateScreen() {
     cards[i]->GameObject().SetActive(true);
     if (!_isSkipped && value > 0) PlaySound(data::SoundKeys::UI::Counting);
     co_await Count(timeStep, [this, counted, value](float share) {
-      damageCaused->SetText(ui::FormatBill(counted + static_cast<int64_t>(static_cast<double>(value) * share)));
+      damageCaused->SetText(ui::FormatCost(counted + static_cast<int64_t>(static_cast<double>(value) * share)));
     });
     counted += value;
-    if (_counted > 0) co_await AdvanceRank(value);
+    if (_lifetimeGain > 0) co_await AdvanceRank(value);
   }
   co_await Count(timeStep, [this](float share) { battleTime->SetText(FormatTime(_report.seconds * share)); });
-  constexpr float leastTimeOfMatch = 60;  // nobody shines because the other one gave up at once
-  const float scoredTime = _isMatch ? std::max(leastTimeOfMatch, _report.seconds) : _report.seconds;
+  constexpr float minMatchTimeInS = 60;  // without it, an opponent who gives up at once would bring a record score
+  const float scoredTime = _isMatch ? std::max(minMatchTimeInS, _report.seconds) : _report.seconds;
   const int64_t battleScore =
       data::RewardRules(data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().GameConfigs)
           .CalculateScore(scoredTime, _report.total);
   co_await Count(timeStep, [this, battleScore](float share) {
-    score->SetText(texts::Grouped(static_cast<int64_t>(static_cast<double>(battleScore) * share)));
+    score->SetText(texts::GroupDigits(static_cast<int64_t>(static_cast<double>(battleScore) * share)));
   });
   skipButton->SetActive(false);
   rewards->SetActive(!_whyUnpaid && (_coinsToAward > 0 || _creditsToAward > 0 || entry->IsActive()));
@@ -268,11 +268,11 @@ Task<> DestructionSceneGod::AnimateScreen() {
     unpaid->SetText(texts::Find(std::string("ScreensScene/UI/DestructionScene/") + _whyUnpaid));
     unpaid->GameObject().Parent()->SetActive(true);
   }
-  constexpr float looked = 0.5f;  // at what was paid, also by whoever presses twice
-  GetScene().Defer(*this, looked, [this] { nextButton->SetActive(true); });
-  const int64_t before = _report.allTime - _counted;
+  constexpr float nextButtonDelayInS = 0.5f;  // so that a double press doesn't skip the rewards
+  GetScene().Defer(*this, nextButtonDelayInS, [this] { nextButton->SetActive(true); });
+  const int64_t before = _report.allTime - _lifetimeGain;
   co_await Count(timeStep, [this, before](float share) {
-    allTimeDamage->SetText(ui::FormatBill(before + static_cast<int64_t>(static_cast<double>(_counted) * share)));
+    allTimeDamage->SetText(ui::FormatCost(before + static_cast<int64_t>(static_cast<double>(_lifetimeGain) * share)));
   });
 }
 
@@ -296,7 +296,7 @@ Task<> DestructionSceneGod::AdvanceRank(int64_t amount) {
     if (to < ui::DestructionRanker::CalculateLevelXP(_rank)) break;
     co_await RankUp();
   }
-  ShowXP(target);  // also with the highest rank
+  ShowXP(target);  // at the highest rank, the loop above doesn't run
 }
 
 Task<> DestructionSceneGod::RankUp() {
@@ -317,14 +317,14 @@ void DestructionSceneGod::ShowRank() {
   rankNumber->SetText(FormatRankNumber(_rank));
 }
 
-// As the captain's own page has it.
+// The bar shows the lifetime score as a fraction of the score that the next rank requires, as in the profile.
 void DestructionSceneGod::ShowXP(int64_t xp) {
   using ui::DestructionRanker;
   _xp = xp;
   const int64_t end = DestructionRanker::CalculateLevelXP(_rank);
   const bool isHighest = _rank == DestructionRanker::NumOfRanks() - 1;
   rankBar->SetValue(isHighest ? 1 : static_cast<float>(static_cast<double>(xp) / static_cast<double>(end)));
-  xpNumbers->SetText(isHighest ? texts::Grouped(xp) : texts::Grouped(xp) + " / " + texts::Grouped(end));
+  xpNumbers->SetText(isHighest ? texts::GroupDigits(xp) : texts::GroupDigits(xp) + " / " + texts::GroupDigits(end));
 }
 
 void DestructionSceneGod::ShowFrame(float) {

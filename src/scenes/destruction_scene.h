@@ -1,4 +1,4 @@
-// What a victory was worth: the destroyed are counted up, the player rises in rank, and sees what he was paid.
+// The results of a battle: counts up what was destroyed, raises the player's rank, and shows the reward.
 #pragma once
 
 #include <functional>
@@ -29,7 +29,7 @@ std::string FormatTime(float seconds);
 std::string FormatRankNumber(int rank);
 using ui::FormatNumber;
 
-// One kind of destroyed things.
+// A card for one category of destroyed targets.
 class DestructionCard final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -37,7 +37,7 @@ class DestructionCard final : public Component {
   ui::ObjectView* image = nullptr;
 };
 
-// Fireworks: when the particles beside it have gone, they come again in another of these colours.
+// Fireworks: whenever the particle system on the same object stops, restarts it with a random colour from the list.
 class RandomParticleMaterial final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -47,7 +47,7 @@ class RandomParticleMaterial final : public Component {
   std::vector<Colour> materials;
 };
 
-// On a button: its press lets all particles at the scene object "Stage" burn out.
+// Makes a button stop the fireworks below the scene object "Stage". Their last particles still burn out.
 class StopParticlesOnStage final : public Component {
  public:
   void OnStart() override;
@@ -64,21 +64,21 @@ class DestructionSceneGod final : public Component {
   void SkipAnim();
 
  private:
-  // Of the last battle, or made up when there was none.
+  // Statistics of the last battle, or sample data if the scene was opened on its own.
   struct Report {
-    int64_t values[4], counts[4];  // aircraft, ships, cruiser, buildings
+    int64_t values[4], counts[4];  // for aircraft, ships, cruiser and buildings
     int64_t total, allTime;
     float seconds;
   };
-  static Report MakeUp();
-  static Report OfLastBattle();
+  static Report MakeSampleReport();
+  static Report MakeBattleReport();
 
   void PopulateScreen();
   void ShowRewards(int coins, int credits);
   void ShowEntry(int coins, int credits);
   void ShowNotoriety(int64_t value, int64_t gained);
   Task<> AnimateScreen();
-  Task<> Count(float seconds, std::function<void(float)> show);  // with 0 to 1
+  Task<> Count(float seconds, std::function<void(float)> show);  // calls show with values from 0 to 1
   Task<> AdvanceRank(int64_t amount);
   Task<> RankUp();
   void ShowRank();
@@ -92,22 +92,22 @@ class DestructionSceneGod final : public Component {
   ui::Slider* rankBar = nullptr;
   SceneObject *rankUpPanel = nullptr, *rewards = nullptr, *skipButton = nullptr, *nextButton = nullptr;
   ui::Text *coins = nullptr, *credits = nullptr;
-  std::vector<SceneObject*> uses;  // of coins and credits, in words
-  ui::Text* unpaid = nullptr;      // in place of the rewards: why there are none
-  SceneObject* entry = nullptr;    // matches only
+  std::vector<SceneObject*> uses;  // labels that say what coins and credits are good for
+  ui::Text* unpaid = nullptr;      // label that replaces the rewards and explains why there are none
+  SceneObject* entry = nullptr;    // entry fee; only shown after matches
   ui::Text *entryCoins = nullptr, *entryCredits = nullptr;
-  ui::Text *notoriety = nullptr, *notorietyGained = nullptr;  // matches only
-  float timeStep = 0.9f;                                      // for counting up one card
-  float modalPeriod = 2.2f;                                   // a new rank stays on view
+  ui::Text *notoriety = nullptr, *notorietyGained = nullptr;  // only shown after matches
+  float timeStep = 0.9f;                                      // seconds for each number that counts up
+  float modalPeriod = 2.2f;                                   // seconds for which a new rank is displayed
 
   Report _report{};
   bool _isBattleKnown = false;
   bool _isMatch = false;
-  const char* _whyUnpaid = nullptr;  // the text's name; none where the rewards say it all
+  const char* _whyUnpaid = nullptr;  // key of the text that explains why there is no reward; null: no explanation
   int _coinsToAward = 0, _creditsToAward = 0;
-  int _rank = 0;         // as shown
-  int64_t _counted = 0;  // of the report, in the lifetime score
-  int64_t _xp = 0;       // the same, of the lifetime score
+  int _rank = 0;              // as displayed
+  int64_t _lifetimeGain = 0;  // part of the report's total that was added to the lifetime score
+  int64_t _xp = 0;            // lifetime score, as displayed
   bool _isSkipped = false;
 };
 

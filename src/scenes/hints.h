@@ -1,4 +1,4 @@
-// Advice on the loading screen.
+// Hints for the loading screen.
 #pragma once
 
 #include <memory>
@@ -37,7 +37,7 @@ struct HintProviders {
   HintProvider BasicHints, AdvancedHints;
 };
 
-// Whoever has won many battles hears something new half of the time.
+// Uses an advanced hint half of the time, once the player has won enough levels.
 class CompositeHintProvider final : public IHintProvider {
  public:
   CompositeHintProvider(IHintProvider& basicHints, IHintProvider& advancedHints, const data::GameModel& gameModel,

@@ -88,7 +88,7 @@ void LandingSceneGod::GoToScene(const std::string& sceneName, bool stopMusic) {
   if (_target.empty()) {
     ChangeScene(sceneName);
   } else {
-    _next = sceneName;
+    _nextScene = sceneName;
   }
 }
 
@@ -96,10 +96,10 @@ const std::string& LandingSceneGod::NewHint() {
   constexpr size_t remembered = 3;
   constexpr int tries = 100;
   const data::GameModel& game = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel();
-  const std::string ofCruisers =
+  const std::string cruiserHint =
       game.UnlockedHulls().size() > 1 ? "" : _commonStrings->GetString("Hints/HowToChangeCruiser");
-  const auto isUseless = [&] {  // heard lately, or of cruisers that nobody has won yet
-    return _nextHint == ofCruisers || std::ranges::find(_lastHints, _nextHint) != _lastHints.end();
+  const auto isUseless = [&] {  // shown recently, or about changing cruisers while the player has only one
+    return _nextHint == cruiserHint || std::ranges::find(_lastHints, _nextHint) != _lastHints.end();
   };
   _nextHint = _hintProvider->GetHint();
   for (int i = 0; i < tries && isUseless(); ++i) _nextHint = _hintProvider->GetHint();
@@ -113,7 +113,8 @@ Task<> LandingSceneGod::ChangeScene(std::string sceneName) {
   _isLeaving = true;
   try {
     co_await Scenes::Current().Load(sceneName == "PvPBootScene" ? "PvPInitializeScene" : "LoadingScene");
-    co_await GetScene().NextFrame(*this);  // the old scene's last frame may have failed, which is told at its end
+    // An error in the old scene's last frame is reported at the end of that frame, when _isLeaving must still be set.
+    co_await GetScene().NextFrame(*this);
     _isLeaving = false;
     _lastSceneLoaded.clear();
     co_await Scenes::Current().LoadBeside(sceneName);
@@ -121,13 +122,13 @@ Task<> LandingSceneGod::ChangeScene(std::string sceneName) {
     _isLeaving = false;
     SceneFailed(exception);
   }
-  while (_lastSceneLoaded != sceneName && _next.empty()) co_await GetScene().NextFrame(*this);
-  // What the curtain hides is drawn behind it, and it falls when no picture is missing there.
-  for (int frame = 0; frame < 2 || (frame < 60 && Screen::Current().lacksPictures && _next.empty()); ++frame)
+  while (_lastSceneLoaded != sceneName && _nextScene.empty()) co_await GetScene().NextFrame(*this);
+  // Draws the new scene behind the loading screen until all its pictures are loaded, but for at most 60 frames.
+  for (int frame = 0; frame < 2 || (frame < 60 && Screen::Current().lacksPictures && _nextScene.empty()); ++frame)
     co_await GetScene().NextFrame(*this);
   if (SceneObject* const curtain = Curtain().Get()) curtain->Remove();
   _target.clear();
-  if (!_next.empty()) GoToScene(std::exchange(_next, ""), false);
+  if (!_nextScene.empty()) GoToScene(std::exchange(_nextScene, ""), false);
 }
 
 // ---------------------------------------------------------------- when something fails
@@ -141,10 +142,10 @@ void LandingSceneGod::SceneLoaded(const std::string& sceneName) {
 void LandingSceneGod::SceneFailed(const std::exception& reason) {
   constexpr char menus[] = "ScreensScene";
   log::Exception(reason, _target.empty() ? "Something failed" : _target + " cannot be set up");
-  if (_isLeaving) return;  // what fails is gone in a moment
+  if (_isLeaving) return;  // the failing scene is about to be unloaded
   const bool isInMenus = (_target.empty() ? _lastSceneLoaded : _target) == menus;
-  const bool didTheyStand = _target.empty() && GetScene().GetClock().UnscaledTime() > _loadedAt + 1;
-  if (isInMenus && !didTheyStand && _isRecovering)
+  const bool wasRunning = _target.empty() && GetScene().GetClock().UnscaledTime() > _loadedAt + 1;
+  if (isInMenus && !wasRunning && _isRecovering)
     return Application::Fail("The game cannot show its menus. It may be damaged: please install it again.");
   _isRecovering = true;
   Tell(_commonStrings->GetString("UI/SomethingFailed"));
@@ -155,27 +156,27 @@ void LandingSceneGod::SceneFailed(const std::exception& reason) {
   if (_target.empty()) {
     ChangeScene(menus);
   } else {
-    _next = menus;
+    _nextScene = menus;
   }
 }
 
-// What the player must hear of his saved game and his coupons; each is told once.
-std::string LandingSceneGod::TakeTroubleWithFiles() const {
+// Returns the next warning about the saved game or the coupons, or an empty string. Returns each warning only once.
+std::string LandingSceneGod::TakeFileWarning() const {
   data::DataProvider& data = data::ApplicationModelProvider::ApplicationModel().GetDataProvider();
   const auto about = [&](const char* text, const std::string& file) {
     return texts::Fill(_commonStrings->GetString(text), {file});
   };
-  if (const std::string file = data.TakeKeptFile(); !file.empty()) return about("UI/SaveUnreadable", file);
+  if (const std::string file = data.TakeUnreadableFile(); !file.empty()) return about("UI/SaveUnreadable", file);
   if (const std::string file = data.TakeDamagedFile(); !file.empty()) return about("UI/SaveDamaged", file);
   if (const std::string file = Preferences::Current().TakeDamagedFile(); !file.empty())
     return about("UI/CouponsDamaged", file);
-  return data.TakeSaveTrouble() ? _commonStrings->GetString("UI/NotSaved") : "";
+  return data.TakeSaveFailure() ? _commonStrings->GetString("UI/NotSaved") : "";
 }
 
-// In front of every scene, once it stands.
+// Shows pending messages in front of the current scene, once the scene is ready.
 void LandingSceneGod::ShowFrame(float) {
   if (!_commonStrings || !_target.empty()) return;
-  if (_message.empty()) _message = TakeTroubleWithFiles();
+  if (_message.empty()) _message = TakeFileWarning();
   if (!_message.empty() && notice->ShowMessage(_message)) _message.clear();
 }
 

@@ -1,4 +1,4 @@
-// The first scene: it asks for the net, loads the menus, and stays for the whole run as the way from scene to scene.
+// The first scene. It connects to the online services, opens the menus, and then stays loaded to switch between scenes.
 #pragma once
 
 #include <memory>
@@ -24,7 +24,7 @@ namespace warfleet::scenes {
 
 class LandingSceneGod final : public Component, public ISceneNavigator {
  public:
-  // None while a scene was opened by itself.
+  // Returns null if the game was started directly in another scene.
   static LandingSceneGod* Instance();
 
   void AddFields(Fields& fields) override;
@@ -33,8 +33,8 @@ class LandingSceneGod final : public Component, public ISceneNavigator {
 
   void ShowFrame(float deltaTime) override;
 
-  // Through the loading screen. The scene that is loaded ends it when it is ready. One change at a time: what a scene
-  // that is being left still asks for is not heard.
+  // Changes scenes behind a loading screen, which stays until the new scene calls SceneLoaded. Ignores requests from a
+  // scene that is already being left, so that there is only one change at a time.
   void GoToScene(const std::string& sceneName, bool stopMusic) override;
   void SceneLoaded(const std::string& sceneName) override;
   void Tell(const std::string& message) override { _message = message; }
@@ -44,17 +44,17 @@ class LandingSceneGod final : public Component, public ISceneNavigator {
   const ILocTable& HecklesStrings() const { return *_hecklesStrings; }
   const ILocTable& ScreensSceneStrings() const { return *_screensSceneStrings; }
   const std::string& LoadingScreenHint() const { return _loadingScreenHint; }  // empty: none
-  // Another one than lately, for whoever shows it where the player has time to read: the next loading screen says the
-  // same.
+  // Returns a hint that wasn't shown recently, for screens where the player has time to read. The next loading screen
+  // repeats this hint.
   const std::string& NewHint();
 
-  battle::MusicPlayer& Music() const { return *_music; }  // of the menus
+  battle::MusicPlayer& Music() const { return *_music; }  // plays music outside battles
 
  private:
   Task<> Open();
   Task<> Start();
   Task<> ChangeScene(std::string sceneName);
-  std::string TakeTroubleWithFiles() const;
+  std::string TakeFileWarning() const;
 
   const ILocTable* _commonStrings = nullptr;
   const ILocTable* _hecklesStrings = nullptr;
@@ -69,13 +69,13 @@ class LandingSceneGod final : public Component, public ISceneNavigator {
   std::string _loadingScreenHint, _nextHint;
   std::vector<std::string> _lastHints;
   std::string _lastSceneLoaded;
-  ui::ErrorMessageHandler* notice = nullptr;  // in front of every scene
-  std::string _target;                        // of the change under way
-  std::string _next;                          // asked for by the scene that is being set up
-  bool _isLeaving = false;                    // the old scene still stands
+  ui::ErrorMessageHandler* notice = nullptr;  // in front of all scenes
+  std::string _target;                        // the scene that is being loaded; empty: none
+  std::string _nextScene;                     // requested before the target was ready; empty: none
+  bool _isLeaving = false;                    // the old scene is still loaded
   double _loadedAt = 0;
   bool _isRecovering = false;
-  std::string _message;  // that the player is yet to be told
+  std::string _message;  // waiting to be shown to the player
 };
 
 }  // namespace warfleet::scenes

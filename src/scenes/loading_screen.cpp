@@ -59,10 +59,10 @@ void LoadingScreenController::OnQuit() {
 
 void LoadingScreenController::CopyID() {
   Device::CopyText(Services::Current().authentication->PlayerId());
-  ShowThatItWasCopied();
+  ShowCopied();
 }
 
-Task<> LoadingScreenController::ShowThatItWasCopied() {
+Task<> LoadingScreenController::ShowCopied() {
   constexpr float seconds = 0.8f;
   idHighlight->SetActive(true);
   co_await GetScene().RealSeconds(*this, seconds);

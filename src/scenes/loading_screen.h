@@ -1,4 +1,4 @@
-// What is seen between two scenes: the title, and a word of advice before a battle.
+// The screen between two scenes: the game's title, and a hint before a battle.
 #pragma once
 
 #include "engine/base/task.h"
@@ -10,7 +10,7 @@ class Text;
 
 namespace warfleet::scenes {
 
-// What stands before a scene until it is ready: the loading screen, or whatever has taken its place.
+// The object that covers a scene until the scene is ready: the loading screen, or another screen that replaced it.
 Ref<SceneObject>& Curtain();
 
 class LoadingScreenController final : public Component {
@@ -24,7 +24,7 @@ class LoadingScreenController final : public Component {
   void CopyID();
 
  private:
-  Task<> ShowThatItWasCopied();
+  Task<> ShowCopied();
 
   ui::Text* loadingText = nullptr;
   ui::Text* SubTitle = nullptr;
@@ -33,7 +33,7 @@ class LoadingScreenController final : public Component {
   SceneObject* idHighlight = nullptr;
 };
 
-// Begins an animation somewhere in its middle, so that not every wait looks alike.
+// Starts an animation at a random point, so that loading screens don't all look the same.
 class RandomAnimationStart final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -45,8 +45,8 @@ class RandomAnimationStart final : public Component {
   float latestAnimationStartTime = 1;
 };
 
-// What moves below it stands still from its first frame on, or when nobody has touched anything for some seconds: a
-// picture behind a page that is read. It costs nothing to show then.
+// Stops the animations below this object after a few seconds without input, or right from the start if no time is set.
+// A still background costs nothing to draw while the player reads the page in front of it.
 class StandsStill final : public Component {
  public:
   void AddFields(Fields& fields) override;

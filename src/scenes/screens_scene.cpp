@@ -28,11 +28,11 @@ namespace warfleet::scenes {
 
 static const RegisterComponents<ScreensSceneGod> registered;
 
-// Whose chapter picture has been shown; 0: none. It outlives the scene, which is left for that picture.
+// The level whose chapter picture is being shown; 0: none. Static, because the menus are unloaded meanwhile.
 static int s_levelToShowCutscene = 0;
-static bool s_wasAtHome = false, s_wasOnCharts = false;  // when that picture was opened
-static bool s_haveOpened = false;                        // since the game was started
-static int s_levelLastTold = 0;                          // whose story need not be told again at once
+static bool s_wasAtHome = false, s_wasOnCharts = false;  // where the player was before the picture opened
+static bool s_haveOpened = false;                        // the menus have been opened since the game started
+static int s_lastStoryLevel = 0;  // last level with a chapter picture, which isn't shown twice in a row
 
 void ScreensSceneGod::AddFields(Fields& fields) {
   const auto screen = [&](const char* name, screens::ScreenController*& field, const char* child) {
@@ -114,17 +114,17 @@ void ScreensSceneGod::OpenFirstScreen() {
       return GoToTrashScreen(application.CoinBattleLevelNum);
     GotoHubScreen();
     if (application.Mode == GameMode::CoinBattle && !application.UserWonSkirmish && hubScreen)
-      hubScreen->GameObject().Get<screens::BattleHubScreensController>().TellOfLostCoinBattle();
+      hubScreen->GameObject().Get<screens::BattleHubScreensController>().ShowCoinBattleDefeat();
     return;
   }
-  GoOnOrHome();
+  ContinueOrGoHome();
 }
 
-void ScreensSceneGod::GoOnOrHome() {
+void ScreensSceneGod::ContinueOrGoHome() {
   if (s_levelToShowCutscene == 0) return GoToHomeScreen();
   GoToTrashScreen(s_levelToShowCutscene);
-  _port = s_wasAtHome ? homeScreen : hubScreen;
-  _before = s_wasOnCharts ? levelsScreen : _port;
+  _rootScreen = s_wasAtHome ? homeScreen : hubScreen;
+  _previousScreen = s_wasOnCharts ? levelsScreen : _rootScreen;
 }
 
 void ScreensSceneGod::GoToScreen(screens::ScreenController* destination, bool playDefaultMusic) {
@@ -134,18 +134,18 @@ void ScreensSceneGod::GoToScreen(screens::ScreenController* destination, bool pl
     _currentScreen->GameObject().SetActive(false);
     _soundPlayer->PlaySound(data::SoundKeys::UI::ScreenChange);
   }
-  _before = std::exchange(_currentScreen, destination);
-  if (destination == homeScreen || destination == hubScreen) _port = destination;
+  _previousScreen = std::exchange(_currentScreen, destination);
+  if (destination == homeScreen || destination == hubScreen) _rootScreen = destination;
   destination->GameObject().SetActive(true);
   destination->OnPresenting();
   if (playDefaultMusic) _services->music.PlayScreensSceneMusic();
 }
 
-// A quarrel was begun on the charts, unless one sailed on from home or the harbour.
+// Leads from the screen before a battle back to the charts, unless the player came from home or the harbour.
 void ScreensSceneGod::GoBack() {
   const data::ApplicationModel& application = _services->application;
-  if (_currentScreen != trashScreen || _before == homeScreen || _before == hubScreen)
-    return GoToScreen(_port ? _port : hubScreen);
+  if (_currentScreen != trashScreen || _previousScreen == homeScreen || _previousScreen == hubScreen)
+    return GoToScreen(_rootScreen ? _rootScreen : hubScreen);
   GoToLevelsScreen();
   if (levelsScreen && application.Mode == GameMode::SideQuest)
     levelsScreen->GameObject().Get<screens::LevelsScreenController>().ShowSideQuest(application.SelectedSideQuestID());
@@ -165,10 +165,10 @@ void ScreensSceneGod::GoToTrashScreen(int levelNum) {
   data::GameModel& game = _services->data.GetGameModel();
   SelectLevel(levelNum);
   game.ID_Bodykit_AIbot = -1;
-  if (application.Mode == GameMode::Campaign && LevelStages::IsFirstOfStage(levelNum) && levelNum != s_levelLastTold &&
+  if (application.Mode == GameMode::Campaign && LevelStages::IsFirstOfStage(levelNum) && levelNum != s_lastStoryLevel &&
       Templates::SceneExists("StageInterstitialScene")) {
-    s_levelToShowCutscene = s_levelLastTold = levelNum;
-    s_wasAtHome = _port == homeScreen;
+    s_levelToShowCutscene = s_lastStoryLevel = levelNum;
+    s_wasAtHome = _rootScreen == homeScreen;
     s_wasOnCharts = _currentScreen != homeScreen && _currentScreen != hubScreen;
     _services->data.SaveGame();
     return ISceneNavigator::Current().GoToScene("StageInterstitialScene", true);
@@ -203,7 +203,7 @@ void ScreensSceneGod::GoToSideQuestTrashScreen(int sideQuestID, int firstLevelOf
   GoToScreen(trashScreen, false);
 }
 
-// One that fits the hull of that level; -1 when there is none.
+// Returns a random bodykit that fits the hull of this level's opponent, or -1 if there is none.
 int ScreensSceneGod::FindRandomBodykitForAI(int levelNum) const {
   const std::string hull = _services->data.GetLevel(levelNum).Hull.PrefabName();
   std::vector<int> fitting;

@@ -1,4 +1,4 @@
-// The scene of all menus. It begins with the screen that fits how the player arrived.
+// The scene with all menus. Which screen opens first depends on where the player comes from.
 #pragma once
 
 #include <memory>
@@ -40,8 +40,8 @@ class ScreensSceneGod : public Component, public screens::IScreensSceneGod {
   std::string Advice() override;
 
  protected:
-  virtual void Begin();  // once all screens are set up
-  void GoOnOrHome();     // from a chapter's picture to its first level
+  virtual void Begin();     // called once all screens are set up
+  void ContinueOrGoHome();  // after a chapter's picture, goes on to its first level; otherwise goes home
   void SelectLevel(int levelNum);
   void GoToScreen(screens::ScreenController* destination, bool playDefaultMusic = true);
 
@@ -64,13 +64,13 @@ class ScreensSceneGod : public Component, public screens::IScreensSceneGod {
   screens::ScreenController* shopPanelScreen = nullptr;
 
   screens::ScreenController* _currentScreen = nullptr;
-  screens::ScreenController* _before = nullptr;  // that was shown before this one
-  screens::ScreenController* _port = nullptr;    // home or the harbour, whichever was seen last
+  screens::ScreenController* _previousScreen = nullptr;  // displayed before the current one
+  screens::ScreenController* _rootScreen = nullptr;      // home or the harbour, whichever was displayed last
   SoundFetcher _soundFetcher;
   PrefabFetcher _prefabFetcher;
   std::unique_ptr<IAudioSource> _audioSource;
   std::unique_ptr<SingleSoundPlayer> _soundPlayer;
-  std::unique_ptr<IAudioSource> _ownMusicSource;  // when the menus were opened by themselves
+  std::unique_ptr<IAudioSource> _ownMusicSource;  // only used if the game was started directly in this scene
   std::unique_ptr<SingleSoundPlayer> _ownMusicPlayer;
   std::unique_ptr<battle::MusicPlayer> _ownMusic;
   std::unique_ptr<screens::ScreenServices> _services;

@@ -54,7 +54,7 @@ void InterstitialSceneGod::OnStart() {
     battle::MusicPlayer::Current().PlayCutsceneMusic();
     const int level = data::ApplicationModelProvider::ApplicationModel().SelectedLevel();
     const auto& starts = LevelStages::STAGE_STARTS;
-    // That in which the level lies: the menus come here with a stage's first.
+    // Finds the stage that contains the level. The menus open this scene with the first level of a stage.
     stage = static_cast<int>(std::upper_bound(starts.begin(), starts.end(), std::max(0, level - 1)) - starts.begin());
   }
   ShowStage(stage);
@@ -100,10 +100,10 @@ void CreditsSceneGod::OnStart() {
   ISceneNavigator::Current().SceneLoaded("LonelyCreditsScene");
 }
 
-// From below the window to above it, and again.
+// Scrolls the credits up through the window, again and again.
 void CreditsSceneGod::ShowLate(float deltaTime) {
-  const float way = ui::Rect::Of(GameObject()).Size().y + roll->Size().y;
-  _rolled = way > 0 ? std::fmod(_rolled + speed * deltaTime, way) : 0;
+  const float distance = ui::Rect::Of(GameObject()).Size().y + roll->Size().y;
+  _rolled = distance > 0 ? std::fmod(_rolled + speed * deltaTime, distance) : 0;
   roll->SetOffset({0, _rolled});
 }
 

@@ -1,4 +1,4 @@
-// The pictures between battles: one before each stage of the campaign, the closing scene, and the credits.
+// The scenes between battles: a picture before each stage of the campaign, the closing scene, and the credits.
 #pragma once
 
 #include "engine/base/task.h"
@@ -12,7 +12,7 @@ class Rect;
 
 namespace warfleet::scenes {
 
-// A page that stays until the player has seen enough of it: any press, or Escape, Space or Return.
+// A page that stays until the player clicks it or presses Escape, Space or Return.
 class StoryScene : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -31,13 +31,13 @@ class InterstitialSceneGod final : public StoryScene {
   void Exit() override { Leave("ScreensScene"); }
 
  private:
-  void ShowStage(int stage);  // from 1
+  void ShowStage(int stage);  // counted from 1
 
   ui::Image* picture = nullptr;
   ui::LocalisedText *chapter = nullptr, *title = nullptr, *text = nullptr;
   ui::Rect* plate = nullptr;
-  std::vector<int> wordsAbove;  // the stages in whose pictures the sky has room for them
-  int TestingScreen = 1;        // shown when the scene was opened by itself
+  std::vector<int> wordsAbove;  // stages with the text at the top, because their pictures have room in the sky
+  int TestingScreen = 1;        // the stage to show if the game was started directly in this scene
 };
 
 // Plays the end of the campaign, and leads to the credits.
@@ -47,7 +47,7 @@ class CutsceneSceneGod final : public StoryScene {
   void Exit() override { Leave("LonelyCreditsScene"); }
 };
 
-// Now and then one of the sounds below it, never the same twice running.
+// Plays one of the sounds below this object every few seconds, never the same sound twice in a row.
 class CreakingWreck final : public Component {
  public:
   void OnStart() override { Creak(); }
@@ -65,7 +65,7 @@ class CreditsSceneGod final : public StoryScene {
 
  private:
   ui::Rect* roll = nullptr;
-  float speed = 70;  // units a second
+  float speed = 70;  // in units per second
   float _rolled = 0;
 };
 

@@ -13,14 +13,14 @@ static const RegisterComponents<AdvertisingBannerScrollingText, FakeAdBanner, Fu
 int AdvertLines::Next() {
   constexpr int remembered = 14;
   const auto wasShown = [this](int line) {
-    return std::find(_randomiserArray.begin(), _randomiserArray.end(), line) != _randomiserArray.end();
+    return std::find(_recentLines.begin(), _recentLines.end(), line) != _recentLines.end();
   };
   int line = _random.Int(1, 15);
   for (int i = 0; i < 14 && wasShown(line); ++i) line = _random.Int(1, 7);
-  _randomiserArray[static_cast<size_t>(++_numberOfRandomAttempts)] = line;
-  if (_numberOfRandomAttempts == remembered) {
-    _randomiserArray.fill(0);
-    _numberOfRandomAttempts = 0;
+  _recentLines[static_cast<size_t>(++_numOfRecentLines)] = line;
+  if (_numOfRecentLines == remembered) {
+    _recentLines.fill(0);
+    _numOfRecentLines = 0;
   }
   return line;
 }
@@ -35,21 +35,21 @@ void AdvertisingBannerScrollingText::AddFields(Fields& fields) {
 
 void AdvertisingBannerScrollingText::OnCreated() {
   setupText();
-  _at = 260;  // the first one is on its way already
+  _travelled = 260;  // so that the first line is visible right away
 }
 
 void AdvertisingBannerScrollingText::setupText() {
   TextBox->SetText(texts::Find("Advertising/ScrollingAd/" + std::to_string(_lines.Next())));
-  _at = 0;
+  _travelled = 0;
 }
 
-// In the direction in which the player reads, beginning outside.
+// The beginning of the text appears first, so right-to-left languages scroll to the right.
 void AdvertisingBannerScrollingText::ShowFrame(float deltaTime) {
-  _at += speed * deltaTime;
+  _travelled += speed * deltaTime;
   const float room = ui::Rect::Of(GameObject()).Size().x, length = TextBox->NaturalWidth();
-  if (room > 0 && _at > room + length) setupText();
-  const float way = (room + length) / 2 - _at;
-  TextBox->GetRect().SetOffset({texts::IsRightToLeft() ? -way : way, 0});
+  if (room > 0 && _travelled > room + length) setupText();
+  const float offset = (room + length) / 2 - _travelled;
+  TextBox->GetRect().SetOffset({texts::IsRightToLeft() ? -offset : offset, 0});
 }
 
 void FakeAdBanner::AddFields(Fields& fields) { fields.Add("fakeAds", fakeAds); }

@@ -1,4 +1,4 @@
-// The harbour's own advertisers: a ribbon of news that nobody needs, and the posters behind it.
+// Joke adverts in the harbour: a scrolling banner, and the full-screen posters that it opens.
 #pragma once
 
 #include <array>
@@ -14,19 +14,19 @@ class Text;
 
 namespace warfleet::screens {
 
-// Which line comes next: seldom one that was read lately.
+// Picks advertising lines at random, avoiding recent ones if possible.
 class AdvertLines {
  public:
   explicit AdvertLines(Random& random) : _random(random) {}
-  int Next();  // 1 to 15
+  int Next();  // returns a number from 1 to 15
 
  private:
   Random& _random;
-  std::array<int, 16> _randomiserArray{};
-  int _numberOfRandomAttempts = 0;
+  std::array<int, 16> _recentLines{};
+  int _numOfRecentLines = 0;
 };
 
-// One line after the other wanders through.
+// Scrolls one line after another through the banner.
 class AdvertisingBannerScrollingText final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -36,12 +36,12 @@ class AdvertisingBannerScrollingText final : public Component {
 
  private:
   ui::Text* TextBox = nullptr;
-  float speed = 120;  // units a second
+  float speed = 120;  // in units per second
   AdvertLines _lines{Random::Shared()};
-  float _at = 0;
+  float _travelled = 0;
 };
 
-// Beside it, somebody to be trusted: another one each time that the harbour opens.
+// Shows an advertiser's portrait beside the banner: a random one each time the menus load.
 class FakeAdBanner final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -51,7 +51,7 @@ class FakeAdBanner final : public Component {
   std::vector<const Picture*> fakeAds;
 };
 
-// One of its posters, over everything else, with music of its own.
+// Shows a random poster over everything else, with its own music.
 class FullScreenAdverts final : public Component {
  public:
   static FullScreenAdverts* Current();

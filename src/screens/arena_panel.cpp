@@ -39,7 +39,7 @@ void ArenaSelectPanelScreenController::AddFields(Fields& fields) {
   fields.Operation("StartBattle", [this] { StartBattle(); });
 }
 
-// The operators may have changed or closed the one that the player looks at.
+// The operators may have changed or closed the arena that the player is looking at.
 void ArenaSelectPanelScreenController::OnInitialise() {
   Listen(Services().application.Online().Refreshed(), [this] {
     if (GameObject().IsActive() && battleButton->IsInteractable()) OnPresenting();
@@ -69,13 +69,13 @@ void ArenaSelectPanelScreenController::UpdateValueStrings() {
   picture->SetSprite(PictureOf(_index));
   arenaName->SetText(Services().screensStrings.GetString(data::ArenaNameKey(data::ArenaAt(_index))));
   const auto showCost = [](ui::Text& text, int cost, int64_t owned) {
-    text.SetText(texts::Grouped(cost));
+    text.SetText(texts::GroupDigits(cost));
     text.SetColour(owned < cost ? ui::Bad : ui::Cream);
   };
   showCost(*costCoins, arena.costcoins, game.Coins);
   showCost(*costCredits, arena.costcredits, game.Credits);
-  prizeCoins->SetText(texts::Grouped(arena.prizecoins));
-  prizeCredits->SetText(texts::Grouped(arena.prizecredits));
+  prizeCoins->SetText(texts::GroupDigits(arena.prizecoins));
+  prizeCredits->SetText(texts::GroupDigits(arena.prizecredits));
   nextButton->SetInteractable(_direction == 0 && _index < game.NumOfOpenArenas() - 1);
   previousButton->SetInteractable(_direction == 0 && _index > 0);
 }
@@ -85,13 +85,13 @@ void ArenaSelectPanelScreenController::ShowArena(int index) {
   lastPicture->SetSprite(PictureOf(_index));
   lastPicture->GameObject().SetActive(true);
   _direction = index > _index ? 1 : -1;
-  _slidFor = 0;
+  _slideTime = 0;
   _index = index;
   UpdateValueStrings();
   ShowFrame(0);
 }
 
-// By so many of its own widths to the right.
+// Moves a picture to the right by a fraction of the panel's width.
 void ArenaSelectPanelScreenController::Place(ui::Image& image, float share) {
   auto& rect = image.GameObject().Get<ui::Rect>();
   const float width = picture->GameObject().Parent()->Get<ui::Rect>().Size().x;
@@ -103,8 +103,8 @@ void ArenaSelectPanelScreenController::Place(ui::Image& image, float share) {
 void ArenaSelectPanelScreenController::ShowFrame(float) {
   constexpr float slideInS = 0.3f;
   if (_direction == 0) return;
-  _slidFor += GetScene().GetClock().UnscaledDeltaTime();
-  const float share = std::min(1.0f, _slidFor / slideInS), eased = 1 - (1 - share) * (1 - share),
+  _slideTime += GetScene().GetClock().UnscaledDeltaTime();
+  const float share = std::min(1.0f, _slideTime / slideInS), eased = 1 - (1 - share) * (1 - share),
               direction = static_cast<float>(_direction);
   Place(*picture, direction * (1 - eased));
   Place(*lastPicture, -direction * eased);
@@ -119,7 +119,7 @@ bool ArenaSelectPanelScreenController::CanMeetPlayers(const data::DataProvider& 
   return data.pvpServerAvailable && warfleet::Services::Current().authentication->IsSignedIn();
 }
 
-// The arena is paid when the match has become one.
+// Doesn't charge the entry fee yet: the fee is due once the match has lasted long enough to count.
 void ArenaSelectPanelScreenController::StartBattle() {
   if (_direction != 0 || !battleButton->IsInteractable()) return;
   const auto refuse = [this](const char* reason) { ui::MessageBox::Tell(Services().screensStrings.GetString(reason)); };
@@ -128,9 +128,9 @@ void ArenaSelectPanelScreenController::StartBattle() {
   const data::Arena& arena = game.ArenaOf(data::ArenaAt(_index));
   if (game.Credits < arena.costcredits) return refuse("InsufficientCredits");
   if (game.Coins < arena.costcoins) return refuse("InsufficientCoins");
-  if (namePopup && InputNamePopupPanelController::IsWanted()) {  // else everybody is called the same
-    _named = namePopup->Closed().Subscribe([this] {
-      _named.End();
+  if (namePopup && InputNamePopupPanelController::ShouldAsk()) {  // otherwise all players would have the same name
+    _namePopupClosed = namePopup->Closed().Subscribe([this] {
+      _namePopupClosed.End();
       StartBattle();
     });
     namePopup->GameObject().SetActive(true);

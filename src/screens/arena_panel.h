@@ -1,4 +1,4 @@
-// Chooses the arena of a match against another player: its picture, what it costs, and what the victor gets.
+// The panel where the player chooses the arena of a match: its picture, its cost, and the winner's prize.
 #pragma once
 
 #include "screens/screen_controller.h"
@@ -16,7 +16,7 @@ class InputNamePopupPanelController;
 
 class ArenaSelectPanelScreenController final : public ScreenController {
  public:
-  // Through the online service, or straight to a device that was named on the command line.
+  // Returns whether matches are possible: through the online service, or directly with -Host or -Join.
   static bool CanMeetPlayers(const data::DataProvider& data);
 
   void AddFields(Fields& fields) override;
@@ -27,7 +27,7 @@ class ArenaSelectPanelScreenController final : public ScreenController {
   void ShowNext() { ShowArena(_index + 1); }
   void ShowPrevious() { ShowArena(_index - 1); }
   void StartBattle();
-  void OnDismissing() override { _named.End(); }
+  void OnDismissing() override { _namePopupClosed.End(); }
 
  protected:
   void OnInitialise() override;
@@ -43,10 +43,10 @@ class ArenaSelectPanelScreenController final : public ScreenController {
   ui::Button *nextButton = nullptr, *previousButton = nullptr, *battleButton = nullptr;
   SceneObject* loadingSpinner = nullptr;
   InputNamePopupPanelController* namePopup = nullptr;
-  Subscription _named;
-  int _index = -1;     // none yet: where the last match was
-  int _direction = 0;  // from which side the new picture comes; 0: it stands
-  float _slidFor = 0;
+  Subscription _namePopupClosed;
+  int _index = -1;     // -1 until the panel opens; it then starts at the last match's arena
+  int _direction = 0;  // side from which the new picture slides in: 1 right, -1 left; 0: no slide
+  float _slideTime = 0;
 };
 
 using MultiplayScreenController = ArenaSelectPanelScreenController;

@@ -60,7 +60,7 @@ void SkirmishScreenController::OnInitialise() {
   Listen(aiCruiserDropdown->Changed(), [this] { ShowHull(*aiCruiser, *aiCruiserDropdown); });
 }
 
-// As it was left, with the hulls that were won since. Each list but the first begins with "Random".
+// Restores the last choices, and adds hulls won since then. All lists except the difficulties begin with "Random".
 void SkirmishScreenController::OnPresenting() {
   const auto& saved = Services().data.GetGameModel().Skirmish;
   const ILocTable& common = Services().commonStrings;
@@ -110,7 +110,7 @@ void SkirmishScreenController::ShowHull(ui::ObjectView& view, const ui::Dropdown
         battle::FindBodykit(Services().data.GetGameModel().PlayerLoadout->SelectedBodykit);
     view.look = paint && paint->cruiserType == hull.PrefabName() ? paint->look : "player";
   }
-  if (index < 0) view.look = "blueprint";  // chance keeps its secret: only a plan
+  if (index < 0) view.look = "blueprint";  // a random cruiser stays secret
 }
 
 data::HullKey SkirmishScreenController::GetSelectedCruiser(const ui::Dropdown& list) const {
@@ -119,7 +119,7 @@ data::HullKey SkirmishScreenController::GetSelectedCruiser(const ui::Dropdown& l
   return index < 0 ? Random::Shared().Item(hulls) : hulls[index];
 }
 
-// Chance is settled here, each time anew: a battle that is fought again finds the same cruisers.
+// Makes all random choices now, so that a retry of the battle has the same cruisers.
 void SkirmishScreenController::SaveSkirmishSettings() {
   constexpr int lastBackground = 31;
   data::GameModel& game = Services().data.GetGameModel();

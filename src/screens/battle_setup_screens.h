@@ -1,4 +1,4 @@
-// Where the player chooses against whom to fight: the first battle's difficulty, and a skirmish.
+// The screens for setting up a battle: one for the difficulty of the first battle, and one for skirmishes.
 #pragma once
 
 #include "data/content/game_kinds.h"

@@ -24,8 +24,8 @@ static const RegisterComponents<LumoGachaCard, LumoGachaStoreManager, LuckyCards
 static void Play(const SoundKey& sound) {
   if (ISingleSoundPlayer* const player = ui::ElementWithClickSound::SharedSoundPlayer()) player->PlaySound(sound);
 }
-constexpr float SecondsBetweenLooks = 0.25f;  // at what is written down
-static data::Wallet& Purse() {
+constexpr float RefreshIntervalInS = 0.25f;  // for waiting times and counts, which are read from the preferences
+static data::Wallet& PlayersWallet() {
   return data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetWallet();
 }
 
@@ -54,8 +54,8 @@ int CardDrawingSystem::CouponsOf(CardType card) {
   }
 }
 
-// "12/31/2026 23:59:59", in universal time.
-static std::string Written(CardDrawingSystem::Time time) {
+// Formats a time like "12/31/2026 23:59:59", in UTC.
+static std::string FormatInUtc(CardDrawingSystem::Time time) {
   const auto day = std::chrono::floor<std::chrono::days>(time);
   const std::chrono::year_month_day date(day);
   const std::chrono::hh_mm_ss hours(time - day);
@@ -64,7 +64,8 @@ static std::string Written(CardDrawingSystem::Time time) {
                      hours.minutes().count(), hours.seconds().count());
 }
 
-// Nothing, or what is not written so, is long past; so is what was written while the clock was wrong.
+// Returns the time left until the time stored under this name. Returns 0 if that is missing or malformed, or if it is
+// further away than the longest wait, because then the device's clock was wrong when the time was stored.
 std::chrono::seconds CardDrawingSystem::Until(const char* name, std::chrono::hours longest, Time now) {
   using namespace std::chrono;
   int month = 0, day = 0, year = 0, hour = 0, minute = 0, second = 0;
@@ -96,13 +97,13 @@ void CardDrawingSystem::Draw(int number, Preferences::Values others) {
 }
 
 void CardDrawingSystem::DrawOne(Time now) {
-  if (UntilOne(now).count() > 0) return;
-  Draw(1, {{"LumoOneGachaNextTime", Written(now + BetweenOnes)}});
+  if (TimeUntilOne(now).count() > 0) return;
+  Draw(1, {{"LumoOneGachaNextTime", FormatInUtc(now + OneDrawInterval)}});
 }
 
 void CardDrawingSystem::DrawTen(Time now) {
   Preferences::Values others;
-  if (UntilTen(now).count() == 0) others["LumoTenGachaNextTime"] = Written(now + BetweenTens);
+  if (TimeUntilTen(now).count() == 0) others["LumoTenGachaNextTime"] = FormatInUtc(now + TenDrawInterval);
   Draw(10, std::move(others));
 }
 
@@ -112,11 +113,12 @@ void CardDrawingSystem::Collect(int times) {
     coupons += times * CouponsOf(card);
     fragments += times * FragmentsOf(card);
   }
-  const Preferences& known = Preferences::Current();
-  Purse().AddCoupons(
-      coupons, {{"LumoGachaTable", std::string()},
-                {"LumoAllCouponCount", static_cast<double>(known.Int("LumoAllCouponCount") + coupons)},
-                {"LumoFreeAdFragmentCount", static_cast<double>(known.Int("LumoFreeAdFragmentCount") + fragments)}});
+  const Preferences& preferences = Preferences::Current();
+  PlayersWallet().AddCoupons(
+      coupons,
+      {{"LumoGachaTable", std::string()},
+       {"LumoAllCouponCount", static_cast<double>(preferences.Int("LumoAllCouponCount") + coupons)},
+       {"LumoFreeAdFragmentCount", static_cast<double>(preferences.Int("LumoFreeAdFragmentCount") + fragments)}});
 }
 
 // ---------------------------------------------------------------- one card
@@ -197,11 +199,11 @@ void LumoGachaStoreManager::AddFields(Fields& fields) {
   fields.Operation("AdsDouble", [this] { AdsDouble(); });
 }
 
-// Without adverts the ten cards come for nothing, so they need their time.
+// With adverts, players watch a video to draw ten cards. Without adverts the cards are free, but have a waiting time.
 static bool HasAdverts() { return !publisher::GameSetting::Instance().IsNoAd(); }
 
 void LumoGachaStoreManager::Open(int64_t missingCoupons) {
-  const int64_t coupons = Purse().Balance(data::Currency::Coupons);
+  const int64_t coupons = PlayersWallet().Balance(data::Currency::Coupons);
   _shownCoupons = static_cast<double>(coupons);
   _neededCoupons = coupons + missingCoupons;
   tenText->SetText(
@@ -212,12 +214,12 @@ void LumoGachaStoreManager::Open(int64_t missingCoupons) {
 
 void LumoGachaStoreManager::Close() { panel->SetActive(false); }
 
-static void TellOfNoVideo() { ui::MessageBox::Tell(texts::Find("ScreensScene/UI/CardScreen/NoVideo")); }
+static void ShowNoVideoMessage() { ui::MessageBox::Tell(texts::Find("ScreensScene/UI/CardScreen/NoVideo")); }
 
 bool LumoGachaStoreManager::HasCards() {
   const CardDrawingSystem::Time now = CardDrawingSystem::Now();
-  return HasAdverts() || !CardDrawingSystem::Table().empty() || CardDrawingSystem::UntilOne(now).count() == 0 ||
-         CardDrawingSystem::UntilTen(now).count() == 0;
+  return HasAdverts() || !CardDrawingSystem::Table().empty() || CardDrawingSystem::TimeUntilOne(now).count() == 0 ||
+         CardDrawingSystem::TimeUntilTen(now).count() == 0;
 }
 
 static std::string WaitingTime(std::chrono::seconds time) {
@@ -232,34 +234,36 @@ void LumoGachaStoreManager::ShowWaitTime() {
     wait.SetActive(time.count() > 0);
     text.SetText(WaitingTime(time));
   };
-  show(*oneGachaBtn, *oneWait, *oneTimeText, CardDrawingSystem::UntilOne(now));
-  show(*tenGachaBtn, *tenWait, *tenTimeText, HasAdverts() ? std::chrono::seconds(0) : CardDrawingSystem::UntilTen(now));
+  show(*oneGachaBtn, *oneWait, *oneTimeText, CardDrawingSystem::TimeUntilOne(now));
+  show(*tenGachaBtn, *tenWait, *tenTimeText,
+       HasAdverts() ? std::chrono::seconds(0) : CardDrawingSystem::TimeUntilTen(now));
   advertMark->SetActive(HasAdverts());
-  const Preferences& known = Preferences::Current();
-  getCouponNumber->SetText(texts::Grouped(known.Int("LumoAllCouponCount")));
-  playerGachaCount->SetText(texts::Grouped(known.Int("LumoPlayerGachaCount")));
-  fragmentCount->SetText(texts::Grouped(known.Int("LumoFreeAdFragmentCount")));
+  const Preferences& preferences = Preferences::Current();
+  getCouponNumber->SetText(texts::GroupDigits(preferences.Int("LumoAllCouponCount")));
+  playerGachaCount->SetText(texts::GroupDigits(preferences.Int("LumoPlayerGachaCount")));
+  fragmentCount->SetText(texts::GroupDigits(preferences.Int("LumoFreeAdFragmentCount")));
 }
 
 void LumoGachaStoreManager::ShowFrame(float) {
   if (!panel->IsActive()) return;
-  const float deltaTime = GetScene().GetClock().UnscaledDeltaTime();  // time stands still while a video is awaited
-  const auto coupons = static_cast<double>(Purse().Balance(data::Currency::Coupons));
+  const float deltaTime = GetScene().GetClock().UnscaledDeltaTime();  // game time stops during a video
+  const auto coupons = static_cast<double>(PlayersWallet().Balance(data::Currency::Coupons));
   const double step = std::max(1.0, std::abs(coupons - _shownCoupons) * 6 * deltaTime);
   _shownCoupons = _shownCoupons < coupons ? std::min(coupons, _shownCoupons + step) : coupons;
-  currentCouponNumber->SetText(texts::Grouped(static_cast<int64_t>(_shownCoupons)));
+  currentCouponNumber->SetText(texts::GroupDigits(static_cast<int64_t>(_shownCoupons)));
   if (_wasAnyFaceDown != IsAnyFaceDown()) ShowNextStep();
-  _untilNextLook -= deltaTime;
-  if (_untilNextLook > 0) return;
-  _untilNextLook = SecondsBetweenLooks;
+  _untilRefresh -= deltaTime;
+  if (_untilRefresh > 0) return;
+  _untilRefresh = RefreshIntervalInS;
   ShowWaitTime();
 }
 
-// What was drawn and not collected yet lies there, face down.
+// Shows the cards that are drawn but not collected yet, face down, or the buttons for drawing if there are none.
 void LumoGachaStoreManager::ShowTable() {
-  const int64_t missing = _neededCoupons - Purse().Balance(data::Currency::Coupons);
-  title->SetText(missing > 0 ? texts::Fill(texts::Find("ScreensScene/UI/CardScreen/Missing"), {texts::Grouped(missing)})
-                             : texts::Find("ScreensScene/UI/CardScreen/Title"));
+  const int64_t missing = _neededCoupons - PlayersWallet().Balance(data::Currency::Coupons);
+  title->SetText(missing > 0
+                     ? texts::Fill(texts::Find("ScreensScene/UI/CardScreen/Missing"), {texts::GroupDigits(missing)})
+                     : texts::Find("ScreensScene/UI/CardScreen/Title"));
   for (SceneObject* const old : std::vector(cards->Children())) old->Remove();
   _cards.clear();
   _isFlipping = false;
@@ -272,11 +276,11 @@ void LumoGachaStoreManager::ShowTable() {
     _cards.push_back(&Templates::Clone(*card.root, *cards).GetBelow<LumoGachaCard>());
     _cards.back()->SetCard(type);
   }
-  // One card is looked at from nearby.
-  constexpr int aRow = 5;
+  // A single card is shown larger.
+  constexpr int cardsPerRow = 5;
   const float size = drawn.size() == 1 ? 1.5f : 1;
   cards->scale = {size, size};
-  cards->Get<ui::Grid>().columns = std::clamp(static_cast<int>(drawn.size()), 1, aRow);
+  cards->Get<ui::Grid>().columns = std::clamp(static_cast<int>(drawn.size()), 1, cardsPerRow);
   ui::Rect::Of(*cards).Changed();
   ShowNextStep();
   ShowWaitTime();
@@ -288,14 +292,14 @@ void LumoGachaStoreManager::ShowNextStep() {
   if (_wasAnyFaceDown)
     next = "ScreensScene/UI/CardScreen/Turn";
   else if (CardDrawingSystem::Table().empty())
-    next = "ScreensScene/UI/OkButton";  // doubled, and in the purse already
+    next = "ScreensScene/UI/OkButton";  // the doubled cards are already collected
   collectText->SetText(texts::Find(next));
   const auto show = [this](const char* kind, int (*worth)(CardType)) {
     int number = 0;
     for (const LumoGachaCard* const each : _cards) number += _times * worth(each->Type());
     SceneObject& purse = sum->Child(kind);
     purse.SetActive(!_wasAnyFaceDown && number > 0);
-    purse.Child("Number").Get<ui::Text>().SetText("+" + texts::Grouped(number));
+    purse.Child("Number").Get<ui::Text>().SetText("+" + texts::GroupDigits(number));
   };
   show("Coupons", CardDrawingSystem::CouponsOf);
   show("Fragments", CardDrawingSystem::FragmentsOf);
@@ -309,14 +313,14 @@ void LumoGachaStoreManager::FreeOneGacha() {
 
 void LumoGachaStoreManager::AdsTenGacha() {
   const auto isReady = [] {
-    return HasAdverts() || CardDrawingSystem::UntilTen(CardDrawingSystem::Now()).count() == 0;
+    return HasAdverts() || CardDrawingSystem::TimeUntilTen(CardDrawingSystem::Now()).count() == 0;
   };
   if (!CardDrawingSystem::Table().empty() || !isReady()) return;
   const auto draw = [self = Ref(*this)] {
     CardDrawingSystem::DrawTen(CardDrawingSystem::Now());
     if (self) self->ShowTable();
   };
-  publisher::OrbSDKManager::Instance().ShowReward(draw, TellOfNoVideo);
+  publisher::OrbSDKManager::Instance().ShowReward(draw, ShowNoVideoMessage);
 }
 
 bool LumoGachaStoreManager::IsAnyFaceDown() const {
@@ -324,12 +328,12 @@ bool LumoGachaStoreManager::IsAnyFaceDown() const {
 }
 
 Task<> LumoGachaStoreManager::FlipAllCard() {
-  constexpr float between = 0.12f;
+  constexpr float pauseInS = 0.12f;
   if (std::exchange(_isFlipping, true)) co_return;
   for (size_t i = 0; i < _cards.size(); ++i) {
     if (_cards[i]->IsFront()) continue;
     _cards[i]->Flip();
-    co_await GetScene().RealSeconds(*this, between);
+    co_await GetScene().RealSeconds(*this, pauseInS);
   }
   _isFlipping = false;
 }
@@ -357,15 +361,15 @@ void LumoGachaStoreManager::AdsDouble() {
   publisher::OrbSDKManager::Instance().ShowReward(
       [self = Ref(*this)] {
         if (!self) return;
-        self->TakeCards(2);  // they stay on view until they are put away
+        self->TakeCards(2);  // collects the cards, but leaves them on view until the next press
         self->doubleButton->SetActive(false);
         self->ShowNextStep();
         self->FlipAllCard();
       },
-      TellOfNoVideo);
+      ShowNoVideoMessage);
 }
 
-// ---------------------------------------------------------------- the way there
+// ---------------------------------------------------------------- the button
 
 void LuckyCardsButton::AddFields(Fields& fields) {
   CanvasGroupButton::AddFields(fields);
@@ -373,9 +377,9 @@ void LuckyCardsButton::AddFields(Fields& fields) {
 }
 
 void LuckyCardsButton::ShowFrame(float deltaTime) {
-  if (!mark || (_untilNextLook -= deltaTime) > 0) return;
-  _untilNextLook = SecondsBetweenLooks;
-  mark->SetActive(CardDrawingSystem::UntilOne(CardDrawingSystem::Now()).count() == 0 ||
+  if (!mark || (_untilRefresh -= deltaTime) > 0) return;
+  _untilRefresh = RefreshIntervalInS;
+  mark->SetActive(CardDrawingSystem::TimeUntilOne(CardDrawingSystem::Now()).count() == 0 ||
                   !CardDrawingSystem::Table().empty());
 }
 

@@ -1,4 +1,4 @@
-// Lucky cards: they bring the coupons that paint and variants cost.
+// Lucky cards, from which players get the coupons for paint and variants.
 #pragma once
 
 #include <chrono>
@@ -20,32 +20,32 @@ namespace warfleet::screens {
 
 enum class CardType { None, Coupon6, Coupon30, Coupon198, Coupon648, FreeAdFragment };
 
-// Which cards are drawn, when, and what they are worth. Drawn cards lie on the table until they are collected, also
-// when the game ends meanwhile: each step is one write.
+// Draws random cards, with a waiting time between free draws. Drawn cards stay on the table until the player collects
+// them, even if the game is closed in between: each step is a single write to the preferences.
 class CardDrawingSystem {
  public:
   using Time = std::chrono::sys_seconds;
   static Time Now() { return std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now()); }
 
-  static CardType CardAt(float roll);  // 0 to 1
+  static CardType CardAt(float roll);  // roll: from 0 to 1
   static int CouponsOf(CardType card);
   static int FragmentsOf(CardType card) { return card == CardType::FreeAdFragment ? 1 : 0; }
 
   static std::vector<CardType> Table();
-  static void DrawOne(Time now);  // free, every two hours
-  static void DrawTen(Time now);  // begins a time of eight hours, unless one is running
+  static void DrawOne(Time now);  // free once every two hours
+  static void DrawTen(Time now);  // starts the eight-hour wait, unless one is already running
   static void Collect(int times);
 
-  static std::chrono::seconds UntilOne(Time now) { return Until("LumoOneGachaNextTime", BetweenOnes, now); }
-  static std::chrono::seconds UntilTen(Time now) { return Until("LumoTenGachaNextTime", BetweenTens, now); }
+  static std::chrono::seconds TimeUntilOne(Time now) { return Until("LumoOneGachaNextTime", OneDrawInterval, now); }
+  static std::chrono::seconds TimeUntilTen(Time now) { return Until("LumoTenGachaNextTime", TenDrawInterval, now); }
 
  private:
-  static constexpr std::chrono::hours BetweenOnes{2}, BetweenTens{8};
+  static constexpr std::chrono::hours OneDrawInterval{2}, TenDrawInterval{8};
   static std::chrono::seconds Until(const char* name, std::chrono::hours longest, Time now);
   static void Draw(int number, Preferences::Values others);
 };
 
-// A card that is turned over by a press.
+// A card that turns over when pressed.
 class LumoGachaCard final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -62,11 +62,11 @@ class LumoGachaCard final : public Component {
   bool _isFront = false;
 };
 
-// The table where cards are drawn and turned over. It opens over whatever the player looks at.
+// The table where cards are drawn and turned over. It opens on top of any screen.
 class LumoGachaStoreManager final : public Component {
  public:
-  static void OpenLumoShop(int64_t missingCoupons = 0);  // and say how many
-  static bool HasCards();                                // to draw now, or to be collected
+  static void OpenLumoShop(int64_t missingCoupons = 0);  // shows how many coupons are missing
+  static bool HasCards();                                // returns whether cards can be drawn or collected now
 
   void AddFields(Fields& fields) override;
   void OnSwitchedOn() override;
@@ -76,7 +76,8 @@ class LumoGachaStoreManager final : public Component {
   void Close();
   void FreeOneGacha();
   void AdsTenGacha();
-  void Collect();  // the first press turns over what still lies face down
+  // Collects the cards. If any card is face down, turns all cards over instead.
+  void Collect();
   void AdsDouble();
 
  private:
@@ -99,15 +100,15 @@ class LumoGachaStoreManager final : public Component {
   SceneObject* advertMark = nullptr;
   ui::Shine* shine = nullptr;
   std::vector<LumoGachaCard*> _cards;
-  float _untilNextLook = 0;
+  float _untilRefresh = 0;
   bool _wasAnyFaceDown = false;
-  int _times = 1;              // as many of each card are the player's
-  double _shownCoupons = 0;    // counts up to what there is
-  int64_t _neededCoupons = 0;  // to pay for what he came from
+  int _times = 1;              // multiplier for the cards' value; 2 after AdsDouble
+  double _shownCoupons = 0;    // as displayed; counts up to the balance
+  int64_t _neededCoupons = 0;  // price of the item that the player couldn't afford
   bool _isFlipping = false;
 };
 
-// Leads to the table, and has a mark, if it has one at all, while a free card waits.
+// Button that opens the table. Its optional mark is visible while a free card or uncollected cards are waiting.
 class LuckyCardsButton final : public ui::CanvasGroupButton {
  public:
   void AddFields(Fields& fields) override;
@@ -118,7 +119,7 @@ class LuckyCardsButton final : public ui::CanvasGroupButton {
 
  private:
   SceneObject* mark = nullptr;
-  float _untilNextLook = 0;
+  float _untilRefresh = 0;
 };
 
 }  // namespace warfleet::screens

@@ -31,12 +31,12 @@ data::FittedOutCruiser OwnCruiser(const data::ApplicationModel& application) {
 void CruiserDrawing::Show(const data::FittedOutCruiser& cruiser) {
   _look = cruiser.Look;
   _fleet = cruiser.Fleet;
-  // A boss is seen as the ship that lies over its hull.
-  const auto& whole = Templates::Load("BattleScene/Hulls/" + cruiser.Hull).Get<battle::Cruiser>();
-  const Affine toCruiser = whole.GameObject().ToWorld().Inverse() * whole.SeenObject().ToWorld();
+  // A boss is drawn as the ship on top of its hull, not as the hull itself.
+  const auto& hull = Templates::Load("BattleScene/Hulls/" + cruiser.Hull).Get<battle::Cruiser>();
+  const Affine toCruiser = hull.GameObject().ToWorld().Inverse() * hull.VisibleObject().ToWorld();
   const float size = std::sqrt(std::abs(toCruiser.Determinant()));
-  _parts = {{&whole.SeenObject(), toCruiser.Point({}), size}};
-  _hull = whole.SeenSprite()->box;
+  _parts = {{&hull.VisibleObject(), toCruiser.Point({}), size}};
+  _hull = hull.VisibleSprite()->box;
   _hull = {toCruiser.Point(_hull.min), toCruiser.Point(_hull.max)};
   for (const auto& [building, at] : cruiser.Buildings) {
     if (Templates::Exists(building)) _parts.push_back({&Templates::Load(building), at});
@@ -45,7 +45,7 @@ void CruiserDrawing::Show(const data::FittedOutCruiser& cruiser) {
 
 void CruiserDrawing::Draw(Painter& painter, const Affine& place) const {
   const Painter::State before = painter.state;
-  painter.state.isPicture = true;
+  painter.state.isPreview = true;
   for (const Part& part : _parts) {
     painter.state.frame = before.frame * place * Affine{part.size, 0, 0, part.size, part.at.x, part.at.y};
     painter.state.look = &part == &_parts.front() ? std::string_view(_look) : std::string_view(_fleet);
@@ -84,9 +84,9 @@ void CruiserWreck::AddFields(Fields& fields) {
 }
 
 void CruiserWreck::Show(const data::FittedOutCruiser& cruiser) {
-  const auto& whole = Templates::Load("BattleScene/Hulls/" + cruiser.Hull).Get<battle::Cruiser>();
-  battle::ShowWrecks(whole, _pieces);
-  const Bounds& ship = whole.Sprite()->box;
+  const auto& hull = Templates::Load("BattleScene/Hulls/" + cruiser.Hull).Get<battle::Cruiser>();
+  battle::ShowWrecks(hull, _pieces);
+  const Bounds& ship = hull.Sprite()->box;
   const float scale = _length / ship.Size().x;
   for (SpriteRenderer* piece : _pieces) {
     piece->paint.look = cruiser.Look;

@@ -1,4 +1,4 @@
-// Cruisers as pictures: afloat with all that stood on their decks when the last battle ended, or as wrecks.
+// Pictures of cruisers: afloat, with the buildings that were on deck when the last battle ended, or as wrecks.
 #pragma once
 
 #include "engine/ui/graphics.h"
@@ -13,17 +13,17 @@ struct FittedOutCruiser;
 
 namespace warfleet::screens {
 
-// The look of a hull that wears this bodykit; without one, it is her side's.
+// Returns the look of a hull with this bodykit, or `side`, the look of its fleet, if there is no such bodykit.
 std::string LookOfHull(int bodykit, const std::string& side);
 
-// The player's own: as the last battle left her, or as she lies in the shipyard.
+// Returns the player's cruiser as she was at the end of the last battle, or the loadout's hull if there was no battle.
 data::FittedOutCruiser OwnCruiser(const data::ApplicationModel& application);
 
-// A hull and what stands on it, drawn from their templates.
+// Draws a hull and the buildings on it from their templates.
 class CruiserDrawing {
  public:
   void Show(const data::FittedOutCruiser& cruiser);
-  void Draw(Painter& painter, const Affine& place) const;  // where the hull's own places lie in the present frame
+  void Draw(Painter& painter, const Affine& place) const;  // place: maps the hull's coordinates into the painter's
   const Bounds& Hull() const { return _hull; }
 
  private:
@@ -32,13 +32,14 @@ class CruiserDrawing {
     Vector2 at;
     float size = 1;
   };
-  std::vector<Part> _parts;  // from behind: first what is seen of the hull
+  std::vector<Part> _parts;  // from back to front; the hull is the first
   Bounds _hull;
-  std::string _look;   // of the hull
-  std::string _fleet;  // the look of what stands on it
+  std::string _look;   // look of the hull
+  std::string _fleet;  // look of the buildings
 };
 
-// As long as its place is wide, and afloat on its lower edge. One that keeps within it is no higher either.
+// Draws a cruiser scaled to the width of its rectangle, with the water line at the lower edge. With keepsWithin, the
+// cruiser also fits the height of the rectangle.
 class CruiserPicture final : public ui::Graphic {
  public:
   CruiserPicture() { takesPointer = false; }
@@ -51,7 +52,7 @@ class CruiserPicture final : public ui::Graphic {
   CruiserDrawing _cruiser;
 };
 
-// The player's own cruiser at sea, once the fighting is over. Her bow is where its object is.
+// The player's cruiser in the closing scene, with her bow at the object's position.
 class CruiserAtRest final : public Component {
  public:
   void OnStart() override;
@@ -61,16 +62,16 @@ class CruiserAtRest final : public Component {
   CruiserDrawing _cruiser;
 };
 
-// The pieces into which a cruiser breaks, in a place whose lower edge is the water line. What burns on them, and how
-// they lie, says the template.
+// The pieces of a sunk cruiser. The object's origin is amidships on the water line; the template adds fires and
+// movement.
 class CruiserWreck final : public Component {
  public:
   void AddFields(Fields& fields) override;
-  void Show(const data::FittedOutCruiser& cruiser);  // before it is switched on
+  void Show(const data::FittedOutCruiser& cruiser);  // call this before activating the wreck
 
  private:
   std::vector<SpriteRenderer*> _pieces;  // from the stern to the bow
-  float _length = 1000;                  // of the whole ship
+  float _length = 1000;                  // of the whole ship, in units
 };
 
 }  // namespace warfleet::screens

@@ -17,7 +17,7 @@ namespace warfleet::screens {
 
 static const RegisterComponents<LumoActivityButton, LumoOpenUrl, LumoMoreGameButton> registered;
 
-static constexpr const char* wasOpened = "LumoOpenSignPanel";
+static constexpr const char* openedKey = "LumoOpenSignPanel";
 static data::DataProvider& Data() { return data::ApplicationModelProvider::ApplicationModel().GetDataProvider(); }
 static Event<>& InvitationOpened() {
   static Event<> opened;
@@ -31,7 +31,7 @@ std::string InviteFriends(data::DataProvider& data) {
   const auto words = [](const char* key) { return texts::Find("ScreensScene/UI/ShopScreen/" + std::string(key)); };
   std::string answer;
   publisher::OrbSDKManager::Instance().Interface().callSpecialFinc(publisher::CallSpecialFinc::TAPTAPSHARE);
-  if (publisher::GameSetting::Instance().IsNoAd()) {  // phones have a way of their own to send it
+  if (publisher::GameSetting::Instance().IsNoAd()) {  // on phones, the publisher's SDK shares the invitation
     Device::CopyText(words("Invitation"));
     answer += words("InvitationCopied") + " ";
   }
@@ -45,7 +45,7 @@ std::string InviteFriends(data::DataProvider& data) {
 void OpenInvitation() {
   ui::MessageBoxBig* const box = ui::MessageBoxBig::Current();
   if (!box) return;
-  Preferences::Current().Set(wasOpened, "001");
+  Preferences::Current().Set(openedKey, "001");
   InvitationOpened().Raise();
   const bool bringsPaint = !HasPaint(Data());
   const std::string share = texts::Find("ScreensScene/UI/ShopScreen/Share");
@@ -57,16 +57,16 @@ void OpenInvitation() {
           ? texts::Fill(texts::Find("ScreensScene/UI/HubScreen/Invite"),
                         {texts::Find("Common/" + paint.nameKey), texts::Find("Common/Cruisers/" + hull + "Name")})
           : texts::Find("ScreensScene/UI/HubScreen/InviteMore"),
-      // On the same page, until it is read: nothing else is pressed by whoever closes it.
+      // The answer appears in the same box: it stays until it is read, and closing the box can't press another button.
       [box, share] { box->ShowMessage(share, InviteFriends(Data())); }, share);
   if (bringsPaint) box->ShowPicture(Templates::Load("BattleScene/Hulls/" + hull), paint.look);
 }
 
 void OpenInvitationOnce() {
-  constexpr const char* wasShown = "LumoShowActivityPanel";  // taken away at each login
+  constexpr const char* shownKey = "LumoShowActivityPanel";  // the login removes this preference
   const data::GameModel& game = Data().GetGameModel();
-  if (Preferences::Current().Has(wasShown) || !game.HasAttemptedTutorial || game.FirstNonTutorialBattle()) return;
-  Preferences::Current().Set(wasShown, "");
+  if (Preferences::Current().Has(shownKey) || !game.HasAttemptedTutorial || game.FirstNonTutorialBattle()) return;
+  Preferences::Current().Set(shownKey, "");
   if (!HasPaint(Data())) OpenInvitation();
 }
 
@@ -76,7 +76,7 @@ void LumoActivityButton::AddFields(Fields& fields) {
 }
 
 void LumoActivityButton::OnCreated() {
-  redPoint->SetActive(Preferences::Current().Text(wasOpened, "000") != "001");
+  redPoint->SetActive(Preferences::Current().Text(openedKey, "000") != "001");
   Listen(InvitationOpened(), [this] { redPoint->SetActive(false); });
 }
 
@@ -108,7 +108,7 @@ void LumoMoreGameButton::OnClicked() {
   LumoOpenUrl::OnClicked();
   const std::string key = "LumoMoreGameGift" + game;
   const int given = Preferences::Current().Int(key);
-  if (given < mostRewards) Data().GetWallet().AddCoupons(reward, {{key, static_cast<double>(given + 1)}});
+  if (given < maxRewards) Data().GetWallet().AddCoupons(reward, {{key, static_cast<double>(given + 1)}});
 }
 
 }  // namespace warfleet::screens

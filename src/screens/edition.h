@@ -1,4 +1,4 @@
-// What the publisher's edition adds to the harbour: an invitation to friends, and other games of the house.
+// What the publisher's edition adds to the harbour: invitations for friends, and links to the publisher's other games.
 #pragma once
 
 #include <string>
@@ -11,16 +11,16 @@ class DataProvider;
 
 namespace warfleet::screens {
 
-// Friends are invited in the way of the channel; on the desktop the words for it are put on the clipboard. The first
-// time brings a coat of paint that nobody sells. Gives the answer for the player.
+// Invites friends through the publisher's SDK; on the desktop, copies an invitation to the clipboard. The first
+// invitation earns paint that the shop doesn't sell. Returns the message to show to the player.
 std::string InviteFriends(data::DataProvider& data);
 
-// Asks whether to do so. By itself this happens once after each login until that has brought its paint, and not before
-// the player has seen something of the game.
+// Ask whether the player wants to invite friends. OpenInvitationOnce asks once after each login until the player has
+// earned the paint, and never before the first real battle.
 void OpenInvitation();
 void OpenInvitationOnce();
 
-// Asks whether to invite friends. Its mark is gone once it was opened.
+// Button that opens the invitation. Its mark disappears once the player has seen the invitation.
 class LumoActivityButton final : public ui::CanvasGroupButton {
  public:
   void AddFields(Fields& fields) override;
@@ -33,7 +33,7 @@ class LumoActivityButton final : public ui::CanvasGroupButton {
   SceneObject* redPoint = nullptr;
 };
 
-// Leads to a page on the net. Without an address it is not there.
+// Button that opens a web page. The button is hidden if it has no URL.
 class LumoOpenUrl : public ui::CanvasGroupButton {
  public:
   void AddFields(Fields& fields) override;
@@ -44,10 +44,10 @@ class LumoOpenUrl : public ui::CanvasGroupButton {
   void OnClicked() override;
 };
 
-// To another game of the house, which brings coupons twice.
+// Button that opens the page of another game by the publisher. The first visits to each game earn coupons.
 class LumoMoreGameButton final : public LumoOpenUrl {
  public:
-  static constexpr int reward = 6, mostRewards = 2;
+  static constexpr int reward = 6, maxRewards = 2;
   void AddFields(Fields& fields) override;
   std::string game;
 

@@ -48,15 +48,15 @@ static void ShowBelowName(SceneObject& button, const char* line, const std::stri
   ui::Rect::Of(button.Child("Label")).SetOffset({0, 13});
 }
 
-// The captain who was the last one waits for good; what is left lies on the charts.
-void HomeScreenController::ShowWaysOn() {
+// Once the campaign is won, the menu offers the last battle again and the side quests instead of the next level.
+void HomeScreenController::ShowCampaignButtons() {
   const bool isWon = IsCampaignWon();
   for (SceneObject* const button : {continueButton, levelsButton}) button->SetActive(!isWon);
   for (SceneObject* const button : {lastBattleButton, sideQuestsButton}) button->SetActive(isWon);
   if (!isWon) return;
   const int next = data::NextLevelHelper(Services().application).FindNextLevel();
   ShowBelowName(*lastBattleButton, "Who",
-                texts::Fill(texts::Find("ScreensScene/UI/HubScreen/SameCaptain"), {TalkBefore(next).EnemyName}));
+                texts::Fill(texts::Find("ScreensScene/UI/HubScreen/SameCaptain"), {FindTrashTalk(next).EnemyName}));
   const int left = Services().data.LockedInfo().NumOfSideQuestsLeft();
   int stars = 0;
   for (const data::CompletedLevel& level : Services().data.GetGameModel().CompletedLevels())
@@ -76,10 +76,10 @@ void HomeScreenController::OnPresenting() {
                                                                     : defaultLayout;
   for (SceneObject* each : {firstTimeLayout, firstTimeNonTutorial, defaultLayout}) each->SetActive(each == layout);
   captain->Child("Portrait").Get<ui::Image>().SetSprite(PlayersCaptain());
-  captain->Child("Name").Get<ui::Text>().SetText(data::ShownName(game.PlayerName));
+  captain->Child("Name").Get<ui::Text>().SetText(data::DisplayName(game.PlayerName));
   captain->Child("Rank").Get<ui::Text>().SetText(
       ui::DestructionRanker::NameOf(ui::DestructionRanker::CalculateRank(game.LifetimeDestructionScore)));
-  ShowWaysOn();
+  ShowCampaignButtons();
   version->SetText(std::string("ver.") + Device::applicationVersion);
   lumoCheckBtn->SetActive(publisher::GameSetting::Instance().IsAndroid());
 }

@@ -1,4 +1,4 @@
-// Where the menus begin. A new player sees less.
+// The main menu. New players see fewer buttons.
 #pragma once
 
 #include "screens/screen_controller.h"
@@ -20,16 +20,16 @@ class HomeScreenController final : public ScreenController {
   void Quit();
 
  private:
-  void ShowWaysOn();
+  void ShowCampaignButtons();
 
-  SceneObject* firstTimeLayout = nullptr;       // before the tutorial
-  SceneObject* firstTimeNonTutorial = nullptr;  // before the first real battle
+  SceneObject* firstTimeLayout = nullptr;       // shown before the tutorial
+  SceneObject* firstTimeNonTutorial = nullptr;  // shown before the first real battle
   SceneObject* defaultLayout = nullptr;
   SceneObject* captain = nullptr;
-  SceneObject *continueButton = nullptr, *levelsButton = nullptr;        // until the campaign is won
-  SceneObject *lastBattleButton = nullptr, *sideQuestsButton = nullptr;  // from then on
+  SceneObject *continueButton = nullptr, *levelsButton = nullptr;        // shown until the campaign is won
+  SceneObject *lastBattleButton = nullptr, *sideQuestsButton = nullptr;  // shown after the campaign is won
   ui::Text* version = nullptr;
-  SceneObject* lumoCheckBtn = nullptr;  // for a newer version; only where the publisher brings it
+  SceneObject* lumoCheckBtn = nullptr;  // checks for an update; Android only
 };
 
 }  // namespace warfleet::screens

@@ -45,22 +45,24 @@ void BattlePanelScreenController::OnInitialise() {
   ShowMatches();
 }
 
-// Both the card and its press go by it.
+// Returns the state of the online service, corrected for direct connections and for players who have signed out. The
+// online card displays this state, and GotoPvPMode acts on it.
 data::MatchService BattlePanelScreenController::Matches() const {
   using enum data::MatchService;
   const data::MatchService matches = Services().application.Online().Matches().Value();
   const bool canMeetPlayers = ArenaSelectPanelScreenController::CanMeetPlayers(Services().data);
-  if ((matches == Offline || matches == Untrusted) && canMeetPlayers) return Available;  // without a service
-  if (matches == Available && !canMeetPlayers) return Offline;                           // signed out meanwhile
+  if ((matches == Offline || matches == Untrusted) && canMeetPlayers) return Available;  // through a direct connection
+  if (matches == Available && !canMeetPlayers) return Offline;  // signed out since the last check
   return matches;
 }
 
-// Who will be the opponent.
+// Shows on the online card who the opponent will be, or why matches aren't available.
 void BattlePanelScreenController::ShowMatches() {
   using enum data::MatchService;
   const data::MatchService matches = Matches();
   serverStatusPanel->SetActive(matches == Unavailable || matches == UpdateNeeded);
-  howFriendsMeet->SetActive(matches == Offline && !Device::Current().isHandheld);  // a phone has no command line
+  // Playing with friends without the service needs a command line, which phones lack.
+  howFriendsMeet->SetActive(matches == Offline && !Device::Current().isHandheld);
   onlineSubtitle->SetText(texts::Find(matches == Available        ? "Common/BattleOnline"
                                       : matches == UpdateNeeded   ? "ScreensScene/UpdateForMatches"
                                       : matches == Unavailable    ? "Common/CoinBattleDescription"
@@ -70,26 +72,26 @@ void BattlePanelScreenController::ShowMatches() {
                                                                   : "Common/BattleBots"));
 }
 
-// It may be back, also while the player stands here.
-Task<> BattlePanelScreenController::LookForService() {
-  constexpr float betweenLooksInS = 10;
+// Checks regularly whether the service is back while the harbour is open.
+Task<> BattlePanelScreenController::PollService() {
+  constexpr float checkIntervalInS = 10;
   while (true) {
     if (Matches() == data::MatchService::Offline) Services().application.Online().Begin();
-    co_await GetScene().RealSeconds(*this, betweenLooksInS);
+    co_await GetScene().RealSeconds(*this, checkIntervalInS);
   }
 }
 
 void BattlePanelScreenController::OnPresenting() {
   const int level = data::NextLevelHelper(Services().application).FindNextLevel();
-  const data::TrashTalkData& talk = TalkBefore(level);
+  const data::TrashTalkData& talk = FindTrashTalk(level);
   nextCaptain->SetSprite(talk.EnemySprite());
   continueTitle->SetText(
       texts::Find(IsCampaignWon() ? "ScreensScene/UI/HubScreen/LastBattle" : "ScreensScene/ContinueCampaign"));
   continueSubtitle->SetText(texts::Fill(
       texts::Find(IsCampaignWon() ? "ScreensScene/UI/HubScreen/SameCaptain" : "ScreensScene/UI/HubScreen/NextCaptain"),
       {talk.EnemyName}));
-  levelsSubtitle->SetText(IsCampaignWon() ? WhatIsLeft() : texts::Find("ScreensScene/UI/HubScreen/Levels"));
-  // Whoever goes on from battle to battle passes no chart on which somebody new waits.
+  levelsSubtitle->SetText(IsCampaignWon() ? RemainingGoalsText() : texts::Find("ScreensScene/UI/HubScreen/Levels"));
+  // Players who always press Continue never open the charts, so this mark points out new side quests.
   levelsMark->SetActive(IsSideQuestNew() ||
                         (IsCampaignWon() && !Services().data.LockedInfo().SideQuestsLeft().empty()));
 }
@@ -149,7 +151,7 @@ void BattleHubScreensController::GoToScreen(ScreenController& destination) {
   destination.OnPresenting();
 }
 
-// From another panel the way leads over the first one.
+// Returns to the first panel before leaving the harbour.
 void BattleHubScreensController::Cancel() {
   if (_currentScreen != battlePanel) return OpenBattleHub();
   God().GoToHomeScreen();
@@ -162,7 +164,7 @@ void BattleHubScreensController::Continue() {
 
 void BattleHubScreensController::GotoCoinBattle() {
   Leave([this] {
-    if (_currentScreen != battlePanel) return;  // the player has gone elsewhere
+    if (_currentScreen != battlePanel) return;  // the player has switched to another panel
     Services().application.Mode = GameMode::CoinBattle;
     data::GameModel& game = Services().data.GetGameModel();
     game.CoinBattle =
@@ -172,12 +174,12 @@ void BattleHubScreensController::GotoCoinBattle() {
   });
 }
 
-void BattleHubScreensController::TellOfLostCoinBattle() {
+void BattleHubScreensController::ShowCoinBattleDefeat() {
   ui::MessageBoxBig* const box = ui::MessageBoxBig::Current();
   if (!box) return;
   box->ShowMessage(
       texts::Find("ScreensScene/UI/PostBattleScreen/Title/Defeat"),
-      WordsOnDefeat() + "\n\n" + texts::Find("ScreensScene/UI/HubScreen/CoinBattleLost"),
+      DefeatExplanation() + "\n\n" + texts::Find("ScreensScene/UI/HubScreen/CoinBattleLost"),
       [this] {
         Services().application.Mode = GameMode::CoinBattle;
         God().GoToTrashScreen(Services().application.CoinBattleLevel);
@@ -194,16 +196,16 @@ void BattleHubScreensController::GotoPvPMode() {
   switch (battlePanel->Matches()) {
     case data::MatchService::Available: return GoToScreen(*arenaSelectPanel);
     case data::MatchService::SignedOut: OpenAccount(); return;
-    case data::MatchService::OpeningAccount: return;  // its card says so
+    case data::MatchService::OpeningAccount: return;  // the online card already shows this
     case data::MatchService::UpdateNeeded:
       ui::MessageBox::Tell(texts::Find("ScreensScene/UpdateForMatches"));
-      return publisher::OrbSDKManager::Instance().Interface().updateApk();  // where the channel brings newer versions
+      return publisher::OrbSDKManager::Instance().Interface().updateApk();  // does nothing on the desktop
     case data::MatchService::Untrusted: {
       const char* const file = std::getenv("WARFLEET_SERVICE_CERTIFICATE");
       if (!file || !*file) return ShowPage("ScreensScene/OfflineOnlySubtitle", "Common/MissingCertificate");
       std::string path = std::filesystem::absolute(file).string();
-      constexpr size_t enough = 40;  // for a line of the page; the next folder still fits into it
-      for (size_t i = enough; (i = path.find('/', i)) != std::string::npos; i += enough) path.insert(++i, "\n");
+      constexpr size_t lineLength = 40;  // characters per line; leaves room for the rest of the folder's name
+      for (size_t i = lineLength; (i = path.find('/', i)) != std::string::npos; i += lineLength) path.insert(++i, "\n");
       return ShowPage("ScreensScene/OfflineOnlySubtitle", "Common/WrongCertificate", path);
     }
     case data::MatchService::Offline:

@@ -1,4 +1,4 @@
-// The harbour: every way into battle, and on its other panels who the player is and who is better.
+// The harbour screen: the types of battle, the choice of an arena, the leaderboard, and the player's profile.
 #pragma once
 
 #include <vector>
@@ -18,11 +18,11 @@ enum class MatchService;
 
 namespace warfleet::screens {
 
-// One of its panels: what leads into battle, and who waits there.
+// The panel from which the player starts battles. Shows the next opponent.
 class BattlePanelScreenController final : public ScreenController {
  public:
   void AddFields(Fields& fields) override;
-  void OnSwitchedOn() override { LookForService(); }
+  void OnSwitchedOn() override { PollService(); }
   void OnPresenting() override;
   data::MatchService Matches() const;
 
@@ -31,12 +31,12 @@ class BattlePanelScreenController final : public ScreenController {
 
  private:
   void ShowMatches();
-  Task<> LookForService();
+  Task<> PollService();
   ui::Image* nextCaptain = nullptr;
   ui::Text *continueTitle = nullptr, *continueSubtitle = nullptr, *levelsSubtitle = nullptr, *onlineSubtitle = nullptr;
-  SceneObject* levelsMark = nullptr;         // something is left there
-  SceneObject* serverStatusPanel = nullptr;  // nobody can be met there now
-  SceneObject* howFriendsMeet = nullptr;     // but without a service they can
+  SceneObject* levelsMark = nullptr;         // visible if side quests are new, or left after the campaign
+  SceneObject* serverStatusPanel = nullptr;  // lock on the online card, if matches are closed or need an update
+  SceneObject* howFriendsMeet = nullptr;     // button that explains how to play with friends without the service
 };
 
 class BattleHubScreensController final : public ScreenController {
@@ -51,20 +51,20 @@ class BattleHubScreensController final : public ScreenController {
   void OpenProfile() { GoToScreen(*profilePanel); }
 
   void Continue();
-  void GotoCoinBattle();        // against the computer, in a harbour that was won before, for coins
-  void TellOfLostCoinBattle();  // and why, with another try
-  void GotoPvPMode();           // against another player, or against the computer while nobody can be found
+  void GotoCoinBattle();        // starts a battle for coins against the computer, on a completed level
+  void ShowCoinBattleDefeat();  // explains the defeat and offers a retry
+  void GotoPvPMode();           // opens the choice of an arena, or starts a coin battle if there are no matches
   void ShowNews();
-  void ShowHowFriendsMeet();  // without a service
+  void ShowHowFriendsMeet();  // explains how to play with friends without the service
 
  protected:
   void OnInitialise() override;
 
  private:
-  // Panels are screens within this one, each with its tab.
+  // Switches to another panel. Panels are screens within this screen.
   void GoToScreen(ScreenController& destination);
 
-  Task<> OpenAccount();  // and on to the arenas
+  Task<> OpenAccount();  // opens an online account, and then the panel with the arenas
 
   BattlePanelScreenController* battlePanel = nullptr;
   ScreenController *arenaSelectPanel = nullptr, *leaderboardPanel = nullptr, *profilePanel = nullptr;

@@ -22,7 +22,7 @@ void LeaderboradPanel::AddFields(Fields& fields) {
   fields.Add("Captain", Captain).Child("Captain/Image");
 }
 
-// "Ann#CaptainExo007#1234": what names no captain has that of a beginner.
+// Returns the captain in an account name such as "Ann#CaptainExo007#1234", or the default captain if there is none.
 static std::string CaptainOf(const std::string& accountName) {
   std::string captain = "CaptainExo000";
   const size_t mark = accountName.find('#');
@@ -37,8 +37,8 @@ static std::string CaptainOf(const std::string& accountName) {
 }
 
 void LeaderboradPanel::Show(const ILeaderboards::Score& score) {
-  PlayerName->SetText(data::ShownName(texts::WithoutMarks(score.PlayerName.substr(0, score.PlayerName.find('#')))));
-  EOL->SetText(texts::Grouped(static_cast<int64_t>(std::floor(score.Value))));
+  PlayerName->SetText(data::DisplayName(texts::Sanitised(score.PlayerName.substr(0, score.PlayerName.find('#')))));
+  EOL->SetText(texts::GroupDigits(static_cast<int64_t>(std::floor(score.Value))));
   PlaceNumber->SetText(std::to_string(score.Rank + 1));
   Captain->SetSprite(ui::PortraitOf(CaptainOf(score.PlayerName)));
 }
@@ -80,11 +80,11 @@ Task<> LeaderboardPanelScreenController::Refresh() {
   _isAsking = false;
 }
 
-// The list comes back with the connection, also while the player stands here.
-Task<> LeaderboardPanelScreenController::LookForOffice() {
-  constexpr float betweenLooksInS = 10;
+// While the panel is open without data, keeps trying to load the leaderboard.
+Task<> LeaderboardPanelScreenController::RefreshWhenOnline() {
+  constexpr float checkIntervalInS = 10;
   while (true) {
-    co_await GetScene().RealSeconds(*this, betweenLooksInS);
+    co_await GetScene().RealSeconds(*this, checkIntervalInS);
     if (!noData->IsActive()) continue;
     if (!warfleet::Services::Current().authentication->IsSignedIn()) Services().application.Online().Begin();
     Refresh();
@@ -92,10 +92,10 @@ Task<> LeaderboardPanelScreenController::LookForOffice() {
 }
 
 void LeaderboardPanelScreenController::Show(const std::vector<ILeaderboards::Score>& scores) {
-  constexpr size_t most = 20;
+  constexpr size_t maxRows = 20;
   TopPlayer->GameObject().SetActive(false);
   for (SceneObject* const row : std::vector(leaderboardPanelParent->Children())) row->Remove();
-  for (size_t i = 0; i < std::min(scores.size(), most); ++i) {
+  for (size_t i = 0; i < std::min(scores.size(), maxRows); ++i) {
     const bool isFirst = scores[i].Rank == 0;
     LeaderboradPanel& row =
         isFirst ? *TopPlayer

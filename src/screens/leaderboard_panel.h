@@ -1,4 +1,4 @@
-// The best players of the matches, as the online service knows them.
+// The leaderboard: the best players of online matches.
 #pragma once
 
 #include "core/services.h"
@@ -12,7 +12,7 @@ class Text;
 
 namespace warfleet::screens {
 
-// One player. His account's name is his own, "#", and that of his captain.
+// A player's row. Account names look like "player#captain".
 class LeaderboradPanel final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -26,12 +26,12 @@ class LeaderboradPanel final : public Component {
 class LeaderboardPanelScreenController final : public ScreenController {
  public:
   void AddFields(Fields& fields) override;
-  void OnSwitchedOn() override { LookForOffice(); }
+  void OnSwitchedOn() override { RefreshWhenOnline(); }
   void OnPresenting() override { Refresh(); }
 
  private:
-  Task<> LookForOffice();
-  // Without an answer the rows of before stay.
+  Task<> RefreshWhenOnline();
+  // Keeps the old rows if the service doesn't answer.
   Task<> Refresh();
   void Show(const std::vector<ILeaderboards::Score>& scores);
 

@@ -25,7 +25,7 @@ namespace warfleet::screens {
 
 static const RegisterComponents<LevelsScreenController> registered;
 
-constexpr int LastLevelOnCharts = data::StaticData::NUM_OF_LEVELS;  // those above are secret
+constexpr int LastLevelOnCharts = data::StaticData::NUM_OF_LEVELS;  // higher levels are secret
 
 void LevelsScreenController::AddFields(Fields& fields) {
   fields.Add("sets", sets).Child("Sets");
@@ -41,7 +41,7 @@ void LevelsScreenController::AddFields(Fields& fields) {
   fields.Operation("Cancel", [this] { Cancel(); });
 }
 
-// Drawn anew whenever they are opened: much may have been won since.
+// Rebuilds the charts each time they open, because the player may have won something since the last time.
 void LevelsScreenController::DrawCharts() {
   for (const Set& set : _sets) {
     set.object->Remove();
@@ -66,7 +66,7 @@ static SceneObject& AddChart(SceneObject& parent, const Picture& chart) {
   const Picture& sea = *pictures::Find(chart.name + ".sea");
   const Vector2 size = chart.box.Size();
   add(sea, {2 * size.x, sea.box.Size().y});
-  // Its meridians go on where a window of another shape shows more.
+  // Windows with another aspect ratio show more than the chart, so its meridians continue beyond the chart's edges.
   constexpr float first = 120, step = 240;
   const auto line = [&](float x, float top, float height) {
     SceneObject& meridian = object.AddChild("Meridian");
@@ -76,25 +76,25 @@ static SceneObject& AddChart(SceneObject& parent, const Picture& chart) {
     rect.SetSize({2, height});
     meridian.Add<ui::Image>().SetColour(ui::Cream.WithAlpha(0.13f));
   };
-  const float beyond = (sea.box.Size().y - size.y) / 2;
+  const float overhang = (sea.box.Size().y - size.y) / 2;
   for (float x = first - 4 * step; x < size.x + 4 * step; x += step) {
     const bool isOnChart = x > 0 && x < size.x;
-    line(x, -beyond, isOnChart ? beyond : sea.box.Size().y);
-    if (isOnChart) line(x, size.y, beyond);
+    line(x, -overhang, isOnChart ? overhang : sea.box.Size().y);
+    if (isOnChart) line(x, size.y, overhang);
   }
   add(chart, size);
   return object;
 }
 
-// The way there, for whoever may go it: dots in a bow from harbour to harbour, not on land.
+// Draws the route to an unlocked harbour: dots along a curve, except on land.
 void LevelsScreenController::AddTrail(const Set& set, Vector2 from, Vector2 to, bool bendsUp) {
   constexpr float gap = 24, shore = 165, bend = 0.16f;
   const Vector2 way = to - from;
-  const Vector2 over = (from + to) / 2 + Vector2{-way.y, way.x} * (bendsUp ? bend : -bend);
+  const Vector2 control = (from + to) / 2 + Vector2{-way.y, way.x} * (bendsUp ? bend : -bend);
   const int dots = static_cast<int>(way.Length() * 1.05f / gap);
   for (int i = 0; i <= dots; ++i) {
     const float share = static_cast<float>(i) / static_cast<float>(dots);
-    const Vector2 at = Lerp(Lerp(from, over, share), Lerp(over, to, share), share);
+    const Vector2 at = Lerp(Lerp(from, control, share), Lerp(control, to, share), share);
     const auto isAshore = [&](Vector2 harbour) {
       return harbour.x > 0 && harbour.x < set.width && Distance(at, harbour) < shore;
     };
@@ -126,7 +126,7 @@ void LevelsScreenController::AddSet(const SeaChart& chart) {
   _sets.push_back(set);
 }
 
-// Side quests that lie near no harbour, for whoever has been everywhere else.
+// Adds the last chart, which has side quests but no harbours. It opens after the last level.
 void LevelsScreenController::AddSecretSet() {
   const Picture& chart = *pictures::Find("ui-SecretChart");
   Set set{&AddChart(*sets, chart), LastLevelOnCharts + 1, static_cast<int>(Services().data.Levels().size()),
@@ -140,7 +140,7 @@ void LevelsScreenController::AddSecretSet() {
   _sets.push_back(set);
 }
 
-// The middle of its picture lies on a point of the chart.
+// Adds a button centred at this position on the chart.
 SceneObject& LevelsScreenController::AddPlace(const Set& set, Vector2 at, const Template<ui::CanvasGroupButton>& look) {
   SceneObject& place = Templates::Clone(*look.root, *set.object);
   auto& rect = place.Get<ui::Rect>();
@@ -154,11 +154,11 @@ static void SetText(SceneObject& object, std::string_view child, const std::stri
   if (SceneObject* const label = object.FindChild(child)) label->Get<ui::Text>().SetText(text);
 }
 
-static std::string After(int levelNum) {
+static std::string TextAfterHarbour(int levelNum) {
   return texts::Fill(texts::Find("ScreensScene/UI/LevelsScreen/AfterHarbour"), {std::to_string(levelNum)});
 }
 
-// Without fading: how a locked place is reached must be read.
+// Disables locked places without fading them, because their text says how to unlock them.
 static void SetOpen(ui::CanvasGroupButton& button, bool isOpen) {
   button.SetEnabled(isOpen);
   button.GameObject().Get<ui::CanvasGroup>().alpha = 1;
@@ -173,14 +173,14 @@ static void ShowCaptain(SceneObject& place, const data::TrashTalkData& talk, boo
 void LevelsScreenController::AddLevel(const Set& set, int levelNum, Vector2 at) {
   SceneObject& place = AddPlace(set, at, levelButton);
   place.name = "Level" + std::to_string(levelNum);
-  const data::TrashTalkData& talk = TalkBefore(levelNum);
+  const data::TrashTalkData& talk = FindTrashTalk(levelNum);
   const bool isUnlocked = levelNum <= _numOfLevelsUnlocked;
   SetText(place, "Number", std::to_string(levelNum));
   SetText(place, "Name", talk.EnemyName);
   ShowCaptain(place, talk, isUnlocked);
   for (const char* const part : {"Plate", "Name", "Badge", "Number"}) place.FindChild(part)->SetActive(isUnlocked);
   place.FindChild("Locked")->SetActive(!isUnlocked);
-  if (!isUnlocked) SetText(*place.FindChild("Locked"), "Text", After(levelNum - 1));
+  if (!isUnlocked) SetText(*place.FindChild("Locked"), "Text", TextAfterHarbour(levelNum - 1));
   const std::vector<data::CompletedLevel>& completed = Services().data.GetGameModel().CompletedLevels();
   const auto won = std::find_if(completed.begin(), completed.end(),
                                 [levelNum](const data::CompletedLevel& level) { return level.LevelNum == levelNum; });
@@ -201,7 +201,7 @@ void LevelsScreenController::AddLevel(const Set& set, int levelNum, Vector2 at) 
 
 namespace {
 
-// What the first thing that is won is called.
+// Visits an item of loot to get its name.
 class NameOfItem final : public data::IItemDetails {
  public:
   explicit NameOfItem(battle::PrefabFactory& prefabs) : _prefabs(prefabs) {}
@@ -228,11 +228,11 @@ std::string LevelsScreenController::NameOfPrize(int sideQuestID) const {
   return first.name;
 }
 
-// What must be won before it.
-std::string LevelsScreenController::WayTo(const data::SideQuestData& quest) const {
-  if (quest.UnlockRequirementLevel > _numOfLevelsUnlocked) return After(quest.UnlockRequirementLevel - 1);
+// Describes what the player must win to unlock the side quest.
+std::string LevelsScreenController::UnlockConditionOf(const data::SideQuestData& quest) const {
+  if (quest.UnlockRequirementLevel > _numOfLevelsUnlocked) return TextAfterHarbour(quest.UnlockRequirementLevel - 1);
   const int before = Services().data.GetSideQuest(quest.RequiredSideQuestID).SideLevelNum;
-  return texts::Fill(texts::Find("ScreensScene/UI/LevelsScreen/AfterCaptain"), {TalkBefore(before, true).EnemyName});
+  return texts::Fill(texts::Find("ScreensScene/UI/LevelsScreen/AfterCaptain"), {FindTrashTalk(before, true).EnemyName});
 }
 
 void LevelsScreenController::AddSideQuest(const Set& set, int sideQuestID, Vector2 at) {
@@ -242,12 +242,13 @@ void LevelsScreenController::AddSideQuest(const Set& set, int sideQuestID, Vecto
   const bool isWon = game.IsSideQuestCompleted(sideQuestID);
   SceneObject& place = AddPlace(set, at, sideQuestButton);
   place.name = "SideQuest" + std::to_string(sideQuestID);
-  const data::TrashTalkData& talk = TalkBefore(quest.SideLevelNum, true);
+  const data::TrashTalkData& talk = FindTrashTalk(quest.SideLevelNum, true);
   ShowCaptain(place, talk, isOpen);
-  SetText(place, "Name", talk.EnemyName);  // of one who is not there yet as well: others wait for him
+  // Shows the name even if the place is locked, because the conditions of other side quests mention this captain.
+  SetText(place, "Name", talk.EnemyName);
   const std::string prize = isOpen && !isWon ? NameOfPrize(sideQuestID) : "";
   SetText(place, "Prize",
-          !isOpen         ? WayTo(quest)
+          !isOpen         ? UnlockConditionOf(quest)
           : prize.empty() ? texts::Find("ScreensScene/UI/LevelsScreen/SideQuest")
                           : texts::Fill(texts::Find("ScreensScene/UI/LevelsScreen/SideQuestFor"), {prize}));
   place.FindChild("Checked")->SetActive(isOpen && isWon);
@@ -271,7 +272,7 @@ void LevelsScreenController::AddIndicator(Set& set, int index) {
   set.indicator->GameObject().FindChild("New")->SetActive(isSomethingLeft);
 }
 
-// With the battle that comes next.
+// Opens the chart with the next battle. Once the campaign is won, that is a side quest.
 void LevelsScreenController::OnPresenting() {
   DrawCharts();
   SetSideQuestsSeen();
@@ -279,12 +280,12 @@ void LevelsScreenController::OnPresenting() {
   if (IsCampaignWon() && !left.empty()) return ShowSideQuest(left.front());
   const int next = data::NextLevelHelper(Services().application).FindNextLevel();
   ShowSet(SetOf(next));
-  BeginKeysAt("Level" + std::to_string(next));
+  SetKeyboardFocus("Level" + std::to_string(next));
 }
 
 void LevelsScreenController::ShowSideQuest(int sideQuestID) {
   ShowSet(SetOf(Services().data.LockedInfo().LevelOfSideQuest(sideQuestID)));
-  BeginKeysAt("SideQuest" + std::to_string(sideQuestID));
+  SetKeyboardFocus("SideQuest" + std::to_string(sideQuestID));
 }
 
 int LevelsScreenController::SetOf(int levelNum) const {
@@ -294,9 +295,9 @@ int LevelsScreenController::SetOf(int levelNum) const {
   return found == _sets.end() ? 0 : static_cast<int>(found - _sets.begin());
 }
 
-void LevelsScreenController::BeginKeysAt(const std::string& place) const {
+void LevelsScreenController::SetKeyboardFocus(const std::string& place) const {
   if (_sets.empty()) return;
-  if (SceneObject* const found = _sets[_visibleSetIndex].object->FindChild(place)) ui::keys::BeginAt(*found);
+  if (SceneObject* const found = _sets[_visibleSetIndex].object->FindChild(place)) ui::keys::SetFocusStart(*found);
 }
 
 bool LevelsScreenController::CanShowNext() const {
@@ -314,7 +315,7 @@ void LevelsScreenController::ShowSet(int setIndex) {
   previousSetButton->SetActive(_visibleSetIndex > 0);
   secretLevelsHint->SetActive(IsCampaignWon() || (_numOfLevelsUnlocked == LastLevelOnCharts &&
                                                   _sets[_visibleSetIndex].lastLevel == LastLevelOnCharts));
-  if (IsCampaignWon()) SetText(*secretLevelsHint, "Text", WhatIsLeft());
+  if (IsCampaignWon()) SetText(*secretLevelsHint, "Text", RemainingGoalsText());
 }
 
 }  // namespace warfleet::screens

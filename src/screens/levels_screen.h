@@ -1,5 +1,5 @@
-// The campaign on its sea charts: one chart a chapter, a harbour a level, and small islands with battles on the side.
-// What lies where stands in the charts' drawings.
+// The campaign on sea charts: one chart per chapter, with a harbour for each level and a small island for each side
+// quest. Their positions come from the drawings of the charts.
 #pragma once
 
 #include "engine/objects/template.h"
@@ -23,7 +23,7 @@ class LevelsScreenController final : public ScreenController {
   void Cancel() override { God().GoBack(); }
 
   void ShowSet(int setIndex);
-  void ShowSideQuest(int sideQuestID);  // the chart on which it lies
+  void ShowSideQuest(int sideQuestID);  // opens the chart that shows the side quest
   int VisibleSetIndex() const { return _visibleSetIndex; }
 
  private:
@@ -41,11 +41,11 @@ class LevelsScreenController final : public ScreenController {
   void AddLevel(const Set& set, int levelNum, Vector2 at);
   void AddSideQuest(const Set& set, int sideQuestID, Vector2 at);
   void AddIndicator(Set& set, int index);
-  std::string NameOfPrize(int sideQuestID) const;  // empty: it brings nothing
-  std::string WayTo(const data::SideQuestData& quest) const;
+  std::string NameOfPrize(int sideQuestID) const;  // empty if there is no prize
+  std::string UnlockConditionOf(const data::SideQuestData& quest) const;
   bool CanShowNext() const;
   int SetOf(int levelNum) const;
-  void BeginKeysAt(const std::string& place) const;  // on the chart that is shown
+  void SetKeyboardFocus(const std::string& place) const;  // keyboard navigation starts at this place on the shown chart
 
   SceneObject* sets = nullptr;
   SceneObject* indicators = nullptr;

@@ -100,7 +100,7 @@ void InfiniteLoadoutScreenController::OnInitialise() {
   });
 }
 
-// As it was left, with what was won or bought since.
+// Reopens the last tab and item, including everything that was won or bought since then.
 void InfiniteLoadoutScreenController::OnPresenting() {
   ShowCategories();
   std::optional<Key> shown;
@@ -108,8 +108,7 @@ void InfiniteLoadoutScreenController::OnPresenting() {
   ShowItems(static_cast<ItemType>(categories->Selected()), shown);
 }
 
-// Empty ones cannot be opened, nor what is nothing like the thing that is being compared. Those with something new are
-// marked.
+// Disables tabs that are empty or whose items can't be compared with the pinned item, and marks tabs with new items.
 void InfiniteLoadoutScreenController::ShowCategories() {
   for (int i = 0; i < static_cast<int>(ItemType::Heckle); ++i) {
     const std::vector<Key> owned = Owned(static_cast<ItemType>(i));
@@ -130,7 +129,7 @@ data::Loadout& InfiniteLoadoutScreenController::Loadout() const {
   return *Services().data.GetGameModel().PlayerLoadout;
 }
 
-// ---------------------------------------------------------------- what there is
+// ---------------------------------------------------------------- owned items
 
 std::vector<InfiniteLoadoutScreenController::Key> InfiniteLoadoutScreenController::Owned(ItemType type) const {
   const data::GameModel& game = Services().data.GetGameModel();
@@ -230,47 +229,48 @@ void InfiniteLoadoutScreenController::ShowItems(ItemType type, const std::option
 }
 
 void InfiniteLoadoutScreenController::Arrange() {
-  constexpr float gap = 14, leastHeight = 230;  // of the slip
-  constexpr float frame = 22, bar = 30;         // of the ground, and of lists
+  constexpr float gap = 14, minSlipHeight = 230;  // gap: between list and slip
+  constexpr float groundBorder = 22, scrollBarSize = 30;
   for (SceneObject* const old : _plans) old->Remove();
   _plans.clear();
   const bool areHulls = !_items.empty() && std::holds_alternative<HullKey>(_items.front().key);
-  const bool isWide = areHulls && !_compared;  // a comparison needs the room at the side
+  const bool isWide = areHulls && !_compared;  // a comparison needs the room beside the list
   ui::Rect& listed = ui::Rect::Of(*list->Parent());
   ui::Rect& place = ui::Rect::Of(*slip);
   listed.top = _top;
   listed.bottom = _bottom;
   listed.right = place.right = isWide ? listed.left : _right;
-  ground->right = listed.right - frame;
+  ground->right = listed.right - groundBorder;
   ground->Changed();
   listed.Changed();
   if (ui::Canvas* const canvas = listed.GetCanvas()) canvas->Layout();
-  const ui::Rect& whole = ui::Rect::Of(GameObject());
-  _arrangedFor = whole.Size();
+  const ui::Rect& screen = ui::Rect::Of(GameObject());
+  _arrangedFor = screen.Size();
   list->Parent()->Get<ui::ScrollView>().SetSideways(areHulls);
   ui::Rect& content = ui::Rect::Of(*list);
-  content.right = areHulls ? ui::None : bar;
-  list->Get<ui::Grid>().columns = 0;  // as many as there is room for
+  content.right = areHulls ? ui::None : scrollBarSize;
+  list->Get<ui::Grid>().columns = 0;  // 0: as many as fit
   slip->SetActive(false);
   if (!_items.empty()) {
     const ui::Rect& cell = ui::Rect::Of(_items.front().card->GameObject());
     const float between = list->Get<ui::Grid>().gap, step = cell.height + between;
-    const size_t across = static_cast<size_t>(std::max(1.0f, (listed.Size().x + between) / (cell.width + between)));
-    const float room = whole.Size().y - _top - _bottom - gap;
+    const size_t cardsPerRow =
+        static_cast<size_t>(std::max(1.0f, (listed.Size().x + between) / (cell.width + between)));
+    const float room = screen.Size().y - _top - _bottom - gap;
     if (areHulls) {
-      constexpr size_t leastPlans = 2;  // what can be won next is always there
-      AddPlans(std::max(across, _items.size() + leastPlans));
+      constexpr size_t minPlans = 2;  // always shows a few cruisers that can still be won
+      AddPlans(std::max(cardsPerRow, _items.size() + minPlans));
       list->Get<ui::Grid>().columns = static_cast<int>(_items.size() + _plans.size());
       place.top = _top;
-      place.height = room - cell.height - bar;
+      place.height = room - cell.height - scrollBarSize;
       listed.top = _top + place.height + gap;
     } else {
-      const float height = static_cast<float>((_items.size() + across - 1) / across) * step - between;
+      const float height = static_cast<float>((_items.size() + cardsPerRow - 1) / cardsPerRow) * step - between;
       place.top = _top + height + gap;
       place.height = room - height;
-      if (place.height >= leastHeight) listed.bottom = _bottom + place.height + gap;
+      if (place.height >= minSlipHeight) listed.bottom = _bottom + place.height + gap;
     }
-    slip->SetActive(place.height >= leastHeight);
+    slip->SetActive(place.height >= minSlipHeight);
     place.Changed();
   }
   content.Changed();
@@ -278,33 +278,33 @@ void InfiniteLoadoutScreenController::Arrange() {
   ArrangeSlip(isWide);
 }
 
-// The ship lies beside her details, and the crane over her is seen whole.
+// Places the ship beside her details, and scales the yard so that the crane above her is fully visible.
 void InfiniteLoadoutScreenController::ArrangeSlip(bool isWide) {
-  constexpr float air = 16;
+  constexpr float padding = 16;
   const ui::Rect &place = ui::Rect::Of(*slip), &facts = ui::Rect::Of(hullDetails->GameObject());
   const float widthOfFacts = facts.width * hullDetails->GameObject().scale.x;
   quay->right = isWide ? facts.right - place.right + widthOfFacts : 0;
-  berth->right = quay->right + 1.5f * air;
+  berth->right = quay->right + 1.5f * padding;
   yard->GameObject().scale =
       Vector2{1, 1} * std::min(1.0f, std::max(0.1f, (place.height - yard->bottom) / yard->height));
   quay->Changed();
   berth->Changed();
-  // What can be done with her is below the details, and her colours are above the slip.
+  // On a wide slip, the select button is below the details, and the colours are above the slip.
   ui::Rect &choice = ui::Rect::Of(*selectButton), &colours = ui::Rect::Of(*browser);
   const ui::Rect& usual = ui::Rect::Of(*deselectButton);
   choice.right = isWide ? facts.right : usual.right;
   choice.width = isWide ? widthOfFacts : usual.width;
-  choice.bottom = isWide ? ui::Rect::Of(GameObject()).Size().y - place.top - place.height + air : usual.bottom;
+  choice.bottom = isWide ? ui::Rect::Of(GameObject()).Size().y - place.top - place.height + padding : usual.bottom;
   colours.top = ui::Rect::Of(isWide ? categories->GameObject() : comparedDetails->GameObject()).top;
   choice.Changed();
   colours.Changed();
 }
 
-void InfiniteLoadoutScreenController::AddPlans(size_t most) {
+void InfiniteLoadoutScreenController::AddPlans(size_t maxCards) {
   const std::vector<Key> owned = Owned(ItemType::Hull);
   for (const HullKey& hull : Services().data.GetStaticData().HullKeys()) {
-    if (_items.size() + _plans.size() >= most) break;
-    const std::string prize = PlaceOfPrize(hull);
+    if (_items.size() + _plans.size() >= maxCards) break;
+    const std::string prize = WhereToWin(hull);
     if (Contains(owned, Key(hull)) || prize.empty()) continue;
     SceneObject& made = Templates::Clone(*plan.root, *list);
     made.Child("Window/Picture").Get<ui::ObjectView>().shows = PictureOf(hull);
@@ -314,10 +314,10 @@ void InfiniteLoadoutScreenController::AddPlans(size_t most) {
   }
 }
 
-// A window can change its shape, and whoever lets go of the mark may have drawn it to a category that stays closed.
+// Adapts to a resized window, and moves the slider back if the player let go of it at a disabled category.
 void InfiniteLoadoutScreenController::ShowFrame(float) {
   if (ui::Rect::Of(GameObject()).Size() != _arrangedFor) Arrange();
-  if (!changeCategorySlider->IsInHand()) changeCategorySlider->SetValue(static_cast<float>(categories->Selected()));
+  if (!changeCategorySlider->IsInUse()) changeCategorySlider->SetValue(static_cast<float>(categories->Selected()));
 }
 
 void InfiniteLoadoutScreenController::UpdateCard(const Item& item) {
@@ -356,7 +356,7 @@ void InfiniteLoadoutScreenController::MakeOld(const Key& key) {
              key);
 }
 
-// ---------------------------------------------------------------- what is taken along
+// ---------------------------------------------------------------- the loadout
 
 bool InfiniteLoadoutScreenController::IsChosen(const Key& key) const {
   const data::Loadout& loadout = Loadout();
@@ -383,9 +383,9 @@ int InfiniteLoadoutScreenController::NumOfChosen(const Key& key) const {
 bool InfiniteLoadoutScreenController::CanToggle(const Key& key) const {
   const bool isChosen = IsChosen(key);
   if (std::holds_alternative<HullKey>(key)) return !isChosen;
-  const int least = std::holds_alternative<BuildingKey>(key) ? 0 : 1;
-  const int most = std::holds_alternative<Heckle>(key) ? HeckleLimit : BuildableLimit;
-  return isChosen ? NumOfChosen(key) > least : NumOfChosen(key) < most;
+  const int minChosen = std::holds_alternative<BuildingKey>(key) ? 0 : 1;
+  const int maxChosen = std::holds_alternative<Heckle>(key) ? HeckleLimit : BuildableLimit;
+  return isChosen ? NumOfChosen(key) > minChosen : NumOfChosen(key) < maxChosen;
 }
 
 void InfiniteLoadoutScreenController::ToggleSelected() {
@@ -422,7 +422,7 @@ void InfiniteLoadoutScreenController::ToggleSelected() {
 
 // ---------------------------------------------------------------- variants and colours
 
-// Those that the player owns, behind the plain thing.
+// Returns -1 for the plain item, followed by the variants or colours that the player owns.
 std::vector<int> InfiniteLoadoutScreenController::FindOptions(const Key& key) const {
   const data::GameModel& game = Services().data.GetGameModel();
   std::vector<int> options{-1};
@@ -464,18 +464,19 @@ int InfiniteLoadoutScreenController::ChosenOption(const Key& key) const {
 void InfiniteLoadoutScreenController::Browse(int steps) {
   if (_selected >= _items.size()) return;
   const Item& item = _items[_selected];
-  const int wished = static_cast<int>(_option) + steps;
-  if (wished < 0 || wished >= static_cast<int>(_options.size())) return;
-  _option = static_cast<size_t>(wished);
+  const int newIndex = static_cast<int>(_option) + steps;
+  if (newIndex < 0 || newIndex >= static_cast<int>(_options.size())) return;
+  _option = static_cast<size_t>(newIndex);
   const int option = _options[_option];
   data::Loadout& loadout = Loadout();
   if (!std::holds_alternative<HullKey>(item.key)) {
     if (!loadout.SelectedVariants) loadout.SelectedVariants.emplace();
-    // A game saved by an earlier version may have two: one of them belonged to another building then.
+    // Games saved by an earlier version may have two variants selected for this item, because one of them used to
+    // belong to another building.
     for (int chosen; (chosen = ChosenOption(item.key)) >= 0;) loadout.RemoveCurrentSelectedVariant(chosen);
     if (option >= 0) loadout.AddSelectedVariant(option);
     Services().data.SaveGame();
-  } else if (IsChosen(item.key)) {  // other hulls are only looked at
+  } else if (IsChosen(item.key)) {  // for other hulls this is only a preview
     loadout.SelectedBodykit = option;
     Services().data.SaveGame();
   }
@@ -533,7 +534,7 @@ void InfiniteLoadoutScreenController::Compare() {
   Arrange();
 }
 
-// It takes the place of what can be chosen.
+// The pinned item's details take the place of the browser for variants and colours.
 void InfiniteLoadoutScreenController::ShowComparison() {
   compareButton->SetIsSelected(_compared.has_value());
   if (!_compared) return comparedDetails->Hide();
@@ -549,7 +550,7 @@ void InfiniteLoadoutScreenController::ShowItemDetails() {
   const battle::Variant* const variant = isHull ? nullptr : battle::FindVariant(option);
   const battle::Bodykit* const bodykit = isHull ? battle::FindBodykit(option) : nullptr;
   heckleDetails->SetActive(false);
-  heckleDetails->SetActive(isHeckle);  // a captain says each anew
+  heckleDetails->SetActive(isHeckle);  // off and on again, to replay the speech bubble's appearance
   if (isHeckle) {
     heckleText->SetText(NameOfItem(key));
     heckleDetails->Child("Window/Image").Get<ui::Image>().SetSprite(PlayersCaptain());
@@ -558,9 +559,9 @@ void InfiniteLoadoutScreenController::ShowItemDetails() {
   (isAlone ? details : hullDetails)->Hide();
   ShowIn(isAlone ? *hullDetails : *details, key, option);
   details->ShowFigures(_compared.has_value());
-  const HullKey& afloat = isHull ? std::get<HullKey>(key) : Loadout().Hull;
+  const HullKey& shownHull = isHull ? std::get<HullKey>(key) : Loadout().Hull;
   cruiser->Show(
-      {.Hull = afloat.PrefabName(), .Look = LookOfHull(isHull ? option : Loadout().SelectedBodykit, "player")});
+      {.Hull = shownHull.PrefabName(), .Look = LookOfHull(isHull ? option : Loadout().SelectedBodykit, "player")});
 
   browser->SetActive(_options.size() > 1);
   leftNav->SetActive(_option > 0);
@@ -582,10 +583,10 @@ void InfiniteLoadoutScreenController::ShowChoice() {
   deselectButton->SetActive(canToggle && isChosen);
   coloursButton->SetActive(!_compared && isHull);
   selectText->SetText(texts::Find(std::string("ScreensScene/UI/LoadoutScreen/") + (isHull ? "SelectHull" : "Select")));
-  const int most = std::holds_alternative<Heckle>(key) ? HeckleLimit : BuildableLimit;
+  const int maxChosen = std::holds_alternative<Heckle>(key) ? HeckleLimit : BuildableLimit;
   limitText->GameObject().SetActive(!isHull && !_compared);
   limitText->SetText(texts::Fill(texts::Find("ScreensScene/UI/LoadoutScreen/Limit"),
-                                 {std::to_string(NumOfChosen(key)), std::to_string(most)}));
+                                 {std::to_string(NumOfChosen(key)), std::to_string(maxChosen)}));
 }
 
 }  // namespace warfleet::screens

@@ -1,4 +1,4 @@
-// The shipyard: which hull sails, what can be built in battle, in which variants and colours, and what is shouted.
+// The shipyard, where the player chooses a hull, buildings and units for battles, variants, colours and heckles.
 #pragma once
 
 #include <memory>
@@ -27,18 +27,18 @@ class Text;
 
 namespace warfleet::screens {
 
-// The tabs, in their order.
+// In the order of the tabs.
 enum class ItemType { Hull, Factory, Defence, Offence, Tactical, Ultra, Ship, Aircraft, Heckle };
 
-// One thing that the player owns.
+// A card in the list, for one item that the player owns.
 class LoadoutCard final : public ui::CanvasGroupButton {
  public:
   void AddFields(Fields& fields) override;
   ui::ObjectView* picture = nullptr;
-  ui::Text *itemName = nullptr, *words = nullptr;  // words: of a heckle
-  Vector2 sizeOfWords;                             // of a card that has nothing but words
+  ui::Text *itemName = nullptr, *words = nullptr;  // words: text of a heckle
+  Vector2 sizeOfWords;                             // size of a card that shows only a heckle's text
   ui::Image* variantIcon = nullptr;
-  ui::CanvasGroupButton* chosen = nullptr;  // takes it along, or leaves it
+  ui::CanvasGroupButton* chosen = nullptr;  // tick box that adds the item to the loadout or removes it
   SceneObject* newItemMark = nullptr;
 };
 
@@ -46,7 +46,7 @@ class CruiserPicture;
 
 class InfiniteLoadoutScreenController final : public ScreenController {
  public:
-  static constexpr int BuildableLimit = 5, HeckleLimit = 3;  // of a category
+  static constexpr int BuildableLimit = 5, HeckleLimit = 3;  // maximum per category of the loadout
 
   InfiniteLoadoutScreenController();
   ~InfiniteLoadoutScreenController() override;
@@ -55,19 +55,20 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   void Cancel() override;
   void ShowFrame(float deltaTime) override;
 
-  // Into the loadout, or out of it. Some unit of each kind and some heckle always stay, and lists have an end.
+  // Adds the selected item to the loadout, or removes it. The last unit of a category and the last heckle can't be
+  // removed, and nothing can be added to a full list.
   void ToggleSelected();
-  // Through the variants or colours that the player owns; the first is the plain thing.
+  // Steps through the variants or colours that the player owns. The first one is the plain item.
   void Browse(int steps);
-  // Keeps the selected thing on view beside whatever is looked at next, a cruiser first beside the one that sails; once
-  // more ends it.
+  // Pins the selected item's details, so that the player can compare other items with it. A pinned cruiser is first
+  // compared with the player's own. A second call ends the comparison.
   void Compare();
 
  protected:
   void OnInitialise() override;
 
  private:
-  using Heckle = int;  // its index in the shop
+  using Heckle = int;  // index of the heckle in the shop
   using Key = std::variant<data::HullKey, data::BuildingKey, data::UnitKey, Heckle>;
   struct Item {
     Key key;
@@ -78,11 +79,12 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   std::vector<Key> Owned(ItemType type) const;
   void ShowCategories();
   void ShowItems(ItemType type,
-                 const std::optional<Key>& wanted = std::nullopt);  // none: his own hull, or the first new thing
-  // The slip above the cruisers and as wide as the screen, or below other things where they leave room for it.
+                 const std::optional<Key>& wanted = std::nullopt);  // default: the player's hull, or the first new item
+  // Arranges the list and the slip. For cruisers, the slip is above the list and as wide as the screen. For other
+  // items, it is below the list, if there is enough room.
   void Arrange();
   void ArrangeSlip(bool isWide);
-  void AddPlans(size_t most);  // of cruisers that are still to be won, until there are so many cards
+  void AddPlans(size_t maxCards);  // adds cruisers that the player hasn't won yet until the list has this many cards
   void ShowDetails(size_t item);
   void ShowItemDetails();
   void ShowIn(battle::ItemDetails& view, const Key& key, int option) const;
@@ -92,7 +94,7 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   void MakeOld(const Key& key);
   bool IsNew(const Key& key) const;
   bool IsChosen(const Key& key) const;
-  int NumOfChosen(const Key& key) const;  // of its category
+  int NumOfChosen(const Key& key) const;  // in the category of this item
   bool CanToggle(const Key& key) const;
   std::vector<int> FindOptions(const Key& key) const;
   int ChosenOption(const Key& key) const;
@@ -102,12 +104,13 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   ui::Tabs* categories = nullptr;
   ui::Slider* changeCategorySlider = nullptr;
   SceneObject* list = nullptr;
-  SceneObject* slip = nullptr;  // where the cruiser lies that is looked at, or sails
-  ui::Rect *ground = nullptr, *quay = nullptr, *yard = nullptr, *berth = nullptr;  // below the slip, and in it
+  SceneObject* slip = nullptr;  // shows the selected cruiser, or the player's own
+  // ground: the panel behind the list and the slip; the others are parts of the slip
+  ui::Rect *ground = nullptr, *quay = nullptr, *yard = nullptr, *berth = nullptr;
   CruiserPicture* cruiser = nullptr;
   ui::Text* categoryName = nullptr;
   Template<LoadoutCard> card, hullCard;
-  Template<ui::Rect> plan;  // of a cruiser that he doesn't own yet
+  Template<ui::Rect> plan;  // card of a cruiser that the player doesn't own yet
   battle::ItemDetails *details = nullptr, *hullDetails = nullptr, *comparedDetails = nullptr;
   ui::CanvasGroupButton* compareButton = nullptr;
   SceneObject* heckleDetails = nullptr;
@@ -120,11 +123,11 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   std::unique_ptr<battle::PrefabFactory> _prefabFactory;
   std::vector<Item> _items;
   std::vector<SceneObject*> _plans;
-  float _top = 0, _bottom = 0, _right = 0;  // of what the list and the slip share
-  Vector2 _arrangedFor;                     // size of the whole screen
+  float _top = 0, _bottom = 0, _right = 0;  // margins of the area for the list and the slip
+  Vector2 _arrangedFor;                     // size of the screen at the last Arrange
   size_t _selected = 0;
   std::optional<Key> _compared;
-  std::vector<int> _options{-1};  // the plain thing is the first
+  std::vector<int> _options{-1};  // variants or bodykits of the selected item; -1: the plain item, always first
   size_t _option = 0;
 };
 

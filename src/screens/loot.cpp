@@ -10,7 +10,7 @@ bool LootManager::HasLocked(const data::Loot& loot) const {
                      [&](const auto& item) { return !item->IsUnlocked(_dataProvider.GetGameModel()); });
 }
 
-// An empty crate is not worth opening, first victory or not.
+// An empty crate is never shown, not even after a first victory.
 bool LootManager::ShouldShow(const data::Loot& loot) const {
   return !loot.Items().empty() && (_wasFirstVictory || HasLocked(loot));
 }

@@ -1,4 +1,4 @@
-// What winning a level or a side quest brings: whether there is anything to show, and handing it over.
+// Checks whether levels and side quests have loot to show, and gives the loot to the player.
 #pragma once
 
 #include "data/content/loot.h"
@@ -14,12 +14,12 @@ class LootManager final {
   explicit LootManager(data::DataProvider& dataProvider, bool wasFirstVictory = false)
       : _dataProvider(dataProvider), _wasFirstVictory(wasFirstVictory) {}
 
-  // Something new, or the first victory there.
+  // Return whether there is loot to show: either something new, or any loot after a first victory.
   bool ShouldShowLevelLoot(int levelCompleted) const;
   bool ShouldShowSideQuestLoot(int sideQuestCompleted) const;
-  // Of victories after which the game ended before the crate was shown.
+  // Gives the player loot that they won but never received, because the game was closed before the crate was shown.
   void HandOverForgottenLoot();
-  // Into the player's possession, and saved.
+  // Gives the loot to the player and saves the game.
   data::Loot UnlockLevelLoot(int levelCompleted);
   data::Loot UnlockSideQuestLoot(int sideQuestID);
 

@@ -113,7 +113,7 @@ void PostBattleScreenController::PreparePreview() {
   }
 }
 
-// ---------------------------------------------------------------- what came of it
+// ---------------------------------------------------------------- the result
 
 void PostBattleScreenController::OnPresenting() {
   data::ApplicationModel& application = Services().application;
@@ -132,14 +132,14 @@ void PostBattleScreenController::OnPresenting() {
   } else {
     ShowDefeat();
   }
-  MarkWayOn();
-  // Whatever is chosen in the menus next begins in the campaign.
+  HighlightNextStep();
+  // The menus start in campaign mode, whatever the player chooses next.
   application.Mode = GameMode::Campaign;
   application.UserWonSkirmish = false;
 }
 
-// One button stands out: with something new to the shipyard, which has it, and home where no other one does.
-void PostBattleScreenController::MarkWayOn() {
+// Highlights the most useful button: the shipyard after new loot, or home if there is no other way to continue.
+void PostBattleScreenController::HighlightNextStep() {
   const auto isThere = [](const SceneObject* button) { return button->IsActive(); };
   const bool hasWay =
       std::ranges::any_of(std::array{nextButton, retryButton, returnButton, clockedGameButton}, isThere);
@@ -155,7 +155,7 @@ void PostBattleScreenController::ShowTitle(const char* key, bool isVictory) {
   title->SetColour(isVictory ? Colour::Bytes(0x43, 0x1f, 0x0a) : Colour{1, 1, 1, 1});
   title->shadow = isVictory ? Colour::Bytes(0xff, 0xf2, 0xc4) : Colour{0, 0, 0, 0.6f};
   titlePlate->SetSprite(isVictory ? victoryPlate : defeatPlate);
-  // The ends of a banner hang below it.
+  // The ends of the victory banner hang below its middle, so the title has to sit higher.
   ui::Rect& lettering = ui::Rect::Of(title->GameObject());
   lettering.bottom = isVictory ? bannerEnds : lettering.top;
   lettering.Changed();
@@ -166,7 +166,7 @@ void PostBattleScreenController::ShowTitle(const char* key, bool isVictory) {
   ShowCruisers(isVictory);
 }
 
-// Some battles leave no gun on the victor's decks, and nobody likes to have lost to a bare ship.
+// Adds a gun if the victor has none left: losing to an unarmed ship looks wrong.
 static void ArmVictor(data::FittedOutCruiser& victor) {
   using Placed = std::pair<std::string, Vector2>;
   const auto isGun = [](const Placed& building) {
@@ -176,7 +176,7 @@ static void ArmVictor(data::FittedOutCruiser& victor) {
   };
   if (std::ranges::any_of(victor.Buildings, isGun)) return;
   const auto& hull = Templates::Load("BattleScene/Hulls/" + victor.Hull).Get<battle::Cruiser>();
-  std::optional<Vector2> foremost;  // of those that are free
+  std::optional<Vector2> foremost;  // the free slot closest to the bow
   for (const auto& [name, at] : hull.Sprite()->points) {
     const bool isTaken = std::ranges::any_of(
         victor.Buildings, [&place = at](const Placed& building) { return (building.second - place).Length() < 1; });
@@ -186,12 +186,12 @@ static void ArmVictor(data::FittedOutCruiser& victor) {
   if (foremost) victor.Buildings.emplace_back("AntiShipTurret", *foremost);
 }
 
-// As they have come out of the battle.
+// Shows both cruisers as they were at the end of the battle.
 void PostBattleScreenController::ShowCruisers(bool isVictory) {
   const data::ApplicationModel& application = Services().application;
   const data::FittedOutCruiser mine = OwnCruiser(application);
   data::FittedOutCruiser theirs = application.LastOpponent.value_or(
-      data::FittedOutCruiser{"Raptor", "opponent", "opponent", {}});  // previews have none
+      data::FittedOutCruiser{"Raptor", "opponent", "opponent", {}});  // previews have no opponent
   if (isVictory) {
     ownCruiser->Show(mine);
     beaten->Show(theirs);
@@ -204,7 +204,8 @@ void PostBattleScreenController::ShowCruisers(bool isVictory) {
   downfall->SetActive(!isVictory);
 }
 
-// The crate floats in open water: a turret behind its lid would seem to hover in the light.
+// Moves the cruiser aside, so that the crate floats in open water. Otherwise, a turret behind the crate's lid would
+// seem to hover in the light from the crate.
 void PostBattleScreenController::MakeRoomForCrate() {
   ui::Rect& berth = ui::Rect::Of(*ownCruiser->GameObject().Parent());
   berth.left = 14;
@@ -216,7 +217,7 @@ void PostBattleScreenController::MakeRoomForCrate() {
 void PostBattleScreenController::Appraise(const std::string& text) { appraisalDroneText->SetText(text); }
 
 void PostBattleScreenController::ShowTutorialCompleted() {
-  // Nobody is praised for what he has not done, and nothing burns that nobody has sunk.
+  // A skipped tutorial gets no praise, no fireworks and no wreck.
   const bool wasSkipped = Services().application.LastDownfall.kind == "Flight";
   ShowTitle(wasSkipped ? "TutorialSkipped" : "Tutorial", true);
   fireworks->SetActive(!wasSkipped);
@@ -226,8 +227,8 @@ void PostBattleScreenController::ShowTutorialCompleted() {
   wasSkipped ? Services().music.PlayScreensSceneMusic() : Services().music.PlayVictoryMusic();
   loadoutButton->SetActive(false);
   retryButton->SetActive(false);
-  // From the tutorial the way leads to the first level, whatever was won. A new player is led there, not home; whoever
-  // has won it finds his own next battle in the harbour.
+  // The tutorial leads to the first level, even if that level is already won. New players can't go home yet. Players
+  // who have won the level can also return to the harbour, where their next battle is waiting.
   const bool hasWon = Services().data.GetGameModel().NumOfLevelsCompleted() > 0;
   homeButton->SetActive(!hasWon && !Services().data.GetGameModel().FirstNonTutorialBattle());
   nextButton->SetActive(!hasWon);
@@ -245,7 +246,7 @@ void PostBattleScreenController::ShowSkirmish() {
     Services().music.PlayVictoryMusic();
     if (const auto& skirmish = Services().data.GetGameModel().Skirmish) ShowDifficulty(skirmish->Difficulty);
   } else {
-    Appraise(WordsOnDefeat());
+    Appraise(DefeatExplanation());
     Services().music.PlayDefeatMusic();
   }
   retryButton->SetActive(!won);
@@ -255,7 +256,7 @@ void PostBattleScreenController::ShowSkirmish() {
 const data::TrashTalkData& PostBattleScreenController::ShowOpponent() {
   const int level = Services().data.GetGameModel().LastBattleResult.value_or(data::BattleResult{1, false}).LevelNum;
   const bool isSideQuest = _gameMode == GameMode::SideQuest;
-  const data::TrashTalkData& trashTalk = TalkBefore(level, isSideQuest);
+  const data::TrashTalkData& trashTalk = FindTrashTalk(level, isSideQuest);
   if (!isSideQuest) levelName->SetText(texts::Fill("#{0} {1}", {std::to_string(level), trashTalk.EnemyName}));
   return trashTalk;
 }
@@ -264,15 +265,15 @@ void PostBattleScreenController::ShowDefeat() {
   constexpr int firstBattles = 3;
   ShowOpponent();
   ShowTitle("Defeat", false);
-  std::string words = WordsOnDefeat();
-  // Who has never chosen a difficulty plays a hard one.
+  std::string words = DefeatExplanation();
+  // The default difficulty is hard, so beginners who lose are told that they can lower it.
   if (Services().data.GetGameModel().NumOfLevelsCompleted() < firstBattles &&
       Services().data.GetSettingsManager().AIDifficulty() > Difficulty::Normal)
     words += " " + Services().screensStrings.GetString("UI/PostBattleScreen/CalmerSea");
   Appraise(words);
   Services().music.PlayDefeatMusic();
   nextButton->SetActive(false);
-  onwardButton->SetActive(CanGoToNextLevel());  // after a level that was won before
+  onwardButton->SetActive(CanGoToNextLevel());  // only if this level was already won before
 }
 
 void PostBattleScreenController::ShowVictory() {
@@ -314,7 +315,7 @@ void PostBattleScreenController::ShowDifficulty(Difficulty difficulty) {
 
 // ---------------------------------------------------------------- loot
 
-// The animations of the screen and of the crate begin together; the first one calls the rest.
+// Starts the animations of the screen and the crate together. The screen's animation calls NameLoot and FinishOpening.
 void PostBattleScreenController::OpenCrate() {
   if (!_unlockedLoot) return;
   ShowLoot();
@@ -330,10 +331,10 @@ void PostBattleScreenController::NameLoot() {
 void PostBattleScreenController::FinishOpening() {
   if (buttons->IsActive()) return;
   NameLoot();
-  constexpr float hurried = 10;
-  for (Animator* part : {opening, crate}) part->SetSpeed(hurried);
+  constexpr float skipSpeed = 10;
+  for (Animator* part : {opening, crate}) part->SetSpeed(skipSpeed);
   buttons->SetActive(true);
-  ui::keys::BeginAt(*loadoutButton);
+  ui::keys::SetFocusStart(*loadoutButton);
 }
 
 void PostBattleScreenController::ShowLoot() {
@@ -365,12 +366,12 @@ void PostBattleScreenController::ShowLoot() {
   }
 }
 
-// All hang over the crate, side by side. What is known of them stands on the side on which they hang; of a single one
-// on the right, where nothing but the wreck is hidden.
+// Places an item's picture above the crate, and its details on the same side of the screen. A single item has its
+// details on the right, where they cover only the wreck.
 void PostBattleScreenController::PlaceLoot(size_t number, size_t count) {
   constexpr float widths[] = {640, 375, 245}, height = 340;
   ui::Rect::Of(*prizes[number]->GameObject().Parent()).SetSize({widths[count - 1], height});
-  // The card is as high as its words need.
+  // The height of the card depends on its text.
   ui::Rect& words = ui::Rect::Of(itemDetails[number]->GameObject().Child("Description"));
   words.SetSize({words.width, ui::None});
   ui::Rect& card = ui::Rect::Of(itemDetails[number]->GameObject());
@@ -378,7 +379,7 @@ void PostBattleScreenController::PlaceLoot(size_t number, size_t count) {
   card.left = card.right = ui::None;
   if (count > 1) card.top = 0;
   if (isInMiddle) {
-    // There is room on the crate itself, for the most important.
+    // The middle card covers the crate, where there is only room for the most important details.
     constexpr float onCrate = -160;
     card.bottom = onCrate;
     card.top = ui::None;
@@ -403,7 +404,7 @@ bool PostBattleScreenController::CanGoToNextLevel() const {
          Services().data.LockedInfo().NumOfLevelsUnlocked() >= result->LevelNum + 1;
 }
 
-// Nobody passes by what he has won.
+// Opens the crate instead of leaving, so that players don't miss their loot.
 void PostBattleScreenController::Cancel() {
   if (buttons->IsActive()) return GoToHomeScreen();
   lootButton->IsActive() ? OpenCrate() : FinishOpening();

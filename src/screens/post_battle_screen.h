@@ -1,5 +1,4 @@
-// The first screen after a battle: what came of it, what the appraisal drone thinks, what was won, and where to go
-// next.
+// The first screen after a battle: the result, the appraisal drone's comment, the loot, and where to go next.
 #pragma once
 
 #include <optional>
@@ -28,7 +27,7 @@ class Text;
 
 namespace warfleet::screens {
 
-// What a developer wants to see; Default is what really happened.
+// Previews for developers. Default shows the actual result.
 enum class PostBattleScreenBehaviour {
   Default,
   TutorialCompleted,
@@ -68,7 +67,7 @@ class PostBattleScreenController final : public ScreenController {
   void ShowVictory();
   const data::TrashTalkData& ShowOpponent();
   void ShowTitle(const char* key, bool isVictory);
-  void MarkWayOn();
+  void HighlightNextStep();
   void ShowCruisers(bool isVictory);
   void MakeRoomForCrate();
   void Appraise(const std::string& text);
@@ -88,7 +87,8 @@ class PostBattleScreenController final : public ScreenController {
 
   ui::Text *title = nullptr, *levelName = nullptr, *appraisalDroneText = nullptr;
   ui::Image* background = nullptr;
-  // One cruiser afloat before or behind the wreck of the other.
+  // After a victory, the player's cruiser floats beside the opponent's wreck; after a defeat, it is the other way
+  // round.
   SceneObject *triumph = nullptr, *fireworks = nullptr, *downfall = nullptr;
   CruiserPicture *ownCruiser = nullptr, *victor = nullptr;
   CruiserWreck *beaten = nullptr, *ownWreck = nullptr;
@@ -96,16 +96,16 @@ class PostBattleScreenController final : public ScreenController {
   ui::Image* titlePlate = nullptr;
   const Picture *victoryPlate = nullptr, *defeatPlate = nullptr;
   SceneObject *appraisalSection = nullptr, *lootButton = nullptr, *completedDifficultySymbol = nullptr;
-  Animator *crate = nullptr, *opening = nullptr;  // opening: what the rest of the screen does meanwhile
+  Animator *crate = nullptr, *opening = nullptr;  // opening: animates the rest of the screen while the crate opens
   SceneObject* unlockedItems = nullptr;
   std::vector<battle::ItemDetails*> itemDetails;
-  std::vector<ui::ObjectView*> prizes;  // the same things, as they rise out of the crate
+  std::vector<ui::ObjectView*> prizes;  // pictures of these items, rising out of the crate
   SceneObject *buttons = nullptr, *homeButton = nullptr, *loadoutButton = nullptr, *retryButton = nullptr,
               *nextButton = nullptr, *clockedGameButton = nullptr, *onwardButton = nullptr, *returnButton = nullptr;
   PostBattleScreenBehaviour desiredBehaviour = PostBattleScreenBehaviour::Default;
-  int levelNum = 2;  // of a preview
+  int levelNum = 2;  // for previews
 
-  GameMode _gameMode = GameMode::Campaign;  // of the battle
+  GameMode _gameMode = GameMode::Campaign;  // mode of the finished battle
   std::optional<data::Loot> _unlockedLoot;
 };
 

@@ -20,17 +20,17 @@ static const RegisterComponents<InputNamePopupPanelController, CaptainSelectionI
                                 ProfilePanelScreenController>
     registered;
 
-Task<> IdentityPopup::TellAccount() {
-  constexpr int longestCheckInMs = 10000;
-  constexpr const char* isTold = "SETNAME";
-  Preferences::Current().Set(isTold, 0);
-  const bool isConnected = co_await warfleet::Services::Current().internet->IsReachable(longestCheckInMs);
+Task<> IdentityPopup::UpdateAccount() {
+  constexpr int timeoutInMs = 10000;
+  constexpr const char* isSentKey = "SETNAME";
+  Preferences::Current().Set(isSentKey, 0);
+  const bool isConnected = co_await warfleet::Services::Current().internet->IsReachable(timeoutInMs);
   IAuthentication& authentication = *warfleet::Services::Current().authentication;
   if (!isConnected || !authentication.IsSignedIn()) co_return;
   co_await Services().data.CloudSave();
   const data::GameModel& game = Services().data.GetGameModel();
   co_await authentication.SetPlayerName(game.PlayerName + "#" + game.PlayerLoadout->CaptainName());
-  Preferences::Current().Set(isTold, 1);
+  Preferences::Current().Set(isSentKey, 1);
 }
 
 // ---------------------------------------------------------------- the name
@@ -49,15 +49,15 @@ void InputNamePopupPanelController::OnInitialise() {
   Listen(inputField->Submitted(), [this] { ApplyName(); });
 }
 
-static constexpr const char* wasAsked = "NAMEASKED";
+static constexpr const char* wasAskedKey = "NAMEASKED";
 
-bool InputNamePopupPanelController::IsWanted() { return Preferences::Current().Int(wasAsked) == 0; }
+bool InputNamePopupPanelController::ShouldAsk() { return Preferences::Current().Int(wasAskedKey) == 0; }
 
 void InputNamePopupPanelController::OnPresenting() {
-  Preferences::Current().Set(wasAsked, 1);
+  Preferences::Current().Set(wasAskedKey, 1);
   const data::GameModel& game = Services().data.GetGameModel();
   charlieImage->SetSprite(ui::PortraitOf(game.PlayerLoadout->CaptainName()));
-  if (!_isSaving) inputField->SetText(data::ShownName(game.PlayerName));
+  if (!_isSaving) inputField->SetText(data::DisplayName(game.PlayerName));
   inputField->Begin();
 }
 
@@ -72,7 +72,7 @@ void InputNamePopupPanelController::SetName(const std::string& name) {
   _changed.Raise();
 }
 
-// "#" parts the name from the captain's in the account's name.
+// Removes "#", which separates player and captain in the account's name, and spaces at both ends.
 static std::string Cleaned(std::string name) {
   std::erase(name, '#');
   const size_t first = name.find_first_not_of(' '), last = name.find_last_not_of(' ');
@@ -81,7 +81,7 @@ static std::string Cleaned(std::string name) {
 
 Task<> InputNamePopupPanelController::ApplyName() {
   const std::string before = Services().data.GetGameModel().PlayerName, name = Cleaned(inputField->GetText());
-  if (name.empty() || name == data::ShownName(before)) {
+  if (name.empty() || name == data::DisplayName(before)) {
     Cancel();
     co_return;
   }
@@ -95,9 +95,9 @@ Task<> InputNamePopupPanelController::ApplyName() {
   showSaving(true);
   SetName(name);
   try {
-    co_await TellAccount();
+    co_await UpdateAccount();
   } catch (const std::exception& exception) {
-    log::Exception(exception, "The name is as before");
+    log::Exception(exception, "The name could not be changed");
     SetName(before);
     ui::MessageBox::Tell(texts::Find("ScreensScene/TryAgain"));
   }
@@ -183,10 +183,10 @@ Task<bool> CaptainSelectorPanel::SaveCurrentItem() {
   data.SaveGame();
   _changed.Raise();
   try {
-    co_await TellAccount();
+    co_await UpdateAccount();
     co_return true;
   } catch (const std::exception& exception) {
-    log::Exception(exception, "The captain is as before");
+    log::Exception(exception, "The captain could not be changed");
   }
   loadout.CurrentCaptain = before;
   data.SaveGame();
@@ -234,7 +234,7 @@ void ProfilePanelScreenController::OnDismissing() {
 void ProfilePanelScreenController::Refresh() {
   using ui::DestructionRanker;
   const data::GameModel& game = Services().data.GetGameModel();
-  playerName->SetText(data::ShownName(game.PlayerName));
+  playerName->SetText(data::DisplayName(game.PlayerName));
   captainImage->SetSprite(ui::PortraitOf(game.PlayerLoadout->CaptainName()));
   captainName->SetText(Services().commonStrings.GetString(game.PlayerLoadout->CaptainName()));
 
@@ -246,13 +246,12 @@ void ProfilePanelScreenController::Refresh() {
   rank->Show(reached);
   nextRank->GameObject().SetActive(!isHighest);
   if (!isHighest) nextRank->Show(reached + 1);
-  // What is missing stays dark, before the badge that it leads to.
   xpBar->SetValue(isHighest ? 1 : 1 - static_cast<float>(static_cast<double>(missing) / static_cast<double>(level)));
   currentXPString->SetText(isHighest ? texts::Find("ScreensScene/UI/ProfileScreen/HighestRank")
                                      : texts::Fill(texts::Find("ScreensScene/UI/ProfileScreen/Missing"),
-                                                   {ui::FormatBill(missing), ui::FormatBill(level)}));
-  totalDamage->SetText(ui::FormatBill(score));
-  notorietyScore->SetText(texts::Grouped(static_cast<int64_t>(game.BattleWinScore())));
+                                                   {ui::FormatCost(missing), ui::FormatCost(level)}));
+  totalDamage->SetText(ui::FormatCost(score));
+  notorietyScore->SetText(texts::GroupDigits(static_cast<int64_t>(game.BattleWinScore())));
   if (ui::PlayerInfoPanelController* const header = ui::PlayerInfoPanelController::Instance()) header->UpdateInfo();
 }
 

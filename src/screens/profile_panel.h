@@ -1,4 +1,4 @@
-// Who the player is: name, captain, rank, and how far it is to the next one.
+// The player's profile: name, captain, rank, and the progress to the next rank.
 #pragma once
 
 #include <vector>
@@ -18,11 +18,13 @@ class TextInput;
 
 namespace warfleet::screens {
 
-// What others see of the player: it is stored here, and in his account, where the leaderboard reads it.
+// Base of the popups that change what other players see: the player's name and captain. Both are stored on this device,
+// and in the online account for the leaderboard.
 class IdentityPopup : public ScreenController {
  protected:
-  // What cannot be told now is told at the next start. Throws when the service refuses.
-  Task<> TellAccount();
+  // Sends the name and captain to the online account. If the game is offline, the next start tries again. Throws if the
+  // service refuses the change.
+  Task<> UpdateAccount();
 };
 
 // Asks for the player's name.
@@ -33,9 +35,9 @@ class InputNamePopupPanelController final : public IdentityPopup {
   void Cancel() override;
   Task<> ApplyName();
   const Event<>& Changed() const { return _changed; }
-  const Event<>& Closed() const { return _closed; }  // with a name or without
-  // Whether it is time to ask: once, before others meet him.
-  static bool IsWanted();
+  const Event<>& Closed() const { return _closed; }  // raised even if the player didn't enter a name
+  // Returns whether to ask for a name now. The player is asked only once, before the first online match.
+  static bool ShouldAsk();
 
  protected:
   void OnInitialise() override;
@@ -57,14 +59,14 @@ class CaptainSelectionItemController final : public ui::CanvasGroupButton {
   ui::Text* captainName = nullptr;
 };
 
-// The captains that the player owns. Nothing changes until one is selected.
+// Lists the captains that the player owns. The choice takes effect only when the player presses Select.
 class CaptainSelectorPanel final : public IdentityPopup {
  public:
   void AddFields(Fields& fields) override;
   void OnPresenting() override { DisplayOwnedCaptains(); }
   void Cancel() override { GameObject().SetActive(false); }
   Task<> Select();
-  // False: there was no choice, or it could not be stored and is as before.
+  // Returns false if no captain is chosen, or if the choice couldn't be stored and was undone.
   Task<bool> SaveCurrentItem();
   const Event<>& Changed() const { return _changed; }
 
@@ -83,7 +85,7 @@ class CaptainSelectorPanel final : public IdentityPopup {
   ui::CanvasGroupButton* selectButton = nullptr;
   SceneObject *spinner = nullptr, *label = nullptr, *alone = nullptr;
   std::vector<Item> _items;
-  int _chosen = -1;  // a captain's index
+  int _chosen = -1;  // index of the chosen captain; -1: none
   bool _isSaving = false;
   Event<> _changed;
 };

@@ -14,9 +14,9 @@
 namespace warfleet::screens {
 
 Task<> ScreenController::Leave(std::function<void()> action) {
-  constexpr float seconds = 0.5f;
+  constexpr float delayInS = 0.5f;
   if (std::exchange(_isAboutToLeave, true)) co_return;
-  co_await GetScene().RealSeconds(*this, seconds);
+  co_await GetScene().RealSeconds(*this, delayInS);
   _isAboutToLeave = false;
   action();
 }
@@ -25,7 +25,7 @@ const Picture* ScreenController::PlayersCaptain() const {
   return ui::PortraitOf(Services().data.GetGameModel().PlayerLoadout->CaptainName());
 }
 
-const data::TrashTalkData& ScreenController::TalkBefore(int number, bool isSideQuest) const {
+const data::TrashTalkData& ScreenController::FindTrashTalk(int number, bool isSideQuest) const {
   return *data::TrashTalkProvider(Services().prefabs, Services().storyStrings).GetTrashTalkAsync(number, isSideQuest);
 }
 
@@ -33,19 +33,19 @@ bool ScreenController::IsCampaignWon() const {
   return Services().data.GetGameModel().NumOfLevelsCompleted() >= data::StaticData::NUM_OF_STANDARD_LEVELS;
 }
 
-static constexpr const char* sideQuestsSeen = "SideQuestsSeen";
+static constexpr const char* seenSideQuestsKey = "SideQuestsSeen";
 int ScreenController::NumOfSideQuestsOpened() const {
   return Services().data.GetGameModel().NumOfSideQuestsCompleted() +
          static_cast<int>(Services().data.LockedInfo().SideQuestsLeft().size());
 }
 bool ScreenController::IsSideQuestNew() const {
-  return NumOfSideQuestsOpened() > Preferences::Current().Int(sideQuestsSeen);
+  return NumOfSideQuestsOpened() > Preferences::Current().Int(seenSideQuestsKey);
 }
 void ScreenController::SetSideQuestsSeen() const {
-  Preferences::Current().Set(sideQuestsSeen, NumOfSideQuestsOpened());
+  Preferences::Current().Set(seenSideQuestsKey, NumOfSideQuestsOpened());
 }
 
-std::string ScreenController::WhatIsLeft() const {
+std::string ScreenController::RemainingGoalsText() const {
   const data::LockedInformation& locked = Services().data.LockedInfo();
   const std::vector<int> quests = locked.SideQuestsLeft();
   if (quests.empty()) {
@@ -55,14 +55,14 @@ std::string ScreenController::WhatIsLeft() const {
     return texts::Find(areStarsLeft ? "ScreensScene/UI/LevelsScreen/StarsLeft"
                                     : "ScreensScene/UI/LevelsScreen/NobodyLeft");
   }
-  const std::string& name = TalkBefore(Services().data.GetSideQuest(quests.front()).SideLevelNum, true).EnemyName;
+  const std::string& name = FindTrashTalk(Services().data.GetSideQuest(quests.front()).SideLevelNum, true).EnemyName;
   const int harbour = HarbourNear(quests.front(), locked);
   return texts::Fill(
       texts::Find(harbour == 0 ? "ScreensScene/UI/LevelsScreen/LeftOnLastChart" : "ScreensScene/UI/LevelsScreen/Left"),
       {std::to_string(locked.NumOfSideQuestsLeft()), name, std::to_string(harbour)});
 }
 
-std::string ScreenController::WordsOnDefeat() const {
+std::string ScreenController::DefeatExplanation() const {
   const auto& [kind, by, late] = Services().application.LastDownfall;
   const std::string key = kind.empty() ? "DefeatMessage" : "Downfall/" + (late.empty() ? kind : "Late");
   const std::string advice = texts::Fill(Services().screensStrings.GetString("UI/PostBattleScreen/" + key), {late});
@@ -70,7 +70,7 @@ std::string ScreenController::WordsOnDefeat() const {
   return texts::Fill(Services().screensStrings.GetString("UI/PostBattleScreen/WorstEnemy"), {by}) + " " + advice;
 }
 
-std::string ScreenController::PlaceOfPrize(const data::HullKey& hull) const {
+std::string ScreenController::WhereToWin(const data::HullKey& hull) const {
   const data::StaticData& content = Services().data.GetStaticData();
   const auto at = [](const char* key, int level) {
     return texts::Fill(texts::Find(std::string("ScreensScene/UI/LoadoutScreen/") + key), {std::to_string(level)});

@@ -1,5 +1,5 @@
-// One screen of the menus. The menu scene's controller sets them all up, shows one at a time, and leads from one to the
-// next.
+// The base class of all menu screens. The menu scene's controller sets the screens up, shows one at a time, and
+// switches between them.
 #pragma once
 
 #include <functional>
@@ -27,32 +27,32 @@ class TrashTalkData;
 
 namespace warfleet::screens {
 
-// Where screens can lead.
+// Opens other screens and scenes. The menu scene's controller implements it.
 class IScreensSceneGod {
  public:
   virtual ~IScreensSceneGod() = default;
   virtual void GoToHomeScreen() = 0;
-  virtual void GoBack() = 0;  // home or to the harbour, from wherever the player set out
+  virtual void GoBack() = 0;  // to the home screen, the harbour or the charts, depending on where the player came from
   virtual void GoToLevelsScreen() = 0;
   virtual void GoToLoadoutScreen() = 0;
   virtual void GotoHubScreen() = 0;
   virtual void GoToSettingsScreen() = 0;
   virtual void GoToChooseDifficultyScreen() = 0;
   virtual void GoToSkirmishScreen() = 0;
-  virtual void GoToTrashScreen(int levelNum) = 0;          // the captains' quarrel before a battle
-  virtual void GoStraightToTrashScreen(int levelNum) = 0;  // without the chapter's picture before it
+  virtual void GoToTrashScreen(int levelNum) = 0;          // the captains' trash talk before a battle
+  virtual void GoStraightToTrashScreen(int levelNum) = 0;  // skips the chapter's picture
   virtual void GoToSideQuestTrashScreen(int sideQuestID, int firstLevelOfStage) = 0;
   virtual void GotoShopScreen() = 0;
-  virtual void GoToBodykitsShop(const data::HullKey& hull) = 0;  // for her paint
+  virtual void GoToBodykitsShop(const data::HullKey& hull) = 0;  // shows the market's paint for this hull
   virtual void LoadBattleScene() = 0;
   virtual void LoadBattleSceneSideQuest(int sideQuestID) = 0;
   virtual void LoadCreditsScene() = 0;
   virtual void LoadCutsceneScene() = 0;
   virtual void LoadPvPBattleScene() = 0;
-  virtual std::string Advice() = 0;  // for the battle that comes next; empty: none
+  virtual std::string Advice() = 0;  // returns a hint for the next battle; empty: none
 };
 
-// What every screen is set up with. It outlives them.
+// Services that all screens use. This object outlives the screens.
 struct ScreenServices {
   IScreensSceneGod& god;
   ISingleSoundPlayer& soundPlayer;
@@ -65,8 +65,8 @@ struct ScreenServices {
   const ILocTable& storyStrings;
 };
 
-// Shown by being switched on. A screen sets itself up in OnInitialise, once, and brings itself up to date in
-// OnPresenting.
+// A screen's object is active only while the screen is shown. OnInitialise sets the screen up once; OnPresenting
+// updates it each time it is shown.
 class ScreenController : public Component {
  public:
   void Initialise(const ScreenServices& services) {
@@ -76,28 +76,30 @@ class ScreenController : public Component {
   bool IsInitialised() const { return _services; }
   virtual void OnPresenting() {}
   virtual void OnDismissing() {}
-  virtual void Cancel() {}  // the way back, by key
+  virtual void Cancel() {}  // goes back; also called when the player presses Escape
   void OnSwitchedOff() override { _isAboutToLeave = false; }
 
  protected:
   virtual void OnInitialise() {}
   const ScreenServices& Services() const { return *_services; }
   IScreensSceneGod& God() const { return _services->god; }
-  // In half a second, so that the press is seen and heard; never when the player has gone elsewhere meanwhile.
+  // Runs the action after half a second, so that the player notices the button press. Does nothing if the player has
+  // left the screen by then.
   Task<> Leave(std::function<void()> action);
   const Picture* PlayersCaptain() const;
-  // Who awaits the player at a level or side quest, and what he has to say.
-  const data::TrashTalkData& TalkBefore(int number, bool isSideQuest = false) const;
-  // Whether one has opened since the player last looked at the charts.
+  // Returns the opponent of a level or side quest, and what both captains say before the battle.
+  const data::TrashTalkData& FindTrashTalk(int number, bool isSideQuest = false) const;
+  // Returns whether a new side quest has opened since the player last looked at the charts.
   bool IsSideQuestNew() const;
   void SetSideQuestsSeen() const;
   bool IsCampaignWon() const;
-  // Then: how many side quests are left and where the first one is, or what else there is to be had.
-  std::string WhatIsLeft() const;
-  // Why the last battle was lost, with advice that fits.
-  std::string WordsOnDefeat() const;
-  // Where a cruiser is won. Empty: nowhere.
-  std::string PlaceOfPrize(const data::HullKey& hull) const;
+  // Describes what is left after the campaign: the number of side quests and where the next one is, or, after the last
+  // side quest, what else can still be won.
+  std::string RemainingGoalsText() const;
+  // Explains why the last battle was lost, with advice for the next one.
+  std::string DefeatExplanation() const;
+  // Describes where this cruiser can be won. Returns an empty string if it can't be won.
+  std::string WhereToWin(const data::HullKey& hull) const;
 
  private:
   int NumOfSideQuestsOpened() const;

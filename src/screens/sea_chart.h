@@ -1,4 +1,4 @@
-// What a drawn sea chart says: where its harbours lie, and which side quest has which of its islands.
+// Reads the positions of harbours and side quests from the drawing of a sea chart.
 #pragma once
 
 #include <map>
@@ -20,10 +20,10 @@ struct SeaChart {
 
   const Picture& picture;
   std::map<int, Vector2> harbours;                  // by level
-  std::vector<std::pair<int, Vector2>> sideQuests;  // by number
+  std::vector<std::pair<int, Vector2>> sideQuests;  // by ID
 };
 
-// The level whose harbour a side quest lies nearest to; 0 when it is on the last chart, far from all of them.
+// Returns the level whose harbour is nearest to a side quest, or 0 for the last chart, which has no harbours.
 int HarbourNear(int sideQuestID, const data::LockedInformation& locked);
 
 }  // namespace warfleet::screens

@@ -34,7 +34,7 @@ void HotkeyRow::AddFields(Fields& fields) {
   fields.Add("names", names).Main();
   fields.Add("label", label).Child("Key/Label");
   fields.Add("look", look).Child("Key");
-  fields.Operation("Change", [this] { _screen->TakeKeysFor(_screen->IsListening(*this) ? nullptr : this); });
+  fields.Operation("Change", [this] { _screen->ListenForKeys(_screen->IsListening(*this) ? nullptr : this); });
 }
 
 void HotkeyRow::Initialise(SettingsScreenController& screen) { _screen = &screen; }
@@ -65,7 +65,7 @@ void SettingsScreenController::AddFields(Fields& fields) {
   fields.Operation("CopyID", [this] { CopyID(); });
   fields.Operation("DeleteCloudData", [this] { DeleteCloudData(); });
   fields.Operation("Cancel", [this] {
-    TakeKeysFor(nullptr);
+    ListenForKeys(nullptr);
     Cancel();
   });
   fields.Operation("ResetHotkeys", [this] { ResetHotkeys(); });
@@ -85,33 +85,33 @@ void SettingsScreenController::OnPresenting() {
 }
 
 void SettingsScreenController::OnDismissing() {
-  TakeKeysFor(nullptr);
+  ListenForKeys(nullptr);
   _editor.Reset();
 }
 
-// One row at a time takes the keys that are pressed, until it is pressed again. The interface does not hear them
-// meanwhile: whoever has chosen it with keys could not leave it, so then it takes only one.
-void SettingsScreenController::TakeKeysFor(HotkeyRow* row) {
+// Assigns pressed keys to this row until the player selects it again. Meanwhile, keys don't reach the rest of the
+// interface, so a player who selected the row by keyboard couldn't leave it: then it takes only one key.
+void SettingsScreenController::ListenForKeys(HotkeyRow* row) {
   HotkeyRow* const before = std::exchange(_listening, row);
   _isJustChosen = true;
-  _takesOne = ui::keys::Lead();
+  _takesOnlyOneKey = ui::keys::WereUsedLast();
   Input::Current().isTextFieldActive = row != nullptr;
   if (before) before->Show();
   if (row) row->Show();
 }
 
 void SettingsScreenController::ShowFrame(float) {
-  if (!_listening || std::exchange(_isJustChosen, false)) return;  // that key has chosen the row
-  if (!_listening->GameObject().IsActiveInScene()) return TakeKeysFor(nullptr);
+  if (!_listening || std::exchange(_isJustChosen, false)) return;  // this key press selected the row
+  if (!_listening->GameObject().IsActiveInScene()) return ListenForKeys(nullptr);
   const KeyCode key = InputWF::Instance().GetFirstKeyDown();
   if (key == keys::None) return;
   _listening->SetKey(key);
   Changed();
-  if (_takesOne) TakeKeysFor(nullptr);
+  if (_takesOnlyOneKey) ListenForKeys(nullptr);
 }
 
 void SettingsScreenController::Cancel() {
-  if (_listening) return TakeKeysFor(nullptr);
+  if (_listening) return ListenForKeys(nullptr);
   if (!HasChanges()) return God().GoBack();
   const auto find = [this](const char* key) { return Services().screensStrings.GetString(key); };
   ui::MessageBoxBig::Current()->ShowMessage(
@@ -130,21 +130,21 @@ bool SettingsScreenController::HasChanges() const {
 void SettingsScreenController::Changed() { saveButton->Get<ui::Button>().SetInteractable(HasChanges()); }
 
 void SettingsScreenController::Save() {
-  TakeKeysFor(nullptr);
+  ListenForKeys(nullptr);
   *Services().data.GetGameModel().Hotkeys = _editedHotkeys;
   _editor.Save();
 }
 
 void SettingsScreenController::ResetHotkeys() {
-  TakeKeysFor(nullptr);
-  const KeyCode pause = _editedHotkeys.PauseSpeed;  // it has no row
+  ListenForKeys(nullptr);
+  const KeyCode pause = _editedHotkeys.PauseSpeed;  // this hotkey has no row, so it isn't reset either
   _editedHotkeys = data::HotkeysModel::CreateDefault();
   _editedHotkeys.PauseSpeed = pause;
   ShowHotkeys();
   Changed();
 }
 
-// ---------------------------------------------------------------- what the services know of the player
+// ---------------------------------------------------------------- the online account
 
 void SettingsScreenController::ShowPlayerID() {
   const std::string id = warfleet::Services::Current().authentication->PlayerId();
@@ -178,11 +178,11 @@ Task<> SettingsScreenController::DeleteAccount() {
     co_await Services().application.Online().DeleteAccount();
     Services().data.GetSettingsManager().SetCloudSaveDisabled(true);
     Services().data.GetSettingsManager().Save();
-    _editor.Edited().CloudSaveDisabled = true;  // what else is being changed stays as it is
+    _editor.Edited().CloudSaveDisabled = true;  // keeps the player's other unsaved changes
     _editor.Show();
     ShowPlayerID();
   } catch (const std::exception& exception) {
-    log::Exception(exception, "The cloud data is not deleted");
+    log::Exception(exception, "The cloud data could not be deleted");
     outcome = "TryAgain";
   }
   button.SetInteractable(true);

@@ -1,4 +1,4 @@
-// The settings and keys. What is changed here is a copy, until the player saves it.
+// The settings and hotkeys. The player edits a copy, which replaces the originals when the player saves.
 #pragma once
 
 #include "data/model/hotkeys_model.h"
@@ -14,7 +14,7 @@ namespace warfleet::screens {
 
 class SettingsScreenController;
 
-// Shows a key and changes it: that of one command, or of the same button in all build menus.
+// Shows and changes one hotkey, either for a command or for the same button in all categories of the build menu.
 class HotkeyRow final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -35,13 +35,13 @@ class SettingsScreenController final : public ScreenController {
   void OnPresenting() override;
   void OnDismissing() override;
   void ShowFrame(float deltaTime) override;
-  void Cancel() override;  // asks before changes are lost
+  void Cancel() override;  // asks first if there are unsaved changes
   void Save();
   void ResetHotkeys();
-  void DeleteCloudData();  // asks first
+  void DeleteCloudData();  // asks for confirmation first
 
   void Changed();
-  void TakeKeysFor(HotkeyRow* row);  // null: none any more
+  void ListenForKeys(HotkeyRow* row);  // null: stops listening
   bool IsListening(const HotkeyRow& row) const { return _listening == &row; }
   data::HotkeysModel& EditedHotkeys() { return _editedHotkeys; }
 
@@ -59,7 +59,7 @@ class SettingsScreenController final : public ScreenController {
   SceneObject *playerID = nullptr, *copied = nullptr, *deleteCloudData = nullptr;
   ui::Text* answer = nullptr;
   HotkeyRow* _listening = nullptr;
-  bool _isJustChosen = false, _takesOne = false;
+  bool _isJustChosen = false, _takesOnlyOneKey = false;
   ui::SettingsEditor _editor;
   data::HotkeysModel _editedHotkeys;
 };

@@ -191,7 +191,7 @@ data::Price ShopPanelScreenController::PriceOf(int index) const {
 
 static data::HullKey HullKeyOf(int bodykit) { return data::HullKey(battle::FindBodykit(bodykit)->cruiserType); }
 
-// None: the player does not have it.
+// Returns the hull that the paint is for, or null if the player doesn't own that hull.
 static const data::HullKey* HullOf(const data::GameModel& game, int bodykit) {
   const auto& hulls = game.UnlockedHulls();
   const auto found = std::find(hulls.begin(), hulls.end(), HullKeyOf(bodykit));
@@ -258,15 +258,16 @@ void ShopPanelScreenController::SayWhatIsSold() {
   Say(Words(isFree ? "HecklesShopHelpFree" : help[static_cast<int>(_tab)]));
 }
 
-// Those of the operators may come while the player looks at others.
+// The operators' new prices may arrive while the player is looking at the old ones.
 void ShopPanelScreenController::ShowNewPrices() {
   if (!GameObject().IsActive() || _items.empty()) return;
   for (const Item& item : _items) UpdateItem(item);
   ShowPrice();
-  if (_tab == Tab::Heckles) SayWhatIsSold();  // and no longer that they are free
+  if (_tab == Tab::Heckles) SayWhatIsSold();  // heckles may no longer be free
 }
 
-// Of paint that for the cruiser he has looked at in the shipyard, or sails, if he may buy some.
+// Returns the position of the offer to select first. In the tab for paint, this is the first paint that the player can
+// buy for the hull shown in the shipyard, or for their own hull if they don't come from the shipyard.
 size_t ShopPanelScreenController::FirstToShow(const std::vector<int>& offers) const {
   if (_tab != Tab::Bodykits) return 0;
   const data::HullKey wanted = _hullInShipyard.value_or(Services().data.GetGameModel().PlayerLoadout->Hull);
@@ -275,12 +276,12 @@ size_t ShopPanelScreenController::FirstToShow(const std::vector<int>& offers) co
   return found == offers.end() ? 0 : found - offers.begin();
 }
 
-// So many a frame that nobody notices, but that one at once.
+// Adds a few items per frame to avoid a hitch, but adds everything up to the selected item at once.
 Task<> ShopPanelScreenController::FillList(std::vector<int> offers, size_t first) {
-  constexpr size_t aFrame = 15;
+  constexpr size_t itemsPerFrame = 15;
   const int number = ++_listNumber;
   for (size_t i = 0; i < offers.size(); ++i) {
-    if (i > first && i % aFrame == 0) co_await GetScene().NextFrame(*this);
+    if (i > first && i % itemsPerFrame == 0) co_await GetScene().NextFrame(*this);
     if (number != _listNumber) co_return;
     AddItem(offers[i]);
   }
@@ -311,7 +312,7 @@ void ShopPanelScreenController::AddItem(int index) {
   (isHeckle ? button.words : button.itemName)->SetText(NameOfItem(index));
   if (isCaptain)
     button.portrait->SetSprite(ui::PortraitOf(Services().data.GetGameModel().Captains.at(index)->nameStringKeyBase));
-  // What it belongs to stands below its name.
+  // Paint and variants show below their name which item they are for.
   if (_tab == Tab::Bodykits || _tab == Tab::Variants) {
     constexpr float roomForOwner = 28;
     auto& place = ui::Rect::Of(button.itemName->GameObject());
@@ -337,7 +338,7 @@ void ShopPanelScreenController::AddItem(int index) {
 void ShopPanelScreenController::UpdateItem(const Item& item) const {
   item.button->ownedItemMark->SetActive(IsOwned(item.index));
   item.button->lockedItemMark->SetActive(!IsOwned(item.index) && IsLocked(item.index));
-  // Where prices differ they are read in passing.
+  // Cards show prices only in tabs where the prices differ.
   const data::Price price = PriceOf(item.index);
   const bool isPriced = !IsOwned(item.index) && price.amount > 0 &&
                         (_tab == Tab::Heckles || (_tab == Tab::Bodykits && Shop::IsPaintSold(item.index)));
@@ -345,19 +346,19 @@ void ShopPanelScreenController::UpdateItem(const Item& item) const {
   if (_tab == Tab::Heckles) {
     auto& place = ui::Rect::Of(item.button->words->GameObject());
     const bool isOwned = IsOwned(item.index);
-    place.left = isPriced ? 84 : isOwned ? 24 : 48;  // beside the price, or the tick
+    place.left = isPriced ? 84 : isOwned ? 24 : 48;  // leaves room for the price, or the tick
     place.right = isPriced ? 20 : isOwned ? 72 : 48;
     place.Changed();
   }
-  item.button->price->SetText(texts::Grouped(price.amount));
+  item.button->price->SetText(texts::GroupDigits(price.amount));
   item.button->currency->SetSprite(IconOf(price.currency));
 }
 
-// ---------------------------------------------------------------- the one that is looked at
+// ---------------------------------------------------------------- the selected item
 
 void ShopPanelScreenController::Say(const std::string& words) {
   shopkeeperText->SetText(words);
-  shopkeeperBubble->SetActive(false);  // it appears anew
+  shopkeeperBubble->SetActive(false);  // off and on again, to replay its appearance
   shopkeeperBubble->SetActive(true);
 }
 
@@ -404,7 +405,7 @@ void ShopPanelScreenController::ShowPrice() {
   const bool canEquip = isBodykit && isOwned && !IsLocked(index);
   const data::Price price = PriceOf(index);
   btnBuy->GameObject().SetActive(IsForSale(index));
-  priceText->SetText(price.amount == 0 ? Words("UI/ShopScreen/Free") : texts::Grouped(price.amount));
+  priceText->SetText(price.amount == 0 ? Words("UI/ShopScreen/Free") : texts::GroupDigits(price.amount));
   priceIcon->SetSprite(IconOf(price.currency));
 
   const data::Loadout& loadout = *Services().data.GetGameModel().PlayerLoadout;
@@ -417,7 +418,7 @@ void ShopPanelScreenController::ShowPrice() {
                      : isForOwn   ? Words("UI/ShopScreen/Equip")
                                   : texts::Fill(Words("UI/ShopScreen/EquipHull"), {hull}));
   ownFeedback->SetActive(!btnBuy->GameObject().IsActive() && !equipBtn->GameObject().IsActive());
-  const std::string place = isBodykit ? PlaceOfPrize(HullKeyOf(index)) : "";
+  const std::string place = isBodykit ? WhereToWin(HullKeyOf(index)) : "";
   const char* reason = place.empty() ? "UI/ShopScreen/HullMissing" : "UI/ShopScreen/HullToBeWon";
   if (isWorn) {
     reason = "UI/ShopScreen/Equipped";
@@ -429,13 +430,13 @@ void ShopPanelScreenController::ShowPrice() {
   ownText->SetText(texts::Fill(Words(reason), {hull, place}));
 }
 
-// ---------------------------------------------------------------- the deal
+// ---------------------------------------------------------------- buying
 
-// A heckle in quotation marks, and only its beginning.
+// Returns the beginning of a heckle in quotation marks.
 static std::string Quoted(const std::string& heckle) {
-  constexpr int longest = 10;
+  constexpr int maxLetters = 10;
   size_t end = 0;
-  for (int letters = 0; letters < longest; ++letters) end = utf8::Next(heckle, end);
+  for (int letters = 0; letters < maxLetters; ++letters) end = utf8::Next(heckle, end);
   return "\"" + heckle.substr(0, end) + (end < heckle.size() ? "..." : "") + "\"";
 }
 
@@ -449,7 +450,7 @@ void ShopPanelScreenController::Purchase() {
     const bool isCoupons = price.currency == data::Currency::Coupons;
     Say(Words(isCoupons && !LumoGachaStoreManager::HasCards() ? "InsufficientCouponsYet"
                                                               : missing[static_cast<int>(price.currency)]));
-    if (isCoupons)  // over the shopkeeper and his words
+    if (isCoupons)  // opens on top of the shopkeeper's answer
       LumoGachaStoreManager::OpenLumoShop(price.amount - Services().data.GetWallet().Balance(price.currency));
   }
   if (sale != Sale::Bought) return;

@@ -1,4 +1,4 @@
-// The market: captains, heckles, paint and variants, and the one who sells them.
+// The market, where a shopkeeper sells captains, heckles, paint and variants.
 #pragma once
 
 #include <chrono>
@@ -27,15 +27,15 @@ class Text;
 
 namespace warfleet::screens {
 
-// One thing on offer.
+// A card in the list, for one item that the shop sells.
 class ShopItem final : public ui::CanvasGroupButton {
  public:
   void AddFields(Fields& fields) override;
   ui::ObjectView* object = nullptr;
   ui::Image *portrait = nullptr, *variantIcon = nullptr;
-  ui::Text *itemName = nullptr, *ownerName = nullptr;  // owner: what paint or a variant belongs to
-  ui::Text* words = nullptr;                           // of a heckle
-  Vector2 sizeOfWords;                                 // of a card that has nothing but words
+  ui::Text *itemName = nullptr, *ownerName = nullptr;  // ownerName: what paint or a variant is for
+  ui::Text* words = nullptr;                           // text of a heckle
+  Vector2 sizeOfWords;                                 // size of a card that shows only a heckle's text
   ui::Text* price = nullptr;
   ui::Image* currency = nullptr;
   SceneObject *window = nullptr, *ownedItemMark = nullptr, *lockedItemMark = nullptr;
@@ -52,15 +52,15 @@ class ShopPanelScreenController final : public ScreenController {
   void OnDismissing() override;
   void Cancel() override;
   void Open(Tab tab);
-  void OpenFromShipyard(const data::HullKey& hull);  // for her paint; the way back leads there again
+  void OpenFromShipyard(const data::HullKey& hull);  // shows paint for this hull; Cancel returns to the shipyard
 
   void Purchase();
-  void LumoEquipBody();  // and sails the hull that wears it, as the button says
+  void LumoEquipBody();  // also selects the hull that the paint is for
 
-  // The same on every device on the same day.
+  // Returns the offers of the day, which are the same on all devices.
   static std::vector<int> GeneratePseudoRandomList(int elements, int maxValue, int dailyShift, int startValue,
                                                    std::chrono::year_month_day today);
-  // Of buildings and units that the player has.
+  // Returns all variants that exist for the player's buildings and units.
   std::vector<int> VariantsForOwnedItems() const;
 
  protected:
@@ -72,7 +72,7 @@ class ShopPanelScreenController final : public ScreenController {
     ShopItem* button;
   };
   template <class Call>
-  auto WithGoods(Call call) const;  // of the open tab
+  auto WithGoods(Call call) const;  // passes the goods of the open tab to `call`
   std::vector<int> Offers(Tab tab) const;
   void ShowItems();
   void ShowNewPrices();
@@ -87,7 +87,7 @@ class ShopPanelScreenController final : public ScreenController {
 
   data::Price PriceOf(int index) const;
   bool IsOwned(int index) const;
-  bool IsLocked(int index) const;  // paint for a hull that the player lacks
+  bool IsLocked(int index) const;  // for paint whose hull the player doesn't own
   bool IsForSale(int index) const;
   std::string NameOfItem(int index) const;
   std::string DescriptionOf(int index) const;
@@ -114,10 +114,10 @@ class ShopPanelScreenController final : public ScreenController {
 
   std::unique_ptr<battle::PrefabFactory> _prefabFactory;
   Tab _tab = Tab::Captains;
-  std::optional<data::HullKey> _hullInShipyard;  // whose player comes from there
+  std::optional<data::HullKey> _hullInShipyard;  // set when the player comes from the shipyard
   std::vector<Item> _items;
   size_t _selected = 0;
-  int _listNumber = 0;  // a list that is still being filled ends when another one begins
+  int _listNumber = 0;  // incremented to stop filling an outdated list
 };
 
 }  // namespace warfleet::screens

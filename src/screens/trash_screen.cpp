@@ -46,11 +46,11 @@ void TrashScreenController::OnInitialise() {
   for (ui::Image* const image : sea->FindAllBelow<ui::Image>()) _water.emplace_back(image, image->colour);
 }
 
-// That of the battle which follows.
+// Gives the sky, the sea and the cruisers the lighting of the coming battle.
 void TrashScreenController::ShowLight(const std::string& skyMaterial) {
   const auto& skies = Templates::Load("Sky").Get<battle::CloudInitialiser>();
   const battle::SkyStats& light = skies.FindSky(skyMaterial);
-  const Colour drawn = Colour::Bytes(68, 122, 134), now = light.seaColour;  // the menus' water, and the battle's
+  const Colour drawn = Colour::Bytes(68, 122, 134), now = light.seaColour;  // water in the menus, and in the battle
   const Colour tint{std::min(1.0f, now.r / drawn.r), std::min(1.0f, now.g / drawn.g), std::min(1.0f, now.b / drawn.b)};
   for (const auto& [image, colour] : _water) image->colour = colour * tint;
   playerCruiser->colour = enemyCruiser->colour = light.tint;
@@ -61,7 +61,7 @@ void TrashScreenController::OnPresenting() {
   const data::DataProvider& data = Services().data;
   const bool isSideQuest = Services().application.Mode == GameMode::SideQuest;
   const int number = isSideQuest ? Services().application.SelectedSideQuestID() : Services().application.BattleLevel();
-  const data::TrashTalkData& talk = TalkBefore(number, isSideQuest);
+  const data::TrashTalkData& talk = FindTrashTalk(number, isSideQuest);
   ShowBubbles(talk);
   ShowDifficulty();
   const bool leavesStars = Services().application.Mode == GameMode::Campaign;
@@ -81,14 +81,14 @@ static void ShowBubble(SceneObject& bubble, const std::string& name, const std::
   bubble.FindChild("Words")->Get<ui::Text>().SetText(text);
   auto& rect = bubble.Get<ui::Rect>();
   constexpr float upper = 60, lower = 320;
-  rect.top = isUpper ? upper : lower;  // whoever speaks first is read first
+  rect.top = isUpper ? upper : lower;  // the captain who speaks first is at the top
   rect.Changed();
 }
 
 void TrashScreenController::ShowBubbles(const data::TrashTalkData& talk) {
-  // The market sells captains whom the player is yet to meet.
+  // The opponent may be a captain that the player has already bought in the market.
   const bool isDouble = PlayersCaptain() == talk.EnemySprite();
-  ShowBubble(*playerBubble, data::ShownName(Services().data.GetGameModel().PlayerName),
+  ShowBubble(*playerBubble, data::DisplayName(Services().data.GetGameModel().PlayerName),
              (isDouble ? texts::Find("ScreensScene/UI/TrashScreen/Double") + " " : "") + talk.PlayerText,
              talk.PlayerTalksFirst);
   ShowBubble(*enemyBubble, talk.EnemyName, talk.EnemyText, !talk.PlayerTalksFirst);

@@ -1,4 +1,4 @@
-// Before a battle two captains say what they think of each other, in front of their cruisers.
+// The screen before a battle: two captains in front of their cruisers say what they think of each other.
 #pragma once
 
 #include "engine/base/maths.h"
@@ -15,7 +15,7 @@ class Text;
 
 namespace warfleet::screens {
 
-// A cruiser as large as its captain is proud of it. Its place is that on the left; on the right it is mirrored.
+// Shows a cruiser at the position that her hull defines for the left side, or mirrored on the right side.
 void ShowCruiser(ui::ObjectView& view, const std::string& hull, int bodykit, bool isOnRight);
 
 class TrashScreenController final : public ScreenController {
@@ -37,7 +37,7 @@ class TrashScreenController final : public ScreenController {
 
   ui::Image* sky = nullptr;
   SceneObject* sea = nullptr;
-  std::vector<std::pair<ui::Image*, Colour>> _water;  // with its colours by day
+  std::vector<std::pair<ui::Image*, Colour>> _water;  // with their original colours
   ui::ObjectView* playerCruiser = nullptr;
   ui::ObjectView* enemyCruiser = nullptr;
   ui::Image* playerCaptain = nullptr;

@@ -20,10 +20,10 @@ static Bounds WholeScreen() {
   return {{}, {static_cast<float>(Screen::Current().width), static_cast<float>(Screen::Current().height)}};
 }
 
-// How much of its way something covers in this time: most of it within a quarter of a second.
-static float ShareOfWay(float seconds) { return 1 - std::exp(-14 * seconds); }
+// Returns the fraction of the remaining distance to cover in this time: nearly all of it within a quarter of a second.
+static float EaseFraction(float seconds) { return 1 - std::exp(-14 * seconds); }
 
-// ---------------------------------------------------------------- where it is
+// ---------------------------------------------------------------- positions
 
 static HighlightArgs WithBorder(Vector2 low, Vector2 size) {
   constexpr Vector2 border{16, 16};
@@ -31,7 +31,7 @@ static HighlightArgs WithBorder(Vector2 low, Vector2 size) {
 }
 
 HighlightArgs HighlightArgsFactory::CreateForOnCanvasObject(ui::Rect& rectTransform, float sizeMultiplier) {
-  const Bounds box = rectTransform.OnScreen();
+  const Bounds box = rectTransform.ScreenBox();
   const Vector2 size = box.Size() * sizeMultiplier;
   return WithBorder(box.Centre() - size * 0.5f, size);
 }
@@ -54,11 +54,11 @@ void CompositeHighlighter::Unhighlight() {
 void Glide::Begin() { _now = WholeScreen(); }
 
 void Glide::Approach(const Bounds& goal, float seconds) {
-  const float share = ShareOfWay(seconds);
-  _now = {Lerp(_now.min, goal.min, share), Lerp(_now.max, goal.max, share)};
+  const float fraction = EaseFraction(seconds);
+  _now = {Lerp(_now.min, goal.min, fraction), Lerp(_now.max, goal.max, fraction)};
 }
 
-// ---------------------------------------------------------------- the light
+// ---------------------------------------------------------------- the darkened screen
 
 void InverseMaskHighlighter::AddFields(Fields& fields) { fields.Add("mask", mask).Child("."); }
 
@@ -84,13 +84,13 @@ void RectangleImage::OnCreated() {
 }
 
 void RectangleImage::UpdatePosition(const HighlightArgs& args) {
-  const ui::Rect& whole = ui::Rect::Of(*GameObject().Parent());
-  const float pixelsPerUnit = whole.PixelsPerUnit(), thickness = _thickness * pixelsPerUnit;
-  // Each reaches over the end of the next.
+  const ui::Rect& parent = ui::Rect::Of(*GameObject().Parent());
+  const float pixelsPerUnit = parent.PixelsPerUnit(), thickness = _thickness * pixelsPerUnit;
+  // Each side also covers the corner where it meets the next side.
   const Vector2 size =
       _isUpright ? Vector2{thickness, args.Size().y + thickness} : Vector2{args.Size().x + thickness, thickness};
   _rect->SetSize(size / pixelsPerUnit);
-  _rect->SetOffset(whole.FromScreen(FindPosition(args, size)) - whole.Box().min);
+  _rect->SetOffset(parent.FromScreen(FindPosition(args, size)) - parent.Box().min);
 }
 
 Vector2 TopLeftRectangle::FindPosition(const HighlightArgs& args, Vector2 size) const {
@@ -113,9 +113,10 @@ void FourSquareHighlighter::AddFields(Fields& fields) { fields.Add("rectangles",
 
 void FourSquareHighlighter::Highlight(const HighlightArgs& args) {
   const Bounds box = BoxOf(args), screen = WholeScreen();
-  const float room = 8 * ui::Rect::Of(*GameObject().Parent()).PixelsPerUnit();
+  const float margin = 8 * ui::Rect::Of(*GameObject().Parent()).PixelsPerUnit();
   const auto within = [&](Vector2 point) {
-    return Vector2{std::clamp(point.x, room, screen.max.x - room), std::clamp(point.y, room, screen.max.y - room)};
+    return Vector2{std::clamp(point.x, margin, screen.max.x - margin),
+                   std::clamp(point.y, margin, screen.max.y - margin)};
   };
   _goal = {within(box.min), within(box.max)};
   if (GameObject().IsActive()) return;
@@ -137,7 +138,8 @@ void FourSquareHighlighter::Place() {
 
 // ---------------------------------------------------------------- the arrow
 
-static constexpr float gap = 12, swing = 12;  // between its point and the thing, and how far it beats
+// Distance from the arrow's head to the highlighted object, and how far the arrow swings back and forth.
+static constexpr float gap = 12, swing = 12;
 
 bool ArrowCalculator::ShouldShowArrow(Vector2 highlightableSize) const {
   constexpr float cutoffSizeInPixels = 800;
@@ -171,13 +173,14 @@ void ArrowHighlighter::Highlight(const HighlightArgs& args) {
   }
   _goal = FindPose(args);
   if (GameObject().IsActive()) return;
-  constexpr float run = 200;
-  _now = {_goal.head - UnitVector(_goal.angle) * (run * PixelsPerUnit()), _goal.angle};
+  constexpr float startDistance = 200;
+  _now = {_goal.head - UnitVector(_goal.angle) * (startDistance * PixelsPerUnit()), _goal.angle};
   GameObject().SetActive(true);
   Place();
 }
 
-// From the middle of the screen, or else on the next side where it can be seen whole and hides nothing.
+// Returns a pose that points away from the middle of the screen. If there is no room for it, returns the first other
+// pose in which the arrow is fully visible and covers no panel.
 ArrowHighlighter::Pose ArrowHighlighter::FindPose(const HighlightArgs& args) const {
   const auto pose = [&](ArrowDirection direction) {
     const Vector2 head = _calculator->FindArrowHeadPosition(args, direction);
@@ -205,13 +208,13 @@ bool ArrowHighlighter::HasRoom(const Pose& pose) const {
   const Bounds screen = WholeScreen();
   return screen.Contains(box.min) && screen.Contains(box.max) &&
          std::ranges::none_of(keepsClearOf, [&](ui::Rect* other) {
-           return other->GameObject().IsActiveInScene() && other->OnScreen().Overlaps(box);
+           return other->GameObject().IsActiveInScene() && other->ScreenBox().Overlaps(box);
          });
 }
 
 void ArrowHighlighter::ShowLate(float) {
-  const float share = ShareOfWay(GetScene().GetClock().UnscaledDeltaTime());
-  _now = {Lerp(_now.head, _goal.head, share), _now.angle + WrapAngle(_goal.angle - _now.angle) * share};
+  const float fraction = EaseFraction(GetScene().GetClock().UnscaledDeltaTime());
+  _now = {Lerp(_now.head, _goal.head, fraction), _now.angle + WrapAngle(_goal.angle - _now.angle) * fraction};
   Place();
 }
 
@@ -221,7 +224,7 @@ void ArrowHighlighter::Place() {
   ui::Rect& rect = ui::Rect::Of(GameObject());
   GameObject().FindAbove<ui::Canvas>()->Layout();
   rect.SetOffset(rect.Offset() + ui::Rect::Of(*GameObject().Parent()).FromScreen(head) - GameObject().at);
-  GameObject().turn = _now.angle + 90;  // it is drawn pointing down
+  GameObject().turn = _now.angle + 90;  // the picture shows an arrow that points down
 }
 
 float ArrowHighlighter::PixelsPerUnit() const { return ui::Rect::Of(*GameObject().Parent()).PixelsPerUnit(); }

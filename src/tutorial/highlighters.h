@@ -1,5 +1,5 @@
-// What draws the player's eye to one thing: everything else grows dark, a frame closes around it, and an arrow points
-// at it. All three glide from one thing to the next. Places are those of the screen, in pixels from the lower left.
+// Highlights one object: everything else darkens, a frame closes around the object, and an arrow points at it. All
+// three glide from one object to the next. Positions are screen pixels from the lower left corner.
 #pragma once
 
 #include "core/highlightable.h"
@@ -15,7 +15,7 @@ class Rect;
 
 namespace warfleet::tutorial {
 
-// Where something is on the screen, with some room around it.
+// Finds an object's area on the screen, and adds a border.
 class HighlightArgsFactory final : public IHighlightArgsFactory {
  public:
   explicit HighlightArgsFactory(const ICamera& camera) : _camera(camera) {}
@@ -26,7 +26,7 @@ class HighlightArgsFactory final : public IHighlightArgsFactory {
   const ICamera& _camera;
 };
 
-// Call it again, each frame if need be, for what moves.
+// If the highlighted object moves, call Highlight again in each frame.
 class ICoreHighlighter {
  public:
   virtual ~ICoreHighlighter() = default;
@@ -44,7 +44,7 @@ class CompositeHighlighter final : public ICoreHighlighter {
   const std::vector<ICoreHighlighter*> _highlighters;
 };
 
-// A rectangle that closes in from the edges of the screen, and from then on glides.
+// A rectangle that first shrinks from the edges of the screen to its goal, and then glides from one goal to the next.
 class Glide {
  public:
   void Begin();
@@ -55,7 +55,8 @@ class Glide {
   Bounds _now;
 };
 
-// The darkness around it. The pointer reaches what is lit, even while the light is still on its way.
+// Darkens the screen around the highlighted object. The object can be clicked immediately, even while the bright area
+// is still gliding towards it.
 class InverseMaskHighlighter final : public Component, public virtual ICoreHighlighter {
  public:
   void AddFields(Fields& fields) override;
@@ -69,15 +70,15 @@ class InverseMaskHighlighter final : public Component, public virtual ICoreHighl
   Bounds _goal;
 };
 
-// One side of the frame, with the corner that it begins at. They lie around the light like the sails of a windmill, and
-// none over it.
+// One side of the frame, including the corner that gives the class its name. The four sides are arranged like a
+// pinwheel, so that none covers the highlighted object.
 class RectangleImage : public Component {
  public:
   void OnCreated() override;
   void UpdatePosition(const HighlightArgs& args);
 
  protected:
-  // Of its lower left corner.
+  // Returns the position of the lower left corner.
   virtual Vector2 FindPosition(const HighlightArgs& args, Vector2 size) const = 0;
 
  private:
@@ -86,24 +87,24 @@ class RectangleImage : public Component {
   bool _isUpright = false;
 };
 
-class TopLeftRectangle final : public RectangleImage {  // on the left, from below
+class TopLeftRectangle final : public RectangleImage {  // the left side
  protected:
   Vector2 FindPosition(const HighlightArgs& args, Vector2 size) const override;
 };
-class TopRightRectangle final : public RectangleImage {  // above, from the left
+class TopRightRectangle final : public RectangleImage {  // the upper side
  protected:
   Vector2 FindPosition(const HighlightArgs& args, Vector2 size) const override;
 };
-class BottomLeftRectangle final : public RectangleImage {  // below, from the right
+class BottomLeftRectangle final : public RectangleImage {  // the lower side
  protected:
   Vector2 FindPosition(const HighlightArgs& args, Vector2 size) const override;
 };
-class BottomRightRectangle final : public RectangleImage {  // on the right, from above
+class BottomRightRectangle final : public RectangleImage {  // the right side
  protected:
   Vector2 FindPosition(const HighlightArgs& args, Vector2 size) const override;
 };
 
-// The frame. It stays on the screen, also around what stands at its edge.
+// Draws the frame. All of it stays on the screen, even if the highlighted object is at the edge.
 class FourSquareHighlighter final : public Component, public virtual ICoreHighlighter {
  public:
   void AddFields(Fields& fields) override;
@@ -118,10 +119,10 @@ class FourSquareHighlighter final : public Component, public virtual ICoreHighli
   Bounds _goal;
 };
 
-// Where the arrow points to; it lies on the other side.
+// The direction in which the arrow points. The arrow itself is on the opposite side of the highlighted object.
 enum class ArrowDirection { NorthWest, North, NorthEast, SouthEast, SouthWest, South, West, East };
 
-// Only what is small needs an arrow, which comes from the middle of the screen.
+// Places the arrow, which is only shown for small objects. It points away from the middle of the screen.
 class ArrowCalculator final {
  public:
   explicit ArrowCalculator(const ICamera& camera) : _camera(camera) {}
@@ -145,7 +146,7 @@ class ArrowHighlighter final : public Component, public virtual ICoreHighlighter
   void ShowLate(float deltaTime) override;
 
  private:
-  struct Pose {  // what its point touches, and where it points to
+  struct Pose {  // position of the arrow's head, and the direction in which it points
     Vector2 head;
     float angle;
   };
@@ -155,7 +156,8 @@ class ArrowHighlighter final : public Component, public virtual ICoreHighlighter
   float PixelsPerUnit() const;
 
   ui::Rect* picture = nullptr;
-  std::vector<ui::Rect*> keepsClearOf;  // what has to be read or pressed meanwhile
+  // Panels that the arrow must not cover, because the player has to read or press them.
+  std::vector<ui::Rect*> keepsClearOf;
   const ArrowCalculator* _calculator = nullptr;
   Pose _now{}, _goal{};
 };

@@ -39,7 +39,7 @@ static const RegisterComponents<Tutorial> registered;
 
 Tutorial::Tutorial() = default;
 Tutorial::~Tutorial() {
-  for (const Wait& wait : _waits) wait.raised.Abandon();  // the battle may be left at any step
+  for (const Wait& wait : _waits) wait.raised.Abandon();  // the player may leave the battle at any step
 }
 
 void Tutorial::AddFields(Fields& fields) {
@@ -59,12 +59,12 @@ void Tutorial::OnCreated() {
 
 Task<> Tutorial::Play() {
   data::DataProvider& data = data::ApplicationModelProvider::ApplicationModel().GetDataProvider();
-  data.GetGameModel().HasAttemptedTutorial = true;  // also for whoever leaves now
+  data.GetGameModel().HasAttemptedTutorial = true;  // set now, because the player may leave early
   data.SaveGame();
   _panel = &_parts->hud.Explanation();
   Cruiser& player = _parts->battle.Mine();
-  constexpr int helpers = 4;
-  player.DroneManager().SetNumOfDrones(player.DroneManager().NumOfDrones() + helpers);
+  constexpr int extraDrones = 4;
+  player.DroneManager().SetNumOfDrones(player.DroneManager().NumOfDrones() + extraDrones);
   Listen(player.BuildingStarted(),
          [this](const BuildingStartedEventArgs& args) { _lastStarted = &args.StartedBuilding; });
 
@@ -112,7 +112,7 @@ Task<> Tutorial::LookAround() {
       Dismiss::Done);
   navigation.NavigationButtonsFilter.SetIsMatch(false);
   navigation.HotkeyFilter.SetIsMatch(false);
-  // The player may have tried more keys than those: an open menu would close when it is asked for.
+  // The player may have opened a build menu with a hotkey. Clicking its category button would then close it.
   _parts->uiManager.HideCurrentlyShownMenu();
   _parts->hud.Speeds().SpeedButtonGroup().SelectDefaultButton();
 
@@ -120,7 +120,7 @@ Task<> Tutorial::LookAround() {
     navigation.SwipeFilter.SetIsMatch(swipes);
     navigation.ScrollWheelAndPinchZoomFilter.SetIsMatch(zooms);
   };
-  // Who sees the whole sea has nowhere to move.
+  // The camera can't move in the widest view, so the script zooms in before it asks the player to swipe or drag.
   if (isHandheld) co_await LookAt(&ICameraFocuser::FocusOnPlayerCruiser);
   allow(isHandheld, !isHandheld);
   co_await Explain(isHandheld ? "Steps/TouchSwipe" : "Steps/ScrollWheel", nullptr, Dismiss::Done);
@@ -133,7 +133,7 @@ Task<> Tutorial::LookAround() {
   co_await Explain("Steps/EnemyCruiser", On(_parts->battle.Theirs()));
   co_await LookAt(&ICameraFocuser::FocusOnPlayerCruiser);
   const std::string protagonist =
-      data::ShownName(data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().PlayerName);
+      data::DisplayName(data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().PlayerName);
   co_await Explain("Steps/PlayerCruiserWidgets/PlayerHealthBar", On(_parts->hud.PlayerCruiserHealthBar()), Dismiss::Ok,
                    {protagonist});
   co_await Explain("Steps/PlayerCruiserWidgets/Builders", On(_parts->hud.NumberOfDronesHighlightable()));
@@ -147,12 +147,12 @@ Task<> Tutorial::ConstructDroneStation() {
   co_await Explain("Steps/ConstructDroneStation/CompletionMessage");
 }
 
-// "n Attack Boat", " Frigate": the text has the "a" before it.
+// The localised text already contains the "a" before the name, so this returns "n Attack Boat" or " Frigate".
 static std::string WithArticle(const std::string& name) {
   return (IndefiniteyArticleHelper::AddN(name) ? "n " : " ") + name;
 }
 
-// The enemy sends one unit, and the player is ready for it.
+// Lets the enemy send one unit after the player has built a defence against it.
 Task<> Tutorial::MeetEnemy(EnemyUnit enemy) {
   Cruiser& opponent = _parts->battle.Theirs();
   IBuildSpeedController& speed = _parts->battle.BuildSpeedOf(Faction::Reds);
@@ -183,9 +183,11 @@ Task<> Tutorial::MeetEnemy(EnemyUnit enemy) {
   co_await WaitUntilCompleted(unit);
   factory.StopBuildingUnit();
   Say(enemy.isAircraft ? "Steps/UnitDefence/EnemyAircraftComing" : "Steps/UnitDefence/EnemyUnitComing", {unitName});
-  if (enemy.isAircraft) {  // it comes from far away, and is an old one: nobody should have to watch it for a minute
-    constexpr float boost = 8, seconds = 3.2f, wear = 0.85f;
-    unit.TakeDamage(wear * unit.MaxHealth(), nullptr);
+  // Aircraft come from far away. This one is sped up and already damaged, so that the player doesn't have to watch it
+  // for a minute.
+  if (enemy.isAircraft) {
+    constexpr float boost = 8, seconds = 3.2f, damageFraction = 0.85f;
+    unit.TakeDamage(damageFraction * unit.MaxHealth(), nullptr);
     auto& provider = GetScene().Make<BoostProvider>(boost);
     BoostProviders& aircraft = opponent.CruiserSpecificFactories().GlobalBoostProviders().AircraftBoostProviders;
     aircraft.Add(&provider);
@@ -208,8 +210,8 @@ Task<> Tutorial::FocusDrones() {
   co_await Explain("Steps/DroneFocus/BuildSpeedExplanation");
 
   _parts->uiManagerPermissions = {true, true};
-  // Only what is lit can be pressed, so no button may stand beside it.
-  SceneObject& marks = _parts->hud.MarksOverWhatWaits().GameObject();
+  // The player can press everything in the highlighted area, so this hides the other buttons there.
+  SceneObject& marks = _parts->hud.GetWaitingMarks().GameObject();
   marks.SetActive(false);
   Say("Steps/DroneFocus/ClickBuilding");
   _highlighted = On(*_lastStarted);
@@ -247,7 +249,7 @@ Task<> Tutorial::Win() {
   if (!_parts->battle.Theirs().IsDestroyed()) co_await Next(_parts->battle.Theirs().Destroyed());
 }
 
-// ---------------------------------------------------------------- what it is made of
+// ---------------------------------------------------------------- steps
 
 template <class... Events>
 Completion<> Tutorial::Next(const Events&... events) {
@@ -262,7 +264,7 @@ Completion<> Tutorial::Next(const Events&... events) {
 void Tutorial::Say(const std::string& key, const std::vector<std::string>& names) {
   _step = key;
   _names = names;
-  _saidFor = Input::Current().UsedMeans();
+  _saidFor = Input::Current().LastInputDevice();
   std::string text = WordsOf(key);
   if (names.size() == 1) text = texts::Fill(text, {names[0]});
   if (names.size() == 2) text = texts::Fill(text, {names[0], names[1]});
@@ -270,7 +272,7 @@ void Tutorial::Say(const std::string& key, const std::vector<std::string>& names
 }
 
 std::string Tutorial::WordsOf(const std::string& key) {
-  return texts::FindFor(Input::Current().UsedMeans(), "Tutorial/" + key);
+  return texts::FindFor(Input::Current().LastInputDevice(), "Tutorial/" + key);
 }
 
 Task<> Tutorial::Explain(std::string key, Place what, Dismiss dismiss, std::vector<std::string> names) {
@@ -279,7 +281,7 @@ Task<> Tutorial::Explain(std::string key, Place what, Dismiss dismiss, std::vect
   ui::ClickableTogglable& button = dismiss == Dismiss::Ok ? _panel->OkButton() : _panel->DoneButton();
   button.SetEnabled(true);
   co_await Next(button.Clicked());
-  Input::Current().UseUp(keys::Space);  // or the same press would also answer what is lit next
+  Input::Current().Consume(keys::Space);  // otherwise, the same press would also activate the next highlight
   button.SetEnabled(false);
   _highlighted = nullptr;
   _panel->SetIsVisible(false);
@@ -287,7 +289,7 @@ Task<> Tutorial::Explain(std::string key, Place what, Dismiss dismiss, std::vect
 
 Task<> Tutorial::LookAt(Focus focus) {
   (_parts->camera.CameraFocuser.*focus)();
-  co_await GetScene().NextFrame(*this);  // it has to set out first
+  co_await GetScene().NextFrame(*this);  // the camera has to start moving first
   co_await Next(_parts->camera.CameraAdjuster.CompletedAdjustment());
 }
 
@@ -295,7 +297,7 @@ Task<> Tutorial::WaitUntilCompleted(IBuildable& buildable) {
   if (buildable.GetBuildableState() != BuildableState::Completed) co_await Next(buildable.CompletedBuildable());
 }
 
-// A category, a card and a place, each the only one that can be chosen.
+// Makes the player construct a building. Only the given category, building and slot can be selected.
 Task<> Tutorial::Build(BuildingCategory category, const IPrefabKey& key, SlotSpecification slot, std::string text,
                        bool waits) {
   IBuildMenu& menu = _parts->hud.GetBuildMenu();
@@ -316,7 +318,7 @@ Task<> Tutorial::Build(BuildingCategory category, const IPrefabKey& key, SlotSpe
   for (IBuildableButton* card : menu.GetBuildingButtons(category)) {
     if (card->Buildable()->Name() != name) continue;
     _highlighted = On(*card);
-    co_await Next(card->Clicked(), place.Building().ValueChanged());  // it may also be dragged to its place
+    co_await Next(card->Clicked(), place.Building().ValueChanged());  // the player may also drag the card to the slot
   }
   if (!place.Building().Value()) {
     _highlighted = On(place);
@@ -334,7 +336,7 @@ std::string Tutorial::NameOf(const IPrefabKey& building) const {
   return _parts->battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(building).Buildable().Name();
 }
 
-// ---------------------------------------------------------------- the light
+// ---------------------------------------------------------------- highlights
 
 Tutorial::Place Tutorial::On(IHighlightable& element) const {
   return [this, &element] {
@@ -349,7 +351,7 @@ Tutorial::Place Tutorial::On(const SceneObject& element) const {
   };
 }
 
-// Of a cruiser also the masts, of a gun also the barrel.
+// Returns the box around everything that is drawn, including a cruiser's masts and a gun's barrel.
 static Bounds FindBox(const ITarget& target) {
   if (const auto* const own = target.GameObject().Find<SpriteRenderer>()) return own->WorldBounds();
   std::optional<Bounds> all;
@@ -380,17 +382,17 @@ std::optional<Vector2> Tutorial::PlaceToPress() const {
   return _highlighted ? std::optional(_highlighted().CenterPosition()) : std::nullopt;
 }
 
-// Unless they answer what is said about it, or the menu is open.
+// Return and Space press the highlighted object, unless they answer an explanation or the menu is open.
 void Tutorial::ShowFrame(float) {
   Input& input = Input::Current();
-  if (_saidFor && _saidFor != input.UsedMeans() && _panel->IsVisible()) Say(_step, std::vector(_names));
+  if (_saidFor && _saidFor != input.LastInputDevice() && _panel->IsVisible()) Say(_step, std::vector(_names));
   const bool isPressed = input.WasReleased(keys::Return) || input.WasReleased(keys::Space);
   if (!isPressed || !_highlighted || GetScene().GetClock().TimeScale() == 0) return;
   for (const ui::ClickableTogglable* answer : {&_panel->OkButton(), &_panel->DoneButton()}) {
     if (answer->GameObject().IsActiveInScene()) return;
   }
-  input.UseUp(keys::Return);
-  input.UseUp(keys::Space);
+  input.Consume(keys::Return);
+  input.Consume(keys::Space);
   const Vector2 place = *PlaceToPress();
   using Kind = PointerChange::Kind;
   if (input.router)

@@ -1,5 +1,5 @@
-// Leads a new player through the first battle. The script reads from top to bottom: what is explained, what is pointed
-// at, and what the player has to do before it goes on.
+// Guides a new player through the first battle. The script reads from top to bottom: what is explained, what is
+// highlighted, and what the player has to do before the script continues.
 #pragma once
 
 #include "battle/hulls/i_slots.h"
@@ -29,12 +29,12 @@ class Tutorial final : public Component {
   ~Tutorial() override;
   void AddFields(Fields& fields) override;
   void OnCreated() override;
-  void ShowFrame(float deltaTime) override;  // keys press what is lit, and are spoken of when they are used
-  void ShowLate(float deltaTime) override;   // the light follows what it falls on
+  void ShowFrame(float deltaTime) override;  // keys press the highlighted object; the text adapts to the input device
+  void ShowLate(float deltaTime) override;   // moves the highlight along with moving objects
 
   bool IsCompleted() const { return _isCompleted; }
-  const std::string& CurrentStep() const { return _step; }  // the text that is shown, by its key
-  std::optional<Vector2> PlaceToPress() const;              // the middle of what is lit
+  const std::string& CurrentStep() const { return _step; }  // the key of the displayed text
+  std::optional<Vector2> PlaceToPress() const;              // the centre of the highlighted object
 
  private:
   using Place = std::function<HighlightArgs()>;
@@ -58,7 +58,7 @@ class Tutorial final : public Component {
   Task<> ChangeSpeed();
   Task<> Win();
 
-  // What they are made of.
+  // The steps of a chapter.
   Task<> Explain(std::string key, Place what = nullptr, Dismiss dismiss = Dismiss::Ok,
                  std::vector<std::string> names = {});
   Task<> LookAt(Focus focus);
@@ -66,9 +66,9 @@ class Tutorial final : public Component {
                bool waits);
   Task<> WaitUntilCompleted(battle::IBuildable& buildable);
   void Say(const std::string& key, const std::vector<std::string>& names = {});
-  static std::string WordsOf(const std::string& key);  // for whoever plays with mouse, fingers or keys
+  static std::string WordsOf(const std::string& key);  // the text for the current input device: mouse, touch or keys
   template <class... Events>
-  Completion<> Next(const Events&... events);  // whichever comes first
+  Completion<> Next(const Events&... events);  // completes with the first of these events
 
   Place On(IHighlightable& element) const;
   Place On(const battle::ITarget& target) const;
@@ -91,10 +91,10 @@ class Tutorial final : public Component {
   };
   std::vector<Wait> _waits;
   std::string _step;
-  std::vector<std::string> _names;  // in its words
-  std::optional<Means> _saidFor;
+  std::vector<std::string> _names;  // inserted into the text of the current step
+  std::optional<InputDevice> _saidFor;
   bool _isCompleted = false;
-  bool _hasEnded = false;  // a cruiser has gone down: nothing stands over that
+  bool _hasEnded = false;  // a cruiser has sunk, and no text or highlight may cover it
 };
 
 }  // namespace warfleet::tutorial

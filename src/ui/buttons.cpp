@@ -16,7 +16,7 @@ static const RegisterComponents<CanvasGroupButton, CanvasGroupButtonChunky, Butt
 
 using Kind = PointerEvent::Kind;
 
-// ---------------------------------------------------------------- enabled or not
+// ---------------------------------------------------------------- enabling and disabling
 
 void Togglable::AddFields(Fields& fields) { fields.Add("highlightSizeMultiplier", highlightSizeMultiplier); }
 
@@ -36,7 +36,7 @@ void Togglable::SetEnabled(bool enabled) {
   _enabledChange.Raise();
 }
 
-// The plates of a ButtonLook say by themselves that it is disabled.
+// Does nothing if there is a ButtonLook: its plates already show the state.
 void Togglable::SetAlpha(float alpha) {
   if (Look()) return;
   if (Graphic* const graphic = GetGraphic()) graphic->SetAlpha(alpha);
@@ -170,7 +170,7 @@ void ButtonController::OnClicked() {
   if (_command) _command->Execute();
 }
 
-// ---------------------------------------------------------------- companions
+// ---------------------------------------------------------------- helpers
 
 bool ClickableEmitter::OnPointer(const PointerEvent& event) {
   if (event.kind != Kind::Click) return false;
@@ -209,19 +209,19 @@ bool ErrorMessageHandler::ShowMessage(const std::string& text) {
   return true;
 }
 
-void ErrorMessageHandler::Lapse(const std::string& text) {
+void ErrorMessageHandler::Withdraw(const std::string& text) {
   if (message->GetText() != text) return;
   _shownFor = -1;
   GameObject().scale = {0, 0};
 }
 
 void ErrorMessageHandler::ShowFrame(float) {
-  constexpr float grows = 0.3f;
+  constexpr float growTimeInS = 0.3f;
   if (_shownFor < 0) return;
   _shownFor += GetScene().GetClock().UnscaledDeltaTime();
-  const float size = Clamp(std::min(_shownFor, 2 * grows + seconds - _shownFor) / grows, 0, 1);
+  const float size = Clamp(std::min(_shownFor, 2 * growTimeInS + seconds - _shownFor) / growTimeInS, 0, 1);
   GameObject().scale = {size, size};
-  if (_shownFor >= 2 * grows + seconds) _shownFor = -1;
+  if (_shownFor >= 2 * growTimeInS + seconds) _shownFor = -1;
 }
 
 }  // namespace warfleet::ui

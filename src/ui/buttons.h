@@ -1,4 +1,4 @@
-// The game's own buttons: elements that can be enabled and disabled, that answer the pointer with a look and a sound,
+// The game's own buttons: elements that can be enabled and disabled, respond to the pointer visibly and with a sound,
 // and run an action. Their plates come from the templates in assets/Prefabs/Ui.
 //
 //   "+Resume": { extends: "Ui/WideButton", CanvasGroupButton: "/.Hide",
@@ -26,14 +26,15 @@ class SoundKey;
 
 namespace warfleet::ui {
 
-// A panel that tells when it is dismissed, so that its buttons forget the pointer.
+// A panel that raises an event when it is dismissed, so that its buttons can reset their pressed and hovered states.
 class IDismissableEmitter {
  public:
   virtual ~IDismissableEmitter() = default;
   virtual const Event<>& Dismissed() const = 0;
 };
 
-// Can be enabled and disabled, and shows it: with the plates of its ButtonLook, or by fading where it has none.
+// An element that can be enabled and disabled. It shows its state with the plates of its ButtonLook, or by fading if it
+// has none.
 class Togglable : public Component, public virtual IHighlightable {
  public:
   static constexpr float DEFAULT_HIGHLIGHT_SIZE_MULTIPLIER = 1;
@@ -46,7 +47,7 @@ class Togglable : public Component, public virtual IHighlightable {
   HighlightArgs CreateHighlightArgs(IHighlightArgsFactory& highlightArgsFactory) override;
 
  protected:
-  virtual bool Disable() const { return true; }  // whether a disabled one is deaf to the pointer
+  virtual bool Disable() const { return true; }  // whether a disabled element ignores the pointer
   virtual Graphic* GetGraphic() const { return nullptr; }
   virtual CanvasGroup* GetCanvasGroup() const { return nullptr; }
   virtual bool ToggleVisibility() const { return false; }
@@ -62,7 +63,7 @@ class Togglable : public Component, public virtual IHighlightable {
 };
 using ITogglable = Togglable;
 
-// Hears the pointer, and shows that it does.
+// A Togglable that reacts to the pointer.
 class ClickableTogglable : public Togglable, public virtual IClickableEmitter, public virtual IFocusable {
  public:
   void AddFields(Fields& fields) override;
@@ -73,7 +74,7 @@ class ClickableTogglable : public Togglable, public virtual IClickableEmitter, p
   const Event<>& PointerUp() const { return _pointerUp; }
   void SetIsSelected(bool isSelected);
   void Reset();
-  void TriggerClick();  // by code, whatever its state
+  void TriggerClick();  // clicks the element from code, even if it is disabled
 
  protected:
   virtual bool ShowPressedFeedback() const { return true; }
@@ -96,11 +97,11 @@ class ElementWithClickSound : public ClickableTogglable {
                           IDismissableEmitter* parent = nullptr);
   virtual void DestroySelf();
 
-  // Heard by those that nobody initialised because their action stands in their file.
+  // Plays the click sounds of buttons that code never initialises, because their action is named in their file.
   static ISingleSoundPlayer*& SharedSoundPlayer();
 
  protected:
-  virtual const SoundKey* ClickSound() const;  // none: silent
+  virtual const SoundKey* ClickSound() const;  // null: silent
   void OnClicked() override;
 
  private:
@@ -109,7 +110,7 @@ class ElementWithClickSound : public ClickableTogglable {
   Subscription _parentDismissed;
 };
 
-// Faded as a whole, with its icons and words. A file may name what it does: "/.Hide".
+// A button that fades as a whole, with its icons and text. Its action may be named in its file: "/.Hide".
 class CanvasGroupButton : public ElementWithClickSound {
  public:
   void AddFields(Fields& fields) override;
@@ -132,7 +133,7 @@ class CanvasGroupButtonChunky : public CanvasGroupButton {
   const SoundKey* ClickSound() const override;
 };
 
-// Runs a command, and is hidden while that cannot be executed.
+// Runs a command. The button is hidden while the command cannot be executed.
 class ButtonController : public ElementWithClickSound {
  public:
   using ElementWithClickSound::Initialise;
@@ -151,7 +152,7 @@ class ButtonController : public ElementWithClickSound {
   CanvasGroup* _canvasGroup = nullptr;
 };
 
-// Only tells of clicks: the background of the battle.
+// Only raises Clicked. For the background of the battle.
 class ClickableEmitter final : public Component, public virtual IClickableEmitter {
  public:
   bool OnPointer(const PointerEvent& event) override;
@@ -172,14 +173,14 @@ class FilterToggler final : public Listener {
   std::vector<ITogglable*> _togglables;
 };
 
-// Shows one message for some seconds. Another one that comes meanwhile is dropped.
+// Shows a message for a few seconds. Messages that arrive in the meantime are dropped.
 class ErrorMessageHandler final : public Component {
  public:
   void AddFields(Fields& fields) override;
   void OnStart() override;
   void ShowFrame(float deltaTime) override;
-  bool ShowMessage(const std::string& message);  // unless another is still read
-  void Lapse(const std::string& message);        // it is no longer so
+  bool ShowMessage(const std::string& message);  // false if another message is still shown
+  void Withdraw(const std::string& message);     // hides a message that no longer applies
 
  private:
   Image* messageBox = nullptr;

@@ -48,7 +48,7 @@ std::string FormatNumber(int64_t value) {
   int64_t unit = 1;
   size_t word = 0;
   for (; word + 1 < std::size(words) && value / unit >= 1000; ++word) unit *= 1000;
-  // Three digits, the others cut off.
+  // Keeps the first three digits without rounding.
   int64_t precision = 1;
   while (value / precision >= 1000) precision *= 10;
   const double shown = static_cast<double>(value / precision * precision) / static_cast<double>(unit);

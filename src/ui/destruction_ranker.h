@@ -18,7 +18,7 @@ class DestructionRanker final : public Component {
  public:
   static int NumOfRanks();
   static int CalculateRank(int64_t score);
-  static int64_t CalculateLevelXP(int rank);             // the score at which it ends
+  static int64_t CalculateLevelXP(int rank);             // the score at which the rank after this one begins
   static int64_t CalculateXpToNextLevel(int64_t score);  // 0 for the highest rank
   static std::string NameOf(int rank);
   static const Picture* ImageOf(int rank);
@@ -32,8 +32,8 @@ class DestructionRanker final : public Component {
   Text* rankNameText = nullptr;
 };
 
-// Scores in thousands of the smallest unit that there is a word for: "1.23 billion".
+// Formats a number of millions briefly: 1239 becomes "1.23 billion".
 std::string FormatNumber(int64_t value);
-inline std::string FormatBill(int64_t value) { return "$" + FormatNumber(value); }
+inline std::string FormatCost(int64_t value) { return "$" + FormatNumber(value); }
 
 }  // namespace warfleet::ui

@@ -17,10 +17,10 @@ void Figure::OnCreated() { _rect = &Rect::Of(GameObject()); }
 
 void Figure::React(Reaction reaction) {
   _reaction = reaction;
-  _since = 0;
+  _sinceReaction = 0;
 }
 
-// What a reaction looks like: waves that fade, of hops, of steps to the side, of leaning and of growing.
+// Each reaction is a damped oscillation that moves the figure up and sideways, tilts it and enlarges it.
 struct Motion {
   float seconds, waves, height, aside, lean, growth;
 };
@@ -30,18 +30,18 @@ constexpr Motion Motions[] = {
     {1.1f, 3, 44, 0, 7, 0},      // a leap for joy
     {0.9f, 3, 12, 0, 6, 0.06f},  // happy
     {0.9f, 9, 0, 5, 0, 0.12f},   // angry: shakes
-    {1.4f, 2, 0, 4, 14, 0.14f},  // taunts: rocks to and fro, and comes near
+    {1.4f, 2, 0, 4, 14, 0.14f},  // taunts: rocks back and forth, and comes closer
 };
 
 void Figure::ShowFrame(float deltaTime) {
   _time += deltaTime;
-  _since += deltaTime;
+  _sinceReaction += deltaTime;
   const Motion& motion = Motions[static_cast<int>(_reaction)];
-  const float share = std::min(1.0f, _since / motion.seconds), rest = 1 - share;
-  const float wave = std::sin(std::numbers::pi_v<float> * motion.waves * share) * rest;
+  const float fraction = std::min(1.0f, _sinceReaction / motion.seconds), rest = 1 - fraction;
+  const float wave = std::sin(std::numbers::pi_v<float> * motion.waves * fraction) * rest;
   _rect->SetOffset({wave * motion.aside, std::abs(wave) * motion.height});
   GameObject().turn = wave * motion.lean + 0.8f * std::sin(1.3f * _time);
-  const float size = 1 + motion.growth * std::sin(std::numbers::pi_v<float> * share);
+  const float size = 1 + motion.growth * std::sin(std::numbers::pi_v<float> * fraction);
   GameObject().scale = {size, size * (1 + 0.012f * std::sin(2.4f * _time))};
 }
 
@@ -49,11 +49,11 @@ void Shine::OnSwitchedOn() { GameObject().Get<CanvasGroup>().alpha = 0; }
 
 void Shine::ShowFrame(float deltaTime) {
   constexpr float seconds = 1.6f;
-  if (_since > seconds) return;
-  _since += deltaTime;
-  const float share = std::min(1.0f, _since / seconds);
-  GameObject().Get<CanvasGroup>().alpha = (1 - share) * std::min(1.0f, 8 * share);
-  const float size = 0.5f + 0.7f * std::sqrt(share);
+  if (_sinceFlare > seconds) return;
+  _sinceFlare += deltaTime;
+  const float fraction = std::min(1.0f, _sinceFlare / seconds);
+  GameObject().Get<CanvasGroup>().alpha = (1 - fraction) * std::min(1.0f, 8 * fraction);
+  const float size = 0.5f + 0.7f * std::sqrt(fraction);
   GameObject().scale = {size, size};
 }
 

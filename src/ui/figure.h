@@ -1,4 +1,4 @@
-// A captain who stands there, breathes, and reacts to what the player does.
+// A captain who breathes and reacts to what the player does.
 #pragma once
 
 #include <string_view>
@@ -19,7 +19,7 @@ class Figure final : public Component {
   enum class Reaction { None, Select, Buy, Happy, Angry, Taunt };
   void OnCreated() override;
   void ShowFrame(float deltaTime) override;
-  void React(Reaction reaction);  // a nod, a leap for joy ...
+  void React(Reaction reaction);  // plays a short animation, such as a nod or a leap for joy
   void Happy() { React(Reaction::Happy); }
   void Angry() { React(Reaction::Angry); }
   void Taunt() { React(Reaction::Taunt); }
@@ -27,21 +27,21 @@ class Figure final : public Component {
  private:
   Rect* _rect = nullptr;
   Reaction _reaction = Reaction::None;
-  float _time = 0, _since = 0;  // seconds
+  float _time = 0, _sinceReaction = 0;  // seconds
 };
 
-// Light that flares up behind something precious, and fades.
+// Light that flares up behind a valuable item, and fades.
 class Shine final : public Component {
  public:
   void OnSwitchedOn() override;
   void ShowFrame(float deltaTime) override;
-  void Flare() { _since = 0; }
+  void Flare() { _sinceFlare = 0; }
 
  private:
-  float _since = 100;
+  float _sinceFlare = 100;
 };
 
-// The portrait of a captain by the name of his template; of nobody's, that of the unknown one.
+// Returns the portrait of the captain whose template has this name, or of the unknown captain if there is none.
 const Picture* PortraitOf(std::string_view captain);
 
 }  // namespace warfleet::ui

@@ -12,7 +12,7 @@ namespace warfleet::ui {
 static const RegisterComponents<MessageBox, MessageBoxBig> registered;
 static MessageBox* s_current = nullptr;
 static MessageBoxBig* s_currentBig = nullptr;
-static std::string s_waiting;  // to be told when the page is closed
+static std::string s_waiting;  // shown when the open page is closed
 
 MessageBox* MessageBox::Current() { return s_current; }
 MessageBoxBig* MessageBoxBig::Current() { return s_currentBig; }
@@ -43,24 +43,25 @@ void MessageBox::Open(std::string_view message, std::function<void()> onClick, s
   closeButton->SetText(closeButtonText.empty() ? texts::Find("ScreensScene/UI/OkButton") : closeButtonText);
   label->SetText(message);
   _onClick = std::move(onClick);
-  panel->SetActive(false);  // it appears anew
+  panel->SetActive(false);  // so that its opening animation plays again
   panel->SetActive(true);
 }
 
 void MessageBox::ShowMessage(std::string_view message, std::function<void()> onClick,
                              std::string_view closeButtonText) {
   constexpr float seconds = 3;
-  EndTasks();  // the last one would close it
+  EndTasks();  // otherwise the timer of the last message would close this one
   Open(message, std::move(onClick), closeButtonText);
   GetScene().DeferReal(*this, seconds, [this] { HideUnlessPointedAt(); });
 }
 
-// Whoever is about to press it would press what lies behind it.
+// Keeps the message open while the pointer is over its button. Otherwise, a click just after the message disappears
+// would press whatever lies behind it.
 void MessageBox::HideUnlessPointedAt() {
-  constexpr float between = 0.2f;
+  constexpr float checkIntervalInS = 0.2f;
   const ButtonLook* const button = closeButton->GameObject().Parent()->Find<ButtonLook>();
   if (!IsOpen() || !button || !button->IsHovered()) return HideMessage();
-  GetScene().DeferReal(*this, between, [this] { HideUnlessPointedAt(); });
+  GetScene().DeferReal(*this, checkIntervalInS, [this] { HideUnlessPointedAt(); });
 }
 
 void MessageBox::OnClick() {

@@ -1,8 +1,8 @@
-// What the game has to tell the player: one line that goes by itself, or a page with a title that stays.
+// Messages to the player: a line that disappears by itself, or a titled page that stays.
 //
-//   ui::MessageBox::Tell(texts::Find("ScreensScene/TryAgain"));   // wherever there is a box
+//   ui::MessageBox::Tell(texts::Find("ScreensScene/TryAgain"));   // in any scene that has a MessageBox
 //
-// What must still be read when the scene changes is told through ISceneNavigator::Tell.
+// For a message that the player must be able to read after a change of scene, use ISceneNavigator::Tell.
 #pragma once
 
 #include <functional>
@@ -17,15 +17,15 @@ class Text;
 
 class MessageBox : public Component {
  public:
-  // That of the scene on show; none where there is none.
+  // Returns the message box of the current scene, or null.
   static MessageBox* Current();
-  static void Tell(std::string_view message);  // when an open page has been read
+  static void Tell(std::string_view message);  // if a page is open, waits until it is closed
 
   void AddFields(Fields& fields) override;
   void OnSwitchedOn() override;
   void OnSwitchedOff() override;
-  // Gone three seconds later, or when the pointer has left its button. The button runs the action, if there is one, and
-  // says "OK" unless it is given other words.
+  // Shows the message for three seconds, or longer while the pointer is over the button. The button runs `onClick`, if
+  // given, and its label is "OK" unless `closeButtonText` replaces it.
   void ShowMessage(std::string_view message, std::function<void()> onClick = nullptr,
                    std::string_view closeButtonText = {});
   void OnClick();
@@ -49,10 +49,10 @@ class MessageBoxBig final : public MessageBox {
   void AddFields(Fields& fields) override;
   void OnSwitchedOn() override;
   void OnSwitchedOff() override;
-  // Stays until it is closed.
+  // Shows a page that stays until it is closed.
   void ShowMessage(std::string_view titleText, std::string_view message, std::function<void()> onClick = nullptr,
                    std::string_view closeButtonText = {});
-  // Of the page that is open: what it speaks of.
+  // Adds a picture of the object that the open page is about.
   void ShowPicture(const SceneObject& object, std::string_view look);
 
  private:

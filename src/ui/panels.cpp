@@ -47,7 +47,7 @@ void SlidingPanel::AddFields(Fields& fields) {
 void SlidingPanel::Initialise() {
   _rect = &Rect::Of(GameObject());
   _hiddenPosition = _rect->Offset();
-  // Units are the canvas's own: only what is scaled within it counts.
+  // Offsets are in canvas units, so only the scales of objects below the canvas count.
   float scale = 1;
   for (const SceneObject* object = &GameObject(); object && !object->Find<Canvas>(); object = object->Parent())
     scale *= object->scale.y;
@@ -80,19 +80,19 @@ void SlidingPanel::ShowFrame(float) {
   _scaleDone = AdjustScale(deltaTime);
 }
 
-constexpr float AnySpeed = std::numeric_limits<float>::infinity();
+constexpr float NoSpeedLimit = std::numeric_limits<float>::infinity();
 
 bool SlidingPanel::AdjustPosition(float deltaTime) {
   if (_positionDone || Distance(_rect->Offset(), _targetPosition) <= positionEqualityMarginInPixels) return true;
   _rect->SetOffset(
-      SmoothDamp(_rect->Offset(), _targetPosition, _slidePositionVelocity, _smoothTimeInS, AnySpeed, deltaTime));
+      SmoothDamp(_rect->Offset(), _targetPosition, _slidePositionVelocity, _smoothTimeInS, NoSpeedLimit, deltaTime));
   return false;
 }
 
 bool SlidingPanel::AdjustScale(float deltaTime) {
   if (!changeScale || _scaleDone || Distance(GameObject().scale, _targetScale) <= scaleEqualityMargin) return true;
   GameObject().scale =
-      SmoothDamp(GameObject().scale, _targetScale, _slideScaleVelocity, _smoothTimeInS, AnySpeed, deltaTime);
+      SmoothDamp(GameObject().scale, _targetScale, _slideScaleVelocity, _smoothTimeInS, NoSpeedLimit, deltaTime);
   return false;
 }
 

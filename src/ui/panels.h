@@ -1,4 +1,4 @@
-// Parts of the interface that are shown and hidden, at once or by sliding.
+// Parts of the interface that can be shown and hidden, immediately or by sliding.
 #pragma once
 
 #include "core/observable.h"
@@ -22,13 +22,14 @@ class Panel : public Component, public virtual IPanel {
   void Hide() override;
 };
 
-// On what a phone or tablet has no use for, such as the settings of keys and windows: there its object is switched off.
+// Hides its object on phones and tablets. For controls that are of no use there, such as key bindings and window
+// settings.
 class DisableGameObjectOnMobile final : public Component {
  public:
   void OnStart() override;
 };
 
-// Beside something that takes the pointer: shows more about it while the pointer is there.
+// Shows `hoverRect` while the pointer is over this component's object, which must take the pointer.
 class ShowOnHover final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -47,7 +48,7 @@ class ISlidingPanel : public virtual IPanel {
   virtual const ObservableValue<PanelState>& State() const = 0;
 };
 
-// Moves up when it is shown and down again when it is hidden, in real time. Its Rect says where it is when hidden.
+// Slides up when it is shown and down again when it is hidden, in real time. Its Rect defines the hidden position.
 class SlidingPanel : public Panel, public virtual ISlidingPanel {
  public:
   void AddFields(Fields& fields) override;

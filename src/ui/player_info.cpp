@@ -48,25 +48,26 @@ void PlayerInfoPanelController::OnSwitchedOff() {
 void PlayerInfoPanelController::UpdateInfo() {
   const data::DataProvider& data = data::ApplicationModelProvider::ApplicationModel().GetDataProvider();
   const data::GameModel& game = data.GetGameModel();
-  playerName->SetText(data::ShownName(game.PlayerName));
+  playerName->SetText(data::DisplayName(game.PlayerName));
   captainImage->SetSprite(PortraitOf(game.PlayerLoadout->CaptainName()));
   ranker->DisplayRank(game.LifetimeDestructionScore);
   ShowFrame(0);
 }
 
-// What was earned since the purse was last seen is counted into it.
+// Counts up to the new balance if the player has earned something since the panel was last shown.
 void PlayerInfoPanelController::ShowFrame(float deltaTime) {
   static std::array<std::optional<double>, 3> seen;
-  constexpr float pause = 0.8f, share = 2, least = 3;  // a second
+  constexpr float pauseInS = 0.8f, fractionPerSecond = 2, minPerSecond = 3;
   _shownFor += deltaTime;
   const data::Wallet& wallet = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetWallet();
   const std::array<Text*, 3> numbers{coins, credits, coupons};
   for (size_t i = 0; i < numbers.size(); ++i) {
     const auto owned = static_cast<double>(wallet.Balance(static_cast<data::Currency>(i)));
-    if (deltaTime > 0 && seen[i] == owned) continue;  // it is written there
-    const double before = seen[i].value_or(owned), step = std::max<double>(least, (owned - before) * share) * deltaTime;
-    seen[i] = before < owned ? std::min(owned, before + (_shownFor > pause ? step : 0)) : owned;
-    numbers[i]->SetText(texts::Grouped(static_cast<int64_t>(*seen[i])));
+    if (deltaTime > 0 && seen[i] == owned) continue;  // already shown
+    const double before = seen[i].value_or(owned),
+                 step = std::max<double>(minPerSecond, (owned - before) * fractionPerSecond) * deltaTime;
+    seen[i] = before < owned ? std::min(owned, before + (_shownFor > pauseInS ? step : 0)) : owned;
+    numbers[i]->SetText(texts::GroupDigits(static_cast<int64_t>(*seen[i])));
     numbers[i]->SetColour(*seen[i] < owned ? Brass : Cream);
   }
 }

@@ -1,4 +1,4 @@
-// Who the player is and what he owns, above every panel of the harbour.
+// The panel at the top of the harbour screens, which shows the player's name, rank and money.
 #pragma once
 
 #include "engine/objects/scene_object.h"
@@ -11,10 +11,10 @@ class Text;
 
 class PlayerInfoPanelController final : public Component {
  public:
-  // The one on show; none elsewhere.
+  // Returns the panel that is currently shown, or null.
   static PlayerInfoPanelController* Instance();
 
-  static void ExplainMoney();  // what each kind is for, and where it comes from
+  static void ExplainMoney();  // tells the player what each currency is for and where it comes from
 
   void AddFields(Fields& fields) override;
   void OnSwitchedOn() override;

@@ -54,7 +54,7 @@ void Setting::Initialise(SettingsEditor& editor) {
   if (const auto* const slider = GameObject().Find<Slider>()) {
     Listen(slider->Changed(), [this, set](float number) {
       set(number);
-      ShowFigure(number);
+      ShowNumber(number);
     });
   }
   if (const auto* const toggle = GameObject().Find<Toggle>())
@@ -76,7 +76,7 @@ void Setting::Initialise(SettingsEditor& editor) {
   }
 }
 
-// The usual ones that the display can show, its own, and the one that is set.
+// Returns the common resolutions that fit the display, the display's own resolution, and the one that is currently set.
 std::vector<std::pair<int, int>> Setting::FindResolutions() const {
   std::pair<int, int> own;
   Screen::DisplaySize(own.first, own.second);
@@ -90,13 +90,14 @@ std::vector<std::pair<int, int>> Setting::FindResolutions() const {
   return {all.begin(), all.end()};
 }
 
-// Behind a slider: "7", or "50%".
-void Setting::ShowFigure(float number) const {
+// Shows the number beside a slider: "7", or "50%".
+void Setting::ShowNumber(float number) const {
   SceneObject* const figure = GameObject().Parent()->FindChild("Figure");
   if (!figure) return;
   figure->SetActive(true);
-  const bool isShare = FieldOf(_editor->Edited(), name).kind->type == Kind::Type::Float;
-  figure->Get<Text>().SetText(std::to_string(std::lrint(isShare ? number * 100 : number)) + (isShare ? "%" : ""));
+  const bool isPercentage = FieldOf(_editor->Edited(), name).kind->type == Kind::Type::Float;
+  figure->Get<Text>().SetText(std::to_string(std::lrint(isPercentage ? number * 100 : number)) +
+                              (isPercentage ? "%" : ""));
 }
 
 void Setting::Show() {
@@ -128,7 +129,7 @@ void Setting::Show() {
   const float number = NumberOf(FieldOf(_editor->Edited(), name));
   if (auto* const slider = GameObject().Find<Slider>()) {
     slider->SetValue(number);
-    ShowFigure(number);
+    ShowNumber(number);
   }
   if (auto* const toggle = GameObject().Find<Toggle>()) toggle->SetOn((number != 0) != inverted);
   if (auto* const list = GameObject().Find<Dropdown>()) {
@@ -139,7 +140,7 @@ void Setting::Show() {
   }
 }
 
-// ---------------------------------------------------------------- all of them
+// ---------------------------------------------------------------- all settings
 
 void SettingsEditor::Initialise(SceneObject& controls, ISettingsManager& settingsManager,
                                 std::function<void()> changed) {
@@ -164,10 +165,10 @@ bool SettingsEditor::HasChanges() const {
   Fields ours, theirs;
   edited.AddFields(ours);
   saved.AddFields(theirs);
-  const auto spoken = [](const std::string& language) {
+  const auto effectiveLanguage = [](const std::string& language) {
     return language.empty() ? Locales::Selected().name : language;
   };
-  bool differs = spoken(edited.Language) != spoken(saved.Language);
+  bool differs = effectiveLanguage(edited.Language) != effectiveLanguage(saved.Language);
   for (size_t i = 0; i < ours.All().size(); ++i) {
     if (ours.All()[i].kind->type != Kind::Type::Text) differs |= NumberOf(ours.All()[i]) != NumberOf(theirs.All()[i]);
   }

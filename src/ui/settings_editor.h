@@ -1,4 +1,4 @@
-// Controls that change the player's settings: a copy of them, until the player saves it.
+// Controls that edit a copy of the player's settings. Saving replaces the settings with this copy.
 #pragma once
 
 #include "data/model/settings.h"
@@ -8,37 +8,37 @@ namespace warfleet::ui {
 
 class SettingsEditor;
 
-// Ties a slider, toggle or list to one value of the settings, by the name under which that is saved:
+// Binds a slider, toggle or list to one setting, by the name under which that setting is saved:
 //
 //   "+Volume": { extends: "_SettingLine", "+Slider": { extends: "Ui/Slider", Setting: "_masterVolume" } }
 class Setting final : public Component {
  public:
   void AddFields(Fields& fields) override;
   void Initialise(SettingsEditor& editor);
-  void Show();  // the value as it stands
+  void Show();  // shows the value from the edited copy
 
  private:
   std::vector<std::pair<int, int>> FindResolutions() const;
-  void ShowFigure(float number) const;
+  void ShowNumber(float number) const;
   std::string name;
-  std::vector<int> choices;                       // of a list: the number behind each option; none: its place
-  std::vector<std::pair<int, int>> _resolutions;  // as they are listed
-  bool inverted = false;                          // shown on while the value is off
+  std::vector<int> choices;                       // for a list: the value of each option; empty: the option's index
+  std::vector<std::pair<int, int>> _resolutions;  // in the order of the list
+  bool inverted = false;                          // the toggle is on while the value is false
   SettingsEditor* _editor = nullptr;
 };
 
 class SettingsEditor final {
  public:
-  // All settings below an object.
+  // Connects every Setting below `controls`.
   void Initialise(SceneObject& controls, ISettingsManager& settingsManager, std::function<void()> changed);
-  void Reset();  // to what is saved
-  void Show();   // what `Edited` holds
+  void Reset();  // returns to the saved settings
+  void Show();   // shows the values of `Edited`
   void Save();
   bool HasChanges() const;
 
   data::SettingsModel& Edited() { return _edited; }
   void Changed() const {
-    _edited.SetVolumes();  // they are chosen by ear
+    _edited.SetVolumes();  // at once, because players choose them by ear
     if (_changed) _changed();
   }
 

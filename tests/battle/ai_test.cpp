@@ -28,7 +28,7 @@ data::DefaultStrategyFactory StrategyOf(int number, bool isSideQuest = false) {
   return {Content().Strategies(), Content().SideQuestStrategies(), number, isSideQuest};
 }
 
-// The opponent plays, the player's cruiser does what the test says.
+// The computer plays the opponent, and the test controls the player's cruiser.
 struct Fight : TestBattle {
   Fight(const data::IStrategyFactory& strategies, Difficulty difficulty, int reachedLevel,
         const data::HullKey& hull = data::StaticPrefabKeys::Hulls::Bullshark)
@@ -43,7 +43,7 @@ struct Fight : TestBattle {
       return building->PrefabName() == key.PrefabName();
     }));
   }
-  // How long it takes to sink the player, who does nothing.
+  // Returns how many seconds it takes to sink the idle player; gives up after 660.
   int SecondsToVictory() {
     int seconds = 0;
     while (seconds < 660 && !player->IsDestroyed()) {
@@ -101,13 +101,13 @@ TEST(TaskConsumerTest, TurnsToWhatIsMoreImportantAndThenToTheOldest) {
   EXPECT_EQ(1, timesEmpty);
 }
 
-TEST(DelayedThreatMonitorTest, BelievesWhatLasts) {
+TEST(DelayedThreatMonitorTest, ReportsOnlyThreatsThatLast) {
   struct FakeMonitor final : BaseThreatMonitor {
     using BaseThreatMonitor::SetCurrentThreatLevel;
   };
   constexpr ThreatLevel none = ThreatLevel::None, low = ThreatLevel::Low, high = ThreatLevel::High;
   struct Case {
-    std::vector<std::pair<double, ThreatLevel>> changes;  // after how many seconds
+    std::vector<std::pair<double, ThreatLevel>> changes;  // seconds since the last change, and the new level
     std::vector<ThreatLevel> heard;
   };
   for (const auto& [changes, heard] :
@@ -158,7 +158,8 @@ TEST(OpponentTest, BuildsWhatThePlayerHasUnlockedAndDronesSufficeFor) {
   EXPECT_TRUE(fight.levelInfo.CanConstructBuilding(Buildings::NukeLauncher));
   EXPECT_TRUE(fight.opponent->BuildingMonitor().AliveBuildings().empty());
   fight.Run(1.4);
-  EXPECT_TRUE(fight.opponent->BuildingMonitor().AliveBuildings().empty()) << "it has to think first";
+  EXPECT_TRUE(fight.opponent->BuildingMonitor().AliveBuildings().empty())
+      << "the computer should wait a moment before its first building";
   fight.Run(0.2);
   EXPECT_EQ(1, fight.Count(Buildings::DroneStation));
 }
@@ -217,7 +218,7 @@ TEST(OpponentTest, ReplacesWhatItLosesDroneStationsFirst) {
   const Subscription watch = fight.opponent->BuildingStarted().Subscribe(
       [&](const BuildingStartedEventArgs& args) { started.push_back(args.StartedBuilding.PrefabName()); });
   fight.Run(240);
-  // A shield was on its way already.
+  // A shield may have been started before the losses.
   ASSERT_GE(static_cast<int>(started.size()), numOfStations + 1);
   EXPECT_EQ(numOfStations,
             std::count(started.begin(), started.begin() + numOfStations + 1, Buildings::DroneStation.PrefabName()));
@@ -229,10 +230,10 @@ TEST(OpponentTest, ReplacesWhatItLosesDroneStationsFirst) {
   const size_t before = started.size();
   fight.opponent->BuildingMonitor().AliveBuildings().front()->Destroy();
   fight.Run(10);
-  EXPECT_EQ(before, started.size()) << "it has been ended";
+  EXPECT_EQ(before, started.size()) << "an AI that was disposed of must not build anything";
 }
 
-// Its first ships soon crowd the sea, and the factory has to give the drones back.
+// Its first ships soon fill the sea. The factory then has to release its drones.
 TEST(OpponentTest, NeverLeavesABuildingWithoutDrones) {
   Fight fight(StrategyOf(3), Difficulty::Normal, 3);
   fight.player->MakeInvincible();
@@ -255,18 +256,18 @@ TEST(OpponentTest, DefendsItselfWhileItsFirstShipsAreStillBuilt) {
   }));
 }
 
-// It may play a person's part, whose drones repair the hull when they have nothing else to do.
+// The computer may also stand in for a player, whose idle drones repair the hull.
 TEST(OpponentTest, BuildsAlthoughTheHullIsDamaged) {
   TestBattle battle;
   battle.player->TakeDamage(0.9f * battle.player->MaxHealth(), nullptr);
-  battle.Run(1);  // all of them repair
+  battle.Run(1);  // now all drones repair
   const std::unique_ptr<data::GameModel> gameModel = sandbox::MakeGameModelAtLevel(5);
   const LevelInfo levelInfo(*battle.player, *battle.opponent, *gameModel, battle.battle->Factories().PrefabFactory());
   const data::DefaultStrategyFactory strategies = StrategyOf(5);
   AIManager(battle.battle->Factories(), Content(), strategies).CreateAI(levelInfo, Difficulty::Normal);
   const int before = battle.player->DroneManager().NumOfDrones();
   battle.Run(30);
-  EXPECT_GT(battle.player->DroneManager().NumOfDrones(), before) << "no drone station stands";
+  EXPECT_GT(battle.player->DroneManager().NumOfDrones(), before) << "a drone station should have been built";
 }
 
 TEST(OpponentTest, SinksAPlayerWhoDoesNothing) {
@@ -276,7 +277,7 @@ TEST(OpponentTest, SinksAPlayerWhoDoesNothing) {
     EXPECT_LE(fight.SecondsToVictory(), 600) << name;
     ExpectNoComplaints(fight.log);
   };
-  for (const int level : {1, 3, 7, 15, 16, 25, 31}) {  // all of them: build/dev/campaign
+  for (const int level : {1, 3, 7, 15, 16, 25, 31}) {  // build/dev/campaign plays them all
     for (const Difficulty difficulty : {Difficulty::Easy, Difficulty::Hard}) {
       fight(StrategyOf(level), difficulty, level, Content().Levels()[level - 1].Hull, "level " + std::to_string(level));
     }
@@ -296,7 +297,7 @@ TEST(OpponentTest, SinksAPlayerWhoDoesNothing) {
 }
 
 TEST(OpponentTest, FightsAnotherOneToTheEnd) {
-  constexpr int longest = 1800;  // seconds: they sail hulls that endure much
+  constexpr int maxSeconds = 1800;  // these hulls endure much
   for (const Difficulty difficulty : {Difficulty::Easy, Difficulty::Normal, Difficulty::Hard, Difficulty::Harder}) {
     log::Recorder log;
     Scene scene("Opponents");
@@ -310,7 +311,7 @@ TEST(OpponentTest, FightsAnotherOneToTheEnd) {
     int seconds = 0;
     do {
       scene.Run(1);
-    } while (++seconds < longest && !script.IsOver());
+    } while (++seconds < maxSeconds && !script.IsOver());
     EXPECT_TRUE(script.IsOver()) << static_cast<int>(difficulty);
     scene.Run(5);
     ExpectNoComplaints(log);

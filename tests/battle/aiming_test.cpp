@@ -1,4 +1,4 @@
-// Aiming as tables: a wrong arc or pause would otherwise show only as a battle that ends otherwise.
+// Tests aiming with tables. A wrong arc or pause would otherwise show only in the outcome of a battle.
 #include "battle/buildables/turrets/aiming.h"
 
 #include <gtest/gtest.h>
@@ -59,7 +59,7 @@ TEST(AimingTest, BarrelsStopAtTheEndsOfTheirArcs) {
   }
 }
 
-// How high a shell is when it has come as far as its target.
+// Returns how high above the gun a shell is when it has flown `distance` metres.
 float HeightThere(const ProjectileStats& shell, float angleInDegrees, float distance) {
   const float angle = angleInDegrees * std::numbers::pi_v<float> / 180;
   const float seconds = distance / (shell.maxVelocityInMPerS * std::cos(angle));
@@ -83,7 +83,7 @@ TEST(AimingTest, BothArcsOfAShellMeetTheTarget) {
       EXPECT_LT(flatAngle > 180 ? flatAngle - 360 : flatAngle, steepAngle);
     }
   }
-  // Out of reach or behind the gun: it stays as it was.
+  // Out of reach or behind the gun: the angle stays as it was.
   EXPECT_EQ(flatAngle, flat.FindDesiredAngle(here, here + Vector2{200, 0}, false));
   EXPECT_EQ(steepAngle, steep.FindDesiredAngle(here, here + Vector2{-20, 0}, false));
 }
@@ -91,7 +91,7 @@ TEST(AimingTest, BothArcsOfAShellMeetTheTarget) {
 TEST(AimingTest, ShotsStrayAsFarAsTheTurretIsInaccurate) {
   constexpr Vector2 margin{0, 1};
   constexpr float distance = 20;
-  const float halfAngle = FindAngle({}, {distance, 1}, false);  // of what is 2 m high, seen from there
+  const float halfAngle = FindAngle({}, {distance, 1}, false);  // of a target 2 m high
   const struct {
     float accuracy, widestInTargets;
   } cases[] = {{1, 1}, {0.5f, 2}, {0.25f, 4}, {0.001f, 20}};
@@ -137,9 +137,10 @@ TEST(AimingTest, ShotsAreLedToWhereTheTargetWillBe) {
     const float seconds = Distance(here, there) / speed;
     EXPECT_LT(Distance(target + velocity * seconds, there), 0.01f) << velocity.x << ' ' << velocity.y;
   }
-  EXPECT_EQ(target, PredictLinearly(here, target, {3, 3}, 0)) << "a shot that does not move has no lead";
+  EXPECT_EQ(target, PredictLinearly(here, target, {3, 3}, 0)) << "a shot without speed should not be led";
   const Vector2 fleeing = PredictLinearly(here, target, {25, 0}, speed);
-  EXPECT_TRUE(std::isfinite(fleeing.x) && fleeing.x > target.x) << "what is faster than the shot gets away";
+  EXPECT_TRUE(std::isfinite(fleeing.x) && fleeing.x > target.x)
+      << "for a target that is faster than the shot, the aim should stay finite and ahead of the target";
 }
 
 TEST(AimingTest, MortarShellsComeDownWhereTheTargetWillBe) {
@@ -152,15 +153,16 @@ TEST(AimingTest, MortarShellsComeDownWhereTheTargetWillBe) {
   const float seconds = (there.x - ship.position.x) / ship.velocity.x;
   EXPECT_NEAR(ship.position.y - here.y, speed * std::sin(angle) * seconds - Gravity * seconds * seconds / 2, 0.01f);
   ship.position.y = 100;
-  EXPECT_EQ(ship.position, predictor.PredictTargetPosition(here, ship.position, ship, speed, angle)) << "out of reach";
+  EXPECT_EQ(ship.position, predictor.PredictTargetPosition(here, ship.position, ship, speed, angle))
+      << "a target out of reach should not be led";
 }
 
-// A dot for each tick of 0.1 s, a letter for one with a shot.
-std::string FireFor(int ticks, FireIntervalManager& intervals, int nobodyThereUntil = 0) {
+// Returns one character for each tick of 0.1 s: x for a shot, a dot for none.
+std::string FireFor(int ticks, FireIntervalManager& intervals, int firstTickWithTarget = 0) {
   std::string shots;
   for (int tick = 0; tick < ticks; ++tick) {
     intervals.ProcessTimeInterval(0.1f);
-    const bool fires = intervals.ShouldFire() && tick >= nobodyThereUntil;
+    const bool fires = intervals.ShouldFire() && tick >= firstTickWithTarget;
     if (fires) intervals.OnFired();
     shots += fires ? 'x' : '.';
   }
@@ -172,7 +174,8 @@ TEST(AimingTest, PausesBetweenShots) {
   gun.fireRatePerS = 1 / 0.39f;
   FireIntervalManager ofGun(gun), ofLateGun(gun);
   EXPECT_EQ("x...x...x...", FireFor(12, ofGun));
-  EXPECT_EQ("......x...x.", FireFor(12, ofLateGun, 6)) << "time without a target is not saved up";
+  EXPECT_EQ("......x...x.", FireFor(12, ofLateGun, 6))
+      << "time without a target must not be saved up for further shots";
 
   BurstFireTurretStats minigun;
   minigun.fireRatePerS = 1 / 0.59f;

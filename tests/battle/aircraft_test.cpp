@@ -27,7 +27,7 @@ class Sky {
   explicit Sky(const data::HullKey& opponentHull = data::StaticPrefabKeys::Hulls::Raptor)
       : battle(Rules(), data::StaticPrefabKeys::Hulls::Trident, opponentHull) {}
 
-  // Out of its pool, complete, at a place of the test's choice.
+  // Takes a finished aircraft from its pool and puts it at `at`.
   AircraftController& Launch(const IPrefabKey& key, Vector2 at, Faction faction = Faction::Blues) {
     IFactoryProvider& factories = battle.battle->Factories();
     auto& pool =
@@ -63,7 +63,7 @@ TEST(AircraftProviderTest, MirrorsItsPointsForTheOtherSide) {
             left.FindVuravedivPatrolPoints({-30, 3}, 20));
 }
 
-TEST(AirspaceTest, ACrowdIsDrawnApartAndWhoeverFliesAloneWhereHeIs) {
+TEST(AirspaceTest, ACrowdIsDrawnApartButALoneAircraftAtItsRealPlace) {
   Sky sky;
   std::vector<AircraftController*> crowd;
   for (int i = 0; i < 15; ++i) crowd.push_back(&sky.Launch(Units::Fighter, {0, 20}));
@@ -74,7 +74,7 @@ TEST(AirspaceTest, ACrowdIsDrawnApartAndWhoeverFliesAloneWhereHeIs) {
     sky.battle.scene->Frame(1 / 60.0);
   }
   const auto seen = [](const AircraftController& plane) {
-    return plane.Position() + DrawnElsewhere::WayOf(plane.GameObject(), plane.Position());
+    return plane.Position() + DrawnElsewhere::Offset(plane.GameObject(), plane.Position());
   };
   for (const AircraftController* one : crowd) {
     for (const AircraftController* other : crowd) {
@@ -87,31 +87,31 @@ TEST(AirspaceTest, ACrowdIsDrawnApartAndWhoeverFliesAloneWhereHeIs) {
     return plane->GameObject().FindAbove<DrawnAside>()->behind > 0.4f;
   };
   EXPECT_FALSE(isBehind(&alone));
-  const auto numOfThose = std::ranges::count_if(crowd, isBehind);
-  EXPECT_TRUE(numOfThose > 3 && numOfThose < 12) << "some fly behind the others";
+  const auto numBehind = std::ranges::count_if(crowd, isBehind);
+  EXPECT_TRUE(numBehind > 3 && numBehind < 12) << "some of the crowd should fly behind the others";
 }
 
-// Rules know nothing of it: guns aim at where it is.
-TEST(AirspaceTest, WhoeverHoversAloneBehindTheUpperBarIsDrawnBelowIt) {
+// Only the drawing moves: guns still aim at the aircraft's real place.
+TEST(AirspaceTest, AnAircraftBehindTheUpperBarIsDrawnBelowIt) {
   Sky sky;
   SceneObject& eye = sky.battle.scene->AddObject("Eye");
   eye.tag = "MainCamera";
   eye.at = {-35, 3.5f};
   Camera& camera = eye.Add<Camera>();
-  camera.orthographicSize = 17;  // a whole cruiser
+  camera.orthographicSize = 17;  // shows a whole cruiser
   AircraftController& copter = sky.Launch(Units::SteamCopter, {-35, 16});
   const auto top = [&] {
     for (int i = 0; i < 180; ++i) {
       copter.SetPosition({-35, 16});
       sky.battle.scene->Frame(1 / 60.0);
     }
-    return 16 + DrawnElsewhere::WayOf(copter.GameObject(), copter.Position()).y + copter.Size().y / 2;
+    return 16 + DrawnElsewhere::Offset(copter.GameObject(), copter.Position()).y + copter.Size().y / 2;
   };
   constexpr float bar = 124.0f / 1080;
   EXPECT_LT(top(), eye.at.y + (0.5f - bar) * camera.Height());
   camera.orthographicSize = 28;
   eye.at.y = 7;
-  EXPECT_NEAR(16 + copter.Size().y / 2, top(), 0.01f) << "seen where it is";
+  EXPECT_NEAR(16 + copter.Size().y / 2, top(), 0.01f) << "should be drawn at its real place while that is in view";
 }
 
 TEST(BomberTest, DropsItsBombsOnTheEnemyCruiserAndComesRoundAgain) {
@@ -138,15 +138,15 @@ TEST(AircraftTest, DoAsMuchDamageASecondAsTheirCardsSay) {
     Cruiser& ship = *sky.battle.opponent;
     ship.DroneManager().SetNumOfDrones(0);  // nobody repairs
     const ItemStats card = StatsOf(sky.Launch(*key, {0, 12}), nullptr);
-    const float said = std::max(card.cruiserDamage, card.shipDamage), before = ship.Health();
+    const float promised = std::max(card.cruiserDamage, card.shipDamage), before = ship.Health();
     constexpr float seconds = 120;
     sky.battle.Run(seconds);
-    EXPECT_NEAR(said, (before - ship.Health()) / seconds, 0.2f * said) << key->PrefabName();
+    EXPECT_NEAR(promised, (before - ship.Health()) / seconds, 0.2f * promised) << key->PrefabName();
   }
 }
 
-// Whoever aims at a ship wants to see her suffer, however much stands on her deck.
-TEST(BomberTest, FindsTheHullBetweenHerBuildings) {
+// Bombs aimed at a cruiser must hit the hull, however many buildings stand on its deck.
+TEST(BomberTest, HitsTheHullBetweenItsBuildings) {
   using Buildings = data::StaticPrefabKeys::Buildings;
   using Hulls = data::StaticPrefabKeys::Hulls;
   for (const data::HullKey* const hull : {&Hulls::Trident, &Hulls::Raptor, &Hulls::Rickshaw}) {
@@ -173,7 +173,7 @@ TEST(BomberTest, FindsTheHullBetweenHerBuildings) {
 TEST(FighterTest, ChasesAnIntruderShootsItDownAndGoesBackToItsPatrol) {
   Sky sky;
   AircraftController& fighter = sky.Launch(Units::Fighter, {30, 12}, Faction::Reds);
-  // The monitors of its side know only those that a factory made, so the intruder comes from one.
+  // Unit monitors know only aircraft that a factory has built, so the intruder comes from one.
   IFactory& factory = sky.battle.Produce(Units::Bomber);
   IUnit* intruder = nullptr;
   const Subscription completed = factory.UnitCompleted().Subscribe([&](const UnitCompletedEventArgs& args) {
@@ -182,7 +182,7 @@ TEST(FighterTest, ChasesAnIntruderShootsItDownAndGoesBackToItsPatrol) {
   });
   for (int i = 0; i < 600 && !(intruder && intruder->IsDestroyed()); ++i) {
     sky.battle.Run(0.1);
-    ASSERT_EQ(&fighter, fighter.GetTarget());  // whoever hits it hits nobody else
+    ASSERT_EQ(&fighter, fighter.GetTarget());  // a hit on the fighter must count for the fighter itself
   }
   ASSERT_TRUE(intruder && intruder->IsDestroyed());
   EXPECT_EQ(&fighter, intruder->LastDamagedSource());
@@ -190,12 +190,12 @@ TEST(FighterTest, ChasesAnIntruderShootsItDownAndGoesBackToItsPatrol) {
   EXPECT_LE(fighter.Velocity().Length(), 0.55f * fighter.VelocityInMPerS());
 }
 
-// One alone may find a course that suits it, and hit half as much again.
+// A single fighter may find a favourable course and do half as much damage again.
 TEST(FighterTest, TenDoAsMuchDamageASecondAsTheirCardsSay) {
   Sky sky;
-  float said = 0;
+  float promised = 0;
   for (float x = 20; x < 30; ++x)
-    said += StatsOf(sky.Launch(Units::Fighter, {x, 12}, Faction::Reds), nullptr).airDamage;
+    promised += StatsOf(sky.Launch(Units::Fighter, {x, 12}, Faction::Reds), nullptr).airDamage;
   IUnit* intruder = nullptr;
   IFactory& factory = sky.battle.Produce(Units::Bomber);
   const Subscription completed = factory.UnitCompleted().Subscribe([&](const UnitCompletedEventArgs& args) {
@@ -207,7 +207,7 @@ TEST(FighterTest, TenDoAsMuchDamageASecondAsTheirCardsSay) {
   while (intruder->Health() == intruder->MaxHealth()) sky.battle.Run(0.1);
   constexpr float seconds = 180;
   sky.battle.Run(seconds);
-  EXPECT_NEAR(said, (intruder->MaxHealth() - intruder->Health()) / seconds, 0.5f * said);
+  EXPECT_NEAR(promised, (intruder->MaxHealth() - intruder->Health()) / seconds, 0.5f * promised);
 }
 
 TEST(AircraftTest, FallsIntoTheSeaAndFliesAgainForTheOtherSide) {
@@ -219,7 +219,8 @@ TEST(AircraftTest, FallsIntoTheSeaAndFliesAgainForTheOtherSide) {
   sky.battle.Run(1.5);
   const Vector2 fall = first.GameObject().Get<Rigidbody>().velocity;
   EXPECT_LT(fall.y, 0);
-  EXPECT_GT(Dot(first.GameObject().ToWorld().Vector({1, 0}).Normalised(), fall.Normalised()), 0.9) << "nose first";
+  EXPECT_GT(Dot(first.GameObject().ToWorld().Vector({1, 0}).Normalised(), fall.Normalised()), 0.9)
+      << "should fall nose first";
   sky.battle.Run(2.5);
   EXPECT_LT(first.Position().y, 15);
   sky.battle.Run(20);
@@ -230,7 +231,7 @@ TEST(AircraftTest, FallsIntoTheSeaAndFliesAgainForTheOtherSide) {
   EXPECT_LT(std::abs(second.GameObject().turn), 1);
   const float x = second.Position().x;
   sky.battle.Run(2);
-  EXPECT_GT(second.Position().x, x);  // to its first patrol point, before its own cruiser
+  EXPECT_GT(second.Position().x, x);  // towards its first patrol point, ahead of its cruiser
   EXPECT_LT(std::abs(second.Position().y - 16), 3);
 }
 
@@ -259,8 +260,9 @@ TEST(KamikazeTest, SpendsItsHealthAsDamage) {
   EXPECT_NEAR(before - aircraft.MaxHealth(), sky.battle.opponent->Health(), 1);
 }
 
-// After a turret, rounding left some with next to nothing, which no hull felt: they hung in it for ever.
-TEST(KamikazeTest, IsGoneWhenItHasGivenAllThatCounts) {
+// After hitting a turret, rounding left some aircraft with so little damage to do that no hull felt it, and they stayed
+// stuck in the hull for ever.
+TEST(KamikazeTest, DisappearsOnceItHasDoneItsDamage) {
   for (const float healthOfTurret : {20.3f, 33.7f, 50.1f, 77.9f}) {
     Sky sky;
     IBuilding& turret = sky.battle.Build(data::StaticPrefabKeys::Buildings::AntiShipTurret, Faction::Reds);
@@ -284,7 +286,7 @@ TEST(KamikazeTest, AnEnemyAircraftTurnsAgainstItsOwnCruiser) {
   EXPECT_LT(sky.battle.opponent->Health(), before);
 }
 
-TEST(KamikazeTest, NoMissileOfItsNewFriendsHuntsATraitor) {
+TEST(KamikazeTest, MissilesSpareAnAircraftThatHasChangedSides) {
   Sky sky;
   IFactory& factory = sky.battle.Produce(Units::Bomber, Faction::Reds);
   IUnit* bomber = nullptr;
@@ -310,7 +312,7 @@ TEST(KamikazeTest, NoMissileOfItsNewFriendsHuntsATraitor) {
   EXPECT_EQ(sky.battle.opponent, huntedOnTheWay());
 }
 
-TEST(KamikazeTest, ExplodesInTheAirWhenSomebodyElseWasFirst) {
+TEST(KamikazeTest, ExplodesInTheAirWhenItsTargetIsDestroyedFirst) {
   Sky sky;
   IBuilding& target = sky.battle.Build(data::StaticPrefabKeys::Buildings::AntiShipTurret, Faction::Reds);
   AircraftController& aircraft = sky.Launch(Units::Fighter, {-20, 15});
@@ -325,7 +327,7 @@ TEST(SatelliteTest, WaitsForItsWingsClimbsAndFallsWithItsLauncher) {
   IBuilding& launcher = sky.battle.Build(data::StaticPrefabKeys::Buildings::VuravedivLauncher);
   auto& satellite = sky.battle.scene->FindObject("Vuravediv(Clone)")->GetBelow<AircraftController>();
   EXPECT_EQ(satellite.MaxHealth(), satellite.Health());
-  EXPECT_EQ(0, StatsOf(satellite, nullptr).buildTime) << "its launcher says what it costs";
+  EXPECT_EQ(0, StatsOf(satellite, nullptr).buildTime) << "the launcher's card should state the build time";
   const float above = satellite.Position().y;
   sky.battle.Run(3);
   const float waitingAt = satellite.Position().y;

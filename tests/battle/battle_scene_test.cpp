@@ -1,4 +1,4 @@
-// What stands over a battle, and what steers it without a pointer.
+// The display and the menu of a battle, and playing it from the keyboard.
 #include <gtest/gtest.h>
 
 #include "battle/buildables/build_speed.h"
@@ -77,14 +77,14 @@ TEST_F(BattleSceneTest, GoesOnAfterTheMenuAsItWasBefore) {
   }
 }
 
-TEST_F(BattleSceneTest, WhatFollowsIsHeardAlthoughItEndedInAPause) {
+TEST_F(BattleSceneTest, SoundsGoOnAfterABattleThatEndedInAPause) {
   Press("Escape");
   EXPECT_TRUE(Audio::Device().IsPaused(SoundKind::Effect));
   Scenes::Current().RemoveAll();
   EXPECT_FALSE(Audio::Device().IsPaused(SoundKind::Effect));
 }
 
-TEST_F(BattleSceneTest, WarningsThatAnotherWordDrownsAreHeardAtALaterHit) {
+TEST_F(BattleSceneTest, WarningsThatCouldNotBeSpokenFollowAtALaterHit) {
   Battle& battle = Scenes::Current().FindFirst<BattleSceneGod>()->GetBattle();
   Cruiser& player = battle.Mine();
   std::vector<std::string> heard;
@@ -117,11 +117,12 @@ TEST_F(BattleSceneTest, IsPlayedFromTheKeyboard) {
     return std::any_of(slots.begin(), slots.end(), [](const Slot* slot) { return slot->IsVisible(); });
   };
   Press("Q");
-  EXPECT_FALSE(isAnyPlaceLit());  // there is no menu yet whose card it could be
+  EXPECT_FALSE(isAnyPlaceLit());  // no build menu is open yet
   SceneObject& popup = Templates::Clone(Templates::Load("Network/PopupPanel"), hud->GetScene());
   popup.SetActive(true);
   Press("A");
-  EXPECT_TRUE(hud->GetBuildMenu().ShownButtons().empty()) << "the connection is lost";
+  EXPECT_TRUE(hud->GetBuildMenu().ShownButtons().empty())
+      << "keys should not reach the battle while a message covers it";
   popup.Remove();
   Press("A");
   EXPECT_FALSE(hud->GetBuildMenu().ShownButtons().empty());
@@ -134,7 +135,7 @@ TEST_F(BattleSceneTest, IsPlayedFromTheKeyboard) {
     }
     return places;
   };
-  Press("W");  // of which there is room for several
+  Press("W");  // there is room for several of these
   Press("Return");
   ASSERT_EQ(1u, taken().size());
   Press("Left");
@@ -142,7 +143,7 @@ TEST_F(BattleSceneTest, IsPlayedFromTheKeyboard) {
   EXPECT_EQ(2u, taken().size());
   Press("A");
   EXPECT_TRUE(hud->GetBuildMenu().ShownButtons().empty());
-  Press("Return");  // nothing is in hand any more
+  Press("Return");  // no building is selected any more
   EXPECT_EQ(2u, taken().size());
 }
 
@@ -179,11 +180,12 @@ TEST_F(BattleSceneTest, KeysReachWhatStandsOnTheSea) {
   factory.TakeDamage(0.9f * factory.MaxHealth(), nullptr);
   const SceneObject& key = hud->GameObject().Child("Details/Buttons/Repair/Key");
   PlayFor(0.2);
-  EXPECT_TRUE(key.IsActiveInScene()) << "Return has it repaired";
+  EXPECT_TRUE(key.IsActiveInScene()) << "the Return key should be shown on the repair button";
   hud->GetBuildMenu().ShownButtons().front()->TriggerClick();
   Press("Tab");
   ASSERT_EQ(&factory, selected.Value());
-  EXPECT_FALSE(key.IsActiveInScene()) << "Return calls builders to its ship";
+  EXPECT_FALSE(key.IsActiveInScene())
+      << "Return now calls builders to the factory's ship, so the repair button should not show the key";
 
   Press("C");
   PlayFor(3);
@@ -197,13 +199,13 @@ TEST_F(BattleSceneTest, KeysReachWhatStandsOnTheSea) {
   PlayFor(3);
   for (int i = 0; i < 9 && selected.Value() != &first; ++i) Press("Right");
   ASSERT_EQ(&first, selected.Value());
-  Press("Delete");  // only held for a while
+  Press("Delete");  // a short press is not enough
   EXPECT_FALSE(first.IsDestroyed());
   PlayFor(1.5, InputScript("0.1 key-down Delete\n1.2 key-up Delete"));
   EXPECT_TRUE(first.IsDestroyed());
 }
 
-// The player has given Tab another meaning. Space does what he has chosen, also while it closes a hint.
+// The player has assigned other actions to Tab and Space. Space still does its action while it also closes a hint.
 TEST_F(BattleSceneTest, AKeyHasOneMeaning) {
   data::HotkeysModel& hotkeys =
       *data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().Hotkeys;
@@ -223,7 +225,7 @@ TEST_F(BattleSceneTest, AKeyHasOneMeaning) {
   EXPECT_FALSE(hud->ItemDetails().SelectedItem().Value());
 }
 
-TEST(BossSceneTest, SoundsDangerousOnlyWhenSomebodyIsCloseToHisEnd) {
+TEST(BossSceneTest, SoundsDangerousOnlyWhileACruiserIsNearlySunk) {
   data::ApplicationModel& application = BeginAnew();
   application.Mode = GameMode::Campaign;
   application.GetDataProvider().GetSettingsManager().SetAIDifficulty(Difficulty::Normal);
@@ -289,7 +291,7 @@ TEST(WelcomeTest, HelpsThePlayerInTheFirstLevelsOnACalmSea) {
   EXPECT_EQ(1, help(GameMode::CoinBattle, 1, Difficulty::Normal));
 }
 
-TEST_F(BattleSceneTest, ShowsWhoShootsFromOutsideThePicture) {
+TEST_F(BattleSceneTest, MarksAttackersOutsideTheView) {
   Battle& battle = Scenes::Current().FindFirst<BattleSceneGod>()->GetBattle();
   Cruiser& enemy = battle.Theirs();
   enemy.DroneManager().SetNumOfDrones(50);
@@ -309,7 +311,7 @@ TEST_F(BattleSceneTest, ShowsWhoShootsFromOutsideThePicture) {
   EXPECT_EQ("The enemy is building an ultra weapon!",
             hud->GameObject().Child("Notice/Message").Get<ui::Text>().GetText());
   for (int i = 0; i < 60 && shown() == 1; ++i) PlayFor(1);
-  EXPECT_EQ(2, shown()) << "who is burnt from above must know where to aim";
+  EXPECT_EQ(2, shown()) << "the launcher of the satellite should be marked, too";
   Press("C");
   PlayFor(3);
   EXPECT_EQ(0, shown());
@@ -320,17 +322,17 @@ TEST_F(BattleSceneTest, ShowsWhoShootsFromOutsideThePicture) {
   PlayFor(3);
   dynamic_cast<IFactory&>(factory).StartBuildingUnit(
       prefabs.GetUnitWrapperPrefab(data::StaticPrefabKeys::Units::Bomber));
-  for (int i = 0; i < 60 && shown() == 0; ++i) PlayFor(1);  // it has flown to the player, who still looks at the enemy
+  for (int i = 0; i < 60 && shown() == 0; ++i) PlayFor(1);  // until the bomber has left the view, which shows the enemy
   EXPECT_EQ(1, shown());
   Press("X");
   PlayFor(3);
   for (int i = 0; i < 30; ++i) {
     PlayFor(1);
-    EXPECT_EQ(0, shown()) << "it is seen turning, beside its place";
+    EXPECT_EQ(0, shown()) << "a bomber that is drawn inside the view needs no mark";
   }
 }
 
-TEST_F(BattleSceneTest, ADoubleClickMeansOneThingThoughTheViewMovesMeanwhile) {
+TEST_F(BattleSceneTest, ADoubleClickMeansOneTargetThoughTheViewMovesMeanwhile) {
   Battle& battle = Scenes::Current().FindFirst<BattleSceneGod>()->GetBattle();
   const auto& gun =
       battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(data::StaticPrefabKeys::Buildings::Artillery);
@@ -345,11 +347,11 @@ TEST_F(BattleSceneTest, ADoubleClickMeansOneThingThoughTheViewMovesMeanwhile) {
   const Vector2 before = place();
   const std::string click = " click " + std::to_string(before.x) + " " + std::to_string(before.y);
   PlayFor(1, InputScript("0.1" + click + "\n0.5" + click));
-  EXPECT_GT(place().y, before.y + 20) << "above the details";
+  EXPECT_GT(place().y, before.y + 20) << "the view should have moved up, above the details";
   EXPECT_EQ(&target, battle.UserChosenTargetHelper().UserChosenTarget());
 }
 
-// Not whoever struck the last blow, unless that was the hardest.
+// The worst enemy did most of the damage, even if something else struck last.
 TEST(WorstEnemyTest, DidMostOfTheDamage) {
   for (const bool comesNuke : {false, true}) {
     TestBattle battle;
@@ -386,9 +388,10 @@ TEST(WorstEnemyTest, WouldHaveBeenStoppedByATurretThatWaitedForBuilders) {
   }
 }
 
-// Nor by a finished factory whose unit the player has paused, and a second gun would not have driven bombers off. What
-// needs more builders than there are could not have called them.
-TEST(WorstEnemyTest, IsWhatWhoeverHadNoDefenceHearsOf) {
+// The advice names a building that had to wait while all builders repaired the hull, but only if there was a defence
+// against aircraft: a missing defence is the better advice. A paused unit and a building that needs more builders than
+// there are don't count.
+TEST(WorstEnemyTest, NamesABuildingDelayedByRepairsUnlessADefenceWasMissing) {
   using data::StaticPrefabKeys::Buildings;
   using data::StaticPrefabKeys::Units;
   for (const auto& [isDefended, waiting, isLate] :
@@ -411,7 +414,7 @@ TEST(WorstEnemyTest, IsWhatWhoeverHadNoDefenceHearsOf) {
   }
 }
 
-TEST(MatchGuestTest, LooksAtTheOwnCruiserAndIsAskedBeforeItIsAbandoned) {
+TEST(MatchGuestTest, StartsAtTheOwnCruiserAndMustConfirmLeaving) {
   Screen::Current() = {};
   data::ApplicationModelProvider::Reset();
   Scenes& scenes = Scenes::Current();
@@ -424,7 +427,7 @@ TEST(MatchGuestTest, LooksAtTheOwnCruiserAndIsAskedBeforeItIsAbandoned) {
   EXPECT_LT(camera.at.x, 0);
 
   menu.OnPause(true);
-  EXPECT_FALSE(menu.IsShown()) << "whoever comes back wants to see the battle, which went on";
+  EXPECT_FALSE(menu.IsShown()) << "the match went on, so its player should come back to the battle, not to the menu";
   menu.ShowMenu();
   EXPECT_EQ(1, scenes.GetClock().TimeScale());
   const SceneObject& question = menu.GameObject().Child("Menu/Question");
@@ -441,9 +444,10 @@ TEST(MatchGuestTest, LooksAtTheOwnCruiserAndIsAskedBeforeItIsAbandoned) {
   const std::string before = back.GetText();
   auto& hasTips = page.Child("ToolTips/Toggle").Get<ui::Toggle>();
   hasTips.SetOn(!hasTips.IsOn());
-  EXPECT_NE(before, back.GetText()) << "it says that the change is lost";
+  EXPECT_NE(before, back.GetText()) << "Back should say that the change is lost";
   const float saved = Audio::Device().Volume(SoundKind::Music);
-  Audio::Device().SetVolume(SoundKind::Music, 0);  // he tries it out, and the battle ends
+  // The player tries out a volume without saving it, and the battle ends.
+  Audio::Device().SetVolume(SoundKind::Music, 0);
   scenes.RemoveAll();
   EXPECT_EQ(saved, Audio::Device().Volume(SoundKind::Music));
 }

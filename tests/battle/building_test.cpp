@@ -23,7 +23,7 @@ TEST(BuildingTest, DronesBuildItUpAndAStationBringsMore) {
   EXPECT_EQ(BuildableState::InProgress, station.GetBuildableState());
   EXPECT_EQ(1, station.Health());
   EXPECT_EQ(before, station.DroneConsumer()->NumOfDrones());
-  // Work is drones x time, twice as fast for the player.
+  // Work is drones times seconds, and the player's drones work twice as fast.
   const float expected = station.CostInDroneS() / (2 * before);
   battle.Run(expected * 0.5f);
   EXPECT_NEAR(0.5f, station.BuildProgress(), 0.03f);
@@ -31,9 +31,9 @@ TEST(BuildingTest, DronesBuildItUpAndAStationBringsMore) {
   battle.Run(expected * 0.55f);
   EXPECT_EQ(BuildableState::Completed, station.GetBuildableState());
   EXPECT_EQ(before + 2, battle.player->DroneManager().NumOfDrones());
-  EXPECT_LT(station.Health(), station.MaxHealth()) << "what was lost during the build is not made up";
+  EXPECT_LT(station.Health(), station.MaxHealth()) << "damage taken during construction should remain";
   battle.Run(30);
-  EXPECT_EQ(station.MaxHealth(), station.Health()) << "but repaired afterwards";
+  EXPECT_EQ(station.MaxHealth(), station.Health()) << "damage should be repaired after construction";
   station.Destroy();
   EXPECT_EQ(before, battle.player->DroneManager().NumOfDrones());
   ISlot& slot = *battle.player->SlotAccessor().GetSlots(station.GetSlotSpecification()).front();
@@ -44,7 +44,7 @@ TEST(BuildingTest, DronesBuildItUpAndAStationBringsMore) {
 }
 
 TEST(SlotTest, IsLitAgainWhenWhatWasJustPlacedThereIsLost) {
-  TestBattle battle({.combat = CombatRules::OfMatch()});  // where it is free at once
+  TestBattle battle({.combat = CombatRules::ForMatch()});  // where its slot is free at once
   battle.player->SlotHighlighter().HighlightAvailableSlots(
       battle.Prefab(Buildings::AntiShipTurret).Buildable().GetSlotSpecification());
   IBuilding& turret = battle.Start(Buildings::AntiShipTurret);
@@ -52,13 +52,13 @@ TEST(SlotTest, IsLitAgainWhenWhatWasJustPlacedThereIsLost) {
   turret.Destroy();
   EXPECT_TRUE(slot.IsVisible());
   battle.Run(1);
-  EXPECT_TRUE(slot.IsVisible()) << "the flash of its placing ends meanwhile";
-  slot.ControlBuildingPlacementFeedback(true);  // of a guest's order, which the host refuses
+  EXPECT_TRUE(slot.IsVisible()) << "the end of the placement effect should not hide the slot";
+  slot.SetPlacementFeedbackActive(true);  // the effect of a guest's order that the host refuses
   battle.Run(1);
   EXPECT_TRUE(slot.IsVisible());
 }
 
-TEST(BuildingTest, ItsBarTellsOfHitsNotOfTheBuildersWork) {
+TEST(BuildingTest, ItsHealthBarShowsHitsButNotConstruction) {
   TestBattle battle;
   IBuilding& station = battle.Start(Buildings::DroneStation);
   const FillImage& bar = station.HealthBar().GameObject().Child("Fill").Get<FillImage>();
@@ -66,15 +66,15 @@ TEST(BuildingTest, ItsBarTellsOfHitsNotOfTheBuildersWork) {
     battle.Run(seconds);
     return bar.Enabled() ? bar.colour.a : 0;
   };
-  EXPECT_EQ(0, seenAfter(0.5)) << "its drawing shows how far they are";
+  EXPECT_EQ(0, seenAfter(0.5)) << "the drawing already shows the progress of construction";
   station.TakeDamage(1, nullptr);
   EXPECT_EQ(1, seenAfter(0.1));
   EXPECT_EQ(0, seenAfter(2));
   dynamic_cast<Target&>(station).ApplyHealth(station.Health() * 0.9f);
-  EXPECT_EQ(0, seenAfter(0.1)) << "a guest's device had only gone on too far by itself";
+  EXPECT_EQ(0, seenAfter(0.1)) << "a correction from the host is no hit";
 }
 
-TEST(BuildingTest, AStationsBuildersGoOnToWhoeverWaitsForMany) {
+TEST(BuildingTest, ANewStationsBuildersResumeABuildingThatNeedsMany) {
   TestBattle battle;
   IBuilding& lost = battle.Build(Buildings::DroneStation);
   IBuilding& ultra = battle.Start(Buildings::UltraCIWS);
@@ -104,7 +104,7 @@ TEST(BuildingTest, DiesInTheFrameInWhichItIsFinished) {
 
 TEST(BuildingTest, IsAPlanThatNothingHitsUntilADroneComes) {
   TestBattle battle;
-  battle.Start(Buildings::DroneStation);  // which has them all
+  battle.Start(Buildings::DroneStation);  // takes all drones
   IBuilding& turret = battle.Start(Buildings::AntiShipTurret);
   const auto blast = [&] {
     ApplyAreaOfEffectDamage(battle.scene->GetPhysics(), DamageStats(50, 1), turret.Position(), nullptr);
@@ -137,11 +137,11 @@ TEST(BoostTest, CountsOnceForEachListThatBringsIt) {
   EXPECT_FLOAT_EQ(1, boosted.BoostMultiplier());
 }
 
-TEST(BuildingTest, InAMatchItLeavesItsSlotAtOnceAndASatelliteIsLikeItsLauncher) {
+TEST(BuildingTest, InAMatchItFreesItsSlotAtOnceAndASatelliteHasItsLaunchersVariant) {
   for (const bool isMatch : {false, true}) {
     BattleRules rules;
     rules.isRich = rules.isTurbo = true;
-    if (isMatch) rules.combat = CombatRules::OfMatch();
+    if (isMatch) rules.combat = CombatRules::ForMatch();
     const int variant = rules.sides[0].variants["SpySatelliteLauncher"] = FindVariantsOf("SpySatelliteLauncher").back();
     TestBattle battle(rules);
     IBuilding& launcher = battle.Build(Buildings::SpySatelliteLauncher);
@@ -154,7 +154,7 @@ TEST(BuildingTest, InAMatchItLeavesItsSlotAtOnceAndASatelliteIsLikeItsLauncher) 
     EXPECT_FALSE(slot.IsVisible());
     launcher.Destroy();
     EXPECT_EQ(isMatch, slot.IsFree());
-    EXPECT_EQ(isMatch, slot.IsVisible()) << "a place for the next";
+    EXPECT_EQ(isMatch, slot.IsVisible()) << "a slot that is free should be offered for the next building";
     battle.Run(1.1);
     EXPECT_TRUE(slot.IsFree());
   }
@@ -165,7 +165,7 @@ TEST(CruiserTest, StandsWhereItsDrawingSaysAndIsMirroredForTheOpponent) {
   const auto& deck = battle.player->SlotAccessor().GetSlots({SlotType::Deck});
   ASSERT_GE(deck.size(), 3u);
   for (size_t i = 1; i < deck.size(); ++i)
-    EXPECT_LT(deck[i]->Position().x, deck[i - 1]->Position().x) << "from the bow";
+    EXPECT_LT(deck[i]->Position().x, deck[i - 1]->Position().x) << "deck slots should be sorted from the bow";
   EXPECT_LT(battle.player->Position().x, battle.opponent->Position().x);
   IBuilding& station = battle.Start(Buildings::DroneStation, Faction::Reds);
   EXPECT_TRUE(station.GameObject().IsMirrored());
@@ -175,7 +175,7 @@ TEST(CruiserTest, StandsWhereItsDrawingSaysAndIsMirroredForTheOpponent) {
               0.001f);
 }
 
-TEST(CruiserTest, ShowsWhatItHasBeenThrough) {
+TEST(CruiserTest, ShowsItsDamage) {
   TestBattle battle;
   Cruiser& cruiser = *battle.opponent;
   const auto scorched = [&] {
@@ -185,16 +185,16 @@ TEST(CruiserTest, ShowsWhatItHasBeenThrough) {
       count += wound->GameObject().Child("Scorch").IsActive();
     return count;
   };
-  const std::pair<float, int> wounds[] = {{0.85f, 0}, {0.7f, 1}, {0.45f, 2}, {0.3f, 3}, {0.05f, 3}};  // by what is left
+  const std::pair<float, int> wounds[] = {{0.85f, 0}, {0.7f, 1}, {0.45f, 2}, {0.3f, 3}, {0.05f, 3}};  // by health left
   for (const auto& [left, count] : wounds) {
     cruiser.TakeDamage(cruiser.Health() - left * cruiser.MaxHealth(), nullptr);
     EXPECT_EQ(count, scorched()) << left;
   }
   battle.Run(8);
   const SceneObject& hull = cruiser.GameObject();
-  const Vector2 bow = cruiser.Position() + Vector2{-15, 0};  // she looks left
-  EXPECT_LT(DrawnElsewhere::WayOf(hull, bow).y, -0.6f) << "she lists, and is pressed where she is seen";
-  EXPECT_LT(hull.Get<SpriteRenderer>().paint.colour.r, 0.5f) << "and is black with soot";
+  const Vector2 bow = cruiser.Position() + Vector2{-15, 0};  // it faces left
+  EXPECT_LT(DrawnElsewhere::Offset(hull, bow).y, -0.6f) << "the hull should list, and be pressed where it is drawn";
+  EXPECT_LT(hull.Get<SpriteRenderer>().paint.colour.r, 0.5f) << "the hull should be black with soot";
 }
 
 TEST(CruiserTest, RichModeQuadruplesDronesAndTheOpponentsHullIsNotRepaired) {
@@ -209,7 +209,7 @@ TEST(CruiserTest, RichModeQuadruplesDronesAndTheOpponentsHullIsNotRepaired) {
   EXPECT_EQ(battle.opponent->MaxHealth() - 100, battle.opponent->Health());
 }
 
-// Builders hover over all of it, and a press on its base counts.
+// Builders hover over the whole turret, and a press on its base selects it.
 TEST(BuildingTest, ATurretIsAsLargeAsItsBaseAndBarrelTogether) {
   TestBattle battle;
   const auto& turret = dynamic_cast<const Buildable&>(battle.Start(Buildings::AntiAirTurret));
@@ -232,7 +232,7 @@ TEST(RuinTest, LiesWhereABuildingFellUntilTheNextOneIsBegun) {
   battle.Run(2);
   ASSERT_TRUE(slot.IsFree());
   IBuilding& next = battle.player->ConstructBuilding(battle.Prefab(key), slot);
-  battle.Run(2.1);  // whatever flew overboard has met the water
+  battle.Run(2.1);  // until the debris has fallen into the sea
   EXPECT_FALSE(ruin.IsActive());
   next.Destroy();
   EXPECT_TRUE(ruin.IsActive());

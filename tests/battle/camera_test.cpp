@@ -120,7 +120,7 @@ TEST_F(CameraTest, ASwipeLeadsUntilItEndsAndTheViewStaysThere) {
   const float before = X();
   Swipe(-200);
   EXPECT_GT(X(), before + 2);
-  parts->CameraFocuser.FocusOnOverview();  // lost: the player is about to look at something
+  parts->CameraFocuser.FocusOnOverview();  // ignored during a swipe
   Release();
   const float after = X(), size = View().OrthographicSize();
   EXPECT_LT(size, 17);
@@ -215,7 +215,7 @@ TEST_F(CameraTest, KeepsToTheSeaWhenTheWindowChangesItsShape) {
   battle.opponent->Destroy();
   SetScreen(1778, 1000);
   battle.Run(2);
-  EXPECT_TRUE(ShowsOnlySea()) << "also while a cruiser sinks";
+  EXPECT_TRUE(ShowsOnlySea()) << "should keep to the sea while a cruiser sinks, too";
 }
 
 TEST_F(CameraTest, NoPanelHidesACruiserInTheWidestView) {
@@ -232,7 +232,7 @@ TEST_F(CameraTest, NoPanelHidesACruiserInTheWidestView) {
   EXPECT_EQ(0, lift.camera->lift);
   parts->CameraFocuser.FocusOnOverview();
   battle.Run(3);
-  EXPECT_GT(waterLine(), panel.OnScreen().max.y);
+  EXPECT_GT(waterLine(), panel.ScreenBox().max.y);
   EXPECT_LT(View().WorldToScreenPoint({battle.opponent->Position().x + battle.opponent->Size().x / 2, 0}).x, 1760);
   panel.GameObject().SetActive(false);
   battle.Run(3);
@@ -245,10 +245,10 @@ TEST_F(CameraTest, NoPanelHidesACruiserInTheWidestView) {
   lift.explanation = &panel.GameObject();
   panel.GameObject().SetActive(true);
   battle.Run(3);
-  EXPECT_GT(waterLine(), panel.OnScreen().max.y) << "of what is explained in any view";
+  EXPECT_GT(waterLine(), panel.ScreenBox().max.y) << "an explanation should not hide the cruiser in any view";
 }
 
-TEST_F(CameraTest, DetailsInTheRightCornerHideNoCruiserOfWhoFightsOnTheRight) {
+TEST_F(CameraTest, TheDetailsInTheRightCornerHideNoCruiserOnThatSide) {
   SceneObject& object = battle.scene->AddObject("RightCamera");
   auto& initialiser = object.Add<CameraInitialiser>();
   initialiser.mainCamera = &object.Add<Camera>();
@@ -262,7 +262,7 @@ TEST_F(CameraTest, DetailsInTheRightCornerHideNoCruiserOfWhoFightsOnTheRight) {
   EXPECT_LT(initialiser.mainCamera->WorldToViewport({stern, 0}).x, 0.75f);
   right.CameraFocuser.FocusOnOverview();
   battle.Run(3);
-  EXPECT_NEAR(0, initialiser.mainCamera->aside, 0.01f) << "in the middle of the sea";
+  EXPECT_NEAR(0, initialiser.mainCamera->aside, 0.01f) << "the overview should be centred";
 }
 
 TEST_F(CameraTest, FindsBackFromTheStrangestWindows) {
@@ -273,7 +273,7 @@ TEST_F(CameraTest, FindsBackFromTheStrangestWindows) {
   }
   EXPECT_NEAR(x, X(), 0.2f);
   EXPECT_NEAR(size, View().OrthographicSize(), 0.2f);
-  Swipe(-200);  // to a place without a name
+  Swipe(-200);  // away from the predefined views
   Release();
   const float elsewhere = X();
   for (const auto& [width, height] : {std::pair{600, 1000}, {1900, 300}, {1778, 1000}}) {
@@ -284,7 +284,8 @@ TEST_F(CameraTest, FindsBackFromTheStrangestWindows) {
   EXPECT_NEAR(size, View().OrthographicSize(), 8);
 }
 
-// Whatever the shape: the whole ship, and below the display's bar room for a building on its highest mast.
+// At any aspect ratio, the view shows the whole ship and, below the upper bar, leaves room for a building on its
+// highest mast.
 TEST_F(CameraTest, TheOwnCruisersViewShowsAllThatCanBePressed) {
   for (const auto& [width, height] : {std::pair{1778, 1000}, {1440, 1080}, {2400, 1080}}) {
     SetScreen(width, height);
@@ -345,7 +346,7 @@ TEST(CameraCalculatorSettingsTest, TheWidestViewFitsTheScreen) {
   }
 }
 
-TEST(SpeedLevelTest, LevelsBeyondTheEndsCountAsTheLastOneThere) {
+TEST(SpeedLevelTest, LevelsOutOfRangeAreClamped) {
   EXPECT_EQ(2, ZoomLevelConverter::LevelToMultiplier(7));
   EXPECT_EQ(0.1f, ZoomLevelConverter::LevelToMultiplier(-3));
   EXPECT_EQ(0.2f, ScrollLevelConverter::LevelToMultiplier(0));

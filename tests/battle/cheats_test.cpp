@@ -50,7 +50,7 @@ TEST(CheatsTest, ThePanelOnlyAdds) {
   game.Coins = 300;
   panel.RemoveMoney();
   EXPECT_EQ(0, game.Coins);
-  EXPECT_EQ(-300, game.CoinsChange);  // else the online balance brings them back
+  EXPECT_EQ(-300, game.CoinsChange);  // otherwise the online balance would bring the coins back
   panel.levelToUnlock = 0;
   panel.ResetToState();
   EXPECT_EQ(0, game.NumOfLevelsCompleted());

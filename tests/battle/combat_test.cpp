@@ -21,7 +21,7 @@ namespace {
 using Buildings = data::StaticPrefabKeys::Buildings;
 using Units = data::StaticPrefabKeys::Units;
 
-// A pooled ship takes its detectors along from one life to the next.
+// A pooled ship keeps its detectors when it is reused.
 TEST(DetectorTest, ForgetsWhatItSawWhenItIsSwitchedOff) {
   TestBattle battle;
   SceneObject& eye = battle.scene->AddObject("Eye");
@@ -37,8 +37,7 @@ TEST(DetectorTest, ForgetsWhatItSawWhenItIsSwitchedOff) {
   for (int life = 1; life <= 3; ++life) {
     eye.SetActive(true);
     battle.Run(0.1);
-    EXPECT_EQ(life, entered)
-        << "the player's cruiser is farther away than the range, however large the object is drawn";
+    EXPECT_EQ(life, entered) << "the detector's range should not grow with the scale of its object";
     eye.SetActive(false);
     EXPECT_EQ(life, exited);
   }
@@ -46,7 +45,7 @@ TEST(DetectorTest, ForgetsWhatItSawWhenItIsSwitchedOff) {
   EXPECT_EQ(3, exited);
 }
 
-// It stands under the guns when the mortar is finished.
+// The nearer ship lies under the guns when the mortar is finished.
 TEST(MortarTest, DoesNotWaitForAShipThatIsTooNear) {
   BattleRules rules;
   rules.isRich = rules.isTurbo = true;
@@ -74,8 +73,8 @@ TEST(MortarTest, DoesNotWaitForAShipThatIsTooNear) {
   EXPECT_LT(ships[1]->Health(), ships[1]->MaxHealth());
 }
 
-// It lies so close below the gun that no barrel turns that far down.
-TEST(TurretTest, PassesOverWhomItCantAimAt) {
+// The nearer boat lies so close below the gun that the barrel can't be lowered to it.
+TEST(TurretTest, PassesOverTargetsThatItCannotAimAt) {
   BattleRules rules;
   rules.isRich = rules.isTurbo = true;
   TestBattle battle(rules);
@@ -97,17 +96,17 @@ TEST(TurretTest, PassesOverWhomItCantAimAt) {
   boats[1]->SetPosition({gun.x + 20, WaterLine});
   for (int i = 0; i < 150 && boats[1]->Health() == boats[1]->MaxHealth(); ++i) battle.Run(0.1);
   boats[1]->SetPosition({gun.x + 60, WaterLine});
-  battle.Run(2);  // what was fired before has fallen into the sea
+  battle.Run(2);  // until earlier shells have fallen into the sea
   const float health = boats[1]->Health();
   battle.Run(10);
-  EXPECT_EQ(health, boats[1]->Health()) << "beyond the gun's range";
+  EXPECT_EQ(health, boats[1]->Health()) << "a boat beyond the gun's range should not be hit";
   boats[1]->SetPosition({gun.x + 20, WaterLine});
   battle.Run(15);
   EXPECT_FALSE(boats[0]->IsDestroyed());
   EXPECT_TRUE(boats[1]->IsDestroyed());
 }
 
-// A builder bay is worth more than the hull that carries it, but may stand behind where shells come down.
+// A drone station is a better target than the hull, but may stand too far aft for the gun.
 TEST(TurretTest, ShellsTheHullWhileABetterTargetIsTooFarAway) {
   BattleRules rules;
   rules.isRich = rules.isTurbo = true;
@@ -122,7 +121,7 @@ TEST(TurretTest, ShellsTheHullWhileABetterTargetIsTooFarAway) {
   EXPECT_LT(battle.opponent->Health(), battle.opponent->MaxHealth() - 500);
 }
 
-// Its way up is too short to come near the first point.
+// The climb is too short for the rocket to come near its first waypoint.
 TEST(RocketTest, FliesOnWhenItHasMissedAPoint) {
   TestBattle battle;
   for (const float distance : {25.0f, 30.0f, 35.0f, 40.0f, 60.0f}) {
@@ -137,7 +136,7 @@ TEST(RocketTest, FliesOnWhenItHasMissedAPoint) {
   }
 }
 
-// However long a step is.
+// This must not depend on the length of a simulation step.
 TEST(ShellTest, ExplodesWhereItMeetsItsTarget) {
   for (const float timeScale : {1.0f, 4.0f}) {
     TestBattle battle;
@@ -154,8 +153,8 @@ TEST(ShellTest, ExplodesWhereItMeetsItsTarget) {
   }
 }
 
-// Out of its pool it may come as somebody else's.
-TEST(MissileTest, LetsAUnitGoThatLeavesTheBattle) {
+// A unit that is taken from its pool again may belong to the other side.
+TEST(MissileTest, LosesATargetThatLeavesTheBattle) {
   BattleRules rules;
   rules.isRich = rules.isTurbo = true;
   TestBattle battle(rules);
@@ -188,7 +187,7 @@ TEST(MissileTest, OfAPodSinksTheBoatThatItTurnsTo) {
   EXPECT_EQ(1, sunk);
 }
 
-// Otherwise the first of a salvo would be the end of the others.
+// Otherwise the first rocket of a salvo would destroy the others.
 TEST(RocketTest, IsSparedByExplosions) {
   BattleRules rules;
   rules.isRich = rules.isTurbo = true;
@@ -204,7 +203,7 @@ TEST(RocketTest, IsSparedByExplosions) {
   EXPECT_FALSE(rocket->IsDestroyed());
 }
 
-// Also where nobody looks: on a server, in a simulated battle.
+// This must also work without a display: on a server and in a simulated battle.
 TEST(ShellTest, EndsInTheSeaWhenItHasMissed) {
   TestBattle battle;
   ProjectileController& shell = battle.Shoot(Buildings::Mortar, ProjectileKind::ShellSmall,
@@ -218,18 +217,20 @@ TEST(ShellTest, EndsInTheSeaWhenItHasMissed) {
   });
   for (int i = 0; i < 50 && !end; ++i) battle.Run(0.1);
   EXPECT_EQ(FlightEnd::Sunk, end);
-  EXPECT_TRUE(hasSplashed) << "when its nose touched the water, not when it had gone";
-  EXPECT_TRUE(battle.scene->FindObject("SmallSplash(Clone)")) << "it is seen on every device";
+  EXPECT_TRUE(hasSplashed)
+      << "the splash should come when the shell's nose touches the water, not after the shell has gone";
+  EXPECT_TRUE(battle.scene->FindObject("SmallSplash(Clone)")) << "the splash should be visible";
   battle.Run(5);
   EXPECT_FALSE(shell.GameObject().IsActive());
 }
 
-// Its body is safe behind its own light, which stands a little behind it.
+// A barrier's body is immune behind its own shield, but stands a little in front of it: the beam must not stop there
+// without effect.
 TEST(BeamTest, HurtsABarrierThatStandsInItsWay) {
   BattleRules rules;
   rules.isRich = rules.isTurbo = true;
   TestBattle battle(rules);
-  for (int i = 0; i < 2; ++i) battle.Build(Buildings::DroneStation, Faction::Reds);  // it aims at them
+  for (int i = 0; i < 2; ++i) battle.Build(Buildings::DroneStation, Faction::Reds);  // targets for the beam
   ISlot& foremost = *battle.opponent->SlotAccessor().GetSlots({SlotType::Deck}).front();
   IBuilding& barrier = battle.opponent->ConstructBuilding(battle.Prefab(Buildings::GrapheneBarrier), foremost);
   bool isHurt = false;
@@ -239,9 +240,9 @@ TEST(BeamTest, HurtsABarrierThatStandsInItsWay) {
   EXPECT_TRUE(isHurt);
 }
 
-// In a match a barrier covers a bay that its light does not reach.
-TEST(BeamTest, TurnsFromWhoIsCoveredWhenItMeetsNobodyThere) {
-  BattleRules rules{.combat = CombatRules::OfMatch()};
+// In a match, a barrier protects more buildings than its shield covers.
+TEST(BeamTest, TurnsAwayFromAProtectedTargetThatItCannotHurt) {
+  BattleRules rules{.combat = CombatRules::ForMatch()};
   rules.isRich = rules.isTurbo = true;
   TestBattle battle(rules, data::StaticPrefabKeys::Hulls::Longbow);
   const IBuilding& bay = battle.Build(Buildings::DroneStation, Faction::Reds);
@@ -260,7 +261,7 @@ TEST(BeamTest, FallsSilentWhileTheBattleStandsStill) {
   const IBuilding& gun = battle.Start(Buildings::Railgun);
   const LaserEmitter& beam = gun.GameObject().GetBelow<LaserEmitter>();
   const AudioSource& sound = beam.GameObject().Get<AudioSource>();
-  for (const bool isFiring : {false, true}) {  // nor does one begin to hum that isn't finished
+  for (const bool isFiring : {false, true}) {  // an unfinished gun must not hum either
     for (int i = 0; i < 600 && beam.IsLaserFiring().Value() != isFiring; ++i) battle.Run(0.1);
     for (const float speed : {1.0f, 0.0f, 1.0f}) {
       battle.scene->GetClock().SetTimeScale(speed);
@@ -272,11 +273,11 @@ TEST(BeamTest, FallsSilentWhileTheBattleStandsStill) {
 
 TEST(RecentHitsTest, LeaveLessRoomForSmokeWhereManyAre) {
   RecentHits hits;
-  EXPECT_EQ(1, hits.FindRoom({0, 5}, 0));
-  for (int i = 0; i < 20; ++i) hits.FindRoom({1, 5}, 0.1);
-  EXPECT_EQ(0.5f, hits.FindRoom({0, 5}, 0.2));
-  EXPECT_EQ(1, hits.FindRoom({30, 5}, 0.2));
-  EXPECT_EQ(1, hits.FindRoom({0, 5}, 5));
+  EXPECT_EQ(1, hits.AddHit({0, 5}, 0));
+  for (int i = 0; i < 20; ++i) hits.AddHit({1, 5}, 0.1);
+  EXPECT_EQ(0.5f, hits.AddHit({0, 5}, 0.2));
+  EXPECT_EQ(1, hits.AddHit({30, 5}, 0.2));
+  EXPECT_EQ(1, hits.AddHit({0, 5}, 5));
 }
 
 TEST(ScreenShakeTest, TheViewStandsStillAgainAfterAMoment) {

@@ -1,4 +1,4 @@
-// What works alone and must work in company, too.
+// Units and buildings that work alone must also work together.
 #include <gtest/gtest.h>
 
 #include "test_battle.h"
@@ -27,7 +27,7 @@ class Company {
   TestBattle battle;
 };
 
-// They hover over the middle of the ship, and its barrel can't be lowered to what is beside it.
+// Copters hover over the middle of the ship, and the gun's barrel can't be lowered to what is beside it.
 TEST(CompanyTest, AnAntiAirGunReachesCoptersFromTheHighestPlace) {
   Company company(Hulls::Eagle);
   Cruiser& cruiser = *company.battle.player;

@@ -9,7 +9,7 @@
 namespace warfleet::battle {
 namespace {
 
-TEST(CruiserDeathTest, TellsOnceWhoHasWon) {
+TEST(CruiserDeathTest, ReportsTheWinnerOnce) {
   TestBattle battle;
   CruiserDestroyedMonitor monitor(*battle.player, *battle.opponent);
   std::vector<bool> victories;
@@ -38,13 +38,13 @@ TEST(CruiserDeathTest, WrecksLieWhereTheCruiserWasAndSink) {
   EXPECT_FALSE(death->GameObject().IsActive());
 }
 
-TEST(CruiserDeathTest, ABossSinksAsTheShipThatWasSeen) {
+TEST(CruiserDeathTest, ABossLeavesTheWreckOfTheShipThatWasSeen) {
   using Hulls = data::StaticPrefabKeys::Hulls;
   for (const data::HullKey& key : {Hulls::HuntressBoss, Hulls::ManOfWarBoss}) {
     TestBattle battle({}, key);
     const Cruiser& boss = *battle.player;
-    const Picture& whole = *boss.SeenSprite();
-    const Affine seen = boss.SeenObject().ToWorld();
+    const Picture& whole = *boss.VisibleSprite();
+    const Affine seen = boss.VisibleObject().ToWorld();
     battle.player->Destroy();
     const auto* const death = battle.scene->FindFirst<CruiserDeathExplosion>();
     ASSERT_TRUE(death);

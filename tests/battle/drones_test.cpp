@@ -54,7 +54,7 @@ TEST(DroneManagerTest, NeverGivesMoreThanThereAre) {
   manager.SetNumOfDrones(6);
   EXPECT_EQ(State::Idle, big.State());
   manager.SetNumOfDrones(8);
-  EXPECT_EQ(0, big.NumOfDrones()) << "the two that came back are not enough";
+  EXPECT_EQ(0, big.NumOfDrones()) << "only the two new drones should be offered, which are too few";
   manager.RemoveDroneConsumer(big);
   manager.SetNumOfDrones(6);
   manager.AddDroneConsumer(big);  // a factory that resumes after a drone station was lost

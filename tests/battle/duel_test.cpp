@@ -1,4 +1,4 @@
-// Whole battles that play themselves.
+// Whole battles between two scripted sides.
 #include <gtest/gtest.h>
 
 #include "battle/hulls/cruiser.h"
@@ -13,7 +13,7 @@ static const std::vector<std::string> Heavy{"EngineeringBay", "Artillery", "Anti
 static const std::vector<std::string> Mixed{"EngineeringBay", "RocketLauncher", "Coastguard",
                                             "FlakTurret",     "TeslaCoil",      "Railgun"};
 
-// Any two hulls fight to the end, in the time that a player has for a battle.
+// Any two hulls fight to the end within 15 minutes.
 TEST(Duel, EndsWithOneCruiserSunk) {
   const std::array<std::string, 4> hulls{"Trident", "Raptor", "Longbow", "Rockjaw"};
   for (const std::string& playerHull : hulls) {
@@ -38,7 +38,8 @@ TEST(Duel, EndsWithOneCruiserSunk) {
   }
 }
 
-// All that flies, for some minutes: whoever dies, comes back from its pool and is hunted again, nothing complains.
+// Fights with every kind of aircraft for two minutes. Aircraft that are reused must be hunted again, and nothing may
+// log a warning.
 TEST(Duel, FillsTheSkyWithEveryKindOfAircraft) {
   const std::array<std::pair<const char*, const char*>, 3> kinds{
       {{"Bomber", "Fighter"}, {"SteamCopter", "Gunship"}, {"Zedovavudo", "StratBomber"}}};

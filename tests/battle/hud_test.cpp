@@ -47,7 +47,7 @@ struct StillCamera final : IPlayerCruiserFocusHelper {
   std::string moves;
 };
 
-// A new player's first battle, with its display: from the left side, and from the right one as in half of all matches.
+// A new player's first battle with its display, seen from the left side and, as in half of all matches, from the right.
 class HudTest : public testing::TestWithParam<Faction> {
  protected:
   HudTest() {
@@ -118,12 +118,12 @@ TEST_P(HudTest, ACategoryACardAndALitPlaceMakeABuilding) {
   Click(slot);
   ASSERT_FALSE(slot.IsFree());
   EXPECT_EQ("NavalFactory", slot.Building().Value()->PrefabName());
-  // It was the last place of its kind: the menu closes.
+  // That was the last free slot of its kind, so the menu closes.
   EXPECT_EQ(ui::PanelState::Hidden, menu.SelectorPanel().TargetState());
   EXPECT_EQ(nullptr, hud->ItemDetails().SelectedItem().Value());
 }
 
-// The finger hides the place, so it counts when the picture above the finger is there.
+// A finger hides the slot, so a card is dropped where the picture above the finger is.
 TEST_P(HudTest, ACardIsDraggedOntoALitPlace) {
   SceneObject& view = scene.AddObject("MainCamera");
   view.tag = "MainCamera";
@@ -145,12 +145,12 @@ TEST_P(HudTest, ACardIsDraggedOntoALitPlace) {
   const float raised = eye.ScreenToWorld({0, 1080.0f / 5}).y - eye.ScreenToWorld({0, 0}).y;
   drop(places[1]->Position() - Vector2{0, raised}, 1);
   EXPECT_FALSE(places[1]->IsFree());
-  // The next one can be placed at once.
+  // The next building can be placed at once.
   scene.Run(0.1);
   EXPECT_EQ(places.size() - 2, std::ranges::count_if(LitSlots(), [](ISlot* lit) { return lit->IsFree(); }));
 }
 
-TEST_P(HudTest, APlaceThatIsLostIsOfferedToWhatIsInHand) {
+TEST_P(HudTest, ASlotWhoseBuildingIsLostIsOfferedToTheSelectedCard) {
   IBuilding& lost = Build(Buildings::AntiShipTurret);
   ISlot& place = *battle->Mine().SlotAccessor().GetSlot(lost);
   Card("AntiShipTurret").TriggerClick();
@@ -162,7 +162,7 @@ TEST_P(HudTest, APlaceThatIsLostIsOfferedToWhatIsInHand) {
   EXPECT_FALSE(place.IsFree());
 }
 
-TEST_P(HudTest, WhatIsDraggedIsPutAwayWithItsMenu) {
+TEST_P(HudTest, ADraggedCardIsPutAwayWithItsMenu) {
   SceneObject& view = scene.AddObject("MainCamera");
   view.tag = "MainCamera";
   const Camera& eye = view.Add<Camera>();
@@ -176,9 +176,9 @@ TEST_P(HudTest, WhatIsDraggedIsPutAwayWithItsMenu) {
   const SceneObject& beacon = place.GameObject().Child("SlotImage/BuildingPlacementBeacon");
   ASSERT_TRUE(picture.IsActive());
   ASSERT_TRUE(beacon.IsActive());
-  menu.GetBuildingCategoryButton(BuildingCategory::Factory)->TriggerClick();  // by its key, the button still held
+  menu.GetBuildingCategoryButton(BuildingCategory::Factory)->TriggerClick();  // by its key, while the card is dragged
   EXPECT_FALSE(picture.IsActive());
-  EXPECT_FALSE(beacon.IsActive()) << "it would shine when the places are lit again";
+  EXPECT_FALSE(beacon.IsActive()) << "the beacon would still shine when the slots are lit again";
 }
 
 TEST_P(HudTest, WhatTheDronesCannotBuildIsPaleAndLightsNoPlace) {
@@ -186,28 +186,28 @@ TEST_P(HudTest, WhatTheDronesCannotBuildIsPaleAndLightsNoPlace) {
   Card("AirFactory").TriggerClick();
   EXPECT_FALSE(LitSlots().empty());
   drones.SetNumOfDrones(3);
-  EXPECT_TRUE(LitSlots().empty()) << "a press there would do nothing";
+  EXPECT_TRUE(LitSlots().empty()) << "no slot should be lit while there are too few drones";
   EXPECT_TRUE(IsPale(Card("AirFactory")));
   EXPECT_FALSE(IsPale(Card("EngineeringBay")));
   Card("AirFactory").TriggerClick();
   EXPECT_TRUE(LitSlots().empty());
-  EXPECT_NE(nullptr, hud->ItemDetails().SelectedItem().Value());  // it still explains itself
+  EXPECT_NE(nullptr, hud->ItemDetails().SelectedItem().Value());  // its details are still shown
   drones.SetNumOfDrones(4);
   EXPECT_FALSE(IsPale(Card("AirFactory")));
-  EXPECT_FALSE(LitSlots().empty()) << "it is still in hand";
+  EXPECT_FALSE(LitSlots().empty()) << "the selected card should light its slots again";
   drones.SetNumOfDrones(3);
   manager.ShowCruiserDetails(battle->Mine());
   drones.SetNumOfDrones(4);
-  EXPECT_TRUE(LitSlots().empty()) << "the player has turned elsewhere";
+  EXPECT_TRUE(LitSlots().empty()) << "a card that is no longer selected should not light any slots";
 }
 
 TEST_P(HudTest, AFactorysCardStartsPausesAndResumesItsUnit) {
   IFactory& factory = BuildFactory(Buildings::NavalFactory);
-  EXPECT_TRUE(IsPale(Card("AttackBoat")));  // of no factory yet
+  EXPECT_TRUE(IsPale(Card("AttackBoat")));  // no factory is selected yet
   Card("EngineeringBay").TriggerClick();
   ASSERT_FALSE(LitSlots().empty());
   manager.ShowFactoryUnits(factory);
-  EXPECT_TRUE(LitSlots().empty()) << "a press there would build what is chosen no more";
+  EXPECT_TRUE(LitSlots().empty()) << "selecting a factory should deselect the building";
   EXPECT_FALSE(IsPale(Card("AttackBoat")));
   Card("AttackBoat").TriggerClick();
   EXPECT_EQ(&UnitPrefab(Units::AttackBoat), factory.UnitWrapper());
@@ -219,7 +219,7 @@ TEST_P(HudTest, AFactorysCardStartsPausesAndResumesItsUnit) {
   for (int i = 0; i < 100 && battle->Mine().UnitMonitor().AliveUnits().empty(); ++i) scene.Run(0.5);
   IUnit& boat = **battle->Mine().UnitMonitor().AliveUnits().begin();
   manager.ShowUnitDetails(boat);
-  boat.RemoveFromScene();  // as whoever leaves the battle
+  boat.RemoveFromScene();  // as for any unit that leaves the battle
   EXPECT_EQ(nullptr, hud->ItemDetails().SelectedItem().Value());
 
   manager.ShowFactoryUnits(factory);
@@ -228,13 +228,13 @@ TEST_P(HudTest, AFactorysCardStartsPausesAndResumesItsUnit) {
   Card("AttackBoat").TriggerClick();  // while the panel is still sliding away
 
   battle->Mine().Destroy();
-  manager.ShowFactoryUnits(factory);  // it was pressed a moment before
+  manager.ShowFactoryUnits(factory);  // pressed a moment before the end
   manager.SelectBuildingGroup(BuildingCategory::Factory);
   EXPECT_EQ(ui::PanelState::Hidden, hud->GetBuildMenu().SelectorPanel().TargetState());
 }
 
-// Units have many lives, and this one was finished in its last.
-TEST_P(HudTest, ACardShowsNothingOfAShipThatNobodyHasBegun) {
+// The factory takes the destroyed boat from its pool again, where it still counts as finished.
+TEST_P(HudTest, ACardShowsNoProgressOfAShipThatIsNotStarted) {
   IFactory& factory = BuildFactory(Buildings::NavalFactory);
   manager.ShowFactoryUnits(factory);
   Card("AttackBoat").TriggerClick();
@@ -289,10 +289,11 @@ TEST_P(HudTest, DetailsOfferWhatCanBeDone) {
   manager.SelectBuilding(seenBefore);
   manager.ShowCruiserDetails(player);
   seenBefore.Destroy();
-  EXPECT_EQ(&player, hud->ItemDetails().SelectedItem().Value()) << "the loss of something else closes nothing";
+  EXPECT_EQ(&player, hud->ItemDetails().SelectedItem().Value())
+      << "losing another building should not close the details";
 }
 
-// All builders stay where they are until the player calls them.
+// All builders keep repairing until the player calls them.
 TEST_P(HudTest, WhatWaitsForBuildersCallsThemWithOnePress) {
   Cruiser& mine = battle->Mine();
   mine.TakeDamage(2000, nullptr);
@@ -311,19 +312,20 @@ TEST_P(HudTest, WhatWaitsForBuildersCallsThemWithOnePress) {
   SceneObject& mark = hud->GameObject().Child("WaitingMarks/Waits");
   ASSERT_TRUE(mark.IsActiveInScene());
   EXPECT_EQ(texts::Find("BattleScene/Waits/Repair"), mark.Child("Words/Caption").Get<ui::Text>().GetText());
-  // A guest's orders are carried out elsewhere, a moment later.
+  // A guest's orders are carried out by the host, a moment later.
   struct GuestCommands final : PlayerCommands {
     using PlayerCommands::PlayerCommands;
     void CarryOut(const Order&, const std::function<void()>&) override {}
   } guests(mine, battle->UserChosenTargetHelper());
-  WaitingMarks& marks = hud->MarksOverWhatWaits();
+  WaitingMarks& marks = hud->GetWaitingMarks();
   ISingleSoundPlayer& sounds = battle->Factories().Sound().UISoundPlayer();
   marks.Initialise(mine, guests, manager, sounds);
   mark.Get<ui::CanvasGroupButton>().TriggerClick();
   scene.Run(0.1);
-  EXPECT_FALSE(mark.IsActiveInScene()) << "a second press would call all builders";
+  EXPECT_FALSE(mark.IsActiveInScene())
+      << "the mark should disappear at once, because a second press would call all builders";
   scene.Run(1);
-  EXPECT_TRUE(mark.IsActiveInScene()) << "nobody has come";
+  EXPECT_TRUE(mark.IsActiveInScene()) << "the mark should return when no builders have come";
   marks.Initialise(mine, battle->CommandsOf(GetParam()), manager, sounds);
   mark.Get<ui::CanvasGroupButton>().TriggerClick();
   scene.Run(0.1);
@@ -338,12 +340,12 @@ TEST_P(HudTest, WhatWaitsForBuildersCallsThemWithOnePress) {
   EXPECT_TRUE(mark.IsActiveInScene());
   battle->Theirs().Destroy();
   scene.Run(1);
-  EXPECT_FALSE(callForOrders.IsActiveInScene()) << "nobody needs to hear of builders any more";
+  EXPECT_FALSE(callForOrders.IsActiveInScene()) << "builders should no longer be mentioned after the victory";
   EXPECT_FALSE(mark.IsActiveInScene());
 }
 
-// Whom builders prefer, a guest's device doesn't know.
-TEST_P(HudTest, OfEqualEmployersAMarkNamesTheOneOrderedFirst) {
+// A guest's device doesn't know which of the two the builders would leave first.
+TEST_P(HudTest, OfTwoBuildingsWithEquallyManyBuildersAMarkNamesTheOlder) {
   battle->Mine().DroneManager().SetNumOfDrones(2 * Prefab(Buildings::NavalFactory).Buildable().NumOfDronesRequired());
   ISlot* slot = nullptr;
   for (const IPrefabKey* const key : {&Buildings::NavalFactory, &Buildings::AirFactory, &Buildings::Artillery}) {
@@ -367,7 +369,8 @@ TEST_P(HudTest, ButtonsThatCallBuildersAreDownWhileAllOfThemAreThere) {
   const auto press = [&](const char* name, const std::vector<bool>& areAllThere) {
     SceneObject& button = hud->GameObject().Child(std::string("Details/Buttons/") + name);
     scene.Run(0.1);
-    EXPECT_FALSE(button.Get<ui::ButtonLook>().IsSelected()) << name << " waits";
+    EXPECT_FALSE(button.Get<ui::ButtonLook>().IsSelected())
+        << name << " should not look pressed while the target waits for builders";
     for (const bool areAll : areAllThere) {
       button.Get<ui::CanvasGroupButton>().TriggerClick();
       scene.Run(0.1);
@@ -387,15 +390,15 @@ TEST_P(HudTest, SaysThatNoPlaceIsFree) {
   EXPECT_EQ("", notice.Get<ui::Text>().GetText());
   Click(*LitSlots().at(0));
   Card("NavalFactory").TriggerClick();
-  EXPECT_EQ("The bow is taken. Take down what stands there first.", notice.Get<ui::Text>().GetText());
+  EXPECT_EQ("The bow is taken. Scrap what's there first.", notice.Get<ui::Text>().GetText());
   scene.Run(1);
-  EXPECT_EQ(1u, LitSlots().size()) << "it shows which place";
+  EXPECT_EQ(1u, LitSlots().size()) << "the slot that is taken should be lit";
   EXPECT_LT(0, notice.Parent()->scale.x);
   Card("AirFactory").TriggerClick();
-  EXPECT_EQ(0, notice.Parent()->scale.x) << "that isn't said of this one";
+  EXPECT_EQ(0, notice.Parent()->scale.x) << "the notice should disappear for a building with a free slot";
 }
 
-TEST_P(HudTest, WhoeverHasJustMadeRoomIsNotToldThatThereIsNone) {
+TEST_P(HudTest, ASlotThatIsBeingClearedIsNotReportedAsTaken) {
   IFactory& old = BuildFactory(Buildings::NavalFactory);
   hud->GameObject().Child("Losses").Get<Losses>().Expect(old);
   ASSERT_TRUE(battle->CommandsOf(GetParam()).Demolish(old));
@@ -405,11 +408,11 @@ TEST_P(HudTest, WhoeverHasJustMadeRoomIsNotToldThatThereIsNone) {
   EXPECT_EQ(1u, LitSlots().size());
 }
 
-TEST_P(HudTest, NobodyIsToldToBuildSomethingElseWhileAShipSailsOut) {
+TEST_P(HudTest, AShipThatSailsOutIsNotReportedAsBlockingItsFactory) {
   IFactory& factory = BuildFactory(Buildings::NavalFactory);
   battle->Mine().DroneManager().SetNumOfDrones(60);
-  battle->Theirs().GameObject().SetWorldPosition(10 * battle->Theirs().Position());  // whoever reaches her lies still
-  factory.StartBuildingUnit(UnitPrefab(Units::ArchonBattleship));                    // nothing else needs as long
+  battle->Theirs().GameObject().SetWorldPosition(10 * battle->Theirs().Position());  // too far to be reached
+  factory.StartBuildingUnit(UnitPrefab(Units::ArchonBattleship));                    // takes longest
   for (const bool isBuilding : {true, false, true}) {
     for (int i = 0; i < 600 && !factory.UnitUnderConstruction() == isBuilding; ++i) {
       scene.Run(0.1);
@@ -419,7 +422,7 @@ TEST_P(HudTest, NobodyIsToldToBuildSomethingElseWhileAShipSailsOut) {
   }
 }
 
-TEST_P(HudTest, AFactorySaysNoLongerThatItsShipsAreShotOnceTheGunIsSilent) {
+TEST_P(HudTest, AFactoryStopsReportingFireOnceTheGunIsSilent) {
   IFactory& factory = BuildFactory(Buildings::NavalFactory);
   factory.StartBuildingUnit(UnitPrefab(Units::Frigate));
   for (int lost = 0; lost < 2; ++lost) {
@@ -481,16 +484,17 @@ TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {
   for (int i = 0; i < 2; ++i) battle->CommandsOf(GetParam()).ToggleDroneFocus(*deck->Building().Value());
   scene.Run(1);
   EXPECT_EQ(0, factory.NumOfDrones());
-  EXPECT_TRUE(std::ranges::none_of(marks.Children(), &SceneObject::IsActiveInScene)) << "there they would stand idle";
+  EXPECT_TRUE(std::ranges::none_of(marks.Children(), &SceneObject::IsActiveInScene))
+      << "a factory that waits for room should not ask for builders, who would be idle there";
   deck->Building().Value()->Destroy();
   scene.Run(31);
   EXPECT_TRUE(shows("NoRoom"));
   EXPECT_FALSE(ObjectOf(Card("AttackBoat")).IsActiveInScene());
   manager.ShowCruiserDetails(battle->Mine());
   marks.Children().back()->Get<ui::CanvasGroupButton>().TriggerClick();
-  EXPECT_TRUE(ObjectOf(Card("AttackBoat")).IsActiveInScene());  // something else to build
+  EXPECT_TRUE(ObjectOf(Card("AttackBoat")).IsActiveInScene());  // offers something else to build
   EXPECT_FALSE(hud->ItemDetails().SelectedItem().Value());
-  EXPECT_GT(factory.NumOfDrones(), 0);  // they wait for room as well
+  EXPECT_GT(factory.NumOfDrones(), 0);  // the factory's builders wait for room, too
   Card("AttackBoat").TriggerClick();
   EXPECT_EQ(0, factory.NumOfDrones());
   Card("AttackBoat").TriggerClick();
@@ -508,7 +512,7 @@ TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {
   battle->CommandsOf(GetParam()).Construct(*deck, artillery);
   scene.Run(1);
   EXPECT_EQ("Held by: Naval Factory", marks.Children().front()->Child("Words/Caption").Get<ui::Text>().GetText())
-      << "the fleet is full";
+      << "a factory holds its builders while the fleet is full, too";
 }
 
 TEST_P(HudTest, MarksOfManyThatWaitStandBesideEachOtherInAnyView) {
@@ -528,9 +532,9 @@ TEST_P(HudTest, MarksOfManyThatWaitStandBesideEachOtherInAnyView) {
   EXPECT_EQ(1, std::ranges::count_if(marks, [](SceneObject* mark) { return mark->Child("Words").IsActive(); }));
   for (view.orthographicSize = 5; view.orthographicSize < 40; view.orthographicSize *= 1.003f) {
     scene.Frame(0.001);
-    const Bounds first = ui::Rect::Of(*marks[0]).OnScreen();
+    const Bounds first = ui::Rect::Of(*marks[0]).ScreenBox();
     for (size_t i = 1; i < marks.size(); ++i) {
-      const Bounds other = ui::Rect::Of(*marks[i]).OnScreen();
+      const Bounds other = ui::Rect::Of(*marks[i]).ScreenBox();
       const Vector2 between = other.Centre() - first.Centre(), apart = (first.Size() + other.Size()) / 2;
       EXPECT_TRUE(std::abs(between.x) > apart.x - 2 || std::abs(between.y) > apart.y - 2);
     }
@@ -551,7 +555,7 @@ TEST_P(HudTest, AMarkAtTheEdgeCanBeReadWhole) {
     eye.at = {};
     eye.at = waiting->Position() - view.ScreenToWorld({place * width, 300});
     scene.Run(1);
-    const Bounds mark = ui::Rect::Of(hud->GameObject().Child("WaitingMarks/Waits")).OnScreen();
+    const Bounds mark = ui::Rect::Of(hud->GameObject().Child("WaitingMarks/Waits")).ScreenBox();
     EXPECT_GE(mark.min.x, -1);
     EXPECT_LE(mark.max.x, width + 1);
   }
@@ -571,7 +575,7 @@ TEST_P(HudTest, OneMenuIsOpenAtATime) {
   EXPECT_EQ(ui::PanelState::Hidden, menu.SelectorPanel().TargetState());
 }
 
-TEST_P(HudTest, ALookAtACardEndsWithWhatWasChosenBefore) {
+TEST_P(HudTest, AfterALookAtACardThePreviousSelectionReturns) {
   const ObservableValue<ITarget*>& shown = hud->ItemDetails().SelectedItem();
   manager.ShowCruiserDetails(battle->Theirs());
   Component& card = dynamic_cast<Component&>(Card("AirFactory"));
@@ -582,7 +586,7 @@ TEST_P(HudTest, ALookAtACardEndsWithWhatWasChosenBefore) {
   battle->Theirs().Destroy();
   EXPECT_EQ(nullptr, shown.Value());
   manager.ShowCruiserDetails(battle->Mine());
-  EXPECT_EQ(nullptr, shown.Value()) << "the battle is over";
+  EXPECT_EQ(nullptr, shown.Value()) << "no details should be shown after the battle";
 }
 
 TEST_P(HudTest, CommandsThatCannotBeCarriedOutAreRefused) {
@@ -606,7 +610,7 @@ TEST_P(HudTest, CommandsThatCannotBeCarriedOutAreRefused) {
   EXPECT_FALSE(commands.Demolish(factory));
 }
 
-// They are orders like all others: drones that were lost since the card was pressed are missed by the tap, too.
+// Taps and double clicks are checked like all other orders: drones may have been lost since the card was selected.
 TEST_P(HudTest, TapsAndDoubleClicksAreChecked) {
   Cruiser& mine = battle->Mine();
   Card("AirFactory").TriggerClick();
@@ -640,7 +644,7 @@ TEST_P(HudTest, OneSpeedIsAlwaysSelected) {
   EXPECT_FALSE(pause.IsActive());
   speeds.PauseButton().TriggerClick();  // by its key
   EXPECT_TRUE(speeds.PauseButton().IsSelected());
-  EXPECT_TRUE(pause.IsActive()) << "the battle seems to hang";
+  EXPECT_TRUE(pause.IsActive()) << "a paused battle should say so, or it would seem to hang";
   EXPECT_EQ(0, time.TimeScale());
   speeds.SpeedButtonGroup().SelectDefaultButton();
   EXPECT_FALSE(pause.IsActive());
@@ -672,10 +676,10 @@ TEST_P(HudTest, AHintIsGivenOnceAndGoesWithItsAnswer) {
   gameEnded.Raise();
   EXPECT_FALSE(panel.IsVisible());
   start(battle->Theirs(), Buildings::NavalFactory);
-  EXPECT_FALSE(panel.IsVisible()) << "it comes too late, and would lie over the cruiser that sinks";
+  EXPECT_FALSE(panel.IsVisible()) << "a hint after the end would cover the sinking cruiser";
 }
 
-TEST_P(HudTest, WhoeverOnlyClicksTheBinReadsThatItMustBeHeld) {
+TEST_P(HudTest, AClickOnTheBinSaysThatItMustBeHeld) {
   IBuilding& building = BuildFactory(Buildings::AirFactory);
   manager.SelectBuilding(building);
   auto& bin = hud->GameObject().Child("Details/Delete").Get<ui::CanvasGroupButton>();
@@ -684,10 +688,10 @@ TEST_P(HudTest, WhoeverOnlyClicksTheBinReadsThatItMustBeHeld) {
   bin.OnPointer({Kind::Up});
   scene.Run(1);
   EXPECT_FALSE(building.IsDestroyed());
-  EXPECT_EQ("Hold to take this down", hud->GameObject().Child("Notice/Message").Get<ui::Text>().GetText());
+  EXPECT_EQ("Hold to scrap this", hud->GameObject().Child("Notice/Message").Get<ui::Text>().GetText());
 }
 
-TEST_P(HudTest, ALostBuildingIsToldAndMarkedButNotOneThatThePlayerTakesDown) {
+TEST_P(HudTest, ALostBuildingIsReportedAndMarkedUnlessThePlayerTookItDown) {
   SceneObject& view = scene.AddObject("MainCamera");
   view.tag = "MainCamera";
   view.Add<Camera>().orthographicSize = 10;
@@ -707,7 +711,8 @@ TEST_P(HudTest, ALostBuildingIsToldAndMarkedButNotOneThatThePlayerTakesDown) {
   ASSERT_TRUE(battle->CommandsOf(GetParam()).Construct(slot, airFactory));
   scene.Run(1);
   IBuilding& halfBuilt = *slot.Building().Value();
-  // A guest's order comes back from his host later than what is lost meanwhile.
+  // The player has ordered the turret's demolition. On a guest's device, other losses can arrive before the host
+  // carries the order out.
   hud->GameObject().Child("Losses").Get<Losses>().Expect(turret);
   lost.TakeDamage(1e6f, nullptr);
   halfBuilt.TakeDamage(1e6f, nullptr);
@@ -716,11 +721,11 @@ TEST_P(HudTest, ALostBuildingIsToldAndMarkedButNotOneThatThePlayerTakesDown) {
   scene.Run(1);
   EXPECT_EQ(2u, marks.size());
   scene.Run(10);
-  EXPECT_NE(std::string::npos, told.find(halfBuilt.Name())) << "after the other notice";
+  EXPECT_NE(std::string::npos, told.find(halfBuilt.Name())) << "the second loss should be reported after the first";
   EXPECT_TRUE(marks.empty());
 }
 
-TEST_P(HudTest, WhoeverHasNothingAgainstBoatsIsWarnedInEveryBattle) {
+TEST_P(HudTest, APlayerWithoutDefenceAgainstBoatsIsWarnedInEveryBattle) {
   const std::string file = files::SavedData() + "/warnings.json";
   std::filesystem::remove(file);
   Preferences memory(file);
@@ -761,7 +766,8 @@ TEST_P(HudTest, AHintThatWasReadNeverComesAgain) {
   hud->GiveHints(manager, gameEnded, &memory);  // as in the next battle
   EXPECT_FALSE(damage());
 
-  // Or in another language. Older games remembered the words themselves.
+  // Nor does it come again in another language, or if an older version of the game has saved its text instead of its
+  // key.
   auto& language = texts::Tables().find;
   const auto english = language;
   language = [](std::string_view, std::string_view key) { return "¡" + std::string(key) + "!"; };
@@ -777,7 +783,7 @@ TEST_P(HudTest, AHintThatWasReadNeverComesAgain) {
   EXPECT_FALSE(hud->Explanation().IsVisible());
 }
 
-TEST_P(HudTest, BuildersComeFirstAndAGunLeavesTimeForSomethingSmall) {
+TEST_P(HudTest, HintsAdviseADroneStationFirstAndASmallBuildingAfterALargeOne) {
   Event<> gameEnded;
   hud->GiveHints(manager, gameEnded);
   const IExplanationPanel& panel = hud->Explanation();
@@ -795,7 +801,7 @@ TEST_P(HudTest, BuildersComeFirstAndAGunLeavesTimeForSomethingSmall) {
   EXPECT_FALSE(panel.IsVisible());
 }
 
-TEST_P(HudTest, WhoeverLetsABuildingWaitIsToldHowToCallBuilders) {
+TEST_P(HudTest, AWaitingBuildingBringsTheHintHowToCallBuilders) {
   Event<> gameEnded;
   hud->GiveHints(manager, gameEnded);
   const IExplanationPanel& panel = hud->Explanation();
@@ -808,21 +814,21 @@ TEST_P(HudTest, WhoeverLetsABuildingWaitIsToldHowToCallBuilders) {
   EXPECT_FALSE(panel.IsVisible());
   scene.Run(8);
   EXPECT_TRUE(panel.IsVisible());
-  EXPECT_EQ(texts::FindFor(Input::Current().UsedMeans(), "Common/Hints/CallBuilders"), panel.Text());
+  EXPECT_EQ(texts::FindFor(Input::Current().LastInputDevice(), "Common/Hints/CallBuilders"), panel.Text());
   hud->GameObject().Child("WaitingMarks/Waits").Get<ui::CanvasGroupButton>().TriggerClick();
   EXPECT_FALSE(panel.IsVisible());
 }
 
-TEST_P(HudTest, AHintGoesWhenItIsNoLongerSo) {
+TEST_P(HudTest, AHintDisappearsWhenItNoLongerApplies) {
   const std::string file = files::SavedData() + "/lapsing.json";
   std::filesystem::remove(file);
   Preferences memory(file);
-  memory.Set("HINT Common/Hints/UnitChosen", 1);  // it would come in the other one's place
+  memory.Set("HINT Common/Hints/UnitChosen", 1);  // this hint would take the other's place
   Event<> gameEnded;
   hud->GiveHints(manager, gameEnded, &memory);
   const IExplanationPanel& panel = hud->Explanation();
   IFactory& factory = BuildFactory(Buildings::AirFactory);
-  EXPECT_EQ(texts::FindFor(Input::Current().UsedMeans(), "Common/Hints/FactoryCompleted"), panel.Text());
+  EXPECT_EQ(texts::FindFor(Input::Current().LastInputDevice(), "Common/Hints/FactoryCompleted"), panel.Text());
   ASSERT_TRUE(battle->CommandsOf(GetParam()).StartUnit(factory, UnitPrefab(Units::Bomber)));
   EXPECT_FALSE(panel.IsVisible());
   factory.StopBuildingUnit();
@@ -836,13 +842,13 @@ TEST_P(HudTest, AHintGoesWhenItIsNoLongerSo) {
   order(Buildings::NavalFactory);
   IBuilding& second = order(Buildings::AntiAirTurret);
   for (int i = 0; i < 100 && !panel.IsVisible(); ++i) scene.Run(0.1);
-  EXPECT_EQ(texts::FindFor(Input::Current().UsedMeans(), "Common/Hints/CallBuilders"), panel.Text());
+  EXPECT_EQ(texts::FindFor(Input::Current().LastInputDevice(), "Common/Hints/CallBuilders"), panel.Text());
   ASSERT_EQ(0, second.DroneConsumer()->NumOfDrones());
   ASSERT_TRUE(battle->CommandsOf(GetParam()).ToggleDroneFocus(second));  // as a key or a button does
   scene.Run(0.2);
   EXPECT_GT(second.DroneConsumer()->NumOfDrones(), 0);
   EXPECT_FALSE(panel.IsVisible());
-  EXPECT_TRUE(memory.Has("HINT Common/Hints/CallBuilders")) << "whoever has done it need not be told again";
+  EXPECT_TRUE(memory.Has("HINT Common/Hints/CallBuilders")) << "following a hint should count as having read it";
 }
 
 TEST_P(HudTest, HowToPlaceABuildingIsSaidUntilOneIsPlaced) {
@@ -858,16 +864,16 @@ TEST_P(HudTest, HowToPlaceABuildingIsSaidUntilOneIsPlaced) {
   };
   EXPECT_TRUE(isTold(Buildings::AntiAirTurret));
   manager.HideItemDetails();
-  EXPECT_FALSE(hud->Explanation().IsVisible()) << "no place is lit";
+  EXPECT_FALSE(hud->Explanation().IsVisible()) << "the hint should disappear when no slot is lit";
   EXPECT_TRUE(isTold(Buildings::AntiAirTurret));
   manager.HideCurrentlyShownMenu();
-  EXPECT_FALSE(hud->Explanation().IsVisible()) << "no place is lit";
+  EXPECT_FALSE(hud->Explanation().IsVisible()) << "the hint should disappear when no slot is lit";
   EXPECT_TRUE(isTold(Buildings::NavalFactory));
-  Click(*LitSlots().at(0));  // the only one, with which the menu closes
-  EXPECT_FALSE(isTold(Buildings::AntiAirTurret)) << "whoever has done it need not be told again";
+  Click(*LitSlots().at(0));  // the only one: the menu closes
+  EXPECT_FALSE(isTold(Buildings::AntiAirTurret)) << "the hint should not return after a building was placed";
 }
 
-TEST_P(HudTest, WhoeverIsArmedHearsHowToChooseATarget) {
+TEST_P(HudTest, AGunBringsTheHintHowToChooseATarget) {
   Event<> gameEnded;
   hud->GiveHints(manager, gameEnded);
   const IExplanationPanel& panel = hud->Explanation();
@@ -889,8 +895,8 @@ TEST_P(HudTest, HelpHoldsTheViewUntilItIsClosed) {
 
 INSTANTIATE_TEST_SUITE_P(OnBothSides, HudTest, testing::Values(Faction::Blues, Faction::Reds));
 
-// The tutorial allows the keys while everything else is held.
-TEST(NavigationPermitterManagerTest, AlsoHoldsWhatIsAllowedAlone) {
+// The tutorial allows only the keys.
+TEST(NavigationPermitterManagerTest, AlsoPausesTheOnlyMeansThatIsAllowed) {
   NavigationPermitters navigation;
   navigation.NavigationFilter.SetIsMatch(false);
   navigation.HotkeyFilter.SetIsMatch(true);

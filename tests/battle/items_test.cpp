@@ -18,7 +18,7 @@
 namespace warfleet::battle {
 namespace {
 
-TEST(ItemsTest, EachVariantChangesSomethingThatThereIs) {
+TEST(ItemsTest, EachVariantChangesAnExistingItem) {
   const data::GameModel game;
   PrefabFetcher fetcher;
   const LocTable common(Locales::Available().front(), "Common");
@@ -31,7 +31,7 @@ TEST(ItemsTest, EachVariantChangesSomethingThatThereIs) {
     EXPECT_FALSE(prefab->variant.stats == StatVariant{}) << key.PrefabName();
     EXPECT_EQ(&prefab->variant, FindVariant(prefab->VariantIndex()));
     EXPECT_EQ(game.Variants.at(prefab->VariantIndex())->variantNameStringKeyBase, prefab->variant.nameKey)
-        << key.PrefabName() << " is sold as something else";
+        << key.PrefabName() << " has another name in the shop";
   }
   EXPECT_FALSE(FindVariant(-1));
   EXPECT_FALSE(FindVariant(131));
@@ -55,14 +55,15 @@ TEST(ItemsTest, AVariantCountsFromTheStartAndLeavesTheNameAlone) {
   const auto speed = [](const IBuilding& building) {
     return building.GameObject().GetBelow<IProjectileStats>().MaxVelocityInMPerS();
   };
-  EXPECT_FLOAT_EQ(1.25f * speed(*turret), speed(*longRange)) << "its shells burst after a time, wherever they are";
-  // Its eye reaches as far as its shells.
+  EXPECT_FLOAT_EQ(1.25f * speed(*turret), speed(*longRange))
+      << "shells burst after a fixed time, so a longer range needs faster shells";
+  // The detector reaches as far as the shells.
   EXPECT_FLOAT_EQ(range(*longRange), longRange->GameObject().Child("Barrels/Detector").Get<CircleCollider>().radius);
   EXPECT_EQ(40, longRange->VariantIndex());
   EXPECT_EQ(turret->Name(), longRange->Name());
 }
 
-// The card of a variant is reckoned from the template, before anybody has built it.
+// The card of a variant is calculated from the template, before anything is built.
 TEST(ItemsTest, AVariantDoesWhatItsCardPromises) {
   TestBattle battle;
   IFactoryProvider& factories = battle.battle->Factories();
@@ -92,14 +93,14 @@ TEST(ItemsTest, AVariantDoesWhatItsCardPromises) {
   }
 }
 
-TEST(ItemsTest, AGunThatStandsSaysWhatItDoesOnItsCruiser) {
+TEST(ItemsTest, TheStatsOfABuiltGunIncludeItsCruisersBoost) {
   const IPrefabKey& key = data::StaticPrefabKeys::Buildings::AntiShipTurret;
   TestBattle battle({}, data::StaticPrefabKeys::Hulls::Bullshark);
   EXPECT_GT(StatsOf(battle.Build(key), nullptr).shipDamage,
             1.1f * StatsOf(battle.Prefab(key).Buildable(), nullptr).shipDamage);
 }
 
-TEST(ItemsTest, NobodyPaysForAVariantThatIsOnlyWorse) {
+TEST(ItemsTest, EachVariantIsBetterInSomeRespect) {
   TestBattle battle;
   IPrefabFactory& prefabs = battle.battle->Factories().PrefabFactory();
   for (const data::VariantKey& key : data::StaticPrefabKeys::Variants::AllKeys()) {

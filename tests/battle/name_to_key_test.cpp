@@ -14,7 +14,7 @@ namespace warfleet::battle {
 
 using namespace data::StaticPrefabKeys;
 
-// The loadout screen files everything by the name that the player reads.
+// The loadout screen looks everything up by its displayed name.
 TEST(NameToKeyTest, EverythingThatAPlayerCanOwnIsFoundByItsName) {
   TestBattle battle;
   IPrefabFactory& factory = battle.battle->Factories().PrefabFactory();

@@ -17,7 +17,7 @@ namespace {
 
 using namespace data::StaticPrefabKeys;
 
-// Whatever the catalogue names can be put into a battle at any moment, ready to be used.
+// Everything in the catalogue can be added to a running battle, ready for use.
 TEST(PrefabFactoryTest, MakesEverythingByItsKey) {
   TestBattle battle;
   IFactoryProvider& factories = battle.battle->Factories();
@@ -40,7 +40,8 @@ TEST(PrefabFactoryTest, MakesEverythingByItsKey) {
     const Cruiser& cruiser = factory.CreateCruiser(factory.GetCruiserPrefab(key));
     EXPECT_FALSE(cruiser.Name().empty()) << key.PrefabName();
     if (!cruiser.GetHullType().empty())
-      EXPECT_EQ(key.PrefabName(), cruiser.GetHullType()) << "it would wear the other's bodykits";
+      EXPECT_EQ(key.PrefabName(), cruiser.GetHullType())
+          << "with another hull's type it would wear that hull's bodykits";
   }
   for (const data::ProjectileKey& key : Projectiles::AllKeys())
     EXPECT_EQ(key.PrefabName() + "(Clone)", factory.Create(key).name);
@@ -48,7 +49,7 @@ TEST(PrefabFactoryTest, MakesEverythingByItsKey) {
     EXPECT_EQ(key.PrefabName() + "(Clone)", factory.Create(key).name);
   EXPECT_EQ("CaptainExo007", factory.GetCaptainExo(CaptainExos::GetCaptainExoKey(7)).captainName);
   EXPECT_EQ(Hulls::Trident.PrefabName(), factory.GetBodykit(BodyKits::GetBodykitKey(0)).cruiserType);
-  EXPECT_EQ(known, factory.PrefabCache().Count()) << "nothing more had to be read";
+  EXPECT_EQ(known, factory.PrefabCache().Count()) << "creating objects should not load any further templates";
 }
 
 TEST(SlotWrapperTest, SaysWhichPlacesAHullLacks) {
@@ -58,7 +59,7 @@ TEST(SlotWrapperTest, SaysWhichPlacesAHullLacks) {
   SlotWrapperController& slots = hull.AddChild("Slots").Add<SlotWrapperController>();
   try {
     slots.OnLoaded();
-    FAIL() << "nothing can be built on it";
+    FAIL() << "a hull without enough slots should be refused";
   } catch (const std::invalid_argument& fault) {
     EXPECT_NE(std::string_view(fault.what()).find("slot-Deck-… (0 of 4)"), std::string_view::npos) << fault.what();
   }

@@ -34,7 +34,7 @@ long NumOfImmune(const Cruiser& cruiser) {
 TEST(ShieldTest, BreaksAndComesBackAfterItsDelayWhateverHitsItThen) {
   TestBattle battle(Quick());
   Shield& shield = ShieldOf(battle.Start(Buildings::ShieldGenerator));
-  EXPECT_FALSE(shield.GameObject().IsActive()) << "not before its generator is finished";
+  EXPECT_FALSE(shield.GameObject().IsActive()) << "a shield should be off until its generator is finished";
   battle.Run(20);
   ASSERT_TRUE(shield.GameObject().IsActive());
   Collider& collider = shield.GameObject().Get<Collider>();
@@ -50,7 +50,7 @@ TEST(ShieldTest, BreaksAndComesBackAfterItsDelayWhateverHitsItThen) {
   const float before = shield.Health();
   battle.Run(1);
   EXPECT_NEAR(before + shield.Stats().ShieldRechargeRatePerS(), shield.Health(), 1)
-      << "a hit does not stop it from filling";
+      << "a hit should not interrupt the recharging";
 }
 
 TEST(ShieldTest, KeepsHarmFromTheBuildingsThatItCoversUntilItIsGone) {
@@ -72,7 +72,7 @@ TEST(ShieldTest, KeepsHarmFromTheBuildingsThatItCoversUntilItIsGone) {
   battle.Run(ShieldOf(generator).Stats().ShieldRechargeDelayInS() + 0.1);
   EXPECT_EQ(number, covered());
   generator.Destroy();
-  EXPECT_EQ(0, covered()) << "nothing protects them any more";
+  EXPECT_EQ(0, covered()) << "buildings should lose their protection with the generator";
 }
 
 TEST(ShieldTest, WhatTwoCoverStaysCoveredWhenOneOfThemBreaks) {
@@ -86,16 +86,16 @@ TEST(ShieldTest, WhatTwoCoverStaysCoveredWhenOneOfThemBreaks) {
     ShieldOf(*generator).TakeDamage(1e6f, nullptr);
     const long covered = NumOfImmune(*battle.player);
     battle.Run(2.1);
-    EXPECT_EQ(covered, NumOfImmune(*battle.player)) << "the others need not look again first";
+    EXPECT_EQ(covered, NumOfImmune(*battle.player)) << "buildings below another shield should be protected at once";
   }
 }
 
-TEST(ShieldTest, TheBarrierIsAsHealthyAsItsLight) {
+TEST(ShieldTest, ABarrierAndItsShieldShareTheirHealth) {
   TestBattle battle(Quick());
   IBuilding& barrier = battle.Build(Buildings::GrapheneBarrier, Faction::Reds);
   Shield& shield = ShieldOf(barrier);
   const auto share = [](const ITarget& target) { return target.Health() / target.MaxHealth(); };
-  battle.Run(3);  // now it is immune to all but its light's fate
+  battle.Run(3);  // from now on only its shield can be hit
   shield.TakeDamage(shield.Health() / 2, nullptr);
   EXPECT_NEAR(0.5f, share(barrier), 0.01f);
   barrier.RepairCommand().Execute(barrier.MaxHealth() / 4);
@@ -107,18 +107,19 @@ TEST(ShieldTest, TheBarrierIsAsHealthyAsItsLight) {
   EXPECT_EQ(1, deaths);
 }
 
-TEST(ShieldTest, OfABarriersLightAGuestHearsFromHisHostAlone) {
+TEST(ShieldTest, OnAGuestsDeviceOnlyTheHostSetsTheHealthOfABarriersShield) {
   TestBattle battle(Quick());
   IBuilding& barrier = battle.Build(Buildings::GrapheneBarrier);
   Shield& shield = ShieldOf(barrier);
   shield.ApplyHealth(shield.MaxHealth());
   dynamic_cast<Target&>(barrier).ApplyHealth(barrier.MaxHealth() / 2);
-  EXPECT_EQ(shield.MaxHealth(), shield.Health()) << "it has filled up since";
+  EXPECT_EQ(shield.MaxHealth(), shield.Health())
+      << "the barrier's health must not overwrite its shield's, which has recharged since";
 }
 
 static BattleRules RulesOf(bool isMatch) {
   BattleRules rules = Quick();
-  if (isMatch) rules.combat = CombatRules::OfMatch();
+  if (isMatch) rules.combat = CombatRules::ForMatch();
   return rules;
 }
 
@@ -151,14 +152,15 @@ TEST(ShieldTest, InAMatchAnUnfinishedBarrierCoversItsNeighboursButNotItself) {
     IBuilding& barrier = battle.player->ConstructBuilding(
         prefab, *battle.player->SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()));
     battle.Run(3);
-    EXPECT_EQ(0, NumOfImmune(*battle.player)) << "nobody has begun it, and nothing hits it";
+    EXPECT_EQ(0, NumOfImmune(*battle.player)) << "a barrier that isn't started should not protect anything";
     battle.player->DroneManager().SetNumOfDrones(prefab.Buildable().NumOfDronesRequired());
     battle.Run(0.1);
     ASSERT_EQ(BuildableState::InProgress, barrier.GetBuildableState());
     EXPECT_EQ(isMatch, NumOfImmune(*battle.player) > 0);
     EXPECT_FALSE(barrier.IsBuildingImmune());
     battle.player->DroneManager().SetNumOfDrones(0);
-    EXPECT_EQ(0, NumOfImmune(*battle.player)) << "guns leave it alone until half of it stands, which may be never";
+    EXPECT_EQ(0, NumOfImmune(*battle.player))
+        << "a barrier without builders should not protect anything: guns ignore it until half of it is built";
     battle.player->DroneManager().SetNumOfDrones(prefab.Buildable().NumOfDronesRequired());
     EXPECT_EQ(isMatch, NumOfImmune(*battle.player) > 0);
     barrier.Destroy();
@@ -209,10 +211,10 @@ TEST(TacticalTest, FogHidesTheCruiserOfAStealthGenerator) {
   battle.Run(20);
   EXPECT_TRUE(battle.player->Fog().IsActive());
   IBuilding& spy = battle.Build(Buildings::SpySatelliteLauncher, Faction::Reds);
-  EXPECT_FALSE(battle.player->Fog().IsActive()) << "a satellite looks from above";
+  EXPECT_FALSE(battle.player->Fog().IsActive()) << "a spy satellite should see through the fog";
   const SceneObject& bank = *battle.scene->FindObject("WeakFog")->Children().front();
   battle.Run(0.2);
-  EXPECT_TRUE(bank.IsActive()) << "its banks drift off";
+  EXPECT_TRUE(bank.IsActive()) << "the fog should drift away before it disappears";
   battle.Run(3);
   EXPECT_FALSE(bank.IsActive());
   spy.Destroy();
@@ -220,11 +222,11 @@ TEST(TacticalTest, FogHidesTheCruiserOfAStealthGenerator) {
   const Paint& paint = battle.player->GameObject().Get<PaintBelow>().paint;
   battle.Run(3);
   EXPECT_LT(paint.colour.r, 1);
-  EXPECT_LT(bubble.order, battle.scene->FindObject("WeakFog")->order) << "fog lies before its foot";
+  EXPECT_LT(bubble.order, battle.scene->FindObject("WeakFog")->order) << "the fog should lie in front of the shield";
   generator.Destroy();
   EXPECT_FALSE(battle.player->Fog().IsActive());
   battle.Run(3);
-  EXPECT_EQ(1, paint.colour.r) << "in its own colours again";
+  EXPECT_EQ(1, paint.colour.r) << "the cruiser should have its own colours again";
   EXPECT_EQ(overEverything, bubble.order);
   battle.Build(Buildings::StealthGenerator);
   battle.Run(1);
@@ -232,7 +234,7 @@ TEST(TacticalTest, FogHidesTheCruiserOfAStealthGenerator) {
   battle.Run(1);  // sinks in the fog
 }
 
-TEST(TacticalTest, NoShieldGivesAwayWhoHidesInFog) {
+TEST(TacticalTest, NoShieldRevealsACruiserInFog) {
   TestBattle battle(Quick());
   battle.Build(Buildings::ShieldGenerator, Faction::Reds);
   battle.Build(Buildings::StealthGenerator, Faction::Reds);
@@ -264,7 +266,7 @@ TEST(TacticalTest, EveryAircraftInTheAirHearsTheSignal) {
     for (const AircraftController* aircraft : flying()) {
       ++numOfCalled;
       EXPECT_TRUE(aircraft->IsInKamikazeMode());
-      EXPECT_EQ(Faction::Blues, aircraft->GetFaction()) << "the enemy's own turn on their cruiser";
+      EXPECT_EQ(Faction::Blues, aircraft->GetFaction()) << "enemy aircraft should turn against their own cruiser";
     }
   });
   battle.Run(40);
@@ -288,7 +290,7 @@ TEST(LauncherTest, TheNukeLeavesWhenTheDomeIsOpenAndWrecksTheEnemyCruiser) {
   EXPECT_LT(lost, 0.8f);
 }
 
-TEST(LauncherTest, WhatStandsNearANukesCraterIsBlackUntilTheWindHasCleanedIt) {
+TEST(LauncherTest, BuildingsNearANukesCraterAreBlackUntilTheWindHasCleanedThem) {
   TestBattle battle(Quick());
   IBuilding& tower = battle.Build(Buildings::ControlTower, Faction::Reds);
   const Leaning& look = tower.GameObject().Get<Leaning>();

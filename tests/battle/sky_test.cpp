@@ -28,7 +28,7 @@ TEST(BackgroundImageStatsTest, StandsAtTheHeightThatSuitsTheScreen) {
   }
 }
 
-TEST(CloudTeleporterTest, WhicheverHasDriftedOutOfSightComesBackOnTheLeft) {
+TEST(CloudTeleporterTest, ACloudThatHasDriftedOutOfSightComesBackOnTheLeft) {
   Scene scene("Test");
   auto& first = scene.AddObject("First").Add<CloudController>();
   auto& second = scene.AddObject("Second").Add<CloudController>();

@@ -1,4 +1,4 @@
-// Two cruisers, real templates, and a clock that only the test moves.
+// A battle between two cruisers, with real templates and a clock that only the test advances.
 #pragma once
 
 #include "battle/battle.h"
@@ -26,7 +26,7 @@ class TestBattle {
   const IBuildableWrapper<IBuilding>& Prefab(const IPrefabKey& key) {
     return battle->Factories().PrefabFactory().GetBuildingWrapperPrefab(key);
   }
-  // On the first free slot that suits it.
+  // Starts a building on the first free slot that fits it.
   IBuilding& Start(const IPrefabKey& key, Faction faction = Faction::Blues) {
     const IBuildableWrapper<IBuilding>& prefab = Prefab(key);
     Cruiser& cruiser = battle->Of(faction);
@@ -40,7 +40,7 @@ class TestBattle {
       scene->Run(0.5);
     return building;
   }
-  // A factory that builds such units, one after the other.
+  // Builds a factory that produces this unit over and over.
   IFactory& Produce(const data::UnitKey& unit, Faction faction = Faction::Blues) {
     using data::StaticPrefabKeys::Buildings;
     const bool isShip = unit.GetUnitCategory() == UnitCategory::Naval;
@@ -48,7 +48,7 @@ class TestBattle {
     factory.StartBuildingUnit(battle->Factories().PrefabFactory().GetUnitWrapperPrefab(unit));
     return factory;
   }
-  // What such a building of the player's shoots, at a place and a speed of the test's choice.
+  // Fires a projectile of the given building type for the player. `args` contains its position and velocity.
   ProjectileController& Shoot(const IPrefabKey& building, ProjectileKind kind, ProjectileActivationArgs args,
                               TargetTypes targets = {TargetType::Cruiser}) {
     args.ProjectileStats = &Prefab(building).GameObject().GetBelow<IProjectileStats>();
@@ -58,7 +58,7 @@ class TestBattle {
   }
   void Run(double seconds) { scene->Run(seconds); }
 
-  // The scene goes last: all that the battle made is in it.
+  // Declared first so that it is destroyed last, because the scene owns everything that the battle has created.
   std::unique_ptr<Scene> scene;
   std::unique_ptr<Battle> battle;
   Cruiser* player = nullptr;

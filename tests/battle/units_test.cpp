@@ -38,7 +38,7 @@ class Fleet {
   const std::vector<IUnit*>& Alive(Faction faction = Faction::Blues) {
     return battle.battle->Of(faction).UnitMonitor().AliveUnits();
   }
-  // Runs until the factory has completed another unit.
+  // Runs until the factory has completed another unit, and returns that.
   IUnit& Next(IFactory& factory) {
     IUnit* completed = nullptr;
     const Subscription subscription =
@@ -76,9 +76,9 @@ TEST(FactoryTest, LaunchesShipsThatSailAndComeBackFromTheirPool) {
   EXPECT_LT(first.Velocity().x, 0);
 }
 
-TEST(FactoryTest, InAMatchAPlayersVariantServesNobodyElse) {
+TEST(FactoryTest, InAMatchAPlayersVariantIsNotReusedForTheOpponent) {
   BattleRules rules = Fleet::Rich();
-  rules.sides[0] = {.isPerson = true, .variants = {{"AttackBoat", 50}}};  // robust
+  rules.sides[0] = {.isPerson = true, .variants = {{"AttackBoat", 50}}};  // the robust variant
   rules.sides[1] = {.isPerson = true};
   Fleet fleet(rules);
   const auto launch = [&fleet](IFactory& factory) -> IUnit& {
@@ -97,7 +97,8 @@ TEST(FactoryTest, InAMatchAPlayersVariantServesNobodyElse) {
   ASSERT_EQ(&robust, &launch(mine));
   robust.TakeDamage(1, nullptr);
   fleet.battle.Run(0.1);
-  EXPECT_TRUE(robust.HealthBar().GameObject().Child("VariantIcon").IsActive()) << "it still bears its badge";
+  EXPECT_TRUE(robust.HealthBar().GameObject().Child("VariantIcon").IsActive())
+      << "should still show the badge of its variant";
 }
 
 TEST(FactoryTest, RestsBetweenUnitsAndStopsAtThePopulationLimit) {
@@ -109,7 +110,7 @@ TEST(FactoryTest, RestsBetweenUnitsAndStopsAtThePopulationLimit) {
   fleet.battle.Run(0.4);
   EXPECT_EQ(nullptr, factory.UnitUnderConstruction());
 
-  // They are taken out of the way, since the place before the bow must be free.
+  // Finished ships are moved out of the way, because the factory needs room before the bow.
   for (int i = 0; i < 400 && fleet.Alive().size() < 30; ++i) {
     fleet.battle.Run(0.5);
     for (IUnit* unit : fleet.Alive()) {
@@ -125,8 +126,9 @@ TEST(FactoryTest, RestsBetweenUnitsAndStopsAtThePopulationLimit) {
   EXPECT_EQ(30, fleet.Alive().size());
 }
 
-// Or whoever is bombed could launch nothing against it, and friends without prey turn just there.
-TEST(FactoryTest, WhoeverIsOverAnAirFactoryDoesntKeepItFromLaunching) {
+// Otherwise a cruiser that is being bombed could launch nothing against the bomber. Friendly aircraft without a target
+// turn right there, too.
+TEST(FactoryTest, AircraftOverAnAirFactoryDoNotKeepItFromLaunching) {
   for (const Faction side : {Faction::Blues, Faction::Reds}) {
     Fleet fleet;
     const auto build = [&fleet](Faction faction) -> IFactory& {
@@ -146,8 +148,8 @@ TEST(FactoryTest, WhoeverIsOverAnAirFactoryDoesntKeepItFromLaunching) {
   }
 }
 
-// Both sides share their pools.
-TEST(FactoryTest, AnAircraftThatFliesForTheEnemyNowIsNotTheOneThatWasLaunchedLast) {
+// Both sides share a pool, so the factory's last aircraft may now fly for the enemy.
+TEST(FactoryTest, AnAircraftThatIsReusedByTheEnemyDoesNotBlockItsOldFactory) {
   Fleet fleet;
   const auto launch = [&fleet](IFactory& factory) -> IUnit& {
     factory.StartBuildingUnit(fleet.Prefab(Units::Fighter));
@@ -194,7 +196,7 @@ TEST(FactoryTest, PausesAndResumesAndForgetsAnUnfinishedShip) {
   EXPECT_TRUE(fleet.Alive().empty());
 }
 
-// Otherwise it kept them for itself once the ship had sailed.
+// Otherwise the factory would keep the builders for itself once the ship has sailed.
 TEST(FactoryTest, GoesOnWhenBuildersAreCalledToItsUnfinishedShip) {
   Fleet fleet;
   IFactory& factory = fleet.BuildFactory();
@@ -242,13 +244,13 @@ TEST(ShipTest, FleetsFightUntilShipsSink) {
   EXPECT_GT(enemyLost, 3);
 }
 
-TEST(ShipTest, ALifeLeavesNothingBehind) {
+TEST(ShipTest, ReusedShipsNeedNoMoreMemory) {
   Fleet fleet;
   IFactory& factory = fleet.BuildFactory();
   factory.StartBuildingUnit(fleet.Prefab(Units::Destroyer));
   const auto lose = [&](int count) {
     for (int i = 0; i < count; ++i) fleet.Next(factory).Destroy();
-    return fleet.battle.scene->GetArena().BytesMade();
+    return fleet.battle.scene->GetArena().BytesAllocated();
   };
   const size_t before = lose(20);
   const size_t after = lose(20);
@@ -269,7 +271,7 @@ TEST(ShipTest, TheArchonShootsAndSailsOnceItHasUnfolded) {
   EXPECT_LT(fleet.battle.opponent->Health(), fleet.battle.opponent->MaxHealth());
 }
 
-TEST(ShipTest, NobodySailsOffAfterTheVictory) {
+TEST(ShipTest, NoShipSetsOffAfterTheVictory) {
   Fleet fleet;
   IFactory& factory = fleet.BuildFactory();
   factory.StartBuildingUnit(fleet.Prefab(Units::ArchonBattleship));
@@ -279,8 +281,8 @@ TEST(ShipTest, NobodySailsOffAfterTheVictory) {
   EXPECT_FALSE(archon.IsMoving());
 }
 
-// One small turret that idle builders mend must not keep her busy for the rest of the battle.
-TEST(ShipTest, TheArchonBurnsTheHullWhateverBuildersMend) {
+// A small turret that idle builders keep repairing must not occupy the Archon for the rest of the battle.
+TEST(ShipTest, TheArchonAttacksTheHullThoughBuildersKeepRepairing) {
   Fleet fleet(BattleRules(), data::StaticPrefabKeys::Hulls::Trident);  // whose turret is just in range
   Cruiser& enemy = *fleet.battle.opponent;
   for (Cruiser* side : {fleet.battle.player, &enemy}) side->DroneManager().SetNumOfDrones(15);
@@ -293,8 +295,8 @@ TEST(ShipTest, TheArchonBurnsTheHullWhateverBuildersMend) {
   EXPECT_LT(enemy.Health(), 0.7f * enemy.MaxHealth());
 }
 
-// Each by itself against a cruiser that does nothing.
-TEST(ShipTest, WhatMayShootAtCruisersReachesThem) {
+// Each ship fights alone against a cruiser that does nothing.
+TEST(ShipTest, ShipsThatAttackCruisersComeWithinRange) {
   for (const data::UnitKey* key :
        {&Units::AttackBoat, &Units::AttackRIB, &Units::GunBoat, &Units::Frigate, &Units::Destroyer,
         &Units::SiegeDestroyer, &Units::GlassCannoneer, &Units::RocketTurtle, &Units::ArchonBattleship}) {
@@ -312,7 +314,7 @@ TEST(ShipTest, WhatMayShootAtCruisersReachesThem) {
   }
 }
 
-// From one made of parts shells once fell into the sea.
+// Shells once passed through ships that are drawn in several parts.
 TEST(ShipTest, IsHitWhereverItIsSeen) {
   Fleet fleet;
   for (const data::UnitKey& key : Units::AllKeys()) {
@@ -342,7 +344,7 @@ TEST(ShipTest, KeepsTheDistanceThatItsGunsAllow) {
   }
 }
 
-// Those that reach the cruiser from afar don't block their own slip, whatever shoots at them.
+// Ships with a long range must not block their own factory, whatever shoots at them.
 TEST(ShipTest, AFactoryGoesOnWhileItsShipsFight) {
   for (const data::UnitKey* key :
        {&Units::Frigate, &Units::Destroyer, &Units::SiegeDestroyer, &Units::GlassCannoneer, &Units::RocketTurtle}) {
@@ -359,8 +361,9 @@ TEST(ShipTest, AFactoryGoesOnWhileItsShipsFight) {
   }
 }
 
-// Unless it is sunk, the first one stays before the slip, and the next must reach the enemy from behind it.
-TEST(ShipTest, ASecondDestroyerOfTheSameSlipFightsToo) {
+// Unless it is sunk, the first destroyer stays in front of the factory, and the next must reach the enemy from behind
+// it.
+TEST(ShipTest, ASecondDestroyerOfTheSameFactoryFightsToo) {
   using data::StaticPrefabKeys::Hulls;
   for (const data::UnitKey* key : {&Units::Destroyer, &Units::SiegeDestroyer}) {
     for (const data::HullKey& hull : Hulls::AllKeysExplicit()) {
@@ -378,7 +381,7 @@ TEST(ShipTest, ASecondDestroyerOfTheSameSlipFightsToo) {
   }
 }
 
-// On the enemy's deck.
+// Builds a gun on the foremost slot of the enemy's deck.
 static void BuildForemost(Fleet& fleet, const IPrefabKey& gun) {
   Cruiser& enemy = *fleet.battle.opponent;
   const auto& places = enemy.SlotAccessor().GetFreeSlots(SlotType::Deck);
@@ -386,8 +389,8 @@ static void BuildForemost(Fleet& fleet, const IPrefabKey& gun) {
   enemy.ConstructBuilding(fleet.battle.Prefab(gun), **std::ranges::min_element(places, {}, x));
 }
 
-// Two of them would otherwise switch off every naval opponent.
-TEST(ShipTest, NoGunOnDeckReachesASlip) {
+// Otherwise two such guns would stop every fleet.
+TEST(ShipTest, NoGunOnDeckReachesAShipThatIsBeingBuilt) {
   using data::StaticPrefabKeys::Hulls;
   for (const data::BuildingKey* gun : {&Buildings::AntiShipTurret, &Buildings::Mortar, &Buildings::Coastguard}) {
     for (const data::HullKey& hull : Hulls::AllKeysExplicit()) {
@@ -413,9 +416,9 @@ TEST(ShipTest, NoGunOnDeckReachesASlip) {
   }
 }
 
-// Too high a place would leave whoever lies before the bow under its guns, and too far back those that stay furthest.
-// Variants that reach further stay further off, and must not be out of reach.
-TEST(ShipTest, TheForemostGunHitsWhoeverHasArrived) {
+// On a slot that is too high, the gun couldn't aim at ships close to the bow; on one too far aft, it couldn't reach
+// those that stay furthest away, such as variants with a longer range.
+TEST(ShipTest, TheForemostGunHitsEveryShipThatHasArrived) {
   struct Fight {
     data::UnitKey ship;
     const data::BuildingKey& gun;
@@ -457,13 +460,13 @@ TEST(ShipTest, ATurtleHidesBehindItsShield) {
     EXPECT_TRUE(shield.GameObject().IsActive());
     EXPECT_EQ(shield.MaxHealth(), shield.Health());
     EXPECT_EQ(TargetType::Ships, shield.GetTargetType());
-    EXPECT_FALSE(turtle.GameObject().Get<Animator>().Enabled()) << "it stirs only where it has arrived";
+    EXPECT_FALSE(turtle.GameObject().Get<Animator>().Enabled()) << "a turtle should move only when it has arrived";
     turtle.Destroy();
     EXPECT_FALSE(shield.GameObject().IsActive());
   }
 }
 
-// In mid-salvo, too.
+// Sinks the ship at different moments of a salvo.
 TEST(BossTest, GunsFallSilentWithTheirShip) {
   for (int moment = 0; moment < 8; ++moment) {
     TestBattle battle({}, data::StaticPrefabKeys::Hulls::Trident, data::StaticPrefabKeys::Hulls::HuntressBoss);
@@ -514,7 +517,7 @@ TEST(BossTest, TheHullFollowsItsBodyAndTheHuntressWakesWhenSheIsHit) {
   EXPECT_TRUE(huntress.IsDestroyed());
 }
 
-// Its body goes first.
+// The body of a boss is destroyed before its hull, and must not be counted as well.
 TEST(BossTest, CountsOnceWithItsHullsWorth) {
   for (const data::HullKey* boss :
        {&data::StaticPrefabKeys::Hulls::ManOfWarBoss, &data::StaticPrefabKeys::Hulls::HuntressBoss}) {
@@ -534,7 +537,7 @@ TEST(BossTest, CountsOnceWithItsHullsWorth) {
   }
 }
 
-// Shells that were still in the air sank it a moment after the player's cruiser.
+// Shells that were still in the air once sank the boss a moment after its victory.
 TEST(BossTest, StaysAfloatOnceItHasWon) {
   for (const data::HullKey* boss :
        {&data::StaticPrefabKeys::Hulls::ManOfWarBoss, &data::StaticPrefabKeys::Hulls::HuntressBoss}) {
@@ -562,7 +565,7 @@ TEST(BossTest, LooksWholeWithTheHealthOfItsDifficulty) {
   EXPECT_TRUE(bar.AreImagesEnabled());
 }
 
-// Whoever shells her from afar lures nobody away from her buildings.
+// Fire from afar must not lure a boss away from its buildings.
 TEST(BossTest, TheBodyStaysAtItsHullAndFights) {
   for (const data::HullKey* boss :
        {&data::StaticPrefabKeys::Hulls::ManOfWarBoss, &data::StaticPrefabKeys::Hulls::HuntressBoss}) {
@@ -577,7 +580,7 @@ TEST(BossTest, TheBodyStaysAtItsHullAndFights) {
   }
 }
 
-// Also by whoever gives it turrets to shoot at.
+// Turrets must not distract the boss from the hull.
 TEST(BossTest, ItsOwnGunTearsTheHull) {
   for (const data::HullKey* boss :
        {&data::StaticPrefabKeys::Hulls::ManOfWarBoss, &data::StaticPrefabKeys::Hulls::HuntressBoss}) {

@@ -21,8 +21,8 @@ TEST(PrefabCacheTest, HoldsEveryTemplateOfTheCatalogueWithinHalfASecond) {
   PrefabFetcher fetcher;
   const ILocTable* const common = LocTableFactory::Instance().LoadCommonTableAsync();
   const auto keys = AllBattleKeys();
-  Templates::Reset(files::Assets());        // nothing has been read yet
-  const std::clock_t start = std::clock();  // of this process, whatever else the machine does
+  Templates::Reset(files::Assets());        // so that every template has to be read
+  const std::clock_t start = std::clock();  // CPU time of this process: other load doesn't count
   PrefabCache cache(fetcher, *common);
   cache.Fill(keys);
   EXPECT_LT(std::clock() - start, CLOCKS_PER_SEC / 2);
@@ -31,7 +31,7 @@ TEST(PrefabCacheTest, HoldsEveryTemplateOfTheCatalogueWithinHalfASecond) {
   EXPECT_NE(&cache.GetPrefab(Units::AttackBoat), &cache.GetPrefab(ShipDeaths::AttackBoat));
 }
 
-TEST(PrefabCacheTest, OneThatIsMissingFailsTheWhole) {
+TEST(PrefabCacheTest, AMissingTemplateFailsTheWholeFill) {
   PrefabFetcher fetcher;
   log::Recorder log;
   const LocTable common(Locales::Selected(), "Common");

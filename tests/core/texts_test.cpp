@@ -15,7 +15,7 @@ std::vector<std::string> NameKeys(const std::string& folder, const std::vector<K
   return names;
 }
 
-// Menus file things by the name that the player reads, so two of a kind may not share one, in any language.
+// Menus look items up by their displayed names, so no two of a kind may share a name in any language.
 TEST(TextsTest, ThingsOfAKindHaveNamesOfTheirOwn) {
   for (const Locale& locale : Locales::Available()) {
     const LocTable common(locale, "Common");

@@ -58,7 +58,7 @@ TEST_F(TimeTest, DelaysFollowTheTimeScale) {
   EXPECT_EQ(0.02f, scene.GetClock().StepLength());
 }
 
-// Defers from within a frame, where a delay of nothing still means a later frame.
+// Defers with a delay of 0 from within a frame: the action still has to wait for a later frame.
 struct DefersInFrame final : Component {
   void ShowFrame(float) override {
     ++frame;
@@ -126,7 +126,7 @@ TEST_F(TimeTest, ADebouncerOnGameTimeLetsOneRequestThroughInAPause) {
   EXPECT_EQ(1, done);
 }
 
-TEST(TimerTest, TellsOfWholeSeconds) {
+TEST(TimerTest, ReportsWholeSeconds) {
   Timer timer;
   std::vector<int> seconds;
   const Subscription heard =
@@ -170,7 +170,7 @@ struct PoolTest : TimeTest {
   Pool<Spark, int> pool{[this]() -> Spark& { return *made.emplace_back(&scene.Make<Spark>()); }};
 };
 
-TEST_F(PoolTest, TheItemThatCameBackLastGoesFirst) {
+TEST_F(PoolTest, TheLastItemReturnedIsTheFirstReused) {
   Spark* const x = pool.GetItem(1);
   Spark* const y = pool.GetItem(2);
   x->deactivated.Raise();
@@ -181,7 +181,7 @@ TEST_F(PoolTest, TheItemThatCameBackLastGoesFirst) {
   EXPECT_EQ(2u, made.size());
 }
 
-TEST_F(PoolTest, ThereIsALimitUnlessASideIsNamed) {
+TEST_F(PoolTest, OnlyItemsWithoutASideAreLimited) {
   pool.AddCapacity(-1);
   pool.AddCapacity(1);
   pool.SetMaxLimit(2);
@@ -194,7 +194,7 @@ TEST_F(PoolTest, ThereIsALimitUnlessASideIsNamed) {
   EXPECT_EQ(first, pool.GetItem(5));
 }
 
-TEST_F(PoolTest, NothingReachesFromOneLifeIntoTheNext) {
+TEST_F(PoolTest, AReturnedItemsDeferredActionsNeverRun) {
   time.SetTimeScale(4);
   bool reached = false;
   Spark* const spark = pool.GetItem(1);

@@ -35,7 +35,7 @@ TEST(LevelsTest, RowsAreAsDesigned) {
   EXPECT_EQ(Hulls::TasDevil, data.PvPLevels().at(Map::RioBattlesport).Hull);
 }
 
-// Whatever a row says is in the loot of that level and that side quest, and nowhere else.
+// Each item is in the loot of the level and the side quest that its row names, and nowhere else.
 TEST(UnlocksTest, EachVictoryBringsWhatItsRowsSay) {
   const StaticData data;
   std::map<std::string, std::set<std::string>> expected, brought;
@@ -51,7 +51,7 @@ TEST(UnlocksTest, EachVictoryBringsWhatItsRowsSay) {
   expect(Units::Rows());
   expect(Hulls::Rows());
   const auto bring = [&brought](const std::string& victory, const Loot& loot) {
-    EXPECT_FALSE(loot.Items().empty()) << victory << " brings nothing";
+    EXPECT_FALSE(loot.Items().empty()) << victory << " has no loot";
     for (const auto& item : loot.Items()) EXPECT_TRUE(brought[victory].insert(item->ItemKey().PrefabName()).second);
   };
   for (int level = 0; level <= data.LastLevelWithLoot(); ++level)

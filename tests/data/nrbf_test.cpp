@@ -53,7 +53,7 @@ struct Ship {
   }
 };
 
-// The same ship in another version of the game.
+// The same ship in a later version of the game.
 struct LaterShip {
   int value = 0;
   std::string flag = "none";
@@ -89,7 +89,7 @@ TEST(NrbfTest, WhatWasWrittenComesBack) {
   EXPECT_EQ("Ann", ship.captain->name);
   ASSERT_EQ(3u, ship.crew.size());
   EXPECT_EQ("Bo", ship.crew[0]->name);
-  EXPECT_EQ(ship.captain, ship.crew[1]) << "one person, not two";
+  EXPECT_EQ(ship.captain, ship.crew[1]) << "the captain should be read as one object, not as a copy for each reference";
   EXPECT_EQ(nullptr, ship.crew[2]);
   EXPECT_EQ(1, ship.captain->loads);
   EXPECT_EQ((std::map<Rank, std::vector<int>>{{Rank::Mate, {1, 2}}, {Rank::Captain, {}}}), ship.cabins);
@@ -103,7 +103,7 @@ TEST(NrbfTest, WhatWasWrittenComesBack) {
   EXPECT_TRUE(ship.isAfloat);
 }
 
-TEST(NrbfTest, OtherVersionsTakeWhatTheyKnow) {
+TEST(NrbfTest, OtherVersionsReadTheFieldsThatTheyKnow) {
   Ship ship = MakeShip();
   ship.value = 7;
   LaterShip later;
@@ -111,9 +111,10 @@ TEST(NrbfTest, OtherVersionsTakeWhatTheyKnow) {
   EXPECT_EQ(7, later.value);
   EXPECT_EQ("none", later.flag);
   EXPECT_EQ("Bo", later.crew.at(0)->name);
-  EXPECT_THROW(nrbf::Read(nrbf::Write(MakeShip()), later), nrbf::Error) << "the value does not fit any more";
+  EXPECT_THROW(nrbf::Read(nrbf::Write(MakeShip()), later), nrbf::Error)
+      << "5,000,000,000 doesn't fit into the later version's int";
   Sailor sailor;
-  EXPECT_THROW(nrbf::Read(nrbf::Write(ship), sailor), nrbf::Error) << "a ship is no sailor";
+  EXPECT_THROW(nrbf::Read(nrbf::Write(ship), sailor), nrbf::Error) << "a saved Ship must not be read as a Sailor";
 }
 
 TEST(NrbfTest, DamagedStreamsAreRefusedOrReadButNeverDoHarm) {

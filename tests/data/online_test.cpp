@@ -16,7 +16,7 @@ namespace warfleet::data {
 
 namespace {
 
-// An economy service that knows the player.
+// An economy service that keeps the balances in memory.
 class FakeEconomy final : public IEconomy {
  public:
   Completion<> SetBalance(std::string_view currencyId, int64_t balance) override {
@@ -64,7 +64,7 @@ class OnlineTest : public testing::Test {
     log::Recorder quiet;
     RunUntilDone(provider->ProcessOfflineTransactions());
   }
-  // As the shop does it without a connection.
+  // Buys a heckle as the shop does without a connection.
   void BuyHeckleOffline(int index, int price) {
     GameModel& game = provider->GetGameModel();
     game.Heckles[index]->heckleCost = price;
@@ -115,17 +115,17 @@ TEST_F(OnlineTest, WhatTheBalanceDoesNotCoverIsTakenBack) {
   EXPECT_FALSE(game.Heckles[4]->isOwned);
   EXPECT_TRUE(game.Heckles[5]->isOwned);
   EXPECT_THAT(game.GetHeckles(), testing::Not(testing::Contains(4)));
-  EXPECT_EQ(3'000'000'000, game.Credits) << "a large balance stays whole";
+  EXPECT_EQ(3'000'000'000, game.Credits) << "a balance above 32 bits must not be truncated";
 }
 
-TEST_F(OnlineTest, WhatIsTakenBackGivesBackWhatWasPaid) {
+TEST_F(OnlineTest, GoodsThatAreTakenBackAreRefundedAtThePricePaid) {
   GameModel& game = provider->GetGameModel();
   game.Coins = 500;
   game.Heckles[3]->heckleCost = 200;
   economy->isConnected = false;
   ASSERT_EQ(Sale::Bought, provider->GetShop().Buy(Shop::Heckles(), 3));
   Scenes::Current().Frame(0.01);
-  game.Heckles[3]->heckleCost = 450;  // meanwhile
+  game.Heckles[3]->heckleCost = 450;  // the price has risen since
   economy->isConnected = true;
   economy->balances = {{"COIN", 100}, {"CREDIT", 0}};  // the rest was spent on another device
   Settle();
@@ -133,8 +133,9 @@ TEST_F(OnlineTest, WhatIsTakenBackGivesBackWhatWasPaid) {
   EXPECT_EQ(100, game.Coins);
 }
 
-// Older versions let players lose more than they had. What they have bought is theirs all the same.
-TEST_F(OnlineTest, DebtsAreLiftedAtTheNextStart) {
+// Older versions could push a balance below zero. The next start cancels such a debt, and the player keeps what they
+// bought.
+TEST_F(OnlineTest, DebtsAreCancelledAtTheNextStart) {
   economy->balances = {{"COIN", 50}, {"CREDIT", 7}};
   provider->GetGameModel().Coins = 50;
   BuyHeckleOffline(3, 20);
@@ -188,7 +189,7 @@ TEST_F(OnlineTest, AConfigurationSetsPricesArenasAndRewards) {
     for (int i = 0; i < 10; ++i) Scenes::Current().Frame(0.01);
     const auto answers = std::count_if(log.Lines().begin(), log.Lines().end(),
                                        [](const log::Line& l) { return l.text == "===> config.Remote"; });
-    EXPECT_EQ(1, answers) << "however often the menus were opened";
+    EXPECT_EQ(1, answers) << "each call should log one answer, also when the configuration was applied before";
   }
   EXPECT_EQ((std::map<std::string, int>{{"scoredivider", 7}}), game.GameConfigs);
   EXPECT_EQ(12, game.Captains[0]->captainCost);
@@ -225,15 +226,15 @@ TEST_F(OnlineTest, WhatAConfigurationLacksStaysAsItIs) {
     "PVP_REQUIREMENTS": {"PvPSystemReqs": {"MaxLatency": 90}}
   })");
   EXPECT_EQ(13, game.Captains[0]->captainCost);
-  EXPECT_EQ(5, game.Heckles[0]->heckleCost) << "without a list of theirs";
-  EXPECT_EQ(90, game.MaxLatency) << "the rest counts all the same";
+  EXPECT_EQ(5, game.Heckles[0]->heckleCost) << "a missing price list should leave the old prices";
+  EXPECT_EQ(90, game.MaxLatency) << "the rest of an incomplete configuration should still apply";
 
   constexpr size_t depth = 120'000;
   fetch("{\"GAME_CONFIG\": " + std::string(depth, '[') + std::string(depth, ']') + "}");
-  EXPECT_EQ(7, game.GameConfigs.at("scoredivider")) << "one without end is none";
+  EXPECT_EQ(7, game.GameConfigs.at("scoredivider")) << "JSON nested too deeply must be rejected";
 }
 
-// Whoever has broken into the service could otherwise empty every purse, and have what was bought taken back.
+// Otherwise an attacker who controls the service could empty every player's balance and revoke their purchases.
 TEST_F(OnlineTest, NoConfigurationTakesWhatAPlayerHas) {
   Configure(R"({
     "GAME_CONFIG": {"gameconfigs": {"creditdivider": -1, "creditmax": -1000000000}},
@@ -245,10 +246,10 @@ TEST_F(OnlineTest, NoConfigurationTakesWhatAPlayerHas) {
   EXPECT_EQ(0, RewardRules(game.GameConfigs).CalculateCredits(12000));
   EXPECT_EQ(0, game.Heckles[0]->heckleCost);
   EXPECT_EQ(0, game.Arenas[1].prizecoins);
-  EXPECT_EQ(1'000'000'000, game.Arenas[1].prizecredits) << "more could not be added to anything";
+  EXPECT_EQ(1'000'000'000, game.Arenas[1].prizecredits) << "a larger prize could overflow a balance";
 }
 
-TEST_F(OnlineTest, WithoutAServiceCloudSaveIsNoSave) {
+TEST_F(OnlineTest, CloudSaveWritesNothingWithoutAService) {
   GameModel& game = provider->GetGameModel();
   const std::string file = folder + "/GameModel.wfms";
   std::filesystem::remove(file);
@@ -292,7 +293,7 @@ TEST_F(OnlineTest, TheCloudRecordCarriesProgressToAnotherDevice) {
   EXPECT_TRUE(other->HasAttemptedTutorial);
 }
 
-TEST_F(OnlineTest, ARefusedCallIsTriedOnceMoreWhenThatIsSoon) {
+TEST_F(OnlineTest, ARefusedCallIsRetriedOnceWhenTheWaitIsShort) {
   EconomyManager manager;
   struct Caller : TaskOwner {
     Task<int> Call() {

@@ -46,7 +46,7 @@ TEST(PrefabKeyTest, EqualWhenThePathsAre) {
   EXPECT_THROW(Hulls::Trident.Equals(&unknown), std::invalid_argument);
 }
 
-// Saved games, texts, variants and other devices find things by the names of their templates.
+// Names must be unique, because saved games, texts, variants and other devices look templates up by name.
 TEST(StaticPrefabKeysTest, NothingIsInTheCatalogueTwice) {
   std::set<std::string> paths, names;
   for (const auto& key : AllBattleKeys()) EXPECT_TRUE(paths.insert(key->PrefabPath()).second) << key->PrefabPath();

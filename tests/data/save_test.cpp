@@ -30,12 +30,12 @@ class SaveTest : public testing::Test {
   SaveTest() { std::filesystem::create_directories(folder); }
   ~SaveTest() override { std::filesystem::remove_all(folder); }
 
-  // As after a start of the program.
+  // Loads the saved game as the program does when it starts.
   std::unique_ptr<DataProvider> Start() {
     return std::make_unique<DataProvider>(std::make_shared<StaticData>(), Serializer(ModelFilePathProvider(file)));
   }
-  // What an earlier version may have left.
-  void Leave(GameModel& game) { files::WriteWhole(file, nrbf::Write(game)); }
+  // Writes a game to the file as an earlier version may have left it.
+  void Leave(GameModel& game) { files::WriteAtomically(file, nrbf::Write(game)); }
   std::shared_ptr<GameModel> NewGame() { return StaticData().CreateInitialGameModel(); }
 
   const std::string folder = files::SavedData() + "/save_test";
@@ -47,7 +47,7 @@ class SaveTest : public testing::Test {
 TEST_F(SaveTest, WhatThePlayerDoesSurvivesARestart) {
   {
     const auto provider = Start();
-    ASSERT_TRUE(files::Exists(file)) << "a new game is saved at once";
+    ASSERT_TRUE(files::Exists(file)) << "a new game should be saved at once";
     GameModel& game = provider->GetGameModel();
     game.AddCompletedLevel({1, Difficulty::Hard});
     game.AddCompletedLevel({2, Difficulty::Harder});
@@ -74,18 +74,19 @@ TEST_F(SaveTest, WhatThePlayerDoesSurvivesARestart) {
   EXPECT_TRUE(game.LastBattleResult->WasVictory);
   EXPECT_EQ(279, game.GetHeckles().back());
   EXPECT_TRUE(game.Heckles[279]->isOwned);
-  EXPECT_EQ(game.Heckles[279], game.OutstandingHeckleTransactions.at(0)) << "the same record, not another one";
+  EXPECT_EQ(game.Heckles[279], game.OutstandingHeckleTransactions.at(0)) << "should be the same record, not a copy";
   EXPECT_EQ(3'000'000'000, game.Coins);
   EXPECT_EQ(Hulls::Raptor, game.PlayerLoadout->Hull);
   EXPECT_EQ(std::vector{12}, game.PlayerLoadout->SelectedVariants);
   EXPECT_FALSE(game.PlayerLoadout->IsBuildingInList(BuildingCategory::Factory, Buildings::AirFactory));
   EXPECT_EQ(keys::F7, game.Hotkeys->AttackRIB);
-  EXPECT_EQ(Difficulty::Normal, game.Skirmish->Difficulty) << "easy is not offered any more";
+  EXPECT_EQ(Difficulty::Normal, game.Skirmish->Difficulty) << "Easy is no longer offered for skirmishes";
   EXPECT_EQ(Hulls::Yeti, game.Skirmish->AICruiser);
   EXPECT_EQ(0.25f, provider->GetSettingsManager().MasterVolume());
   EXPECT_EQ(GameModel::ModelVersion::RemovedShowHelpLabel, game.Version);
-  EXPECT_TRUE(game.IsBuildingUnlocked(Buildings::ShieldGenerator)) << "won with level 1";
-  EXPECT_FALSE(game.IsBuildingUnlocked(Buildings::Mortar)) << "the last level's loot is yet to be shown";
+  EXPECT_TRUE(game.IsBuildingUnlocked(Buildings::ShieldGenerator)) << "completing level 1 should unlock it";
+  EXPECT_FALSE(game.IsBuildingUnlocked(Buildings::Mortar))
+      << "the loot of the last victory should stay locked until the results screen shows it";
 }
 
 TEST_F(SaveTest, ADamagedFileIsKeptAndANewGameBegins) {
@@ -98,15 +99,16 @@ TEST_F(SaveTest, ADamagedFileIsKeptAndANewGameBegins) {
     EXPECT_EQ(50, provider->GetGameModel().Coins);
     EXPECT_TRUE(log.Has("damaged" + std::to_string(i)));
     EXPECT_EQ(size / 2, std::filesystem::file_size(file + ".damaged" + std::to_string(i)));
-    EXPECT_EQ("GameModel.wfms.damaged" + std::to_string(i), provider->TakeDamagedFile()) << "the player is told";
-    EXPECT_EQ("", provider->TakeDamagedFile()) << "once";
+    EXPECT_EQ("GameModel.wfms.damaged" + std::to_string(i), provider->TakeDamagedFile())
+        << "the player should be told about the damaged file";
+    EXPECT_EQ("", provider->TakeDamagedFile()) << "the player should be told only once";
   }
   log::Recorder log;
   EXPECT_EQ("", Start()->TakeDamagedFile());
   EXPECT_TRUE(log.Lines().empty());
 }
 
-// The tutorial fights with what a new player has, whatever he has done since.
+// The tutorial uses a new player's loadout, whatever the player has changed in their own.
 TEST_F(SaveTest, ANewGameIsTheOnlyOneThatItsPlayerChanges) {
   const auto provider = Start();
   provider->GetGameModel().PlayerLoadout->RemoveBuildItem(BuildingCategory::Factory, Buildings::AirFactory);
@@ -127,14 +129,14 @@ TEST_F(SaveTest, WhatTheShopDoesNotSellIsDropped) {
   Leave(*old);
   const auto provider = Start();
   const GameModel& game = provider->GetGameModel();
-  EXPECT_EQ(46u, game.Bodykits.size()) << "the shop would look for its ship";
+  EXPECT_EQ(46u, game.Bodykits.size()) << "bodykits that the shop doesn't know must be dropped";
   EXPECT_EQ(7, game.Heckles[7]->index);
   EXPECT_EQ(3u, game.GetHeckles().size());
   EXPECT_EQ(std::vector{7}, game.PlayerLoadout->CurrentHeckles);
   EXPECT_EQ(-1, game.PlayerLoadout->SelectedBodykit);
 }
 
-TEST_F(SaveTest, WhatTheShopHasComeToSellIsAdded) {
+TEST_F(SaveTest, NewGoodsOfTheShopAreAdded) {
   const auto old = NewGame();
   old->Heckles.pop_back();
   old->Bodykits.pop_back();
@@ -176,30 +178,30 @@ TEST_F(SaveTest, NoDamageBringsTheGameDown) {
 TEST_F(SaveTest, AFailedSaveLeavesTheOldOne) {
   const auto provider = Start();
   const auto written = std::filesystem::last_write_time(file);
-  std::filesystem::create_directory(file + ".new");  // nothing can be written there now
+  std::filesystem::create_directory(file + ".new");  // makes saving fail
   log::Recorder log;
-  EXPECT_FALSE(provider->TakeSaveTrouble());
+  EXPECT_FALSE(provider->TakeSaveFailure());
   provider->GetGameModel().Coins = 51;
   EXPECT_FALSE(provider->SaveGame());
   provider->SaveGame();
-  EXPECT_TRUE(provider->TakeSaveTrouble());
-  EXPECT_FALSE(provider->TakeSaveTrouble()) << "the player is told once";
+  EXPECT_TRUE(provider->TakeSaveFailure());
+  EXPECT_FALSE(provider->TakeSaveFailure()) << "the player should be told only once";
   EXPECT_EQ(written, std::filesystem::last_write_time(file));
   std::filesystem::remove(file + ".new");
   EXPECT_EQ(50, Start()->GetGameModel().Coins);
   std::filesystem::remove_all(folder);
   provider->SaveGame();
-  EXPECT_EQ(51, Start()->GetGameModel().Coins) << "a folder that has gone is made again";
+  EXPECT_EQ(51, Start()->GetGameModel().Coins) << "saving should create the missing folder again";
 }
 
-// As with a failing disk, or without the right to read it.
+// Stands in for a failing disk or missing permissions: a folder can't be read as a file.
 TEST_F(SaveTest, AFileThatCannotBeReadIsLeftAlone) {
   std::filesystem::create_directory(file);
   log::Recorder log;
   const auto provider = Start();
   EXPECT_EQ(50, provider->GetGameModel().Coins);
-  EXPECT_EQ("GameModel.wfms", provider->TakeKeptFile()) << "the player is told";
-  EXPECT_FALSE(provider->TakeSaveTrouble()) << "nothing will be tried again";
+  EXPECT_EQ("GameModel.wfms", provider->TakeUnreadableFile()) << "the player should be told about the unreadable file";
+  EXPECT_FALSE(provider->TakeSaveFailure()) << "the file must not be replaced, so there is no failed save to report";
   EXPECT_TRUE(std::filesystem::is_directory(file));
   EXPECT_FALSE(files::Exists(file + ".damaged1"));
 }
@@ -219,8 +221,8 @@ TEST_F(SaveTest, WhatOnlyAnotherVersionHasIsDropped) {
   EXPECT_EQ(Hulls::Trident, game.PlayerLoadout->Hull);
 }
 
-// The child counts its coins and saves, on and on, and notes what it has surely saved. Wherever it is killed, the file
-// has that number or the next one.
+// A child process keeps adding a coin and saving, and records the last number that was saved for certain. Whenever it
+// is killed, the file must hold that number or the next one.
 TEST_F(SaveTest, KilledInMidSaveItLosesNoMoreThanThatSave) {
   Start();
   void* const memory = mmap(nullptr, sizeof(int64_t), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
@@ -245,7 +247,7 @@ TEST_F(SaveTest, KilledInMidSaveItLosesNoMoreThanThatSave) {
     waitpid(child, nullptr, 0);
     log::Recorder log;
     const int64_t coins = Start()->GetGameModel().Coins;
-    EXPECT_TRUE(coins == *saved || coins == *saved + 1) << coins << " in place of " << *saved;
+    EXPECT_TRUE(coins == *saved || coins == *saved + 1) << coins << " coins loaded, last saved for certain: " << *saved;
     EXPECT_TRUE(log.Lines().empty());
   }
   munmap(memory, sizeof(int64_t));
@@ -272,7 +274,7 @@ TEST_F(SaveTest, OlderGamesAreCarriedOver) {
   EXPECT_EQ(131u, game.Variants.size());
   EXPECT_TRUE(game.Variants[5]->isOwned);
   EXPECT_EQ(std::vector{5}, game.GetVariants());
-  EXPECT_EQ(51u, game.Captains.size()) << "a captain that there is no more is left out";
+  EXPECT_EQ(51u, game.Captains.size()) << "a captain that no longer exists should be dropped";
   EXPECT_EQ(31, game.NumOfLevelsCompleted());
   EXPECT_TRUE(game.IsSideQuestCompleted(0));
   EXPECT_TRUE(game.IsSideQuestCompleted(7));
@@ -316,7 +318,7 @@ TEST_F(SaveTest, ALoadoutFromBeforeTheBuildMenuCouldBeChosenOffersAll) {
   EXPECT_EQ(0, Start()->GetGameModel().PlayerLoadout->GetBuildingListSize(BuildingCategory::Ultra));
 }
 
-TEST_F(SaveTest, SettingsTakeOneStepALoad) {
+TEST_F(SaveTest, EachLoadUpgradesTheSettingsByOneVersion) {
   const auto old = NewGame();
   old->Settings->AIDifficulty = Difficulty::Easy;
   Leave(*old);
@@ -390,7 +392,7 @@ TEST(GameModelTest, RemembersTheHardestVictory) {
   EXPECT_THAT(game.CompletedSideQuests(), testing::ElementsAre(CompletedLevel{7, Difficulty::Hard}));
 }
 
-TEST(HotkeysModelTest, TheOwnCruiserLiesBesideTheOthersOnAGermanKeyboard) {
+TEST(HotkeysModelTest, TheKeyForTheOwnCruiserIsBesideTheOthersOnAGermanKeyboard) {
   const std::string language = std::exchange(Device::Current().language, "de");
   EXPECT_EQ(keys::Y, HotkeysModel::CreateDefault().PlayerCruiser);
   EXPECT_TRUE(SettingsModel().AltDroneSounds);

@@ -12,7 +12,7 @@ namespace warfleet::data {
 
 namespace {
 
-// A service that answers when the test lets it.
+// An economy service that answers only when the test says so.
 class SlowEconomy final : public IEconomy {
  public:
   Completion<> SetBalance(std::string_view currencyId, int64_t balance) override {
@@ -127,11 +127,11 @@ TEST_F(ShopTest, EachKindOfGoodsIsPaidOnceAndStaysOwned) {
     EXPECT_EQ(Sale::Bought, provider->GetShop().Buy(goods, index));
     Restart();
     EXPECT_TRUE(IsOwned(goods, index));
-    EXPECT_EQ(Sale::NotForSale, provider->GetShop().Buy(goods, index)) << "pressed twice";
+    EXPECT_EQ(Sale::NotForSale, provider->GetShop().Buy(goods, index)) << "a second press must not buy it again";
     EXPECT_THAT(Money(), testing::ElementsAre(coins, credits, coupons));
   };
   buy(Shop::Captains(), 7, 0, 100, 0);
-  int heckle = 0;  // new players have some already, drawn by lot
+  int heckle = 0;  // new players already own a few random ones
   while (IsOwned(Shop::Heckles(), heckle)) ++heckle;
   provider->GetGameModel().Heckles[heckle]->heckleCost = 25;
   buy(Shop::Heckles(), heckle, 25, 0, 0);
@@ -141,18 +141,18 @@ TEST_F(ShopTest, EachKindOfGoodsIsPaidOnceAndStaysOwned) {
   for (const int index : {0, 10}) EXPECT_EQ(Sale::NotForSale, provider->GetShop().Buy(Shop::Bodykits(), index));
 }
 
-// The money is gone from one file before the goods are in the other.
+// Payment and goods are saved in different files, and the game may end between the two.
 TEST_F(ShopTest, WhatWasPaidWhenTheGameEndedIsHandedOverAtTheNextStart) {
   Have(0, 0, 1000);
   {
     log::Recorder quiet;
-    std::filesystem::create_directory(file + ".new");  // nothing can be saved now
+    std::filesystem::create_directory(file + ".new");  // makes saving fail
     EXPECT_EQ(Sale::Bought, provider->GetShop().Buy(Shop::Variants(), 3));
     EXPECT_EQ(Sale::Bought, provider->GetShop().Buy(Shop::Variants(), 4));
     std::filesystem::remove(file + ".new");
   }
   for (int start = 0; start < 3; ++start) {
-    if (start == 2) Preferences::Current().Set("Undelivered", "Variant 4 ");  // handed over, but not struck out yet
+    if (start == 2) Preferences::Current().Set("Undelivered", "Variant 4 ");  // delivered, but still on the list
     Restart();
     EXPECT_TRUE(IsOwned(Shop::Variants(), 3));
     EXPECT_TRUE(IsOwned(Shop::Variants(), 4));
@@ -175,7 +175,7 @@ TEST_F(ShopTest, TheServiceHearsOfEveryPurchaseOnce) {
     provider->CloudLoad();
     service.isDown = false;
   }
-  EXPECT_EQ(-100, provider->GetGameModel().CreditsChange) << "what it did not hear is remembered";
+  EXPECT_EQ(-100, provider->GetGameModel().CreditsChange) << "a change that the service hasn't received should be kept";
   Services::Current().internet = std::make_unique<Online>();
   Services::Current().authentication = std::make_unique<Online>();
   provider->GetShop().Buy(Shop::Captains(), 2);
@@ -185,7 +185,8 @@ TEST_F(ShopTest, TheServiceHearsOfEveryPurchaseOnce) {
   EXPECT_EQ(300, service.balances["CREDIT"]);
   ASSERT_EQ(1u, service.asked.size());
 
-  // The message arrives, but the game ends before it knows. It must not pay again.
+  // The message reaches the service, but the game ends before the answer comes back: the next start must not charge the
+  // player again.
   service.balances["CREDIT"] = service.asked.front().balance;
   service.asked.front().answer.Abandon();
   service.asked.clear();
@@ -211,8 +212,8 @@ TEST_F(ShopTest, WhatIsEarnedWhileTheServiceIsAskedForBalancesStays) {
   service.isThinking = true;
   const Task<bool> sync = provider->SyncCurrencyFromCloud();
   provider->GetWallet().Add(Currency::Coins, 30);
-  provider->GetWallet().PushUntold(Currency::Coins);
-  service.Answer();  // it knows of 80 coins, and is about to say 50
+  provider->GetWallet().PushChanges(Currency::Coins);
+  service.Answer();  // the service now holds 80 coins, but its pending answer still says 50
   service.isThinking = false;
   const auto [question, balance] = service.questions.at(0);
   question.Set(balance);

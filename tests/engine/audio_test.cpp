@@ -60,7 +60,7 @@ TEST_F(AudioTest, APauseFreezesEverySound) {
   EXPECT_FALSE(source.IsPlaying());
 }
 
-TEST_F(AudioTest, AMissingSoundIsSilentAndToldOnce) {
+TEST_F(AudioTest, AMissingSoundIsSilentAndReportedOnce) {
   log::Recorder recorder;
   source.clip = clips::Find("Assets/Resources_moved/Sounds/Firing/no-such-gun");
   EXPECT_TRUE(source.clip->isStandIn);
@@ -71,7 +71,7 @@ TEST_F(AudioTest, AMissingSoundIsSilentAndToldOnce) {
   EXPECT_FALSE(source.IsPlaying());
 }
 
-// Many more sounds than there are voices, some of them without a file, with the device that is heard by nobody.
+// Plays many more sounds than there are voices, of a clip without a file, on OpenAL's null device.
 TEST_F(AudioTest, RunsOnWithTooManySounds) {
   ::setenv("ALSOFT_DRIVERS", "null", 1);
   log::Recorder recorder;
@@ -93,7 +93,7 @@ TEST_F(AudioTest, RunsOnWithTooManySounds) {
   }
   sources[0]->GameObject().Remove();
   const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);
-  do {  // files are read beside the game, and on a busy machine that takes its time
+  do {  // files load in the background, which can take long on a busy machine
     audio.Update();
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
   } while (!recorder.Has("Test/half") && std::chrono::steady_clock::now() < end);
@@ -121,7 +121,8 @@ TEST_F(AudioTest, ASoundIsForgottenOnDemandUnlessItPlays) {
   audio.Close();
 }
 
-// How loud the next `seconds` of the mix are; and no step in them may be a click.
+// Returns the loudness of the next `seconds` of the mix, and expects no step between two samples that would be heard as
+// a click.
 float Hear(Scene& scene, double seconds, float highestStep = 1) {
   std::vector<float> samples;
   for (double time = 0; time < seconds; time += 1.0 / 60) {
@@ -176,7 +177,8 @@ TEST_F(AudioTest, EverythingElseIsSofterWhileAWordIsSpoken) {
   Hear(scene, 0.3);
   audio.SetPaused(true);
   Hear(scene, 0.6);
-  EXPECT_NEAR(1, Hear(scene, 1) / alone, 0.1f) << "whoever pauses may want to set its volume";
+  EXPECT_NEAR(1, Hear(scene, 1) / alone, 0.1f)
+      << "the music should return to its full volume in a pause, where the player may want to adjust it";
   audio.SetPaused(false);
   audio.Close();
 }
@@ -201,7 +203,7 @@ TEST_F(AudioTest, GunsMakeWayForTheNuke) {
   audio.Close();
 }
 
-TEST_F(AudioTest, EqualSoundsOfOneMomentAreOneStrongerSound) {
+TEST_F(AudioTest, EqualSoundsAtTheSameTimeAndPlaceAreJoined) {
   Audio& audio = Audio::Device();
   audio.OpenForRecording();
   const AudioClip& shot = *clips::Find("Firing/big-cannon");

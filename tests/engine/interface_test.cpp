@@ -1,4 +1,4 @@
-// The interface: where things stand, and who hears the pointer.
+// The user interface: layout, and which element gets the pointer's events.
 #include <gtest/gtest.h>
 
 #include "engine/drawing/camera.h"
@@ -17,7 +17,7 @@ namespace {
 
 using Kind = PointerEvent::Kind;
 
-// Writes down what it hears, and takes the kinds it is told to.
+// Records the pointer events that it gets, and consumes the kinds listed in `takes`.
 class Ear final : public Component, public IPointerOffer {
  public:
   bool IsOffered() const override { return isOffered; }
@@ -35,7 +35,7 @@ class Ear final : public Component, public IPointerOffer {
   std::function<void()> onDown;
 };
 
-// Writes down what is dragged over it.
+// Records what is dragged over it.
 class Place final : public Component {
  public:
   bool OnPointer(const PointerEvent& event) override {
@@ -86,8 +86,8 @@ TEST_F(InterfaceTest, ACanvasMeasuresAtLeastItsReference) {
        {std::tuple{1920, 1080, 100.0f}, {1440, 1080, 75.0f}, {2400, 1080, 100.0f}, {960, 540, 50.0f}}) {
     Screen::Current().width = width;
     Screen::Current().height = height;
-    EXPECT_NEAR(pixels, corner.OnScreen().Size().x, 0.01f) << width << "x" << height;
-    EXPECT_NEAR(0, corner.OnScreen().min.x, 0.01f);
+    EXPECT_NEAR(pixels, corner.ScreenBox().Size().x, 0.01f) << width << "x" << height;
+    EXPECT_NEAR(0, corner.ScreenBox().min.x, 0.01f);
   }
 }
 
@@ -96,12 +96,12 @@ TEST_F(InterfaceTest, ARowClosesTheGapOfWhatIsHidden) {
   row.GameObject().Add<Row>().gap = 5;
   Rect* cells[3];
   for (Rect*& cell : cells) cell = &Add(row.GameObject(), "Cell", None, None, 50, 20);
-  EXPECT_FLOAT_EQ(160, row.OnScreen().Size().x);
+  EXPECT_FLOAT_EQ(160, row.ScreenBox().Size().x);
   cells[1]->GameObject().SetActive(false);
-  EXPECT_FLOAT_EQ(105, row.OnScreen().Size().x);
-  EXPECT_FLOAT_EQ(65, cells[2]->OnScreen().min.x);
+  EXPECT_FLOAT_EQ(105, row.ScreenBox().Size().x);
+  EXPECT_FLOAT_EQ(65, cells[2]->ScreenBox().min.x);
   cells[0]->GameObject().Remove();
-  EXPECT_FLOAT_EQ(10, cells[2]->OnScreen().min.x);
+  EXPECT_FLOAT_EQ(10, cells[2]->ScreenBox().min.x);
 }
 
 TEST_F(InterfaceTest, OnlyWhatChangedIsLaidOutAgain) {
@@ -116,7 +116,7 @@ TEST_F(InterfaceTest, OnlyWhatChangedIsLaidOutAgain) {
   EXPECT_LE(Rect::refreshed - before, 2);
 }
 
-// Or a whole screen would jump for a frame when a button appears on it.
+// Otherwise a sliding screen would jump for a frame when a button appears on it.
 TEST_F(InterfaceTest, WhatIsMovedStaysThereWhenItsNeighbourAppears) {
   Rect& moved = Add(*canvas, "Moved", 10, 10, 50, 50);
   Rect& neighbour = Add(*canvas, "Neighbour", 200, 10, 50, 50);
@@ -124,14 +124,14 @@ TEST_F(InterfaceTest, WhatIsMovedStaysThereWhenItsNeighbourAppears) {
   scene.Run(0.1);
   moved.GameObject().at.y += 30;
   neighbour.GameObject().SetActive(true);
-  EXPECT_FLOAT_EQ(40, moved.OnScreen().min.y);
+  EXPECT_FLOAT_EQ(40, moved.ScreenBox().min.y);
   moved.left = 20;
   moved.Changed();
-  EXPECT_FLOAT_EQ(10, moved.OnScreen().min.y) << "a new place";
+  EXPECT_FLOAT_EQ(10, moved.ScreenBox().min.y) << "a new layout should replace the offset";
   moved.GameObject().at.y += 30;
   moved.GameObject().SetActive(false);
   moved.GameObject().SetActive(true);
-  EXPECT_FLOAT_EQ(10, moved.OnScreen().min.y) << "shown anew";
+  EXPECT_FLOAT_EQ(10, moved.ScreenBox().min.y) << "showing the element again should reset its offset";
 }
 
 TEST_F(InterfaceTest, AMirroredPanelStandsOnTheOtherSide) {
@@ -139,8 +139,8 @@ TEST_F(InterfaceTest, AMirroredPanelStandsOnTheOtherSide) {
   panel.mirrored = true;
   Rect& icon = Add(panel.GameObject(), "Icon", 5, 0, 50, 50);
   panel.Changed();
-  EXPECT_FLOAT_EQ(1710, panel.OnScreen().min.x);
-  EXPECT_FLOAT_EQ(1905, icon.OnScreen().max.x);
+  EXPECT_FLOAT_EQ(1710, panel.ScreenBox().min.x);
+  EXPECT_FLOAT_EQ(1905, icon.ScreenBox().max.x);
 }
 
 TEST_F(InterfaceTest, AClickIsDownAndUpOnTheSameButton) {
@@ -175,7 +175,7 @@ TEST_F(InterfaceTest, APressGetsItsUpWhateverBecomesOfTheButton) {
   }
 }
 
-TEST_F(InterfaceTest, TheEventGoesOnToWhoeverTakesIt) {
+TEST_F(InterfaceTest, AnEventThatIsNotConsumedGoesOnToTheParent) {
   Rect& panel = Add(*canvas, "Panel", 0, 0, 300, 300);
   Rect& label = Add(panel.GameObject(), "Label", 0, 0, 100, 100);
   Ear &outer = AddEar(panel), &inner = AddEar(label);
@@ -185,7 +185,7 @@ TEST_F(InterfaceTest, TheEventGoesOnToWhoeverTakesIt) {
 }
 
 TEST_F(InterfaceTest, WhateverIsDrawnAsideIsPressedWhereItIsSeen) {
-  scene.AddObject("Camera").Add<Camera>().orthographicSize = 540;  // a metre is a pixel, the middle is 0
+  scene.AddObject("Camera").Add<Camera>().orthographicSize = 540;  // a pixel per metre, with (0, 0) in the middle
   SceneObject& plane = scene.AddObject("Plane");
   plane.Add<BoxCollider>().size = {40, 40};
   plane.Add<DrawnAside>().by = {100, 50};
@@ -196,9 +196,9 @@ TEST_F(InterfaceTest, WhateverIsDrawnAsideIsPressedWhereItIsSeen) {
   EXPECT_EQ("Enter Down Up Click ", ear.heard);
 }
 
-// A free place on deck is pressed through the long barrels beside it.
+// A free slot on deck can be pressed even where the long barrel of a gun covers it.
 TEST_F(InterfaceTest, WhatIsOfferedComesBeforeWhatStandsInFrontOfIt) {
-  scene.AddObject("Camera").Add<Camera>().orthographicSize = 540;  // a metre is a pixel, the middle is 0
+  scene.AddObject("Camera").Add<Camera>().orthographicSize = 540;  // a pixel per metre, with (0, 0) in the middle
   const auto add = [this](const char* name, int order) -> Ear& {
     SceneObject& object = scene.AddObject(name);
     object.order = order;
@@ -216,7 +216,7 @@ TEST_F(InterfaceTest, WhatIsOfferedComesBeforeWhatStandsInFrontOfIt) {
 }
 
 TEST_F(InterfaceTest, AWidgetShieldsTheWorldAndTheWorldTheBackground) {
-  scene.AddObject("Camera").Add<Camera>().orthographicSize = 540;  // a metre is a pixel, the middle is 0
+  scene.AddObject("Camera").Add<Camera>().orthographicSize = 540;  // a pixel per metre, with (0, 0) in the middle
   SceneObject& ship = scene.AddObject("Ship");
   ship.Add<BoxCollider>().size = {400, 400};
   SceneObject& range = ship.AddChild("Range");
@@ -238,7 +238,7 @@ TEST_F(InterfaceTest, AWidgetShieldsTheWorldAndTheWorldTheBackground) {
   Click({100, 100});
   EXPECT_EQ("Down Up Click ", seaEar.heard);
 
-  // A swipe begins on the ship, moves the view and does not count as a click.
+  // A swipe that begins on the ship moves the view and doesn't count as a click.
   seaEar.heard = shipEar.heard = "";
   Down({900, 500});
   Move({850, 500});
@@ -246,7 +246,7 @@ TEST_F(InterfaceTest, AWidgetShieldsTheWorldAndTheWorldTheBackground) {
   Up({800, 500});
   EXPECT_EQ("BeginDrag Drag EndDrag ", seaEar.heard);
   EXPECT_EQ(std::string::npos, shipEar.heard.find("Click"));
-  // One that begins on a held button does not.
+  // A swipe that begins on a button doesn't move the view.
   seaEar.heard = "";
   Down({1000, 600});
   Move({100, 100});
@@ -275,7 +275,7 @@ TEST_F(InterfaceTest, ASwipeMayBeginOnAPanelButNotOnADialog) {
   EXPECT_EQ("", swipe());
 }
 
-TEST_F(InterfaceTest, WhatIsDraggedIsKnownToThoseItPassesAndDropsOn) {
+TEST_F(InterfaceTest, ElementsUnderADragKnowWhatIsDragged) {
   Rect& card = Add(*canvas, "Card", 0, 0, 100, 100);
   Rect& slot = Add(*canvas, "Slot", 500, 0, 100, 100);
   AddEar(card).takes = "Down Up BeginDrag";
@@ -285,7 +285,7 @@ TEST_F(InterfaceTest, WhatIsDraggedIsKnownToThoseItPassesAndDropsOn) {
   Move({550, 50});
   EXPECT_EQ("Card ", place.seen);
   Up({550, 50});
-  EXPECT_EQ("Card Card Card nothing ", place.seen);  // Enter, Drop, Exit; then the bare pointer enters
+  EXPECT_EQ("Card Card Card nothing ", place.seen);  // Enter, Drop and Exit with the card, then Enter without it
 }
 
 TEST_F(InterfaceTest, AGroupCanLetThePointerThrough) {
@@ -346,10 +346,10 @@ TEST_F(InterfaceTest, AnElementKeepsItsPlaceInANewParent) {
   Rect& left = Add(*canvas, "Left", 0, 0, 300, 300);
   Rect& right = Add(*canvas, "Right", 1000, 0, 300, 300);
   Rect& moved = Add(left.GameObject(), "Moved", 10, 10, 50, 50);
-  EXPECT_FLOAT_EQ(10, moved.OnScreen().min.x);
+  EXPECT_FLOAT_EQ(10, moved.ScreenBox().min.x);
   moved.GameObject().SetParent(&right.GameObject());
   moved.Changed();
-  EXPECT_FLOAT_EQ(1010, moved.OnScreen().min.x);
+  EXPECT_FLOAT_EQ(1010, moved.ScreenBox().min.x);
 }
 
 TEST_F(InterfaceTest, TextsFitOrAreCutShort) {
@@ -357,22 +357,22 @@ TEST_F(InterfaceTest, TextsFitOrAreCutShort) {
   Text& text = object.Add<Text>();
   text.SetText("Battle");
   Rect& rect = Rect::Of(object);
-  const float width = rect.OnScreen().Size().x;
+  const float width = rect.ScreenBox().Size().x;
   text.SetText("Battle of the Seven Seas");
-  EXPECT_GT(rect.OnScreen().Size().x, 2 * width);
+  EXPECT_GT(rect.ScreenBox().Size().x, 2 * width);
   rect.SetWidth(80);
-  EXPECT_FLOAT_EQ(80, rect.OnScreen().Size().x);
+  EXPECT_FLOAT_EQ(80, rect.ScreenBox().Size().x);
 }
 
 TEST_F(InterfaceTest, ALanguageMayWantLargerLettersInTheSameLines) {
   SceneObject& object = canvas->AddChild("Label");
   Text& text = object.Add<Text>();
   text.SetText("Battle of the Seven Seas");
-  const Vector2 usual = Rect::Of(object).OnScreen().Size();
+  const Vector2 usual = Rect::Of(object).ScreenBox().Size();
   const texts::Source before = texts::Tables();
   texts::Tables().look = [] { return texts::Look{.size = 1.5f}; };
   text.SetText("Battle of the seven Seas");
-  const Vector2 large = Rect::Of(object).OnScreen().Size();
+  const Vector2 large = Rect::Of(object).ScreenBox().Size();
   texts::Tables() = before;
   EXPECT_NEAR(1.5f * usual.x, large.x, 0.03f * large.x);
   EXPECT_FLOAT_EQ(usual.y, large.y);

@@ -4,7 +4,7 @@
 #include "engine/app.h"
 #include "engine/input/input.h"
 
-// What the game asks: where the keyboard at hand has a letter.
+// Replaces the SDL function by which the game finds out whether the keyboard has Latin letters.
 static bool s_isLatin = true;
 extern "C" SDL_Scancode SDL_GetScancodeFromKey(SDL_Keycode) {
   return s_isLatin ? SDL_SCANCODE_A : SDL_SCANCODE_UNKNOWN;
@@ -13,7 +13,7 @@ extern "C" SDL_Scancode SDL_GetScancodeFromKey(SDL_Keycode) {
 namespace warfleet {
 namespace {
 
-TEST(KeyboardTest, LettersGoByTheirPlacesWhereNoneAreLatin) {
+TEST(KeyboardTest, LettersGoByTheirPositionOnKeyboardsWithoutLatinOnes) {
   const struct {
     bool isLatin;
     SDL_Scancode place;
@@ -21,7 +21,7 @@ TEST(KeyboardTest, LettersGoByTheirPlacesWhereNoneAreLatin) {
     KeyCode means;
   } cases[] = {
       {true, SDL_SCANCODE_Q, 'a', keys::A},       // French
-      {true, SDL_SCANCODE_Q, '\'', keys::Quote},  // Dvorak's
+      {true, SDL_SCANCODE_Q, '\'', keys::Quote},  // Dvorak
       {false, SDL_SCANCODE_A, 0x5e9, keys::A},    // Hebrew
       {false, SDL_SCANCODE_Q, '/', keys::Q},      // likewise
       {false, SDL_SCANCODE_W, '\'', keys::W},     // likewise

@@ -7,8 +7,8 @@
 namespace warfleet {
 namespace {
 
-// An explosion goes back to its pool when its last system has ended: one that begins late must not count as ended
-// before.
+// An explosion returns to its pool when its last particle system has ended, so a system must not count as ended during
+// its start delay.
 TEST(ParticleSystemTest, WithADelayItBeginsLateAndEndsOnce) {
   Scene scene("Test");
   auto& system = scene.AddObject("Blow").Add<ParticleSystem>();
@@ -63,7 +63,7 @@ TEST(ParticleSystemTest, AFireThatGoesOutSmokesEverLess) {
   EXPECT_LT(smoke.Particles().back().lifetime, smoke.Particles()[5].lifetime);
 }
 
-TEST(ParticleSystemTest, ATrailIsEvenHoweverFewComeInAFrame) {
+TEST(ParticleSystemTest, ATrailIsEvenHoweverFewParticlesAFrameBrings) {
   Scene scene("Test");
   auto& smoke = scene.AddObject("Smoke").Add<ParticleSystem>();
   smoke.looping = true;
@@ -118,7 +118,7 @@ TEST(ParticleSystemTest, WhatFallsIntoTheSeaSplashesWhereItMeetsIt) {
   coins.shapeWidth = 4;
   coins.Play();
   for (int i = 0; i < 10; ++i) scene.Frame(0.1);
-  EXPECT_EQ(3u, coins.Particles().size()) << "they are on their way";
+  EXPECT_EQ(3u, coins.Particles().size()) << "the coins should still be falling";
   for (int i = 0; i < 3; ++i) scene.Frame(0.1);
   EXPECT_TRUE(coins.Particles().empty());
   ASSERT_EQ(6u, splashes.Particles().size());

@@ -9,7 +9,7 @@
 namespace warfleet {
 namespace {
 
-// Writes down who enters and leaves, and does what the test says on that occasion.
+// Records which colliders enter and leave its trigger, and calls `onEnter`.
 class Guard final : public Component {
  public:
   std::string heard;
@@ -63,32 +63,32 @@ TEST_F(PhysicsTest, BodiesAreDrawnMovingEvenlyThoughStepsAreFewerThanFrames) {
   const Rigidbody& body = Drive(Put("Plane", {}), Rigidbody::Kind::Kinematic, {60, 0});
   scene.Run(1);
   for (int frame = 0; frame < 12; ++frame) {
-    const float before = body.PlaceInDrawing().x;
+    const float before = body.DrawnPosition().x;
     scene.Run(1 / 60.0);
-    EXPECT_NEAR(before + 1, body.PlaceInDrawing().x, 0.01f);
+    EXPECT_NEAR(before + 1, body.DrawnPosition().x, 0.01f);
   }
-  body.GameObject().at = {500, 0};  // put elsewhere, not flown there
+  body.GameObject().at = {500, 0};  // teleported: this movement must not be interpolated
   scene.Run(0.04);
-  EXPECT_GT(body.PlaceInDrawing().x, 499);
+  EXPECT_GT(body.DrawnPosition().x, 499);
 }
 
 TEST_F(PhysicsTest, TriggersHearOnlyOfTheLayersThatTheyNeed) {
   constexpr int ships = 17, aircraft = 18;
   Guard& all = PutGuard("All", {});
   Guard& seaGuard = PutGuard("Sea", {});
-  seaGuard.GameObject().Get<Collider>().hears = MaskOf(ships);
+  seaGuard.GameObject().Get<Collider>().reportedLayers = MaskOf(ships);
   Put("Ship", {}).GameObject().layer = ships;
   Put("Plane", {}).GameObject().layer = aircraft;
   Put("Buoy", {});
   RunSteps(1);
   EXPECT_EQ("+Sea+Ship+Plane+Buoy", all.heard);
   EXPECT_EQ("+Ship", seaGuard.heard);
-  seaGuard.GameObject().Get<Collider>().hears = MaskOf(aircraft);
+  seaGuard.GameObject().Get<Collider>().reportedLayers = MaskOf(aircraft);
   RunSteps(1);
   EXPECT_EQ("+Ship-Ship+Plane", seaGuard.heard);
 }
 
-TEST_F(PhysicsTest, TellsOfEveryPairOfKinds) {
+TEST_F(PhysicsTest, EveryPairOfKindsIsReported) {
   using Kind = Rigidbody::Kind;
   for (const std::optional<Kind> ofTrigger :
        {std::optional<Kind>{}, {Kind::Static}, {Kind::Kinematic}, {Kind::Dynamic}}) {
@@ -107,7 +107,7 @@ TEST_F(PhysicsTest, TellsOfEveryPairOfKinds) {
         SceneObject& other = put("o", {5, 0}, otherIsTrigger, ofOther);
         Guard& otherGuard = other.Add<Guard>();
         own.GetPhysics().Step(Step);
-        other.at.x = 0.5f;  // moved by hand
+        other.at.x = 0.5f;  // moved without a velocity
         own.GetPhysics().Step(Step);
         own.GetPhysics().Step(Step);
         other.at.x = 5;
@@ -138,7 +138,7 @@ TEST_F(PhysicsTest, SwitchingOffAndOnIsAnExitAndAnEntry) {
   RunSteps(2);
   EXPECT_EQ("+s-s+s-s+s-s", guard.heard);
 
-  // A trigger that is switched off forgets whom it held.
+  // A disabled trigger forgets the colliders inside it.
   Put("b", {0, 0.5f});
   RunSteps(1);
   guard.heard.clear();
@@ -167,7 +167,7 @@ TEST_F(PhysicsTest, NothingIsTooFastToBeMet) {
     EXPECT_EQ("+w-w", guard.heard);
     EXPECT_EQ("", aboveGuard.heard);
 
-    // Set down elsewhere, it has not passed what lies between.
+    // A teleported body doesn't touch what lies between its old and its new place.
     guard.heard.clear();
     shell.GameObject().at = {0, 0};
     shell.GameObject().Find<Rigidbody>()->velocity = {};
@@ -177,7 +177,7 @@ TEST_F(PhysicsTest, NothingIsTooFastToBeMet) {
   }
 }
 
-TEST_F(PhysicsTest, TwoFastOnesMeetInTheMiddle) {
+TEST_F(PhysicsTest, TwoFastBodiesMeetInTheMiddle) {
   Guard& left = PutGuard("l", {-10, 0});
   Guard& right = PutGuard("r", {10, 0});
   Drive(left, Rigidbody::Kind::Dynamic, {300, 0});
@@ -187,16 +187,16 @@ TEST_F(PhysicsTest, TwoFastOnesMeetInTheMiddle) {
   EXPECT_EQ("+l-l", right.heard);
 }
 
-TEST_F(PhysicsTest, WhoIsToldMayChangeTheWorld) {
+TEST_F(PhysicsTest, TriggerCallbacksMayChangeTheScene) {
   Guard& first = PutGuard("1", {});
   Guard& second = PutGuard("2", {0.2f, 0});
   BoxCollider& shell = Put("s", {0.1f, 0});
   int made = 0;
   first.onEnter = [&](Collider& other) {
     if (&other != &shell) return;
-    shell.SetEnabled(false);  // the second guard has never met it then
+    shell.SetEnabled(false);  // before the second guard could meet it
     first.GameObject().Find<Collider>()->GameObject().at = {50, 0};
-    for (; made < 200; ++made) Put("n", {50.0f, 0});  // more than there were places for
+    for (; made < 200; ++made) Put("n", {50.0f, 0});  // enough to make the list of colliders grow
     second.GameObject().Remove();
   };
   RunSteps(1);
@@ -277,7 +277,7 @@ TEST_F(PhysicsTest, QueriesSeeObjectsAsTheyStand) {
   EXPECT_EQ("bc", Names(found));
   physics.FindInBox({{2.4f, -5}, {9, 5}}, MaskOf(15), found);
   EXPECT_EQ("c", Names(found));
-  physics.FindInBox({{2.4f, 2.4f}, {9, 9}}, 0, found);  // only the circle's bounds reach so far
+  physics.FindInBox({{2.4f, 2.4f}, {9, 9}}, 0, found);  // inside the circle's bounding box, but outside the circle
   EXPECT_EQ("", Names(found));
   box.GameObject().SetActive(false);
   physics.FindAt({2, 0}, 0, found);
@@ -287,7 +287,7 @@ TEST_F(PhysicsTest, QueriesSeeObjectsAsTheyStand) {
   EXPECT_FALSE(box.Contains({2.6f, 0.4f}));
 }
 
-TEST_F(PhysicsTest, RaysMeetTheNearestFirst) {
+TEST_F(PhysicsTest, RaysReportTheNearestColliderFirst) {
   for (int i = 30; i > 0; --i) Put("s", {i * 3.0f, 0}).GameObject().layer = i % 2;
   Put("m", {1, 0}).GameObject().mirrored = true;
   Put<CircleCollider>("above", {5, 0.6f});

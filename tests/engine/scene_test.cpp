@@ -8,7 +8,7 @@
 namespace warfleet {
 namespace {
 
-// Writes down what happens to it, and when.
+// Records its callbacks in their order.
 class Diary final : public Component {
  public:
   void OnCreated() override { Write("created"); }
@@ -60,7 +60,7 @@ TEST(SceneTest, StepsKeepTheirRealRateAndStandStillAtScaleZero) {
   EXPECT_FLOAT_EQ(0.08f, scene.GetClock().StepLength());
 }
 
-// Counts its frames, and has enough after three.
+// Counts its frames, and goes to sleep after the third.
 class Dozer final : public Component {
  public:
   void ShowFrame(float) override {
@@ -70,7 +70,7 @@ class Dozer final : public Component {
   int frames = 0;
 };
 
-TEST(SceneTest, WhoeverSleepsHearsOfFramesAgainWhenItIsWoken) {
+TEST(SceneTest, ASleepingComponentGetsFramesAgainOnceItIsWoken) {
   Scene scene("Test");
   Dozer& dozer = scene.AddObject("Object").Add<Dozer>();
   for (int frame = 0; frame < 10; ++frame) scene.Frame(0.02);
@@ -78,7 +78,7 @@ TEST(SceneTest, WhoeverSleepsHearsOfFramesAgainWhenItIsWoken) {
   dozer.GameObject().SetActive(false);
   dozer.GameObject().SetActive(true);
   scene.Frame(0.02);
-  EXPECT_EQ(3, dozer.frames);  // nobody has given it anything to do
+  EXPECT_EQ(3, dozer.frames);  // switching it off and on doesn't wake it
   dozer.GameObject().SetActive(false);
   dozer.Rouse();
   scene.Frame(0.02);
@@ -98,7 +98,7 @@ TEST(SceneTest, PlacesAreMirroredExactly) {
   turret.turn = 30;
   EXPECT_EQ((Vector2{25, 2}), turret.WorldPosition());
   EXPECT_TRUE(turret.IsMirrored());
-  EXPECT_FLOAT_EQ(30, turret.WorldTurn());
+  EXPECT_FLOAT_EQ(30, turret.WorldRotation());
   const Vector2 right = turret.Right();
   EXPECT_NEAR(-std::cos(ToRadians(30)), right.x, 1e-5f);
   EXPECT_NEAR(0.5f, right.y, 1e-5f);
@@ -106,7 +106,7 @@ TEST(SceneTest, PlacesAreMirroredExactly) {
   EXPECT_NEAR(15, turret.at.x, 1e-5f);
   turret.SetWorldRotation(false, 10);
   EXPECT_FALSE(turret.IsMirrored());
-  EXPECT_NEAR(10, turret.WorldTurn(), 1e-4f);
+  EXPECT_NEAR(10, turret.WorldRotation(), 1e-4f);
 }
 
 class Worker final : public Component {
@@ -150,7 +150,7 @@ TEST(TaskTest, GoesOnWhenReadyAndEndsWithItsOwner) {
   worker.question.Set(41);
   EXPECT_EQ("ab42", worker.done);
 
-  worker.Work();  // the answer is there now, but the worker is switched off while it waits
+  worker.Work();  // the question is answered by now, but the worker is switched off during its first wait
   scene.Run(0.5);
   worker.GameObject().SetActive(false);
   worker.GameObject().SetActive(true);
@@ -165,7 +165,7 @@ TEST(TaskTest, GoesOnWhenReadyAndEndsWithItsOwner) {
   EXPECT_EQ("ab", pooled.done);
 }
 
-TEST(TaskTest, ErrorsTravelToWhoAwaitsElseToTheLog) {
+TEST(TaskTest, ErrorsReachTheAwaitingTaskOrElseTheLog) {
   log::Recorder recorder;
   Scene scene("Test");
   Worker& worker = scene.AddObject("Worker").Add<Worker>();
@@ -213,8 +213,9 @@ TEST(EventTest, HandlersMayComeAndGoDuringARaise) {
   EXPECT_EQ("12late", heard);
 }
 
-// What has been destroyed raises nothing more: whoever listened to it must not stay in its memory.
-TEST(EventTest, KeepsNothingOfThoseThatEnd) {
+// A destroyed object never raises its event again, so the event must release a handler as soon as its subscription
+// ends.
+TEST(EventTest, ReleasesHandlersWhoseSubscriptionHasEnded) {
   Event<> destroyed;
   const auto held = std::make_shared<int>();
   Subscription late, last;

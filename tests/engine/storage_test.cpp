@@ -21,7 +21,7 @@ class StorageTest : public testing::Test {
   ~StorageTest() override { std::filesystem::remove_all(_folder); }
   void Write(const std::string& path, std::string_view text) { std::ofstream(path) << text; }
 
-  const std::string _folder = testing::TempDir() + "warfleet_storage" + std::to_string(getpid());  // two runs may meet
+  const std::string _folder = testing::TempDir() + "warfleet_storage" + std::to_string(getpid());  // for parallel runs
   const std::string _file = _folder + "/preferences.txt";
 };
 
@@ -63,7 +63,8 @@ TEST_F(StorageTest, DamagedPreferencesAreSetAside) {
   EXPECT_EQ("[1]", ReadWholeFile(_file + ".damaged3"));
 }
 
-// As after a start by another user, or while a disk has its troubles: the player's coupons are in there.
+// The file may belong to another user, or the disk may fail. Replacing the file would lose the player's coupons, which
+// it holds.
 TEST_F(StorageTest, PreferencesThatCannotBeReadAreLeftAlone) {
   std::filesystem::create_directory(_file);
   log::Recorder recorder;
@@ -71,14 +72,14 @@ TEST_F(StorageTest, PreferencesThatCannotBeReadAreLeftAlone) {
   preferences.Set("PLAYED", 4);
   EXPECT_EQ(4, preferences.Int("PLAYED"));
   EXPECT_TRUE(std::filesystem::is_directory(_file));
-  EXPECT_EQ(1u, recorder.Lines().size()) << "told once";
+  EXPECT_EQ(1u, recorder.Lines().size()) << "the trouble should be logged only once";
 }
 
 TEST_F(StorageTest, AFailedWriteKeepsTheOldFile) {
   Preferences preferences(_file);
   preferences.Set("PLAYED", 1);
   const std::string before = ReadWholeFile(_file);
-  std::filesystem::create_directory(_file + ".new");  // in the way of the new one
+  std::filesystem::create_directory(_file + ".new");  // makes writing fail
   log::Recorder recorder;
   preferences.Set("PLAYED", 2);
   EXPECT_EQ(2, preferences.Int("PLAYED"));
@@ -86,11 +87,12 @@ TEST_F(StorageTest, AFailedWriteKeepsTheOldFile) {
   EXPECT_EQ(1u, recorder.Lines().size());
   std::filesystem::remove(_file + ".new");
   preferences.Save();
-  EXPECT_EQ(2, Preferences(_file).Int("PLAYED")) << "written as soon as there is room again";
+  EXPECT_EQ(2, Preferences(_file).Int("PLAYED"))
+      << "unsaved values should be written as soon as that is possible again";
 }
 
-// Whatever a stranger calls himself.
-TEST(LogTest, CommandsNoTerminal) {
+// The log contains names that other players have chosen.
+TEST(LogTest, KeepsControlCharactersFromTheTerminal) {
   testing::internal::CaptureStdout();
   log::Message("Lobbies:\n\tAnn's \x1b]0;mine\x07 \x7f \u009b2J Zoë's, يوم");
   EXPECT_EQ("Lobbies:\n\tAnn's ?]0;mine? ? ?2J Zoë's, يوم\n", testing::internal::GetCapturedStdout());

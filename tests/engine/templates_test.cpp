@@ -59,8 +59,8 @@ class TemplatesTest : public testing::Test {
   const std::string _folder;
 };
 
-// Whoever brings the project up to date beside a running game changes what fits that game's program no longer.
-TEST_F(TemplatesTest, AreWhatTheyWereWhenTheProgramBegan) {
+// Updating the project while the game runs may replace files with versions that the running program can't read.
+TEST_F(TemplatesTest, StayAsTheyWereWhenTheProgramBegan) {
   Write("Guns/_Gun.prefab", "{ TestBarrel: { accuracy: 0.5 }, \"+Muzzle\": {} }");
   Write("Guns/Mortar.prefab", "{ extends: \"_Gun\" }");
   Read();
@@ -98,7 +98,7 @@ TEST_F(TemplatesTest, ExtendsAndClonesWithReferencesIntoTheCopy) {
   EXPECT_EQ(0.5f, copy.Child("Flag2").Get<SpriteRenderer>().built);
 }
 
-TEST_F(TemplatesTest, TellsEveryFaultWithFileObjectAndField) {
+TEST_F(TemplatesTest, ReportsEveryFaultWithFileObjectAndField) {
   Write("Guns/Bad.prefab",
         "{\n \"+Barrel\": {\n  TestBarel: {},\n  TestBarrel: { acuracy: 1, accuracy: 0, calibre: \"Huge\",\n   "
         "targets: 3 },\n"
@@ -114,12 +114,12 @@ TEST_F(TemplatesTest, TellsEveryFaultWithFileObjectAndField) {
   EXPECT_EQ(
       "Guns/Bad.prefab:3: /Barrel: there is no component TestBarel; did you mean \"TestBarrel\"?\n"
       "Guns/Bad.prefab:4: /Barrel: TestBarrel has no field \"acuracy\"; did you mean \"accuracy\"?\n"
-      "Guns/Bad.prefab:4: /Barrel: TestBarrel.accuracy wants 0.01 to 1, not 0\n"
-      "Guns/Bad.prefab:4: /Barrel: TestBarrel.calibre knows no \"Huge\", only Small=2 Large\n"
-      "Guns/Bad.prefab:5: /Barrel: TestBarrel.targets wants a list, not a number\n"
+      "Guns/Bad.prefab:4: /Barrel: TestBarrel.accuracy must be 0.01 to 1, not 0\n"
+      "Guns/Bad.prefab:4: /Barrel: TestBarrel.calibre can't be \"Huge\", only one of: Small=2 Large\n"
+      "Guns/Bad.prefab:5: /Barrel: TestBarrel.targets must be a list, not a number\n"
       "Guns/Bad.prefab:7: there is no child \"/Barel\" to change; did you mean \"/Barrel\"?",
       Fault("Bad"));
-  EXPECT_EQ("Guns/Lonely.prefab:1: TestBarrel needs an object in \"muzzle\", at \"Muzzle\"", Fault("Lonely"));
+  EXPECT_EQ("Guns/Lonely.prefab:1: TestBarrel needs an object in \"muzzle\" or at \"Muzzle\"", Fault("Lonely"));
   EXPECT_EQ("Guns/Jammed.prefab:1: /Gun: Gun has no operation \"Shoot\"", Fault("Jammed"));
   EXPECT_EQ("Guns/Orphan.prefab:1: there is no template \"Lonly\"; did you mean \"Lonely\"?", Fault("Orphan"));
   EXPECT_EQ("Guns/Cut.prefab:1: the file ends too early", Fault("Cut"));

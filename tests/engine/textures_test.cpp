@@ -13,11 +13,11 @@
 #include "engine/objects/templates.h"
 #include "engine/ui/widgets.h"
 
-// What the game calls: a graphics card may refuse what is too large for it.
-static int s_mostPixels = 1 << 30;
+// Replaces the SDL function to simulate a graphics card that refuses large textures.
+static int s_maxPixels = 1 << 30;
 extern "C" SDL_Texture* SDL_CreateTexture(SDL_Renderer* renderer, Uint32 format, int access, int width, int height) {
   static const auto make = reinterpret_cast<decltype(&SDL_CreateTexture)>(dlsym(RTLD_NEXT, "SDL_CreateTexture"));
-  return width * height > s_mostPixels ? nullptr : make(renderer, format, access, width, height);
+  return width * height > s_maxPixels ? nullptr : make(renderer, format, access, width, height);
 }
 
 namespace warfleet {
@@ -37,11 +37,11 @@ class TexturesTest : public testing::Test {
   Textures textures{*renderer};
 };
 
-TEST_F(TexturesTest, ANewSceneHasNoHolesButALateSparkHoldsNothingUp) {
+TEST_F(TexturesTest, ANewSceneWaitsForItsPicturesButNotForLaterOnes) {
   const auto isWhole = [&](const char* name) {
     textures.BeginFrame();
     Show(name);
-    return !textures.LacksAny();
+    return !textures.HasAnyGaps();
   };
   const auto waitFor = [&](const char* name) {
     for (int i = 0; i < 1000 && !isWhole(name); ++i) SDL_Delay(5);
@@ -49,11 +49,11 @@ TEST_F(TexturesTest, ANewSceneHasNoHolesButALateSparkHoldsNothingUp) {
   waitFor("star");
   textures.MakeRoom();
   EXPECT_FALSE(isWhole("star"));
-  EXPECT_TRUE(textures.Lacks());
+  EXPECT_TRUE(textures.HasGaps());
   waitFor("star");
   ASSERT_TRUE(isWhole("star"));
   EXPECT_FALSE(isWhole("mark-new"));
-  EXPECT_FALSE(textures.Lacks());
+  EXPECT_FALSE(textures.HasGaps());
 }
 
 TEST_F(TexturesTest, AButtonHasAPlateWhileItsNextOneIsRead) {
@@ -75,58 +75,58 @@ TEST_F(TexturesTest, AButtonHasAPlateWhileItsNextOneIsRead) {
 }
 
 TEST_F(TexturesTest, LargePicturesTakeTurnsAndComeBackWithinTheSameFrame) {
-  textures.SetWaits(true);
+  textures.SetSynchronous(true);
   textures.BeginFrame();
   ASSERT_TRUE(Show("ui-Stage1"));
   const size_t one = textures.Megabytes();
   textures.BeginFrame();
   const Region* const second = Show("ui-Stage2");
   ASSERT_TRUE(second);
-  EXPECT_EQ(one, textures.Megabytes()) << "the first one made room";
+  EXPECT_EQ(one, textures.Megabytes()) << "the first picture should have made room for the second";
   EXPECT_TRUE(Show("ui-Stage1"));
-  EXPECT_TRUE(second->texture) << "it is still to be drawn";
+  EXPECT_TRUE(second->texture) << "the second picture should stay loaded until this frame is drawn";
   EXPECT_GT(textures.Megabytes(), one);
 }
 
 TEST_F(TexturesTest, WhatTheGraphicsCardRefusesIsShownSmallerOrNotAtAll) {
-  textures.SetWaits(true);
-  s_mostPixels = 0;
+  textures.SetSynchronous(true);
+  s_maxPixels = 0;
   textures.BeginFrame();
   EXPECT_FALSE(Show("ui-Stage1"));
   EXPECT_FALSE(Show("star"));
-  s_mostPixels = 1'000'000;
-  textures.MakeRoom();  // the next scene tries again
+  s_maxPixels = 1'000'000;
+  textures.MakeRoom();  // refused pictures are tried again at a change of scene
   textures.BeginFrame();
-  EXPECT_TRUE(Show("star")) << "on a smaller page";
+  EXPECT_TRUE(Show("star")) << "should fit on a smaller atlas page";
   const Region* const smaller = Show("ui-Stage1");
   ASSERT_TRUE(smaller);
   int width = 0;
   SDL_QueryTexture(smaller->texture, nullptr, nullptr, &width, nullptr);
   EXPECT_EQ(960, width);
-  s_mostPixels = 1 << 30;
+  s_maxPixels = 1 << 30;
 }
 
-// The colours that come out of a film again are those of the picture.
+// Converting a picture to a film's brightness and colour planes and back must hardly change its colours.
 TEST(PictureFileTest, AFilmHasThePicturesColours) {
   const std::string path = files::Content() + "/pictures/ui-Stage1@0.png";
   PictureFile same(path), again(path);
-  const Film film = Film::Of(same);
-  ASSERT_EQ(1920, film.width);
-  std::vector<uint32_t> row(static_cast<size_t>(film.width));
+  const YuvPicture yuv = YuvPicture::Of(same);
+  ASSERT_EQ(1920, yuv.width);
+  std::vector<uint32_t> row(static_cast<size_t>(yuv.width));
   double difference = 0;
-  for (int y = 0; y < film.height; ++y) {
+  for (int y = 0; y < yuv.height; ++y) {
     ASSERT_TRUE(again.Read(row.data()));
-    for (int x = 0; x < film.width; ++x) {
-      const size_t spot = static_cast<size_t>(y / 2 * ((film.width + 1) / 2) + x / 2);
-      const double light = film.light[static_cast<size_t>(y * film.width + x)], blue = film.blue[spot] - 128.0,
-                   red = film.red[spot] - 128.0;
+    for (int x = 0; x < yuv.width; ++x) {
+      const size_t spot = static_cast<size_t>(y / 2 * ((yuv.width + 1) / 2) + x / 2);
+      const double light = yuv.light[static_cast<size_t>(y * yuv.width + x)], blue = yuv.blue[spot] - 128.0,
+                   red = yuv.red[spot] - 128.0;
       const uint32_t pixel = row[static_cast<size_t>(x)];
       difference += std::abs(light + 1.402 * red - (pixel & 255)) +
                     std::abs(light - 0.344 * blue - 0.714 * red - (pixel >> 8 & 255)) +
                     std::abs(light + 1.772 * blue - (pixel >> 16 & 255));
     }
   }
-  EXPECT_LT(difference / 3 / film.width / film.height, 1.5);
+  EXPECT_LT(difference / 3 / yuv.width / yuv.height, 1.5);
 }
 
 TEST(PictureFileTest, ADamagedFileIsNoPicture) {
@@ -140,9 +140,9 @@ TEST(PictureFileTest, ADamagedFileIsNoPicture) {
   boastful.replace(12, sizeof(millionTimesMillion) - 1, millionTimesMillion, sizeof(millionTimesMillion) - 1);
   for (const std::string& damaged : {std::string(), std::string("no picture"), whole.substr(0, 20),
                                      whole.substr(0, whole.size() / 2), bent, boastful}) {
-    files::WriteWhole(path, damaged);
+    files::WriteAtomically(path, damaged);
     PictureFile file(path);
-    EXPECT_TRUE(file.Width() == 0 || Film::Of(file).IsEmpty()) << damaged.size();
+    EXPECT_TRUE(file.Width() == 0 || YuvPicture::Of(file).IsEmpty()) << damaged.size();
   }
   EXPECT_EQ(0, PictureFile(path + "-missing").Width());
 }

@@ -1,4 +1,4 @@
-// Scripts of pointer and keys are played to the developers' scenes, as the player would do it.
+// Plays scripted pointer and key input to the developers' scenes.
 #include <gtest/gtest.h>
 
 #include "engine/drawing/camera.h"
@@ -37,7 +37,9 @@ class WidgetsTest : public testing::Test {
   }
   void Play(std::string_view text) {
     InputScript script(text);
-    script.findObject = [](const std::string& name) { return std::optional(Rect::Of(Find(name)).OnScreen().Centre()); };
+    script.findObject = [](const std::string& name) {
+      return std::optional(Rect::Of(Find(name)).ScreenBox().Centre());
+    };
     const double length = script.Length();
     PlayFor(length + 1, std::move(script));
   }
@@ -46,7 +48,7 @@ class WidgetsTest : public testing::Test {
 TEST_F(WidgetsTest, TheGalleryCanBeUsed) {
   Load("GalleryScene");
   Slider& volume = Get<Slider>("Volume/Slider");
-  Play("0 drag-object Volume/Slider Scrap 0.2");  // far to the left of it
+  Play("0 drag-object Volume/Slider Scrap 0.2");  // to a place far left of the slider
   EXPECT_FLOAT_EQ(0, volume.Value());
 
   Toggle& toggle = Get<Toggle>("Subtitles/Off");
@@ -56,7 +58,7 @@ TEST_F(WidgetsTest, TheGalleryCanBeUsed) {
   Dropdown& language = Get<Dropdown>("Choice");
   Play("0 tap-object Choice");
   ASSERT_TRUE(language.IsOpen());
-  const Vector2 third = Get<Rect>("Choice/Popup/List/View").OnScreen().Centre();
+  const Vector2 third = Get<Rect>("Choice/Popup/List/View").ScreenBox().Centre();
   Play("0 wheel 0 -20\n0.5 click " + std::to_string(third.x) + " " + std::to_string(third.y));
   EXPECT_FALSE(language.IsOpen());
   EXPECT_GT(language.Selected(), 0);
@@ -92,7 +94,7 @@ TEST_F(WidgetsTest, WhateverIsTypedWithinOneFrameKeepsItsOrder) {
   EXPECT_EQ("Ada", field.GetText());
 }
 
-TEST_F(WidgetsTest, TheCaretGoesAsAnArabicNameIsRead) {
+TEST_F(WidgetsTest, TheCaretFollowsTheReadingDirectionOfAnArabicName) {
   Load("GalleryScene");
   TextInput& field = Get<TextInput>("Field");
   Play("0 tap-object Field\n0.1 type \"سالم 7\"\n0.2 key Right\n0.3 type \"1\"");
@@ -118,7 +120,7 @@ TEST_F(WidgetsTest, ALongListRunsOnAndStopsAtItsEnd) {
 TEST_F(WidgetsTest, NothingStaysLitWhenTheRightButtonGoesDownElsewhere) {
   Load("GalleryScene");
   const ButtonLook& scrap = Get<ButtonLook>("Scrap");
-  Play("0 move " + Written(Get<Rect>("Scrap").OnScreen().Centre()));
+  Play("0 move " + Written(Get<Rect>("Scrap").ScreenBox().Centre()));
   EXPECT_TRUE(scrap.IsHovered());
   Play("0 right-click 5 5");
   EXPECT_FALSE(scrap.IsHovered());
@@ -127,7 +129,7 @@ TEST_F(WidgetsTest, NothingStaysLitWhenTheRightButtonGoesDownElsewhere) {
 TEST_F(WidgetsTest, WhatOpensUnderARestingMouseWhileKeysAreUsedIsLitOnceItMoves) {
   Load("GalleryScene");
   const ButtonLook& scrap = Get<ButtonLook>("Scrap");
-  const Vector2 at = Get<Rect>("Scrap").OnScreen().Centre();
+  const Vector2 at = Get<Rect>("Scrap").ScreenBox().Centre();
   SceneObject& button = Find("Scrap");
   button.SetActive(false);
   Play("0 move " + Written(at) + "\n0.1 key F1");
@@ -169,7 +171,7 @@ TEST_F(WidgetsTest, ArrowsReachTheNearestWhateverItsLength) {
   };
   add("Shelf", 100, 100, 100);
   add("Buy", 100, 220, 1500);    // its middle is far away
-  add("Beside", 260, 130, 100);  // a little lower, and no way down
+  add("Beside", 260, 130, 100);  // a little lower, but not below the shelf
   add("Far", 100, 900, 100);
   Play("0 key Tab\n0.1 key Down");
   EXPECT_EQ("Buy", keys::Focused()->name);
@@ -179,13 +181,13 @@ TEST_F(WidgetsTest, ArrowsReachTheNearestWhateverItsLength) {
   EXPECT_EQ("Far", keys::Focused()->name);
 }
 
-TEST_F(WidgetsTest, KeysChooseFromAListAndGoOnWhereTheyWere) {
+TEST_F(WidgetsTest, KeysChooseFromAListAndReturnToItsButton) {
   Load("GalleryScene");
   Dropdown& language = Get<Dropdown>("Choice");
   Play("0 move 5 5\n0.1 key Tab");
   for (int i = 0; i < 40 && keys::Focused() != &language.GameObject(); ++i) Play("0 key Tab");
   ASSERT_EQ(&language.GameObject(), keys::Focused());
-  Play("0 key Return\n0.4 key Down\n0.6 key Down\n0.8 key Return");  // they begin at the one that is selected
+  Play("0 key Return\n0.4 key Down\n0.6 key Down\n0.8 key Return");  // the keys begin at the selected entry
   EXPECT_EQ(2, language.Selected());
   EXPECT_FALSE(language.IsOpen());
   EXPECT_EQ(&language.GameObject(), keys::Focused());
@@ -200,7 +202,7 @@ TEST_F(WidgetsTest, ABuildingIsDraggedFromTheMenuOntoTheCruiser) {
   const Vector2 at = Camera::Main(place.GetScene())->WorldToScreen(place.WorldPosition() + Vector2{0, 1});
   Play("0 drag-object AirFactoryButton Speeds 0.2");
   EXPECT_EQ(nullptr, Scenes::Current().FindObject("AirFactory(Clone)"));
-  const Vector2 card = Rect::Of(Find("AirFactoryButton")).OnScreen().Centre();
+  const Vector2 card = Rect::Of(Find("AirFactoryButton")).ScreenBox().Centre();
   Play("0 drag " + Written(card) + " " + Written(at) + " 0.3");
   EXPECT_NE(nullptr, Scenes::Current().FindObject("AirFactory(Clone)"));
   Play("0 tap-object FastForward");

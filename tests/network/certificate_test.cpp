@@ -4,8 +4,8 @@
 
 namespace warfleet::network {
 
-// Otherwise the service would run, and nobody could connect.
-TEST(CertificateTest, WhatIsWrongWithItIsToldBeforeAnythingStarts) {
+// Otherwise the service would run, but nobody could connect.
+TEST(CertificateTest, FaultsAreReportedBeforeAnythingStarts) {
   const std::string folder = files::SavedData() + "/certificates/";
   const auto certify = [&](const std::string& name, const std::string& place) {
     EXPECT_EQ(0, Process({files::Assets() + "/../tools/certificate", folder + name, place}).Wait());
@@ -25,11 +25,11 @@ TEST(CertificateTest, WhatIsWrongWithItIsToldBeforeAnythingStarts) {
   };
   const std::tuple<const char*, const char*, const char*> faults[] = {
       {"good/certificate.pem", "other/key.pem", "other/key.pem does not belong to the certificate in "},
-      {"good/key.pem", "good/key.pem", "good/key.pem is no certificate"},
-      {"good/certificate.pem", "good/certificate.pem", "good/certificate.pem is no private key"},
+      {"good/key.pem", "good/key.pem", "good/key.pem is not a certificate"},
+      {"good/certificate.pem", "good/certificate.pem", "good/certificate.pem is not a private key"},
       {"good/certificate.pem", "missing.pem", "missing.pem: No such file"},
       {"good/certificate.pem", "", "\"privateKey\" is missing"},
-      {"empty.pem", "good/key.pem", "empty.pem is no certificate"},
+      {"empty.pem", "good/key.pem", "empty.pem is not a certificate"},
       {"old.pem", "good/key.pem", "old.pem has expired"},
   };
   for (const auto& [certificate, key, reason] : faults) {

@@ -18,7 +18,7 @@ using State = ConnectionManager::State;
 
 namespace {
 
-// Another device that lets in whoever comes.
+// A host on another device that accepts every caller.
 struct OtherDevice {
   explicit OtherDevice(uint16_t port) : host(HostMatch(OnlineService::Current(), {std::nullopt, "127.0.0.1", port})) {}
   void Answer() {
@@ -71,7 +71,7 @@ class ConnectionManagerTest : public testing::Test {
   log::Recorder log;
   void OtherLeaves() {
     other.reset();
-    FinishLinks();  // so that nobody reaches him any more
+    FinishLinks();  // so that nobody can reach the other device any more
   }
   const OwnPort own;
   const uint16_t port = own.number;
@@ -82,7 +82,7 @@ class ConnectionManagerTest : public testing::Test {
 
 }  // namespace
 
-TEST_F(ConnectionManagerTest, WhatAFaultLeavesOfAMatchEndsInTheMenus) {
+TEST_F(ConnectionManagerTest, TheMenusEndWhatAFaultHasLeftOfAMatch) {
   connection->StartHostIp("Ann", "127.0.0.1", port);
   ASSERT_TRUE(Reaches(State::Hosting));
   Scenes::Current().Make("ScreensScene");
@@ -90,14 +90,14 @@ TEST_F(ConnectionManagerTest, WhatAFaultLeavesOfAMatchEndsInTheMenus) {
   EXPECT_EQ(nullptr, ApplicationController::Instance());
   EXPECT_EQ(nullptr, ConnectionManager::Instance());
   FinishLinks();
-  EXPECT_NO_THROW(other.emplace(port)) << "nobody listens there any more";
+  EXPECT_NO_THROW(other.emplace(port)) << "the port should be free again";
   Scenes::Current().Load("_Match");  // the next match can begin
   Scenes::Current().Frame(0.02);
   EXPECT_NE(nullptr, ApplicationController::Instance());
   EXPECT_FALSE(log.Has("instance is not null"));
 }
 
-TEST_F(ConnectionManagerTest, AHostIsToldThatHisPortIsTaken) {
+TEST_F(ConnectionManagerTest, AHostIsToldThatThePortIsTaken) {
   std::string told;
   const Subscription failed = connection->Failed().Subscribe([&told](const std::exception_ptr& reason) {
     try {
@@ -112,10 +112,10 @@ TEST_F(ConnectionManagerTest, AHostIsToldThatHisPortIsTaken) {
   EXPECT_EQ(DisconnectReason{ConnectStatus::StartHostFailed}.Words(), told);
 }
 
-TEST_F(ConnectionManagerTest, AHostWithoutAServiceWaitsOnWhenHisGuestLeavesBeforeTheBattle) {
+TEST_F(ConnectionManagerTest, AHostWithoutAServiceWaitsOnWhenTheGuestLeavesBeforeTheBattle) {
   connection->StartHostIp("Ann", "127.0.0.1", port);
   ASSERT_TRUE(Reaches(State::Hosting));
-  for (int i = 0; i < 2; ++i) {  // he may come again
+  for (int i = 0; i < 2; ++i) {  // the guest may come again
     const std::unique_ptr<Link> guest = JoinMatch(OnlineService::Current(), {std::nullopt, "127.0.0.1", port});
     guest->Send(ConnectionPayload::OfThisDevice("Zed").Encode());
     EXPECT_TRUE(RunUntil([&] { return guest->GetState() == Link::State::Open && connection->Record().has_value(); }));
@@ -125,11 +125,11 @@ TEST_F(ConnectionManagerTest, AHostWithoutAServiceWaitsOnWhenHisGuestLeavesBefor
   }
 }
 
-TEST_F(ConnectionManagerTest, AGuestWhoLostHisHostAsksAgain) {
+TEST_F(ConnectionManagerTest, AGuestWhoLostTheHostAsksAgain) {
   other.emplace(port);
   connection->StartClientIp("Zed", "127.0.0.1", port);
   connection->Reconnect();
-  EXPECT_EQ(State::ClientConnecting, connection->GetState()) << "only who was in can come back";
+  EXPECT_EQ(State::ClientConnecting, connection->GetState()) << "only a guest who was connected before can reconnect";
   ASSERT_TRUE(Reaches(State::ClientConnected));
   OtherLeaves();
   other.emplace(port);
@@ -141,7 +141,7 @@ TEST_F(ConnectionManagerTest, AGuestWhoLostHisHostAsksAgain) {
   attempts.clear();
   OtherLeaves();
   connection->Reconnect();
-  ASSERT_TRUE(Reaches(State::Offline, 0.05)) << "nobody is there any more";
+  ASSERT_TRUE(Reaches(State::Offline, 0.05)) << "should give up when the host is gone";
   EXPECT_THAT(attempts, ElementsAre(0, 1, 2));
 }
 
@@ -155,8 +155,8 @@ TEST_F(ConnectionManagerTest, AHostWhoRefusesIsNotAskedAgain) {
   EXPECT_THAT(attempts, ElementsAre(0, 2));
 }
 
-// What he says of the guest is not believed, and what does not fit is no match.
-TEST_F(ConnectionManagerTest, AHostSpeaksForHimselfOnly) {
+// The guest ignores what the host claims about them, and refuses a match that doesn't fit.
+TEST_F(ConnectionManagerTest, AHostSpeaksOnlyForTheirOwnSide) {
   data::GameModel& game = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel();
   game.Coins = game.Credits = 100;
   game.SetBattleWinScore(1200);
@@ -174,7 +174,8 @@ TEST_F(ConnectionManagerTest, AHostSpeaksForHimselfOnly) {
       {ConnectStatus::ArenaTooDear,
        [](MatchRecord& record) { record.map = data::Map::UACUltimate; }},  // for 10,000 coins
       {ConnectStatus::ArenaTooDear,
-       [](MatchRecord& record) { record.map = data::Map::UACBattleNight; }},  // he could pay it, but chose another
+       // The guest could pay for this arena, but chose another.
+       [](MatchRecord& record) { record.map = data::Map::UACBattleNight; }},
       {ConnectStatus::IncompatibleBuildType, [](MatchRecord& record) { record.guest.playerHullPrefabName = "Raptor"; }},
       {ConnectStatus::IncompatibleBuildType, [](MatchRecord& record) { record.guest.buildings.pop_back(); }}};
   for (const auto& [reason, lie] : lies) {
@@ -194,7 +195,7 @@ TEST_F(ConnectionManagerTest, AHostSpeaksForHimselfOnly) {
   }
 }
 
-// As a friend tells it, with or without a port.
+// A friend may give the address with or without a port.
 TEST(RouteTest, LeadsToAddressesOfBothKinds) {
   const std::tuple<const char*, const char*, int> places[] = {
       {"", "0.0.0.0", 7777},

@@ -13,7 +13,7 @@ std::unique_ptr<OnlineService> Player(const TestService& service, const std::str
   return player;
 }
 
-// Two players who know the way into a match, but have not met there.
+// Two players who can reach their match, but haven't met there yet.
 struct Invitation {
   explicit Invitation(const TestService& service) : ann(Player(service, "ann")), bob(Player(service, "bob")) {
     hosts.relay = Answer(ann->CreateAllocation(2));
@@ -49,12 +49,12 @@ void ExpectHello(Host& host, Link& guest) {
   EXPECT_EQ("hello", heard);
 }
 
-// This program's own connections to there.
+// Returns this program's connections to an address.
 std::set<int> ConnectionsTo(const std::string& address) {
   std::set<int> connections;
   for (const auto& entry : std::filesystem::directory_iterator("/proc/self/fd")) {
     const int file = std::stoi(entry.path().filename());
-    sockaddr_in6 other{};  // gRPC's speak of the older addresses in this form, too
+    sockaddr_in6 other{};  // gRPC's sockets report IPv4 addresses in this form, too
     socklen_t length = sizeof(other);
     const bool isConnected =
         ::getpeername(file, reinterpret_cast<sockaddr*>(&other), &length) == 0 && other.sin6_family != AF_UNIX;
@@ -63,7 +63,7 @@ std::set<int> ConnectionsTo(const std::string& address) {
   return connections;
 }
 
-// Somebody else in the same match, by a connection of her own.
+// A third player in the same match, with a separate connection.
 struct Third {
   Third(const TestService& service, const Pair& match) : eve(Player(service, "eve")) {
     Route route;
@@ -93,7 +93,7 @@ struct Third {
 
 }  // namespace
 
-// Whatever happens to the service: each device hears every message of the other, once and in order.
+// Whatever happens to the service, each device receives every message of the other once and in order.
 TEST(ServiceFaultsTest, AMatchGoesOnWhenItsServiceIsKilledOrFrozen) {
   TestService service;
   Pair match(service);
@@ -118,12 +118,12 @@ TEST(ServiceFaultsTest, AMatchGoesOnWhenItsServiceIsKilledOrFrozen) {
   const auto isInterrupted = [&] { return match.guest->Attempt() > 0 && match.toGuest->Attempt() > 0; };
   const auto goesOn = [&] {
     const int said = std::min(saidByHost, saidByGuest);
-    // Whoever has not noticed yet that his old way is dead breaks it after the first words.
+    // A device that hasn't noticed yet that its old connection is dead breaks it after the first messages.
     return talkUntil([&] {
       return heardByHost > said && heardByGuest > said && match.guest->Attempt() == 0 && match.toGuest->Attempt() == 0;
     });
   };
-  // Both look for it for 20 s only. A machine that has far too much to do may take as long to start it.
+  // Both devices try to reconnect for only 20 s. A very busy machine may take as long to start the service.
   const auto restartsInTime = [&] {
     const auto begin = std::chrono::steady_clock::now();
     service.Restart();
@@ -141,14 +141,15 @@ TEST(ServiceFaultsTest, AMatchGoesOnWhenItsServiceIsKilledOrFrozen) {
     if (!restartsInTime()) GTEST_SKIP() << tooBusy;
     ASSERT_TRUE(goesOn()) << match.guest->Reason() << " " << match.toGuest->Reason();
   }
-  EXPECT_LT(quickest.count(), 3) << "both know at once";
+  EXPECT_LT(quickest.count(), 3) << "both devices should notice at once when the service ends";
 
-  // Frozen until both have given it up, and awake again.
+  // Frozen until both devices have given up the connection, then awake again.
   service.process->Freeze();
   EXPECT_TRUE(talkUntil(isInterrupted));
   service.process->Signal(SIGCONT);
   ASSERT_TRUE(goesOn()) << match.guest->Reason() << " " << match.toGuest->Reason();
-  // Frozen until one of them has, who must not look as if he had left; then for good, and started anew.
+  // Frozen until one device has given up the connection, which must not look as if its player had left; then frozen for
+  // good and replaced.
   service.process->Freeze();
   EXPECT_TRUE(talkUntil([&] { return match.guest->Attempt() > 0 || match.toGuest->Attempt() > 0; }));
   service.process->Signal(SIGCONT);
@@ -158,7 +159,7 @@ TEST(ServiceFaultsTest, AMatchGoesOnWhenItsServiceIsKilledOrFrozen) {
   if (!restartsInTime()) GTEST_SKIP() << tooBusy;
   ASSERT_TRUE(goesOn()) << match.guest->Reason() << " " << match.toGuest->Reason();
 
-  // Whoever leaves now has left.
+  // A player who leaves now has left for good.
   match.guest->Close("beaten");
   EXPECT_TRUE(RunUntil([&] { return match.toGuest->GetState() == Link::State::Left; }));
   EXPECT_EQ("beaten", match.toGuest->Reason());
@@ -169,10 +170,10 @@ TEST(ServiceFaultsTest, NobodyTakesThePlaceOfAPlayerWhoIsAway) {
   Pair match(service);
   ASSERT_TRUE(match.CanTalk());
   service.process.reset();
-  // Or her first call would still go to the service that was.
+  // Otherwise Eve's first call would still go to the old service.
   ASSERT_TRUE(RunUntil([&] { return ConnectionsTo(service.address).empty(); }));
   service.Restart();
-  // Eve has seen the code in the lobby, and is quicker than Bob. She says that she was here before.
+  // Eve has seen the code in the lobby, and is quicker than Bob. She claims to have been in the match before.
   const auto eve = Player(service, "eve");
   Route route;
   route.relay = Join(*eve, *match.ann, match.hosts.relay->JoinCode);
@@ -188,20 +189,20 @@ TEST(ServiceFaultsTest, NobodyTakesThePlaceOfAPlayerWhoIsAway) {
   EXPECT_TRUE(RunUntil([&] { return stranger->GetState() == Link::State::Left; }));
 }
 
-// The service was there all the time: whose way breaks has left the match, and hears so when he comes back.
-TEST(ServiceFaultsTest, TheMatchGoesOnWithoutWhomItHasGivenUp) {
+// The service runs all the time, so a player whose connection breaks has left the match, and is told so on coming back.
+TEST(ServiceFaultsTest, TheMatchGoesOnWithoutAPlayerWhoWasCutOff) {
   TestService service;
   Pair match(service);
   Third eve(service, match);
   eve.CutOff();
   EXPECT_TRUE(RunUntil([&] { return eve.toHer->GetState() == Link::State::Left; }, 8000));
   EXPECT_TRUE(RunUntil([&] { return match.toGuest->GetState(), eve.link->GetState() == Link::State::Lost; }))
-      << "nobody wins by it twice";
+      << "the player who was cut off should not be told that the opponents left, or both sides would win";
   EXPECT_TRUE(match.CanTalk());
 }
 
-// Two seconds of silence would be the cable's fault, and the host would not have won.
-TEST(DirectLinkTest, WhoseProgramDiesHasLeftAtOnce) {
+// After two seconds of silence, the connection would be blamed, and the host would not win.
+TEST(DirectLinkTest, APlayerWhoseProgramDiesHasLeftAtOnce) {
   const OwnPort port;
   const Route route{std::nullopt, "127.0.0.1", port.number};
   OnlineService service(ServicePlace{}, "ann");
@@ -215,7 +216,8 @@ TEST(DirectLinkTest, WhoseProgramDiesHasLeftAtOnce) {
   EXPECT_TRUE(RunUntil([&] { return toGuest->GetState() == Link::State::Left; }, 1500));
 }
 
-// The proxy before it stays, and ends what led there. Or both players would lose notoriety by it.
+// The proxy in front of the server stays up and ends the connections to it. If that counted as a lost connection, both
+// players would lose notoriety.
 TEST(DirectLinkTest, AServerThatDiesBehindItsProxyHasLeft) {
   const int proxy = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
   sockaddr_in place = PlaceOf(":0");
@@ -229,23 +231,23 @@ TEST(DirectLinkTest, AServerThatDiesBehindItsProxyHasLeft) {
   const auto say = [connection](std::string_view frame) {
     ::send(connection, frame.data(), frame.size(), MSG_NOSIGNAL);
   };
-  say({"\0\0\0\4\0\0\0\0\0", 9});  // its settings: the usual ones
+  say({"\0\0\0\4\0\0\0\0\0", 9});  // HTTP/2 SETTINGS with the defaults
   std::string heard;
   const auto hasCalled = [&] {
     char bytes[4096];
     const ssize_t count = ::recv(connection, bytes, sizeof(bytes), MSG_DONTWAIT);
     if (count > 0) heard.append(bytes, static_cast<size_t>(count));
-    return heard.find(std::string_view("\1\4\0\0\0\1", 6)) != std::string::npos;  // the head of the first call
+    return heard.find(std::string_view("\1\4\0\0\0\1", 6)) != std::string::npos;  // HEADERS of the first call
   };
   EXPECT_TRUE(RunUntil(hasCalled));
-  say({"\0\0\4\3\0\0\0\0\1\0\0\0\2", 13});  // the first stream ends with an error of the proxy's own
+  say({"\0\0\4\3\0\0\0\0\1\0\0\0\2", 13});  // RST_STREAM: the proxy ends the first stream with an error
   EXPECT_TRUE(RunUntil([&] { return guest->GetState() != Link::State::Open; }));
   EXPECT_EQ(Link::State::Left, guest->GetState()) << guest->Reason();
   ::close(connection);
   ::close(proxy);
 }
 
-TEST(ServiceFaultsTest, WhoLeavesIsToldOfWhileTheDatabaseHangs) {
+TEST(ServiceFaultsTest, DeparturesAreReportedWhileTheDatabaseHangs) {
   TestService service;
   Pair match(service);
   Third eve(service, match);
@@ -260,22 +262,22 @@ TEST(ServiceFaultsTest, WhoLeavesIsToldOfWhileTheDatabaseHangs) {
       "print('It is locked.', flush=True); time.sleep(60)";
   Process lock({"python3", "-c", hold, service.folder + "/online.db"});
   ASSERT_NE("", lock.Hear("locked")) << lock.heard;
-  other.reset();  // his match can't be forgotten now
+  other.reset();  // the service can't delete Zed's match now
   RunUntil([&] { return match.toGuest->GetState() != Link::State::Open; }, 4500);
   eve.CutOff();
   EXPECT_TRUE(RunUntil([&] { return eve.toHer->GetState() == Link::State::Left; }, 5000));
 }
 
-TEST(ServiceFaultsTest, AGuestFollowsHisHostToAnotherProcess) {
+TEST(ServiceFaultsTest, AGuestFollowsTheHostToAnotherProcess) {
   const std::string database = R"("database": "sqlite3://)" + files::SavedData() + R"(/shared.db", )";
   TestService second(database), first(database);
   Pair match(first);
   ASSERT_TRUE(match.CanTalk());
-  // He is back already while the host still tries, and the process seems to have gone for good.
+  // The guest has reconnected while the host is still trying, and then the process seems to have gone for good.
   first.process->Signal(SIGKILL);
   first.Restart();
   ASSERT_TRUE(RunUntil([&] { return match.guest->GetState() == Link::State::Open && match.guest->Attempt() > 0; }));
-  // Nobody is missed for longer than the clock says.
+  // Polls a link by the real clock, because RunUntil may take longer on a busy machine.
   const auto look = [](Link& link, std::chrono::seconds time) {
     const auto end = std::chrono::steady_clock::now() + time;
     RunUntil([&] { return link.GetState() != Link::State::Open || std::chrono::steady_clock::now() > end; });
@@ -288,10 +290,10 @@ TEST(ServiceFaultsTest, AGuestFollowsHisHostToAnotherProcess) {
   EXPECT_EQ(second.address, Join(*match.bob, *match.ann, match.hosts.relay->JoinCode).Address);
 }
 
-TEST(ServiceFaultsTest, AGuestWhomHisHostHasNotNoticedComesAnew) {
+TEST(ServiceFaultsTest, AGuestWhomTheHostHasNotNoticedComesAgain) {
   TestService service;
   const Invitation match(service);
-  const std::unique_ptr<Host> host = HostMatch(*match.ann, match.hosts);  // who is busy, and does not look
+  const std::unique_ptr<Host> host = HostMatch(*match.ann, match.hosts);  // busy, so it accepts nobody yet
   const std::unique_ptr<Link> guest = JoinMatch(*match.bob, match.guests);
   guest->Send("hello");
   RunUntil([&] { return guest->GetState() != Link::State::Open; }, 1000);
@@ -300,13 +302,13 @@ TEST(ServiceFaultsTest, AGuestWhomHisHostHasNotNoticedComesAnew) {
   ExpectHello(*host, *guest);
 }
 
-TEST(ServiceFaultsTest, AGuestWhoCameBeforeHisHostStillWaitsAfterwards) {
+TEST(ServiceFaultsTest, AGuestWhoCameBeforeTheHostStillWaitsAfterARestart) {
   TestService service;
   const Invitation match(service);
   const std::unique_ptr<Link> guest = JoinMatch(*match.bob, match.guests);
   guest->Send("hello");
   RunUntil([&] { return guest->GetState() != Link::State::Open; },
-           300);  // whether the service has heard him by then or not
+           300);  // the service may or may not have noticed the guest by then
   service.process->Signal(SIGKILL);
   service.Restart();
   const std::unique_ptr<Host> host = HostMatch(*match.ann, match.hosts);
@@ -321,17 +323,18 @@ TEST(ServiceFaultsTest, AServiceThatDoesNotComeBackEndsTheMatchForBoth) {
   const std::unique_ptr<Host> late = HostMatch(*match.ann, match.hosts);
   const auto both = [&](auto isSo) {
     return RunUntil([&] {
-      const bool isGuest = isSo(*match.guest);  // each looks every frame, as in a game
+      const bool isGuest = isSo(*match.guest);  // both links are polled every frame, as in a game
       return isSo(*match.toGuest) && isGuest;
     });
   };
   EXPECT_TRUE(both([](Link& link) {
-    return link.GetState() == Link::State::Open && link.Attempt() == Link::MostAttempts;
+    return link.GetState() == Link::State::Open && link.Attempt() == Link::MaxAttempts;
   })) << match.guest->Reason()
       << match.toGuest->Reason();
   EXPECT_TRUE(both([](Link& link) { return link.GetState() == Link::State::Lost && link.Attempt() == 0; }));
   EXPECT_NE("", match.guest->Reason());
-  EXPECT_TRUE(RunUntil([&] { return late->GetState() == Link::State::Closed; }, 1000)) << "it has never let him in";
+  EXPECT_TRUE(RunUntil([&] { return late->GetState() == Link::State::Closed; }, 1000))
+      << "a host that the service never accepted should be closed at once";
 }
 
 TEST(ServiceFaultsTest, AKilledServiceForgetsNobody) {
@@ -344,7 +347,7 @@ TEST(ServiceFaultsTest, AKilledServiceForgetsNobody) {
   EXPECT_EQ(ServiceError::ServiceFailure, ReasonOf(ann->GetLobby(lobby.Id)));
   EXPECT_FALSE(Answer(ann->IsReachable(1000)));
 
-  // The same game goes on with the service when it is back.
+  // The same program can use the service again when it is back.
   service.Restart();
   EXPECT_TRUE(RunUntil([&] { return Answer(ann->IsReachable(1000)); }));
   EXPECT_EQ(id, Answer(ann->SignIn()).Id);
@@ -352,7 +355,7 @@ TEST(ServiceFaultsTest, AKilledServiceForgetsNobody) {
   EXPECT_EQ(lobby.LobbyCode, Answer(ann->GetLobby(lobby.Id)).LobbyCode);
 }
 
-// By the one before, which is just ending, or by another one that begins at the same time.
+// The lock may belong to a service that is just ending, or to another one that starts at the same time.
 TEST(ServiceFaultsTest, AServiceBeginsWhileItsRecordsAreStillLocked) {
   TestService service;
   service.process.reset();
@@ -365,14 +368,15 @@ TEST(ServiceFaultsTest, AServiceBeginsWhileItsRecordsAreStillLocked) {
   service.Start();
 }
 
-TEST(ServiceFaultsTest, WhatAServiceHasAnsweredForOutlivesItsSuddenEnd) {
+TEST(ServiceFaultsTest, ConfirmedChangesOutliveASuddenEndOfTheService) {
   TestService service;
   const auto ann = Player(service, "ann");
   Win(*ann);
   double score = 15;
   for (int end = 1; end <= 2; ++end) {
     constexpr double step = 0.001;
-    for (int i = 0; i < 2; ++i) Answer(ann->AddScore("WF-PvP1v1Leaderboard", score -= step));  // however slow it is
+    // At least these are saved, however slow the service is.
+    for (int i = 0; i < 2; ++i) Answer(ann->AddScore("WF-PvP1v1Leaderboard", score -= step));
     std::thread killer([&] {
       std::this_thread::sleep_for(std::chrono::milliseconds(60 + 7 * end));
       service.process->Signal(SIGKILL);
@@ -404,7 +408,7 @@ TEST(ServiceFaultsTest, AFullDiskLosesNothingAndStopsNoMatch) {
   TestService service("", "{}", "ulimit -f 350; ");  // in KB, for each of its files
   Pair match(service);
   Win(*match.ann);
-  // Lobbies with much to say, until no more fit.
+  // Creates large lobbies until the disk is full.
   const DataMap data{{"Chat", {std::string(3500, 'x')}}};
   int kept = 0;
   Completion<Lobby> last;
@@ -418,8 +422,9 @@ TEST(ServiceFaultsTest, AFullDiskLosesNothingAndStopsNoMatch) {
   EXPECT_TRUE(match.CanTalk());
   EXPECT_EQ(match.ann->PlayerId(), Player(service, "ann")->PlayerId());
   EXPECT_EQ(15, BestScore(*match.ann));
-  EXPECT_NE("", service.process->Hear("The database: "));
-  EXPECT_EQ(std::string::npos, service.process->heard.find("xxxx")) << "the log tells no values: some are secrets";
+  EXPECT_NE("", service.process->Hear("Database error: "));
+  EXPECT_EQ(std::string::npos, service.process->heard.find("xxxx"))
+      << "the log must not contain any values, as some are secret";
 }
 
 TEST(ServiceFaultsTest, AServiceToldToEndLetsMatchesEndWhileTheNextOneServes) {
@@ -431,22 +436,22 @@ TEST(ServiceFaultsTest, AServiceToldToEndLetsMatchesEndWhileTheNextOneServes) {
   const std::unique_ptr<Host> waiting = HostMatch(*eve, waits);
   const std::unique_ptr<Process> old = std::move(service.process);
   old->Signal(SIGTERM);
-  EXPECT_NE("", old->Hear("Told to end."));
-  EXPECT_TRUE(RunUntil([&] { return Connect(service.address) < 0; })) << "nobody new comes in";
+  EXPECT_NE("", old->Hear("Stopping."));
+  EXPECT_TRUE(RunUntil([&] { return Connect(service.address) < 0; }))
+      << "a service that is ending should accept no new connections";
   service.Restart();
-  Answer(match.ann->CreateAllocation(2));  // by the one who has followed
+  Answer(match.ann->CreateAllocation(2));  // goes to the new service
   EXPECT_TRUE(match.CanTalk());
   comes.relay = Join(*cid, *eve, waits.relay->JoinCode);
-  comes.relay->Address =
-      "localhost" + service.address.substr(service.address.rfind(':'));  // by a connection of his own
+  comes.relay->Address = "localhost" + service.address.substr(service.address.rfind(':'));  // for a separate connection
   const std::unique_ptr<Link> newcomer = JoinMatch(*cid, comes);
   std::unique_ptr<Link> toNewcomer;
   int attempts = 0;
   EXPECT_TRUE(RunUntil([&] {
     attempts += match.guest->Attempt() + match.toGuest->Attempt();
     return newcomer->GetState() == Link::State::Open && (toNewcomer = waiting->Accept()) != nullptr;
-  })) << "who waited for an opponent meanwhile is found at the new one";
-  EXPECT_EQ(0, attempts) << "nobody noticed";
+  })) << "a host who still waits for an opponent should be found through the new service";
+  EXPECT_EQ(0, attempts) << "the players of a running match should not notice anything";
   match.guest.reset();
   match.toGuest.reset();
   match.host.reset();
@@ -454,7 +459,7 @@ TEST(ServiceFaultsTest, AServiceToldToEndLetsMatchesEndWhileTheNextOneServes) {
   EXPECT_EQ(0, old->Wait());
 }
 
-TEST(ServiceFaultsTest, WhoLosesHisWayAfterAnUpgradeIsFollowedToTheNextService) {
+TEST(ServiceFaultsTest, AfterAnUpgradeAMatchFollowsAReconnectingPlayerToTheNewService) {
   TestService service;
   Pair match(service);
   Third eve(service, match);
@@ -462,7 +467,7 @@ TEST(ServiceFaultsTest, WhoLosesHisWayAfterAnUpgradeIsFollowedToTheNextService) 
   old->Signal(SIGTERM);
   EXPECT_TRUE(RunUntil([&] { return Connect(service.address) < 0; }));
   service.Restart();
-  RunUntil([&] { return match.guest->Attempt() > 0; }, 2500);  // the old one keeps what goes on there
+  RunUntil([&] { return match.guest->Attempt() > 0; }, 2500);  // the old service keeps the matches that it has
   eve.CutOff();
   eve.link->Send("I am back");
   std::string heard;
@@ -470,7 +475,8 @@ TEST(ServiceFaultsTest, WhoLosesHisWayAfterAnUpgradeIsFollowedToTheNextService) 
       << eve.link->Reason() << eve.toHer->Reason();
   EXPECT_EQ("I am back", heard);
   EXPECT_TRUE(match.CanTalk()) << match.guest->Reason() << match.toGuest->Reason();
-  EXPECT_NE("", old->Hear("[ending] The online service has")) << "nobody is left there";
+  EXPECT_NE("", old->Hear("[ending] The online service has"))
+      << "the old service should end when its last match has moved";
 }
 
 TEST(ServiceFaultsTest, OnlyTheTrustedCertificateWillDo) {
@@ -490,24 +496,25 @@ TEST(ServiceFaultsTest, OnlyTheTrustedCertificateWillDo) {
   OnlineService ann(trusting(right), "ann"), bob(trusting(wrong), "bob"), eve({service.address, ""}, "eve");
   Answer(ann.SignIn());
   const ServicePlace both{service.address, ReadWholeFile(wrong + ".pem") + ReadWholeFile(right + ".pem")};
-  Answer(OnlineService(both, "cid").SignIn());  // while a certificate is being changed
+  Answer(OnlineService(both, "cid").SignIn());  // as while a certificate is being replaced
   Route route;
   route.relay = Answer(ann.CreateAllocation(1));
   EXPECT_EQ(Link::State::Open, HostMatch(ann, route)->GetState());
   const auto begin = std::chrono::steady_clock::now();
   EXPECT_EQ(ServiceError::ServiceFailure, ReasonOf(bob.SignIn()));
-  EXPECT_EQ(ServiceError::ServiceFailure, ReasonOf(eve.SignIn())) << "it does not speak in the clear";
+  EXPECT_EQ(ServiceError::ServiceFailure, ReasonOf(eve.SignIn()))
+      << "a service with a certificate must not accept plain connections";
   EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(3));
   EXPECT_TRUE(Answer(ann.IsReachable(1000)));
-  EXPECT_FALSE(ann.IsStranger());
+  EXPECT_FALSE(ann.IsUntrusted());
   for (OnlineService* const stranger : {&bob, &eve}) {
     EXPECT_FALSE(Answer(stranger->IsReachable(1000)));
-    EXPECT_TRUE(stranger->IsStranger()) << "he is told what is missing";
+    EXPECT_TRUE(stranger->IsUntrusted()) << "the player should be told that the certificate is the problem";
   }
 }
 
-// Also on his own machine, where whoever names none speaks in the clear.
-TEST(ServiceFaultsTest, WhoeverNamesACertificateThatIsNoneTrustsNobody) {
+// This also holds for a service on the same machine, where no certificate is needed.
+TEST(ServiceFaultsTest, WithAnUnusableCertificateNoServiceIsTrusted) {
   TestService service;
   const std::string file = files::SavedData() + "/none.pem";
   for (const char* const text : {"missing", "", "no certificate"}) {
@@ -520,7 +527,7 @@ TEST(ServiceFaultsTest, WhoeverNamesACertificateThatIsNoneTrustsNobody) {
     unsetenv("WARFLEET_SERVICE_CERTIFICATE");
     EXPECT_EQ(ServiceError::ServiceFailure, ReasonOf(ann.SignIn()));
     EXPECT_FALSE(Answer(ann.IsReachable(1000)));
-    EXPECT_TRUE(ann.IsStranger()) << "he is told what is missing";
+    EXPECT_TRUE(ann.IsUntrusted()) << "the player should be told that the certificate is the problem";
   }
 }
 
@@ -536,7 +543,7 @@ TEST(ServiceFaultsTest, RubbishAndFloodsHarmNobodyElse) {
   }
   EXPECT_TRUE(match.CanTalk());
 
-  // Far more than anybody needs, from one address, though no more than a test may usually open.
+  // Far more connections than anybody needs, from one address, but within a test's usual limit of open files.
   for (int i = 0; i < 800; ++i) strangers.push_back(Connect(service.address));
   EXPECT_TRUE(match.CanTalk());
   const auto eve = Player(service, "eve");
@@ -547,7 +554,7 @@ TEST(ServiceFaultsTest, RubbishAndFloodsHarmNobodyElse) {
   route.relay = Join(*eve, *match.ann, Answer(match.ann->CreateAllocation(1)).JoinCode);
   const std::unique_ptr<Link> stranger = JoinMatch(*eve, route);
   stranger->Send("nobody is there");
-  const std::string longest(Link::LongestMessage, 'x');
+  const std::string longest(Link::MaxMessageBytes, 'x');
   for (int i = 0; i < 8; ++i) match.guest->Send(longest);
   EXPECT_TRUE(RunUntil([&] { return match.toGuest->GetState() == Link::State::Left; }));
   EXPECT_EQ(Link::State::Open, match.host->GetState());
@@ -556,19 +563,20 @@ TEST(ServiceFaultsTest, RubbishAndFloodsHarmNobodyElse) {
   for (const int connection : strangers) ::close(connection);
 }
 
-// Each says what is wrong, and keeps the password to itself.
+// Each message names the fault, but never shows the password.
 TEST(ServiceFaultsTest, AServiceThatCannotStartSaysWhyButNoSecrets) {
   const std::string file = files::SavedData() + "/settings.json";
   const std::pair<const char*, const char*> faults[] = {
-      {"{\n\"database\": \"postgresql://host=here password=swordfish,\n}", "settings.json:2: this is no JSON"},
-      {R"({"serversKey": "swordfish" "values": ""})", "settings.json:1: this is no JSON"},
+      {"{\n\"database\": \"postgresql://host=here password=swordfish,\n}", "settings.json:2: this is not valid JSON"},
+      {R"({"serversKey": "swordfish" "values": ""})", "settings.json:1: this is not valid JSON"},
       {R"({"listen": "127.0.0.1:0", "database": "postgresql://ann:swordfish@[here/games"})", "\"database\" is wrong"},
       {R"({"listen": "127.0.0.1:0", "database": "postgresql://host=/nowhere password=swordfish"})", "can't be used"},
       {R"({"listen": "0.0.0.0:0"})", "Without a certificate"},
   };
   for (const auto& [settings, reason] : faults) {
     std::ofstream(file) << settings;
-    for (const bool checks : {false, true}) {  // before it takes the place of one that runs
+    // Operators use `check` to try their settings before they replace a running service.
+    for (const bool checks : {false, true}) {
       std::vector<std::string> command{Process::Built("warfleet-online"), file};
       if (checks) command.emplace_back("check");
       Process service(command);
@@ -580,7 +588,7 @@ TEST(ServiceFaultsTest, AServiceThatCannotStartSaysWhyButNoSecrets) {
   }
 }
 
-TEST(ServiceFaultsTest, APlayerWhoAsksTooMuchIsToldSo) {
+TEST(ServiceFaultsTest, APlayerWhoSendsTooManyRequestsIsToldSo) {
   TestService service("", "{}", "", 10);
   const auto ann = Player(service, "ann"), bob = Player(service, "bob");
   std::vector<Completion<Lobby>> answers;

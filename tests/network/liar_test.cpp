@@ -1,5 +1,5 @@
-// A device whose player has changed his game: every message is well formed, but its values are what he likes.
-// WARFLEET_LIES says for how many seconds he tries; usually he gives up soon.
+// Plays against a modified game whose messages are well formed, but whose values are not to be trusted.
+// WARFLEET_LIES says for how many seconds; without it, each test plays only a short while.
 #include <gmock/gmock.h>
 
 #include <cstdlib>
@@ -24,7 +24,7 @@ namespace {
 
 enum class Victim { Guest, Host, Server };
 
-// Most of what he says is true, so that he is believed for long.
+// Lies about one value in `share`, so that the liar isn't found out too soon; never while that is 0.
 Lies LiesOf(Random& random, const int& share) {
   const auto isTrue = [&random, &share] { return share == 0 || random.Below(share) != 0; };
   return {.number =
@@ -46,7 +46,7 @@ Lies LiesOf(Random& random, const int& share) {
               }};
 }
 
-// One match, until he is found out or has said enough.
+// Plays one match, for a minute or until the liar is found out.
 void PlayAgainstLiar(Victim victim, Random& random) {
   using Role = Match::Role;
   const std::vector<data::HullKey> hulls = data::StaticPrefabKeys::Hulls::AllKeysExplicit();
@@ -62,13 +62,13 @@ void PlayAgainstLiar(Victim victim, Random& random) {
   std::vector<Match*> matches;
   const auto begin = [&](std::unique_ptr<Link> link, Role role, std::unique_ptr<Link> leftGuest = nullptr) {
     Scene& scene = scenes[matches.size()];
-    if (role == Role::Guest) {  // the display believes him as well
+    if (role == Role::Guest) {  // with its display, which has to withstand the lies, too
       Templates::Fill(scene, "MatchViewScene");
       scene.Frame(0);
       matches.push_back(&sandbox::ShowMatch(*scene.FindFirst<battle::BattleView>(), std::move(link), role, rules, 1));
     } else {
       matches.push_back(&scene.AddObject("Match").Add<Match>());
-      matches.back()->Begin(std::move(link), role, {.rules = rules, .readsAllBefore = true}, std::move(leftGuest));
+      matches.back()->Begin(std::move(link), role, {.rules = rules, .preloadsAssets = true}, std::move(leftGuest));
     }
     auto& statistics = scene.Make<battle::DestructionStatistics>();
     matches.back()->Add<MatchTunnel>(*matches.back(), scene.Make<MatchScore>(statistics, Difficulty::Normal),
@@ -81,7 +81,7 @@ void PlayAgainstLiar(Victim victim, Random& random) {
   bool isFoundOut = false;
   const Subscription ended =
       matches[victim == Victim::Guest]->Ended().Subscribe([&](const auto&) { isFoundOut = true; });
-  const Subscription left_ = matches[0]->GuestLeft().Subscribe([&](Faction) { isFoundOut = true; });
+  const Subscription guestLeft = matches[0]->GuestLeft().Subscribe([&](Faction) { isFoundOut = true; });
   std::vector<MatchPlayer> players{
       MatchPlayer(matches[hasServer ? 2 : 0]->GetBattle(), Faction::Blues, random.Below(35)),
       MatchPlayer(matches[1]->GetBattle(), Faction::Reds, random.Below(35))};
@@ -105,7 +105,7 @@ double Patience() {
   return seconds ? std::atof(seconds) : 0;
 }
 
-// A player of a server's match, who knows it by nothing but its address.
+// A player who joins a server's match by its address.
 struct Guest {
   explicit Guest(const std::string& name, Random& random) : service(ServicePlace{}, name) {
     payload = ConnectionPayload::OfThisDevice(name);
@@ -121,7 +121,7 @@ struct Guest {
     auto& score = scene.Make<MatchScore>(scene.Make<battle::DestructionStatistics>(), Difficulty::Normal);
     match = &scene.AddObject("Match").Add<Match>();
     match->Begin(client.TakeLink(), record.mine == Faction::Reds ? Match::Role::Guest : Match::Role::LeftGuest,
-                 {.rules = record.Rules(), .readsAllBefore = true, .score = &score});
+                 {.rules = record.Rules(), .preloadsAssets = true, .score = &score});
     tunnel = &match->Add<MatchTunnel>(*match, score, MatchTunnel::Listeners{[](int, Faction) {}, [] {}, [] {}});
     player.emplace(match->GetBattle(), record.mine);
   }
@@ -134,7 +134,7 @@ struct Guest {
   std::optional<MatchPlayer> player;
 };
 
-// The honest player is not sent away, whatever his opponent says.
+// Plays one match on a server. Whatever the liar says, the honest player must not be sent away.
 void PlayOnServer(uint16_t port, Random& random, double longestInS) {
   Guest honest("ann", random), liar("bob", random);
   int share = 2;
@@ -172,7 +172,7 @@ void PlayOnServer(uint16_t port, Random& random, double longestInS) {
 
 }  // namespace
 
-TEST(LiarTest, EndsNoServer) {
+TEST(LiarTest, CrashesNoServer) {
   BeginAnew();
   const OwnPort port;
   Process server({Process::Built("warfleet-server"), "-port", std::to_string(port.number)},
@@ -194,7 +194,7 @@ TEST(LiarTest, EndsNoServer) {
   EXPECT_EQ(0, server.Wait());
 }
 
-TEST(LiarTest, EndsNoProgramButHisOwn) {
+TEST(LiarTest, CrashesNoOtherDevice) {
   const double seconds = Patience();
   const auto begin = std::chrono::steady_clock::now();
   static uint64_t seed = 0;

@@ -8,7 +8,7 @@ namespace warfleet::network {
 
 namespace {
 
-// A player in networked play, without a scene of his own around him.
+// A player's part of networked play, without the scenes around it.
 struct Player {
   Player(const TestService& service, const std::string& profile) : online(ServicePlace{service.address, ""}, profile) {
     runner = &scene.AddObject("UpdateRunner").Add<UpdateRunner>();
@@ -50,7 +50,7 @@ std::unique_ptr<TestService> LobbyFacadeTest::service;
 
 }  // namespace
 
-TEST_F(LobbyFacadeTest, AHostsNewsReachTheServiceAndKeepWhatWasThere) {
+TEST_F(LobbyFacadeTest, AHostsChangesReachTheServiceAndKeepItsOtherValues) {
   Player ann(*service, "ann"), bob(*service, "bob");
   ann.Open({{"GameMap", {"UACArena", Visibility::Public, DataIndex::S1}}});
   const std::string id = ann.services->localLobby->LobbyID();
@@ -67,13 +67,13 @@ TEST_F(LobbyFacadeTest, AHostsNewsReachTheServiceAndKeepWhatWasThere) {
   EXPECT_TRUE(RunUntil([&] {
     ann.scene.Run(0.1);
     return ann.services->localLobby->PlayerCount() == 2;
-  })) << "the poll brings the guest";
+  })) << "polling the lobby should add the guest";
   EXPECT_EQ("bob", ann.services->localLobby->LobbyUsers().at(bob.online.PlayerId())->DisplayName());
   EXPECT_TRUE(bob.services->localLobby->LobbyUsers().at(ann.online.PlayerId())->IsHost());
   Player::Result(ann.Lobbies().LockLobby());
   EXPECT_TRUE(atService().IsPrivate);
 
-  // The host's departure ends it for all, and leaves him alone in an empty one.
+  // When the host leaves, the lobby ends for everybody, and the host is left alone in an empty local one.
   Player::Result(ann.Lobbies().EndTracking());
   EXPECT_EQ(ServiceError::LobbyNotFound, ReasonOf(bob.online.GetLobby(id)));
   EXPECT_EQ("", ann.services->localLobby->LobbyID());
@@ -82,7 +82,7 @@ TEST_F(LobbyFacadeTest, AHostsNewsReachTheServiceAndKeepWhatWasThere) {
   Player::Result(bob.Lobbies().EndTracking());
 }
 
-TEST_F(LobbyFacadeTest, WhoeverVanishesFromNetworkedPlayHasLeft) {
+TEST_F(LobbyFacadeTest, EndingNetworkedPlayLeavesTheLobby) {
   Player ann(*service, "ann"), bob(*service, "bob");
   ann.Open();
   const std::string id = ann.services->localLobby->LobbyID();
@@ -98,7 +98,7 @@ TEST_F(LobbyFacadeTest, NobodyStaysInALobbyWithoutComingToTheMatch) {
   ann.Open();
   const std::string id = ann.services->localLobby->LobbyID();
   const auto members = [&] { return Answer(bob.online.GetLobby(id)).Players.size(); };
-  Player::Result(bob.online.GiveBack(bob.online.JoinLobbyById(id, {})));  // he fled while he was joining
+  Player::Result(bob.online.GiveBack(bob.online.JoinLobbyById(id, {})));  // Bob fled while joining
   EXPECT_TRUE(RunUntil([&] { return members() == 1; }));
 
   ann.Lobbies().BeginTracking();
@@ -113,7 +113,7 @@ TEST_F(LobbyFacadeTest, NobodyStaysInALobbyWithoutComingToTheMatch) {
   Player::Result(ann.Lobbies().EndTracking());
 }
 
-TEST_F(LobbyFacadeTest, RefusalsAreAnswersAndNoFailures) {
+TEST_F(LobbyFacadeTest, RefusalsAreReturnedAndNotThrown) {
   Player ann(*service, "ann");
   EXPECT_FALSE(Player::Result(ann.Lobbies().TryJoinLobbyAsync("")));
   EXPECT_TRUE(log.Has("Join Lobby hit the rate limit."));
@@ -126,7 +126,7 @@ TEST_F(LobbyFacadeTest, RefusalsAreAnswersAndNoFailures) {
   EXPECT_TRUE(log.Has("Only the host can delete a lobby."));
 }
 
-TEST_F(LobbyFacadeTest, APayloadFromAStrangerIsBelievedOnlyWhenItIsOne) {
+TEST_F(LobbyFacadeTest, OnlyAValidPayloadIsDecoded) {
   ConnectionPayload payload;
   payload.playerName = "Ann \"the Anchor\"";
   payload.playerScore = 9007199254740993;

@@ -36,7 +36,7 @@ using battle::Faction;
 using Buildings = data::StaticPrefabKeys::Buildings;
 using Hulls = data::StaticPrefabKeys::Hulls;
 
-// Everything is built quickly, painted, and a variant where there is one.
+// Rules for quick building, with bodykits and variants wherever there are any.
 static battle::BattleRules QuickRules(const data::HullKey& left, const data::HullKey& right) {
   battle::BattleRules rules = sandbox::RulesOfMatch(left, right);
   rules.isRich = true;
@@ -55,7 +55,7 @@ static void PlayOn(TwoDevices& devices, MatchPlayer& left, MatchPlayer& right, i
   }
 }
 
-// What chance has left out, as soon as the sea is free.
+// Clears the sea, and orders the units that chance has left out.
 static void OrderMissing(battle::Battle& battle, const std::set<std::string>& missing) {
   for (const Faction side : {Faction::Blues, Faction::Reds}) {
     for (battle::IUnit* unit : std::vector(battle.Of(side).UnitMonitor().AliveUnits())) unit->Destroy();
@@ -69,7 +69,8 @@ static void OrderMissing(battle::Battle& battle, const std::set<std::string>& mi
   }
 }
 
-// Each hull meets another one; together they build all that there is, half of it ordered by the guest. Then one sinks.
+// Pairs up all hulls. Together, the players of these matches build everything that there is, half of it ordered by the
+// guest. Then one cruiser sinks.
 TEST(MatchTest, BothDevicesSeeTheSameWar) {
   const std::vector<data::HullKey> hulls = Hulls::AllKeysExplicit();
   std::set<std::string> missing{"SpySatellite(Clone)", "Vuravediv(Clone)", "Nuke(Clone)"};
@@ -108,8 +109,7 @@ TEST(MatchTest, BothDevicesSeeTheSameWar) {
   EXPECT_EQ(std::set<std::string>(), missing);
 }
 
-// Silos open, wings unfold, beams and flashes come and go, health bars and smoke, and all that is heard, on both
-// devices alike.
+// Compares animations, beams, flashes, health bars, smoke and sounds on both devices.
 TEST(MatchTest, BothDevicesLookAlike) {
   const battle::BattleRules rules = QuickRules(Hulls::Longbow, Hulls::Yeti);
   TwoDevices devices(rules, rules, Match::Role::LeftGuest);
@@ -130,15 +130,16 @@ TEST(MatchTest, BothDevicesLookAlike) {
   EXPECT_EQ("", sound.Differences());
   for (const auto& [name, times] : sound.Heard()) {
     const size_t host = times[0].size(), guest = times[1].size();
-    const bool isForWhoeverOrdered = name.starts_with("Completed/") || name.starts_with("Placement/") ||
-                                     name.ends_with("focusing") || name.ends_with("all-focused") ||
-                                     name.ends_with("dispersing") || name.ends_with("not-enough-drones-to-focus");
-    if (SameSound::IsWord(name) && !isForWhoeverOrdered) EXPECT_EQ(host == 0, guest == 0) << name;
-    if (name.starts_with("Completed/")) EXPECT_NEAR(host, guest, 3) << name;  // some are not said while another is
+    const bool isForOneSide = name.starts_with("Completed/") || name.starts_with("Placement/") ||
+                              name.ends_with("focusing") || name.ends_with("all-focused") ||
+                              name.ends_with("dispersing") || name.ends_with("not-enough-drones-to-focus");
+    if (SameSound::IsWord(name) && !isForOneSide) EXPECT_EQ(host == 0, guest == 0) << name;
+    // Some are skipped while another one is spoken.
+    if (name.starts_with("Completed/")) EXPECT_NEAR(host, guest, 3) << name;
   }
 }
 
-// Where wrecks meet the water, and how often each explosion, splash and sinking ship is seen.
+// Records where wrecks meet the water, and how often each explosion, splash and sinking ship is seen.
 class Losses {
  public:
   void Watch(const Match& match, const Scene& scene) {
@@ -149,7 +150,7 @@ class Losses {
       const Vector2 at = aircraft->Position();
       const bool isAbove = at.y > battle::WaterLine;
       if (std::exchange(_isAbove[i], isAbove) && !isAbove && aircraft->IsDestroyed())
-        wrecks[i].push_back(at.x + DrawnElsewhere::WayOf(aircraft->GameObject(), at).x);
+        wrecks[i].push_back(at.x + DrawnElsewhere::Offset(aircraft->GameObject(), at).x);
     }
     for (const SceneObject* root : scene.Roots()) {
       const auto [known, isNew] = _effects.try_emplace(root);
@@ -204,7 +205,7 @@ TEST(MatchTest, WhatIsLostGoesDownAtTheSamePlaceOnBothDevices) {
       apart += std::abs(places[i] - seen[i]);
       EXPECT_NEAR(places[i], seen[i], 4) << "aircraft " << aircraft;
     }
-    EXPECT_NEAR(places.size(), seen.size(), 1) << "the last one still falls";
+    EXPECT_NEAR(places.size(), seen.size(), 1) << "at most one wreck may still be falling";
   }
   EXPECT_GT(numOfWrecks, 10u);
   EXPECT_LT(apart / static_cast<float>(numOfWrecks), 0.3f);
@@ -222,7 +223,7 @@ TEST(MatchTest, ShotsBurstOnBothDevicesWhereTheyHit) {
       .Construct(*cruiser.SlotAccessor().GetFreeSlot(artillery.Buildable().GetSlotSpecification()), artillery);
   devices.Run(30);
   cruiser.BuildingMonitor().AliveBuildings().at(0)->Destroy();
-  devices.Run(6);  // until the last shell has come down; it waits there for its next flight
+  devices.Run(6);  // until the last shell has come down, where it stays until it is reused
   int hits = 0;
   for (const NetworkObject* object : devices.host->GetStream().Objects()) {
     if (!object->GameObject().FindBelow<battle::ProjectileController>()) continue;
@@ -234,8 +235,8 @@ TEST(MatchTest, ShotsBurstOnBothDevicesWhereTheyHit) {
   EXPECT_GT(hits, 0);
 }
 
-// His own ships and planes sound their horns for the guest, and only he hears and sees that his fleet is full.
-TEST(MatchTest, AGuestIsToldOfHisFleet) {
+// Guests hear the horns of their own ships and aircraft, and only they are told that their fleet is full.
+TEST(MatchTest, AGuestIsToldOfTheirOwnFleet) {
   const battle::BattleRules rules = QuickRules(Hulls::Trident, Hulls::Raptor);
   const auto way = std::make_shared<sandbox::LocalWay>();
   auto [hosts, guests] = sandbox::LocalWay::Connect(way);
@@ -248,7 +249,7 @@ TEST(MatchTest, AGuestIsToldOfHisFleet) {
         &sandbox::ShowMatch(*scenes[isGuest].FindFirst<battle::BattleView>(), std::move(isGuest ? guests : hosts),
                             isGuest ? Match::Role::Guest : Match::Role::Host, rules, 1);
   }
-  EXPECT_EQ(0, scenes[0].GetClock().TimeScale()) << "both begin together";
+  EXPECT_EQ(0, scenes[0].GetClock().TimeScale()) << "neither side should start before the other";
   std::map<std::string, std::array<int, 2>> heard;
   bool isGuestsTurn = false;
   Audio::Device().onStart = [&](const AudioClip& clip) { ++heard[clip.name][isGuestsTurn]; };
@@ -278,8 +279,8 @@ TEST(MatchTest, AGuestIsToldOfHisFleet) {
     ASSERT_TRUE(commands.Construct(*cruiser.SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification())));
     uiManager.ShowCruiserDetails(cruiser);
     run(15);
-    EXPECT_TRUE(
-        scenes[1].FindFirst<battle::Hud>()->ItemDetails().SelectedItem().Value());  // the host's answer closes nothing
+    // The host's answer must not close the details.
+    EXPECT_TRUE(scenes[1].FindFirst<battle::Hud>()->ItemDetails().SelectedItem().Value());
   }
   for (size_t i = 0; i < std::size(factories); ++i) {
     auto& factory = dynamic_cast<battle::IFactory&>(*cruiser.BuildingMonitor().AliveBuildings().at(i));
@@ -288,7 +289,7 @@ TEST(MatchTest, AGuestIsToldOfHisFleet) {
   }
   isGuestsTurn = true;
   cruiser.GameObject().Get<ClickHandlerWrapper>().GetClickHandler(0).OnClick(0);
-  EXPECT_EQ(1, heard["UI/FriendlyCruiserSelected"][1]);  // his own lies on the right
+  EXPECT_EQ(1, heard["UI/FriendlyCruiserSelected"][1]);  // the guest's own cruiser is the one on the right
   const auto isMarkShown = [&](Scene& scene) {
     return scene.FindFirst<battle::Hud>()->PopLimitReachedFeedback().IsActiveInScene();
   };
@@ -304,7 +305,7 @@ TEST(MatchTest, AGuestIsToldOfHisFleet) {
   }
 }
 
-// Work that ends sooner than a guest expects, and demolishing, are no attacks.
+// Corrections of the construction progress that a guest expects, and demolitions, are no attacks.
 TEST(MatchTest, AGuestIsWarnedOfHitsOnly) {
   TwoDevices devices(sandbox::RulesOfMatch(Hulls::Trident, Hulls::Raptor));
   devices.Run(1);
@@ -353,7 +354,7 @@ TEST(MatchTest, TheNukeIsHeardOnBothDevicesAsItLeaves) {
   EXPECT_EQ((std::array{1, 1}), heard["Effects/nuke-launch"]);
 }
 
-// Also when all of them work there already: then nothing changes, and they say just that.
+// Builders also answer when all of them already work there, so that nothing changes.
 TEST(MatchTest, BuildersAnswerAGuestAsTheyAnswerAHost) {
   TwoDevices devices(sandbox::RulesOfMatch(Hulls::Trident, Hulls::Raptor));
   devices.Run(1);
@@ -368,7 +369,8 @@ TEST(MatchTest, BuildersAnswerAGuestAsTheyAnswerAHost) {
     battle::IBuilding& artillery = *battle.Mine().BuildingMonitor().AliveBuildings().at(0);
     battle.CommandsOf(side).ToggleDroneFocus(artillery);
     devices.Run(3);
-    EXPECT_EQ(battle.Mine().DroneManager().NumOfDrones(), artillery.DroneConsumer()->NumOfDrones()) << "which he sees";
+    EXPECT_EQ(battle.Mine().DroneManager().NumOfDrones(), artillery.DroneConsumer()->NumOfDrones())
+        << "all builders should work on the artillery";
   }
   Audio::Device().onStart = nullptr;
   EXPECT_EQ((std::array{1, 1}), heard["Events/drones-all-focused"]);
@@ -387,7 +389,7 @@ TEST(MatchTest, PicturesCatchUpAfterAStall) {
   }
 }
 
-TEST(MatchTest, StandsStillWhileTheWayBetweenTheDevicesIsMended) {
+TEST(MatchTest, StandsStillWhileTheDevicesReconnect) {
   TwoDevices devices(QuickRules(Hulls::Yeti, Hulls::Megalodon));
   std::vector<int> told;
   const Subscription searching = devices.guest->Searching().Subscribe([&](int attempt) { told.push_back(attempt); });
@@ -397,7 +399,7 @@ TEST(MatchTest, StandsStillWhileTheWayBetweenTheDevicesIsMended) {
   devices.Run(0.1);
   const double hostsTime = devices.hostScene.GetClock().Time(), guestsTime = devices.guestScene.GetClock().Time();
   const float played = devices.host->SecondsPlayed();
-  PlayOn(devices, left, right, 15);  // a silence as long would end it
+  PlayOn(devices, left, right, 15);  // a silence as long as this would end the match
   EXPECT_EQ(hostsTime, devices.hostScene.GetClock().Time());
   EXPECT_EQ(guestsTime, devices.guestScene.GetClock().Time());
   EXPECT_NEAR(played, devices.host->SecondsPlayed(), 0.1);
@@ -408,7 +410,7 @@ TEST(MatchTest, StandsStillWhileTheWayBetweenTheDevicesIsMended) {
   EXPECT_EQ((std::vector{1, 0}), told);
 }
 
-// Whoever is losing would otherwise keep his opponent waiting without end. Bad lines and slow devices are no pauses.
+// Otherwise a losing host could keep the opponent waiting for ever. Bad lines and slow devices don't count as pauses.
 TEST(MatchTest, AHostWhoseBattleStandsStillForAMinuteInAllHasLeft) {
   using Cause = MatchEnd::Cause;
   const auto freeze = [](TwoDevices& devices, const Scene& whose, double seconds, double then) {
@@ -424,32 +426,33 @@ TEST(MatchTest, AHostWhoseBattleStandsStillForAMinuteInAllHasLeft) {
   };
   struct Case {
     const char* name;
-    std::function<void(TwoDevices&)> play;  // again and again
-    double lostInS;                         // each time; 0: nobody has left
+    std::function<void(TwoDevices&)> play;  // repeated until the match ends
+    double lostInS;                         // in each call of `play`; 0: nobody has left
     Cause host = {}, guest = {};
   };
   const Case cases[] = {
       {"a host", [&](auto& devices) { freeze(devices, devices.hostScene, 8, 4); }, 8, Cause::Slept,
        Cause::OpponentSilent},
-      {"a guest, for whom nobody waits", [&](auto& devices) { freeze(devices, devices.guestScene, 8, 4); }, 0},
-      {"hardly a pause between", [&](auto& devices) { freeze(devices, devices.hostScene, 1.9, 0.1); }, 1.9,
+      {"a guest, whom the match doesn't wait for", [&](auto& devices) { freeze(devices, devices.guestScene, 8, 4); },
+       0},
+      {"a host who freezes again at once", [&](auto& devices) { freeze(devices, devices.hostScene, 1.9, 0.1); }, 1.9,
        Cause::Slept, Cause::OpponentLeft},
-      {"a host who goes on talking",
+      {"a host whose battle stands still while messages go on",
        [](auto& devices) {
          devices.hostScene.GetClock().SetTimeScale(0);
          devices.Run(1);
        },
        1, Cause::Slept, Cause::OpponentLeft},
-      {"a host who cuts his way",
+      {"a host who cuts their own connection",
        [&](auto& devices) {
-         devices.way->isHostsOwn = true;
+         devices.way->onlyHostNotices = true;
          search(devices, 1.8);
          devices.Run(0.2);
        },
        1.8, Cause::Slept, Cause::OpponentSilent},
-      {"a host who loses his way now and then",
+      {"a host whose connection breaks now and then",
        [&](auto& devices) {
-         devices.way->isHostsOwn = true;
+         devices.way->onlyHostNotices = true;
          search(devices, 1);
          devices.Run(19);
        },
@@ -493,14 +496,14 @@ TEST(MatchTest, AHostWhoseBattleStandsStillForAMinuteInAllHasLeft) {
   }
 }
 
-// By his clock, which he has altered, the host's battle has stood still: he would win by it. All the while the line was
-// a little bad.
-TEST(MatchTest, NobodyIsBelievedThatHisOpponentHasStoodStill) {
+// The guest's clock runs too fast, as if it had been altered to prove that the host's battle has stood still: that
+// would win the match. Short interruptions of the connection must not add up to such a proof either.
+TEST(MatchTest, AGuestWithAFastClockCannotClaimThatTheHostStoodStill) {
   TwoDevices devices(sandbox::RulesOfMatch(Hulls::Trident, Hulls::Raptor));
   std::optional<MatchEnd::Cause> host, guest;
   const Subscription hostEnded = devices.host->Ended().Subscribe([&](const MatchEnd& end) { host = end.cause; });
   const Subscription guestEnded = devices.guest->Ended().Subscribe([&](const MatchEnd& end) { guest = end.cause; });
-  devices.way->isHostsOwn = true;
+  devices.way->onlyHostNotices = true;
   for (int i = 0; i < 60; ++i) {
     devices.way->attempt = 1;
     devices.Run(1);
@@ -515,7 +518,7 @@ TEST(MatchTest, NobodyIsBelievedThatHisOpponentHasStoodStill) {
   EXPECT_EQ(MatchEnd::Cause::OpponentLeft, host);
 }
 
-// The guest still sees what is gone on the host's device, and gives it orders.
+// The guest still sees buildings that are gone on the host's device, and gives them orders.
 TEST(MatchTest, OrdersThatComeTooLateChangeNothing) {
   TwoDevices devices(QuickRules(Hulls::Trident, Hulls::Raptor));
   devices.Run(1);
@@ -550,13 +553,13 @@ TEST(MatchTest, OrdersThatComeTooLateChangeNothing) {
   EXPECT_TRUE(guests.UnitMonitor().AliveUnits().empty());
   EXPECT_EQ(nullptr, seen.UserChosenTargetHelper().UserChosenTarget());
   EXPECT_EQ(nullptr, guests.CruiserSpecificFactories().Targets().UserChosenTargetTracker().HighestPriorityTarget())
-      << "he has let go of the cruiser";
+      << "the guest's guns should no longer have a chosen target";
   EXPECT_EQ("", devices.Differences());
   construct(Faction::Reds, Buildings::NavalFactory);  // the match goes on
   EXPECT_EQ(1u, devices.host->GetBattle().Of(Faction::Reds).BuildingMonitor().AliveBuildings().size());
 }
 
-// Orders cross answers, and are for what has gone.
+// Orders cross the host's answers, and some are for buildings that are gone.
 TEST(MatchTest, AHailOfOrdersLeavesBothDevicesAlike) {
   using Units = data::StaticPrefabKeys::Units;
   battle::BattleRules rules = QuickRules(Hulls::Longbow, Hulls::Rockjaw);
@@ -589,7 +592,7 @@ TEST(MatchTest, AHailOfOrdersLeavesBothDevicesAlike) {
   }
 }
 
-TEST(MatchTest, AGuestSeesAtOnceWhatHeOrdered) {
+TEST(MatchTest, AGuestSeesTheirOrdersAtOnce) {
   TwoDevices devices(QuickRules(Hulls::Trident, Hulls::Raptor));
   devices.Run(1);
   battle::Battle& seen = devices.guest->GetBattle();
@@ -616,7 +619,7 @@ TEST(MatchTest, AGuestSeesAtOnceWhatHeOrdered) {
     return dynamic_cast<battle::IFactory*>(battle.Of(Faction::Reds).BuildingMonitor().AliveBuildings().back());
   };
   battle::IFactory& factory = *factoryOf(seen);
-  // He may pause a unit as soon as he has chosen it. What the host does not grant is taken back.
+  // A guest may pause a unit right after choosing it. What the host doesn't grant is undone.
   const auto& frigate = seen.Factories().PrefabFactory().GetUnitWrapperPrefab(data::StaticPrefabKeys::Units::Frigate);
   EXPECT_TRUE(seen.CommandsOf(Faction::Reds).StartUnit(factory, frigate));
   EXPECT_EQ(&frigate, factory.UnitWrapper());
@@ -624,7 +627,7 @@ TEST(MatchTest, AGuestSeesAtOnceWhatHeOrdered) {
   devices.Run(0.5);
   EXPECT_TRUE(factoryOf(devices.host->GetBattle())->IsUnitPaused().Value());
   EXPECT_FALSE(seen.Of(Faction::Reds).DroneManager().HasDroneConsumer(*factory.DroneConsumer()))
-      << "nobody waits for drones";
+      << "a paused unit should not wait for drones";
   devices.host->GetBattle().Of(Faction::Reds).DroneManager().SetNumOfDrones(2);
   const auto& destroyer =
       seen.Factories().PrefabFactory().GetUnitWrapperPrefab(data::StaticPrefabKeys::Units::Destroyer);
@@ -640,12 +643,14 @@ TEST(MatchTest, AGuestSeesAtOnceWhatHeOrdered) {
   }
   factoryOf(devices.host->GetBattle())->UnitUnderConstruction()->Destroy();
   devices.Run(0.3);
-  EXPECT_EQ(battle::LaunchTrouble::None, factory.GetLaunchTrouble()) << "one was lost, the other given up";
+  EXPECT_EQ(battle::LaunchTrouble::None, factory.GetLaunchTrouble())
+      << "a unit that was lost and one that was given up are no sign of trouble";
 
   EXPECT_TRUE(seen.CommandsOf(Faction::Reds).PauseUnit(factory));
   devices.Run(0.12);
   EXPECT_TRUE(seen.CommandsOf(Faction::Reds).StartUnit(factory, destroyer));
-  EXPECT_TRUE(seen.CommandsOf(Faction::Reds).PauseUnit(factory)) << "that the last one rests he only hears now";
+  EXPECT_TRUE(seen.CommandsOf(Faction::Reds).PauseUnit(factory))
+      << "the guest hears only now that the previous unit was paused, but should be able to pause the new one";
   devices.Run(0.5);
   EXPECT_FALSE(seen.Of(Faction::Reds).DroneManager().HasDroneConsumer(*factory.DroneConsumer()));
 }
@@ -715,8 +720,8 @@ TEST(MatchTest, EndsWithAReasonOnBothDevices) {
   }
 }
 
-// Nothing else has so much to say as two fleets of fighters.
-TEST(MatchTest, NobodyTakesASkyFullOfFightersForNonsense) {
+// Nothing produces more data than two fleets of fighters.
+TEST(MatchTest, ASkyFullOfFightersIsNotTakenForNonsense) {
   battle::BattleRules rules = QuickRules(Hulls::Longbow, Hulls::Rockjaw);
   for (battle::SideSetup& side : rules.sides) {
     side.buildings = {Buildings::AirFactory};
@@ -734,7 +739,7 @@ TEST(MatchTest, NobodyTakesASkyFullOfFightersForNonsense) {
   EXPECT_EQ("", reason);
 }
 
-// However much he has to say while his host waits for him.
+// This holds even if the guest keeps sending messages.
 TEST(MatchTest, NobodyWaitsForAGuestWhoNeverBegins) {
   TwoDevices devices(QuickRules(Hulls::Trident, Hulls::Raptor));
   std::optional<MatchEnd::Cause> cause;
@@ -746,7 +751,7 @@ TEST(MatchTest, NobodyWaitsForAGuestWhoNeverBegins) {
   EXPECT_EQ(MatchEnd::Cause::Misunderstood, cause);
 }
 
-// Each guest orders for his own side; when one goes, the other plays on.
+// Each guest gives orders for one side. When one leaves, the other plays on.
 TEST(MatchTest, AServerPlaysForTwoGuests) {
   const battle::BattleRules rules = QuickRules(Hulls::Trident, Hulls::Raptor);
   const auto ways = std::array{std::make_shared<sandbox::LocalWay>(), std::make_shared<sandbox::LocalWay>()};
@@ -790,7 +795,7 @@ TEST(MatchTest, AServerPlaysForTwoGuests) {
   EXPECT_TRUE(isOver);
 }
 
-// What another device says of its player is made sound, or refused.
+// What another device says about its player is corrected or refused.
 TEST(MatchTest, OnlyPlayersWhoCanBePlayedAgainstAreAccepted) {
   ConnectionPayload player;
   player.playerHullPrefabName = "Trident";
@@ -811,7 +816,8 @@ TEST(MatchTest, OnlyPlayersWhoCanBePlayedAgainstAreAccepted) {
   std::map<BuildingCategory, int> menu;
   for (const data::BuildingKey& key : Buildings::AllKeys())
     menu[key.GetBuildingCategory()] += std::count(player.buildings.begin(), player.buildings.end(), key.PrefabName());
-  EXPECT_EQ(5, menu[BuildingCategory::Offence]) << "a build menu";
+  EXPECT_EQ(5, menu[BuildingCategory::Offence])
+      << "only as many buildings should be left as the build menu has room for";
   const std::optional<MatchRecord> record =
       MatchRecord::Decode(MatchRecord{player, player, data::Map::UACBattleNight}.Encode(Faction::Reds));
   ASSERT_TRUE(record);
@@ -826,7 +832,7 @@ TEST(MatchTest, OnlyPlayersWhoCanBePlayedAgainstAreAccepted) {
   }
   for (const char* hull : {"Canoe", "FortressPrime"}) {
     player.playerHullPrefabName = hull;
-    EXPECT_FALSE(Accept(player)) << "no player has her";
+    EXPECT_FALSE(Accept(player)) << "no player can own this hull";
   }
 
   EXPECT_FLOAT_EQ(15, online::RatingChange(1200, 1200, true));
@@ -834,8 +840,9 @@ TEST(MatchTest, OnlyPlayersWhoCanBePlayedAgainstAreAccepted) {
   EXPECT_LT(online::RatingChange(1600, 1200, true), 3);
 }
 
-// Also while nothing is decided yet: his host may leave at any time. Then the victor's fleet follows the loser's.
-TEST(MatchTest, AGuestKnowsWhatHeHasDestroyed) {
+// The host may leave at any time, so the guest's score is kept up to date before the battle is decided. Afterwards, the
+// victor's fleet goes down a little later than the loser's.
+TEST(MatchTest, AGuestKnowsTheirScore) {
   using battle::TargetType;
   TwoDevices devices(QuickRules(Hulls::Trident, Hulls::Raptor));
   battle::DestructionStatistics ofHost, &ofGuest = battle::DestructionStatistics::Last();
@@ -862,7 +869,8 @@ TEST(MatchTest, AGuestKnowsWhatHeHasDestroyed) {
   const battle::ICruiser& seen = devices.guest->GetBattle().Mine();
   devices.Run(4);
   EXPECT_TRUE(isDecided);
-  EXPECT_EQ(secondsOnHost, ofGuest.Of(TargetType::PlayedTime).GetPlayedTime()) << "both read the same";
+  EXPECT_EQ(secondsOnHost, ofGuest.Of(TargetType::PlayedTime).GetPlayedTime())
+      << "both players should read the same time";
   EXPECT_FALSE(seen.BuildingMonitor().AliveBuildings().empty());
   devices.Run(2);
   EXPECT_TRUE(seen.BuildingMonitor().AliveBuildings().empty());
@@ -873,8 +881,8 @@ TEST(MatchTest, AGuestKnowsWhatHeHasDestroyed) {
   EXPECT_EQ(70, hosts.Of(Faction::Reds).TotalScore());
 }
 
-// Nobody tells him any more how things end.
-TEST(MatchTest, AllGoesDownForAGuestWhoseHostHasGone) {
+// The host no longer reports how things end.
+TEST(MatchTest, AllEnemiesGoDownForAGuestWhoseHostHasLeft) {
   using battle::TargetType;
   TwoDevices devices(QuickRules(Hulls::Longbow, Hulls::Raptor));
   MatchPlayer left = devices.PlayerOf(Faction::Blues), right = devices.PlayerOf(Faction::Reds);
@@ -889,7 +897,7 @@ TEST(MatchTest, AllGoesDownForAGuestWhoseHostHasGone) {
                                      .BuildingCompleted()
                                      .Subscribe([&built](const auto&) { ++built; });
   PlayOn(devices, left, right, 20);
-  score.AddDeadBuildable(Faction::Blues, TargetType::Buildings, 77);  // of those that were built
+  score.AddDeadBuildable(Faction::Blues, TargetType::Buildings, 77);  // one of the completed buildings counted above
   const auto whatIsLeft = [&devices] {
     std::string names;
     for (const SceneObject* root : devices.guestScene.Roots()) {
@@ -913,7 +921,7 @@ TEST(MatchTest, AllGoesDownForAGuestWhoseHostHasGone) {
   EXPECT_EQ(5000, mine.Of(TargetType::Cruiser).GetTotalDamageInCredits());
 }
 
-// Whoever is told of more by his server takes it for a lie, and leaves the match that he has won.
+// The winner's device would take a higher score for a lie, and leave the match that it has won.
 TEST(MatchTest, AnAbandonedCruiserIsWorthNoMoreThanItsOpponentBelieves) {
   for (const data::HullKey& hull : {Hulls::Yeti, Hulls::Goatherd, Hulls::Longbow}) {
     const TwoDevices devices(QuickRules(hull, Hulls::Raptor));
@@ -923,11 +931,11 @@ TEST(MatchTest, AnAbandonedCruiserIsWorthNoMoreThanItsOpponentBelieves) {
     score.Watch(devices.guest->GetBattle());
     score.SinkAbandoned(devices.guest->GetBattle().Of(Faction::Blues));
     EXPECT_LT(0, mine.TotalScore());
-    EXPECT_GE(score.MostWorthOf(Faction::Blues), mine.TotalScore()) << hull.PrefabName();
+    EXPECT_GE(score.MaxWorthOf(Faction::Blues), mine.TotalScore()) << hull.PrefabName();
   }
 }
 
-// No file of this program can grow, as long as there is one.
+// While an object of this class exists, no file of this program can grow.
 class FullDisk {
  public:
   FullDisk() : _signal(std::signal(SIGXFSZ, SIG_IGN)) {
@@ -946,8 +954,8 @@ class FullDisk {
   void (*const _signal)(int);
 };
 
-// Arena 3 costs 100 credits, and gives 500 to whoever wins. In the first minute nobody loses anything, unless he runs
-// away. Who is cut off gets his entry back. On the leaderboard he has other points than notoriety.
+// The arena costs 100 credits and pays 500 to the winner. In the first minute nobody loses credits, and only players
+// who leave lose notoriety. A player who is cut off gets the entry fee back. Leaderboard points differ from notoriety.
 TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
   using Fault = MatchCompletionHandler::Fault;
   struct Case {
@@ -957,7 +965,7 @@ TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
     float rating;
     bool isCutOff = false;
     int owned = 1000;
-    bool hasDied = false;  // his program, in mid-battle
+    bool hasDied = false;  // the program ended in mid-battle
     bool isDiskFull = false;
     Fault fault = Fault::Unknown;
   };
@@ -972,8 +980,8 @@ TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
                         {"cut off", true, false, false, 0, -15, true},
                         {"the server ended", true, false, false, 0, 0, true, 1000, false, false, Fault::Servers},
                         {"slept", true, false, false, -100, -15, true, 1000, false, false, Fault::Own},
-                        {"lost more than he had", true, false, false, -40, -15, false, 40},
-                        {"cut off with all he had", true, false, false, 0, -15, true, 40},
+                        {"lost more than the player had", true, false, false, -40, -15, false, 40},
+                        {"cut off after staking everything", true, false, false, 0, -15, true, 40},
                         {"died at once", false, false, true, 0, -15, false, 1000, true},
                         {"died", true, false, true, -100, -15, false, 1000, true}};
   TwoDevices devices(QuickRules(Hulls::Trident, Hulls::Raptor));
@@ -993,7 +1001,7 @@ TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
     mine.Reset(Difficulty::Normal, Faction::Blues);
     mine.Set(battle::TargetType::PlayedTime, 0, 0, devices.host->SecondsPlayed());
     if (match.wasVictory) mine.Set(battle::TargetType::Cruiser, 1, 1);
-    if (match.isCutOff) mine.Set(battle::TargetType::Buildings, 20, 8000);  // which is paid to nobody
+    if (match.isCutOff) mine.Set(battle::TargetType::Buildings, 20, 8000);  // not paid to a player who was cut off
 
     MatchCompletionHandler completion(application, record, Faction::Blues, *devices.host);
     completion.Begin();
@@ -1001,16 +1009,18 @@ TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
     std::optional<FullDisk> disk;
     if (match.isDiskFull) disk.emplace();
     if (match.isCutOff) completion.CutOff(match.fault);
-    EXPECT_EQ(match.isCutOff, completion.IsDecided()) << "the menu asks nobody any more whether he means to leave";
+    EXPECT_EQ(match.isCutOff, completion.IsDecided())
+        << "the menu should ask for confirmation only while the match is undecided";
     if (!match.hasFled) completion.Decide(match.wasVictory, 0, {});
-    for (int time = 0; !match.hasFled && time < 2; ++time) completion.HasStatistics();
+    for (int time = 0; !match.hasFled && time < 2; ++time) completion.OnStatisticsReady();
     if (!match.hasDied) {
       completion.CompleteBattle(match.wasVictory, false);
       completion.PayArena();
     }
     disk.reset();
-    EXPECT_EQ(match.hasDied, application.Online().PayStake()) << "at the next start";
-    EXPECT_FALSE(application.Online().PayStake()) << "once";
+    EXPECT_EQ(match.hasDied, application.Online().PayStake())
+        << "a stake that a crash left unpaid should be settled at the next start";
+    EXPECT_FALSE(application.Online().PayStake()) << "the stake should be settled only once";
     EXPECT_EQ(match.owned + match.credits, game.Credits);
     EXPECT_FLOAT_EQ(1200 + match.rating, game.BattleWinScore());
     EXPECT_EQ(match.rating != 0, preferences.Int("RATINGUNTOLD") == 1);
@@ -1023,7 +1033,7 @@ TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
   BeginAnew();
 }
 
-// Bytes are changed, cut off or doubled, in both directions. --gtest_repeat tries others each time.
+// Changes, cuts off or repeats bytes in both directions. --gtest_repeat tries other damage each time.
 TEST(MatchTest, NoMessageEndsTheProgram) {
   static uint64_t seed = 0;
   constexpr int matches = 6, damagedMessages = 40;
@@ -1037,7 +1047,7 @@ TEST(MatchTest, NoMessageEndsTheProgram) {
     MatchPlayer left = devices.PlayerOf(Faction::Blues, random.Below(35)),
                 right = devices.PlayerOf(Faction::Reds, random.Below(35));
     PlayOn(devices, left, right, 10 + random.Below(10));
-    // Most of it still makes sense: the receiver goes on until it does not.
+    // Most damaged messages still make sense, so the receiver goes on until one doesn't.
     int toDamage = damagedMessages;
     devices.way->damage = [&](std::string& message, bool) {
       if (message.empty() || toDamage == 0 || random.Below(4) != 0) return;
@@ -1053,8 +1063,8 @@ TEST(MatchTest, NoMessageEndsTheProgram) {
   }
 }
 
-// The host answers each shout, and would have more to say than the way to him bears.
-TEST(MatchTest, NobodyIsHeardWhoNeverStopsShouting) {
+// The host sends each heckle on to be shown, and too many of them would overload the connection.
+TEST(MatchTest, APlayerWhoNeverStopsHecklingIsIgnored) {
   TwoDevices devices(QuickRules(Hulls::Trident, Hulls::Raptor));
   battle::DestructionStatistics statistics;
   MatchScore hosts(statistics, Difficulty::Normal), guests(statistics, Difficulty::Normal);
@@ -1064,11 +1074,11 @@ TEST(MatchTest, NobodyIsHeardWhoNeverStopsShouting) {
   MatchTunnel& guest = devices.guest->Add<MatchTunnel>(*devices.guest, guests, listeners);
   for (int i = 0; i < 1000; ++i) guest.SendHeckle(1);
   devices.Run(0.5);
-  EXPECT_EQ(6, heard) << "three on each device";
+  EXPECT_EQ(6, heard) << "each device should show only three heckles of one player";
 }
 
 // The other player's device would take so many buildings for a lie, and leave.
-TEST(MatchTest, WhoeverBuildsAndDemolishesWithoutEndDrivesNobodyAway) {
+TEST(MatchTest, BuildingAndDemolishingWithoutEndDrivesNobodyAway) {
   TwoDevices devices(QuickRules(Hulls::Trident, Hulls::Raptor));
   bool hasEnded = false;
   const Subscription ended = devices.guest->Ended().Subscribe([&hasEnded](const MatchEnd&) { hasEnded = true; });
@@ -1092,7 +1102,7 @@ TEST(MatchTest, WhoeverBuildsAndDemolishesWithoutEndDrivesNobodyAway) {
   EXPECT_GT(constructions, 700);
 }
 
-TEST(MatchTest, AGuestChangesHisMindAsOftenAsHeLikes) {
+TEST(MatchTest, AGuestMayReplaceABuildingAnyNumberOfTimes) {
   TwoDevices devices(QuickRules(Hulls::Trident, Hulls::Raptor));
   devices.Run(1);
   battle::Battle& battle = devices.guest->GetBattle();
@@ -1108,7 +1118,7 @@ TEST(MatchTest, AGuestChangesHisMindAsOftenAsHeLikes) {
   }
 }
 
-TEST(MatchTest, DevicesWithOtherRulesDoNotPlay) {
+TEST(MatchTest, DevicesWithDifferentRulesDoNotPlay) {
   battle::BattleRules other = QuickRules(Hulls::Trident, Hulls::Raptor);
   other.sides[1].variants["Mortar"] = 77;
   TwoDevices devices(QuickRules(Hulls::Trident, Hulls::Raptor), other);
@@ -1117,7 +1127,8 @@ TEST(MatchTest, DevicesWithOtherRulesDoNotPlay) {
   EXPECT_FALSE(devices.guest->HasBegun());
 }
 
-// For want of a player, the computer: three words of its own when it destroys something, never two in a row.
+// Without another player, the computer heckles: three times in all, when it destroys something, and never twice in a
+// row.
 TEST(ComputerHecklesTest, AreHeardInCoinBattlesOnly) {
   for (const GameMode mode : {GameMode::Campaign, GameMode::CoinBattle}) {
     Scenes::Current().RemoveAll();
@@ -1146,7 +1157,7 @@ TEST(ComputerHecklesTest, AreHeardInCoinBattlesOnly) {
         battle::ISlot& slot = *battle.Mine().SlotAccessor().GetFreeSlot(station.Buildable().GetSlotSpecification());
         ASSERT_TRUE(commands.Construct(slot, station));
         PlayFor(0.1);
-        if (loss == 0) losses.Expect(*slot.Building().Value());  // the player takes it down himself
+        if (loss == 0) losses.Expect(*slot.Building().Value());  // demolished by the player
         slot.Building().Value()->Destroy();
         EXPECT_TRUE(loss == 1 || !computers.IsActive());
         numOfWords += computers.IsActive();

@@ -18,7 +18,7 @@ namespace warfleet::network {
 
 namespace {
 
-// A player who looks for an opponent on this device, and somebody else.
+// A player who looks for an opponent on this device, a service, and another player.
 struct Search {
   explicit Search(const std::string& settings = "", int callsPerSecond = 1000)
       : service(R"("serversKey": "swordfish", )" + settings, R"({"CURRENT_VERSION": "1.0.0"})", "", callsPerSecond) {
@@ -58,14 +58,14 @@ void OpenLobby(OnlineService& host, const char* name, const char* map, const std
                            {"Latency", entry("1")}}));
 }
 
-// Somebody else's device, which comes to a match or lets others come, and says no more than who he is.
+// Another player's device, which joins or hosts a match but sends nothing after its greeting.
 struct Stranger {
   Stranger(const Search& search, const char* name) : service({search.service.address, ""}, name), name(name) {
     Answer(service.SignIn());
   }
   ConnectionPayload Payload() const {
     ConnectionPayload payload = ConnectionPayload::OfThisDevice(name);
-    payload.playerId = "somebody else";  // whatever he says
+    payload.playerId = "somebody else";  // a false id, which must be ignored
     return payload;
   }
   void Open() {
@@ -98,7 +98,7 @@ struct Stranger {
 
 }  // namespace
 
-TEST(MatchmakingTest, WhoeverIsLeftBeforeTheBattleLooksFurther) {
+TEST(MatchmakingTest, APlayerWhoIsLeftBeforeTheBattleSearchesOn) {
   Search search;
   const Clock& clock = Scenes::Current().GetClock();
   const auto reaches = [](const auto& isSo) { return RunUntil([&] { return Scenes::Current().Frame(0.02), isSo(); }); };
@@ -118,32 +118,33 @@ TEST(MatchmakingTest, WhoeverIsLeftBeforeTheBattleLooksFurther) {
   eve.Open();
   search.Begin();
   ASSERT_TRUE(reaches([&] { return eve.IsMet(); }) && meets("Eve"));
-  eve.Leave();  // before his battle is read
+  eve.Leave();  // before the battle is loaded
   ASSERT_TRUE(reaches(isAlone));
   ASSERT_TRUE(reaches(isOpen));
   eve.Join(open);
-  EXPECT_TRUE(reaches([&] { return eve.link->GetState() == Link::State::Left; })) << "others have their turn";
+  EXPECT_TRUE(reaches([&] { return eve.link->GetState() == Link::State::Left; }))
+      << "other players should get their turn before Eve can join again";
   Answer(eve.service.RemovePlayer(open.Id, eve.service.PlayerId()));
   PlayFor(30);
   ASSERT_TRUE(reaches([&, first = open.Id] { return isOpen() && open.Id != first; }));
   eve.Join(open);
-  ASSERT_TRUE(reaches([&] { return !isAlone(); })) << "nobody else has come";
+  ASSERT_TRUE(reaches([&] { return !isAlone(); })) << "Eve should be accepted when nobody else has come";
   ASSERT_TRUE(reaches([&] { return clock.TimeScale() == 0; }));
-  eve.Leave();  // while it is set up
+  eve.Leave();  // while the battle is set up
   ASSERT_TRUE(reaches(isAlone));
   ASSERT_TRUE(reaches(isOpen));
   EXPECT_FALSE(Scenes::Current().IsLoaded("PvPBattleScene"));
-  EXPECT_TRUE(reaches([&] { return search.log.Has("heartbeat poing"); })) << "his lobby stays open";
+  EXPECT_TRUE(reaches([&] { return search.log.Has("heartbeat poing"); })) << "heartbeats should keep the lobby open";
   bob.Join(open);
   EXPECT_TRUE(meets("Bob"));
 }
 
-TEST(MatchmakingTest, WhoeverWaitsCanAlwaysBeFound) {
+TEST(MatchmakingTest, AWaitingPlayerCanAlwaysBeFound) {
   Search search;
   data::GameModel& game = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel();
   game.GameMap = 1;
   game.Coins = game.Credits = 100'000;
-  // The host of the only lobby where he may play has gone.
+  // The host of the only suitable lobby is gone.
   OnlineService rich{{search.service.address, ""}, "eve"}, old{{search.service.address, ""}, "old"},
       liar{{search.service.address, ""}, "liar"};
   OpenLobby(search.other, "Bob's", "PracticeWreckyards");
@@ -152,7 +153,7 @@ TEST(MatchmakingTest, WhoeverWaitsCanAlwaysBeFound) {
   OpenLobby(liar, "Nowhere", "OzPenitentiary", MatchVersion(), "nowhere");
   search.Begin();
   ASSERT_TRUE(search.Reaches("Joined Lobby Bob's"));
-  EXPECT_EQ(1, game.GameMap) << "he plays elsewhere once, and has chosen nothing else";
+  EXPECT_EQ(1, game.GameMap) << "joining a lobby for another arena should not change the player's choice";
   Lobby open;
   const auto isFoundAfter = [&](const std::string& last) {
     return RunUntil([&] {
@@ -167,15 +168,15 @@ TEST(MatchmakingTest, WhoeverWaitsCanAlwaysBeFound) {
   EXPECT_TRUE(search.log.Has("Joined Lobby Bob's"));
   EXPECT_FALSE(search.log.Has("Joined Lobby Dearer"));
   EXPECT_FALSE(search.log.Has("Joined Lobby Older"));
-  EXPECT_EQ("OzPenitentiary", open.ValueOf("GameMap")) << "where he wants to play";
-  // While the service was away for long, the lobby in which he waits has ended.
+  EXPECT_EQ("OzPenitentiary", open.ValueOf("GameMap")) << "the player's own lobby should be for the chosen arena";
+  // As after a long outage of the service, the player's lobby has ended.
   const std::string first = open.Id;
   Answer(OnlineService::Current().DeleteLobby(first));
   EXPECT_TRUE(isFoundAfter(first));
 }
 
-// A slow device opens no lobby of its own: the others' are all it has.
-TEST(MatchmakingTest, AWayThatWasBadForAMomentIsTriedAgain) {
+// A slow device can't host, so it depends on the lobbies of others.
+TEST(MatchmakingTest, ARegionThatWasSlowForAMomentIsTriedAgain) {
   const TestService elsewhere;
   Search search(R"("otherRegions": {"elsewhere": ")" + elsewhere.address + "\"}, ");
   const int usual = std::exchange(Device::Current().processorFrequencyInMHz, 1);
@@ -191,28 +192,28 @@ TEST(MatchmakingTest, AWayThatWasBadForAMomentIsTriedAgain) {
   Device::Current().processorFrequencyInMHz = usual;
 }
 
-TEST(MatchmakingTest, AServiceThatIsAwayForAMomentSendsNobodyHome) {
+TEST(MatchmakingTest, AShortOutageOfTheServiceEndsNoSearch) {
   Search search;
   search.Begin();
   ASSERT_TRUE(search.Reaches("Created new Lobby"));
-  search.service.process.reset();  // before others can come to it
+  search.service.process.reset();  // before others can join the lobby
   ASSERT_TRUE(search.Reaches("Join with Lobby Loop"));
   search.service.Restart();
   ASSERT_TRUE(search.Reaches("Created relay allocation"));
   search.service.process.reset();
-  std::filesystem::remove(search.service.folder + "/online.db");  // it comes back with other records
+  std::filesystem::remove(search.service.folder + "/online.db");  // it comes back with an empty database
   EXPECT_FALSE(search.log.Has("No match: "));
   search.log.Clear();
   search.service.Restart();
   ASSERT_TRUE(search.Reaches("does not know this player any more"));
-  search.service.process.reset();  // before he has signed in again
+  search.service.process.reset();  // before the player has signed in again
   search.log.Clear();
   ASSERT_TRUE(search.Reaches("can't be reached"));
   search.service.Restart();
   EXPECT_TRUE(search.Reaches("Created relay allocation"));
   search.Flee();
 
-  // Nor out of the queue for the operators' servers.
+  // Such an outage doesn't remove players from the queue for the operators' servers either.
   search.service.SetValues(R"({"PVP_MATCHMAKER": true})");
   Answer(Services::Current().remoteConfiguration->Fetch());
   search.Begin();
@@ -222,7 +223,7 @@ TEST(MatchmakingTest, AServiceThatIsAwayForAMomentSendsNobodyHome) {
     try {
       return Answer(search.other.ApproveBackfill({"swordfish", "first", queue, "127.0.0.1", 7777, 2, 0})).size() == 1;
     } catch (const ServiceError&) {
-      return false;  // its own way to the service has to be opened again, too
+      return false;  // this player's connection has to be restored first, too
     }
   };
   ASSERT_TRUE(search.Reaches("===> QueueName ---> "));
@@ -231,7 +232,8 @@ TEST(MatchmakingTest, AServiceThatIsAwayForAMomentSendsNobodyHome) {
   std::filesystem::remove(search.service.folder + "/online.db");
   search.service.Restart();
   EXPECT_TRUE(RunUntil(isInQueue));
-  OnlineService::Current().SignOut();  // as when it did not know him, and is away again
+  // As if the service had forgotten the player and were away again.
+  OnlineService::Current().SignOut();
   search.service.process.reset();
   EXPECT_TRUE(search.Reaches("Player was not signed in"));
   search.service.Restart();
@@ -239,8 +241,8 @@ TEST(MatchmakingTest, AServiceThatIsAwayForAMomentSendsNobodyHome) {
   EXPECT_FALSE(search.log.Has("No match: "));
 }
 
-// As in a school where all begin at the same moment.
-TEST(MatchmakingTest, NeighboursWhoAskTooMuchSendNobodyHome) {
+// As in a school where everybody starts at the same moment and shares one address.
+TEST(MatchmakingTest, NeighboursWhoSendTooManyRequestsEndNoSearch) {
   Search search("", 5);
   Answer(OnlineService::Current().SignIn());
   search.Begin();
@@ -250,8 +252,9 @@ TEST(MatchmakingTest, NeighboursWhoAskTooMuchSendNobodyHome) {
   EXPECT_FALSE(search.log.Has("No match: "));
 }
 
-// A lobby says how to come to its host. When the service has not heard that, he opens another one.
-TEST(MatchmakingTest, NobodyWaitsWhereNobodyFindsHim) {
+// Others need the join code in a lobby to reach its host. When the service has lost the lobby before it gets the code,
+// the host opens another one.
+TEST(MatchmakingTest, AHostDoesNotWaitInALobbyThatNobodyCanFind) {
   Search search;
   Answer(OnlineService::Current().SignIn());
   search.Begin();
@@ -261,8 +264,8 @@ TEST(MatchmakingTest, NobodyWaitsWhereNobodyFindsHim) {
   EXPECT_TRUE(Answer(search.other.QueryLobbies({16, 1})).at(0).ValueOf("RelayJoinCode"));
 }
 
-// A slow device first, which waits in no lobby of its own.
-TEST(MatchmakingTest, WhoeverWaitsComesAlongWhenMatchesArePlayedElsewhere) {
+// The device starts as a slow one, which can't host a lobby.
+TEST(MatchmakingTest, AWaitingPlayerFollowsTheSwitchBetweenLobbiesAndServers) {
   Search search;
   const auto reaches = [&search](const std::string& words) {
     return RunUntil([&] { return Scenes::Current().Frame(0.05), search.log.Has(words); });
@@ -278,7 +281,7 @@ TEST(MatchmakingTest, WhoeverWaitsComesAlongWhenMatchesArePlayedElsewhere) {
   EXPECT_TRUE(reaches("Created new Lobby"));
 }
 
-TEST(MatchmakingTest, WhoeverCannotReachTheServersIsToldSo) {
+TEST(MatchmakingTest, APlayerWhoCannotReachTheServersIsToldSo) {
   Search search;
   search.service.SetValues(R"({"PVP_MATCHMAKER": true})");
   Answer(Services::Current().remoteConfiguration->Fetch());
@@ -293,12 +296,12 @@ TEST(MatchmakingTest, WhoeverCannotReachTheServersIsToldSo) {
   }));
 }
 
-// What was asked for is answered when all that it was for has gone.
-TEST(MatchmakingTest, WhoeverFleesInTheMiddleHasFled) {
+// Answers may arrive when everything that asked for them is gone.
+TEST(MatchmakingTest, ASearchCanBeLeftAtAnyMoment) {
   Search search;
   Scenes::Current().Load("PvPInitializeScene");
   Scenes::Current().Frame(0.02);
-  PlayFor(0.1, InputScript("0 key-down Escape\n0 key-up Escape"));  // pressed while the scene was being read
+  PlayFor(0.1, InputScript("0 key-down Escape\n0 key-up Escape"));  // pressed while the scene was loading
   EXPECT_EQ(nullptr, ConnectionManager::Instance());
   search.Flee();
 
@@ -318,7 +321,7 @@ TEST(MatchmakingTest, WhoeverFleesInTheMiddleHasFled) {
   EXPECT_TRUE(RunUntil([&] { return Answer(search.other.ApproveBackfill(places)).size() == 1; }));
   search.Flee();
   EXPECT_TRUE(RunUntil([&] { return Answer(search.other.ApproveBackfill(places)).empty(); }, 5000))
-      << "no server waits for him";
+      << "no server should wait for a player who has fled";
 }
 
 TEST(MatchmakingTest, AFaultBeforeTheBattleLeadsBackToPort) {
@@ -335,13 +338,13 @@ TEST(MatchmakingTest, AFaultBeforeTheBattleLeadsBackToPort) {
     ASSERT_TRUE(isMet ? reaches([&] { return eve.IsMet(); }) && stands("PvPBattleScene") : stands("PvPBootScene"));
     ISceneNavigator::Current().SceneFailed(std::runtime_error("a fault"));
     ASSERT_TRUE(reaches([] { return !Scenes::Current().FindObject("Matchmaking"); }));
-    EXPECT_FALSE(Scenes::Current().FindObject("PvPBootManager")) << "his search would speak to a screen that has gone";
+    EXPECT_FALSE(Scenes::Current().FindObject("PvPBootManager")) << "the search should end with its screen";
     ASSERT_TRUE(stands("ScreensScene"));
   }
 }
 
-// Nobody lets a victory over him count for more than it is worth.
-TEST(MatchmakingTest, BothAreAsGoodAsTheServiceKnows) {
+// Otherwise players could claim a rating that makes a victory over them, or by them, count for too much.
+TEST(MatchmakingTest, RatingsComeFromTheService) {
   Search search;
   OnlineService& bob = search.other;
   Answer(bob.ApproveBackfill({.Key = "swordfish", .Played = {bob.PlayerId(), "nobody"}, .Won = bob.PlayerId()}));

@@ -14,7 +14,7 @@ namespace warfleet::network {
 
 namespace {
 
-// The way to the service is blocked for the first few times.
+// An account whose first few attempts to sign in fail.
 class Account final : public IAuthentication {
  public:
   explicit Account(OnlineService& service, int failures = 0) : failures(failures), _service(service) {}
@@ -98,9 +98,10 @@ TEST(MatchplayTest, TwoPlayersComeToAServer) {
                     stranger = eve.Enter({.ip = found.ip, .port = found.port, .ticket = "guess"});
   ASSERT_TRUE(wait(stranger));
   EXPECT_EQ(ConnectStatus::ServerFull, WhyNot(stranger));
-  EXPECT_TRUE(RunUntil([&] { return server.Advance(), server.PlayerCount() == 1; })) << "Ann may come after her";
+  EXPECT_TRUE(RunUntil([&] { return server.Advance(), server.PlayerCount() == 1; }))
+      << "Ann should be accepted after the stranger";
 
-  // Bob stays away, and Ann comes from another window. What Eve says of herself does not matter.
+  // Bob stays away, and Ann comes from another window. What she claims about herself doesn't matter.
   Answer(bob.service.DeleteTicket(bobsPlace.ticket));
   Player again(place, "ann");
   again.user.Data.playerId = "somebody";
@@ -125,13 +126,13 @@ TEST(MatchplayTest, TwoPlayersComeToAServer) {
   EXPECT_NE(left.mine, right.mine);
   EXPECT_TRUE(server.IsPlaying());
 
-  // Bob goes before the battle. She is told that it was he, and meets him no more.
+  // Bob leaves before the battle. Ann is told that it was Bob, and isn't matched with Bob again.
   const std::unique_ptr<Link> annsLink = again.client.TakeLink();
   bob.client.DisconnectClient();
   EXPECT_TRUE(RunUntil([&] { return server.Advance(), annsLink->GetState() == Link::State::Left; }));
   EXPECT_EQ("UserRequestedDisconnect", annsLink->Reason());
   std::string greeting;
-  EXPECT_FALSE(annsLink->Receive(greeting)) << "it had not begun";
+  EXPECT_FALSE(annsLink->Receive(greeting)) << "the match should not have begun";
   again.user.Data.avoided = {bob.service.PlayerId()};
   Task<MatchmakingResult> annsThird = again.LookForServer(), bobsThird = bob.LookForServer();
   ASSERT_TRUE(wait(annsThird, bobsThird));
@@ -143,7 +144,7 @@ TEST(MatchplayTest, TwoPlayersComeToAServer) {
   EXPECT_FALSE(annAgain.IsDone());
 }
 
-TEST(MatchplayTest, WhoeverCouldPlayIsToldThatAllServersAreTaken) {
+TEST(MatchplayTest, PlayersWithAnOpponentAreToldThatAllServersAreTaken) {
   const TestService place;
   Player ann(place, "ann"), bob(place, "bob"), eve(place, "eve");
   std::vector<std::string> tickets;
@@ -152,9 +153,9 @@ TEST(MatchplayTest, WhoeverCouldPlayIsToldThatAllServersAreTaken) {
     tickets.push_back(Answer(player->service.CreateTicket(queue, 1)).Id);
   }
   const auto told = [&](Player& player, size_t i) { return Answer(player.service.GetTicket(tickets[i])).Message; };
-  EXPECT_EQ("", told(ann, 0)) << "a server may look at any moment";
+  EXPECT_EQ("", told(ann, 0)) << "a server may still become free at any moment";
   EXPECT_TRUE(RunUntil([&] { return told(ann, 0) != "" && told(bob, 1) != ""; }));
-  EXPECT_EQ("", told(eve, 2)) << "nobody else is in her queue";
+  EXPECT_EQ("", told(eve, 2)) << "a player without an opponent should not be told that the servers are taken";
 }
 
 TEST(MatchplayTest, OthersStandInLineAtAServerWithoutAQueue) {
@@ -168,13 +169,13 @@ TEST(MatchplayTest, OthersStandInLineAtAServerWithoutAQueue) {
   Player ann(place, "ann"), bob(place, "bob"), cid(place, "cid"), dan(place, "dan");
   const MatchmakingResult here{.ip = "127.0.0.1", .port = port.number};
   Task<MatchRecord> anns = ann.Enter(here);
-  EXPECT_TRUE(wait([&] { return ann.client.IsAnswered(); })) << "though nobody else is there yet";
+  EXPECT_TRUE(wait([&] { return ann.client.IsAnswered(); })) << "the server should answer before an opponent arrives";
   Task<MatchRecord> bobs = bob.Enter(here);
   ASSERT_TRUE(wait([&] { return anns.IsDone() && bobs.IsDone(); }));
   Task<MatchRecord> cids = cid.Enter(here), dans = dan.Enter(here);
   EXPECT_TRUE(wait([&] { return cid.client.IsInLine() && dan.client.IsInLine(); }));
   EXPECT_FALSE(cids.IsDone());
-  // Whoever talks there without end would fill the memory.
+  // A player in line who keeps sending would fill the memory, and is cut off.
   const std::unique_ptr<Link> eve = JoinMatch(servers, {std::nullopt, here.ip, here.port});
   eve->Send(cid.user.Data.Encode());
   eve->Send("and another thing");
@@ -185,7 +186,7 @@ TEST(MatchplayTest, OthersStandInLineAtAServerWithoutAQueue) {
   EXPECT_NE(cids.await_resume().mine, dans.await_resume().mine);
 }
 
-TEST(MatchplayTest, AVictoryCountsAlsoWhenTheServiceWasAway) {
+TEST(MatchplayTest, AVictoryCountsEvenIfTheServiceWasAway) {
   log::Recorder log;
   TestService place;
   OnlineService servers(ServicePlace{place.address, ""}, "server");
@@ -195,13 +196,13 @@ TEST(MatchplayTest, AVictoryCountsAlsoWhenTheServiceWasAway) {
   server.BeginBackfilling();
   server.StopBackfill();
   place.process.reset();
-  server.TellVictory(anns, bobs);
+  server.ReportVictory(anns, bobs);
   server.BeginBackfilling();  // for the next match
   place.Restart();
   EXPECT_TRUE(RunUntil([&] { return Answer(ann.service.IsReachable(1000)) && BestScore(ann.service) == 15; }));
 }
 
-TEST(MatchplayTest, WhoeverChangesHisMindWaitsNoLonger) {
+TEST(MatchplayTest, ASearchCanBeCancelled) {
   log::Recorder log;
   BeginAnew();
   const TestService place;
@@ -231,14 +232,14 @@ TEST(MatchplayTest, AServiceThatIsAwayIsAskedAgainAndOneThatRefusesIsNot) {
     account.kind = each.kind;
     AuthenticationWrapper authentication(account);
     Task<AuthState> state = authentication.DoAuth();
-    if (!state.IsDone()) authentication.DoAuth();  // waits with the first
+    if (!state.IsDone()) authentication.DoAuth();  // shares the first attempt
     ASSERT_TRUE(RunUntil([&] { return state.IsDone(); }));
     EXPECT_EQ(each.state, state.await_resume());
     EXPECT_EQ(each.tries, account.tries);
   }
 }
 
-TEST(MatchplayTest, WhoeverIsSentAwayHearsWhy) {
+TEST(MatchplayTest, ARefusedPlayerIsToldWhy) {
   for (const auto& [said, heard] : {std::pair("ServerFull", ConnectStatus::ServerFull),
                                     std::pair("IncompatibleBuildType", ConnectStatus::IncompatibleBuildType),
                                     std::pair("sunk", ConnectStatus::HostEndedSession)}) {
@@ -253,7 +254,7 @@ TEST(MatchplayTest, WhoeverIsSentAwayHearsWhy) {
   }
 }
 
-TEST(MatchplayTest, WhoeverHasTheOlderGameHearsThatItIsHis) {
+TEST(MatchplayTest, PlayersAreToldWhoseGameIsOlder) {
   const std::string own = MatchVersion().substr(0, MatchVersion().find('/') + 1);
   for (const auto& [theirs, text] :
        {std::pair(std::string("99.0.0/1"), "NewerVersion"), std::pair(std::string("0.9.10/999"), "OlderVersion"),

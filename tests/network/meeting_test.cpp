@@ -13,7 +13,7 @@ TEST(MeetingTest, TwoGamesFindEachOtherAndTalkThroughTheRelayAndDirectly) {
         std::vector<std::string>{"WARFLEET_SERVICE=" + service.address,
                                  "WARFLEET_SAVED=" + service.folder + "/" + player, "SDL_VIDEODRIVER=offscreen",
                                  "SDL_AUDIODRIVER=dummy", "ALSOFT_DRIVERS=null",
-                                 "ASAN_OPTIONS=detect_leaks=0"});  // the drivers of the display leak
+                                 "ASAN_OPTIONS=detect_leaks=0"});  // display drivers leak
   };
   const std::unique_ptr<Process> ann = game("Ann"), zed = game("Zed");
   for (Process* const player : {ann.get(), zed.get()}) {

@@ -64,7 +64,7 @@ TEST(MessageChannelTest, ABufferedChannelTellsNewcomersTheLastMessage) {
   EXPECT_THAT(late.heard, ElementsAre(5, 6));
 }
 
-// What the host publishes is heard on both devices, once; a guest can't.
+// What the host publishes reaches both devices once. A guest can't publish anything.
 TEST(NetworkedMessageChannelTest, ReachesTheOtherDevice) {
   struct Device {
     explicit Device(std::unique_ptr<Link> end, bool isHost)
@@ -143,7 +143,7 @@ TEST(UpdateRunnerTest, CallsEachAtItsOwnPaceInGameTime) {
   const int before = quick.ticks;
   scene.GetClock().SetTimeScale(0);
   scene.Run(10, 0.1);
-  EXPECT_EQ(2, slow.ticks) << "time stands still";
+  EXPECT_EQ(2, slow.ticks) << "nothing should be called while time stands still";
   scene.GetClock().SetTimeScale(1);
   scene.Run(1, 0.1);
   EXPECT_EQ(before, quick.ticks);
@@ -162,7 +162,7 @@ TEST(LocalLobbyTest, FollowsTheServicesRecord) {
   EXPECT_EQ("40", local.Data().Latency);
   EXPECT_EQ(std::nullopt, local.Data().Region);
 
-  // Who is known stays the same object; who left is gone, and no longer heard.
+  // Users who stay remain the same objects. Users who have left are removed and no longer observed.
   const std::shared_ptr<LocalLobbyUser> known = local.LobbyUsers().at("a"), gone = local.LobbyUsers().at("b");
   record.Players.pop_back();
   record.HostId = "somebody";
@@ -173,7 +173,7 @@ TEST(LocalLobbyTest, FollowsTheServicesRecord) {
   gone->SetDisplayName("Bob");
   EXPECT_EQ(0, changes);
   known->SetDisplayName("Ann");
-  EXPECT_EQ(0, changes) << "nothing new";
+  EXPECT_EQ(0, changes) << "setting the same name again should not count as a change";
   known->SetDisplayName("Anna");
   EXPECT_EQ(1, changes);
   EXPECT_EQ(static_cast<int>(UserMembers::DisplayName), known->LastChanged());

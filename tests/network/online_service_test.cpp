@@ -27,7 +27,7 @@ class OnlineServiceTest : public testing::Test {
     return service;
   }
 
-  // A player of his own, signed in.
+  // Returns a player who is signed in.
   std::unique_ptr<OnlineService> Player(const std::string& profile) {
     auto player = std::make_unique<OnlineService>(ServicePlace{Service().address, ""}, profile);
     Answer(player->SignIn());
@@ -35,7 +35,7 @@ class OnlineServiceTest : public testing::Test {
   }
 };
 
-// All of a link's messages so far.
+// Returns all messages that the link has received so far.
 std::vector<std::string> Heard(Link& link) {
   std::vector<std::string> messages;
   for (std::string message; link.Receive(message);) messages.push_back(message);
@@ -60,7 +60,7 @@ TEST_F(OnlineServiceTest, ADeviceIsTheSamePlayerEachTime) {
   ASSERT_EQ(0, ::stat((files::SavedData() + "/player-ann.key").c_str(), &key));
   EXPECT_EQ(0600u, key.st_mode & 0777);
 
-  // Eighteen letters fit into the game's field, of four bytes each.
+  // The name field takes eighteen characters, of up to four bytes each.
   const std::string longest = "𝒜𝒜𝒜𝒜𝒜𝒜𝒜𝒜𝒜𝒜𝒜𝒜𝒜𝒜𝒜𝒜𝒜𝒜#CaptainExo040";
   Answer(again->SetPlayerName(longest));
   EXPECT_EQ(longest, Answer(again->SignIn()).Name);
@@ -76,10 +76,10 @@ TEST_F(OnlineServiceTest, TheLatestScoreCountsAsFarAsVictoriesCoverIt) {
   const auto scores = [&] { return Answer(ann->GetScores(Board)); };
   Answer(ann->SetPlayerName("Ann"));
   Answer(ann->AddScore(Board, 1e9, "guess"));
-  EXPECT_TRUE(scores().empty()) << "she has not played";
+  EXPECT_TRUE(scores().empty()) << "a score without a match should not count";
   Win(*ann);
   const std::string bobs = Play(*bob, "nobody");
-  for (int i = 0; i < 2; ++i) Answer(bob->AddScore(Board, 14.5, bobs));  // he may not have heard the answer
+  for (int i = 0; i < 2; ++i) Answer(bob->AddScore(Board, 14.5, bobs));  // as if the first answer was lost
   Answer(ann->AddScore(Board, 1e9, bobs));
   EXPECT_EQ(15, scores().at(0).Value);
   Answer(ann->AddScore(Board, 14));
@@ -104,7 +104,7 @@ TEST_F(OnlineServiceTest, LobbiesAreFoundJoinedAndLeft) {
   EXPECT_EQ("attack", created.ValueOf("Plan"));
   Answer(eve->CreateLobby("Eve's", 2, false, {}, score("10")));
 
-  // As numbers, not as texts; one lobby a host.
+  // Scores are sorted as numbers, not as text, and each host has only one lobby.
   LobbyQuery query{16, 1, {{DataIndex::N1, false}, {DataIndex::None, false}}};
   const std::vector<Lobby> found = Answer(bob->QueryLobbies(query));
   ASSERT_EQ(2u, found.size());
@@ -113,7 +113,7 @@ TEST_F(OnlineServiceTest, LobbiesAreFoundJoinedAndLeft) {
   EXPECT_TRUE(found[1].Data.contains("Empty"));
   EXPECT_EQ(std::nullopt, found[1].ValueOf("Empty"));
   EXPECT_EQ(std::nullopt, found[1].ValueOf("Plan"));
-  EXPECT_TRUE(found[1].Players[0].Data.empty()) << "names are for members";
+  EXPECT_TRUE(found[1].Players[0].Data.empty()) << "only members should see names";
 
   const Lobby joined = Answer(bob->JoinLobbyById(created.Id, {{"DisplayName", {"Bob", Visibility::Member}}}));
   ASSERT_EQ(2u, joined.Players.size());
@@ -126,7 +126,7 @@ TEST_F(OnlineServiceTest, LobbiesAreFoundJoinedAndLeft) {
   EXPECT_EQ(ServiceError::LobbyNotFound, ReasonOf(bob->PingLobby(created.Id)));
   EXPECT_EQ(1u, Answer(bob->QueryLobbies(query)).size());
 
-  // What is not sent stays.
+  // Values that aren't sent stay as they are.
   Answer(bob->UpdatePlayer(created.Id,
                            {bob->PlayerId(), {{"Plan", {"flight", Visibility::Private}}}, "allocation", "code"}));
   LobbyChange change;
@@ -136,14 +136,16 @@ TEST_F(OnlineServiceTest, LobbiesAreFoundJoinedAndLeft) {
   EXPECT_EQ("OzPenitentiary", updated.ValueOf("GameMap"));
   EXPECT_EQ("Bob", updated.Players[1].Data.at("DisplayName").Value);
   EXPECT_EQ("code", updated.Players[1].ConnectionInfo);
-  EXPECT_FALSE(updated.Players[1].Data.contains("Plan")) << "that is Bob's own";
+  EXPECT_FALSE(updated.Players[1].Data.contains("Plan")) << "other players should not see Bob's private data";
   Answer(ann->PingLobby(created.Id));
   for (const int slots : {0, -2})
-    EXPECT_EQ(1u, Answer(eve->QueryLobbies({16, slots})).size()) << "hers; closed ones are not told";
+    EXPECT_EQ(1u, Answer(eve->QueryLobbies({16, slots})).size())
+        << "only Eve's own lobby should be listed, because the other one is private";
 
-  // The host leaves: whoever stays has the lobby.
+  // When the host leaves, the remaining player becomes the host.
   Answer(ann->RemovePlayer(created.Id, ann->PlayerId()));
-  EXPECT_EQ(ServiceError::LobbyNotFound, ReasonOf(eve->JoinLobbyById(created.Id, {}))) << "it is private";
+  EXPECT_EQ(ServiceError::LobbyNotFound, ReasonOf(eve->JoinLobbyById(created.Id, {})))
+      << "nobody should join a private lobby by its id";
   EXPECT_EQ(2u, Answer(eve->JoinLobbyByCode(created.LobbyCode, {})).Players.size());
   EXPECT_EQ(ServiceError::PlayerNotFound, ReasonOf(bob->RemovePlayer(created.Id, ann->PlayerId())));
   Answer(bob->DeleteLobby(created.Id));
@@ -162,10 +164,10 @@ TEST_F(OnlineServiceTest, TheLastPlaceIsGivenOnce) {
   EXPECT_EQ(7, refused);
 }
 
-// Through the service's relay, and without any service.
+// Runs through the service's relay, and without any service.
 class LinksTest : public OnlineServiceTest, public testing::WithParamInterface<bool> {};
 
-TEST_P(LinksTest, AHostAndHisGuestsHearEachOther) {
+TEST_P(LinksTest, AHostAndTheGuestsHearEachOther) {
   const auto ann = Player("ann"), bob = Player("bob"), eve = Player("eve");
   const OwnPort port;
   Route hosts, guests;
@@ -185,7 +187,7 @@ TEST_P(LinksTest, AHostAndHisGuestsHearEachOther) {
   std::unique_ptr<Link> toBob;
   ASSERT_TRUE(RunUntil([&] { return (toBob = host->Accept()) != nullptr; }));
   EXPECT_EQ("hello", Next(*toBob));
-  const std::string longest(Link::LongestMessage, 'x');
+  const std::string longest(Link::MaxMessageBytes, 'x');
   toBob->Send(longest);
   toBob->Send("");
   toBob->Send("end");
@@ -197,7 +199,7 @@ TEST_P(LinksTest, AHostAndHisGuestsHearEachOther) {
   });
   EXPECT_THAT(rest, ElementsAre("", "end"));
 
-  // A third one is sent away by the host, with the reason; the others play on.
+  // The host sends a third player away with a reason, and the others play on.
   const std::unique_ptr<Link> late = JoinMatch(*eve, guests);
   std::unique_ptr<Link> toEve;
   ASSERT_TRUE(RunUntil([&] { return (toEve = host->Accept()) != nullptr; }));
@@ -216,7 +218,7 @@ TEST_P(LinksTest, AHostAndHisGuestsHearEachOther) {
 }
 INSTANTIATE_TEST_SUITE_P(ByRelayAndDirectly, LinksTest, testing::Bool());
 
-// Who wait for the same arena come to a server together; only the operators' servers get any.
+// Players who wait for the same arena are sent to a server together. Only the operators' servers get any players.
 TEST_F(OnlineServiceTest, PlayersFindTheOperatorsServers) {
   const TestService service(R"("serversKey": "swordfish", )");
   const auto join = [&](const char* profile) {
@@ -248,13 +250,14 @@ TEST_F(OnlineServiceTest, PlayersFindTheOperatorsServers) {
   places.Map.reset();
   Answer(ann->CreateTicket("queue", 1));
   Answer(bob->CreateTicket("queue", 2));
-  // Nobody's ticket ends meanwhile, however long a busy machine takes for it.
+  // The tickets don't expire meanwhile, however long a busy machine takes.
   const auto waitMore = [&service](int seconds = 6) {
     service.Change("tickets SET expires = expires + 60000, created = created - 1000 * " + std::to_string(seconds));
   };
   EXPECT_TRUE(Answer(server->ApproveBackfill(places)).empty());
   waitMore();
-  EXPECT_EQ(2u, Answer(server->ApproveBackfill(places)).size()) << "nobody else comes to their arenas";
+  EXPECT_EQ(2u, Answer(server->ApproveBackfill(places)).size())
+      << "players for different arenas should meet if nobody else comes";
 
   places.Id = "third";
   Answer(ann->CreateTicket("queue", 1));
@@ -263,7 +266,7 @@ TEST_F(OnlineServiceTest, PlayersFindTheOperatorsServers) {
   Answer(cid->CreateTicket("queue", 2));
   waitMore();
   EXPECT_THAT(Answer(server->ApproveBackfill(places)), Contains(Field(&MatchTicket::PlayerId, ann->PlayerId())))
-      << "others always meet in theirs";
+      << "a player who has waited long should have a turn, though others could meet in their own arena";
 
   places.Id = "fourth";
   Answer(ann->CreateTicket("queue", 1));
@@ -271,11 +274,11 @@ TEST_F(OnlineServiceTest, PlayersFindTheOperatorsServers) {
   Answer(bob->CreateTicket("queue", 2));
   Answer(cid->CreateTicket("queue", 2));
   EXPECT_THAT(Answer(server->ApproveBackfill(places)), Contains(Field(&MatchTicket::PlayerId, ann->PlayerId())))
-      << "others meet in theirs at once";
+      << "a player who has waited for a minute should have a turn, though others could meet in their own arena";
 }
 
-// Whoever gets to read the records, or the log, can act for nobody.
-TEST_F(OnlineServiceTest, NothingThatIsWrittenDownOpensADoor) {
+// Nobody who reads the database or the log can act as a player.
+TEST_F(OnlineServiceTest, NoSecretIsWrittenDown) {
   const TestService service(R"("serversKey": "swordfish", )");
   OnlineService ann({service.address, ""}, "ann"), bob({service.address, ""}, "bob");
   Answer(ann.SignIn());
@@ -288,7 +291,7 @@ TEST_F(OnlineServiceTest, NothingThatIsWrittenDownOpensADoor) {
   std::string written = service.process->heard;
   for (const auto& entry : std::filesystem::directory_iterator(service.folder)) {
     const std::string name = entry.path().filename();
-    if (name.ends_with(".json")) continue;  // the operator's own
+    if (name.ends_with(".json")) continue;  // written by the operator
     written += ReadWholeFile(entry.path());
     EXPECT_EQ(std::filesystem::perms::none,
               entry.status().permissions() & (std::filesystem::perms::group_all | std::filesystem::perms::others_all))
@@ -298,7 +301,7 @@ TEST_F(OnlineServiceTest, NothingThatIsWrittenDownOpensADoor) {
   const auto isWritten = [&](const std::string& secret) {
     std::string hex;
     for (const unsigned char byte : secret) hex += fmt::format("{:02x}", byte);
-    const size_t part = 12;  // of its base64 form, which has no rest
+    const size_t part = 12;  // of the base64 form, which needs no padding then
     std::string base64(part / 3 * 4 + 1, '\0');
     EVP_EncodeBlock(reinterpret_cast<unsigned char*>(base64.data()),
                     reinterpret_cast<const unsigned char*>(secret.data()), part);
@@ -315,9 +318,9 @@ TEST_F(OnlineServiceTest, TheOperatorsValuesCanBeChangedWhileItRuns) {
   EXPECT_EQ(R"("1.0.0")", Answer(player->FetchConfiguration())["CURRENT_VERSION"]);
   Service().SetValues(R"({"CURRENT_VERSION": "1.0)");
   EXPECT_EQ(R"("1.0.0")", Answer(player->FetchConfiguration())["CURRENT_VERSION"])
-      << "a slip of the pen changes nothing";
+      << "invalid JSON should leave the old values";
   EXPECT_NE("", Service().process->Hear("stay as they were"));
-  // Games would take the first for a price of nothing, and with each of the others they would leave out all the rest.
+  // Games would read the first as a price of 0, and each of the others would make them ignore all other values.
   const std::pair<const char*, const char*> slips[] = {
       {R"("ECO_CONFIG": {"categories": [{"items": [{"coins": "10"}, {"coins": "1O"}]}]})",
        R"("coins" must be a whole number in quotes, as "12")"},
@@ -339,8 +342,8 @@ TEST_F(OnlineServiceTest, TheOperatorsValuesCanBeChangedWhileItRuns) {
   EXPECT_FALSE(Answer(player->MeasureLatency()).empty());
 }
 
-// Whose line is that slow hears so, and is not told to try again.
-TEST(RelayRegionTest, WhatDoesNotAnswerInTimeIsTooFarAway) {
+// The player is told that the connection is too slow, not to try again.
+TEST(RelayRegionTest, ARegionThatDoesNotAnswerInTimeIsTooFarAway) {
   const TestService service(R"("publicAddress": "127.0.0.1:1", )");
   OnlineService ann(ServicePlace{service.address, ""}, "ann");
   Answer(ann.SignIn());
@@ -349,7 +352,7 @@ TEST(RelayRegionTest, WhatDoesNotAnswerInTimeIsTooFarAway) {
   EXPECT_GT(regions[0].AverageLatencyMs, 500);
 }
 
-// Whoever has broken into a service would otherwise have every game knock at thousands of strangers' doors.
+// Otherwise an attacker who controls a service could make every game connect to thousands of strangers.
 TEST(RelayRegionTest, OnlyTheFirstFewAreMeasured) {
   std::string others;
   for (int i = 0; i < 40; ++i) others += (i == 0 ? "\"" : ", \"") + std::to_string(i) + "\": \"127.0.0.1:1\"";

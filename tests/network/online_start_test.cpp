@@ -12,12 +12,12 @@ namespace warfleet::network {
 
 using data::MatchService;
 
-// The way from the operators' file into the player's game.
+// The operators' values find their way into the player's game.
 TEST(OnlineStartTest, TheMenusLearnWhatTheServiceSaysWithoutWaitingForIt) {
   log::Recorder log;
   const std::string values = R"("ECO_CONFIG": {"categories": [{"items": [{"coins": "12"}]}, {}, {}, {}]}, )";
   TestService service("", "{" + values + R"("CURRENT_VERSION": "1.0.0", "PVP_SERVER_AVAILABLE": true})");
-  // What was kept of the last time can't be read: that keeps nobody from playing.
+  // The saved configuration can't be read, which must not keep anybody from playing.
   const std::string kept = files::SavedData() + "/configuration.json";
   std::filesystem::remove(kept);
   std::filesystem::create_directory(kept);
@@ -34,7 +34,7 @@ TEST(OnlineStartTest, TheMenusLearnWhatTheServiceSaysWithoutWaitingForIt) {
     const int before = refreshed;
     start.Begin();
     start.Begin();
-    EXPECT_EQ(before, refreshed) << "nobody waits";
+    EXPECT_EQ(before, refreshed) << "the start should not wait for the service";
     EXPECT_TRUE(RunUntil([&] { return refreshed > before; }));
     for (int i = 0; i < 5; ++i) Scenes::Current().Frame(0.01);
   };
@@ -52,7 +52,7 @@ TEST(OnlineStartTest, TheMenusLearnWhatTheServiceSaysWithoutWaitingForIt) {
     EXPECT_EQ(expected, start.Matches().Value()) << version;
   }
 
-  // The service has gone in the moment of a victory, and hears of it later.
+  // The service is away at the moment of a victory, and is told later.
   const std::string match = Play(OnlineService::Current(), "nobody");
   const auto goAway = [&] {
     service.process.reset();
@@ -60,7 +60,7 @@ TEST(OnlineStartTest, TheMenusLearnWhatTheServiceSaysWithoutWaitingForIt) {
     EXPECT_TRUE(RunUntil([&] { return start.Matches().Value() == MatchService::Offline; }));
   };
   goAway();
-  start.TellPoints(15, match);
+  start.SendPoints(15, match);
   const auto isRatingUntold = [] { return Preferences::Current().Int("RATINGUNTOLD") == 1; };
   EXPECT_TRUE(isRatingUntold());
   service.Restart();
@@ -69,9 +69,9 @@ TEST(OnlineStartTest, TheMenusLearnWhatTheServiceSaysWithoutWaitingForIt) {
   EXPECT_TRUE(RunUntil([&] { return !isRatingUntold(); }));
   EXPECT_EQ(15, BestScore(OnlineService::Current()));
 
-  // Gone, and back with other records: then he is a new player, and nothing else is different.
+  // The service comes back with an empty database. The player gets a new account, and everything else stays as it was.
   goAway();
-  start.TellPoints(0, "");
+  start.SendPoints(0, "");
   EXPECT_TRUE(isRatingUntold());
   std::filesystem::remove(service.folder + "/online.db");
   const std::string before = online.PlayerId();
@@ -81,7 +81,7 @@ TEST(OnlineStartTest, TheMenusLearnWhatTheServiceSaysWithoutWaitingForIt) {
   begin();
   EXPECT_NE(before, online.PlayerId());
   EXPECT_TRUE(RunUntil([&] { return Answer(OnlineService::Current().SignIn()).Name == "Charlie#CaptainExo000"; }))
-      << "leaderboards show him";
+      << "the new account should have the player's name, which leaderboards show";
   EXPECT_TRUE(RunUntil([&] { return !isRatingUntold(); }));
   EXPECT_EQ(MatchService::Unavailable, start.Matches().Value());
   std::filesystem::remove(file);

@@ -47,7 +47,7 @@ TEST_F(PopupsTest, SayWhatTheServicesRefused) {
     Services().lobbies.PublishError(error);
   };
   refuse(ServiceError::LobbyFull);
-  refuse(16005);  // nothing that a player could do about
+  refuse(16005);  // nothing that a player could do anything about
   ASSERT_EQ(1u, Shown().size());
   EXPECT_EQ("Failed to join Lobby", TextOf(*Shown()[0], "Title"));
   EXPECT_EQ("Lobby is full and can't accept more players.", TextOf(*Shown()[0], "Message"));
@@ -59,11 +59,11 @@ TEST_F(PopupsTest, SayWhatTheServicesRefused) {
   Shown()[1]->GameObject().Child("Window/Buttons/Confirm").Get<ui::Button>().Click();
   EXPECT_EQ(2u, Shown().size());
   refuse(ServiceError::Unauthorized);
-  EXPECT_EQ(90, AsideOf(*Shown()[2])) << "the newest lies over all others";
+  EXPECT_EQ(90, AsideOf(*Shown()[2])) << "the newest message should lie over all others";
   EXPECT_EQ("Lobby error", TextOf(*Shown()[2], "Title"));
 }
 
-TEST_F(PopupsTest, AConnectionThatIsSoughtAgainCanOnlyBeWaitedFor) {
+TEST_F(PopupsTest, TheMessageAboutReconnectingCannotBeClosed) {
   Services().reconnects->Publish({0, 2});
   Services().reconnects->Publish({1, 2});
   ASSERT_EQ(1u, Shown().size());
@@ -77,13 +77,13 @@ TEST_F(PopupsTest, AConnectionThatIsSoughtAgainCanOnlyBeWaitedFor) {
   EXPECT_TRUE(log.Has("Connection FailedStarting host failed."));
 }
 
-TEST_F(PopupsTest, WhoeverQuitsLeavesHisLobbyFirst) {
-  const auto mayQuit = [] { return Application::MayQuit().at(ApplicationController::Instance())(); };
+TEST_F(PopupsTest, QuittingLeavesTheLobbyFirst) {
+  const auto mayQuit = [] { return Application::QuitChecks().at(ApplicationController::Instance())(); };
   EXPECT_TRUE(mayQuit());
   Services().lobbies.SetRemoteLobby({.Id = "a lobby"});
   EXPECT_FALSE(mayQuit());
   EXPECT_EQ("", Services().localLobby->LobbyID());
-  EXPECT_TRUE(mayQuit()) << "which is asked again in the next frame";
+  EXPECT_TRUE(mayQuit()) << "the game should be able to quit in the next frame";
 }
 
 TEST_F(PopupsTest, NetworkedPlayOutlivesItsSceneUntilItIsEnded) {

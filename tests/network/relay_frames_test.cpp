@@ -9,7 +9,7 @@
 
 namespace warfleet::network {
 
-// A guest whose program was changed: frames of every kind, in any order, to anybody.
+// A guest with a modified program sends frames of every kind, in any order, to anybody.
 TEST(RelayFramesTest, WhateverAGuestSendsTheOthersPlayOn) {
   TestService service;
   OnlineService ann({service.address, ""}, "ann"), bob({service.address, ""}, "bob");
@@ -64,7 +64,7 @@ TEST(RelayFramesTest, WhateverAGuestSendsTheOthersPlayOn) {
   EXPECT_EQ(Link::State::Open, host->GetState());
 }
 
-// A relay that once says something that can't be read, and goes on as if nothing had been.
+// A relay that sends one unreadable frame, and goes on as if nothing had happened.
 class Mumbler final : public online::Relay::WithRawCallbackMethod_Carry<online::Relay::Service> {
  public:
   std::atomic<int> visits = 0, returns = 0;
@@ -129,21 +129,21 @@ class MumblerTest : public testing::Test {
   std::string heard;
 };
 
-TEST_F(MumblerTest, WhoCanNoLongerReadHisRelayComesBackToIt) {
+TEST_F(MumblerTest, AGuestWhoCannotReadAFrameReconnects) {
   EXPECT_TRUE(RunUntil([&] { return guest->Receive(heard); }, 5000)) << guest->Reason();
   EXPECT_EQ("clear", heard);
-  EXPECT_EQ(1, relay.returns) << "the other player must know who comes";
+  EXPECT_EQ(1, relay.returns) << "the relay should be told that a known guest returns";
 }
 
-// Else an opponent who only pretends to be deaf would win.
-TEST_F(MumblerTest, WhoNeverSaysWhatHeHasHeardHasLeft) {
+// Otherwise an opponent who only pretends to hear nothing would win.
+TEST_F(MumblerTest, AnOpponentWhoNeverConfirmsMessagesHasLeft) {
   ASSERT_TRUE(RunUntil([&] { return guest->Receive(heard); }, 5000)) << guest->Reason();
   EXPECT_TRUE(
       RunUntil([&] { return (guest->Send(std::string(10'000, 'x')), guest->GetState() != Link::State::Open); }));
   EXPECT_EQ(Link::State::Left, guest->GetState()) << guest->Reason();
 }
 
-// A guest's device as the relay sees it, up to its first answer.
+// Connects to the relay as a guest's device does, up to the relay's first answer.
 static auto Enter(online::Relay::Stub& stub, grpc::ClientContext& context, const Allocation& allocation,
                   bool returns = false) {
   context.set_deadline(std::chrono::system_clock::now() + std::chrono::seconds(10));
@@ -158,8 +158,8 @@ static auto Enter(online::Relay::Stub& stub, grpc::ClientContext& context, const
   return stream;
 }
 
-// Else his host would wait for both of him.
-TEST(RelayFramesTest, AGuestWhoComesAnewIsNoLongerWhoHeWas) {
+// Otherwise the host would wait for two guests.
+TEST(RelayFramesTest, AGuestWhoJoinsAgainReplacesTheirOldSelf) {
   TestService service;
   OnlineService ann({service.address, ""}, "ann"), bob({service.address, ""}, "bob");
   Answer(ann.SignIn());
@@ -178,8 +178,8 @@ TEST(RelayFramesTest, AGuestWhoComesAnewIsNoLongerWhoHeWas) {
   for (grpc::ClientContext* const context : {&first, &third}) context->TryCancel();
 }
 
-// Else his host would take him for two players, of whom one never speaks again and the other one is too many.
-TEST(RelayFramesTest, AGuestWhoIsBackBeforeHisHostLooksIsOne) {
+// Otherwise the host would take the guest for two players: one who never speaks again, and one too many.
+TEST(RelayFramesTest, AGuestWhoReconnectsBeforeTheHostLooksIsOnePlayer) {
   TestService service;
   OnlineService ann({service.address, ""}, "ann"), bob({service.address, ""}, "bob");
   Answer(ann.SignIn());
@@ -192,12 +192,12 @@ TEST(RelayFramesTest, AGuestWhoIsBackBeforeHisHostLooksIsOne) {
   grpc::ClientContext first, second;
   online::Frame heard;
   const auto before = Enter(*stub, first, guests);
-  while (!heard.has_open() && before->Read(&heard)) {  // now the host has heard of him
+  while (!heard.has_open() && before->Read(&heard)) {  // now the host has been told of the guest
   }
   first.TryCancel();
   const auto now = Enter(*stub, second, guests, true);
   now->Read(&heard);
-  std::this_thread::sleep_for(std::chrono::milliseconds(200));  // until that is at the host's, too
+  std::this_thread::sleep_for(std::chrono::milliseconds(200));  // until the host has been told of that, too
   const std::unique_ptr<Link> link = host->Accept();
   ASSERT_TRUE(link);
   EXPECT_FALSE(host->Accept());
@@ -207,8 +207,8 @@ TEST(RelayFramesTest, AGuestWhoIsBackBeforeHisHostLooksIsOne) {
   second.TryCancel();
 }
 
-// When the service is busy, devices hear nothing from it, give up their ways and come by new ones.
-TEST(RelayFramesTest, AMatchWhoseWaysAllBreakAtOnceGoesOn) {
+// While the service is busy, devices hear nothing from it, give up their connections and open new ones.
+TEST(RelayFramesTest, AMatchWhoseConnectionsAllBreakAtOnceGoesOn) {
   constexpr const char* cable = R"(
 import signal, socket, sys, threading
 ends = []
@@ -265,9 +265,10 @@ while True: ends.append(Way(door.accept()[0], socket.create_connection(('127.0.0
   EXPECT_TRUE(bothSay("still here")) << guest->Reason() << toGuest->Reason();
 }
 
-// Two devices with a cable between them load for as long as they need.
+// Two directly connected devices may take as long as they need to load.
 TEST(DirectLinkTest, StaysOpenWhileNothingIsSaid) {
-  constexpr int longestLoadingInMs = 15000;  // by then a host who minds being asked has hung up
+  // By then, a host that objects to pings would have hung up.
+  constexpr int longestLoadingInMs = 15000;
   OnlineService ann({}, "ann"), bob({}, "bob");
   const OwnPort port;
   const Route route{std::nullopt, "127.0.0.1", port.number};

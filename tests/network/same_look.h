@@ -1,5 +1,5 @@
-// Compares what is seen of the same objects on two devices. Places, particles and moments differ a little all the time;
-// whatever else stays different for longer is told. The guest may see everything a moment later than the host.
+// Compares how the same objects look on two devices. Positions, particles and timing always differ a little; all other
+// differences are reported if they last. The guest may see everything a moment later than the host.
 #pragma once
 
 #include <fmt/format.h>
@@ -20,7 +20,7 @@ namespace warfleet::network {
 
 class SameLook {
  public:
-  // To be called often, and not in step with what repeats itself.
+  // Call this often, at an interval that doesn't coincide with repeating animations.
   void Compare(const Stream& host, const Stream& guest, double now) {
     ++_round;
     _now = now;
@@ -32,11 +32,11 @@ class SameLook {
     }
     std::erase_if(_differences, [this](const auto& difference) { return difference.second.round != _round; });
   }
-  // One line for each thing that did not come right within a while.
+  // Returns one line for each difference that lasted for at least a second.
   const std::string& Lasting() const { return _lasting; }
 
  private:
-  // Wrecks wait far below until their smoke has gone.
+  // Wrecks stay deep under water, where players can't see them, until their smoke has cleared.
   static bool IsOutOfSight(const SceneObject& object) {
     constexpr float seabedY = -12;
     const auto* const target = object.FindBelow<battle::ITarget>();
@@ -46,32 +46,32 @@ class SameLook {
   struct Difference {
     double since;
     int round = 0;
-    bool isTold = false;
-    std::deque<std::pair<double, float>> hosts = {};  // what the host saw lately
+    bool isReported = false;
+    std::deque<std::pair<double, float>> hosts = {};  // recent values on the host, by time
   };
 
   void Note(const std::string& where, const std::string& what) {
-    constexpr double shortestInS = 1;
+    constexpr double minDurationInS = 1;
     Difference& difference = _differences.try_emplace(where, Difference{_now}).first->second;
     difference.round = _round;
-    if (_now - difference.since < shortestInS || std::exchange(difference.isTold, true)) return;
+    if (_now - difference.since < minDurationInS || std::exchange(difference.isReported, true)) return;
     _lasting += where + ": " + what + " since " + std::to_string(difference.since) + " s\n";
   }
   template <class T>
   void Expect(const T& host, const T& guest, const std::string& where, const char* what) {
     if (host != guest) Note(where + " " + what, "on one device only");
   }
-  // The guest may see it a moment later, and some things come and go all the time.
+  // The guest may show any value that the host showed a moment ago.
   void ExpectNear(float host, float guest, float tolerance, const std::string& object, const char* what) {
     if (std::abs(host - guest) <= tolerance) return;
     const std::string where = object + " " + what;
-    constexpr double longestWayInS = 0.4;
+    constexpr double maxDelayInS = 0.4;
     Difference& difference = _differences.try_emplace(where, Difference{_now}).first->second;
     std::deque<std::pair<double, float>>& hosts = difference.hosts;
     hosts.emplace_back(_now, host);
-    while (hosts.front().first < _now - longestWayInS) hosts.pop_front();
-    const auto [least, most] = std::ranges::minmax_element(hosts, {}, &std::pair<double, float>::second);
-    if (hosts.size() > 1 && guest >= least->second - tolerance && guest <= most->second + tolerance)
+    while (hosts.front().first < _now - maxDelayInS) hosts.pop_front();
+    const auto [lowest, highest] = std::ranges::minmax_element(hosts, {}, &std::pair<double, float>::second);
+    if (hosts.size() > 1 && guest >= lowest->second - tolerance && guest <= highest->second + tolerance)
       difference.since = _now;
     Note(where, fmt::format("{:.2f} and {:.2f}", host, guest));
   }
@@ -107,15 +107,15 @@ class SameLook {
       if (&hosts[i]->Type() == &TypeOf<FillImage>()) {
         ExpectNear(static_cast<FillImage&>(*hosts[i]).fillAmount, static_cast<FillImage&>(*guests[i]).fillAmount, 0.1f,
                    where, "fill");
-        if (hosts[i]->Enabled() && guests[i]->Enabled()) {  // how quiet it has become differs a little
+        if (hosts[i]->Enabled() && guests[i]->Enabled()) {  // they fade at slightly different times
           ExpectNear(static_cast<FillImage&>(*hosts[i]).colour.a, static_cast<FillImage&>(*guests[i]).colour.a, 0.5f,
                      where, "strength");
         }
       }
     }
-    // What is taken out of the object or put into it meanwhile is compared by name.
+    // Children are matched by name, because some are added or removed in the meantime.
     for (const SceneObject* child : host.Children()) {
-      if (child->name == "SlotImage") continue;  // is shown to whoever may build there
+      if (child->name == "SlotImage") continue;  // only the slot's owner sees this image
       if (const SceneObject* const same = guest.FindChild(child->name)) {
         Compare(*child, *same, where + "/" + child->name);
       } else if (child->IsActive()) {

@@ -5,7 +5,7 @@
 
 namespace warfleet::network {
 
-// Two processes of the service beside each other, as for more players than one machine bears.
+// Two processes of the service run side by side, as for more players than one machine can serve.
 TEST(SharedDatabaseTest, PlayersOfTwoProcessesMeet) {
   const std::string folder = "/tmp/warfleet-postgres-" + std::to_string(::getpid());
   const auto start = [&] {
@@ -34,7 +34,7 @@ TEST(SharedDatabaseTest, PlayersOfTwoProcessesMeet) {
     EXPECT_EQ(2u, Answer(bob.JoinLobbyById(found[0].Id, {})).Players.size());
     EXPECT_EQ(2u, Answer(ann.GetLobby(lobby.Id)).Players.size());
 
-    // A place at the one's relay is found through the other.
+    // A match at the first process's relay is found through the second.
     const Allocation guests = Answer(bob.JoinAllocation(hosts.JoinCode));
     EXPECT_EQ(first.address, guests.Address);
     Win(ann);
@@ -47,12 +47,12 @@ TEST(SharedDatabaseTest, PlayersOfTwoProcessesMeet) {
     for (int i = 0; i < 20; ++i) AllClaimToHaveWon({&ann, &bob, &cid});
     EXPECT_EQ(12.5, BestScore(bob));
 
-    // Whoever has deleted his account changes nothing more anywhere.
+    // A deleted account can't change anything through either process.
     Answer(cidAgain.GetScores("WF-PvP1v1Leaderboard"));
     Answer(cid.DeleteAccount());
     EXPECT_EQ(ServiceError::Unauthorized, ReasonOf(cidAgain.CreateLobby("x", 2, false, {}, {})));
 
-    // The one is killed for good: their match goes on through the other.
+    // The first process is killed for good, and the match goes on through the second.
     Route route;
     route.relay = hosts;
     const std::unique_ptr<Host> host = HostMatch(ann, route);
@@ -75,9 +75,10 @@ TEST(SharedDatabaseTest, PlayersOfTwoProcessesMeet) {
           << message << guest->Reason() << toGuest->Reason();
       first.process.reset();
     }
-    EXPECT_EQ(second.address, Join(bob, annAgain, hosts.JoinCode).Address) << "whoever comes later finds it, too";
+    EXPECT_EQ(second.address, Join(bob, annAgain, hosts.JoinCode).Address)
+        << "players who come later should find the match, too";
 
-    // The database is started anew beneath them.
+    // The database restarts while the service runs.
     database->Signal(SIGINT);
     database->Wait();
     EXPECT_EQ(ServiceError::ServiceFailure, ReasonOf(bob.GetLobby(lobby.Id)));

@@ -16,7 +16,7 @@ std::unique_ptr<OnlineService> Player(const TestService& service, const std::str
   return player;
 }
 
-// The id of a stranger's lobby, who comes through a proxy; empty when he may have none.
+// Opens a lobby for a stranger who comes through a proxy. Returns its id; empty if the service refuses.
 std::string OpenLobby(const TestService& service, char name, const std::string& from) {
   const auto channel = grpc::CreateChannel(service.address, grpc::InsecureChannelCredentials());
   const std::string key(32, name);
@@ -52,7 +52,7 @@ struct Battle {
       from.Send("are you there?");
       std::string heard;
       return RunUntil([&] {
-        from.GetState();  // his device goes on as well
+        from.GetState();  // the sender's device goes on as well
         return to.Receive(heard);
       });
     };
@@ -64,7 +64,7 @@ struct Battle {
   std::unique_ptr<Link> guest, toGuest;
 };
 
-// A connection that takes no answers: HTTP/2 with windows of nothing.
+// An HTTP/2 connection that accepts no answers, because its flow control window is 0.
 class Deaf {
  public:
   Deaf(const std::string& service, const std::string& from) : _connection(Connect(service, from.c_str())) {
@@ -84,7 +84,7 @@ class Deaf {
       headers += static_cast<char>(value.size()) + value;
     }
     SendFrame(1, 4, _stream, headers);
-    SendFrame(0, 1, _stream, std::string(5, '\0'));  // a request with nothing in it
+    SendFrame(0, 1, _stream, std::string(5, '\0'));  // an empty request
     _stream += 2;
   }
 
@@ -106,14 +106,14 @@ class Deaf {
 
 }  // namespace
 
-// The codes of matches stand in lobbies, for all to see.
+// Everybody can read the join codes of matches in the lobbies.
 TEST(StrangersTest, NobodyFromOutsideJoinsOrEndsAMatch) {
   const TestService service;
   Battle battle(service);
   const auto eve = Player(service, "eve");
   EXPECT_THROW(Answer(eve->JoinAllocation(battle.code)), ServiceError);
 
-  // Zed was in the lobby, and says goodbye in letters of two bytes, one more than fit.
+  // Zed was in the lobby, and leaves with a reason that is too long. Cutting it must not split a letter of two bytes.
   const auto zed = Player(service, "zed");
   const Allocation place = Join(*zed, *battle.ann, battle.code);
   const auto stub = online::Relay::NewStub(grpc::CreateChannel(service.address, grpc::InsecureChannelCredentials()));
@@ -134,8 +134,8 @@ TEST(StrangersTest, NobodyFromOutsideJoinsOrEndsAMatch) {
   EXPECT_TRUE(battle.CanTalk());
 }
 
-// His key opens as many ways as he likes. All together they bring no more to the host than one.
-TEST(StrangersTest, WhoeverComesAgainMaySendNoMore) {
+// A player's key opens any number of connections, but together they may send the host no more than one.
+TEST(StrangersTest, SeveralConnectionsOfAPlayerShareOneLimit) {
   const TestService service;
   Battle battle(service);
   const auto zed = Player(service, "zed");
@@ -162,7 +162,7 @@ TEST(StrangersTest, WhoeverComesAgainMaySendNoMore) {
   EXPECT_TRUE(battle.CanTalk());
 }
 
-// One account would otherwise keep everybody from meeting.
+// Otherwise one account could keep all others from meeting.
 TEST(StrangersTest, NobodyTakesTheFreePlaceOfEveryLobby) {
   const TestService service;
   const auto ann = Player(service, "ann"), bob = Player(service, "bob"), eve = Player(service, "eve");
@@ -170,16 +170,19 @@ TEST(StrangersTest, NobodyTakesTheFreePlaceOfEveryLobby) {
   const std::string anns = open(*ann), bobs = open(*bob);
   Answer(eve->JoinLobbyById(anns, {}));
   Answer(eve->JoinLobbyById(bobs, {}));
-  EXPECT_EQ(1u, Answer(ann->GetLobby(anns)).Players.size()) << "she can only be in one";
+  EXPECT_EQ(1u, Answer(ann->GetLobby(anns)).Players.size()) << "a player can only be in one lobby";
   Answer(bob->RemovePlayer(bobs, eve->PlayerId()));
-  EXPECT_EQ(ServiceError::NotPermitted, ReasonOf(eve->JoinLobbyById(bobs, {}))) << "she did not come to the match";
-  EXPECT_EQ(1u, Answer(eve->QueryLobbies({16, 1})).size()) << "nor does she look at his lobby for ever";
+  EXPECT_EQ(ServiceError::NotPermitted, ReasonOf(eve->JoinLobbyById(bobs, {})))
+      << "a player who was removed from a lobby should not be able to join it again";
+  EXPECT_EQ(1u, Answer(eve->QueryLobbies({16, 1})).size())
+      << "a lobby that a player can't join should not be listed for them";
   Answer(ann->JoinLobbyById(bobs, {}));
   Answer(bob->RemovePlayer(bobs, ann->PlayerId()));
   const auto eveAnew = Player(service, "eve-anew"), zed = Player(service, "zed");
   Answer(eveAnew->JoinLobbyById(bobs, {}));
   Answer(eveAnew->RemovePlayer(bobs, eveAnew->PlayerId()));
-  EXPECT_EQ(ServiceError::NotPermitted, ReasonOf(zed->JoinLobbyById(bobs, {}))) << "so many from there have gone";
+  EXPECT_EQ(ServiceError::NotPermitted, ReasonOf(zed->JoinLobbyById(bobs, {})))
+      << "too many players from this address have left the lobby";
 
   const std::string next = open(*bob);
   for (int i = 0; i < 3; ++i) {
@@ -187,26 +190,28 @@ TEST(StrangersTest, NobodyTakesTheFreePlaceOfEveryLobby) {
     Answer(eveAnew->RemovePlayer(next, eveAnew->PlayerId()));
   }
   EXPECT_EQ(ServiceError::NotPermitted, ReasonOf(eveAnew->JoinLobbyById(next, {})));
-  Answer(zed->JoinLobbyById(next, {}));  // one who comes and goes keeps nobody else out
+  Answer(zed->JoinLobbyById(next, {}));  // one player who comes and goes must not keep others out
 }
 
-// Each of them lets everybody in, and never begins.
+// These lobbies let everybody in, but never begin a match.
 TEST(StrangersTest, NewAccountsKeepNobodyFromMeetingOthers) {
   const TestService service(R"("proxy": "127.0.0.1", )");
   const auto ann = Player(service, "ann");
   const auto join = [&ann](const std::string& lobby) { return ReasonOf(ann->JoinLobbyById(lobby, {})); };
   const std::string eves = "10.0.0.1", bobs = "10.0.0.2";
   for (const char name : {'a', 'b', 'c'}) EXPECT_EQ(-1, join(OpenLobby(service, name, eves)));
-  for (int i = 0; i < 6; ++i) EXPECT_EQ(-1, join(OpenLobby(service, 'z', bobs))) << "a friend";
+  for (int i = 0; i < 6; ++i)
+    EXPECT_EQ(-1, join(OpenLobby(service, 'z', bobs)))
+        << "a friend should be able to meet the same player again and again";
   const std::string lobby = OpenLobby(service, 'z', bobs);
   EXPECT_EQ(ServiceError::NotPermitted, join(OpenLobby(service, 'd', eves)));
   EXPECT_EQ(lobby, Answer(ann->QueryLobbies({1, 1, {{DataIndex::None}}})).at(0).Id)
-      << "hers takes no place in the list";
+      << "lobbies that Ann can't join should take no place in the list";
 }
 
-// Her right to a place would otherwise outlast her visit: the match would be full before anybody plays, and later she
-// could sit down whenever a player loses his way for a moment.
-TEST(StrangersTest, WhoeverHasLeftTheLobbyTakesNoPlaceInItsMatch) {
+// Otherwise players who have left the lobby could fill the match before anybody plays, and later take the place of a
+// player whose connection breaks for a moment.
+TEST(StrangersTest, APlayerWhoHasLeftTheLobbyTakesNoPlaceInItsMatch) {
   const TestService service;
   const auto ann = Player(service, "ann"), bob = Player(service, "bob"), eve = Player(service, "eve");
   Route route, eves;
@@ -236,8 +241,8 @@ TEST(StrangersTest, WhoeverHasLeftTheLobbyTakesNoPlaceInItsMatch) {
   EXPECT_TRUE(RunUntil([&] { return late->GetState() == Link::State::Left; }, 5000));
 }
 
-// A few bytes can be packed so that they fill the memory.
-TEST(StrangersTest, NothingPackedIsOpened) {
+// A few compressed bytes can expand until they fill the memory.
+TEST(StrangersTest, CompressedRequestsAreNotRead) {
   const TestService service;
   const auto stub = online::Players::NewStub(grpc::CreateChannel(service.address, grpc::InsecureChannelCredentials()));
   grpc::ClientContext context;
@@ -246,10 +251,10 @@ TEST(StrangersTest, NothingPackedIsOpened) {
   request.set_key(std::string(100'000, 'x'));
   online::Player player;
   EXPECT_NE(grpc::StatusCode::INVALID_ARGUMENT, stub->SignIn(&context, request, &player).error_code())
-      << "nobody has read it";
+      << "the compressed key should not have been read";
 }
 
-TEST(StrangersTest, AnswersThatNobodyTakesKeepNobodyWaiting) {
+TEST(StrangersTest, ClientsThatAcceptNoAnswersKeepNobodyWaiting) {
   const TestService service;
   std::optional<Battle> battle(std::in_place, service);
   OnlineService& ann = *battle->ann;
@@ -272,7 +277,8 @@ TEST(StrangersTest, AnswersThatNobodyTakesKeepNobodyWaiting) {
   service.process->Signal(SIGTERM);
   const auto told = std::chrono::steady_clock::now();
   EXPECT_EQ(0, service.process->Wait());
-  EXPECT_LT(std::chrono::steady_clock::now() - told, std::chrono::seconds(15)) << "it waits for none of them";
+  EXPECT_LT(std::chrono::steady_clock::now() - told, std::chrono::seconds(15))
+      << "the service should not wait for clients that accept no answers";
 }
 
 TEST(StrangersTest, FullLobbiesHideNoOthers) {
@@ -290,13 +296,13 @@ TEST(StrangersTest, FullLobbiesHideNoOthers) {
   Answer(bob->JoinLobbyById(lobby.Id, {}));
 }
 
-// Or all limits for an address would be none.
-TEST(StrangersTest, WhoHasManyAddressesIsOneStranger) {
-  const std::string home = online::HomeOf("ipv6:%5B2001:db8:1:2::7%5D:4000");
-  EXPECT_EQ(home, online::HomeOf("2001:db8:1:2:ffff::9"));
-  EXPECT_NE(home, online::HomeOf("2001:db8:1:3::7"));
-  EXPECT_EQ("10.0.0.7", online::HomeOf("ipv4:10.0.0.7:4000"));
-  EXPECT_EQ("10.0.0.7", online::HomeOf("ipv6:%5B::ffff:10.0.0.7%5D:4000"));
+// Otherwise limits for an address would be useless.
+TEST(StrangersTest, AllAddressesOfOneHomeCountAsOne) {
+  const std::string home = online::ClientAddressOf("ipv6:%5B2001:db8:1:2::7%5D:4000");
+  EXPECT_EQ(home, online::ClientAddressOf("2001:db8:1:2:ffff::9"));
+  EXPECT_NE(home, online::ClientAddressOf("2001:db8:1:3::7"));
+  EXPECT_EQ("10.0.0.7", online::ClientAddressOf("ipv4:10.0.0.7:4000"));
+  EXPECT_EQ("10.0.0.7", online::ClientAddressOf("ipv6:%5B::ffff:10.0.0.7%5D:4000"));
 }
 
 TEST(StrangersTest, OneAddressOpensFewLobbies) {
@@ -311,8 +317,8 @@ TEST(StrangersTest, OneAddressOpensFewLobbies) {
   Answer(open(*eve));
 }
 
-// All servers would always be taken.
-TEST(StrangersTest, WhoeverNeverComesOrNeverBeginsKeepsNoServerBusy) {
+// Otherwise such players could keep all servers busy.
+TEST(StrangersTest, PlayersWhoNeverComeOrNeverBeginKeepNoServerBusy) {
   for (const bool comes : {false, true}) {
     const TestService service;
     const auto ann = Player(service, "ann"), bob = Player(service, "bob");
@@ -331,33 +337,39 @@ TEST(StrangersTest, WhoeverNeverComesOrNeverBeginsKeepsNoServerBusy) {
       return Answer(ann->ApproveBackfill(places)).size();
     };
     EXPECT_EQ(2u, findPlaces({}));
-    EXPECT_EQ(2u, findPlaces({anns, anns, anns})) << "it may only be her";
-    EXPECT_EQ(0u, findPlaces({bobs})) << "somebody waits there";
+    EXPECT_EQ(2u, findPlaces({anns, anns, anns}))
+        << "one absent player should not count against everybody at the same address";
+    EXPECT_EQ(0u, findPlaces({bobs}))
+        << "players from an address with several absent players should not be sent to where somebody waits";
     places.Map.reset();
     EXPECT_EQ(2u, Answer(ann->ApproveBackfill(places)).size());
     changeTickets("backfill_id = '', status = CASE player_id WHEN '" + anns + "' THEN 0 ELSE -1 END");
-    EXPECT_EQ(0u, Answer(ann->ApproveBackfill(places)).size()) << "somebody else may come for her";
+    EXPECT_EQ(0u, Answer(ann->ApproveBackfill(places)).size())
+        << "Ann should first wait for an opponent from elsewhere";
     changeTickets("created = created - 60000");
-    EXPECT_EQ(2u, Answer(ann->ApproveBackfill(places)).size()) << "nobody has";
+    EXPECT_EQ(2u, Answer(ann->ApproveBackfill(places)).size())
+        << "after a minute without another opponent, Ann and Bob should meet";
     changeTickets("backfill_id = '', status = 0, expires = CASE player_id WHEN '" + anns + "' THEN expires ELSE 1 END");
     EXPECT_EQ(0u, Answer(ann->ApproveBackfill(places)).size());
     places.Map = places.Count = 1;
-    EXPECT_EQ(1u, Answer(ann->ApproveBackfill(places)).size()) << "however many other servers have asked before";
+    EXPECT_EQ(1u, Answer(ann->ApproveBackfill(places)).size())
+        << "it should not matter how many other servers have asked before";
   }
 }
 
-// Behind a proxy the limits for an address mean the player's own. Nobody else is believed.
-TEST(StrangersTest, OnlyTheProxySaysWhoComes) {
+// Behind a proxy, limits for an address apply to the player's own address. Nobody but the proxy is trusted to name it.
+TEST(StrangersTest, OnlyTheProxyNamesAPlayersAddress) {
   const TestService behind(R"("lobbiesPerAddress": 1, "proxy": "127.0.0.1", )");
   EXPECT_NE("", OpenLobby(behind, 'a', "10.0.0.1"));
   EXPECT_NE("", OpenLobby(behind, 'b', "10.0.0.2"));
-  EXPECT_EQ("", OpenLobby(behind, 'c', "10.0.0.3, 10.0.0.1")) << "what he says himself stands before it";
+  EXPECT_EQ("", OpenLobby(behind, 'c', "10.0.0.3, 10.0.0.1"))
+      << "only the last address comes from the proxy, the others from the player";
   const TestService bare(R"("lobbiesPerAddress": 1, "proxy": "127.0.0.2", )");
   EXPECT_NE("", OpenLobby(bare, 'a', "10.0.0.1"));
   EXPECT_EQ("", OpenLobby(bare, 'b', "10.0.0.2"));
 }
 
-// Two accounts could otherwise greet each other all day, and both rise.
+// Otherwise two accounts could meet all day, and both would rise.
 TEST(StrangersTest, OnlyOneOfTwoCanHaveWon) {
   const TestService service(R"("matchCountsAfterInS": 1, )");
   const Battle battle(service);
@@ -368,27 +380,27 @@ TEST(StrangersTest, OnlyOneOfTwoCanHaveWon) {
     Answer(player.AddScore(Board, 1000, battle.name));
     return BestScore(player);
   };
-  EXPECT_EQ(0, claims(bob)) << "it has hardly begun";
+  EXPECT_EQ(0, claims(bob)) << "a match that has hardly begun should not count";
   EXPECT_TRUE(RunUntil([&] { return claims(bob) == 15; }));
-  EXPECT_FALSE(RunUntil([&] { return claims(bob) != 15; }, 3000)) << "each match counts once";
+  EXPECT_FALSE(RunUntil([&] { return claims(bob) != 15; }, 3000)) << "each match should count only once";
   EXPECT_EQ(0, claims(ann));
   EXPECT_EQ(0, claims(bob));
 }
 
-TEST(StrangersTest, WhoeverClaimsWhatOthersDoGetsNothing) {
+TEST(StrangersTest, ContradictoryClaimsOfVictoryCountForNobody) {
   const TestService service(R"("matchCountsAfterInS": 0, )");
   const auto ann = Player(service, "ann"), bob = Player(service, "bob"), cid = Player(service, "cid");
   for (int i = 0; i < 20; ++i) AllClaimToHaveWon({ann.get(), bob.get(), cid.get()});
   EXPECT_EQ(0, BestScore(*ann));
 
-  // An honest victory outlasts the account of whoever has lost, and what he claimed.
+  // An honest victory still counts if the loser claimed it, too, and has deleted their account.
   const std::string match = Play(*ann, bob->PlayerId());
   Answer(bob->AddScore(Board, 1000, match));
   Answer(bob->DeleteAccount());
   Answer(ann->AddScore(Board, 1000, match));
   EXPECT_EQ(15, BestScore(*ann));
 
-  // Games of before only say how many points they have.
+  // Older versions of the game send only how many points the player has.
   Play(*cid, "nobody");
   const auto stub = online::Boards::NewStub(grpc::CreateChannel(service.address, grpc::InsecureChannelCredentials()));
   const std::string key = ReadWholeFile(files::SavedData() + "/player-cid.key");
@@ -409,12 +421,13 @@ TEST(StrangersTest, ShortMatchesCountWhenThereAreFew) {
   const auto ann = Player(service, "ann");
   const auto afterOneMore = [&ann] { return Win(*ann), BestScore(*ann); };
   for (const double least : {15, 29, 43}) EXPECT_GE(afterOneMore(), least);
-  const double three = BestScore(*ann);
-  EXPECT_FALSE(RunUntil([&] { return afterOneMore() != three; }, 2000)) << "nobody plays so many";
-  EXPECT_TRUE(RunUntil([&] { return afterOneMore() != three; }));
+  const double afterThree = BestScore(*ann);
+  EXPECT_FALSE(RunUntil([&] { return afterOneMore() != afterThree; }, 2000))
+      << "so many matches in so short a time should not count";
+  EXPECT_TRUE(RunUntil([&] { return afterOneMore() != afterThree; }));
 }
 
-TEST(StrangersTest, NobodyEscapesRemovalBehindHelpers) {
+TEST(StrangersTest, NobodyEscapesRemovalBehindANamesake) {
   const TestService service;
   const auto eve = Player(service, "eve"), helper = Player(service, "helper");
   Answer(helper->SetPlayerName(eve->PlayerId()));
@@ -423,7 +436,7 @@ TEST(StrangersTest, NobodyEscapesRemovalBehindHelpers) {
   EXPECT_EQ(0, removal.Wait());
 }
 
-TEST(StrangersTest, WhoeverNeverPlayedIsForgotten) {
+TEST(StrangersTest, PlayersWhoNeverPlayedAreForgotten) {
   TestService service;
   const auto ann = Player(service, "ann"), bob = Player(service, "bob"), eve = Player(service, "eve");
   const std::string annsId = ann->PlayerId(), bobsId = bob->PlayerId();
@@ -438,7 +451,8 @@ TEST(StrangersTest, WhoeverNeverPlayedIsForgotten) {
     return ReasonOf(player.GetScores(Board)) == ServiceError::Unauthorized;
   };
   passDays(2);
-  EXPECT_TRUE(RunUntil([&] { return isForgotten(*eve); })) << "she has only looked in";
+  EXPECT_TRUE(RunUntil([&] { return isForgotten(*eve); }))
+      << "a player who did nothing but sign in should be forgotten after two days";
   EXPECT_FALSE(isForgotten(*bob));
   passDays(29);
   EXPECT_TRUE(RunUntil([&] { return isForgotten(*bob); }));
@@ -456,12 +470,13 @@ TEST(StrangersTest, AClockThatWasHoursAheadLeavesNoTrace) {
   service.Change("lobbies SET expires = expires + 18000000");
   service.Change("played SET counted = counted + 18000000");
   service.Restart();
-  EXPECT_TRUE(RunUntil([&] { return Answer(ann->QueryLobbies({16})).empty(); })) << "its host has gone long ago";
+  EXPECT_TRUE(RunUntil([&] { return Answer(ann->QueryLobbies({16})).empty(); }))
+      << "a lobby whose host is gone should have expired";
   Win(*ann);
   EXPECT_GT(BestScore(*ann), 29);
 }
 
-// Texts that are none, as millions of them could come.
+// Sends names that aren't valid text, as they could arrive by the million.
 TEST(StrangersTest, TheLogStaysShort) {
   const TestService service("", "{}", "", 1000000);
   const auto channel = grpc::CreateChannel(service.address, grpc::InsecureChannelCredentials());

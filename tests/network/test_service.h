@@ -1,4 +1,4 @@
-// An online service for one test: a process of its own on a free port, gone with the test.
+// An online service for one test: it runs in its own process, on a free port, and ends with the test.
 #pragma once
 
 #include <arpa/inet.h>
@@ -30,11 +30,12 @@ inline sockaddr_in PlaceOf(const std::string& address) {
   return place;
 }
 
-// A port for one program after the other. In between nobody else gets it: neither the service of a test beside this one
-// nor a connection, which would keep it for long.
+// Reserves a port that several programs can use one after another. In between, neither the service of a parallel test
+// nor an outgoing connection can take it.
 class OwnPort {
  public:
-  // None is used twice: gRPC remembers for a while that the service of an earlier test has left its port.
+  // Never chooses the same port twice, because gRPC remembers for a while that an earlier test's service has stopped
+  // listening on it.
   OwnPort() {
     static std::set<uint16_t> used;
     do {
@@ -60,11 +61,12 @@ class OwnPort {
   int _socket = -1;
 };
 
-// A program that a test has started, and that ends with it. What it writes can be read line by line.
+// A program that a test starts, and that ends with the test. Its output can be searched line by line.
 class Process {
  public:
   Process(std::vector<std::string> command, std::vector<std::string> environment = {}) {
-    // In a session of its own: when the shell that has started the tests ends, the system wakes whom they have frozen.
+    // Starts a new session. Otherwise, the system would resume the processes that a test has frozen as soon as the
+    // shell that started the tests ends.
     command.insert(command.begin(), {"setsid", "setpriv", "--pdeathsig", "KILL"});
     int ends[2];
     if (::pipe2(ends, O_CLOEXEC) != 0) throw std::runtime_error("no pipe");
@@ -91,7 +93,7 @@ class Process {
   }
   Process(const Process&) = delete;
 
-  // Beside the tests' own program.
+  // Returns the path of a program in the same build folder as the tests.
   static std::string Built(const std::string& name) {
     return std::filesystem::read_symlink("/proc/self/exe").parent_path() / name;
   }
@@ -109,7 +111,7 @@ class Process {
     if (_id > 0) ::waitpid(std::exchange(_id, 0), &status, 0);
     return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
   }
-  // The rest of the first line that has this in it; empty when it does not come in time.
+  // Waits for a line that contains `part`, and returns the rest of that line. Returns an empty string on timeout.
   std::string Hear(const std::string& part, int longestMs = 20000) {
     const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(longestMs);
     while (true) {
@@ -127,7 +129,7 @@ class Process {
       heard.append(text, static_cast<size_t>(read));
     }
   }
-  std::string heard;  // all that it has written so far
+  std::string heard;  // the program's output so far
 
  private:
   pid_t _id = 0;
@@ -136,8 +138,8 @@ class Process {
 
 class TestService {
  public:
-  // `settings` in JSON: what differs from the standard, each followed by a comma.
-  // `limits` are the shell's, for its process.
+  // `settings` are JSON fields that differ from the defaults, each followed by a comma.
+  // `limits` are shell commands that limit the service's process.
   explicit TestService(const std::string& settings = "", const std::string& values = R"({"CURRENT_VERSION": "1.0.0"})",
                        std::string limits = "", int callsPerSecond = 1000)
       : _settings(settings), _limits(std::move(limits)), _callsPerSecond(callsPerSecond) {
@@ -170,7 +172,8 @@ class TestService {
     Start();
   }
   void SetValues(const std::string& values) { std::ofstream(folder + "/values.json") << values; }
-  // In its records, also while it runs: how time passes there, or what its clock did.
+  // Updates the service's database, for example to simulate that time has passed or that a clock is wrong. Also works
+  // while the service is running.
   void Change(const std::string& records) const {
     const char* const change =
         "import sqlite3, sys; sqlite3.connect(sys.argv[1], isolation_level=None).execute('UPDATE ' + sys.argv[2])";
@@ -188,8 +191,9 @@ class TestService {
   const int _callsPerSecond;
 };
 
-// Lets the game's frames go by until something is so. While a busy machine leaves no time for them, none is counted;
-// for the game they are as long as they were, or its pauses would take for ever there.
+// Runs frames until `isSo` returns true, and returns whether it did before the timeout. Frames follow real time, so
+// that delays in the game take no longer on a busy machine. But each one counts as 50 ms at most, so that a long pause
+// doesn't use up the timeout.
 template <class Condition>
 bool RunUntil(Condition isSo, int longestMs = 20000) {
   using Clock = std::chrono::steady_clock;
@@ -206,7 +210,7 @@ bool RunUntil(Condition isSo, int longestMs = 20000) {
   return true;
 }
 
-// The answer, or the error thrown.
+// Waits until the call has completed, and returns its result or throws its error.
 template <class T>
 T Answer(const Completion<T>& completion) {
   if (!RunUntil([&] { return completion.IsDone(); })) throw std::runtime_error("no answer");
@@ -222,7 +226,7 @@ int ReasonOf(const Completion<T>& completion) {
   return -1;
 }
 
-// A stranger's connection, from an address of his own on this machine.
+// Connects as a stranger would, from another address of this machine. Returns the socket, or -1 on failure.
 inline int Connect(const std::string& to, const char* from = "127.0.0.9") {
   const int connection = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
   sockaddr_in own{};
@@ -235,7 +239,7 @@ inline int Connect(const std::string& to, const char* from = "127.0.0.9") {
   return -1;
 }
 
-// Comes to a host's match as players do: by a lobby that names it.
+// Joins a host's match as players do, through a lobby that contains the join code.
 inline Allocation Join(OnlineService& guest, OnlineService& host, const std::string& joinCode) {
   const Lobby lobby = Answer(host.CreateLobby("match", 2, false, {}, {{"RelayJoinCode", {joinCode}}}));
   Answer(guest.JoinLobbyById(lobby.Id, {}));
@@ -248,17 +252,18 @@ inline double BestScore(OnlineService& asks) {
   return scores.empty() ? 0 : scores[0].Value;
 }
 
-// A match that counts, by its name. When nobody knows who has won, both may claim it.
+// Registers a match that counts for the leaderboard, and returns its id. Without a winner, both players may claim the
+// victory.
 inline std::string Play(OnlineService& player, const std::string& opponent, const std::string& winner = {}) {
   static int count = 0;
   const std::string name = "match " + std::to_string(++count);
   Answer(player.ApproveBackfill({.Key = "test", .Id = name, .Played = {player.PlayerId(), opponent}, .Won = winner}));
   return name;
 }
-// The first one brings him 15 points.
+// The first victory is worth 15 points.
 inline void Win(OnlineService& player) { Play(player, "nobody", player.PlayerId()); }
 
-// Of three who have all played each other everybody says, at the same time, that he has won.
+// Lets three players play each other. Both players of each match claim the victory, all at the same time.
 inline void AllClaimToHaveWon(const std::array<OnlineService*, 3>& players) {
   std::vector<Completion<>> claims;
   for (size_t i = 0; i < players.size(); ++i) {

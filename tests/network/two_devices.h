@@ -1,4 +1,4 @@
-// A match within one program: a host, a guest, and a way between them.
+// A match within one process: a host, a guest, and a simulated connection.
 #pragma once
 
 #include "battle/buildables/buildable.h"
@@ -24,7 +24,7 @@ using sandbox::MatchPlayer;
 class TwoDevices {
  public:
   explicit TwoDevices(const battle::BattleRules& rules) : TwoDevices(rules, rules) {}
-  // The left guest of a server sees what a host sees.
+  // The guest's rules and role can differ, because the left guest of a match server has the same view as a host.
   TwoDevices(const battle::BattleRules& rules, const battle::BattleRules& guestsRules,
              Match::Role guestsRole = Match::Role::Guest)
       : way(std::make_shared<sandbox::LocalWay>()) {
@@ -44,12 +44,12 @@ class TwoDevices {
     }
   }
 
-  // Orders on the device of his side.
+  // Returns a scripted player who gives orders on the device of the given side.
   MatchPlayer PlayerOf(battle::Faction side, size_t first = 0) const {
     return MatchPlayer((side == battle::Faction::Blues ? host : guest)->GetBattle(), side, first);
   }
 
-  // What differs, a line each, once the guest has caught up with a moment of the host's.
+  // Pauses the host until the guest has caught up. Returns one line for each difference between their battles.
   std::string Differences() {
     hostScene.GetClock().SetTimeScale(0);
     Run(way->delayInS + 0.05);
@@ -73,7 +73,7 @@ class TwoDevices {
     const std::string ofHost = TargetOf(*host), ofGuest = TargetOf(*guest);
     if (ofHost != ofGuest) differences += "the guest has chosen " + ofHost + " / " + ofGuest + "\n";
     hostScene.GetClock().SetTimeScale(1);
-    Run(way->delayInS + 0.05);  // as long as the guest went on without it
+    Run(way->delayInS + 0.05);  // makes up for the time that the guest ran alone
     guestScene.GetClock().SetTimeScale(1);
     return differences;
   }
@@ -82,17 +82,17 @@ class TwoDevices {
   Scene hostScene{"Host"}, guestScene{"Guest"};
   Match* host;
   Match* guest;
-  bool isGuestsTurn = false;      // whose frame it is
-  const Scene* frozen = nullptr;  // whose device does nothing
+  bool isGuestsTurn = false;      // set during the guest's frame
+  const Scene* frozen = nullptr;  // the device that has stopped responding
 
  private:
   void Advance(Scene& scene, double seconds) const {
-    if (&scene == frozen) return scene.GetClock().Miss(seconds);
+    if (&scene == frozen) return scene.GetClock().AddMissedTime(seconds);
     scene.Frame(seconds);
   }
   static Match* Begin(Scene& scene, std::unique_ptr<Link> link, Match::Role role, const battle::BattleRules& rules) {
     Match& match = scene.AddObject("Match").Add<Match>();
-    match.Begin(std::move(link), role, {.rules = rules, .readsAllBefore = true});
+    match.Begin(std::move(link), role, {.rules = rules, .preloadsAssets = true});
     return &match;
   }
 
@@ -118,7 +118,7 @@ class TwoDevices {
     return text;
   }
 
-  // Of the guest's guns.
+  // Returns the target that the guest has chosen for their guns, according to this device's match.
   std::string TargetOf(const Match& match) const {
     battle::Cruiser& cruiser = match.GetBattle().Of(guest->GetBattle().Mine().GetFaction());
     const battle::RankedTarget* const chosen =
@@ -128,7 +128,7 @@ class TwoDevices {
     return chosen ? chosen->Target->GameObject().name : "nothing";
   }
 
-  // What displays, warnings and buttons go by.
+  // Describes the state that determines the display, warnings and buttons.
   static std::string Describe(battle::Cruiser& cruiser) {
     if (!cruiser.IsAlive()) return "sunk";
     std::string text = cruiser.Name() + ": " + std::to_string(cruiser.DroneManager().NumOfDrones()) + " drones, " +
@@ -156,7 +156,8 @@ class TwoDevices {
   }
 };
 
-// Somebody presses all that can be done with something on the sea, and a card of each factory once or twice.
+// Gives every order that is possible for a random cruiser or building. A factory is also told, up to three times, to
+// build, pause or resume a random unit.
 inline void PressAnything(battle::Battle& battle, battle::Faction side, Random& random) {
   std::vector<battle::ITarget*> all;
   for (const battle::Faction either : {battle::Faction::Blues, battle::Faction::Reds}) {
@@ -185,8 +186,7 @@ inline void PressAnything(battle::Battle& battle, battle::Faction side, Random& 
   }
 }
 
-// Both players build what a long war is fought with, as fast as they can, and neither cruiser ever sinks: for
-// measuring.
+// A match for benchmarks: both players build large fleets as fast as they can, and neither cruiser can sink.
 class LargeWar final : public TwoDevices {
  public:
   LargeWar() : TwoDevices(Rules()) {

@@ -1,4 +1,4 @@
-// Inside another app: adverts by the server's rules, and the server itself.
+// The game inside another app: when the server's rules allow adverts, and the login to that server.
 #include "publisher/mini_game.h"
 
 #include <arpa/inet.h>
@@ -19,7 +19,7 @@ namespace {
 
 using testing::ElementsAre;
 
-// An advert of which only the test knows how it went.
+// Counts how often it is loaded and shown; the test decides whether loading succeeds.
 class FakeUnit final : public PaxAdInterface {
  public:
   explicit FakeUnit(int& shown, int& loads, bool loadsWell) : _shown(shown), _loads(loads), _loadsWell(loadsWell) {}
@@ -46,7 +46,8 @@ class PacingTest : public testing::Test {
         "advertIdMini": {"bannerAdvertId": "a;b", "intersAdvertId": "c", "incentiveVideoAdvertId": "d"}, )" +
         rules + "}");
   }
-  // Asks nearly once a second (whole seconds would end with the pauses); tells which requests showed something.
+  // Calls `ask` every 0.9 s and returns the numbers of the calls that showed an advert. Whole seconds would coincide
+  // with the ends of the pauses.
   std::vector<int> ShownAt(int requests, const std::function<void()>& ask) {
     std::vector<int> at;
     for (int i = 1; i <= requests; ++i) {
@@ -78,7 +79,7 @@ TEST_F(PacingTest, InterstitialsComeByNumberAndTime) {
   Configure(R"("adIntersControl": {"startNum": 3, "intervalNum": 2})");
   EXPECT_THAT(ShownAt(9, ask), ElementsAre(5, 7, 9));
   Configure(R"("adIntersControl": {"intervalTime": 3})");
-  EXPECT_THAT(ShownAt(9, ask), ElementsAre(4, 8));  // the last one was shown a second ago
+  EXPECT_THAT(ShownAt(9, ask), ElementsAre(4, 8));  // the last advert of the first part was shown 0.9 s ago
 }
 
 TEST_F(PacingTest, HiddenVideosHaveALimitAndSayWhenThereIsNone) {
@@ -116,7 +117,7 @@ TEST_F(PacingTest, AFaultyConfigurationChangesNothing) {
   }
 }
 
-// Answers each path with a fixed text, and keeps what it was sent.
+// Answers each path with a fixed text, and records the requests.
 class WebServer {
  public:
   explicit WebServer(std::map<std::string, std::string> answers)
@@ -177,7 +178,7 @@ class MiniGameTest : public testing::Test {
     Scenes::Current().RemoveAll();
     Preferences::Current().Remove("AdConfigData");
   }
-  // How the login went; then what follows it is waited for.
+  // Returns the outcome of a login, after waiting for the advert configuration that follows it.
   std::string LogIn(const std::string& address) {
     Scenes::Current().FindFirst<GameSetting>()->serverAddress = address;
     MiniGameManager channel;
@@ -213,14 +214,14 @@ TEST_F(MiniGameTest, TheServerLogsInAndSaysWhichAdvertsThereAre) {
   }
   {
     WebServer withoutAdverts({{login, player}});
-    EXPECT_EQ("in, with adverts", LogIn(withoutAdverts.Address()));  // those of the last time
+    EXPECT_EQ("in, with adverts", LogIn(withoutAdverts.Address()));  // from the configuration saved at the last login
   }
   WebServer broken({});
   EXPECT_EQ("failed", LogIn(broken.Address()));
   WebServer endless({{login, R"({"status": )" + std::string(200'000, '[') + std::string(200'000, ']') + "}"}});
   EXPECT_EQ("failed", LogIn(endless.Address()));
   EXPECT_EQ("failed", LogIn(""));
-  EXPECT_EQ("failed", LogIn("http://example.org"));  // nothing leaves the machine in the clear
+  EXPECT_EQ("failed", LogIn("http://example.org"));  // plain HTTP is allowed only to this machine
 }
 
 }  // namespace

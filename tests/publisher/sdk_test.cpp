@@ -1,4 +1,4 @@
-// Requests to a phone's host, its answers, and what the game makes of them.
+// Requests to the app that hosts the game on a phone, its answers, and what the game does with them.
 #include <gmock/gmock.h>
 
 #include "battle/buildables/units/unit.h"
@@ -17,7 +17,7 @@ namespace {
 using testing::ElementsAre;
 using Texts = std::vector<std::string>;
 
-// Writes down what it is asked for, and answers when the test says so.
+// Records each request, and answers when the test says so.
 class FakeHost final : public IHost {
  public:
   explicit FakeHost(FakeHost*& known) { known = this; }
@@ -37,7 +37,7 @@ class FakeHost final : public IHost {
 class SDKTest : public testing::Test {
  protected:
   SDKTest() {
-    Scenes::Current().GetClock().SetTimeScale(1);  // a match that nobody came to leaves it standing
+    Scenes::Current().GetClock().SetTimeScale(1);  // an earlier test may have left it at 0
     Sdk().Use(OrbSDKInterfaceAndroid(std::make_unique<FakeHost>(host)));
   }
   ~SDKTest() override {
@@ -72,7 +72,7 @@ TEST_F(SDKTest, RequestsHaveACodeAndAMessage) {
   EXPECT_TRUE(log.Has("the host is broken"));
 }
 
-TEST_F(SDKTest, AnswersReachWhoeverAsked) {
+TEST_F(SDKTest, AnswersReachTheCaller) {
   Texts heard;
   const auto hear = [&](const std::string& name) {
     return [&heard, name](const std::string& message) { heard.push_back(name + message); };
@@ -201,7 +201,7 @@ TEST_F(SDKTest, WithoutAdvertsEveryRewardIsEarnedAtOnce) {
 }
 
 TEST_F(SDKTest, TheHostInTheProgramKeepsArchivesAndHasPlaceholdersForAdverts) {
-  Sdk().Use(OrbSDKInterfaceAndroid(HostInProgram()));
+  Sdk().Use(OrbSDKInterfaceAndroid(DesktopHost()));
   Texts heard;
   const auto hear = [&](const std::string& text) { heard.push_back(text); };
   const auto press = [&](const char* path) {
@@ -236,7 +236,8 @@ TEST_F(SDKTest, EveryChannelTakesEveryRequest) {
       request->Click();
       PlayFor(0.05);
       if (const SceneObject* const skip = Scenes::Current().FindObject("Skip"))
-        skip->Get<ui::Button>().Click();  // a video
+        // The request has opened a video.
+        skip->Get<ui::Button>().Click();
     }
     PlayFor(0.1);
     EXPECT_EQ(1, Scenes::Current().GetClock().TimeScale());
@@ -250,7 +251,7 @@ TEST_F(SDKTest, EveryChannelTakesEveryRequest) {
 
 class FirstInTest : public SDKTest {
  protected:
-  // The first scene of an edition, whose login fails.
+  // Loads the first scene of an edition and lets its login fail.
   void Begin(ChannelType channel) {
     Scenes::Current().Load("BootScene");
     Scenes::Current().Frame(0);
@@ -272,7 +273,7 @@ TEST_F(FirstInTest, OnAPhoneTheGameBeginsWithALogin) {
   EXPECT_FALSE(Scenes::Current().IsLoaded("LandingScene"));
   PlayFor(3);
   Scenes::Current().FindObject("Login")->Child("Panel/Login").Get<ui::Button>().Click();
-  EXPECT_EQ("1 ", host->asked.back()) << "once more";
+  EXPECT_EQ("1 ", host->asked.back()) << "the login should be requested again";
   host->Answer(2, "Ann");
   host->Answer(2, "Ann");
   Scenes::Current().Frame(0);

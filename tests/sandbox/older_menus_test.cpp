@@ -1,4 +1,4 @@
-// What the menus as they once were do otherwise than today's.
+// How the older menus differ from today's.
 #include <gtest/gtest.h>
 
 #include "core/i_scene_navigator.h"
@@ -12,7 +12,7 @@
 namespace warfleet::sandbox {
 namespace {
 
-// Goes nowhere, and remembers where to.
+// Loads no scene, and only remembers which one was requested.
 struct Navigator final : ISceneNavigator {
   Navigator() { SetCurrent(this); }
   ~Navigator() override { SetCurrent(nullptr); }
@@ -50,7 +50,7 @@ TEST_F(OlderMenusTest, BeginAtHomeOrWithTheResultsWhateverWasFought) {
       Open();
       EXPECT_EQ(showsResults, Shows("PostBattleScreen"));
       EXPECT_EQ(!showsResults, Shows("HomeScreen"));
-      EXPECT_TRUE(Shows("Posters")) << "an advert comes first";
+      EXPECT_TRUE(Shows("Posters")) << "an advert should be shown first";
     }
   }
 }
@@ -94,7 +94,7 @@ TEST_F(OlderMenusTest, KnowNoMatchesAndLeadHomeInstead) {
   EXPECT_EQ("", navigator.target);
 }
 
-// Here the scene's own navigator is at work.
+// Uses the scene's own navigator instead of the fake one.
 TEST_F(OlderMenusTest, ABattleThatCannotBeginLeadsBackToThem) {
   const log::Recorder log;
   ISceneNavigator::SetCurrent(nullptr);

@@ -1,4 +1,4 @@
-// Every developers' scene comes up, shows what it is there for, and runs without a complaint.
+// Every developers' scene loads, shows its subject, and runs without warnings or errors.
 #include "engine/objects/scenes.h"
 
 #include <gtest/gtest.h>
@@ -33,7 +33,7 @@ TEST(TestScenesTest, ShowTheirSubjectWithoutAnError) {
   for (const std::string& name : names) {
     SCOPED_TRACE(name);
     const log::Recorder log;
-    Templates::Reset(files::Assets());  // as when it is the first one that is opened
+    Templates::Reset(files::Assets());  // as if no other scene had been opened before
     Scene scene(name);
     Templates::Fill(scene, name);
     EXPECT_NO_THROW(scene.Run(longEnough));
@@ -43,7 +43,7 @@ TEST(TestScenesTest, ShowTheirSubjectWithoutAnError) {
     const Subject* const subject = scene.FindFirst<Subject>();
     EXPECT_TRUE(subject && subject->HasHappened());
   }
-  Scenes::Current().RemoveAll();  // what outlives its scene, as a publisher's edition does
+  Scenes::Current().RemoveAll();  // objects that outlive their scene, such as a publisher's edition
 }
 
 TEST(HelperTest, ItsCruisersKnowWhatIsSetUpForThem) {

@@ -45,7 +45,7 @@ TEST(RewardRulesTest, CampaignLevelsPayOnceAndSkirmishesNever) {
   data::ApplicationModelProvider::Reset();
 }
 
-// However soon the game is closed then.
+// The player is paid even if the game is closed right after the victory.
 TEST(RewardRulesTest, AVictoryIsPaidWhenItIsDecidedAndOnce) {
   data::ApplicationModel* application = &BeginAnew();
   application->SetSelectedLevel(1);
@@ -58,20 +58,21 @@ TEST(RewardRulesTest, AVictoryIsPaidWhenItIsDecidedAndOnce) {
   EXPECT_EQ(120, game.Credits);
 
   application->RecordResult(true, 12000, 300);
-  EXPECT_FALSE(application->LastReward) << "a campaign level pays once";
+  EXPECT_FALSE(application->LastReward) << "a campaign level should pay only once";
   application->LastReward = {1, 120};
   battle::DestructionStatistics::Last().Set(battle::TargetType::PlayedTime, 0, 0, 300);
   Scene scene("Results");
   Templates::Fill(scene, "DestructionScene");
   scene.Run(1);
   EXPECT_FALSE(application->LastReward);
-  EXPECT_EQ(51, game.Coins) << "what was paid is only shown";
+  EXPECT_EQ(51, game.Coins) << "the results screen should show the reward without paying it again";
   BeginAnew();
 }
 
-TEST(DestructionSceneTest, NobodyGoesOnBeforeHeHasSeenWhatHeIsPaid) {
+TEST(DestructionSceneTest, TheRewardIsShownBeforeThePlayerCanGoOn) {
   BeginAnew().LastReward = {1, 120};
-  battle::DestructionStatistics::Last().Reset(Difficulty::Normal, battle::Faction::Blues);  // no promotion, which waits
+  // Without damage there is no promotion, which would delay the buttons.
+  battle::DestructionStatistics::Last().Reset(Difficulty::Normal, battle::Faction::Blues);
   battle::DestructionStatistics::Last().Set(battle::TargetType::PlayedTime, 0, 0, 300);
   Scene scene("Results");
   Templates::Fill(scene, "DestructionScene");
@@ -81,14 +82,14 @@ TEST(DestructionSceneTest, NobodyGoesOnBeforeHeHasSeenWhatHeIsPaid) {
   foot.Child("Skip").Get<ui::CanvasGroupButton>().TriggerClick();
   scene.Run(0.2);
   EXPECT_TRUE(foot.Child("Rewards").IsActive());
-  EXPECT_FALSE(foot.Child("Next").IsActive()) << "whoever presses twice would miss it";
+  EXPECT_FALSE(foot.Child("Next").IsActive()) << "a second press should not skip the reward";
   scene.Run(1);
   EXPECT_TRUE(foot.Child("Next").IsActive());
   BeginAnew();
 }
 
-// Where the arena was free, nothing that was paid says so.
-TEST(DestructionSceneTest, WhoeverSleptReadsThatTheBattleWentOn) {
+// In a free arena there is no entry fee to mention, but the player must be told all the same.
+TEST(DestructionSceneTest, APlayerWhoseDeviceSleptIsToldThatTheBattleWentOn) {
   for (const int entry : {0, 100}) {
     BeginAnew().LastMatchReward = {.entryCoins = entry, .notorietyGained = -15, .hasSlept = true};
     battle::DestructionStatistics::Last().Reset(Difficulty::Normal, battle::Faction::Blues);

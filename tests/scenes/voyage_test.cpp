@@ -1,4 +1,4 @@
-// From the first screen into a battle and out of it again, by the player's own presses.
+// Plays from the first screen into a battle and back, with the player's own input.
 #include <gtest/gtest.h>
 
 #include "battle/buildables/build_speed.h"
@@ -44,14 +44,14 @@ class VoyageTest : public testing::Test {
   static data::GameModel& Game() {
     return data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel();
   }
-  // Waits until something can be pressed, and presses it.
+  // Waits until an element can be pressed, and presses it. Returns false if it doesn't appear in time.
   bool Press(const std::string& path, double andWaits = 0.5) {
     const size_t slash = path.find('/');
     for (int i = 0; i < 60; ++i) {
       SceneObject* object = Scenes::Current().FindObject(path.substr(0, slash));
       if (object && slash != std::string::npos) object = object->FindChild(path.substr(slash + 1));
       if (object && object->IsActiveInScene() && !Scenes::Current().FindObject("Loading")) {
-        const Vector2 at = ui::Rect::Of(*object).OnScreen().Centre();
+        const Vector2 at = ui::Rect::Of(*object).ScreenBox().Centre();
         PlayFor(andWaits, InputScript("0.1 click " + std::to_string(at.x) + " " + std::to_string(at.y)));
         return true;
       }
@@ -89,7 +89,7 @@ TEST_F(VoyageTest, ABattleIsBegunAnewAndLeftByItsMenu) {
   opponent().TakeDamage(100, nullptr);
   ASSERT_TRUE(Press("Menu/Open"));
   ASSERT_TRUE(Press("Menu/Menu/Buttons/Retry"));
-  EXPECT_LT(opponent().Health(), opponent().MaxHealth()) << "he is asked first";
+  EXPECT_LT(opponent().Health(), opponent().MaxHealth()) << "restarting should ask for confirmation first";
   ASSERT_TRUE(Press("Menu/Menu/Question/Leave"));
   PlayFor(1);
   ASSERT_TRUE(Reach("BattleScene"));
@@ -101,10 +101,11 @@ TEST_F(VoyageTest, ABattleIsBegunAnewAndLeftByItsMenu) {
   ASSERT_TRUE(Press("Menu/Menu/Question/Leave"));
   ASSERT_TRUE(Reach("ScreensScene"));
   EXPECT_EQ((data::BattleResult{2, false}), Game().LastBattleResult);
-  EXPECT_TRUE(data::ApplicationModelProvider::ApplicationModel().LastCruiser) << "this one is seen going down";
+  EXPECT_TRUE(data::ApplicationModelProvider::ApplicationModel().LastCruiser)
+      << "the player's own cruiser should be kept for the screen that shows it sinking";
 }
 
-// Whatever keeps a battle from beginning: here a skirmish that nobody has set up.
+// A skirmish that nobody has set up stands in for any error while a battle is loaded.
 TEST_F(VoyageTest, ABattleThatCannotBeginLeadsBackToPort) {
   log::Recorder log;
   ASSERT_TRUE(Reach("ScreensScene"));
@@ -118,11 +119,11 @@ TEST_F(VoyageTest, ABattleThatCannotBeginLeadsBackToPort) {
     EXPECT_TRUE(Scenes::Current().FindObject("HomeScreen"));
     EXPECT_FALSE(Scenes::Current().FindObject("Loading"));
     EXPECT_TRUE(log.Has("No skirmish was set up"));
-    EXPECT_GT(Scenes::Current().FindObject("Plate")->scale.x, 0) << "the player is told";
+    EXPECT_GT(Scenes::Current().FindObject("Plate")->scale.x, 0) << "a message should tell the player what went wrong";
   }
 }
 
-TEST_F(VoyageTest, WhoeverTurnsBackInTimeIsNotCarriedIntoBattle) {
+TEST_F(VoyageTest, GoingBackInTimeCancelsTheBattle) {
   ASSERT_TRUE(Press("DefaultLayout/Continue"));
   ASSERT_TRUE(Press("TrashScreen/Battle", 0.3));
   ASSERT_TRUE(Press("TrashScreen/Back"));
@@ -130,8 +131,8 @@ TEST_F(VoyageTest, WhoeverTurnsBackInTimeIsNotCarriedIntoBattle) {
   EXPECT_TRUE(Scenes::Current().FindObject("HomeScreen"));
 }
 
-// In whichever frame he presses.
-TEST_F(VoyageTest, WhoeverLeavesASearchAtOnceIsBackInPort) {
+// Presses Escape in each of the first four frames.
+TEST_F(VoyageTest, LeavingASearchAtOnceLeadsBackToPort) {
   for (int before = 1; before <= 4; ++before) {
     SCOPED_TRACE(before);
     ASSERT_TRUE(Reach("ScreensScene"));
@@ -146,8 +147,8 @@ TEST_F(VoyageTest, WhoeverLeavesASearchAtOnceIsBackInPort) {
   }
 }
 
-// The menus have been loaded anew meanwhile.
-TEST_F(VoyageTest, AfterAChaptersPictureTheWayBackLeadsWhereOneCameFrom) {
+// The menus are reloaded in between.
+TEST_F(VoyageTest, AfterAChaptersPictureBackLeadsToTheScreenBeforeIt) {
   for (int level = 2; level <= 7; ++level) Game().AddCompletedLevel({level, Difficulty::Normal});
   const auto seePicture = [&] {
     EXPECT_TRUE(Reach("StageInterstitialScene"));
@@ -167,8 +168,8 @@ TEST_F(VoyageTest, AfterAChaptersPictureTheWayBackLeadsWhereOneCameFrom) {
   EXPECT_TRUE(Scenes::Current().FindObject("HomeScreen"));
 }
 
-// Who has found no other player may fight the computer instead: once.
-TEST_F(VoyageTest, AfterACoinBattleTheSameCaptainDoesNotWaitAgain) {
+// A coin battle is fought against the computer when no opponent is found.
+TEST_F(VoyageTest, ALostCoinBattleLeadsToTheHarbourWithTheOfferToRetry) {
   ASSERT_TRUE(Reach("ScreensScene"));
   PlayFor(1);
   data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
@@ -184,11 +185,11 @@ TEST_F(VoyageTest, AfterACoinBattleTheSameCaptainDoesNotWaitAgain) {
   PlayFor(2);
   EXPECT_TRUE(Scenes::Current().FindObject("HubScreen"));
   EXPECT_FALSE(Scenes::Current().FindObject("TrashScreen"));
-  ASSERT_TRUE(Press("MessageBoxBig/Panel/Window/Close")) << "the defeat is explained, with another try";
+  ASSERT_TRUE(Press("MessageBoxBig/Panel/Window/Close")) << "a message should explain the defeat and offer another try";
   EXPECT_TRUE(Scenes::Current().FindObject("TrashScreen"));
 }
 
-TEST_F(VoyageTest, NobodyIsSentToTheShipyardForCruisersBeforeHeHasWonOne) {
+TEST_F(VoyageTest, TheHintAboutChangingCruisersWaitsForASecondCruiser) {
   ASSERT_TRUE(Reach("ScreensScene"));
   const std::string advice = texts::Find("Common/Hints/HowToChangeCruiser");
   const auto isGiven = [&advice] {
@@ -202,7 +203,7 @@ TEST_F(VoyageTest, NobodyIsSentToTheShipyardForCruisersBeforeHeHasWonOne) {
   EXPECT_TRUE(isGiven());
 }
 
-// Presses that arrive together after a hitch.
+// After a hitch, several presses can arrive at once.
 TEST_F(VoyageTest, OneSceneIsLoadedAtATime) {
   ASSERT_TRUE(Press("DefaultLayout/Continue"));
   for (int i = 0; i < 3; ++i) ISceneNavigator::Current().GoToScene("BattleScene", true);
@@ -227,12 +228,14 @@ TEST_F(VoyageTest, AVictoryIsSafeAsSoonAsTheCruiserSinks) {
   PlayFor(3);
   battle.Theirs().TakeDamage(1e6f, nullptr);
   const auto& cruiser = data::ApplicationModelProvider::ApplicationModel().LastCruiser;
-  ASSERT_TRUE(cruiser && cruiser->Buildings.size() == 1) << "the pictures that follow show it as it was";
+  ASSERT_TRUE(cruiser && cruiser->Buildings.size() == 1)
+      << "the screens that follow need the cruiser with its building";
   EXPECT_TRUE(Templates::Exists(cruiser->Buildings.front().first));
-  EXPECT_LT(std::abs(cruiser->Buildings.front().second.x), battle.Mine().Size().x / 2) << "on her deck";
+  EXPECT_LT(std::abs(cruiser->Buildings.front().second.x), battle.Mine().Size().x / 2)
+      << "the building should stand on the cruiser's deck";
   EXPECT_EQ(2, Game().NumOfLevelsCompleted());
   EXPECT_GT(Game().LifetimeDestructionScore, 0);
-  EXPECT_GT(Game().Credits, 0) << "whoever closes the game now has been paid";
+  EXPECT_GT(Game().Credits, 0) << "the player should be paid before they can close the game";
   ASSERT_TRUE(Press("Menu/Open"));
   ASSERT_TRUE(Press("Menu/Menu/Buttons/EndGame"));
   ASSERT_TRUE(Reach("DestructionScene"));
@@ -244,7 +247,7 @@ class FirstVoyageTest : public VoyageTest {
   FirstVoyageTest() : VoyageTest(true) {}
 };
 
-TEST_F(FirstVoyageTest, NobodyIsPraisedForALessonThatHeSkipped) {
+TEST_F(FirstVoyageTest, ASkippedTutorialIsNotCelebrated) {
   ASSERT_TRUE(Press("FirstTimeLayout/Play"));
   ASSERT_TRUE(Reach("BattleScene"));
   ASSERT_TRUE(Press("Menu/Open"));

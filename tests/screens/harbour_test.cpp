@@ -41,7 +41,7 @@ Completion<T> Answer(T value = {}) {
   return answer;
 }
 
-// Somebody is signed in, and thirty others are better.
+// A service that can be reached, with a leaderboard that the test fills.
 class FakeOffice final : public IInternet, public ILeaderboards {
  public:
   Completion<bool> IsReachable(int) override { return Answer(true); }
@@ -132,7 +132,7 @@ TEST_F(HarbourTest, TheMarketHasTheSameOffersForAllOnOneDay) {
   EXPECT_EQ(23, heckles[1]);
 }
 
-TEST_F(HarbourTest, WhoeverPressesBuyTenTimesPaysOnceForEachKind) {
+TEST_F(HarbourTest, PressingBuyTenTimesPaysOnlyOnce) {
   auto& shop = Open<ShopPanelScreenController>("ShopPanelScreen");
   data::Wallet& wallet = data.GetWallet();
   wallet.Add(Currency::Credits, 1000 - wallet.Balance(Currency::Credits));
@@ -145,15 +145,16 @@ TEST_F(HarbourTest, WhoeverPressesBuyTenTimesPaysOnceForEachKind) {
     }
   }
   EXPECT_EQ(900, wallet.Balance(Currency::Credits));
-  EXPECT_EQ(5000 - 1188 - 398, wallet.Balance(Currency::Coupons)) << "for the first paint that his cruiser can wear";
+  EXPECT_EQ(5000 - 1188 - 398, wallet.Balance(Currency::Coupons))
+      << "should pay for one variant and for the first bodykit that fits the player's cruiser";
   EXPECT_EQ(2u, game.GetExos().size());
   EXPECT_EQ(1u, game.GetVariants().size());
   data::ApplicationModelProvider::Reset();
   EXPECT_EQ(2u, data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().GetExos().size());
 }
 
-// The operators' prices come when the service has answered, wherever the player is by then.
-TEST_F(HarbourTest, WhatIsPaidIsWhatIsRead) {
+// The operators' prices arrive with the service's answer, whichever screen is open by then.
+TEST_F(HarbourTest, OpenScreensShowTheOperatorsNewPrices) {
   Services::Current().internet = std::make_unique<FakeOffice>();
   Services::Current().authentication = std::make_unique<FakeAccount>();
   auto& arenas = Open<BattleHubScreensController>("HubScreen")
@@ -172,12 +173,13 @@ TEST_F(HarbourTest, WhatIsPaidIsWhatIsRead) {
   for (int i = 0; i < 10; ++i) Scenes::Current().Frame(0.02);
   EXPECT_EQ("3", TextAt(shop.GameObject(), "Side/Buy/Price/Number"));
   EXPECT_EQ(texts::Find("ScreensScene/HecklesShopHelp"), TextAt(shop.GameObject(), "Side/Keeper/Bubble/Text"));
-  EXPECT_EQ(0, arenas.IndexCurrentArena()) << "the other one is closed";
-  EXPECT_EQ(0, ui::Rect::Of(arenas.GameObject().Child("Pictures/Picture")).left) << "it was still sliding in";
+  EXPECT_EQ(0, arenas.IndexCurrentArena()) << "should return to the first arena, as the selected one has been closed";
+  EXPECT_EQ(0, ui::Rect::Of(arenas.GameObject().Child("Pictures/Picture")).left)
+      << "the picture should not be left in the middle of its slide";
   EXPECT_EQ("7", TextAt(arenas.GameObject(), "Cost/Sums/Coins/Number"));
 }
 
-TEST_F(HarbourTest, WhoeverIsShortOfCouponsIsSentToTheCardsOnlyWhileSomeLieThere) {
+TEST_F(HarbourTest, ThePlayerIsSentToTheCardsForCouponsOnlyWhileThereAreAny) {
   auto& shop = Open<ShopPanelScreenController>("ShopPanelScreen");
   shop.Open(Tab::Variants);
   const auto answer = [&] {
@@ -188,17 +190,19 @@ TEST_F(HarbourTest, WhoeverIsShortOfCouponsIsSentToTheCardsOnlyWhileSomeLieThere
   const CardDrawingSystem::Time now = CardDrawingSystem::Now();
   CardDrawingSystem::DrawOne(now);
   CardDrawingSystem::DrawTen(now);
-  EXPECT_EQ(texts::Find("ScreensScene/InsufficientCoupons"), answer()) << "they are to be collected";
+  EXPECT_EQ(texts::Find("ScreensScene/InsufficientCoupons"), answer())
+      << "cards that were drawn but not yet collected should count";
   CardDrawingSystem::Collect(0);
   EXPECT_EQ(texts::Find("ScreensScene/InsufficientCouponsYet"), answer());
 }
 
-TEST_F(HarbourTest, WhoeverHasWonTheCampaignIsLedToEachSideQuestThatIsLeft) {
+TEST_F(HarbourTest, AfterTheCampaignTheChartsLeadToEachRemainingSideQuest) {
   auto& charts = Open<LevelsScreenController>("LevelsScreen");
   EXPECT_EQ(0, charts.VisibleSetIndex());
   for (int level = 1; level <= data::StaticData::NUM_OF_STANDARD_LEVELS; ++level)
     game.AddCompletedLevel({level, Difficulty::Normal});
-  EXPECT_EQ(data::StaticData::NUM_OF_SIDEQUESTS, data.LockedInfo().NumOfSideQuestsLeft()) << "most are closed yet";
+  EXPECT_EQ(data::StaticData::NUM_OF_SIDEQUESTS, data.LockedInfo().NumOfSideQuestsLeft())
+      << "side quests that are still locked should count, too";
   int won = 0;
   for (std::vector<int> left; charts.OnPresenting(), !(left = data.LockedInfo().SideQuestsLeft()).empty(); ++won) {
     const SceneObject* const place = scene.FindObject("SideQuest" + std::to_string(left.front()));
@@ -225,7 +229,7 @@ TEST_F(HarbourTest, TheChartsAreMarkedUntilTheOpenedSideQuestWasSeen) {
   EXPECT_FALSE(isMarked());
 }
 
-// On one chart there are harbours near and far.
+// A chart has several harbours, and the side quest must be attributed to the nearest.
 TEST_F(HarbourTest, ASideQuestIsSaidToLieWhereItIsDrawn) {
   for (const auto& [quest, harbour] : std::initializer_list<std::pair<int, int>>{{9, 8}, {15, 10}, {18, 31}, {0, 0}})
     EXPECT_EQ(harbour, HarbourNear(quest, data.LockedInfo())) << "side quest " << quest;
@@ -233,7 +237,7 @@ TEST_F(HarbourTest, ASideQuestIsSaidToLieWhereItIsDrawn) {
 
 TEST_F(HarbourTest, SideQuestsLieClearOfTheSignAtTheNextHarbourAndOfTheWayBackInEveryLanguage) {
   auto& charts = Open<LevelsScreenController>("LevelsScreen");
-  const auto placeOf = [](SceneObject& object) { return ui::Rect::Of(object).OnScreen(); };
+  const auto placeOf = [](SceneObject& object) { return ui::Rect::Of(object).ScreenBox(); };
   for (int level = 1; level <= data::StaticData::NUM_OF_STANDARD_LEVELS; ++level) {
     charts.OnPresenting();
     scene.Run(0.02);
@@ -251,10 +255,10 @@ TEST_F(HarbourTest, SideQuestsLieClearOfTheSignAtTheNextHarbourAndOfTheWayBackIn
   }
 }
 
-TEST_F(HarbourTest, ChartsThatAreNotThereLeadNowhere) {
+TEST_F(HarbourTest, ChartNumbersOutOfRangeAreClamped) {
   Templates::Fill(scene, "ScreensScene");
   auto& charts = scene.FindObject("Screens")->Child("LevelsScreen").Get<LevelsScreenController>();
-  charts.ShowSet(3);  // none has been drawn yet
+  charts.ShowSet(3);  // the charts don't exist yet
   scene.Run(0.2);
   charts.OnPresenting();
   for (const int set : {-1, 99}) charts.ShowSet(set);
@@ -263,7 +267,8 @@ TEST_F(HarbourTest, ChartsThatAreNotThereLeadNowhere) {
 
 TEST_F(HarbourTest, CardsAreDrawnByTheirOdds) {
   EXPECT_EQ(CardType::Coupon6, CardDrawingSystem::CardAt(0));
-  EXPECT_EQ(CardType::Coupon30, CardDrawingSystem::CardAt(0.58f)) << "the next one begins on the border";
+  EXPECT_EQ(CardType::Coupon30, CardDrawingSystem::CardAt(0.58f))
+      << "a value on the border should belong to the next card";
   EXPECT_EQ(CardType::FreeAdFragment, CardDrawingSystem::CardAt(0.925f));
   EXPECT_EQ(CardType::Coupon198, CardDrawingSystem::CardAt(0.95f));
   EXPECT_EQ(CardType::Coupon648, CardDrawingSystem::CardAt(1));
@@ -273,13 +278,14 @@ TEST_F(HarbourTest, ACardWaitsOnTheTableUntilItIsCollectedOnce) {
   using namespace std::chrono;
   const CardDrawingSystem::Time noon = sys_days(2026y / December / 31) + 23h;
   CardDrawingSystem::DrawOne(noon);
-  CardDrawingSystem::DrawOne(noon + 1h);  // not yet
+  CardDrawingSystem::DrawOne(noon + 1h);  // too early
   const std::vector<CardType> table = CardDrawingSystem::Table();
   ASSERT_EQ(1u, table.size());
-  EXPECT_EQ(1h, CardDrawingSystem::UntilOne(noon + 1h));
-  EXPECT_EQ(0s, CardDrawingSystem::UntilOne(noon + 2h));
+  EXPECT_EQ(1h, CardDrawingSystem::TimeUntilOne(noon + 1h));
+  EXPECT_EQ(0s, CardDrawingSystem::TimeUntilOne(noon + 2h));
   EXPECT_EQ("01/01/2027 01:00:00", Preferences::Current().Text("LumoOneGachaNextTime"));
-  EXPECT_EQ(0s, CardDrawingSystem::UntilOne(noon - days(400))) << "the clock was wrong when the card was drawn";
+  EXPECT_EQ(0s, CardDrawingSystem::TimeUntilOne(noon - days(400)))
+      << "so long a wait can only come from a clock that was wrong, and should be ignored";
   EXPECT_EQ(0, data.GetWallet().Balance(Currency::Coupons));
   CardDrawingSystem::Collect(1);
   CardDrawingSystem::Collect(1);
@@ -291,7 +297,7 @@ TEST_F(HarbourTest, CardsAreTurnedOverBeforeTheyAreCollected) {
   LumoGachaStoreManager::OpenLumoShop(1);
   auto& store = scene.FindObject("CardDraw")->Get<LumoGachaStoreManager>();
   const ui::Text& title = store.GameObject().Child("Panel/Window/Title").Get<ui::Text>();
-  EXPECT_THAT(title.GetText(), testing::HasSubstr("missing: 1"));
+  EXPECT_THAT(title.GetText(), testing::HasSubstr("needed: 1"));
   store.FreeOneGacha();
   store.FreeOneGacha();
   const int worth = CardDrawingSystem::CouponsOf(CardDrawingSystem::Table().at(0));
@@ -300,17 +306,18 @@ TEST_F(HarbourTest, CardsAreTurnedOverBeforeTheyAreCollected) {
   scene.Run(1);
   for (int press = 0; press < 3; ++press) store.Collect();
   EXPECT_EQ(worth, data.GetWallet().Balance(Currency::Coupons));
-  EXPECT_EQ(worth == 0, title.GetText().find("missing") != std::string::npos) << "he has enough now";
+  EXPECT_EQ(worth == 0, title.GetText().find("missing") != std::string::npos)
+      << "the missing coupons should be mentioned only while some are missing";
   store.AdsTenGacha();
   scene.Run(0.1);
   EXPECT_EQ(10u, store.GameObject().Child("Panel/Window/Table/Place/Cards").Children().size())
-      << "the place of the first one is free again";
+      << "collected cards should have left the table";
   int sum = 0;
   for (const CardType card : CardDrawingSystem::Table()) sum += CardDrawingSystem::CouponsOf(card);
   store.AdsDouble();
   scene.Run(3);
   EXPECT_EQ(worth + 2 * sum, data.GetWallet().Balance(Currency::Coupons));
-  EXPECT_EQ("+" + texts::Grouped(2 * sum), TextAt(store.GameObject(), "Panel/Window/Table/Sum/Coupons/Number"));
+  EXPECT_EQ("+" + texts::GroupDigits(2 * sum), TextAt(store.GameObject(), "Panel/Window/Table/Sum/Coupons/Number"));
 
   store.Collect();
   const SceneObject& draw = store.GameObject().Child("Panel/Window/Store/One/Draw");
@@ -355,7 +362,7 @@ TEST_F(HarbourTest, TheLeaderboardComesBackWithTheConnectionWhileItIsLookedAt) {
   EXPECT_FALSE(panel.Child("NoData").IsActive());
 }
 
-TEST_F(HarbourTest, TheArenasSayWhetherSomebodyCanBeMet) {
+TEST_F(HarbourTest, TheHarbourSaysWhetherOnlineMatchesAreOpen) {
   auto& hub = Open<BattleHubScreensController>("HubScreen");
   const auto text = [&] { return TextAt(hub.GameObject(), "Battle/All/Ways/Online/Text"); };
   const auto isClosed = [&] { return hub.GameObject().Child("Battle/All/Ways/Online/Closed").IsActive(); };
@@ -372,7 +379,7 @@ TEST_F(HarbourTest, TheArenasSayWhetherSomebodyCanBeMet) {
        {std::tuple("1.0.0", "false", "Common/CoinBattleDescription", true),
         std::tuple("1.0.0", "true", "Common/BattleOnline", false),
         std::tuple("99.0", "true", "ScreensScene/UpdateForMatches", true)}) {
-    files::WriteWhole(
+    files::WriteAtomically(
         file, std::string(R"({"CURRENT_VERSION": ")") + version + R"(", "PVP_SERVER_AVAILABLE": )" + isOpen + "}");
     Services::Current().remoteConfiguration = ConfigurationFromFile(file);
     data::ApplicationModelProvider::ApplicationModel().Online().Begin();
@@ -383,12 +390,12 @@ TEST_F(HarbourTest, TheArenasSayWhetherSomebodyCanBeMet) {
   }
 }
 
-TEST_F(HarbourTest, WhoeverComesToTheHarbourFindsOutThatTheServiceIsBack) {
+TEST_F(HarbourTest, TheHarbourNoticesThatTheServiceIsBack) {
   auto& hub = Open<BattleHubScreensController>("HubScreen");
   Services::Current().internet = std::make_unique<FakeOffice>();
   Services::Current().authentication = std::make_unique<FakeAccount>();
   const std::string file = files::SavedData() + "/values.json";
-  files::WriteWhole(file, R"({"CURRENT_VERSION": "1.0.0", "PVP_SERVER_AVAILABLE": true})");
+  files::WriteAtomically(file, R"({"CURRENT_VERSION": "1.0.0", "PVP_SERVER_AVAILABLE": true})");
   Services::Current().remoteConfiguration = ConfigurationFromFile(file);
   hub.OpenProfile();
   hub.OpenBattleHub();
@@ -396,14 +403,14 @@ TEST_F(HarbourTest, WhoeverComesToTheHarbourFindsOutThatTheServiceIsBack) {
   EXPECT_EQ(texts::Find("Common/BattleOnline"), TextAt(hub.GameObject(), "Battle/All/Ways/Online/Text"));
 }
 
-// He is asked first, and no start gives him another one by itself.
-TEST_F(HarbourTest, WhoeverDeletesHisAccountStaysWithoutOneUntilHeWantsToMeetOthers) {
+// Deleting the account needs a confirmation, and the next start must not create a new one by itself.
+TEST_F(HarbourTest, ADeletedAccountIsReplacedOnlyWhenThePlayerWantsAMatch) {
   auto account = std::make_unique<FakeAccount>();
   FakeAccount& online = *account;
   Services::Current().internet = std::make_unique<FakeOffice>();
   Services::Current().authentication = std::move(account);
   const std::string file = files::SavedData() + "/values.json";
-  files::WriteWhole(file, R"({"CURRENT_VERSION": "1.0.0", "PVP_SERVER_AVAILABLE": true})");
+  files::WriteAtomically(file, R"({"CURRENT_VERSION": "1.0.0", "PVP_SERVER_AVAILABLE": true})");
   Services::Current().remoteConfiguration = ConfigurationFromFile(file);
   const auto run = [] {
     for (int i = 0; i < 10; ++i) Scenes::Current().Frame(0.02);
@@ -416,9 +423,9 @@ TEST_F(HarbourTest, WhoeverDeletesHisAccountStaysWithoutOneUntilHeWantsToMeetOth
   ui::MessageBoxBig::Current()->OnClick();
   run();
   EXPECT_FALSE(online.isSignedIn);
-  EXPECT_EQ(3, speed.Value()) << "not saved yet, and still there";
+  EXPECT_EQ(3, speed.Value()) << "a setting that isn't saved yet should survive the deletion";
   settings.Cancel();
-  EXPECT_TRUE(settings.GameObject().IsActive()) << "he is asked first";
+  EXPECT_TRUE(settings.GameObject().IsActive()) << "leaving with unsaved settings should ask for confirmation";
   ui::MessageBoxBig::Current()->HideMessage();
   data::OnlineStart& start = data::ApplicationModelProvider::ApplicationModel().Online();
   start.Begin();
@@ -442,7 +449,7 @@ TEST_F(HarbourTest, WhoeverDeletesHisAccountStaysWithoutOneUntilHeWantsToMeetOth
   EXPECT_TRUE(online.isSignedIn);
   EXPECT_TRUE(harbour.Child("Arenas").IsActive());
 
-  // Before he meets the first of them he is asked for a name, once, and goes on without one.
+  // Before the first match, the player is asked for a name once, and may go on without one.
   Preferences::Current().Remove("NAMEASKED");
   harbour.Child("Arenas").Get<ArenaSelectPanelScreenController>().StartBattle();
   SceneObject& popup = harbour.Child("NamePopup");
@@ -450,11 +457,12 @@ TEST_F(HarbourTest, WhoeverDeletesHisAccountStaysWithoutOneUntilHeWantsToMeetOth
   EXPECT_TRUE(harbour.Child("Arenas/Battle").IsActive());
   popup.Get<InputNamePopupPanelController>().Cancel();
   EXPECT_FALSE(popup.IsActive());
-  EXPECT_FALSE(harbour.Child("Arenas/Battle").IsActive()) << "to arms";
+  EXPECT_FALSE(harbour.Child("Arenas/Battle").IsActive())
+      << "the button should disappear, because the search has begun";
 }
 
 TEST_F(HarbourTest, OnlyArenasThatAreOpenAreOffered) {
-  game.Arenas.resize(3);  // the first one stands for none
+  game.Arenas.resize(3);  // the first entry stands for no arena
   auto& panel = Open<BattleHubScreensController>("HubScreen")
                     .GameObject()
                     .Child("Arenas")
@@ -471,7 +479,7 @@ TEST_F(HarbourTest, OnlyArenasThatAreOpenAreOffered) {
   EXPECT_EQ(0, panel.IndexCurrentArena());
 }
 
-TEST_F(HarbourTest, ANameIsKeptWithoutWhatPartsItFromTheCaptains) {
+TEST_F(HarbourTest, ANameIsKeptWithoutTheSignThatSeparatesTheCaptain) {
   auto& hub = Open<BattleHubScreensController>("HubScreen");
   hub.OpenProfile();
   SceneObject& popup = hub.GameObject().Child("NamePopup");
@@ -496,10 +504,10 @@ TEST_F(HarbourTest, ANameIsKeptWithoutWhatPartsItFromTheCaptains) {
   EXPECT_EQ("Bea#CaptainExo000", online.name);
   log::Recorder quiet;
   online.refuses = true;
-  EXPECT_EQ("Bea", save("Cleo")) << "refused by the service";
+  EXPECT_EQ("Bea", save("Cleo")) << "a name that the service refuses should not be kept";
 }
 
-TEST_F(HarbourTest, AnotherCaptainTakesTheHelmOnlyWhenHeIsSelected) {
+TEST_F(HarbourTest, AnotherCaptainTakesTheHelmOnlyWhenConfirmed) {
   for (const int captain : {3, 7}) game.Captains[captain]->isOwned = true;
   auto& hub = Open<BattleHubScreensController>("HubScreen");
   hub.OpenProfile();
@@ -521,7 +529,7 @@ TEST_F(HarbourTest, AnotherCaptainTakesTheHelmOnlyWhenHeIsSelected) {
   EXPECT_FALSE(panel.IsActive());
 }
 
-TEST_F(HarbourTest, ABoxGoesByItselfAndALargeOneStays) {
+TEST_F(HarbourTest, ASmallMessageClosesByItselfAndALargeOneStays) {
   Open<BattleHubScreensController>("HubScreen");
   ui::MessageBox::Tell("Land ahoy!");
   int clicks = 0;
@@ -540,13 +548,13 @@ TEST_F(HarbourTest, ABoxGoesByItselfAndALargeOneStays) {
 
   ui::MessageBoxBig::Current()->ShowMessage("News", "Some.");
   ui::MessageBox::Tell("A newer version is out.");
-  EXPECT_FALSE(box.IsActive()) << "one after the other";
+  EXPECT_FALSE(box.IsActive()) << "the small message should wait until the large one is closed";
   ui::MessageBoxBig::Current()->HideMessage();
   EXPECT_TRUE(box.IsActive());
   scene.Run(2);
   ui::MessageBox::Tell("It is still out.");
   scene.Run(2);
-  EXPECT_TRUE(box.IsActive()) << "each can be read as long";
+  EXPECT_TRUE(box.IsActive()) << "the second message should stay as long as the first";
 }
 
 TEST_F(HarbourTest, AnInvitationBringsItsPaintOnce) {

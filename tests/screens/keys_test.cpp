@@ -1,4 +1,4 @@
-// Every screen of the menus with the keys alone.
+// Every screen of the menus can be used with the keyboard alone.
 #include "engine/ui/keys.h"
 
 #include <gmock/gmock.h>
@@ -47,7 +47,7 @@ class KeysTest : public testing::Test {
   }
   scenes::ScreensSceneGod& God() { return *Scenes::Current().FindFirst<scenes::ScreensSceneGod>(); }
 
-  // No time passes.
+  // Presses and releases a key without letting time pass, and returns what has the focus afterwards.
   static SceneObject* Press(const char* key) {
     Input& input = Input::Current();
     input.Press(KeyNamed(key));
@@ -58,13 +58,14 @@ class KeysTest : public testing::Test {
   }
   static SceneObject* PutAt(SceneObject& object) {
     keys::Forget();
-    keys::BeginAt(object);
+    keys::SetFocusStart(object);
     return Press("Down");
   }
 
-  // What a click would do something to, as far as one can tell from outside: whoever hears the pointer there.
+  // Returns what reacts to a click, found by probing the screen for objects that hear the pointer.
   static std::set<SceneObject*> Pressable() {
-    static const std::set<std::string> otherwise{"Tooltip", "ScrollView", "Tabs", "PointerBackground", "CaptainItem"};
+    static const std::set<std::string> notClickable{"Tooltip", "ScrollView", "Tabs", "PointerBackground",
+                                                    "CaptainItem"};
     std::set<SceneObject*> found;
     const Screen& screen = Screen::Current();
     for (float x = 10; x < static_cast<float>(screen.width); x += 20) {
@@ -73,7 +74,7 @@ class KeysTest : public testing::Test {
           const std::vector<Component*>& components = at->Components();
           const bool hears = std::any_of(components.begin(), components.end(), [](const Component* component) {
             return component->IsActiveAndEnabled() && (component->Type().callbacks & CallsOnPointer) &&
-                   !otherwise.contains(component->Type().name);
+                   !notClickable.contains(component->Type().name);
           });
           if (!hears) continue;
           found.insert(at);
@@ -84,7 +85,7 @@ class KeysTest : public testing::Test {
     return found;
   }
 
-  // Tab reaches whatever the pointer could press, and the arrows get everywhere from wherever the keys begin.
+  // Expects that Tab reaches everything that can be clicked, and that the arrow keys lead to all of it, too.
   static void ExpectAllInReach(const std::string& screen) {
     SCOPED_TRACE(screen);
     keys::Forget();
@@ -106,9 +107,9 @@ class KeysTest : public testing::Test {
       SceneObject& from = *left.back();
       left.pop_back();
       for (const char* arrow : {"Down", "Up", "Right", "Left"}) {
-        if (from.Find<ui::Slider>() && (arrow[0] == 'R' || arrow[0] == 'L')) continue;  // changes its value
+        if (from.Find<ui::Slider>() && (arrow[0] == 'R' || arrow[0] == 'L')) continue;  // changes the slider's value
         SceneObject* const at = PutAt(from);
-        ASSERT_EQ(&from, at) << from.name << " is not " << (at ? at->name : "nothing");
+        ASSERT_EQ(&from, at) << from.name << " should have the focus, not " << (at ? at->name : "nothing");
         SceneObject* const next = Press(arrow);
         if (walked.insert(next).second) left.push_back(next);
       }
@@ -189,9 +190,9 @@ TEST_F(KeysTest, AKeyIsChangedWithKeysAlone) {
   EXPECT_FALSE(settings.IsListening(row));
   EXPECT_EQ(KeyNamed("P"), settings.EditedHotkeys().PlayerCruiser);
   EXPECT_NE(&key, Press("Down"));
-  settings.TakeKeysFor(&row);
+  settings.ListenForKeys(&row);
   ui::Click(settings.GameObject().Child("Back"));
-  EXPECT_TRUE(ui::MessageBoxBig::Current()->IsOpen()) << "a press on it leaves, whatever listens";
+  EXPECT_TRUE(ui::MessageBoxBig::Current()->IsOpen()) << "Back should work even while a key is being assigned";
 }
 
 TEST_F(KeysTest, ANameIsWrittenWithKeysAlone) {

@@ -48,13 +48,13 @@ TEST_F(LoadoutScreenTest, CategoriesTellWhatIsNewAndWhatIsEmpty) {
   InfiniteLoadoutScreenController& screen = Open(ItemType::Hull);
   const SceneObject& tabs = screen.GameObject().Child("Categories");
   const SceneObject& mark = tabs.Child("Hulls/New");
-  EXPECT_TRUE(mark.IsActive()) << "one was looked at, one was not";
+  EXPECT_TRUE(mark.IsActive()) << "one of the two new hulls hasn't been looked at yet";
   EXPECT_FALSE(tabs.Child("Defence/New").IsActive());
   ui::Slider& slider = screen.GameObject().Child("CategorySlider").Get<ui::Slider>();
   slider.SetValue(static_cast<float>(ItemType::Ultra));
-  EXPECT_EQ(static_cast<int>(ItemType::Hull), tabs.Get<ui::Tabs>().Selected()) << "there are none yet";
+  EXPECT_EQ(static_cast<int>(ItemType::Hull), tabs.Get<ui::Tabs>().Selected()) << "an empty category can't be opened";
   scene.Run(0.1);
-  EXPECT_EQ(static_cast<float>(ItemType::Hull), slider.Value()) << "the mark is below the open one";
+  EXPECT_EQ(static_cast<float>(ItemType::Hull), slider.Value()) << "the slider should return to the open category";
   slider.SetValue(static_cast<float>(ItemType::Heckle));
   EXPECT_EQ(static_cast<int>(ItemType::Heckle), tabs.Get<ui::Tabs>().Selected());
 }
@@ -76,9 +76,9 @@ TEST_F(LoadoutScreenTest, CruisersStillToBeWonFillTheRow) {
     return list.Children().size() - list.FindAllBelow<LoadoutCard>().size();
   };
   EXPECT_GT(numOfPlans(), 0u);
-  EXPECT_LT(numOfPlans(), 10u) << "not all of them";
+  EXPECT_LT(numOfPlans(), 10u) << "only some of the locked hulls should be shown";
   EXPECT_FALSE(screen.GameObject().Child("Compare").Get<ui::CanvasGroupButton>().Enabled())
-      << "the only one is like itself";
+      << "there is no second hull to compare with";
   for (const data::HullKey& hull : data::StaticPrefabKeys::Hulls::AllKeysExplicit()) {
     if (hull != loadout.Hull) game.AddUnlockedHull(hull);
   }
@@ -86,13 +86,13 @@ TEST_F(LoadoutScreenTest, CruisersStillToBeWonFillTheRow) {
   EXPECT_EQ(0u, numOfPlans());
   EXPECT_TRUE(screen.GameObject().Child("Compare").Get<ui::CanvasGroupButton>().Enabled());
   const float height = ui::Rect::Of(*list.Children().front()).Size().y;
-  EXPECT_FLOAT_EQ(height, ui::Rect::Of(list).Size().y) << "one row";
-  EXPECT_GE(ui::Rect::Of(*list.Parent()).Size().y, height) << "it is not cut off";
+  EXPECT_FLOAT_EQ(height, ui::Rect::Of(list).Size().y) << "the hulls should fill a single row";
+  EXPECT_GE(ui::Rect::Of(*list.Parent()).Size().y, height) << "the row should not be cut off";
   screen.GameObject().Child("Categories").Get<ui::Tabs>().Select(static_cast<int>(ItemType::Ship));
   EXPECT_EQ(0u, numOfPlans());
 }
 
-TEST_F(LoadoutScreenTest, AHigherWindowIsFilledAtOnce) {
+TEST_F(LoadoutScreenTest, ATallerWindowIsFilledAtOnce) {
   const ui::Rect& slip = ui::Rect::Of(Open(ItemType::Hull).GameObject().Child("Slip"));
   scene.Run(0.2);
   const float before = slip.Size().y;
@@ -102,7 +102,7 @@ TEST_F(LoadoutScreenTest, AHigherWindowIsFilledAtOnce) {
   EXPECT_FLOAT_EQ(before + 360, slip.Size().y);
 }
 
-TEST_F(LoadoutScreenTest, TheRowOfCruisersBeginsWhereItsLanguageDoes) {
+TEST_F(LoadoutScreenTest, TheRowOfCruisersFollowsTheReadingDirection) {
   for (const data::HullKey& hull : data::StaticPrefabKeys::Hulls::AllKeysExplicit()) {
     if (hull != loadout.Hull) game.AddUnlockedHull(hull);
   }
@@ -112,12 +112,12 @@ TEST_F(LoadoutScreenTest, TheRowOfCruisersBeginsWhereItsLanguageDoes) {
   }
   SceneObject& list = Open(ItemType::Hull).GameObject().Child("List");
   const auto isSeen = [&](SceneObject& card) {
-    const Bounds seen = ui::Rect::Of(list).OnScreen(), own = ui::Rect::Of(card).OnScreen();
+    const Bounds seen = ui::Rect::Of(list).ScreenBox(), own = ui::Rect::Of(card).ScreenBox();
     return seen.Contains(own.Centre());
   };
   const auto& cards = list.Child("Content").Children();
   scene.Run(1);
-  EXPECT_GT(ui::Rect::Of(*cards.front()).OnScreen().min.x, ui::Rect::Of(*cards.back()).OnScreen().min.x);
+  EXPECT_GT(ui::Rect::Of(*cards.front()).ScreenBox().min.x, ui::Rect::Of(*cards.back()).ScreenBox().min.x);
   EXPECT_TRUE(isSeen(*cards.front()));
   EXPECT_FALSE(isSeen(*cards.back()));
   list.Get<ui::ScrollView>().SetPosition(1);
@@ -141,7 +141,7 @@ TEST_F(LoadoutScreenTest, OpenedAgainItShowsWhatWasLookedAt) {
   EXPECT_TRUE(screen.GameObject().Child("Categories/Hulls/New").IsActive());
 }
 
-TEST_F(LoadoutScreenTest, OnlyTheLikeIsCompared) {
+TEST_F(LoadoutScreenTest, OnlyItemsOfTheSameKindAreCompared) {
   InfiniteLoadoutScreenController& screen = Open(ItemType::Defence);
   const SceneObject& tabs = screen.GameObject().Child("Categories");
   const auto canOpen = [&](const char* tab) { return tabs.Child(tab).Get<ui::ButtonLook>().IsInteractable(); };
@@ -151,10 +151,10 @@ TEST_F(LoadoutScreenTest, OnlyTheLikeIsCompared) {
   EXPECT_TRUE(canOpen("Factories"));
   EXPECT_TRUE(canOpen("Heckles"));
   tabs.Get<ui::Tabs>().Select(static_cast<int>(ItemType::Factory));
-  EXPECT_TRUE(canOpen("Hulls")) << "another category ends it";
+  EXPECT_TRUE(canOpen("Hulls")) << "opening another category should end the comparison";
   tabs.Get<ui::Tabs>().Select(static_cast<int>(ItemType::Ship));
   EXPECT_FALSE(screen.GameObject().Child("Compare").Get<ui::CanvasGroupButton>().Enabled())
-      << "the only one is like itself";
+      << "there is no second ship to compare with";
 }
 
 TEST_F(LoadoutScreenTest, ACruiserIsComparedWithTheOneThatSails) {
@@ -200,8 +200,8 @@ TEST_F(LoadoutScreenTest, AVariantThatIsOwnedCanBeChosenAndLeftAgain) {
   EXPECT_EQ(std::vector<int>{}, loadout.SelectedVariants);
 }
 
-// Two that were chosen for two buildings belong to one since the game's last version.
-TEST_F(LoadoutScreenTest, WhoeverChoosesThePlainBuildingGetsIt) {
+// Since the last version of the game, variants that were chosen for two buildings may belong to the same one.
+TEST_F(LoadoutScreenTest, ChoosingThePlainBuildingRemovesAllItsVariants) {
   const std::string first = game.GetUnlockedBuildings(BuildingCategory::Defence).front().PrefabName();
   const std::vector<int> variants = battle::FindVariantsOf(first);
   ASSERT_GE(variants.size(), 2u);

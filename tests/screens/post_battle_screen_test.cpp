@@ -49,19 +49,19 @@ TEST_F(PostBattleScreenTest, AFirstVictoryIsWrittenDownAndItsLootIsSafeBeforeThe
   EXPECT_FALSE(IsShown("Buttons"));
   ui::Click(screen->Child("Loot"));
   scene.Run(1);
-  EXPECT_FALSE(IsShown("Buttons")) << "nobody looks away from what rises out of the crate";
+  EXPECT_FALSE(IsShown("Buttons")) << "the buttons should not distract from the loot that rises out of the crate";
   scene.Run(2.5);
   EXPECT_TRUE(IsShown("Buttons/Next"));
   EXPECT_FALSE(IsShown("Buttons/Retry"));
   EXPECT_TRUE(IsShown("UnlockedItems/Item1"));
 }
 
-// At whatever moment, and what has been hurried doesn't come again.
-TEST_F(PostBattleScreenTest, WhoeverTapsDoesNotWaitForTheChest) {
+// A tap skips the animation at any moment, and what it skipped must not play later.
+TEST_F(PostBattleScreenTest, ATapSkipsTheOpeningOfTheChest) {
   OpenAfter(GameMode::Campaign, 1, true);
   ui::Click(screen->Child("Loot"));
   scene.Run(0.2);
-  EXPECT_FALSE(IsShown("Hurry")) << "whoever taps twice wants to see it";
+  EXPECT_FALSE(IsShown("Hurry")) << "a double tap on the crate should not skip the animation";
   scene.Run(0.2);
   ASSERT_TRUE(IsShown("Hurry"));
   ui::Click(screen->Child("Hurry"));
@@ -75,12 +75,12 @@ TEST_F(PostBattleScreenTest, WhoeverTapsDoesNotWaitForTheChest) {
   EXPECT_TRUE(IsShown("Buttons/Next"));
 }
 
-TEST_F(PostBattleScreenTest, TheWayBackLeadsPastNoCrate) {
+TEST_F(PostBattleScreenTest, GoingBackOpensTheCrateFirst) {
   OpenAfter(GameMode::Campaign, 1, true);
   auto& controller = screen->Get<PostBattleScreenController>();
   controller.Cancel();
   scene.Run(0.5);
-  EXPECT_TRUE(IsShown("Triumph/Crate/Rattling")) << "it opens";
+  EXPECT_TRUE(IsShown("Triumph/Crate/Rattling")) << "going back should open the crate first";
   controller.Cancel();
   scene.Run(0.5);
   EXPECT_TRUE(IsShown("Buttons"));
@@ -95,7 +95,7 @@ TEST_F(PostBattleScreenTest, ADefeatCanBeTriedAgainAndOpensNothing) {
   EXPECT_FALSE(IsShown("Buttons/Next"));
 }
 
-// Whoever went past the choice of a difficulty has a hard one.
+// Players who skipped the choice of a difficulty play on Hard.
 TEST_F(PostBattleScreenTest, ABeginnerWhoLosesOnARoughSeaHearsOfACalmerOne) {
   const std::string advice = texts::Find("ScreensScene/UI/PostBattleScreen/CalmerSea");
   const auto words = [&] { return screen->Child("Verdict/Appraisal/Text").Get<ui::Text>().GetText(); };
@@ -110,7 +110,7 @@ TEST_F(PostBattleScreenTest, ABeginnerWhoLosesOnARoughSeaHearsOfACalmerOne) {
   EXPECT_EQ(texts::Find("ScreensScene/UI/PostBattleScreen/DefeatMessage"), words());
 }
 
-// Whichever cruiser it was: even a boss, whose hull is not what was seen of it.
+// Every hull that a player can own has pictures of its wreck.
 TEST_F(PostBattleScreenTest, TheLoserBurnsAndTheVictorFloats) {
   const auto& hulls = application.GetDataProvider().GetStaticData().HullKeys();
   SceneObject& sea = scene.AddObject("Sea");
@@ -134,7 +134,7 @@ TEST_F(PostBattleScreenTest, ASideQuestLeavesTheCampaignWhereItWas) {
   EXPECT_EQ(GameMode::Campaign, application.Mode);
 }
 
-// Every crate can be shown: there are as many places as any of them holds things.
+// The screen has room for three items.
 TEST_F(PostBattleScreenTest, NoCrateIsTooLarge) {
   const data::StaticData& content = application.GetDataProvider().GetStaticData();
   for (int level = 1; level <= 40; ++level) EXPECT_LE(content.GetLevelLoot(level).Items().size(), 3u) << level;

@@ -1,4 +1,4 @@
-// The game with fingers alone, on a phone of 6.5 inches: what they do comes from the window's own events.
+// Plays the game with touch events alone, sent through SDL, on a phone of 6.5 inches.
 #include <SDL.h>
 #include <gmock/gmock.h>
 
@@ -73,9 +73,9 @@ class TouchTest : public testing::Test {
     if (!object) throw std::runtime_error("there is no " + path);
     return slash == std::string::npos ? *object : object->Child(path.substr(slash + 1));
   }
-  static Vector2 MiddleOf(SceneObject& object) { return object.Get<ui::Rect>().OnScreen().Centre(); }
+  static Vector2 MiddleOf(SceneObject& object) { return object.Get<ui::Rect>().ScreenBox().Centre(); }
   void Tap(const std::string& path) { Tap(MiddleOf(Find(path))); }
-  // Fingers that go their ways at the same time.
+  // Moves a finger along each of these ways, all at the same time.
   void Swipe(const std::vector<std::pair<Vector2, Vector2>>& ways, double seconds = 0.3, bool areLifted = true) {
     const int steps = static_cast<int>(seconds * 60);
     for (size_t i = 0; i < ways.size(); ++i) Send(SDL_FINGERDOWN, static_cast<int>(i) + 1, ways[i].first);
@@ -92,7 +92,7 @@ class TouchTest : public testing::Test {
     Run(0.2);
     ExpectNothingLit();
   }
-  // Of all buttons that can be pressed at the moment.
+  // Returns the looks of all buttons that can be pressed at the moment.
   static std::vector<const ui::ButtonLook*> Looks() {
     std::vector<const ui::ButtonLook*> looks;
     for (const ui::Canvas* canvas : ui::Canvas::Overlays()) {
@@ -105,7 +105,7 @@ class TouchTest : public testing::Test {
     }
     return looks;
   }
-  // Fingers leave no highlight behind.
+  // A finger must leave no highlight behind.
   static void ExpectNothingLit() {
     for (ui::Canvas* canvas : ui::Canvas::All()) {
       for (const ui::ButtonLook* look :
@@ -129,7 +129,7 @@ TEST_F(TouchTest, TheHarbourIsUsedWithFingers) {
 
   Tap(MiddleOf(items().at(2)->GameObject()));
   EXPECT_TRUE(isSelected(2));
-  // Whoever changes his mind leaves the button before he lifts the finger.
+  // Leaving a button before lifting the finger cancels the press.
   const Vector2 buy = MiddleOf(Find("ShopPanelScreen/Side/Buy"));
   Swipe({{buy, buy + Vector2{0, 200}}});
   EXPECT_EQ(1u, game.GetExos().size());
@@ -137,14 +137,14 @@ TEST_F(TouchTest, TheHarbourIsUsedWithFingers) {
   EXPECT_EQ(2u, game.GetExos().size());
 
   Tap("ShopPanelScreen/Tabs/Bodykits");
-  EXPECT_TRUE(isSelected(32)) << "the first paint that his cruiser can wear";
+  EXPECT_TRUE(isSelected(32)) << "the first bodykit that fits the player's cruiser should be selected";
   list.SetPosition(0);
   Run(0.1);
   const Vector2 row = MiddleOf(items().at(7)->GameObject());
   Swipe({{row, row + Vector2{0, 300}}}, 0.15);
   EXPECT_GT(list.Position(), 0);
-  EXPECT_TRUE(isSelected(32)) << "a swipe is no press";
-  Swipe({{row, row + Vector2{0, 100}}, {row + Vector2{200, 0}, row + Vector2{200, 100}}});  // two at once
+  EXPECT_TRUE(isSelected(32)) << "a swipe must not select anything";
+  Swipe({{row, row + Vector2{0, 100}}, {row + Vector2{200, 0}, row + Vector2{200, 100}}});  // two fingers at once
   Tap("ShopPanelScreen/Back");
   EXPECT_TRUE(Find("HubScreen").IsActive());
   Tap("HubScreen/Tabs/Home");
@@ -155,7 +155,7 @@ TEST_F(TouchTest, TheHarbourIsUsedWithFingers) {
   EXPECT_EQ(2, zoom.Value());
 }
 
-// Seven millimetres for each, though some look smaller.
+// Each button reacts within an area of about 7 mm, even if it looks smaller.
 TEST_F(TouchTest, ButtonsAreLargeEnoughForAFinger) {
   Load("ScreensScene");
   auto& god = *Scenes::Current().FindFirst<scenes::ScreensSceneGod>();
@@ -164,15 +164,15 @@ TEST_F(TouchTest, ButtonsAreLargeEnoughForAFinger) {
     Run(0.3);
     for (const ui::ButtonLook* const look : Looks()) {
       SceneObject* const object = &look->GameObject();
-      const Bounds box = object->Get<ui::Rect>().OnScreen();
+      const Bounds box = object->Get<ui::Rect>().ScreenBox();
       for (const Vector2 way : {Vector2{1, 0}, {-1, 0}, {0, 1}, {0, -1}}) {
         const Vector2 at = box.Centre() + way * (3.3f * millimetre);
         if (at.x < 0 || at.y < 0 || at.x > width || at.y > height) continue;
-        // Of two that stand side by side each has its own half of what is between them.
+        // Buttons that stand side by side share the space between them.
         const SceneObject* const other = ui::PointerRouter::Instance().Hit(at);
         if (other && std::min(box.Size().x, box.Size().y) > 5 * millimetre && other->FindAbove<ui::IFocusable>())
           continue;
-        // A finger that rests there makes it light up.
+        // A resting finger highlights the button below it.
         Send(SDL_FINGERDOWN, 1, at);
         Run(0.01);
         EXPECT_TRUE(look->IsHovered()) << object->Parent()->name << "/" << object->name << " is "
@@ -207,7 +207,7 @@ TEST_F(TouchTest, ABattleIsFoughtWithFingers) {
   const Camera& camera = *Camera::Main(Find("Hud").GetScene());
   const auto place = [&] { return camera.GameObject().WorldPosition().x; };
 
-  // Whoever holds a finger on a button reads what it is for.
+  // A long press shows what the button is for, and doesn't press it.
   const auto& menu = Find("BuildMenu").Get<battle::BuildMenu>();
   Send(SDL_FINGERDOWN, 7, MiddleOf(Find("Categories/Factory")));
   Run(0.8);
@@ -226,12 +226,12 @@ TEST_F(TouchTest, ABattleIsFoughtWithFingers) {
   const float before = place();
   Swipe({{sky, sky - Vector2{500, 0}}});
   Run(1);
-  EXPECT_GT(place(), before + 1) << "the view follows a swipe";
+  EXPECT_GT(place(), before + 1) << "the view should follow a swipe";
 
   const float size = camera.orthographicSize;
   Swipe({{sky - Vector2{400, 0}, sky - Vector2{100, 0}}, {sky + Vector2{400, 0}, sky + Vector2{100, 0}}});
   Run(1);
-  EXPECT_GT(camera.orthographicSize, size * 1.05f) << "fingers that close show more";
+  EXPECT_GT(camera.orthographicSize, size * 1.05f) << "fingers that close should zoom out";
   const float wide = camera.orthographicSize;
   Swipe({{sky - Vector2{100, 0}, sky - Vector2{400, 0}}, {sky + Vector2{100, 0}, sky + Vector2{400, 0}}});
   Run(1);

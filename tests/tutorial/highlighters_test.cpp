@@ -41,7 +41,8 @@ TEST_F(HighlightersTest, FrameAndArrowStayOnTheScreenBesideWhatTheyShow) {
         scene.Run(1);
         SceneObject& arrow = scene.FindFirst<ArrowHighlighter>()->GameObject();
         ASSERT_TRUE(arrow.IsActiveInScene());
-        const Bounds picture = ui::Rect::Of(arrow.Child("Picture")).OnScreen(), point = ui::Rect::Of(arrow).OnScreen();
+        const Bounds picture = ui::Rect::Of(arrow.Child("Picture")).ScreenBox(),
+                     point = ui::Rect::Of(arrow).ScreenBox();
         const Bounds lit = Bounds::Around(centre, size);
         EXPECT_FALSE(lit.Contains(point.Centre()) || lit.Contains(picture.Centre()));
         EXPECT_LT(Distance(point.Centre(), centre), size.Length());
@@ -49,7 +50,7 @@ TEST_F(HighlightersTest, FrameAndArrowStayOnTheScreenBesideWhatTheyShow) {
         EXPECT_TRUE(screen.Contains(picture.min) && screen.Contains(picture.max));
         for (const RectangleImage* side :
              scene.FindFirst<FourSquareHighlighter>()->GameObject().FindAllBelow<RectangleImage>()) {
-          const Bounds box = ui::Rect::Of(side->GameObject()).OnScreen();
+          const Bounds box = ui::Rect::Of(side->GameObject()).ScreenBox();
           EXPECT_TRUE(screen.Contains(box.min) && screen.Contains(box.max)) << side->GameObject().name;
         }
       }

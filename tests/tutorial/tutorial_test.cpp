@@ -34,7 +34,7 @@ class TutorialTest : public testing::Test {
       const size_t slash = path.find('/');
       SceneObject* const object = Scenes::Current().FindObject(path.substr(0, slash));
       SceneObject* const button = object ? object->FindChild(path.substr(slash + 1)) : nullptr;
-      if (button && button->IsActiveInScene()) return ui::Rect::Of(*button).OnScreen().Centre();
+      if (button && button->IsActiveInScene()) return ui::Rect::Of(*button).ScreenBox().Centre();
     }
     return std::nullopt;
   }
@@ -42,7 +42,8 @@ class TutorialTest : public testing::Test {
   Tutorial* tutorial = nullptr;
 };
 
-// A player who reads everything and presses whatever is lit. When he may use keys for the view, he tries others, too.
+// Plays a player who reads everything and presses whatever is highlighted, and who also tries other keys while the keys
+// that move the view are allowed.
 TEST_F(TutorialTest, LeadsANewPlayerToTheFirstVictory) {
   log::Recorder log;
   std::string last;
@@ -53,12 +54,12 @@ TEST_F(TutorialTest, LeadsANewPlayerToTheFirstVictory) {
     if (presses == 0 && last == "Steps/NavigationButtons/MouseInstructions")
       PlayFor(0.5, InputScript("0.1 key A\n0.2 key 1"));
     if (presses == 0 && last == "Steps/ScrollWheel") PlayFor(1.5, InputScript("0.1 wheel 0 -30"));
-    if (presses == 0 && last == "Steps/MousePan") {  // he saw the whole sea, where nothing can be dragged
+    if (presses == 0 && last == "Steps/MousePan") {  // the whole sea was in view, where dragging does nothing
       const Vector2 before = Camera::Main(tutorial->GetScene())->ScreenToWorld({});
       PlayFor(0.5, InputScript("0.1 drag 900 500 500 500 0.3"));
       EXPECT_GT(Camera::Main(tutorial->GetScene())->ScreenToWorld({}).x, before.x + 5);
     }
-    if (std::exchange(byKey, !byKey)) {  // every other time: that does the same
+    if (std::exchange(byKey, !byKey)) {  // Return does the same as a click
       PlayFor(0.7, InputScript("0.1 key Return"));
       continue;
     }
@@ -71,11 +72,11 @@ TEST_F(TutorialTest, LeadsANewPlayerToTheFirstVictory) {
   for (const log::Line& line : log.Lines()) EXPECT_EQ(log::Level::Message, line.level) << line.text;
 }
 
-// Space answers what is said, and does not press what is lit next as well.
+// Space closes the explanation, and must not press the button that is highlighted next as well.
 TEST_F(TutorialTest, OnePressIsOneStep) {
   PlayFor(2, InputScript("1.5 key Space"));
   EXPECT_EQ("Steps/MainMenu", tutorial->CurrentStep());
-  EXPECT_FALSE(ButtonAt({"Menu/Menu/Buttons/Resume"})) << "nobody has read yet what the menu is for";
+  EXPECT_FALSE(ButtonAt({"Menu/Menu/Buttons/Resume"})) << "the menu opened before its explanation was read";
 }
 
 }  // namespace

@@ -94,7 +94,7 @@ TEST_F(ButtonsTest, APanelSlidesWhileTheBattleStandsStill) {
   EXPECT_NEAR(500, Rect::Of(panel.GameObject()).Offset().y, 2);
   panel.Hide();
   scene.Run(0.5);
-  EXPECT_EQ(PanelState::Sliding, panel.State().Value());  // slower on its way back
+  EXPECT_EQ(PanelState::Sliding, panel.State().Value());  // hiding takes longer than showing
   scene.Run(2);
   EXPECT_EQ(PanelState::Hidden, panel.State().Value());
 }

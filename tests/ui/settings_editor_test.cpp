@@ -12,7 +12,7 @@ namespace warfleet::ui {
 TEST(SettingsEditorTest, EachResolutionOfTheListCanBeChosenAfterAnyOther) {
   ISettingsManager& settings = BeginAnew().GetDataProvider().GetSettingsManager();
   data::SettingsModel values = settings.Values();
-  values.ResolutionWidth = 1001;  // leaves the list as soon as another one is chosen
+  values.ResolutionWidth = 1001;  // no standard size: it leaves the list as soon as another one is chosen
   values.ResolutionHeight = 601;
   settings.SetValues(values);
   Scene scene("Settings");

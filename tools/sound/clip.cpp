@@ -11,7 +11,8 @@ namespace warfleet::sound {
 
 namespace {
 
-// The head lifts what is high and hears little of what is very low (ITU-R BS.1770).
+// Applies the K-weighting of ITU-R BS.1770: like the ear, it is less sensitive to very low frequencies than to high
+// ones.
 Signal AsHeard(const Signal& signal) {
   struct Stage {
     double b0, b1, b2, a1, a2, x1 = 0, x2 = 0, y1 = 0, y2 = 0;
@@ -39,7 +40,7 @@ float ToLoudness(double power) { return power > 0 ? static_cast<float>(-0.691 + 
 }  // namespace
 
 float LoudnessOf(const Clip& clip, bool music) {
-  // The power of each stretch, over all channels; stretches overlap by three quarters.
+  // Power of each window, over all channels; windows overlap by three quarters.
   const size_t stretch = static_cast<size_t>(Rate * (music ? 0.4 : 0.2)), step = stretch / 4;
   std::vector<double> steps(clip.Size() / step + 4);
   for (const Signal& channel : clip.channels) {
@@ -50,7 +51,7 @@ float LoudnessOf(const Clip& clip, bool music) {
   for (size_t i = 0; i + 3 < steps.size(); ++i)
     powers.push_back((steps[i] + steps[i + 1] + steps[i + 2] + steps[i + 3]) / static_cast<double>(stretch));
   if (!music) return ToLoudness(*std::max_element(powers.begin(), powers.end()));
-  // Silence and whispers do not count.
+  // Leaves out silence and very quiet passages.
   const auto mean = [&](float gate) {
     double sum = 0;
     int count = 0;
@@ -63,7 +64,8 @@ float LoudnessOf(const Clip& clip, bool music) {
 
 float PeakOf(const Clip& clip) {
   constexpr int reach = 8;
-  std::array<std::array<float, 2 * reach>, 3> between;  // a quarter, a half, three quarters on the way
+  // Interpolation weights for a quarter, half and three quarters of the way between two samples.
+  std::array<std::array<float, 2 * reach>, 3> between;
   for (int part = 0; part < 3; ++part)
     for (int i = 0; i < 2 * reach; ++i) {
       const double x = M_PI * (i - reach + 1 - (part + 1) / 4.0);
@@ -83,14 +85,15 @@ float PeakOf(const Clip& clip) {
   return 20 * std::log10(peak);
 }
 
-// Turns the gain down shortly before a peak and up again after it.
+// Turns the gain down shortly before a peak, and up again after it.
 static void Limit(Clip& clip, float ceiling, bool loops) {
   const long size = static_cast<long>(clip.Size()), reach = std::min(220l, size / 2);
   Signal wanted(size, 1);
   for (const Signal& channel : clip.channels)
     for (long i = 0; i < size; ++i) wanted[i] = std::min(wanted[i], ceiling / std::max(ceiling, std::abs(channel[i])));
   const auto at = [&](long i) { return loops ? (i + size) % size : std::clamp(i, 0l, size - 1); };
-  // The lowest gain within reach, then its mean within reach: no peak is missed and nothing jumps.
+  // Takes the lowest gain within reach, then the moving average of these values. So the limiter misses no peak, and the
+  // gain never jumps.
   Signal lowest(size), gain(size);
   std::deque<long> low;
   for (long i = -reach; i < size + reach; ++i) {
@@ -111,7 +114,7 @@ static void Limit(Clip& clip, float ceiling, bool loops) {
 }
 
 void Master(Clip& clip, float loudness, float ceiling, bool music, bool loops) {
-  // What the limiter takes away is given back, as far as it goes.
+  // Makes up for the loudness that the limiter takes away, as far as possible.
   for (int round = 0; round < 6; ++round) {
     const float change = loudness - LoudnessOf(clip, music);
     if (round && std::abs(change) < 0.1f) break;
@@ -126,7 +129,7 @@ void Master(Clip& clip, float loudness, float ceiling, bool music, bool loops) {
 }
 
 void Trim(Clip& clip, bool music) {
-  // In a fight a long faint tail is heard by nobody and keeps others from sounding; music ends in its hall.
+  // In a battle, the long faint tail of an effect is inaudible but takes up a voice. Music keeps its reverb.
   const float audible = music ? 0.002f : 0.025f;
   const size_t out = music ? Rate / 50 : Rate * 8 / 100;
   float peak = 0;
@@ -136,7 +139,7 @@ void Trim(Clip& clip, bool music) {
   for (const Signal& channel : clip.channels)
     for (size_t i = end; i < channel.size(); ++i)
       if (std::abs(channel[i]) > audible * peak) end = i;
-  // What still sounds at its end is led out gently.
+  // A clip that is still audible at its end gets a longer fade.
   const bool cut = end + out > clip.Size();
   const size_t fade = cut ? std::min<size_t>(Rate / 2, clip.Size() / 5) : out;
   const size_t size = cut ? clip.Size() : end + fade;
@@ -172,7 +175,7 @@ void WriteClip(const Clip& clip, const std::string& path, bool music) {
   if (!file) throw std::runtime_error(path + " cannot be written");
   double quality = music ? 0.35 : 0.5;
   sf_command(file, SFC_SET_VBR_ENCODING_QUALITY, &quality, sizeof quality);
-  // In small pieces: the encoder takes what it is given onto its stack.
+  // Writes small pieces, because the encoder copies all of its input to the stack.
   constexpr size_t piece = 2048;
   std::vector<float> samples(piece * channels);
   for (size_t start = 0; start < clip.Size(); start += piece) {

@@ -2,7 +2,7 @@
 
 #include "signal.h"
 
-// Finished clips: how loud they are, and how they lie on the disk.
+// Finished clips: measures and adjusts their loudness, and reads and writes their files.
 namespace warfleet::sound {
 
 struct Clip {
@@ -10,16 +10,17 @@ struct Clip {
   size_t Size() const { return channels.empty() ? 0 : channels[0].size(); }
 };
 
-// Loudness as the ear has it, in LUFS: of the whole piece for music, else of the loudest fifth of a second.
+// Returns the perceived loudness in LUFS: for music, that of the whole piece; for other sounds, that of the loudest
+// fifth of a second.
 float LoudnessOf(const Clip& clip, bool music);
 
-// The highest point that the wave reaches between its samples too, in dB.
+// Returns the true peak in dB, which can lie between two samples.
 float PeakOf(const Clip& clip);
 
 // Brings the clip to a loudness and keeps its peaks below a ceiling (in dB).
 void Master(Clip& clip, float loudness, float ceiling, bool music, bool loops);
 
-// Cuts off the end, once it is too faint to matter.
+// Cuts off the end of the clip, from the point where it is too quiet to matter.
 void Trim(Clip& clip, bool music);
 
 Clip ReadClip(const std::string& path);

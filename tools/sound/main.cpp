@@ -20,14 +20,14 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr float Ceiling = -2, LayerCeiling = -7.5f;  // two layers of music sound at once
+constexpr float Ceiling = -2, LayerCeiling = -7.5f;  // in dB; lower for layers, because two of them play at once
 
-// What a recipe makes: one clip, or the two layers of a battle's music.
+// The result of a recipe: one clip, or the two layers of a battle's music.
 struct Product {
   std::vector<std::string> names;  // "Firing/artillery"
   bool music = false, loops = false;
   float loudness = 0;
-  std::string text;  // all that shapes it
+  std::string text;  // everything that affects the sound; part of the cache key
   std::set<std::string> remarks;
   std::function<std::vector<Clip>()> render;
 };
@@ -75,7 +75,7 @@ void Make(const Product& product, const std::vector<fs::path>& files) {
   for (size_t i = 0; i < clips.size(); ++i) {
     if (!product.loops) Trim(clips[i], product.music);
     const fs::path unfinished = files[i].string() + "." + std::to_string(getpid());
-    // The encoder lets some peaks grow; then a second go leaves it more room.
+    // Encoding can raise the peaks; if it does, tries again with more headroom.
     for (float lower = 0; lower < 4; lower += 1) {
       Master(clips[i], product.loudness, ceiling - lower, product.music, product.loops);
       WriteClip(clips[i], unfinished, product.music);
@@ -85,7 +85,7 @@ void Make(const Product& product, const std::vector<fs::path>& files) {
   }
 }
 
-// Copies what has changed, so that nothing is rendered or written twice.
+// Copies a file, unless the target is already up to date.
 void Deliver(const fs::path& from, const fs::path& to) {
   std::error_code missing;
   if (fs::file_size(to, missing) == fs::file_size(from) &&
@@ -101,7 +101,7 @@ int Build(std::vector<Product> products, const fs::path& target, const std::stri
   const char* const caches = std::getenv("XDG_CACHE_HOME");
   const fs::path cache = (caches ? fs::path(caches) : fs::path(home ? home : "/tmp") / ".cache") / "warfleet-sounds";
   fs::create_directories(cache);
-  // What takes longest comes first.
+  // Renders music first, because it takes longest.
   std::stable_sort(products.begin(), products.end(),
                    [](const Product& a, const Product& b) { return a.music > b.music; });
   std::atomic<size_t> next = 0;
@@ -136,7 +136,7 @@ int Build(std::vector<Product> products, const fs::path& target, const std::stri
   std::vector<std::thread> threads;
   for (unsigned i = 0; i < jobs; ++i) threads.emplace_back(work);
   for (std::thread& thread : threads) thread.join();
-  // What no recipe makes any more goes; what others have put there stays.
+  // Removes sounds whose recipes no longer exist, but leaves files that this tool hasn't created.
   std::set<std::string> wanted;
   for (const Product& product : products) wanted.insert(product.names.begin(), product.names.end());
   const fs::path list = target / "delivered.txt";
@@ -151,7 +151,7 @@ int Build(std::vector<Product> products, const fs::path& target, const std::stri
   return faults ? 1 : 0;
 }
 
-// How far the last sample is from the first, measured by the largest steps that the wave takes near them.
+// Returns the size of the step from the last sample to the first, relative to the largest steps near both ends.
 float SeamOf(const Clip& clip) {
   float worst = 0;
   for (const Signal& signal : clip.channels) {
@@ -189,13 +189,13 @@ int Check(const std::vector<Product>& products, const fs::path& target, bool tel
       if (seconds < 0.02f) fault(name, "is empty");
       if (peak > -1) fault(name, fmt::format("peaks at {:.1f} dB", peak));
       if (std::abs(loudness - product.loudness) > 1.5f)
-        fault(name, fmt::format("has {:.1f} LUFS, its kind {:.1f}", loudness, product.loudness));
+        fault(name, fmt::format("has {:.1f} LUFS instead of {:.1f}", loudness, product.loudness));
       if (product.loops && SeamOf(clip) > 1.5f)
-        fault(name, fmt::format("clicks where it begins again ({:.1f})", SeamOf(clip)));
+        fault(name, fmt::format("clicks where it loops ({:.1f})", SeamOf(clip)));
     }
     if (clips.size() < 2) continue;
     if (clips[0].Size() != clips[1].Size()) {
-      fault(product.names[0], "is not as long as its danger layer");
+      fault(product.names[0], "differs in length from its danger layer");
       continue;
     }
     for (int channel = 0; channel < 2; ++channel)
@@ -208,7 +208,7 @@ int Check(const std::vector<Product>& products, const fs::path& target, bool tel
   return faults ? 1 : 0;
 }
 
-// Wave above, spectrum below (20 Hz to 20 kHz, an octave always as high), as a portable pixmap.
+// Draws the wave and, below it, the spectrum from 20 Hz to 20 kHz on a logarithmic scale, as a portable pixmap.
 void Draw(const Clip& clip, const std::string& path) {
   constexpr int width = 1200, wave = 160, height = 440;
   std::vector<unsigned char> pixels(width * height * 3, 16);
@@ -258,7 +258,7 @@ int main(int count, char** words) try {
   for (int i = 1; i < count; ++i) {
     const std::string word = words[i];
     const auto next = [&] {
-      return ++i < count ? std::string(words[i]) : throw std::runtime_error(word + " needs more");
+      return ++i < count ? std::string(words[i]) : throw std::runtime_error(word + " needs a value");
     };
     if (word == "--check")
       checks = true;

@@ -14,7 +14,7 @@ Curve::Curve(const std::string& text, const Take& take) : _settles(take.pitch > 
   const auto number = [&] {
     char* behind = nullptr;
     const float value = std::strtof(next, &behind);
-    if (behind == next) throw std::runtime_error("\"" + text + "\" is no value");
+    if (behind == next) throw std::runtime_error("\"" + text + "\" is not a value");
     next = behind;
     return value;
   };
@@ -32,7 +32,7 @@ Curve::Curve(const std::string& text, const Take& take) : _settles(take.pitch > 
     ++next, _depth = number();
     if (*next == '*') ++next, _speed = number();
   }
-  if (*next) throw std::runtime_error("\"" + text + "\" is no value");
+  if (*next) throw std::runtime_error("\"" + text + "\" is not a value");
   if (take.loops) _speed = std::max(1.0f, std::round(_speed * end)) / end;
 }
 
@@ -55,14 +55,14 @@ float Curve::At(float seconds) const {
 void Line::Complain(const std::string& complaint) const { throw std::runtime_error(place + ": " + complaint); }
 
 const std::string& Line::Word(size_t index) const {
-  if (index >= words.size()) Complain("\"" + words[0] + "\" needs more than that");
+  if (index >= words.size()) Complain("\"" + words[0] + "\" needs more arguments");
   return words[index];
 }
 
 float Line::Number(size_t index) const {
   char* behind = nullptr;
   const float value = std::strtof(Word(index).c_str(), &behind);
-  if (*behind || words[index].empty()) Complain("\"" + words[index] + "\" is no number");
+  if (*behind || words[index].empty()) Complain("\"" + words[index] + "\" is not a number");
   return value;
 }
 
@@ -108,7 +108,7 @@ std::vector<Line> ReadLines(const std::string& path) {
   return lines;
 }
 
-// Puts a definition's lines in the place of its name; $1, $2 … become the words behind the name.
+// Replaces the name of a definition with its lines, and $1, $2 … in these lines with the words after the name.
 static void Expand(const Line& line, const Library& library, std::vector<Line>& into) {
   const auto definition = library.definitions.find(line.words[0]);
   if (definition == library.definitions.end()) {

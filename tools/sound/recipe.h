@@ -4,29 +4,30 @@
 #include <string>
 #include <vector>
 
-// Recipes are plain text: one line does one thing, and lines that are used often have a name of their own.
-// How they are written stands in art/sounds/README.md.
+// Recipes are plain text with one command per line. Groups of lines that are used often can be defined under a name.
+// art/sounds/README.md describes the format.
 namespace warfleet::sound {
 
 constexpr int Rate = 44100;
 
-// What one rendering is about. An instrument is rendered once for each note; everything else has no pitch.
+// Parameters of one rendering. An instrument is rendered once for each note; everything else has no pitch.
 struct Take {
   int length = 0;      // in samples
-  bool loops = false;  // its end runs into its beginning
-  int channel = 0;     // left, right
+  bool loops = false;  // the end continues into the beginning
+  int channel = 0;     // 0: left, 1: right
   unsigned seed = 1;
   float pitch = 0;     // of the note, in Hz
   float velocity = 1;  // how hard the note is struck, 0 to 1
-  float held = 0;      // seconds until the note is let go
+  float held = 0;      // seconds until the note is released
 };
 
-// A value that may move while it sounds:
-//   190           stands still
-//   190>42        glides to 42 until the end (by equal ratios, so that it falls as evenly as the ear hears)
-//   190>42@0.3    is there after 0.3 s; more points may follow
-//   440~0.01*5    wavers by 1 % five times a second
-//   2x, 2xv       twice the pitch of the note; the higher, the harder it is struck
+// A value that may change over time:
+//   190           constant
+//   190>42        glides to 42 until the end (exponentially, which sounds even)
+//   190>42@0.3    reaches 42 after 0.3 s; more points may follow
+//   440~0.01*5    vibrates: varies by 1 %, five times per second
+//   2x            twice the pitch of the note
+//   2xv           the same, but lower if the note is struck softly
 class Curve {
  public:
   Curve(const std::string& text, const Take& take);
@@ -38,12 +39,12 @@ class Curve {
   };
   std::vector<Point> _points;
   float _depth = 0, _speed = 0;
-  bool _settles = false;  // a musician's vibrato begins after the note
+  bool _settles = false;  // musicians begin a vibrato a little after the start of the note
 };
 
-// A line of a recipe: a word that says what to do, its numbers, and named settings behind them.
+// A line of a recipe: a command, its numbers, then named settings.
 struct Line {
-  std::string place;  // file and number, for complaints
+  std::string place;  // file and line number, for error messages
   std::vector<std::string> words;
 
   const std::string& Word(size_t index) const;
@@ -54,7 +55,7 @@ struct Line {
   [[noreturn]] void Complain(const std::string& complaint) const;
 };
 
-// Lines that make one stretch of sound from top to bottom.
+// Commands that are applied to one signal from top to bottom.
 struct Layer {
   float gain = 0, at = 0, pan = 0;  // in dB, seconds, and from -1 (left) to 1 (right)
   std::vector<Line> lines;
@@ -64,14 +65,14 @@ struct Sound {
   std::string folder, name;
   float length = 1;  // in seconds; silence at the end is cut off
   bool loops = false, stereo = false;
-  float loudness = -16;  // of its kind, in LUFS
+  float loudness = -16;  // target in LUFS
   std::vector<Layer> layers;
-  std::vector<Line> all;  // what is done to the mix
+  std::vector<Line> all;  // applied to the mix of all layers
 };
 
-// Plays notes: `note` makes one, `room` is done to all that it played.
+// Plays notes: `note` renders a single one, and `room` is applied to the mix of all notes.
 struct Instrument {
-  float tail = 0.3f;  // seconds that a note goes on after it is let go
+  float tail = 0.3f;  // seconds that a note rings on after its release
   std::vector<Line> note, room;
 };
 
@@ -84,7 +85,7 @@ std::vector<Line> ReadLines(const std::string& path);
 void ReadLibrary(const std::vector<Line>& lines, Library& library);
 std::vector<Sound> ReadSounds(const std::vector<Line>& lines, const std::string& folder, Library library);
 
-// All that shapes a sound, for finding out whether it must be made again.
+// Returns everything that affects a sound as a string. If the string changes, the sound must be rendered again.
 std::string TextOf(const std::vector<Line>& lines);
 std::string TextOf(const Sound& sound);
 

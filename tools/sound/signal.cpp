@@ -17,12 +17,12 @@ namespace warfleet::sound {
 namespace {
 
 constexpr float Tau = 2 * static_cast<float>(M_PI);
-constexpr int Beat = 32;  // samples between two looks at a moving value
+constexpr int SamplesPerUpdate = 32;  // for values that change over time
 
 float Seconds(size_t sample) { return static_cast<float>(sample) / Rate; }
 
-// Feeds the signal through something that remembers. What loops is fed through before, so that its beginning already
-// knows its end: a loop then has no seam, whatever is done to it.
+// Runs the signal through a step that keeps state, such as a filter. For a loop, it runs the end through the step
+// first. This gives the step the right state for the beginning, so that the seam can't be heard.
 template <class Step>
 void Feed(Signal& signal, const Take& take, Step step) {
   const size_t size = signal.size();
@@ -33,9 +33,10 @@ void Feed(Signal& signal, const Take& take, Step step) {
   for (size_t i = 0; i < size; ++i) signal[i] = step(signal[i], i);
 }
 
-// ---- Sources: they add to what is there ----
+// ---- Sources: they add to the signal ----
 
-// Takes the corner out of a jump in a wave, which would ring through all octaves. `at` is the place in the wave.
+// Returns the PolyBLEP correction that smooths a jump in the wave, which would otherwise cause aliasing. `at` is the
+// phase.
 float Corner(float at, float step) {
   if (at < step) return at / step * (2 - at / step) - 1;
   if (at > 1 - step) return (at - 1) / step * ((at - 1) / step + 2) + 1;
@@ -55,14 +56,15 @@ void Oscillate(const Line& line, Signal& signal, const Take& take, Wave wave) {
     float phase = voices == 1 ? 0 : 0.5f + 0.5f * noise();
     if (take.loops) {  // a whole number of waves, or the loop would click
       double waves = 0;
-      for (size_t i = 0; i < signal.size(); i += Beat)
-        waves += frequency.At(Seconds(i)) * ratio * static_cast<float>(std::min<size_t>(Beat, signal.size() - i));
+      for (size_t i = 0; i < signal.size(); i += SamplesPerUpdate)
+        waves += frequency.At(Seconds(i)) * ratio *
+                 static_cast<float>(std::min<size_t>(SamplesPerUpdate, signal.size() - i));
       ratio *= static_cast<float>(std::max(1.0, std::round(waves)) / waves);
     }
     double place = phase;
     float step = 0;
     for (size_t i = 0; i < signal.size(); ++i) {
-      if (i % Beat == 0) step = std::min(0.45f, frequency.At(Seconds(i)) * ratio);
+      if (i % SamplesPerUpdate == 0) step = std::min(0.45f, frequency.At(Seconds(i)) * ratio);
       signal[i] += gain * wave(static_cast<float>(place), step);
       place += step;
       if (place >= 1) place -= 1;
@@ -90,14 +92,14 @@ void Triangle(const Line& line, Signal& signal, const Take& take) {
   Oscillate(line, signal, take, [](float at, float) { return 4 * std::abs(at - std::floor(at + 0.5f)) - 1; });
 }
 
-// A sine bent by another one: bells, electric pianos, engines.
+// A sine whose phase is modulated by another sine, as in FM synthesis: for bells, electric pianos and engines.
 void Bend(const Line& line, Signal& signal, const Take& take) {
   const float ratio = line.Named("ratio", 1);
   const Curve index(line.Text("by", "1"), take);
   float bend = 0;
   size_t count = 0;
   Oscillate(line, signal, take, [&](float at, float) {
-    if (count % Beat == 0) bend = index.At(Seconds(count % signal.size()));
+    if (count % SamplesPerUpdate == 0) bend = index.At(Seconds(count % signal.size()));
     ++count;
     return std::sin(Tau * at + bend * std::sin(Tau * at * ratio));
   });
@@ -110,7 +112,7 @@ void Hiss(const Line& line, Signal& signal, const Take& take) {
   Signal hiss(signal.size());
   for (float& sample : hiss) sample = noise();
   if (colour == "pink") {
-    // Three leaky sums, each an octave and a half below the other.
+    // Three leaky integrators with different cutoffs approximate pink noise.
     float a = 0, b = 0, c = 0;
     Feed(hiss, take, [&](float white, size_t) {
       a = 0.99765f * a + white * 0.0990460f;
@@ -122,12 +124,12 @@ void Hiss(const Line& line, Signal& signal, const Take& take) {
     float sum = 0;
     Feed(hiss, take, [&](float white, size_t) { return (sum = 0.996f * sum + 0.06f * white) * 1.6f; });
   } else if (colour != "white") {
-    line.Complain("noise is white, pink or brown");
+    line.Complain("noise must be white, pink or brown");
   }
   for (size_t i = 0; i < signal.size(); ++i) signal[i] += gain * hiss[i];
 }
 
-// Sparks, embers, static: single clicks of uneven strength, so many a second.
+// Single clicks of random strength, at a given rate per second: for sparks, embers and static.
 void Crackle(const Line& line, Signal& signal, const Take& take) {
   const Curve rate(line.Word(1), take);
   const float gain = Amplitude(line.Named("gain", 0));
@@ -139,7 +141,7 @@ void Crackle(const Line& line, Signal& signal, const Take& take) {
     }
 }
 
-// A plucked string: a burst of noise that runs round and dulls at every turn.
+// A plucked string: a burst of noise that circulates in a delay line, and loses high frequencies in every round.
 void Pluck(const Line& line, Signal& signal, const Take& take) {
   const float frequency = Curve(line.Word(1), take).At(0);
   const float gain = Amplitude(line.Named("gain", 0)), bright = line.Named("bright", 0.5f);
@@ -147,7 +149,7 @@ void Pluck(const Line& line, Signal& signal, const Take& take) {
   const float period = Rate / frequency - 0.5f;
   const int size = static_cast<int>(period - 0.2f);
   const float part = period - static_cast<float>(size);
-  const float slide = (1 - part) / (1 + part);  // tunes between two samples
+  const float slide = (1 - part) / (1 + part);  // tunes the string to a fraction of a sample
   std::vector<float> string(size);
   Noise noise(take.seed);
   float soft = 0;
@@ -164,7 +166,7 @@ void Pluck(const Line& line, Signal& signal, const Take& take) {
   }
 }
 
-// A struck body: a few tones that are not in tune with each other, the higher ones dying sooner.
+// A struck body: a few inharmonic partials, of which the higher ones decay sooner.
 void Ring(const Line& line, Signal& signal, const Take& take) {
   static const std::map<std::string, std::vector<float>> bodies = {
       {"skin", {1, 1.5f, 1.98f, 2.44f, 2.9f}},
@@ -174,7 +176,7 @@ void Ring(const Line& line, Signal& signal, const Take& take) {
       {"glass", {1, 2.32f, 4.25f, 6.63f, 9.38f}},
   };
   const auto body = bodies.find(line.Text("of", "bar"));
-  if (body == bodies.end()) line.Complain("nothing is made of that");
+  if (body == bodies.end()) line.Complain("ring doesn't know this material");
   const Curve frequency(line.Word(1), take);
   const float decay = line.Named("decay", 1), roll = line.Named("roll", 0.7f), gain = Amplitude(line.Named("gain", 0));
   float strength = gain;
@@ -182,7 +184,7 @@ void Ring(const Line& line, Signal& signal, const Take& take) {
     const float fade = std::pow(0.001f, std::pow(std::max(1.0f, ratio), 0.6f) / (decay * Rate));
     float loud = strength, phase = 0, step = 0;
     for (size_t i = 0; i < signal.size() && loud > 1e-5f; ++i) {
-      if (i % Beat == 0) step = frequency.At(Seconds(i)) * ratio / Rate;
+      if (i % SamplesPerUpdate == 0) step = frequency.At(Seconds(i)) * ratio / Rate;
       if (step > 0.45f) break;
       signal[i] += loud * std::sin(Tau * phase);
       phase += step;
@@ -193,7 +195,7 @@ void Ring(const Line& line, Signal& signal, const Take& take) {
   }
 }
 
-// Reads a wave file as one channel at our rate.
+// Reads the first channel of a wave file and resamples it to `Rate`.
 Signal ReadWave(const std::string& path) {
   SF_INFO info{};
   SNDFILE* const file = sf_open(path.c_str(), SFM_READ, &info);
@@ -213,7 +215,7 @@ Signal ReadWave(const std::string& path) {
   return signal;
 }
 
-// A spoken line. With `static`, the set hisses while its key is down, from just before the word to just after it.
+// A spoken line. `static` adds radio noise, from just before the words to just after them.
 void Say(const Line& line, Signal& signal, const Take& take) {
   static std::atomic<int> count = 0;
   const std::string path =
@@ -233,7 +235,7 @@ void Say(const Line& line, Signal& signal, const Take& take) {
   speech.erase(std::find_if(speech.rbegin(), speech.rend(), audible).base(), speech.end());
   speech.erase(speech.begin(), std::find_if(speech.begin(), speech.end(), audible));
   const size_t keyed = Rate / 15;
-  if (speech.size() + 2 * keyed > signal.size()) line.Complain("is longer than its sound");
+  if (speech.size() + 2 * keyed > signal.size()) line.Complain("the words take longer than the sound");
   const float gain = Amplitude(line.Named("gain", 0)), hiss = Amplitude(line.Named("static", -100));
   Noise noise(take.seed);
   for (size_t i = 0; i < speech.size() + 2 * keyed; ++i) {
@@ -244,7 +246,7 @@ void Say(const Line& line, Signal& signal, const Take& take) {
 
 // ---- Loudness over time ----
 
-// Dies away: 40 dB within the time given, which is about as long as it is noticed.
+// Fades by 40 dB within the given time. After that, the sound is hardly noticed.
 void Decay(const Line& line, Signal& signal, const Take&) {
   const float fade = line.Number(1), attack = line.Named("attack", 0.001f), hold = line.Named("hold", 0);
   for (size_t i = 0; i < signal.size(); ++i) {
@@ -258,7 +260,7 @@ void Shape(const Line& line, Signal& signal, const Take& take) {
   for (size_t i = 0; i < signal.size(); ++i) signal[i] *= level.At(Seconds(i));
 }
 
-// A player's hand: attack, decay to a level that is held, release.
+// The ADSR envelope of a note: attack, decay, sustain and release.
 void Hand(const Line& line, Signal& signal, const Take& take) {
   const float attack = line.Number(1), decay = line.Number(2), level = line.Number(3), release = line.Number(4);
   const float held = take.pitch > 0 ? take.held : Seconds(signal.size()) - release;
@@ -295,7 +297,7 @@ void Filter(const Line& line, Signal& signal, const Take& take, Pass pass) {
   const float lift = pass == Pass::Peak ? Amplitude(line.Number(3)) - 1 : 0;
   float a = 0, b = 0, g = 0, scale = 0;
   Feed(signal, take, [&](float in, size_t i) {
-    if (i % Beat == 0 || g == 0) {
+    if (i % SamplesPerUpdate == 0 || g == 0) {
       g = std::tan(Tau / 2 * std::clamp(cutoff.At(Seconds(i)) / Rate, 0.0003f, 0.47f));
       scale = 1 / (1 + g * (g + 1 / q));
     }
@@ -325,7 +327,7 @@ void Normalise(Signal& signal) {
     for (float& sample : signal) sample /= peak;
 }
 
-// Overloads whatever comes in by the same measure: 1 is hardly heard, 10 growls.
+// Distorts every signal equally, however loud it is: 1 is hardly audible, 10 growls.
 void Drive(const Line& line, Signal& signal, const Take&) {
   const float drive = line.Number(1), lean = line.Named("lean", 0);
   Normalise(signal);
@@ -333,7 +335,7 @@ void Drive(const Line& line, Signal& signal, const Take&) {
   for (float& sample : signal) sample = (std::tanh(sample * drive + lean) - rest) / top;
 }
 
-// An old set: few steps of loudness, few samples a second.
+// Reduces the resolution and the sample rate, like an old device.
 void Crush(const Line& line, Signal& signal, const Take&) {
   Normalise(signal);
   const float steps = std::exp2(line.Number(1) - 1);
@@ -341,7 +343,7 @@ void Crush(const Line& line, Signal& signal, const Take&) {
   for (size_t i = 0; i < signal.size(); ++i) signal[i] = std::round(signal[i - i % hold] * steps) / steps;
 }
 
-// Holds loud passages down, so that the soft ones may come up.
+// Compresses the dynamic range: loud passages become quieter, so that soft ones stand out.
 void Press(const Line& line, Signal& signal, const Take& take) {
   const float threshold = Amplitude(line.Number(1)), ratio = line.Number(2, 3);
   const float release = std::exp(-1 / (line.Named("release", 0.15f) * Rate)), attack = std::exp(-1 / (0.006f * Rate));
@@ -355,7 +357,7 @@ void Press(const Line& line, Signal& signal, const Take& take) {
 
 // ---- Space ----
 
-// A line that remembers, read at any distance.
+// A delay line that can be read at any distance.
 class Tape {
  public:
   explicit Tape(size_t size) : _samples(size + 2) {}
@@ -384,7 +386,7 @@ void Echo(const Line& line, Signal& signal, const Take& take) {
   });
 }
 
-// One player becomes a section, a reed becomes a pair.
+// Makes one instrument sound like several.
 void Chorus(const Line& line, Signal& signal, const Take& take) {
   const float depth = line.Number(1) * Rate / 1000, mix = line.Named("mix", 0.5f);
   float rate = line.Number(2, 0.6f);
@@ -399,7 +401,7 @@ void Chorus(const Line& line, Signal& signal, const Take& take) {
   });
 }
 
-// Eight walls that throw the sound at each other.
+// A reverb of eight delay lines that feed back into each other.
 void Reverb(const Line& line, Signal& signal, const Take& take) {
   const float seconds = line.Number(1), mix = line.Named("mix", 0.3f), size = line.Named("size", 1);
   const float ahead = 1 + line.Named("ahead", 0.015f) * Rate;
@@ -413,7 +415,7 @@ void Reverb(const Line& line, Signal& signal, const Take& take) {
     tapes.emplace_back(static_cast<size_t>(distance[wall]) + 2);
   }
   Tape before(static_cast<size_t>(ahead) + 2);
-  constexpr std::array<float, 4> smears = {241, 353, 467, 577};  // so that a click reaches the walls as a breath
+  constexpr std::array<float, 4> smears = {241, 353, 467, 577};  // spread a click out before it reaches the delay lines
   std::vector<Tape> smeared(4, Tape(580));
   Feed(signal, take, [&](float in, size_t) {
     before.Write(in);
@@ -438,7 +440,7 @@ void Reverb(const Line& line, Signal& signal, const Take& take) {
 
 // ---- Time ----
 
-// The same again, a little different each time: bursts, salvos, falling wreckage.
+// Repeats the signal, a little different each time: for bursts, salvos and falling wreckage.
 void Again(const Line& line, Signal& signal, const Take& take) {
   const int times = static_cast<int>(line.Number(1));
   const float every = line.Named("every", 0.1f), loose = line.Named("loose", 0),
@@ -502,7 +504,7 @@ unsigned SeedOf(const std::string& text) {
 
 void Apply(const Line& line, Signal& signal, const Take& take) {
   const auto work = works.find(line.words[0]);
-  if (work == works.end()) line.Complain("nothing is called \"" + line.words[0] + "\"");
+  if (work == works.end()) line.Complain("there is no command \"" + line.words[0] + "\"");
   try {
     work->second(line, signal, take);
   } catch (const std::runtime_error& error) {
@@ -514,7 +516,7 @@ void Apply(const Line& line, Signal& signal, const Take& take) {
 void Apply(const std::vector<Line>& lines, Signal& signal, Take take) {
   for (const Line& line : lines) {
     Apply(line, signal, take);
-    take.seed = take.seed * 31 + 7;  // two noises in one layer are two noises
+    take.seed = take.seed * 31 + 7;  // so that two noises in one layer differ
   }
 }
 

@@ -4,7 +4,7 @@
 
 #include "recipe.h"
 
-// What the words of a recipe do to a signal.
+// The commands of a recipe, which change a signal.
 namespace warfleet::sound {
 
 using Signal = std::vector<float>;
@@ -12,13 +12,13 @@ using Signal = std::vector<float>;
 void Apply(const Line& line, Signal& signal, const Take& take);
 void Apply(const std::vector<Line>& lines, Signal& signal, Take take);
 
-// The channels of a finished sound, one or two.
+// Returns the channels of a finished sound, one or two.
 std::vector<Signal> Render(const Sound& sound);
 
 unsigned SeedOf(const std::string& text);
 inline float Amplitude(float decibels) { return std::pow(10.0f, decibels / 20); }
 
-// Even random numbers from -1 to 1, the same in every build.
+// Uniform random numbers from -1 to 1, the same in every build.
 class Noise {
  public:
   explicit Noise(unsigned seed) : _state(seed * 2654435761u + 88675123u) {}

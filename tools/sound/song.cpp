@@ -11,7 +11,7 @@ namespace {
 
 // ---- Reading ----
 
-// "f#5" or "bb4"; moves past it. Returns semitones above C, without the octave.
+// Reads a tone such as "f#" or "bb" and moves past it. Returns its semitones above C, or -1 if there is none.
 int ReadTone(const std::string& text, size_t& at) {
   static const std::map<char, int> tones = {{'c', 0}, {'d', 2}, {'e', 4}, {'f', 5}, {'g', 7}, {'a', 9}, {'b', 11}};
   const auto tone = at < text.size() ? tones.find(static_cast<char>(std::tolower(text[at]))) : tones.end();
@@ -37,16 +37,16 @@ Chord ReadChord(const Line& line, const std::string& text) {
   chord.root = chord.bass = ReadTone(text, at);
   const size_t slash = std::min(text.find('/'), text.size());
   const auto kind = kinds.find(text.substr(at, slash - at));
-  if (chord.root < 0 || kind == kinds.end()) line.Complain("\"" + text + "\" is no chord");
+  if (chord.root < 0 || kind == kinds.end()) line.Complain("\"" + text + "\" is not a chord");
   chord.tones = kind->second;
   if (slash < text.size()) chord.bass = ReadTone(text, at = slash + 1);
   return chord;
 }
 
-// What is played in a section, in the words behind the voice's name.
+// What a voice plays in a section, as read from the words after its name.
 struct Part {
   std::vector<std::string> words, fill;
-  int up = 0, from = 0, to = 1000;  // bars
+  int up = 0, from = 0, to = 1000;  // from and to are bars
   float soft = 0;
   bool grows = false, fades = false, under = false;
 };
@@ -59,7 +59,7 @@ class Section {
   void AddChords(const Line& line) {
     for (size_t i = 1; i < line.words.size(); ++i) {
       if (line.words[i] == "|") continue;
-      // "Dm,A" shares the bar.
+      // The chords of "Dm,A" share the bar.
       std::vector<Chord> chords;
       for (size_t at = 0; at <= line.words[i].size();) {
         const size_t comma = std::min(line.words[i].find(',', at), line.words[i].size());
@@ -74,10 +74,10 @@ class Section {
 
   int Steps() const { return static_cast<int>(_chords.size()); }
 
-  // Long notes that rub against the chord under them: meant as a suspension, or a slip of the pen.
+  // Reports long notes that clash with their chord: either suspensions or mistakes.
   void Proofread(const Line& line, const std::vector<Note>& notes, std::set<std::string>& rubs) const {
     for (const Note& note : notes) {
-      if (note.length < 6) continue;  // shorter ones are on their way somewhere
+      if (note.length < 6) continue;  // shorter ones are passing notes
       const int step = static_cast<int>(note.start);
       for (int at = step; at < step + static_cast<int>(note.length) && at < Steps(); at += 4)
         for (const int tone : _chords[at].tones) {
@@ -86,8 +86,8 @@ class Section {
             return (static_cast<int>(note.key) - _chords[at].root - other) % 12 == 0;
           });
           if (!own && (apart == 1 || apart == 11))
-            rubs.insert(line.place + ": " + line.words[0] + " rubs in bar " + std::to_string(at / _song.bar + 1) +
-                        ", step " + std::to_string(at % _song.bar));
+            rubs.insert(line.place + ": " + line.words[0] + " clashes with its chord in bar " +
+                        std::to_string(at / _song.bar + 1) + ", step " + std::to_string(at % _song.bar));
         }
     }
   }
@@ -145,7 +145,8 @@ class Section {
     return part;
   }
 
-  // "| d5:4 f r:2 e4 |": a note keeps the octave and the length of the one before; bar lines are counted.
+  // Plays notes like "| d5:4 f r:2 e4 |". A note without an octave or a length keeps that of the previous note. Bar
+  // lines are checked.
   void PlayMelody(const Line& line, const std::vector<std::string>& words, const Part&,
                   std::vector<Note>& notes) const {
     int at = 0, octave = 5, length = 4, barred = 0;
@@ -155,7 +156,7 @@ class Section {
       for (const std::string& word : words) {
         if (word == "|") {
           if ((at - barred) % _song.bar)
-            line.Complain("a bar line stands at step " + std::to_string((at - barred) % _song.bar));
+            line.Complain("there is a bar line at step " + std::to_string((at - barred) % _song.bar));
           continue;
         }
         size_t next = 0;
@@ -176,8 +177,9 @@ class Section {
     }
   }
 
-  // One sign a step: "." rests and "-" holds. x, X and o strike a drum, c and C the whole chord, a digit one of its
-  // tones: 1 the root, 3, 5 and 7 those above it, 8 the octave and so on.
+  // Plays one character per step: "." rests and "-" holds the note. x, X and o strike a drum, and c and C play the
+  // whole chord. A digit plays one of its tones: 1 is the root, 3, 5 and 7 are the tones above it, 8 is the octave and
+  // so on.
   void PlayPattern(const Line& line, const Voice& voice, const Part& part, std::vector<Note>& notes) const {
     std::string pattern, fill;
     for (const std::string& word : part.words) pattern += word == "|" ? "" : word;
@@ -195,7 +197,7 @@ class Section {
       const auto strike = [&](int key, float velocity) {
         notes.push_back({static_cast<float>(step), 1, static_cast<float>(key), velocity});
       };
-      // What is held moves on with the chord.
+      // Held notes follow a change of the chord.
       if (sign != '-')
         last = sign;
       else if (step > 0 && _chords[step - 1] != chord && last != 'x' && last != 'X' && last != 'o')
@@ -214,13 +216,13 @@ class Section {
         } else if (std::isdigit(sign)) {
           strike(ToneOf(chord, sign - '0', voice.centre), accent);
         } else {
-          line.Complain(std::string("a pattern has no sign \"") + sign + "\", and no riff has that name");
+          line.Complain(std::string("a pattern can't contain \"") + sign + "\", and no riff has that name");
         }
       }
     }
   }
 
-  // The octave of a tone that is nearest to a key: chords then follow each other in small steps.
+  // Returns the tone in the octave nearest to a key, so that chords follow each other in small steps.
   static int Near(int centre, int tone) { return centre - 6 + ((tone - centre + 6) % 12 + 120) % 12; }
 
   static int ToneOf(const Chord& chord, int degree, int centre) {
@@ -240,7 +242,7 @@ class Section {
     }
   }
 
-  // The second voice: the next tone of the chord that is at least a third below.
+  // Returns the note of a second voice: the next tone of the chord that is at least a third below.
   static float Under(float key, const Chord& chord) {
     for (int below = static_cast<int>(key) - 3;; --below)
       for (const int tone : chord.tones)
@@ -249,18 +251,18 @@ class Section {
 
   const Song& _song;
   const std::map<std::string, std::vector<std::string>>& _riffs;
-  const int _up;  // semitones: the whole section in another key
+  const int _up;  // semitones by which the whole section is transposed
   std::vector<Chord> _chords;
 };
 
 // ---- Playing ----
 
-// One voice on both channels.
+// Renders one voice for both channels.
 std::vector<Signal> Perform(const Song& song, const Voice& voice, const std::vector<Note>& notes,
                             const Instrument& instrument, int size) {
   const double step = 15.0 / song.tempo * Rate;
   std::vector<Signal> channels(2, Signal(size));
-  std::map<std::tuple<int, int, int, int>, Signal> played;  // many notes are the same
+  std::map<std::tuple<int, int, int, int>, Signal> played;  // caches rendered notes, because many are the same
   Noise loose(SeedOf(song.name + voice.name));
   int count = 0;
   for (const Note& note : notes) {
@@ -287,7 +289,7 @@ std::vector<Signal> Perform(const Song& song, const Voice& voice, const std::vec
     for (const float sample : signal) {
       if (at >= channels[0].size()) {
         if (!song.loops) break;
-        at = 0;  // the last notes ring on into the first bar
+        at = 0;  // the last notes ring on into the first bar of the loop
       }
       channels[0][at] += left * sample;
       channels[1][at] += right * sample;
@@ -357,7 +359,7 @@ Song ReadSong(const std::vector<Line>& lines) {
       riff = &riffs[line.Word(1)];
       riff->assign(line.words.begin() + 2, line.words.end());
     } else if (word == "section") {
-      // "like A": the same, but for those voices that have a line of their own here.
+      // "like A" copies section A, except for the voices that have a line of their own here.
       Draft& draft = sections[line.Word(1)];
       if (const std::string like = line.Text("like", ""); !like.empty()) draft = sections.at(like);
       draft.up += static_cast<int>(line.Named("up", 0));
@@ -388,11 +390,11 @@ Song ReadSong(const std::vector<Line>& lines) {
       if (line.words[0] == "chords") continue;
       const auto voice = std::find_if(song.voices.begin(), song.voices.end(),
                                       [&](const Voice& candidate) { return candidate.name == line.words[0]; });
-      if (voice == song.voices.end()) line.Complain("nobody is called " + line.words[0]);
+      if (voice == song.voices.end()) line.Complain("there is no voice " + line.words[0]);
       std::vector<Note>& notes = song.notes[voice - song.voices.begin()];
       const size_t before = notes.size();
       play.Play(line, *voice, song.steps, notes, song.rubs);
-      // Danger never whispers: its layer does not follow a soft section.
+      // A soft section doesn't make the danger layer quieter.
       if (!voice->danger)
         for (size_t k = before; k < notes.size(); ++k) notes[k].velocity *= Amplitude(-draft.soft);
     }
@@ -416,7 +418,7 @@ std::vector<Clip> Render(const Song& song, const Library& library) {
       if (instrument == library.instruments.end())
         throw std::runtime_error(song.name + ": there is no instrument " + voice.instrument);
       const std::vector<Signal> played = Perform(song, voice, song.notes[i], instrument->second, size);
-      // Every voice is first brought to the same loudness: its gain then says how far in front it stands.
+      // Adjusts all voices to the same loudness first, so that only a voice's gain decides how prominent it is.
       const float gain = Amplitude(voice.gain - 20 - LoudnessOf({played}, true));
       for (int channel = 0; channel < 2; ++channel)
         for (int at = 0; at < size; ++at) {

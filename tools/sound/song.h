@@ -17,7 +17,7 @@ struct Voice {
   std::string name, instrument;
   bool danger = false;  // heard only while the battle is dangerous
   float gain = 0, pan = 0, spread = 0, wet = 0.25f, gate = 0.96f;
-  int centre = 60;  // chords and patterns stay about this key (60 is the middle C)
+  int centre = 60;  // chords and patterns are played around this key (60 is middle C)
 };
 
 struct Note {
@@ -27,21 +27,22 @@ struct Note {
 
 struct Song {
   std::string name;
-  float tempo = 100, swing = 0, loudness = -18;  // quarter notes a minute; delay of every second step
-  int bar = 16;                                  // steps, four to a quarter note
+  // Tempo in quarter notes per minute, swing as the delay of every second step, loudness in LUFS.
+  float tempo = 100, swing = 0, loudness = -18;
+  int bar = 16;  // length in steps, of which a quarter note has four
   bool loops = false;
   std::vector<Voice> voices;
-  std::vector<std::vector<Note>> notes;  // of each voice
+  std::vector<std::vector<Note>> notes;  // by voice
   std::vector<Line> hall, all;
   int steps = 0;
-  std::set<std::string> rubs;  // places where a melody rubs against its chord
+  std::set<std::string> rubs;  // messages about melodies that clash with their chords
 
   bool IsLayered() const;
 };
 
 Song ReadSong(const std::vector<Line>& lines);
 
-// One clip, or two of the same length: what is always heard, and what danger adds.
+// Returns one clip, or two of the same length: the layer that is always heard, and the one for danger.
 std::vector<Clip> Render(const Song& song, const Library& library);
 
 }  // namespace warfleet::sound

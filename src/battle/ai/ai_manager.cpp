@@ -15,7 +15,7 @@ using Buildings = data::StaticPrefabKeys::Buildings;
 
 namespace {
 
-// It needs a moment to decide, which developers can shorten.
+// Delays every decision by BattleRules::aiTaskDelayInS, which cheats can shorten.
 class DecisionDeferrer final : public IConstantDeferrer {
  public:
   DecisionDeferrer(IDeferrer& deferrer, const BattleRules& rules) : _deferrer(deferrer), _rules(rules) {}

@@ -1,4 +1,4 @@
-// Makes the computer opponent of a battle.
+// Creates the computer opponent of a battle.
 #pragma once
 
 #include "battle/ai/build_orders.h"
@@ -12,8 +12,8 @@ class AIManager final {
             const data::IStrategyFactory& strategyFactory)
       : _factoryProvider(factoryProvider), _buildOrderFactory(factoryProvider, staticData, strategyFactory) {}
 
-  // It plays at once, and lives as long as the battle's scene. The easiest one follows its list, the others also answer
-  // what the player does.
+  // Starts a computer opponent, which lives as long as the battle's scene. On the easiest difficulty, it doesn't build
+  // extra defences when the player prepares an attack.
   IArtificialIntelligence& CreateAI(const LevelInfo& levelInfo, Difficulty difficulty) const;
   static bool IsAdaptiveAI(Difficulty difficulty);
 

@@ -117,7 +117,7 @@ IDynamicBuildOrder& BuildOrderFactory::GetBuildOrder(const data::Strategy& strat
                                                                    levelInfo);
 }
 
-// Two masts are left for stealth, satellites and the like.
+// Reserves two masts for stealth generators, satellites and similar buildings.
 int BuildOrderFactory::FindNumOfOffensiveSlots(const LevelInfo& levelInfo) {
   constexpr int numOfMastSlotsToReserve = 2;
   const ISlotNumProvider& slots = levelInfo.AICruiser().SlotNumProvider();
@@ -127,8 +127,8 @@ int BuildOrderFactory::FindNumOfOffensiveSlots(const LevelInfo& levelInfo) {
   return numOfSlots;
 }
 
-// Factories have places of their own: the first request for ships and the first for aircraft get one each. The others
-// share the places for weapons.
+// Factories have their own slots, so the first request for ships and the first request for aircraft get one slot each.
+// The other requests share the weapon slots.
 static void AssignSlots(std::vector<OffensiveRequest>& requests, int numOfPlatformSlots) {
   for (const OffensiveType type : {OffensiveType::Naval, OffensiveType::Air}) {
     const auto first = std::find_if(requests.begin(), requests.end(),
@@ -165,7 +165,7 @@ IDynamicBuildOrder& BuildOrderFactory::CreateBuildOrder(const OffensiveRequest& 
       return CreateDynamicBuildOrder(BuildingCategory::Ultra, request.NumOfSlotsToUse, levelInfo,
                                      _staticData.AIBannedUltrakeys());
   }
-  throw std::invalid_argument("There is no such offensive: " + std::to_string(static_cast<int>(request.Type)));
+  throw std::invalid_argument("Unknown type of offensive: " + std::to_string(static_cast<int>(request.Type)));
 }
 
 IDynamicBuildOrder& BuildOrderFactory::CreateStaticBuildOrder(const BuildingKey& buildingKey, int size) const {

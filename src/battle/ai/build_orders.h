@@ -1,5 +1,5 @@
-// In which order the computer opponent builds. Keys are chosen when they are asked for: what cannot be built at that
-// moment is passed over for good.
+// The order in which the computer opponent constructs buildings. Each building is chosen only when it is requested. A
+// building that can't be constructed at that moment is skipped for good.
 #pragma once
 
 #include "battle/hulls/i_cruiser.h"
@@ -18,7 +18,7 @@ namespace warfleet::battle {
 class IFactoryProvider;
 class IPrefabFactory;
 
-// The battle as the opponent sees it. It builds only what the player has unlocked too.
+// The battle from the computer opponent's point of view. The opponent only builds what the player has unlocked.
 class LevelInfo final {
  public:
   LevelInfo(ICruiserController& aiCruiser, ICruiserController& playerCruiser, const data::GameModel& gameModel,
@@ -27,7 +27,7 @@ class LevelInfo final {
   ICruiserController& AICruiser() const { return _aiCruiser; }
   ICruiserController& PlayerCruiser() const { return _playerCruiser; }
   const data::GameModel& GameModel() const { return _gameModel; }
-  bool CanConstructBuilding(const data::BuildingKey& buildingKey) const;  // unlocked, and there are drones enough
+  bool CanConstructBuilding(const data::BuildingKey& buildingKey) const;  // unlocked, and the cruiser has enough drones
   std::vector<data::BuildingKey> GetAvailableBuildings(BuildingCategory category) const;
   bool HasMastOffensive() const { return HasSlotType(SlotType::Mast); }
   bool HasBowOffensive() const { return HasSlotType(SlotType::Bow); }
@@ -43,7 +43,7 @@ class LevelInfo final {
 class IDynamicBuildOrder {
  public:
   virtual ~IDynamicBuildOrder() = default;
-  // The next building; none when the order is at its end, or when nothing that it may choose from can be built now.
+  // Returns the next building, or null when the order has ended or none of its choices can be built now.
   virtual const data::BuildingKey* MoveNext() = 0;
 };
 
@@ -56,7 +56,7 @@ class InfiniteStaticBuildOrder final : public IDynamicBuildOrder {
   const data::BuildingKey _key;
 };
 
-// Any building of a category that can be built.
+// Returns random buildings of a category, chosen from those that can currently be built.
 class InfiniteBuildOrder final : public IDynamicBuildOrder {
  public:
   InfiniteBuildOrder(BuildingCategory category, const LevelInfo& levelInfo, Random& random,
@@ -69,7 +69,7 @@ class InfiniteBuildOrder final : public IDynamicBuildOrder {
   std::vector<data::BuildingKey> _availableBuildings;
 };
 
-// Asks another order a number of times; an answer of none counts too.
+// Returns a limited number of buildings from another order. A null result also counts towards the limit.
 class FiniteBuildOrder final : public IDynamicBuildOrder {
  public:
   FiniteBuildOrder(IDynamicBuildOrder& infiniteBuildOrder, int size)
@@ -85,7 +85,7 @@ class FiniteBuildOrder final : public IDynamicBuildOrder {
   int _numLeft;
 };
 
-// The first order that has something.
+// Returns each building from the first order that still has one.
 class CombinedBuildOrders final : public IDynamicBuildOrder {
  public:
   explicit CombinedBuildOrders(std::vector<IDynamicBuildOrder*> buildOrders) : _buildOrders(std::move(buildOrders)) {}
@@ -95,7 +95,7 @@ class CombinedBuildOrders final : public IDynamicBuildOrder {
   const std::vector<IDynamicBuildOrder*> _buildOrders;
 };
 
-// Defences: a basic one, then advanced ones where possible.
+// Returns one basic defence, then advanced ones, or basic ones as long as those can't be built.
 class AntiUnitBuildOrder final : public IDynamicBuildOrder {
  public:
   AntiUnitBuildOrder(const data::BuildingKey& basicDefenceKey, const data::BuildingKey& advancedDefenceKey,
@@ -114,7 +114,8 @@ class AntiUnitBuildOrder final : public IDynamicBuildOrder {
   int _numOfSlotsUsed = 0;
 };
 
-// What the open places of a strategy's list are filled from. The adaptive opponent has no defences on its list.
+// The orders that fill the placeholders in a strategy. The adaptive opponent's strategies have no placeholders for
+// defences.
 struct BuildOrders {
   IDynamicBuildOrder* OffensiveBuildOrder = nullptr;
   IDynamicBuildOrder* AntiAirBuildOrder = nullptr;
@@ -135,7 +136,8 @@ class StrategyBuildOrder final : public IDynamicBuildOrder {
   size_t _next = 0;
 };
 
-// Shares out the places of a cruiser: one for each request, the urgent ones first, and the rest among the urgent ones.
+// Distributes a cruiser's slots. First, each request gets one slot, starting with the high-focus requests. Then the
+// high-focus requests share the remaining slots.
 struct SlotAssigner {
   static void AssignSlots(const std::vector<data::OffensiveRequest*>& slotRequests, int numOfSlotsAvailable);
 };

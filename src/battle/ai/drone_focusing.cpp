@@ -8,7 +8,7 @@
 
 namespace warfleet::battle {
 
-constexpr float TimeUntilNextLookInS = 3;
+constexpr float RecheckDelayInS = 3;
 
 DroneConsumerFocusManager::DroneConsumerFocusManager(ICruiserController& aiCruiser, IFactoryProvider& factoryProvider)
     : _aiCruiser(aiCruiser), _factoryProvider(factoryProvider) {
@@ -55,10 +55,10 @@ void DroneConsumerFocusManager::OnUnitCompleted(const IFactory& factory) {
 
 void DroneConsumerFocusManager::FocusOnNonFactoryDroneConsumer(const IBuilding* justStarted) {
   if (AreAnyFactoriesWronglyUsingDrones()) GiveDronesToWaitingBuilding(justStarted);
-  LookAgainWhileBuildingsWait();
+  RecheckWhileBuildingsWait();
 }
 
-// A building that has just been started waits for the next occasion.
+// Ignores a building that has just been started. It gets its drones in a later call.
 void DroneConsumerFocusManager::GiveDronesToWaitingBuilding(const IBuilding* justStarted) {
   const IBuilding* const building = FindAffordableInProgressNonFocused(justStarted);
   if (building && building->DroneConsumer()->State() == DroneConsumerState::Idle) {
@@ -66,7 +66,7 @@ void DroneConsumerFocusManager::GiveDronesToWaitingBuilding(const IBuilding* jus
   }
 }
 
-// A defence is wanted before the attack comes, not after a factory's first units.
+// A defence is needed before the attack comes, so it doesn't wait for a factory's first units.
 void DroneConsumerFocusManager::GiveDronesToWaitingDefence() {
   for (const IBuilding* building : _aiCruiser.BuildingMonitor().AliveBuildings()) {
     if (building->Category() != BuildingCategory::Defence || building->GetBuildableState() == BuildableState::Completed)
@@ -81,25 +81,25 @@ void DroneConsumerFocusManager::GiveDronesToWaitingDefence() {
   }
 }
 
-// A blocked factory starts no unit, and repairs may go on for ever, so nothing else would remind anybody of those who
-// wait for their drones.
-void DroneConsumerFocusManager::LookAgainWhileBuildingsWait() {
+// Schedules another check, because there may be no event that triggers one: a blocked factory starts no unit, and
+// repairs may go on forever.
+void DroneConsumerFocusManager::RecheckWhileBuildingsWait() {
   const std::vector<IBuilding*>& buildings = _aiCruiser.BuildingMonitor().AliveBuildings();
   const bool anyWaits = std::any_of(buildings.begin(), buildings.end(), [](const IBuilding* building) {
     return building->GetBuildableState() == BuildableState::NotStarted ||
            building->GetBuildableState() == BuildableState::Paused;
   });
-  if (_willLookAgain || !anyWaits) return;
-  _willLookAgain = true;
+  if (_willRecheck || !anyWaits) return;
+  _willRecheck = true;
   _factoryProvider.DeferrerProvider().Deferrer().Defer(
       *this,
       [this] {
-        _willLookAgain = false;
+        _willRecheck = false;
         if (AreAnyFactoriesBlocked() || IsNothingBeingBuilt()) GiveDronesToWaitingBuilding(nullptr);
         GiveDronesToWaitingDefence();
-        LookAgainWhileBuildingsWait();
+        RecheckWhileBuildingsWait();
       },
-      TimeUntilNextLookInS);
+      RecheckDelayInS);
 }
 
 bool DroneConsumerFocusManager::AreAnyFactoriesWronglyUsingDrones() const {
@@ -110,7 +110,7 @@ bool DroneConsumerFocusManager::AreAnyFactoriesWronglyUsingDrones() const {
 }
 
 bool DroneConsumerFocusManager::AreAnyFactoriesBlocked() const {
-  const double longAgo = _factoryProvider.Context().scene.GetClock().Time() - TimeUntilNextLookInS;
+  const double longAgo = _factoryProvider.Context().scene.GetClock().Time() - RecheckDelayInS;
   return std::any_of(_completedFactories.begin(), _completedFactories.end(), [longAgo](const FactoryMonitor& monitor) {
     return monitor.hasStartedUnit && !monitor.factory->UnitUnderConstruction() && monitor.timeOfLastUnit < longAgo;
   });
@@ -123,7 +123,7 @@ bool DroneConsumerFocusManager::IsNothingBeingBuilt() const {
   });
 }
 
-// The oldest of them.
+// Returns the oldest unfinished building that isn't focused yet and for which there are enough drones.
 IBuilding* DroneConsumerFocusManager::FindAffordableInProgressNonFocused(const IBuilding* justStarted) const {
   for (IBuilding* building : _aiCruiser.BuildingMonitor().AliveBuildings()) {
     if (building == justStarted || building->GetBuildableState() == BuildableState::Completed) continue;

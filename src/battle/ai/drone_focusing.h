@@ -1,4 +1,4 @@
-// Where the computer opponent sends its drones.
+// Decides which buildings the computer opponent's drones work on.
 #pragma once
 
 #include <vector>
@@ -10,10 +10,12 @@ namespace warfleet::battle {
 
 class IFactoryProvider;
 
-// Each new factory gets all drones for its first units. Once it has made a few, and still has drones, buildings under
-// construction that have been left without any get theirs back. So they do when a factory can make none, because its
-// ships crowd the sea or there are too many units already, and when all drones only repair. A defence that waits need
-// not be so patient.
+// Assigns all drones to each new factory while it builds its first units. Another building under construction gets its
+// drones back in three cases:
+// - A factory has built its first units, but still has drones.
+// - A factory is blocked, because ships crowd the sea or there are too many units.
+// - All drones are only repairing.
+// A waiting defence doesn't depend on these cases: it gets its drones at the next check.
 class DroneConsumerFocusManager final : public IManagedDisposable, public Listener, public TaskOwner {
  public:
   DroneConsumerFocusManager(ICruiserController& aiCruiser, IFactoryProvider& factoryProvider);
@@ -37,7 +39,7 @@ class DroneConsumerFocusManager final : public IManagedDisposable, public Listen
   void FocusOnNonFactoryDroneConsumer(const IBuilding* justStarted = nullptr);
   void GiveDronesToWaitingBuilding(const IBuilding* justStarted);
   void GiveDronesToWaitingDefence();
-  void LookAgainWhileBuildingsWait();
+  void RecheckWhileBuildingsWait();
   bool AreAnyFactoriesWronglyUsingDrones() const;
   bool AreAnyFactoriesBlocked() const;
   bool IsNothingBeingBuilt() const;
@@ -46,7 +48,7 @@ class DroneConsumerFocusManager final : public IManagedDisposable, public Listen
   ICruiserController& _aiCruiser;
   IFactoryProvider& _factoryProvider;
   std::vector<FactoryMonitor> _completedFactories;
-  bool _willLookAgain = false;
+  bool _willRecheck = false;
 };
 
 }  // namespace warfleet::battle

@@ -1,4 +1,5 @@
-// The computer opponent's factories never rest: each kind has a manager, and a chooser that knows what to build there.
+// Keeps the computer opponent's factories busy. Each kind of factory has a manager, and a chooser that decides which
+// unit to build next.
 #pragma once
 
 #include <vector>
@@ -17,7 +18,7 @@ namespace warfleet::battle {
 class IUnitChooser {
  public:
   virtual ~IUnitChooser() = default;
-  virtual const IBuildableWrapper<IUnit>* ChosenUnit() const = 0;  // none when there are too few drones for any
+  virtual const IBuildableWrapper<IUnit>* ChosenUnit() const = 0;  // null when there are too few drones for any unit
   virtual const Event<>& ChosenUnitChanged() const = 0;
 };
 
@@ -34,7 +35,8 @@ class UnitChooser : public IUnitChooser, public Listener {
   Event<> _chosenUnitChanged;
 };
 
-// For ships: the one that needs the most drones, of those that can be built; of equals the first.
+// Chooses ships: always the one that requires the most drones, out of those that can be built. In a tie, the first one
+// wins.
 class MostExpensiveUnitChooser final : public UnitChooser {
  public:
   MostExpensiveUnitChooser(std::vector<const IBuildableWrapper<IUnit>*> units, IDroneManager& droneManager);
@@ -54,7 +56,8 @@ struct AircraftChoice {
   const IBuildableWrapper<IUnit>& stratBomber;
 };
 
-// For aircraft: what helps against a great threat; else chance decides, mostly for a bomber.
+// Chooses aircraft: one that counters the player's aircraft or ships if their threat is high, otherwise a random one,
+// usually the lategamePlane.
 class AircraftUnitChooser final : public UnitChooser {
  public:
   AircraftUnitChooser(const AircraftChoice& planes, IDroneManager& droneManager, const IThreatMonitor& airThreatMonitor,
@@ -73,7 +76,8 @@ class AircraftUnitChooser final : public UnitChooser {
   Random& _random;
 };
 
-// Gives each factory the chosen unit when it stands, after each unit, and when it has nothing to do.
+// Starts the chosen unit in a factory when the factory is completed, after each unit, and when the choice changes while
+// the factory is idle.
 class FactoryManager final : public Listener {
  public:
   FactoryManager(UnitCategory factoryUnitCategory, ICruiserController& friendlyCruiser,

@@ -1,4 +1,5 @@
-// They decide what the computer opponent builds: what its order says, what a threat calls for, and what it has lost.
+// Task producers decide what the computer opponent builds: the next entry of its build order, a defence against a
+// threat, or a replacement for what it has lost.
 #pragma once
 
 #include "battle/ai/tasks.h"
@@ -20,7 +21,7 @@ class TaskProducer : public IManagedDisposable, public Listener {
   TaskFactory& _taskFactory;
 };
 
-// Follows the build order whenever there is nothing else to do, until its end.
+// Whenever the task list is empty, adds the next building of the build order, until the order ends.
 class BasicTaskProducer final : public TaskProducer {
  public:
   BasicTaskProducer(TaskList& tasks, TaskFactory& taskFactory, ICruiserController& cruiser,
@@ -34,7 +35,7 @@ class BasicTaskProducer final : public TaskProducer {
   IDynamicBuildOrder& _buildOrder;
 };
 
-// How many places a threat is worth.
+// Calculates how many slots to use against a threat, up to roofSlotNum.
 struct SlotNumCalculator {
   int roofSlotNum;
   int slotsForLowThreat;
@@ -45,7 +46,8 @@ struct SlotNumCalculator {
   int FindSlotNum(ThreatLevel threatLevel) const;
 };
 
-// Builds defences one by one, as many in the whole battle as the worst threat so far was worth.
+// Builds defences one by one until there are enough for the current threat. Destroyed defences still count, because
+// ReplaceDestroyedBuildingsTaskProducer rebuilds them.
 class AntiThreatTaskProducer final : public TaskProducer {
  public:
   AntiThreatTaskProducer(TaskList& tasks, TaskFactory& taskFactory, IDynamicBuildOrder& antiThreatBuildOrder,
@@ -60,7 +62,7 @@ class AntiThreatTaskProducer final : public TaskProducer {
   Subscription _currentTaskCompleted;
 };
 
-// Drone stations are missed the most.
+// Rebuilds all destroyed buildings. Drone stations have the highest priority.
 class ReplaceDestroyedBuildingsTaskProducer final : public TaskProducer {
  public:
   ReplaceDestroyedBuildingsTaskProducer(TaskList& tasks, TaskFactory& taskFactory, ICruiserController& cruiser);

@@ -40,7 +40,7 @@ void PrioritisedTask::Begin() {
       if (!_task.Start()) Complete();
       break;
     case State::InProgress: break;
-    case State::Completed: _completed.Raise(); break;  // it was finished while something else was more important
+    case State::Completed: _completed.Raise(); break;  // the task was completed while a more important one was current
   }
 }
 

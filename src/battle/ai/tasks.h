@@ -1,5 +1,4 @@
-// What the computer opponent is about to do, the most important first. All that it does to its cruiser is to construct
-// buildings, one after the other.
+// The computer opponent's tasks and their priorities. Each task constructs one building.
 #pragma once
 
 #include <vector>
@@ -23,10 +22,10 @@ class ITask {
  public:
   virtual ~ITask() = default;
   virtual const Event<>& Completed() const = 0;
-  virtual bool Start() = 0;  // false: it cannot be done
+  virtual bool Start() = 0;  // returns false if the task can't be done
 };
 
-// Done when the building stands, or has been destroyed.
+// Completes when the building is finished or destroyed.
 class ConstructBuildingTask final : public ITask, public Listener {
  public:
   ConstructBuildingTask(const IBuildableWrapper<IBuilding>& buildingToConstruct, ICruiserController& parentCruiser)
@@ -41,14 +40,14 @@ class ConstructBuildingTask final : public ITask, public Listener {
   Event<> _completed;
 };
 
-// A task on the list. It begins a moment after it was started, and then goes on whatever else is started: drones finish
-// what they have begun.
+// A task on the task list. It begins shortly after Start. Once begun, it continues even when another task is started,
+// because drones finish what they have begun.
 class PrioritisedTask final : public Listener, public TaskOwner {
  public:
   PrioritisedTask(TaskPriority priority, ITask& task, IConstantDeferrer& deferrer);
   TaskPriority Priority() const { return _priority; }
-  const Event<>& Completed() const { return _completed; }  // also for a task that could not be done
-  void Start();                                            // of a completed one: tells so once more
+  const Event<>& Completed() const { return _completed; }  // also raised if the task couldn't be done
+  void Start();                                            // if the task is already completed, raises Completed again
 
  private:
   enum class State { Initial, InProgress, Completed };
@@ -62,7 +61,7 @@ class PrioritisedTask final : public Listener, public TaskOwner {
   Event<> _completed;
 };
 
-// Among equals the oldest comes first.
+// Sorts tasks by priority. Among tasks with the same priority, the oldest comes first.
 class TaskList final {
  public:
   bool IsEmpty() const { return _tasks.empty(); }
@@ -73,12 +72,12 @@ class TaskList final {
   void Remove(PrioritisedTask& task);
 
  private:
-  std::vector<PrioritisedTask*> _tasks;  // the most important last
+  std::vector<PrioritisedTask*> _tasks;  // ascending priority
   Event<> _highestPriorityTaskChanged;
   Event<> _isEmptyChanged;
 };
 
-// Works on the first task of the list. A more important one takes its place at once.
+// Works on the task with the highest priority. When a more important task is added, switches to that task immediately.
 class TaskConsumer final : public Listener {
  public:
   explicit TaskConsumer(TaskList& tasks);

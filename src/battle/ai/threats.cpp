@@ -63,7 +63,7 @@ void BuildingThreatMonitor::Watch(IBuilding& building) {
                         })});
 }
 
-// Told in every frame, so it stops listening as soon as it has heard enough.
+// Progress is reported in every frame, so this stops listening as soon as the building is half built.
 void BuildingThreatMonitor::OnProgress(const IBuilding& building) {
   constexpr float buildProgressConsideredThreat = 0.5f;
   if (building.BuildProgress() < buildProgressConsideredThreat) return;

@@ -1,5 +1,5 @@
-// How threatening is what the other side builds? The computer opponent watches its factories, rocket launchers and
-// stealth generators, and answers.
+// Rates the threats that the player builds: factories, rocket launchers and stealth generators. The computer opponent
+// reacts to them.
 #pragma once
 
 #include <vector>
@@ -42,7 +42,7 @@ struct ThreatEvaluator {
   ThreatLevel FindThreatLevel(float value) const;
 };
 
-// Counts the drones that work on or in the factories of one kind.
+// Rates the factories of one kind by the number of drones that are building them or their units.
 class FactoryThreatMonitor final : public BaseThreatMonitor {
  public:
   FactoryThreatMonitor(ICruiserController& enemyCruiser, ThreatEvaluator threatEvaluator, UnitCategory threatCategory);
@@ -59,7 +59,8 @@ class FactoryThreatMonitor final : public BaseThreatMonitor {
   std::vector<WatchedFactory> _factories;
 };
 
-// Adds up how far the buildings of one kind are built. One is noticed when half of it stands.
+// Rates all buildings of one kind by the sum of their build progress. The sum is updated when one of them is half
+// built, completed or destroyed.
 class BuildingThreatMonitor final : public BaseThreatMonitor {
  public:
   BuildingThreatMonitor(ICruiserController& enemyCruiser, ThreatEvaluator threatEvaluator,
@@ -78,7 +79,7 @@ class BuildingThreatMonitor final : public BaseThreatMonitor {
   std::vector<WatchedBuilding> _buildings;
 };
 
-// Believes another monitor only when its level has lasted for a while.
+// Adopts another monitor's threat level once that level hasn't changed for a while.
 class DelayedThreatMonitor final : public BaseThreatMonitor, public TaskOwner {
  public:
   static constexpr float DEFAULT_DELAY_IN_S = 5;
@@ -94,7 +95,7 @@ class DelayedThreatMonitor final : public BaseThreatMonitor, public TaskOwner {
   ThreatChangeSnapshot _lastThreatChange;
 };
 
-// Every call makes a new monitor of what the player's cruiser builds from now on.
+// Each call creates a new monitor, which only notices buildings that the player's cruiser starts afterwards.
 class ThreatMonitorFactory final {
  public:
   ThreatMonitorFactory(IFactoryProvider& factoryProvider, ICruiserController& playerCruiser)

@@ -1,4 +1,4 @@
-// Boosts at work: see i_boosts.h.
+// Implements the interfaces in i_boosts.h.
 #pragma once
 
 #include "battle/buildables/i_boosts.h"
@@ -9,7 +9,7 @@ class Scene;
 
 namespace warfleet::battle {
 
-// A fixed multiplier (a hull's perk, a booster next door) that knows which consumers it feeds.
+// A fixed multiplier, such as a hull's perk or a local booster, that knows which consumers it boosts.
 class BoostProvider final : public IBoostProvider {
  public:
   explicit BoostProvider(float boostMultiplier) : _boostMultiplier(boostMultiplier) {}
@@ -22,7 +22,7 @@ class BoostProvider final : public IBoostProvider {
   std::vector<IBoostConsumer*> _boostConsumers;
 };
 
-// The product of all providers that feed it.
+// Multiplies the boosts of all its providers.
 class BoostConsumer final : public IBoostConsumer {
  public:
   float CumulativeBoost() const override { return _cumulativeBoost; }
@@ -54,7 +54,7 @@ class BoostableGroup final : public IBoostableGroup {
   void AddBoostable(IBoostable& boostable) override;
   bool RemoveBoostable(IBoostable& boostable) override;
   void AddBoostProvidersList(BoostProviders& providers) override;
-  void CleanUp() override;  // its boostables end at 1
+  void CleanUp() override;  // removes all providers, which resets its boostables' multipliers to 1
 
  private:
   struct Watched {

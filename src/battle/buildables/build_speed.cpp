@@ -16,7 +16,7 @@ float AsymptoticCalculator::CalculateBuildProgressInDroneS(const IBuildable& bui
   return buildable.CostInDroneS() * (1 - buildable.BuildProgress()) * proportionOfRemainingProgress * deltaTime;
 }
 
-// "Easy" is of old saved games and counts as "Normal".
+// Only old saved games contain "Easy", which counts as "Normal".
 float BuildSpeedCalculator::FindAIBuildSpeed(Difficulty difficulty) {
   switch (difficulty) {
     case Difficulty::Easy:

@@ -6,10 +6,11 @@
 
 namespace warfleet::battle {
 
-// In the tutorial they are what they say. Any other battle runs at the first, and the others are for cheats.
+// The names describe the speeds of the tutorial only. All other battles run at InfinitelySlow, which is their normal
+// speed; the other two are for cheats.
 enum class BuildSpeed { InfinitelySlow, Normal, VeryFast };
 
-// Drones at work, times boosts, times what the side is given.
+// Progress is proportional to the number of working drones, the buildable's boosts and the side's build multiplier.
 class LinearCalculator final : public IBuildProgressCalculator {
  public:
   explicit LinearCalculator(float buildMultiplier) : _buildMultiplier(buildMultiplier) {}
@@ -19,7 +20,7 @@ class LinearCalculator final : public IBuildProgressCalculator {
   const float _buildMultiplier;
 };
 
-// Nears 95 % and never ends: the tutorial stalls a building with it.
+// Progress slows down towards 95 % and stops there. The tutorial uses this to keep a building unfinished.
 class AsymptoticCalculator final : public IBuildProgressCalculator {
  public:
   float CalculateBuildProgressInDroneS(const IBuildable& buildable, float deltaTime) const override;
@@ -46,7 +47,7 @@ class CompositeCalculator final : public IBuildProgressCalculator, public IBuild
   int _current = static_cast<int>(BuildSpeed::Normal);
 };
 
-// The opponent builds faster on harder levels, and a little faster with each level.
+// The AI builds faster at higher difficulties and, except at the highest, a little faster with each level.
 namespace BuildSpeedCalculator {
 constexpr float PlayerBuildSpeed = 2;
 constexpr float TurboBuildSpeed = 10;

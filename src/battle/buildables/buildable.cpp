@@ -64,7 +64,7 @@ void Buildable::StaticInitialise(SceneObject& parent, HealthBarController& healt
   _progressDisplay->Initialise(*this, _inGameRenderers);
   _damageCapabilities.clear();
   _smokeInitialiser = GameObject().FindBelow<ISmokeInitialiser>();
-  if (_toggleDroneConsumerFocusCommand) return;  // a template, read by another scene
+  if (_toggleDroneConsumerFocusCommand) return;  // each scene or launcher that uses a template initialises it again
   _toggleDroneConsumerFocusCommand =
       &GetScene().Make<Command>([this] { ToggleDroneConsumerFocus(); }, [this] { return IsDroneConsumerFocusable(); });
   if (ClickHandlerWrapper* const wrapper = GameObject().Find<ClickHandlerWrapper>()) {
@@ -89,7 +89,7 @@ void Buildable::Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvi
   _parent->SetActive(false);
 }
 
-// Repair restores health at the rate at which drones built it.
+// Repairs are based on the health that one drone adds per second during construction.
 void Buildable::UpdateBuildWork() {
   _buildTimeInDroneSeconds = std::max(0.001f, buildTimeInS * numOfDronesRequired);
   SetHealthGainPerDroneS(maxHealth / _buildTimeInDroneSeconds);
@@ -114,7 +114,7 @@ void Buildable::ActivateEmbedded(ICruiser& parentCruiser, ICruiser& enemyCruiser
   _localBoosterBoostableGroup = &boostFactory.CreateBoostableGroup();
   _buildRateBoostableGroup = &boostFactory.CreateBoostableGroup();
   _buildRateBoostableGroup->AddBoostable(*_buildProgressBoostable);
-  static std::vector<BoostProviders*> lists;  // its memory is kept
+  static std::vector<BoostProviders*> lists;  // static to avoid allocations
   lists.clear();
   AddBuildRateBoostProviders(factories.GlobalBoostProviders(), lists);
   for (const Boost boost : buildRateBoosts) lists.push_back(&factories.GlobalBoostProviders().Of(boost));
@@ -161,7 +161,7 @@ void Buildable::CleanUpDroneConsumer() {
   if (_droneFeedback) std::exchange(_droneFeedback, nullptr)->DisposeManagedState();
   IDroneConsumer& released = *_droneConsumer;
   _droneConsumerProvider->ReleaseDroneConsumer(released);
-  if (_droneConsumer != &released) return;  // whoever got its drones has ended this construction meanwhile
+  if (_droneConsumer != &released) return;  // an event raised by the release has already cleaned up
   _droneNumSubscription.End();
   _droneStateSubscription.End();
   _droneConsumer = nullptr;
@@ -175,7 +175,7 @@ void Buildable::SimulateFrame(float deltaTime) {
     _cumulativeBuildProgressInDroneS += work;
     Tracker().AddHealth(work / _buildTimeInDroneSeconds * maxHealth);
     SetBuildProgress(std::min(1.0f, _cumulativeBuildProgressInDroneS / _buildTimeInDroneSeconds));
-    // Those who were told may have destroyed it, or stopped its drones.
+    // A listener may have destroyed this buildable.
     if (IsDestroyed()) return;
     if (_cumulativeBuildProgressInDroneS >= _buildTimeInDroneSeconds) Complete();
   }
@@ -223,7 +223,7 @@ void Buildable::OnDestroyed() {
   Target::OnDestroyed();
   CleanUpDroneConsumer();
   CleanUpBoosts();
-  if (!CountsByItself()) return;
+  if (!CountsAsLoss()) return;
   _factoryProvider->Context().score.AddDeadBuildable(GetFaction(), GetTargetType(),
                                                      static_cast<int>(_cumulativeBuildProgressInDroneS));
 }

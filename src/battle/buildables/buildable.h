@@ -1,4 +1,4 @@
-// What buildings and units share: drones build them up, they fight, and they end hidden, ready to be used again.
+// The common base of buildings and units: construction by drones, boosts, variants, and removal from play.
 #pragma once
 
 #include "battle/buildables/i_boosts.h"
@@ -24,29 +24,30 @@ class IDroneFeedback;
 class ISmokeInitialiser;
 class IUIManager;
 
-// Shows how far a buildable is: finished from below, its plan above. It also knows how large the finished thing is.
+// Shows construction progress: the finished part grows from the bottom up, and the rest is drawn as a blueprint. Also
+// provides the size of the finished buildable.
 class BuildableProgressController final : public Component {
  public:
   void AddFields(Fields& fields) override;
   void Initialise(Target& buildable, const std::vector<SpriteRenderer*>& renderers);
   void ShowProgress(float progress);
-  Bounds Area() const { return _area; }  // around the buildable's own place
+  Bounds Area() const { return _area; }  // relative to the buildable's position
   const Picture* Sprite() const { return fillableImage ? fillableImage : _picture; }
 
  private:
-  const Picture* fillableImage = nullptr;  // gives size and menu picture; none: those of the renderers
+  const Picture* fillableImage = nullptr;  // sets the size and the menu picture; null: both come from the renderers
   std::vector<SpriteRenderer*> _renderers;
-  const Picture* _picture = nullptr;  // of the first renderer
+  const Picture* _picture = nullptr;  // the picture of the first renderer that has one
   Bounds _area;
 };
 
-// A step in its life decides (On...), shows (Show...) and tells (events). `Apply...` shows and tells: it is all that
-// a guest's object gets, so nothing is written twice.
+// Each step in a buildable's life applies rules (On...), shows the result (Show...) and raises events. Apply...
+// functions only show the result and raise events. A guest does nothing else, so host and guest share this code.
 class Buildable : public Target, public virtual IBuildable {
  public:
   void AddFields(Fields& fields) override;
 
-  // Calling order: StaticInitialise once, Initialise once, then rounds of Activate, StartConstruction and an end.
+  // Call StaticInitialise once, then Initialise once, and then Activate and StartConstruction for each life.
   using Target::StaticInitialise;
   virtual void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings);
   virtual void Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvider);
@@ -71,7 +72,7 @@ class Buildable : public Target, public virtual IBuildable {
   std::string KeyName() const override { return _keyName; }
   void SetKeyName(std::string keyName) override { _keyName = std::move(keyName); }
   int VariantIndex() const override { return _variantIndex; }
-  // Health, drones and build time; the kinds apply the rest.
+  // Applies health, drones and build time; subclasses apply the rest.
   void ApplyVariantStats(const StatVariant& variant) override;
   const Picture* Sprite() const override;
   std::string Description() const override { return _description; }
@@ -80,7 +81,7 @@ class Buildable : public Target, public virtual IBuildable {
   void SetColor(Colour colour) override;
   Vector2 Size() const override { return _progressDisplay->Area().Size(); }
   const std::vector<SpriteRenderer*>& InGameRenderers() const { return _inGameRenderers; }
-  Bounds Area() const { return _progressDisplay->Area(); }  // of the finished thing, around its place
+  Bounds Area() const { return _progressDisplay->Area(); }  // of the finished buildable, relative to its position
 
   const Event<>& StartedConstruction() const override { return _startedConstruction; }
   const Event<>& CompletedBuildable() const override { return _completedBuildable; }
@@ -89,29 +90,29 @@ class Buildable : public Target, public virtual IBuildable {
   const Event<>& Deactivated() const override { return _deactivated; }
   const Event<>& Clicked() const override { return _clicked; }
 
-  // Shown and told without the rules: what another device decided.
+  // Show a change that was decided by local rules or by the host, and raise its events. They apply no rules.
   void ApplyConstruction();
   void ApplyBuildableState(BuildableState state) { SetBuildableState(state); }
   void ApplyProgress(float buildProgress) { SetBuildProgress(buildProgress); }
-  // Who works on it, or nobody. Here drones are only counted and seen.
+  // Replaces the drone consumer; nullopt removes it. On a guest, drones are only counted and shown.
   void ApplyDroneConsumer(std::optional<int> numOfDronesRequired);
   void ApplyCompleted();
 
  protected:
-  // Common to every activation. A kind of buildable adds to it in its own Activate.
+  // The part of Activate that all buildables share.
   void ActivateBuildable(const BuildableActivationArgs& args);
-  // For the units that a boss hull carries: they are never built by drones.
+  // Activates a buildable that needs no construction, such as the unit in a boss hull.
   void ActivateEmbedded(ICruiser& parentCruiser, ICruiser& enemyCruiser, ICruiserSpecificFactories& factories);
 
-  virtual void OnBuildableCompleted();  // decides
-  virtual void ShowCompleted();         // shows
+  virtual void OnBuildableCompleted();
+  virtual void ShowCompleted();
   virtual void ShowConstruction() { EnableRenderers(false); }
   void OnDestroyed() override;
   void ShowDestroyed() override;
   void InternalDestroy() override { Deactivate(); }
-  virtual void Deactivate();  // hidden; its pool takes it back
+  virtual void Deactivate();  // hides the buildable; a unit also returns to its pool
   void EndEvents() override;
-  virtual bool CountsByItself() const { return true; }  // in what a battle destroyed
+  virtual bool CountsAsLoss() const { return true; }  // whether its destruction is a separate loss in the score
   virtual void OnUpdate(float deltaTime) {}
   virtual void OnSingleClick() = 0;
   virtual void OnDoubleClick() {}
@@ -119,8 +120,8 @@ class Buildable : public Target, public virtual IBuildable {
   bool CanRepairCommandExecute() const override {
     return Target::CanRepairCommandExecute() && _buildableState == BuildableState::Completed;
   }
-  // The lists whose boosts speed up its building, beside those that its template names; each kind adds to those of its
-  // base.
+  // Collects the lists of providers that speed up construction, in addition to those named in the template. Overrides
+  // must call the base version first.
   virtual void AddBuildRateBoostProviders(GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) {}
   virtual BoostProviders& TurretFireRateBoostProviders() const;
   virtual bool ShowSmokeWhenDestroyed() const { return false; }
@@ -136,7 +137,7 @@ class Buildable : public Target, public virtual IBuildable {
   void AddDamageStats(IDamageCapability& damageCapability);
   void ForgetDamageStats() { _damageCapabilities.clear(); }
   void SetName(std::string name, std::string description);
-  void ApplyVariant(int index);  // -1: it stays as it is
+  void ApplyVariant(int index);  // -1: changes nothing
   void UpdateBuildWork();
   void CleanUpBoosts();
   void Complete();
@@ -146,7 +147,7 @@ class Buildable : public Target, public virtual IBuildable {
   IUIManager& UIManager() const { return *_uiManager; }
   IBoostableGroup& LocalBoosterBoostableGroup() const { return *_localBoosterBoostableGroup; }
   IBoostableGroup& BuildRateBoostableGroup() const { return *_buildRateBoostableGroup; }
-  SceneObject& Parent() const { return *_parent; }  // the wrapper's object, shown and hidden as a whole
+  SceneObject& Parent() const { return *_parent; }  // the wrapper's object, which also contains the health bar
 
   std::string stringKeyName;
   int numOfDronesRequired = 1;

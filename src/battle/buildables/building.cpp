@@ -35,12 +35,13 @@ void Building::AddFields(Fields& fields) {
 
 void Building::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
   Buildable::StaticInitialise(parent, healthBar, commonStrings);
-  Bounds pressed = Area();  // and its body, which hears no press while it is only a plan
+  // The touch area includes the body, whose own collider is disabled while the building is only a plan.
+  Bounds touchBounds = Area();
   const Bounds body = GameObject().Get<Collider>().WorldBounds();
-  pressed.Include(body.min - Position());
-  pressed.Include(body.max - Position());
-  touchArea->size = pressed.Size();
-  touchArea->offset = pressed.Centre();
+  touchBounds.Include(body.min - Position());
+  touchBounds.Include(body.max - Position());
+  touchArea->size = touchBounds.Size();
+  touchArea->offset = touchBounds.Centre();
   _slotSpecification = {slotType, function, preferCruiserFront};
   const SceneObject* const root = GameObject().FindChild("PuzzleRootPoint");
   _puzzleRootPoint = root ? root->WorldPosition() : GameObject().WorldPosition();
@@ -59,7 +60,7 @@ void Building::Activate(const BuildingActivationArgs& args) {
   RaiseFactChanged(Fact::Activated);
 }
 
-// What was ordered is only a plan, which nothing hits, until the first drone works on it.
+// Until the first drone starts work, a building is only a plan that nothing can hit.
 void Building::StartConstruction() {
   Buildable::StartConstruction();
   if (GetBuildableState() != BuildableState::NotStarted) return;
@@ -89,7 +90,8 @@ void Building::OnDoubleClick() {
   if (_doubleClickHandler) _doubleClickHandler->OnDoubleClick(*this);
 }
 
-// It was made for one place, and there is never another one in its stead: orders that come late must not reach that.
+// Buildings are never reused, so that a delayed order cannot reach the wrong building. Their events can therefore end
+// here.
 void Building::Deactivate() {
   Buildable::Deactivate();
   EndEvents();
@@ -106,7 +108,7 @@ void SatelliteLauncherController::OnBuildableCompleted() {
   const auto& wrapper = _satellitePrefab.root->Get<IBuildableWrapper<IUnit>>();
   _satellite = &FactoryProvider().PrefabFactory().CreateUnit(wrapper, UIManager(), FactoryProvider());
   _satellite->SetPosition(_launchPoint->WorldPosition());
-  const int variant = FactoryProvider().Context().rules.combat.haveSatellitesVariants ? VariantIndex() : -1;
+  const int variant = FactoryProvider().Context().rules.combat.satellitesHaveVariants ? VariantIndex() : -1;
   _satellite->Activate({ParentCruiser(), EnemyCruiser(), CruiserSpecificFactories(), variant});
   _satellite->StartConstruction();
 }

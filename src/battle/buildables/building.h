@@ -1,4 +1,4 @@
-// Buildings: what stands on a cruiser's slots.
+// Buildings, which stand on the slots of a cruiser.
 #pragma once
 
 #include "battle/buildables/buildable.h"
@@ -41,7 +41,7 @@ class Building : public Buildable, public virtual IBuilding {
   void Deactivate() override;
 
  private:
-  BoxCollider* touchArea = nullptr;  // the whole building hears a press, though shells hit only what its base covers
+  BoxCollider* touchArea = nullptr;  // covers the whole building, while shells only hit its base
   const AudioClip* placementSound = nullptr;
   BuildingFunction function = BuildingFunction::Generic;
   bool preferCruiserFront = false;
@@ -54,18 +54,18 @@ class Building : public Buildable, public virtual IBuilding {
   ISlot* _parentSlot = nullptr;
   SlotSpecification _slotSpecification;
   Vector2 _puzzleRootPoint;
-  int _numOfShields = 0;  // that cover it
+  int _numOfShields = 0;  // number of shields that cover this building
 };
 
-// Where a press means the building.
+// The area in which a click selects the building.
 class BuildingTouchArea final : public Component {
  public:
-  bool OnPointer(const PointerEvent& event) override { return false; }  // goes on to the building
+  bool OnPointer(const PointerEvent& event) override { return false; }  // passes events on to the building
 };
 
 class BuildingWrapper final : public BuildableWrapper<IBuilding> {};
 
-// A launcher whose satellite is built as soon as the launcher stands, and falls with it.
+// Launches a satellite when construction is completed. The satellite is destroyed together with its launcher.
 class SatelliteLauncherController : public Building {
  public:
   void AddFields(Fields& fields) override;

@@ -12,7 +12,7 @@ void DroneStation::AddFields(Fields& fields) {
   fields.Add("numOfDronesProvided", numOfDronesProvided).Within(1, 50);
 }
 
-// The number first: whoever waits for many drones gets those that built this one, too.
+// Adds the new drones before the builders are released, so that a consumer that needs many gets all of them at once.
 void DroneStation::OnBuildableCompleted() {
   IDroneManager& droneManager = ParentCruiser().DroneManager();
   droneManager.SetNumOfDrones(droneManager.NumOfDrones() + numOfDronesProvided);

@@ -1,4 +1,4 @@
-// Houses builder drones.
+// A building that adds builder drones to its cruiser.
 #pragma once
 
 #include "battle/buildables/building.h"

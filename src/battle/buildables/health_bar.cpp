@@ -50,7 +50,7 @@ void BaseProgressBarController::SetShown(bool isShown) {
 
 void BaseProgressBarController::SetOpacity(float opacity) {
   progressBarOutline->colour.a = opacity * _outlineAlpha;
-  progressSoFar->colour.a = std::min(1.0f, 2 * opacity);  // whose it is stays plain for longest
+  progressSoFar->colour.a = std::min(1.0f, 2 * opacity);  // the fill, which shows the side's colour, fades last
 }
 
 void HealthBarController::AddFields(Fields& fields) {
@@ -77,7 +77,7 @@ void HealthBarController::Initialise(IDamagable& damagable, bool followDamagable
   StopListening();
   Listen(damagable.HealthChanged(), [this] {
     ShowSide();
-    if (!IsBeingBuilt()) _sinceHit = 0;  // its drawing tells already how its health grows
+    if (!IsBeingBuilt()) _sinceHit = 0;  // during construction, the drawing itself shows the growing health
     OnProgressChanged(_damagable->Health() / _maxHealth);
   });
   Listen(damagable.Damaged(), [this](const DamagedEventArgs&) { _sinceHit = 0; });
@@ -87,7 +87,7 @@ bool HealthBarController::IsBeingBuilt() const {
   return _buildable && _buildable->GetBuildableState() != BuildableState::Completed;
 }
 
-// Whose it is can change in flight.
+// Updates the bar's colour whenever health changes, because a ramming aircraft can change sides in flight.
 void HealthBarController::ShowSide() {
   constexpr Colour blue = Colour::Bytes(0x3f, 0x8c, 0xf0), red = Colour::Bytes(0xef, 0x51, 0x36);
   if (_target) progressSoFar->colour = _target->GetFaction() == Faction::Blues ? blue : red;
@@ -117,14 +117,15 @@ void HealthBarController::Place() {
 
 void HealthBarController::ShowLate(float deltaTime) {
   if (!_damagable) return;
-  constexpr float seenForS = 1.2f, fadesForS = 0.4f, quiet = 0.5f;
+  constexpr float seenForS = 1.2f, fadesForS = 0.4f, dimmedOpacity = 0.5f;
   _sinceHit += deltaTime;
   if (variantIcon && _hasVariant)
     variantIcon->SetActive(_damagable->Health() != _maxHealth && _damagable->Health() > 0);
   if (!AreImagesEnabled()) return Sleep();
-  const bool isUnit = _aside, canWait = IsBeingBuilt() || (isUnit && _aside->isInCrowd);
-  const float opacity = Clamp(1 - (_sinceHit - seenForS) / fadesForS, canWait ? 0 : quiet, 1);
-  SetOpacity(isUnit && IsBeingBuilt() ? 0 : opacity);  // a ship often grows where the last one is still sinking
+  const bool isUnit = _aside, canFadeOut = IsBeingBuilt() || (isUnit && _aside->isInCrowd);
+  const float opacity = Clamp(1 - (_sinceHit - seenForS) / fadesForS, canFadeOut ? 0 : dimmedOpacity, 1);
+  // The bar of a ship under construction could seem to belong to the previous one, which may still be sinking there.
+  SetOpacity(isUnit && IsBeingBuilt() ? 0 : opacity);
   if (_followDamagable) Place();
 }
 

@@ -1,4 +1,4 @@
-// Bars in the world: an outline, and a fill that is as wide as what it tells.
+// Progress bars in the world: an outline, and a fill whose width shows the value.
 #pragma once
 
 #include "battle/buildables/i_target.h"
@@ -41,8 +41,8 @@ class BaseProgressBarController : public Component {
   float _outlineAlpha = 1;
 };
 
-// Follows a target and tells its health, while it is damaged. A moment after each hit it is quieter, so that one sees
-// where the fight is; in a crowd of aircraft, and while the target is still being built, it is gone by then.
+// Follows a target and shows its health while it is damaged. The bar is bright after a hit and dims soon afterwards, so
+// that players see where the fighting is. In a crowd of aircraft, and during construction, it fades out completely.
 class HealthBarController final : public BaseProgressBarController {
  public:
   void AddFields(Fields& fields) override;
@@ -50,11 +50,11 @@ class HealthBarController final : public BaseProgressBarController {
   void ShowLate(float deltaTime) override;
 
   void Initialise(IDamagable& damagable, bool followDamagable);
-  // The target's health as it is now counts as a full bar: after a variant changed it.
+  // Makes the target's current health count as a full bar. Call this after a variant has changed the health.
   void OverrideHealth();
   Vector2 Offset() const { return _offset; }
   void SetOffset(Vector2 offset);
-  // The badge of the variant, shown beside a damaged target's bar; none hides it.
+  // Shows the variant's badge beside the bar while the target is damaged; null: no badge.
   void ShowVariant(const Picture* icon);
 
  private:
@@ -65,10 +65,10 @@ class HealthBarController final : public BaseProgressBarController {
   bool manualOffsetOverride = false;
   Vector2 manualOffset;
   IDamagable* _damagable = nullptr;
-  const ITarget* _target = nullptr;        // the same
-  const IBuildable* _buildable = nullptr;  // the same, unless it is a shield
+  const ITarget* _target = nullptr;        // _damagable, if it is a target
+  const IBuildable* _buildable = nullptr;  // _damagable, if it is a buildable
   const DrawnAside* _aside = nullptr;
-  float _sinceHit = 100;  // seconds: at first, long ago
+  float _sinceHit = 100;  // seconds since the last hit; starts as if that were long ago
   bool _followDamagable = false;
   bool _hasVariant = false;
   float _maxHealth = 1;

@@ -1,4 +1,4 @@
-// Boosts: providers multiply what their consumers do. A hull's perk, a booster next door, a control tower.
+// Boosts: providers (hull perks, local boosters, control towers) multiply the performance of their consumers.
 #pragma once
 
 #include "core/observable.h"
@@ -33,7 +33,7 @@ class IBoostable {
   virtual void SetBoostMultiplier(float multiplier) = 0;
 };
 
-// Boostables that follow the same lists of providers.
+// Boostables that share the same lists of providers.
 class IBoostableGroup {
  public:
   virtual ~IBoostableGroup() = default;
@@ -62,14 +62,14 @@ struct UnitBuildRateBoostProviders {
   BoostProviders AircraftProviders, ShipProviders;
 };
 
-// Those lists as templates name them.
+// The names by which templates refer to lists of boost providers.
 enum class Boost {
   None,
   DefenseFireRate,
   OffenseFireRate,
   RocketBuildingsFireRate,
   ShieldRechargeRate,
-  // Of construction:
+  // Construction speed:
   Defensives,
   Offensives,
   Tacticals,
@@ -90,7 +90,7 @@ inline const char* NamesOf(Boost) {
          "AllBuildings TacticalUltras Aircraft Ships";
 }
 
-// The boosts that hold for a whole cruiser. Hull perks are entries of these lists, told by their names.
+// The boosts that apply to a whole cruiser. Hull perks are added to these lists.
 struct GlobalBoostProviders {
   BoostProviders AircraftBoostProviders, DefenseFireRateBoostProviders, OffenseFireRateBoostProviders,
       TurretAccuracyBoostProviders, ShieldRechargeRateBoostProviders, RocketBuildingsFireRateBoostProviders;

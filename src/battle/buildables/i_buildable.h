@@ -1,4 +1,4 @@
-// What drones build: buildings and units.
+// Buildables: the buildings and units that drones construct.
 #pragma once
 
 #include "battle/buildables/i_target.h"
@@ -24,12 +24,12 @@ class HealthBarController;
 enum class BuildableState { NotStarted, InProgress, Paused, Completed };
 inline const char* NamesOf(BuildableState) { return "NotStarted InProgress Paused Completed"; }
 
-// What a buildable is told each time that it comes into play.
+// Passed to a buildable each time it enters play.
 struct BuildableActivationArgs {
   ICruiser& ParentCruiser;
   ICruiser& EnemyCruiser;
   ICruiserSpecificFactories& CruiserSpecificFactories;
-  int VariantIndex = -1;  // which variant it gets, decided before construction starts; -1 for none
+  int VariantIndex = -1;  // the variant, chosen before construction starts; -1: none
 };
 
 struct BuildProgressEventArgs {
@@ -39,7 +39,7 @@ struct DroneNumChangedEventArgs {
   int NewNumOfDrones;
 };
 
-// What the details views and the menus show.
+// An item that details views and menus can show.
 class IComparableItem {
  public:
   virtual ~IComparableItem() = default;
@@ -54,7 +54,8 @@ class IBuildable : public virtual ITarget, public virtual IComparableItem, publi
   virtual BuildableState GetBuildableState() const = 0;
   virtual int NumOfDronesRequired() const = 0;
   virtual float BuildTimeInS() const = 0;
-  virtual IDroneConsumer* DroneConsumer() const = 0;  // only while it is being built
+  // Null unless the buildable is under construction or is a factory with a chosen unit.
+  virtual IDroneConsumer* DroneConsumer() const = 0;
   virtual ICommand& ToggleDroneConsumerFocusCommand() = 0;
   virtual float CostInDroneS() const = 0;
   virtual const std::vector<IDamageCapability*>& DamageCapabilities() const = 0;
@@ -63,7 +64,7 @@ class IBuildable : public virtual ITarget, public virtual IComparableItem, publi
   virtual ICruiser& ParentCruiser() const = 0;
   virtual ICruiser& EnemyCruiser() const = 0;
   virtual HealthBarController& HealthBar() const = 0;
-  virtual std::string PrefabName() const = 0;  // that of its template: "AirFactory"
+  virtual std::string PrefabName() const = 0;  // the template's name, such as "AirFactory"
   virtual std::string KeyName() const = 0;
   virtual void SetKeyName(std::string keyName) = 0;
   virtual int VariantIndex() const = 0;
@@ -73,15 +74,15 @@ class IBuildable : public virtual ITarget, public virtual IComparableItem, publi
   virtual const Event<>& CompletedBuildable() const = 0;
   virtual const Event<BuildProgressEventArgs>& BuildableProgress() const = 0;
   virtual const Event<DroneNumChangedEventArgs>& DroneNumChanged() const = 0;
-  virtual const Event<>& Deactivated() const = 0;  // its pool takes it back
+  virtual const Event<>& Deactivated() const = 0;  // raised when it leaves play; a unit may return from its pool later
 
   virtual void StartConstruction() = 0;
-  // A fact was set, by a rule or by the other device.
+  // Raised for every Fact, whether local rules or the host decided it.
   virtual const Event<Fact>& FactChanged() const = 0;
 };
 
-// The root of a buildable's template, and of each copy: it holds the buildable and its health bar. Templates are passed
-// around as this, so that nobody takes one for a living building.
+// The root of a buildable's template and of each copy. It holds the buildable and its health bar. Templates are passed
+// around as wrappers, so that they are not mistaken for buildables in play.
 template <class TBuildable>
 class IBuildableWrapper {
  public:

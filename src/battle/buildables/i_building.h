@@ -26,9 +26,9 @@ class IBuilding : public virtual IBuildable {
  public:
   virtual BuildingCategory Category() const = 0;
   virtual const SlotSpecification& GetSlotSpecification() const = 0;
-  virtual Vector2 PuzzleRootPoint() const = 0;  // laid on the slot's placement point
+  virtual Vector2 PuzzleRootPoint() const = 0;  // aligned with the slot's placement point
   virtual const AudioClip* PlacementSound() const = 0;
-  virtual bool IsBoostable() const = 0;  // shows what local boosters do for it
+  virtual bool IsBoostable() const = 0;  // whether its slot shows the effect of local boosters
   virtual void Activate(const BuildingActivationArgs& args) = 0;
 };
 

@@ -1,4 +1,5 @@
-// Whatever can be aimed at, damaged, repaired and destroyed: cruisers, buildings, units, shields, rockets in flight.
+// Anything that can be aimed at, damaged, repaired or destroyed: cruisers, buildings, units, shields, rockets in
+// flight.
 #pragma once
 
 #include <string>
@@ -18,7 +19,7 @@ namespace warfleet::battle {
 class ITarget;
 class IRepairCommand;
 
-enum class Faction { Blues, Reds };  // on the left, on the right; LocalSide says whose player holds the device
+enum class Faction { Blues, Reds };  // left and right; LocalSide knows which one the local player commands
 enum class Direction { Left, Right, Up, Down };
 enum class TargetType { Aircraft, Ships, Cruiser, Buildings, Rocket, Satellite, PaddleMine, PlayedTime };
 enum class TargetValue { Low, Medium, High };
@@ -30,19 +31,19 @@ inline const char* NamesOf(TargetType) {
 }
 inline const char* NamesOf(TargetValue) { return "Low Medium High"; }
 
-// The colours that drawings have for a side.
+// Returns the look in which a side's drawings are painted.
 constexpr const char* LookOf(Faction faction) { return faction == Faction::Blues ? "player" : "opponent"; }
 constexpr Faction Opposite(Faction faction) { return faction == Faction::Blues ? Faction::Reds : Faction::Blues; }
 
 struct TargetColours {
   static constexpr Colour Default{0, 0, 0, 1};
   static constexpr Colour Selected = Colour::Bytes(186, 56, 32);
-  // Whoever is not selected has no outline but that of his drawing.
+  // Only selected targets get an outline in addition to the one in their artwork.
   static constexpr Colour OutlineOf(Colour colour) { return colour.WithAlpha(colour == Default ? 0 : colour.a); }
 };
 
 struct DamagedEventArgs {
-  ITarget* DamageSource;  // may be nobody
+  ITarget* DamageSource;  // null if there was no attacker; always null on a guest
 };
 struct DestroyedEventArgs {
   ITarget& DestroyedTarget;
@@ -67,7 +68,7 @@ class IRepairable : public virtual IDamagable {
  public:
   virtual float HealthGainPerDroneS() const = 0;
   virtual IRepairCommand& RepairCommand() = 0;
-  // Where the drones fly that work on it.
+  // The area in which drones hover while they work on this target.
   virtual Vector2 DroneAreaSize() const = 0;
   virtual Vector2 DroneAreaPosition() const = 0;
 };
@@ -79,31 +80,32 @@ class ITarget : public virtual IRepairable {
   virtual Vector2 Velocity() const = 0;
   virtual const std::vector<TargetType>& AttackCapabilities() const = 0;
   virtual TargetValue GetTargetValue() const = 0;
-  virtual void SetColor(Colour colour) = 0;  // of its outline: one of TargetColours
+  virtual void SetColor(Colour colour) = 0;  // the outline's colour: one of TargetColours
   virtual bool IsInScene() const = 0;
   virtual Vector2 Size() const = 0;
   virtual Vector2 Position() const = 0;
   virtual void SetPosition(Vector2 position) = 0;
   virtual bool IsShield() const = 0;
-  virtual void SetBuildingImmunity(bool isCovered) = 0;  // each shield tells once that it covers it, and once the end
+  // Each shield calls this once when it starts to cover the target, and once when it stops.
+  virtual void SetBuildingImmunity(bool isCovered) = 0;
   virtual bool IsBuildingImmune() const = 0;
 };
 
-// A collider stands for a target through this, on its own scene object.
+// Links a collider to its target. Attached to the collider's scene object.
 class ITargetProxy {
  public:
   virtual ~ITargetProxy() = default;
   virtual ITarget* GetTarget() const = 0;
 };
-ITarget* TargetOf(const Collider& collider);  // none for what is no target
+ITarget* TargetOf(const Collider& collider);  // null if the collider belongs to no target
 
-// What colliders are.
+// Collision layers.
 struct Layer {
   enum { Buildings = 15, Cruisers, Ships, Aircraft, Shields, Rockets, Projectiles, Zones };
-  static constexpr uint32_t Targets = (1u << Projectiles) - (1u << Buildings);  // a mask: whatever can be hit
+  static constexpr uint32_t Targets = (1u << Projectiles) - (1u << Buildings);  // a mask: everything that can be hit
 };
 
-// What the other device hears of at once. Health, progress and the like it is told from time to time.
+// What the host reports to the guest immediately. Health, progress and similar values are only sampled periodically.
 enum class Fact {
   BuildableState,
   DroneConsumer,

@@ -1,4 +1,4 @@
-// Units leave the factories that build them: ships, aircraft, satellites. Factories build one kind again and again.
+// Units: ships, aircraft and satellites. Most come from factories, which keep building the same kind.
 #pragma once
 
 #include "battle/buildables/i_boosts.h"
@@ -12,7 +12,7 @@ namespace warfleet::battle {
 
 class IDroneConsumerProvider;
 
-// Whatever the edge of the battle area takes out of play.
+// Anything that is removed when it leaves the battle area.
 class IRemovable {
  public:
   virtual ~IRemovable() = default;
@@ -43,8 +43,9 @@ class IShip : public virtual IUnit, public virtual IBasicMover {
  public:
   virtual float OptimalArmamentRangeInM() const = 0;
   virtual bool KeepDistanceFromEnemyCruiser() const = 0;
-  virtual void GiveWay() = 0;          // a friend behind it has nobody in reach yet
-  virtual void DisableMovement() = 0;  // for good: the battle is over
+  // Makes the ship sail on for a moment, even if the enemy cruiser is in range, to make room for friendly ships.
+  virtual void GiveWay() = 0;
+  virtual void DisableMovement() = 0;  // until the ship's current life ends; also silences its guns
 };
 
 struct UnitStartedEventArgs {

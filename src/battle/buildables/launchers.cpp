@@ -72,7 +72,7 @@ void NukeLauncherController::ShowCompleted() {
   SetName(Name(), CommonStrings().GetString("Buildables/Buildings/NukeLauncherSpent"));
 }
 
-// It stands in the drum and goes through everything but the enemy cruiser, or the body of one that has it.
+// The nuke waits in the silo. It can only hit the enemy cruiser or, if that is a boss, the great ship in its hull.
 void NukeLauncherController::CreateNuke() {
   _launchedNuke =
       &FactoryProvider().PrefabFactory().Create(data::StaticPrefabKeys::Projectiles::Nuke).Get<NukeController>();
@@ -106,7 +106,7 @@ void NukeLauncherController::LaunchNuke() {
   std::exchange(_launchedNuke, nullptr)->Launch();
 }
 
-// A nuke that has not left goes down with its silo.
+// A nuke that hasn't been launched is removed with its silo.
 void NukeLauncherController::OnDestroyed() {
   Building::OnDestroyed();
   _siloOpened.End();
@@ -121,7 +121,7 @@ void VuravedivLauncherController::StaticInitialise(SceneObject& parent, HealthBa
   _satelliteDamage.clear();
   for (const IDamageCapability* capability :
        satellite.Get<IBuildableWrapper<IUnit>>().Buildable().DamageCapabilities()) {
-    // Its own figures: those of the template are counted anew for each launcher.
+    // A copy, because each launcher initialises the satellite's template again and so replaces its capabilities.
     _satelliteDamage.push_back(
         std::make_unique<DamageCapability>(capability->DamagePerS(), capability->AttackCapabilities()));
     AddDamageStats(*_satelliteDamage.back());

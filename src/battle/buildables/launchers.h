@@ -1,4 +1,5 @@
-// Two great weapons that act as soon as they stand: a nuke for the enemy cruiser, and a burning eye above it.
+// The launchers of two ultra weapons. On completion, one fires a nuke at the enemy cruiser, and the other launches a
+// satellite that burns the enemy from above.
 #pragma once
 
 #include "battle/buildables/building.h"
@@ -10,7 +11,7 @@ class INukeStats;
 class NukeController;
 struct ProjectileActivationArgs;
 
-// The warning wheel on the drum. It turns while it is told to.
+// The warning wheel on the silo's drum.
 class NukeSpinner final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -25,20 +26,20 @@ class NukeSpinner final : public Component {
   bool _isRotating = false;
 };
 
-// Half of the silo's dome, hinged on the rim of the drum.
+// One half of the silo's dome, hinged on the rim of the drum.
 class SiloHalfController final : public RotatingController {
  public:
   SpriteRenderer& Renderer() const;
 };
 
-// Opens its dome, sends off its one nuke, and is a ruin of concrete from then on.
+// When completed, opens its dome and launches its only nuke. The spent silo remains standing.
 class NukeLauncherController final : public Building {
  public:
   void AddFields(Fields& fields) override;
   using Building::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
   void Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvider) override;
-  // Stands a nuke in the drum that another device has made.
+  // Puts a nuke that the host created into the silo.
   void ApplyNuke(NukeController& nuke);
 
  protected:

@@ -54,7 +54,7 @@ IDroneConsumer& RepairManager::GetDroneConsumer(const IRepairable& repairable) c
   for (const Entry& entry : _entries) {
     if (entry.repairable == &repairable) return *entry.consumer;
   }
-  throw std::out_of_range("Nobody repairs this");
+  throw std::out_of_range("This target is not managed by the repair manager");
 }
 
 int RepairManager::NumOfDrones() const {
@@ -63,7 +63,7 @@ int RepairManager::NumOfDrones() const {
   return drones;
 }
 
-// Drones x time x what they built it with, twice as fast as building.
+// Unlike construction, repairs ignore boosts and the side's build speed.
 void RepairManager::Repair(float deltaTimeInS) {
   constexpr float repairFactor = 2;
   for (size_t i = 0; i < _entries.size(); ++i) {

@@ -1,4 +1,4 @@
-// Sends drones to whatever of a cruiser is damaged: its buildings and, for the player, the hull itself.
+// Sends drones to a cruiser's damaged buildings and, on a player's cruiser, to the damaged hull.
 #pragma once
 
 #include <vector>
@@ -13,7 +13,7 @@ class RepairManager final : public IRepairManager {
  public:
   RepairManager(IDroneFeedbackFactory& feedbackFactory, IDroneConsumerProvider& droneConsumerProvider,
                 ICruiser& cruiser);
-  void Repair(float deltaTimeInS) override;  // once a physics step
+  void Repair(float deltaTimeInS) override;  // call this every physics step
   IDroneConsumer& GetDroneConsumer(const IRepairable& repairable) const override;
   int NumOfDrones() const override;
   void RemoveCruiser() override;
@@ -32,7 +32,7 @@ class RepairManager final : public IRepairManager {
   IDroneFeedbackFactory& _feedbackFactory;
   IDroneConsumerProvider& _droneConsumerProvider;
   ICruiser& _cruiser;
-  std::vector<Entry> _entries;  // in the order in which they came
+  std::vector<Entry> _entries;  // in the order in which they were added
   Subscription _buildingStarted, _cruiserDestroyed;
 };
 

@@ -59,12 +59,12 @@ void Shield::Initialise(Faction faction, ISoundPlayer& soundPlayer, TargetType t
 void Shield::ApplyVariantStats(const IBuilding& building) {
   const Variant* const variant = FindVariant(building.VariantIndex());
   if (!variant) return;
-  const float share = Health() / maxHealth;
+  const float healthFraction = Health() / maxHealth;
   maxHealth = std::max(1.0f, maxHealth + variant->stats.shield_health);
   Tracker().OverrideMaxHealth(maxHealth);
   Tracker().OverrideHealth(maxHealth);
   healthBar->OverrideHealth();
-  Tracker().OverrideHealth(maxHealth * share);
+  Tracker().OverrideHealth(maxHealth * healthFraction);
   _stats->shieldRechargeDelayModifier += variant->stats.shield_recharge_delay;
   _stats->shieldRechargeRateModifier += variant->stats.shield_recharge_rate;
 }
@@ -77,8 +77,8 @@ void Shield::SimulateStep(float deltaTime) {
       Tracker().AddHealth(_stats->ShieldRechargeRatePerS() * deltaTime);
     }
   }
-  DecideWhatIsHeard();
-  constexpr int stepsBetweenUpdates = 100;  // to cover what was built since
+  UpdateSounds();
+  constexpr int stepsBetweenUpdates = 100;  // so that the shield also covers buildings added since the last update
   shieldUpdateCnt = (shieldUpdateCnt + 1) % stepsBetweenUpdates;
   if (shieldUpdateCnt == 0) CoverBuildings(_collider->Enabled());
 }
@@ -97,7 +97,7 @@ void Shield::ShowHit() {
   _isHit = true;
 }
 
-void Shield::DecideWhatIsHeard() {
+void Shield::UpdateSounds() {
   constexpr double debounceTimeInS = 0.5;
   const double now = GetScene().GetClock().Time();
   if (std::exchange(_isHit, false) && (_lastDamageSound < 0 || now - _lastDamageSound >= debounceTimeInS)) {
@@ -110,7 +110,7 @@ void Shield::DecideWhatIsHeard() {
 void Shield::Sound(ShieldSound sound) {
   _soundPlayer->PlaySound(sound == ShieldSound::Hit ? ShieldSounds::HitWhileActive : ShieldSounds::FullyCharged,
                           Position());
-  _sounded.Raise(sound);
+  _soundPlayed.Raise(sound);
 }
 
 void Shield::OnDestroyed() {
@@ -121,24 +121,25 @@ void Shield::OnDestroyed() {
 
 void Shield::ShowDestroyed() { _soundPlayer->PlaySound(ShieldSounds::FullyDepleted, Position()); }
 
-void Shield::TakeAway() {
+void Shield::TurnOff() {
   if (GameObject().IsActive()) Destroy();
   CoverBuildings(false);
   GameObject().SetActive(false);
 }
 
 void Shield::MirrorHealth(float health) {
-  if (health > 0 && health != Health() && Tracker().CanLose(health)) Tracker().SetHealth(health);
+  if (health > 0 && health != Health() && Tracker().CanRemoveHealth(health)) Tracker().SetHealth(health);
 }
 
-// A turtle that sails on leaves behind what it covered. What another shield covers as well stays covered.
+// Buildings count the shields that cover them, so this only reports changes. A moving turtle, for example, stops
+// covering the buildings that it leaves behind.
 void Shield::CoverBuildings(bool isUp) {
   const auto isIn = [](const std::vector<ITarget*>& targets, const ITarget* target) {
     return std::ranges::find(targets, target) != targets.end();
   };
   _coveredBefore.swap(_covered);
   _covered.clear();
-  static std::vector<Collider*> colliders;  // its memory is kept
+  static std::vector<Collider*> colliders;  // static to avoid allocations
   colliders.clear();
   if (isUp) FindCoveredBuildings(colliders);
   for (const Collider* collider : colliders) {
@@ -159,7 +160,7 @@ void Shield::FindBuildingsWithin(float reachInM, std::vector<Collider*>& covered
   std::erase_if(covered, [&](const Collider* c) { return Distance(c->WorldBounds().Centre(), centre) > reachInM; });
 }
 
-// It swells up when it comes, bursts when it breaks, and lights up where it is hit.
+// The shield fades in when it comes up, fades out when it breaks, and flashes when it is hit.
 void Shield::ShowFrame(float deltaTime) {
   if (!visuals) return;
   constexpr float timeToComeInS = 0.5f, timeToBreakInS = 0.25f, timeOfFlashInS = 0.45f;
@@ -176,7 +177,7 @@ void Shield::OnSwitchedOff() {
 }
 
 void ShieldController::StaticInitialise(const ILocTable& commonStrings) {
-  // The template's circle is as large as its picture.
+  // In the template, the collider is as large as the picture, so both are scaled by the same factor.
   CircleCollider& circle = GameObject().Get<CircleCollider>();
   const float radius = Stats().ShieldRadiusInM();
   visuals->scale = visuals->scale * (radius / circle.radius);
@@ -190,18 +191,18 @@ void ShieldController::Initialise(Faction faction, ISoundPlayer& soundPlayer) {
   HealthBar().SetOffset({0, HEALTH_BAR_Y_POSITION_MULTIPLIER * Stats().ShieldRadiusInM()});
 }
 
-void ShieldController::PutUp() {
-  Shield::PutUp();
+void ShieldController::TurnOn() {
+  Shield::TurnOn();
   visuals->SetParent(nullptr);
 }
 
-void ShieldController::StandInFog(bool isInFog) {
+void ShieldController::SetIsInFog(bool isInFog) {
   constexpr int overTheDeck = 23, behindFog = 17;
   visuals->order = isInFog ? behindFog : overTheDeck;
 }
 
 void ShieldController::FindCoveredBuildings(std::vector<Collider*>& covered) const {
-  constexpr float reachInM = 5;  // of every bubble, however large
+  constexpr float reachInM = 5;  // the same for bubbles of any size
   FindBuildingsWithin(reachInM, covered);
 }
 
@@ -232,8 +233,8 @@ void ShieldGenerator::StaticInitialise(SceneObject& parent, HealthBarController&
   _shield->StaticInitialise(commonStrings);
 }
 
-void ShieldGenerator::StandInFog(bool isInFog) {
-  if (auto* const bubble = dynamic_cast<ShieldController*>(_shield)) bubble->StandInFog(isInFog);
+void ShieldGenerator::SetIsInFog(bool isInFog) {
+  if (auto* const bubble = dynamic_cast<ShieldController*>(_shield)) bubble->SetIsInFog(isInFog);
 }
 
 void ShieldGenerator::OnActivated(const BuildingActivationArgs& args) {
@@ -252,13 +253,13 @@ void ShieldGenerator::OnActivated(const BuildingActivationArgs& args) {
 
 void ShieldGenerator::ShowCompleted() {
   Building::ShowCompleted();
-  _shield->PutUp();
+  _shield->TurnOn();
   _shield->ApplyVariantStats(*this);
 }
 
 void ShieldGenerator::ShowDestroyed() {
   Building::ShowDestroyed();
-  _shield->TakeAway();
+  _shield->TurnOff();
 }
 
 void GrapheneBarrier::AddFields(Fields& fields) {
@@ -280,20 +281,23 @@ void GrapheneBarrier::Initialise(IUIManager& uiManager, IFactoryProvider& factor
   Listen(_shieldController->ShieldDamaged(), [this] { OnShieldDamaged(); });
   Listen(HealthChanged(), [this] { OnHealthChanged(); });
   Listen(Damaged(), [this] { _shieldController->ShowHit(); });
-  if (!ReachesFar()) return;
+  if (!HasExtendedReach()) return;
   _shieldController->ShowHealth();
   _shieldController->Stats().shieldRechargeRateModifier = rechargeRateWhenCovered;
   Listen(FactChanged(), [this](Fact fact) {
-    if (fact == Fact::BuildableState) _shieldController->CoverBeforehand(GetBuildableState() != BuildableState::Paused);
+    if (fact == Fact::BuildableState)
+      _shieldController->CoverDuringConstruction(GetBuildableState() != BuildableState::Paused);
   });
 }
 
-// Between two players it reaches beyond its light, and covers what stands there while it is built, too: a plan, which
-// nothing hits, or a half-built one that its builders have left protects nobody. It can be covered in its turn: then
-// its light alone suffers, so that has a bar of its own and fills up by itself. Local boosters help it.
-bool GrapheneBarrier::ReachesFar() const { return FactoryProvider().Context().rules.combat.sectorShieldReachInM > 0; }
+// In a match, the barrier also covers buildings beyond its shield, even during construction, but not while it is only a
+// plan, which nothing can hit, or while construction is paused. While other shields cover the barrier itself, only its
+// own shield takes damage. That shield therefore recharges (faster with local boosters) and has its own health bar.
+bool GrapheneBarrier::HasExtendedReach() const {
+  return FactoryProvider().Context().rules.combat.sectorShieldReachInM > 0;
+}
 
-bool GrapheneBarrier::IsBoostable() const { return ShieldGenerator::IsBoostable() || ReachesFar(); }
+bool GrapheneBarrier::IsBoostable() const { return ShieldGenerator::IsBoostable() || HasExtendedReach(); }
 
 void GrapheneBarrier::ShowCompleted() {
   ShieldGenerator::ShowCompleted();
@@ -301,11 +305,11 @@ void GrapheneBarrier::ShowCompleted() {
 }
 
 void GrapheneBarrier::OnShieldDamaged() {
-  const float share = _shieldController->Health() / _shieldController->MaxHealth();
-  TakeDamage(Health() - maxHealth * share, &EnemyCruiser(), !ReachesFar());
+  const float healthFraction = _shieldController->Health() / _shieldController->MaxHealth();
+  TakeDamage(Health() - maxHealth * healthFraction, &EnemyCruiser(), !HasExtendedReach());
 }
 
-// Mending takes nothing from a light that is healthier than its barrier.
+// A repair must not lower a shield that is healthier than its barrier.
 void GrapheneBarrier::OnHealthChanged() {
   const bool isMended = Health() > std::exchange(_lastHealth, Health());
   if (isMended && _shieldController->Health() / _shieldController->MaxHealth() > Health() / maxHealth) return;

@@ -1,4 +1,4 @@
-// Shields swallow what is shot at them and keep harm from the buildings they cover. A broken one comes back by itself.
+// Shields absorb shots and protect the buildings that they cover. A depleted shield recovers by itself.
 #pragma once
 
 #include "battle/buildables/building.h"
@@ -24,13 +24,13 @@ class ShieldStats final : public Component, public virtual IBoostable {
   float BoostMultiplier() const override { return _boostMultiplier; }
   void SetBoostMultiplier(float multiplier) override { _boostMultiplier = multiplier; }
 
-  // What a variant adds.
+  // Added to the template's values, for example by variants.
   float shieldRechargeDelayModifier = 0;
   float shieldRechargeRateModifier = 0;
 
  private:
   float shieldRadiusInM = 5;
-  float shieldRechargeDelayInS = 10;  // from its breaking until it stands again
+  float shieldRechargeDelayInS = 10;  // from depletion until the shield is up again
   float shieldRechargeRatePerS = 10;
   float _boostMultiplier = 1;
 };
@@ -38,8 +38,8 @@ class ShieldStats final : public Component, public virtual IBoostable {
 enum class ShieldSound { Hit, FullyCharged };
 inline const char* NamesOf(ShieldSound) { return "Hit FullyCharged"; }
 
-// A target of its own. Without health it is not destroyed but down: nothing hits it, and after a while it stands again
-// and fills up. Hits do not keep it from filling.
+// A target in its own right. When its health runs out, a shield is not destroyed but down: nothing can hit it until,
+// after a delay, it comes up again and recharges. Hits don't interrupt recharging.
 class Shield : public Target {
  public:
   void AddFields(Fields& fields) override;
@@ -53,20 +53,20 @@ class Shield : public Target {
   bool IsShield() const override { return true; }
   ShieldStats& Stats() const { return *_stats; }
 
-  // Before its owner is finished.
-  void CoverBeforehand(bool isUp) { CoverBuildings(isUp); }
-  // Its owner is finished, and begins or ends its work.
-  virtual void PutUp() { GameObject().SetActive(true); }
-  void TakeAway();
-  // Of the variant that the building has.
+  // Lets a shield cover buildings while its owner is still under construction.
+  void CoverDuringConstruction(bool isUp) { CoverBuildings(isUp); }
+  // TurnOn activates the shield when its owner is completed. TurnOff deactivates it.
+  virtual void TurnOn() { GameObject().SetActive(true); }
+  void TurnOff();
+  // Applies the variant of the building that carries the shield.
   void ApplyVariantStats(const IBuilding& building);
-  // For the barrier, whose health is its shield's. A guest hears of both from his host.
+  // Called by a barrier, whose shield shares its health. Does nothing on a guest, which gets both from the host.
   void MirrorHealth(float health);
   void ShowHit();
-  // Of many hits some are heard. Which ones is decided once, for both players.
+  // Not every hit is heard. The host decides which ones are, so that both players hear the same.
   void Sound(ShieldSound sound);
-  const Event<ShieldSound>& Sounded() const { return _sounded; }
-  void ShowHealth() const;  // a bar of its own
+  const Event<ShieldSound>& SoundPlayed() const { return _soundPlayed; }
+  void ShowHealth() const;  // turns on the shield's own health bar
 
  protected:
   void Initialise(Faction faction, ISoundPlayer& soundPlayer, TargetType targetType);
@@ -83,21 +83,21 @@ class Shield : public Target {
 
  private:
   void EnableShield();
-  void DecideWhatIsHeard();
+  void UpdateSounds();
   void CoverBuildings(bool isUp);
 
   HealthBarController* healthBar = nullptr;
-  SpriteRenderer* flash = nullptr;  // lights up when it is hit
+  SpriteRenderer* flash = nullptr;  // lights up when the shield is hit
   ShieldStats* _stats = nullptr;
   Collider* _collider = nullptr;
   ISoundPlayer* _soundPlayer = nullptr;
   TargetType _targetType = TargetType::Buildings;
   Vector2 _size;
-  float _timeSinceDamageInS = 0;
-  bool _isHit = false;  // since the last step
+  float _timeSinceDamageInS = 0;  // since the shield was last depleted; other damage doesn't count
+  bool _isHit = false;            // since the last step
   bool _wasFull = true;
   double _lastDamageSound = -1;
-  Event<ShieldSound> _sounded;
+  Event<ShieldSound> _soundPlayed;
   int shieldUpdateCnt = 0;
   std::vector<ITarget*> _covered, _coveredBefore;
 
@@ -111,14 +111,14 @@ class ShieldController final : public Shield {
  public:
   void StaticInitialise(const ILocTable& commonStrings) override;
   void Initialise(Faction faction, ISoundPlayer& soundPlayer);
-  void PutUp() override;
-  void StandInFog(bool isInFog);  // behind its banks
+  void TurnOn() override;
+  void SetIsInFog(bool isInFog);  // whether to draw the bubble behind the fog banks
 
  protected:
   void FindCoveredBuildings(std::vector<Collider*>& covered) const override;
 };
 
-// A part of a bubble, held out in front: by the barrier, and by turtles.
+// A section of a bubble. Barriers and turtles hold it in front of them.
 class SectorShieldController : public Shield {
  public:
   void Initialise(Faction faction, IFactoryProvider& factoryProvider, TargetType targetType);
@@ -143,12 +143,12 @@ class GrapheneSectorShieldController final : public SectorShieldController {
   Event<> _shieldDepleted, _shieldDamaged;
 };
 
-// A building that carries one shield. Boosters beside it make the shield fill faster, and so do some hulls.
+// A building that carries one shield. Local boosters and the perks of some hulls make the shield recharge faster.
 class ShieldGenerator : public Building {
  public:
   using Building::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
-  void StandInFog(bool isInFog);
+  void SetIsInFog(bool isInFog);
 
  protected:
   void OnActivated(const BuildingActivationArgs& args) override;
@@ -159,7 +159,8 @@ class ShieldGenerator : public Building {
   Shield* _shield = nullptr;
 };
 
-// A wall of light. It is as healthy as its light: it falls when that breaks, and drones who mend it mend both.
+// A wall of light that shares its health with its shield: the wall is destroyed when the shield is depleted, and
+// repairs restore both.
 class GrapheneBarrier final : public ShieldGenerator {
  public:
   void AddFields(Fields& fields) override;
@@ -172,11 +173,11 @@ class GrapheneBarrier final : public ShieldGenerator {
   void ShowCompleted() override;
 
  private:
-  bool ReachesFar() const;
+  bool HasExtendedReach() const;
   void OnShieldDamaged();
   void OnHealthChanged();
   Animator* animator = nullptr;
-  float rechargeRateWhenCovered = 0;  // of its light, between two players
+  float rechargeRateWhenCovered = 0;  // added to its shield's recharge rate, only in a match
   float _lastHealth = 0;
   GrapheneSectorShieldController* _shieldController = nullptr;
 };

@@ -1,4 +1,4 @@
-// What a variant changes of the building or unit that it belongs to.
+// The changes that a variant makes to the stats of its building or unit.
 #pragma once
 
 namespace warfleet {

@@ -22,7 +22,7 @@ void LocalBoosterController::Initialise(IUIManager& uiManager, IFactoryProvider&
   _boosterGlow->GameObject().SetActive(false);
 }
 
-// Its neighbours' slots glow with it.
+// Adds the boosts here rather than in OnBuildableCompleted, so that the neighbouring slots also glow on a guest.
 void LocalBoosterController::ShowCompleted() {
   Building::ShowCompleted();
   _boosterGlow->GameObject().SetActive(true);

@@ -1,4 +1,4 @@
-// Tactical buildings change the battle around them instead of shooting.
+// Tactical buildings, which support, hide or spy instead of shooting.
 #pragma once
 
 #include "battle/buildables/building.h"
@@ -10,7 +10,7 @@ class ParticleSystem;
 
 namespace warfleet::battle {
 
-// Speeds up whatever stands on the slots beside it: guns, shields, factories.
+// Speeds up the buildings on neighbouring slots, such as guns, shields and factories.
 class LocalBoosterController final : public Building {
  public:
   void AddFields(Fields& fields) override;
@@ -26,7 +26,7 @@ class LocalBoosterController final : public Building {
   IBoostProvider* _boostProvider = nullptr;
 };
 
-// Clears the way for its cruiser's aircraft.
+// Makes its cruiser's aircraft faster.
 class ControlTowerController final : public Building {
  public:
   void AddFields(Fields& fields) override;
@@ -41,7 +41,7 @@ class ControlTowerController final : public Building {
   IBoostProvider* _boostProvider = nullptr;
 };
 
-// While it stands, fog hides its cruiser, until the enemy looks from above.
+// While it stands, fog hides its cruiser, unless an enemy spy satellite or spy plane is watching.
 class StealthGenerator final : public Building, public virtual IStealthGenerator {};
 
 class SpySatelliteLauncherController final : public SatelliteLauncherController,

@@ -27,7 +27,7 @@ void HealthTracker::SetHealth(float health) {
 }
 
 bool HealthTracker::RemoveHealth(float amount) {
-  if (!CanLose(amount)) return false;
+  if (!CanRemoveHealth(amount)) return false;
   SetHealth(_health - amount);
   return true;
 }
@@ -70,7 +70,7 @@ void Target::StaticInitialise(const ILocTable& commonStrings) {
   _healthGone = _healthTracker->HealthGone().Subscribe([this] { OnHealthGone(); });
   _attackCapabilities.clear();
   _healthGainPerDroneS = defaultHealthGainPerDroneS;
-  if (_repairCommand) return;  // a template may be initialised again, by each scene that reads it
+  if (_repairCommand) return;  // each scene or launcher that uses a template initialises it again
   _repairCommand = &GetScene().Make<TargetRepairCommand>(
       [this](float amount) {
         if (_healthTracker->AddHealth(amount) && IsFullHealth()) _repairCommand->EmitCanExecuteChanged();
@@ -92,15 +92,15 @@ void Target::AddAttackCapability(TargetType type) {
 void Target::TakeDamage(float damageAmount, ITarget* damageSource, bool ignoreImmuneStatus) {
   if (IsBuildingImmune() && !ignoreImmuneStatus) return;
   _lastDamagedSource = damageSource;
-  if (!_healthTracker->CanLose(damageAmount)) return;
+  if (!_healthTracker->CanRemoveHealth(damageAmount)) return;
   const bool wasFullHealth = IsFullHealth();
-  RaiseFactChanged(Fact::Hit);  // before the end that it may bring
+  RaiseFactChanged(Fact::Hit);  // reported before the destruction that the hit may cause
   _healthTracker->RemoveHealth(damageAmount);
-  TellHit(damageSource);
+  ReportHit(damageSource);
   if (wasFullHealth) _repairCommand->EmitCanExecuteChanged();
 }
 
-void Target::TellHit(ITarget* source) {
+void Target::ReportHit(ITarget* source) {
   OnTakeDamage();
   _damaged.Raise({source});
 }

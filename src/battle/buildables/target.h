@@ -1,4 +1,4 @@
-// The common base of everything that can be hit, and the health that it has.
+// The common base of everything that can be hit, and the tracking of its health.
 #pragma once
 
 #include "battle/buildables/i_target.h"
@@ -10,7 +10,7 @@ namespace warfleet::battle {
 
 enum class HealthTrackerState { Mutable, Immutable };
 
-// Keeps health between 0 and its maximum, refuses changes while immutable, and tells of every change and of the end.
+// Keeps health between 0 and its maximum, refuses changes while immutable, and reports changes and depletion.
 class HealthTracker {
  public:
   explicit HealthTracker(float maxHealth) : _maxHealth(maxHealth), _health(maxHealth) {}
@@ -20,16 +20,18 @@ class HealthTracker {
   void SetMaxHealth(float maxHealth) { _maxHealth = maxHealth; }
   void SetState(HealthTrackerState state) { _state = state; }
   const Event<>& HealthChanged() const { return _healthChanged; }
-  const Event<>& HealthGone() const { return _healthGone; }  // before HealthChanged
+  const Event<>& HealthGone() const { return _healthGone; }  // raised before HealthChanged
 
-  // Otherwise a loss is refused.
-  bool CanLose(float amount) const { return amount > 0 && _health > 0 && _state == HealthTrackerState::Mutable; }
-  // False when refused: nothing to change, or immutable.
+  // Returns whether RemoveHealth would accept this amount.
+  bool CanRemoveHealth(float amount) const {
+    return amount > 0 && _health > 0 && _state == HealthTrackerState::Mutable;
+  }
+  // Returns false if refused: there is nothing to change, or health is immutable.
   bool RemoveHealth(float amount);
   bool AddHealth(float amount);
   void SetMinHealth() { SetHealth(1); }
-  void SetHealth(float health);  // whatever the state
-  // Written and told without any rule: for variants, and for what another device decided.
+  void SetHealth(float health);  // even while immutable
+  // These bypass all checks. The Override functions, for variants, raise no events. ApplyHealth takes the host's value.
   void OverrideHealth(float health) { _health = health; }
   void OverrideMaxHealth(float maxHealth) { _maxHealth = maxHealth; }
   void ApplyHealth(float health) {
@@ -45,18 +47,19 @@ class HealthTracker {
   Event<> _healthGone;
 };
 
-// Restores an amount of health; it can be executed while its target may be repaired.
+// Restores an amount of health. Can only be executed while the target may be repaired.
 class IRepairCommand : public virtual IParameterisedCommand<float> {
  public:
   virtual IRepairable& Repairable() const = 0;
 };
 
-// Its steps of destruction decide (OnDestroyed), show (ShowDestroyed) and tell (Destroyed), then take it away.
+// Destruction applies the rules (OnDestroyed), shows the effects (ShowDestroyed), raises the Destroyed event and
+// removes the target (InternalDestroy), in this order.
 class Target : public Component, public virtual IPrefab, public virtual ITarget, public virtual ITargetProxy {
  public:
   void AddFields(Fields& fields) override;
-  void OnLoaded() override;  // a collider without a size of its own gets that of the drawing
-  // Once an object, in a template and in every copy, before anything else is asked of it.
+  void OnLoaded() override;  // gives a collider that has no size of its own the size of the drawing
+  // Call this on the template and on every copy before anything else.
   void StaticInitialise(const ILocTable& commonStrings) override;
 
   SceneObject& GameObject() const override { return Component::GameObject(); }
@@ -90,14 +93,14 @@ class Target : public Component, public virtual IPrefab, public virtual ITarget,
   void SetBuildingImmunity(bool) override {}
   bool IsBuildingImmune() const override { return false; }
 
-  // A fact was set, by a rule or by the other device.
+  // Raised for every Fact, whether local rules or the host decided it.
   const Event<Fact>& FactChanged() const { return _factChanged; }
 
-  // For a guest's object, whose health another device decides: from the first call on no rule here changes it.
+  // Sets the health that the host reported to a guest. From the first call on, local rules can no longer change it.
   void ApplyHealth(float health);
-  // Where it seemed to be repaired for longer than it was, its health falls without one.
-  void ApplyHit() { TellHit(nullptr); }
-  // What follows health's end for all to see, without the rules.
+  // Shows a hit that the host reported. A drop in health isn't always a hit: it may only correct extrapolated repairs.
+  void ApplyHit() { ReportHit(nullptr); }
+  // Shows and reports the destruction and removes the target, without applying any rules.
   void ApplyDestroyed();
 
   std::string ToString() const { return GameObject().name; }
@@ -110,8 +113,9 @@ class Target : public Component, public virtual IPrefab, public virtual ITarget,
   void SetHealthToMax() { _healthTracker->SetHealth(maxHealth); }
   HealthTracker& Tracker() const { return *_healthTracker; }
   void RaiseFactChanged(Fact fact) { _factChanged.Raise(fact); }
-  void TellHit(ITarget* source);
-  // For what is never used again. The blow that ended it may still be told.
+  void ReportHit(ITarget* source);
+  // Ends the events of a target that is never reused. Damaged and HealthChanged stay open, because the fatal hit raises
+  // them after the destruction.
   virtual void EndEvents();
   virtual bool CanRepairCommandExecute() const { return Health() < maxHealth; }
   virtual void OnTakeDamage() {}
@@ -138,7 +142,7 @@ class Target : public Component, public virtual IPrefab, public virtual ITarget,
   Event<Fact> _factChanged;
 };
 
-// Sits on a child whose collider stands for a target.
+// Attached to a child object whose collider belongs to the target.
 class TargetProxy final : public Component, public virtual ITargetProxy {
  public:
   void Initialise(ITarget& target) { _target = &target; }

@@ -36,8 +36,8 @@ void VariantPrefab::OnLoaded() {
   }
   const data::BuildingKey* const building = Buildings::Find(parent);
   if (!building || building->GetBuildingCategory() == BuildingCategory::Ultra)
-    throw std::runtime_error("no variant can belong to \"" + parent +
-                             "\": it takes a unit, or a building that is no ultra");
+    throw std::runtime_error("there can be no variant of \"" + parent +
+                             "\": only units and buildings have variants, but not ultras");
   _key = std::make_shared<data::BuildingKey>(*building);
 }
 
@@ -80,7 +80,7 @@ int DronesFor(const IBuildable& buildable, const Variant* variant) {
   return std::max(1, buildable.NumOfDronesRequired() + (variant ? variant->stats.drone_num : 0));
 }
 
-int DrawVariant(const BattleContext& context, const IBuildable& buildable) {
+int PickVariant(const BattleContext& context, const IBuildable& buildable) {
   constexpr int oneIn = 5;
   if (context.rules.mode != GameMode::CoinBattle || context.random.Below(oneIn) != 0) return -1;
   const std::vector<int> fitting = FindVariantsOf(buildable.PrefabName());

@@ -1,4 +1,4 @@
-// The variants of buildings and units that the shop sells: what they change, and how they are called.
+// The variants of buildings and units that the shop sells: their names, and what they change.
 #pragma once
 
 #include <memory>
@@ -24,13 +24,13 @@ struct SideSetup;
 struct Variant {
   StatVariant stats;
   const Picture* icon = nullptr;
-  std::string nameKey;  // in the "Common" texts
+  std::string nameKey;  // key in the "Common" string table
   std::string descriptionKey;
 };
 
-using ParentBuildable = std::string;  // the name of its key: "AirFactory"
+using ParentBuildable = std::string;  // the name of the buildable's prefab key, such as "AirFactory"
 
-// A variant's template: the building or unit that it belongs to, its kind ("RapidFire"), and what it changes.
+// A variant's template: the building or unit that it belongs to, its kind (such as "RapidFire"), and what it changes.
 class VariantPrefab final : public Prefab, public virtual IVariantPrefab {
  public:
   void AddFields(Fields& fields) override;
@@ -51,16 +51,16 @@ class VariantPrefab final : public Prefab, public virtual IVariantPrefab {
   bool _isUnit = false;
 };
 
-// None for an index that does not exist.
+// Returns null if there is no variant with this index.
 const Variant* FindVariant(int index);
-// What a side gets when it builds this; -1 or none where it is as in the template.
+// Return the variant that a side has chosen for a buildable; -1 or null: none.
 int ChosenVariantIndex(const SideSetup& side, const IBuildable& buildable);
 const Variant* ChosenVariant(const SideSetup& side, const IBuildable& buildable);
-// Needed for a template as this variant of it, or plain.
+// Returns how many drones are needed to build a template as this variant; null: without a variant.
 int DronesFor(const IBuildable& buildable, const Variant* variant);
-// What the computer builds: in coin battles one in five gets any variant that fits, the others none (-1).
-int DrawVariant(const BattleContext& context, const IBuildable& buildable);
-// The indexes of all that belong to a building or unit, by the name of its template.
+// Picks a random variant for the AI. In coin battles, one in five buildables gets one; all others get none (-1).
+int PickVariant(const BattleContext& context, const IBuildable& buildable);
+// Returns the indexes of all variants of a building or unit, given the name of its template.
 std::vector<int> FindVariantsOf(std::string_view prefabName);
 
 }  // namespace warfleet::battle

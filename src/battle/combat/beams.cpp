@@ -29,7 +29,7 @@ void BeamEmitter::Initialise(ITargetFilter& targetFilter, ITarget& parent) {
 
 std::optional<BeamEmitter::Collision> BeamEmitter::FindCollision(float angleInDegrees, bool isSourceMirrored) const {
   constexpr float farthest = 1000;
-  static std::vector<RayHit> hits;  // its memory is kept
+  static std::vector<RayHit> hits;  // static to reuse its memory
   const Vector2 source = GameObject().WorldPosition();
   const Vector2 direction = UnitVector(angleInDegrees);
   GetScene().GetPhysics().CastRay(source, {isSourceMirrored ? -direction.x : direction.x, direction.y}, farthest, _mask,
@@ -37,7 +37,7 @@ std::optional<BeamEmitter::Collision> BeamEmitter::FindCollision(float angleInDe
   for (const RayHit& hit : hits) {
     ITarget* const target = TargetOf(*hit.collider);
     if (!target || target->IsDestroyed() || !_targetFilter->IsMatch(*target)) continue;
-    if (target->IsBuildingImmune()) continue;  // a barrier stands before its light, which takes the damage for it
+    if (target->IsBuildingImmune()) continue;  // the building stands in front of its shield, which takes the damage
     return Collision{*target, hit.point};
   }
   return std::nullopt;
@@ -88,10 +88,10 @@ void LaserEmitter::Initialise(ITargetFilter& targetFilter, float damagePerS, ITa
   _line->SetEnabled(false);
 }
 
-// Who fires may be drawn elsewhere, but the beam ends on what it burns.
+// The shooter may be drawn away from its real position, but the beam must still end on the target.
 void LaserEmitter::ShowLaser(Vector2 to) {
   _end = to;
-  const Vector2 seenEnd = to - DrawnElsewhere::WayOf(GameObject(), to);
+  const Vector2 seenEnd = to - DrawnElsewhere::Offset(GameObject(), to);
   _line->points = {GameObject().WorldPosition(), seenEnd};
   _impact->GameObject().SetWorldPosition(seenEnd);
   constexpr float impactAfterLastHitInS = 0.25f;
@@ -107,9 +107,9 @@ void LaserEmitter::ShowLaser(Vector2 to) {
 }
 
 void LaserEmitter::ShowFrame(float) {
-  const bool standsStill = GetScene().GetClock().TimeScale() == 0;
-  if (std::exchange(_standsStill, standsStill) != standsStill && _isLaserFiring.Value())
-    standsStill ? Sound().Stop() : Sound().Play();
+  const bool isPaused = GetScene().GetClock().TimeScale() == 0;
+  if (std::exchange(_isPaused, isPaused) != isPaused && _isLaserFiring.Value())
+    isPaused ? Sound().Stop() : Sound().Play();
   if (!_isImpactShown || GetScene().GetClock().Time() < _impactEnd) return;
   _isImpactShown = false;
   _impact->Stop();
@@ -123,7 +123,7 @@ void LaserEmitter::HandleCollision(const Collision& collision) {
 void LaserEmitter::StopLaser() {
   if (!_line->Enabled()) return;
   _line->SetEnabled(false);
-  _impactEnd = 0;  // nothing glows where nobody is left
+  _impactEnd = 0;  // stops the impact effect, too
   _muzzleEffect->Stop();
   Sound().Stop();
   _isLaserFiring.SetValue(false);

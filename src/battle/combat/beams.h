@@ -1,4 +1,4 @@
-// Lasers and lightning: they hit at once, whatever comes first along a ray.
+// Lasers and lightning. They instantly hit the first valid target along a ray.
 #pragma once
 
 #include "battle/combat/effects.h"
@@ -23,7 +23,7 @@ class BeamEmitter : public Component {
     ITarget& target;
     Vector2 point;
   };
-  // Through one's own units and shields, to the first target that it may hit.
+  // Returns the first valid target along the ray. The ray passes through the shooter's own units and shields.
   std::optional<Collision> FindCollision(float angleInDegrees, bool isSourceMirrored) const;
   void FireBeam(float angleInDegrees, bool isSourceMirrored);
   virtual void DisposeManagedState();
@@ -34,7 +34,8 @@ class BeamEmitter : public Component {
   ITarget& Parent() const { return *_parent; }
 
  private:
-  std::vector<int> unitsLayers;  // none: all
+  // The layers that the ray can hit. If both lists are empty, it can hit all layers.
+  std::vector<int> unitsLayers;
   std::vector<int> shieldsLayers;
   ParticleSystemGroup* constantSparks = nullptr;
   AudioSource* _audioSource = nullptr;
@@ -43,7 +44,7 @@ class BeamEmitter : public Component {
   LayerMask _mask = 0;
 };
 
-// A bolt for each shot.
+// Fires one bolt per shot.
 class LightningEmitter final : public BeamEmitter {
  public:
   void AddFields(Fields& fields) override;
@@ -60,7 +61,7 @@ class LightningEmitter final : public BeamEmitter {
   Event<Vector2> _struck;
 };
 
-// A beam that stands for as long as it is fired.
+// A beam that lasts as long as the weapon fires.
 class LaserEmitter final : public BeamEmitter {
  public:
   void AddFields(Fields& fields) override;
@@ -68,7 +69,7 @@ class LaserEmitter final : public BeamEmitter {
   void Initialise(ITargetFilter& targetFilter, float damagePerS, ITarget& parent);
   void StopLaser();
   void ShowLaser(Vector2 to);
-  Vector2 End() const { return _end; }  // of the beam that stands
+  Vector2 End() const { return _end; }  // end point of the current beam
   void ShowFrame(float deltaTime) override;
   const ObservableValue<bool>& IsLaserFiring() const { return _isLaserFiring; }
   void DisposeManagedState() override;
@@ -84,11 +85,11 @@ class LaserEmitter final : public BeamEmitter {
   Vector2 _end;
   bool _isImpactShown = false;
   double _impactEnd = 0;
-  bool _standsStill = false;  // with the battle, and hums no more
+  bool _isPaused = false;  // true while the battle is paused, when the laser must be silent
   ObservableValue<bool> _isLaserFiring;
 };
 
-// A flap that opens over the hot barrel, and its steam.
+// When the laser stops, opens a flap on the hot barrel and lets steam escape.
 class LaserCooldownEffect final : public Component {
  public:
   void AddFields(Fields& fields) override;

@@ -7,9 +7,10 @@ namespace warfleet::battle {
 
 void ApplyAreaOfEffectDamage(Physics& physics, const IDamageStats& stats, Vector2 collisionPoint, ITarget* damageSource,
                              const ITargetFilter* filter, bool addsUp) {
-  // Rockets in flight are spared: the first of a salvo would end the others.
-  constexpr LayerMask whoSuffers = Layer::Targets & ~MaskOf(Layer::Rockets);
-  // Damage may set off another explosion within this one, so each depth has lists of its own. They are kept.
+  // Rockets in flight are spared, because the first rocket of a salvo would destroy the others.
+  constexpr LayerMask damagedLayers = Layer::Targets & ~MaskOf(Layer::Rockets);
+  // Damage may trigger another explosion within this one, so each nesting depth has its own lists. The lists are static
+  // to reuse their memory.
   struct Lists {
     std::vector<Collider*> colliders;
     std::vector<ITarget*> targets;
@@ -18,19 +19,19 @@ void ApplyAreaOfEffectDamage(Physics& physics, const IDamageStats& stats, Vector
   static size_t depth = 0;
   if (lists.size() <= depth) lists.push_back(std::make_unique<Lists>());
   Lists& own = *lists[depth];
-  const struct Deeper {
-    Deeper() { ++depth; }
-    ~Deeper() { --depth; }
-  } deeper;
+  const struct DepthGuard {
+    DepthGuard() { ++depth; }
+    ~DepthGuard() { --depth; }
+  } depthGuard;
 
   own.targets.clear();
   const auto gather = [&](float radius) {
     own.colliders.clear();
-    if (radius > 0) physics.FindInCircle(collisionPoint, radius, whoSuffers, own.colliders);
+    if (radius > 0) physics.FindInCircle(collisionPoint, radius, damagedLayers, own.colliders);
     for (const Collider* collider : own.colliders) {
       ITarget* const target = TargetOf(*collider);
       if (!target || target->IsDestroyed() || (filter && !filter->IsMatch(*target))) continue;
-      if (target == damageSource) continue;  // a bomb that meets a shield close below its bomber
+      if (target == damageSource) continue;  // spares a bomber whose bomb hits a shield directly below it
       if (addsUp || std::find(own.targets.begin(), own.targets.end(), target) == own.targets.end())
         own.targets.push_back(target);
     }

@@ -1,4 +1,4 @@
-// What a hit does: to one target, or to all within two radii.
+// Damage stats, and area damage.
 #pragma once
 
 #include "battle/combat/i_projectiles.h"
@@ -21,8 +21,9 @@ struct DamageStats final : public IDamageStats {
   const float _damage, _damageRadiusInM, _secondaryDamage, _secondaryRadiusInM;
 };
 
-// Everyone within the inner radius takes the full damage, those only within the outer one the lesser; each target once,
-// whichever side it is on unless a filter says otherwise. If it adds up, both circles and all parts of a target count.
+// Damages the targets of both sides that match the filter: with the full damage within the inner radius, and with the
+// secondary damage within the outer one. Each target is damaged once. With addsUp, both radii count, and so does each
+// collider of a target.
 void ApplyAreaOfEffectDamage(Physics& physics, const IDamageStats& stats, Vector2 collisionPoint, ITarget* damageSource,
                              const ITargetFilter* filter = nullptr, bool addsUp = false);
 

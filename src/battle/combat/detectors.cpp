@@ -7,7 +7,7 @@ namespace warfleet::battle {
 
 static const RegisterComponents<TargetDetectorController, CircleTargetDetectorController> registered;
 
-void TargetDetectorController::OnCreated() { GameObject().Get<Collider>().hears = Layer::Targets; }
+void TargetDetectorController::OnCreated() { GameObject().Get<Collider>().reportedLayers = Layer::Targets; }
 
 void TargetDetectorController::OnTriggerEnter(Collider& other) {
   ITarget* const target = TargetOf(other);
@@ -20,7 +20,7 @@ void TargetDetectorController::OnTriggerExit(Collider& other) {
   if (ITarget* const target = TargetOf(other)) Exit(*target);
 }
 
-// Once for each that entered: a destroyed target leaves before its collider does.
+// Reports each exit only once: a destroyed target exits here before its collider leaves the trigger.
 void TargetDetectorController::Exit(ITarget& target) {
   const auto found =
       std::find_if(_inside.begin(), _inside.end(), [&](const Inside& inside) { return inside.target == &target; });
@@ -29,7 +29,8 @@ void TargetDetectorController::Exit(ITarget& target) {
   _targetExited.Raise({target});
 }
 
-// Triggers hear no exits while they are off, and everything enters anew when they are on again.
+// A disabled trigger gets no exit events, so this reports that all targets inside have left. They enter again when the
+// trigger is enabled.
 void TargetDetectorController::OnSwitchedOff() {
   for (const Inside& inside : std::exchange(_inside, {})) _targetExited.Raise({*inside.target});
 }
@@ -41,7 +42,7 @@ void CircleTargetDetectorController::Initialise(float radiusInM) {
 }
 
 void CircleTargetDetectorController::StartDetecting() {
-  // The collider grows with its object, the range does not.
+  // The collider scales with its object, but the range must not.
   const float scale = GameObject().ToWorld().Vector({1, 0}).Length();
   _circleCollider->radius = _radiusInM / scale;
   _circleCollider->SetEnabled(true);

@@ -1,4 +1,4 @@
-// What sees targets: trigger colliders, and detectors that are polled.
+// Detects targets: with trigger colliders, or by polling.
 #pragma once
 
 #include "battle/combat/target_chain.h"
@@ -11,7 +11,7 @@ class CircleCollider;
 
 namespace warfleet::battle {
 
-// Reports what enters and leaves the trigger collider on its object.
+// Reports targets that enter and leave the trigger collider on the same object.
 class TargetDetectorController : public Component, public virtual ITargetDetector {
  public:
   void StartDetecting() override {}
@@ -32,7 +32,7 @@ class TargetDetectorController : public Component, public virtual ITargetDetecto
   Event<TargetEventArgs> _targetEntered, _targetExited;
 };
 
-// Its circle gets the range of whoever shoots.
+// Detects targets within a circle, whose radius is the shooter's range.
 class CircleTargetDetectorController final : public TargetDetectorController {
  public:
   void Initialise(float radiusInM);
@@ -43,7 +43,7 @@ class CircleTargetDetectorController final : public TargetDetectorController {
   float _radiusInM = 0;
 };
 
-// Looks through a live list of units at every tick: cheaper than a trigger for wide ranges.
+// Polls a live list of units on every updater tick. For long ranges, this is cheaper than a trigger collider.
 class ManualProximityTargetDetector final : public ITargetDetector {
  public:
   ManualProximityTargetDetector(SceneObject& parent, const std::vector<ITarget*>& potentialTargets,
@@ -62,7 +62,7 @@ class ManualProximityTargetDetector final : public ITargetDetector {
   const std::vector<ITarget*>& _potentialTargets;
   const float _detectionRange;
   IRangeCalculator& _rangeCalculator;
-  // Kept, so that polling allocates nothing.
+  // These are members so that polling doesn't allocate memory.
   std::vector<ITarget*> _currentInRangeTargets, _newInRangeTargets, _exitedTargets;
   Event<TargetEventArgs> _targetEntered, _targetExited;
 };
@@ -84,7 +84,7 @@ class BasicCalculator final : public IRangeCalculator {
   bool IsInRange(Vector2 parentPosition, const ITarget& target, float rangeInM) const override;
 };
 
-// A wide target is reached by its near edge.
+// Measures the distance to the target's near edge instead of to its centre.
 class SizeInclusiveCalculator final : public IRangeCalculator {
  public:
   bool IsInRange(Vector2 parentPosition, const ITarget& target, float rangeInM) const override;

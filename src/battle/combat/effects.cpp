@@ -53,15 +53,15 @@ void ParticleSystemGroup::Stop() {
   for (ParticleSystem* system : Systems()) system->Stop();
 }
 
-float RecentHits::FindRoom(Vector2 at, double time) {
-  constexpr float near = 5, fadesInS = 1.6f, lessForEach = 0.14f, least = 0.5f;
+float RecentHits::AddHit(Vector2 at, double time) {
+  constexpr float radiusInM = 5, lifetimeInS = 1.6f, lossPerHit = 0.14f, minRoom = 0.5f;
   float room = 1;
   for (const Hit& hit : _hits) {
-    if (time - hit.time < fadesInS && Distance(at, hit.at) < near) room -= lessForEach;
+    if (time - hit.time < lifetimeInS && Distance(at, hit.at) < radiusInM) room -= lossPerHit;
   }
   _hits[_next] = {at, time};
   _next = (_next + 1) % _hits.size();
-  return std::max(room, least);
+  return std::max(room, minRoom);
 }
 
 void ExplosionController::AddFields(Fields& fields) {
@@ -88,13 +88,13 @@ void ExplosionController::Initialise() {
   GameObject().SetActive(false);
 }
 
-void ExplosionController::FitSmoke(Vector2 position) {
-  const float room = _recentHits->FindRoom(position, GetScene().GetClock().Time());
+void ExplosionController::ScaleSmoke(Vector2 position) {
+  const float room = _recentHits->AddHit(position, GetScene().GetClock().Time());
   _smoke->startSizeMultiplier = room;
   _smoke->startLifetime = {room * _smokeLifetime.min, room * _smokeLifetime.max};
 }
 
-// At the water line it bursts behind the nearest waves.
+// Explosions near the water line are drawn behind the nearest waves.
 void ExplosionController::Activate(const Vector2& position) {
   constexpr float nearTheWater = 1.3f;
   constexpr int behindTheWaves = 24;
@@ -102,14 +102,14 @@ void ExplosionController::Activate(const Vector2& position) {
   GameObject().SetWorldPosition(position);
   GameObject().SetActive(true);
   _systemsCompletedCount = 0;
-  if (_smoke && _recentHits) FitSmoke(position);
+  if (_smoke && _recentHits) ScaleSmoke(position);
   Play();
   if (_ownLight) _ownLight->Activate(position);
   if (_burnsHullsWithin > 0) BurnHulls(position);
 }
 
 void ExplosionController::BurnHulls(Vector2 position) {
-  static std::vector<Collider*> found;  // its memory is kept
+  static std::vector<Collider*> found;  // static to reuse its memory
   GetScene().GetPhysics().FindInCircle(position, _burnsHullsWithin, MaskOf(Layer::Cruisers), found);
   for (const Collider* collider : found) {
     if (HullDamage* const damage = collider->GameObject().FindBelow<HullDamage>()) damage->Burn(position);
@@ -121,7 +121,7 @@ void GunFire::OnCreated() {
     const SceneObject* const flash = barrel->GameObject().FindChild("Tube/MuzzleFlash");
     if (!flash) continue;
     for (ParticleSystem* system : flash->FindAllBelow<ParticleSystem>()) {
-      system->isDrawnByAnother = true;
+      system->isDrawnExternally = true;
       _systems.push_back(system);
     }
   }
@@ -173,7 +173,7 @@ Pool<ExplosionController, Vector2>& ExplosionPoolProvider::GetPool(ExplosionKind
     pool = std::make_unique<Pool<ExplosionController, Vector2>>([this, &key]() -> ExplosionController& {
       ExplosionController& explosion = _prefabFactory.Create(key).GetBelow<ExplosionController>();
       explosion.Initialise();
-      if (&key != &Keys::Explosion500) explosion.SetRecentHits(_recentHits);  // a nuke's cloud stands for itself
+      if (&key != &Keys::Explosion500) explosion.SetRecentHits(_recentHits);  // a nuke's cloud keeps its size
       return explosion;
     });
   }
@@ -204,7 +204,7 @@ void ProjectileTrail::HideEffects() {
   if (trail) trail->emitting = false;
 }
 
-void ProjectileTrail::EndAbove(float height) {
+void ProjectileTrail::CutBelow(float height) {
   if (!trail) return;
   std::erase_if(trail->points, [height](const TrailRenderer::Point& point) { return point.at.y < height; });
   for (TrailRenderer::Point& point : trail->points) point.since -= 0.5f * trail->duration;
@@ -212,7 +212,7 @@ void ProjectileTrail::EndAbove(float height) {
 
 namespace {
 
-// What a strength changes of its particle system; a negative number leaves it as the template has it.
+// The particle system settings for one smoke strength. Negative values keep the template's setting.
 struct SmokeStatistics {
   FloatRange startLifetime;
   float startSpeed, startSize, rateOverTime, rateOverDistance;
@@ -220,20 +220,20 @@ struct SmokeStatistics {
   float edgeRadius, noiseStrength, velocityOverLifetimeY;
 };
 
-constexpr float Same = -1;
+constexpr float Unchanged = -1;
 constexpr SmokeStatistics StaticSmokeStats[3][3] = {
     // Building
-    {{{2.5f, 3}, 0.05f, 0.05f, Same, Same, -1, Same, 0.01f, 0.8f},
-     {{3.5f, 4.5f}, 0.1f, 0.1f, Same, Same, -1, Same, 0.02f, 1},
-     {{3.5f, 5}, 0.02f, 0.25f, Same, Same, -1, Same, 0.03f, 1.2f}},
+    {{{2.5f, 3}, 0.05f, 0.05f, Unchanged, Unchanged, -1, Unchanged, 0.01f, 0.8f},
+     {{3.5f, 4.5f}, 0.1f, 0.1f, Unchanged, Unchanged, -1, Unchanged, 0.02f, 1},
+     {{3.5f, 5}, 0.02f, 0.25f, Unchanged, Unchanged, -1, Unchanged, 0.03f, 1.2f}},
     // Ship
-    {{{3, 4}, 0.85f, 0.1f, 6, 16, 0, 0.001f, 0.01f, Same},
-     {{3, 4}, 1, 0.2f, 6, 16, 4, 0.1f, 0.05f, Same},
-     {{4, 6}, 1, 0.25f, 4, 12, 8, 0.2f, 0.1f, Same}},
+    {{{3, 4}, 0.85f, 0.1f, 6, 16, 0, 0.001f, 0.01f, Unchanged},
+     {{3, 4}, 1, 0.2f, 6, 16, 4, 0.1f, 0.05f, Unchanged},
+     {{4, 6}, 1, 0.25f, 4, 12, 8, 0.2f, 0.1f, Unchanged}},
     // Aircraft: they smoke only while they move
-    {{{1.1f, 1.3f}, Same, 0.05f, 0, 3.9f, -1, Same, Same, Same},
-     {{1.7f, 1.9f}, Same, 0.07f, 0, 3.5f, -1, Same, Same, Same},
-     {{2, 2.3f}, Same, 0.09f, 0, 3.1f, -1, Same, Same, Same}},
+    {{{1.1f, 1.3f}, Unchanged, 0.05f, 0, 3.9f, -1, Unchanged, Unchanged, Unchanged},
+     {{1.7f, 1.9f}, Unchanged, 0.07f, 0, 3.5f, -1, Unchanged, Unchanged, Unchanged},
+     {{2, 2.3f}, Unchanged, 0.09f, 0, 3.1f, -1, Unchanged, Unchanged, Unchanged}},
 };
 
 void ChangeSmoke(ParticleSystem& system, const SmokeStatistics& stats) {
@@ -260,7 +260,7 @@ void SmokeInitialiser::AddFields(Fields& fields) {
 
 void SmokeInitialiser::Initialise(IDamagable& parentDamagable, bool showSmokeWhenDestroyed) {
   _showSmokeWhenDestroyed = showSmokeWhenDestroyed;
-  _smokeStrength = SmokeStrength::None;  // a unit that comes back from its pool does not smoke
+  _smokeStrength = SmokeStrength::None;  // a unit that is reused from its pool starts without smoke
   _isInCrowd = false;
   _aside = kind == SmokeKind::Aircraft ? GameObject().FindAbove<DrawnAside>() : nullptr;
   _particleSystem->playOnAwake = false;
@@ -297,11 +297,11 @@ void SmokeInitialiser::ShowFrame(float) {
   Adjust();
 }
 
-// Where many fly, their trails would hide them.
+// In a crowd, aircraft get shorter smoke trails, or the smoke would hide them.
 void SmokeInitialiser::Adjust() {
-  constexpr float twoLengthsInS = 0.6f;
+  constexpr float crowdedLifetimeInS = 0.6f;
   ChangeSmoke(*_particleSystem, StaticSmokeStats[static_cast<int>(kind)][static_cast<int>(_smokeStrength) - 1]);
-  if (_isInCrowd) _particleSystem->startLifetime = {0.7f * twoLengthsInS, twoLengthsInS};
+  if (_isInCrowd) _particleSystem->startLifetime = {0.7f * crowdedLifetimeInS, crowdedLifetimeInS};
 }
 
 void BarrelAnimation::AddFields(Fields& fields) {
@@ -317,15 +317,17 @@ void BarrelAnimation::OnLoaded() {
   if (!muzzle || !stats) return;
   const auto* const bursts = dynamic_cast<const BurstFireTurretStats*>(stats);
   const float rate = std::max(stats->fireRatePerS, bursts ? bursts->burstFireRatePerS : 0);
-  const bool isQuick = rate > 4;
-  // Back at once, and slowly forward again, as far as the next shot leaves it time.
-  const float way = -0.2f * muzzle->x * (isQuick ? 0.5f : 1), backInS = Clamp(0.8f / rate, 0.06f, 0.75f);
-  _animator->states = {{.name = "BarrelAnimation",
-                        .length = backInS,
-                        .curves = {{.of = _tube->name,
-                                    .keys = {{0, 0}, {0.035f, way}, {0.12f * backInS + 0.035f, way}, {backInS, 0}}}}}};
+  const bool isRapidFire = rate > 4;
+  // The barrel jumps back, then slides forward slowly, but in time for the next shot.
+  const float recoilInM = -0.2f * muzzle->x * (isRapidFire ? 0.5f : 1), durationInS = Clamp(0.8f / rate, 0.06f, 0.75f);
+  _animator->states = {
+      {.name = "BarrelAnimation",
+       .length = durationInS,
+       .curves = {
+           {.of = _tube->name,
+            .keys = {{0, 0}, {0.035f, recoilInM}, {0.12f * durationInS + 0.035f, recoilInM}, {durationInS, 0}}}}}};
   if (_flash && _flash->scale == Vector2{1, 1}) {
-    const float scale = Clamp((0.3f + 0.31f * muzzle->x) * (isQuick ? 0.7f : 1), 0.4f, 2.3f);
+    const float scale = Clamp((0.3f + 0.31f * muzzle->x) * (isRapidFire ? 0.7f : 1), 0.4f, 2.3f);
     _flash->scale = {scale, scale};
   }
 }
@@ -352,30 +354,30 @@ void MovementEffect::AddFields(Fields& fields) {
 }
 
 void MovementEffect::OnLoaded() {
-  constexpr float usualLength = 8, freeEdge = 0.2f;
+  constexpr float usualLength = 8, margin = 0.2f;
   const SceneObject* const ship = GameObject().Parent();
   const SpriteRenderer* const drawing = ship ? ship->Find<SpriteRenderer>() : nullptr;
   if (!drawing || !drawing->sprite) return;
   const Bounds& box = drawing->sprite->box;
   _size = std::sqrt(box.Size().x / usualLength);
-  _sternX = box.min.x + freeEdge;
+  _sternX = box.min.x + margin;
 }
 
-// A ship stops and starts at once, which nobody would believe: it is drawn a little behind its place, gathers way, and
-// glides on when it halts, while its bow dips and its own wake runs past it.
+// Ships start and stop instantly, which would look wrong. So a ship is drawn slightly behind its real position: it
+// seems to accelerate, and glides to a halt while its bow dips and its own wake overtakes it.
 void MovementEffect::ShowFrame(float deltaTime) {
   constexpr float secondsToFullWay = 1.2f;
   _way = Clamp(_way + (_isMoving ? deltaTime : -deltaTime) / secondsToFullWay, 0, 1);
   if (!_ship || !_place || deltaTime <= 0) return;
-  constexpr float quickness = 3, follows = 2;  // shares a second
-  constexpr float mostInM = 1.3f, degreesPerMPerS = 3, mostDegrees = 3.5f;
+  constexpr float catchUpRate = 3, speedSmoothing = 2;  // per second
+  constexpr float maxLagInM = 1.3f, degreesPerSpeedLag = 3, maxTiltInDegrees = 3.5f;
   const float x = _ship->GameObject().WorldPosition().x;
-  if (std::abs(x - _seenX) > 3 * mostInM) _seenX = x;  // a new life has begun elsewhere
-  _seenX = Clamp(x + (_seenX - x) * std::exp(-quickness * deltaTime), x - mostInM, x + mostInM);
+  if (std::abs(x - _seenX) > 3 * maxLagInM) _seenX = x;  // the ship was reused from its pool at another place
+  _seenX = Clamp(x + (_seenX - x) * std::exp(-catchUpRate * deltaTime), x - maxLagInM, x + maxLagInM);
   _place->by.x = _seenX - x;
-  const float speed = std::abs(_place->by.x) * quickness;
-  _speed += (speed - _speed) * (1 - std::exp(-follows * deltaTime));
-  _ship->SetWay(_way, Clamp(degreesPerMPerS * (speed - _speed), -mostDegrees, mostDegrees));
+  const float speed = std::abs(_place->by.x) * catchUpRate;
+  _speed += (speed - _speed) * (1 - std::exp(-speedSmoothing * deltaTime));
+  _ship->SetMotion(_way, Clamp(degreesPerSpeedLag * (speed - _speed), -maxTiltInDegrees, maxTiltInDegrees));
 }
 
 void MovementEffect::OnCreated() {
@@ -385,27 +387,28 @@ void MovementEffect::OnCreated() {
 
 void MovementEffect::Draw(Painter& painter) const {
   if (_way == 0) return;
-  // From afar the wake would be no thicker than the line of the waves. The bow's hides no paint.
-  constexpr float nearView = 14, most = 2.1f;
+  // When the camera is zoomed out, the wake is enlarged, or it would be no thicker than the lines of the waves. The bow
+  // wave is enlarged less, so that it doesn't cover the hull.
+  constexpr float nearView = 14, maxEnlargement = 2.1f;
   const Camera* const camera = Camera::Main(GetScene());
-  const float far = camera ? Clamp(camera->orthographicSize / nearView, 1, most) : 1;
+  const float enlargement = camera ? Clamp(camera->orthographicSize / nearView, 1, maxEnlargement) : 1;
   const float ripple = 0.12f * std::sin(static_cast<float>(std::fmod(6 * GetScene().GetClock().Time(), 2 * Pi)));
-  // By each metre a second: a quick boat throws up much.
-  constexpr float slowest = 0.9f, gains = 0.13f, fastest = 1.25f;
-  const float size = _size * std::min(slowest + gains * _speed, fastest);
+  // Faster ships throw up more foam.
+  constexpr float sizeAtRest = 0.9f, growthPerMPerS = 0.13f, maxSize = 1.25f;
+  const float size = _size * std::min(sizeAtRest + growthPerMPerS * _speed, maxSize);
   const auto draw = [&](const Picture* foam, Vector2 at, float height) {
     if (!foam) return;
-    const Vector2 scale{size * (0.4f + 0.6f * _way) * std::pow(far, 0.25f), size * _way * height};
+    const Vector2 scale{size * (0.4f + 0.6f * _way) * std::pow(enlargement, 0.25f), size * _way * height};
     const Bounds& box = foam->box;
     painter.Picture(*foam,
                     {{at.x + box.min.x * scale.x, at.y + box.min.y * scale.y},
                      {at.x + box.max.x * scale.x, at.y + box.max.y * scale.y}},
                     {.light = Light::Sky});
   };
-  constexpr float runsOn = 2.4f;  // metres
-  const float catchesUp = _isMoving ? 0 : runsOn * _size * (1 - _way);
-  draw(_stern, {_sternX + catchesUp, 0}, 1.2f * (1 - ripple) * far);
-  if (_particleSystem) draw(_bow, _particleSystem->GameObject().at, (1 + ripple) * std::pow(far, 0.33f));
+  constexpr float overshootInM = 2.4f;
+  const float wakeShift = _isMoving ? 0 : overshootInM * _size * (1 - _way);
+  draw(_stern, {_sternX + wakeShift, 0}, 1.2f * (1 - ripple) * enlargement);
+  if (_particleSystem) draw(_bow, _particleSystem->GameObject().at, (1 + ripple) * std::pow(enlargement, 0.33f));
 }
 
 void MovementEffect::StartEffects() {

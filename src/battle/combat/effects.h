@@ -1,4 +1,4 @@
-// What is seen of a fight: groups of particles, explosions, trails, smoke, recoil, glowing muzzles.
+// Visual effects of combat: particle groups, explosions, trails, smoke, recoil and muzzle fire.
 #pragma once
 
 #include "battle/combat/i_effects.h"
@@ -19,7 +19,8 @@ namespace warfleet::battle {
 class IPrefabFactory;
 class Leaning;
 
-// All particle systems below play and stop together. Those below a SynchronizedParticleSystemsController look alike.
+// Plays and stops all particle systems below its object. Those below a SynchronizedParticleSystemsController share a
+// random seed, so that they look alike.
 class ParticleSystemGroup : public Component, public virtual IParticleSystemGroup {
  public:
   void OnLoaded() override;
@@ -59,11 +60,11 @@ inline const char* NamesOf(ExplosionKind) {
          "RocketShellImpact Huge Splash SmallSplash LargeSplash";
 }
 
-// Where it has just exploded. The smoke of many hits in one place would hide what is hit.
+// Remembers where the latest explosions were, because the smoke of many hits in one place would hide the target.
 class RecentHits final {
  public:
-  // How large a hit's smoke may be, as a share of its own. Remembers the hit.
-  float FindRoom(Vector2 at, double time);
+  // Records a hit and returns the scale for its smoke: 1 if there was no other recent hit nearby.
+  float AddHit(Vector2 at, double time);
 
  private:
   struct Hit {
@@ -74,7 +75,7 @@ class RecentHits final {
   size_t _next = 0;
 };
 
-// Complete in one call: placed, shown, and back in its pool once the last particle has gone.
+// Plays an explosion at the position passed to Activate, and returns to its pool when the last particle is gone.
 class ExplosionController : public ParticleSystemGroup, public IExplosion {
  public:
   void AddFields(Fields& fields) override;
@@ -85,19 +86,20 @@ class ExplosionController : public ParticleSystemGroup, public IExplosion {
 
  private:
   void BurnHulls(Vector2 position);
-  void FitSmoke(Vector2 position);
+  void ScaleSmoke(Vector2 position);
   ParticleSystem* _smoke = nullptr;
   FloatRange _smokeLifetime;
   RecentHits* _recentHits = nullptr;
-  float _burnsHullsWithin = 0;           // metres
-  Template<ExplosionController> _light;  // what shines over everything, while the blast itself stands among the ships
+  float _burnsHullsWithin = 0;  // metres
+  // The flash, drawn over everything, while the explosion itself is drawn among the ships.
+  Template<ExplosionController> _light;
   ExplosionController* _ownLight = nullptr;
   size_t _systemsCompletedCount = 0;
   int _order = 0;
   Event<> _deactivated;
 };
 
-// Guns stand behind the hull of their ship. Their fire and smoke are drawn here, before it.
+// Draws the muzzle fire and smoke of a ship's guns in front of the hull. The guns themselves are drawn behind it.
 class GunFire final : public Component {
  public:
   void OnCreated() override;
@@ -107,13 +109,13 @@ class GunFire final : public Component {
   std::vector<const ParticleSystem*> _systems;
 };
 
-// A part of an explosion that lies on the water, however high the rest of it is.
+// Keeps one part of an explosion on the water surface, however high the explosion itself is.
 class OnTheWater final : public Component {
  public:
   void OnSwitchedOn() override;
 };
 
-// Beside an explosion: the view trembles for a moment, wherever the player is looking.
+// Shakes the camera for a moment, wherever the player is looking. Belongs on an explosion's object.
 class ScreenShake final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -123,7 +125,7 @@ class ScreenShake final : public Component {
  private:
   float shakeDuration = 0.5f;  // seconds
   float shakeAmount = 0.7f;    // degrees at most
-  float decreaseFactor = 1;    // above 1 it ends earlier
+  float decreaseFactor = 1;    // above 1, the shaking ends earlier
   float _left = 0;
 };
 
@@ -138,13 +140,13 @@ class ExplosionPoolProvider final {
   std::array<std::unique_ptr<Pool<ExplosionController, Vector2>>, 14> _pools;
 };
 
-// The body and glow of a projectile vanish when it hits; its trail fades by itself.
+// Hides a projectile's body and glow when it hits, while its trail fades out.
 class ProjectileTrail final : public Component {
  public:
   void AddFields(Fields& fields) override;
   void ShowAllEffects();
   void HideEffects();
-  void EndAbove(float height);  // where the sea has closed over it nothing is left, and the rest fades sooner
+  void CutBelow(float height);  // removes the part of the trail below this height, and makes the rest fade sooner
 
  private:
   std::vector<SceneObject*> bodies;        // glow, flare, the missile itself
@@ -156,7 +158,8 @@ enum class SmokeStrength { None, Weak, Normal, Strong };
 enum class SmokeKind { Building, Ship, Aircraft };
 inline const char* NamesOf(SmokeKind) { return "Building Ship Aircraft"; }
 
-// Damage smoke, stronger with each third of the health that is lost. The particle system beside it is the smoke.
+// Shows damage smoke, which gets stronger with each third of the health that is lost. Needs a particle system on the
+// same object.
 class SmokeInitialiser final : public Component, public virtual ISmokeInitialiser {
  public:
   void AddFields(Fields& fields) override;
@@ -165,7 +168,7 @@ class SmokeInitialiser final : public Component, public virtual ISmokeInitialise
   void ShowFrame(float deltaTime) override;
 
  private:
-  void Adjust();  // to its strength and the crowd
+  void Adjust();  // applies the smoke strength, and shortens the smoke in a crowd
 
   SmokeKind kind = SmokeKind::Building;
   ParticleSystem* _particleSystem = nullptr;
@@ -175,11 +178,11 @@ class SmokeInitialiser final : public Component, public virtual ISmokeInitialise
   bool _isInCrowd = false;
 };
 
-// The recoil of a barrel, from its start with each shot.
+// Plays a barrel's recoil animation from the start for each shot.
 class BarrelAnimation final : public Component, public virtual IAnimation {
  public:
   void AddFields(Fields& fields) override;
-  void OnLoaded() override;  // recoil and flash are those of the barrel's length
+  void OnLoaded() override;  // scales the recoil and the muzzle flash to the barrel's length
   void Play() override;
 
  private:
@@ -188,12 +191,12 @@ class BarrelAnimation final : public Component, public virtual IAnimation {
   SceneObject* _flash = nullptr;
 };
 
-// An animation that tells when it begins and ends: sinking ships, unfolding wings.
+// Raises events when an animation begins and ends. Used by large ships that unfold or rear up.
 class BroadcastingAnimationController final : public Component, public virtual IAnimation {
  public:
   void AddFields(Fields& fields) override;
   void Play() override;
-  const Event<>& AnimationAnnounced() const { return _announced; }  // of one that gives a warning
+  const Event<>& AnimationAnnounced() const { return _announced; }  // raised only by animations that give a warning
   const Event<>& AnimationStarted() const { return _started; }
   const Event<>& AnimationDone() const { return _done; }
 
@@ -202,11 +205,12 @@ class BroadcastingAnimationController final : public Component, public virtual I
   Event<> _announced, _started, _done;
 };
 
-// Wheels, pistons and the wake of a moving ship. Foam at bow and stern rises as it gets under way, and settles.
+// Animates the wheels, pistons and wake of a moving ship. The foam at the bow and stern rises as the ship accelerates,
+// and settles when it stops.
 class MovementEffect final : public Component {
  public:
   void AddFields(Fields& fields) override;
-  void OnLoaded() override;  // a long ship has a longer wake, which begins at its stern
+  void OnLoaded() override;  // scales the wake to the ship's length, and places it at the stern
   void OnCreated() override;
   void StartEffects();
   void StopEffects();
@@ -217,15 +221,15 @@ class MovementEffect final : public Component {
   Leaning* _ship = nullptr;
   DrawnAside* _place = nullptr;
   Animator* _animator = nullptr;
-  ParticleSystem* _particleSystem = nullptr;  // stands at the bow
+  ParticleSystem* _particleSystem = nullptr;  // at the bow
   const Picture* _bow = nullptr;
   const Picture* _stern = nullptr;
   float _size = 1;
   float _sternX = -7;
   bool _isMoving = false;
-  float _way = 0;  // 0 to 1
+  float _way = 0;  // 0: at rest, 1: at full speed
   float _seenX = 0;
-  float _speed = 0;  // as it is seen, a moment late
+  float _speed = 0;  // metres per second, as drawn and smoothed
 };
 
 }  // namespace warfleet::battle

@@ -33,15 +33,15 @@ MinRangeTargetFinder::MinRangeTargetFinder(ITargetDetector& maxRangeDetector, IT
 void MinRangeTargetFinder::Watch(ITargetDetector& detector, std::vector<ITarget*>& seen) {
   Listen(detector.TargetEntered(), [this, &seen](const TargetEventArgs& args) {
     seen.push_back(&args.Target);
-    Judge(args.Target);
+    UpdateTarget(args.Target);
   });
   Listen(detector.TargetExited(), [this, &seen](const TargetEventArgs& args) {
     std::erase(seen, &args.Target);
-    Judge(args.Target);
+    UpdateTarget(args.Target);
   });
 }
 
-void MinRangeTargetFinder::Judge(ITarget& target) {
+void MinRangeTargetFinder::UpdateTarget(ITarget& target) {
   const auto isAmong = [&target](const std::vector<ITarget*>& seen) {
     return std::find(seen.begin(), seen.end(), &target) != seen.end();
   };
@@ -62,7 +62,7 @@ AttackingTargetFinder::AttackingTargetFinder(IDamagable& parentDamagable, ITarge
       std::erase_if(_attackers, isKnown);
       Lose(*source);
     };
-    // A unit that left the battle area is not destroyed, but comes back from its pool as another.
+    // A unit that leaves the battle area isn't destroyed, but may be reused from its pool as a different unit.
     IBuildable* const buildable = dynamic_cast<IBuildable*>(source);
     _attackers.push_back({source, source->Destroyed().Subscribe(forget),
                           buildable ? buildable->Deactivated().Subscribe(forget) : Subscription()});
@@ -80,7 +80,7 @@ GlobalTargetFinder::GlobalTargetFinder(ICruiser& enemyCruiser) : _enemyCruiser(e
   Listen(enemyCruiser.BuildingStarted(), [this](const BuildingStartedEventArgs& started) {
     constexpr float buildProgressConsideredTarget = 0.5f;
     IBuilding& building = started.StartedBuilding;
-    // A building is made anew for each place, so these subscriptions may stay.
+    // Buildings are never reused, so these subscriptions never need to end.
     Listen(building.BuildableProgress(), [this, &building, isFound = false]() mutable {
       if (isFound || building.BuildProgress() < buildProgressConsideredTarget) return;
       isFound = true;

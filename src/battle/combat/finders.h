@@ -1,4 +1,4 @@
-// Finders and filters: which of the seen targets count.
+// Finders and filters select the valid targets among those that were detected.
 #pragma once
 
 #include "battle/combat/target_chain.h"
@@ -8,8 +8,8 @@ namespace warfleet::battle {
 class IBuilding;
 class ICruiser;
 
-// Reports as lost exactly what it reported as found, whatever became of the target meanwhile: one that changed sides
-// would otherwise be hunted for ever.
+// Remembers which targets it has found, so that it reports their loss without asking the filter again. Otherwise a
+// target that changed sides would stay under attack forever, because the filter no longer matches it.
 class TargetFinder : public ITargetFinder {
  public:
   const Event<TargetEventArgs>& TargetFound() const override { return _targetFound; }
@@ -30,7 +30,8 @@ class RangedTargetFinder final : public TargetFinder, public Listener {
   void DisposeManagedState() override { StopListening(); }
 };
 
-// Between an inner and an outer circle. Both may see a target in the same moment, either of them first.
+// Finds targets within the maximum range, but outside the minimum range. When a target enters both circles in the same
+// step, either detector may report it first.
 class MinRangeTargetFinder final : public TargetFinder, public Listener {
  public:
   MinRangeTargetFinder(ITargetDetector& maxRangeDetector, ITargetDetector& minRangeDetector,
@@ -39,12 +40,12 @@ class MinRangeTargetFinder final : public TargetFinder, public Listener {
 
  private:
   void Watch(ITargetDetector& detector, std::vector<ITarget*>& seen);
-  void Judge(ITarget& target);
+  void UpdateTarget(ITarget& target);
   ITargetFilter& _targetFilter;
   std::vector<ITarget*> _inReach, _tooNear;
 };
 
-// Whoever damages its parent.
+// Finds the targets that damage its parent.
 class AttackingTargetFinder final : public TargetFinder, public Listener {
  public:
   AttackingTargetFinder(IDamagable& parentDamagable, ITargetFilter& targetFilter);
@@ -58,7 +59,7 @@ class AttackingTargetFinder final : public TargetFinder, public Listener {
   std::vector<Attacker> _attackers;
 };
 
-// The enemy cruiser, and its buildings from half built on.
+// Finds the enemy cruiser, and its buildings once they are half built.
 class GlobalTargetFinder final : public TargetFinder, public Listener {
  public:
   explicit GlobalTargetFinder(ICruiser& enemyCruiser);
@@ -109,7 +110,7 @@ class ExactMatchTargetFilter final : public IExactMatchTargetFilter {
   ITarget* _target;
 };
 
-// Accepts whatever was ever its target.
+// Matches every target that was ever passed to SetTarget.
 class MultipleExactMatchesTargetFilter final : public IExactMatchTargetFilter {
  public:
   void SetTarget(ITarget* target) override;

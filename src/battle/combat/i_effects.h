@@ -1,4 +1,4 @@
-// What is only seen and heard: smoke, explosions, sinking ships, recoil.
+// Interfaces for purely cosmetic effects, such as explosions, damage smoke and recoil.
 #pragma once
 
 #include "battle/buildables/i_target.h"
@@ -6,10 +6,10 @@
 
 namespace warfleet::battle {
 
-// Shown where it is activated, then back in its pool.
+// Plays at the position passed to Activate, then returns to its pool.
 class IExplosion : public IPoolable<Vector2> {};
 
-// Damage smoke follows the health of its target, from its completion on.
+// Shows damage smoke on a completed target. The smoke depends on the target's health.
 class ISmokeInitialiser {
  public:
   virtual ~ISmokeInitialiser() = default;

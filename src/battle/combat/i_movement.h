@@ -1,4 +1,4 @@
-// How things move: velocities, patrols, homing, turning barrels, and where a target will be.
+// Interfaces for movement: steering, patrols, barrel rotation and the prediction of target positions.
 #pragma once
 
 #include <functional>
@@ -46,7 +46,7 @@ class IBomberMovementController : public virtual IMovementController {
   virtual void SetTargetVelocity(Vector2 targetVelocity) = 0;
 };
 
-// The waypoints of rockets and nukes, in the order of flight. The altitude is a height in the world.
+// Plans the waypoints of a rocket or nuke, in flight order. The cruising altitude is a y coordinate in the world.
 class IFlightPointsProvider {
  public:
   virtual ~IFlightPointsProvider() = default;
@@ -86,7 +86,8 @@ class ITargetPositionPredictorFactory {
 
 class FollowingXAxisMovementController;
 
-// The steering of units that lives as long as they do. Projectiles keep theirs themselves (movement.h).
+// Creates movement controllers that live as long as the scene, or as the unit for which they were created. Projectiles
+// own theirs (movement.h).
 class IMovementControllerFactory {
  public:
   virtual ~IMovementControllerFactory() = default;

@@ -1,4 +1,4 @@
-// Projectiles: a launch record, a way to fly, and one end of each flight.
+// Interfaces for projectile stats, and the arguments that launch a projectile.
 #pragma once
 
 #include <vector>
@@ -54,7 +54,7 @@ class ISmartProjectileStats : public virtual IProjectileStats {
   virtual const std::vector<TargetType>& AttackCapabilities() const = 0;
 };
 
-// One record a shot: where, how fast, whom it may hit, whose it is and, for those that steer, at whom they fly.
+// Describes one shot. Only guided projectiles need a Target or an EnemyCruiser.
 struct ProjectileActivationArgs {
   Vector2 Position;
   Vector2 InitialVelocityInMPerS;
@@ -64,7 +64,7 @@ struct ProjectileActivationArgs {
   const AudioClip* ImpactSound;
   ITarget* Target = nullptr;
   ICruiser* EnemyCruiser = nullptr;
-  ProjectileSpawner* Spawner = nullptr;  // a nuke has none
+  ProjectileSpawner* Spawner = nullptr;  // null for a nuke, which starts from its silo
 };
 
 }  // namespace warfleet::battle

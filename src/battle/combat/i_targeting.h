@@ -1,5 +1,5 @@
-// The chain from a range to a barrel: a detector sees targets, a finder filters them, a tracker keeps the best, and a
-// processor hands it to its consumers.
+// The targeting chain: a detector reports the targets in range, a finder filters them, a tracker ranks them, and a
+// processor passes the best one to its consumers.
 #pragma once
 
 #include <functional>
@@ -29,7 +29,7 @@ struct RankedTarget {
 class ITargetConsumer {
  public:
   virtual ~ITargetConsumer() = default;
-  virtual void SetTarget(ITarget* target) = 0;  // nobody when there is none
+  virtual void SetTarget(ITarget* target) = 0;  // null clears the target
 };
 
 class ITargetDetector {
@@ -40,7 +40,7 @@ class ITargetDetector {
   virtual const Event<TargetEventArgs>& TargetExited() const = 0;
 };
 
-// Reports the loss of exactly those targets that it reported found.
+// Raises TargetLost only for targets for which it has raised TargetFound.
 class ITargetFinder {
  public:
   virtual ~ITargetFinder() = default;
@@ -72,7 +72,7 @@ class IRankedTargetTracker {
   virtual ~IRankedTargetTracker() = default;
   virtual const RankedTarget* HighestPriorityTarget() const = 0;
   virtual const Event<>& HighestPriorityTargetChanged() const = 0;
-  // The highest one that passes, for shooters that don't reach all of them.
+  // Returns the highest-ranked target that passes the test. Shooters use this to skip targets that they can't reach.
   virtual RankedTarget FindTarget(const TargetTest& passes) const {
     const RankedTarget* const highest = HighestPriorityTarget();
     return highest && passes(*highest->Target) ? *highest : RankedTarget{};
@@ -83,15 +83,15 @@ class IRankedTargetTracker {
 class ITargetRanker {
  public:
   virtual ~ITargetRanker() = default;
-  virtual int RankTarget(const ITarget& target) const = 0;  // a higher rank goes first
+  virtual int RankTarget(const ITarget& target) const = 0;  // targets with a higher rank are attacked first
 };
 
 class ITargetProcessor {
  public:
   virtual ~ITargetProcessor() = default;
-  virtual void AddTargetConsumer(ITargetConsumer& consumer) = 0;  // told at once
+  virtual void AddTargetConsumer(ITargetConsumer& consumer) = 0;  // immediately calls the consumer's SetTarget
   virtual void RemoveTargetConsumer(ITargetConsumer& consumer) = 0;
-  virtual ITarget* FindTarget(const TargetTest& passes) const = 0;  // the best one for whoever does not reach all
+  virtual ITarget* FindTarget(const TargetTest& passes) const = 0;  // returns the best target that passes, or null
   virtual void DisposeManagedState() = 0;
 };
 
@@ -119,7 +119,6 @@ class ITargetRangeHelper {
   virtual bool IsTargetInRange(const ITarget& target) const = 0;
 };
 
-// Some of them, in any order.
 class TargetTypes {
  public:
   TargetTypes(std::initializer_list<TargetType> types) {
@@ -137,7 +136,7 @@ class TargetTypes {
   unsigned _bits = 0;
 };
 
-// What one shooter's chain is made from.
+// Everything needed to create one shooter's targeting chain.
 struct TargetProcessorArgs {
   ICruiserSpecificFactories& CruiserSpecificFactories;
   TargetFactoriesProvider& TargetFactories;
@@ -148,7 +147,7 @@ struct TargetProcessorArgs {
   ITarget& ParentTarget;
 };
 
-// The player's own choice of an enemy building or cruiser as everybody's target.
+// Holds the enemy building or cruiser that the player has chosen as the target for all weapons.
 class IUserChosenTargetManager : public virtual IRankedTargetTracker, public virtual ITargetConsumer {
  public:
   virtual ITarget* GetTarget() const = 0;

@@ -44,8 +44,8 @@ Vector2 HomingMovementController::FindTargetPosition() {
 }
 
 Vector2 HomingMovementController::FindDesiredVelocity() {
-  const Vector2 way = FindTargetPosition() - BodyPosition();
-  return way.SquaredLength() < 1e-10f ? Vector2{} : way.Normalised() * MaxVelocity();
+  const Vector2 toTarget = FindTargetPosition() - BodyPosition();
+  return toTarget.SquaredLength() < 1e-10f ? Vector2{} : toTarget.Normalised() * MaxVelocity();
 }
 
 Vector2 FighterMovementController::FindTargetPosition() {
@@ -59,11 +59,11 @@ Vector2 MissileMovementController::FindTargetPosition() {
   return target ? PredictLinearly(BodyPosition(), position, target->Velocity(), MaxVelocity()) : position;
 }
 
-// It skims the waves and comes round, rather than dive after a ship that it has overshot.
+// Keeps the missile above the waves: after overshooting a ship, it turns around instead of diving.
 void MissileMovementController::AdjustVelocity() {
-  constexpr float skimsAt = WaterLine + 1.0f;  // its nose stays dry
+  constexpr float minHeight = WaterLine + 1.0f;  // leaves room for the missile's nose
   HomingMovementController::AdjustVelocity();
-  if (BodyPosition().y < skimsAt) Body().velocity.y = std::max(0.0f, Body().velocity.y);
+  if (BodyPosition().y < minHeight) Body().velocity.y = std::max(0.0f, Body().velocity.y);
 }
 
 float MissileMovementController::FindVelocitySmoothTime() {
@@ -81,7 +81,7 @@ void RocketMovementController::StartFlight(float cruisingAltitudeInM) {
 
 Vector2 RocketMovementController::FindTargetPosition() {
   if (_flightPoints.empty()) return HomingMovementController::FindTargetPosition();
-  // Who passes a point wide of it has reached it too, and would only circle it otherwise.
+  // A rocket that has flown past a waypoint has reached it, too. Otherwise it would circle the waypoint forever.
   const Vector2 point = _flightPoints[_current], past = BodyPosition() - point;
   const bool isReached = past.Length() <= _marginInM || Dot(past, point - _legStart) > 0;
   if (_current + 1 < _flightPoints.size() && isReached) {
@@ -115,7 +115,7 @@ PatrollingMovementController::PatrollingMovementController(Rigidbody& rigidBody,
       _patrolPoints(std::move(patrolPoints)),
       _positionEqualityMarginInM(positionEqualityMarginInM) {
   constexpr size_t minNumOfPatrolPoints = 2;
-  if (_patrolPoints.size() < minNumOfPatrolPoints) throw std::invalid_argument("A patrol needs two points");
+  if (_patrolPoints.size() < minNumOfPatrolPoints) throw std::invalid_argument("A patrol needs at least two points");
 }
 
 void PatrollingMovementController::Activate() { Body().velocity = {}; }
@@ -157,11 +157,11 @@ int FindDirectionMultiplier(float current, float desired) {
 
 bool RotationMovementController::IsOnTarget(float desiredAngleInDegrees) const {
   constexpr float rotationEqualityMarginInDegrees = 1;
-  return std::abs(AngleDifference(_object.WorldTurn(), desiredAngleInDegrees)) < rotationEqualityMarginInDegrees;
+  return std::abs(AngleDifference(_object.WorldRotation(), desiredAngleInDegrees)) < rotationEqualityMarginInDegrees;
 }
 
 void RotationMovementController::AdjustRotation(float desiredAngleInDegrees) {
-  const float difference = AngleDifference(_object.WorldTurn(), desiredAngleInDegrees);
+  const float difference = AngleDifference(_object.WorldRotation(), desiredAngleInDegrees);
   const float step =
       std::min(std::abs(difference), _rotateSpeedInDegreesPerS * _object.GetScene().GetClock().DeltaTime());
   _object.turn = WrapAngle(_object.turn + (difference < 0 ? -step : step));
@@ -184,14 +184,14 @@ void RotatingController::ShowStep(float) {
   _reachedDesiredAngle.Raise();
 }
 
-// |T + t v - S| = s t, solved for the earliest t above 0.
+// Solves |target + velocity * t - source| = speed * t for the smallest positive t.
 Vector2 PredictLinearly(Vector2 source, Vector2 target, Vector2 velocity, float speed) {
   if (speed <= 0) return target;
-  const Vector2 way = target - source;
+  const Vector2 toTarget = target - source;
   const float a = velocity.SquaredLength() - speed * speed;
-  const float b = 2 * Dot(velocity, way);
-  const float c = way.SquaredLength();
-  float time = way.Length() / speed;
+  const float b = 2 * Dot(velocity, toTarget);
+  const float c = toTarget.SquaredLength();
+  float time = toTarget.Length() / speed;
   const float underRoot = b * b - 4 * a * c;
   if (a != 0 && underRoot >= 0) {
     const float root = std::sqrt(underRoot);
@@ -216,14 +216,15 @@ class LinearTargetPositionPredictor final : public ITargetPositionPredictor {
   }
 };
 
-// A shell thrown upwards passes the target's height on its way down: t = (u + sqrt(2 g (Sy - Ty) + u^2)) / g.
+// Leads the target by the flight time t until the shell comes down to the target's height:
+// t = (u + sqrt(2 g (source.y - target.y) + u^2)) / g, where u is the shell's upward speed at launch.
 class MortarTargetPositionPredictor final : public ITargetPositionPredictor {
  public:
   Vector2 PredictTargetPosition(Vector2 source, Vector2 position, const ITarget& target, float speed,
                                 float angle) const override {
     const float upwards = speed * std::sin(angle);
     const float underRoot = 2 * Gravity * (source.y - position.y) + upwards * upwards;
-    if (underRoot < 0) return position;  // it never gets that high: no lead
+    if (underRoot < 0) return position;  // the shell never reaches the target's height, so there is no lead
     return position + target.Velocity() * ((upwards + std::sqrt(underRoot)) / Gravity);
   }
 };
@@ -284,7 +285,7 @@ class MovementControllerFactory final : public IMovementControllerFactory {
   Scene& _scene;
 };
 
-// Up, across, and down on the target.
+// Climbs, crosses over to the target, and descends on it.
 class RocketFlightPointsProvider : public IFlightPointsProvider {
  public:
   void FindFlightPoints(Vector2 source, Vector2 target, float altitude, std::vector<Vector2>& points) override {
@@ -316,7 +317,7 @@ class InaccuratyRocketFlightPointsProvider final : public RocketFlightPointsProv
   Random& _random;
 };
 
-// Straight up over the launcher, across, and a dive that mirrors the climb.
+// Climbs straight up above the silo, crosses over to the target, and dives along a mirrored climb.
 class NukeFlightPointsProvider final : public IFlightPointsProvider {
  public:
   void FindFlightPoints(Vector2 source, Vector2 target, float altitude, std::vector<Vector2>& points) override {

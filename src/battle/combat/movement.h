@@ -1,4 +1,4 @@
-// Steering. A controller is told once a physics step to adjust the velocity of its body.
+// Steers units and projectiles. AdjustVelocity is called once per physics step and updates the body's velocity.
 #pragma once
 
 #include "battle/combat/i_movement.h"
@@ -47,7 +47,7 @@ class MovementController : public virtual IMovementController {
   Event<XDirectionChangeEventArgs> _directionChanged;
 };
 
-// Nears a wanted velocity smoothly.
+// Smoothly approaches the desired velocity.
 class TargetVelocityMovementController : public MovementController {
  public:
   using MovementController::MovementController;
@@ -65,7 +65,7 @@ class TargetVelocityMovementController : public MovementController {
   Vector2 _smoothing;
 };
 
-// Straight at its target.
+// Flies straight at its target.
 class HomingMovementController : public TargetVelocityMovementController {
  public:
   HomingMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider,
@@ -82,7 +82,7 @@ class HomingMovementController : public TargetVelocityMovementController {
   Vector2 _lastTargetPosition;
 };
 
-// Never out of its safe zone. The offset keeps those apart who chase the same target.
+// Follows its target without leaving the safe zone. The offset keeps fighters apart when they chase the same target.
 class FighterMovementController final : public HomingMovementController {
  public:
   FighterMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider,
@@ -99,7 +99,7 @@ class FighterMovementController final : public HomingMovementController {
   const Vector2 _offset;
 };
 
-// Where its target will be.
+// Flies to the predicted position of its target.
 class MissileMovementController final : public HomingMovementController {
  public:
   using HomingMovementController::HomingMovementController;
@@ -110,13 +110,13 @@ class MissileMovementController final : public HomingMovementController {
   float FindVelocitySmoothTime() override;
 };
 
-// From waypoint to waypoint; the last one stays.
+// Flies from waypoint to waypoint. After passing the last one, it keeps steering towards it.
 class RocketMovementController final : public HomingMovementController {
  public:
   RocketMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider,
                            ITargetProvider& targetProvider)
       : HomingMovementController(rigidBody, maxVelocityProvider, targetProvider) {}
-  // Filled for each flight anew, then started.
+  // The caller must fill this list before each StartFlight.
   std::vector<Vector2>& FlightPoints() { return _flightPoints; }
   void StartFlight(float cruisingAltitudeInM);
 
@@ -151,7 +151,7 @@ class FollowingXAxisMovementController final : public TargetVelocityMovementCont
   using TargetVelocityMovementController::TargetVelocityMovementController;
   void SetTarget(ITarget* target) override { _target = target; }
   ITarget* GetTarget() const { return _target; }
-  void KeepBeside(float offsetInM) { _offsetInM = offsetInM; }
+  void SetXOffset(float offsetInM) { _offsetInM = offsetInM; }
 
  protected:
   Vector2 FindDesiredVelocity() override;
@@ -178,12 +178,12 @@ class PatrollingMovementController final : public MovementController {
   size_t _target = 0;
 };
 
-// The shorter way round: -1, 0 or 1.
+// Returns the direction of the shorter turn: -1, 0 or 1.
 int FindDirectionMultiplier(float currentAngleInDegrees, float desiredAngleInDegrees);
-// From -180 to 180, also across 0.
+// Returns the shorter turn between two angles, from -180 to 180 degrees.
 float AngleDifference(float fromInDegrees, float toInDegrees);
 
-// Turns an object about its own axis.
+// Rotates an object at a limited speed.
 class RotationMovementController final : public IRotationMovementController {
  public:
   RotationMovementController(float rotateSpeedInDegreesPerS, SceneObject& object)
@@ -206,7 +206,7 @@ class DummyRotationMovementController final : public IRotationMovementController
   const bool _isOnTarget;
 };
 
-// Turns to an angle once it is told to start, and tells when it is there: a silo's door, a satellite's wing.
+// Rotates to an angle after StartRotating, then raises ReachedDesiredAngle. For silo doors and satellite wings.
 class RotatingController : public Component {
  public:
   void Initialise(float rotateSpeedInDegreesPerS, float targetAngleInDegrees);
@@ -222,7 +222,7 @@ class RotatingController : public Component {
   Event<> _reachedDesiredAngle;
 };
 
-// Where a shot meets a target that keeps its velocity.
+// Returns where a shot would meet the target if the target keeps its velocity.
 Vector2 PredictLinearly(Vector2 sourcePosition, Vector2 targetPosition, Vector2 targetVelocity,
                         float projectileVelocityInMPerS);
 

@@ -32,7 +32,7 @@ void ProjectileStats::Change(const StatVariant& variant) {
   maxVelocityInMPerS = above0(maxVelocityInMPerS + variant.max_velocity);
   gravityScale = std::max(0.0f, gravityScale + variant.gravity_scale);
   if (gravityScale > 0)
-    maxVelocityInMPerS *= std::sqrt(variant.range);  // what falls must be thrown faster to fly farther
+    maxVelocityInMPerS *= std::sqrt(variant.range);  // a falling projectile needs more speed to fly farther
   damageRadiusInM = above0(damageRadiusInM + variant.damage_radius);
 }
 

@@ -1,4 +1,4 @@
-// The numbers of what a barrel, an aircraft or a launcher sends off.
+// Damage and flight stats of the projectiles that a barrel, an aircraft or a launcher fires.
 #pragma once
 
 #include "battle/combat/i_projectiles.h"
@@ -13,7 +13,7 @@ namespace warfleet::battle {
 class ProjectileStats : public Component, public virtual IProjectileStats {
  public:
   void AddFields(Fields& fields) override;
-  void ApplyVariantStats(const StatVariant& variant);  // once in its life
+  void ApplyVariantStats(const StatVariant& variant);  // only the first call has an effect
 
   float Damage() const override { return damage; }
   float DamageRadiusInM() const override { return damageRadiusInM; }
@@ -46,7 +46,7 @@ class CruisingProjectileStats : public ProjectileStats, public virtual ICruising
   void AddFields(Fields& fields) override;
   float CruisingAltitudeInM() const override { return cruisingAltitudeInM; }
   bool IsAccurate() const override { return isAccurate; }
-  float cruisingAltitudeInM = 20;  // a height in the world
+  float cruisingAltitudeInM = 20;  // y coordinate in the world
   bool isAccurate = true;
 
  protected:

@@ -38,7 +38,7 @@ void ProjectileController::AddFields(Fields& fields) {
 void ProjectileController::Initialise(IFactoryProvider& factoryProvider) {
   _factoryProvider = &factoryProvider;
   _order = GameObject().order;
-  _collider->hears = Layer::Targets;
+  _collider->reportedLayers = Layer::Targets;
   if (_rocketTarget) _rocketTarget->StaticInitialise(*_commonStrings);
   GameObject().SetActive(false);
 }
@@ -64,7 +64,7 @@ void ProjectileController::ApplyActivated(const ProjectileActivationArgs& args) 
   _hasSplashed = false;
   GameObject().order = _order;
   GameObject().SetWorldPosition(args.Position);
-  if (_aside) _aside->by = shooter ? DrawnElsewhere::WayOf(shooter->GameObject(), args.Position) : Vector2{};
+  if (_aside) _aside->by = shooter ? DrawnElsewhere::Offset(shooter->GameObject(), args.Position) : Vector2{};
   _lastPosition = args.Position;
   _rigidBody->velocity = args.InitialVelocityInMPerS;
   _rigidBody->gravityScale = args.ProjectileStats->GravityScale();
@@ -82,14 +82,14 @@ void ProjectileController::OnTriggerEnter(Collider& other) {
   ITarget* const target = TargetOf(other);
   if (!target || target->IsDestroyed() || !_args.TargetFilter->IsMatch(*target)) return;
   _targetToDamage = target;
-  StopWhereItMet(other);
+  MoveBackToImpact(other);
 }
 
-// In one step of a hurried battle it flies some metres further.
-void ProjectileController::StopWhereItMet(const Collider& other) {
-  static std::vector<RayHit> hits;  // its memory is kept
-  const Vector2 way = GameObject().WorldPosition() - _lastPosition;
-  GetScene().GetPhysics().CastRay(_lastPosition, way, way.Length(), MaskOf(other.GameObject().layer), hits);
+// When the battle is sped up, a single step can carry a projectile several metres past the point of impact.
+void ProjectileController::MoveBackToImpact(const Collider& other) {
+  static std::vector<RayHit> hits;  // static to reuse its memory
+  const Vector2 lastStep = GameObject().WorldPosition() - _lastPosition;
+  GetScene().GetPhysics().CastRay(_lastPosition, lastStep, lastStep.Length(), MaskOf(other.GameObject().layer), hits);
   const auto met = std::ranges::find(hits, &other, &RayHit::collider);
   if (met != hits.end()) GameObject().SetWorldPosition(met->point);
 }
@@ -103,46 +103,47 @@ void ProjectileController::SimulateStep(float) {
 }
 
 void ProjectileController::Hit(ITarget& target) {
-  // The record is copied: who is hit may fire back with this very projectile.
+  // Copies the launch data, because the target may return fire immediately and reuse this projectile.
   const ProjectileActivationArgs args = _args;
   const std::shared_ptr<const void> life = _lifeOfShooter;
   const Vector2 position = GameObject().WorldPosition();
   EndFlight(FlightEnd::Hit);
   if (!args.ProjectileStats->HasAreaOfEffectDamage())
     return target.TakeDamage(args.ProjectileStats->Damage(), args.Parent);
-  // What bursts on an aircraft hurts only its side: neither the fighters that hunt it nor the deck below them.
-  const FactionTargetFilter itsSide(target.GetFaction());
-  const bool isInTheAir = target.GetTargetType() == TargetType::Aircraft;
+  // An explosion on an aircraft only damages the aircraft's side. Otherwise it would also hit the fighters that chase
+  // the aircraft, and the shooter's own deck below.
+  const FactionTargetFilter sameSide(target.GetFaction());
+  const bool hitsAircraft = target.GetTargetType() == TargetType::Aircraft;
   ApplyAreaOfEffectDamage(GetScene().GetPhysics(), *args.ProjectileStats, position, args.Parent,
-                          isInTheAir ? &itsSide : nullptr, _factoryProvider->Context().rules.combat.explosionsAddUp);
+                          hitsAircraft ? &sameSide : nullptr, _factoryProvider->Context().rules.combat.explosionsAddUp);
 }
 
-// The waves have closed over it.
 bool ProjectileController::HasSunk() const {
   constexpr float depthInM = 0.4f;
   return _rigidBody->velocity.y < 0 && GameObject().WorldPosition().y < WaterLine - depthInM;
 }
 
-// It leaves the muzzle where that is seen, and soon flies where it is.
+// A projectile first appears where its muzzle is drawn, which can differ from the muzzle's real position. This offset
+// fades out soon after the launch.
 void ProjectileController::ShowStep(float deltaTime) {
   if (!_isFlying) return;
-  constexpr float share = 5;  // a second
-  if (_aside) _aside->by *= std::max(0.0f, 1 - share * deltaTime);
+  constexpr float ratePerS = 5;
+  if (_aside) _aside->by *= std::max(0.0f, 1 - ratePerS * deltaTime);
   TurnAlongVelocity();
   ShowBehindWaves();
-  if (IsNoseWet()) ShowSplash(splash, GameObject().WorldPosition().x);
+  if (IsNoseInWater()) ShowSplash(splash, GameObject().WorldPosition().x);
   _positionChanged.Raise();
 }
 
-// What falls into the sea is behind the waves, and behind the water that it throws up.
+// Draws a projectile that falls into the sea behind the waves and behind its splash.
 void ProjectileController::ShowBehindWaves() {
-  constexpr float touches = 0.5f;
+  constexpr float touchHeight = 0.5f;
   constexpr int behindTheSplash = 22;
-  const bool isInWater = _rigidBody->velocity.y < 0 && GameObject().WorldPosition().y < WaterLine + touches;
+  const bool isInWater = _rigidBody->velocity.y < 0 && GameObject().WorldPosition().y < WaterLine + touchHeight;
   GameObject().order = isInWater ? std::min(_order, behindTheSplash) : _order;
 }
 
-// Nose first, and never upside down.
+// Points the nose along the velocity, without ever turning the projectile upside down.
 void ProjectileController::TurnAlongVelocity() {
   const Vector2 velocity = _rigidBody->velocity;
   if (velocity.SquaredLength() < 1e-10f) return;
@@ -164,7 +165,7 @@ void ProjectileController::EndFlight(FlightEnd reason) {
 
 void ProjectileController::ApplyFlightEnded(FlightEnd reason) {
   if (!std::exchange(_isFlying, false)) return;
-  ShowBehindWaves();  // it may have been put back to where it hit
+  ShowBehindWaves();  // the projectile may have been moved back to the point of impact
   _flightEnded.Raise(reason);
   const bool explodes = Explodes(reason), sinks = reason == FlightEnd::Sunk;
   if (explodes) ShowHit(reason == FlightEnd::HitLow);
@@ -177,43 +178,44 @@ void ProjectileController::ApplyFlightEnded(FlightEnd reason) {
   const bool leavesTrail = (explodes || sinks) && _trail && trailLifetimeInS > 0;
   if (!leavesTrail) return ReturnToPool();
   _trail->HideEffects();
-  if (sinks) _trail->EndAbove(WaterLine);
+  if (sinks) _trail->CutBelow(WaterLine);
   GetScene().Defer(*this, trailLifetimeInS, [this] { ReturnToPool(); });
 }
 
 void ProjectileController::ShowHit(bool throwsWater) {
-  const Vector2 position = FindSeenHit();
+  const Vector2 position = FindDrawnImpact();
   ShowExplosion(position);
-  JoltWhoIsHit();
-  const bool isSmall = explosion == ExplosionKind::Small;  // its water leaves the ship's guns in sight
+  JoltTarget();
+  const bool isSmall = explosion == ExplosionKind::Small;  // a larger splash would hide the ship's guns
   if (throwsWater) ShowSplash(isSmall ? ExplosionKind::SmallSplash : ExplosionKind::Splash, position.x);
 }
 
-// Ships are high amidships and low at their ends, their colliders are as high everywhere.
+// Ships are lower at their ends than amidships, but their colliders have the same height everywhere.
 static bool IsAboveDeck(const Collider& ship, Vector2 point) {
   const Bounds box = ship.WorldBounds();
   const float fromTheMiddle = std::abs(point.x - box.Centre().x) / (0.5f * box.Size().x);
   return point.y > std::max(WaterLine, Lerp(box.max.y, box.min.y, fromTheMiddle));
 }
 
-// A ship's or building's collider is as wide as its whole drawing, masts and barrels included, and a ship under way is
-// drawn behind its place: it bursts on the plating, not in the air before it.
-Vector2 ProjectileController::FindSeenHit() const {
-  constexpr float reach = 0.25f, toThePlating = 0.75f, furthest = 3, step = 0.25f;  // metres
-  static std::vector<Collider*> found;                                              // its memory is kept
+// Returns where to show the impact. The collider of a ship or building includes masts and barrels, and a moving ship is
+// drawn behind its real position. So the point of impact can be in the air in front of the plating, where an explosion
+// would look wrong.
+Vector2 ProjectileController::FindDrawnImpact() const {
+  constexpr float reach = 0.25f, toThePlating = 0.75f, maxDistance = 3, step = 0.25f;  // metres
+  static std::vector<Collider*> found;                                                 // static to reuse its memory
   const Vector2 position = GameObject().WorldPosition();
   GetScene().GetPhysics().FindInCircle(position, reach, MaskOf(Layer::Ships) | MaskOf(Layer::Buildings), found);
-  if (found.empty()) return _factoryProvider->Airspace().FindSeenPlace(position);
+  if (found.empty()) return _factoryProvider->Airspace().FindDrawnPosition(position);
   const Collider& target = *found.front();
-  const Vector2 way = GameObject().ToWorld().Vector({1, 0}).Normalised();
-  float further = toThePlating;
+  const Vector2 direction = GameObject().ToWorld().Vector({1, 0}).Normalised();
+  float distance = toThePlating;
   if (target.GameObject().layer == Layer::Ships) {
-    while (further < furthest && IsAboveDeck(target, position + way * further)) further += step;
+    while (distance < maxDistance && IsAboveDeck(target, position + direction * distance)) distance += step;
   }
-  return position + way * further + DrawnElsewhere::WayOf(target.GameObject(), position);
+  return position + direction * distance + DrawnElsewhere::Offset(target.GameObject(), position);
 }
 
-// Whoever is hit is seen to feel it, except for bullets.
+// Returns how strongly a hit jolts its target. Bullets and flak have no effect.
 static float FindJolt(ExplosionKind explosion) {
   using enum ExplosionKind;
   if (explosion <= TinyBulletImpact || explosion == Flak) return 0;
@@ -221,13 +223,13 @@ static float FindJolt(ExplosionKind explosion) {
   return explosion == Huge ? 3 : 1.7f;
 }
 
-void ProjectileController::JoltWhoIsHit() const {
+void ProjectileController::JoltTarget() const {
   constexpr float reach = 0.25f;
-  static std::vector<Collider*> found;  // its memory is kept
+  static std::vector<Collider*> found;  // static to reuse its memory
   const float jolt = FindJolt(explosion);
   if (jolt == 0) return;
-  constexpr LayerMask whoJolts = MaskOf(Layer::Ships) | MaskOf(Layer::Buildings) | MaskOf(Layer::Cruisers);
-  GetScene().GetPhysics().FindInCircle(GameObject().WorldPosition(), reach, whoJolts, found);
+  constexpr LayerMask joltedLayers = MaskOf(Layer::Ships) | MaskOf(Layer::Buildings) | MaskOf(Layer::Cruisers);
+  GetScene().GetPhysics().FindInCircle(GameObject().WorldPosition(), reach, joltedLayers, found);
   if (found.empty()) return;
   if (auto* const leaning = found.front()->GameObject().FindBelow<Leaning>())
     leaning->Jolt(GameObject().ToWorld().Vector({1, 0}).x < 0 ? -jolt : jolt);
@@ -238,21 +240,21 @@ void ProjectileController::ShowExplosion(Vector2 position) {
   if (_args.ImpactSound) _factoryProvider->Sound().SoundPlayer().PlaySound(*_args.ImpactSound, position);
 }
 
-// Decided where it is decided what was hit: on another device it may be drawn a little higher or lower.
+// Only the simulating device decides this, because another device may draw the projectile slightly higher or lower.
 bool ProjectileController::ThrowsWater() const {
   constexpr float throwsWaterBelow = 1;  // metres above the sea
   return !IsBullet() && GameObject().WorldPosition().y < WaterLine + throwsWaterBelow;
 }
 
-// Bullets skim low over the sea towards boats: they splash when they have sunk.
-bool ProjectileController::IsNoseWet() const {
+// Bullets skim low over the sea towards boats, so they splash only when they have sunk.
+bool ProjectileController::IsNoseInWater() const {
   constexpr float noseInM = 0.5f;
   const Vector2 velocity = _rigidBody->velocity;
   return !IsBullet() && velocity.y < 0 &&
          GameObject().WorldPosition().y + noseInM * velocity.Normalised().y < WaterLine;
 }
 
-// Once a flight, however that ends.
+// Shows at most one splash per flight.
 void ProjectileController::ShowSplash(ExplosionKind size, float x) {
   if (std::exchange(_hasSplashed, true)) return;
   _factoryProvider->PoolProviders().ExplosionPoolProvider().GetPool(size).GetItem({x, WaterLine});
@@ -270,7 +272,7 @@ void RocketController::Initialise(IFactoryProvider& factoryProvider) {
   constexpr float longestFlightInS = 60;
   const float targetLifeInS = factoryProvider.Context().rules.combat.rocketTargetLifeInS;
   if (!GetRocketTarget() || targetLifeInS >= longestFlightInS) return;
-  Listen(Launched(), [this, targetLifeInS] {  // on both devices of a match
+  Listen(Launched(), [this, targetLifeInS] {  // Launched is raised on both devices of a match
     GetScene().Defer(*this, targetLifeInS, [this] { GetRocketTarget()->GameObject().SetActive(false); });
   });
 }
@@ -278,11 +280,11 @@ void RocketController::Initialise(IFactoryProvider& factoryProvider) {
 void RocketController::OnActivated(const ProjectileActivationArgs& args) {
   const auto* const stats = dynamic_cast<const ICruisingProjectileStats*>(args.ProjectileStats);
   IFlightPointsProviderFactory& factory = FactoryProvider().FlightPointsProviderFactory();
-  FlyBy(stats && stats->IsAccurate() ? factory.RocketFlightPointsProvider()
-                                     : factory.InaccurateRocketFlightPointsProvider());
+  FlyAlong(stats && stats->IsAccurate() ? factory.RocketFlightPointsProvider()
+                                        : factory.InaccurateRocketFlightPointsProvider());
 }
 
-void RocketController::FlyBy(IFlightPointsProvider& flightPointsProvider) {
+void RocketController::FlyAlong(IFlightPointsProvider& flightPointsProvider) {
   const auto* const stats = dynamic_cast<const ICruisingProjectileStats*>(Args().ProjectileStats);
   if (!stats || !GetTarget()) return;
   _maxVelocity = StaticVelocityProvider(stats->MaxVelocityInMPerS());
@@ -308,7 +310,7 @@ void MissileController::Hunt(ITarget& target) {
   ForgetTarget();
   SetTarget(&target);
   _targetDestroyed = target.Destroyed().Subscribe([this] { OnTargetDestroyed(); });
-  // One that leaves the battle may come back from its pool as anybody's.
+  // A unit that leaves the battle area returns to its pool, and may be reused by the other side.
   if (const auto* const unit = dynamic_cast<IUnit*>(&target))
     _targetDeactivated = unit->Deactivated().Subscribe([this] { OnTargetDestroyed(); });
 }
@@ -321,10 +323,10 @@ void MissileController::ForgetTarget() {
 
 void MissileController::OnTargetDestroyed() {
   constexpr float missilePostTargetDestroyedLifetimeInS = 2;
-  FlyOnUnsteered(missilePostTargetDestroyedLifetimeInS);
+  FlyOnUnguided(missilePostTargetDestroyedLifetimeInS);
 }
 
-void MissileController::FlyOnUnsteered(float secondsToLive) {
+void MissileController::FlyOnUnguided(float secondsToLive) {
   ForgetTarget();
   SetMovementController(nullptr);
   GetScene().Defer(*this, secondsToLive, [this] { EndFlight(FlightEnd::Detonated); });
@@ -341,7 +343,7 @@ void SmartMissileController::LookForTarget() {
     const auto* const stats = dynamic_cast<const ISmartProjectileStats*>(Args().ProjectileStats);
     const Vector2 position = GameObject().WorldPosition();
     for (ITarget* target : Args().EnemyCruiser->UnitTargets().ShipsAndAircraft()) {
-      if (target->IsDestroyed() || !Args().TargetFilter->IsMatch(*target)) continue;  // a turned aircraft is a friend
+      if (target->IsDestroyed() || !Args().TargetFilter->IsMatch(*target)) continue;  // aircraft can change sides
       if (Distance(position, target->Position()) > stats->DetectionRangeM()) continue;
       _looking.End();
       Hunt(*target);
@@ -354,7 +356,7 @@ void SmartMissileController::OnTargetDestroyed() {
   constexpr float missilePostTargetDestroyedLifetimeInS = 0.5f;
   ICruiser* const enemyCruiser = Args().EnemyCruiser;
   if (enemyCruiser->IsDestroyed()) {
-    FlyOnUnsteered(missilePostTargetDestroyedLifetimeInS);
+    FlyOnUnguided(missilePostTargetDestroyedLifetimeInS);
     return;
   }
   Hunt(*enemyCruiser);
@@ -371,7 +373,7 @@ void NukeController::ShowLaunch() { GameObject().Get<AudioSource>().Play(); }
 void NukeController::Launch() {
   ShowLaunch();
   _left.Raise();
-  FlyBy(FactoryProvider().FlightPointsProviderFactory().NukeFlightPointsProvider());
+  FlyAlong(FactoryProvider().FlightPointsProviderFactory().NukeFlightPointsProvider());
 }
 
 void RocketTarget::Initialise(ProjectileController& projectile, Faction faction) {

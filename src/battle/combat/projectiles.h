@@ -1,4 +1,4 @@
-// Projectiles in flight. Each is launched by a record, steers by its kind's rule, and ends its flight once.
+// Projectiles in flight. Each kind steers in its own way, and every flight ends exactly once.
 #pragma once
 
 #include "battle/buildables/i_unit.h"
@@ -20,16 +20,16 @@ class IFactoryProvider;
 class RocketTarget;
 
 enum class FlightEnd {
-  Hit,        // a target was met
-  HitLow,     // so near to the sea that water is thrown up
-  Detonated,  // its time was up
-  ShotDown,   // no explosion: it just falls apart
-  Sunk,       // it fell into the sea
-  Removed,    // it left the battle area
+  Hit,        // struck a target
+  HitLow,     // exploded so close to the sea that it throws up water
+  Detonated,  // exploded because its timer ran out
+  ShotDown,   // was shot down, and falls apart without an explosion
+  Sunk,       // fell into the sea
+  Removed,    // left the battle area
 };
 inline const char* NamesOf(FlightEnd) { return "Hit HitLow Detonated ShotDown Sunk Removed"; }
 
-// Shells and bullets: thrown, and left to gravity. The other kinds build on it.
+// Shells and bullets, which fly unguided. All other kinds of projectiles derive from this class.
 class ProjectileController : public Prefab,
                              public virtual IRemovable,
                              public virtual ITargetProvider,
@@ -43,12 +43,12 @@ class ProjectileController : public Prefab,
   void ShowStep(float deltaTime) override;
   void RemoveFromScene() override { EndFlight(FlightEnd::Removed); }
 
-  // Every flight ends here, and nothing it listened to remains.
+  // Ends the flight, together with all of its tasks and subscriptions.
   void EndFlight(FlightEnd reason);
   bool IsFlying() const { return _isFlying; }
   const ProjectileActivationArgs& Args() const { return _args; }
 
-  // What is seen of a flight that another device decides: it flies on as it was thrown.
+  // Show a flight that another device simulates. This device neither steers the projectile nor lets it hit anything.
   void ApplyActivated(const ProjectileActivationArgs& args);
   void ApplyFlightEnded(FlightEnd reason);
   const Event<>& Launched() const { return _launched; }
@@ -62,7 +62,7 @@ class ProjectileController : public Prefab,
   virtual void OnActivated(const ProjectileActivationArgs& args) {}
   virtual void OnFlightEnded() {}
   void SetTarget(ITarget* target) { _target = target; }
-  // None: it keeps its velocity.
+  // If the controller is null, the projectile flies unguided.
   void SetMovementController(IMovementController* controller) { _movementController = controller; }
   Rigidbody& Body() const { return *_rigidBody; }
   RocketTarget* GetRocketTarget() const { return _rocketTarget; }
@@ -71,60 +71,61 @@ class ProjectileController : public Prefab,
  private:
   void TurnAlongVelocity();
   void ShowBehindWaves();
-  void StopWhereItMet(const Collider& other);
+  void MoveBackToImpact(const Collider& other);
   void Hit(ITarget& target);
   bool HasSunk() const;
   bool IsBullet() const { return explosion <= ExplosionKind::TinyBulletImpact; }
   bool ThrowsWater() const;
-  bool IsNoseWet() const;
-  Vector2 FindSeenHit() const;
-  void JoltWhoIsHit() const;
+  bool IsNoseInWater() const;
+  Vector2 FindDrawnImpact() const;
+  void JoltTarget() const;
   void ShowHit(bool throwsWater);
   void ShowExplosion(Vector2 position);
   void ShowSplash(ExplosionKind size, float x);
   void ReturnToPool();
 
   ExplosionKind explosion = ExplosionKind::BulletImpact;
-  ExplosionKind splash = ExplosionKind::SmallSplash;  // where it falls into the sea
-  float autoDetonationTimer = 0;                      // seconds; 0: it flies until it hits
+  ExplosionKind splash = ExplosionKind::SmallSplash;  // shown when it falls into the sea
+  float autoDetonationTimer = 0;                      // minimum in seconds; 0: never
   float trailLifetimeInS = 3;
   Rigidbody* _rigidBody = nullptr;
   Collider* _collider = nullptr;
   ProjectileTrail* _trail = nullptr;
   DrawnAside* _aside = nullptr;
-  RocketTarget* _rocketTarget = nullptr;  // those that can be shot down
+  RocketTarget* _rocketTarget = nullptr;  // null if the projectile can't be shot down
 
   IFactoryProvider* _factoryProvider = nullptr;
   ProjectileActivationArgs _args{};
-  std::shared_ptr<const void> _lifeOfShooter;  // with the filter that says whom this may hit
+  std::shared_ptr<const void> _lifeOfShooter;  // keeps the shooter's target filter alive
   ITarget* _target = nullptr;
   Vector2 _lastPosition;
-  ITarget* _targetToDamage = nullptr;  // the first one touched that it may hit
+  ITarget* _targetToDamage = nullptr;  // the first valid target that the projectile touched
   IMovementController* _movementController = nullptr;
   bool _isFlying = false;
   bool _hasSplashed = false;
-  int _order = 0;  // while it is in the air
+  int _order = 0;  // draw order while the projectile is in the air
   Event<> _deactivated, _destroyed, _positionChanged, _launched;
   Event<FlightEnd> _flightEnded;
 };
 
 class BombController final : public ProjectileController {};
 
-// Up to a cruising altitude, across, and down on its target.
+// Climbs to its cruising altitude, crosses over to its target, and descends on it.
 class RocketController : public ProjectileController {
  public:
   void Initialise(IFactoryProvider& factoryProvider) override;
 
  protected:
   void OnActivated(const ProjectileActivationArgs& args) override;
-  void FlyBy(IFlightPointsProvider& flightPointsProvider);
+  void FlyAlong(IFlightPointsProvider& flightPointsProvider);
 
  private:
   StaticVelocityProvider _maxVelocity;
   std::optional<RocketMovementController> _steering;
 };
 
-// Homes on where its target will be. When the target dies, it flies on for a moment.
+// Homes in on the predicted position of its target. When the target is destroyed, the missile flies on for a moment
+// before it explodes.
 class MissileController : public ProjectileController {
  public:
   void Initialise(IFactoryProvider& factoryProvider) override;
@@ -134,7 +135,7 @@ class MissileController : public ProjectileController {
   void OnFlightEnded() override { ForgetTarget(); }
   void Hunt(ITarget& target);
   virtual void OnTargetDestroyed();
-  void FlyOnUnsteered(float secondsToLive);
+  void FlyOnUnguided(float secondsToLive);
 
  private:
   void ForgetTarget();
@@ -143,7 +144,7 @@ class MissileController : public ProjectileController {
   Subscription _targetDestroyed, _targetDeactivated;
 };
 
-// Sets out for the enemy cruiser, and locks on the first ship or aircraft that comes near.
+// Flies towards the enemy cruiser, and locks on to the first ship or aircraft within its detection range.
 class SmartMissileController final : public MissileController {
  protected:
   void OnActivated(const ProjectileActivationArgs& args) override;
@@ -155,11 +156,11 @@ class SmartMissileController final : public MissileController {
   Subscription _looking;
 };
 
-// Stands in its silo until it is launched.
+// A nuke waits in its silo until it is launched.
 class NukeController final : public RocketController {
  public:
   void Launch();
-  void ShowLaunch();  // all that another device does of it
+  void ShowLaunch();  // the only part of the launch that a guest's device runs
   const Event<>& Left() const { return _left; }
 
  protected:
@@ -169,7 +170,7 @@ class NukeController final : public RocketController {
   Event<> _left;
 };
 
-// What can be hit of a rocket in flight.
+// The target through which a rocket in flight can be shot down.
 class RocketTarget final : public Target {
  public:
   void Initialise(ProjectileController& projectile, Faction faction);

@@ -23,29 +23,29 @@ void ShipDeath::Activate(const Vector2& position, Faction faction) {
   object.SetWorldPosition(position);
   object.mirrored = faction == Faction::Reds;
   object.Get<PaintBelow>().paint.look = LookOf(faction);
-  object.SetActive(true);  // its animation starts anew
+  object.SetActive(true);  // restarts the animation
   if (_effects.empty()) {
     _effects = object.FindAllBelow<IParticleSystemGroup>();
     _drawings = object.FindAllBelow<SpriteRenderer>();
   }
   _burnsForS = 0;
-  Char(0);
+  Blacken(0);
   for (IParticleSystemGroup* effect : _effects) effect->Play();
 }
 
-// The first blast takes her paint.
+// Blackens the wreck's paint during the first explosion.
 void ShipDeath::ShowFrame(float deltaTime) {
   constexpr float beginsAfterS = 0.08f, lastsForS = 0.4f;
   const float before = _burnsForS;
   _burnsForS += deltaTime;
-  if (before < beginsAfterS + lastsForS) Char(Clamp((_burnsForS - beginsAfterS) / lastsForS, 0, 1));
+  if (before < beginsAfterS + lastsForS) Blacken(Clamp((_burnsForS - beginsAfterS) / lastsForS, 0, 1));
 }
 
-void ShipDeath::Char(float share) {
+void ShipDeath::Blacken(float fraction) {
   constexpr Colour soot{0.6f, 0.57f, 0.58f, 1};
   for (SpriteRenderer* const drawing : _drawings) {
-    drawing->paint.colour = Lerp(Colour{}, soot, share);
-    drawing->paint.lamps = 1 - share;
+    drawing->paint.colour = Lerp(Colour{}, soot, fraction);
+    drawing->paint.lamps = 1 - fraction;
   }
 }
 

@@ -1,4 +1,4 @@
-// How ships sink.
+// Shows ships sinking.
 #pragma once
 
 #include <array>
@@ -32,7 +32,8 @@ inline const char* NamesOf(ShipDeathKind) {
   return "AttackBoat AttackRIB Frigate Destroyer SiegeDestroyer Archon GlassCannoneer GunBoat Turtle";
 }
 
-// A wreck that breaks and goes down where its ship was. Its animation says when the sea has closed over it.
+// A wreck that breaks apart and sinks at its ship's last position. Its animation calls the operation "Done" when the
+// wreck has disappeared under water.
 class ShipDeath final : public Component, public virtual IPictured {
  public:
   void AddFields(Fields& fields) override;
@@ -44,9 +45,9 @@ class ShipDeath final : public Component, public virtual IPictured {
 
  private:
   void Done();
-  const Picture* ship = nullptr;  // whole, as it was: its points say where the parts lie
+  const Picture* ship = nullptr;  // the intact ship; the points in this picture position the parts of the wreck
   Animator* _sinkingAnimation = nullptr;
-  void Char(float share);
+  void Blacken(float fraction);
   std::vector<IParticleSystemGroup*> _effects;
   std::vector<SpriteRenderer*> _drawings;
   float _burnsForS = 0;

@@ -71,9 +71,9 @@ ShipMovementDecider::ShipMovementDecider(IShip& ship, IBroadcastingTargetProvide
   Listen(shipBlockerTargetTracker.TargetsChanged(), [this] { DecideMovement(); });
   Listen(updater.Updated(), [this, &updater] {
     _givesWayForS -= updater.DeltaTime();
-    DecideMovement();  // a target is detected by its outline, and often a little before it is in range
+    DecideMovement();  // no event is raised when a target that was detected at its edge comes into range
     IShip* const ahead = dynamic_cast<IShip*>(_blockingFriendlyProvider.GetTarget());
-    if (ahead && !IsWhereItFights()) ahead->GiveWay();
+    if (ahead && !IsInFightingPosition()) ahead->GiveWay();
   });
   DecideMovement();
 }
@@ -85,11 +85,11 @@ void ShipMovementDecider::SetTarget(ITarget* target) {
 
 bool ShipMovementDecider::MustHalt() const {
   return _blockingEnemyProvider.GetTarget() || _blockingFriendlyProvider.GetTarget() ||
-         _shipBlockerTargetTracker.ContainsTarget(_ship) || IsWhereItFights();
+         _shipBlockerTargetTracker.ContainsTarget(_ship) || IsInFightingPosition();
 }
 
-// Whoever has the enemy cruiser in reach closes up to it only for those behind, so that they reach it too.
-bool ShipMovementDecider::IsWhereItFights() const {
+// A ship that has the enemy cruiser in range only moves closer to let the ships behind it come into range, too.
+bool ShipMovementDecider::IsInFightingPosition() const {
   const ITarget* const target = _highestPriorityTarget;
   const bool closesUp = _givesWayForS > 0 && !_ship.KeepDistanceFromEnemyCruiser();
   if (!target || (closesUp && target->GetTargetType() == TargetType::Cruiser)) return false;
@@ -97,8 +97,8 @@ bool ShipMovementDecider::IsWhereItFights() const {
 }
 
 void ShipMovementDecider::GiveWay() {
-  constexpr float aShipsLengthInS = 1;
-  _givesWayForS = aShipsLengthInS;
+  constexpr float timePerShipLengthInS = 1;
+  _givesWayForS = timePerShipLengthInS;
 }
 
 void ShipMovementDecider::DecideMovement() {

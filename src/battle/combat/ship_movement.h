@@ -1,4 +1,5 @@
-// When a ship sails and when it stops: for whoever blocks it, for the enemy cruiser, and for a target in range.
+// Decides when a ship moves. It stops when something blocks its way, when it has reached the enemy cruiser, or when a
+// target is in range.
 #pragma once
 
 #include "battle/combat/target_chain.h"
@@ -51,9 +52,9 @@ class ShipBlockingFriendlyProvider final : public BroadcastingTargetProvider, pu
   ITargetFinder* _friendFinder;
 };
 
-// Whether a ship is near enough to fight. It is only asked about targets that were found, which happens within the
-// ship's OptimalArmamentRangeInM: whoever shall halt further away must look further, too
-// (ShipController::SetupMovement).
+// Decides whether a target is close enough for the ship to stop and fight. Only detected targets are checked, and ships
+// only detect targets within their OptimalArmamentRangeInM. To make a ship stop farther away, also increase its
+// detection range (ShipController::SetupMovement).
 class ShipRangeHelper final : public ITargetRangeHelper {
  public:
   explicit ShipRangeHelper(IShip& ship);
@@ -82,7 +83,7 @@ class ShipMovementDecider final : public IMovementDecider, public Listener {
  private:
   void DecideMovement();
   bool MustHalt() const;
-  bool IsWhereItFights() const;
+  bool IsInFightingPosition() const;
   IShip& _ship;
   IBroadcastingTargetProvider& _blockingEnemyProvider;
   IBroadcastingTargetProvider& _blockingFriendlyProvider;

@@ -53,7 +53,7 @@ void ProjectileSpawner::Initialise(const ProjectileSpawnerArgs& args, const Audi
 }
 
 void ProjectileSpawner::ApplyShot(ProjectileController& projectile, Vector2 position, Vector2 velocity) {
-  if (!_args) throw std::logic_error("A gun that is not ready does not fire");
+  if (!_args) throw std::logic_error("A gun cannot fire before it is initialised");
   projectile.ApplyActivated({.Position = position,
                              .InitialVelocityInMPerS = velocity,
                              .ProjectileStats = &_args->ProjectileStats,

@@ -1,4 +1,4 @@
-// Where projectiles leave a barrel, with their sound.
+// Spawns projectiles at a barrel's muzzle, and plays the firing sound.
 #pragma once
 
 #include "battle/combat/projectiles.h"
@@ -16,7 +16,7 @@ class IProjectileSpawnerSoundPlayer {
   virtual void OnProjectileFired() = 0;
 };
 
-// Each shot from the start of the clip.
+// Plays the clip from the start for each shot.
 class ShortSoundPlayer final : public Component, public IProjectileSpawnerSoundPlayer {
  public:
   void AddFields(Fields& fields) override;
@@ -27,7 +27,7 @@ class ShortSoundPlayer final : public Component, public IProjectileSpawnerSoundP
   AudioSource* _audioSource = nullptr;
 };
 
-// One clip for a whole burst, cut off a moment after its last shot.
+// Plays one clip for a whole burst, and stops it shortly after the last shot.
 class LongSoundPlayer final : public Component, public IProjectileSpawnerSoundPlayer {
  public:
   void AddFields(Fields& fields) override;
@@ -35,7 +35,7 @@ class LongSoundPlayer final : public Component, public IProjectileSpawnerSoundPl
   void OnProjectileFired() override;
 
  private:
-  const AudioClip* burstSound = nullptr;  // instead of the weapon's own, where that is a single shot
+  const AudioClip* burstSound = nullptr;  // replaces the weapon's own clip if that contains only a single shot
   float burstEndDelayInS = 0.2f;
   AudioSource* _audioSource = nullptr;
   int _burstSize = 2;
@@ -55,11 +55,11 @@ class ProjectileSpawner : public Component {
   void AddFields(Fields& fields) override;
   void Initialise(const ProjectileSpawnerArgs& args, const AudioClip* firingSound,
                   ITargetFilter* targetFilter = nullptr);
-  // Shows a shot that another device has fired.
+  // Shows a shot that was fired on another device.
   void ApplyShot(ProjectileController& projectile, Vector2 position, Vector2 velocity);
 
  protected:
-  // None when so many are in flight that this shot is left out.
+  // Returns null and skips the shot if too many projectiles are in flight.
   ProjectileController* Spawn(Vector2 velocity, ITarget* target = nullptr, ITargetFilter* targetFilter = nullptr);
   static Vector2 FindProjectileVelocity(float angleInDegrees, bool isSourceMirrored, float velocityInMPerS);
   const IProjectileStats& Stats() const { return _args->ProjectileStats; }
@@ -85,7 +85,7 @@ class BombSpawner final : public ProjectileSpawner {
   ProjectileController* SpawnShell(float currentXVelocityInMPers) { return Spawn({currentXVelocityInMPers, 0}); }
 };
 
-// Rockets and missiles leave slowly and gather speed.
+// Launches rockets and missiles, which start slowly and then accelerate.
 class MissileSpawner : public ProjectileSpawner {
  public:
   ProjectileController* SpawnMissile(float angleInDegrees, bool isSourceMirrored, ITarget& target,

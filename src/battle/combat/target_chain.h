@@ -1,4 +1,5 @@
-// Makes the pieces of the targeting chain: see i_targeting.h. All of them belong to the battle's scene.
+// Factories for the parts of the targeting chain (see i_targeting.h). Each part lives as long as the scene, or as the
+// unit for which it was created.
 #pragma once
 
 #include "battle/combat/i_targeting.h"
@@ -13,7 +14,7 @@ class IShip;
 class IUpdater;
 class IUpdaterProvider;
 
-// One for the whole battle: finders, filters, rankers and ways to measure a range.
+// Creates finders and filters, and provides rankers and range calculators. There is one instance per battle.
 class TargetFactoriesProvider {
  public:
   explicit TargetFactoriesProvider(Scene& scene);
@@ -48,7 +49,7 @@ class TargetFactoriesProvider {
   IRangeCalculator& _sizeInclusiveCalculator;
 };
 
-// A polled detector and whatever polls it; disposing it ends the polling.
+// Holds a polled detector and the subscription that polls it. DisposeManagedState ends the polling.
 class IManualDetectorProvider {
  public:
   virtual ~IManualDetectorProvider() = default;
@@ -56,13 +57,14 @@ class IManualDetectorProvider {
   virtual void DisposeManagedState() = 0;
 };
 
-// One for each cruiser: what needs to know who the enemy is, and whom the player has chosen.
+// Creates the parts that depend on the enemy cruiser or on the player's chosen target. One instance per cruiser.
 class CruiserTargetFactoriesProvider {
  public:
   CruiserTargetFactoriesProvider(IFactoryProvider& factoryProvider, ICruiser& parentCruiser, ICruiser& enemyCruiser,
                                  IRankedTargetTracker& userChosenTargetTracker);
 
-  // Shared by all shooters: they see the enemy cruiser and its buildings, wherever they are.
+  // All of the cruiser's shooters share these processors. All three target the enemy cruiser at any distance; the first
+  // two also target its buildings.
   ITargetProcessor& BomberTargetProcessor() { return *_bomberTargetProcessor; }
   ITargetProcessor& OffensiveBuildableTargetProcessor() { return *_offensiveBuildableTargetProcessor; }
   ITargetProcessor& StaticTargetProcessor() { return _staticTargetProcessor; }
@@ -102,7 +104,7 @@ class CruiserTargetFactoriesProvider {
   ITargetProcessor* _offensiveBuildableTargetProcessor;
 };
 
-// The families' own names, for whoever needs one of them only.
+// Aliases for code that needs only one kind of factory.
 using ITargetFactoriesProvider = TargetFactoriesProvider;
 using ITargetFinderFactory = TargetFactoriesProvider;
 using ITargetFilterFactory = TargetFactoriesProvider;

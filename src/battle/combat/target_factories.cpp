@@ -64,14 +64,14 @@ CruiserTargetFactoriesProvider::CruiserTargetFactoriesProvider(IFactoryProvider&
       _enemyCruiser(enemyCruiser),
       _userChosenTargetTracker(userChosenTargetTracker),
       _staticTargetProcessor(_scene.Make<battle::StaticTargetProcessor>(enemyCruiser)) {
-  auto& everywhere = _scene.Make<GlobalTargetFinder>(enemyCruiser);
-  const auto process = [&](ITargetRanker& ranker) {
+  auto& globalFinder = _scene.Make<GlobalTargetFinder>(enemyCruiser);
+  const auto makeProcessor = [&](ITargetRanker& ranker) {
     return &CreateTargetProcessor(
-        CreateCompositeTracker({&userChosenTargetTracker, &CreateRankedTargetTracker(everywhere, ranker)}));
+        CreateCompositeTracker({&userChosenTargetTracker, &CreateRankedTargetTracker(globalFinder, ranker)}));
   };
-  _bomberTargetProcessor = process(_scene.Make<BomberTargetRanker>());
-  _offensiveBuildableTargetProcessor = process(_targets.OffensiveBuildableTargetRanker());
-  everywhere.EmitCruiserAsGlobalTarget();
+  _bomberTargetProcessor = makeProcessor(_scene.Make<BomberTargetRanker>());
+  _offensiveBuildableTargetProcessor = makeProcessor(_targets.OffensiveBuildableTargetRanker());
+  globalFinder.EmitCruiserAsGlobalTarget();
 }
 
 ITargetProcessor& CruiserTargetFactoriesProvider::CreateTargetProcessor(IRankedTargetTracker& tracker) {

@@ -98,7 +98,7 @@ ITargetProcessor& ShipTargetProcessorWrapper::CreateTargetProcessorInternal(cons
       trackers.CreateCompositeTracker({&inRange, &attackers, &trackers.UserChosenTargetTracker()}));
 }
 
-// The cruiser's own tracker of the player's choice lives on.
+// Doesn't dispose of the tracker for the player's chosen target, because all ships share it.
 void ShipTargetProcessorWrapper::DisposeManagedState() {
   TargetProcessorWrapper::DisposeManagedState();
   for (IRankedTargetTracker* tracker : std::exchange(_trackers, {})) tracker->DisposeManagedState();

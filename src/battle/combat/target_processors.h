@@ -1,4 +1,4 @@
-// Components that put together the targeting chain of one shooter, each kind in its way.
+// Components that create a shooter's targeting chain. Each class selects its targets in a different way.
 #pragma once
 
 #include "battle/combat/target_chain.h"
@@ -8,7 +8,7 @@ namespace warfleet::battle {
 
 class TargetProcessorWrapper : public Component {
  public:
-  // The caller registers its consumers with what it gets.
+  // Creates the chain. The caller adds its consumers to the returned processor.
   ITargetProcessor& CreateTargetProcessor(const TargetProcessorArgs& args);
   virtual void DisposeManagedState();
 
@@ -19,7 +19,7 @@ class TargetProcessorWrapper : public Component {
   ITargetProcessor* _targetProcessor = nullptr;
 };
 
-// Says which ranker a wrapper beside it uses.
+// Chooses the ranker for the target processor wrapper on the same object.
 class ITargetRankerWrapper {
  public:
   virtual ~ITargetRankerWrapper() = default;
@@ -40,7 +40,7 @@ class OffensiveBuildableTargetRankerWrapper final : public Component, public ITa
   }
 };
 
-// Whatever comes within a circle of the shooter's range.
+// Targets enemies within the shooter's range.
 class ProximityTargetProcessorWrapper : public TargetProcessorWrapper {
  public:
   void AddFields(Fields& fields) override;
@@ -57,14 +57,14 @@ class ProximityTargetProcessorWrapper : public TargetProcessorWrapper {
   IRankedTargetTracker* _targetTracker = nullptr;
 };
 
-// Whatever comes into the collider as the template has it.
+// Targets enemies inside a trigger collider, whose size comes from the template instead of the shooter's range.
 class CircleProximityTargetProcessorWrapper : public ProximityTargetProcessorWrapper {
  protected:
   ITargetFinder& CreateTargetFinder(const TargetProcessorArgs& args) override;
 };
 class SquareProximityTargetProcessorWrapper final : public CircleProximityTargetProcessorWrapper {};
 
-// Enemy ships, by polling.
+// Targets enemy ships within range, which it finds by polling.
 class ManualProximityTargetProcessorWrapper final : public ProximityTargetProcessorWrapper {
  public:
   void DisposeManagedState() override;
@@ -76,13 +76,13 @@ class ManualProximityTargetProcessorWrapper final : public ProximityTargetProces
   IManualDetectorProvider* _manualDetectorProvider = nullptr;
 };
 
-// Not too near.
+// Ignores targets that are closer than the shooter's minimum range.
 class MinRangeProximityTargetProcessorWrapper final : public ProximityTargetProcessorWrapper {
  protected:
   ITargetFinder& CreateTargetFinder(const TargetProcessorArgs& args) override;
 };
 
-// A ship turns on whoever damages it before anything that is merely in range.
+// Makes a ship prefer its attackers to anything that is merely in range.
 class ShipTargetProcessorWrapper final : public ProximityTargetProcessorWrapper {
  public:
   ITargetFinder& InRangeTargetFinder() const { return *_inRangeTargetFinder; }
@@ -97,7 +97,7 @@ class ShipTargetProcessorWrapper final : public ProximityTargetProcessorWrapper 
   std::vector<IRankedTargetTracker*> _trackers;
 };
 
-// The enemy cruiser and its buildings, wherever they are.
+// Targets the enemy cruiser and its buildings at any distance.
 class GlobalTargetProcessorWrapper final : public TargetProcessorWrapper {
  public:
   void DisposeManagedState() override {}
@@ -105,7 +105,7 @@ class GlobalTargetProcessorWrapper final : public TargetProcessorWrapper {
  protected:
   ITargetProcessor& CreateTargetProcessorInternal(const TargetProcessorArgs& args) override;
 };
-// The enemy cruiser.
+// Targets only the enemy cruiser.
 class StaticTargetProcessorWrapper final : public TargetProcessorWrapper {
  public:
   void DisposeManagedState() override {}

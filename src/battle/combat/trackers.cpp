@@ -97,7 +97,7 @@ int BaseTargetRanker::RankTarget(const ITarget& target) const {
 TargetProcessor::TargetProcessor(IRankedTargetTracker& rankedTargetTracker)
     : _rankedTargetTracker(rankedTargetTracker) {
   Listen(rankedTargetTracker.HighestPriorityTargetChanged(), [this] {
-    // A consumer may leave, or end others, when it is told.
+    // A consumer may remove itself or others when its target changes.
     for (ITargetConsumer* consumer : std::vector(_targetConsumers)) {
       const bool isStillThere =
           std::find(_targetConsumers.begin(), _targetConsumers.end(), consumer) != _targetConsumers.end();

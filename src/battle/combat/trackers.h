@@ -1,4 +1,4 @@
-// Trackers and rankers: which of the found targets is the best.
+// Trackers and rankers decide which of the found targets is the best.
 #pragma once
 
 #include "battle/combat/target_chain.h"
@@ -17,7 +17,7 @@ class TargetTracker final : public ITargetTracker, public Listener {
   Event<> _targetsChanged;
 };
 
-// Holds targets from the highest rank to the lowest, equal ones in the order in which they were found.
+// Sorts targets by descending rank. Targets with the same rank stay in the order in which they were found.
 class RankedTargetTracker final : public IRankedTargetTracker, public Listener {
  public:
   RankedTargetTracker(ITargetFinder& targetFinder, ITargetRanker& targetRanker);
@@ -34,7 +34,7 @@ class RankedTargetTracker final : public IRankedTargetTracker, public Listener {
   Event<> _changed;
 };
 
-// The best of several trackers; the first of them wins a tie.
+// Tracks the best target of several trackers. In a tie, the first tracker wins.
 class CompositeTracker final : public IRankedTargetTracker, public Listener {
  public:
   explicit CompositeTracker(std::initializer_list<IRankedTargetTracker*> targetTrackers);
@@ -50,7 +50,7 @@ class CompositeTracker final : public IRankedTargetTracker, public Listener {
   Event<> _changed;
 };
 
-// The value of a target, and a bonus for what it can attack.
+// Ranks a target by its value, plus a bonus for each target type that the target itself can attack.
 class BaseTargetRanker : public ITargetRanker {
  public:
   int RankTarget(const ITarget& target) const override;
@@ -107,7 +107,7 @@ class TargetProcessor final : public ITargetProcessor, public Listener {
   std::vector<ITargetConsumer*> _targetConsumers;
 };
 
-// Always the same target.
+// Always returns the same target.
 class StaticTargetProcessor final : public ITargetProcessor {
  public:
   explicit StaticTargetProcessor(ITarget& target) : _target(target) {}

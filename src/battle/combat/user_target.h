@@ -1,4 +1,4 @@
-// The enemy building or cruiser that the player has named as everybody's target.
+// Tracks the enemy building or cruiser that the player has chosen as the target for all weapons.
 #pragma once
 
 #include "battle/combat/target_chain.h"
@@ -23,7 +23,7 @@ class UserChosenTargetManager final : public IUserChosenTargetManager {
   Event<> _changed;
 };
 
-// The opponent names nobody.
+// Used for a side that never chooses a target.
 class DummyUserChosenTargetManager final : public IUserChosenTargetManager {
  public:
   ITarget* GetTarget() const override { return nullptr; }
@@ -59,7 +59,7 @@ class UserChosenTargetHelper final : public IUserChosenTargetHelper, public List
   Event<> _changed;
 };
 
-// The player's choice, while the shooter's own finder sees it.
+// Tracks the player's chosen target, but only while it is in the shooter's range.
 class UserChosenInRangeTargetTracker final : public IRankedTargetTracker, public Listener {
  public:
   UserChosenInRangeTargetTracker(ITargetTracker& inRangeTargetTracker, IRankedTargetTracker& userChosenTargetTracker);

@@ -1,4 +1,4 @@
-// The paint that a hull can wear.
+// Bodykits: paint schemes for hulls.
 #pragma once
 
 #include <string>
@@ -8,7 +8,7 @@
 
 namespace warfleet::battle {
 
-// A bodykit's template. Its picture is that of the hull, in the look that bears the bodykit's name.
+// A bodykit's template. It shows the hull's picture in the look that is named after the bodykit.
 class Bodykit final : public warfleet::Prefab {
  public:
   void AddFields(Fields& fields) override;
@@ -17,11 +17,11 @@ class Bodykit final : public warfleet::Prefab {
   HullType cruiserType;  // the only hull that it fits
   const Picture* bodykitImage = nullptr;
   std::string look;
-  std::string nameKey;  // in the "Common" texts
+  std::string nameKey;  // key in the "Common" string table
   std::string descriptionKey;
 };
 
-// None for an index that does not exist.
+// Returns null if there is no bodykit with this index.
 const Bodykit* FindBodykit(int index);
 
 }  // namespace warfleet::battle

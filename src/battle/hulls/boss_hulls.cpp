@@ -30,12 +30,12 @@ void BossHull::Initialise(const CruiserArgs& args) {
   unit->ActivateInHull(*this, args.EnemyCruiser, args.CruiserSpecificFactories);
   started = true;
   SetFullHealth(unit->MaxHealth());
-  // Only the body is seen and hit.
+  // Only the great ship is drawn and hit.
   GameObject().Get<SpriteRenderer>().SetEnabled(false);
   GameObject().Get<Collider>().SetEnabled(false);
 }
 
-// The hull would follow its body down.
+// The great ship must be invincible, too, because the hull's health follows it.
 void BossHull::MakeInvincible() {
   Cruiser::MakeInvincible();
   unit->SetHealthState(HealthTrackerState::Immutable);
@@ -47,10 +47,10 @@ void BossHull::MakeDamagable() {
 }
 
 void BossHull::SetColor(Colour colour) { unit->SetColor(colour); }
-const Picture* BossHull::SeenSprite() const {
+const Picture* BossHull::VisibleSprite() const {
   return unit->GameObject().GetBelow<BuildableProgressController>().Sprite();
 }
-const SceneObject& BossHull::SeenObject() const { return unit->GameObject(); }
+const SceneObject& BossHull::VisibleObject() const { return unit->GameObject(); }
 
 void BossHull::SetFullHealth(float health) {
   unit->SetFullHealth(health);
@@ -58,14 +58,14 @@ void BossHull::SetFullHealth(float health) {
   healthBar->OnProgressChanged(1);
   maxHealth = health;
   Tracker().OverrideMaxHealth(health);
-  FollowUnit();
+  CopyUnitHealth();
 }
 
-void BossHull::FollowUnit() {
+void BossHull::CopyUnitHealth() {
   const float before = Health();
   if (unit->Health() == before) return;
   Tracker().SetHealth(unit->Health());
-  if (Health() < before) TellHit(unit->LastDamagedSource());
+  if (Health() < before) ReportHit(unit->LastDamagedSource());
 }
 
 void HuntressBoss::AddFields(Fields& fields) {
@@ -81,7 +81,7 @@ void HuntressBoss::Initialise(const CruiserArgs& args) {
 }
 
 void HuntressBoss::SimulateStep(float) {
-  if (IsStarted() && Health() > Body().Health()) FollowUnit();
+  if (IsStarted() && Health() > Body().Health()) CopyUnitHealth();
 }
 
 void HuntressBoss::AdjustStatsByDifficulty(Difficulty difficulty) {
@@ -99,7 +99,7 @@ void ManOfWarBoss::AddFields(Fields& fields) {
 }
 
 void ManOfWarBoss::SimulateStep(float) {
-  if (IsStarted()) FollowUnit();
+  if (IsStarted()) CopyUnitHealth();
 }
 
 void ManOfWarBoss::AdjustStatsByDifficulty(Difficulty difficulty) {

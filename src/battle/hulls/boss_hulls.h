@@ -1,5 +1,5 @@
-// The two bosses. Each hull carries a great ship, which is what is seen, shoots and is shot at; the hull's health
-// follows it.
+// The two bosses. Each hull carries a great ship, which is drawn, shoots and takes hits in place of the hull. The
+// hull's health follows the ship's.
 #pragma once
 
 #include "battle/hulls/cruiser.h"
@@ -19,12 +19,12 @@ class BossHull : public Cruiser {
   void MakeInvincible() override;
   void MakeDamagable() override;
   void SetColor(Colour colour) override;
-  const Picture* SeenSprite() const override;
-  const SceneObject& SeenObject() const override;
+  const Picture* VisibleSprite() const override;
+  const SceneObject& VisibleObject() const override;
 
  protected:
-  void FollowUnit();
-  void SetFullHealth(float health);  // of both
+  void CopyUnitHealth();
+  void SetFullHealth(float health);  // of the hull and the ship
   GreatShip& Body() const { return *unit; }
   bool IsStarted() const { return started; }
 
@@ -35,7 +35,7 @@ class BossHull : public Cruiser {
   bool started = false;
 };
 
-// Her health never rises again: what hits the hull directly counts as well.
+// The hull's health only follows the ship's if the ship has less, so that direct hits on the hull count as well.
 class HuntressBoss final : public BossHull {
  public:
   void AddFields(Fields& fields) override;
@@ -44,7 +44,7 @@ class HuntressBoss final : public BossHull {
   void AdjustStatsByDifficulty(Difficulty difficulty) override;
 
  private:
-  SceneObject* shipBlocker = nullptr;  // moves out of her way when she rears
+  SceneObject* shipBlocker = nullptr;  // moves aft when the Huntress rears up, which lets enemy ships come closer
   ProjectileStats* minigunStats = nullptr;
 };
 

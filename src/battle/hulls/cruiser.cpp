@@ -44,14 +44,14 @@ void HullPerk::AddFields(Fields& fields) {
   fields.Add("opponentLacksItOnLevel", opponentLacksItOnLevel);
 }
 
-// What flies between masts and funnels misses: the hull is hit, up to its deck.
+// The collider ends at the deck, so that projectiles between masts and funnels miss.
 void Cruiser::OnLoaded() {
   Target::OnLoaded();
   if (!hullType.empty() && !data::StaticPrefabKeys::Hulls::Find(hullType))
     throw std::runtime_error("there is no hull called \"" + hullType + '"');
-  constexpr float overhang = 1.2f;  // of bow and stern
+  constexpr float overhang = 1.2f;  // of bow and stern, in metres
   BoxCollider* const collider = GameObject().Find<BoxCollider>();
-  _drawing = GameObject().Find<SpriteRenderer>();  // whoever only reads the template asks for it, too
+  _drawing = GameObject().Find<SpriteRenderer>();  // set here as well, for code that only reads the template
   if (!collider || !_drawing || !_drawing->sprite) return;
   std::optional<float> deck;
   for (const auto& [name, at] : _drawing->sprite->points) {
@@ -65,7 +65,7 @@ void Cruiser::OnLoaded() {
 }
 
 void CruiserTouchArea::OnLoaded() {
-  constexpr float aboveHighestPlace = 2, highestDeck = 6;  // others stand aloft, like masts
+  constexpr float aboveHighestPlace = 2, highestDeck = 6;  // slots above highestDeck are aloft, for example on masts
   const SpriteRenderer* const drawing = GameObject().Parent() ? GameObject().Parent()->Find<SpriteRenderer>() : nullptr;
   if (!drawing || !drawing->sprite) return;
   const Bounds& box = drawing->sprite->box;
@@ -104,8 +104,8 @@ void Cruiser::Initialise(const CruiserArgs& args) {
   _args.emplace(args);
   SetFaction(args.Faction);
   const BattleRules& rules = args.FactoryProvider.Context().rules;
-  if (const float by = rules.Of(args.Faction).healthMultiplier; by != 1) {
-    maxHealth *= by;
+  if (const float multiplier = rules.Of(args.Faction).healthMultiplier; multiplier != 1) {
+    maxHealth *= multiplier;
     Tracker().SetMaxHealth(maxHealth);
     SetHealthToMax();
   }
@@ -122,7 +122,7 @@ void Cruiser::Initialise(const CruiserArgs& args) {
       args.FactoryProvider, args.CruiserSpecificFactories, Opposite(args.Faction));
   GameObject().GetBelow<UnitReadySignalInitialiser>().Initialise(*this);
   GameObject().GetBelow<DroneSoundFeedbackInitialiser>().Initialise(
-      args.HasActiveDrones, args.FactoryProvider.Context().rules.combat.isEndOfWorkHeard);
+      args.HasActiveDrones, args.FactoryProvider.Context().rules.combat.playsDroneStopSound);
   ApplyBodykit(rules.Of(args.Faction).bodykit);
   ApplyPerks(isUltra);
   Listen(_clickHandler->SingleClick(), [this] { OnSingleClick(); });
@@ -139,12 +139,12 @@ void Cruiser::ApplyPerks(bool isUltra) {
   }
   if (own.tempo == 1) return;
   ApplyPerk({Boost::AllBuildings}, own.tempo);
-  if (!own.isPerson)
-    ApplyPerk({Boost::Aircraft, Boost::Ships}, own.tempo);  // a beginner's bombers would win by themselves
+  // A human player's units are not built faster. Otherwise a beginner's bombers would win the battle alone.
+  if (!own.isPerson) ApplyPerk({Boost::Aircraft, Boost::Ships}, own.tempo);
 }
 
-void Cruiser::ApplyPerk(const std::vector<Boost>& boosts, float by) {
-  IBoostProvider& provider = _args->FactoryProvider.BoostFactory().CreateBoostProvider(by);
+void Cruiser::ApplyPerk(const std::vector<Boost>& boosts, float factor) {
+  IBoostProvider& provider = _args->FactoryProvider.BoostFactory().CreateBoostProvider(factor);
   for (const Boost boost : boosts) _args->CruiserSpecificFactories.GlobalBoostProviders().Of(boost).Add(&provider);
 }
 
@@ -180,7 +180,7 @@ IBuilding& Cruiser::ConstructSelectedBuilding(ISlot& slot) {
   const BattleContext& context = factoryProvider.Context();
   const SideSetup& own = context.rules.Of(GetFaction());
   ApplyBuildingPlaced(building, slot,
-                      own.isPerson ? ChosenVariantIndex(own, building) : DrawVariant(context, building));
+                      own.isPerson ? ChosenVariantIndex(own, building) : PickVariant(context, building));
   building.StartConstruction();
   ApplyBuildingStarted(building, slot);
   return building;
@@ -190,7 +190,7 @@ void Cruiser::ApplyBuildingPlaced(IBuilding& building, ISlot& slot, int variantI
   building.Activate(
       {{*this, _args->EnemyCruiser, _args->CruiserSpecificFactories, variantIndex}, slot, _args->DoubleClickHandler});
   slot.SetBuilding(&building);
-  // A building is made anew for each place, so these subscriptions end with it.
+  // Buildings are never reused, so these subscriptions needn't end.
   Listen(building.CompletedBuildable(), [this, &building] { _buildingCompleted.Raise({building}); });
   Listen(building.Destroyed(), [this, &building] { _buildingDestroyed.Raise({building}); });
 }
@@ -199,7 +199,7 @@ void Cruiser::ApplyBuildingStarted(IBuilding& building, ISlot& slot) {
   _args->Helper.OnBuildingConstructionStarted(building, *_slotWrapper, *_slotHighlighter);
   _buildingStarted.Raise({building});
   slot.HideOutline();
-  slot.ControlBuildingPlacementFeedback(true);
+  slot.SetPlacementFeedbackActive(true);
 }
 
 void Cruiser::SimulateStep(float deltaTime) {

@@ -1,4 +1,4 @@
-// The cruiser of one side.
+// The cruiser of one side in a battle.
 #pragma once
 
 #include "battle/buildables/i_boosts.h"
@@ -19,9 +19,9 @@ class IUIManager;
 class SlotWrapperController;
 enum class FogStrength;
 
-using HullType = std::string;  // the name of the hull's key: "Trident"
+using HullType = std::string;  // the name of the hull's key, such as "Trident"
 
-// What differs by side: where the camera goes, and what follows the start of a building.
+// Behaviour that differs between the player's own cruiser and the enemy's.
 class ICruiserHelper {
  public:
   virtual ~ICruiserHelper() = default;
@@ -30,7 +30,7 @@ class ICruiserHelper {
                                              ISlotHighlighter& slotHighlighter) = 0;
 };
 
-// Everything that a cruiser is set up with; one road for both sides.
+// Everything that a cruiser needs, whichever side it is on.
 struct CruiserArgs {
   battle::Faction Faction;
   ICruiser& EnemyCruiser;
@@ -51,14 +51,15 @@ struct CruiserArgs {
   const ObservableValue<bool>& HasActiveDrones;
 };
 
-// What a hull does for all that is built on it, or that it builds.
+// A boost that a hull gives to its buildings or units.
 struct HullPerk {
   void AddFields(Fields& fields);
 
   std::vector<Boost> boosts;
   float by = 1;
   bool growsOnUltraLevels = true;
-  int opponentLacksItOnLevel = -1;  // where the player learns what it is about
+  // The campaign level that introduces what the perk boosts. The AI lacks the perk on this level. -1: none.
+  int opponentLacksItOnLevel = -1;
 };
 
 class Cruiser : public Target, public virtual ICruiser {
@@ -75,10 +76,10 @@ class Cruiser : public Target, public virtual ICruiser {
   Vector2 DroneAreaPosition() const override { return Position() - Vector2{0, 0.25f * Size().y}; }
   void SetColor(Colour colour) override;
   const Picture* Sprite() const override;
-  // What is seen of it while it floats, whole, and the object that stands where it is drawn: its wreck is cut from
-  // this.
-  virtual const Picture* SeenSprite() const { return Sprite(); }
-  virtual const SceneObject& SeenObject() const { return GameObject(); }
+  // Return the picture of the intact ship, from which the pieces of the wreck are cut, and the object that shows this
+  // picture. For a boss, both belong to the great ship.
+  virtual const Picture* VisibleSprite() const { return Sprite(); }
+  virtual const SceneObject& VisibleObject() const { return GameObject(); }
   std::string Name() const override { return _name; }
   std::string Description() const override { return _description; }
   const Event<>& Clicked() const override { return _clicked; }
@@ -115,7 +116,7 @@ class Cruiser : public Target, public virtual ICruiser {
   ICruiserSpecificFactories& CruiserSpecificFactories() const override { return _args->CruiserSpecificFactories; }
   IPlayerCommands& Commands() const override { return _args->Commands; }
   IBuilding& ConstructSelectedBuilding(ISlot& slot) override;
-  // Before and after its construction starts, whoever decided it.
+  // Called before and after construction starts, also on a guest's device.
   void ApplyBuildingPlaced(IBuilding& building, ISlot& slot, int variantIndex);
   void ApplyBuildingStarted(IBuilding& building, ISlot& slot);
   void MakeInvincible() override { Tracker().SetState(HealthTrackerState::Immutable); }
@@ -138,7 +139,7 @@ class Cruiser : public Target, public virtual ICruiser {
  private:
   void ApplyBodykit(int index);
   void ApplyPerks(bool isUltra);
-  void ApplyPerk(const std::vector<Boost>& boosts, float by);
+  void ApplyPerk(const std::vector<Boost>& boosts, float factor);
   void OnSingleClick();
 
   std::string stringKeyBase;
@@ -147,12 +148,12 @@ class Cruiser : public Target, public virtual ICruiser {
   HullType hullType;
   Template<Component> deathPrefab;
   std::vector<HullPerk> perks;
-  std::vector<int> ultraLevels;  // of the campaign: there the opponent's copy is stronger
+  std::vector<int> ultraLevels;  // campaign levels on which the AI's cruiser is stronger
 
   std::optional<CruiserArgs> _args;
   Collider* _collider = nullptr;
-  SceneObject* _ownBand = nullptr;     // its side's colour, whatever else it is painted in
-  SpriteRenderer* _drawing = nullptr;  // the camera looks at a cruiser that has sunk, too
+  SceneObject* _ownBand = nullptr;     // shows the side's colour when a bodykit covers it
+  SpriteRenderer* _drawing = nullptr;  // cached, because the camera still needs it after the cruiser has sunk
   SlotWrapperController* _slotWrapper = nullptr;
   FogOfWar* _fog = nullptr;
   ClickHandler* _clickHandler = nullptr;
@@ -173,14 +174,15 @@ class Cruiser : public Target, public virtual ICruiser {
   Event<BuildingDestroyedEventArgs> _buildingDestroyed;
 };
 
-// Where a press means the cruiser: also on what rises above the hull that shells hit.
+// The area in which a click selects the cruiser. It also covers what rises above the cruiser's collider, which ends at
+// the deck.
 class CruiserTouchArea final : public Component {
  public:
   void OnLoaded() override;
-  bool OnPointer(const PointerEvent& event) override { return false; }  // goes on to the cruiser
+  bool OnPointer(const PointerEvent& event) override { return false; }  // passes events on to the cruiser
 };
 
-// The trigger area before the bow in which enemy ships stop.
+// The trigger area in front of the bow in which enemy ships stop.
 class EnemyShipBlockerInitialiser final : public Component {
  public:
   ITargetTracker& Initialise(IFactoryProvider& factoryProvider, ICruiserSpecificFactories& factories,

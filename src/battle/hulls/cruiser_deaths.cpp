@@ -28,10 +28,10 @@ void CruiserDeathExplosion::AddFields(Fields& fields) {
 }
 
 void ShowWrecks(const Cruiser& cruiser, const std::vector<SpriteRenderer*>& wrecks) {
-  const Picture* const ship = cruiser.SeenSprite();
+  const Picture* const ship = cruiser.VisibleSprite();
   if (!ship) return;
   const std::string name = ship->name.substr(ship->name.find('-') + 1);
-  const Affine toCruiser = cruiser.GameObject().ToWorld().Inverse() * cruiser.SeenObject().ToWorld();
+  const Affine toCruiser = cruiser.GameObject().ToWorld().Inverse() * cruiser.VisibleObject().ToWorld();
   const float scale = std::sqrt(std::abs(toCruiser.Determinant()));
   for (size_t i = 0; i < wrecks.size(); ++i) {
     const Vector2* const place = ship->FindPoint("wreck-" + std::to_string(i));

@@ -1,4 +1,4 @@
-// The end of a cruiser, and with it of the battle.
+// The destruction of a cruiser, which ends the battle.
 #pragma once
 
 #include "battle/combat/effects.h"
@@ -19,7 +19,7 @@ class ICruiserDestroyedMonitor {
   virtual const Event<CruiserDestroyedEventArgs>& CruiserDestroyed() const = 0;
 };
 
-// Tells who has won, once: what happens to the victor afterwards does not count.
+// Reports the winner once. If the winner's cruiser is destroyed afterwards, the result stands.
 class CruiserDestroyedMonitor final : public ICruiserDestroyedMonitor, public Listener {
  public:
   CruiserDestroyedMonitor(ICruiser& playerCruiser, ICruiser& enemyCruiser);
@@ -29,20 +29,20 @@ class CruiserDestroyedMonitor final : public ICruiserDestroyedMonitor, public Li
   Event<CruiserDestroyedEventArgs> _cruiserDestroyed;
 };
 
-// Gives them the pieces into which the cruiser breaks, from the stern to the bow, and puts each where it was on her.
+// Gives each wreck the picture of one piece of the cruiser, from stern to bow, and places it where that piece was.
 void ShowWrecks(const Cruiser& cruiser, const std::vector<SpriteRenderer*>& wrecks);
 
-// The hull bursts, breaks into its wrecks and goes down. Made when the battle begins, shown when its cruiser is
-// destroyed.
+// Shows how the hull explodes, breaks into pieces and sinks. Created when the battle begins, and activated when the
+// cruiser is destroyed.
 class CruiserDeathExplosion final : public ExplosionController {
  public:
   void AddFields(Fields& fields) override;
   IExplosion& Initialise(const Cruiser& cruiser);
   void Activate(const Vector2& position) override;
-  void ApplyBodykitWreck(int bodykit);  // the wrecks wear the paint that the cruiser wore
+  void ApplyBodykitWreck(int bodykit);  // paints the wrecks like the cruiser
 
  private:
-  std::vector<SpriteRenderer*> wreckRenders;  // from the stern to the bow
+  std::vector<SpriteRenderer*> wreckRenders;  // from stern to bow
   Animator* _sinking = nullptr;
 };
 

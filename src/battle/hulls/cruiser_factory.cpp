@@ -79,7 +79,8 @@ ICruiserHelper& CruiserFactory::MakeHelper(Faction faction, ICameraFocuser& came
   return scene.Make<EnemyCruiserHelper>(cameraFocuser);
 }
 
-// In a match it may start a moment after the order: whoever has turned to something else by then is left alone.
+// In a match, construction may start a moment after the order. If the player has moved on to something else by then,
+// the menu stays as it is.
 void PlayerCruiserHelper::OnBuildingConstructionStarted(IBuilding& building, ISlotAccessor& slotAccessor,
                                                         ISlotHighlighter& slotHighlighter) {
   if (!slotHighlighter.AreHighlighted(building.GetSlotSpecification().Type)) return;

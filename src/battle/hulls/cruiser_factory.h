@@ -1,4 +1,4 @@
-// Makes both cruisers of a battle and gives each what its side needs.
+// Creates both cruisers of a battle and gives each what its side needs.
 #pragma once
 
 #include "battle/hulls/cruiser.h"
@@ -12,7 +12,7 @@ namespace warfleet::battle {
 
 class IRankedTargetTracker;
 
-// What a cruiser is given beside its side's setup.
+// What a cruiser needs in addition to the setup of its side.
 struct CruiserParts {
   const IBuildProgressCalculator& BuildProgressCalculator;
   IRankedTargetTracker& UserChosenTargetTracker;
@@ -26,7 +26,7 @@ class CruiserFactory {
   CruiserFactory(IFactoryProvider& factoryProvider, IUIManager& uiManager, const ISlotFilter& highlightableFilter)
       : _factoryProvider(factoryProvider), _uiManager(uiManager), _highlightableFilter(highlightableFilter) {}
 
-  // Both must exist before either is initialised: each side's fog listens to the other's monitors.
+  // Create both cruisers before initialising either: each side's fog listens to the other's monitors.
   Cruiser& CreateCruiser(const IPrefabKey& hullKey, Faction faction);
   void InitialiseCruiser(Cruiser& cruiser, Cruiser& enemyCruiser, Faction faction, const CruiserParts& parts);
   ICruiserHelper& MakeHelper(Faction faction, ICameraFocuser& cameraFocuser);
@@ -37,7 +37,8 @@ class CruiserFactory {
   const ISlotFilter& _highlightableFilter;
 };
 
-// After the player starts a building, free places for another one stay lit; without any the menu closes.
+// When the player has started a building, highlights the slots that are left for another one, or closes the menu if
+// there are none.
 class PlayerCruiserHelper final : public ICruiserHelper {
  public:
   PlayerCruiserHelper(IUIManager& uiManager, ICameraFocuser& cameraFocuser)
@@ -78,7 +79,8 @@ class TutorialEnemyCruiserHelper final : public ICruiserHelper {
   void OnBuildingConstructionStarted(IBuilding&, ISlotAccessor&, ISlotHighlighter&) override {}
 };
 
-// A double click on one's own sends drones to build or repair it; on an enemy's it names everybody's target.
+// Double-clicking a building or cruiser sends drones to build or repair it if it is the player's own. An enemy one
+// becomes the preferred target of all weapons.
 class DoubleClickHandler final : public IDoubleClickHandler {
  public:
   explicit DoubleClickHandler(IPlayerCommands& mine) : _mine(mine) {}

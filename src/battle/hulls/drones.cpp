@@ -8,7 +8,7 @@ namespace warfleet::battle {
 
 DroneConsumer::DroneConsumer(int numOfDronesRequired, IDroneManager& droneManager)
     : _droneManager(droneManager), _numOfDronesRequired(numOfDronesRequired) {
-  if (numOfDronesRequired < 0) throw std::invalid_argument("A consumer cannot need fewer than no drones");
+  if (numOfDronesRequired < 0) throw std::invalid_argument("A consumer cannot need a negative number of drones");
 }
 
 void DroneConsumer::SetNumOfDrones(int numOfDrones) {
@@ -34,7 +34,7 @@ bool DroneManager::HasDroneConsumer(const IDroneConsumer& consumer) const {
   return _consumers.Contains(const_cast<IDroneConsumer*>(&consumer));
 }
 
-bool DroneManager::SharesOut() const { return !_scene || _scene->Simulates(); }
+bool DroneManager::AssignsDrones() const { return !_scene || _scene->Simulates(); }
 
 IDroneConsumer* DroneManager::FocusedConsumer() const {
   if (_consumers.Count() == 0) return nullptr;
@@ -50,7 +50,7 @@ int DroneManager::NumOfUnassignedDrones() const {
 
 void DroneManager::SetNumOfDrones(int numOfDrones) {
   if (numOfDrones == _numOfDrones) return;
-  if (_consumers.Count() > 0 && SharesOut()) {
+  if (_consumers.Count() > 0 && AssignsDrones()) {
     if (numOfDrones > _numOfDrones) {
       AssignSpareDrones(numOfDrones - _numOfDrones);
     } else {
@@ -62,8 +62,8 @@ void DroneManager::SetNumOfDrones(int numOfDrones) {
   _droneNumChanged.Raise({numOfDrones});
 }
 
-// To the focused consumer if there is one, else to those who wait, in their order; what is left goes to the first
-// that works already.
+// Gives spare drones to the focused consumer, if there is one. Otherwise idle consumers get what they require, in order
+// of priority, and the first working consumer gets the rest.
 void DroneManager::AssignSpareDrones(int numOfSpareDrones) {
   if (IDroneConsumer* const focused = FocusedConsumer()) {
     focused->SetNumOfDrones(focused->NumOfDrones() + numOfSpareDrones);
@@ -75,7 +75,7 @@ void DroneManager::AssignSpareDrones(int numOfSpareDrones) {
   const auto working = std::find_if(consumers.begin(), consumers.end(), [](const IDroneConsumer* consumer) {
     return consumer->State() != DroneConsumerState::Idle;
   });
-  if (working == consumers.end()) return;  // nobody can use them
+  if (working == consumers.end()) return;  // no consumer can use them
   IDroneConsumer& consumer = **working;
   if (consumer.State() == DroneConsumerState::Active) MoveToHead(consumer);
   consumer.SetNumOfDrones(consumer.NumOfDrones() + left);
@@ -91,8 +91,9 @@ int DroneManager::ActivateIdleConsumers(int numOfSpareDrones) {
   return numOfSpareDrones;
 }
 
-// From those that nobody has, then from the surplus of the focused consumer, then from the least important upwards.
-// Answers how many are free now: possibly more than wanted, and fewer when there are no more.
+// Takes drones that are not assigned, then the focused consumer's surplus, then all drones of one consumer after
+// another, starting with the least important. Returns how many drones are free now, which may be more than wanted, or
+// fewer if there are no more.
 int DroneManager::FreeUpDrones(int numOfDronesWanted) {
   int freed = NumOfUnassignedDrones();
   if (freed >= numOfDronesWanted) return freed;
@@ -116,7 +117,7 @@ int DroneManager::FreeUpDrones(int numOfDronesWanted) {
 }
 
 void DroneManager::ProvideRequiredDrones(IDroneConsumer& consumer) {
-  // A factory may resume its unit after the cruiser lost a drone station: the unit waits until there are enough again.
+  // A factory may resume its unit after the loss of a drone station. The unit then waits until there are enough drones.
   if (consumer.NumOfDronesRequired() > _numOfDrones) return;
   const int freed = FreeUpDrones(consumer.NumOfDronesRequired());
   if (freed < consumer.NumOfDronesRequired()) return;
@@ -125,7 +126,7 @@ void DroneManager::ProvideRequiredDrones(IDroneConsumer& consumer) {
 }
 
 void DroneManager::AddDroneConsumer(IDroneConsumer& consumer) {
-  if (!SharesOut()) {
+  if (!AssignsDrones()) {
     _consumers.Add(&consumer);
     return;
   }
@@ -144,11 +145,11 @@ void DroneManager::RemoveDroneConsumer(IDroneConsumer& consumer) {
   _consumers.Remove(&consumer);
   const int numOfDrones = consumer.NumOfDrones();
   if (numOfDrones == 0) return;
-  if (_consumers.Count() > 0 && SharesOut()) AssignSpareDrones(numOfDrones);
+  if (_consumers.Count() > 0 && AssignsDrones()) AssignSpareDrones(numOfDrones);
   consumer.SetNumOfDrones(0);
 }
 
-// Again and again, a consumer goes from waiting to what it needs, to all drones, and back to what it needs.
+// Cycles a consumer from idle to the drones that it requires, then to all drones, and back to what it requires.
 void DroneManager::ToggleDroneConsumerFocus(IDroneConsumer& consumer) {
   if (_numOfDrones < consumer.NumOfDronesRequired()) return;
   switch (consumer.State()) {

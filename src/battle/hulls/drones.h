@@ -1,5 +1,5 @@
-// The drone economy at work: see i_drones.h. The list of consumers is their order of priority; the first may hold more
-// drones than it needs ("focused").
+// Implements the drone economy: see i_drones.h. Consumers are listed in order of priority. The first one may hold more
+// drones than it needs, and is then "focused".
 #pragma once
 
 #include "battle/hulls/i_drones.h"
@@ -17,7 +17,7 @@ class DroneConsumer final : public IDroneConsumer {
   DroneConsumer(int numOfDronesRequired, IDroneManager& droneManager);
 
   int NumOfDrones() const override { return _numOfDrones; }
-  void SetNumOfDrones(int numOfDrones) override;  // none, or at least what it needs
+  void SetNumOfDrones(int numOfDrones) override;  // 0, or at least the required number
   int NumOfDronesRequired() const override { return _numOfDronesRequired; }
   int NumOfSpareDrones() const override { return _numOfDrones - _numOfDronesRequired; }
   DroneConsumerState State() const override { return _state; }
@@ -37,7 +37,7 @@ class DroneConsumer final : public IDroneConsumer {
 
 class DroneManager final : public IDroneManager {
  public:
-  // In a scene that does not simulate it shares out nothing: consumers are told what they have.
+  // In a scene that doesn't simulate, the manager assigns no drones: the host decides how many each consumer has.
   explicit DroneManager(const Scene* scene = nullptr) : _scene(scene) {}
 
   int NumOfDrones() const override { return _numOfDrones; }
@@ -51,7 +51,7 @@ class DroneManager final : public IDroneManager {
   void ToggleDroneConsumerFocus(IDroneConsumer& consumer) override;
 
  private:
-  bool SharesOut() const;
+  bool AssignsDrones() const;
   IDroneConsumer* FocusedConsumer() const;
   int NumOfUnassignedDrones() const;
   void AssignSpareDrones(int numOfSpareDrones);
@@ -79,7 +79,7 @@ class DroneConsumerProvider final : public IDroneConsumerProvider {
   Scene& _scene;
 };
 
-// Which announcement goes with a change of focus; none where nothing changed.
+// Picks the announcement for a change of focus, or none if nothing has changed.
 class DroneFocusSoundPicker {
  public:
   const PrioritisedSoundKey* PickSound(DroneConsumerState preFocusState, DroneConsumerState postFocusState) const;

@@ -54,45 +54,46 @@ void FogBanks::ShowFrame(float deltaTime) {
   if (!isThere && _density == 0) return;
   _density = Clamp(_density + deltaTime * (isThere ? 1 / risesInS : -1 / liftsInS), 0.0f, 1.0f);
   ShowBanks();
-  if (_cooled && !_cooled->GameObject().IsRemoved()) ShowCooled();
+  if (_tinted && !_tinted->GameObject().IsRemoved()) ShowTint();
 }
 
-void FogBanks::ShowCooled() const {
+void FogBanks::ShowTint() const {
   const Colour cool{0.86f, 0.88f, 0.92f}, haze{0.04f, 0.045f, 0.05f, 0};
   const auto show = [&](SceneObject& object) {
     Paint& paint = object.Get<PaintBelow>().paint;
     paint.colour = Lerp(Colour{}, cool, _density);
     paint.added = Lerp(Colour{0, 0, 0, 0}, haze, _density);
   };
-  show(_cooled->GameObject());
-  for (IBuilding* const building : _cooled->BuildingMonitor().AliveBuildings()) {
+  show(_tinted->GameObject());
+  for (IBuilding* const building : _tinted->BuildingMonitor().AliveBuildings()) {
     show(*building->GameObject().Parent());
-    if (auto* const generator = dynamic_cast<ShieldGenerator*>(building)) generator->StandInFog(_density > 0);
+    if (auto* const generator = dynamic_cast<ShieldGenerator*>(building)) generator->SetIsInFog(_density > 0);
   }
 }
 
-// Fog rolls in over the water from both ends, the lowest banks first; the others rise out of the sea behind them, until
-// they close over the middle. Each swells up from a small one. Nothing but the ship's lamps ever shines through.
+// The fog rolls in over the water from both ends, the lowest banks first. The others rise out of the sea behind them
+// until the fog closes over the middle. Each bank starts small and grows. Only the ship's lamps shine through.
 void FogBanks::ShowBanks() {
-  constexpr float way = 7, half = 14, top = 10, middleWaits = 0.25f, topWaits = 0.15f, smallest = 0.4f;
+  constexpr float rollsInFromM = 7, halfWidth = 14, topHeight = 10, middleDelay = 0.25f, topDelay = 0.15f,
+                  smallest = 0.4f;
   const float time = static_cast<float>(std::fmod(GetScene().GetClock().Time(), 200 * Pi));
   for (size_t i = 0; i < _banks.size(); ++i) {
     const Bank& bank = _banks[i];
-    const float outside = std::min(1.0f, std::abs(bank.at.x) / half), nearness = static_cast<float>(i);
-    const float waits = middleWaits * (1 - outside) + topWaits * Clamp(bank.at.y / top, 0, 1);
-    const float share = Clamp((_density - waits) / (1 - middleWaits - topWaits), 0, 1);
-    const float grown = share * share * (3 - 2 * share);
-    // They drift and billow against each other, the nearer ones farther. Whole hundredths: nothing jumps when the time
-    // starts over.
+    const float outside = std::min(1.0f, std::abs(bank.at.x) / halfWidth), nearness = static_cast<float>(i);
+    const float delay = middleDelay * (1 - outside) + topDelay * Clamp(bank.at.y / topHeight, 0, 1);
+    const float progress = Clamp((_density - delay) / (1 - middleDelay - topDelay), 0, 1);
+    const float grown = progress * progress * (3 - 2 * progress);
+    // The banks drift and billow against each other, and nearer banks drift farther. All frequencies are multiples of
+    // 0.01, so that nothing jumps when the time wraps around.
     const float drift =
         _drift * (0.6f + 0.03f * nearness) * std::sin((0.3f + 0.02f * nearness) * time + 2.3f * nearness);
     const Vector2 swollen{1.02f + 0.02f * std::sin(0.37f * time + 1.7f * nearness),
                           1.04f + 0.04f * std::sin(0.46f * time + 2.9f * nearness)};
     const float size = Lerp(smallest, 1, grown);
-    const float comesFrom = std::copysign(way * outside * (1 - grown), bank.at.x);
+    const float rollingOffset = std::copysign(rollsInFromM * outside * (1 - grown), bank.at.x);
     bank.object->SetActive(grown > 0);
     bank.object->scale = {bank.scale.x * swollen.x * size, bank.scale.y * swollen.y * size};
-    bank.object->at = {bank.at.x + comesFrom + drift,
+    bank.object->at = {bank.at.x + rollingOffset + drift,
                        Lerp(WaterLine - bank.height * size * swollen.y, bank.at.y, grown)};
   }
 }
@@ -108,10 +109,10 @@ void FogOfWar::Initialise(FogStrength fogStrength, ICruiser* cruiser) {
   for (FogBanks* const banks : {_weakFog, _behindWeakFog, _strongFog}) {
     const bool isSeen = (banks == _strongFog) == (fogStrength == FogStrength::Strong);
     banks->GameObject().SetActive(isSeen);
-    banks->GameObject().SetParent(nullptr);  // drawn by itself, before or behind the cruiser with all that stands on it
+    banks->GameObject().SetParent(nullptr);  // drawn separately, in front of or behind the cruiser and its buildings
     if (isSeen) banks->Follow(GameObject());
   }
-  if (cruiser) (fogStrength == FogStrength::Weak ? _weakFog : _strongFog)->Cool(*cruiser);
+  if (cruiser) (fogStrength == FogStrength::Weak ? _weakFog : _strongFog)->Tint(*cruiser);
 }
 
 FogOfWarManager::FogOfWarManager(SceneObject& fog, ICruiserBuildingMonitor& friendlyBuildingMonitor,

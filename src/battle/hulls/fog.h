@@ -1,4 +1,4 @@
-// Fog hides the buildings of a cruiser that has a stealth generator, until an enemy spy looks.
+// Fog hides the buildings of a cruiser with a stealth generator, unless the enemy has a spy satellite or a spy plane.
 #pragma once
 
 #include "battle/hulls/i_cruiser.h"
@@ -9,18 +9,18 @@ namespace warfleet::battle {
 enum class FogStrength { Weak, Strong };
 inline const char* NamesOf(FogStrength) { return "Weak Strong"; }
 
-// What is seen of a fog. Its banks roll in when it rises; when it lifts, they tear open in the middle and sink back.
+// Draws the banks of a fog. They roll in when the fog rises. When it lifts, they part in the middle and sink back.
 class FogBanks final : public Component {
  public:
   void AddFields(Fields& fields) override;
   void OnSwitchedOn() override;
   void OnSwitchedOff() override;
   void Follow(const SceneObject& fog);
-  // Its colours, and those of its buildings, as long as there is fog; its shields stand behind the banks.
-  void Cool(ICruiser& cruiser) { _cooled = &cruiser; }
-  // How much of the light of a low sun, from 0 to 1, clouds keep from the sea before this place.
+  // While there is fog, cools the colours of the cruiser and its buildings, and draws its shields behind the banks.
+  void Tint(ICruiser& cruiser) { _tinted = &cruiser; }
+  // Returns the fraction of a low sun's light that the fog keeps off the sea at x.
   static float ShadeAt(const Scene& scene, float x);
-  static void SetLight(const Scene& scene, const Colour& light);  // of the sky, on all fog
+  static void SetLight(const Scene& scene, const Colour& light);  // sets the sky's light for all fog of a scene
   void ShowFrame(float deltaTime) override;
   void BeforeDraw(Painter& painter) const override;
 
@@ -28,19 +28,19 @@ class FogBanks final : public Component {
   struct Bank {
     SceneObject* object;
     Vector2 at, scale;
-    float height;  // of its picture, above its place
+    float height;  // from the bank's position to the top of its picture
   };
   void ShowBanks();
-  void ShowCooled() const;
-  float _drift = 0.9f;  // metres to both sides
+  void ShowTint() const;
+  float _drift = 0.9f;  // metres to either side
   const SceneObject* _fog = nullptr;
-  ICruiser* _cooled = nullptr;
+  ICruiser* _tinted = nullptr;
   std::vector<Bank> _banks;
   float _density = 0;
   Colour _light;
 };
 
-// Whether there is fog. Its banks outlast it for a moment.
+// Its scene object is active while there is fog. The banks stay visible for a moment longer.
 class FogOfWar final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -52,7 +52,7 @@ class FogOfWar final : public Component {
   FogBanks* _strongFog = nullptr;
 };
 
-// The kinds that the fog asks for.
+// Buildings and units that raise fog, or see through it.
 class IStealthGenerator : public virtual IBuilding {};
 class ISpySatelliteLauncher : public virtual IBuilding {};
 class ISpyPlaneController : public virtual IUnit {};

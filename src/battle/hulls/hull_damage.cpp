@@ -19,7 +19,7 @@ void HullWound::AddFields(Fields& fields) {
   fields.Add("blaze", _blaze).Child("Blaze");
 }
 
-static void LetPlay(ParticleSystem& system, bool isPlaying) {
+static void SetPlaying(ParticleSystem& system, bool isPlaying) {
   if (isPlaying == system.IsPlaying()) return;
   if (isPlaying) {
     system.Play();
@@ -30,15 +30,16 @@ static void LetPlay(ParticleSystem& system, bool isPlaying) {
 
 void HullWound::Show(State state) {
   _scorch->SetActive(state != State::Whole);
-  LetPlay(*_smoke, state == State::Scorched || state == State::OnFire);
-  LetPlay(*_fire, state >= State::OnFire);
-  LetPlay(*_blaze, state == State::Ablaze);
+  SetPlaying(*_smoke, state == State::Scorched || state == State::OnFire);
+  SetPlaying(*_fire, state >= State::OnFire);
+  SetPlaying(*_blaze, state == State::Ablaze);
 }
 
-// From -1 to 1, never quite regular; ships that lie side by side do not nod together.
-static float WaveAt(double time, float x, float secondsEach) {
-  constexpr double longest = 200 * Pi;
-  const float phase = static_cast<float>(std::fmod(2 * Pi / secondsEach * time, longest)) - 0.2f * x;
+// Returns a slightly irregular wave between -1 and 1. The phase depends on x, so that neighbouring ships don't pitch in
+// unison.
+static float WaveAt(double time, float x, float periodInS) {
+  constexpr double wrapAt = 200 * Pi;
+  const float phase = static_cast<float>(std::fmod(2 * Pi / periodInS * time, wrapAt)) - 0.2f * x;
   return 0.8f * std::sin(phase) + 0.2f * std::sin(1.7f * phase);
 }
 
@@ -54,16 +55,16 @@ void Leaning::Jolt(float strength) {
   _joltedAt = GetScene().GetClock().Time();
 }
 
-// Away from the hit at once, and back in a few swings. What floats freely swings further and slower.
+// A hit pushes the drawing away at once, and then it swings back. Ships swing more slowly than cruisers and buildings.
 Affine Leaning::Jolted(const Affine& lean) const {
   const bool floats = sway > 0;
-  const float lasts = floats ? 0.55f : 0.35f, swings = floats ? 1.25f : 2;
-  const auto age = static_cast<float>(GetScene().GetClock().Time() - _joltedAt) / lasts;
+  const float durationInS = floats ? 0.55f : 0.35f, swings = floats ? 1.25f : 2;
+  const auto age = static_cast<float>(GetScene().GetClock().Time() - _joltedAt) / durationInS;
   if (age >= 1) return lean;
   constexpr float usualLength = 8, shortest = 3;
   const float size = std::max(shortest, _length) / usualLength;
   const float kick = _jolt * (1 - age) * (1 - age) * std::cos(2 * Pi * swings * age);
-  const float degrees = floats ? 2.4f / size : 2.6f / (size * size);  // a hull hardly feels it
+  const float degrees = floats ? 2.4f / size : 2.6f / (size * size);  // a cruiser's hull hardly moves
   Affine jolted = Turned(-degrees * kick, GameObject().WorldPosition()) * lean;
   jolted.tx += (floats ? 0.14f : 0.07f / size) * kick;
   return jolted;
@@ -71,29 +72,29 @@ Affine Leaning::Jolted(const Affine& lean) const {
 
 Affine Leaning::Now() const {
   if (sway == 0) return Jolted(_lean);
-  constexpr float usualLength = 8, usualSeconds = 3.3f, risesInM = 0.23f;
-  constexpr float bowRises = 1.2f, pitch = 0.6f;  // at full speed, in shares of the sway
+  constexpr float usualLength = 8, usualPeriodInS = 3.3f, risesInM = 0.23f;
+  constexpr float bowRises = 1.2f, pitch = 0.6f;  // at full speed, as multiples of the sway
   const Vector2 at = GameObject().WorldPosition();
   const double time = GetScene().GetClock().Time();
-  const float size = std::sqrt(_length / usualLength), seconds = usualSeconds * size;
-  const float toBow =
-      sway * (1 + pitch * _way) / size * WaveAt(time + seconds / 4, at.x, seconds) + sway * bowRises * _way + _rises;
+  const float size = std::sqrt(_length / usualLength), periodInS = usualPeriodInS * size;
+  const float toBow = sway * (1 + pitch * _way) / size * WaveAt(time + periodInS / 4, at.x, periodInS) +
+                      sway * bowRises * _way + _rises;
   Affine now = Turned(GameObject().IsMirrored() ? -toBow : toBow, at);
-  now.ty += risesInM * WaveAt(time, at.x, seconds);
+  now.ty += risesInM * WaveAt(time, at.x, periodInS);
   return Jolted(now);
 }
 
-static Colour Sooty(float soot) {
+static Colour SootColour(float soot) {
   constexpr Colour black{0.42f, 0.4f, 0.42f, 1};
   return Lerp(Colour{}, black, soot);
 }
 
 void Leaning::BeforeDraw(Painter& painter) const {
   if (_soot > 0) {
-    painter.state.colour = painter.state.colour * Sooty(_soot);
+    painter.state.colour = painter.state.colour * SootColour(_soot);
     painter.state.lamps *= 1 - _soot;
   }
-  if (sway > 0 && painter.state.isPicture) return;
+  if (sway > 0 && painter.state.isPreview) return;
   Painter::State& state = painter.state;
   state.frame = state.world * Now() * state.world.Inverse() * state.frame;
 }
@@ -108,11 +109,11 @@ Affine Leaning::Turned(float degrees, Vector2 about) {
           about.y - sine * about.x - cosine * about.y};
 }
 
-Vector2 Leaning::WayFrom(Vector2 at) const { return Now().Point(at) - at; }
+Vector2 Leaning::OffsetAt(Vector2 at) const { return Now().Point(at) - at; }
 
 float Leaning::Reach() const {
-  constexpr float onWaves = 0.5f, longest = 40;  // metres, the latter from a hull's stern
-  return onWaves + longest * std::abs(_lean.b);
+  constexpr float onWaves = 0.5f, maxLength = 40;  // metres; a hull is measured from its stern
+  return onWaves + maxLength * std::abs(_lean.b);
 }
 
 void HullDamage::AddFields(Fields& fields) {
@@ -122,7 +123,7 @@ void HullDamage::AddFields(Fields& fields) {
 }
 
 void HullDamage::OnLoaded() {
-  constexpr float places[] = {0.17f, -0.24f, 0.02f};  // shares of the hull's length from its middle
+  constexpr float places[] = {0.17f, -0.24f, 0.02f};  // x offsets from the hull's middle, as fractions of its length
   const SceneObject* const hull = GameObject().Parent();
   const SpriteRenderer* const drawing = hull ? hull->Find<SpriteRenderer>() : nullptr;
   if (!drawing || !drawing->sprite) return;
@@ -132,19 +133,20 @@ void HullDamage::OnLoaded() {
   }
   for (size_t i = 0; i < _wounds.size(); ++i) {
     const float x = drawing->sprite->box.Centre().x + places[i % std::size(places)] * drawing->sprite->box.Size().x;
-    const Vector2* const drawn = drawing->sprite->FindPoint("wound-" + std::to_string(i));  // where there is no side
+    // The drawings of hulls without a closed side, such as a rig, have points for the wounds.
+    const Vector2* const drawn = drawing->sprite->FindPoint("wound-" + std::to_string(i));
     _wounds[i]->GameObject().at = drawn ? *drawn : Vector2{x, (deck + WaterLine) / 2};
   }
-  constexpr float share = 0.72f;  // of the deck that burns
+  constexpr float burningFraction = 0.72f;  // fraction of the deck that burns
   for (ParticleSystem* const fire : _deckFires) {
     fire->GameObject().at = {drawing->sprite->box.Centre().x, deck};
-    fire->shapeWidth = share * drawing->sprite->box.Size().x;
+    fire->shapeWidth = burningFraction * drawing->sprite->box.Size().x;
   }
 }
 
 void HullDamage::OnCreated() {
   _cruiser = GameObject().FindAbove<Cruiser>();
-  // A boss is drawn in parts.
+  // A boss is drawn in several parts.
   for (SpriteRenderer* const drawing :
        _cruiser->GameObject().GetBelow<Leaning>().GameObject().FindAllBelow<SpriteRenderer>()) {
     const bool isHull =
@@ -157,7 +159,7 @@ namespace {
 
 using enum HullWound::State;
 
-// How a hull looks below a share of its health.
+// How a hull looks once its health has fallen below a given fraction of the maximum.
 struct Stage {
   float below;
   std::array<HullWound::State, 3> wounds;
@@ -184,52 +186,59 @@ void HullDamage::ShowFrame(float deltaTime) {
   const Stage& looks = Stages[stage];
   if (std::exchange(_stage, stage) != stage) {
     for (size_t i = 0; i < std::min(_wounds.size(), looks.wounds.size()); ++i) _wounds[i]->Show(looks.wounds[i]);
-    for (ParticleSystem* const fire : _deckFires) LetPlay(*fire, looks.deckBurns);
+    for (ParticleSystem* const fire : _deckFires) SetPlaying(*fire, looks.deckBurns);
   }
   if (_burnt->IsActive() && _cruiser->Health() >= _cruiser->MaxHealth()) _burnt->SetActive(false);
   const float blackest = std::max(looks.soot, _burnt->IsActive() ? sootAfterANuke : 0);
   const float soot = Clamp(blackest, _soot - sootPerS * deltaTime, _soot + sootPerS * deltaTime);
   if (std::exchange(_soot, soot) != soot) Blacken();
-  _list = Clamp(looks.listInDegrees, _list - degreesPerS * deltaTime, _list + degreesPerS * deltaTime);
+  _listInDegrees =
+      Clamp(looks.listInDegrees, _listInDegrees - degreesPerS * deltaTime, _listInDegrees + degreesPerS * deltaTime);
   _sinceNuke += deltaTime;
   Lean();
 }
 
-// Whole again, or never hurt: wind and rain take the soot off.
+// Soot slowly fades from an undamaged building, as if washed off by wind and rain.
 void HullDamage::Clean(Leaning& building) const {
-  constexpr float perS = 0.0125f;
-  building.Blacken(std::max(0.0f, building.Soot() - perS * GetScene().GetClock().DeltaTime()));
+  constexpr float fadePerS = 0.0125f;
+  building.Blacken(std::max(0.0f, building.Soot() - fadePerS * GetScene().GetClock().DeltaTime()));
 }
 
-// From 0 to 1 and back: a nuke kicks a hull down on one side, where it rocks, lies for some seconds, and rights itself.
+// Returns how far a nuke still tilts the hull, from 0 to 1 and back. The nuke pushes the hull down on one side, where
+// it rocks and lists for a few seconds before it rights itself.
 static float KickAfter(float seconds) {
-  constexpr float kicks = 0.35f, lies = 3, isRight = 9, rocks = 0.3f, rockSeconds = 1.9f, calms = 1.6f;
-  if (seconds >= isRight) return 0;
-  const float back = Clamp((seconds - lies) / (isRight - lies), 0, 1), lists = 1 - back * back * (3 - 2 * back);
-  const float rocking = rocks * std::exp(-seconds / calms) * std::sin(2 * Pi * seconds / rockSeconds);
-  return lists * (std::min(1.0f, seconds / kicks) + rocking);
+  constexpr float fallsInS = 0.35f, listsUntilS = 3, uprightAfterS = 9, rockingStrength = 0.3f, rockingPeriodInS = 1.9f,
+                  rockingDecayInS = 1.6f;
+  if (seconds >= uprightAfterS) return 0;
+  const float back = Clamp((seconds - listsUntilS) / (uprightAfterS - listsUntilS), 0, 1),
+              lists = 1 - back * back * (3 - 2 * back);
+  const float rocking =
+      rockingStrength * std::exp(-seconds / rockingDecayInS) * std::sin(2 * Pi * seconds / rockingPeriodInS);
+  return lists * (std::min(1.0f, seconds / fallsInS) + rocking);
 }
 
-// Water runs in at the bow: about the stern a hull leans and sinks at once. About its middle the waves move it.
+// Water runs in at the bow, so the hull turns about its stern and sinks at the same time. The waves turn it about its
+// middle.
 void HullDamage::Lean() {
-  constexpr float fromMiddle = 12, secondsEach = 5.6f, risesInM = 0.21f, pitchInDegrees = 0.6f;
-  const bool looksLeft = _cruiser->GameObject().IsMirrored();
-  const Vector2 middle = _cruiser->Position(), stern = middle + Vector2{looksLeft ? fromMiddle : -fromMiddle, 0};
+  constexpr float sternFromMiddle = 12, periodInS = 5.6f, risesInM = 0.21f, pitchInDegrees = 0.6f;
+  const bool facesLeft = _cruiser->GameObject().IsMirrored();
+  const Vector2 middle = _cruiser->Position(),
+                stern = middle + Vector2{facesLeft ? sternFromMiddle : -sternFromMiddle, 0};
   const double time = GetScene().GetClock().Time();
-  _leans = Leaning::Turned(pitchInDegrees * WaveAt(time + secondsEach / 4, middle.x, secondsEach), middle) *
-           Leaning::Turned(looksLeft ? _list : -_list, stern);
-  _leans.ty += risesInM * WaveAt(time, middle.x, secondsEach);
+  _tilt = Leaning::Turned(pitchInDegrees * WaveAt(time + periodInS / 4, middle.x, periodInS), middle) *
+          Leaning::Turned(facesLeft ? _listInDegrees : -_listInDegrees, stern);
+  _tilt.ty += risesInM * WaveAt(time, middle.x, periodInS);
   if (const float kick = KickAfter(_sinceNuke); kick != 0) {
     constexpr float kickInDegrees = 6, sinksInM = 0.35f;
-    _leans = Leaning::Turned(_wasStruckRight ? -kickInDegrees * kick : kickInDegrees * kick, middle) * _leans;
-    _leans.ty -= sinksInM * kick;
+    _tilt = Leaning::Turned(_wasStruckRight ? -kickInDegrees * kick : kickInDegrees * kick, middle) * _tilt;
+    _tilt.ty -= sinksInM * kick;
   }
-  auto& hull = _cruiser->GameObject().GetBelow<Leaning>();  // a boss's body leans, not its hull
-  hull.Lean(_leans);
-  _leans = hull.Now();  // a hit jolts it with all that stands on it
+  auto& hull = _cruiser->GameObject().GetBelow<Leaning>();  // for a boss, the great ship leans and not the hull
+  hull.Lean(_tilt);
+  _tilt = hull.Now();  // includes the jolt of a hit, so that buildings move with the hull
   for (const IBuilding* building : _cruiser->BuildingMonitor().AliveBuildings()) {
     auto& leaning = building->GameObject().Get<Leaning>();
-    leaning.Lean(_leans);
+    leaning.Lean(_tilt);
     if (leaning.Soot() > 0 && building->Health() >= building->MaxHealth()) Clean(leaning);
   }
 }
@@ -240,19 +249,19 @@ void HullDamage::Burn(Vector2 at) {
   const float middle = hull.box.Centre().x;
   const float x = _cruiser->GameObject().ToWorld().Inverse().Point(at).x;
   _burnt->at = {Clamp(x, middle - room, middle + room), _wounds.front()->GameObject().at.y};
-  _burnt->SetActive(false);  // what burnt before burns anew
+  _burnt->SetActive(false);  // restarts a fire that is still burning
   _burnt->SetActive(true);
   _sinceNuke = 0;
   _wasStruckRight = at.x > _cruiser->Position().x;
-  constexpr float reach = 14, soot = 1, farthest = 0.6f;
+  constexpr float reach = 14, nearestSoot = 1, farthestSoot = 0.6f;
   for (const IBuilding* building : _cruiser->BuildingMonitor().AliveBuildings()) {
-    const float way = std::abs(building->Position().x - at.x);
-    if (way > reach || building->GetBuildableState() == BuildableState::NotStarted) continue;
-    building->GameObject().Get<Leaning>().Blacken(Lerp(soot, farthest, way / reach));
+    const float distance = std::abs(building->Position().x - at.x);
+    if (distance > reach || building->GetBuildableState() == BuildableState::NotStarted) continue;
+    building->GameObject().Get<Leaning>().Blacken(Lerp(nearestSoot, farthestSoot, distance / reach));
   }
 }
 
-static void LeaveInTheAir(ParticleSystem& smoke) {
+static void DetachSmoke(ParticleSystem& smoke) {
   constexpr int behindTheWreck = 19;
   if (!smoke.IsAlive()) return;
   smoke.GameObject().SetParent(nullptr);
@@ -261,18 +270,18 @@ static void LeaveInTheAir(ParticleSystem& smoke) {
 }
 
 void HullDamage::LeaveSmoke() {
-  for (const HullWound* const wound : _wounds) LeaveInTheAir(wound->Blaze());
-  for (ParticleSystem* const fire : _deckFires) LeaveInTheAir(*fire);
+  for (const HullWound* const wound : _wounds) DetachSmoke(wound->Blaze());
+  for (ParticleSystem* const fire : _deckFires) DetachSmoke(*fire);
 }
 
 void HullDamage::BeforeDraw(Painter& painter) const {
-  if (!_cruiser || painter.state.isPicture) return;
-  painter.state.world = painter.state.world * _leans;
+  if (!_cruiser || painter.state.isPreview) return;
+  painter.state.world = painter.state.world * _tilt;
 }
 
 void HullDamage::Blacken() {
   for (SpriteRenderer* const drawing : _drawings) {
-    drawing->paint.colour = Sooty(_soot);
+    drawing->paint.colour = SootColour(_soot);
     drawing->paint.lamps = 1 - _soot;
   }
 }

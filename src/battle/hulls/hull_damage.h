@@ -1,4 +1,4 @@
-// What a cruiser has been through can be seen on it: scorch marks, smoke, fires, and a list.
+// Shows the damage to a cruiser: scorch marks, smoke, fires and a tilted hull.
 #pragma once
 
 #include "engine/drawing/sprites.h"
@@ -15,7 +15,7 @@ class Cruiser;
 // A place where the hull was hit: scorched and smoking, and later on fire.
 class HullWound final : public Component {
  public:
-  // The last with black smoke that is seen from the other end of the sea.
+  // When ablaze, the wound has black smoke that is visible from the other end of the sea.
   enum class State { Whole, Scorched, OnFire, Ablaze };
   void AddFields(Fields& fields) override;
   void Show(State state);
@@ -28,31 +28,31 @@ class HullWound final : public Component {
   ParticleSystem* _blaze = nullptr;
 };
 
-// Draws a hull, or a building on its deck, as the waves and the water within move the ship. Nothing is aimed or hit
-// otherwise for it. Whatever floats by itself rides the waves about its own water line, the shorter the quicker.
+// Draws a hull, or a building on its deck, tilted by the waves and by the water inside the hull. Aiming and hits are
+// not affected. Ships with a sway ride the waves on their own, short ones faster than long ones.
 class Leaning final : public DrawnElsewhere {
  public:
   void AddFields(Fields& fields) override;
   void OnLoaded() override;
   void BeforeDraw(Painter& painter) const override;
   void Lean(const Affine& lean) { _lean = lean; }
-  // 0 to 1: the faster a ship sails, the higher its bow, and the more it pitches. By `rises` degrees its bow is higher
-  // still while it gathers way, and lower while it stops.
-  void SetWay(float way, float rises) { _way = way, _rises = rises; }
+  // `way` is the ship's speed from 0 to 1: a faster ship lifts its bow higher and pitches more. `rises` adds degrees to
+  // the bow's angle. It is positive while the ship speeds up, and negative while the ship slows down.
+  void SetMotion(float way, float rises) { _way = way, _rises = rises; }
   void Blacken(float soot) { _soot = soot; }  // 0 to 1
-  void Jolt(float strength);                  // of a hit: 1 is a small shell's, below 0 it comes from the right
+  void Jolt(float strength);                  // 1 for a small shell; negative for a hit from the right
   Affine Now() const;
   float Soot() const { return _soot; }
   static Affine Turned(float degrees, Vector2 about);
 
  protected:
-  Vector2 WayFrom(Vector2 at) const override;
+  Vector2 OffsetAt(Vector2 at) const override;
   float Reach() const override;
 
  private:
   Affine Jolted(const Affine& lean) const;
 
-  float sway = 0;  // degrees to both sides, for a ship of usual length
+  float sway = 0;  // degrees to either side, for a ship of usual length; 0: doesn't ride the waves on its own
   float _length = 8;
   float _way = 0;
   float _rises = 0;
@@ -62,19 +62,20 @@ class Leaning final : public DrawnElsewhere {
   double _joltedAt = -100;
 };
 
-// From afar one sees how a cruiser fares. Below four fifths of its health it is scorched, below half it burns,
-// at one third a great fire stands amidships; at one tenth fire runs along the deck, the hull is black with soot and
-// its windows dark. All the while its bow sinks deeper. Repairs undo it. All of them heave and pitch slowly.
+// Makes a cruiser's state visible from afar. Below four fifths of its health the hull is scorched, below half it burns,
+// and below a third there is a great fire amidships. Below a tenth, fire runs along the deck, the hull is black with
+// soot and its windows are dark. The bow sinks deeper at each stage. Repairs undo all this. Every hull also heaves and
+// pitches slowly.
 class HullDamage final : public Component {
  public:
   void AddFields(Fields& fields) override;
-  void OnLoaded() override;  // the wounds lie between water and deck of the hull's drawing
+  void OnLoaded() override;  // places the wounds between the water line and the deck of the hull's drawing
   void OnCreated() override;
   void ShowFrame(float deltaTime) override;
-  void BeforeDraw(Painter& painter) const override;  // fire and smoke begin where the leaning deck is seen
-  // A nuke has struck there: a broad patch of the side is black and burns for a while, and the hull is pressed down.
+  void BeforeDraw(Painter& painter) const override;  // draws fire and smoke on the tilted deck
+  // Shows a nuke's hit: a broad patch of the hull's side is black and burns for a while, and the hull is pressed down.
   void Burn(Vector2 at);
-  void LeaveSmoke();  // in the air, when the hull is no more
+  void LeaveSmoke();  // leaves the smoke in the air after the hull has gone
 
  private:
   void Lean();
@@ -85,12 +86,12 @@ class HullDamage final : public Component {
   SceneObject* _burnt = nullptr;
   std::vector<SpriteRenderer*> _drawings;
   const Cruiser* _cruiser = nullptr;
-  size_t _stage = 0;  // from whole to nearly lost
-  float _list = 0;
+  size_t _stage = 0;  // index in Stages; 0: looks undamaged
+  float _listInDegrees = 0;
   float _sinceNuke = 1000;  // seconds
   bool _wasStruckRight = false;
   float _soot = 0;
-  Affine _leans;  // with the waves
+  Affine _tilt;  // current tilt of the hull, including waves and hits
 };
 
 }  // namespace warfleet::battle

@@ -1,4 +1,4 @@
-// A side's cruiser: its hull, slots, drones, and all that it builds.
+// A side's cruiser: its hull, slots, drones, and everything that it builds.
 #pragma once
 
 #include "battle/buildables/i_unit.h"
@@ -10,7 +10,7 @@ namespace warfleet::battle {
 class CruiserDeathExplosion;
 class IPlayerCommands;
 
-// Where the sea begins.
+// The y coordinate of the sea's surface.
 constexpr float WaterLine = -1.4f;
 
 struct BuildingStartedEventArgs {
@@ -51,7 +51,7 @@ class IPopulationLimitMonitor {
   virtual const ObservableValue<bool>& IsPopulationLimitReached() const = 0;
 };
 
-// The completed units that polled detectors look through.
+// The units that detectors search when they poll for targets, including units under construction.
 class IUnitTargets {
  public:
   virtual ~IUnitTargets() = default;
@@ -60,7 +60,7 @@ class IUnitTargets {
   virtual const std::vector<ITarget*>& ShipsAndAircraft() const = 0;
 };
 
-// What the player's interface, the computer opponent and the tutorial use of a cruiser.
+// The part of a cruiser that the user interface, the AI and the tutorial use.
 class ICruiserController {
  public:
   virtual ~ICruiserController() = default;
@@ -84,7 +84,7 @@ class ICruiser : public virtual ICruiserController,
                  public virtual IComparableItem,
                  public virtual IClickableEmitter {
  public:
-  virtual const IBuildableWrapper<IBuilding>* SelectedBuildingPrefab() const = 0;  // what the next construction makes
+  virtual const IBuildableWrapper<IBuilding>* SelectedBuildingPrefab() const = 0;  // for ConstructSelectedBuilding
   virtual void SetSelectedBuildingPrefab(const IBuildableWrapper<IBuilding>* building) = 0;
   virtual IDroneConsumerProvider& DroneConsumerProvider() const = 0;
   virtual Direction GetDirection() const = 0;
@@ -100,7 +100,7 @@ class ICruiser : public virtual ICruiserController,
   virtual IBuilding& ConstructSelectedBuilding(ISlot& slot) = 0;
   virtual void MakeInvincible() = 0;
   virtual void AdjustStatsByDifficulty(Difficulty difficulty) = 0;
-  virtual bool IsCruiser() const = 0;  // not so the two bosses
+  virtual bool IsCruiser() const = 0;  // false for the two bosses
 };
 
 }  // namespace warfleet::battle

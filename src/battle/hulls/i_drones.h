@@ -1,4 +1,4 @@
-// The drone economy: a cruiser has so many drones, consumers ask for them, and the manager decides who gets how many.
+// The drone economy: consumers request some of a cruiser's drones, and the manager distributes them.
 #pragma once
 
 #include "battle/buildables/i_buildable.h"
@@ -33,7 +33,7 @@ class IDroneManager {
   virtual ~IDroneManager() = default;
   virtual int NumOfDrones() const = 0;
   virtual void SetNumOfDrones(int numOfDrones) = 0;
-  virtual const ObservableCollection<IDroneConsumer*>& DroneConsumers() const = 0;  // the first has priority
+  virtual const ObservableCollection<IDroneConsumer*>& DroneConsumers() const = 0;  // highest priority first
   virtual const Event<DroneNumChangedEventArgs>& DroneNumChanged() const = 0;
   virtual bool CanSupportDroneConsumer(int numOfDronesRequired) const = 0;
   virtual bool HasDroneConsumer(const IDroneConsumer& consumer) const = 0;
@@ -57,7 +57,7 @@ class IDroneFocuser {
   virtual void ToggleDroneConsumerFocus(IDroneConsumer& consumer, bool isTriggeredByPlayer) = 0;
 };
 
-// The drones that are seen working somewhere, until it is disposed.
+// Shows drones working in one place, until it is disposed.
 class IDroneFeedback {
  public:
   virtual ~IDroneFeedback() = default;
@@ -77,12 +77,12 @@ class IRepairManager {
   virtual ~IRepairManager() = default;
   virtual void Repair(float deltaTimeInS) = 0;
   virtual IDroneConsumer& GetDroneConsumer(const IRepairable& repairable) const = 0;
-  virtual int NumOfDrones() const = 0;  // that repair now
+  virtual int NumOfDrones() const = 0;  // drones that are currently repairing
   virtual void RemoveCruiser() = 0;
   virtual void DisposeManagedState() = 0;
 };
 
-// How fast a side builds: drone-seconds of work in one frame.
+// Calculates how much work drones do on a buildable in one frame, in drone-seconds.
 class IBuildProgressCalculator {
  public:
   virtual ~IBuildProgressCalculator() = default;

@@ -1,4 +1,4 @@
-// The places on a cruiser where buildings stand.
+// Slots: the places on a cruiser where buildings can stand.
 #pragma once
 
 #include <vector>
@@ -25,7 +25,7 @@ inline const char* NamesOf(SlotType) { return "Utility=1 Mast Bow Platform Deck"
 enum class BuildingFunction { Generic, AntiAir, AntiShip, Shield };
 inline const char* NamesOf(BuildingFunction) { return "Generic AntiAir AntiShip Shield"; }
 
-// What a building asks of its place.
+// The kind of slot that a building needs.
 struct SlotSpecification {
   SlotType Type = SlotType::Deck;
   BuildingFunction Function = BuildingFunction::Generic;
@@ -45,24 +45,25 @@ class Slot final : public Component, public virtual IClickableEmitter, public ui
   BuildingFunction BuildingFunctionAffinity() const { return buildingFunctionAffinity; }
   Direction GetDirection() const { return direction; }
   const ObservableValue<IBuilding*>& Building() const { return _building; }
-  battle::BoostProviders& BoostProviders() { return _boostProviders; }  // of the local boosters next to it
+  battle::BoostProviders& BoostProviders() { return _boostProviders; }  // from neighbouring local boosters
   bool IsVisible() const { return _slotImage->IsActive(); }
   void SetIsVisible(bool isVisible) { _slotImage->SetActive(_isLit = isVisible); }
   Vector2 Position() const { return GameObject().WorldPosition(); }
   Vector2 Size() const;
   Vector2 BuildingPlacementPoint() const { return _placementPoint->WorldPosition(); }
-  float Index() const { return index; }  // from the bow
+  float Index() const { return index; }  // counted from the bow
   const std::vector<Slot*>& NeighbouringSlots() const { return _neighbouringSlots; }
   void SetBuilding(IBuilding* building);
-  void ControlBuildingPlacementFeedback(bool isActive);
+  void SetPlacementFeedbackActive(bool isActive);
   void StopBuildingPlacementFeedback();
-  void ShowPlacementBeacon(bool isShown);                         // while a building is held over it
-  void ShowOutline(const IBuildableWrapper<IBuilding>& ordered);  // and sound as if it were there
+  void ShowPlacementBeacon(bool isShown);                         // while the player is about to place a building here
+  void ShowOutline(const IBuildableWrapper<IBuilding>& ordered);  // also plays the building's placement sound
   bool HasOutline() const;
   void HideOutline();
   const Event<>& Clicked() const override { return _clicked; }
 
-  // "Deck-2-AntiAir": type, place from the bow, what suits it best. Throws for what does not exist.
+  // Sets type, index and function from a string like "Deck-2-AntiAir". The function is optional and names the kind of
+  // building that suits the slot best. Throws if the type or the function doesn't exist.
   void SetKind(std::string_view kind);
 
  private:
@@ -77,7 +78,7 @@ class Slot final : public Component, public virtual IClickableEmitter, public ui
   PlacementOutline* _outline = nullptr;
   Ruin* _ruin = nullptr;
 
-  bool _isLit = false;  // and not only seen for the moment in which something was placed there
+  bool _isLit = false;  // highlighted; the image is also shown for a moment after a placement
   ICruiser* _parentCruiser = nullptr;
   std::vector<Slot*> _neighbouringSlots;
   ObservableValue<IBuilding*> _building;
@@ -114,7 +115,7 @@ class ISlotHighlighter {
   virtual bool AreHighlighted(SlotType type) const = 0;
 };
 
-// Which slots may be highlighted: the free ones, in the tutorial the one that it asks for.
+// Decides which slots may be highlighted: the free ones or, in the tutorial, only the one that the player should use.
 class ISlotFilter {
  public:
   virtual ~ISlotFilter() = default;

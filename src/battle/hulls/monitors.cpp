@@ -144,7 +144,7 @@ HealthThresholdMonitor::HealthThresholdMonitor(IDamagable& damagable, float thre
     const bool isAbove = damagable.Health() >= _threshold;
     if (_wasAboveThreshold && !isAbove) _droppedBelowThreshold.Raise();
     if (!_wasAboveThreshold && isAbove) _roseAboveThreshold.Raise();
-    _wasAboveThreshold = damagable.Health() >= _threshold;  // those who were told may have changed it
+    _wasAboveThreshold = damagable.Health() >= _threshold;  // a listener may have changed the health
   });
 }
 
@@ -159,7 +159,7 @@ CruiserEventMonitor::CruiserEventMonitor(IHealthThresholdMonitor& healthThreshol
                                          ICruiserDamageMonitor& damageMonitor, IPrioritisedSoundPlayer& soundPlayer,
                                          IDebouncer& damagedDebouncer) {
   const auto warn = [this, &soundPlayer] {
-    if (!_isWarningDue || soundPlayer.IsDrowned(Events::Cruiser::SignificantlyDamaged)) return;
+    if (!_isWarningDue || soundPlayer.IsMasked(Events::Cruiser::SignificantlyDamaged)) return;
     soundPlayer.PlaySound(Events::Cruiser::SignificantlyDamaged);
     _isWarningDue = false;
   };
@@ -168,10 +168,10 @@ CruiserEventMonitor::CruiserEventMonitor(IHealthThresholdMonitor& healthThreshol
     warn();
   });
   Listen(healthThresholdMonitor.RoseAboveThreshold(), [this] { _isWarningDue = false; });
-  // While another word is spoken, either warning waits for the next hit.
+  // If another announcement would drown out a warning, the warning waits for the next hit.
   Listen(damageMonitor.CruiserOrBuildingDamaged(), [warn, &soundPlayer, &damagedDebouncer] {
     warn();
-    if (!soundPlayer.IsDrowned(Events::Cruiser::UnderAttack))
+    if (!soundPlayer.IsMasked(Events::Cruiser::UnderAttack))
       damagedDebouncer.Debounce([&soundPlayer] { soundPlayer.PlaySound(Events::Cruiser::UnderAttack); });
   });
 }

@@ -1,4 +1,4 @@
-// What a cruiser knows of its buildings, units and damage, and who is told of it.
+// Monitors of a cruiser's buildings, units and damage, and the announcements that they trigger.
 #pragma once
 
 #include "battle/hulls/i_cruiser.h"
@@ -37,7 +37,7 @@ class CruiserUnitMonitor final : public ICruiserUnitMonitor, public Listener {
   const Event<UnitStartedEventArgs>& UnitStarted() const override { return _unitStarted; }
   const Event<UnitCompletedEventArgs>& UnitCompleted() const override { return _unitCompleted; }
   const Event<UnitDestroyedEventArgs>& UnitDestroyed() const override { return _unitDestroyed; }
-  void WatchUnit(IUnit& unit);  // also for units that no factory made
+  void WatchUnit(IUnit& unit);  // also called for units that no factory has built
 
  private:
   struct WatchedUnit {
@@ -47,7 +47,7 @@ class CruiserUnitMonitor final : public ICruiserUnitMonitor, public Listener {
   void WatchFactory(IFactory& factory);
   void Forget(IUnit& unit);
   std::vector<IUnit*> _aliveUnits;
-  std::vector<WatchedUnit> _watched;  // in the same order
+  std::vector<WatchedUnit> _watched;  // in the same order as _aliveUnits
   Event<UnitStartedEventArgs> _unitStarted;
   Event<UnitCompletedEventArgs> _unitCompleted;
   Event<UnitDestroyedEventArgs> _unitDestroyed;
@@ -81,14 +81,15 @@ class PopulationLimitAnnouncer final : public Listener {
                            IDebouncer& debouncer, SceneObject* popLimitReachedFeedback);
 };
 
-// Warns that the enemy has begun one of the great weapons: aloud, and for whoever plays without sound in writing.
+// Warns that the enemy has started to build an ultra, with an announcement and, for players without sound, with a
+// message on the screen.
 class UltrasConstructionMonitor final : public Listener {
  public:
   UltrasConstructionMonitor(ICruiserController& cruiser, IPrioritisedSoundPlayer& soundPlayer, IDebouncer& debouncer,
                             const std::function<void()>& show);
 };
 
-// The horn of a new ship, the whoosh of a new aircraft; only for the player's own.
+// Plays a horn for each new ship and a whoosh for each new aircraft of the local player.
 class UnitReadySignalInitialiser final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -156,7 +157,7 @@ class CruiserDamageMonitor final : public ICruiserDamageMonitor, public Listener
   Event<> _damaged;
 };
 
-// Warns that the own cruiser is under attack, or close to its end.
+// Warns that the player's own cruiser is under attack, or badly damaged.
 class CruiserEventMonitor final : public Listener {
  public:
   CruiserEventMonitor(IHealthThresholdMonitor& cruiserHealthThresholdMonitor,
@@ -164,7 +165,7 @@ class CruiserEventMonitor final : public Listener {
                       IDebouncer& damagedDebouncer);
 
  private:
-  bool _isWarningDue = false;  // of its end
+  bool _isWarningDue = false;  // whether to warn that the cruiser is badly damaged
 };
 
 }  // namespace warfleet::battle

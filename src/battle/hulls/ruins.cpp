@@ -17,9 +17,9 @@ static const RegisterComponents<Ruin> registered;
 
 namespace {
 
-constexpr float fliesForS = 4, liesForS = 15, fadesForS = 1;
+constexpr float debrisFliesForS = 4, rubbleLiesForS = 15, rubbleFadesForS = 1;
 
-// A large building takes longer to go down, and more than one blast.
+// A large building takes longer to collapse, with more than one blast.
 float SecondsToFall(const Bounds& area) { return 0.9f + 0.12f * area.Size().y; }
 int BlastsFor(const Bounds& area) { return area.Size().y > 6 ? 3 : area.Size().x * area.Size().y > 12 ? 2 : 1; }
 constexpr float secondsBetweenBlasts = 0.22f;
@@ -52,7 +52,7 @@ void Ruin::Fall(const IBuilding& building, ExplosionPoolProvider& explosions) {
     if (_numOfParts == _parts.size()) break;
     _parts[_numOfParts++] = {drawing, toSlot * drawing->GameObject().ToWorld()};
   }
-  // What is largest is the body, and comes first.
+  // The largest part is the building's body, and comes first.
   const auto size = [](const Part& part) {
     const Vector2 box = part.drawing->sprite ? part.drawing->sprite->box.Size() : Vector2{};
     return box.x * box.y;
@@ -107,27 +107,28 @@ void Ruin::ShowFrame(float deltaTime) {
   const float fall = SecondsToFall(_area);
   Splash();
   if (_isBuiltOver) {
-    GameObject().SetActive(_time < fliesForS);
+    GameObject().SetActive(_time < debrisFliesForS);
     return;
   }
-  _rubble->SetAlpha(std::min(Clamp((_time - 0.6f * fall) / 0.2f, 0, 1), Clamp((liesForS - _time) / fadesForS, 0, 1)));
-  if (_time > liesForS && !_smoke->IsAlive()) GameObject().SetActive(false);
+  _rubble->SetAlpha(
+      std::min(Clamp((_time - 0.6f * fall) / 0.2f, 0, 1), Clamp((rubbleLiesForS - _time) / rubbleFadesForS, 0, 1)));
+  if (_time > rubbleLiesForS && !_smoke->IsAlive()) GameObject().SetActive(false);
 }
 
-Affine Ruin::ThrownAway(size_t part) const {
+Affine Ruin::DebrisMotion(size_t part) const {
   const Affine& frame = _parts[part].frame;
   if (part == 0) {
     const Vector2 by{1.1f * _time, 1.5f * _time - Gravity / 2 * _time * _time};
     return Turned(-38 * _time * _time, _area.Centre(), by);
   }
-  const float way = part % 2 ? 1.0f : -1.0f, number = static_cast<float>(part);
-  const Vector2 by{way * (1.2f + 0.7f * number) * _time, (8.5f - number) * _time - Gravity / 2 * _time * _time};
-  return Turned(-way * (150 + 40 * number) * _time, frame.Point({}), by);
+  const float side = part % 2 ? 1.0f : -1.0f, number = static_cast<float>(part);
+  const Vector2 by{side * (1.2f + 0.7f * number) * _time, (8.5f - number) * _time - Gravity / 2 * _time * _time};
+  return Turned(-side * (150 + 40 * number) * _time, frame.Point({}), by);
 }
 
 Vector2 Ruin::PlaceOf(size_t part) const {
   const Vector2 middle = part == 0 ? _area.Centre() : _parts[part].frame.Point({});
-  return GameObject().ToWorld().Point(ThrownAway(part).Point(middle));
+  return GameObject().ToWorld().Point(DebrisMotion(part).Point(middle));
 }
 
 float Ruin::SizeOf(size_t part) const {
@@ -135,10 +136,10 @@ float Ruin::SizeOf(size_t part) const {
   return picture ? std::max(picture->box.Size().x, picture->box.Size().y) : 0;
 }
 
-// What falls over the side goes under, with a column of water for a large piece, and none for what is small.
+// Shows a large splash when the body falls into the sea, and small ones for the first of the other parts.
 void Ruin::Splash() {
-  constexpr size_t largeOnes = 4;
-  for (size_t i = _stoodHigh ? 0 : 1; i < std::min(_numOfParts, largeOnes); ++i) {
+  constexpr size_t maxSplashes = 4;
+  for (size_t i = _stoodHigh ? 0 : 1; i < std::min(_numOfParts, maxSplashes); ++i) {
     const Vector2 at = PlaceOf(i);
     if (_parts[i].isInWater || at.y > WaterLine + 0.25f * SizeOf(i)) continue;
     _parts[i].isInWater = true;
@@ -148,10 +149,10 @@ void Ruin::Splash() {
 }
 
 void Ruin::Draw(Painter& painter) const {
-  if (_time > fliesForS) return;
+  if (_time > debrisFliesForS) return;
   const Painter::State before = painter.state;
-  const float share = _time / SecondsToFall(_area);
-  const float burnt = Lerp(1, 0.42f, std::min(1.0f, share * 1.2f));
+  const float progress = _time / SecondsToFall(_area);
+  const float burnt = Lerp(1, 0.42f, std::min(1.0f, progress * 1.2f));
   painter.state.look = _look;
   painter.state.lamps = 0;
   painter.state.colour = before.colour * Colour{burnt, burnt * 0.92f, burnt * 0.86f, 1};
@@ -160,13 +161,14 @@ void Ruin::Draw(Painter& painter) const {
     part.drawing->Draw(painter);
   };
   for (size_t i = _numOfParts; i-- > (_stoodHigh ? 0 : 1);) {
-    if (PlaceOf(i).y > WaterLine - 0.6f * SizeOf(i)) draw(_parts[i], ThrownAway(i));
+    if (PlaceOf(i).y > WaterLine - 0.6f * SizeOf(i)) draw(_parts[i], DebrisMotion(i));
   }
-  if (share < 1 && _numOfParts > 0 && !_stoodHigh && !_isBuiltOver) {
-    // Nothing shows below the deck.
+  if (progress < 1 && _numOfParts > 0 && !_stoodHigh && !_isBuiltOver) {
+    // The deck hides what has sunk into it.
     painter.Clip({{_area.min.x - 2, _area.min.y}, {_area.max.x + 2, _area.max.y + 3}});
-    const float down = share * share * share, trembling = std::sin(_time * 70) * 0.05f * (1 - share);
-    draw(_parts[0], Turned(-20 * share * share, {_area.Centre().x, _area.min.y}, {trembling, -down * _area.Size().y}));
+    const float down = progress * progress * progress, trembling = std::sin(_time * 70) * 0.05f * (1 - progress);
+    draw(_parts[0],
+         Turned(-20 * progress * progress, {_area.Centre().x, _area.min.y}, {trembling, -down * _area.Size().y}));
   }
   painter.state = before;
 }

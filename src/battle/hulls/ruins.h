@@ -1,4 +1,4 @@
-// What is seen of a building that was destroyed: it bursts, breaks down into the deck, and its heap smokes for a while.
+// Shows how a destroyed building explodes and collapses into the deck, and how its rubble smokes for a while.
 #pragma once
 
 #include <array>
@@ -15,7 +15,8 @@ namespace warfleet::battle {
 class ExplosionPoolProvider;
 class IBuilding;
 
-// One a slot. It is gone as soon as the next building is begun there, but for what still flies overboard.
+// Each slot has one. It disappears as soon as the next building is started there, except for debris that is still
+// flying overboard.
 class Ruin final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -25,14 +26,14 @@ class Ruin final : public Component {
   void Draw(Painter& painter) const override;
 
  private:
-  // The body goes down; what was mounted on it is thrown off.
+  // The largest part is the building's body, which collapses. Parts that were mounted on it are thrown off.
   struct Part {
     const SpriteRenderer* drawing;
-    Affine frame;  // within the slot
+    Affine frame;  // relative to the slot
     bool isInWater = false;
   };
   void Explode();
-  Affine ThrownAway(size_t part) const;  // on its way into the sea
+  Affine DebrisMotion(size_t part) const;  // the part's motion so far, on its way into the sea
   Vector2 PlaceOf(size_t part) const;
   float SizeOf(size_t part) const;
   void Splash();
@@ -40,11 +41,11 @@ class Ruin final : public Component {
   size_t _numOfParts = 0;
   ExplosionPoolProvider* _explosions = nullptr;
   std::string_view _look;
-  Bounds _area;  // of the body, within the slot
+  Bounds _area;  // of the body, relative to the slot
   float _time = 0;
   int _numOfBlasts = 0;
   bool _isBuiltOver = false;
-  bool _stoodHigh = false;  // with nothing below that it could sink into: it falls whole
+  bool _stoodHigh = false;  // without a deck below to collapse into, the body falls into the sea
 
   SpriteRenderer* _rubble = nullptr;
   ParticleSystem* _fire = nullptr;

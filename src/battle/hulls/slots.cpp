@@ -22,7 +22,7 @@ namespace warfleet::battle {
 static const RegisterComponents<Slot, SlotWrapperController, SlotBoostFeedbackMonitor, PlacementOutline> registered;
 
 void BuildingPlacer::PlaceBuilding(IBuilding& building, const ISlot& slot) const {
-  building.GameObject().SetWorldRotation(slot.GameObject().IsMirrored(), slot.GameObject().WorldTurn());
+  building.GameObject().SetWorldRotation(slot.GameObject().IsMirrored(), slot.GameObject().WorldRotation());
   building.SetPosition(FindSpawnPosition(building, slot));
   building.HealthBar().SetOffset(FindHealthBarOffset(building.HealthBar().Offset(), slot));
 }
@@ -61,7 +61,8 @@ static T NamedValue(std::string_view name) {
 void Slot::SetKind(std::string_view kind) {
   const size_t first = kind.find('-');
   const size_t second = kind.find('-', first + 1);
-  if (first == std::string_view::npos) throw std::invalid_argument("\"" + std::string(kind) + "\" names no slot");
+  if (first == std::string_view::npos)
+    throw std::invalid_argument("\"" + std::string(kind) + "\" is not a slot, such as \"Deck-1\"");
   type = NamedValue<SlotType>(kind.substr(0, first));
   index = static_cast<float>(std::atoi(std::string(kind.substr(first + 1, second - first - 1)).c_str()));
   buildingFunctionAffinity = second == std::string_view::npos ? BuildingFunction::Generic
@@ -89,23 +90,23 @@ void Slot::SetBuilding(IBuilding* building) {
     BuildingPlacer().PlaceBuilding(*building, *this);
     _buildingDestroyed = building->Destroyed().Subscribe([this, building] {
       _ruin->Fall(*building, _parentCruiser->FactoryProvider().PoolProviders().ExplosionPoolProvider());
-      const float timeUntilFreeInS = _parentCruiser->FactoryProvider().Context().rules.combat.slotIsFreeAfterInS;
-      if (timeUntilFreeInS <= 0) return SetBuilding(nullptr);  // whoever hears of it next can build here
+      const float timeUntilFreeInS = _parentCruiser->FactoryProvider().Context().rules.combat.slotReleaseDelayInS;
+      if (timeUntilFreeInS <= 0) return SetBuilding(nullptr);  // so that later listeners can build here at once
       GetScene().Defer(*this, timeUntilFreeInS, [this, building] {
         if (_building.Value() == building) SetBuilding(nullptr);
       });
     });
   }
   _building.SetValue(building);
-  // A place that is free again is lit for what the player has in hand.
+  // Highlights a slot that has become free, if the player is placing a building of its type.
   ISlotHighlighter& highlighter = _parentCruiser->SlotHighlighter();
   if (!building && highlighter.AreHighlighted(type)) highlighter.HighlightAvailableSlotsCurrent();
 }
 
 bool Slot::OnPointer(const PointerEvent& event) {
   if (event.kind != PointerEvent::Kind::Click) return false;
-  const bool isOffered = IsVisible();                                           // otherwise it is nothing but deck
-  if (isOffered && !HasOutline()) _parentCruiser->Commands().Construct(*this);  // once, however quickly it is tapped
+  const bool isOffered = IsVisible();  // otherwise passes the click on to the cruiser
+  if (isOffered && !HasOutline()) _parentCruiser->Commands().Construct(*this);  // ignores repeated taps
   _clicked.Raise();
   return isOffered;
 }
@@ -114,7 +115,7 @@ void Slot::ShowPlacementBeacon(bool isShown) {
   if (_placementBeacon) _placementBeacon->SetActive(isShown);
 }
 
-void Slot::ControlBuildingPlacementFeedback(bool isActive) {
+void Slot::SetPlacementFeedbackActive(bool isActive) {
   _slotImage->SetActive(isActive);
   if (_placementBeacon) _placementBeacon->SetActive(false);
   if (!_placementFeedback) return;
@@ -139,9 +140,9 @@ bool Slot::HasOutline() const { return _outline && _outline->GameObject().IsActi
 void Slot::HideOutline() { _outline->GameObject().SetActive(false); }
 
 void PlacementOutline::Show(const SceneObject& ordered, Vector2 at) {
-  constexpr float longestTimeInS = 2;  // the order may have come too late
+  constexpr float maxTimeInS = 2;  // in case the host has refused the order
   _ordered = &ordered;
-  _remainingTimeInS = longestTimeInS;
+  _remainingTimeInS = maxTimeInS;
   GameObject().at = at;
   GameObject().SetActive(true);
 }
@@ -153,7 +154,7 @@ void PlacementOutline::ShowFrame(float deltaTime) {
 
 void PlacementOutline::Draw(Painter& painter) const {
   if (!_ordered) return;
-  painter.state.isPicture = true;
+  painter.state.isPreview = true;
   painter.state.sky = {};
   painter.BranchAtOrigin(*_ordered);
 }
@@ -183,12 +184,12 @@ void SlotBoostFeedbackMonitor::Update() {
 
 void SlotWrapperController::AddFields(Fields& fields) { fields.Add("slot", _slot).Main(); }
 
-// Every hull has at least these, so that all that a player owns finds a place on it.
-static void CheckPlaces(const Picture& drawing) {
-  constexpr std::pair<SlotType, int> least[] = {
+// Throws if the hull has too few slots. With this minimum, the player can place every building that they own.
+static void CheckSlotPoints(const Picture& drawing) {
+  constexpr std::pair<SlotType, int> minCounts[] = {
       {SlotType::Bow, 1}, {SlotType::Deck, 4}, {SlotType::Mast, 2}, {SlotType::Utility, 2}, {SlotType::Platform, 1}};
   std::string missing;
-  for (const auto& [type, count] : least) {
+  for (const auto& [type, count] : minCounts) {
     const std::string kind = "slot-" + NameOf(type) + "-";
     const auto drawn = std::ranges::count_if(
         drawing.points, [&kind](const auto& point) { return std::string_view(point.first).starts_with(kind); });
@@ -202,7 +203,7 @@ void SlotWrapperController::OnLoaded() {
   const SceneObject* const hull = GameObject().Parent();
   const SpriteRenderer* const drawing = hull ? hull->Find<SpriteRenderer>() : nullptr;
   if (!drawing || !drawing->sprite || !GameObject().Children().empty()) return;
-  CheckPlaces(*drawing->sprite);
+  CheckSlotPoints(*drawing->sprite);
   for (const auto& [name, at] : drawing->sprite->points) {
     if (!name.starts_with("slot-")) continue;
     SceneObject& place = Templates::Clone(*_slot.root, GameObject());
@@ -272,13 +273,13 @@ ISlot* SlotWrapperController::GetSlot(const IBuilding& building) const {
 }
 
 int SlotWrapperController::GetSlotCount(SlotType type) const {
-  const std::vector<Slot*> slots = _slots.empty() ? GameObject().FindAllBelow<Slot>() : _slots;  // also in a template
+  const std::vector<Slot*> slots = _slots.empty() ? GameObject().FindAllBelow<Slot>() : _slots;  // empty in a template
   return static_cast<int>(
       std::count_if(slots.begin(), slots.end(), [&](const Slot* slot) { return slot->Type() == type; }));
 }
 
 bool SlotHighlighter::HighlightAvailableSlots(const SlotSpecification& wanted) {
-  const SlotSpecification specification = wanted;  // may be the remembered one
+  const SlotSpecification specification = wanted;  // a copy, because it may refer to _highlighted, which is reset here
   UnhighlightSlots();
   _highlighted = specification;
   bool isAnyShown = false;

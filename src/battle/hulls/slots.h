@@ -1,4 +1,4 @@
-// The slots of a hull at work: see i_slots.h.
+// Implements the slots of a hull and the interfaces in i_slots.h.
 #pragma once
 
 #include <map>
@@ -10,7 +10,7 @@ namespace warfleet::battle {
 
 class SlotBoostFeedbackMonitor;
 
-// Lays a building's root on the slot's placement point, turned and mirrored with the slot.
+// Places a building with its root on the slot's placement point, rotated and mirrored like the slot.
 class BuildingPlacer {
  public:
   void PlaceBuilding(IBuilding& buildingToPlace, const ISlot& parentSlot) const;
@@ -20,7 +20,7 @@ class BuildingPlacer {
 
 enum class BoostState { Off, Single, Double };
 
-// Shows on a slot how many local boosters help its building.
+// Shows on a slot how many local boosters boost its building.
 class SlotBoostFeedbackMonitor final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -34,7 +34,8 @@ class SlotBoostFeedbackMonitor final : public Component {
   SceneObject* _doubleBoostEffect = nullptr;
 };
 
-// The blueprint of a building that was ordered on this device, until the one that holds the battle has begun it.
+// The blueprint of a building that was ordered on a guest's device. It is shown until the host has started the
+// building.
 class PlacementOutline final : public Component {
  public:
   void Show(const SceneObject& ordered, Vector2 at);
@@ -46,7 +47,7 @@ class PlacementOutline final : public Component {
   float _remainingTimeInS = 0;
 };
 
-// All slots of a hull, from the bow. They stand where the hull's drawing says.
+// All slots of a hull, from bow to stern. Points in the hull's drawing determine where they are.
 class SlotWrapperController final : public Component, public virtual ISlotAccessor {
  public:
   void AddFields(Fields& fields) override;
@@ -69,7 +70,7 @@ class SlotWrapperController final : public Component, public virtual ISlotAccess
   std::vector<ISlot*> _slotsByType[6];
 };
 
-// Shows the player where a building can stand.
+// Shows the player where a building can be placed.
 class SlotHighlighter final : public ISlotHighlighter {
  public:
   SlotHighlighter(ISlotAccessor& slotAccessor, const ISlotFilter& highlightableFilter)
@@ -94,7 +95,7 @@ class FreeSlotFilter final : public ISlotFilter {
   bool IsMatch(const ISlot& slot) const override { return slot.IsFree(); }
 };
 
-// The tutorial lights up the slot that it asks for.
+// Permits only the slot that the tutorial wants the player to use.
 class SpecificSlotsFilter final : public ISlotFilter {
  public:
   bool IsMatch(const ISlot& slot) const override { return &slot == _permittedSlot; }

@@ -22,12 +22,13 @@ void DroneController::AddFields(Fields& fields) { fields.Add("animation", _anima
 void DroneController::Activate(const DroneActivationArgs& args) {
   GameObject().SetWorldPosition(args.Position);
   GameObject().SetActive(true);
-  // Two of three work behind the building, so that one sees it grow. Their place decides: two devices agree about it.
+  // Two out of three drones work behind the building, so that the player sees it grow. The position decides which, so
+  // that both devices of a match agree.
   constexpr int behindBuildings = 14, beforeShips = 22;
   GameObject().order = std::lround(10 * args.Position.x) % 3 == 0 ? beforeShips : behindBuildings;
   _faction = args.Faction;
   GameObject().Get<PaintBelow>().paint.look = LookOf(_faction);
-  // Drones do not move in step. Only looks depend on it, so the battle's own chance is left alone.
+  // Drones must not move in unison. This is only visual, so it doesn't use the battle's own random numbers.
   _animation->Play("BuilderDrone", Random::Shared().Uniform());
   _activated.Raise();
 }
@@ -93,14 +94,14 @@ class DroneFeedback final : public IDroneFeedback {
     }
   }
 
-  // Anywhere in its area, but not under water. Chance begins anew for each drone of a place, so that two devices see
-  // them alike.
+  // Returns a random point in the area, but not under water. The seed depends only on the position and the drone's
+  // number, so that both devices of a match show the drone at the same point.
   Vector2 FindSpawnPosition() const {
     const Bounds area = Bounds::Around(_position, _size);
-    Random chance(static_cast<uint64_t>(std::lround(_position.x) * 1000 + std::lround(_position.y)) * 1000 +
+    Random random(static_cast<uint64_t>(std::lround(_position.x) * 1000 + std::lround(_position.y)) * 1000 +
                   _drones.size());
-    const float x = chance.Uniform(area.min.x, area.max.x);
-    return {x, chance.Uniform(std::max(WaterLine, area.min.y), std::max(WaterLine, area.max.y))};
+    const float x = random.Uniform(area.min.x, area.max.x);
+    return {x, random.Uniform(std::max(WaterLine, area.min.y), std::max(WaterLine, area.max.y))};
   }
 
   IDroneConsumer* _consumer = nullptr;

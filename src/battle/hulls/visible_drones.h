@@ -1,4 +1,4 @@
-// The drones that are seen flying around what they build, and who hears of the cruiser's drones.
+// The visible drones around the buildables that they work on, and the sounds that report on a cruiser's drones.
 #pragma once
 
 #include "battle/hulls/i_drones.h"
@@ -87,10 +87,10 @@ class DroneFeedbackFactory final : public IDroneFeedbackFactory {
   Pool<DroneController, DroneActivationArgs>& _dronePool;
   const Faction _faction;
   Scene& _scene;
-  std::vector<DroneFeedback*> _idle;  // whose work has ended: each unit that is built needs one
+  std::vector<DroneFeedback*> _idle;  // reused, because every unit under construction needs one
 };
 
-// A whirr when drones begin to work, in a match also when they end it.
+// Plays a whirr when drones begin to work, and in a match also when they stop.
 class DroneSoundFeedbackInitialiser final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -114,7 +114,7 @@ class IDroneManagerMonitor {
   virtual const Event<>& IdleDronesEnded() const = 0;
 };
 
-// Looks a moment after each change whether all drones stand idle.
+// Checks a moment after each change whether all drones are idle.
 class DroneManagerMonitor final : public IDroneManagerMonitor, public Listener, public TaskOwner {
  public:
   DroneManagerMonitor(IDroneManager& droneManager, Scene& scene);

@@ -54,14 +54,14 @@ void Attackers::Initialise(const Cruiser& mine, const Cruiser& theirs, IUIManage
 }
 
 void Attackers::ShowFrame(float deltaTime) {
-  constexpr float lookEveryS = 0.3f;
-  constexpr size_t mostKinds = 4;
+  constexpr float lookIntervalInS = 0.3f;
+  constexpr size_t maxKinds = 4;
   _untilNextLook -= deltaTime;
   if (!_mine || _untilNextLook > 0) return;
-  _untilNextLook = lookEveryS;
+  _untilNextLook = lookIntervalInS;
   _kinds.clear();
   if (_mine->IsAlive() && _theirs->IsAlive()) Find();
-  const size_t number = std::min(mostKinds, _kinds.size());
+  const size_t number = std::min(maxKinds, _kinds.size());
   for (size_t i = 0; i < number; ++i) MarkOf(i).Show(*_kinds[i].one, _kinds[i].number);
   for (size_t i = 0; i < _marks.size(); ++i) _marks[i]->GameObject().SetActive(i < number);
 }
@@ -79,25 +79,24 @@ static float ReachOf(const IUnit& ship) {
   return reach;
 }
 
-// By what is seen on every device: a ship or an aircraft that has come near enough, and every gun on deck that fog does
-// not hide.
+// Uses only what a guest's device also knows: ships and aircraft within range, and finished guns that no fog hides.
 void Attackers::Find() {
   for (const IUnit* unit : _theirs->UnitMonitor().AliveUnits()) {
     const TargetType type = unit->GetTargetType();
     if (unit->GetBuildableState() != BuildableState::Completed) continue;
     const float distance = std::abs(unit->Position().x - _mine->Position().x) - _mine->Size().x / 2;
-    constexpr float turning = 15;  // beyond the bow or the stern, between two attacks
+    constexpr float overshootInM = 15;  // aircraft turn beyond the bow or stern between attacks
     const bool comesByAir = type == TargetType::Aircraft && ShootsAtHulls(unit->AttackCapabilities());
-    if (comesByAir ? distance <= turning : type == TargetType::Ships && distance <= ReachOf(*unit)) Note(*unit);
+    if (comesByAir ? distance <= overshootInM : type == TargetType::Ships && distance <= ReachOf(*unit)) Note(*unit);
   }
   if (!_theirs->IsCruiser()) {
-    const SceneObject& boss = _theirs->SeenObject();
+    const SceneObject& boss = _theirs->VisibleObject();
     const std::vector<BarrelController*> guns = boss.FindAllBelow<BarrelController>();
     if (std::ranges::any_of(guns, &BarrelController::CurrentTarget)) Note(boss.Get<IUnit>());
   }
   if (_theirs->Fog().IsActive()) return;
   for (const IBuilding* building : _theirs->BuildingMonitor().AliveBuildings()) {
-    // The burning eye falls with its launcher, and nothing else reaches it.
+    // A Vuravediv's launcher counts as a gun, because destroying it is the only way to stop the Vuravediv.
     const bool isGun =
         ShootsAtHulls(building->AttackCapabilities()) && (building->GameObject().FindBelow<IBarrelWrapper>() ||
                                                           dynamic_cast<const VuravedivLauncherController*>(building));
@@ -120,7 +119,7 @@ bool Attackers::IsSeen(const IBuildable& attacker) const {
   const Camera* const camera = Camera::Main(GetScene());
   if (!camera) return true;
   const Vector2 at = attacker.Position();
-  const float x = camera->WorldToScreen(at + DrawnElsewhere::WayOf(attacker.GameObject(), at)).x;
+  const float x = camera->WorldToScreen(at + DrawnElsewhere::Offset(attacker.GameObject(), at)).x;
   return x > 0 && x < static_cast<float>(Screen::Current().width);
 }
 

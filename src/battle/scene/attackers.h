@@ -1,4 +1,5 @@
-// Who shoots at the player's cruiser from where he does not look: a picture for each kind at the edge of the screen.
+// Marks at the edge of the screen that show what is attacking the player's cruiser from out of view. There is one mark
+// for each kind of attacker.
 #pragma once
 
 #include "engine/objects/template.h"
@@ -20,7 +21,7 @@ class AttackerMark final : public ui::CanvasGroupButton {
  public:
   void AddFields(Fields& fields) override;
   void Show(const IBuildable& attacker, int number);
-  const IBuildable* Attacker() const { return _attacker; }  // one of them
+  const IBuildable* Attacker() const { return _attacker; }  // one attacker of the kind that the mark stands for
 
  private:
   ui::ObjectView* picture = nullptr;

@@ -22,8 +22,8 @@ WindManager::WindManager(IAudioSource& audioSource, const ICamera& camera,
 void WindManager::Play() { _audioSource.Play(false, true); }
 void WindManager::Stop() { _audioSource.Stop(); }
 
-constexpr float cruiserInDanger = 0.3f;                                // share of its health
-constexpr float idleDronesPeriodInS = 20, announcementPeriodInS = 30;  // of real time
+constexpr float cruiserInDanger = 0.3f;                                // fraction of full health
+constexpr float idleDronesPeriodInS = 20, announcementPeriodInS = 30;  // in real time
 
 AudioInitialiser::AudioInitialiser(const BattleAudioArgs& args)
     : _playerHealthMonitor(args.playerCruiser, cruiserInDanger),

@@ -1,4 +1,4 @@
-// What is heard of a battle as a whole: wind, music, and the announcements of what the player must know.
+// The sounds of the battle as a whole: wind, music and announcements.
 #pragma once
 
 #include "battle/hulls/monitors.h"
@@ -15,7 +15,7 @@ namespace warfleet::battle {
 
 class CameraCalculatorSettings;
 
-// The more of the sea is seen, the louder the wind.
+// Plays the sound of the wind, which gets louder as the view widens.
 class WindManager final : public IWindManager, public Listener {
  public:
   WindManager(IAudioSource& audioSource, const ICamera& camera, const CameraCalculatorSettings& cameraSettings);
@@ -31,17 +31,17 @@ struct BattleAudioArgs {
   LayeredMusicPlayer& musicPlayer;
   ICruiser& playerCruiser;
   ICruiser& enemyCruiser;
-  IDeferrer& deferrer;  // of game time
+  IDeferrer& deferrer;  // runs in game time
   ITime& time;
   const IBattleCompletionHandler& battleCompletionHandler;
   IPrioritisedSoundPlayer& announcer;
-  IPrioritisedSoundPlayer& droneAnnouncer;  // in the tutorial a silent one
+  IPrioritisedSoundPlayer& droneAnnouncer;  // silent in the tutorial
   const IDroneManagerMonitor& droneMonitor;
-  SceneObject& popLimitReachedFeedback;  // seen while the player's fleet is full
+  SceneObject& popLimitReachedFeedback;  // shown while the player's fleet is full
   std::function<void()> showUltraWarning;
 };
 
-// Lives as long as the battle.
+// Starts the battle's music and announcements, and lives as long as the battle.
 class AudioInitialiser final {
  public:
   explicit AudioInitialiser(const BattleAudioArgs& args);

@@ -49,7 +49,7 @@ void MainMenuManager::Initialise(const Args& args) {
     backText->SetKey(hasChanges ? "BattleScene/ResumeUnsaved" : "BattleScene/Resume");
   });
   retryButton->SetActive(!args.isTutorial && !args.isMatch);
-  if (args.isOnlyPause) openIcon->SetSprite(pictures::Find("i-Pause"));
+  if (args.isOnlyPauseButton) openIcon->SetSprite(pictures::Find("i-Pause"));
   if (args.isMatch) {
     title->SetKey("BattleScene/GoesOn");
     openButton->Get<ui::Tooltip>().SetText(texts::Find("BattleScene/Tips/MenuOfMatch"));
@@ -67,12 +67,12 @@ void MainMenuManager::ShowFrame(float) {
   }
 }
 
-// A match goes on without him: whoever comes back in a hurry wants to see it.
+// A match continues while the window is hidden, and a returning player wants to see the match, not the menu.
 void MainMenuManager::OnPause(bool paused) {
   if (paused && _args && !_args->isMatch) ShowMenu();
 }
 
-// The battle may end while he tries other volumes.
+// Discards unsaved settings, because the battle may end while the player is trying out a different volume.
 void MainMenuManager::OnRemoved() {
   if (_args && IsShown() && settings->IsActive()) _editor.Reset();
 }
@@ -80,21 +80,21 @@ void MainMenuManager::OnRemoved() {
 void MainMenuManager::ShowMenu() {
   if (!_args || IsShown()) return;
   _modal->ShowModal();
-  _stoppedBattle = GetScene().GetClock().TimeScale() > 0;  // the player may have stopped it before
+  _stoppedBattle = GetScene().GetClock().TimeScale() > 0;  // the player may have paused the battle already
   if (_stoppedBattle) _args->pauseGameManager.PauseGame();
   menu->SetActive(true);
   GameObject().Get<ui::Canvas>().takesKeys = true;
   buttons->SetActive(true);
-  keysOfBattle->SetActive(InputWF::Instance().UsedMeans() == Means::Keys && !_args->isTutorial);
+  keysOfBattle->SetActive(InputWF::Instance().LastInputDevice() == InputDevice::Keys && !_args->isTutorial);
   settings->SetActive(false);
   question->SetActive(false);
 }
 
 void MainMenuManager::DismissMenu() {
   if (!IsShown()) return;
-  if (settings->IsActive()) _editor.Reset();  // what was not saved is forgotten
+  if (settings->IsActive()) _editor.Reset();  // discards unsaved changes
   menu->SetActive(false);
-  GameObject().Get<ui::Canvas>().takesKeys = false;  // they belong to the battle
+  GameObject().Get<ui::Canvas>().takesKeys = false;  // keys control the battle again
   _modal->HideModal();
   if (_stoppedBattle) _args->pauseGameManager.ResumeGame();
   _dismissed.Raise();
@@ -103,12 +103,12 @@ void MainMenuManager::DismissMenu() {
 void MainMenuManager::ShowSettings() {
   buttons->SetActive(false);
   settings->SetActive(true);
-  _editor.Reset();  // what was not saved last time is forgotten
+  _editor.Reset();  // discards what wasn't saved last time
 }
 
 void MainMenuManager::SaveSettings() { _editor.Save(); }
 
-// What the player would lose is said first. Lessons can be had again.
+// Says what leaving costs and asks for confirmation, except in the tutorial and once the battle is decided.
 void MainMenuManager::Leave(bool retryLevel) {
   _isRetrying = retryLevel;
   if (_args->isTutorial || _args->battleCompletionHandler.IsDecided()) return Complete();
@@ -121,7 +121,7 @@ void MainMenuManager::Leave(bool retryLevel) {
   question->SetActive(true);
 }
 
-// The menu stays until the scene has changed.
+// Leaves the menu open until the next scene appears.
 void MainMenuManager::Complete() {
   _args->pauseGameManager.ResumeGame();
   _args->battleCompletionHandler.CompleteBattle(false, _isRetrying);

@@ -1,4 +1,4 @@
-// The menu over a standing battle: on again, anew, the settings, or away.
+// The menu during a battle: resume, retry, change settings or leave.
 #pragma once
 
 #include "battle/scene/modal_manager.h"
@@ -23,13 +23,13 @@ class MainMenuManager final : public Component {
     IBattleCompletionHandler& battleCompletionHandler;
     ISettingsManager& settingsManager;
     bool isTutorial;
-    bool isMatch = false;      // the battle goes on meanwhile, and is not fought again
-    bool isOnlyPause = false;  // no other button stops the battle: this one says that it does
+    bool isMatch = false;            // the battle continues behind the menu, and can't be retried
+    bool isOnlyPauseButton = false;  // no other button pauses the battle, so this one shows the pause icon
   };
   void AddFields(Fields& fields) override;
   void Initialise(const Args& args);
-  void ShowFrame(float deltaTime) override;  // the key for it
-  void OnPause(bool paused) override;        // whoever leaves the game finds it standing
+  void ShowFrame(float deltaTime) override;  // opens or closes the menu with Escape
+  void OnPause(bool paused) override;        // opens the menu when the window is hidden
   void OnRemoved() override;
 
   bool IsShown() const { return menu->IsActive(); }

@@ -37,16 +37,15 @@ Task<> BattleSceneGod::Open() {
   }
 }
 
-// The first battle finds nothing read yet. A few templates a frame, and the loading screen, if there is one, keeps
-// moving.
+// Loads all templates before the first battle, a few per frame so that the loading screen keeps moving.
 Task<> BattleSceneGod::ReadTemplates() {
   static bool s_areRead = false;
-  constexpr int aFrame = 40;
+  constexpr int templatesPerFrame = 40;
   if (!ISceneNavigator::IsThere() || std::exchange(s_areRead, true)) co_return;
   int read = 0;
   for (const auto& key : data::StaticPrefabKeys::AllBattleKeys()) {
     Templates::Load(PrefabFetcher::AddressOf(*key));
-    if (++read % aFrame == 0) co_await GetScene().NextFrame(*this);
+    if (++read % templatesPerFrame == 0) co_await GetScene().NextFrame(*this);
   }
 }
 
@@ -79,7 +78,7 @@ Task<> BattleSceneGod::SetUp() {
   DestructionStatistics& statistics = DestructionStatistics::Last();
   BattleSetup setup{.rules = helper->Rules(),
                     .seed = static_cast<uint64_t>(Random::Shared().Below(1 << 30)),
-                    .readsAllBefore = true,
+                    .preloadsAssets = true,
                     .score = &statistics};
   statistics.Reset(setup.rules.difficulty, setup.localSide);
   statistics.enemyHull = setup.rules.Of(Opposite(setup.localSide)).hull.PrefabName();
@@ -87,13 +86,13 @@ Task<> BattleSceneGod::SetUp() {
   _view->Prepare(setup, data.GetSettingsManager());
   _battle = std::make_unique<Battle>(scene, setup);
   Cruiser& enemy = _battle->Theirs();
-  // Before music and display take its full health for what it is.
+  // The music and the display read the boss's full health below, so it must be final by then.
   if (!enemy.IsCruiser()) enemy.AdjustStatsByDifficulty(data.GetSettingsManager().AIDifficulty());
 
   auto& completion = scene.Make<BattleCompletionHandler>(application, navigator, scene.Make<TimeWF>(scene.GetClock()));
   _view->Show(*_battle, {place, data, completion, helper->CreateAI(*_battle), statistics, helper->ShowInGameHints()});
   if (Cheater* const cheater = GameObject().FindBelow<Cheater>()) cheater->Initialise(*_battle);
-  application.CoinBattleLevelNum = -1;  // it is being fought: the menus need not lead to it again
+  application.CoinBattleLevelNum = -1;  // the coin battle has begun, so the menus no longer offer it
   navigator.SceneLoaded("BattleScene");
   _begun.Raise();
   if (isTutorial) _tutorialBegins.Raise(_view->PartsForTutorial());

@@ -1,4 +1,4 @@
-// Sets up a battle against the computer, in every mode, and settles what its end is worth. BattleView shows it.
+// Sets up a battle against the computer in any game mode, and records its result. BattleView displays the battle.
 #pragma once
 
 #include "battle/scene/battle_view.h"
@@ -17,7 +17,7 @@ class BattleSceneGod final : public Component {
   const Event<>& Begun() const { return _begun; }
   const Event<TutorialParts>& TutorialBegins() const { return _tutorialBegins; }
 
-  // When the scene is opened by itself: the level, or below 1 the side quest.
+  // Only used when the scene is opened directly: the level to play or, if defaultLevel is below 1, the side quest.
   int defaultLevel = 1;
   int defaultSideQuest = 0;
   bool isTutorial = false;

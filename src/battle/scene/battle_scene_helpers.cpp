@@ -59,7 +59,7 @@ std::string BattleSceneHelper::EnemyName(int number, bool isSideQuest) const {
 SideSetup SetupOf(const data::Loadout& loadout, IPrefabFetcher& prefabFetcher) {
   const auto take = [](auto& all, const auto& limits) {
     for (const auto& [category, keys] : limits)
-      all.insert(all.end(), keys.begin(), keys.begin() + std::min<size_t>(keys.size(), MostOfACategory));
+      all.insert(all.end(), keys.begin(), keys.begin() + std::min<size_t>(keys.size(), MaxPerCategory));
   };
   SideSetup side{.isPerson = true,
                  .hull = loadout.Hull,
@@ -88,7 +88,7 @@ BattleRules BattleSceneHelper::Rules() const {
   rules.isTurbo = settings.TurboMode();
   SideSetup& player = rules.Of(Faction::Blues);
   player = SetupOf(GetPlayerLoadout(), _prefabFetcher);
-  if (PlayerCruiser() != player.hull) player.bodykit = -1;  // its paint stays with the player's own cruiser
+  if (PlayerCruiser() != player.hull) player.bodykit = -1;  // a bodykit only fits the hull that it was chosen for
   player.hull = PlayerCruiser();
   const int bodykit = rules.mode == GameMode::CoinBattle ? data.GetGameModel().ID_Bodykit_AIbot : -1;
   rules.Of(Faction::Reds) = {.hull = EnemyCruiser(), .bodykit = bodykit, .buildSpeedMultiplier = EnemyBuildSpeed()};
@@ -97,11 +97,11 @@ BattleRules BattleSceneHelper::Rules() const {
     rules.Of(Faction::Reds).tempo = data::TempoOf(isSideQuest ? rules.sideQuest : rules.level, isSideQuest);
   }
   if (rules.mode == GameMode::Campaign) {
-    const data::Welcome welcome = data::WelcomeIn(rules.level, rules.difficulty);
-    player.tempo = welcome.playersTempo;
-    rules.Of(Faction::Reds).healthMultiplier = welcome.opponentsHealth;
+    const data::HeadStart headStart = data::HeadStartIn(rules.level, rules.difficulty);
+    player.tempo = headStart.playersTempo;
+    rules.Of(Faction::Reds).healthMultiplier = headStart.opponentsHealth;
   }
-  constexpr float healthInTutorial = 0.4f;  // one gun sinks it there, and the player only watches
+  constexpr float healthInTutorial = 0.4f;  // low enough for one gun to sink the cruiser while the player only watches
   if (rules.mode == GameMode::Tutorial) rules.Of(Faction::Reds).healthMultiplier = healthInTutorial;
   return rules;
 }

@@ -1,5 +1,5 @@
-// What differs between campaign, skirmish, side quest, coin battle and tutorial: one helper for each, asked by the
-// battle scene while it is set up.
+// The differences between campaign, skirmish, side quest, coin battle and tutorial. Each mode has a helper that the
+// battle scene queries during setup.
 #pragma once
 
 #include "battle/battle_context.h"
@@ -28,13 +28,13 @@ struct BattlePlace {
   std::string sky;
   data::CaptainExoKey captain;
   std::string enemyName;
-  int background = 1;  // whose clouds and mist these are
+  int background = 1;  // the level or side quest whose coast is shown
   bool isSideQuestBackground = false;
 };
 
-constexpr int MostOfACategory = 5;  // in a build menu
+constexpr int MaxPerCategory = 5;  // the build menu has no room for more
 
-// What a player brings into battle: the hull, the build menu with its variants, and the bodykit.
+// Returns what a player brings into battle: hull, bodykit, and the contents of the build menu with their variants.
 SideSetup SetupOf(const data::Loadout& loadout, IPrefabFetcher& prefabFetcher);
 
 class BattleSceneHelper {
@@ -52,7 +52,7 @@ class BattleSceneHelper {
   virtual float EnemyBuildSpeed() const;
 
   BattleRules Rules() const;
-  // Whoever plays the opponent's cruiser, from now on. The tutorial's only lies there.
+  // Starts the computer opponent, which does nothing in the tutorial.
   virtual IArtificialIntelligence& CreateAI(Battle& battle) const;
 
  protected:

@@ -79,8 +79,8 @@ void BattleView::Show(Battle& battle, const Args& args) {
   IDeferrer& deferrer = GameObject().Get<TimeScaleDeferrer>();
 
   if (player.GetFaction() == Faction::Reds) {
-    _hud->ChangeSides(_menu->OpenButton());
-    _navigationButtons->ChangeSides();
+    _hud->SwapSides(_menu->OpenButton());
+    _navigationButtons->SwapSides();
   }
   for (NavigationButtonsPanel* buttons : {_navigationButtons, &_hud->Captains()}) {
     buttons->Initialise(_navigation.NavigationButtonsFilter, _camera->CameraFocuser, sound.UISoundPlayer());
@@ -91,7 +91,7 @@ void BattleView::Show(Battle& battle, const Args& args) {
   _hud->Initialise(
       {.battle = battle,
        .uiManager = *_uiManager,
-       .mine = {data::ShownName(game.PlayerName), ui::PortraitOf(game.PlayerLoadout->CaptainName()), isMatch},
+       .mine = {data::DisplayName(game.PlayerName), ui::PortraitOf(game.PlayerLoadout->CaptainName()), isMatch},
        .theirs = {args.place.enemyName, ui::PortraitOf(args.place.captain.PrefabName())},
        .staticData = args.data.GetStaticData(),
        .playerCruiserFocusHelper = focusHelper,
@@ -131,20 +131,20 @@ void BattleView::Show(Battle& battle, const Args& args) {
                                                 .playerCruiserFocusHelper = focusHelper,
                                                 .playerCruiser = player,
                                                 .enemyCruiser = enemy,
-                                                .changeSpeed = !isMatch});
+                                                .canChangeSpeed = !isMatch});
 }
 
 void BattleView::ShowSky(const BattlePlace& place) {
   const SceneObject& background =
       place.isSideQuestBackground ? PrefabFetcher().GetPrefab(data::SideQuestBackgroundImageStatsKey(place.background))
                                   : PrefabFetcher().GetPrefab(data::LevelBackgroundImageStatsKey(place.background));
-  // Both players of a match look at the same clouds.
+  // Both players of a match see the same clouds, because their devices derive the same seed.
   const BattleRules& rules = _battle->Context().rules;
-  Random common(
+  Random sharedRandom(
       std::hash<std::string>()(place.sky + rules.sides[0].hull.PrefabName() + rules.sides[1].hull.PrefabName()));
   _sky->Initialise(*Camera::Main(GetScene()), place.sky, background.Get<BackgroundImageStats>(),
                    _battle->Factories().UpdaterProvider().PerFrameUpdater(),
-                   rules.IsMatch() ? common : Random::Shared());
+                   rules.IsMatch() ? sharedRandom : Random::Shared());
 }
 
 IWindManager& BattleView::StartWind() {

@@ -1,5 +1,5 @@
-// Shows a battle to whoever holds this device: camera, display, sky, sounds and keys. It neither chooses the battle nor
-// settles what its end is worth: that does whoever sets it up.
+// Presents a battle to the local player: camera, display, sky, sounds and hotkeys. The component that sets up the scene
+// chooses the battle and records its result.
 #pragma once
 
 #include "battle/battle.h"
@@ -29,7 +29,7 @@ class SpecificSlotsFilter;
 class TargetIndicatorController;
 struct BattlePlace;
 
-// What the tutorial shows, permits and presses.
+// The parts of a battle that the tutorial explains, unlocks or operates.
 struct TutorialParts {
   Battle& battle;
   Hud& hud;
@@ -46,14 +46,14 @@ class BattleView final : public Component {
  public:
   struct Args {
     const BattlePlace& place;
-    data::DataProvider& data;              // settings, keys, and the order of the build menu
-    IBattleCompletionHandler& completion;  // when the battle has ended, or is left by the menu
-    IArtificialIntelligence& ai;           // ends with the battle
+    data::DataProvider& data;              // settings, hotkeys, and the order of the build menu
+    IBattleCompletionHandler& completion;  // notified when the battle ends or the player leaves through the menu
+    IArtificialIntelligence& ai;           // stopped when the battle ends
     const DestructionStatistics& statistics;
     bool givesHints = false;
   };
   void AddFields(Fields& fields) override;
-  // First what the battle asks of its display, then the battle itself.
+  // Call Prepare before creating the battle, which needs parts of the display, and Show afterwards.
   void Prepare(BattleSetup& setup, ISettingsManager& settingsManager);
   void Show(Battle& battle, const Args& args);
   TutorialParts PartsForTutorial();
@@ -76,7 +76,7 @@ class BattleView final : public Component {
   Battle* _battle = nullptr;
   UIManager* _uiManager = nullptr;
   UIManagerPermissions _uiManagerPermissions;
-  SpecificSlotsFilter* _slotPermitter = nullptr;  // only in the tutorial
+  SpecificSlotsFilter* _slotPermitter = nullptr;  // null outside the tutorial
   NavigationPermitters _navigation;
   std::optional<CameraComponents> _camera;
 };

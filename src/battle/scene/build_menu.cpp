@@ -65,7 +65,7 @@ void BuildMenu::Initialise(const Args& args) {
   _uiSoundPlayer = &args.uiSoundPlayer;
   clickAndDragIcon->GameObject().SetActive(false);
   if (args.playerCruiser.GetFaction() == Faction::Reds)
-    clickAndDragIcon->GameObject().scale = {-1, 1};  // as it will stand
+    clickAndDragIcon->GameObject().scale = {-1, 1};  // mirrored, like the buildings on the right cruiser
   selectorPanel->Initialise();
 
   auto& dismiss = dismissButton->Get<ui::CanvasGroupButton>();
@@ -103,11 +103,11 @@ void BuildMenu::Initialise(const Args& args) {
   }
   for (ui::ObjectView* picture : GameObject().FindAllBelow<ui::ObjectView>())
     picture->look = LookOf(args.playerCruiser.GetFaction());
-  // The fewer categories, the more sea is seen; but the cards stay where they are when one is won.
+  // Shrinks the background to the unlocked categories, so that it hides less of the sea. The cards stay where they are.
   ground->SetWidth(categories->NaturalWidth() + 2 * (categories->left - ground->left));
 }
 
-Vector2 BuildMenu::EndOfCategories() const { return {ground->left + ground->width, ground->bottom}; }
+Vector2 BuildMenu::CategoryRowEnd() const { return {ground->left + ground->width, ground->bottom}; }
 
 std::vector<IBuildableButton*> BuildMenu::BuildableButtons() const {
   std::vector<IBuildableButton*> all;

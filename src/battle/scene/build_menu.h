@@ -1,5 +1,5 @@
-// The left part of the battle's display: a row of categories, and beside it the cards of the open one, or the units of
-// a factory. It only shows and hides; what a press does is decided in click_handlers.h and ui_manager.h.
+// The build menu on the left of the display: a row of categories, and next to it the cards of the open category or
+// factory. This file only shows and hides the cards; click_handlers.h and ui_manager.h handle presses.
 #pragma once
 
 #include <map>
@@ -25,7 +25,7 @@ class IPlayerCommands;
 class IPrefabFactory;
 struct SideSetup;
 
-// What the player may build, in the order in which it is offered.
+// What the player may build, in menu order.
 struct Buildables {
   std::map<BuildingCategory, std::vector<const IBuildableWrapper<IBuilding>*>> buildings;
   std::map<UnitCategory, std::vector<const IBuildableWrapper<IUnit>*>> units;
@@ -35,7 +35,7 @@ class PrefabOrganiser {
  public:
   PrefabOrganiser(const SideSetup& side, IPrefabFactory& prefabFactory, const data::StaticData& staticData)
       : _side(side), _prefabFactory(prefabFactory), _staticData(staticData) {}
-  // Categories without any are left out.
+  // Leaves out empty categories.
   Buildables GetBuildables() const;
 
  private:
@@ -50,7 +50,7 @@ class BuildMenu final : public Component, public virtual IBuildMenu {
     IUIManager& uiManager;
     IPlayerCommands& commands;
     const Buildables& buildables;
-    const SideSetup& rules;  // with the player's variants
+    const SideSetup& rules;  // includes the player's variants
     const ButtonVisibilityFilters& filters;
     IPlayerCruiserFocusHelper& playerCruiserFocusHelper;
     IPrioritisedSoundPlayer& eventSoundPlayer;
@@ -70,13 +70,13 @@ class BuildMenu final : public Component, public virtual IBuildMenu {
   bool ShowUnitsMenu(IFactory& factory) override;
   void HideCurrentlyShownMenu() override;
   bool IsOpen() const { return _currentMenu != nullptr; }
-  Vector2 EndOfCategories() const;  // their lower right, in units of the display
+  Vector2 CategoryRowEnd() const;  // the lower right corner of the category row, in display units
 
  private:
   struct Menu {
     SceneObject* object = nullptr;
     std::vector<BuildableButtonController*> buttons;
-    BuildingCategoryButton* categoryButton = nullptr;  // of buildings
+    BuildingCategoryButton* categoryButton = nullptr;  // null in unit menus
   };
   template <class TButton, class TBuildable, class TInitialise>
   void Fill(Menu& menu, const Template<TButton>& card,
@@ -104,7 +104,7 @@ class BuildMenu final : public Component, public virtual IBuildMenu {
   std::map<BuildingCategory, Menu> _buildingMenus;
   std::map<UnitCategory, Menu> _unitMenus;
   Menu* _currentMenu = nullptr;
-  Menu* _lastShownMenu = nullptr;  // stays on view while the panel slides away
+  Menu* _lastShownMenu = nullptr;  // stays visible while the panel slides away
   Subscription _factoryDestroyed;
 };
 

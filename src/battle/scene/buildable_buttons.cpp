@@ -47,11 +47,11 @@ const SceneObject* BuildableButtonController::Shown() const { return buildableIm
 
 bool BuildableButtonController::IsMatch() const { return _shouldBeEnabledFilter->IsMatch(*_buildable, _variant); }
 
-// A pale card says why: the number of drones that it wants is red.
+// Fades the card if it can't be used, and turns the number of drones red if the cruiser doesn't have that many.
 void BuildableButtonController::UpdateEnabled() {
-  static constexpr Colour tooMany{1, 0.42f, 0.3f, 2.2f};  // does not pale with the rest
+  static constexpr Colour red{1, 0.42f, 0.3f, 2.2f};  // the high alpha keeps the number bright on a faded card
   SetEnabled(IsMatch());
-  droneLevel->SetColour(_shouldBeEnabledFilter->HasDronesFor(*_buildable, _variant) ? ui::Cream : tooMany);
+  droneLevel->SetColour(_shouldBeEnabledFilter->HasDronesFor(*_buildable, _variant) ? ui::Cream : red);
 }
 
 void BuildableButtonController::SetIsSelected(bool isSelected) {
@@ -64,8 +64,8 @@ void BuildableButtonController::OnClicked() {
   HandleClick(IsMatch());
 }
 
-// Whoever rests on a card sees its details; a finger has no way to rest, and a card that is dragged past others is no
-// look at them.
+// Shows a card's details while the mouse hovers over it. Fingers can't hover, and dragging a card past others doesn't
+// count as hovering.
 bool BuildableButtonController::OnPointer(const PointerEvent& event) {
   const bool isMouse = event.pointer == 0;
   if (event.kind == Kind::Enter && isMouse && !event.dragged) {
@@ -88,7 +88,7 @@ void BuildingButtonController::Initialise(ISingleSoundPlayer& soundPlayer, const
   InitialiseButton(soundPlayer, building.Buildable(), building.GameObject(), variant, shouldBeEnabledFilter);
 }
 
-// Its menu gave way to another one, perhaps in the middle of a drag, whose end it will not hear.
+// Ends a drag when another menu replaces this one, because a hidden card doesn't receive the end of the drag.
 void BuildingButtonController::OnSwitchedOff() {
   if (std::exchange(_isDragged, false)) _clickAndDragIcon->GameObject().SetActive(false);
   if (ISlot* const place = std::exchange(_aimedAt, nullptr)) place->ShowPlacementBeacon(false);
@@ -98,7 +98,7 @@ bool BuildingButtonController::OnPointer(const PointerEvent& event) {
   const bool isTaken = BuildableButtonController::OnPointer(event);
   switch (event.kind) {
     case Kind::Down:
-      if (event.button == 0) {  // at once, so that it can be dragged
+      if (event.button == 0) {  // selects the building at once, so that it can be dragged
         HandleClick(IsMatch());
         _isChosenByPress = true;
       }
@@ -120,7 +120,7 @@ void BuildingButtonController::OnClicked() {
 }
 
 void BuildingButtonController::Drag(const PointerEvent& event) {
-  // A finger covers more than an arrow does.
+  // The picture floats higher above a finger than above the mouse pointer, because a finger covers more.
   const Vector2 picture =
       event.position + Vector2{0, static_cast<float>(Screen::Current().height) / (event.pointer > 0 ? 5 : 10)};
   _isDragged = event.kind == Kind::Drag;
@@ -130,10 +130,10 @@ void BuildingButtonController::Drag(const PointerEvent& event) {
   _clickAndDragIcon->GetRect().SetOffset(display.FromScreen(picture));
 
   const Camera* const camera = Camera::Main(GetScene());
-  if (camera)  // as large as it will stand there
+  if (camera)  // as large as the building will be
     _clickAndDragIcon->scale = camera->PixelsPerMetre() / std::max(0.01f, display.PixelsPerUnit());
 
-  // Back in the menu it is put away.
+  // Over the interface there is no slot to aim at, so a drop there builds nothing.
   const SceneObject* const below = ui::PointerRouter::Instance().Hit(event.position);
   const bool isOverBattle = camera && !(below && below->FindAbove<ui::Canvas>());
   ISlot* const place = isOverBattle ? _clickHandler->FindPlace(*_buildingWrapper, camera->ScreenToWorld(event.position),

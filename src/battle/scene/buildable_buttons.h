@@ -1,5 +1,5 @@
-// The buttons of the build menu: categories, and the cards of buildings and units. A card that cannot be afforded is
-// pale but still answers, to say why.
+// The buttons of the build menu: categories, and cards for buildings and units. A card that the player can't afford is
+// faded, but pressing it still explains why.
 #pragma once
 
 #include "battle/buildables/i_unit.h"
@@ -54,7 +54,7 @@ class BuildableButtonController : public ui::ElementWithClickSound, public virtu
   bool _isHovered = false;
 };
 
-// Is chosen by a press, and can be dragged onto a slot right away.
+// Selects its building when pressed, not when released, so that the building can be dragged onto a slot right away.
 class BuildingButtonController final : public BuildableButtonController {
  public:
   using ElementWithClickSound::Initialise;
@@ -78,10 +78,10 @@ class BuildingButtonController final : public BuildableButtonController {
   ui::ObjectView* _clickAndDragIcon = nullptr;
   ISlot* _aimedAt = nullptr;
   bool _isDragged = false;
-  bool _isChosenByPress = false;  // the release then only clicks
+  bool _isChosenByPress = false;  // true: releasing the button only plays the click sound
 };
 
-// Belongs to the factory whose menu is open, and shows how far that is with this unit.
+// Starts a unit in the factory whose menu is open, and shows the factory's progress on that unit.
 class UnitButtonController final : public BuildableButtonController {
  public:
   void AddFields(Fields& fields) override;
@@ -120,7 +120,7 @@ class BuildingCategoryButton final : public ui::CanvasGroupButton, public virtua
   BuildingCategory category = BuildingCategory::Factory;
 };
 
-// The card of whatever the details are shown of stands out.
+// Highlights the card of the item whose details are shown.
 class BuildableButtonColourController final : public Listener {
  public:
   BuildableButtonColourController(const ObservableValue<ITarget*>& selectedItem,

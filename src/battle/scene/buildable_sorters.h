@@ -19,7 +19,7 @@ class IBuildableSorter {
   virtual Buildables Sort(Buildables buildables) const = 0;
 };
 
-// What the campaign brings first comes first; of buildings that come together, the one that takes longer.
+// Sorts by the level that unlocks a building, then by build time, longest first.
 class BuildingUnlockedLevelSorter final : public IBuildableSorter<IBuilding> {
  public:
   explicit BuildingUnlockedLevelSorter(const data::StaticData& staticData) : _staticData(staticData) {}
@@ -38,7 +38,7 @@ class UnitUnlockedLevelSorter final : public IBuildableSorter<IUnit> {
   const data::StaticData& _staticData;
 };
 
-// By drones, then by time, then by name.
+// Sorts by number of drones, then by build time, then by name.
 template <class TBuildable>
 class CostAndNameSorter final : public IBuildableSorter<TBuildable> {
  public:

@@ -45,15 +45,15 @@ bool SmoothCameraAdjuster::AdjustPosition(Vector2 targetPosition) {
   return isDone;
 }
 
-// ---------------------------------------------------------------- the places of a battle
+// ---------------------------------------------------------------- named places
 
 CameraTargets::CameraTargets(const CameraCalculator& calculator, const CameraCalculatorSettings& settings,
                              const ICruiser& playerCruiser, const ICruiser& enemyCruiser) {
   constexpr float CRUISER_DEATH_ORTHOGRAPHIC_SIZE = 10, MID_ORTHOGRAPHIC_SIZE = 17, NUKE_ORTHOGRAPHIC_SIZE = 30;
-  // From these on bombers, and the top of the factory's crane, are below the health bars.
+  // These sizes keep bombers and the top of the naval factory's crane below the health bars.
   constexpr float sizeAroundCruiser = 0.75f, NAVAL_FACTORY_ORTHOGRAPHIC_SIZE = 10;
   const auto at = [&](float x, float size) { return CameraTarget{{x, calculator.FindCameraYPosition(size)}, size}; };
-  const auto whole = [&](const ICruiser& cruiser) {
+  const auto wholeViewOf = [&](const ICruiser& cruiser) {
     const float size = std::max(calculator.FindCameraOrthographicSize(cruiser) + sizeAroundCruiser,
                                 calculator.FindSizeBelowBar(cruiser));
     return CameraTarget{calculator.FindCruiserCameraPosition(cruiser, size), size};
@@ -65,11 +65,11 @@ CameraTargets::CameraTargets(const CameraCalculator& calculator, const CameraCal
     return at(x + towardsMiddle * cruiser.Size().x / 2, std::max(sizes.Min, NAVAL_FACTORY_ORTHOGRAPHIC_SIZE));
   };
 
-  PlayerCruiserTarget = whole(playerCruiser);
+  PlayerCruiserTarget = wholeViewOf(playerCruiser);
   PlayerCruiserDeathTarget = at(playerX, CRUISER_DEATH_ORTHOGRAPHIC_SIZE);
   PlayerCruiserNukedTarget = at(playerX, NUKE_ORTHOGRAPHIC_SIZE);
   PlayerNavalFactoryTarget = bowOf(playerCruiser);
-  EnemyCruiserTarget = whole(enemyCruiser);
+  EnemyCruiserTarget = wholeViewOf(enemyCruiser);
   EnemyCruiserDeathTarget = at(enemyX, CRUISER_DEATH_ORTHOGRAPHIC_SIZE);
   EnemyCruiserNukedTarget = at(enemyX, NUKE_ORTHOGRAPHIC_SIZE);
   EnemyNavalFactoryTarget = bowOf(enemyCruiser);
@@ -159,7 +159,7 @@ NavigationPermittersState NavigationPermitterManager::PauseNavigation() {
                                         _permitters.ScrollWheelAndPinchZoomFilter.IsMatch(),
                                         _permitters.SwipeFilter.IsMatch(), _permitters.HotkeyFilter.IsMatch()};
   _permitters.NavigationFilter.SetIsMatch(false);
-  // The tutorial allows some while all together are off.
+  // In the tutorial, single filters may be on while the composite filter is off, so each is switched off here, too.
   for (BroadcastingFilter* filter : {&_permitters.NavigationButtonsFilter, &_permitters.ScrollWheelAndPinchZoomFilter,
                                      &_permitters.SwipeFilter, &_permitters.HotkeyFilter}) {
     filter->SetIsMatch(false);
@@ -181,7 +181,7 @@ void NavigationPermitterManager::EndNavigation() {
   _hasEnded = true;
 }
 
-// ---------------------------------------------------------------- clear of panels
+// ---------------------------------------------------------------- keeping clear of panels
 
 void ViewLift::AddFields(Fields& fields) {
   fields.Add("camera", camera).Child(".");
@@ -189,24 +189,25 @@ void ViewLift::AddFields(Fields& fields) {
   fields.Add("explanation", explanation).Optional();
 }
 
-constexpr float allOfTheSea = 50.65f, almostAllOfTheSea = 45;  // half as wide as what is seen
+constexpr float widestView = 50.65f, almostWidestView = 45;  // half the width of the view, in metres
 
 float ViewLift::FindLift() const {
-  constexpr float keel = 0.8f, highestMast = 11, bar = 0.13f, air = 0.01f;
-  const bool isWidest = camera->orthographicSize * camera->Aspect() >= almostAllOfTheSea;
+  constexpr float keel = 0.8f, highestMast = 11, upperBar = 0.13f, gap = 0.01f;
+  const bool isWidest = camera->orthographicSize * camera->Aspect() >= almostWidestView;
   float top = 0;
   const auto clear = [&top](SceneObject* panel) {
-    if (panel && panel->IsActiveInScene()) top = std::max(top, ui::Rect::Of(*panel).OnScreen().max.y);
+    if (panel && panel->IsActiveInScene()) top = std::max(top, ui::Rect::Of(*panel).ScreenBox().max.y);
   };
   clear(explanation);
   if (isWidest) std::ranges::for_each(panels, clear);
   if (top == 0) return 0;
   const auto shareOf = [&](float y) { return camera->WorldToViewport({0, y}).y - camera->lift; };
-  const float wanted = top / static_cast<float>(Screen::Current().height) + air - shareOf(WaterLine - keel);
-  return Clamp(wanted, 0, std::max(0.0f, 1 - bar - shareOf(highestMast)));
+  const float wanted = top / static_cast<float>(Screen::Current().height) + gap - shareOf(WaterLine - keel);
+  return Clamp(wanted, 0, std::max(0.0f, 1 - upperBar - shareOf(highestMast)));
 }
 
-// Less and less towards the middle of the sea, where both cruisers are seen.
+// Returns how far to shift the view if the player's cruiser is on the right. The shift fades towards the middle of the
+// sea, where both cruisers are in view.
 float ViewLift::FindAside() const {
   if (!playerCruiser || !playerCruiser->IsAlive() || playerCruiser->Position().x < 0) return 0;
   const float width = playerCruiser->Size().x,
@@ -215,23 +216,23 @@ float ViewLift::FindAside() const {
   return 2 * towardsMiddle * Clamp(nearness, 0, 1);
 }
 
-// In real time: also through a pause.
+// Runs in real time, so that it also works while the game is paused.
 void ViewLift::ShowLate(float) {
-  constexpr float restsForS = 0.8f, quickness = 7;  // shares a second
+  constexpr float sinksAfterS = 0.8f, rate = 7;  // rate: fraction of the remaining distance per second
   constexpr float roomAstern = 0.045f;
   const float share =
-      (camera->orthographicSize * camera->Aspect() - almostAllOfTheSea) / (allOfTheSea - almostAllOfTheSea);
+      (camera->orthographicSize * camera->Aspect() - almostWidestView) / (widestView - almostWidestView);
   camera->widening = roomAstern * Clamp(share, 0, 1);
   const float wanted = FindLift(), time = GetScene().GetClock().UnscaledDeltaTime();
-  camera->aside += (FindAside() - camera->aside) * std::min(1.0f, quickness * time);
+  camera->aside += (FindAside() - camera->aside) * std::min(1.0f, rate * time);
   float& lift = camera->lift;
-  if (wanted >= lift) _restsFor = restsForS;
-  _restsFor -= time;
-  if (wanted < lift && _restsFor > 0) return;
-  lift += (wanted - lift) * std::min(1.0f, quickness * time);
+  if (wanted >= lift) _sinksIn = sinksAfterS;
+  _sinksIn -= time;
+  if (wanted < lift && _sinksIn > 0) return;
+  lift += (wanted - lift) * std::min(1.0f, rate * time);
 }
 
-// ---------------------------------------------------------------- putting it together
+// ---------------------------------------------------------------- assembly
 
 void CameraInitialiser::AddFields(Fields& fields) {
   fields.Add("mainCamera", mainCamera);
@@ -246,7 +247,7 @@ void CameraInitialiser::AddFields(Fields& fields) {
 constexpr float SWIPE_MULTIPLIER = 16, EDGE_SCROLL_MULTIPLIER = 512;
 static float ZoomScale(bool isHandheld) { return isHandheld ? 60 : 1200; }
 
-// Each builds on those above it.
+// The order matters: each part uses those above it.
 struct CameraInitialiser::Parts final : Listener {
   Parts(const CameraInitialiser& initialiser, const ISettingsManager& settingsManager, const ICruiser& playerCruiser,
         const ICruiser& enemyCruiser, const NavigationPermitters& permitters, IUpdaterProvider& updaters);
@@ -264,7 +265,7 @@ struct CameraInitialiser::Parts final : Listener {
   DirectionalZoom directionalZoom{camera, calculator, settings};
   ZoomCalculator zoomCalculator;
   ScrollCalculator swipeCalculator, edgeCalculator;
-  Updater zoomAndEdgeUpdater;  // runs while the player may use wheel, pinch and edges
+  Updater zoomAndEdgeUpdater;  // runs while the player may zoom and may scroll at the edges of the screen
 
   StaticCameraTargetProvider trumpTargetProvider{6}, defaultTargetProvider{1};
   CompositeCameraTargetProvider targetProvider;
@@ -326,11 +327,11 @@ std::vector<UserInputCameraTargetProvider*> CameraInitialiser::Parts::MakeInputP
   return providers;
 }
 
-// A window can change its shape in the middle of a battle: the same is seen as before, and nothing beyond the sea.
+// Keeps the same part of the sea in view, and nothing beyond it, when the window's aspect ratio changes.
 void CameraInitialiser::Parts::FitToScreen() {
   const float before = settings.AspectRatio(), now = camera.Aspect();
   if (now == before) return;
-  const CameraTarget* const named = coreFocuser.NamedAs(defaultTargetProvider.Target());
+  const CameraTarget* const named = coreFocuser.FindNamedTarget(defaultTargetProvider.Target());
   settings.FitTo(now);
   targets = CameraTargets(calculator, settings, playerCruiser, enemyCruiser);
   const float size = defaultTargetProvider.Target().OrthographicSize;

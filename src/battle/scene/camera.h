@@ -1,4 +1,5 @@
-// The battle's camera: it glides to wherever the player or the game wants it. `CameraInitialiser` puts it together.
+// The battle's camera, which glides to wherever the player or the game sends it. `CameraInitialiser` assembles its
+// parts.
 #pragma once
 
 #include "battle/scene/camera_calculator.h"
@@ -14,12 +15,13 @@ namespace warfleet::battle {
 
 class IUpdaterProvider;
 
-// Slow for the end of a cruiser, normal for all else. The player's own moves keep the speed of the last such command.
+// Determines how fast the camera glides: slowly to a sinking cruiser, and at normal speed for all other commands. When
+// the player moves the camera, the speed of the last command still applies.
 class CameraTransitionSpeedManager final {
  public:
   CameraTransitionSpeedManager(float normalSmoothTime, float slowSmoothTime)
       : _normalSmoothTime(normalSmoothTime), _slowSmoothTime(slowSmoothTime), _smoothTime(normalSmoothTime) {}
-  float SmoothTime() const { return _smoothTime; }  // seconds
+  float SmoothTime() const { return _smoothTime; }  // in seconds
   void SetNormalTransitionSpeed() { _smoothTime = _normalSmoothTime; }
   void SetSlowTransitionSpeed() { _smoothTime = _slowSmoothTime; }
 
@@ -28,7 +30,7 @@ class CameraTransitionSpeedManager final {
   float _smoothTime;
 };
 
-// In real time: also through a pause.
+// Runs in real time, so that the camera also moves while the game is paused.
 class SmoothCameraAdjuster final : public ICameraAdjuster {
  public:
   SmoothCameraAdjuster(const ICameraTargetProvider& cameraTargetProvider, ICamera& camera, const ITime& time,
@@ -49,7 +51,7 @@ class SmoothCameraAdjuster final : public ICameraAdjuster {
   Event<> _completedAdjustment;
 };
 
-// The places of a battle that have a name.
+// The places in a battle that the camera can be sent to.
 struct CameraTargets {
   CameraTargets(const CameraCalculator& calculator, const CameraCalculatorSettings& settings,
                 const ICruiser& playerCruiser, const ICruiser& enemyCruiser);
@@ -61,7 +63,7 @@ struct CameraTargets {
 
 class CameraFocuser final : public ICameraFocuser {
  public:
-  // The trump provider comes before all that the player does.
+  // The trump provider takes precedence over all of the player's input.
   CameraFocuser(const CameraTargets& targets, StaticCameraTargetProvider& trumpCameraTargetProvider,
                 StaticCameraTargetProvider& defaultCameraTargetProvider, CameraTransitionSpeedManager& speedManager)
       : _targets(targets),
@@ -79,8 +81,8 @@ class CameraFocuser final : public ICameraFocuser {
   void FocusOnEnemyNavalFactory() override { Show(_targets.EnemyNavalFactoryTarget); }
   void FocusMidLeft() override { Show(_targets.MidLeftTarget); }
   void FocusOnOverview() override { Show(_targets.OverviewTarget); }
-  // The place with a name that this target is: the one that was shown last, or none.
-  const CameraTarget* NamedAs(const CameraTarget& target) const {
+  // Returns the place that the camera was last sent to if it equals the target, otherwise null.
+  const CameraTarget* FindNamedTarget(const CameraTarget& target) const {
     return _shown && *_shown == target ? _shown : nullptr;
   }
 
@@ -94,7 +96,7 @@ class CameraFocuser final : public ICameraFocuser {
   const CameraTarget* _shown = nullptr;
 };
 
-// From one cruiser to the other it goes by way of the overview, so that the player sees where he is going.
+// Moves from one cruiser to the other via the overview, so that players see where they are going.
 class IndirectCameraFocuser final : public ICameraFocuser, public Listener {
  public:
   static constexpr float INDIRECTION_BUFFER_IN_M = 10;
@@ -150,10 +152,10 @@ class PlayerCruiserFocusHelper final : public IPlayerCruiserFocusHelper {
   const bool _isTutorial;
 };
 
-// In the widest view both cruisers are seen whole, to the last building on the stern, and the sea is lifted above
-// whatever lies over its lower edge, so that no panel hides a ship. Who fights on the right sees his own cruiser as far
-// to the left as the other one does: details are always shown in the right corner. A long explanation on a long phone
-// lifts the sea in closer views, too.
+// Shifts the view so that panels don't hide ships. The widest view has room for both cruisers, including the last
+// building at each stern, and shows the sea above the panels at the bottom. In closer views, only a tall explanation
+// panel on a wide phone raises the sea. Players on the right see their own cruiser further to the left, because the
+// details panel is always in the lower right corner.
 class ViewLift final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -167,13 +169,13 @@ class ViewLift final : public Component {
  private:
   float FindLift() const;
   float FindAside() const;
-  float _restsFor = 0;  // seconds before it sinks again: panels come and go with the pointer
+  float _sinksIn = 0;  // seconds until the sea may sink again, because panels often open and close as the pointer moves
 };
 
 class CameraInitialiser final : public Component {
  public:
   void AddFields(Fields& fields) override;
-  // Both cruisers must stand where they will fight.
+  // Both cruisers must already be in their final positions.
   CameraComponents Initialise(const ISettingsManager& settingsManager, const ICruiser& playerCruiser,
                               const ICruiser& enemyCruiser, const NavigationPermitters& navigationPermitters,
                               IUpdaterProvider& updaterProvider);

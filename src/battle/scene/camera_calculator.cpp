@@ -18,14 +18,14 @@ void CameraCalculatorSettings::FitTo(float cameraAspectRatio) {
 }
 
 float CameraCalculator::FindCameraOrthographicSize(const ICruiser& cruiser) const {
-  constexpr float bossWidth = 30;  // theirs are embodied by a unit
+  constexpr float bossWidth = 30;  // a boss is shown as a unit, so the size of its cruiser doesn't count
   const float width = cruiser.IsCruiser() ? cruiser.Size().x * _settings.CruiserWidthMultiplier : bossWidth;
   return std::max(width / _camera.Aspect() * 0.5f, _settings.ValidOrthographicSizes().Min);
 }
 
 float CameraCalculator::FindSizeBelowBar(const ICruiser& cruiser) const {
   constexpr float highestBuilding = 3.8f, factoryWithAircraft = 6, bomber = 16.5f;
-  constexpr float bar = 124, leastWidth = 1920, leastHeight = 900;  // in units of the display
+  constexpr float bar = 124, leastWidth = 1920, leastHeight = 900;  // in display units
   const Picture* const drawing = cruiser.Sprite();
   if (!drawing) return 0;
   float top = bomber;
@@ -33,7 +33,7 @@ float CameraCalculator::FindSizeBelowBar(const ICruiser& cruiser) const {
     if (name.starts_with("slot-"))
       top = std::max(top, at.y + (name.starts_with("slot-Deck") ? factoryWithAircraft : highestBuilding));
   }
-  // The water line always lies at the same height, see below.
+  // The waterline is always at the same height in the view; see FindCameraYPosition.
   const float barShare = bar / std::max(leastHeight, leastWidth / _camera.Aspect());
   return (cruiser.Position().y + top - _settings.MaxWaterPositionY) / (2 * (1 - _settings.WaterProportion - barShare));
 }
@@ -66,7 +66,7 @@ Vector2 CameraCalculator::FindZoomingCameraPosition(Vector2 zoomTarget, Vector2 
 
 using Levels = std::array<float, 9>;
 
-// A saved level beyond the ends counts as the last one there.
+// Clamps levels that are out of range, which a saved game may contain.
 static float FindMultiplier(const Levels& multipliers, int level) {
   return multipliers[std::clamp(level, 1, static_cast<int>(multipliers.size())) - 1];
 }

@@ -1,5 +1,5 @@
-// The arithmetic of the battle's camera: how far it may zoom and move, how it frames a cruiser, and what the player's
-// input comes to in metres. All sizes are half the height of the view.
+// The calculations for the battle's camera: how far it may zoom and move, how it frames a cruiser, and how far the
+// player's input moves it. All sizes are orthographic sizes: half the height of the view, in metres.
 #pragma once
 
 #include "core/collections.h"
@@ -15,7 +15,7 @@ namespace warfleet::battle {
 
 class ICruiser;
 
-// The widest view shows the same stretch of sea on every screen, so the largest size depends on the screen's shape.
+// The widest view shows the same stretch of sea on every screen, so the largest size depends on the aspect ratio.
 class CameraCalculatorSettings final {
  public:
   static constexpr float DEFAULT_ASPECT_RATIO = 1.333f;
@@ -26,7 +26,7 @@ class CameraCalculatorSettings final {
   static constexpr float MaxWaterPositionY = -1.5f;
 
   explicit CameraCalculatorSettings(float cameraAspectRatio) { FitTo(cameraAspectRatio); }
-  void FitTo(float cameraAspectRatio);  // also when the window has changed its shape
+  void FitTo(float cameraAspectRatio);  // call again when the window's aspect ratio changes
   float AspectRatio() const { return _aspectRatio; }
   const Range<float>& ValidOrthographicSizes() const { return _validOrthographicSizes; }
   const Range<float>& CameraVisibleXRange() const { return _cameraVisibleXRange; }
@@ -42,14 +42,15 @@ class CameraCalculator final {
       : _camera(camera), _settings(settings) {}
 
   float FindCameraOrthographicSize(const ICruiser& cruiser) const;
-  // The least at which a building on the highest mast, and whoever bombs it, are clear of the display's upper bar.
+  // Returns the smallest size at which the bar at the top of the display hides neither a building on the highest mast
+  // nor a bomber over the cruiser.
   float FindSizeBelowBar(const ICruiser& cruiser) const;
   Vector2 FindCruiserCameraPosition(const ICruiser& cruiser, float orthographicSize) const;
-  // The water line always lies at the same height of the view.
+  // Returns the y position that keeps the waterline at the same height in the view, whatever the size.
   float FindCameraYPosition(float desiredOrthographicSize) const;
   Range<float> FindValidCameraXPositions(float desiredOrthographicSize) const;
-  // Where the camera must stand for a point of the world to stay at its place in the view, which is given in shares of
-  // it.
+  // Returns where the camera must be so that a point in the world keeps its place in the view. Viewport coordinates run
+  // from 0 to 1.
   Vector2 FindZoomingCameraPosition(Vector2 zoomTarget, Vector2 targetViewportPosition,
                                     float newCameraOrthographicSize) const;
 
@@ -58,7 +59,7 @@ class CameraCalculator final {
   const CameraCalculatorSettings& _settings;
 };
 
-// What the settings' levels of 1 to 9 mean.
+// These convert the speed levels in the settings, from 1 to 9, into factors.
 struct ZoomLevelConverter {
   static float LevelToMultiplier(int level);
 };
@@ -66,9 +67,9 @@ struct ScrollLevelConverter {
   static float LevelToMultiplier(int level);
 };
 
-// Everything below is quicker the more of the sea is seen, and in real time: also while the battle is paused.
+// The calculators below take larger steps in wider views. They use real time, so they also work during a pause.
 
-// By how much to zoom, never below 0: the direction is the caller's.
+// Calculates how far to zoom. The result is never negative, because the caller knows the direction.
 class ZoomCalculator final {
  public:
   ZoomCalculator(const ICamera& camera, const ITime& time, const CameraCalculatorSettings& settings,
@@ -93,9 +94,10 @@ class ScrollCalculator final {
         _settings(settings),
         _settingsManager(settingsManager),
         _scrollMultiplier(scrollMultiplier) {}
-  // For a pointer that has moved by so many pixels: the sea follows it, so the camera goes the other way.
+  // Returns how far the camera moves when the pointer is dragged by this many pixels. The sea follows the pointer, so
+  // the camera moves the other way.
   float FindScrollDelta(float swipeDeltaX) const { return -swipeDeltaX * FindScrollStep(); }
-  // For a pointer that rests at the edge of the screen.
+  // Returns how far the camera moves in one frame while the pointer is at the edge of the screen.
   float FindScrollStep() const;
 
  private:

@@ -103,7 +103,7 @@ ScrollWheelCameraTargetProvider::ScrollWheelCameraTargetProvider(IUpdater& updat
 }
 
 void ScrollWheelCameraTargetProvider::Update() {
-  constexpr float notch = 0.1f;  // a dozen of them lead from the widest view to the closest
+  constexpr float notch = 0.1f;  // it takes about a dozen notches to zoom from the widest view to the closest
   const float turn = std::exchange(_turn, 0) * notch;
   if (turn == 0) {
     UserInputEnd();
@@ -125,7 +125,7 @@ bool TogglableDragTracker::OnPointer(const PointerEvent& event) {
     case Kind::Wheel:
       if (_wheelFilter && _wheelFilter->IsMatch()) _wheel.Raise({event.position, event.delta});
       return true;
-    case Kind::EndDrag: _dragEnd.Raise(); return true;  // whatever the filter says by now
+    case Kind::EndDrag: _dragEnd.Raise(); return true;  // even if the filter has changed during the drag
     default: return false;
   }
 }

@@ -1,5 +1,5 @@
-// Where the camera should be, and who says so: the player with pointer, wheel and fingers, or the game. Whoever has the
-// higher priority leads for as long as his input lasts; afterwards the view stays where he left it.
+// Each source of camera commands (mouse wheel, fingers, the game itself) is a target provider. The one with the highest
+// priority controls the camera until its input ends; then the view stays where it is.
 #pragma once
 
 #include "core/clampers.h"
@@ -24,7 +24,7 @@ class ZoomCalculator;
 struct CameraTarget {
   Vector2 Position;
   float OrthographicSize = 0;
-  bool operator==(const CameraTarget& other) const;  // but for what nobody could see
+  bool operator==(const CameraTarget& other) const;  // ignores differences that are too small to see
 };
 
 class ICameraTargetProvider {
@@ -42,7 +42,7 @@ class UserInputCameraTargetProvider : public ICameraTargetProvider, public Liste
   const Event<>& UserInputEnded() const { return _userInputEnded; }
 
  protected:
-  void SetTarget(const CameraTarget& target);  // the first new one begins the input
+  void SetTarget(const CameraTarget& target);  // the first change starts the input
   void UserInputEnd();
 
  private:
@@ -51,7 +51,7 @@ class UserInputCameraTargetProvider : public ICameraTargetProvider, public Liste
   Event<> _userInputStarted, _userInputEnded;
 };
 
-// Set by code. Its input never ends: what once came before all others does so for the rest of the battle.
+// Holds a target set by code. Its input never ends, so with top priority it keeps the camera until the battle ends.
 class StaticCameraTargetProvider final : public UserInputCameraTargetProvider {
  public:
   using UserInputCameraTargetProvider::SetTarget;
@@ -60,7 +60,7 @@ class StaticCameraTargetProvider final : public UserInputCameraTargetProvider {
 
 class CompositeCameraTargetProvider final : public ICameraTargetProvider, public Listener {
  public:
-  // The default provider takes over where the others stop.
+  // When another provider's input ends, the default provider takes over that provider's target.
   CompositeCameraTargetProvider(StaticCameraTargetProvider& defaultTargetProvider,
                                 const std::vector<UserInputCameraTargetProvider*>& targetProviders);
   const CameraTarget& Target() const override { return _activeTargetProvider->Target(); }
@@ -78,7 +78,7 @@ class DirectionalZoom final {
                   const CameraCalculatorSettings& settings)
       : _camera(camera), _cameraCalculator(cameraCalculator), _settings(settings) {}
   CameraTarget ZoomOut(float orthographicSizeDelta) const;
-  // Towards a place on the screen, which keeps what it shows.
+  // Zooms towards a point on the screen. The place in the battle under that point stays there.
   CameraTarget ZoomIn(float orthographicSizeDelta, Vector2 contactPosition) const;
 
  private:
@@ -88,11 +88,11 @@ class DirectionalZoom final {
   const CameraCalculatorSettings& _settings;
 };
 
-// Hears the swipes and turns of the wheel that nothing else wanted, and passes them on while the player may use them.
+// Receives drags and mouse wheel turns that no object in front has handled. Passes them on while the filters permit it.
 class TogglableDragTracker final : public Component {
  public:
   struct DragEventArgs {
-    Vector2 Position, Delta;  // in pixels; of the wheel: its turn
+    Vector2 Position, Delta;  // in pixels; for the wheel, Delta is how far it was turned
   };
   void Initialise(const IBroadcastingFilter& dragFilter, const IBroadcastingFilter& wheelFilter) {
     _dragFilter = &dragFilter;
@@ -126,7 +126,7 @@ class EdgeScrollingCameraTargetProvider final : public UserInputCameraTargetProv
   const int _edgeRegionWidthInPixels;
 };
 
-// Moves the view sideways, a little beyond its bounds. On a touch screen, a steep stroke zooms instead.
+// Scrolls the view sideways, even slightly past its bounds. On a touch screen, a steep drag zooms instead.
 class SwipeCameraTargetProvider final : public UserInputCameraTargetProvider {
  public:
   enum class SteepDrags { Scroll, Zoom };
@@ -145,7 +145,7 @@ class SwipeCameraTargetProvider final : public UserInputCameraTargetProvider {
   const SteepDrags _steepDrags;
 };
 
-// Two fingers, no more and no less. The sea stays under the first.
+// Zooms with exactly two fingers. The sea stays in place under the first one.
 class PinchZoomCameraTargetProvider final : public UserInputCameraTargetProvider {
  public:
   PinchZoomCameraTargetProvider(IUpdater& updater, const IInput& input, const ZoomCalculator& zoomCalculator,
@@ -168,13 +168,13 @@ class ScrollWheelCameraTargetProvider final : public UserInputCameraTargetProvid
   void Update();
   const ZoomCalculator& _zoomCalculator;
   const DirectionalZoom& _directionalZoom;
-  float _turn = 0;  // since the last update
+  float _turn = 0;  // how far the wheel was turned since the last update
   Vector2 _pointer;
 };
 
 // ---------------------------------------------------------------- arriving
 
-// Tells when the camera comes about to a target, and when it leaves it.
+// Tracks whether the camera is close to a target.
 class CameraTargetTracker final : public Listener {
  public:
   CameraTargetTracker(const ICamera& camera, const CameraTarget& target, float positionEqualityMarginInM,

@@ -100,7 +100,7 @@ void AdminPanel::DvorakHotkeys() {
   hotkeys.Offensives = E;
   hotkeys.Tacticals = U;
   hotkeys.Ultras = I;
-  // The buttons of every category, from the left.
+  // The menus share keys: one key for the first button of every menu, another for the second, and so on.
   using H = data::HotkeysModel;
   const std::pair<KeyCode, std::vector<KeyCode H::*>> buttonKeys[] = {
       {Quote, {&H::DroneStation, &H::ShipTurret, &H::Artillery, &H::Shield, &H::Vuravediv, &H::Bomber, &H::AttackBoat}},
@@ -176,7 +176,7 @@ void Cheater::TogglePause() {
   if (_lastGameSpeed == 0 && time.TimeScale() != 0) {
     _lastGameSpeed = time.TimeScale();
     time.SetTimeScale(0);
-  } else if (_lastGameSpeed != 0 && time.TimeScale() == 0) {  // a pause made elsewhere is not this one's to end
+  } else if (_lastGameSpeed != 0 && time.TimeScale() == 0) {  // only resumes a battle that TogglePause itself paused
     time.SetTimeScale(std::exchange(_lastGameSpeed, 0.0f));
   }
 }

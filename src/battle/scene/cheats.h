@@ -1,5 +1,5 @@
-// Aids for developers: they win, hurry and look behind the scenery. In the game that players get, each removes its own
-// object as soon as it wakes; so it does in any other, unless "-Cheats" was said on the command line.
+// Cheats for developers. In release builds, each of these components removes its own object as soon as it is created.
+// Other builds do the same unless they are started with "-Cheats".
 #pragma once
 
 #include "core/deferrers.h"
@@ -16,14 +16,14 @@ class CheaterBase : public Component {
   void OnCreated() override;
 };
 
-// For the menus: progress, keys and money. A click on the panel shows or hides its buttons.
+// Cheats in the menus: progress, hotkeys and money. Clicking the panel shows or hides its buttons.
 class AdminPanel final : public CheaterBase {
  public:
   void AddFields(Fields& fields) override;
   bool OnPointer(const PointerEvent& event) override;
 
   void UnlockEverything();
-  void ResetToState();  // wins all levels up to one; despite its name it takes nothing away
+  void ResetToState();  // despite its name, only completes levels, up to levelToUnlock
   void Reset();
   void DvorakHotkeys();
   void AddMoney();
@@ -48,7 +48,7 @@ class ICheater {
   virtual void ToggleCursor() = 0;
 };
 
-// The buttons of the battle's cheat panel call its operations.
+// Cheats in a battle. The buttons of the cheat panel call them by name.
 class Cheater final : public CheaterBase, public ICheater {
  public:
   void AddFields(Fields& fields) override;
@@ -73,11 +73,11 @@ class Cheater final : public CheaterBase, public ICheater {
   void SetBuildSpeed(BuildSpeed speed, float aiTaskDelayInS);
 
   Battle* _battle = nullptr;
-  float _lastGameSpeed = 0;  // while paused by this
+  float _lastGameSpeed = 0;  // to restore after TogglePause; 0 if TogglePause didn't pause the battle
   bool _isEnemyGodMode = false;
 };
 
-// F4 hides the interface and the pointer: for pictures.
+// F4 hides the interface and the pointer, for screenshots.
 class KeyboardCheater final : public CheaterBase {
  public:
   void AddFields(Fields& fields) override;
@@ -85,7 +85,7 @@ class KeyboardCheater final : public CheaterBase {
   Cheater* cheater = nullptr;
 };
 
-// Hurts all around the pointer.
+// Damages everything around the pointer when the hotkey is pressed.
 class AreaDamageApplier final : public CheaterBase {
  public:
   void AddFields(Fields& fields) override;
@@ -95,13 +95,13 @@ class AreaDamageApplier final : public CheaterBase {
   KeyCode hotkey = keys::None;
 };
 
-// C tells what lies under the pointer.
+// Pressing C logs the object under the pointer.
 class RaycastFromCameraHelper final : public CheaterBase {
  public:
   void ShowFrame(float deltaTime) override;
 };
 
-// Four fingers at once, or F3, open and close the cheat panel.
+// Opens or closes the cheat panel when four fingers touch the screen at once, or when F3 is pressed.
 class CheaterButtonsPanelToggler final : public CheaterBase {
  public:
   void AddFields(Fields& fields) override;
@@ -117,14 +117,13 @@ class CheaterButtonsPanelToggler final : public CheaterBase {
   std::unique_ptr<IDebouncer> _debouncer;
 };
 
-// Begins the scene anew.
 class RestartScene final : public CheaterBase {
  public:
   void AddFields(Fields& fields) override;
   void Restart();
 };
 
-// Marks what only stands in a scene for those who build it.
+// Marks objects that only help the designers of a scene.
 class EditorOnlyGameObject final : public Component {};
 
 }  // namespace warfleet::battle

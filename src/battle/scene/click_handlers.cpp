@@ -90,9 +90,9 @@ ISlot* BuildingClickHandler::FindPlace(const IBuildableWrapper<IBuilding>& build
   for (ISlot* slot : _playerCruiser.SlotAccessor().GetFreeSlots(building.Buildable().GetSlotSpecification().Type)) {
     if (!slot->IsVisible()) continue;
     const Vector2 middle = slot->Position() + toMiddle;
-    const float own = std::min(Distance(middle, finger), Distance(middle, picture));
-    if (own >= distance) continue;
-    distance = own;
+    const float slotDistance = std::min(Distance(middle, finger), Distance(middle, picture));
+    if (slotDistance >= distance) continue;
+    distance = slotDistance;
     nearest = slot;
   }
   return nearest;
@@ -121,7 +121,7 @@ void UnitClickHandler::HandleClick(bool canAffordBuildable, const IBuildableWrap
   if (ShouldPlayPopulationLimitReachedWarning(factory)) _eventSoundPlayer.PlaySound(Events::PopulationLimitReached);
 }
 
-// The order that was just given cannot start anything.
+// Returns whether the factory can't start the unit that was just ordered because the fleet is full.
 bool UnitClickHandler::ShouldPlayPopulationLimitReachedWarning(const IFactory& factory) const {
   return _populationLimitMonitor.IsPopulationLimitReached().Value() && !factory.UnitUnderConstruction() &&
          !factory.IsUnitPaused().Value();

@@ -1,4 +1,4 @@
-// What a press on a card of the build menu means, and which cards can be pressed at all.
+// Decides what happens when a card in the build menu is pressed, and which buttons are enabled.
 #pragma once
 
 #include <optional>
@@ -21,7 +21,7 @@ class IUIManager;
 
 // ---------------------------------------------------------------- filters
 
-// What the cruiser has drones for, busy or not.
+// Permits everything that the cruiser has enough drones for, even if they are busy.
 class AffordableBuildableFilter final : public IBuildableFilter {
  public:
   explicit AffordableBuildableFilter(const IDroneManager& droneManager) : _droneManager(droneManager) {
@@ -39,7 +39,7 @@ class AffordableBuildableFilter final : public IBuildableFilter {
   Event<> _potentialMatchChange;
 };
 
-// Allows nothing until it is told to.
+// Permits no categories at first.
 class BuildingCategoryFilter final : public IElementFilter<BuildingCategory>, public IBuildingCategoryPermitter {
  public:
   bool IsMatch(const BuildingCategory& category) const override { return _allowAll || category == _permittedCategory; }
@@ -55,11 +55,11 @@ class BuildingCategoryFilter final : public IElementFilter<BuildingCategory>, pu
   Event<> _potentialMatchChange;
 };
 
-// The one building that the tutorial asks for.
+// Only permits the building that the tutorial asks for.
 class BuildingNameFilter final : public IBuildableFilter {
  public:
   explicit BuildingNameFilter(IPrefabFactory& prefabFactory) : _prefabFactory(prefabFactory) {}
-  void SetPermittedBuilding(const IPrefabKey* key);  // none: no building
+  void SetPermittedBuilding(const IPrefabKey* key);  // null: permits no building
   bool IsMatch(const IBuildable& buildable, const Variant* variant) const override;
   const Event<>& PotentialMatchChange() const override { return _potentialMatchChange; }
 
@@ -69,7 +69,7 @@ class BuildingNameFilter final : public IBuildableFilter {
   Event<> _potentialMatchChange;
 };
 
-// Enemy buildings and cruisers can be named as everybody's target.
+// Permits enemy buildings and cruisers, which the player can choose as the target of all guns.
 class ChooseTargetButtonVisibilityFilter final : public IFilter<ITarget> {
  public:
   explicit ChooseTargetButtonVisibilityFilter(LocalSide localSide) : _localSide(localSide) {}
@@ -88,14 +88,14 @@ class DeleteButtonVisibilityFilter final : public IFilter<ITarget> {
   const LocalSide _localSide;
 };
 
-// The conditions of one battle's buttons. The tutorial allows one thing at a time: there nothing can be pressed at
-// first.
+// The filters that enable the battle's buttons. In the tutorial, all buttons are disabled at first, and the script
+// enables them one at a time.
 class HudFilters final {
  public:
   HudFilters(ICruiser& playerCruiser, bool isTutorial);
   const ButtonVisibilityFilters& All() const { return *_all; }
   BuildingCategoryFilter& Categories() { return _categories; }
-  BuildingNameFilter* TutorialBuilding() { return _tutorialBuilding.get(); }  // only in the tutorial
+  BuildingNameFilter* TutorialBuilding() { return _tutorialBuilding.get(); }  // null outside the tutorial
   BroadcastingFilter& DismissButton() { return _dismissButton; }
   BroadcastingFilter& SpeedButtons() { return _speedButtons; }
 
@@ -127,8 +127,8 @@ class BuildingClickHandler final {
   void HandleClick(bool canAffordBuildable, const IBuildableWrapper<IBuilding>& buildingClicked);
   void HandleHover(const IBuildableWrapper<IBuilding>& building);
   void HandleHoverExit();
-  // The lit place that a building in hand is meant for: the finger hides it, so what counts is the nearest to either
-  // the finger or the picture above it. Both are places in the battle.
+  // Returns the highlighted slot that a dragged building is aimed at, or null. The player can aim with the finger or
+  // with the picture above it, because the finger hides the slot. Both positions are in world coordinates.
   ISlot* FindPlace(const IBuildableWrapper<IBuilding>& building, Vector2 finger, Vector2 picture) const;
   void HandleDrop(const IBuildableWrapper<IBuilding>& building, ISlot& slot) { _commands.Construct(slot, building); }
 
@@ -151,7 +151,7 @@ class UnitClickHandler final {
         _eventSoundPlayer(eventSoundPlayer),
         _uiSoundPlayer(uiSoundPlayer),
         _populationLimitMonitor(populationLimitMonitor) {}
-  // Another unit than the factory's is started; the factory's own is paused and goes on.
+  // Starts building the unit. If the factory is already building this unit, pauses or resumes the work.
   void HandleClick(bool canAffordBuildable, const IBuildableWrapper<IUnit>& unitClicked, IFactory& factory);
   void HandleHover(const IBuildableWrapper<IUnit>& unit);
   void HandleHoverExit();

@@ -13,7 +13,7 @@ void DestructionStatistics::Reset(Difficulty difficulty, Faction localSide) {
   _difficultyMultiplier = difficulty == Difficulty::Harder ? 2 : difficulty == Difficulty::Hard ? 1.5f : 1;
 }
 
-// A cruiser is the last thing that counts, on whichever side.
+// Counts nothing more once a cruiser on either side has sunk.
 void DestructionStatistics::AddDeadBuildable(Faction side, TargetType type, int value) {
   const auto counter = _deadBuildables.find(type);
   if (_isGameOver || counter == _deadBuildables.end()) return;

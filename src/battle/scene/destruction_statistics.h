@@ -30,7 +30,8 @@ class DeadBuildableCounter {
   float _playedTime = 0;
 };
 
-// One for the whole run: the score is shown when the battle has long gone. Each battle begins it anew.
+// There is one instance for the whole program, because the score is shown after the battle's scene is gone. Each battle
+// resets it.
 class DestructionStatistics final : public IBattleScore {
  public:
   static DestructionStatistics& Last();
@@ -42,12 +43,12 @@ class DestructionStatistics final : public IBattleScore {
 
   const DeadBuildableCounter& Of(TargetType type) const { return _deadBuildables.at(type); }
   int64_t TotalScore() const;
-  // As another device has counted it.
+  // Overwrites a counter with the values that another device has counted.
   void Set(TargetType type, int64_t count, int64_t credits, float playedTime = 0) {
     _deadBuildables.at(type).Set(count, credits, playedTime);
   }
-  std::string enemyHull;  // the template's name: "Trident"
-  int enemyBodykit = -1;  // -1: as drawn
+  std::string enemyHull;  // template name, such as "Trident"
+  int enemyBodykit = -1;  // -1: none
 
  private:
   std::map<TargetType, DeadBuildableCounter> _deadBuildables{{TargetType::Aircraft, {}},

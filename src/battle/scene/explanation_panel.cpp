@@ -28,18 +28,19 @@ void ExplanationPanel::Initialise(ISingleSoundPlayer& soundPlayer) {
 }
 
 void ExplanationPanel::DisplayText(const std::string& shown) {
-  if (!IsVisible()) GameObject().Get<ui::Rect>().SetOffset(WayDown());
+  if (!IsVisible()) GameObject().Get<ui::Rect>().SetOffset(FindOffset());
   SetIsVisible(true);
   text->SetText(shown);
   _textChanged.Raise();
 }
 
-// From on top of the cards to beside the categories, if there is room before the details of what is selected.
-Vector2 ExplanationPanel::WayDown() const {
+// Returns the panel's offset from its default place above the cards. The panel moves next to the categories unless a
+// menu is open or it would overlap the details, and it moves up while a help label needs its place.
+Vector2 ExplanationPanel::FindOffset() const {
   constexpr float gap = 6, details = 502, heightOfLabel = 130;
   if (_makesRoomForLabel) return {0, heightOfLabel};
   const ui::Rect& rect = GameObject().Get<ui::Rect>();
-  const Vector2 place = buildMenu->EndOfCategories() + Vector2{gap, 0};
+  const Vector2 place = buildMenu->CategoryRowEnd() + Vector2{gap, 0};
   const float room = buildMenu->GameObject().Get<ui::Rect>().Size().x - details;
   return buildMenu->IsOpen() || place.x + rect.width > room ? Vector2{}
                                                             : Vector2{place.x - rect.left, place.y - rect.bottom};
@@ -52,17 +53,18 @@ ExplanationDismissButton* ExplanationPanel::ShownButton() const {
   return nullptr;
 }
 
-// Unless they are used in a menu before it. What has just appeared is yet to be read.
+// Ignores the keys while a menu in front uses them, and in the frame in which the button appears, because the player
+// hasn't read the text yet.
 void ExplanationPanel::ShowFrame(float) {
   ExplanationDismissButton* const shown = ShownButton();
   const bool isNew = std::exchange(_button, shown) != shown;
-  if (!shown || ui::keys::Lead()) return;
+  if (!shown || ui::keys::WereUsedLast()) return;
   Input& input = Input::Current();
-  if (input.UsedMeans() == Means::Keys && !_leavesReturn)
-    ui::keys::PointAt(ui::Rect::Of(shown->GameObject()).OnScreen());
-  const bool isPressed = (input.WasReleased(keys::Return) && !_leavesReturn) || input.WasReleased(keys::Space);
+  if (input.LastInputDevice() == InputDevice::Keys && !_ignoresReturn)
+    ui::keys::MarkReturnTarget(ui::Rect::Of(shown->GameObject()).ScreenBox());
+  const bool isPressed = (input.WasReleased(keys::Return) && !_ignoresReturn) || input.WasReleased(keys::Space);
   if (isNew || !isPressed) return;
-  input.UseUp(keys::Return);
+  input.Consume(keys::Return);
   shown->TriggerClick();
 }
 
@@ -70,7 +72,7 @@ void ExplanationPanel::ShowLate(float) {
   constexpr float perSecond = 12;
   ui::Rect& rect = GameObject().Get<ui::Rect>();
   const float step = std::min(1.0f, perSecond * GetScene().GetClock().UnscaledDeltaTime());
-  rect.SetOffset(Lerp(rect.Offset(), WayDown(), step));
+  rect.SetOffset(Lerp(rect.Offset(), FindOffset(), step));
 }
 
 const std::string& ExplanationPanel::Text() const { return text->GetText(); }

@@ -39,10 +39,10 @@ static data::FittedOutCruiser FittedOut(const ICruiser& cruiser) {
   data::FittedOutCruiser fitted{templateOf(cruiser.GameObject()), worn.empty() ? fleet : worn, fleet, {}};
   for (const IBuilding* building : cruiser.BuildingMonitor().AliveBuildings()) {
     if (building->GetBuildableState() != BuildableState::Completed) continue;
-    const SceneObject& whole = *building->GameObject().Parent();
-    // The building itself was put onto its slot, not what holds it together with its health bar.
+    const SceneObject& parent = *building->GameObject().Parent();
+    // Uses the building's own position: its parent, which also holds the health bar, wasn't moved onto the slot.
     const Vector2 at = cruiser.GameObject().ToWorld().Inverse().Point(building->GameObject().WorldPosition());
-    fitted.Buildings.emplace_back(templateOf(whole), at);
+    fitted.Buildings.emplace_back(templateOf(parent), at);
   }
   return fitted;
 }
@@ -52,7 +52,8 @@ void BattleCompletionHandler::RememberCruisers(const ICruiser& mine, const ICrui
   _applicationModel.LastOpponent = FittedOut(theirs);
 }
 
-// Whoever leaves after a cruiser has sunk has won or lost already.
+// `wasVictory` and `destructionScore` only count while the battle is undecided. Once a cruiser has sunk, leaving
+// doesn't change the result.
 void BattleCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel, int64_t destructionScore) {
   if (std::exchange(_isCompleted, true)) return;
   Decide(wasVictory, destructionScore, {"Flight"});
@@ -62,7 +63,8 @@ void BattleCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel, i
   _sceneNavigator.GoToScene(*_wasVictory ? "DestructionScene" : retryLevel ? "BattleScene" : "ScreensScene", true);
 }
 
-// What the player is advised against: some have an answer of their own. Two turrets stop attack boats, but no others.
+// Returns the kind of advice that the player gets after a defeat. Some enemies need their own advice: for example, two
+// turrets stop attack boats, but not larger ships.
 static std::string KindOf(const ITarget& enemy) {
   static const std::map<std::string, const char*> known{
       {"AttackBoat", "Boats"},        {"Destroyer", "Destroyers"}, {"SiegeDestroyer", "Destroyers"},
@@ -83,7 +85,7 @@ WorstEnemy::WorstEnemy(const ICruiser& cruiser) : _cruiser(cruiser), _health(cru
   Listen(cruiser.HealthChanged(), [this] { _health = std::max(_health, _cruiser.Health()); });
   Listen(cruiser.Damaged(), [this](const DamagedEventArgs& args) {
     Remember(args.DamageSource);
-    FindWhatIsLate();
+    FindLateBuildings();
   });
 }
 
@@ -96,7 +98,7 @@ void WorstEnemy::Remember(const ITarget* source) {
   enemy->damage += lost;
 }
 
-// The end is told before the blow that brought it.
+// The cruiser raises Destroyed before it raises Damaged for the last hit, so the last hit still has to be added here.
 data::Downfall WorstEnemy::GetDownfall() {
   Remember(_cruiser.LastDamagedSource());
   const auto worst = std::ranges::max_element(_enemies, {}, &Enemy::damage);
@@ -105,14 +107,15 @@ data::Downfall WorstEnemy::GetDownfall() {
   const bool byAircraft = worst->kind == "Aircraft", byShips = worst->kind == "Boats" || worst->kind == "Ships";
   const Defence* const defence = byAircraft ? &_againstAircraft : byShips ? &_againstShips : nullptr;
   const IBuilding* late = defence ? defence->late : nullptr;
-  // Whoever had no defence at all learns more from hearing of that.
+  // If the player had no defence against this enemy at all, advice on building one is more useful.
   if (!late && (!defence || defence->stands)) late = _lateForRepairs;
   if (late) downfall.late = late->Name();
   return downfall;
 }
 
-// Once the cruiser sinks nobody repairs it any more, and whatever waits for builders would have some.
-void WorstEnemy::FindWhatIsLate() {
+// Runs at every hit, because it would be too late once the cruiser has sunk: repairs then stop, and their builders move
+// to the waiting buildings.
+void WorstEnemy::FindLateBuildings() {
   _againstShips = _againstAircraft = {};
   _lateForRepairs = nullptr;
   const bool allRepair = 2 * _cruiser.RepairManager().NumOfDrones() > _cruiser.DroneManager().NumOfDrones();
@@ -128,7 +131,7 @@ void WorstEnemy::FindWhatIsLate() {
     const IDroneConsumer* const builders = building->DroneConsumer();
     if (!builders || builders->State() != DroneConsumerState::Idle) continue;
     if (builders->NumOfDronesRequired() > _cruiser.DroneManager().NumOfDrones())
-      continue;  // nobody could have called them
+      continue;  // the player couldn't have called enough builders
     if (defence) defence->late = building;
     if (allRepair) _lateForRepairs = building;
   }

@@ -1,4 +1,4 @@
-// How a battle ends: it is noticed, frozen, written down, and left.
+// Detects the end of a battle, freezes the fleets, records the result and leaves the scene.
 #pragma once
 
 #include "battle/scene/i_battle_scene.h"
@@ -20,7 +20,7 @@ class ITargetIndicator;
 class IUIManager;
 class NavigationPermitterManager;
 
-// Records the result and moves on, each once: whatever else ends the same battle comes too late.
+// Records the result and leaves the scene, each only once. Later attempts to end the same battle are ignored.
 class BattleCompletionHandler final : public IBattleCompletionHandler {
  public:
   BattleCompletionHandler(data::ApplicationModel& applicationModel, ISceneNavigator& sceneNavigator, ITime& time)
@@ -41,13 +41,13 @@ class BattleCompletionHandler final : public IBattleCompletionHandler {
   Event<> _battleCompleted;
 };
 
-// What the end of a battle has to quieten.
+// Everything that has to stop or react when a battle ends.
 struct GameEndArgs {
   ICruiser& playerCruiser;
   ICruiser& enemyCruiser;
   IArtificialIntelligence& ai;
   IBattleCompletionHandler& battleCompletionHandler;
-  IDeferrer& deferrer;  // of game time
+  IDeferrer& deferrer;  // runs in game time
   ICruiserDeathCameraFocuser& cameraFocuser;
   NavigationPermitterManager& navigation;
   IUIManager& uiManager;
@@ -57,29 +57,30 @@ struct GameEndArgs {
   IToggleButtonGroup& speedButtonGroup;
 };
 
-// The loser's fleet goes down with it, the victor's stands still; between two players it follows a little later.
 constexpr float VictorsFleetStaysForS = 5;
+// Destroys the loser's fleet and stops the winner's. In a match, the winner's fleet is also destroyed, after
+// VictorsFleetStaysForS seconds.
 void FreezeBattlefield(ICruiser& winner, const ICruiser& loser);
 
-// Remembers who has harmed a cruiser by how much: whoever looked elsewhere hears of it in the end.
+// Adds up how much damage each enemy has done to a cruiser, so that the player learns after a defeat what caused it.
 class WorstEnemy final : public Listener {
  public:
   explicit WorstEnemy(const ICruiser& cruiser);
-  data::Downfall GetDownfall();  // when it has sunk
+  data::Downfall GetDownfall();  // only valid once the cruiser has sunk
 
  private:
   void Remember(const ITarget* source);
-  void FindWhatIsLate();
+  void FindLateBuildings();
   struct Enemy {
     std::string name, kind;
     float damage = 0;
   };
   const ICruiser& _cruiser;
   std::vector<Enemy> _enemies;
-  float _health;  // before the next blow
+  float _health;  // the cruiser's health before the next hit
   struct Defence {
     bool stands = false;
-    const IBuilding* late = nullptr;  // it waits for builders
+    const IBuilding* late = nullptr;  // a defence that is still waiting for builders, or null
   };
   Defence _againstShips, _againstAircraft;
   const IBuilding* _lateForRepairs = nullptr;
@@ -88,7 +89,7 @@ class WorstEnemy final : public Listener {
 class GameEndHandler final : public TaskOwner {
  public:
   explicit GameEndHandler(const GameEndArgs& args) : _args(args), _worstEnemy(args.playerCruiser) {}
-  // Then the player has some seconds to watch.
+  // Leaves the scene after a few seconds, so that the player can watch the end.
   void HandleCruiserDestroyed(bool wasPlayerVictory, int64_t destructionScore);
   void HandleGameEnd();
 
@@ -98,12 +99,12 @@ class GameEndHandler final : public TaskOwner {
   bool _handledCruiserDeath = false;
 };
 
-// Hears of a sunken cruiser, or of a battle that was left.
+// Reacts when a cruiser sinks or the player leaves the battle.
 class GameEndMonitor final : public Listener {
  public:
   GameEndMonitor(ICruiserDestroyedMonitor& cruiserDestroyedMonitor, IBattleCompletionHandler& battleCompletionHandler,
                  GameEndHandler& gameEndHandler, const DestructionStatistics& statistics);
-  const Event<>& GameEnded() const { return _gameEnded; }  // also a second time, when the battle is left
+  const Event<>& GameEnded() const { return _gameEnded; }  // raised again when the scene is left
 
  private:
   Event<> _gameEnded;

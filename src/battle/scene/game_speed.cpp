@@ -30,7 +30,7 @@ void GameSpeedButton::Initialise(ISingleSoundPlayer& soundPlayer, IBroadcastingF
 void GameSpeedButton::SetIsSelected(bool isSelected) {
   _isSelected = isSelected;
   ClickableTogglable::SetIsSelected(isSelected);
-  if (isForKeys) GameObject().SetActive(isSelected);
+  if (isKeyOnly) GameObject().SetActive(isSelected);
   if (_time) _time->SetTimeScale(isSelected ? timeScale : DEFAULT_TIME_SCALE);
 }
 
@@ -56,10 +56,10 @@ void SpeedPanelController::AddFields(Fields& fields) {
 void SpeedPanelController::Initialise(ISingleSoundPlayer& soundPlayer, IBroadcastingFilter& shouldBeEnabledFilter,
                                       ITime& time, GameMode mode) {
   const std::vector<GameSpeedButton*> buttons{slowMotion, normalSpeed, fastForward, pause};
-  pause->isForKeys = mode != GameMode::Skirmish;  // elsewhere the menu and the keyboard stop the battle
+  pause->isKeyOnly = mode != GameMode::Skirmish;  // other modes are paused from the menu or by hotkey
   for (GameSpeedButton* button : buttons) {
     button->Initialise(soundPlayer, shouldBeEnabledFilter,
-                       mode == GameMode::PvP_1VS1 ? nullptr : &time);  // two players' time is neither's
+                       mode == GameMode::PvP_1VS1 ? nullptr : &time);  // neither player of a match may change the speed
   }
   GameObject().SetActive(mode != GameMode::PvP_1VS1);
   _group =
@@ -120,7 +120,7 @@ PausableAudioListener::PausableAudioListener(IPauseGameManager& pauseGameManager
   Listen(pauseGameManager.GameResumed(), [] { AudioListenerWF().Resume(); });
 }
 
-// The menu may have been opened in the very frame in which the battle was left.
+// If the menu paused the battle in the very frame in which the player left, the next scene would otherwise be silent.
 PausableAudioListener::~PausableAudioListener() { AudioListenerWF().Resume(); }
 
 void PauseGameManager::PauseGame() {

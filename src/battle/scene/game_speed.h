@@ -1,4 +1,4 @@
-// How fast the battle runs: the speed buttons, of which one is always selected, and the pause.
+// Controls how fast a battle runs: the speed buttons, one of which is always selected, and the pause.
 #pragma once
 
 #include "battle/scene/i_battle_scene.h"
@@ -13,12 +13,12 @@ namespace warfleet::battle {
 class GameSpeedButton final : public ui::CanvasGroupButton, public virtual IGameSpeedButton {
  public:
   static constexpr float DEFAULT_TIME_SCALE = 1;
-  bool isForKeys = false;  // it is seen only while it is selected
+  bool isKeyOnly = false;  // can only be selected by hotkey, and is hidden until then
 
   void AddFields(Fields& fields) override;
   using CanvasGroupButton::Initialise;
   void Initialise(ISingleSoundPlayer& soundPlayer, IBroadcastingFilter& shouldBeEnabledFilter, ITime* time);
-  // Also of a button that is not on show: the pause can be selected in every mode.
+  // Doesn't depend on whether the button is visible, because the pause button may be hidden.
   bool IsSelected() const override { return _isSelected; }
   void SetIsSelected(bool isSelected) override;
   void TriggerClick() override { ClickableTogglable::TriggerClick(); }
@@ -61,7 +61,7 @@ class SpeedPanelController final : public Component, public virtual ISpeedCompon
   std::unique_ptr<ToggleButtonGroup> _group;
 };
 
-// For developers' scenes: doubles and halves the speed, with two buttons or the keys = and -.
+// For developers' scenes: doubles or halves the speed with two buttons, or with the keys = and -.
 class GameSpeedController final : public Component {
  public:
   static constexpr float DEFAULT_MAX_GAME_SPEED = 4, DEFAULT_MIN_GAME_SPEED = 0.125f, SPEED_CHANGE_FACTOR = 2;
@@ -81,7 +81,7 @@ class GameSpeedController final : public Component {
 
 class PauseGameManager final : public IPauseGameManager {
  public:
-  explicit PauseGameManager(ITime& time, bool mayStop = true);  // nobody stops the time of two players
+  explicit PauseGameManager(ITime& time, bool mayStop = true);  // mayStop: false in a match, which can't be paused
   bool IsGamePaused() const;
   const Event<>& GamePaused() const override { return _gamePaused; }
   const Event<>& GameResumed() const override { return _gameResumed; }
@@ -95,7 +95,7 @@ class PauseGameManager final : public IPauseGameManager {
   Event<> _gamePaused, _gameResumed;
 };
 
-// With the game, every sound stands still.
+// Pauses all sounds while the game is paused.
 class PausableAudioListener final : public Listener {
  public:
   explicit PausableAudioListener(IPauseGameManager& pauseGameManager);

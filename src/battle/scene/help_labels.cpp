@@ -27,7 +27,7 @@ void HelpLabels::Show(bool isSelectorShown, bool isInformatorShown) {
   GameObject().SetActive(true);
 }
 
-void HelpLabels::ChangeSides() {
+void HelpLabels::SwapSides() {
   ui::Rect& health = ui::Rect::Of(cruiserHealth->GameObject());
   health.mirrored = true;
   health.Changed();

@@ -1,4 +1,4 @@
-// Explains the battle's display: labels beside its parts, which ones depends on the panels that are open.
+// Labels that explain the parts of the battle's display. Which ones are shown depends on the open panels.
 #pragma once
 
 #include <functional>
@@ -14,8 +14,8 @@ class HelpLabels final : public Component {
  public:
   void AddFields(Fields& fields) override;
   void Show(bool isSelectorShown, bool isInformatorShown);
-  void ChangeSides();  // for whom the own cruiser lies to the right
-  void LeaveOutSpeeds() { _hasSpeeds = false; }
+  void SwapSides();  // for a player whose cruiser is on the right
+  void HideSpeeds() { _hasSpeeds = false; }
   void Hide() { GameObject().SetActive(false); }
 
  private:

@@ -21,10 +21,10 @@ static constexpr const char *OFFENSIVE_RESPONSE_HINT = "Common/Hints/OffensiveRe
                             *MORE_BUILDERS_HINT = "Common/Hints/MoreBuilders",
                             *MEANWHILE_HINT = "Common/Hints/Meanwhile";
 
-// What sinks the player unless he answers.
+// A kind of attack that the player has to answer to survive.
 struct Attack {
   BuildingMove factory, answer;
-  const char *factoryHint, *unitHint;  // when the enemy begins the one, and has the other
+  const char *factoryHint, *unitHint;  // shown when the enemy starts the factory, and when the factory has built a unit
 };
 static constexpr Attack SHIPS{BuildingMove::NavalFactory, BuildingMove::ShipDefensive,
                               "Common/Hints/NavalFactoryResponse", "Common/Hints/ShipsComing"},
@@ -40,18 +40,18 @@ HintDisplayer::HintDisplayer(IExplanationPanel& explanationPanel, Scene& scene, 
   Listen(explanationPanel.OkButton().Clicked(), [this] { FinishHint(); });
 }
 
-static std::string MemoryOf(const std::string& key) { return "HINT " + key; }
+static std::string PreferenceKeyOf(const std::string& key) { return "HINT " + key; }
 
 void HintDisplayer::ShowHint(const std::string& key) {
   const bool isWarning = IsWarning(key);
-  const float readInS = isWarning ? 40 : 14;
+  const float timeoutInS = isWarning ? 40 : 14;
   const std::string words = texts::Find(key);
-  // Older games have remembered the words.
-  if (!isWarning && _memory && (_memory->Has(MemoryOf(key)) || _memory->Has(MemoryOf(words)))) return;
+  // Older versions stored the hint's text instead of its key.
+  if (!isWarning && _memory && (_memory->Has(PreferenceKeyOf(key)) || _memory->Has(PreferenceKeyOf(words)))) return;
   _hint = key;
-  _explanationPanel.DisplayText(texts::FindFor(Input::Current().UsedMeans(), key));
+  _explanationPanel.DisplayText(texts::FindFor(Input::Current().LastInputDevice(), key));
   _explanationPanel.OkButton().SetEnabled(true);
-  _scene.DeferReal(*this, readInS, [this, number = ++_shown] {
+  _scene.DeferReal(*this, timeoutInS, [this, number = ++_shown] {
     if (number == _shown && _explanationPanel.IsVisible()) FinishHint();
   });
 }
@@ -60,12 +60,12 @@ void HintDisplayer::HideHint(const std::string& key) {
   if (_hint == key) FinishHint();
 }
 
-void HintDisplayer::Lapse(const std::string& key) {
+void HintDisplayer::Withdraw(const std::string& key) {
   if (_explanationPanel.IsVisible() && _hint == key) HideAllHints();
 }
 
 void HintDisplayer::FinishHint() {
-  if (_memory) _memory->Set(MemoryOf(_hint), 1);
+  if (_memory) _memory->Set(PreferenceKeyOf(_hint), 1);
   _hint.clear();
   HideAllHints();
 }
@@ -114,7 +114,7 @@ HintManager::HintManager(ICruiser& playerCruiser, ICruiser& enemyCruiser,
       _hintDisplayer.HideHint(FACTORY_COMPLETED_HINT);
       _hintDisplayer.ShowHint(UNIT_CHOSEN_HINT);
     });
-    Listen(factory->Destroyed(), [this] { _hintDisplayer.Lapse(FACTORY_COMPLETED_HINT); });
+    Listen(factory->Destroyed(), [this] { _hintDisplayer.Withdraw(FACTORY_COMPLETED_HINT); });
   });
   Listen(playerCruiser.UnitMonitor().UnitCompleted(), [this] { OnArmed(); });
   Listen(enemyCruiser.UnitMonitor().UnitCompleted(), [this](const UnitCompletedEventArgs& args) {
@@ -127,7 +127,7 @@ HintManager::HintManager(ICruiser& playerCruiser, ICruiser& enemyCruiser,
   Listen(playerCruiser.DroneFocuser().PlayerTriggeredRepair(),
          [this] { _hintDisplayer.HideHint(PLAYER_DAMAGED_HINT); });
   Listen(gameEnded, [this] {
-    StopListening();  // the victor's factories go on for a moment
+    StopListening();  // the winner's factories keep working for a moment
     _hintDisplayer.HideAllHints();
   });
   _hintDisplayer.ShowHint(MORE_BUILDERS_HINT);
@@ -145,10 +145,11 @@ bool HintManager::IsUnanswered(const Attack& attack) const {
   return HasBuilt(_enemyCruiser, attack.factory) && !HasBuilt(_playerCruiser, attack.answer);
 }
 
-// The player has found the answer. A gun keeps all builders for a while, and whoever only watches it is bored.
+// Hides the hints that the player has followed. A gun keeps all builders busy for a while, so after ordering one, the
+// player learns how to build something else first.
 void HintManager::OnOwnMove(BuildingMove move) {
   if (move == BuildingMove::Offensive) {
-    _hintDisplayer.ShowHint(IsUnanswered(SHIPS)      ? SHIPS.unitHint  // the turret comes first
+    _hintDisplayer.ShowHint(IsUnanswered(SHIPS)      ? SHIPS.unitHint  // a missing turret is more urgent
                             : IsUnanswered(AIRCRAFT) ? AIRCRAFT.unitHint
                                                      : MEANWHILE_HINT);
   } else {
@@ -163,7 +164,7 @@ void HintManager::OnOwnMove(BuildingMove move) {
   if (move == BuildingMove::Shield) _hintDisplayer.HideHint(OFFENSIVE_RESPONSE_HINT);
 }
 
-// From now on something of the player's shoots, and picks its targets itself.
+// Once the player has a weapon, explains how to choose its target. Without a chosen target, weapons pick their own.
 void HintManager::OnArmed() {
   if (!_chosenTarget.UserChosenTarget() && !IsUnanswered(SHIPS)) _hintDisplayer.ShowHint(CHOOSE_TARGET_HINT);
 }

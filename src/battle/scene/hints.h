@@ -1,6 +1,6 @@
-// Short advice during the first battles: what to begin with, what answers the enemy's move, and what a factory or a
-// damaged hull needs. Each is given once a battle, and never again when the player has read or followed it, except for
-// warnings: whoever lost the last battle to boats hears of them again.
+// Gives short advice during the first battles: what to begin with, how to answer the enemy's moves, and what a factory
+// or a damaged hull needs. Each hint is shown once per battle, and never again after the player has read or followed
+// it. Warnings are an exception: a player who lost the last battle to boats needs them again.
 #pragma once
 
 #include <set>
@@ -23,27 +23,27 @@ class ICruiserDamageMonitor;
 class IExplanationPanel;
 class IUserChosenTargetHelper;
 
-// How to place what was chosen in the build menu.
+// Explains how to place a building that was chosen in the build menu.
 constexpr const char* PLACE_BUILDING_HINT = "Tutorial/Steps/Touchdrag";
-// What to do for whatever was ordered and is not begun.
+// Explains how to get builders for something that was ordered but hasn't been started yet.
 constexpr const char* CALL_BUILDERS_HINT = "Common/Hints/CallBuilders";
 
 class IHintDisplayer {
  public:
   virtual ~IHintDisplayer() = default;
-  virtual void ShowHint(const std::string& key) = 0;  // its words stand in the texts
-  virtual void HideHint(const std::string& key) = 0;  // followed, if it was the last one
-  virtual void Lapse(const std::string& key) = 0;     // it is no longer so, and may be said again when it is
+  virtual void ShowHint(const std::string& key) = 0;  // key of the hint's text
+  virtual void HideHint(const std::string& key) = 0;  // the player followed the hint; ignored if it has been replaced
+  virtual void Withdraw(const std::string& key) = 0;  // the hint no longer applies, but may be shown again later
   virtual void HideAllHints() = 0;
 };
 
 class HintDisplayer final : public IHintDisplayer, public Listener, public TaskOwner {
  public:
-  // What was read is remembered there, if anywhere.
+  // `memory` stores across battles which hints were read. Null: nothing is stored.
   HintDisplayer(IExplanationPanel& explanationPanel, Scene& scene, Preferences* memory);
   void ShowHint(const std::string& key) override;
   void HideHint(const std::string& key) override;
-  void Lapse(const std::string& key) override;
+  void Withdraw(const std::string& key) override;
   void HideAllHints() override;
 
  private:
@@ -51,8 +51,8 @@ class HintDisplayer final : public IHintDisplayer, public Listener, public TaskO
   IExplanationPanel& _explanationPanel;
   Scene& _scene;
   Preferences* _memory;
-  std::string _hint;  // the last one's key
-  int _shown = 0;     // so many so far
+  std::string _hint;  // key of the last hint
+  int _shown = 0;     // how many hints were shown so far
 };
 
 class NonRepeatingHintDisplayer final : public IHintDisplayer {
@@ -62,8 +62,8 @@ class NonRepeatingHintDisplayer final : public IHintDisplayer {
     if (_hints.insert(key).second) _coreDisplayer.ShowHint(key);
   }
   void HideHint(const std::string& key) override { _coreDisplayer.HideHint(key); }
-  void Lapse(const std::string& key) override {
-    if (_hints.erase(key) > 0) _coreDisplayer.Lapse(key);
+  void Withdraw(const std::string& key) override {
+    if (_hints.erase(key) > 0) _coreDisplayer.Withdraw(key);
   }
   void HideAllHints() override { _coreDisplayer.HideAllHints(); }
 

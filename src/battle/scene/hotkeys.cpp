@@ -30,7 +30,7 @@ BattleHotkeys::BattleHotkeys(const Args& args) : _args(args) {
 void BattleHotkeys::Check() {
   ShowKeyCaps();
   CheckZoom();
-  _args.explanation.LeaveReturn(false);
+  _args.explanation.SetIgnoresReturn(false);
   if (!_args.hotkeyFilter.IsMatch() || ui::keys::AreTaken()) return _args.details.HoldDeleteKey(false);
   const data::HotkeysModel& hotkeys = _args.hotkeys;
 
@@ -38,8 +38,8 @@ void BattleHotkeys::Check() {
   if (IsPressed(hotkeys.Overview)) _args.cameraFocuser.FocusOnOverview();
   if (IsPressed(hotkeys.EnemyCruiser)) _args.cameraFocuser.FocusOnEnemyCruiser();
 
-  if (_args.changeSpeed) CheckSpeeds();
-  CheckSea();
+  if (_args.canChangeSpeed) CheckSpeeds();
+  CheckBattlefield();
   CheckOpenMenu();
   const std::pair<KeyCode, BuildingCategory> categories[] = {{hotkeys.Factories, BuildingCategory::Factory},
                                                              {hotkeys.Defensives, BuildingCategory::Defence},
@@ -64,8 +64,8 @@ void BattleHotkeys::CheckSpeeds() {
     (speeds.PauseButton().IsSelected() ? speeds.NormalSpeedButton() : speeds.PauseButton()).TriggerClick();
 }
 
-// Of the cards in the menu where this one lies, from left to right. Menus may share their keys.
-std::array<KeyCode, 5> BattleHotkeys::KeysBeside(const IBuildable& card) const {
+// Returns the keys of all cards in this card's menu, from left to right. Different menus may share keys.
+std::array<KeyCode, 5> BattleHotkeys::FindMenuKeys(const IBuildable& card) const {
   const data::HotkeysModel& keys = _args.hotkeys;
   if (const auto* const unit = dynamic_cast<const IUnit*>(&card)) {
     if (unit->Category() == UnitCategory::Naval)
@@ -90,18 +90,18 @@ void BattleHotkeys::CheckOpenMenu() {
   const std::vector<IBuildableButton*> buttons = _args.buildMenu.ShownButtons();
   const IBuildable* const first = buttons.empty() ? nullptr : buttons.front()->Buildable();
   if (!first) return;
-  const std::array<KeyCode, 5> keys = KeysBeside(*first);
+  const std::array<KeyCode, 5> keys = FindMenuKeys(*first);
   for (size_t i = 0; i < std::min(buttons.size(), keys.size()); ++i) {
     if (!IsPressed(keys[i])) continue;
     buttons[i]->TriggerClick();
-    return AimAtBestPlace();
+    return AimAtBestSlot();
   }
 }
 
-// ---------------------------------------------------------------- where it is built
+// ---------------------------------------------------------------- slots for the chosen building
 
-// From left to right, as they are seen.
-std::vector<ISlot*> BattleHotkeys::LitPlaces() const {
+// Returns the highlighted slots from left to right.
+std::vector<ISlot*> BattleHotkeys::HighlightedSlots() const {
   const IBuildableWrapper<IBuilding>* const chosen = _args.playerCruiser.SelectedBuildingPrefab();
   if (!chosen) return {};
   std::vector<ISlot*> places =
@@ -118,8 +118,8 @@ void BattleHotkeys::Aim(ISlot* place) {
   if (place) place->ShowPlacementBeacon(true);
 }
 
-void BattleHotkeys::AimAtBestPlace() {
-  const std::vector<ISlot*> places = LitPlaces();
+void BattleHotkeys::AimAtBestSlot() {
+  const std::vector<ISlot*> places = HighlightedSlots();
   if (places.empty()) return Aim(nullptr);
   const SlotSpecification& wanted = _args.playerCruiser.SelectedBuildingPrefab()->Buildable().GetSlotSpecification();
   const ISlotAccessor& slots = _args.playerCruiser.SlotAccessor();
@@ -128,18 +128,18 @@ void BattleHotkeys::AimAtBestPlace() {
   Aim(best == places.end() ? places.front() : *best);
 }
 
-void BattleHotkeys::CheckPlaces(bool presses, int step) {
-  if (!_aimedAt) return AimAtBestPlace();  // the first key only shows it
+void BattleHotkeys::CheckSlots(bool presses, int step) {
+  if (!_aimedAt) return AimAtBestSlot();  // the first press only highlights a slot
   if (presses) {
     _aimedAt->OnPointer({.kind = PointerEvent::Kind::Click});
-    return AimAtBestPlace();  // for another of the same
+    return AimAtBestSlot();  // for another building of the same kind
   }
-  const std::vector<ISlot*> places = LitPlaces();
+  const std::vector<ISlot*> places = HighlightedSlots();
   const auto next = std::find(places.begin(), places.end(), _aimedAt) - places.begin() + step;
   if (next >= 0 && next < static_cast<ptrdiff_t>(places.size())) Aim(places[next]);
 }
 
-// ---------------------------------------------------------------- what stands on the sea
+// ---------------------------------------------------------------- cruisers and buildings
 
 bool BattleHotkeys::IsFree(KeyCode key) const {
   const data::HotkeysModel& hotkeys = _args.hotkeys;
@@ -153,12 +153,12 @@ bool BattleHotkeys::IsFree(KeyCode key) const {
   return true;
 }
 
-// As the wheel, and allowed when that is.
+// Works like the mouse wheel, and is permitted whenever the wheel is.
 void BattleHotkeys::CheckZoom() {
   constexpr float notchesPerS = 25;
   const int direction = (_args.input.IsHeld(keys::UpArrow) && IsFree(keys::UpArrow)) -
                         (_args.input.IsHeld(keys::DownArrow) && IsFree(keys::DownArrow));
-  if (direction == 0 || ui::keys::Lead()) return;
+  if (direction == 0 || ui::keys::WereUsedLast()) return;
   const Screen& screen = Screen::Current();
   const Vector2 middle{static_cast<float>(screen.width) / 2, static_cast<float>(screen.height) / 2};
   const float seconds = _args.playerCruiser.GetScene().GetClock().UnscaledDeltaTime();
@@ -166,7 +166,7 @@ void BattleHotkeys::CheckZoom() {
   _args.dragTracker.OnPointer({.kind = PointerEvent::Kind::Wheel, .position = middle, .delta = {0, turn}});
 }
 
-void BattleHotkeys::CheckSea() {
+void BattleHotkeys::CheckBattlefield() {
   if (_aimedAt && !(_aimedAt->IsVisible() && _aimedAt->IsFree())) Aim(nullptr);
   const bool presses = IsFreePressed(keys::Return) || IsPressed(keys::KeypadEnter);
   const int step = IsFreePressed(keys::RightArrow) - IsFreePressed(keys::LeftArrow);
@@ -174,27 +174,28 @@ void BattleHotkeys::CheckSea() {
   if (IsFreePressed(keys::Backspace)) _args.uiManager.HideCurrentlyShownMenu();
   if (IsFreePressed(keys::I)) _args.details.ToggleFigures();
   if (IsFreePressed(keys::Tab)) {
-    SelectNextInNeed();
+    SelectNextUrgent();
   } else if (presses || step != 0) {
-    LitPlaces().empty() ? CheckThings(presses, step) : CheckPlaces(presses, step);
+    HighlightedSlots().empty() ? CheckTargets(presses, step) : CheckSlots(presses, step);
   }
-  ShowWhereReturnGoes();
+  FrameReturnTarget();
 }
 
-void BattleHotkeys::CheckThings(bool presses, int step) {
+void BattleHotkeys::CheckTargets(bool presses, int step) {
   ITarget* const selected = Selected();
   if (presses) {
-    if (selected && CanActOn(*selected)) return Act(*selected);
-    if (selected && selected->GetFaction() != _args.playerCruiser.GetFaction()) return;  // he is busy over there
-    if (!_args.explanation.IsAsking()) SelectNextInNeed();                               // otherwise it is the answer
+    if (selected && CanActOn(*selected)) return ActOn(*selected);
+    // An enemy stays selected, because the player is watching it.
+    if (selected && selected->GetFaction() != _args.playerCruiser.GetFaction()) return;
+    if (!_args.explanation.IsAsking()) SelectNextUrgent();  // otherwise, Return presses the explanation's button
   }
   if (step == 0) return;
-  const std::vector<ITarget*> things = ThingsInSight();
-  if (things.empty()) return;
-  const auto number = static_cast<ptrdiff_t>(things.size());
-  const auto at = std::find(things.begin(), things.end(), selected) - things.begin();
+  const std::vector<ITarget*> targets = VisibleTargets();
+  if (targets.empty()) return;
+  const auto number = static_cast<ptrdiff_t>(targets.size());
+  const auto at = std::find(targets.begin(), targets.end(), selected) - targets.begin();
   const ptrdiff_t next = at == number ? (step > 0 ? 0 : number - 1) : (at + step + number) % number;
-  Select(*things[next]);
+  Select(*targets[next]);
 }
 
 ITarget* BattleHotkeys::Selected() const {
@@ -202,29 +203,29 @@ ITarget* BattleHotkeys::Selected() const {
   return selected && selected->IsInScene() && !selected->IsDestroyed() ? selected : nullptr;
 }
 
-// From left to right. Fog hides what stands on the enemy's deck.
-std::vector<ITarget*> BattleHotkeys::ThingsInSight() const {
-  std::vector<ITarget*> things;
+// Returns both cruisers and their buildings from left to right, without those that fog hides or that are out of view.
+std::vector<ITarget*> BattleHotkeys::VisibleTargets() const {
+  std::vector<ITarget*> targets;
   for (Cruiser* cruiser : {&_args.playerCruiser, &_args.enemyCruiser}) {
     if (!cruiser->IsAlive()) continue;
-    things.push_back(cruiser);
+    targets.push_back(cruiser);
     if (cruiser == &_args.enemyCruiser && cruiser->Fog().IsActive()) continue;
     const std::vector<IBuilding*>& buildings = cruiser->BuildingMonitor().AliveBuildings();
-    things.insert(things.end(), buildings.begin(), buildings.end());
+    targets.insert(targets.end(), buildings.begin(), buildings.end());
   }
   const auto width = static_cast<float>(Screen::Current().width);
-  std::erase_if(things, [&](const ITarget* thing) {
-    const float middle = SeenOf(*thing).Centre().x;
+  std::erase_if(targets, [&](const ITarget* target) {
+    const float middle = ScreenBoundsOf(*target).Centre().x;
     return middle < 0 || middle > width;
   });
-  std::stable_sort(things.begin(), things.end(),
+  std::stable_sort(targets.begin(), targets.end(),
                    [](const ITarget* a, const ITarget* b) { return a->Position().x < b->Position().x; });
-  return things;
+  return targets;
 }
 
-// What waits comes first, of that what is finished soonest; then factories that build nothing, those that might build
-// something else, and what would be finished sooner with all builders.
-std::vector<ITarget*> BattleHotkeys::ThingsInNeed() const {
+// Returns the player's buildings that need attention, most urgent first: those that are waiting, quickest first; idle
+// factories; factories that could build something else; and unfinished buildings that could use more builders.
+std::vector<ITarget*> BattleHotkeys::UrgentTargets() const {
   std::vector<ITarget*> waiting, idle, busy, unfinished;
   for (IBuilding* building : _args.playerCruiser.BuildingMonitor().AliveBuildings()) {
     const auto* const factory = dynamic_cast<const IFactory*>(building);
@@ -237,67 +238,68 @@ std::vector<ITarget*> BattleHotkeys::ThingsInNeed() const {
       unfinished.push_back(building);
     }
   }
-  std::ranges::stable_sort(waiting, {},
-                           [](const ITarget* thing) { return dynamic_cast<const IBuilding*>(thing)->CostInDroneS(); });
+  std::ranges::stable_sort(
+      waiting, {}, [](const ITarget* target) { return dynamic_cast<const IBuilding*>(target)->CostInDroneS(); });
   for (const std::vector<ITarget*>* others : {&idle, &busy, &unfinished}) {
     waiting.insert(waiting.end(), others->begin(), others->end());
   }
   return waiting;
 }
 
-void BattleHotkeys::SelectNextInNeed() {
-  const std::vector<ITarget*> things = ThingsInNeed();
-  if (things.empty()) return;
-  const auto at = std::find(things.begin(), things.end(), Selected());
+void BattleHotkeys::SelectNextUrgent() {
+  const std::vector<ITarget*> targets = UrgentTargets();
+  if (targets.empty()) return;
+  const auto at = std::find(targets.begin(), targets.end(), Selected());
   _args.playerCruiserFocusHelper.FocusOnPlayerCruiserIfNeeded();
-  Select(at == things.end() || at + 1 == things.end() ? *things.front() : **(at + 1));
+  Select(at == targets.end() || at + 1 == targets.end() ? *targets.front() : **(at + 1));
 }
 
-// As a press on it.
-void BattleHotkeys::Select(ITarget& thing) const {
-  _args.uiManager.HideCurrentlyShownMenu();  // and what was in hand
-  if (auto* const building = dynamic_cast<IBuilding*>(&thing)) {
+// Does the same as clicking the target.
+void BattleHotkeys::Select(ITarget& target) const {
+  _args.uiManager.HideCurrentlyShownMenu();  // also drops the building that the player was about to place
+  if (auto* const building = dynamic_cast<IBuilding*>(&target)) {
     _args.uiManager.SelectBuilding(*building);
     auto* const factory = dynamic_cast<IFactory*>(building);
     if (factory && &factory->ParentCruiser() == &_args.playerCruiser) _args.uiManager.ShowFactoryUnits(*factory);
   } else {
-    _args.uiManager.ShowCruiserDetails(dynamic_cast<ICruiser&>(thing));
+    _args.uiManager.ShowCruiserDetails(dynamic_cast<ICruiser&>(target));
   }
 }
 
-bool BattleHotkeys::CanActOn(ITarget& thing) const {
-  if (thing.GetFaction() != _args.playerCruiser.GetFaction()) return CanBeChosen(thing);
-  auto* const buildable = dynamic_cast<IBuildable*>(&thing);
-  return (buildable && buildable->ToggleDroneConsumerFocusCommand().CanExecute()) || thing.RepairCommand().CanExecute();
+bool BattleHotkeys::CanActOn(ITarget& target) const {
+  if (target.GetFaction() != _args.playerCruiser.GetFaction()) return CanBeChosen(target);
+  auto* const buildable = dynamic_cast<IBuildable*>(&target);
+  return (buildable && buildable->ToggleDroneConsumerFocusCommand().CanExecute()) ||
+         target.RepairCommand().CanExecute();
 }
 
-// As two quick presses on it.
-void BattleHotkeys::Act(ITarget& thing) const { DoubleClickHandler(_args.commands).OnDoubleClick(thing); }
+// Does the same as double-clicking the target.
+void BattleHotkeys::ActOn(ITarget& target) const { DoubleClickHandler(_args.commands).OnDoubleClick(target); }
 
-// ---------------------------------------------------------------- what is seen of it
+// ---------------------------------------------------------------- display
 
-Bounds BattleHotkeys::SeenOf(const ITarget& thing) const {
-  const auto* const cruiser = dynamic_cast<const Cruiser*>(&thing);
-  const SceneObject& seen = cruiser ? cruiser->SeenObject() : thing.GameObject();
+Bounds BattleHotkeys::ScreenBoundsOf(const ITarget& target) const {
+  const auto* const cruiser = dynamic_cast<const Cruiser*>(&target);
+  const SceneObject& seen = cruiser ? cruiser->VisibleObject() : target.GameObject();
   const SpriteRenderer* const drawing = cruiser ? seen.Find<SpriteRenderer>() : nullptr;
   const Bounds box = drawing ? drawing->WorldBounds() : seen.Get<Collider>().WorldBounds();
   const Camera& camera = *Camera::Main(seen.GetScene());
   return {camera.WorldToScreen(box.min), camera.WorldToScreen(box.max)};
 }
 
-// Only while keys are used. Explanations show it themselves.
-void BattleHotkeys::ShowWhereReturnGoes() const {
+// While the player is using the keyboard, frames whatever Return would act on.
+void BattleHotkeys::FrameReturnTarget() const {
   ITarget* const selected = _aimedAt ? nullptr : Selected();
   const bool acts = _aimedAt || (selected && CanActOn(*selected));
-  _args.explanation.LeaveReturn(acts);
-  if (!acts && _args.explanation.IsAsking()) return;  // it shows that itself
-  if (_args.input.UsedMeans() != Means::Keys) return;
+  _args.explanation.SetIgnoresReturn(acts);
+  if (!acts && _args.explanation.IsAsking()) return;  // the explanation frames its own button
+  if (_args.input.LastInputDevice() != InputDevice::Keys) return;
   if (_aimedAt) {
     const Camera& camera = *Camera::Main(_aimedAt->GetScene());
     const Bounds box = Bounds::Around(_aimedAt->Position() + Vector2{0, 1}, 1.2f * _aimedAt->Size());
-    ui::keys::PointAt({camera.WorldToScreen(box.min), camera.WorldToScreen(box.max)});
+    ui::keys::MarkReturnTarget({camera.WorldToScreen(box.min), camera.WorldToScreen(box.max)});
   } else if (selected) {
-    ui::keys::PointAt(SeenOf(*selected));
+    ui::keys::MarkReturnTarget(ScreenBoundsOf(*selected));
   }
 }
 
@@ -308,9 +310,9 @@ void BattleHotkeys::PutKeyCap(SceneObject& button, KeyCode key) {
   SceneObject& cap = Templates::Clone(Templates::Load("BattleScene/Hud/KeyCap"), button);
   const std::string name = keys::ShortNameOf(key);
   cap.GetBelow<ui::Text>().SetText(name);
-  if (name.size() > 2) {  // it would hide the picture
+  if (name.size() > 2) {  // a wide label would hide the icon
     constexpr float wide = 104, above = -34, below = 106;
-    const float upperEdge = ui::Rect::Of(button).OnScreen().max.y;
+    const float upperEdge = ui::Rect::Of(button).ScreenBox().max.y;
     ui::Rect& rect = ui::Rect::Of(cap);
     rect.left = 0;
     rect.width = wide;
@@ -320,9 +322,9 @@ void BattleHotkeys::PutKeyCap(SceneObject& button, KeyCode key) {
   _keyCaps.push_back(&cap);
 }
 
-// From the first key on: many use mouse and keys in turn.
+// Shows the key caps once the player has pressed a key, and keeps them, because many players also use the mouse.
 void BattleHotkeys::ShowKeyCaps() {
-  _areKeysUsed |= _args.input.UsedMeans() == Means::Keys;
+  _areKeysUsed |= _args.input.LastInputDevice() == InputDevice::Keys;
   const bool isShown = _areKeysUsed && _args.hotkeyFilter.IsMatch();
   if (std::exchange(_areCapsShown, isShown) != isShown) {
     for (SceneObject* cap : _keyCaps) cap->SetActive(isShown);
@@ -332,7 +334,7 @@ void BattleHotkeys::ShowKeyCaps() {
   const std::vector<IBuildableButton*> cards = _args.buildMenu.ShownButtons();
   if (cards.empty() || std::ranges::find(_menusWithCaps, cards.front()) != _menusWithCaps.end()) return;
   _menusWithCaps.push_back(cards.front());
-  const std::array<KeyCode, 5> keys = KeysBeside(*cards.front()->Buildable());
+  const std::array<KeyCode, 5> keys = FindMenuKeys(*cards.front()->Buildable());
   for (size_t i = 0; i < std::min(cards.size(), keys.size()); ++i) PutKeyCap(ObjectOf(*cards[i]), keys[i]);
 }
 
@@ -353,7 +355,7 @@ void BattleHotkeys::PutFixedKeyCaps() {
   for (const auto& [button, key] : _args.details.KeysOfButtons()) {
     if (IsFree(key)) PutKeyCap(button, key);
   }
-  if (!_args.changeSpeed) return;
+  if (!_args.canChangeSpeed) return;
   PutKeyCap(ObjectOf(_args.speeds.PauseButton()), hotkeys.PauseSpeed);
   PutKeyCap(ObjectOf(_args.speeds.SlowMotionButton()), hotkeys.SlowMotion);
   PutKeyCap(ObjectOf(_args.speeds.NormalSpeedButton()), hotkeys.NormalSpeed);

@@ -1,15 +1,16 @@
-// The battle from the keyboard. Each key does what a press on its button does, and once keys are used, each button
-// shows its own. What stands on the sea has none:
+// Lets the player control the battle with the keyboard. Each button has a hotkey, which it displays once the player has
+// used the keyboard. Cruisers and buildings have no buttons, so fixed keys select and control these items:
 //
-//   Left       to the next place where the chosen building fits, or else to the next thing that is seen;
-//              Right does the same, Up and Down look closer and further away
-//   Return     builds there; or calls the builders, has it repaired, makes it everybody's target
-//   Tab        to whatever needs the player: what waits for builders, a factory that may build something
-//   Delete     held: takes the building down
-//   Backspace  lets go of what is selected
-//   I          shows its exact figures
+//   Left       highlights the previous slot while placing a building, otherwise selects the previous item in view
+//   Right      does the same with the next slot or item
+//   Up, Down   zoom in and out
+//   Return     builds in the slot, calls builders to build or repair the selected item, or aims all guns at an enemy
+//   Tab        selects a building that is waiting for builders, or a factory that could build something
+//   Delete     demolishes the selected building when held
+//   Backspace  deselects
+//   I          shows exact figures for the selected item
 //
-// A key that the player has given another meaning has only that.
+// If the player has assigned a fixed key to something else, the key only does that.
 #pragma once
 
 #include <array>
@@ -48,7 +49,7 @@ class BattleHotkeys final : public Listener {
     IPlayerCruiserFocusHelper& playerCruiserFocusHelper;
     Cruiser& playerCruiser;
     Cruiser& enemyCruiser;
-    bool changeSpeed = true;  // not the time of two players
+    bool canChangeSpeed = true;  // false in a match
   };
   explicit BattleHotkeys(const Args& args);
 
@@ -56,30 +57,30 @@ class BattleHotkeys final : public Listener {
   void Check();
   void CheckSpeeds();
   void CheckOpenMenu();
-  std::array<KeyCode, 5> KeysBeside(const IBuildable& card) const;
+  std::array<KeyCode, 5> FindMenuKeys(const IBuildable& card) const;
   bool IsPressed(KeyCode key) const { return key != keys::None && _args.input.GetKeyUp(key); }
 
-  // What has no button.
+  // Keys for actions that have no button.
   void CheckZoom();
-  void CheckSea();
-  bool IsFree(KeyCode key) const;  // of the player's own meanings
+  void CheckBattlefield();
+  bool IsFree(KeyCode key) const;  // whether the player has assigned the key to nothing else
   bool IsFreePressed(KeyCode key) const { return IsPressed(key) && IsFree(key); }
-  void CheckPlaces(bool presses, int step);
-  std::vector<ISlot*> LitPlaces() const;
-  void AimAtBestPlace();
+  void CheckSlots(bool presses, int step);
+  std::vector<ISlot*> HighlightedSlots() const;
+  void AimAtBestSlot();
   void Aim(ISlot* place);
-  void CheckThings(bool presses, int step);
-  ITarget* Selected() const;  // on the sea, not a card
-  std::vector<ITarget*> ThingsInSight() const;
-  std::vector<ITarget*> ThingsInNeed() const;
-  bool CanActOn(ITarget& thing) const;
-  void Act(ITarget& thing) const;
-  void SelectNextInNeed();
-  void Select(ITarget& thing) const;
-  Bounds SeenOf(const ITarget& thing) const;
-  void ShowWhereReturnGoes() const;
+  void CheckTargets(bool presses, int step);
+  ITarget* Selected() const;  // null if nothing is selected, or only a card of the build menu
+  std::vector<ITarget*> VisibleTargets() const;
+  std::vector<ITarget*> UrgentTargets() const;
+  bool CanActOn(ITarget& target) const;
+  void ActOn(ITarget& target) const;
+  void SelectNextUrgent();
+  void Select(ITarget& target) const;
+  Bounds ScreenBoundsOf(const ITarget& target) const;
+  void FrameReturnTarget() const;
 
-  // The keys on the buttons.
+  // Key caps: labels on the buttons that show their hotkeys.
   void ShowKeyCaps();
   void PutFixedKeyCaps();
   void PutKeyCap(SceneObject& button, KeyCode key);
@@ -87,7 +88,7 @@ class BattleHotkeys final : public Listener {
   const Args _args;
   ISlot* _aimedAt = nullptr;
   std::vector<SceneObject*> _keyCaps;
-  std::vector<const IBuildableButton*> _menusWithCaps;  // by their first card
+  std::vector<const IBuildableButton*> _menusWithCaps;  // each identified by its first card
   bool _areKeysUsed = false, _areCapsShown = false;
 };
 

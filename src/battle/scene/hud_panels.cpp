@@ -59,7 +59,7 @@ void CruiserHealthBar::Initialise(ICruiser& cruiser, const Commander& commander)
   Listen(monitor.HealthStateChanged(),
          [this, &monitor] { lowHealthFeedback->SetActive(monitor.HealthState() == HealthState::SeverelyDamaged); });
   Listen(cruiser.HealthChanged(), [this] { Update(); });
-  Listen(cruiser.Damaged(), [this] { FlashUp(); });
+  Listen(cruiser.Damaged(), [this] { Flash(); });
   Update();
 }
 
@@ -68,7 +68,7 @@ void CruiserHealthBar::Update() {
   health->SetText(texts::Number(std::ceil(_cruiser->Health())));
 }
 
-void CruiserHealthBar::FlashUp() {
+void CruiserHealthBar::Flash() {
   if (damageTakenIndicator->IsActive()) return;
   constexpr float flashInS = 0.5f;
   damageTakenIndicator->SetActive(true);
@@ -100,14 +100,14 @@ void DronesPanel::ShowFrame(float) {
   int free = all;
   for (const IDroneConsumer* consumer : drones.DroneConsumers().Items()) free -= consumer->NumOfDrones();
   if (const std::array shown{all, free, repairing}; std::exchange(_shown, shown) == shown) return;
-  constexpr int most = 99;  // two digits, always
-  numOfDrones->SetText(fmt::format("{:02}", std::min(all, most)));
+  constexpr int maxShown = 99;  // there is only room for two digits
+  numOfDrones->SetText(fmt::format("{:02}", std::min(all, maxShown)));
   numOfFreeDrones->SetText(texts::Fill(texts::Find("BattleScene/FreeBuilders"), {std::to_string(free)}));
   numOfRepairers->SetText(std::to_string(repairing));
   repairers->SetActive(repairing > 0);
 }
 
-// ---------------------------------------------------------------- small ones
+// ---------------------------------------------------------------- small panels
 
 bool InformatorDismisser::OnPointer(const PointerEvent& event) {
   if (event.kind != PointerEvent::Kind::Click || event.button != 0 || !_uiManager) return false;
@@ -117,7 +117,7 @@ bool InformatorDismisser::OnPointer(const PointerEvent& event) {
 
 void TargetIndicatorController::Show(Vector2 position) {
   GameObject().SetWorldPosition(position);
-  GameObject().SetActive(false);  // whatever it plays begins anew
+  GameObject().SetActive(false);  // restarts its animation
   GameObject().SetActive(true);
 }
 
@@ -130,7 +130,7 @@ UserTargetTracker::UserTargetTracker(const ObservableValue<ITarget*>& itemShownI
   });
 }
 
-// ---------------------------------------------------------------- the whole
+// ---------------------------------------------------------------- the whole display
 
 Hud::Hud() = default;
 Hud::~Hud() = default;
@@ -174,7 +174,7 @@ void Hud::Initialise(const Args& args) {
   drones->Initialise(player, *_droneManagerMonitor);
   for (const Cruiser* cruiser : {&player, &enemy}) {
     Listen(cruiser->Destroyed(), [this] {
-      drones->GameObject().SetActive(false);  // nobody needs them any more
+      drones->GameObject().SetActive(false);  // the battle is over
       waitingMarks->GameObject().SetActive(false);
     });
   }
@@ -196,13 +196,13 @@ void Hud::Initialise(const Args& args) {
                          .playerCruiser = player});
   itemDetails->Initialise({args.uiManager, commands, args.battle.UserChosenTargetHelper(), player,
                            buildMenu->GameObject(), rules.Of(player.GetFaction()), uiSoundPlayer, isTutorial});
-  Listen(itemDetails->TakenDown(), [this](const IBuilding* building) { losses->Expect(*building); });
-  Listen(itemDetails->LetGoEarly(), [this] { notice->ShowMessage(texts::Find("BattleScene/Tips/Delete")); });
+  Listen(itemDetails->Demolishing(), [this](const IBuilding* building) { losses->Expect(*building); });
+  Listen(itemDetails->ReleasedTooEarly(), [this] { notice->ShowMessage(texts::Find("BattleScene/Tips/Delete")); });
   itemDetails->HideDetails();
   explanation->Initialise(uiSoundPlayer);
   speeds->Initialise(uiSoundPlayer, _filters->SpeedButtons(), args.time,
                      rules.IsMatch() ? GameMode::PvP_1VS1 : rules.mode);
-  if (rules.IsMatch()) speeds->GameObject().SetActive(false);  // nobody stops the time of two players
+  if (rules.IsMatch()) speeds->GameObject().SetActive(false);  // neither player of a match may change the speed
   _colourController =
       std::make_unique<BuildableButtonColourController>(itemDetails->SelectedItem(), buildMenu->BuildableButtons());
 
@@ -212,27 +212,27 @@ void Hud::Initialise(const Args& args) {
   _helpLabelManager =
       std::make_unique<HelpLabelManager>(args.navigationPermitterManager, *helpLabels, buildMenu->SelectorPanel(),
                                          [this] { return itemDetails->GameObject().IsActive(); });
-  if (rules.IsMatch()) helpLabels->LeaveOutSpeeds();
+  if (rules.IsMatch()) helpLabels->HideSpeeds();
   helpButton->Initialise(uiSoundPlayer, *_helpLabelManager);
-  // The tutorial explains one thing after another, and no label may lie over what it lights.
+  // The tutorial explains the display step by step, and a help label could cover what is being highlighted.
   helpButton->GameObject().SetActive(!isTutorial);
   const ObservableValue<bool>& isHelpShown = _helpLabelManager->IsShown();
   Listen(isHelpShown.ValueChanged(), [this, &isHelpShown] {
     explanation->MakeRoomForLabel(isHelpShown.Value());
     attackers->GameObject().SetActive(!isHelpShown.Value());
   });
-  Listen(args.uiManager.NoPlaceIsFree(), [this](SlotType type) {
+  Listen(args.uiManager.NoSlotIsFree(), [this](SlotType type) {
     _noPlace = texts::Find("BattleScene/NoPlace/" + NameOf(type));
     notice->ShowMessage(_noPlace);
   });
-  Listen(args.uiManager.TurnedElsewhere(), [this] { notice->Lapse(_noPlace); });
+  Listen(args.uiManager.SelectionChanged(), [this] { notice->Withdraw(_noPlace); });
   GameObject().Get<InformatorDismisser>().Initialise(args.uiManager);
   args.uiManager.Initialise({player, enemy, *buildMenu, *itemDetails, eventSoundPlayer, uiSoundPlayer, commands});
 }
 
-void Hud::ChangeSides(SceneObject& menuButton) {
-  captains->ChangeSides();
-  helpLabels->ChangeSides();
+void Hud::SwapSides(SceneObject& menuButton) {
+  captains->SwapSides();
+  helpLabels->SwapSides();
   for (SceneObject* const object : {&drones->GameObject(), &attackers->GameObject(), popLimitReachedFeedback,
                                     helpButton->GameObject().Parent(), &menuButton}) {
     ui::Rect& rect = ui::Rect::Of(*object);
@@ -245,13 +245,13 @@ void Hud::ShowUltraWarning() { losses->Tell(texts::Find("BattleScene/EnemyUltra"
 
 void Hud::LetCaptainsReact(Cruiser& cruiser) {
   ui::Figure &loser = CaptainOf(cruiser.GetFaction()), &other = CaptainOf(Opposite(cruiser.GetFaction()));
-  const auto react = [&loser, &other](bool maybeTaunts) {
-    const bool taunts = maybeTaunts && Random::Shared().Below(2) == 1;
+  const auto react = [&loser, &other](bool mayTaunt) {
+    const bool taunts = mayTaunt && Random::Shared().Below(2) == 1;
     taunts ? other.Taunt() : other.Happy();
     loser.Angry();
   };
   Listen(cruiser.BuildingMonitor().BuildingDestroyed(), [this, react] {
-    if (!_battle->IsDecided()) react(true);  // what goes down with a cruiser is no loss any more
+    if (!_battle->IsDecided()) react(true);  // what sinks with its cruiser doesn't count as a loss
   });
   Listen(cruiser.UnitMonitor().UnitDestroyed(), [this, react](const UnitDestroyedEventArgs& args) {
     if (!_battle->IsDecided() && args.DestroyedUnit.GetTargetType() == TargetType::Ships) react(true);
@@ -265,10 +265,10 @@ void Hud::GiveHints(UIManager& uiManager, const Event<>& gameEnded, Preferences*
   IHintDisplayer& displayer =
       scene.Make<NonRepeatingHintDisplayer>(scene.Make<HintDisplayer>(*explanation, scene, memory));
   uiManager.SetHintDisplayer(displayer);
-  Listen(waitingMarks->WaitsUncalled(), [this, &displayer] {
+  Listen(waitingMarks->CallNeeded(), [this, &displayer] {
     if (!explanation->IsVisible()) displayer.ShowHint(CALL_BUILDERS_HINT);
   });
-  Listen(waitingMarks->NeedsNoCall(), [&displayer] { displayer.HideHint(CALL_BUILDERS_HINT); });
+  Listen(waitingMarks->CallNotNeeded(), [&displayer] { displayer.HideHint(CALL_BUILDERS_HINT); });
   scene.Make<HintManager>(player, _battle->Theirs(), scene.Make<CruiserDamageMonitor>(player),
                           _battle->UserChosenTargetHelper(), gameEnded, displayer);
 }

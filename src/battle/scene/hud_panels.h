@@ -1,4 +1,4 @@
-// The battle's display over the sea: health of both cruisers, the drone counter, speeds, build menu and details.
+// The battle's heads-up display: health of both cruisers, drone counter, speeds, build menu and details.
 #pragma once
 
 #include <functional>
@@ -47,7 +47,7 @@ class SpeedPanelController;
 class UIManager;
 class WaitingMarks;
 
-// Something of the display that only shows, and that the tutorial points at.
+// A display-only panel that the tutorial can highlight.
 class HighlightablePanel : public Component, public virtual IHighlightable {
  public:
   HighlightArgs CreateHighlightArgs(IHighlightArgsFactory& factory) override;
@@ -57,10 +57,10 @@ class HighlightablePanel : public Component, public virtual IHighlightable {
 struct Commander {
   std::string name;
   const Picture* portrait = nullptr;
-  bool isMarked = false;  // as the player himself, where the other one could have the same face
+  bool isMarked = false;  // marks the player in a match, where the opponent may have the same portrait
 };
 
-// A cruiser's captain, and its health. It flashes with each blow, and warns when little is left.
+// Shows a cruiser's captain and health, flashes at every hit, and warns when health is low.
 class CruiserHealthBar final : public HighlightablePanel {
  public:
   void AddFields(Fields& fields) override;
@@ -69,7 +69,7 @@ class CruiserHealthBar final : public HighlightablePanel {
 
  private:
   void Update();
-  void FlashUp();
+  void Flash();
   ui::Text *name = nullptr, *health = nullptr;
   ui::Image* dial = nullptr;
   ui::Figure* captain = nullptr;
@@ -79,7 +79,7 @@ class CruiserHealthBar final : public HighlightablePanel {
   const ICruiser* _cruiser = nullptr;
 };
 
-// How many drones there are, how many of them have nothing to do, and how many repair.
+// Shows how many drones the cruiser has, how many are idle, and how many are repairing.
 class DronesPanel final : public HighlightablePanel {
  public:
   void AddFields(Fields& fields) override;
@@ -93,7 +93,7 @@ class DronesPanel final : public HighlightablePanel {
   std::array<int, 3> _shown{-1, -1, -1};
 };
 
-// Closes the details when the sea or the sky is pressed.
+// Closes the details when the player clicks the sea or the sky.
 class InformatorDismisser final : public Component {
  public:
   void Initialise(IUIManager& uiManager) { _uiManager = &uiManager; }
@@ -103,14 +103,14 @@ class InformatorDismisser final : public Component {
   IUIManager* _uiManager = nullptr;
 };
 
-// Marks everybody's target.
+// Marks the enemy that the player has chosen as the target of all guns.
 class TargetIndicatorController final : public Component, public virtual ITargetIndicator {
  public:
   void Show(Vector2 position) override;
   void Hide() override { GameObject().SetActive(false); }
 };
 
-// The thing whose details are shown stands out in the battle.
+// Highlights the building, unit or cruiser whose details are shown.
 class UserTargetTracker final : public Listener {
  public:
   explicit UserTargetTracker(const ObservableValue<ITarget*>& itemShownInInformator);
@@ -119,7 +119,7 @@ class UserTargetTracker final : public Listener {
   ITarget* _selectedTarget = nullptr;
 };
 
-// Joins the panels with a battle, and gives the manager all that it manages.
+// Connects the panels to a battle, and the UIManager to the panels.
 class Hud final : public Component {
  public:
   struct Args {
@@ -135,9 +135,10 @@ class Hud final : public Component {
   ~Hud() override;
   void AddFields(Fields& fields) override;
   void Initialise(const Args& args);
-  // For whose cruiser lies to the right: his builders stand beside his health, the buttons beside the enemy's.
-  void ChangeSides(SceneObject& menuButton);
-  // For those who are new to it.
+  // For a player whose cruiser is on the right: moves the drone counter next to the player's health bar, and the
+  // buttons next to the enemy's.
+  void SwapSides(SceneObject& menuButton);
+  // Shows hints to new players.
   void GiveHints(UIManager& uiManager, const Event<>& gameEnded, Preferences* memory = nullptr);
 
   HudFilters& Filters() const { return *_filters; }
@@ -148,20 +149,20 @@ class Hud final : public Component {
   IItemDetailsManager& ItemDetails() const;
   ISpeedComponents& Speeds() const;
   IExplanationPanel& Explanation() const;
-  WaitingMarks& MarksOverWhatWaits() const { return *waitingMarks; }
-  // Beside the health bars. They look happy, angry or taunting when they are told to.
+  WaitingMarks& GetWaitingMarks() const { return *waitingMarks; }
+  // Returns the portrait beside the health bar, which can look happy, angry or taunting.
   ui::Figure& CaptainOf(Faction side) const { return cruiserHealth[static_cast<int>(side)]->Captain(); }
   NavigationButtonsPanel& Captains() const { return *captains; }
   SceneObject& PopLimitReachedFeedback() const { return *popLimitReachedFeedback; }
   void ShowUltraWarning();
 
  private:
-  void LetCaptainsReact(Cruiser& cruiser);  // to what it loses
+  void LetCaptainsReact(Cruiser& cruiser);  // makes both captains react to the cruiser's losses
   WaitingMarks* waitingMarks = nullptr;
   Attackers* attackers = nullptr;
   ui::ErrorMessageHandler* notice = nullptr;
   Losses* losses = nullptr;
-  CruiserHealthBar* cruiserHealth[2] = {};  // by faction: each on its cruiser's side
+  CruiserHealthBar* cruiserHealth[2] = {};  // indexed by faction; each is on its cruiser's side of the screen
   NavigationButtonsPanel* captains = nullptr;
   DronesPanel* drones = nullptr;
   BuildMenu* buildMenu = nullptr;
@@ -175,7 +176,7 @@ class Hud final : public Component {
   std::unique_ptr<HudFilters> _filters;
   std::unique_ptr<HelpLabelManager> _helpLabelManager;
   Battle* _battle = nullptr;
-  std::string _noPlace;  // what was last said of the chosen card
+  std::string _noPlace;  // text of the last notice that no slot is free for a building
   const IDroneManagerMonitor* _droneManagerMonitor = nullptr;
   std::unique_ptr<Listener> _colourController, _userTargetTracker;
 };

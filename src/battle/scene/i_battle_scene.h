@@ -1,4 +1,4 @@
-// What the parts of the battle scene know of each other: camera, panels, build menu, computer opponent, end of battle.
+// The interfaces between the parts of the battle scene: camera, panels, build menu, computer opponent, end of battle.
 #pragma once
 
 #include "battle/buildables/i_building.h"
@@ -27,7 +27,7 @@ class ITarget;
 class IUnit;
 struct Variant;
 
-// A running computer opponent: it can only be ended.
+// A running computer opponent, which can only be stopped.
 class IArtificialIntelligence : public virtual IManagedDisposable {};
 class DummyArtificialIntelligence final : public IArtificialIntelligence {
  public:
@@ -73,16 +73,16 @@ class IBattleCompletionHandler {
  public:
   virtual ~IBattleCompletionHandler() = default;
   virtual const Event<>& BattleCompleted() const = 0;
-  virtual bool IsDecided() const = 0;  // leaving costs nothing more
-  // A cruiser has sunk: from now on the outcome stands.
+  virtual bool IsDecided() const = 0;  // once the battle is decided, leaving costs nothing
+  // Records the result when a cruiser has sunk. The result can't change afterwards.
   virtual void Decide(bool wasVictory, int64_t destructionScore, const data::Downfall& downfall) = 0;
-  // For the pictures that follow.
+  // Remembers how both cruisers look, for the pictures on the following screens.
   virtual void RememberCruisers(const ICruiser& /*mine*/, const ICruiser& /*theirs*/) {}
-  virtual void CompleteBattle(bool wasVictory, bool retryLevel) = 0;  // left through the menu
+  virtual void CompleteBattle(bool wasVictory, bool retryLevel) = 0;  // for a player who leaves through the menu
   virtual void CompleteBattle(bool wasVictory, bool retryLevel, int64_t destructionScore) = 0;
 };
 
-// Moves the camera to the player's own cruiser, unless it is about there already.
+// Moves the camera to the player's own cruiser, unless it is already close.
 class IPlayerCruiserFocusHelper {
  public:
   virtual ~IPlayerCruiserFocusHelper() = default;
@@ -90,7 +90,7 @@ class IPlayerCruiserFocusHelper {
   virtual void FocusOnPlayerBowSlotIfNeeded() = 0;
 };
 
-// What the tutorial points at, and the keyboard presses.
+// A button that the tutorial can highlight and the keyboard can press.
 class IButton : public virtual IClickableEmitter, public virtual IHighlightable {
  public:
   virtual void TriggerClick() = 0;
@@ -112,23 +112,23 @@ class IBuildingCategoryButton : public virtual IButton {
 class IBuildMenuButtons {
  public:
   virtual ~IBuildMenuButtons() = default;
-  // Without a category or menu for what was asked for: nothing, or an empty list.
+  // These return null or an empty list if there is no such category, or no menu is open.
   virtual std::vector<IBuildableButton*> BuildableButtons() const = 0;
   virtual std::vector<IBuildableButton*> ShownButtons() const = 0;  // of the open menu
   virtual IBuildingCategoryButton* GetBuildingCategoryButton(BuildingCategory category) const = 0;
   virtual std::vector<IBuildableButton*> GetBuildingButtons(BuildingCategory category) const = 0;
 };
 
-// At most one menu is open: the buildings of a category, or the units of a factory.
+// Only one menu can be open at a time: the buildings of a category, or the units of a factory.
 class IBuildMenu : public virtual IBuildMenuButtons {
  public:
   virtual ui::ISlidingPanel& SelectorPanel() const = 0;
-  virtual void ShowBuildingGroupMenu(BuildingCategory buildingCategory) = 0;  // closes it when it is open
-  virtual bool ShowUnitsMenu(IFactory& factory) = 0;                          // false: there are no such units
+  virtual void ShowBuildingGroupMenu(BuildingCategory buildingCategory) = 0;  // closes the menu if it is already open
+  virtual bool ShowUnitsMenu(IFactory& factory) = 0;                          // false: the player has no such units
   virtual void HideCurrentlyShownMenu() = 0;
 };
 
-// The panel with what is known of the building, unit or cruiser that the player looks at.
+// The panel with the details of the selected building, unit or cruiser.
 class IItemDetailsManager {
  public:
   virtual ~IItemDetailsManager() = default;
@@ -137,8 +137,8 @@ class IItemDetailsManager {
   virtual void ShowDetails(IUnit& unit) = 0;
   virtual void ShowDetails(ICruiser& cruiser) = 0;
   virtual void HideDetails() = 0;
-  virtual IButton& ToggleDronesButton() const = 0;  // sends more drones to what is being built
-  virtual void HoldDeleteKey(bool isHeld) = 0;      // as the button that takes a building down
+  virtual IButton& ToggleDronesButton() const = 0;  // sends more drones to build the selected item
+  virtual void HoldDeleteKey(bool isHeld) = 0;      // does the same as holding the delete button
   virtual void ToggleFigures() = 0;
   struct ButtonKey {
     SceneObject& button;
@@ -147,7 +147,7 @@ class IItemDetailsManager {
   virtual std::vector<ButtonKey> KeysOfButtons() const = 0;
 };
 
-// One of the buttons is always selected; each stands for a time scale.
+// Sets the battle's time scale. One of these buttons is always selected.
 class IGameSpeedButton : public virtual IButton {
  public:
   virtual bool IsSelected() const = 0;
@@ -165,17 +165,17 @@ class ISpeedComponents {
   virtual IGameSpeedButton& FastForwardButton() const = 0;
 };
 
-// Whether the player may choose a building or unit now, as the variant that he has of it.
+// Decides whether the player may currently choose a building or unit, in the variant that they use.
 class IBuildableFilter {
  public:
   virtual ~IBuildableFilter() = default;
   virtual bool IsMatch(const IBuildable& buildable, const Variant* variant = nullptr) const = 0;
-  // Busy or not.
+  // Returns whether the cruiser has enough drones, even if they are busy.
   virtual bool HasDronesFor(const IBuildable& buildable, const Variant* variant) const { return true; }
   virtual const Event<>& PotentialMatchChange() const = 0;
 };
 
-// What switches the buttons of the display, by game mode.
+// The filters that enable or hide the display's buttons, depending on the game mode.
 struct ButtonVisibilityFilters {
   IBuildableFilter& BuildableButtonVisibilityFilter;
   IElementFilter<BuildingCategory>& CategoryButtonVisibilityFilter;

@@ -1,4 +1,4 @@
-// The view of a battle as everyone else knows it: where it can be sent, when it has arrived, and who may move it.
+// The battle camera's interface: where the camera can be sent, when it has arrived, and which input may move it.
 #pragma once
 
 #include "core/commands.h"
@@ -15,8 +15,7 @@ class ICruiser;
 class ICruiserDeathCameraFocuser;
 class TogglableDragTracker;
 
-// Sends the camera to a place of the battle. The player's own swipes and zooms come before this, all but a cruiser's
-// end.
+// Sends the camera to a place in the battle. The player's swipes and zooms take precedence until a cruiser sinks.
 class ICameraFocuser {
  public:
   virtual ~ICameraFocuser() = default;
@@ -32,7 +31,7 @@ class ICameraFocuser {
   virtual void FocusOnOverview() = 0;
 };
 
-// For battles that nobody sees.
+// For battles without a display.
 class DummyCameraFocuser final : public ICameraFocuser {
  public:
   void FocusOnPlayerCruiser() override {}
@@ -50,15 +49,16 @@ class DummyCameraFocuser final : public ICameraFocuser {
 class ICameraAdjuster {
  public:
   virtual ~ICameraAdjuster() = default;
-  // In every frame in which the camera rests where it should be.
+  // Raised in every frame in which the camera is at its target.
   virtual const Event<>& CompletedAdjustment() const = 0;
   virtual void AdjustCamera() = 0;
 };
 
-// What the player may move the view with. The tutorial switches one at a time; dialogs and the end of a battle all.
+// Determines which input may move the camera. The tutorial switches single filters; dialogs and the end of a battle
+// switch all of them.
 struct NavigationPermitters {
   BroadcastingFilter NavigationButtonsFilter{true};
-  BroadcastingFilter ScrollWheelAndPinchZoomFilter{true};  // also scrolling at the edges of the screen
+  BroadcastingFilter ScrollWheelAndPinchZoomFilter{true};  // also permits scrolling at the edges of the screen
   BroadcastingFilter SwipeFilter{true};
   BroadcastingFilter HotkeyFilter{true};
   CompositeBroadcastingFilter NavigationFilter{
@@ -73,13 +73,13 @@ struct NavigationPermittersState {
   bool HotkeyFilter;
 };
 
-// Holds the view still while a dialog is open.
+// Keeps the player from moving the camera while a dialog is open.
 class NavigationPermitterManager final {
  public:
   explicit NavigationPermitterManager(NavigationPermitters& permitters) : _permitters(permitters) {}
   NavigationPermittersState PauseNavigation();
   void RestoreNavigation(const NavigationPermittersState& state);
-  void EndNavigation();  // for good, whatever dialog closes afterwards
+  void EndNavigation();  // for good, even if a dialog closes afterwards
 
  private:
   NavigationPermitters& _permitters;

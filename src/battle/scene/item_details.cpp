@@ -60,18 +60,18 @@ void ItemDetailsPanel::Initialise(const Args& args) {
   deleteButton->Initialise(args.soundPlayer);
   _soundPlayer = &args.soundPlayer;
   Listen(deleteButton->PointerDown(), [this] { BeginDelete(); });
-  Listen(deleteButton->PointerUp(), [this] { LetGoOfDelete(); });
+  Listen(deleteButton->PointerUp(), [this] { ReleaseDelete(); });
 }
 
-// ---------------------------------------------------------------- what is shown
+// ---------------------------------------------------------------- details
 
 template <class TBuildable>
 void ItemDetailsPanel::ShowBuildable(TBuildable& buildable) {
-  // A living one keeps its colours and the variant that it was built as; a template is shown as the player would get
-  // it.
-  const bool lives = buildable.IsInScene();
-  const Variant* const variant = lives ? FindVariant(buildable.VariantIndex()) : ChosenVariant(*_rules, buildable);
-  details->ShowItemDetails(buildable, variant, LookOf(lives ? buildable.GetFaction() : _cruiser->GetFaction()));
+  // An item in the battle is shown in its side's colours and as the variant that was built. A template is shown as the
+  // player would build it.
+  const bool isInScene = buildable.IsInScene();
+  const Variant* const variant = isInScene ? FindVariant(buildable.VariantIndex()) : ChosenVariant(*_rules, buildable);
+  details->ShowItemDetails(buildable, variant, LookOf(isInScene ? buildable.GetFaction() : _cruiser->GetFaction()));
   Select(buildable);
 }
 
@@ -105,18 +105,18 @@ void ItemDetailsPanel::ShowFrame(float) {
   ShowButtons();
 }
 
-// Templates have no health of their own yet: theirs is that of the variant that the player would get.
+// A template has no health yet, so this shows the health of the variant that the player would build.
 void ItemDetailsPanel::ShowHealth() {
   const ITarget& item = *_selectedItem.Value();
   const auto* const buildable = item.IsInScene() ? nullptr : dynamic_cast<const IBuildable*>(&item);
-  const std::string most = texts::Number(
+  const std::string fullHealth = texts::Number(
       std::round(buildable ? StatsOf(*buildable, ChosenVariant(*_rules, *buildable)).maxHealth : item.MaxHealth()));
-  const bool isWhole = !item.IsInScene() || item.Health() >= item.MaxHealth();
-  health->SetText(isWhole ? most : texts::Number(std::ceil(item.Health())) + " / " + most);
-  healthBar->SetValue(isWhole ? 1 : item.Health() / item.MaxHealth());
+  const bool isUndamaged = !item.IsInScene() || item.Health() >= item.MaxHealth();
+  health->SetText(isUndamaged ? fullHealth : texts::Number(std::ceil(item.Health())) + " / " + fullHealth);
+  healthBar->SetValue(isUndamaged ? 1 : item.Health() / item.MaxHealth());
 }
 
-// ---------------------------------------------------------------- what can be done
+// ---------------------------------------------------------------- actions
 
 void ItemDetailsPanel::ShowButtons() {
   ITarget& item = *_selectedItem.Value();
@@ -130,7 +130,7 @@ void ItemDetailsPanel::ShowButtons() {
   show(*chooseTargetButton, !_isTutorial && isEnemy && CanBeChosen(item));
   show(*deleteButton, !_isTutorial && isMine && item.GetTargetType() == TargetType::Buildings);
   MakeRoomForDelete();
-  // Down while all builders are here: the next press lets go of those who aren't needed.
+  // A button stays down while all builders work on the item, because the next press releases unneeded ones.
   const auto areAllAt = [this](const IDroneConsumer* work) {
     return work && work->NumOfDrones() == _cruiser->DroneManager().NumOfDrones();
   };
@@ -138,10 +138,11 @@ void ItemDetailsPanel::ShowButtons() {
   toggleDronesButton->SetIsSelected(areAllAt(buildable ? buildable->DroneConsumer() : nullptr));
   chooseTargetButton->SetIsSelected(_userChosenTargetHelper->UserChosenTarget() == &item);
   deleteProgress->fillAmount = std::max(0.0f, _heldFor) / secondsToDelete;
-  ShowMissing(item);
+  ShowMissingBuilders(item);
 }
 
-// A damaged factory that is at work has one button more than fit beside it. Return then calls builders to its work.
+// Moves the delete button aside when both the repair and the builder button are shown, as for a damaged factory that is
+// building a unit. Return then calls builders, so the repair button shows no hotkey.
 void ItemDetailsPanel::MakeRoomForDelete() {
   const bool isCrowded = repairButton->GameObject().IsActive() && toggleDronesButton->GameObject().IsActive();
   repairKey->SetActive(!isCrowded);
@@ -152,8 +153,8 @@ void ItemDetailsPanel::MakeRoomForDelete() {
   place.Changed();
 }
 
-// "Needs 11 builders, you have 8": of a template whose card is pale.
-void ItemDetailsPanel::ShowMissing(const ITarget& item) {
+// Explains why a card is faded: "Needs 11 builders. You have 8."
+void ItemDetailsPanel::ShowMissingBuilders(const ITarget& item) {
   const auto* const buildable = item.IsInScene() ? nullptr : dynamic_cast<const IBuildable*>(&item);
   const int needed = buildable ? StatsOf(*buildable, ChosenVariant(*_rules, *buildable)).drones : 0;
   const int present = _cruiser->DroneManager().NumOfDrones();
@@ -163,7 +164,7 @@ void ItemDetailsPanel::ShowMissing(const ITarget& item) {
         texts::Fill(texts::Find("BattleScene/MissingBuilders"), {std::to_string(needed), std::to_string(present)}));
 }
 
-// No second finger builds anything meanwhile.
+// Disables the build menu, so that a second finger can't build anything while the delete button is held.
 void ItemDetailsPanel::BeginDelete() {
   _soundPlayer->PlaySound(data::SoundKeys::UI::Delete);
   _heldFor = 0;
@@ -174,7 +175,7 @@ void ItemDetailsPanel::BeginDelete() {
 void ItemDetailsPanel::HoldDeleteKey(bool isHeld) {
   if (std::exchange(_isDeleteKeyHeld, isHeld) == isHeld) return;
   if (!isHeld) {
-    LetGoOfDelete();
+    ReleaseDelete();
   } else if (deleteButton->GameObject().IsActiveInScene()) {
     BeginDelete();
   }
@@ -198,21 +199,21 @@ void ItemDetailsPanel::EndDelete() {
   _buildMenu->Get<ui::CanvasGroup>().interactable = true;
 }
 
-// Whoever only clicks is told that it must be held.
-void ItemDetailsPanel::LetGoOfDelete() {
+// Tells players who only click the button to hold it.
+void ItemDetailsPanel::ReleaseDelete() {
   const bool wasEarly = _heldFor >= 0;
   EndDelete();
-  if (wasEarly) _letGoEarly.Raise();
+  if (wasEarly) _releasedTooEarly.Raise();
 }
 
-// A building goes when its button has been held for a moment, so that no slip of a finger costs one. What has not been
-// begun goes at once.
+// Demolishes a building only after the delete button has been held for a moment, so that a slip of the finger can't
+// destroy it. A building that hasn't been started is removed at once.
 void ItemDetailsPanel::HoldDelete() {
   auto* const building = dynamic_cast<IBuilding*>(_selectedItem.Value());
   if (!building || (_heldFor < secondsToDelete && building->GetBuildableState() != BuildableState::NotStarted)) return;
   EndDelete();
   _uiManager->HideItemDetails();
-  _takenDown.Raise(building);
+  _demolishing.Raise(building);
   _commands->Demolish(*building);
 }
 

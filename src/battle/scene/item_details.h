@@ -1,5 +1,5 @@
-// The details of one building, unit or cruiser in the lower right corner, its health as it is now, and what can be done
-// with it.
+// The panel in the lower right corner: the details of one building, unit or cruiser, its current health, and buttons
+// for what the player can do with it.
 #pragma once
 
 #include "battle/buildables/i_unit.h"
@@ -42,11 +42,11 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
     IUIManager& uiManager;
     IPlayerCommands& commands;
     const IUserChosenTargetHelper& userChosenTargetHelper;
-    const ICruiser& cruiser;  // of this device's player
-    SceneObject& buildMenu;   // takes no input while a building is taken down
-    const SideSetup& rules;   // with the player's variants
+    const ICruiser& cruiser;  // the local player's
+    SceneObject& buildMenu;   // disabled while the delete button is held
+    const SideSetup& rules;   // includes the player's variants
     ISingleSoundPlayer& soundPlayer;
-    bool isTutorial;  // no targets are chosen, and nothing is taken down
+    bool isTutorial;  // if so, the player can't choose targets or delete buildings
   };
   void AddFields(Fields& fields) override;
   void Initialise(const Args& args);
@@ -58,8 +58,9 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   void ShowDetails(ICruiser& cruiser) override;
   void HideDetails() override;
   IButton& ToggleDronesButton() const override { return *toggleDronesButton; }
-  const Event<const IBuilding*>& TakenDown() const { return _takenDown; }  // told before
-  const Event<>& LetGoEarly() const { return _letGoEarly; }                // of the button that takes it down
+  // Raised before the building is demolished.
+  const Event<const IBuilding*>& Demolishing() const { return _demolishing; }
+  const Event<>& ReleasedTooEarly() const { return _releasedTooEarly; }  // the delete button wasn't held long enough
   void HoldDeleteKey(bool isHeld) override;
   void ToggleFigures() override;
   std::vector<ButtonKey> KeysOfButtons() const override;
@@ -71,10 +72,10 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   void ShowHealth();
   void ShowButtons();
   void MakeRoomForDelete();
-  void ShowMissing(const ITarget& item);
+  void ShowMissingBuilders(const ITarget& item);
   void BeginDelete();
   void EndDelete();
-  void LetGoOfDelete();
+  void ReleaseDelete();
   void HoldDelete();
 
   ItemDetails* details = nullptr;
@@ -83,8 +84,8 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   ToggleDroneButtonController* toggleDronesButton = nullptr;
   ui::CanvasGroupButton *repairButton = nullptr, *chooseTargetButton = nullptr, *deleteButton = nullptr,
                         *extendButton = nullptr, *closeButton = nullptr;
-  SceneObject* repairKey = nullptr;  // stands where its key is shown
-  ui::Text* missing = nullptr;       // why it can't be built
+  SceneObject* repairKey = nullptr;  // holds the repair button's key cap
+  ui::Text* missing = nullptr;       // explains why the selected item can't be built
   ui::Image* deleteProgress = nullptr;
   float secondsToDelete = 0.75f;
 
@@ -96,10 +97,10 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   SceneObject* _buildMenu = nullptr;
   ISingleSoundPlayer* _soundPlayer = nullptr;
   bool _isTutorial = false, _isDeleteKeyHeld = false;
-  float _heldFor = -1;  // the delete button; below 0: not, or it has done its work
+  float _heldFor = -1;  // seconds that the delete button has been held; below 0: not held, or already deleted
   ObservableValue<ITarget*> _selectedItem;
-  Event<const IBuilding*> _takenDown;
-  Event<> _letGoEarly;
+  Event<const IBuilding*> _demolishing;
+  Event<> _releasedTooEarly;
 };
 
 }  // namespace warfleet::battle

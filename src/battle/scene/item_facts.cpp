@@ -46,13 +46,14 @@ static bool Has(const std::vector<TargetType>& types, TargetType type) {
   return std::find(types.begin(), types.end(), type) != types.end();
 }
 
-// Only the guns know what a shorter pause or a longer burst is worth; bombs are dropped as often as before.
-static float GainOf(const IBuildable& item, TargetType type, const StatVariant& changes) {
+// Returns the factor by which a variant changes the damage. Guns calculate the effect of shorter pauses and longer
+// bursts themselves. Bombs are dropped as often as before, so only the damage of a single bomb matters.
+static float DamageFactorOf(const IBuildable& item, TargetType type, const StatVariant& changes) {
   float before = 0, after = 0;
   for (const BarrelController* gun : item.GameObject().FindAllBelow<BarrelController>()) {
     if (!Has(gun->GetDamageCapability().AttackCapabilities(), type)) continue;
     before += gun->GetDamageCapability().DamagePerS();
-    after += gun->FindDamagePerSAs(changes);
+    after += gun->FindDamagePerSWith(changes);
   }
   return before > 0 ? after / before : changes.damage;
 }
@@ -62,16 +63,16 @@ static float DamageAgainst(const IBuildable& item, TargetType type, const StatVa
   for (const IDamageCapability* capability : item.DamageCapabilities()) {
     if (Has(capability->AttackCapabilities(), type)) damagePerS += capability->DamagePerS();
   }
-  return damagePerS * GainOf(item, type, changes);
+  return damagePerS * DamageFactorOf(item, type, changes);
 }
 
-// Of the gun that reaches furthest, unless no enemy is out of its reach.
+// Returns the longest range of the item's guns, or 0 if that range is practically unlimited.
 static float ReachOf(const IBuildable& item, float rangeOfVariant) {
-  constexpr float everythingInM = 90;
+  constexpr float unlimitedInM = 90;
   float reach = 0;
   for (const IBarrelWrapper* gun : item.GameObject().FindAllBelow<IBarrelWrapper>())
     reach = std::max(reach, gun->RangeInM() * rangeOfVariant);
-  return reach < everythingInM ? reach : 0;
+  return reach < unlimitedInM ? reach : 0;
 }
 
 ItemStats StatsOf(const IBuildable& item, const Variant* variant) {
@@ -79,12 +80,12 @@ ItemStats StatsOf(const IBuildable& item, const Variant* variant) {
   const auto* const unit = dynamic_cast<const IUnit*>(&item);
   ItemStats stats;
   stats.drones = std::max(1, item.NumOfDronesRequired() + changes.drone_num);
-  if (item.GetTargetType() != TargetType::Satellite)  // which comes with its launcher
+  if (item.GetTargetType() != TargetType::Satellite)  // a satellite is built together with its launcher
     stats.buildTime = std::max(0.1f, item.BuildTimeInS() + changes.build_time) * static_cast<float>(stats.drones) / 2;
   stats.maxHealth = item.MaxHealth() * changes.max_health;
   stats.shipDamage = DamageAgainst(item, TargetType::Ships, changes);
   stats.airDamage = DamageAgainst(item, TargetType::Aircraft, changes);
-  // A warship is there for other ships; whatever it does to a cruiser comes on top.
+  // Units that can attack ships are built for that, so their damage to cruisers isn't shown.
   if (!unit || !Has(unit->AttackCapabilities(), TargetType::Ships))
     stats.cruiserDamage = DamageAgainst(item, TargetType::Cruiser, changes);
   stats.reach = ReachOf(item, changes.range);
@@ -145,7 +146,7 @@ void ItemDetails::ShowFigures(bool areShown) {
 }
 bool ItemDetails::AreFiguresShown() const { return figures->GameObject().IsActive(); }
 
-// "12 direct damage a second to ships": one sentence for each figure that there is.
+// Describes each stat above 0 in a sentence: "12 direct damage per second to ships."
 static std::string InWords(std::initializer_list<std::pair<const char*, float>> figures) {
   std::string words;
   for (const auto& [key, value] : figures) {
@@ -156,7 +157,7 @@ static std::string InWords(std::initializer_list<std::pair<const char*, float>> 
   return words;
 }
 
-// What lies below the thing in its picture. Some of the sea is before a ship, too.
+// Background colours below an item in its picture. Water also covers the lower part of a ship.
 static const Colour Sea = Colour::Bytes(47, 134, 143), Deck = Colour::Bytes(102, 114, 122);
 static const Colour Water = Sea.WithAlpha(0.88f);
 
@@ -188,8 +189,8 @@ static void ShowDamage(StatsValue& row, float damage, const ValueToStarsConverte
   if (damage > 0) row.ShowStars(converter.ConvertValueToStars(damage));
 }
 
-// As it is when it is finished, if it has a template of its own.
-static const SceneObject& Finished(const IBuildable& item, const IPrefabKey& key) {
+// Returns the item's template, which looks finished, or the item itself if it has no template.
+static const SceneObject& TemplateOf(const IBuildable& item, const IPrefabKey& key) {
   const std::string address = PrefabFetcher::AddressOf(key);
   return Templates::Exists(address) ? Templates::Load(address) : item.GameObject();
 }
@@ -217,23 +218,23 @@ void ItemDetails::ShowBuildable(const IBuildable& item, const SceneObject& pictu
   ShowDamage(*shipDamage, stats.shipDamage, AntiShipDamageToStarsConverter());
   ShowDamage(*airDamage, stats.airDamage, AntiAirDamageToStarsConverter());
   ShowDamage(*speed, stats.speed, UnitMovementSpeedToStarsConverter());
-  if (stats.reach > 0 && stats.speed == 0) reach->ShowNumber(stats.reach);  // whoever moves comes as near as he must
+  if (stats.reach > 0 && stats.speed == 0) reach->ShowNumber(stats.reach);  // units move into range by themselves
 }
 
 void ItemDetails::ShowItemDetails(const IBuilding& building, const Variant* variant, const char* look) {
-  ShowBuildable(building, Finished(building, BuildableKeyFactory::CreateBuildingKey(building)), variant, look);
+  ShowBuildable(building, TemplateOf(building, BuildableKeyFactory::CreateBuildingKey(building)), variant, look);
   ground->colour = Deck;
 }
 void ItemDetails::ShowItemDetails(const IUnit& unit, const Variant* variant, const char* look) {
-  ShowBuildable(unit, Finished(unit, BuildableKeyFactory::CreateUnitKey(unit)), variant, look);
+  ShowBuildable(unit, TemplateOf(unit, BuildableKeyFactory::CreateUnitKey(unit)), variant, look);
   if (unit.Category() == UnitCategory::Naval)
     itemImage->water = Water;
   else
     itemImage->vertical = ui::Align::Centre;  // it flies
 }
 
-// Without the marks and tints that it bears in a battle.
-static const SceneObject& Plain(const ICruiser& cruiser) {
+// Returns the hull's template, without the marks and tints that a cruiser has in a battle.
+static const SceneObject& HullTemplateOf(const ICruiser& cruiser) {
   const std::string& name = cruiser.GameObject().name;
   const std::string hull = "Hulls/" + name.substr(0, name.find("(Clone)"));
   return Templates::Exists(hull) ? Templates::Load(hull) : cruiser.GameObject();
@@ -241,11 +242,15 @@ static const SceneObject& Plain(const ICruiser& cruiser) {
 
 void ItemDetails::ShowItemDetails(const ICruiser& cruiser, const char* look) {
   const std::string& worn = cruiser.GameObject().Get<SpriteRenderer>().paint.look;
-  ShowItem(cruiser, Plain(cruiser), look ? look : worn.empty() ? LookOf(cruiser.GetFaction()) : worn.c_str(), nullptr);
+  ShowItem(cruiser, HullTemplateOf(cruiser),
+           look           ? look
+           : worn.empty() ? LookOf(cruiser.GetFaction())
+                          : worn.c_str(),
+           nullptr);
   itemImage->water = Water;
   health->ShowStars(CruiserHealthToStarsConverter().ConvertValueToStars(cruiser.MaxHealth()));
   builders->ShowNumber(static_cast<float>(cruiser.NumOfDrones()));
-  // Its talents stand in its description.
+  // The description mentions the hull's special abilities, so it is part of the figures.
   figures->SetText(InWords({{"Health", cruiser.MaxHealth()}}) + " " + cruiser.Description());
   const ISlotNumProvider& slots = cruiser.SlotNumProvider();
   const auto show = [&](StatsValue& row, SlotType type) {

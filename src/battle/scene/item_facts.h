@@ -1,5 +1,5 @@
-// What is known of a building, a unit or a cruiser: name, picture, description, and figures as numbers and stars. The
-// battle, the loot after it and the shipyard all show the same.
+// Shows a building, a unit or a cruiser: name, picture, description, and stats as numbers and stars. Used in battles,
+// on the screen after a battle, in the shipyard and in the shop.
 #pragma once
 
 #include <vector>
@@ -21,30 +21,30 @@ class ICruiser;
 class IUnit;
 struct Variant;
 
-// A figure that is a number, or up to five stars: the children of Stars.
+// One stat, shown as a number or as up to five stars, which are the children of the object "Stars".
 class StatsValue final : public Component {
  public:
   void AddFields(Fields& fields) override;
   void ShowNumber(float value);
-  void ShowStars(int stars);  // at least one: whatever is shown has some of it
+  void ShowStars(int stars);  // shows at least one star, since stats of 0 aren't shown
   void Hide();
 
  private:
-  std::string unit;  // the key of a text around the number, which is then a whole one
+  std::string unit;  // key of a text with the unit, for a rounded number; empty: the number with at most one decimal
   ui::Text* rowValue = nullptr;
   SceneObject* diceStars = nullptr;
 };
 
-// Damage a second of all its weapons against each kind of target; 0 for none.
+// The stats of a building or unit. Damage is per second, for all weapons together and one kind of target; 0: none.
 struct ItemStats {
   int drones = 0;
-  float buildTime = 0;  // seconds with the usual drones, at the player's speed
+  float buildTime = 0;  // seconds that a single drone needs at the player's build speed
   float maxHealth = 0, cruiserDamage = 0, shipDamage = 0, airDamage = 0, speed = 0;
-  float reach = 0;  // metres; none: it has no gun, or one that reaches everything
+  float reach = 0;  // metres; 0: no guns, or unlimited range
 };
-// Templates are as drawn, so a variant's changes are reckoned in; what lives in a battle has them already.
+// The variant is only applied to templates. An item in a battle already includes its variant's changes.
 ItemStats StatsOf(const IBuildable& item, const Variant* variant);
-// What a variant makes better or worse than in the template, in words: "Damage to ships +20%."
+// Describes how a variant differs from the template: "Damage to ships +20%."
 std::string ChangesOf(const IBuildable& item, const Variant& variant);
 
 class ItemDetails final : public Component {
@@ -52,9 +52,10 @@ class ItemDetails final : public Component {
   void AddFields(Fields& fields) override;
   void ShowItemDetails(const IBuilding& building, const Variant* variant = nullptr, const char* look = nullptr);
   void ShowItemDetails(const IUnit& unit, const Variant* variant = nullptr, const char* look = nullptr);
-  void ShowItemDetails(const ICruiser& cruiser, const char* look = nullptr);  // in other colours than its side's
+  // Without a look, the cruiser keeps its own paint or its side's colours.
+  void ShowItemDetails(const ICruiser& cruiser, const char* look = nullptr);
   void Hide() { GameObject().SetActive(false); }
-  // Exact figures in place of the description.
+  // Shows exact figures instead of the description.
   void ShowFigures(bool areShown);
   bool AreFiguresShown() const;
 

@@ -57,9 +57,9 @@ void Losses::Initialise(const Args& args) {
     _buildingLost.Raise();
   });
   Listen(args.battle.Mine().UnitMonitor().UnitDestroyed(), [this](const UnitDestroyedEventArgs& event) {
-    constexpr float great = 400;  // seconds of work for one builder
+    constexpr float minCostInDroneS = 400;  // cheaper units are lost without notice
     const IUnit& lost = event.DestroyedUnit;
-    if (lost.GetBuildableState() == BuildableState::Completed && lost.CostInDroneS() >= great &&
+    if (lost.GetBuildableState() == BuildableState::Completed && lost.CostInDroneS() >= minCostInDroneS &&
         !_args->battle.IsDecided())
       Tell(lost);
   });
@@ -73,8 +73,8 @@ void Losses::Initialise(const Args& args) {
 void Losses::Tell(const IBuildable& lost) { Tell(texts::Fill(texts::Find("BattleScene/Lost"), {lost.Name()})); }
 
 void Losses::Tell(std::string line) {
-  constexpr size_t most = 3;  // a nuke takes many at once, and later ones are old news
-  if (_untold.size() < most) _untold.push_back(std::move(line));
+  constexpr size_t maxUntold = 3;  // a nuke destroys many buildings at once, and later notices would be old news
+  if (_untold.size() < maxUntold) _untold.push_back(std::move(line));
   ShowFrame(0);
 }
 

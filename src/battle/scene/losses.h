@@ -1,5 +1,6 @@
-// What the player loses is noticed, wherever he looks: a bell, a word, and for a while its picture where a
-// building stood, finished or begun. Small boats go down without a word. So is what threatens the whole sea.
+// Tells the player about lost buildings and large units, wherever the camera is. Each loss rings a bell and shows a
+// notice, and a lost building also leaves its picture where it stood. Small boats are lost without notice. Also warns
+// of the enemy's ultras, and of the Huntress, who damages both sides in the middle of the sea.
 #pragma once
 
 #include "engine/base/event.h"
@@ -25,7 +26,7 @@ class LossMark final : public Component {
  public:
   void AddFields(Fields& fields) override;
   void Show(const IBuilding& lost);
-  void ShowLate(float deltaTime) override;  // stays where it stood when the view moves
+  void ShowLate(float deltaTime) override;  // keeps the mark over the same place when the view moves
 
  private:
   ui::ObjectView* picture = nullptr;
@@ -43,7 +44,8 @@ class Losses final : public Component {
   void AddFields(Fields& fields) override;
   void Initialise(const Args& args);
   void ShowFrame(float deltaTime) override;
-  // The player takes it down himself, which another device may do a moment later.
+  // Call this before the player demolishes a building, so that it isn't reported as lost. On a guest's device, the
+  // building only disappears a moment later.
   void Expect(const IBuilding& building) { _takenDown.push_back(&building); }
   const Event<>& BuildingLost() const { return _buildingLost; }
   void Tell(std::string line);
@@ -55,7 +57,7 @@ class Losses final : public Component {
   std::optional<Args> _args;
   std::vector<const IBuilding*> _takenDown;
   Event<> _buildingLost;
-  std::vector<std::string> _untold;  // lines that wait until another notice has been read
+  std::vector<std::string> _untold;  // notices that wait until the current one has been read
 };
 
 }  // namespace warfleet::battle

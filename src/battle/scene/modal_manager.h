@@ -1,4 +1,4 @@
-// Holds the view still while something stands over the battle: the menu, or the help.
+// Keeps the player from moving the camera while the menu or the help covers the battle.
 #pragma once
 
 #include <optional>
@@ -24,7 +24,7 @@ class ModalManager {
 
  private:
   NavigationPermitterManager& _navigationPermitterManager;
-  std::optional<NavigationPermittersState> _stateOnShowMenu;  // only while something is shown
+  std::optional<NavigationPermittersState> _stateOnShowMenu;  // only set while the menu or the help is shown
 };
 
 }  // namespace warfleet::battle

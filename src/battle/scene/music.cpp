@@ -138,7 +138,7 @@ LevelMusicPlayer::LevelMusicPlayer(LayeredMusicPlayer& musicPlayer, const Danger
     musicPlayer.Stop();
   };
   Listen(battleCompletionHandler.BattleCompleted(), end);
-  // A cruiser goes down in silence.
+  // There is no music while a cruiser sinks.
   Listen(playerCruiser.Destroyed(), end);
   Listen(enemyCruiser.Destroyed(), end);
   musicPlayer.Play();

@@ -1,4 +1,4 @@
-// Music: one track at a time in the menus, two layers of one track in a battle, the second only while it is dangerous.
+// Music: one track at a time in the menus, and two layers in a battle, the second of which is only heard in danger.
 #pragma once
 
 #include "battle/scene/i_battle_scene.h"
@@ -17,7 +17,7 @@ namespace warfleet::battle {
 class ICruiserController;
 class IHealthThresholdMonitor;
 
-// Asked for what it plays already, it plays on. It outlives every scene.
+// Plays music outside battles. It outlives every scene, so a track that the next scene requests again keeps playing.
 class MusicPlayer final {
  public:
   explicit MusicPlayer(ISingleSoundPlayer& soundPlayer) : _soundPlayer(soundPlayer) {}
@@ -30,7 +30,7 @@ class MusicPlayer final {
   void PlayAdsMusic();
   void Stop();
 
-  // That of the whole run. While there is none (a scene was opened by itself) it is a silent one.
+  // Returns the game's music player, or a silent one if there is none because a scene was opened directly.
   static MusicPlayer& Current();
   static void SetCurrent(MusicPlayer* player);
 
@@ -40,7 +40,7 @@ class MusicPlayer final {
   std::optional<SoundKey> _currentlyPlaying;
 };
 
-// Both layers run from the start, so they stay together. Fades take game time.
+// Starts both layers together, so that they stay in sync, and fades the second one in and out. Fades run in game time.
 class LayeredMusicPlayer final : public Component {
  public:
   static constexpr float FADE_TIME_IN_S = 2;
@@ -63,8 +63,8 @@ class LayeredMusicPlayer final : public Component {
   float _fadedFor = FADE_TIME_IN_S;
 };
 
-// A battle is dangerous for a while after either side has got a great weapon, and for as long as a cruiser is close to
-// its end.
+// A battle is dangerous for a while after either side has completed an offensive building or an ultra, and while a
+// cruiser is close to sinking.
 class DangerMonitor final : public Listener, public TaskOwner {
  public:
   static constexpr float DANGER_LIFETIME_IN_S = 60;

@@ -16,8 +16,8 @@ void NavigationButtonsPanel::AddFields(Fields& fields) {
   fields.Add("enemyCruiserButton", enemyCruiserButton);
 }
 
-// A captain belongs to his place, the others show whose they are.
-void NavigationButtonsPanel::ChangeSides() {
+// The captains' portraits stay in place, so these buttons swap roles. The buttons with icons swap places instead.
+void NavigationButtonsPanel::SwapSides() {
   if (!overviewButton) return std::swap(playerCruiserButton, enemyCruiserButton);
   for (ui::CanvasGroupButton* button : {overviewButton, playerCruiserButton}) button->GameObject().MoveToFront();
   ui::Rect::Of(GameObject()).Changed();

@@ -21,14 +21,14 @@ class NavigationButtonsPanel final : public Component, public virtual IHighlight
   void AddFields(Fields& fields) override;
   void Initialise(IBroadcastingFilter& enabledFilter, ICameraFocuser& cameraFocuser,
                   ISingleSoundPlayer& singleSoundPlayer);
-  void ChangeSides();  // where the player's cruiser is the right one: the left button always leads to the left
+  void SwapSides();  // for a player whose cruiser is on the right; the left button still leads to the left cruiser
   SceneObject& PlayerCruiserButton() const;
   SceneObject& OverviewButton() const;
   SceneObject& EnemyCruiserButton() const;
   HighlightArgs CreateHighlightArgs(IHighlightArgsFactory& highlightArgsFactory) override;
 
  private:
-  ui::CanvasGroupButton* overviewButton = nullptr;  // not beside the captains
+  ui::CanvasGroupButton* overviewButton = nullptr;  // null if the buttons are the captains' portraits
   ui::CanvasGroupButton* playerCruiserButton = nullptr;
   ui::CanvasGroupButton* enemyCruiserButton = nullptr;
 };

@@ -30,7 +30,7 @@ struct View {
     halfWidth = (area.right - area.left) / 2.0f / state.world.Vector({1, 0}).Length();
     aspect = static_cast<float>(area.right - area.left) / std::max(1, area.bottom - area.top);
   }
-  // 1 when all of the sea is seen.
+  // Returns the width of the view as a fraction of the widest view.
   float Share() const {
     constexpr float halfWidthOfTheSea = 50.65f;
     return halfWidth / halfWidthOfTheSea;
@@ -45,7 +45,7 @@ struct View {
   float aspect;
 };
 
-// Moves what is drawn as `change` moves the world.
+// Moves what is drawn as if `change` had been applied to the world.
 void MoveWorld(Painter::State& state, const Affine& change) {
   state.frame = state.world * change * state.world.Inverse() * state.frame;
 }
@@ -55,7 +55,7 @@ void MoveWorld(Painter::State& state, const Affine& change) {
 void FarAway::AddFields(Fields& fields) { fields.Add("distance", distance).Within(0, 100000); }
 
 void FarAway::BeforeDraw(Painter& painter) const {
-  constexpr float widening = 5;  // to each side, for each metre of distance
+  constexpr float widening = 5;  // metres that come into view on each side, per metre of distance
   const View view(painter.state);
   const float shrinking = view.halfWidth / (view.halfWidth + widening * distance);
   MoveWorld(painter.state, {shrinking, 0, 0, shrinking, view.centreX * (1 - shrinking), view.Horizon()});
@@ -69,7 +69,7 @@ void SeaToHorizon::BeforeDraw(Painter& painter) const {
 void Glitter::AddFields(Fields& fields) { fields.Add("sunPosition", sunPosition).Main(); }
 
 void Glitter::BeforeDraw(Painter& painter) const {
-  constexpr float aspectOfTheSky = 16 / 9.0f;  // whose picture covers the view, however that is shaped
+  constexpr float aspectOfTheSky = 16 / 9.0f;  // the sky's picture covers the view, whatever the window's aspect ratio
   const View view(painter.state);
   const float widthOfTheSky = 2 * view.halfWidth * std::max(1.0f, aspectOfTheSky / view.aspect);
   const float flattening = view.Share(), x = view.centreX + sunPosition * widthOfTheSky;
@@ -90,7 +90,8 @@ void NearSea::SetColours(const Colour& sea, const Colour& deepSea) {
   surface->paint.colour = sea;
   for (size_t i = 0; i < swells.size(); ++i) {
     const float share = static_cast<float>(i + 1) / static_cast<float>(swells.size());
-    swells[i]->paint.colour = Lerp(sea, deepSea, 1 - std::pow(1 - share, 1.25f));  // dark ones differ most to the eye
+    // The steps between dark swells are smaller, because the eye tells dark shades apart more easily.
+    swells[i]->paint.colour = Lerp(sea, deepSea, 1 - std::pow(1 - share, 1.25f));
   }
   deep->colour = deepSea;
 }
@@ -100,7 +101,7 @@ void NearSea::SetGlitter(float sunPosition, const Colour& glitterColour) {
   for (SpriteRenderer* const lights : glitter->GameObject().FindAllBelow<SpriteRenderer>()) {
     lights->paint.colour = glitterColour.WithAlpha(lights->paint.colour.a);
   }
-  // The sky shines on every crest, the more the nearer it is to the horizon.
+  // The crests reflect the sky, more strongly near the horizon.
   const auto shineOn = [&glitterColour](const SpriteRenderer& water, float share) {
     static const Colour foam = Colour::Bytes(228, 247, 240);
     for (SceneObject* const crests : water.GameObject().Children()) {
@@ -112,7 +113,7 @@ void NearSea::SetGlitter(float sunPosition, const Colour& glitterColour) {
   for (size_t i = 0; i < swells.size(); ++i) shineOn(*swells[i], 0.8f / static_cast<float>(i + 1));
 }
 
-// ---------------------------------------------------------------- what a level shows
+// ---------------------------------------------------------------- the sky and coast of a level
 
 void SkyStats::AddFields(Fields& fields) {
   fields.Add("skyMaterial", skyMaterial);
@@ -160,10 +161,10 @@ void CloudController::Initialise(const SkyStats& skyStats) {
   std::optional<Bounds> bounds;
   for (SpriteRenderer* const cloud : _formation->FindAllBelow<SpriteRenderer>()) {
     cloud->paint.colour = cloud->paint.colour * skyStats.cloudColour;
-    const Bounds own = cloud->WorldBounds();
-    if (!bounds) bounds = own;
-    bounds->Include(own.min);
-    bounds->Include(own.max);
+    const Bounds box = cloud->WorldBounds();
+    if (!bounds) bounds = box;
+    bounds->Include(box.min);
+    bounds->Include(box.max);
   }
   _width = bounds ? bounds->Size().x : 0;
 }
@@ -179,7 +180,7 @@ CloudTeleporter::CloudTeleporter(IUpdater& updater, CloudController& leftCloud, 
   });
 }
 
-// ---------------------------------------------------------------- the whole
+// ---------------------------------------------------------------- the whole background
 
 void CloudInitialiser::AddFields(Fields& fields) {
   fields.Add("skies", skies);

@@ -1,4 +1,4 @@
-// What lies behind a battle: the sky of its level with clouds and mist, and a coast on the horizon.
+// The background of a battle: the sky of its level with clouds and mist, the sea, and a coast on the horizon.
 #pragma once
 
 #include "battle/updaters.h"
@@ -16,8 +16,8 @@ class SpriteRenderer;
 
 namespace warfleet::battle {
 
-// Stands so many metres behind the battle: the farther, the less it moves and grows when the view does. Its places and
-// sizes are those that it has out there; heights count from the horizon.
+// Draws its object as if it were `distance` metres behind the battle, so that it moves and grows less with the view.
+// Positions and sizes apply at that distance, and heights are measured from the horizon.
 class FarAway final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -25,21 +25,21 @@ class FarAway final : public Component {
   float distance = 290;
 };
 
-// The sea behind the ships. Its far edge is the horizon, which keeps its height in the view.
+// The sea behind the ships. Its far edge is the horizon, which stays at the same height in the view.
 class SeaToHorizon final : public Component {
  public:
   void BeforeDraw(Painter& painter) const override;
 };
 
-// The light of sun or moon on the water.
+// The reflection of the sun or the moon on the water.
 class Glitter final : public Component {
  public:
   void AddFields(Fields& fields) override;
   void BeforeDraw(Painter& painter) const override;
-  float sunPosition = 0;  // from the middle of the sky's picture, in shares of its width
+  float sunPosition = 0;  // distance from the middle of the sky's picture, as a fraction of its width
 };
 
-// The sea before the ships: the nearer a swell, the darker.
+// The sea in front of the ships. The nearer a swell is, the darker it looks.
 class NearSea final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -56,37 +56,37 @@ class NearSea final : public Component {
   Glitter* glitter = nullptr;
 };
 
-// One of the seven looks that a sky can have.
+// The look of a battle under one sky.
 struct SkyStats {
   void AddFields(Fields& fields);
 
   std::string skyMaterial;  // "Skybox1-Morning"
-  Colour tint;              // of all that this sky lights
-  float lamps = 0;          // how bright windows shine
+  Colour tint;              // of everything that this sky lights
+  float lamps = 0;          // brightness of lit windows, from 0 to 1
   float sunPosition = 0;
   Colour glitterColour;
   Colour horizonColour;  // of the sea where it meets the sky
   Colour seaColour;
   Colour deepColour;
-  Colour coastColour;  // the haze before a coast
+  Colour coastColour;  // of the haze in front of a coast
   Template<SpriteRenderer> clouds;
   Colour cloudColour;
   float cloudYPosition = 0;
   float movementSpeedInMPerS = 5;
   Colour mistColour;
   float mistYPosition = 0;
-  Colour fogColour;  // that hides cruisers
+  Colour fogColour;  // of the fog that hides cruisers
 };
 
-// What is seen on the horizon of a level; on the open sea nothing.
+// The coast on the horizon of a level. Without a sprite there is only the open sea.
 class BackgroundImageStats final : public Component {
  public:
   void AddFields(Fields& fields) override;
-  // On wider screens it lies higher or lower.
+  // The height depends on the screen's aspect ratio.
   Vector2 FindPosition(float cameraAspectRatio) const;
 
   const Picture* sprite = nullptr;
-  float size = 100;  // times that of the drawing
+  float size = 100;  // scale of the drawing
   Vector2 positionAt4to3;
   float yPositionAt16to9 = 0;
   Colour colour;
@@ -96,7 +96,7 @@ class BackgroundImageStats final : public Component {
 // A formation of clouds that drifts to the right.
 class CloudController final : public Component {
  public:
-  // Again for another sky: its clouds replace those of the last.
+  // May be called again for another sky. Its clouds then replace the old ones.
   void Initialise(const SkyStats& skyStats);
   void ShowStep(float deltaTime) override;
   float X() const { return GameObject().at.x; }
@@ -109,7 +109,7 @@ class CloudController final : public Component {
   float _speed = 0;
 };
 
-// Two formations drift by for ever: when the right one is out of sight, it comes back on the left.
+// Keeps two formations drifting past: once the right one is out of sight, it starts again on the left.
 class CloudTeleporter final : public Listener {
  public:
   static constexpr float MAX_X_POSITION_VISIBLE_BY_USER = 1500;
@@ -124,9 +124,9 @@ class CloudInitialiser final : public Component {
  public:
   void AddFields(Fields& fields) override;
   const std::vector<SkyStats>& Skies() const { return skies; }
-  // The first one, with a complaint in the log, when there is none of that name.
+  // If there is no sky of that name, logs an error and returns the first one.
   const SkyStats& FindSky(const std::string& skyMaterialName) const;
-  // The weather says where its clouds begin.
+  // `weather` decides where the clouds start.
   void Initialise(Camera& camera, const std::string& skyMaterialName, const BackgroundImageStats& background,
                   IUpdater& updater, Random& weather = Random::Shared());
 

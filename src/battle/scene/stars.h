@@ -1,4 +1,4 @@
-// Turns a number into nought to five stars, for the details of cruisers, buildings and units.
+// Turns a number into zero to five stars, for the details of cruisers, buildings and units.
 #pragma once
 
 #include <array>
@@ -23,7 +23,7 @@ class ValueToStarsConverter {
   const Thresholds _categoryThresholds;
 };
 
-struct UnitMovementSpeedToStarsConverter final : ValueToStarsConverter {  // metres a second
+struct UnitMovementSpeedToStarsConverter final : ValueToStarsConverter {  // metres per second
   UnitMovementSpeedToStarsConverter() : ValueToStarsConverter({1.5f, 2, 4, 6, 8}) {}
 };
 struct BuildableHealthToStarsConverter final : ValueToStarsConverter {
@@ -32,7 +32,7 @@ struct BuildableHealthToStarsConverter final : ValueToStarsConverter {
 struct CruiserHealthToStarsConverter final : ValueToStarsConverter {
   CruiserHealthToStarsConverter() : ValueToStarsConverter({1, 2400, 3600, 4800, 6000}) {}
 };
-// Damage a second against each kind of target.
+// Damage per second against each kind of target.
 struct AntiAirDamageToStarsConverter final : ValueToStarsConverter {
   AntiAirDamageToStarsConverter() : ValueToStarsConverter({1, 10, 23, 27, 50}) {}
 };

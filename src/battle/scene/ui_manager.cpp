@@ -12,7 +12,7 @@ namespace warfleet::battle {
 
 void UIManager::Initialise(const ManagerArgs& args) {
   _args.emplace(args);
-  // Whoever loses a builder bay may have too few builders for what he has in hand, until another one stands.
+  // A player who loses a builder bay may have too few builders for the chosen building until another bay is finished.
   _droneNumChanged = args.PlayerCruiser.DroneManager().DroneNumChanged().Subscribe([this] {
     const IBuildableWrapper<IBuilding>* const inHand = Args().PlayerCruiser.SelectedBuildingPrefab();
     if (!inHand) return;
@@ -24,7 +24,7 @@ void UIManager::Initialise(const ManagerArgs& args) {
   });
 }
 
-// Then nothing is left to be done, and a panel would lie over the cruiser that sinks.
+// Returns whether a cruiser has sunk. Nothing can be selected then, because a panel would cover the sinking cruiser.
 bool UIManager::IsDecided() const { return !Args().PlayerCruiser.IsAlive() || !Args().EnemyCruiser.IsAlive(); }
 
 void UIManager::HideCurrentlyShownMenu() {
@@ -47,18 +47,18 @@ void UIManager::SelectBuildingFromMenu(const IBuildableWrapper<IBuilding>& build
   ISlotHighlighter& highlighter = Args().PlayerCruiser.SlotHighlighter();
   const bool isAnyFree = highlighter.HighlightAvailableSlots(specification);
   if (isAnyFree && _hintDisplayer) _hintDisplayer->ShowHint(PLACE_BUILDING_HINT);
-  // What has just been taken down leaves its place in a moment, which is lit then.
+  // A building that was just destroyed frees its slot in a moment, and the slot is highlighted then.
   const auto isLeaving = [](const ISlot* slot) { return !slot->IsFree() && slot->Building().Value()->IsDestroyed(); };
   if (isAnyFree || std::ranges::any_of(Args().PlayerCruiser.SlotAccessor().GetSlots(specification), isLeaving)) return;
   Args().SoundPlayer.PlaySound(data::PrioritisedSoundKeys::Events::Cruiser::NoBuildingSlotsLeft);
   highlighter.HighlightSlots(specification);
-  _noPlaceIsFree.Raise(specification.Type);
+  _noSlotIsFree.Raise(specification.Type);
 }
 
 void UIManager::ShowFactoryUnits(IFactory& factory) {
   if (IsDecided() || &factory.ParentCruiser() != &Args().PlayerCruiser || !Args().BuildMenu.ShowUnitsMenu(factory))
     return;
-  HideSlotsIfCannotAffordable();  // they were for a building, whose menu has given way
+  HideSlotsIfCannotAffordable();  // the slots were for a building, and its menu has just closed
   if (factory.SelectedSound()) Args().UISoundPlayer.PlaySound(*factory.SelectedSound());
 }
 
@@ -66,13 +66,13 @@ void UIManager::HideItemDetails() {
   Args().DetailsManager.HideDetails();
   HideSlotsIfCannotAffordable();
   ForgetSelected();
-  _turnedElsewhere.Raise();
+  _selectionChanged.Raise();
 }
 
 void UIManager::HideSlotsIfCannotAffordable() {
   Args().PlayerCruiser.SlotHighlighter().UnhighlightSlots();
   Args().EnemyCruiser.SlotHighlighter().UnhighlightSlots();
-  if (_hintDisplayer) _hintDisplayer->Lapse(PLACE_BUILDING_HINT);  // it speaks of lit places
+  if (_hintDisplayer) _hintDisplayer->Withdraw(PLACE_BUILDING_HINT);  // the hint refers to highlighted slots
 }
 
 void UIManager::PeakBuildingDetails(IBuilding& building) { Args().DetailsManager.ShowDetails(building); }
@@ -84,18 +84,18 @@ void UIManager::Select(TItem& item) {
   ForgetSelected();
   _selected = &item;
   _selectedDestroyed = item.Destroyed().Subscribe([this] { HideItemDetails(); });
-  if constexpr (requires { item.Deactivated(); }) {  // it has left the battle
+  if constexpr (requires { item.Deactivated(); }) {  // units can also leave the battle
     _selectedDeactivated = item.Deactivated().Subscribe([this] { HideItemDetails(); });
   }
   Args().DetailsManager.ShowDetails(item);
-  _turnedElsewhere.Raise();
+  _selectionChanged.Raise();
 }
 
 void UIManager::SelectBuilding(IBuilding& building) { Select(building); }
 void UIManager::ShowUnitDetails(IUnit& unit) { Select(unit); }
 void UIManager::ShowCruiserDetails(ICruiser& cruiser) { Select(cruiser); }
 
-// After a look at something else.
+// Returns to the selected item after a preview of another one.
 void UIManager::ShowSelected() {
   std::visit(
       [this](auto selected) {

@@ -1,5 +1,5 @@
-// Decides what the display shows of the player's choice: details, menus and lit slots. Every press that selects or
-// deselects something comes here.
+// Decides what the display shows for the player's selection: details, menus and highlighted slots. Every press that
+// selects or deselects something ends up here.
 #pragma once
 
 #include <optional>
@@ -31,9 +31,9 @@ struct ManagerArgs {
 
 class UIManager : public IUIManager {
  public:
-  // The battle is given the manager first; what it manages comes later.
+  // Separate from the constructor, because the battle needs the manager before the panels exist.
   void Initialise(const ManagerArgs& args);
-  // Explains once how buildings are placed.
+  // Makes the manager show a hint on how to place a building.
   void SetHintDisplayer(IHintDisplayer& hintDisplayer) { _hintDisplayer = &hintDisplayer; }
 
   void HideCurrentlyShownMenu() override;
@@ -50,10 +50,10 @@ class UIManager : public IUIManager {
   void UnpeakUnitDetails() override { ShowSelected(); }
   void UnpeakBuildingDetails() override { ShowSelected(); }
   BuildingCategory GetBuildingCategory() const override { return _currentBuildingCategory; }
-  // The player looks at something, or at nothing any more: other panels make room.
-  const Event<>& TurnedElsewhere() const { return _turnedElsewhere; }
-  // For the building that he would like to place.
-  const Event<SlotType>& NoPlaceIsFree() const { return _noPlaceIsFree; }
+  // Raised when the selection changes or ends, so that other panels can make way for the details.
+  const Event<>& SelectionChanged() const { return _selectionChanged; }
+  // Raised when no slot is free for the chosen building.
+  const Event<SlotType>& NoSlotIsFree() const { return _noSlotIsFree; }
 
  private:
   const ManagerArgs& Args() const { return _args.value(); }
@@ -67,12 +67,12 @@ class UIManager : public IUIManager {
   IHintDisplayer* _hintDisplayer = nullptr;
   std::variant<std::monostate, IBuilding*, IUnit*, ICruiser*> _selected;
   Subscription _selectedDestroyed, _selectedDeactivated, _droneNumChanged;
-  Event<> _turnedElsewhere;
-  Event<SlotType> _noPlaceIsFree;
+  Event<> _selectionChanged;
+  Event<SlotType> _noSlotIsFree;
   BuildingCategory _currentBuildingCategory = BuildingCategory::Factory;
 };
 
-// What the tutorial allows at the moment.
+// What the tutorial currently allows.
 struct UIManagerPermissions {
   bool CanShowItemDetails = false;
   bool CanDismissItemDetails = false;

@@ -33,13 +33,13 @@ void WaitingMark::AddFields(Fields& fields) {
   fields.Add("tip", tip).Child(".");
 }
 
-void WaitingMark::Speak(bool inWords) {
+void WaitingMark::ShowWords(bool inWords) {
   words->SetActive(inWords);
   ui::Rect::Of(GameObject()).SetSize(inWords ? sizeWithWords : sizeWithout);
 }
 
 void WaitingMark::Show(Cause cause, const IBuilding* building) {
-  const IDroneConsumer* const builders = waits->DroneConsumer();  // a factory's are for its unit
+  const IDroneConsumer* const builders = waits->DroneConsumer();  // for a factory, the builders of its unit
   const Shown shown{cause, building, builders ? builders->NumOfDronesRequired() : 0};
   if (std::exchange(_shown, shown) == shown) return;
   const std::string about = building ? building->Name() : std::to_string(shown.numOfDronesRequired);
@@ -66,8 +66,8 @@ void WaitingMarks::Initialise(const ICruiser& cruiser, IPlayerCommands& commands
   _soundPlayer = &soundPlayer;
 }
 
-// Also a factory, for the unit that it has begun. Before that it waits for room, and where all is shot at launch,
-// builders are of no use.
+// Returns whether a building, or the unit in a factory, is waiting for builders. Returns false if a factory has no room
+// for its units or they are shot before they are finished, because more builders wouldn't help.
 static bool WaitsForBuilders(const ICruiser& cruiser, const IBuilding& building) {
   const auto* const factory = dynamic_cast<const IFactory*>(&building);
   const bool launches = factory && factory->UnitWrapper();
@@ -83,7 +83,8 @@ bool WaitingMarks::Waits(const ICruiser& cruiser, const IBuilding& building) {
   return WaitsForBuilders(cruiser, building) || (factory && factory->GetLaunchTrouble() != LaunchTrouble::None);
 }
 
-// Finished, and nobody has chosen what it builds. The tutorial leads there itself.
+// Returns whether this is a finished factory without a chosen unit. Always false in the tutorial, which guides the
+// player itself.
 bool WaitingMarks::HasNoUnit(const IBuilding& building) const {
   const auto* const factory = dynamic_cast<const IFactory*>(&building);
   return factory && factory->GetBuildableState() == BuildableState::Completed && !factory->UnitWrapper() &&
@@ -109,7 +110,7 @@ WaitingMark& WaitingMarks::MarkOf(const IBuilding& building) {
 }
 
 void WaitingMarks::ShowLate(float) {
-  constexpr float patience = 0.6f;  // many a building gets its builders at once
+  constexpr float delayInS = 0.6f;  // many buildings get builders right away, and need no mark
   if (!_cruiser) return;
   const std::vector<IBuilding*>& buildings = _cruiser->BuildingMonitor().AliveBuildings();
   for (WaitingMark* shown : _marks) {
@@ -119,42 +120,43 @@ void WaitingMarks::ShowLate(float) {
     if (!stillWaits) shown->waits = nullptr;
     shown->GameObject().SetActive(stillWaits);
   }
-  const IBuilding* const speaker = BuiltSoonest();
-  if (!speaker) return Remind(nullptr);
+  const IBuilding* const quickest = FindQuickestToBuild();
+  if (!quickest) return UpdateReminder(nullptr);
 
   _placed.clear();
   const auto show = [&](const IBuilding& building) {
     WaitingMark& shown = MarkOf(building);
-    shown.Speak(&building == speaker);
+    shown.ShowWords(&building == quickest);
     shown.seconds += GetScene().GetClock().UnscaledDeltaTime();
     ShowCause(shown);
-    const bool isShown = shown.seconds > patience && !(givesWayTo && givesWayTo->IsActive());
+    const bool isShown = shown.seconds > delayInS && !(givesWayTo && givesWayTo->IsActive());
     shown.GameObject().SetActive(isShown);
     if (isShown) Place(shown);
-    if (&building == speaker) Remind(&shown);
+    if (&building == quickest) UpdateReminder(&shown);
   };
-  show(*speaker);  // the others make room for the one with words
+  show(*quickest);  // comes first, so that the other marks make room for the one with words
   for (const IBuilding* building : buildings) {
-    if (building != speaker && Waits(*building)) show(*building);
+    if (building != quickest && Waits(*building)) show(*building);
   }
 }
 
-void WaitingMarks::Remind(const WaitingMark* speaker) {
-  constexpr float everyS = 6;
-  const bool canCall = speaker && speaker->CanCall();
-  if (std::exchange(_couldCall, canCall) && !canCall) _needsNoCall.Raise();
+void WaitingMarks::UpdateReminder(const WaitingMark* quickest) {
+  constexpr float intervalInS = 6;
+  const bool canCall = quickest && quickest->CanCall();
+  if (std::exchange(_couldCall, canCall) && !canCall) _callNotNeeded.Raise();
   _uncalledFor = canCall ? _uncalledFor + GetScene().GetClock().DeltaTime() : 0;
-  if (_uncalledFor < everyS) return;
+  if (_uncalledFor < intervalInS) return;
   _uncalledFor = 0;
-  _waitsUncalled.Raise();
+  _callNeeded.Raise();
 }
 
-// Builders are worth most there, and a factory that only has no room can wait. Of equals, the last one ordered.
-const IBuilding* WaitingMarks::BuiltSoonest() const {
+// Returns the waiting building that would be finished soonest, because builders are worth most there. A factory that
+// isn't waiting for builders has a low priority. Among equals, returns the one ordered last.
+const IBuilding* WaitingMarks::FindQuickestToBuild() const {
   const IBuilding* soonest = nullptr;
   const auto effort = [this](const IBuilding& building) {
-    constexpr float later = 1e6f;
-    return building.CostInDroneS() + (WaitsForBuilders(*_cruiser, building) ? 0 : later);
+    constexpr float lowPriority = 1e6f;
+    return building.CostInDroneS() + (WaitsForBuilders(*_cruiser, building) ? 0 : lowPriority);
   };
   for (const IBuilding* building : _cruiser->BuildingMonitor().AliveBuildings()) {
     if (Waits(*building) && (!soonest || effort(*building) <= effort(*soonest))) soonest = building;
@@ -172,67 +174,67 @@ void WaitingMarks::ShowCause(WaitingMark& shown) const {
     return shown.Show(factory.GetUnitCategory() == UnitCategory::Aircraft ? Cause::NoSky : Cause::NoRoom);
   }
   const std::vector<IDroneConsumer*>& consumers = _cruiser->DroneManager().DroneConsumers().Items();
-  const int most = (*std::ranges::max_element(consumers, {}, &IDroneConsumer::NumOfDrones))->NumOfDrones();
+  const int mostBuilders = (*std::ranges::max_element(consumers, {}, &IDroneConsumer::NumOfDrones))->NumOfDrones();
   const bool canBeBuilt = waiting.DroneConsumer()->NumOfDronesRequired() <= _cruiser->DroneManager().NumOfDrones();
   if (!canBeBuilt) return shown.Show(Cause::Missing);
-  if (most == 0) return shown.Show(Cause::Nobody);
-  // Of equals the one ordered first. Whom the builders prefer, a guest's device doesn't know.
+  if (mostBuilders == 0) return shown.Show(Cause::Nobody);
+  // In a tie, names the building ordered first, because a guest's device doesn't know which one has priority.
   const std::vector<IBuilding*>& buildings = _cruiser->BuildingMonitor().AliveBuildings();
-  const auto employer = std::ranges::find_if(buildings, [most](const IBuilding* building) {
-    return building->DroneConsumer() && building->DroneConsumer()->NumOfDrones() == most;
+  const auto busyBuilding = std::ranges::find_if(buildings, [mostBuilders](const IBuilding* building) {
+    return building->DroneConsumer() && building->DroneConsumer()->NumOfDrones() == mostBuilders;
   });
-  employer == buildings.end() ? shown.Show(Cause::Repair) : shown.Show(Cause::Building, *employer);
+  busyBuilding == buildings.end() ? shown.Show(Cause::Repair) : shown.Show(Cause::Building, *busyBuilding);
 }
 
 void WaitingMarks::Press(WaitingMark& pressed) {
   if (!pressed.waits) return;
   IBuilding& waiting = const_cast<IBuilding&>(*pressed.waits);
-  if (pressed.IsOfLaunch()) {
-    _uiManager->HideItemDetails();  // of something else
+  if (pressed.IsAboutLaunch()) {
+    _uiManager->HideItemDetails();  // closes the details of any other item
     _uiManager->ShowFactoryUnits(dynamic_cast<IFactory&>(waiting));
   } else if (pressed.NeedsMoreBuilders()) {
     _uiManager->SelectBuildingGroup(BuildingCategory::Factory);
   } else {
-    // It goes at once. A guest's builders come a moment later, and a second press would call all that he has.
+    // Hides the mark at once: a guest's builders arrive a moment later, and a second press would call all of them.
     pressed.seconds = 0;
-    _needsNoCall.Raise();
+    _callNotNeeded.Raise();
     _commands->ToggleDroneFocus(waiting);
   }
 }
 
-// Above the building's bar, and smaller the more of the sea is seen. What stands on the highest towers has it before
-// the sky, not behind the buttons.
+// Places the mark above the building's health bar, and shrinks it in wider views. On the tallest buildings, the mark
+// sits lower, so that the bar at the top of the display doesn't hide it.
 void WaitingMarks::Place(WaitingMark& shown) {
   const Camera* const camera = Camera::Main(GetScene());
   if (!camera) return;
   const Vector2 top = shown.waits->Position() + Vector2{0, shown.waits->HealthBar().Offset().y + 0.3f};
   const ui::Rect& display = ui::Rect::Of(GameObject());
   const float unitsPerMetre = camera->PixelsPerMetre() / std::max(0.01f, display.PixelsPerUnit());
-  const float whole = Device::Current().isHandheld ? 26 : 40;  // a small screen needs it larger
-  const float size = Clamp(unitsPerMetre / whole, 0.65f, 1);
+  const float unitsAtFullSize = Device::Current().isHandheld ? 26 : 40;  // marks are larger on a small screen
+  const float size = Clamp(unitsPerMetre / unitsAtFullSize, 0.65f, 1);
   ui::Rect& rect = ui::Rect::Of(shown.GameObject());
   constexpr float upperBar = 124;
-  const Vector2 own = rect.Size() * size;
-  Vector2 middle = display.FromScreen(camera->WorldToScreen(top)) + Vector2{0, own.y / 2};
+  const Vector2 markSize = rect.Size() * size;
+  Vector2 middle = display.FromScreen(camera->WorldToScreen(top)) + Vector2{0, markSize.y / 2};
   Bounds seen = display.Box();
   seen.max.y -= upperBar;
-  middle.y = std::min(middle.y, seen.max.y - own.y / 2);
+  middle.y = std::min(middle.y, seen.max.y - markSize.y / 2);
   if (middle.x > seen.min.x && middle.x < seen.max.x)
-    middle.x = Clamp(middle.x, seen.min.x + own.x / 2, seen.max.x - own.x / 2);
-  middle = FindRoom(middle, own, seen);
-  _placed.push_back(Bounds::Around(middle, own));
+    middle.x = Clamp(middle.x, seen.min.x + markSize.x / 2, seen.max.x - markSize.x / 2);
+  middle = FindRoom(middle, markSize, seen);
+  _placed.push_back(Bounds::Around(middle, markSize));
   rect.SetOffset(middle);
   shown.GameObject().scale = {size, size};
 
   ui::CanvasGroup& group = shown.GameObject().Get<ui::CanvasGroup>();
-  group.blocksPointer = !HidesLitPlace(rect.OnScreen());
-  group.alpha = !group.blocksPointer ? 0.3f : HidesWork(rect.OnScreen()) ? 0.6f : 1;
+  group.blocksPointer = !HidesHighlightedSlot(rect.ScreenBox());
+  group.alpha = !group.blocksPointer ? 0.3f : HidesConstruction(rect.ScreenBox()) ? 0.6f : 1;
 }
 
-// Over a neighbour's mark, or beside it where there is no room above. There it may meet another.
+// Moves the mark above any marks that it overlaps, or next to them if there is no room above.
 Vector2 WaitingMarks::FindRoom(Vector2 middle, Vector2 size, const Bounds& seen) const {
   const auto isInTheWay = [&](const Bounds& other) {
-    constexpr float rounding = 0.5f;  // or one that was just moved beside it would be moved there for ever
+    constexpr float rounding = 0.5f;  // otherwise, a mark that was just moved next to another would move again, forever
     const Vector2 between = middle - other.Centre(), apart = (size + other.Size()) / 2;
     return std::abs(between.x) <= apart.x - rounding && std::abs(between.y) <= apart.y - rounding;
   };
@@ -249,8 +251,8 @@ Vector2 WaitingMarks::FindRoom(Vector2 middle, Vector2 size, const Bounds& seen)
   }
 }
 
-// The player watches what is being built.
-bool WaitingMarks::HidesWork(const Bounds& box) const {
+// Returns whether the mark hides a building under construction, which the player wants to watch.
+bool WaitingMarks::HidesConstruction(const Bounds& box) const {
   const Camera& camera = *Camera::Main(GetScene());
   return std::ranges::any_of(_cruiser->BuildingMonitor().AliveBuildings(), [&](const IBuilding* building) {
     const Vector2 middle = building->Position() + Vector2{0, building->Size().y / 2};
@@ -258,8 +260,8 @@ bool WaitingMarks::HidesWork(const Bounds& box) const {
   });
 }
 
-// The player is about to build there.
-bool WaitingMarks::HidesLitPlace(const Bounds& box) const {
+// Returns whether the mark hides a highlighted slot, where the player is about to build.
+bool WaitingMarks::HidesHighlightedSlot(const Bounds& box) const {
   constexpr Vector2 toMiddle{0, 1.4f};
   const Camera& camera = *Camera::Main(GetScene());
   for (const SlotType type : {SlotType::Utility, SlotType::Mast, SlotType::Bow, SlotType::Platform, SlotType::Deck}) {

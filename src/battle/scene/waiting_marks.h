@@ -1,7 +1,8 @@
-// Whoever holds all builders keeps them, and what is placed next waits. Here that is seen: over each thing of the
-// player's that waits stands an hourglass, and a press on it calls the builders. One of them says in words for what it
-// waits and what a press does: that over what is built soonest. A factory whose ships find no room, or are shot on the
-// slip, has a mark, too: a press shows what else it could build. So has one that nobody has told what to build.
+// Marks the player's buildings that are waiting for something. Builders stay with a building until the player calls
+// them away, so new buildings may have to wait. An hourglass marks each waiting building, and pressing it calls
+// builders there. On the building that is quickest to build, the mark also shows the reason in words. A factory is
+// marked if there is no room for its units, if they are shot before they are finished, or if no unit has been chosen.
+// Pressing that mark shows what the factory can build.
 #pragma once
 
 #include "engine/objects/template.h"
@@ -25,19 +26,19 @@ class IUIManager;
 
 class WaitingMark final : public ui::CanvasGroupButton {
  public:
-  // For what a building waits.
+  // Why a building is waiting.
   enum class Cause { Building, Repair, Nobody, Missing, NoRoom, UnderFire, NoSky, NoUnit };
   friend const char* NamesOf(Cause) { return "Building Repair Nobody Missing NoRoom UnderFire NoSky NoUnit"; }
 
   void AddFields(Fields& fields) override;
-  void Show(Cause cause, const IBuilding* employer = nullptr);  // whoever has the builders
-  void Speak(bool inWords);                                     // or only with an hourglass
-  bool IsOfLaunch() const { return _shown && _shown->cause >= Cause::NoRoom; }
+  void Show(Cause cause, const IBuilding* busyBuilding = nullptr);  // busyBuilding: where the builders are working
+  void ShowWords(bool inWords);                                     // false: only shows the icon
+  bool IsAboutLaunch() const { return _shown && _shown->cause >= Cause::NoRoom; }
   bool NeedsMoreBuilders() const { return _shown && _shown->cause == Cause::Missing; }
   bool CanCall() const { return _shown && _shown->cause < Cause::Missing; }
 
   const IBuilding* waits = nullptr;
-  float seconds = 0;  // since it began to wait
+  float seconds = 0;  // since the building began to wait
 
  private:
   SceneObject* words = nullptr;
@@ -48,7 +49,7 @@ class WaitingMark final : public ui::CanvasGroupButton {
   ui::Tooltip* tip = nullptr;
   struct Shown {
     Cause cause;
-    const IBuilding* employer;
+    const IBuilding* busyBuilding;
     int numOfDronesRequired;
     bool operator==(const Shown&) const = default;
   };
@@ -62,35 +63,35 @@ class WaitingMarks final : public Component {
                   ISingleSoundPlayer& soundPlayer);
   void ShowLate(float deltaTime) override;
   static bool Waits(const ICruiser& cruiser, const IBuilding& building);
-  // Again and again, while something could have builders if the player called them; and that he did, or that nothing
-  // waits for a call any more.
-  const Event<>& WaitsUncalled() const { return _waitsUncalled; }
-  const Event<>& NeedsNoCall() const { return _needsNoCall; }
+  // CallNeeded is raised every few seconds while a building is waiting for builders that the player could call.
+  // CallNotNeeded is raised when the player has called them, or when no building is waiting for a call any more.
+  const Event<>& CallNeeded() const { return _callNeeded; }
+  const Event<>& CallNotNeeded() const { return _callNotNeeded; }
 
  private:
   bool HasNoUnit(const IBuilding& building) const;
   bool Waits(const IBuilding& building) const { return Waits(*_cruiser, building) || HasNoUnit(building); }
   void ShowCause(WaitingMark& shown) const;
-  const IBuilding* BuiltSoonest() const;  // of those that wait
+  const IBuilding* FindQuickestToBuild() const;  // the quickest of those that are waiting, or null
   void Press(WaitingMark& pressed);
-  void Remind(const WaitingMark* speaker);
+  void UpdateReminder(const WaitingMark* quickest);
   WaitingMark& MarkOf(const IBuilding& building);
   void Place(WaitingMark& shown);
   Vector2 FindRoom(Vector2 middle, Vector2 size, const Bounds& seen) const;
-  bool HidesLitPlace(const Bounds& box) const;  // pixels
-  bool HidesWork(const Bounds& box) const;
+  bool HidesHighlightedSlot(const Bounds& box) const;  // box: in pixels
+  bool HidesConstruction(const Bounds& box) const;
 
   Template<WaitingMark> mark;
-  SceneObject* givesWayTo = nullptr;  // explanations, which take its place meanwhile
+  SceneObject* givesWayTo = nullptr;  // the help labels, which hide all marks while they are shown
   const ICruiser* _cruiser = nullptr;
   IPlayerCommands* _commands = nullptr;
   IUIManager* _uiManager = nullptr;
   ISingleSoundPlayer* _soundPlayer = nullptr;
-  std::vector<WaitingMark*> _marks;  // those without a building are not shown
-  std::vector<Bounds> _placed;       // in this frame
-  float _uncalledFor = 0;            // seconds
+  std::vector<WaitingMark*> _marks;  // marks without a building are hidden, and reused later
+  std::vector<Bounds> _placed;       // the areas of the marks placed so far in this frame
+  float _uncalledFor = 0;            // seconds that builders could have been called
   bool _couldCall = false;
-  Event<> _waitsUncalled, _needsNoCall;
+  Event<> _callNeeded, _callNotNeeded;
 };
 
 }  // namespace warfleet::battle

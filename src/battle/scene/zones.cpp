@@ -8,7 +8,7 @@ namespace warfleet::battle {
 
 static const RegisterComponents<Remover> registered;
 
-void Remover::OnCreated() { GameObject().Get<Collider>().hears = Layer::Targets | MaskOf(Layer::Projectiles); }
+void Remover::OnCreated() { GameObject().Get<Collider>().reportedLayers = Layer::Targets | MaskOf(Layer::Projectiles); }
 
 void Remover::OnTriggerEnter(Collider& other) {
   IRemovable* removable = other.GameObject().Find<IRemovable>();

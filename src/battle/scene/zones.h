@@ -1,11 +1,11 @@
-// Where things are out of play.
+// Zones that remove objects from the battle.
 #pragma once
 
 #include "engine/objects/scene_object.h"
 
 namespace warfleet::battle {
 
-// Takes whatever flies or sails into it out of play.
+// Removes every unit and projectile that enters its collider.
 class Remover final : public Component {
  public:
   void OnCreated() override;

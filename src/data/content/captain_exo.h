@@ -1,4 +1,4 @@
-// A captain's figure, as menus and battles show it.
+// A captain's picture and name, as shown in menus and battles.
 #pragma once
 
 #include <string>
@@ -9,14 +9,14 @@ namespace warfleet {
 
 class Picture;
 
-// Its picture and the key of its name are those of the template, unless it says otherwise.
+// By default, the picture and the key of the name are derived from the template's name.
 class CaptainExo final : public Prefab {
  public:
   void AddFields(Fields& fields) override;
   void OnLoaded() override;
 
   const Picture* captainExoImage = nullptr;
-  std::string captainName;  // in the "Common" texts
+  std::string captainName;  // key of the name in the "Common" texts
   const std::string& NameKeyBase() const { return captainName; }
 };
 

@@ -1,4 +1,4 @@
-// The kinds that content, saved games, menus and battles all speak of.
+// Enumerations that content, saved games, menus and battles share.
 #pragma once
 
 namespace warfleet {
@@ -11,7 +11,7 @@ inline const char* NamesOf(UnitCategory) { return "Naval Aircraft"; }
 
 enum class Difficulty { Easy, Normal, Hard, Harder };
 inline const char* NamesOf(Difficulty) { return "Easy Normal Hard Harder"; }
-// That a victory brings: at least one.
+// Returns the number of stars that a victory earns: at least one.
 constexpr int StarsOf(Difficulty difficulty) {
   return difficulty == Difficulty::Easy ? 1 : static_cast<int>(difficulty);
 }

@@ -1,4 +1,4 @@
-// A variant's template, as far as one must know which building or unit it belongs to.
+// Interface of a variant's template that says which building or unit the variant is for.
 #pragma once
 
 #include <memory>
@@ -11,7 +11,7 @@ class IVariantPrefab {
  public:
   virtual ~IVariantPrefab() = default;
   virtual bool IsUnit() const = 0;
-  // None for a parent whose building cannot have variants.
+  // Returns the key of the building or unit.
   virtual std::shared_ptr<const IPrefabKey> GetPrefabKey() const = 0;
 };
 

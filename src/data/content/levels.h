@@ -1,4 +1,4 @@
-// The battles that there are: whom the player meets, under which sky, and to which music.
+// The battles of the campaign, the side quests and the arenas, each with its opponent, sky and music.
 #pragma once
 
 #include <algorithm>
@@ -11,7 +11,7 @@
 
 namespace warfleet::data {
 
-// A battle of the campaign, counted from 1. Levels 32 to 40 are secret.
+// A battle of the campaign. Num counts from 1; levels 32 to 40 are secret.
 struct Level {
   int Num = 0;
   HullKey Hull;
@@ -20,8 +20,8 @@ struct Level {
   CaptainExoKey Captains;
 };
 
-// A battle beside the campaign, counted from 0. It can be fought once enough levels are unlocked, and once the side
-// quest that it follows, if any, is completed.
+// A battle outside the campaign, numbered from 0. It opens when enough levels are unlocked and the required side quest,
+// if any, is completed.
 struct SideQuestData {
   bool PlayerTalksFirst = false;
   CaptainExoKey EnemyCaptainExo;
@@ -29,12 +29,12 @@ struct SideQuestData {
   int RequiredSideQuestID = -1;
   HullKey Hull;
   SoundKeyPair MusicBackgroundKey;
-  bool IsCompleted = false;  // never set: the player's progress is kept with the saved game
+  bool IsCompleted = false;  // never set: the player's progress is in the saved game
   int SideLevelNum = 0;
   std::string SkyMaterial;
 };
 
-// The arenas in which two players meet.
+// The arenas of online matches.
 enum class Map {
   PracticeWreckyards,
   OzPenitentiary,
@@ -52,9 +52,9 @@ inline const char* NamesOf(Map) {
 }
 
 constexpr int NumOfArenas = static_cast<int>(Map::MercenaryOne) + 1;
-// A saved game or another device may say any number.
+// Clamps the number, because a number from a saved game or another device may have any value.
 inline Map ArenaAt(int number) { return static_cast<Map>(std::clamp(number, 0, NumOfArenas - 1)); }
-// Of its name in the "ScreensScene" texts.
+// Returns the key of the arena's name in the "ScreensScene" texts.
 inline std::string ArenaNameKey(Map map) { return "Arena0" + std::to_string(static_cast<int>(map) + 1) + "Name"; }
 
 struct PvPLevel {

@@ -48,9 +48,9 @@ bool Loot::operator==(const Loot& other) const {
 }
 
 int LockedInformation::NumOfLevelsUnlocked() const {
-  const int most =
+  const int lastLevel =
       _staticData.IsDemo() ? StaticData::NUM_OF_LEVELS_IN_DEMO : static_cast<int>(_staticData.Levels().size());
-  return std::min(_gameModel.NumOfLevelsCompleted() + 1, most);
+  return std::min(_gameModel.NumOfLevelsCompleted() + 1, lastLevel);
 }
 
 bool LockedInformation::IsSideQuestOpen(int sideQuestID) const {

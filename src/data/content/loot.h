@@ -1,4 +1,4 @@
-// What the player wins, and what is still locked.
+// The loot that the player wins, and information about what is still locked.
 #pragma once
 
 #include <memory>
@@ -11,7 +11,7 @@ namespace warfleet::data {
 class GameModel;
 class StaticData;
 
-// Shows what was won: the details views of the screen after the battle.
+// Visitor for items of loot, used for example to show their details after a battle.
 class IItemDetails {
  public:
   virtual ~IItemDetails() = default;
@@ -23,7 +23,7 @@ class IItemDetails {
 class ILootItem {
  public:
   virtual ~ILootItem() = default;
-  // Into the player's possession and loadout; nothing happens to what is there already.
+  // Unlocks the item, and adds a unit or building to the loadout. Does nothing if it is already unlocked.
   virtual void UnlockItem(GameModel& gameModel) const = 0;
   virtual void ShowItemDetails(IItemDetails& itemDetails) const = 0;
   virtual bool IsUnlocked(const GameModel& gameModel) const = 0;
@@ -46,7 +46,7 @@ using HullLootItem = LootItem<HullKey>;
 using UnitLootItem = LootItem<UnitKey>;
 using BuildingLootItem = LootItem<BuildingKey>;
 
-// Hulls first, then units, then buildings.
+// The loot of a level or side quest: first hulls, then units, then buildings.
 class Loot {
  public:
   Loot(const std::vector<HullKey>& hulls, const std::vector<UnitKey>& units, const std::vector<BuildingKey>& buildings);
@@ -58,7 +58,7 @@ class Loot {
   std::vector<std::shared_ptr<const ILootItem>> _items;
 };
 
-// Asks the player's progress anew each time.
+// Determines from the player's progress what is still locked.
 class LockedInformation {
  public:
   LockedInformation(const GameModel& gameModel, const StaticData& staticData)
@@ -66,9 +66,9 @@ class LockedInformation {
 
   int NumOfLevelsUnlocked() const;
   bool IsSideQuestOpen(int sideQuestID) const;
-  int LevelOfSideQuest(int sideQuestID) const;  // on whose chart it lies
-  std::vector<int> SideQuestsLeft() const;      // open and not won yet, from the first chart to the last
-  int NumOfSideQuestsLeft() const;              // with those that others must be won for
+  int LevelOfSideQuest(int sideQuestID) const;  // the campaign level whose chart shows the side quest
+  std::vector<int> SideQuestsLeft() const;      // open, but not won yet; in the order of the charts
+  int NumOfSideQuestsLeft() const;              // not won yet, including those that aren't open yet
   int NumOfLockedHulls() const;
   int NumOfBuildings(BuildingCategory buildingCategory) const;
   int NumOfLockedBuildings(BuildingCategory buildingCategory) const;

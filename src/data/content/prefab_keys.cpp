@@ -7,7 +7,7 @@
 
 namespace warfleet::data {
 
-// A saved game may hold any number, so it is checked where the folder is needed.
+// Checks the value, because a saved game may contain any number.
 template <class Enumeration, size_t N>
 static const char* FolderOf(Enumeration value, const char* const (&folders)[N]) {
   const size_t index = static_cast<size_t>(value);
@@ -18,9 +18,9 @@ static const char* FolderOf(Enumeration value, const char* const (&folders)[N]) 
 bool PrefabKey::Equals(const IPrefabKey* other) const {
   const PrefabKey* const key = dynamic_cast<const PrefabKey*>(other);
   if (!key) return false;
-  const bool areOneKind =
-      typeid(*key) == typeid(*this);  // then other names mean other paths, and are quicker told apart
-  return !(areOneKind && key->_prefabName != _prefabName) && key->PrefabPath() == PrefabPath();
+  // Within one class, different names mean different paths, and comparing names is faster.
+  const bool isSameClass = typeid(*key) == typeid(*this);
+  return !(isSameClass && key->_prefabName != _prefabName) && key->PrefabPath() == PrefabPath();
 }
 
 std::string PrefabKey::ToString() const { return std::string(SavedClass()) + " " + _prefabName; }

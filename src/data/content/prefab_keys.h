@@ -1,5 +1,5 @@
-// Typed keys of all templates. The kind of a key decides the folder, so that a key needs to hold no more than a name:
-// what is made from an index, a building or a saved game finds the same template as the catalogue's own key.
+// Typed keys of all templates. A key's class determines the folder, so the key itself only stores a name. A key that is
+// created from an index or read from a saved game therefore equals the catalogue's key for the same template.
 #pragma once
 
 #include <functional>
@@ -13,7 +13,7 @@ class Fields;
 
 namespace warfleet::data {
 
-// Keys are equal when their paths are, whatever their kinds. They are small and never change: copy them freely.
+// Keys are equal if their paths are, even if their classes differ. They are small and immutable: copy them freely.
 class PrefabKey : public IPrefabKey {
  public:
   static constexpr const char* PREFABS_BASE_PATH = "Prefabs/BattleScene/";
@@ -25,7 +25,7 @@ class PrefabKey : public IPrefabKey {
   bool Equals(const IPrefabKey* other) const;
   size_t GetHashCode() const { return std::hash<std::string>()(PrefabPath()); }
   std::string ToString() const;  // for the log
-  // "Warfleet.Data.Models.PrefabKeys.HullKey", as saved games know its class.
+  // Returns the name of the key's class in saved games, such as "Warfleet.Data.Models.PrefabKeys.HullKey".
   virtual std::string_view SavedClass() const = 0;
 
   void AddFields(Fields& fields);
@@ -40,7 +40,7 @@ class PrefabKey : public IPrefabKey {
 
 inline bool operator==(const PrefabKey& a, const PrefabKey& b) { return a.Equals(&b); }
 
-// For maps that are never walked: their order changes from run to run.
+// Use this only for maps that are never iterated, because the order of their entries is undefined.
 struct PrefabKeyHash {
   size_t operator()(const PrefabKey& key) const { return key.GetHashCode(); }
 };
@@ -92,7 +92,7 @@ class UnitKey final : public BuildableKey {
   UnitCategory _unitCategory;
 };
 
-// The kinds that have a folder and nothing else of their own.
+// Defines a class of keys that differs from the others only in its folder.
 #define WARFLEET_KEY(Kind, folder)                                                                    \
   class Kind final : public PrefabKey {                                                               \
    public:                                                                                            \
@@ -116,7 +116,7 @@ WARFLEET_KEY(ShipDeathKey, "Buildables/Units/Naval/ShipDeaths/");
 WARFLEET_KEY(UIKey, "UI/");
 #undef WARFLEET_KEY
 
-// For the few templates whose folder has no kind of its own.
+// For the few templates whose folder has no key class of its own.
 class GenericKey final : public PrefabKey {
  public:
   GenericKey(std::string prefabFileName, std::string prefabPath)
@@ -128,7 +128,7 @@ class GenericKey final : public PrefabKey {
   std::string _prefabPath;
 };
 
-// How the clouds, mist and islands behind a battle are arranged.
+// Key of the template that arranges the clouds, mist and islands behind a battle.
 class LevelBackgroundImageStatsKey final : public PrefabKey {
  public:
   explicit LevelBackgroundImageStatsKey(int levelNum)
@@ -153,7 +153,7 @@ class SideQuestBackgroundImageStatsKey final : public PrefabKey {
   std::string PrefabPathPrefix() const override { return std::string(PREFABS_BASE_PATH) + "Clouds/Background/"; }
 };
 
-// What the captains say to each other before a battle.
+// Key of the template with the captains' trash talk before a battle.
 class LevelTrashTalkKey final : public PrefabKey {
  public:
   LevelTrashTalkKey(int levelNum, bool isSideQuest)

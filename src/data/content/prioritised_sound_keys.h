@@ -1,12 +1,11 @@
-// The announcements of a battle with their priorities, in the set that the player has chosen: spoken, or drone
-// whistles.
+// The announcements of a battle and their priorities. The player chooses whether they are spoken or whistled by drones.
 #pragma once
 
 #include "core/sound_keys.h"
 
 namespace warfleet::data {
 
-// What is announced when a buildable is finished, as templates name it.
+// The announcement for a completed building or unit. Templates refer to it by these names.
 enum class CompletedSound {
   None,
   AirFactory,
@@ -41,7 +40,7 @@ struct PrioritisedSoundKeys {
           ControlTower, Mortar, NavalFactory, Railgun, RocketLauncher, SamSite, SpySatellite, Shields, StealthGenerator,
           TeslaCoil;
     };
-    static const PrioritisedSoundKey* Of(CompletedSound sound);  // none: nothing is said
+    static const PrioritisedSoundKey* Of(CompletedSound sound);  // null if nothing is announced
   };
   struct Events {
     static PrioritisedSoundKey EnemyStartedUltra, IncompleteFactory, PopulationLimitReached;
@@ -57,7 +56,8 @@ struct PrioritisedSoundKeys {
     };
   };
 
-  // At the start of each battle, from the settings. In a match the air factory says its name, otherwise it whooshes.
+  // Called at the start of each battle with the player's setting. The announcement for a completed air factory is
+  // spoken in online matches, and a whoosh in other battles.
   static void SetSoundKeys(bool usingDroneWhistles, bool isMatch = false);
 };
 

@@ -59,7 +59,7 @@ Loot StaticData::GetSideQuestLoot(int sideQuestID) const {
               GetBuildingsUnlockedInSideQuest(sideQuestID));
 }
 
-// All that a player can own.
+// Returns the hulls that a player can own, sorted by `place`.
 static std::vector<HullKey> AllHullKeys() {
   std::vector<Hulls::Row> rows = Hulls::Rows();
   std::erase_if(rows, [](const Hulls::Row& row) { return row.unlock.isBoss; });
@@ -87,7 +87,7 @@ StaticData::StaticData()
       _pvpLevels(CreatePvPLevels()),
       _initialGameModel(CreateInitialGameModel()) {}
 
-// A Trident with what level 1 offers, all of it in the build menu, and the three heckles that chance has dealt.
+// A new player starts with the Trident, three random heckles, and everything from level 1 in the build menu.
 std::shared_ptr<GameModel> StaticData::CreateInitialGameModel() const {
   const HullKey& hull = Hulls::Trident;
   const std::vector<BuildingKey> buildings = GetBuildingsUnlockedInLevel(1);

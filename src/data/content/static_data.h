@@ -1,4 +1,5 @@
-// The game's content that is built in code: what there is, when it is unlocked, and what a new player starts with.
+// The part of the game's content that is built in code: what exists, when it is unlocked, and what a new player starts
+// with.
 #pragma once
 
 #include <memory>
@@ -12,10 +13,10 @@ namespace warfleet::data {
 
 class GameModel;
 
-// One for the whole run; nothing in it changes.
+// The game creates a single instance, which never changes.
 class StaticData {
  public:
-  static constexpr int NUM_OF_LEVELS = 31;  // the levels above are secret
+  static constexpr int NUM_OF_LEVELS = 31;  // higher levels are secret
   static constexpr int NUM_OF_STANDARD_LEVELS = 31;
   static constexpr int NUM_OF_SIDEQUESTS = 24;
   static constexpr int NUM_OF_PvPLEVELS = NumOfArenas;
@@ -27,7 +28,7 @@ class StaticData {
   bool IsDemo() const { return false; }
   bool HasAsserts() const { return false; }
   int LastLevelWithLoot() const { return 40; }
-  // What a new player has: always the same one, which nobody changes. Each new game is one of its own.
+  // InitialGameModel is shared and never changes. Use CreateInitialGameModel to start a new game.
   const std::shared_ptr<const GameModel>& InitialGameModel() const { return _initialGameModel; }
   std::shared_ptr<GameModel> CreateInitialGameModel() const;
   const std::vector<Level>& Levels() const { return _levels; }
@@ -41,12 +42,13 @@ class StaticData {
   const ILevelStrategies& SideQuestStrategies() const { return _sideQuestStrategies; }
   const ILevelStrategies& PvPStrategies() const { return _pvpStrategies; }
 
-  // What winning a level, or a side quest, brings.
+  // Return the player's loot for winning a level or a side quest.
   Loot GetLevelLoot(int levelCompleted) const;
   Loot GetSideQuestLoot(int sideQuestID) const;
 
-  // The level in which something is first available: 1 from the start, 95 never through the campaign. Something that is
-  // not in the table, as a unit that no side quest brings, throws std::out_of_range.
+  // Return the first campaign level in which an item is available, or the side quest that unlocks it. Level 95 means
+  // that no level unlocks the item. Throw std::out_of_range if no side quest unlocks it, and for items reserved for
+  // developers.
   int BuildingUnlockLevel(const BuildingKey& buildingKey) const;
   int UnitUnlockLevel(const UnitKey& unitKey) const;
   int BuildingSideQuest(const BuildingKey& buildingKey) const;

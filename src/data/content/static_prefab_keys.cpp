@@ -58,7 +58,8 @@ std::vector<RankData> Ranks::AllRanks() {
   return ranks;
 }
 
-// As many as there are templates: two devices with the same content have the same list, whatever their players own.
+// Returns a key for each template that exists. Two devices with the same content therefore get the same list, no matter
+// what their players own.
 template <class Key>
 static const std::vector<Key>& KeysOf(const char* family) {
   static const std::vector<Key> keys = [family] {

@@ -1,5 +1,5 @@
-// The catalogue of all templates that have a fixed key. Its names are the words in which levels, unlocks, build orders,
-// menus and battles speak of the game's content.
+// The catalogue of all templates that have a fixed key. Levels, unlocks, build orders, menus and battles refer to the
+// game's content by these names.
 #pragma once
 
 #include <algorithm>
@@ -13,25 +13,26 @@
 
 namespace warfleet::data {
 
-// A rank that the destruction score earns, from boat thief to supreme commander.
+// A rank that players reach with their destruction score, from boat thief to supreme commander.
 struct RankData {
   std::string RankImage;
   std::string RankNumber;
   std::string RankNameKeyBase;
 };
 
-// How a player comes by something.
+// What a player must do to unlock an item.
 struct Unlock {
   static constexpr int never = 95;  // there is no such level
 
-  int level = never;                            // of the campaign, in which it is first available
-  int sideQuest = -1;                           // that brings it
-  int place = std::numeric_limits<int>::max();  // among all hulls that a player can own; without it, behind the others
+  // The first campaign level in which the item is available. The victory in the level before unlocks it.
+  int level = never;
+  int sideQuest = -1;                           // the side quest that unlocks the item; -1: none
+  int place = std::numeric_limits<int>::max();  // position in lists of hulls; by default at the end
   bool isBoss = false;                          // only opponents have it
-  bool isForDevelopers = false;                 // nobody has it
+  bool isForDevelopers = false;                 // neither players nor opponents have it
 };
 
-// A family of keys, in the order of their rows.
+// All keys of one kind, in the order in which they were added.
 template <class TKey>
 class Catalogue {
  public:
@@ -68,13 +69,13 @@ namespace StaticPrefabKeys {
 
 inline const GenericKey AudioSource{"AudioSource", "UI/Sound"};
 
-// From the identifiers under which the shop sells items ("HECKLE007") to their index.
+// Map the identifiers of the shop's items, such as "HECKLE007", to indices.
 const std::map<std::string, int>& CaptainItems();
 const std::map<std::string, int>& HeckleItems();
 const std::map<std::string, int>& BodykitItems();
 
-// Below, one row is one thing of the game: its template, and how a player comes by it. Whatever lists it, sells it,
-// unlocks it, saves it or sends it to another device goes by these rows.
+// Each line in these catalogues defines one item of the game: its template, and how players unlock it. The shop, the
+// menus, loot, saved games and online matches all rely on these definitions.
 struct Buildings : Catalogue<BuildingKey> {
   using enum BuildingCategory;
   static inline const BuildingKey AirFactory = Add({Factory, "AirFactory"}, {.level = 1});
@@ -162,7 +163,7 @@ struct Hulls : Catalogue<HullKey> {
   static inline const HullKey Goatherd = Add("Goatherd", {.sideQuest = 45, .place = 7});
   static inline const HullKey FortressPrime = Add("FortressPrime", {.place = 18});
 
-  static std::vector<HullKey> AllKeysExplicit();  // those that a player can own: no bosses
+  static std::vector<HullKey> AllKeysExplicit();  // without bosses, which players can't own
 };
 
 struct Effects {
@@ -204,7 +205,7 @@ struct Projectiles : Catalogue<ProjectileKey> {
   static inline const ProjectileKey RocketSmall = Add("RocketSmall");
 };
 
-// How ships sink.
+// Templates that show how ships sink.
 struct ShipDeaths : Catalogue<ShipDeathKey> {
   static inline const ShipDeathKey AttackBoat = Add("AttackBoat");
   static inline const ShipDeathKey Frigate = Add("Frigate");
@@ -221,7 +222,7 @@ struct Ranks {
   static std::vector<RankData> AllRanks();
 };
 
-// The captains that the player and the opponents of the campaign can have.
+// The captains of the player and of the campaign's opponents.
 struct CaptainExo {
   static inline const CaptainExoKey CaptainExo000{"CaptainExo000"}, CaptainExo001{"CaptainExo001"},
       CaptainExo002{"CaptainExo002"}, CaptainExo003{"CaptainExo003"}, CaptainExo004{"CaptainExo004"},
@@ -241,7 +242,7 @@ struct CaptainExo {
   static std::vector<CaptainExoKey> AllKeys();
 };
 
-// The families that are sold.
+// Families of items that the shop sells.
 struct CaptainExos {
   static CaptainExoKey GetCaptainExoKey(int index);
   static int CaptainExoCount();
@@ -258,12 +259,12 @@ struct Variants {
   static std::vector<VariantKey> AllKeys();
 };
 
-// Every template that battles and menus read before they begin, family by family.
+// Returns the keys of the templates that are loaded before a battle begins.
 std::vector<std::shared_ptr<const IPrefabKey>> AllBattleKeys();
 
 }  // namespace StaticPrefabKeys
 
-// "Variant007": the name of item n of a family that is sold.
+// Returns the name of an item that the shop sells, such as "Variant007".
 std::string IndexedName(const char* family, int index);
 
 }  // namespace warfleet::data

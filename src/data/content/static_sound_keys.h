@@ -1,4 +1,4 @@
-// The catalogue of sounds, and of the skies.
+// The catalogue of sounds and skies.
 #pragma once
 
 #include <vector>
@@ -45,7 +45,7 @@ struct SoundKeys {
         Cutscene{SoundType::Music, "OrionOmega"}, Credits{SoundType::Music, "SerialKillerRemaster"},
         Advertisements{SoundType::Music, "FullscreenAdsMusic"};
 
-    // A calm layer and one of danger for each battle.
+    // Each battle's music has a calm layer and a layer for danger.
     struct Background {
       static SoundKeyPair Pair(const std::string& name) {
         return {{SoundType::Music, name + "-base"}, {SoundType::Music, name + "-danger"}};
@@ -73,7 +73,7 @@ struct SoundKeys {
     static inline const SoundKey FullyCharged{SoundType::Shields, "shields-blinking-on"},
         HitWhileActive{SoundType::Shields, "shield-bracing"}, FullyDepleted{SoundType::Shields, "shields-broken"};
   };
-  // The announcements in drone whistles.
+  // The announcements as drone whistles.
   struct AltDrones {
     static inline const SoundKey AllDronesFocused{SoundType::Events, "AllDronesFocusedAlt"},
         BuildersReadyAlt{SoundType::Events, "BuildersReadyAlt"},

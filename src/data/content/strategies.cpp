@@ -118,7 +118,7 @@ BuildOrder PvPStaticBuildOrders::Basic::Turtle() {
 
 namespace {
 
-// Both opponents of a level attack alike.
+// The adaptive and the basic opponent of a level use the same kinds of attack.
 struct Row {
   const BaseStrategy& adaptive;
   const BaseStrategy& basic;

@@ -1,4 +1,4 @@
-// What the computer opponent builds in which battle: a list of buildings, and how it attacks.
+// What the computer opponent builds in each battle, and how it attacks.
 #pragma once
 
 #include <string>
@@ -15,25 +15,25 @@ namespace warfleet::data {
 enum class StrategyType { Balanced, Rush, Boom };
 inline const char* NamesOf(StrategyType) { return "Balanced Rush Boom"; }
 
-// Air and naval factories, offensive buildings, ultras.
+// The kind of building that an attack relies on: air factories, naval factories, offensive buildings or ultras.
 enum class OffensiveType { Air, Naval, Buildings, Ultras };
 inline const char* NamesOf(OffensiveType) { return "Air Naval Buildings Ultras"; }
 
-// High ones get their slots first.
+// Requests with a high focus get their building slots first.
 enum class OffensiveFocus { Low, High };
 inline const char* NamesOf(OffensiveFocus) { return "Low High"; }
 
 struct OffensiveRequest {
   OffensiveType Type;
   OffensiveFocus Focus = OffensiveFocus::Low;
-  int NumOfSlotsToUse = 0;  // filled in for each battle
+  int NumOfSlotsToUse = 0;  // assigned anew for each battle
 
   bool operator==(const OffensiveRequest&) const = default;
   std::string ToString() const;
 };
 
-// A building to build, or a place that is filled during the battle with one that attacks, or defends against aircraft
-// or ships.
+// A step of a build order: either a specific building, or a placeholder for an offensive, anti-air or anti-ship
+// building that is chosen during the battle.
 struct BuildOrderEntry {
   enum class Kind { Building, Offensive, AntiAir, AntiNaval };
   Kind kind;
@@ -41,7 +41,7 @@ struct BuildOrderEntry {
 };
 using BuildOrder = std::vector<BuildOrderEntry>;
 
-// The adaptive opponent defends itself against what it sees coming, the basic one by its list.
+// The adaptive opponent builds defences when it detects an attack. The basic opponent has defences in its build order.
 struct StaticBuildOrders {
   struct Adaptive {
     static BuildOrder Balanced(), Boom(), FortressPrime(), Rush();
@@ -52,8 +52,7 @@ struct StaticBuildOrders {
   };
 };
 
-// Of whoever stands in for a missing player in a match: shorter lists, and nearly all with the simplest builder bay
-// alone.
+// Build orders for computer opponents in matches. Most are shorter, and nearly all use only the simplest drone station.
 struct PvPStaticBuildOrders {
   struct PvPAdaptive {
     static BuildOrder Balanced(), Boom(), Rush();
@@ -65,7 +64,7 @@ struct PvPStaticBuildOrders {
 
 struct BaseStrategy {
   data::BuildOrder (*BuildOrder)();
-  const BaseStrategy* InMatch = nullptr;  // the same of a stand-in
+  const BaseStrategy* InMatch = nullptr;  // replaces this strategy in matches
 };
 inline constexpr BaseStrategy PvPBalancedStrategy{PvPStaticBuildOrders::PvPAdaptive::Balanced},
     PvPRushStrategy{PvPStaticBuildOrders::PvPAdaptive::Rush}, PvPBoomStrategy{PvPStaticBuildOrders::PvPAdaptive::Boom},
@@ -87,7 +86,7 @@ inline constexpr BaseStrategy BalancedStrategy{StaticBuildOrders::Adaptive::Bala
     BasicBoomDefensiveStrategy{StaticBuildOrders::Basic::BoomDefensive, &PvPBasicBoomDefensiveStrategy},
     BasicFortressPrimeStrategy{StaticBuildOrders::Basic::FortressPrime};
 
-// A copy belongs to one battle, which writes into its requests.
+// Each battle has its own copy, because it changes the requests.
 struct Strategy {
   const data::BaseStrategy* BaseStrategy;
   std::vector<OffensiveRequest> Offensives;
@@ -97,33 +96,33 @@ struct Strategy {
 class ILevelStrategies {
  public:
   virtual ~ILevelStrategies() = default;
-  // Throw std::out_of_range for a level that does not exist.
+  // Throw std::out_of_range if the level doesn't exist.
   virtual Strategy GetAdaptiveStrategy(int levelNum) const = 0;
   virtual Strategy GetBasicStrategy(int levelNum) const = 0;
 };
 
-// Of the campaign, counted from 1.
+// The strategies of the campaign's levels, counted from 1.
 class LevelStrategies final : public ILevelStrategies {
  public:
   Strategy GetAdaptiveStrategy(int levelNum) const override;
   Strategy GetBasicStrategy(int levelNum) const override;
 };
 
-// As in the campaign, for whoever stands in for a missing player in a match.
+// The campaign's strategies, but with the build orders for a computer opponent in a match.
 class PvPLevelStrategies final : public ILevelStrategies {
  public:
   Strategy GetAdaptiveStrategy(int levelNum) const override;
   Strategy GetBasicStrategy(int levelNum) const override;
 };
 
-// Of the side quests, counted from 0.
+// The strategies of the side quests, counted from 0.
 class SideQuestStrategies final : public ILevelStrategies {
  public:
   Strategy GetAdaptiveStrategy(int levelNum) const override;
   Strategy GetBasicStrategy(int levelNum) const override;
 };
 
-// Gives one battle its strategy: the adaptive one, or the basic one of the easiest difficulty.
+// Provides the strategies for one battle: the basic one for the lowest difficulty, the adaptive one for all others.
 class IStrategyFactory {
  public:
   virtual ~IStrategyFactory() = default;
@@ -144,7 +143,7 @@ class DefaultStrategyFactory final : public IStrategyFactory {
   const int _levelNum;
 };
 
-// The player chooses the style, chance the attacks: without ultras as long as the player has none either.
+// The player chooses the opponent's style. The attacks are random, with ultras only if the player has unlocked one.
 class SkirmishStrategyFactory final : public IStrategyFactory {
  public:
   SkirmishStrategyFactory(StrategyType strategyType, bool canUseUltras);
@@ -161,7 +160,7 @@ class SkirmishStrategyFactory final : public IStrategyFactory {
   IRandomGenerator& _random;
 };
 
-// The sets of attacks that a style may choose from.
+// The sets of attacks from which a skirmish opponent of each style chooses.
 struct OffensiveRequestsProvider {
   static std::vector<std::vector<OffensiveRequest>> All(StrategyType type);
   static std::vector<std::vector<OffensiveRequest>> NoUltras(StrategyType type);

@@ -1,22 +1,23 @@
-// How briskly each opponent of the campaign and the side quests builds, beside what the difficulty gives to all of
-// them: one hull and plan is a better match for the player's than another, and this evens it out. It is the same on all
-// difficulties, so that each of them is as much harder than the last as it says. The table is the work of
-// `tools/arena tempo`; run it again when numbers of the battle have changed.
+// How fast each opponent in the campaign and the side quests builds. Some hulls and build orders are stronger than
+// others, and these factors compensate for that. They apply on top of the difficulty's own factor and are the same for
+// all difficulties, so that the gaps between difficulties stay the same. `tools/arena tempo` generates the tables: run
+// it again after changing the balance of battles.
 #pragma once
 
 #include "data/content/game_kinds.h"
 
 namespace warfleet::data {
 
-// Of a level, counted from 1, or a side quest, counted from 0. Whoever is not in the table builds at his usual pace.
+// Returns the factor for a level, counted from 1, or a side quest, counted from 0. Returns 1 for opponents that aren't
+// in the tables.
 float TempoOf(int number, bool isSideQuest);
 
-// The first levels, above all on a calm sea: buildings are finished faster, and there is less of the opponent to sink.
-// A first gun that holds all builders for a minute is a dull welcome. The table above is made without it, or it would
-// take it back.
-struct Welcome {
+// Makes the first levels easier, especially on the lower difficulties: the player builds faster, and the opponent's
+// cruiser has less health. Otherwise the first gun would keep all builders busy for a minute, which is a dull start.
+// `tools/arena tempo` ignores the head start, because its tables would otherwise cancel it out.
+struct HeadStart {
   float playersTempo = 1, opponentsHealth = 1;
 };
-Welcome WelcomeIn(int level, Difficulty difficulty);
+HeadStart HeadStartIn(int level, Difficulty difficulty);
 
 }  // namespace warfleet::data

@@ -1,4 +1,4 @@
-// What two captains say to each other before a battle, and what the appraisal drone makes of the wreck.
+// What two captains say to each other before a battle, and what the appraisal drone says about the wreck.
 #pragma once
 
 #include <string>
@@ -9,16 +9,17 @@
 
 namespace warfleet::data {
 
-// One template for each level and side quest. Its texts are those of the table "StoryTable" that begin with its key
-// base.
+// There is one template for each level and side quest. Its texts are in the table "StoryTable", under keys that begin
+// with StringKeyBase.
 class TrashTalkData final : public Prefab {
  public:
   void AddFields(Fields& fields) override;
   void Initialise(const ILocTable& storyStrings);
 
-  Template<CaptainExo> EnemyPrefab;  // the opponent's figure
+  Template<CaptainExo> EnemyPrefab;  // the opponent's captain
   const Picture* EnemySprite() const { return EnemyPrefab.Get().captainExoImage; }
-  // Where a screen would place his whole figure, in units. None does: his portrait stands beside his words.
+  // Scale and position of the opponent's full-length picture, in units. Not used, because the screen only shows a
+  // portrait.
   float EnemyScale = 1;
   Vector2 EnemyPosition{650, 450};
   bool PlayerTalksFirst = false;

@@ -52,7 +52,7 @@ void ApplicationModel::RecordResult(bool wasVictory, int64_t destructionScore, f
     game.LifetimeDestructionScore += destructionScore;
     game.BestDestructionScore = std::max(game.BestDestructionScore, destructionScore);
   }
-  if (LastReward) return _dataProvider->GetWallet().Earn(LastReward->coins, LastReward->credits);  // saves all at once
+  if (LastReward) return _dataProvider->GetWallet().Earn(LastReward->coins, LastReward->credits);  // saves the game
   _dataProvider->SaveGame();
 }
 
@@ -65,7 +65,7 @@ static std::unique_ptr<ApplicationModel>& Instance() {
   return instance;
 }
 
-// Sounds and tool tips follow the player's settings, from when they are saved.
+// Applies the settings to sounds and tooltips: at startup, and whenever they are saved.
 static void Apply(const ISettingsManager& settings) {
   ui::Tooltip::areWanted = settings.ShowToolTips();
   settings.Values().SetVolumes();

@@ -1,4 +1,4 @@
-// What all scenes share: the player's state, and what is being played.
+// State shared by all scenes: the player's data and the current battle.
 #pragma once
 
 #include <memory>
@@ -13,17 +13,18 @@ namespace warfleet::data {
 
 class DataProvider;
 
-// How a battle was lost.
+// Explains why the player lost a battle.
 struct Downfall {
-  std::string kind;  // the advice that fits: "Aircraft", "Destroyers", "Flight" ...; empty: it was not
-  std::string by;    // the name of whoever did most of the damage
-  std::string late;  // of a building that still waited for builders
+  std::string kind;  // selects the advice to show, such as "Aircraft" or "Destroyers"; empty: not lost
+  std::string by;    // name of the enemy that did the most damage
+  std::string late;  // name of an unfinished building that was still waiting for builders; empty: none
 };
 
-// A cruiser with what stands on its decks, for pictures of it: templates, and places from its own.
+// A cruiser with its completed buildings, as needed to draw them. Stores template names, and positions relative to the
+// cruiser.
 struct FittedOutCruiser {
   std::string Hull, Look;
-  std::string Fleet = "player";  // the look of all that is not the hull
+  std::string Fleet = "player";  // look of everything except the hull
   std::vector<std::pair<std::string, Vector2>> Buildings;
 };
 
@@ -35,7 +36,7 @@ class ApplicationModel {
   data::DataProvider& GetDataProvider() const { return *_dataProvider; }
   OnlineStart& Online() { return _online; }
 
-  // Kept with the game: setting one saves it.
+  // Stored in the saved game: the setters save immediately.
   int SelectedLevel() const;
   void SetSelectedLevel(int level);
   int SelectedPvPLevel() const;
@@ -43,39 +44,40 @@ class ApplicationModel {
   int SelectedSideQuestID() const;
   void SetSelectedSideQuestID(int id);
 
-  // Only for this run.
+  // Not saved: these values are lost when the game closes.
   GameMode Mode = GameMode::Campaign;
-  int CoinBattleLevel = 1;  // the old level that is fought again for money: the campaign stays where it is
+  int CoinBattleLevel = 1;  // completed level being replayed for money; doesn't affect SelectedLevel
   int BattleLevel() const { return Mode == GameMode::CoinBattle ? CoinBattleLevel : SelectedLevel(); }
-  bool ShowPostBattleScreen = false;  // where the menus begin after a battle
+  bool ShowPostBattleScreen = false;  // whether the menus start with the post-battle screen
   bool UserWonSkirmish = false;
-  int CoinBattleLevelNum = -1;  // whose captain waits for a coin battle; -1: nobody
-  Downfall LastDownfall;        // the player's
-  // What the last victory has earned; nothing where none pays. It is paid when the battle is decided, and shown later.
+  int CoinBattleLevelNum = -1;  // level of the coin battle that the menus should open next; -1: none
+  Downfall LastDownfall;
+  // Reward for the last battle; nullopt if it earned none. Paid as soon as the battle is decided, and displayed later.
   struct Reward {
     int coins = 0, credits = 0;
   };
   std::optional<Reward> LastReward;
-  bool WasFirstVictory = false;  // the same victory, there
-  // What a match has brought. It is paid when the match is decided, and shown later.
+  bool WasFirstVictory = false;  // the last battle was the first victory in its level or side quest
+  // Outcome of an online match. The reward is paid when the match ends; the results screen only displays it.
   struct MatchReward {
     bool wasVictory = false;
-    bool counts = false;  // it was long enough to be one
+    bool counts = false;  // lasted long enough and wasn't cut off; otherwise there is no reward
     int coins = 0, credits = 0;
-    int entryCoins = 0, entryCredits = 0;  // paid for it, and not given back
+    int entryCoins = 0, entryCredits = 0;  // entry fee; 0 if it was refunded
     int64_t notoriety = 0, notorietyGained = 0;
-    bool wasCutOff = false;  // nobody sank: the connection was lost
-    bool hasSlept = false;   // this device has, and the opponent has won meanwhile
+    bool wasCutOff = false;  // the connection was lost before either cruiser sank
+    bool hasSlept = false;   // this device went to sleep, so the opponent won
   };
   std::optional<MatchReward> LastMatchReward;
-  // As the last battle left them.
+  // Both cruisers as they were at the end of the last battle.
   std::optional<FittedOutCruiser> LastCruiser, LastOpponent;
   bool IsTutorial() const { return Mode == GameMode::Tutorial; }
 
-  // Campaign levels pay once, skirmishes never, all else always. Ask it before the victory is written down.
+  // Returns whether a victory in this battle earns a reward: in campaign levels only the first one, in skirmishes
+  // never, in all other battles always. Call this before the victory is recorded.
   bool PaysRewards() const;
-  // Writes down how the battle ended and pays for it, as soon as that is decided: whatever the player does next, it
-  // counts.
+  // Records the result of a battle and pays the reward. Called as soon as the battle is decided, so that the result
+  // counts even if the player quits right away.
   void RecordResult(bool wasVictory, int64_t destructionScore, float seconds = 0);
 
  private:
@@ -85,7 +87,7 @@ class ApplicationModel {
 
 using IApplicationModel = ApplicationModel;
 
-// The campaign's next level: whatever else was looked at or fought meanwhile.
+// Finds the next level of the campaign, regardless of which level the player has selected or played last.
 class NextLevelHelper {
  public:
   explicit NextLevelHelper(const ApplicationModel& appModel) : _appModel(appModel) {}
@@ -95,11 +97,11 @@ class NextLevelHelper {
   const ApplicationModel& _appModel;
 };
 
-// The first who asks has the player's state loaded.
+// Owns the ApplicationModel. The first call creates it and loads the player's data.
 struct ApplicationModelProvider {
   static data::ApplicationModel& ApplicationModel();
   static bool Exists();
-  // Forgets it, as if the process ended: for tests.
+  // For tests: destroys the model, as if the game had been closed.
   static void Reset();
 };
 

@@ -19,7 +19,7 @@ static Names NamesOfKeys(const std::vector<TKey>& keys) {
   Names names;
   for (const TKey& key : keys) {
     if (!names.emplace(key.PrefabName(), CategoryOf(key)).second) {
-      throw std::invalid_argument(key.PrefabName() + " is there twice");
+      throw std::invalid_argument(key.PrefabName() + " appears twice");
     }
   }
   return names;
@@ -36,7 +36,8 @@ static std::map<int, int> Completed(const std::vector<CompletedLevel>& levels) {
   std::map<int, int> completed;
   for (const CompletedLevel& level : levels) {
     if (!completed.emplace(level.LevelNum, static_cast<int>(level.HardestDifficulty)).second) {
-      throw std::invalid_argument("level " + std::to_string(level.LevelNum) + " is completed twice");
+      throw std::invalid_argument("level " + std::to_string(level.LevelNum) +
+                                  " appears twice among the completed levels");
     }
   }
   return completed;
@@ -78,7 +79,7 @@ SaveGameModel::SaveGameModel(const GameModel& game)
   _selectedVariants = loadout.SelectedVariants.value_or(std::vector<int>());
 }
 
-// A category that this version does not know counts as the first.
+// Returns the first category if this version of the game doesn't know the name.
 template <class TCategory>
 static TCategory ParseCategory(const std::string& name) {
   int64_t number = 0;
@@ -101,7 +102,7 @@ static std::map<TCategory, std::vector<TKey>> LimitsOf(const std::map<std::strin
   return limits;
 }
 
-// Afterwards the player owns just these.
+// Adds and removes purchases until the player owns exactly the items in `wanted`. Does nothing if `wanted` is missing.
 template <class TRecord>
 static void SetPurchases(GameModel& game, const std::vector<std::shared_ptr<TRecord>>& records,
                          std::vector<int> present, const std::optional<std::vector<int>>& wanted,
@@ -160,7 +161,7 @@ void SaveGameModel::AssignSaveToGameModel(GameModel& game) const {
   game.HasAttemptedTutorial = _levelsCompleted.contains(1) || _hasAttemptedTutorial;
 }
 
-// Calls back with each field's name and the field.
+// Calls `call` with the name and value of each field of the model.
 template <class TModel, class Call>
 static void WalkFields(TModel& model, Call call) {
   call("_saveVersion", model._saveVersion);
@@ -189,7 +190,7 @@ static void WalkFields(TModel& model, Call call) {
   call("_isDoneMigration", model._isDoneMigration);
 }
 
-// Numbers as keys become names, as JSON wants them.
+// JSON objects only have strings as keys, so integer keys are converted.
 template <class T>
 static nlohmann::json ToJson(const T& value) {
   return value;

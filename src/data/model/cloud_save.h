@@ -1,4 +1,4 @@
-// The player's progress in the form that a service would keep: plain names and numbers, for any version of the game.
+// The player's progress in plain names and numbers, which a cloud service could store for any version of the game.
 #pragma once
 
 #include <cstdint>
@@ -15,10 +15,10 @@ class GameModel;
 
 struct SaveGameModel {
   SaveGameModel() = default;
-  explicit SaveGameModel(const GameModel& game);  // throws when the game holds something twice
+  explicit SaveGameModel(const GameModel& game);  // throws if the game model lists an item twice
   void AssignSaveToGameModel(GameModel& game) const;
 
-  using Names = std::map<std::string, std::string>;  // a template's name and its category
+  using Names = std::map<std::string, std::string>;  // maps a template's name to its category
 
   int _saveVersion = 0;
   int64_t _lifetimeDestructionScore = 0;
@@ -31,7 +31,7 @@ struct SaveGameModel {
   std::map<std::string, Names> _buildLimits, _unitLimits;
   int _currentBodykit = -1;
   std::vector<int> _selectedVariants;
-  std::map<int, int> _levelsCompleted, _sideQuestsCompleted;  // to the hardest difficulty
+  std::map<int, int> _levelsCompleted, _sideQuestsCompleted;  // maps a level's number to the hardest difficulty won
   std::vector<std::string> _unlockedHulls;
   Names _unlockedBuildings, _unlockedUnits;
   std::optional<std::vector<int>> _purchasedExos, _purchasedHeckles, _purchasedBodykits, _purchasedVariants;
@@ -42,7 +42,7 @@ struct SaveGameModel {
 std::string SerializeGameModel(const SaveGameModel& gameModel);
 SaveGameModel DeserializeGameModel(std::string_view gameModelJSON);
 
-// A service that keeps texts by name. There is none: nothing is found there, and nothing stays.
+// Placeholder for a cloud service that stores strings by name: saving does nothing, and loading finds nothing.
 class CloudSaveWrapper {
  public:
   static bool DoesSavedGameExist() { return false; }

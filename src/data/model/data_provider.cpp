@@ -15,15 +15,15 @@ DataProvider::DataProvider(std::shared_ptr<const StaticData> staticData, Seriali
     try {
       _gameModel = _serializer.LoadGame(*_staticData->InitialGameModel()->PlayerLoadout);
     } catch (const UnreadableFile& unreadable) {
-      log::Exception(unreadable, "The saved game stays as it is, and this one is not kept");
+      log::Exception(unreadable, "The saved game is unreadable and stays as it is, so progress will not be saved");
       _mayReplaceFile = false;
-      _keptFile = std::filesystem::path(_serializer.Path()).filename();
+      _unreadableFile = std::filesystem::path(_serializer.Path()).filename();
     } catch (const std::exception& exception) {
       log::Exception(exception, "The saved game is damaged");
       const std::string kept = files::SetAside(_serializer.Path());
-      _mayReplaceFile = !_serializer.DoesSavedGameExist();  // where nothing can be written, it stays where it is
+      _mayReplaceFile = !_serializer.DoesSavedGameExist();  // on a read-only disk the old file is still there
       log::Error("A new game begins. The old one is kept as " + kept);
-      (_mayReplaceFile ? _damagedFile : _keptFile) = std::filesystem::path(kept).filename();
+      (_mayReplaceFile ? _damagedFile : _unreadableFile) = std::filesystem::path(kept).filename();
     }
   }
   if (!_gameModel) {
@@ -37,14 +37,14 @@ DataProvider::DataProvider(std::shared_ptr<const StaticData> staticData, Seriali
   _settingsManager = std::make_unique<SettingsManager>(*this);
   _lockedInfo = std::make_unique<LockedInformation>(*_gameModel, *_staticData);
   _wallet = std::make_unique<Wallet>(*this);
-  if (_wallet->LiftDebts()) SaveGame();
+  if (_wallet->ForgiveDebts()) SaveGame();
   _shop = std::make_unique<Shop>(*this, *_wallet);
 }
 
 DataProvider::~DataProvider() = default;
 
-// What levels bring can change with the game's versions: every save gives again what was won so far, but for the last
-// level, whose loot the player is yet to be shown.
+// Unlocks the loot of all completed levels again, because a new version of the game may have added some. Leaves out the
+// last level, because the player hasn't been shown its loot yet.
 void DataProvider::ReplayLoot() {
   for (int level = 1; level < _gameModel->NumOfLevelsCompleted(); ++level) {
     const Loot loot = _staticData->GetLevelLoot(level);
@@ -52,7 +52,7 @@ void DataProvider::ReplayLoot() {
   }
 }
 
-// Coupons are paid before what they buy is handed over.
+// Writes the preferences first, so that coupons are spent before the saved game contains what they bought.
 bool DataProvider::SaveGame() {
   Preferences::Current().Save();
   try {
@@ -61,17 +61,17 @@ bool DataProvider::SaveGame() {
     log::Exception(exception);
   }
   try {
-    if (!_mayReplaceFile) throw std::runtime_error("there is an older one that could not be read");
+    if (!_mayReplaceFile) throw std::runtime_error("the saved game was unreadable and must not be overwritten");
     _serializer.SaveGame(*_gameModel);
     _isSavingFailing = false;
   } catch (const std::exception& exception) {
-    log::Exception(exception, "The game is not saved");
+    log::Exception(exception, "The game could not be saved");
     _isSavingFailing = true;
   }
   return !_isSavingFailing;
 }
 
-bool DataProvider::TakeSaveTrouble() {
+bool DataProvider::TakeSaveFailure() {
   const bool isAny = (_isSavingFailing && _mayReplaceFile) || !Preferences::Current().IsSaved();
   return isAny && !std::exchange(_toldOfSaveTrouble, true);
 }
@@ -91,18 +91,19 @@ Task<> DataProvider::CloudSave() {
   }
   try {
     const SaveGameModel record(*_gameModel);
-    log::Message("No service keeps saved games yet: this one stays here.");
+    log::Message("There is no cloud service for saved games yet, so this one is only saved on this device.");
   } catch (const std::exception& exception) {
     log::Error(std::string("CloudSave Error: ") + exception.what());
   }
 }
 
-// No service has a game of this player, so the one here holds, and with it the balances that it has.
+// There is no cloud service for saved games yet. The local game therefore takes precedence, and its balances are sent
+// to the economy service.
 Task<> DataProvider::CloudLoad() {
   log::Message("CloudSaveModel is null.");
-  _shop->Settled(Currency::Coupons);
-  co_await _wallet->PushUntold(Currency::Coins);
-  co_await _wallet->PushUntold(Currency::Credits);
+  _shop->ClearOutstanding(Currency::Coupons);
+  co_await _wallet->PushChanges(Currency::Coins);
+  co_await _wallet->PushChanges(Currency::Credits);
 }
 
 }  // namespace warfleet::data

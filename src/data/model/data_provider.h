@@ -1,4 +1,4 @@
-// The one way to the player's state, to the static content, and to saving.
+// Provides the player's data and the static content, and saves the game.
 #pragma once
 
 #include <memory>
@@ -16,8 +16,8 @@ namespace warfleet::data {
 
 class DataProvider : public TaskOwner {
  public:
-  // Loads the saved game, or saves a new one at once. A damaged file is set aside and the game begins anew. One that
-  // cannot be read at all is left alone: the player plays on, and nothing is kept.
+  // Loads the saved game, or creates and saves a new one. A damaged file is renamed and replaced by a new game. A file
+  // that the system can't read at all is left alone, and the player gets a new game that is never saved.
   DataProvider(std::shared_ptr<const StaticData> staticData, Serializer serializer);
   ~DataProvider() override;
 
@@ -35,26 +35,27 @@ class DataProvider : public TaskOwner {
   Wallet& GetWallet() const { return *_wallet; }
   Shop& GetShop() const { return *_shop; }
 
-  // Stops nobody. False: the file cannot be written; the old one is then still there, and the next save tries again.
-  // With it go the preferences that could not be written when they were set: the player's coupons are among them.
+  // Saves the game. Never throws: if the file can't be written, returns false and keeps the old file, and the next save
+  // tries again. Also retries preferences that couldn't be written earlier, which include the player's coupons.
   bool SaveGame();
-  void SaveAndReport();  // when the game ends: also to the services
-  // True once, while saving fails: for whoever tells the player.
-  bool TakeSaveTrouble();
-  // Once, after a start with a new game in place of a damaged one: the name of the file that was kept. Else empty.
+  void SaveAndReport();  // called when the game quits; also sends the balances to the service
+  // Returns true if saving fails, but only once, so that the player isn't warned again and again.
+  bool TakeSaveFailure();
+  // Returns the new name of a damaged saved game that was replaced by a new game; empty if there is none. Later calls
+  // return an empty string.
   std::string TakeDamagedFile() { return std::exchange(_damagedFile, ""); }
-  // Once, when the old game can't be read and stays as it is, so that this one is not kept: the file's name. Else
-  // empty.
-  std::string TakeKeptFile() { return std::exchange(_keptFile, ""); }
-  // Deletes the file only: the next save writes the game as it is.
+  // Returns the name of an unreadable saved game, which is never overwritten, so the current game isn't saved; empty if
+  // there is none. Later calls return an empty string.
+  std::string TakeUnreadableFile() { return std::exchange(_unreadableFile, ""); }
+  // Deletes only the file. The game in memory stays, and the next save writes it again.
   void Reset() { _serializer.DeleteSavedGame(); }
 
-  // There is no service that keeps games. Without one, only players who have switched it off get a file from CloudSave:
-  // do not take it for SaveGame.
+  // There is no cloud service for saved games yet. CloudSave is no substitute for SaveGame: it only writes the local
+  // file, and only if the player has switched cloud saves off.
   Task<> CloudSave();
   Task<> CloudLoad();
 
-  // The operators' values. `ApplyRemoteConfig` asks for them and applies them when the answer comes.
+  // Remote configuration, set by the operators. `ApplyRemoteConfig` requests it and applies it when it arrives.
   Task<> ApplyRemoteConfig();
   Task<> FetchConfigs();
   void GetConfigValues();
@@ -64,7 +65,7 @@ class DataProvider : public TaskOwner {
   std::optional<EcoConfig> ecoConfig;
   bool pvpServerAvailable = false;
 
-  // Balances and possessions, between the game and the services. False: the service could not be asked.
+  // Synchronise balances and purchases with the online services. Return false if a service couldn't be reached.
   Completion<> RefreshEconomyConfiguration();
   Task<bool> SyncCurrencyFromCloud() { return _wallet->SyncCurrencyFromCloud(); }
   Task<bool> SyncInventoryFromCloud();
@@ -74,12 +75,12 @@ class DataProvider : public TaskOwner {
   void MigrateInventory();
   void SyncInventroyV2();
 
-  // The shop's prices, from the last configuration.
+  // SyncItemsCostV2 sets the shop's prices to those of the last configuration. The other two only save the game.
   Task<> SyncItemsCostV2();
   Task<> SyncItemsCost();
   Task<> SyncHecklesCost();
 
-  // At the prices of the service's list. The shop itself sells with Shop::Buy.
+  // Buy at the prices in the service's price list. The shop screen uses Shop::Buy instead.
   Task<bool> PurchaseCaptainV2(int index) {
     return _shop->BuyFromList(Shop::Captains(), index, Currency::Coins, &CaptainData::captainCost);
   }
@@ -92,7 +93,7 @@ class DataProvider : public TaskOwner {
   Task<bool> PurchaseVariant(int index) {
     return _shop->BuyFromList(Shop::Variants(), index, Currency::Credits, &VariantData::variantCredits);
   }
-  // Of an earlier shop: nothing is bought.
+  // Left over from an earlier version of the shop. They don't buy anything.
   Task<bool> PurchaseCaptain(int) { co_return false; }
   Task<bool> PurchaseHeckle(int) { co_return false; }
   Task<bool> PurchaseBodykit(int) { co_return false; }
@@ -111,7 +112,7 @@ class DataProvider : public TaskOwner {
   Subscription _configFetched;
   bool _mayReplaceFile = true;
   bool _isSavingFailing = false, _toldOfSaveTrouble = false;
-  std::string _damagedFile, _keptFile;
+  std::string _damagedFile, _unreadableFile;
 };
 
 using IDataProvider = DataProvider;

@@ -5,9 +5,9 @@
 
 namespace warfleet::data {
 
-static constexpr int longestCheckInMs = 10000;  // of whether there is internet
+static constexpr int internetTimeoutInMs = 10000;
 
-// The operators' values.
+// Remote configuration.
 
 Task<> DataProvider::ApplyRemoteConfig() {
   log::Message("ApplyRemoteSettings");
@@ -47,7 +47,7 @@ static std::string FetchedJson(const char* key) {
 }
 
 void DataProvider::GetConfigValues() {
-  // Without rewards a battle would bring nothing: then those of before hold.
+  // Keeps the previous reward rules if the answer contains none: without rules, battles would earn nothing.
   std::map<std::string, int> gameConfigs = ReadGameConfig(FetchedJson("GAME_CONFIG"));
   if (!gameConfigs.empty()) _gameModel->GameConfigs = std::move(gameConfigs);
 
@@ -84,7 +84,7 @@ bool DataProvider::RefreshPVPServerStatus() {
   return pvpServerAvailable;
 }
 
-// Balances and possessions.
+// Balances and purchases.
 
 Completion<> DataProvider::RefreshEconomyConfiguration() {
   Completion<> done;
@@ -93,11 +93,12 @@ Completion<> DataProvider::RefreshEconomyConfiguration() {
 }
 
 Task<bool> DataProvider::SyncInventoryFromCloud() {
-  log::Message(std::string(EconomyManager::Problem) + " no service keeps possessions yet. Those of this device hold.");
+  log::Message(std::string(EconomyManager::Problem) +
+               " there is no cloud service for purchases yet, so the ones on this device count.");
   co_return false;
 }
 
-// What is marked as owned is also listed as bought.
+// Adds all items that are marked as owned to the lists of purchases.
 void DataProvider::MigrateInventory() {
   const auto migrate = [this](const auto& records, void (GameModel::*add)(int)) {
     for (size_t i = 0; i < records.size(); ++i) {
@@ -110,7 +111,7 @@ void DataProvider::MigrateInventory() {
   migrate(_gameModel->Variants, &GameModel::AddVariant);
 }
 
-// And the other way round.
+// Marks all purchased items as owned.
 void DataProvider::SyncInventroyV2() {
   for (const int index : _gameModel->GetExos()) _gameModel->Captains.at(index)->isOwned = true;
   for (const int index : _gameModel->GetHeckles()) _gameModel->Heckles.at(index)->isOwned = true;
@@ -134,7 +135,7 @@ Task<> DataProvider::SyncItemsCostV2() {
 }
 
 Task<> DataProvider::SyncItemsCost() {
-  const bool isOnline = co_await Services::Current().internet->IsReachable(longestCheckInMs);
+  const bool isOnline = co_await Services::Current().internet->IsReachable(internetTimeoutInMs);
   if (isOnline && Services::Current().authentication->IsSignedIn()) SaveGame();
 }
 

@@ -6,9 +6,9 @@
 namespace warfleet::data {
 
 bool EconomyManager::AnnounceRetry(int retryAfterSeconds) {
-  constexpr int longestWait = 60;
+  constexpr int maxWaitInS = 60;
   const std::string seconds = std::to_string(retryAfterSeconds);
-  if (retryAfterSeconds > longestWait) {
+  if (retryAfterSeconds > maxWaitInS) {
     log::Message("Economy returned a rate limit exception with an extended Retry After time of " + seconds +
                  " seconds. Suggest manually retrying at a later time.");
     return false;

@@ -1,4 +1,4 @@
-// Dealing with the service that keeps the players' balances.
+// Access to the online service that stores the players' balances.
 #pragma once
 
 #include <chrono>
@@ -11,7 +11,7 @@
 
 namespace warfleet::data {
 
-using CancellationTokenHelper = TaskOwner;  // what waits for it ends with it
+using CancellationTokenHelper = TaskOwner;  // tasks end when their owner is destroyed
 
 class EconomyManager : public CancellationTokenHelper {
  public:
@@ -22,10 +22,10 @@ class EconomyManager : public CancellationTokenHelper {
     return Services::Current().economy->SetBalance(currencyId, balance);
   }
 
-  static void RefreshCurrencyBalances();  // the wallet does that, with what was earned meanwhile
+  static void RefreshCurrencyBalances();  // only writes to the log; Wallet::SyncCurrencyFromCloud updates the balances
 
-  // One more try after the service has refused a call because there were too many. Nothing when the wait would be too
-  // long, or the try fails too.
+  // Retries a call that the service refused because of its rate limit. Returns nullopt if the wait would be too long,
+  // or if the retry fails, too.
   template <class T>
   Task<std::optional<T>> RetryEconomyFunction(std::function<Task<T>()> functionToRetry, int retryAfterSeconds) {
     const bool mayRetry = AnnounceRetry(retryAfterSeconds);
@@ -41,7 +41,7 @@ class EconomyManager : public CancellationTokenHelper {
     co_return result;
   }
 
-  // "[20, 30) seconds"
+  // Returns the time since `startTime` as a range of ten seconds, such as "[20, 30) seconds".
   static std::string GetElapsedTimeRange(std::chrono::system_clock::time_point startTime);
 
  private:

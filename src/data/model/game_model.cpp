@@ -8,7 +8,7 @@
 
 namespace warfleet::data {
 
-std::string ShownName(const std::string& playerName) {
+std::string DisplayName(const std::string& playerName) {
   return playerName == FirstName ? texts::Find("Common/FirstName") : playerName;
 }
 
@@ -118,7 +118,7 @@ void GameModel::AddFields(Fields& fields) {
   fields.Add("NewUnits", NewUnits);
 }
 
-// What games saved by earlier versions lack.
+// Adds data that games saved by earlier versions lack.
 void GameModel::OnDeserializedMethod() {
   if (!Settings) Settings = std::make_shared<SettingsModel>();
   if (_selectedLevel == 0) _selectedLevel = UNSET_SELECTED_LEVEL;
@@ -179,17 +179,17 @@ void GameModel::DropUnknownItems() {
   KeepOnly(hulls, _unlockedHulls, NewHulls);
   KeepOnly(StaticPrefabKeys::Buildings::AllKeys(), _unlockedBuildings, NewBuildings);
   KeepOnly(StaticPrefabKeys::Units::AllKeys(), _unlockedUnits, NewUnits);
-  const auto keepThose = [](std::vector<int>& indices, const auto& records) {
+  const auto keepValid = [](std::vector<int>& indices, const auto& records) {
     std::erase_if(indices, [&](int index) { return index < 0 || index >= static_cast<int>(records.size()); });
   };
-  keepThose(_purchasedExos, Captains);
-  keepThose(_purchasedHeckles, Heckles);
-  keepThose(_purchasedBodykits, Bodykits);
-  keepThose(_purchasedVariants, Variants);
+  keepValid(_purchasedExos, Captains);
+  keepValid(_purchasedHeckles, Heckles);
+  keepValid(_purchasedBodykits, Bodykits);
+  keepValid(_purchasedVariants, Variants);
   if (PlayerLoadout) {
     PlayerLoadout->DropUnknownItems();
-    if (PlayerLoadout->CurrentHeckles) keepThose(*PlayerLoadout->CurrentHeckles, Heckles);
-    if (PlayerLoadout->SelectedVariants) keepThose(*PlayerLoadout->SelectedVariants, Variants);
+    if (PlayerLoadout->CurrentHeckles) keepValid(*PlayerLoadout->CurrentHeckles, Heckles);
+    if (PlayerLoadout->SelectedVariants) keepValid(*PlayerLoadout->SelectedVariants, Variants);
     if (PlayerLoadout->SelectedBodykit >= static_cast<int>(Bodykits.size())) PlayerLoadout->SelectedBodykit = -1;
   }
   if (Skirmish && (!Contains(hulls, Skirmish->PlayerCruiser) || !Contains(hulls, Skirmish->AICruiser)))

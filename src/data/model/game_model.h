@@ -1,4 +1,4 @@
-// All that the game remembers of the player.
+// Everything that the game remembers about the player.
 #pragma once
 
 #include <map>
@@ -16,12 +16,12 @@
 
 namespace warfleet::data {
 
-// Of a player who has chosen none yet. Each device shows it in its own language's letters.
+// Name of players who haven't chosen one. DisplayName translates it, and returns any other name unchanged.
 constexpr const char* FirstName = "Charlie";
-std::string ShownName(const std::string& playerName);
+std::string DisplayName(const std::string& playerName);
 
-// One lives for the whole run. Everybody changes it in place, and DataProvider::SaveGame keeps what was changed: the
-// model itself never saves. Plain values are fields; what must keep a rule has operations.
+// The game uses a single model from start to end. Any code may change it, but must then call DataProvider::SaveGame:
+// the model never saves itself. Plain values are public fields; values with invariants have accessors.
 class GameModel {
  public:
   static constexpr int UNSET_SELECTED_LEVEL = -1;
@@ -29,7 +29,7 @@ class GameModel {
     static constexpr int PreShowHelpLabel = 0, WithShowHelpLabel = 1, RemovedShowHelpLabel = 2;
   };
 
-  GameModel();  // a full shop and nothing else: no loadout yet
+  GameModel();  // with the shop's full catalogue, but no loadout yet
   explicit GameModel(const Blank&) {}
   GameModel(bool hasSyncdShop, bool hasAttemptedTutorial, int64_t lifetimeDestructionScore,
             int64_t bestDestructionScore, std::shared_ptr<Loadout> playerLoadout,
@@ -38,13 +38,13 @@ class GameModel {
   GameModel(const GameModel&) = delete;
   GameModel& operator=(const GameModel&) = delete;
 
-  // Money. The changes are those that the online balances do not know yet.
+  // Balances. CoinsChange and CreditsChange are the changes that haven't been sent to the online service yet.
   int64_t Coins = 0;
   int64_t Credits = 0;
   int CoinsChange = 0;
   int CreditsChange = 0;
 
-  // The shop, each record at the place of its index, and what was bought while the services could not be asked.
+  // The shop's items, each stored at its own index, and the purchases that aren't settled with the online service yet.
   std::vector<std::shared_ptr<CaptainData>> Captains, OutstandingCaptainTransactions;
   std::vector<std::shared_ptr<HeckleData>> Heckles, OutstandingHeckleTransactions;
   std::vector<std::shared_ptr<BodykitData>> Bodykits, OutstandingBodykitTransactions;
@@ -52,7 +52,8 @@ class GameModel {
   bool HasSyncdShop = false;
   bool IsDoneMigration = false;
 
-  // Matches between two players. The first row is no arena. Operators may keep the last ones closed.
+  // Online matches. The first entry of Arenas is unused. The operators can close arenas at the end of the list by
+  // sending a shorter list.
   std::vector<Arena> Arenas;
   int NumOfOpenArenas() const { return std::clamp(static_cast<int>(Arenas.size()) - 1, 1, NumOfArenas); }
   const Arena& ArenaOf(Map map) const { return Arenas.at(static_cast<size_t>(map) + 1); }
@@ -63,7 +64,7 @@ class GameModel {
   float BattleWinScore() const { return _battleWinScore; }
   void SetBattleWinScore(float score) { _battleWinScore = std::max(score, 0.0f); }
 
-  // What a battle earns: "scoredivider", "coin1threshold" ...
+  // Parameters of RewardRules, such as "scoredivider" and "coin1threshold".
   std::map<std::string, int> GameConfigs;
 
   int64_t LifetimeDestructionScore = 0;
@@ -77,9 +78,9 @@ class GameModel {
   std::shared_ptr<HotkeysModel> Hotkeys;
   std::optional<SkirmishModel> Skirmish;
   std::optional<CoinBattleModel> CoinBattle;
-  int ID_Bodykit_AIbot = -1;  // that the opponent's cruiser wears; -1: none
+  int ID_Bodykit_AIbot = -1;  // bodykit of the opponent's cruiser; -1: none
 
-  // What is chosen for the next battle. They keep within the levels that there are.
+  // The selection for the next battle. The setters clamp it to the levels and side quests that exist.
   int SelectedLevel() const { return _selectedLevel; }
   void SetSelectedLevel(int level);
   int SelectedPvPLevel() const { return _selectedPvPLevel; }
@@ -93,7 +94,7 @@ class GameModel {
   NewItems<HullKey> NewHulls;
   NewItems<BuildingKey> NewBuildings;
   NewItems<UnitKey> NewUnits;
-  // Something new is marked so; what is unlocked already stays as it is.
+  // Unlock an item and mark it as new. Do nothing if it is already unlocked.
   void AddUnlockedHull(const HullKey& hull);
   void AddUnlockedBuilding(const BuildingKey& building);
   void AddUnlockedUnit(const UnitKey& unit);
@@ -102,11 +103,11 @@ class GameModel {
   bool IsHullUnlocked(const HullKey& hullKey) const;
   bool IsBuildingUnlocked(const BuildingKey& buildingKey) const;
   bool IsUnitUnlocked(const UnitKey& unitKey) const;
-  // What this version of the game does not have, wherever a saved game may name it.
+  // Removes all items that this version of the game doesn't have, wherever a saved game may refer to them.
   void DropUnknownItems();
 
-  // Level n is entry n - 1; side quests stand in the order in which they were first won. Winning again at a harder
-  // difficulty is remembered, at an easier one not.
+  // Level n is at index n - 1; side quests are in the order in which they were first won. Each entry stores the hardest
+  // difficulty at which the player has won.
   const std::vector<CompletedLevel>& CompletedLevels() const { return _completedLevels; }
   const std::vector<CompletedLevel>& CompletedSideQuests() const { return _completedSideQuests; }
   int NumOfLevelsCompleted() const { return static_cast<int>(_completedLevels.size()); }
@@ -115,7 +116,7 @@ class GameModel {
   void AddCompletedSideQuest(const CompletedLevel& completedSideQuest);
   bool IsSideQuestCompleted(int sideQuestID) const;
 
-  // Bought items by index.
+  // Purchased items, identified by their index in the shop.
   void AddExo(int index) { AddOnce(_purchasedExos, index); }
   void AddHeckle(int index) { AddOnce(_purchasedHeckles, index); }
   void AddBodykit(int index) { AddOnce(_purchasedBodykits, index); }
@@ -135,7 +136,7 @@ class GameModel {
 
   int Version = ModelVersion::PreShowHelpLabel;
 
-  // Kept in saved games, and without use so far.
+  // Saved, but not used yet.
   int VoyageNumber = 0, LegNumber = 0, BattleNumber = 0, BattlesWon = 0;
   bool VoyageInProgress = false;
   int TotalUpgrades = 0, TotalPerks = 0, TotalBuildables = 0, PlayerBounty = 0, PlayerLevel = 0, CurrentLuck = 0,
@@ -145,7 +146,7 @@ class GameModel {
   static constexpr std::string_view SavedName = "Warfleet.Data.Models.GameModel";
   void AddFields(Fields& fields);
   void OnDeserializedMethod();
-  // By progress, equipment and settings, not by money and shop.
+  // Compares progress, equipment and settings, but neither money nor the shop.
   bool operator==(const GameModel& other) const;
 
  private:
@@ -168,7 +169,7 @@ class GameModel {
 
 using IGameModel = GameModel;
 
-// What the shop offers a new player, with the arenas and the rewards.
+// Initial values for a new player: the shop's items, the arenas, and the parameters of the rewards.
 struct ShopCatalogue {
   static std::vector<std::shared_ptr<HeckleData>> Heckles();
   static std::vector<std::shared_ptr<CaptainData>> Captains();

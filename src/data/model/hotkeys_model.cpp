@@ -5,7 +5,7 @@
 
 namespace warfleet::data {
 
-// On a German keyboard Y lies where others have Z.
+// German keyboards have Y where English ones have Z.
 HotkeysModel::HotkeysModel() {
   if (Device::Current().language == "de") PlayerCruiser = keys::Y;
 }

@@ -1,4 +1,4 @@
-// The player's keys in battle.
+// The player's key bindings in battle.
 #pragma once
 
 #include "core/input.h"
@@ -9,19 +9,20 @@ class Fields;
 
 namespace warfleet::data {
 
-// Keys may repeat between the categories, since only one of them is open.
+// The categories of the build menu may share keys, because only one category is open at a time.
 struct HotkeysModel {
   HotkeysModel();
   static HotkeysModel CreateDefault() { return {}; }
 
   // Camera.
   KeyCode PlayerCruiser = keys::Z, Overview = keys::X, EnemyCruiser = keys::C;
-  // Speed of the game.
+  // Game speed.
   KeyCode PauseSpeed = keys::None, SlowMotion = keys::Alpha1, NormalSpeed = keys::Alpha2, FastForward = keys::Alpha3,
           ToggleSpeed = keys::None;
   // Categories of the build menu.
   KeyCode Factories = keys::A, Defensives = keys::S, Offensives = keys::D, Tacticals = keys::F, Ultras = keys::G;
-  // The five buttons of each category, whatever lies on them.
+  // The five buttons of each category. Each key belongs to a position in the build menu. The names are those of the
+  // default items, but players can choose others.
   KeyCode DroneStation = keys::Q, AirFactory = keys::W, NavalFactory = keys::E, DroneStation4 = keys::R,
           DroneStation8 = keys::T;
   KeyCode ShipTurret = keys::Q, AirTurret = keys::W, Mortar = keys::E, SamSite = keys::R, TeslaCoil = keys::T;

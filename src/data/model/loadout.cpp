@@ -9,7 +9,7 @@
 
 namespace warfleet::data {
 
-static constexpr size_t mostByThemselves = 5;  // in one category of the build menu
+static constexpr size_t autoFillLimit = 5;  // new items are selected automatically up to this many per category
 
 template <class T>
 static void RemoveFirst(std::vector<T>& items, const T& item) {
@@ -68,14 +68,14 @@ void Loadout::AddBuilding(const BuildingKey& key) {
   if (Contains(_buildings, key)) return;
   _buildings.push_back(key);
   std::vector<BuildingKey>& offered = _builds.value().at(key.GetBuildingCategory());
-  if (offered.size() < mostByThemselves) offered.push_back(key);
+  if (offered.size() < autoFillLimit) offered.push_back(key);
 }
 
 void Loadout::AddUnit(const UnitKey& key) {
   if (Contains(_units, key)) return;
   _units.push_back(key);
   std::vector<UnitKey>& offered = _unit.value().at(key.GetUnitCategory());
-  if (offered.size() < mostByThemselves) offered.push_back(key);
+  if (offered.size() < autoFillLimit) offered.push_back(key);
 }
 
 void Loadout::RemoveBuilding(const BuildingKey& key) { RemoveFirst(_buildings, key); }
@@ -107,7 +107,8 @@ void Loadout::Create_buildsAnd_units() {
   for (const UnitCategory category : unitCategories) (*_unit)[category] = GetUnits(category);
 }
 
-// Everyone counts on a list for each category.
+// Adds a list for every category, because other code expects one. If one of the two selections is missing, neither
+// counts: Create_buildsAnd_units then creates both again.
 void Loadout::OnDeserializedMethod() {
   if (!_builds || !_unit) {
     _builds.reset();
@@ -144,7 +145,7 @@ void Loadout::PurchaseExo(const std::string& key) {
 void Loadout::AddSelectedVariant(int index) { SelectedVariants.value().push_back(index); }
 void Loadout::RemoveCurrentSelectedVariant(int index) { RemoveFirst(SelectedVariants.value(), index); }
 
-// Names are compared in capitals, and without what copies of a template have behind them.
+// Returns the name in upper case, without the "(Clone)" at the end of the names of copied templates.
 static std::string PlainName(std::string_view name) {
   std::string plain(name);
   for (char& letter : plain) letter = static_cast<char>(std::toupper(static_cast<unsigned char>(letter)));
@@ -153,7 +154,7 @@ static std::string PlainName(std::string_view name) {
   return plain;
 }
 
-// None for a variant that this version of the game does not have.
+// Returns null if this version of the game doesn't have the variant.
 static const IVariantPrefab* FindVariant(IPrefabFetcher& prefabs, int index) {
   try {
     return prefabs.GetPrefab(StaticPrefabKeys::Variants::GetVariantKey(index)).Find<IVariantPrefab>();

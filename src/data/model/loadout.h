@@ -14,7 +14,8 @@ class IVariantPrefab;
 
 namespace warfleet::data {
 
-// The whole equipment, and of it what the build menu offers in each category: at most five by itself.
+// All buildings and units that the player has unlocked, and the selection of them that the build menu offers. A new
+// item is selected automatically while its category has fewer than five.
 class Loadout {
  public:
   using BuildLimits = std::map<BuildingCategory, std::vector<BuildingKey>>;
@@ -23,12 +24,12 @@ class Loadout {
   Loadout() = default;
   Loadout(HullKey hull, std::vector<BuildingKey> buildings, std::vector<UnitKey> units, BuildLimits buildLimit,
           UnitLimits unitLimit);
-  static std::vector<int> UnlockedHeckles();  // three different ones, by chance
+  static std::vector<int> UnlockedHeckles();  // returns three different heckles at random
 
   HullKey Hull;
   std::optional<CaptainExoKey> CurrentCaptain;
   std::string CaptainName() const { return CurrentCaptain ? CurrentCaptain->PrefabName() : "CaptainExo000"; }
-  std::optional<std::vector<int>> CurrentHeckles;  // by their index in the shop, as all below
+  std::optional<std::vector<int>> CurrentHeckles;  // indices in the shop, like the next two members
   int SelectedBodykit = -1;                        // -1: none
   std::optional<std::vector<int>> SelectedVariants;
   const std::vector<std::string>& OwnedExosKeys() const { return _ownedExosKeys; }
@@ -42,7 +43,7 @@ class Loadout {
   void RemoveBuilding(const BuildingKey& key);
   void RemoveUnit(const UnitKey& key);
 
-  // What the build menu offers.
+  // The selection that the build menu offers.
   const std::vector<BuildingKey>& GetBuildingKeys(BuildingCategory category) const {
     return _builds.value().at(category);
   }
@@ -61,18 +62,19 @@ class Loadout {
   bool IsUnitInList(UnitCategory category, const UnitKey& key) const;
   const BuildLimits& GetBuildLimits() const { return _builds.value(); }
   const UnitLimits& GetUnitLimits() const { return _unit.value(); }
-  // Games saved before the build menu could be chosen lack these lists: they then offer all.
+  // Games saved before the build menu could be customised lack this selection. Create_buildsAnd_units selects all
+  // unlocked buildings and units.
   bool Is_buildsNull() const { return !_builds; }
   void Create_buildsAnd_units();
 
-  void DropUnknownItems();  // of another version of the game
+  void DropUnknownItems();  // removes items that this version of the game doesn't have
 
   bool OwnsExo(const std::string& key) const;
   void PurchaseExo(const std::string& key);
 
   void AddSelectedVariant(int index);
   void RemoveCurrentSelectedVariant(int index);
-  // The variant chosen for a building or unit of this template name ("AirFactory(Clone)"); -1 for none.
+  // Returns the variant chosen for the building or unit with this object name ("AirFactory(Clone)"); -1: none.
   int GetSelectedBuildingVariantIndex(IPrefabFetcher& prefabs, std::string_view building) const;
   int GetSelectedUnitVariantIndex(IPrefabFetcher& prefabs, std::string_view unit) const;
 

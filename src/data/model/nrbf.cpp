@@ -41,8 +41,8 @@ enum class Primitive : uint8_t { Boolean = 1, Double = 6, Int32 = 8, Int64 = 9, 
 
 constexpr int rootId = 1, libraryId = 2;
 constexpr std::string_view libraryName = "Warfleet";
-constexpr std::string_view pairName = "Warfleet.Pair";  // an entry of a map
-constexpr int deepest = 32;                             // records within records
+constexpr std::string_view pairName = "Warfleet.Pair";  // class name of a map's entries
+constexpr int maxDepth = 32;                            // how deep records may be nested
 
 bool IsPrimitive(const Kind& kind) {
   switch (kind.type) {
@@ -66,8 +66,8 @@ Primitive PrimitiveOf(const Kind& kind) {
   }
 }
 
-// The root comes first. Lists, maps and shared objects are only referred to where they are met, and follow later, in
-// the order in which they were met.
+// Writes the root first. Lists, maps and shared objects are written as references where they occur; their content
+// follows after the root, in the same order.
 class Writer {
  public:
   std::string Write(const void* root, const Kind& kind) {
@@ -80,12 +80,12 @@ class Writer {
     Put<int32_t>(libraryId);
     PutText(libraryName);
     WriteRecord(rootId, root, kind);
-    for (size_t i = 0; i < _later.size(); ++i) {
-      const Later later = _later[i];
-      switch (later.kind->type) {
-        case Kind::Type::List: WriteList(later.id, later.value, *later.kind); break;
-        case Kind::Type::Map: WriteMap(later.id, later.value, *later.kind); break;
-        default: WriteRecord(later.id, later.value, *later.kind);
+    for (size_t i = 0; i < _deferred.size(); ++i) {
+      const Deferred deferred = _deferred[i];
+      switch (deferred.kind->type) {
+        case Kind::Type::List: WriteList(deferred.id, deferred.value, *deferred.kind); break;
+        case Kind::Type::Map: WriteMap(deferred.id, deferred.value, *deferred.kind); break;
+        default: WriteRecord(deferred.id, deferred.value, *deferred.kind);
       }
     }
     Put(RecordType::End);
@@ -93,7 +93,7 @@ class Writer {
   }
 
  private:
-  struct Later {
+  struct Deferred {
     int32_t id;
     const void* value;
     const Kind* kind;
@@ -136,14 +136,14 @@ class Writer {
     Put<int32_t>(id);
   }
 
-  // A value where it is met.
+  // Writes the value itself, or a reference to a value whose content follows later.
   void WriteValue(const void* value, const Kind& kind) {
     switch (kind.type) {
       case Kind::Type::Text: WriteString(*static_cast<const std::string*>(value)); break;
       case Kind::Type::Record: WriteRecord(NewId(), value, kind); break;
       case Kind::Type::List:
       case Kind::Type::Map:
-        _later.push_back({NewId(), value, &kind});
+        _deferred.push_back({NewId(), value, &kind});
         WriteReference(_lastId);
         break;
       case Kind::Type::Optional:
@@ -157,19 +157,19 @@ class Writer {
         const void* const held = kind.held(value);
         if (!held) return Put(RecordType::Null);
         const auto [known, isNew] = _shared.try_emplace(held, _lastId + 1);
-        if (isNew) _later.push_back({NewId(), held, kind.element});
+        if (isNew) _deferred.push_back({NewId(), held, kind.element});
         WriteReference(known->second);
         break;
       }
       default:
-        if (!IsPrimitive(kind)) throw std::logic_error("a field that cannot be saved");
+        if (!IsPrimitive(kind)) throw std::logic_error("a field of this type cannot be saved");
         WritePrimitive(value, kind);
     }
   }
 
   void WriteMemberType(const Kind& kind) {
     if (kind.type == Kind::Type::Optional || kind.type == Kind::Type::Shared) {
-      if (IsPrimitive(*kind.element)) throw std::logic_error("a number that may be missing cannot be saved");
+      if (IsPrimitive(*kind.element)) throw std::logic_error("an optional or shared number cannot be saved");
       return WriteMemberType(*kind.element);
     }
     const bool isList = kind.type == Kind::Type::List;
@@ -202,7 +202,7 @@ class Writer {
     const void* value;
     const Kind* kind;
   };
-  // The first of its class tells the names and types of the members, the others only refer to it.
+  // The first object of each class contains the names and types of its members. Later objects refer to the first one.
   void WriteClass(int32_t id, std::string_view name, const Kind& kind, std::span<const Member> members) {
     const auto [known, isNew] = _classes.try_emplace(&kind, id);
     if (isNew) {
@@ -256,28 +256,27 @@ class Writer {
 
   std::string _stream;
   int32_t _lastId = libraryId;
-  std::vector<Later> _later;
+  std::vector<Deferred> _deferred;
   std::unordered_map<const void*, int32_t> _shared;
   std::unordered_map<std::string_view, int32_t> _texts;
-  std::unordered_map<const Kind*, int32_t> _classes;  // the first object of each
+  std::unordered_map<const Kind*, int32_t> _classes;  // id of the first object of each class
 };
 
-// Goes through the stream twice: first to learn what there is and where, then from the root to all that it leads to.
-// Nothing that the stream says is believed: each place is filled at most once, and each length is held against the
-// bytes that are left.
+// Reads the stream twice: first to find all objects, then to fill the root and everything that it refers to. The stream
+// isn't trusted: each object is filled at most once, and each length is checked against the number of remaining bytes.
 class Reader {
  public:
   explicit Reader(std::string_view stream) : _stream(stream) {}
 
   void Read(void* root, const Kind& kind) {
-    if (Get<RecordType>() != RecordType::Header) Fail("this is no saved record");
+    if (Get<RecordType>() != RecordType::Header) Fail("this is not a saved record");
     const int32_t id = Get<int32_t>();
     Get<int32_t>();
-    if (Get<int32_t>() != 1 || Get<int32_t>() != 0) Fail("another version of the format");
-    Learn();
+    if (Get<int32_t>() != 1 || Get<int32_t>() != 0) Fail("an unsupported version of the format");
+    IndexObjects();
 
-    _isLearning = false;
-    Refer(id, {root, &kind});
+    _isIndexing = false;
+    AddReference(id, {root, &kind});
     for (size_t i = 0; i < _toFill.size(); ++i) {
       const int32_t object = _toFill[i];
       const auto start = _starts.find(object);
@@ -287,14 +286,14 @@ class Reader {
     }
     for (const auto& [place, object] : _shares) {
       const Place& from = _places[object];
-      if (from.kind != place.kind) Fail(fmt::format("object {} is of another class", object));
+      if (from.kind != place.kind) Fail(fmt::format("object {} has the wrong class", object));
       place.kind->copy(place.value, from.value);
     }
     for (const Place& loaded : _loaded) loaded.kind->afterLoad(loaded.value);
   }
 
  private:
-  // Where a value belongs; nowhere when it is read over.
+  // Where to store a value from the stream; null: skip the value.
   struct Place {
     void* value = nullptr;
     const Kind* kind = nullptr;
@@ -307,7 +306,7 @@ class Reader {
   struct Class {
     std::string_view name;
     std::vector<Member> members;
-    size_t end;  // of its description
+    size_t end;  // position in the stream after the description of the class
   };
 
   [[noreturn]] void Fail(std::string_view what) const { throw Error(_position, what); }
@@ -315,7 +314,7 @@ class Reader {
   size_t Left() const { return _stream.size() - _position; }
   template <class T>
   T Get() {
-    if (Left() < sizeof(T)) Fail("the stream is cut off");
+    if (Left() < sizeof(T)) Fail("the data ends too early");
     T value;
     std::memcpy(&value, _stream.data() + _position, sizeof(T));
     _position += sizeof(T);
@@ -334,13 +333,13 @@ class Reader {
     _position += length;
     return text;
   }
-  // Each item takes at least so many bytes.
-  size_t Check(int32_t length, size_t itemSize) const {
+  // Checks a length from the stream against the remaining bytes. Each item takes at least `itemSize` bytes.
+  size_t CheckLength(int32_t length, size_t itemSize) const {
     if (length < 0 || static_cast<size_t>(length) > Left() / itemSize) Fail("an impossible length");
     return static_cast<size_t>(length);
   }
 
-  void Learn() {
+  void IndexObjects() {
     for (;;) {
       const size_t start = _position;
       const RecordType type = Get<RecordType>();
@@ -353,17 +352,17 @@ class Reader {
         _starts[id] = start;
       }
     }
-    if (_position != _stream.size()) Fail("something follows the end");
+    if (_position != _stream.size()) Fail("unexpected data after the end");
   }
 
-  // While learning, every object must be a new one.
+  // Reads the id of an object. Fails if another object already has this id.
   int32_t GetId() {
     const int32_t id = Get<int32_t>();
-    if (_isLearning && !_ids.insert(id).second) Fail(fmt::format("object {} comes twice", id));
+    if (_isIndexing && !_ids.insert(id).second) Fail(fmt::format("object {} appears twice", id));
     return id;
   }
 
-  // What is in a box is made now, and filled in its stead.
+  // If the place is an optional or a shared pointer, creates the value in it and returns the place of that value.
   static Place Open(Place place) {
     while (place.value && (place.kind->type == Kind::Type::Optional || place.kind->type == Kind::Type::Shared)) {
       place = {place.kind->hold(place.value), place.kind->element};
@@ -371,7 +370,7 @@ class Reader {
     return place;
   }
 
-  void Refer(int32_t id, const Place& place) {
+  void AddReference(int32_t id, const Place& place) {
     if (_places.try_emplace(id, place).second) {
       _toFill.push_back(id);
     } else {
@@ -387,14 +386,14 @@ class Reader {
       case RecordType::PrimitiveArray: {
         const int32_t count = Get<int32_t>();
         const Primitive primitive = GetPrimitive();
-        const size_t length = Check(count, SizeOf(primitive));
+        const size_t length = CheckLength(count, SizeOf(primitive));
         OpenList(place, length);
         for (size_t i = 0; i < length; ++i) ReadPrimitive(primitive, Item(place, i));
         break;
       }
       case RecordType::ObjectArray:
       case RecordType::StringArray: {
-        const size_t length = Check(Get<int32_t>(), 1);
+        const size_t length = CheckLength(Get<int32_t>(), 1);
         if (place.value && place.kind->type == Kind::Type::Map) {
           for (size_t i = 0; i < length; ++i) ReadEntry(place);
           break;
@@ -410,7 +409,7 @@ class Reader {
 
   void OpenList(const Place& list, size_t length) {
     if (!list.value) return;
-    if (list.kind->type != Kind::Type::List) Fail("a list where none belongs");
+    if (list.kind->type != Kind::Type::List) Fail("an unexpected list");
     list.kind->resize(list.value, 0);
     list.kind->resize(list.value, length);
   }
@@ -438,52 +437,52 @@ class Reader {
     Fail("an unknown kind of number");
   }
 
-  // Whole numbers may have been narrower, or be wider than before.
+  // Converts between 32 and 64 bits, because the type of a field may have changed since the game was saved.
   void ReadPrimitive(Primitive primitive, const Place& place) {
-    int64_t whole = 0;
-    double broken = 0;
+    int64_t integer = 0;
+    double real = 0;
     switch (primitive) {
-      case Primitive::Boolean: whole = Get<uint8_t>() != 0; break;
-      case Primitive::Int32: whole = Get<int32_t>(); break;
-      case Primitive::Int64: whole = Get<int64_t>(); break;
-      case Primitive::Single: broken = Get<float>(); break;
-      case Primitive::Double: broken = Get<double>(); break;
+      case Primitive::Boolean: integer = Get<uint8_t>() != 0; break;
+      case Primitive::Int32: integer = Get<int32_t>(); break;
+      case Primitive::Int64: integer = Get<int64_t>(); break;
+      case Primitive::Single: real = Get<float>(); break;
+      case Primitive::Double: real = Get<double>(); break;
     }
     if (!place.value) return;
-    const bool isBroken = primitive == Primitive::Single || primitive == Primitive::Double;
+    const bool isReal = primitive == Primitive::Single || primitive == Primitive::Double;
     switch (place.kind->type) {
       case Kind::Type::Bool:
-        if (primitive != Primitive::Boolean) Fail("a number where true or false belongs");
-        *static_cast<bool*>(place.value) = whole != 0;
+        if (primitive != Primitive::Boolean) Fail("expected true or false, not a number");
+        *static_cast<bool*>(place.value) = integer != 0;
         break;
       case Kind::Type::Float:
       case Kind::Type::Double:
-        if (!isBroken) Fail("a whole number where another one belongs");
+        if (!isReal) Fail("expected a floating-point number, not a whole one");
         if (place.kind->type == Kind::Type::Float) {
-          *static_cast<float*>(place.value) = static_cast<float>(broken);
+          *static_cast<float*>(place.value) = static_cast<float>(real);
         } else {
-          *static_cast<double*>(place.value) = broken;
+          *static_cast<double*>(place.value) = real;
         }
         break;
       case Kind::Type::Int:
       case Kind::Type::Enum:
-        if (whole != static_cast<int32_t>(whole)) Fail("a number that is too large");
+        if (integer != static_cast<int32_t>(integer)) Fail("a number that is too large");
         [[fallthrough]];
       case Kind::Type::Long:
-        if (isBroken || primitive == Primitive::Boolean) Fail("something else where a whole number belongs");
-        place.kind->setNumber(place.value, whole);
+        if (isReal || primitive == Primitive::Boolean) Fail("expected a whole number");
+        place.kind->setNumber(place.value, integer);
         break;
-      default: Fail("a number where none belongs");
+      default: Fail("an unexpected number");
     }
   }
 
   void SetText(const Place& place, std::string_view text) {
     const Place open = Open(place);
-    if (open.kind->type != Kind::Type::Text) Fail("a text where none belongs");
+    if (open.kind->type != Kind::Type::Text) Fail("unexpected text");
     *static_cast<std::string*>(open.value) = text;
   }
 
-  // Whatever is not a number within its record.
+  // Reads any value except a primitive member.
   void ReadValue(const Place& place, int depth) {
     const RecordType type = Get<RecordType>();
     switch (type) {
@@ -491,7 +490,7 @@ class Reader {
       case RecordType::String: {
         const int32_t id = GetId();
         const std::string_view text = GetText();
-        if (_isLearning) _texts[id] = text;
+        if (_isIndexing) _texts[id] = text;
         if (place.value) SetText(place, text);
         break;
       }
@@ -501,7 +500,7 @@ class Reader {
         if (const auto text = _texts.find(id); text != _texts.end()) {
           SetText(place, text->second);
         } else {
-          Refer(id, place);
+          AddReference(id, place);
         }
         break;
       }
@@ -517,7 +516,7 @@ class Reader {
 
   const Class& GetClass(RecordType type, int32_t id) {
     if (type == RecordType::ClassWithId) id = Get<int32_t>();
-    if (type == RecordType::ClassWithId || !_isLearning) {
+    if (type == RecordType::ClassWithId || !_isIndexing) {
       const auto found = _classes.find(id);
       if (found == _classes.end()) Fail("an object of an unknown class");
       if (type != RecordType::ClassWithId) _position = found->second.end;
@@ -525,7 +524,7 @@ class Reader {
     }
     Class& made = _classes[id];
     made.name = GetText();
-    made.members.resize(Check(Get<int32_t>(), 2));
+    made.members.resize(CheckLength(Get<int32_t>(), 2));
     for (Member& member : made.members) member.name = GetText();
     for (Member& member : made.members) {
       member.type = Get<MemberType>();
@@ -557,25 +556,25 @@ class Reader {
   }
 
   void ReadClass(RecordType type, int32_t id, const Place& place, int depth) {
-    if (depth > deepest) Fail("records lie too deep in each other");
+    if (depth > maxDepth) Fail("the records are nested too deeply");
     const Class& read = GetClass(type, id);
     if (!place.value) {
       for (const Member& member : read.members) ReadMember(member, {}, depth);
       return;
     }
     if (place.kind->type != Kind::Type::Record || place.kind->savedName.empty() || place.kind->savedName != read.name) {
-      Fail("a \"" + std::string(read.name) + "\" where none belongs");
+      Fail("an unexpected object of class \"" + std::string(read.name) + "\"");
     }
     Fields fields;
     place.kind->addFields(place.value, fields);
     std::vector<Field>& known = fields.All();
     for (size_t i = 0; i < read.members.size(); ++i) {
       const Member& member = read.members[i];
-      // Nearly always they are in the same order.
+      // The members in the stream are almost always in the same order as the record's fields.
       Field* const field = i < known.size() && known[i].name == member.name ? &known[i] : fields.Find(member.name);
       Place to;
       if (field) {
-        if (!field->value) Fail("two members \"" + std::string(member.name) + "\"");
+        if (!field->value) Fail("member \"" + std::string(member.name) + "\" appears twice");
         to = {std::exchange(field->value, nullptr), field->kind};
       }
       ReadMember(member, to, depth);
@@ -585,16 +584,18 @@ class Reader {
 
   void ReadEntry(const Place& map) {
     const RecordType type = Get<RecordType>();
-    if (type != RecordType::ClassWithId && type != RecordType::ClassWithMembersAndTypes) Fail("a map without entries");
+    if (type != RecordType::ClassWithId && type != RecordType::ClassWithMembersAndTypes)
+      Fail("expected an entry of a map");
     const Class& read = GetClass(type, GetId());
-    if (read.name != pairName || read.members.size() != 2) Fail("a map without entries");
+    if (read.name != pairName || read.members.size() != 2) Fail("expected an entry of a map");
     std::string text;
-    alignas(8) std::byte number[8]{};  // holds any enumeration and number that is used as a key
+    alignas(8) std::byte number[8]{};  // storage for a key that is a number or an enumerator
     const bool isText = map.kind->key->type == Kind::Type::Text;
     void* const key = isText ? static_cast<void*>(&text) : number;
-    // A key that is not where it is met would be filled when it is long gone.
-    if ((read.members[0].type == MemberType::Primitive) == isText) Fail("a map with keys of another kind");
-    if (isText && Peek() != RecordType::String && !RefersToText()) Fail("a map with keys of another kind");
+    // Keys must be numbers or strings. A reference to any other object would only be filled later, when these local
+    // variables no longer exist.
+    if ((read.members[0].type == MemberType::Primitive) == isText) Fail("a map with keys of the wrong type");
+    if (isText && Peek() != RecordType::String && !RefersToText()) Fail("a map with keys of the wrong type");
     ReadMember(read.members[0], {key, map.kind->key}, 1);
     void* const value = map.kind->insert(map.value, key);
     if (!value) Fail("a map with two equal keys");
@@ -616,11 +617,11 @@ class Reader {
 
   const std::string_view _stream;
   size_t _position = 0;
-  bool _isLearning = true;
+  bool _isIndexing = true;
   std::unordered_set<int32_t> _ids;
   std::unordered_map<int32_t, std::string_view> _texts;
-  std::unordered_map<int32_t, Class> _classes;  // by their first object
-  std::unordered_map<int32_t, size_t> _starts;  // of all objects that can be referred to
+  std::unordered_map<int32_t, Class> _classes;  // by the id of the class's first object
+  std::unordered_map<int32_t, size_t> _starts;  // positions in the stream of all objects that references can point to
   std::unordered_map<int32_t, Place> _places;
   std::vector<int32_t> _toFill;
   std::vector<std::pair<Place, int32_t>> _shares;

@@ -1,9 +1,9 @@
-// Saves a record, and all that it leads to, as one MS-NRBF stream, and reads it back.
+// Serialises a record, and everything that it refers to, as an MS-NRBF stream, and reads it back.
 //
-// The fields are those that each record lists in AddFields, found again by name: one that a stream lacks keeps its
-// value, one that only the stream has is skipped. Something that several `std::shared_ptr` lead to is written once, and
-// is one thing again afterwards. Only records with a SavedName can be written or made. When all has been read, each
-// record with an OnDeserializedMethod is called once.
+// Each record lists its fields in AddFields. Fields are matched by name: a field that the stream lacks keeps its value,
+// and one that only the stream has is skipped. An object that several `std::shared_ptr` point to is written once, and
+// is shared again after reading. Only records with a SavedName can be saved. When everything has been read,
+// OnDeserializedMethod is called once for each record that has one.
 #pragma once
 
 #include <stdexcept>
@@ -18,17 +18,17 @@ const Kind& KindOf();
 
 namespace nrbf {
 
-// A stream that is cut off, damaged or hostile: what is wrong, and at which byte.
+// Thrown when a stream is truncated, damaged or malicious. The message says what is wrong and at which byte.
 class Error : public std::runtime_error {
  public:
   Error(size_t position, std::string_view what);
 };
 
 std::string Write(const void* root, const Kind& kind);
-// What the record held before stays where the stream says nothing. After an error it holds anything: drop it.
+// Fields that the stream doesn't contain keep their values. After an error, discard the record: it may be half filled.
 void Read(std::string_view stream, void* root, const Kind& kind);
 
-// Sources that call these include engine/objects/fields.h.
+// Callers must include engine/objects/fields.h.
 template <class T>
 std::string Write(const T& root) {
   return Write(&root, KindOf<T>());
@@ -38,7 +38,7 @@ void Read(std::string_view stream, T& root) {
   Read(stream, &root, KindOf<T>());
 }
 
-// All that a record holds, a line each, for people to read.
+// Returns a readable description of everything that a record contains.
 std::string Describe(const void* root, const Kind& kind);
 
 }  // namespace nrbf

@@ -14,11 +14,12 @@
 
 namespace warfleet::data {
 
-static constexpr const char *AccountDeleted = "ACCOUNTDELETED", *NameKnown = "SETNAME", *IsUntold = "RATINGUNTOLD",
-                            *PointsUntold = "POINTSUNTOLD", *VictoryUntold = "VICTORYUNTOLD",
-                            *RatingIfLeft = "RATINGIFLEFT", *PointsIfLeft = "POINTSIFLEFT";
+static constexpr const char *AccountDeleted = "ACCOUNTDELETED", *NameSent = "SETNAME",
+                            *HasUnsentPoints = "RATINGUNTOLD", *UnsentPoints = "POINTSUNTOLD",
+                            *UnsentVictory = "VICTORYUNTOLD", *RatingIfLeft = "RATINGIFLEFT",
+                            *PointsIfLeft = "POINTSIFLEFT";
 
-// A file of its own: it can be taken away on a full disk, too.
+// The stake has its own file, because a file can be deleted even when the disk is full.
 static std::string StakeFile() { return files::SavedData() + "/match.txt"; }
 
 void OnlineStart::Begin() {
@@ -28,21 +29,21 @@ void OnlineStart::Begin() {
 Task<> OnlineStart::Run() {
   _isRunning = true;
   try {
-    constexpr int longestCheckInMs = 10000;
-    const bool isReachable = co_await Services::Current().internet->IsReachable(longestCheckInMs);
+    constexpr int timeoutInMs = 10000;
+    const bool isReachable = co_await Services::Current().internet->IsReachable(timeoutInMs);
     const bool isAccountWanted = IsAccountWanted();
     bool isConnected = false;
     if (isReachable && isAccountWanted) isConnected = co_await SignIn();
-    if (!isConnected && _isExpected) log::Message("Offline, can't find out status of PVP Server.");
-    _isExpected = isConnected;
+    if (!isConnected && _wasConnected) log::Message("Offline, can't find out status of PVP Server.");
+    _wasConnected = isConnected;
     if (isConnected) {
-      TellName();
+      SendName();
       co_await Refresh();
     } else {
       _data.pvpServerAvailable = false;
-      const bool isStranger = Services::Current().internet->IsStranger();
+      const bool isUntrusted = Services::Current().internet->IsUntrusted();
       _matches.SetValue(isReachable && !isAccountWanted ? MatchService::SignedOut
-                        : isStranger                    ? MatchService::Untrusted
+                        : isUntrusted                   ? MatchService::Untrusted
                                                         : MatchService::Offline);
     }
   } catch (const std::exception& exception) {
@@ -65,7 +66,7 @@ bool OnlineStart::IsAccountWanted() { return Preferences::Current().Int(AccountD
 
 Task<> OnlineStart::DeleteAccount() {
   co_await Services::Current().authentication->DeleteAccount();
-  Preferences::Current().Set({{AccountDeleted, 1.0}, {NameKnown, 0.0}});
+  Preferences::Current().Set({{AccountDeleted, 1.0}, {NameSent, 0.0}});
   Begin();
 }
 
@@ -75,7 +76,8 @@ Task<> OnlineStart::OpenAccount() {
   _matches.SetValue(MatchService::OpeningAccount);
   Begin();
   while (_isRunning) co_await Scenes::Current().NextFrame();
-  if (_matches.Value() == MatchService::OpeningAccount) _matches.SetValue(MatchService::Offline);  // it has failed
+  // If the state hasn't changed, opening the account has failed.
+  if (_matches.Value() == MatchService::OpeningAccount) _matches.SetValue(MatchService::Offline);
 }
 
 Task<> OnlineStart::Refresh() {
@@ -96,32 +98,33 @@ Task<> OnlineStart::Refresh() {
     co_await _data.ProcessOfflineTransactions();
   }
   _refreshed.Raise();
-  CheckMatches();
-  if (Preferences::Current().Int(IsUntold) == 1) TellPoints();
+  UpdateMatchService();
+  if (Preferences::Current().Int(HasUnsentPoints) == 1) SendPoints();
 }
 
-static void KeepPoints(float points, const std::string& won) {
-  Preferences::Current().Set({{IsUntold, 1.0}, {PointsUntold, static_cast<double>(points)}, {VictoryUntold, won}});
+static void SaveUnsentPoints(float points, const std::string& won) {
+  Preferences::Current().Set(
+      {{HasUnsentPoints, 1.0}, {UnsentPoints, static_cast<double>(points)}, {UnsentVictory, won}});
 }
 
-void OnlineStart::TellPoints(float points, const std::string& won) {
-  KeepPoints(points, won);
-  TellPoints();
+void OnlineStart::SendPoints(float points, const std::string& won) {
+  SaveUnsentPoints(points, won);
+  SendPoints();
 }
 
-Task<> OnlineStart::TellPoints() {
+Task<> OnlineStart::SendPoints() {
   Preferences& preferences = Preferences::Current();
-  // Games of before have kept no points: they told the player's notoriety.
-  const float points = preferences.Float(PointsUntold, _data.GetGameModel().BattleWinScore());
+  // Earlier versions didn't store points, and sent the player's notoriety instead.
+  const float points = preferences.Float(UnsentPoints, _data.GetGameModel().BattleWinScore());
   try {
-    co_await Services::Current().leaderboards->AddScore(online::Leaderboard, points, preferences.Text(VictoryUntold));
-    preferences.Remove(IsUntold);
+    co_await Services::Current().leaderboards->AddScore(online::Leaderboard, points, preferences.Text(UnsentVictory));
+    preferences.Remove(HasUnsentPoints);
   } catch (const std::exception& exception) {
     log::Warning(std::string("Failed to update player leaderboard score: ") + exception.what());
   }
 }
 
-void OnlineStart::StakeRating(float ratingIfLeft, std::optional<float> pointsIfLeft) {
+void OnlineStart::SaveStake(float ratingIfLeft, std::optional<float> pointsIfLeft) {
   Preferences::Values stake{{RatingIfLeft, static_cast<double>(ratingIfLeft)}};
   if (pointsIfLeft) stake[PointsIfLeft] = static_cast<double>(*pointsIfLeft);
   Preferences(StakeFile()).Set(stake);
@@ -130,7 +133,7 @@ void OnlineStart::StakeRating(float ratingIfLeft, std::optional<float> pointsIfL
 void OnlineStart::ReleaseStake() {
   std::error_code error;
   std::filesystem::remove(StakeFile(), error);
-  if (error) log::Warning("The stake of the last match stays written: " + error.message());
+  if (error) log::Warning("The file with the stake of the last match could not be deleted: " + error.message());
 }
 
 bool OnlineStart::PayStake() {
@@ -138,14 +141,14 @@ bool OnlineStart::PayStake() {
   if (!stake.Has(RatingIfLeft)) return false;
   GameModel& game = _data.GetGameModel();
   const float rating = game.BattleWinScore();
-  game.SetBattleWinScore(std::clamp(stake.Float(RatingIfLeft, rating), rating - online::MostRatingForAMatch, rating));
-  if (stake.Has(PointsIfLeft)) KeepPoints(stake.Float(PointsIfLeft), "");
+  game.SetBattleWinScore(std::clamp(stake.Float(RatingIfLeft, rating), rating - online::MaxRatingChange, rating));
+  if (stake.Has(PointsIfLeft)) SaveUnsentPoints(stake.Float(PointsIfLeft), "");
   ReleaseStake();
   _data.SaveGame();
   return true;
 }
 
-void OnlineStart::CheckMatches() {
+void OnlineStart::UpdateMatchService() {
   const std::string requiredVersion = _data.GetPVPVersion();
   log::Message(std::string("Application Version: ") + Device::applicationVersion);
   log::Message("DataProvider Version: " + requiredVersion);
@@ -158,10 +161,10 @@ void OnlineStart::CheckMatches() {
   _matches.SetValue(isAvailable ? MatchService::Available : MatchService::Unavailable);
 }
 
-// Leaderboards show the player's name and his captain's face.
-Task<> OnlineStart::TellName() {
+// Sends the player's name and captain to the online account, for the leaderboard.
+Task<> OnlineStart::SendName() {
   Preferences& preferences = Preferences::Current();
-  if (preferences.Int(NameKnown) == 1) co_return;
+  if (preferences.Int(NameSent) == 1) co_return;
   const GameModel& game = _data.GetGameModel();
   const std::string captain = game.PlayerLoadout->CaptainName();
   int isSet = 0;
@@ -171,7 +174,7 @@ Task<> OnlineStart::TellName() {
   } catch (const std::exception&) {
     // The next start tries again.
   }
-  preferences.Set(NameKnown, isSet);
+  preferences.Set(NameSent, isSet);
   preferences.Set("PLAYED", 1);
 }
 

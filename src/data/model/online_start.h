@@ -1,4 +1,4 @@
-// What the game settles with its online services while the player is already in the menus.
+// Signs in to the online services and synchronises with them in the background, while the player uses the menus.
 #pragma once
 
 #include <optional>
@@ -11,49 +11,54 @@ namespace warfleet::data {
 
 class DataProvider;
 
-// Whether others can be played against. Untrusted: the service's certificate is missing here. Signed out: only by
-// whoever opens an account again.
+// Whether online matches are available. Untrusted: this device doesn't trust the service's certificate. SignedOut: the
+// player has deleted their account, and must open a new one first.
 enum class MatchService { Offline, Untrusted, SignedOut, OpeningAccount, UpdateNeeded, Unavailable, Available };
 
 class OnlineStart final : public TaskOwner {
  public:
   explicit OnlineStart(DataProvider& data) : _data(data) {}
 
-  // Each time the menus open, and when the game starts. Nobody waits for it; a second call joins the first.
+  // Called when the game starts, each time the menus open, and regularly while a menu waits for the service. Runs in
+  // the background; does nothing while a previous run hasn't finished.
   void Begin();
 
-  // Whoever has deleted his account stays without one until he asks for another. Throws when it is still there.
+  // After DeleteAccount, the player has no account until OpenAccount is called. DeleteAccount throws if the service
+  // couldn't delete the account.
   Task<> DeleteAccount();
   Task<> OpenAccount();
   static bool IsAccountWanted();
 
-  // After each match that counts on the leaderboard: it hears now, or else at the next start, how many points the
-  // player has there. They grow only for whoever claims a match that the service has seen: `won` is its name there.
-  void TellPoints(float points, const std::string& won);
+  // Sends the player's points to the leaderboard; called after each match that counts there. If sending fails, the
+  // points are sent the next time the game goes online. The service accepts a higher score only for a match that it has
+  // witnessed: `won` is the service's identifier of the match, or empty after a defeat.
+  void SendPoints(float points, const std::string& won);
 
-  // What a match costs whoever leaves it stands written until it has ended: a program that dies in its middle has left
-  // it, and its next start pays. False when there is nothing to pay.
-  static void StakeRating(float ratingIfLeft, std::optional<float> pointsIfLeft);
+  // These keep players from escaping a defeat by closing the game. SaveStake stores the rating and points that the
+  // player would have after leaving the match, and ReleaseStake deletes them when the match ends. If the game is closed
+  // or crashes before that, PayStake applies them at the next start. PayStake returns false if there is nothing to
+  // apply.
+  static void SaveStake(float ratingIfLeft, std::optional<float> pointsIfLeft);
   static void ReleaseStake();
   bool PayStake();
 
   const ObservableValue<MatchService>& Matches() const { return _matches; }
-  const Event<>& Refreshed() const { return _refreshed; }  // prices, rewards and balances may be new
+  const Event<>& Refreshed() const { return _refreshed; }  // raised when prices, rewards and balances may have changed
 
  private:
   Task<> Run();
   Task<bool> SignIn();
   Task<> Refresh();
-  Task<> TellName();
-  Task<> TellPoints();
-  void CheckMatches();
+  Task<> SendName();
+  Task<> SendPoints();
+  void UpdateMatchService();
 
   DataProvider& _data;
   ObservableValue<MatchService> _matches{MatchService::Offline};
   Event<> _refreshed;
   bool _isRunning = false;
   bool _isFirstTime = true;
-  bool _isExpected = true;  // that the service can be reached: it is told once that it can't
+  bool _wasConnected = true;  // used to log only the first of several failures
 };
 
 }  // namespace warfleet::data

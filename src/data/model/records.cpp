@@ -77,7 +77,7 @@ void SkirmishModel::AddFields(Fields& fields) {
   fields.Add("_backgroundLevelNum", BackgroundLevelNum);
 }
 
-// Easy is no longer offered.
+// Replaces the easiest difficulty, which skirmishes no longer offer.
 void SkirmishModel::OnDeserializedMethod() {
   if (Difficulty == warfleet::Difficulty::Easy) Difficulty = warfleet::Difficulty::Normal;
 }

@@ -1,4 +1,4 @@
-// The small records of which the player's saved state is made.
+// The small records that make up the saved game.
 #pragma once
 
 #include <string>
@@ -10,8 +10,8 @@
 
 namespace warfleet::data {
 
-// What the shop sells. An item's index is its place in the game model's list, and the number in its template's name.
-// A purchase that the services do not know yet is remembered by a copy of its record.
+// Items that the shop sells. An item's index is its position in the game model's list, and the number in its template's
+// name. Purchases that haven't been reported to the online service yet are stored as copies of these records.
 struct CaptainData {
   std::string nameStringKeyBase = "CaptainExo000";  // also the name of the captain's template
   std::string descriptionKeyBase = "CaptainDescription000";
@@ -57,7 +57,7 @@ struct VariantData {
   void AddFields(Fields& fields);
 };
 
-// What a match between two players costs, and what it brings.
+// The entry fee and the prizes of an online match.
 struct Arena {
   std::string id;
   int costcoins = 0, costcredits = 0;
@@ -69,7 +69,7 @@ struct Arena {
   bool operator==(const Arena&) const = default;
 };
 
-// Of the last battle in the campaign (level number) or in a side quest (its identifier).
+// The result of the last battle. LevelNum is a campaign level or the ID of a side quest.
 struct BattleResult {
   int LevelNum = 0;
   bool WasVictory = false;
@@ -96,7 +96,7 @@ struct CoinBattleModel {
   void AddFields(Fields& fields);
 };
 
-// How the last skirmish was set up. What was left to chance is kept as it was drawn.
+// The settings of the last skirmish. If a setting was chosen at random, the outcome is saved as well.
 struct SkirmishModel {
   warfleet::Difficulty Difficulty = warfleet::Difficulty::Easy;
   bool WasRandomPlayerCruiser = false;
@@ -105,7 +105,7 @@ struct SkirmishModel {
   HullKey AICruiser;
   bool WasRandomStrategy = false;
   StrategyType AIStrategy = StrategyType::Balanced;
-  int BackgroundLevelNum = 0;  // the campaign level whose sky, music and clouds it borrows
+  int BackgroundLevelNum = 0;  // campaign level that provides the sky, music and clouds
 
   static constexpr std::string_view SavedName = "Warfleet.Data.Models.SkirmishModel";
   void AddFields(Fields& fields);
@@ -114,7 +114,7 @@ struct SkirmishModel {
   std::string ToString() const;
 };
 
-// A voyage: many battles, leg by leg. Nobody sets sail on one yet.
+// A voyage is a series of battles in several legs. Not used yet.
 struct PlayerModel {
   int TotalUpgrades = 0, TotalPerks = 0, TotalBuildables = 0, PlayerBounty = 0, PlayerLevel = 1, CurrentLuck = 0,
       BaseLuck = 0, ExtraDrones = 0, CurrentHP = 0, MaxHP = 1, Credits = 0, Coins = 0, TotalVoyages = 0;

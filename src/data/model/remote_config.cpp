@@ -17,21 +17,20 @@ static std::vector<json> ListIn(const json& object, const char* name) {
 
 static json ParseObject(std::string_view text) {
   json object = json::parse(text);
-  if (!object.is_object()) throw std::runtime_error("a configuration that is no object");
+  if (!object.is_object()) throw std::runtime_error("the configuration is not a JSON object");
   return object;
 }
 
-// Prices and prizes. None is paid the other way round, whoever speaks for the service: that would take what a player
-// has.
-static int Amount(int number) {
-  constexpr int most = 1'000'000'000;
-  return std::clamp(number, 0, most);
+// Clamps a price or prize. Otherwise, a negative prize from a faulty service would take money from the player.
+static int ClampAmount(int number) {
+  constexpr int maxAmount = 1'000'000'000;
+  return std::clamp(number, 0, maxAmount);
 }
-static int AmountIn(const json& object, const char* name) { return Amount(object.value(name, 0)); }
+static int AmountIn(const json& object, const char* name) { return ClampAmount(object.value(name, 0)); }
 
 GameConfig ReadGameConfig(std::string_view text) {
   GameConfig config = ParseObject(text).value("gameconfigs", GameConfig());
-  for (auto& [name, number] : config) number = Amount(number);
+  for (auto& [name, number] : config) number = ClampAmount(number);
   return config;
 }
 
@@ -78,7 +77,7 @@ static std::string ToText(const ItemConfig& item) { return fmt::format("\"{}\"",
 static std::string ToText(const PriceConfig& price) { return fmt::format("\"{} --- {}\"", price.coins, price.credits); }
 
 template <class Item>
-static std::string Listed(const char* title, const std::vector<Item>& items) {
+static std::string FormatItems(const char* title, const std::vector<Item>& items) {
   std::string text;
   for (const Item& item : items) text += (text.empty() ? title : ", ") + ToText(item);
   return text;
@@ -87,19 +86,19 @@ static std::string Listed(const char* title, const std::vector<Item>& items) {
 template <class Category>
 static std::string TextOfCategory(const Category& category) {
   return fmt::format("category:\"{}\", enabled:{}{}", category.id, category.enabledFlag ? "True" : "False",
-                     Listed(", items: ", category.items));
+                     FormatItems(", items: ", category.items));
 }
 static std::string ToText(const CategoryConfig& category) { return TextOfCategory(category); }
 static std::string ToText(const ItemCategory& category) { return TextOfCategory(category); }
 
-std::string ToText(const VirtualShopConfig& config) { return "categories: " + Listed("", config.categories); }
-std::string ToText(const EcoConfig& config) { return "categories: " + Listed("", config.categories); }
+std::string ToText(const VirtualShopConfig& config) { return "categories: " + FormatItems("", config.categories); }
+std::string ToText(const EcoConfig& config) { return "categories: " + FormatItems("", config.categories); }
 std::string ToText(const ItemAndAmountSpec& item) { return fmt::format("{}:{}", item.id, item.amount); }
 
 int ParsePrice(std::string_view text) {
   int price = 0;
   const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), price);
-  return error == std::errc() && end == text.data() + text.size() ? Amount(price) : 0;
+  return error == std::errc() && end == text.data() + text.size() ? ClampAmount(price) : 0;
 }
 
 static std::vector<int> VersionNumbers(std::string_view version) {
@@ -110,13 +109,13 @@ static std::vector<int> VersionNumbers(std::string_view version) {
     int number = 0;
     const auto [end, error] = std::from_chars(at, last, number);
     if (error != std::errc() || number < 0 || (end != last && *end != '.')) {
-      throw std::invalid_argument("\"" + std::string(version) + "\" is no version");
+      throw std::invalid_argument("\"" + std::string(version) + "\" is not a version number");
     }
     numbers.push_back(number);
     if (end == last) break;
     at = end + 1;
   }
-  while (!numbers.empty() && numbers.back() == 0) numbers.pop_back();  // 1.2 is 1.2.0
+  while (!numbers.empty() && numbers.back() == 0) numbers.pop_back();  // 1.2 equals 1.2.0
   return numbers;
 }
 

@@ -1,4 +1,4 @@
-// What the operators can set: prices, arenas, rewards, and who may play online.
+// Values that the operators can change remotely: prices, arenas, rewards, and the requirements for online matches.
 #pragma once
 
 #include <map>
@@ -22,7 +22,7 @@ struct VirtualShopConfig {
   std::vector<CategoryConfig> categories;
 };
 
-// Prices as text. Item i prices the shop's record of that index.
+// Prices as strings. In each category, entry i is the price of the shop item with index i.
 struct PriceConfig {
   std::string coins;
   std::string credits;
@@ -33,7 +33,7 @@ struct ItemCategory {
   std::vector<PriceConfig> items;
 };
 struct EcoConfig {
-  enum { Captains, Heckles, Bodykits, Variants };  // the places of the categories
+  enum { Captains, Heckles, Bodykits, Variants };  // indices of the categories
   std::vector<ItemCategory> categories;
 };
 
@@ -46,24 +46,24 @@ struct ItemAndAmountSpec {
   std::string id;
   int amount = 0;
 };
-using GameConfig = std::map<std::string, int>;  // the rewards' parameters
+using GameConfig = std::map<std::string, int>;  // parameters of RewardRules
 using PvPConfig = std::vector<Arena>;
 
-// For the log.
+// Format a configuration for the log.
 std::string ToText(const VirtualShopConfig& config);
 std::string ToText(const EcoConfig& config);
 std::string ToText(const ItemAndAmountSpec& item);
 
-// From JSON. What is absent stays empty; what has another form throws.
+// Parse JSON. Missing values stay empty; values of the wrong type throw an exception.
 GameConfig ReadGameConfig(std::string_view json);
 VirtualShopConfig ReadShopConfig(std::string_view json);
 EcoConfig ReadEcoConfig(std::string_view json);
 PvPConfig ReadPvPConfig(std::string_view json);
 PvPSystemRequirements ReadPvPRequirements(std::string_view json);
 
-int ParsePrice(std::string_view text);  // 0 when it is not a whole number
+int ParsePrice(std::string_view text);  // returns 0 if the text isn't a whole number
 
-// Number by number between the full stops, so that 1.3.0 comes after 1.2.10. Throws for what is no version.
+// Compares versions number by number, so that 1.3.0 comes after 1.2.10. Throws for an invalid version.
 std::strong_ordering CompareVersions(std::string_view first, std::string_view second);
 
 }  // namespace warfleet::data

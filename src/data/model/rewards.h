@@ -1,4 +1,4 @@
-// What battles earn.
+// Calculates the rewards for battles.
 #pragma once
 
 #include <cstdint>
@@ -7,11 +7,11 @@
 
 namespace warfleet::data {
 
-// The operators' rules, as they stand in the game model. What they leave out is 0.
+// Reward rules with the parameters that the operators set, as stored in the game model. Missing parameters are 0.
 struct RewardRules {
   explicit RewardRules(const std::map<std::string, int>& configs);
 
-  // The more was destroyed in the less time, the better.
+  // Returns a higher score for more damage in less time.
   int64_t CalculateScore(float seconds, int64_t damage) const;
   int CalculateCoins(int64_t score) const;
   int CalculateCredits(int64_t damage) const;

@@ -21,28 +21,29 @@ bool Serializer::DoesSavedGameExist() const { return files::Exists(_path); }
 
 static bool Holds(const std::string& path, const std::string& content) {
   std::error_code error;
-  if (std::filesystem::file_size(path, error) != content.size()) return false;  // also when there is none
+  if (std::filesystem::file_size(path, error) != content.size()) return false;  // also if the file doesn't exist
   std::ifstream file(path, std::ios::binary);
   std::string held(content.size(), '\0');
   return file.read(held.data(), static_cast<std::streamsize>(held.size())) && held == content;
 }
 
-// One press may ask for several saves, and the disk takes its time over each.
+// Skips writing if the file already has the same content: a single click may cause several saves, and writing is slow.
 void Serializer::SaveGame(const GameModel& game) const {
   const std::string content = nrbf::Write(game);
-  if (!Holds(_path, content)) files::WriteWhole(_path, content);
+  if (!Holds(_path, content)) files::WriteAtomically(_path, content);
 }
 
 void Serializer::DeleteSavedGame() const { std::filesystem::remove(_path); }
 
-// An older game lacks what the shop has come to sell since, a newer one has what nobody here knows. Each record stands
-// at the place of its number, and no save of ours has a gap among them.
+// Matches saved records to this version's catalogue: adds items that an older game lacks, and drops items that only a
+// newer version knows. Records are stored at their own index, so a valid list has no gaps.
 template <class TRecord>
-static void Fit(std::vector<std::shared_ptr<TRecord>>& records, std::vector<std::shared_ptr<TRecord>>& outstanding,
-                std::vector<std::shared_ptr<TRecord>> catalogue) {
+static void FitToCatalogue(std::vector<std::shared_ptr<TRecord>>& records,
+                           std::vector<std::shared_ptr<TRecord>>& outstanding,
+                           std::vector<std::shared_ptr<TRecord>> catalogue) {
   for (const auto* list : {&records, &outstanding}) {
     if (std::find(list->begin(), list->end(), nullptr) != list->end())
-      throw std::runtime_error("a saved game with a gap in its lists");
+      throw std::runtime_error("a list in the saved game has a gap");
   }
   const int known = static_cast<int>(catalogue.size());
   for (int i = 0; i < std::min(known, static_cast<int>(records.size())); ++i) {
@@ -65,10 +66,10 @@ std::shared_ptr<GameModel> Serializer::LoadGame(const Loadout& initialLoadout) c
   const auto game = std::make_shared<GameModel>(Blank{});
   nrbf::Read(ReadSavedGame(_path), *game);
   const bool isCompatible = IsCompatible(*game);
-  Fit(game->Captains, game->OutstandingCaptainTransactions, ShopCatalogue::Captains());
-  Fit(game->Heckles, game->OutstandingHeckleTransactions, ShopCatalogue::Heckles());
-  Fit(game->Bodykits, game->OutstandingBodykitTransactions, ShopCatalogue::Bodykits());
-  Fit(game->Variants, game->OutstandingVariantTransactions, ShopCatalogue::Variants());
+  FitToCatalogue(game->Captains, game->OutstandingCaptainTransactions, ShopCatalogue::Captains());
+  FitToCatalogue(game->Heckles, game->OutstandingHeckleTransactions, ShopCatalogue::Heckles());
+  FitToCatalogue(game->Bodykits, game->OutstandingBodykitTransactions, ShopCatalogue::Bodykits());
+  FitToCatalogue(game->Variants, game->OutstandingVariantTransactions, ShopCatalogue::Variants());
   game->DropUnknownItems();
   return isCompatible ? game : MakeCompatible(*game, initialLoadout);
 }
@@ -79,7 +80,7 @@ bool Serializer::IsCompatible(const GameModel& game) {
          game.NumOfLevelsCompleted() <= StaticData::NUM_OF_LEVELS && game.Captains.size() >= NUM_OF_CAPTAINS;
 }
 
-// Ownership follows the place in the list, whatever else an old record holds.
+// Marks the items that were owned in the old game as owned in the new one. Copies nothing else, such as prices.
 template <class TRecord>
 static void CarryOver(const std::vector<std::shared_ptr<TRecord>>& old,
                       const std::vector<std::shared_ptr<TRecord>>& catalogue, GameModel& game,
@@ -119,7 +120,7 @@ std::shared_ptr<GameModel> Serializer::MakeCompatible(const GameModel& gameData,
   const int levels = std::min(gameData.NumOfLevelsCompleted(), StaticData::NUM_OF_LEVELS);
   for (int i = 0; i < levels; ++i) game->AddCompletedLevel(gameData.CompletedLevels()[i]);
 
-  // Whoever owns what a side quest brings has won it.
+  // A player who owns the loot of a side quest must have won that side quest.
   using namespace StaticPrefabKeys;
   const bool hasWon[] = {
       game->IsBuildingUnlocked(Buildings::NovaArtillery),

@@ -1,4 +1,4 @@
-// The player's saved game: one file, written whole each time.
+// Reads and writes the player's saved game: a single file, which is completely rewritten each time.
 #pragma once
 
 #include <memory>
@@ -12,7 +12,7 @@ class Loadout;
 
 class ModelFilePathProvider {
  public:
-  ModelFilePathProvider();  // in the folder of this player's data
+  ModelFilePathProvider();  // uses the folder with the player's data
   explicit ModelFilePathProvider(std::string path) : _path(std::move(path)) {}
   const std::string& GameModelFilePath() const { return _path; }
 
@@ -21,26 +21,28 @@ class ModelFilePathProvider {
   std::string _path;
 };
 
-// There is a file, and the disk or its rights keep us from reading it: that says nothing about what it holds.
+// Thrown if the saved game exists but can't be read because of a disk error or missing permissions. The file's content
+// may still be intact.
 struct UnreadableFile : std::runtime_error {
   using std::runtime_error::runtime_error;
 };
 
-// A new file takes the place of the old one only when it is complete, so that a crash or a full disk costs no more than
-// the save in which it happens.
+// Replaces the old file only once the new one is complete. After a crash or with a full disk, the previous saved game
+// is therefore still there.
 class Serializer {
  public:
-  // Games with fewer are of an older kind. What is added to the shop leaves these numbers as they are: or every player
-  // would lose his settings, his keys and most of his side quests.
+  // A saved game with fewer captains or variants than this is converted from an older format. Don't raise these numbers
+  // when the shop gets new items: the conversion loses the player's settings, hotkeys and most of the completed side
+  // quests.
   static constexpr int NUM_OF_CAPTAINS = 51;
   static constexpr int NUM_OF_VARIANTS = 131;
 
   explicit Serializer(ModelFilePathProvider modelFilePathProvider) : _path(modelFilePathProvider.GameModelFilePath()) {}
 
   bool DoesSavedGameExist() const;
-  void SaveGame(const GameModel& game) const;  // throws, and leaves the old file, when it cannot be written
-  // Throws when the file is damaged, an UnreadableFile when it cannot be read. A game from before some of today's
-  // content is carried over into a new one; where even the loadout is missing, this one serves.
+  void SaveGame(const GameModel& game) const;  // throws if the file can't be written; the old file is kept
+  // Throws an UnreadableFile if the file can't be read, and another exception if it is damaged. Converts an older,
+  // incompatible game to a new one, with the initial loadout if the old game has none.
   std::shared_ptr<GameModel> LoadGame(const Loadout& initialLoadout) const;
   void DeleteSavedGame() const;
   const std::string& Path() const { return _path; }

@@ -8,7 +8,7 @@
 
 namespace warfleet::data {
 
-// The announcements are spoken in English; others get the whistles.
+// Announcements are spoken in English, so players with another language hear drone whistles by default.
 SettingsModel::SettingsModel() { AltDroneSounds = Device::Current().language != "en"; }
 
 void SettingsModel::InitialiseGraphicsSettings() {
@@ -59,10 +59,10 @@ void SettingsModel::AddFields(Fields& fields) {
   fields.Add("_initialisedGraphics", InitialisedGraphics);
 }
 
-// One step a load.
+// Each load upgrades the settings by only one version.
 void SettingsModel::OnDeserializedMethod() {
-  const auto keepWithin = [](int& level, int least, int most, int otherwise) {
-    if (level < least || level > most) level = otherwise;
+  const auto keepWithin = [](int& level, int min, int max, int fallback) {
+    if (level < min || level > max) level = fallback;
   };
   keepWithin(ZoomSpeedLevel, MIN_ZOOM_SPEED_LEVEL, MAX_ZOOM_SPEED_LEVEL, DEFAULT_ZOOM_SPEED_LEVEL);
   keepWithin(ScrollSpeedLevel, MIN_SCROLL_SPEED_LEVEL, MAX_SCROLL_SPEED_LEVEL, DEFAULT_SCROLL_SPEED_LEVEL);

@@ -1,4 +1,4 @@
-// What the player can set, and who is told when it has been saved.
+// The player's settings, and the manager that saves them.
 #pragma once
 
 #include <string>
@@ -16,7 +16,7 @@ namespace data {
 
 class DataProvider;
 
-// Saved with the game. It takes every value that it is given: the settings screens keep them within their limits.
+// Part of the saved game. Accepts any value: the settings screens enforce the limits.
 struct SettingsModel {
   static constexpr int DEFAULT_ZOOM_SPEED_LEVEL = 7, MIN_ZOOM_SPEED_LEVEL = 2, MAX_ZOOM_SPEED_LEVEL = 9;
   static constexpr int DEFAULT_SCROLL_SPEED_LEVEL = 7, MIN_SCROLL_SPEED_LEVEL = 2, MAX_SCROLL_SPEED_LEVEL = 9;
@@ -25,9 +25,9 @@ struct SettingsModel {
     static constexpr int PreMusicVolume = 0, WithMusicVolume = 1, RemovedEasyDifficulty = 2;
   };
 
-  SettingsModel();  // of a new player
+  SettingsModel();  // the settings of a new player
   explicit SettingsModel(const Blank&) {}
-  // The whole screen, unless it is too small for that.
+  // Selects full screen, or a small window if the display is too small.
   void InitialiseGraphicsSettings();
 
   int Version = ModelVersion::PreMusicVolume;
@@ -40,7 +40,7 @@ struct SettingsModel {
   float AlertVolume = DEFAULT_VOLUME;
   float InterfaceVolume = DEFAULT_VOLUME;
   float AmbientVolume = DEFAULT_VOLUME;
-  std::string Language;  // empty until the player has chosen one
+  std::string Language;  // empty until the first start has stored the device's language
   bool ShowInGameHints = true;
   bool ShowToolTips = true;
   bool AltDroneSounds = false;
@@ -61,18 +61,18 @@ struct SettingsModel {
     ResolutionHeight = static_cast<int>(resolution.y);
   }
 
-  void SetVolumes() const;  // of the sound card
+  void SetVolumes() const;  // applies the volumes to the sound device
 
   static constexpr std::string_view SavedName = "Warfleet.Data.Models.SettingsModel";
   void AddFields(Fields& fields);
   void OnDeserializedMethod();
-  // By what changes the game: not by language, display and special modes.
+  // Ignores language, display and special modes.
   bool operator==(const SettingsModel& other) const;
 };
 
 }  // namespace data
 
-// Changes take effect at once; they are kept, and told, by `Save`.
+// Setters change the settings in memory. `Save` writes them and raises SettingsSaved.
 class ISettingsManager {
  public:
   explicit ISettingsManager(data::SettingsModel& settings) : _settings(settings) {}
@@ -80,7 +80,7 @@ class ISettingsManager {
 
   virtual void Save() = 0;
   const data::SettingsModel& Values() const { return _settings; }
-  void SetValues(const data::SettingsModel& values) { _settings = values; }  // all at once, from a screen
+  void SetValues(const data::SettingsModel& values) { _settings = values; }  // all at once, from a settings screen
   const Event<>& SettingsSaved() const { return _settingsSaved; }
 
   Difficulty AIDifficulty() const { return _settings.AIDifficulty; }

@@ -9,8 +9,9 @@
 
 namespace warfleet::data {
 
-// Coupons and possessions are in two files. What is being bought with coupons is therefore noted in the write that
-// takes them, and struck out when the saved game has it.
+// Preference that lists the items that were paid for with coupons but aren't in the saved game yet. Coupons and items
+// are stored in different files, so the coupons and this list are written together, and the list is removed once the
+// items are saved.
 static constexpr const char* undelivered = "Undelivered";
 
 const Goods<CaptainData>& Shop::Captains() {
@@ -96,7 +97,7 @@ template <class TRecord>
 void Shop::HandOver(const Goods<TRecord>& goods, int index, Price price) {
   GameModel& game = _data.GetGameModel();
   Own(goods, index);
-  // A copy: what was paid stays, also when prices change.
+  // A copy keeps the price that was paid, even if the shop's price changes later.
   (game.*goods.outstanding).push_back(std::make_shared<TRecord>(*(game.*goods.catalogue).at(index)));
   if (price.currency == Currency::Coupons) {
     const std::string deal = std::string(goods.noun) + " " + std::to_string(index) + " ";
@@ -127,7 +128,7 @@ template void Shop::HandOver(const Goods<BodykitData>&, int, Price);
 
 // Settling with the service.
 
-void Shop::Settled(Currency currency) {
+void Shop::ClearOutstanding(Currency currency) {
   GameModel& game = _data.GetGameModel();
   const auto forget = [&](const auto& goods) {
     if (goods.currency == currency) (game.*goods.outstanding).clear();
@@ -138,9 +139,10 @@ void Shop::Settled(Currency currency) {
   forget(Variants());
 }
 
-// In the order in which things were bought. Gives what is left.
+// Pays for the outstanding purchases in the order in which they were made, and revokes those that the money doesn't
+// cover. Returns the remaining money.
 template <class TRecord>
-int64_t Shop::TakeBackWhatIsNotCovered(const Goods<TRecord>& goods, int64_t money) {
+int64_t Shop::RevokeUnpaid(const Goods<TRecord>& goods, int64_t money) {
   GameModel& game = _data.GetGameModel();
   for (const std::shared_ptr<TRecord>& record : game.*goods.outstanding) money += goods.price(*record);
   for (const std::shared_ptr<TRecord>& record : game.*goods.outstanding) {
@@ -163,26 +165,26 @@ Task<> Shop::Settle() {
   log::Message("Processing offline transactions.");
   if (game.Coins < 0) {
     log::Message("Offline transaction conflict!");
-    _wallet.Add(Currency::Coins, TakeBackWhatIsNotCovered(Heckles(), game.Coins) - game.Coins);
+    _wallet.Add(Currency::Coins, RevokeUnpaid(Heckles(), game.Coins) - game.Coins);
   } else {
     log::Message("Offline coin transactions do not conflict.");
   }
   if (game.Credits < 0) {
     log::Message("Offline transaction conflict!");
-    _wallet.Add(Currency::Credits, TakeBackWhatIsNotCovered(Captains(), game.Credits) - game.Credits);
+    _wallet.Add(Currency::Credits, RevokeUnpaid(Captains(), game.Credits) - game.Credits);
   } else {
     log::Message("Offline credits transactions do not conflict.");
   }
-  _wallet.LiftDebts();  // when even that does not cover it
-  Settled(Currency::Coupons);
-  for (const Currency currency : {Currency::Coins, Currency::Credits}) co_await _wallet.PushUntold(currency);
+  _wallet.ForgiveDebts();  // in case revoking purchases wasn't enough
+  ClearOutstanding(Currency::Coupons);
+  for (const Currency currency : {Currency::Coins, Currency::Credits}) co_await _wallet.PushChanges(currency);
   _data.SaveGame();
   co_await _data.CloudSave();
 }
 
 // Prices.
 
-// Goods without a price in the lists keep theirs.
+// Items that aren't in the lists keep their current price.
 void Shop::SetPrices(const EcoConfig& prices) {
   GameModel& game = _data.GetGameModel();
   const auto set = [&](size_t category, const auto& records, std::string PriceConfig::* text, auto price) {

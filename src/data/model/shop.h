@@ -1,4 +1,4 @@
-// What can be bought, for what, and how a purchase is made.
+// The shop's goods and prices, and how purchases are made.
 #pragma once
 
 #include <memory>
@@ -13,13 +13,13 @@ namespace warfleet::data {
 
 enum class Sale { Bought, TooDear, NotForSale };
 
-// One kind of goods, with all that differs between the kinds.
+// Describes one kind of goods, such as captains or heckles, with everything that differs between the kinds.
 template <class TRecord>
 struct Goods {
   using Records = std::vector<std::shared_ptr<TRecord>>;
   const char* noun;
   Records GameModel::* catalogue;
-  Records GameModel::* outstanding;  // bought at that price, and not yet settled with the service
+  Records GameModel::* outstanding;  // purchases with the price paid, not settled with the service yet
   Currency currency;
   int (*price)(const TRecord&);
   void (GameModel::*add)(int);
@@ -29,10 +29,10 @@ struct Goods {
 class Shop : public TaskOwner {
  public:
   static constexpr int captainPrice = 100, variantPrice = 398;
-  static constexpr int shopkeepersPaint = 0, paintForSharing = 10;  // bodykits that nobody sells
+  static constexpr int shopkeepersPaint = 0, paintForSharing = 10;  // bodykits that aren't for sale
   static bool IsPaintSold(int bodykit) { return bodykit != shopkeepersPaint && bodykit != paintForSharing; }
 
-  // Hands over first what was paid when the game was last ended in the middle of a purchase.
+  // Delivers items that were paid for with coupons but never reached the saved game.
   Shop(DataProvider& data, Wallet& wallet);
 
   static const Goods<CaptainData>& Captains();
@@ -44,25 +44,25 @@ class Shop : public TaskOwner {
     return {goods.currency, goods.price(record)};
   }
 
-  // One step: the player has paid and owns it, and both are saved, before this returns. The service hears of it later.
-  // What is owned already is not sold again.
+  // Takes the money, hands over the item and saves both before returning. The service is notified afterwards. Refuses
+  // items that the player already owns.
   template <class TRecord>
   Sale Buy(const Goods<TRecord>& goods, int index);
-  // Gives something for nothing, once.
+  // Hands over an item for free. The caller must check that the player doesn't own it yet.
   template <class TRecord>
   void Give(const Goods<TRecord>& goods, int index) {
     HandOver(goods, index, {goods.currency, 0});
   }
-  // The same at the price of the service's own list, whatever the balance.
+  // Buys at the price in the service's price list, without checking the balance.
   template <class TRecord>
   Task<bool> BuyFromList(Goods<TRecord> goods, int index, Currency currency, int TRecord::* price);
 
-  // Brings balances and purchases together with the service. What the balance there does not cover is taken back.
+  // Settles balances and purchases with the service. Revokes purchases that the balance on the service doesn't cover.
   Task<> Settle();
-  // All that was paid in this currency is known to the service.
-  void Settled(Currency currency);
+  // Marks the purchases in this currency as settled with the service.
+  void ClearOutstanding(Currency currency);
 
-  // Prices, from the operators' last configuration.
+  // Sets the prices from the operators' latest configuration.
   void SetPrices(const EcoConfig& prices);
 
  private:
@@ -71,7 +71,7 @@ class Shop : public TaskOwner {
   template <class TRecord>
   void Own(const Goods<TRecord>& goods, int index);
   template <class TRecord>
-  int64_t TakeBackWhatIsNotCovered(const Goods<TRecord>& goods, int64_t money);
+  int64_t RevokeUnpaid(const Goods<TRecord>& goods, int64_t money);
 
   DataProvider& _data;
   Wallet& _wallet;

@@ -16,7 +16,7 @@ int64_t* Wallet::Stored(Currency currency) const {
   GameModel& game = _data.GetGameModel();
   return currency == Currency::Coins ? &game.Coins : &game.Credits;
 }
-int* Wallet::Untold(Currency currency) const {
+int* Wallet::UnsentChange(Currency currency) const {
   GameModel& game = _data.GetGameModel();
   return currency == Currency::Coins ? &game.CoinsChange : &game.CreditsChange;
 }
@@ -28,7 +28,7 @@ int64_t Wallet::Balance(Currency currency) const {
 void Wallet::Add(Currency currency, int64_t amount) {
   if (currency == Currency::Coupons) return AddCoupons(static_cast<int>(amount));
   *Stored(currency) += amount;
-  *Untold(currency) += static_cast<int>(amount);
+  *UnsentChange(currency) += static_cast<int>(amount);
   _changed.Raise();
 }
 
@@ -45,7 +45,7 @@ void Wallet::Earn(int coins, int credits) {
   Tell();
 }
 
-bool Wallet::LiftDebts() {
+bool Wallet::ForgiveDebts() {
   bool wereAny = false;
   for (const Currency currency : {Currency::Coins, Currency::Credits, Currency::Coupons}) {
     const int64_t balance = Balance(currency);
@@ -56,8 +56,9 @@ bool Wallet::LiftDebts() {
   return wereAny;
 }
 
-// The service's balance, and on top what it does not know. A balance that equals ours is one that it was told of just
-// before the game ended. An answer from before something that it was told meanwhile is out of date.
+// Takes the service's balance, and adds the changes that haven't been sent yet. If the service already has the same
+// balance as this device, it has received the changes, but the game was closed before it could save that. If a push
+// began in the meantime, the service's answer is outdated, so the service is asked again.
 Task<bool> Wallet::SyncFromCloud(Currency currency) {
   const int index = static_cast<int>(currency);
   std::optional<int64_t> known;
@@ -68,8 +69,8 @@ Task<bool> Wallet::SyncFromCloud(Currency currency) {
     known = co_await Services::Current().economy->GetBalance(IdOf(currency));
   } while (known && pushes != _pushes[index]);
   if (known) {
-    if (*known == *Stored(currency)) *Untold(currency) = 0;
-    *Stored(currency) = *known + *Untold(currency);
+    if (*known == *Stored(currency)) *UnsentChange(currency) = 0;
+    *Stored(currency) = *known + *UnsentChange(currency);
     _changed.Raise();
   }
   co_return known.has_value();
@@ -80,7 +81,8 @@ Task<bool> Wallet::SyncCurrencyFromCloud() {
     const bool areCoinsKnown = co_await SyncFromCloud(Currency::Coins);
     const bool areCreditsKnown = co_await SyncFromCloud(Currency::Credits);
     if (areCoinsKnown && areCreditsKnown) co_return true;
-    log::Message(std::string(EconomyManager::Problem) + " no service keeps them yet. Those of this device hold.");
+    log::Message(std::string(EconomyManager::Problem) +
+                 " there is no cloud service for them yet, so the ones on this device count.");
   } catch (const std::exception& exception) {
     log::Exception(exception, EconomyManager::Problem);
   }
@@ -97,18 +99,18 @@ Task<bool> Wallet::Push(Currency currency) {
   co_return false;
 }
 
-// One at a time, so that a later balance never arrives before an earlier one.
-Task<> Wallet::PushUntold(Currency currency) {
+// Pushes one balance at a time, so that an older one never arrives after a newer one.
+Task<> Wallet::PushChanges(Currency currency) {
   bool& isPushing = _isPushing[static_cast<int>(currency)];
   if (std::exchange(isPushing, true)) co_return;
   ++_pushes[static_cast<int>(currency)];
   bool isKnown = false;
   do {
-    const int told = *Untold(currency);
+    const int told = *UnsentChange(currency);
     isKnown = co_await Push(currency);
-    if (isKnown) *Untold(currency) -= told;
-  } while (isKnown && *Untold(currency) != 0);
-  if (isKnown) _data.GetShop().Settled(currency);
+    if (isKnown) *UnsentChange(currency) -= told;
+  } while (isKnown && *UnsentChange(currency) != 0);
+  if (isKnown) _data.GetShop().ClearOutstanding(currency);
   isPushing = false;
 }
 
@@ -117,7 +119,7 @@ Task<> Wallet::Tell() {
   const bool isConnected = co_await Services::Current().internet->IsReachable(timeoutMs);
   if (!isConnected || !Services::Current().authentication->IsSignedIn()) co_return;
   for (const Currency currency : {Currency::Coins, Currency::Credits}) {
-    if (*Untold(currency) != 0) co_await PushUntold(currency);
+    if (*UnsentChange(currency) != 0) co_await PushChanges(currency);
   }
   _data.SaveGame();
   co_await _data.CloudSave();

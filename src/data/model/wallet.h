@@ -1,4 +1,4 @@
-// The player's money, and what the online service knows of it.
+// The player's balances, and how they are synchronised with the online service.
 #pragma once
 
 #include <cstdint>
@@ -12,7 +12,7 @@ namespace warfleet::data {
 
 class DataProvider;
 
-// Coins come from battles, credits from great ones, coupons from cards.
+// Battles earn coins for the score and credits for the damage done. Coupons come mostly from drawing lucky cards.
 enum class Currency { Coins, Credits, Coupons };
 
 struct Price {
@@ -20,41 +20,42 @@ struct Price {
   int amount;
 };
 
-// Coins and credits are part of the saved game, with the sum by which each is ahead of the service. Coupons stay on
-// this device: a preference.
+// Coins and credits are stored in the saved game, together with the changes that haven't been sent to the service yet.
+// Coupons are stored in this device's preferences.
 class Wallet : public TaskOwner {
  public:
   explicit Wallet(DataProvider& data) : _data(data) {}
 
   int64_t Balance(Currency currency) const;
   bool Covers(Price price) const { return Balance(price.currency) >= price.amount; }
-  // Changes a balance in memory. Whoever calls it saves the game, then tells the service. Coupons are kept at once.
+  // Changes a balance in memory: the caller must save the game and notify the service. Coupons are saved immediately.
   void Add(Currency currency, int64_t amount);
-  // With other preferences in the same write: what the coupons are for, or where they come from.
+  // Adds coupons, and writes other preferences at the same time, for example which item the coupons were spent on.
   void AddCoupons(int amount, Preferences::Values others = {});
-  // What a battle brings: saved at once, then told.
+  // Adds the reward for a battle, saves the game, and then notifies the service.
   void Earn(int coins, int credits);
-  // What is owed is forgotten: nobody can play himself out of it.
-  bool LiftDebts();  // whether there were any
-  // For all who show it.
+  // Raises negative balances to 0, because players couldn't earn enough to get out of debt. Returns whether any balance
+  // was negative.
+  bool ForgiveDebts();
   const Event<>& Changed() const { return _changed; }
 
-  // Between this device and the service. False: it could not be asked.
+  // Synchronise balances with the service. Return false if the service couldn't be reached.
   Task<bool> SyncCurrencyFromCloud();
   Task<bool> Push(Currency currency);
-  // The service then knows all that was earned and paid until now. When it cannot be reached, that is remembered.
-  Task<> PushUntold(Currency currency);
-  Task<> Tell();  // the same for the whole wallet and the saved game, if there is a connection
+  // Sends all changes so far to the service. If the service can't be reached, they are kept for the next attempt.
+  Task<> PushChanges(Currency currency);
+  // If there is a connection, sends all changes in coins and credits, and saves the game.
+  Task<> Tell();
 
  private:
   int64_t* Stored(Currency currency) const;
-  int* Untold(Currency currency) const;
+  int* UnsentChange(Currency currency) const;
   Task<bool> SyncFromCloud(Currency currency);
 
   DataProvider& _data;
   Event<> _changed;
   bool _isPushing[2] = {};
-  int _pushes[2] = {};  // so far
+  int _pushes[2] = {};  // number of pushes so far
 };
 
 }  // namespace warfleet::data

@@ -1,4 +1,4 @@
-// Game time and real time. Game time runs at a scale: 0 stands still, 4 is fast forward.
+// Game time and real time. The time scale sets the pace of game time: 0 pauses it, 4 is fast forward.
 #pragma once
 
 #include <utility>
@@ -10,19 +10,19 @@ class Clock {
   float TimeScale() const { return _timeScale; }
   void SetTimeScale(float scale) { _timeScale = scale < 0 ? 0 : scale; }
 
-  // Game seconds that one physics step covers; 0 means that there are none. It grows and shrinks with the time scale,
-  // so that fast forward costs no more steps.
+  // Length of one physics step in game seconds; 0 while game time is paused. Steps grow with the time scale, so that
+  // fast forward doesn't need more of them.
   float StepLength() const { return UsualStepLength * _timeScale; }
 
-  // The scaled length of this frame or, within a physics step, of the step.
+  // Length of the current frame or, during a physics step, of that step, in game seconds.
   float DeltaTime() const { return _inStep ? StepLength() : _deltaTime; }
   float UnscaledDeltaTime() const { return _unscaledDeltaTime; }
-  // Seconds since the start as of this frame.
+  // Seconds from the start to the current frame, in game time and in real time, both without missed time.
   double Time() const { return _time; }
   double UnscaledTime() const { return _unscaledTime; }
-  // Real seconds before this frame that are in none: the device slept, or was too slow.
+  // Real time in seconds that was skipped before this frame, because the device was asleep or too slow.
   double MissedTime() const { return _missedTime; }
-  void Miss(double realSeconds) { _missedNow += realSeconds; }
+  void AddMissedTime(double realSeconds) { _missedNow += realSeconds; }
 
   void BeginFrame(double realSeconds) {
     _unscaledDeltaTime = static_cast<float>(realSeconds);

@@ -43,7 +43,7 @@ bool Device::OpenAddress(const std::string& address) {
   return SDL_OpenURL(address.c_str()) == 0;
 }
 
-void Device::TakeText(bool takes) { takes ? SDL_StartTextInput() : SDL_StopTextInput(); }
+void Device::SetTextInputActive(bool isActive) { isActive ? SDL_StartTextInput() : SDL_StopTextInput(); }
 void Device::CopyText(const std::string& text) { SDL_SetClipboardText(text.c_str()); }
 bool Device::IsCursorVisible() { return SDL_ShowCursor(SDL_QUERY) == SDL_ENABLE; }
 void Device::SetCursorVisible(bool isVisible) { SDL_ShowCursor(isVisible ? SDL_ENABLE : SDL_DISABLE); }
@@ -51,8 +51,8 @@ void Device::SetCursorVisible(bool isVisible) { SDL_ShowCursor(isVisible ? SDL_E
 std::optional<std::string> Device::Argument(std::string_view name) {
   std::ifstream arguments("/proc/self/cmdline");
   for (std::string argument; std::getline(arguments, argument, '\0');) {
-    const std::string_view called = std::string_view(argument).substr(argument.starts_with("--") ? 1 : 0);
-    if (!std::ranges::equal(called, name, {}, ::tolower, ::tolower)) continue;
+    const std::string_view option = std::string_view(argument).substr(argument.starts_with("--") ? 1 : 0);
+    if (!std::ranges::equal(option, name, {}, ::tolower, ::tolower)) continue;
     std::getline(arguments, argument, '\0');
     return arguments && !argument.starts_with('-') ? argument : "";
   }

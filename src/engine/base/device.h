@@ -10,22 +10,22 @@ namespace warfleet {
 struct Device {
   static const char* const applicationVersion;
 
-  bool isHandheld = false;          // a phone or tablet: fingers instead of mouse and keys
-  bool isMouseFinger = false;       // to try a phone's game on a desk, WARFLEET_HANDHELD=1 makes it one
-  std::string language;             // of its user, as a code: "en", "de"
-  int processors = 0;               // cores; 0 when unknown
-  int processorFrequencyInMHz = 0;  // at its fastest; 0 when unknown
+  bool isHandheld = false;          // phone or tablet, played by touch
+  bool isMouseFinger = false;       // the mouse acts as a finger (WARFLEET_HANDHELD=1), to test touch on a desktop
+  std::string language;             // code of the system's language, such as "en" or "de"
+  int processors = 0;               // logical cores; 0 if unknown
+  int processorFrequencyInMHz = 0;  // maximum frequency; 0 if unknown
 
   static Device& Current();
 
-  // What follows that word on the command line ("-AuthProfile Ann", or "--authprofile Ann"): empty when nothing does,
-  // none when it wasn't said.
+  // Returns the value of a command line option ("-AuthProfile Ann" or "--authprofile Ann"): empty if the option has no
+  // value, nullopt if it is missing.
   static std::optional<std::string> Argument(std::string_view name);
 
-  // In the browser: only what begins with https:// or http://. False when that fails.
+  // Opens a web page in the browser. Returns false if that fails or the address isn't http:// or https://.
   static bool OpenAddress(const std::string& address);
-  static void TakeText(
-      bool takes);  // letters as they are written, with a keyboard on the screen where there is no other
+  // Starts or stops text input. While it is active, devices without a keyboard show one on the screen.
+  static void SetTextInputActive(bool isActive);
   static void CopyText(const std::string& text);  // to the clipboard
   static bool IsCursorVisible();
   static void SetCursorVisible(bool isVisible);

@@ -4,7 +4,7 @@
 
 namespace warfleet {
 
-// Calls back with each name and its number until that says to stop.
+// Calls back with each name and its number until the callback returns true.
 template <class Call>
 static bool Walk(std::string_view names, Call call) {
   for (int64_t number = 0; !names.empty(); ++number) {
@@ -22,8 +22,8 @@ static bool Walk(std::string_view names, Call call) {
 
 std::string EnumName(std::string_view names, int64_t number) {
   std::string found = std::to_string(number);
-  Walk(names, [&](std::string_view name, int64_t its) {
-    if (its != number) return false;
+  Walk(names, [&](std::string_view name, int64_t value) {
+    if (value != number) return false;
     found = name;
     return true;
   });
@@ -31,15 +31,15 @@ std::string EnumName(std::string_view names, int64_t number) {
 }
 
 bool EnumNumber(std::string_view names, std::string_view name, int64_t& number) {
-  return Walk(names, [&](std::string_view other, int64_t its) {
+  return Walk(names, [&](std::string_view other, int64_t value) {
     if (other != name) return false;
-    number = its;
+    number = value;
     return true;
   });
 }
 
 bool IsEnumNumber(std::string_view names, int64_t number) {
-  return Walk(names, [number](std::string_view, int64_t its) { return its == number; });
+  return Walk(names, [number](std::string_view, int64_t value) { return value == number; });
 }
 
 }  // namespace warfleet

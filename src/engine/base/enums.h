@@ -1,4 +1,5 @@
-// Names of enumerations, from what each says beside its definition: NamesOf gives "Utility=1 Mast Bow".
+// Converts enumerators to names and back.
+// Each enumeration has an overload of NamesOf that lists its names, such as "Utility=1 Mast Bow".
 #pragma once
 
 #include <cstdint>
@@ -7,9 +8,9 @@
 
 namespace warfleet {
 
-std::string EnumName(std::string_view names, int64_t number);  // the number itself when it has no name
+std::string EnumName(std::string_view names, int64_t number);  // returns the number itself if it has no name
 bool EnumNumber(std::string_view names, std::string_view name, int64_t& number);
-bool IsEnumNumber(std::string_view names, int64_t number);  // whether it has a name
+bool IsEnumNumber(std::string_view names, int64_t number);  // whether the number has a name
 
 template <class TEnum>
 std::string NameOf(TEnum value) {

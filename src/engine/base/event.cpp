@@ -29,15 +29,16 @@ Hooks::~Hooks() = default;
 
 Subscription Hooks::Add(std::function<void(const void*)> call) {
   if (!_hooks) _hooks = std::make_shared<List>();
-  const bool isWalked = _hooks.use_count() > 1;
-  if (!isWalked) std::erase_if(*_hooks, [](const auto& hook) { return !hook->live; });
+  const bool isBeingRaised = _hooks.use_count() > 1;
+  if (!isBeingRaised) std::erase_if(*_hooks, [](const auto& hook) { return !hook->live; });
   const std::shared_ptr<Hook> hook = std::make_shared<Hook>(std::move(call));
   _hooks->push_back(hook);
   return Subscription(std::shared_ptr<bool>(hook, &hook->live));
 }
 
-// Many end when they are told, and what has been destroyed tells nothing more: those are dropped at once. A list that
-// others still walk is left alone. The event itself may be gone by then.
+// After the calls, removes the handlers that have ended: an event like "destroyed" is never raised again, and would
+// hold on to their memory. Leaves the list alone while an outer raise is still iterating over it. A handler may have
+// destroyed the event itself, so only the local pointer to the list is used.
 void Hooks::CallAll(const void* args) const {
   const size_t count = _hooks->size();
   if (count == 0) return;
@@ -48,10 +49,10 @@ void Hooks::CallAll(const void* args) const {
     if (hook.live) hook.call(args);
     hasEnded |= !hook.live;
   }
-  constexpr long eventAndThis = 2;
-  if ((!hasEnded && hooks->size() == count) || hooks.use_count() > eventAndThis) return;
+  constexpr long eventAndThisCall = 2;
+  if ((!hasEnded && hooks->size() == count) || hooks.use_count() > eventAndThisCall) return;
   std::erase_if(*hooks, [](const auto& hook) { return !hook->live; });
-  if (hooks->empty()) List().swap(*hooks);  // its memory, too
+  if (hooks->empty()) List().swap(*hooks);  // frees the list's memory, too
 }
 
 bool Hooks::HasListeners() const {

@@ -1,4 +1,4 @@
-// Events: raised by their owner, heard by whoever subscribes.
+// Events: raised by their owner, handled by subscribers.
 #pragma once
 
 #include <functional>
@@ -9,7 +9,7 @@ namespace warfleet {
 
 struct NoArgs {};
 
-// Keeps one handler subscribed for as long as it lives.
+// Keeps a handler subscribed to an event for as long as this object lives.
 class [[nodiscard]] Subscription {
  public:
   Subscription() = default;
@@ -27,8 +27,8 @@ class [[nodiscard]] Subscription {
 
 namespace detail {
 
-// Who listens to an event, whatever it tells. Most sources subscribe to something, so only a handler's call is a
-// template.
+// The subscribers of an event, independent of the type of its arguments. Most source files subscribe to events, so only
+// the call of the handler is a template, which keeps builds fast.
 class Hooks {
  public:
   Hooks();
@@ -52,14 +52,14 @@ class Hooks {
 
 }  // namespace detail
 
-// A raise calls the handlers in the order of subscription, as they stood when it began, except those ended since.
-// Handlers may subscribe, end subscriptions and raise again meanwhile, or end the event itself: the list is shared with
-// the raise, and only grows until that is over.
+// Raise calls the handlers that were subscribed when it began, in the order of subscription, but skips those whose
+// subscription has ended in the meantime. Handlers may subscribe, end subscriptions, raise the event again or even
+// destroy it: Raise shares ownership of the list of handlers, which only grows during the calls.
 template <class Args = NoArgs>
 class Event {
  public:
   Event() = default;
-  // A copied object is heard by nobody yet.
+  // A copy starts without subscribers.
   Event(const Event&) {}
   Event& operator=(const Event&) { return *this; }
 
@@ -75,14 +75,14 @@ class Event {
   }
   void Raise(const Args& args = {}) { _hooks.Call(&args); }
   bool HasListeners() const { return _hooks.HasListeners(); }
-  // It has told its last: whoever listened keeps nothing of it.
+  // Ends all subscriptions. Call this when the event will never be raised again.
   void End() { _hooks.End(); }
 
  private:
   mutable detail::Hooks _hooks;
 };
 
-// Something that listens to others until it ends.
+// Base class for objects that subscribe to events until they are destroyed.
 class Listener {
  public:
   Listener();

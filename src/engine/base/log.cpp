@@ -7,24 +7,24 @@ namespace warfleet::log {
 static Recorder* s_recorder = nullptr;
 static int s_errors = 0;
 
-Recorder::Recorder() : _before(s_recorder) { s_recorder = this; }
-Recorder::~Recorder() { s_recorder = _before; }
+Recorder::Recorder() : _previous(s_recorder) { s_recorder = this; }
+Recorder::~Recorder() { s_recorder = _previous; }
 
 bool Recorder::Has(std::string_view part) const {
   return std::any_of(_lines.begin(), _lines.end(),
                      [&](const Line& line) { return line.text.find(part) != std::string::npos; });
 }
 
-// Names and farewells come from strangers, and terminals obey some characters: those up to 31, and 127 to 159, which
-// have two bytes.
+// Replaces control characters, because a terminal would interpret them, and names and messages may come from other
+// players. The control characters from 128 to 159 take two bytes in UTF-8.
 static std::string Printable(std::string_view text) {
   std::string plain;
   for (size_t i = 0; i < text.size(); ++i) {
     const auto at = [&text](size_t place) { return place < text.size() ? static_cast<unsigned char>(text[place]) : 0; };
-    const bool isLong = at(i) == 0xc2 && at(i + 1) >= 0x80 && at(i + 1) < 0xa0;
-    const bool obeys = isLong || at(i) == 0x7f || (at(i) < ' ' && text[i] != '\n' && text[i] != '\t');
-    plain += obeys ? '?' : text[i];
-    i += isLong;
+    const bool hasTwoBytes = at(i) == 0xc2 && at(i + 1) >= 0x80 && at(i + 1) < 0xa0;
+    const bool isControl = hasTwoBytes || at(i) == 0x7f || (at(i) < ' ' && text[i] != '\n' && text[i] != '\t');
+    plain += isControl ? '?' : text[i];
+    i += hasTwoBytes;
   }
   return plain;
 }

@@ -1,4 +1,4 @@
-// The game's log: one line a message, to the console and to whoever reads it (tests, the stage).
+// The game's log: one line per message, written to the console or collected by a Recorder.
 #pragma once
 
 #include <string>
@@ -12,7 +12,7 @@ enum class Level { Message, Warning, Error };
 void Message(std::string_view text);
 void Warning(std::string_view text);
 void Error(std::string_view text);
-// An error that ended a piece of work, with what it said.
+// Logs an exception as an error. `where` says what failed.
 void Exception(const std::exception& exception, std::string_view where = {});
 
 struct Line {
@@ -20,7 +20,7 @@ struct Line {
   std::string text;
 };
 
-// Keeps what is logged while it lives, in place of printing it.
+// While it exists, collects log messages instead of printing them. For tests.
 class Recorder {
  public:
   Recorder();
@@ -33,11 +33,11 @@ class Recorder {
  private:
   friend void Write(Level, std::string_view);
   std::vector<Line> _lines;
-  Recorder* _before;
+  Recorder* _previous;
 };
 
 void Write(Level level, std::string_view text);
-// Errors written since the program began; the stage succeeds only without any.
+// Returns how many errors have been printed; recorded ones don't count. tools/stage fails if there are any.
 int ErrorCount();
 
 }  // namespace warfleet::log

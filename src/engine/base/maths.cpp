@@ -4,7 +4,7 @@
 
 namespace warfleet {
 
-// The spring y'' = -w^2 y - 2 w y' with w = 2 / smoothTime. Its decay e^-x, with x = w t, is taken as
+// Solves the spring y'' = -w^2 y - 2 w y' with w = 2 / smoothTime. Its decay e^-x, with x = w t, is approximated as
 // 1 / (1 + x + 0.48 x^2 + 0.235 x^3).
 Vector2 SmoothDamp(Vector2 value, Vector2 target, Vector2& velocity, float smoothTime, float topSpeed,
                    float deltaTime) {
@@ -22,7 +22,7 @@ Vector2 SmoothDamp(Vector2 value, Vector2 target, Vector2& velocity, float smoot
   const Vector2 temporary = (velocity + change * omega) * deltaTime;
   velocity = (velocity - temporary * omega) * decay;
   Vector2 result = nearTarget + (change + temporary) * decay;
-  if (Dot(target - value, result - target) > 0) {  // past the target: stop there
+  if (Dot(target - value, result - target) > 0) {  // overshot the target: stop there
     result = target;
     velocity = {};
   }

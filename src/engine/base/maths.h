@@ -1,4 +1,4 @@
-// Points, angles, areas and colours of the plane. Metres and degrees, y up, counter-clockwise.
+// Points, angles, areas and colours in 2D. Metres and degrees; y points up, angles run counter-clockwise.
 #pragma once
 
 #include <cmath>
@@ -11,7 +11,7 @@ constexpr float Pi = 3.14159265358979f;
 constexpr float ToRadians(float degrees) { return degrees * (Pi / 180); }
 constexpr float ToDegrees(float radians) { return radians * (180 / Pi); }
 
-// The same angle from 0 up to, but without, 360.
+// Returns the equivalent angle from 0 to below 360.
 inline float WrapAngle(float degrees) {
   if (degrees >= 0 && degrees < 360) return degrees;
   const float wrapped = std::fmod(degrees, 360.0f);
@@ -53,7 +53,7 @@ constexpr Vector2 Lerp(Vector2 from, Vector2 to, float share) { return from + (t
 inline Vector2 UnitVector(float degrees) { return {std::cos(ToRadians(degrees)), std::sin(ToRadians(degrees))}; }
 inline float AngleOf(Vector2 v) { return WrapAngle(ToDegrees(std::atan2(v.y, v.x))); }
 
-// Moves value towards target like a critically damped spring: quick at first, never past it.
+// Moves a value smoothly towards a target, like a critically damped spring, without overshooting.
 float SmoothDamp(float value, float target, float& velocity, float smoothTime, float topSpeed, float deltaTime);
 Vector2 SmoothDamp(Vector2 value, Vector2 target, Vector2& velocity, float smoothTime, float topSpeed, float deltaTime);
 
@@ -68,7 +68,7 @@ struct Vector3 {
   constexpr bool operator==(const Vector3&) const = default;
 };
 
-// An upright rectangle.
+// An axis-aligned rectangle.
 struct Bounds {
   Vector2 min;
   Vector2 max;
@@ -87,13 +87,13 @@ struct Bounds {
   constexpr bool operator==(const Bounds&) const = default;
 };
 
-// A turned, scaled, mirrored and moved frame of reference: x' = a x + c y + tx, y' = b x + d y + ty.
+// A 2D transformation: x' = a x + c y + tx, y' = b x + d y + ty.
 struct Affine {
   float a = 1, b = 0, c = 0, d = 1, tx = 0, ty = 0;
 
   constexpr Vector2 Point(Vector2 p) const { return {a * p.x + c * p.y + tx, b * p.x + d * p.y + ty}; }
   constexpr Vector2 Vector(Vector2 v) const { return {a * v.x + c * v.y, b * v.x + d * v.y}; }
-  // The upright box around one that stands in this frame.
+  // Returns the axis-aligned bounds of the transformed box.
   Bounds Box(const Bounds& box) const {
     Bounds all{Point(box.min), Point(box.min)};
     for (const Vector2 corner : {Vector2{box.max.x, box.min.y}, box.max, Vector2{box.min.x, box.max.y}})
@@ -101,12 +101,12 @@ struct Affine {
     return all;
   }
   constexpr float Determinant() const { return a * d - b * c; }
-  // First the inner frame, then this one.
+  // Applies the inner transformation first, then this one.
   constexpr Affine operator*(const Affine& inner) const {
     return {a * inner.a + c * inner.b, b * inner.a + d * inner.b,        a * inner.c + c * inner.d,
             b * inner.c + d * inner.d, a * inner.tx + c * inner.ty + tx, b * inner.tx + d * inner.ty + ty};
   }
-  // A frame squeezed to nothing has no inverse; it answers as if it were not squeezed.
+  // If the transformation scales to zero, it has no inverse, and only the translation is undone.
   constexpr Affine Inverse() const {
     const float determinant = Determinant();
     if (determinant == 0) return {1, 0, 0, 1, -tx, -ty};

@@ -9,7 +9,7 @@
 #include <new>
 #include <utility>
 
-void warfleet::GiveMemoryBack() {
+void warfleet::TrimMemory() {
 #ifdef __GLIBC__
   malloc_trim(0);
 #endif
@@ -17,21 +17,20 @@ void warfleet::GiveMemoryBack() {
 
 #if defined(__SANITIZE_ADDRESS__) || (defined(__has_feature) && __has_feature(address_sanitizer))
 
-void warfleet::FillMemoryReserve() {
-}  // the sanitizer looks after memory itself: it sees who uses what has been given back
+void warfleet::FillMemoryReserve() {}  // the sanitizer needs its own allocator to detect the use of freed memory
 
 #else
 
 namespace {
 
-// Stands before each piece of memory.
+// The header of each allocation.
 struct alignas(std::max_align_t) Piece {
   size_t kind;
-  Piece* next;  // while it is free
+  Piece* next;  // in the free list
 };
 
-// Small ones are multiples of the grain, larger ones come in four sizes for each power of two. The others are the
-// system's.
+// Small sizes are rounded up to a multiple of `Grain`, larger ones to one of four sizes per power of two. Anything
+// above `Largest` comes from the system.
 constexpr size_t Grain = 16, Small = 256, Largest = 1 << 20;
 constexpr size_t SmallKinds = Small / Grain + 1, SmallBits = std::bit_width(Small) - 1;
 constexpr size_t KindOf(size_t size) {
@@ -45,21 +44,21 @@ constexpr size_t SizeOf(size_t kind) {
   return (5 + larger % 4) << (SmallBits - 2 + larger / 4);
 }
 constexpr size_t Kinds = KindOf(Largest) + 1;
-constexpr size_t OfSystem = Kinds;
+constexpr size_t SystemKind = Kinds;
 static_assert(SizeOf(KindOf(257)) == 320 && SizeOf(KindOf(321)) == 384 && SizeOf(KindOf(Largest)) == Largest);
 
 constexpr size_t BlockSize = 64 << 20;
 
 constinit Piece* s_free[Kinds] = {};
-constinit std::byte* s_block = nullptr;  // what is left of it is made into pieces
-constinit size_t s_left = 0;
+constinit std::byte* s_block = nullptr;  // the unused rest of the current block
+constinit size_t s_bytesLeft = 0;
 constinit std::byte* s_nextBlock = nullptr;
-constinit std::atomic<Piece*> s_fromOthers = nullptr;  // what other threads have given back
+constinit std::atomic<Piece*> s_fromOthers = nullptr;  // freed by other threads
 constinit thread_local bool s_isMain = false;
-[[maybe_unused]] const bool s_hasBegun = s_isMain = true;  // globals are made by the main thread
+[[maybe_unused]] const bool s_hasBegun = s_isMain = true;  // globals are initialised on the main thread
 #ifdef __GLIBC__
-// What is large, such as a picture that is being read, goes back to the system at once. By itself the library would
-// soon keep it, and have tens of megabytes of holes after some battles.
+// Returns large allocations, such as a picture that is being read, to the system as soon as they are freed. By default,
+// the C library would soon begin to keep them, and lose tens of megabytes to fragmentation after a few battles.
 [[maybe_unused]] const int s_returnsLarge = mallopt(M_MMAP_THRESHOLD, 1 << 19);
 #endif
 
@@ -69,7 +68,7 @@ void* TakeFromSystem(size_t size) {
   return memory;
 }
 
-void SortIn(Piece* piece) {
+void AddToFreeLists(Piece* piece) {
   while (piece) {
     Piece* const next = piece->next;
     piece->next = std::exchange(s_free[piece->kind], piece);
@@ -79,19 +78,19 @@ void SortIn(Piece* piece) {
 
 Piece* Make(size_t kind) {
   if (s_fromOthers.load(std::memory_order_relaxed)) {
-    SortIn(s_fromOthers.exchange(nullptr, std::memory_order_acquire));
+    AddToFreeLists(s_fromOthers.exchange(nullptr, std::memory_order_acquire));
     if (Piece* const piece = s_free[kind]) {
       s_free[kind] = piece->next;
       return piece;
     }
   }
   const size_t size = sizeof(Piece) + SizeOf(kind);
-  if (s_left < size) {
+  if (s_bytesLeft < size) {
     warfleet::FillMemoryReserve();
     s_block = std::exchange(s_nextBlock, nullptr);
-    s_left = BlockSize;
+    s_bytesLeft = BlockSize;
   }
-  s_left -= size;
+  s_bytesLeft -= size;
   return new (std::exchange(s_block, s_block + size)) Piece{kind, nullptr};
 }
 
@@ -102,7 +101,7 @@ void warfleet::FillMemoryReserve() {
 }
 
 void* operator new(size_t size) {
-  if (!s_isMain || size > Largest) return new (TakeFromSystem(sizeof(Piece) + size)) Piece{OfSystem, nullptr} + 1;
+  if (!s_isMain || size > Largest) return new (TakeFromSystem(sizeof(Piece) + size)) Piece{SystemKind, nullptr} + 1;
   const size_t kind = KindOf(size);
   Piece* piece = s_free[kind];
   if (piece) {
@@ -116,7 +115,7 @@ void* operator new(size_t size) {
 void operator delete(void* memory) noexcept {
   if (!memory) return;
   Piece* const piece = static_cast<Piece*>(memory) - 1;
-  if (piece->kind == OfSystem) {
+  if (piece->kind == SystemKind) {
     std::free(piece);
   } else if (s_isMain) {
     piece->next = std::exchange(s_free[piece->kind], piece);

@@ -1,15 +1,13 @@
-// The game's own memory, behind every `new`, list and text of its main thread: what is given back is kept for the next
-// one of its size, and what is new comes from a large reserve. So no frame of a battle waits for the system, whatever
-// it makes.
+// The allocator for every `new` on the main thread. Freed memory is reused for the next allocation of the same size,
+// and new memory comes from a large reserve, so that no frame of a battle has to wait for the operating system.
 #pragma once
 
 namespace warfleet {
 
-// For whoever begins something long: there is more in reserve than a battle of some hours makes anew. What is not used
-// costs nothing.
+// Call this before a long phase such as a battle: a full reserve lasts for hours, and costs nothing until it is used.
 void FillMemoryReserve();
 
-// Between two scenes: what the libraries have freed goes back to the system.
-void GiveMemoryBack();
+// Returns free memory on the C library's heap to the operating system. Called between scenes.
+void TrimMemory();
 
 }  // namespace warfleet

@@ -8,13 +8,13 @@ void Random::Seed(uint64_t seed) {
   Next();
 }
 
-// A 64-bit congruential step, its upper bits turned by its highest ones.
+// PCG32: a 64-bit linear congruential generator whose output is rotated by its highest bits.
 uint32_t Random::Next() {
   const uint64_t old = _state;
   _state = old * 6364136223846793005u + 1442695040888963407u;
   const uint32_t mixed = static_cast<uint32_t>(((old >> 18) ^ old) >> 27);
-  const uint32_t turn = static_cast<uint32_t>(old >> 59);
-  return (mixed >> turn) | (mixed << ((32 - turn) & 31));
+  const uint32_t rotation = static_cast<uint32_t>(old >> 59);
+  return (mixed >> rotation) | (mixed << ((32 - rotation) & 31));
 }
 
 float Random::Uniform() { return static_cast<float>(Next() >> 8) / 16777215.0f; }

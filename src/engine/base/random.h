@@ -1,4 +1,4 @@
-// Where chance comes from. A battle has a source of its own, so that equal seeds give equal battles.
+// Random numbers. Each battle has its own generator, so that the same seed always gives the same battle.
 #pragma once
 
 #include <cstdint>
@@ -11,9 +11,9 @@ class Random {
   explicit Random(uint64_t seed = 1) { Seed(seed); }
   void Seed(uint64_t seed);
 
-  float Uniform();                       // 0 to 1, both ends possible
-  float Uniform(float low, float high);  // both ends possible
-  int Int(int low, int high);            // both ends included
+  float Uniform();                       // 0 to 1, both inclusive
+  float Uniform(float low, float high);  // both inclusive
+  int Int(int low, int high);            // both inclusive
   int Below(int bound) { return Int(0, bound - 1); }
   bool Bool() { return Uniform() > 0.5f; }
   template <class T>
@@ -21,7 +21,7 @@ class Random {
     return items[Below(static_cast<int>(items.size()))];
   }
 
-  // The source that all share who have none of their own.
+  // The generator for everything that doesn't have its own, such as menus and effects.
   static Random& Shared();
 
  private:

@@ -1,1 +1,1 @@
-// Holds the precompiled standard headers.
+// Empty: the build precompiles standard.h together with this file.

@@ -1,4 +1,4 @@
-// The standard headers that nearly every source needs. Compiled once and put before each file by the build.
+// The standard headers that nearly every source file needs. The build precompiles them and includes them everywhere.
 #pragma once
 
 #include <algorithm>

@@ -8,13 +8,13 @@ TaskOwner::TaskOwner() = default;
 TaskOwner::~TaskOwner() { EndTasks(); }
 
 void TaskOwner::EndTasks() {
-  if (_tasksLive) *_tasksLive = false;
-  _tasksLive.reset();
+  if (_aliveFlag) *_aliveFlag = false;
+  _aliveFlag.reset();
 }
 
-const std::shared_ptr<bool>& TaskOwner::TasksLive() const {
-  if (!_tasksLive) _tasksLive = std::make_shared<bool>(true);
-  return _tasksLive;
+const std::shared_ptr<bool>& TaskOwner::AliveFlag() const {
+  if (!_aliveFlag) _aliveFlag = std::make_shared<bool>(true);
+  return _aliveFlag;
 }
 
 void Running::Resume(Running& running) {
@@ -31,11 +31,11 @@ void Running::End(Running& running) {
   if (outermost->detached) {
     outermost->self.destroy();
   } else {
-    outermost->lapsed = true;  // whoever holds it frees it, and ends too when it awaits it
+    outermost->lapsed = true;  // its Task object frees it; if another task awaits it later, that one ends as well
   }
 }
 
-void Running::ReportUnheard(std::exception_ptr error) {
+void Running::ReportUnhandled(std::exception_ptr error) {
   try {
     std::rethrow_exception(error);
   } catch (const std::exception& exception) {

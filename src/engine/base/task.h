@@ -1,6 +1,6 @@
-// Asynchronous work on the main thread. A task is a member function of something with a life: a component, a scene, a
-// service. It starts at once, goes on in the same call when what it awaits is ready, and ends silently, together with
-// whoever awaits it, when its owner's life has ended meanwhile.
+// Asynchronous work on the main thread. A task is a coroutine that is a member function of a TaskOwner, such as a
+// component, a scene or a service. It starts immediately, and only suspends if the result that it awaits isn't ready
+// yet. If its owner's life ends in the meantime, the task ends silently, and so do all tasks that await it.
 #pragma once
 
 #include <coroutine>
@@ -15,7 +15,8 @@
 
 namespace warfleet {
 
-// Whoever may have tasks. A pooled object ends its life on its way back to the pool, and begins another one.
+// Base class for objects that run tasks. When a pooled object returns to the pool, its tasks end; when it is reused, it
+// can start new ones.
 class TaskOwner {
  public:
   TaskOwner();
@@ -24,33 +25,34 @@ class TaskOwner {
   virtual ~TaskOwner();
 
   void EndTasks();
-  const std::shared_ptr<bool>& TasksLive() const;
+  const std::shared_ptr<bool>& AliveFlag() const;
 
  private:
-  mutable std::shared_ptr<bool> _tasksLive;
+  mutable std::shared_ptr<bool> _aliveFlag;
 };
 
 template <class T>
 class Task;
 
-// What all running tasks have in common: who awaits them, and whether their owner still lives.
+// The part of a running task that doesn't depend on its result type.
 struct Running {
   std::coroutine_handle<> self;
   std::shared_ptr<bool> ownerLives;
   Running* awaiter = nullptr;
-  bool detached = false;  // nobody holds the task: it frees itself
-  bool lapsed = false;    // it ended with its owner
+  bool detached = false;  // no Task object is left, so the coroutine frees itself
+  bool lapsed = false;    // it ended without a result, because its owner is gone or what it awaited will never finish
   std::exception_ptr error;
 
-  // Goes on with a task that waited; ends it, and all that await it, when its owner has gone.
+  // Resumes a waiting task. If its owner is gone, ends it and all tasks that await it instead.
   static void Resume(Running& running);
   static void End(Running& running);
-  static void ReportUnheard(std::exception_ptr error);
+  static void ReportUnhandled(std::exception_ptr error);
 };
 
 namespace detail {
 
-// By value, or a reference to one of the game's own objects: anything else may be gone when the task goes on.
+// True for parameters passed by value and for references to polymorphic objects, such as components. Any other
+// reference may dangle by the time the task resumes.
 template <class Parameter>
 constexpr bool OutlivesTask =
     !std::is_reference_v<Parameter> || std::is_polymorphic_v<std::remove_reference_t<Parameter>>;
@@ -68,7 +70,7 @@ struct PromiseBase : Running {
         if (*awaiter->ownerLives) return awaiter->self;
         Running::End(*awaiter);
       } else if (running.detached) {
-        if (running.error) Running::ReportUnheard(running.error);
+        if (running.error) Running::ReportUnhandled(running.error);
         handle.destroy();
       }
       return std::noop_coroutine();
@@ -98,7 +100,7 @@ struct Promise : PromiseValue<T> {
   template <class Owner, class... Parameters>
   explicit Promise(Owner& owner, Parameters&...) {
     this->self = std::coroutine_handle<Promise>::from_promise(*this);
-    this->ownerLives = static_cast<const TaskOwner&>(owner).TasksLive();
+    this->ownerLives = static_cast<const TaskOwner&>(owner).AliveFlag();
   }
   Task<T> get_return_object() { return Task<T>(std::coroutine_handle<Promise>::from_promise(*this)); }
 };
@@ -139,7 +141,7 @@ class Task {
   void Release() {
     if (!_handle) return;
     Running& running = _handle.promise();
-    if (_handle.done() && !running.awaiter && running.error) Running::ReportUnheard(running.error);
+    if (_handle.done() && !running.awaiter && running.error) Running::ReportUnhandled(running.error);
     if (_handle.done() || running.awaiter || running.lapsed) {
       _handle.destroy();
     } else {
@@ -151,8 +153,8 @@ class Task {
   std::coroutine_handle<Promise> _handle;
 };
 
-// Something that is ready later: a file that loads, an answer that arrives. Whoever completes it does so from the main
-// loop; those who await it go on in the order in which they came.
+// A result that arrives later, such as a loaded file or the response of a server. `Set` and `Fail` must be called from
+// the main loop. Waiting tasks resume in the order in which they began to wait.
 template <class T = NoArgs>
 class Completion {
  public:
@@ -166,7 +168,7 @@ class Completion {
     _state->error = error;
     Wake();
   }
-  // It will never come: those who wait end silently.
+  // Ends the waiting tasks silently, because there will never be a result.
   void Abandon() const {
     const std::shared_ptr<State> state = _state;
     for (Running* running : std::exchange(state->waiting, {})) Running::End(*running);
@@ -197,15 +199,15 @@ class Completion {
   std::shared_ptr<State> _state;
 };
 
-// Ends when all have ended, then fails with the first error.
+// Completes when all tasks have ended, and then rethrows the first error, if any.
 Task<> WhenAll(TaskOwner& owner, std::vector<Task<>> tasks);
 
 }  // namespace warfleet
 
 template <class T, class Owner, class... Parameters>
 struct std::coroutine_traits<warfleet::Task<T>, Owner&, Parameters...> {
-  static_assert(std::is_base_of_v<warfleet::TaskOwner, Owner>, "a task is a member function of something with a life");
+  static_assert(std::is_base_of_v<warfleet::TaskOwner, Owner>, "a task must be a member function of a TaskOwner");
   static_assert((warfleet::detail::OutlivesTask<Parameters> && ...),
-                "a task takes copies, or references to the game's objects: others may be gone when it goes on");
+                "a task may only take copies and references to game objects: others may be gone when it continues");
   using promise_type = warfleet::detail::Promise<T>;
 };

@@ -1,4 +1,4 @@
-// Characters within a text.
+// Reads and writes the characters of UTF-8 text.
 #pragma once
 
 #include <string>
@@ -6,9 +6,9 @@
 
 namespace warfleet::utf8 {
 
-inline constexpr char32_t Unreadable = 0xFFFFFFFF;  // a number that no character has
+inline constexpr char32_t Unreadable = 0xFFFFFFFF;  // not a valid character
 
-// Takes one character off the front of the text. What is no UTF-8 comes byte by byte, as unreadable.
+// Removes the first character from the text and returns it. Invalid UTF-8 yields `Unreadable` for each byte.
 inline char32_t Take(std::string_view& text) {
   const auto byte = [&](size_t i) { return i < text.size() ? static_cast<unsigned char>(text[i]) : 0u; };
   const unsigned first = byte(0);
@@ -22,18 +22,18 @@ inline char32_t Take(std::string_view& text) {
   return length > 0 ? character : Unreadable;
 }
 
-// Whether a character began before this byte, and goes on in it.
-inline bool GoesOnIn(char byte) { return (static_cast<unsigned char>(byte) & 0xC0) == 0x80; }
+// Returns whether this byte continues a character that began before it.
+inline bool IsContinuation(char byte) { return (static_cast<unsigned char>(byte) & 0xC0) == 0x80; }
 
-// Where the character behind the one at this byte begins, and where the one before it. Both stay within the text.
+// Return the offsets of the next and the previous character, clamped to the text.
 inline size_t Next(std::string_view text, size_t at) {
   if (at < text.size()) ++at;
-  while (at < text.size() && GoesOnIn(text[at])) ++at;
+  while (at < text.size() && IsContinuation(text[at])) ++at;
   return at;
 }
 inline size_t Before(std::string_view text, size_t at) {
   if (at > 0) --at;
-  while (at > 0 && GoesOnIn(text[at])) --at;
+  while (at > 0 && IsContinuation(text[at])) --at;
   return at;
 }
 

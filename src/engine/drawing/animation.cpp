@@ -68,7 +68,7 @@ void Animator::SetFloat(std::string_view parameter, float value) {
   if (parameter == "SpeedMultiplier") _multiplier = value;
 }
 
-// Many small things play the same again and again, so the list keeps its memory.
+// Appends to a list that the caller reuses, to save allocations: many small objects replay their states all the time.
 static void AddFadables(const SceneObject& object, std::vector<IFadable*>& found) {
   for (Component* component : object.Components()) {
     auto* const fadable = component->IsRemoved() ? nullptr : dynamic_cast<IFadable*>(component);
@@ -82,7 +82,7 @@ static void AddFadables(const SceneObject& object, std::vector<IFadable*>& found
 bool Animator::Play(std::string_view name, float normalisedTime) {
   const AnimationState* const state = FindState(states, name);
   if (!state) return false;
-  // Every state starts from the pose at rest.
+  // Every state starts from the rest pose.
   for (const Rest& rest : _rest) {
     rest.object->at = rest.at;
     rest.object->scale = rest.scale;
@@ -141,31 +141,31 @@ void Animator::Apply() {
 }
 
 void Animator::Call(const AnimationEvent& event) {
-  const auto isMeant = [&](const Answer& answer) { return answer.event == event.call; };
-  if (std::ranges::none_of(_answers, isMeant)) FindAnswers(event.call);
-  for (size_t i = 0; i < _answers.size(); ++i) {
-    if (!isMeant(_answers[i]) || _answers[i].component->IsRemoved()) continue;
-    const std::function<void()> call = _answers[i].call;  // it may play something else, with answers of its own
+  const auto isMatch = [&](const Handler& answer) { return answer.event == event.call; };
+  if (std::ranges::none_of(_handlers, isMatch)) FindHandlers(event.call);
+  for (size_t i = 0; i < _handlers.size(); ++i) {
+    if (!isMatch(_handlers[i]) || _handlers[i].component->IsRemoved()) continue;
+    const std::function<void()> call = _handlers[i].call;  // a copy, because the call may change the list
     call();
   }
 }
 
-void Animator::FindAnswers(const std::string& event) {
-  const size_t before = _answers.size();
+void Animator::FindHandlers(const std::string& event) {
+  const size_t before = _handlers.size();
   for (Component* component : GameObject().FindAllBelow<Component>()) {
     Fields fields;
     component->AddFields(fields);
     for (const Operation& operation : fields.Operations()) {
-      if (operation.name == event) _answers.push_back({event, component, operation.call});
+      if (operation.name == event) _handlers.push_back({event, component, operation.call});
     }
   }
-  if (_answers.size() == before) log::Warning(GameObject().name + " has no operation \"" + event + "\"");
+  if (_handlers.size() == before) log::Warning(GameObject().name + " has no operation \"" + event + "\"");
 }
 
 void Animator::ShowFrame(float deltaTime) {
-  if (!_current || _time >= _current->length) return;  // it has come to its end, and rests there
+  if (!_current || _time >= _current->length) return;  // the state has ended and keeps its last pose
   float left = (realTime ? GetScene().GetClock().UnscaledDeltaTime() : deltaTime) * _speed * _multiplier;
-  // A long frame may pass several ends of a looping state; every event is called each time that it is passed.
+  // A long frame may span several loops of a state. Each event is called once per loop.
   while (left > 0 && _time < _current->length) {
     const AnimationState& state = *_current;
     const float from = _time, to = std::min(state.length, from + left);
@@ -176,7 +176,8 @@ void Animator::ShowFrame(float deltaTime) {
       const bool isPassed = event.at >= from && (event.at < to || ends);
       if (!isPassed) continue;
       Call(event);
-      if (_current != &state || _time != to || !IsActiveAndEnabled()) return;  // the event played something else
+      // The event started another state or disabled this animator.
+      if (_current != &state || _time != to || !IsActiveAndEnabled()) return;
     }
     if (ends && state.looping) _time = 0;
   }

@@ -1,4 +1,4 @@
-// Animations: named states of an animator, each a set of curves for the object and those below it, with events.
+// An animator has named states, each with curves that move its object or descendants, and events that call operations.
 #pragma once
 
 #include <string>
@@ -11,21 +11,21 @@ namespace warfleet {
 class IFadable;
 class SpriteRenderer;
 
-// What a curve moves.
+// The property that a curve animates.
 enum class Track { X, Y, Turn, ScaleX, ScaleY, Scale, Alpha, Active, Built };
 inline const char* NamesOf(Track) { return "X Y Turn ScaleX ScaleY Scale Alpha Active Built"; }
 
 struct Curve {
-  std::string of;  // the child that is moved; empty: the object itself
+  std::string of;  // path of the child that the curve animates; empty: the object itself
   Track track = Track::X;
-  std::vector<Vector2> keys;  // (seconds, value); values of X, Y and Turn are added to the place at rest
+  std::vector<Vector2> keys;  // (seconds, value); X, Y and Turn are added to the rest pose, scales multiply it
   bool smooth = true;
   void AddFields(Fields& fields);
 };
 
 struct AnimationEvent {
   float at = 0;      // seconds
-  std::string call;  // an operation that a component here or below offers
+  std::string call;  // name of an operation on the object or a descendant
   void AddFields(Fields& fields);
 };
 
@@ -34,27 +34,27 @@ struct AnimationState {
   float length = 1;
   bool looping = false;
   std::vector<Curve> curves;
-  std::vector<AnimationEvent> events;  // each once a pass, however long a frame is
+  std::vector<AnimationEvent> events;  // each is called once per loop, however long a frame is
   void AddFields(Fields& fields);
 };
 
 class Animator final : public Component {
  public:
   void AddFields(Fields& fields) override;
-  void OnLoaded() override;  // throws when a curve moves a child that is not there
-  // With its object it starts the first state anew, unless startsByItself is off; switched off and on by itself it
-  // keeps its pose and goes on.
+  void OnLoaded() override;  // throws if a curve moves a missing child
+  // When its object is switched on, the animator restarts the first state, unless startsByItself is false. When only
+  // the animator itself is disabled and enabled again, it keeps its pose and continues.
   void OnSwitchedOn() override;
   void OnSwitchedOff() override;
   void ShowFrame(float deltaTime) override;
 
-  // From there on: 0 is the start of the state, 1 its end. False when there is no such state.
+  // Plays a state, beginning at `normalisedTime`: 0 is its start, 1 its end. Returns false if there is no such state.
   bool Play(std::string_view state, float normalisedTime = 0);
   float LengthOf(std::string_view state) const;
   std::string_view Current() const;
   float Speed() const { return _speed; }
-  void SetSpeed(float speed) { _speed = speed; }           // 0 freezes
-  void SetFloat(std::string_view parameter, float value);  // "SpeedMultiplier" multiplies the speed
+  void SetSpeed(float speed) { _speed = speed; }           // 0 freezes the animation
+  void SetFloat(std::string_view parameter, float value);  // the only parameter is "SpeedMultiplier"
 
   std::vector<AnimationState> states;
   bool startsByItself = true;
@@ -68,22 +68,22 @@ class Animator final : public Component {
     SpriteRenderer* renderer;
     size_t firstFadable, endOfFadables;
   };
-  // What an event calls, found at its first time.
-  struct Answer {
+  // An operation that an event calls, looked up when the event first occurs.
+  struct Handler {
     std::string event;
     Component* component;
     std::function<void()> call;
   };
   void Call(const AnimationEvent& event);
-  void FindAnswers(const std::string& event);
+  void FindHandlers(const std::string& event);
   void Apply();
   const AnimationState* _current = nullptr;
   float _time = 0;
   float _speed = 1;
   float _multiplier = 1;
-  std::vector<Rest> _rest;  // one a curve of the present state
+  std::vector<Rest> _rest;  // one for each curve of the current state
   std::vector<IFadable*> _fadables;
-  std::vector<Answer> _answers;
+  std::vector<Handler> _handlers;
   bool _keepsPose = false;
 };
 

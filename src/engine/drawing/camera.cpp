@@ -44,15 +44,15 @@ Vector2 Camera::ScreenToWorld(Vector2 position) const {
   return Eye() + Vector2{(share.x - 0.5f) * height * Aspect(), (share.y - 0.5f) * height};
 }
 
-static std::vector<Camera*> s_present;  // in all scenes
+static std::vector<Camera*> s_active;  // the active cameras of all scenes
 static unsigned s_changes = 0;
 
 void Camera::OnSwitchedOn() {
-  s_present.push_back(this);
+  s_active.push_back(this);
   ++s_changes;
 }
 void Camera::OnSwitchedOff() {
-  std::erase(s_present, this);
+  std::erase(s_active, this);
   ++s_changes;
 }
 unsigned Camera::Changes() { return s_changes; }
@@ -60,7 +60,7 @@ unsigned Camera::Changes() { return s_changes; }
 Camera* Camera::Main(const Scene& scene) {
   Camera* only = nullptr;
   int count = 0;
-  for (Camera* camera : s_present) {
+  for (Camera* camera : s_active) {
     if (&camera->GetScene() != &scene) continue;
     if (camera->GameObject().tag == "MainCamera") return camera;
     only = camera;

@@ -1,4 +1,4 @@
-// A view of the scene, which fills the window. Several draw over each other, in the order of the hierarchy.
+// A view of the scene that fills the window. Several cameras draw over each other, in hierarchy order.
 #pragma once
 
 #include "engine/objects/scene_object.h"
@@ -12,28 +12,28 @@ class Camera final : public Component {
   void OnSwitchedOff() override;
 
   float orthographicSize = 5;          // half the height of the view, in metres
-  float widening = 0;                  // by which share more is seen than that size says
-  float lift = 0;                      // by which share of its height everything is drawn higher, sky and all
-  float aside = 0;                     // by how many metres everything in the scene is drawn further to the left
-  Colour tint;                         // of all that the sky lights
-  float lamps = 0;                     // how bright lamps and windows shine, 0 by day
-  Colour background{0, 0, 0, 0};       // painted first, unless clear
-  const class Picture* sky = nullptr;  // fills the whole view behind everything
+  float widening = 0;                  // enlarges the view's width and height by this fraction
+  float lift = 0;                      // raises the picture, including the sky, by this fraction of the view's height
+  float aside = 0;                     // shifts the picture, but not the sky, to the left, in metres
+  Colour tint;                         // multiplied with the colour of everything that the sky lights
+  float lamps = 0;                     // brightness of lamps and lit windows; 0 by day
+  Colour background{0, 0, 0, 0};       // fills the view before anything else is drawn, unless transparent
+  const class Picture* sky = nullptr;  // picture that fills the view behind everything else
 
   float Aspect() const;
   int PixelWidth() const;
   int PixelHeight() const;
-  float Height() const { return 2 * orthographicSize * (1 + widening); }  // of what is seen, in metres
+  float Height() const { return 2 * orthographicSize * (1 + widening); }  // of the view, in metres
   float PixelsPerMetre() const { return WorldToScreen({1, 0}).x - WorldToScreen({0, 0}).x; }
-  Vector2 Eye() const;  // what lies in the middle of the view
-  // Pixels and shares of the view are counted from the lower left.
+  Vector2 Eye() const;  // the world position at the centre of the view
+  // Screen positions are in pixels, viewport positions in fractions of the view's size; both count from the lower left.
   Vector2 WorldToViewport(Vector2 world) const;
   Vector2 WorldToScreen(Vector2 world) const;
   Vector2 ScreenToWorld(Vector2 screen) const;
 
-  // The first active one with the tag "MainCamera", else the first active one.
+  // Returns the first active camera with the tag "MainCamera", else the first active one, or null.
   static Camera* Main(const Scene& scene);
-  // Grows whenever one is switched on or off: until then nobody needs to search for them again.
+  // Changes whenever a camera is switched on or off, so that callers know when to rebuild a list of active cameras.
   static unsigned Changes();
 };
 

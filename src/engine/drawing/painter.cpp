@@ -20,7 +20,7 @@ void Painter::Begin(int width, int height) {
 
 float Painter::PixelsPerUnit() const { return std::sqrt(std::abs(state.frame.Determinant())); }
 
-// ---------------------------------------------------------------- the walk
+// ---------------------------------------------------------------- walking the scene
 
 void Painter::Branch(const SceneObject& object) {
   if (!object.IsActive() || object.IsRemoved()) return;
@@ -37,13 +37,13 @@ void Painter::BranchAtOrigin(const SceneObject& object) {
   state = before;
 }
 
-// Remembers where on the screen a branch was drawn, for whoever asked.
+// Records where on the screen the watched object is drawn.
 struct Painter::Watch {
   Painter& painter;
-  const bool isMeant;
+  const bool isMatch;
   const size_t first = painter._vertices.size();
   ~Watch() {
-    if (!isMeant) return;
+    if (!isMatch) return;
     for (size_t i = first; i < painter._vertices.size(); ++i) {
       const Vertex& vertex = painter._vertices[i];
       const Vector2 at{Clamp(vertex.x, 0, static_cast<float>(painter._window.right)),
@@ -91,13 +91,13 @@ void Painter::Children(const SceneObject& object, bool behind) {
   InOrder(object.Children(), [behind](const SceneObject& child) { return (child.order < 0) == behind; });
 }
 
-// What those draw that are below them is sorted behind them, in the same list.
-template <class IsMeant>
-void Painter::InOrder(const std::vector<SceneObject*>& objects, const IsMeant& isMeant) {
+// Draws the objects sorted by `order`. Nested calls use the same list, after the entries of the outer calls.
+template <class IsMatch>
+void Painter::InOrder(const std::vector<SceneObject*>& objects, const IsMatch& isMatch) {
   const auto lower = [](const SceneObject* a, const SceneObject* b) { return a->order < b->order; };
   const size_t first = _sorted.size();
   for (const SceneObject* object : objects) {
-    if (!isMeant(*object)) continue;
+    if (!isMatch(*object)) continue;
     const bool isLast = _sorted.size() == first || !lower(object, _sorted.back());
     _sorted.insert(isLast ? _sorted.end() : std::upper_bound(_sorted.begin() + first, _sorted.end(), object, lower),
                    object);
@@ -108,7 +108,7 @@ void Painter::InOrder(const std::vector<SceneObject*>& objects, const IsMeant& i
 
 // ---------------------------------------------------------------- triangles
 
-// Room for so many more, to be filled at once: a great fight has ten thousand corners a frame.
+// Appends `count` elements for the caller to fill in, all at once: a large battle has ten thousand vertices per frame.
 template <class T>
 static T* Extend(std::vector<T>& list, size_t count) {
   list.resize(list.size() + count);
@@ -133,7 +133,7 @@ void Painter::Corner(Vector2 at, uint32_t colour, float u, float v) {
   _vertices.push_back({pixel.x, pixel.y, colour, u, v});
 }
 
-// Which parts of the window something covers, as a coarse raster.
+// The parts of the window that a batch covers, as a coarse grid.
 struct Painter::Cover {
   static constexpr int Cells = 64;
   std::array<uint64_t, Cells> rows{};
@@ -166,7 +166,7 @@ struct Painter::Cover {
   }
 };
 
-bool Painter::IsAsBefore() {
+bool Painter::IsUnchanged() {
   const bool isSame = _vertices == _verticesBefore && _sections == _sectionsBefore;
   if (!isSame) {
     _verticesBefore = _vertices;
@@ -175,7 +175,7 @@ bool Painter::IsAsBefore() {
   return isSame;
 }
 
-// Sections that are drawn at once.
+// Sections that share a draw call.
 struct Painter::Batch {
   const Section* section;
   Cover cover;
@@ -201,10 +201,10 @@ void Painter::Draw(const Batch& batch) {
                         sizeof(int));
 }
 
-// Labels and plates take turns, and each change of texture costs the driver dearly. So a section joins an earlier one
-// with the same texture, unless it would slip beneath something that it covers.
+// Labels and plates alternate, and each change of texture is expensive. Therefore a section joins an earlier batch with
+// the same texture, unless that would draw the section beneath something that it has to cover.
 void Painter::Flush() {
-  static std::vector<Batch> batches;  // kept for their memory
+  static std::vector<Batch> batches;  // reused by all frames, to save allocations
   size_t count = 0;
   for (size_t i = 0; i < _sections.size(); ++i) {
     const Section& section = _sections[i];
@@ -213,9 +213,9 @@ void Painter::Flush() {
     const size_t endIndex = isLast ? _indices.size() : _sections[i + 1].firstIndex;
     if (endIndex == section.firstIndex || endVertex == section.firstVertex) continue;
     const Cover::Patch patch = Cover::Of(&_vertices[section.firstVertex], endVertex - section.firstVertex, _window);
-    constexpr size_t farthest = 12;
+    constexpr size_t maxBatchesBack = 12;
     Batch* joined = nullptr;
-    for (size_t back = 1; back <= std::min(count, farthest); ++back) {
+    for (size_t back = 1; back <= std::min(count, maxBatchesBack); ++back) {
       Batch& batch = batches[count - back];
       if (batch.section->texture == section.texture && batch.section->clip == section.clip) {
         joined = &batch;
@@ -256,7 +256,7 @@ static uint32_t Byte(float share) {
 uint32_t Painter::Premultiplied(const Colour& own, Light light) const {
   Colour colour = own * state.colour;
   if (light == Light::Sky) colour = colour * state.sky;
-  // What is added covers nothing behind it.
+  // Without alpha, a premultiplied colour is added to what is behind it.
   const uint32_t alpha = light == Light::Added ? 0 : Byte(colour.a);
   return Byte(colour.r * colour.a) | Byte(colour.g * colour.a) << 8 | Byte(colour.b * colour.a) << 16 | alpha << 24;
 }
@@ -276,7 +276,7 @@ bool Painter::Sees(const Bounds& box) const {
                    frame.Point({box.min.x, box.max.y})});
 }
 
-// `part` is the share of the region that fills the box, y up.
+// `part` says which part of the region fills the box, in fractions of the region's size, y up.
 void Painter::Quad(const Region& region, const Bounds& box, const Bounds& part, uint32_t lower, uint32_t upper) {
   if (!region.texture) return;
   const int first = Use(region.texture);
@@ -303,7 +303,7 @@ static Bounds Cut(const Bounds& box, const Bounds& part) {
           {box.min.x + size.x * part.max.x, box.min.y + size.y * part.max.y}};
 }
 
-// The pixels a metre of a picture that fills a box.
+// Returns the pixels per metre that a picture needs to look sharp in a box.
 float Painter::Sharpness(const warfleet::Picture& picture, const Bounds& box) const {
   const Vector2 own = picture.box.Size(), size = box.Size();
   const float stretch = own.x > 0 && own.y > 0 ? std::max(std::abs(size.x / own.x), std::abs(size.y / own.y)) : 1;
@@ -384,7 +384,8 @@ void Painter::Pie(const warfleet::Picture* picture, const Bounds& box, float sha
     if (!found) return;
     region = *found;
   }
-  // The hand of a clock walks along the rim, over the corners that it has passed.
+  // The outline follows the edge of the box clockwise, up to where the hand of a clock would point, and includes the
+  // corners that the hand has passed.
   const auto rim = [](float turn) {
     const Vector2 hand{std::sin(turn * 2 * Pi), std::cos(turn * 2 * Pi)};
     return hand / std::max(std::abs(hand.x), std::abs(hand.y));
@@ -483,7 +484,7 @@ void Painter::Line(Vector2 from, Vector2 to, float width, const Colour& colour) 
   Line(points);
 }
 
-// Across the line lie four corners: the outer two are transparent, half a pixel beyond its edges.
+// Each point has four vertices across the line. The outer two are transparent and lie half a pixel beyond its edges.
 void Painter::Line(std::span<const LinePoint> points, Light light) {
   if (points.size() < 2) return;
   const Region white = UseWhite();
@@ -491,14 +492,14 @@ void Painter::Line(std::span<const LinePoint> points, Light light) {
   const float scale = PixelsPerUnit();
   Vertex* vertex = Extend(_vertices, 4 * points.size());
   int* index = Extend(_indices, 18 * (points.size() - 1));
-  Vector2 at = state.frame.Point(points[0].at), comes;
+  Vector2 at = state.frame.Point(points[0].at), incoming;
   for (size_t i = 0; i < points.size(); ++i) {
     const Vector2 next = i + 1 < points.size() ? state.frame.Point(points[i + 1].at) : at;
-    const Vector2 goes = (next - at).Normalised(), along = (comes + goes).Normalised();
+    const Vector2 outgoing = (next - at).Normalised(), along = (incoming + outgoing).Normalised();
     const Vector2 across{-along.y, along.x};
     float half = points[i].width * scale / 2;
     Colour colour = points[i].colour;
-    if (half < 0.5f) {  // a hair keeps a pixel's width and grows paler
+    if (half < 0.5f) {  // draw thinner lines one pixel wide, but paler
       colour.a *= half * 2;
       half = 0.5f;
     }
@@ -508,10 +509,10 @@ void Painter::Line(std::span<const LinePoint> points, Light light) {
       *vertex++ = {pixel.x, pixel.y, std::abs(side) > half ? 0 : paint, white.left, white.top};
     }
     at = next;
-    comes = goes;
+    incoming = outgoing;
     if (i == 0) continue;
     for (int strip = 0; strip < 3; ++strip, ++corner) {
-      for (const int of : {0, 1, 5, 0, 5, 4}) *index++ = corner + of;
+      for (const int offset : {0, 1, 5, 0, 5, 4}) *index++ = corner + offset;
     }
     ++corner;
   }
@@ -534,7 +535,7 @@ void Painter::Text(const TextBlock& text, Vector2 at, const Colour& colour) {
                        (region->bottom - region->top) * pageHeight * unit};
     Vector2 corner = at + run.at - Vector2{0, size.y - fonts::Foot(run) * unit};
     if (state.frame.b == 0 && state.frame.c == 0 && state.frame.a > 0) {
-      // An upright text stands on whole pixels, or it would be blurred.
+      // An upright text is aligned to whole pixels, or it would be blurred.
       const Vector2 pixel = state.frame.Point(corner);
       corner = state.frame.Inverse().Point({std::round(pixel.x), std::round(pixel.y)});
     }

@@ -1,8 +1,9 @@
-// Draws, in few calls, whatever components show: pictures, plates that stretch, areas, lines and texts.
+// Draws pictures, stretchable plates, plain areas, lines and text for components, with few draw calls.
 //
-// The renderer walks the scene in the order of the hierarchy. For each object it calls BeforeDraw of its components,
-// which may change `state` for the object and all below it (a frame, a tint, a clip); then come the children that lie
-// behind, Draw of its own components, and the other children. After the branch the old state is back.
+// The renderer walks the scene in hierarchy order. For each object, it first calls BeforeDraw of the components, which
+// may change `state` for the object and its descendants (a frame, a tint, a clip). Then it draws the children with an
+// `order` below 0, calls Draw of the object's own components, and draws the other children. Finally, it restores the
+// previous state.
 //
 //   void HealthBar::Draw(Painter& painter) const {
 //     painter.Plate(*frame, {{0, 0}, {420, 30}}, {});
@@ -12,9 +13,9 @@
 //   void ScrollView::BeforeDraw(Painter& painter) const { painter.Clip({{0, 0}, size}); }
 //   void CanvasGroup::BeforeDraw(Painter& painter) const { painter.state.colour.a *= alpha; }
 //
-// All places are in the object's own frame (`state.frame`): metres in the world, units in the interface, y up.
-// What overlays the world (a canvas) hides itself in BeforeDraw with `if (!painter.IsOverlay()) state.hidden = true`,
-// and is drawn by the renderer's overlay; see renderer.h.
+// All positions are relative to the object (see `state.frame`), in metres in the world and in units in the interface,
+// with y pointing up. A canvas that overlays the world sets `painter.state.hidden` in BeforeDraw unless
+// `painter.IsOverlay()`, because it is drawn later, by the function in Renderer::Overlay.
 #pragma once
 
 #include <optional>
@@ -31,18 +32,18 @@ struct SDL_Renderer;
 
 namespace warfleet {
 
-// How a picture is drawn; most need only some of it.
+// How a picture is drawn. Most callers set only a few of these.
 struct PictureStyle {
-  Colour colour;  // multiplied
+  Colour colour;  // multiplied with the picture
   Colour added{0, 0, 0, 0};
   Light light = Light::Own;
   bool flipX = false;
   bool flipY = false;
-  std::string_view look;      // empty: the look of the branch
-  bool asSilhouette = false;  // only its shape, in white
-  // The part that is shown, in shares of the picture from its lower left.
+  std::string_view look;      // empty: the look in `Painter::state`
+  bool asSilhouette = false;  // draws only the shape, in `colour`
+  // The part that is shown, in fractions of the picture's size from its lower left.
   Bounds part{{0, 0}, {1, 1}};
-  float lamps = 1;  // the share of its lamps that shine
+  float lamps = 1;  // how brightly the picture's lamps shine, 0 to 1
 };
 
 class Painter {
@@ -52,45 +53,45 @@ class Painter {
     bool operator==(const ClipArea&) const = default;
   };
   struct State {
-    Affine frame;   // of the object that is drawn, to pixels
-    Affine world;   // of the scene, for what is placed in the world
-    Colour colour;  // multiplied with everything
+    Affine frame;   // from the current object's coordinates to pixels
+    Affine world;   // from world coordinates to pixels
+    Colour colour;  // multiplied with all colours
     Colour added{0, 0, 0, 0};
     std::string_view look;
-    Colour sky;  // tint of whatever the sky lights
+    Colour sky;  // tint for everything that the sky lights
     float lamps = 0;
     ClipArea clip;
-    bool asSilhouette = false;  // pictures are only their shapes
-    bool isPicture = false;     // it is shown as a picture of itself, in a menu: without bars
-    bool hidden = false;        // neither the object nor what is below it is drawn
+    bool asSilhouette = false;  // only the shapes of pictures are drawn
+    bool isPreview = false;     // the object is shown as a picture in a menu, without its bars
+    bool hidden = false;        // skips the object and its descendants
   };
   State state;
 
   explicit Painter(SDL_Renderer* renderer, Textures& textures) : _renderer(renderer), _textures(textures) {}
 
   // ---- pictures
-  // Where its drawing has it, or stretched to a box. False while it is still being read.
+  // Draws a picture at its own size, or stretched to a box. Returns false while it is still loading.
   bool Picture(const warfleet::Picture& picture, const PictureStyle& style = {});
   bool Picture(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style = {});
-  // A plate whose corners keep their size, however large it is; see Picture::edge.
+  // Draws a nine-slice picture, stretched to the box except for its corners, which keep their size; see Picture::edge.
   bool Plate(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style = {});
-  // A picture of which a pie is shown, clockwise from the top.
+  // Draws a sector of a picture, or of a plain area if it is null: `share` of a full turn, clockwise from the top.
   void Pie(const warfleet::Picture* picture, const Bounds& box, float share, const PictureStyle& style = {});
 
-  // Many small copies of one picture, placed in the world: particles.
+  // One of many small copies of a picture in the world, such as a particle.
   struct Spot {
     Vector2 at;
     float size;  // width
     float turn;  // degrees
     Colour colour;
-    float height = 1;  // share of the picture's own
+    float height = 1;  // relative to the picture's own height
   };
   void Spots(const warfleet::Picture* picture, std::span<const Spot> spots, Light light);
 
   // ---- plain areas
   void Area(const Bounds& box, const Colour& colour);
   void Area(const Bounds& box, const Colour& below, const Colour& above);
-  // Everything in `all` but the hole: what darkens a screen around the one thing to press.
+  // Fills everything in `all` but the hole, to darken the screen around the one element that the player should press.
   void AreaAround(const Bounds& all, const Bounds& hole, const Colour& colour);
 
   // ---- lines, with soft edges. Widths and colours may change along them.
@@ -102,32 +103,33 @@ class Painter {
   void Line(std::span<const LinePoint> points, Light light = Light::Own);
   void Line(Vector2 from, Vector2 to, float width, const Colour& colour);
 
-  // ---- texts. `at` is the left end of the first line's foot; see text.h for measuring and wrapping.
+  // ---- text. `at` is the left end of the first baseline; see text.h for measuring and wrapping.
   void Text(const TextBlock& text, Vector2 at, const Colour& colour);
 
-  // ---- state
-  // Nothing outside of the box is drawn in this branch. The box stands upright on the screen.
+  // ---- state and hierarchy
+  // Clips the current object and its descendants to a box, which must be axis-aligned on the screen.
   void Clip(const Bounds& box);
-  // An object and all below it, in the present frame: its own place within its parent is added.
+  // Draws an object and its descendants at the object's own place in the current frame.
   void Branch(const SceneObject& object);
-  // The same, standing as if it had no place of its own: for views of templates and live objects.
+  // Draws an object and its descendants at the origin of the current frame, wherever the object really is. Used, for
+  // example, to show templates in menus.
   void BranchAtOrigin(const SceneObject& object);
-  // The objects of a scene, by their `order`.
+  // Draws the root objects of a scene, sorted by their `order`.
   void Roots(const std::vector<SceneObject*>& roots);
   bool IsOverlay() const { return isOverlay; }
-  float PixelsPerUnit() const;  // in the present frame
+  float PixelsPerUnit() const;  // in the current frame
   bool Sees(const Bounds& box) const;
 
   // ---- for the renderer
   void Begin(int width, int height);
   void Flush();
-  // Nothing differs from what was flushed at the end of the last frame; asked before flushing.
-  bool IsAsBefore();
-  void Drop();  // instead of flushing
+  // Returns whether this frame is identical to the one at the last call. Call it before Flush.
+  bool IsUnchanged();
+  void Drop();  // discards the frame instead of flushing it
   bool isOverlay = false;
   const Component* overlay = nullptr;  // the canvas that is being drawn
   const SceneObject* watched = nullptr;
-  std::optional<Bounds> watchedArea;  // where it was drawn, in pixels from the lower left
+  std::optional<Bounds> watchedArea;  // where `watched` was drawn, in pixels from the lower left
   int drawCalls = 0;
   int quads = 0;
 
@@ -148,12 +150,12 @@ class Painter {
     bool operator==(const Section&) const = default;
   };
   void Children(const SceneObject& object, bool behind);
-  template <class IsMeant>
-  void InOrder(const std::vector<SceneObject*>& objects, const IsMeant& isMeant);
+  template <class IsMatch>
+  void InOrder(const std::vector<SceneObject*>& objects, const IsMatch& isMatch);
   void Contents(const SceneObject& object);
-  int Use(SDL_Texture* texture);  // gives the number of the next corner, for its triangles
+  int Use(SDL_Texture* texture);  // selects a texture; returns the index of the next vertex
   Region UseWhite();
-  void Corner(Vector2 at, uint32_t colour, float u, float v);  // in the present frame
+  void Corner(Vector2 at, uint32_t colour, float u, float v);  // adds a vertex at a position in the current frame
   void Draw(const Batch& batch);
   uint32_t Premultiplied(const Colour& colour, Light light) const;
   void Quad(const Region& region, const Bounds& box, const Bounds& part, uint32_t lower, uint32_t upper);

@@ -74,13 +74,13 @@ void ParticleSystem::AddFields(Fields& fields) {
   fields.Add("upright", upright);
 }
 
-constexpr size_t MostParticles = 4000;  // of one system
+constexpr size_t MaxParticles = 4000;  // per system
 
 void ParticleSystem::OnSwitchedOn() {
   if (playOnAwake) Play();
 }
 
-// Hidden in mid-play it forgets everything, and tells nobody. Others use the memory meanwhile.
+// If a system is hidden while it is playing, drops its particles and frees their memory without raising Stopped.
 void ParticleSystem::OnSwitchedOff() {
   _particles = {};
   _state = State::Stopped;
@@ -132,11 +132,11 @@ void ParticleSystem::Emit(int count, Vector2 from, Vector2 to, float duringSecon
   };
   const Affine frame = GameObject().ToWorld();
   const float scale = std::sqrt(std::abs(frame.Determinant()));
-  const float over =
+  const float dwindled =
       looping || dwindlesFrom == 1 ? 0 : std::clamp((_time / duration - dwindlesFrom) / (1 - dwindlesFrom), 0.0f, 1.0f);
   const Vector2 along = follows ? frame.Vector({1, 0}).Normalised() : Vector2{1, 0};
   const auto inWorld = [&](float angle) { return upright ? angle : AngleOf(frame.Vector(UnitVector(angle))); };
-  count = std::min(count, static_cast<int>(MostParticles - std::min(MostParticles, _particles.size())));
+  count = std::min(count, static_cast<int>(MaxParticles - std::min(MaxParticles, _particles.size())));
   constexpr size_t usualNumber = 32;
   if (_particles.capacity() < usualNumber) _particles.reserve(usualNumber);
   for (int i = 0; i < count; ++i) {
@@ -149,8 +149,8 @@ void ParticleSystem::Emit(int count, Vector2 from, Vector2 to, float duringSecon
     Particle particle{Lerp(from, to, share) + offset,
                       heading * (chance(startSpeed) * scale),
                       0,
-                      std::max(0.01f, chance(startLifetime) * (1 - 0.3f * over)),
-                      chance(startSize) * startSizeMultiplier * scale * (1 - 0.5f * over),
+                      std::max(0.01f, chance(startLifetime) * (1 - 0.3f * dwindled)),
+                      chance(startSize) * startSizeMultiplier * scale * (1 - 0.5f * dwindled),
                       inWorld(chance(startTurn)),
                       chance(spin)};
     Move({&particle, 1}, duringSeconds * (1 - share));
@@ -163,10 +163,10 @@ float ParticleSystem::Fall() const {
 }
 
 bool ParticleSystem::Move(std::span<Particle> particles, float seconds) const {
-  // A great fight has thousands: what is the same for all of them is worked out once.
+  // A large battle has thousands of particles, so everything that is the same for all of them is computed once.
   const Vector2 push = Vector2{wind, -Gravity * gravityScale * Fall()} * seconds;
   const float kept = drag > 0 ? std::max(0.0f, 1 - drag * seconds) : 1, noise = noiseStrength * seconds;
-  const Vector2 way{seconds, velocityYFactor * seconds};
+  const Vector2 step{seconds, velocityYFactor * seconds};
   bool hasEnded = false;
   for (Particle& particle : particles) {
     Vector2 velocity = (particle.velocity + push) * kept;
@@ -176,7 +176,7 @@ bool ParticleSystem::Move(std::span<Particle> particles, float seconds) const {
       velocity += Vector2{std::sin(phase), std::cos(phase * 1.3f)} * noise;
     }
     particle.velocity = velocity;
-    particle.at += Vector2{velocity.x * way.x, velocity.y * way.y};
+    particle.at += Vector2{velocity.x * step.x, velocity.y * step.y};
     hasEnded |= particle.age >= particle.lifetime;
   }
   return hasEnded;
@@ -221,10 +221,10 @@ void ParticleSystem::Advance(float seconds) {
   if (puffsEachS == 0 || puffs() > puffsBefore) {
     const int due = static_cast<int>(_owed);
     _owed -= static_cast<float>(due);
-    constexpr int enoughForAPuff = 9;  // more would only hide each other
+    constexpr int enoughForAPuff = 9;  // more particles would only hide each other
     if (puffsEachS > 0) {
       Emit(std::min(due, enoughForAPuff), at, seconds);
-    } else if (due > 0 && added > 0) {  // each where it was due: a trail has no beads, however few come in a frame
+    } else if (due > 0 && added > 0) {  // each where it was due, so that trails are even at any frame rate
       Emit(due, _lastAt, at, seconds, 1 - _owed / added, 1 / added);
     }
   }
@@ -232,8 +232,8 @@ void ParticleSystem::Advance(float seconds) {
   if (!looping && _time >= duration) _state = State::Ending;
 }
 
-// Each has a number between 0 and 1 that stays its own.
-static float OwnShare(const ParticleSystem::Particle& particle) {
+// Returns a number between 0 and 1 that differs between particles but never changes during a particle's life.
+static float StableRandom(const ParticleSystem::Particle& particle) {
   const float share = 41 * particle.lifetime;
   return share - std::floor(share);
 }
@@ -242,7 +242,7 @@ bool ParticleSystem::SplashBelow(float height) {
   const float depth = splashDepth * Fall();
   bool hasEnded = false;
   for (Particle& particle : _particles) {
-    const float nearness = OwnShare(particle), surface = height - depth * nearness;
+    const float nearness = StableRandom(particle), surface = height - depth * nearness;
     if (particle.at.y > surface || particle.velocity.y > 0) continue;
     particle.age = particle.lifetime;
     hasEnded = true;
@@ -266,7 +266,7 @@ void ParticleSystem::ShowLate(float deltaTime) {
   if (prewarm && waited && _time >= 0) Prewarm();
   if (_state == State::Ending && _particles.empty()) {
     _state = State::Stopped;
-    _stopped.Raise();  // whoever hears it may hide the object, or play again
+    _stopped.Raise();  // last, because subscribers may hide the object or play it again
   }
 }
 
@@ -275,7 +275,7 @@ void ParticleSystem::DrawParticles(Painter& painter) const {
     DrawParticles(painter, tumblesThrough[pose], 0, 1, static_cast<int>(pose));
   if (!tumblesThrough.empty()) return;
   if (fadesThrough.empty()) return DrawParticles(painter, texture, 0, 1);
-  // Who fades is older, and lies behind the others.
+  // Fading particles are older, so they are drawn first, behind the others.
   const float step = (1 - fadesFrom) / static_cast<float>(fadesThrough.size());
   for (size_t i = fadesThrough.size(); i-- > 0;) {
     const float from = fadesFrom + step * static_cast<float>(i);
@@ -293,10 +293,10 @@ void ParticleSystem::DrawParticles(Painter& painter, const Picture* picture, flo
   static std::vector<Drawn> drawn;
   static std::vector<Painter::Spot> spots;
   drawn.clear();
-  // A soft edge needs more room around the same lump.
+  // Softer pictures are larger than `texture`, because the same shape needs room for its soft edge.
   const float room = picture != texture && picture && texture ? picture->box.Size().x / texture->box.Size().x : 1;
   const auto poseOf = [poses = static_cast<float>(tumblesThrough.size()), this](const Particle& particle) {
-    const float turns = tumbles * particle.age + OwnShare(particle);
+    const float turns = tumbles * particle.age + StableRandom(particle);
     return static_cast<int>(poses * (turns - std::floor(turns)));
   };
   for (const Particle& particle : _particles) {
@@ -305,7 +305,7 @@ void ParticleSystem::DrawParticles(Painter& painter, const Picture* picture, flo
     float size = room * particle.size * Lerp(1, endSize, swells ? 1 - left * left * left : share);
     if (share > shrinksFrom) size *= std::sqrt(left / (1 - shrinksFrom));
     float height = 1;
-    if (highestAt > 0) {  // like all that is thrown up: it slows down, hangs, and falls ever faster
+    if (highestAt > 0) {  // rises ever more slowly, then falls ever faster, like anything thrown into the air
       const float fromTop = share < highestAt ? 1 - share / highestAt : (share - highestAt) / (1 - highestAt);
       height -= fromTop * fromTop;
     }

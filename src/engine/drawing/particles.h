@@ -1,4 +1,5 @@
-// Particles: smoke, fire, foam, sparks. They live in the world and go on when their source moves away.
+// Particles for smoke, fire, foam and sparks. They live in the world and stay behind when their source moves on, unless
+// `follows` is set.
 #pragma once
 
 #include <span>
@@ -15,16 +16,16 @@ struct FloatRange {
   void AddFields(Fields& fields);
 };
 
-// One of the colours in which a cloud is drawn. All particles are drawn in the first one, then all in the next, so that
-// they melt into one shape: a white heart in a red fire.
+// One of the colour layers of a cloud of particles. All particles are drawn in the first shade, then all in the next,
+// so that they merge into one shape, such as a red fire with a white core.
 struct Shade {
   Colour colour;
   float endAlpha = 1;
-  float size = 1;  // share of the particle's own, and what it grows to
+  float size = 1;  // multiplies the particle's size; changes to endSize over time
   float endSize = 1;
-  float lasts = 1;     // share of a life; then it has gone
-  Vector2 offset;      // in the world, in sizes of the particle
-  bool joins = false;  // drawn with the one before, particle by particle: each stands out from those behind it
+  float lasts = 1;     // fraction of a particle's life after which the shade has vanished
+  Vector2 offset;      // in world directions, as a multiple of the particle's size
+  bool joins = false;  // drawn together with the previous shade, one particle at a time, so that particles don't merge
   Light light = Light::Sky;
   void AddFields(Fields& fields);
 };
@@ -36,97 +37,101 @@ class ParticleSystem final : public Component {
   void OnSwitchedOff() override;
   void ShowLate(float deltaTime) override;
   void Draw(Painter& painter) const override {
-    if (!isDrawnByAnother) DrawParticles(painter);
+    if (!isDrawnExternally) DrawParticles(painter);
   }
   void DrawParticles(Painter& painter) const;
 
   void Play();
   void Pause();
-  void Stop();  // emits no more; those alive finish
+  void Stop();  // stops emitting; existing particles live to their end
   void StopAndClear();
   bool IsPlaying() const { return _state == State::Playing; }
   bool IsAlive() const { return _state != State::Stopped; }
-  // Raised once the last particle has died, whether the system was stopped or came to its end. Not when it was hidden.
+  // Raised when the last particle has died, after Stop or at the natural end, but not when the object is hidden.
   const Event<>& Stopped() const { return _stopped; }
-  // While it is stopped: equal seeds give equal pictures.
+  // Call this while the system is stopped. The same seed always gives the same picture.
   void SetSeed(uint32_t seed) { _seed = seed; }
 
-  // What the designer sets and the game may change.
+  // These fields are set in templates; the game may change them.
   const Picture* texture = nullptr;
   Light light = Light::Sky;
   bool playOnAwake = true;
   bool looping = false;
-  bool prewarm = false;  // starts as if it had been playing for long
+  bool prewarm = false;  // starts as if it had been playing for a long time
   float startDelay = 0;  // seconds until it begins
-  float duration = 1;    // of the emission, when it does not loop
+  float duration = 1;    // seconds of emission, unless it loops
   FloatRange startLifetime{1, 1};
   FloatRange startSpeed{1, 1};
   FloatRange startSize{1, 1};     // metres
-  float startSizeMultiplier = 1;  // sizes and speeds grow with the object's scale
-  FloatRange startTurn{0, 0};     // degrees, in the object's frame: 0 lies along it
-  FloatRange spin{0, 0};          // degrees a second
+  float startSizeMultiplier = 1;  // sizes and speeds also grow with the object's scale
+  FloatRange startTurn{0, 0};     // degrees in the object's frame; 0 points along its x axis
+  FloatRange spin{0, 0};          // degrees per second
   float rateOverTime = 0;
-  float rateOverDistance = 0;  // a metre moved
-  float puffsEachS = 0;        // above 0 they come together, in puffs so many seconds apart
-  float dwindlesFrom = 1;      // share of the duration, after which new ones are ever smaller: a fire goes out
-  int burstCount = 0;          // at once when it starts
+  float rateOverDistance = 0;  // particles per metre moved
+  float puffsEachS = 0;        // above 0: particles are emitted in puffs, this many seconds apart
+  float dwindlesFrom = 1;      // fraction of the duration after which new particles get smaller, as in a dying fire
+  int burstCount = 0;          // emitted at once at the start
   float direction = 90;        // degrees; 90 is up in the object's frame
-  float spread = 0;            // degrees to both sides
+  float spread = 0;            // largest deviation from `direction`, in degrees
   float shapeRadius = 0;
-  float shapeWidth = 0;  // they begin anywhere along a level line as long as this, which turns with whom they follow
+  float shapeWidth = 0;  // length of the horizontal line where particles start; with `follows`, turns with the object
   float gravityScale = 0;
-  bool fallsInUnits = false;  // gravity grows with the object's scale, like speeds do: on a canvas of any size
+  bool fallsInUnits = false;  // gravity also grows with the object's scale, for canvases of any size
   float drag = 0;
-  float wind = 0;  // metres a second that each gains in every second, towards the right: smoke leans and drifts off
+  float wind = 0;  // acceleration to the right, in metres per second squared: smoke leans and drifts off
   float noiseStrength = 0;
   float velocityYFactor = 1;
-  float endSize = 1;      // share of the starting size at the end of a life
-  bool swells = false;    // it grows fast at first, then hardly
-  float shrinksFrom = 1;  // share of a life, after which it dwindles to nothing
-  float highestAt = 0;    // share of a life, until which it rises from its foot; then it falls back. 0: it does neither
+  float endSize = 1;      // size at the end of a particle's life, relative to its start
+  bool swells = false;    // grows fast at first, then slowly
+  float shrinksFrom = 1;  // fraction of its life after which a particle begins to shrink to nothing
+  // Fraction of a particle's life until which its picture rises from its foot; then it sinks again. 0: constant height.
+  float highestAt = 0;
   Colour startColour;
   Colour endColour{1, 1, 1, 0};
-  float fadesFrom = 0;                         // share of a life, until which it keeps its first colour
-  std::vector<const Picture*> fadesThrough;    // one after another, while it fades: smoke loses its edges
-  std::vector<const Picture*> tumblesThrough;  // instead of the texture, again and again: coins that turn as they fly
-  float tumbles = 2;                           // times a second
-  // At its height they end, and each gives a burst of it there: what falls into the sea splashes.
+  float fadesFrom = 0;                         // fraction of a particle's life after which its colour begins to change
+  std::vector<const Picture*> fadesThrough;    // shown in turn while a particle fades, such as softer and softer smoke
+  std::vector<const Picture*> tumblesThrough;  // pictures shown in a loop instead of `texture`, such as a spinning coin
+  float tumbles = 2;                           // loops per second
+  // Particles that fall to the height of this other system end there, and each triggers one burst of that system, such
+  // as a splash on the sea.
   ParticleSystem* splash = nullptr;
-  float splashDepth = 0;  // some meet it nearer to the viewer, by up to so much lower, and splash higher
+  float splashDepth = 0;  // some particles fall up to this much lower, as if nearer to the viewer, with larger splashes
   std::vector<Shade> shades;
-  bool follows = false;           // whoever has it takes them along: a flash at a muzzle, a fire on deck
-  bool pointsAhead = false;       // turned along its way: sparks
-  bool upright = false;           // directions and turns are those of the world, whatever its parents do
-  bool isDrawnByAnother = false;  // who calls DrawParticles when its turn has come
+  bool follows = false;            // particles move with the object, like a muzzle flash or a fire on deck
+  bool pointsAhead = false;        // particles point in the direction of their flight, like sparks
+  bool upright = false;            // directions and turns are relative to the world, not to the object
+  bool isDrawnExternally = false;  // another component draws the particles by calling DrawParticles
 
   struct Particle {
     Vector2 at, velocity;
-    float age, lifetime, size, turn, spin;  // turned as it was at first
+    float age, lifetime, size, turn, spin;  // `turn` is the initial angle
   };
   const std::vector<Particle>& Particles() const { return _particles; }
 
  private:
   enum class State { Stopped, Playing, Paused, Ending };
-  // New particles are spread over the time and way since the last ones.
+  // Emits particles, spread over the last `duringSeconds` and along the path from `from` to the object's position.
   void Emit(int count, Vector2 from, float duringSeconds) {
     Emit(count, from, GameObject().WorldPosition(), duringSeconds);
   }
-  // The last one comes at that share of the way, those before it so much earlier each; 0: evenly spread.
+  // `last` says where on the path the last particle starts, and `apart` how far apart the particles are, both as
+  // fractions of the path. If `apart` is 0, the particles are evenly spread.
   void Emit(int count, Vector2 from, Vector2 to, float duringSeconds, float last = 1, float apart = 0);
-  float Fall() const;  // metres a unit
-  // Both are true when a life has come to its end.
+  float Fall() const;  // factor for gravity and splashDepth
+  // Both return true if any particle has reached the end of its life.
   bool Move(std::span<Particle> particles, float seconds) const;
   bool SplashBelow(float height);
-  // Those of that age, in shares of their lives.
+  // Draws the particles in a range of ages, given as fractions of their lifetimes. Unless `pose` is -1, draws only
+  // those that currently show this picture of tumblesThrough.
   void DrawParticles(Painter& painter, const Picture* picture, float fromAge, float toAge, int pose = -1) const;
   void Advance(float seconds);
   void Prewarm();
   State _state = State::Stopped;
   std::vector<Particle> _particles;
   float _time = 0;
-  float _owed = 0;
+  float _owed = 0;  // particles that are due but not emitted yet
   Vector2 _lastAt;
-  float _lastTurn = 0;  // degrees, of the object that they follow
+  float _lastTurn = 0;  // the object's angle in degrees, for `follows`
   uint32_t _seed = 0;
   uint32_t _chance = 1;
   Event<> _stopped;

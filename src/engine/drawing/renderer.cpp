@@ -15,9 +15,9 @@ Renderer::Renderer(SDL_Window& window) {
   if (!_renderer) _renderer = SDL_CreateRenderer(&window, -1, 0);
   SDL_RendererInfo info{};
   if (!_renderer || SDL_GetRendererInfo(_renderer, &info) != 0 || (info.flags & SDL_RENDERER_SOFTWARE)) {
-    throw std::runtime_error("This game needs OpenGL, and the display's driver does not offer it.");
+    throw std::runtime_error("This game needs OpenGL, which the graphics driver does not support.");
   }
-  SDL_SetYUVConversionMode(SDL_YUV_CONVERSION_JPEG);  // as `Film` has it: black is 0, white 255
+  SDL_SetYUVConversionMode(SDL_YUV_CONVERSION_JPEG);  // full range, like `YuvPicture`: black is 0, white is 255
   _textures = std::make_unique<Textures>(*_renderer);
   _painter = std::make_unique<Painter>(_renderer, *_textures);
 }
@@ -40,19 +40,19 @@ void Renderer::Draw(const std::vector<Scene*>& scenes) {
 
 void Renderer::Show(const std::vector<Scene*>& scenes) {
   Compose(scenes);
-  // What was shown before stays until all of a new scene can appear at once.
-  constexpr int patience = 30;
-  Screen::Current().lacksPictures = _textures->LacksAny();
-  if (_textures->Lacks() && _framesHeld < patience) {
+  // Keep showing the old picture until the new one has no gaps, unless that takes too long.
+  constexpr int maxFramesHeld = 30;
+  Screen::Current().lacksPictures = _textures->HasAnyGaps();
+  if (_textures->HasGaps() && _framesHeld < maxFramesHeld) {
     ++_framesHeld;
     return _painter->Drop();
   }
-  if (!_textures->Lacks()) _framesHeld = 0;
+  if (!_textures->HasGaps()) _framesHeld = 0;
   const bool isSame =
-      _painter->IsAsBefore() && std::exchange(_changesShown, _textures->Changes()) == _textures->Changes();
-  constexpr int buffers = 3;  // that a window may take turns with
+      _painter->IsUnchanged() && std::exchange(_changesShown, _textures->Changes()) == _textures->Changes();
+  constexpr int maxBuffers = 3;  // the window may cycle through this many buffers, and each of them needs the picture
   _timesShown = isSame ? _timesShown : 0;
-  if (_timesShown >= buffers) return _painter->Drop();
+  if (_timesShown >= maxBuffers) return _painter->Drop();
   Submit();
   Present();
   ++_timesShown;
@@ -60,28 +60,28 @@ void Renderer::Show(const std::vector<Scene*>& scenes) {
 
 void Renderer::Submit() {
   const Screen& screen = Screen::Current();
-  SDL_Texture* const whole = screen.isEnlarged ? Enlarged(screen.width, screen.height) : nullptr;
-  if (whole) SDL_SetRenderTarget(_renderer, whole);
+  SDL_Texture* const target = screen.isEnlarged ? UpscaleTarget(screen.width, screen.height) : nullptr;
+  if (target) SDL_SetRenderTarget(_renderer, target);
   SDL_SetRenderDrawColor(_renderer, 0, 0, 0, 255);
   SDL_RenderClear(_renderer);
   _painter->Flush();
-  if (!whole) return;
+  if (!target) return;
   SDL_SetRenderTarget(_renderer, nullptr);
-  SDL_RenderCopy(_renderer, whole, nullptr, nullptr);
+  SDL_RenderCopy(_renderer, target, nullptr, nullptr);
 }
 
-// Where the whole picture is drawn first, when it is smaller than the display.
-SDL_Texture* Renderer::Enlarged(int width, int height) {
+// Returns the texture that a frame smaller than the display is drawn into before it is scaled up.
+SDL_Texture* Renderer::UpscaleTarget(int width, int height) {
   int ownWidth = 0, ownHeight = 0;
-  if (_enlarged) SDL_QueryTexture(_enlarged, nullptr, nullptr, &ownWidth, &ownHeight);
-  if (ownWidth == width && ownHeight == height) return _enlarged;
-  if (_enlarged) SDL_DestroyTexture(_enlarged);
-  _enlarged = SDL_CreateTexture(_renderer, SDL_PIXELFORMAT_RGBA32, SDL_TEXTUREACCESS_TARGET, width, height);
-  if (_enlarged) {
-    SDL_SetTextureScaleMode(_enlarged, SDL_ScaleModeLinear);
-    SDL_SetTextureBlendMode(_enlarged, SDL_BLENDMODE_NONE);
+  if (_upscaleTarget) SDL_QueryTexture(_upscaleTarget, nullptr, nullptr, &ownWidth, &ownHeight);
+  if (ownWidth == width && ownHeight == height) return _upscaleTarget;
+  if (_upscaleTarget) SDL_DestroyTexture(_upscaleTarget);
+  _upscaleTarget = SDL_CreateTexture(_renderer, SDL_PIXELFORMAT_RGBA32, SDL_TEXTUREACCESS_TARGET, width, height);
+  if (_upscaleTarget) {
+    SDL_SetTextureScaleMode(_upscaleTarget, SDL_ScaleModeLinear);
+    SDL_SetTextureBlendMode(_upscaleTarget, SDL_BLENDMODE_NONE);
   }
-  return _enlarged;
+  return _upscaleTarget;
 }
 
 void Renderer::Compose(const std::vector<Scene*>& scenes) {
@@ -99,7 +99,7 @@ void Renderer::Compose(const std::vector<Scene*>& scenes) {
   }
 }
 
-// In the order of the hierarchy.
+// Collects the active cameras in hierarchy order.
 void Renderer::FindCameras(const std::vector<Scene*>& scenes) {
   if (std::exchange(_camerasFound, Camera::Changes()) == Camera::Changes() && scenes == _scenesSearched) return;
   _scenesSearched = scenes;
@@ -119,26 +119,26 @@ void Renderer::DrawView(const Camera& camera, const std::vector<Scene*>& scenes)
   const int width = camera.PixelWidth(), height = camera.PixelHeight();
   Painter::State& state = _painter->state;
 
-  // Pixels = middle of the view + (place - place of the camera) * scale, upside down.
+  // pixel = centre of the view + (position - camera position) * scale, with y pointing down.
   const Vector2 middle{width / 2.0f, height / 2.0f};
   const float scale = height / camera.Height();
   const SceneObject& object = camera.GameObject();
   const Vector2 at = camera.Eye();
-  const float turn = ToRadians(-object.WorldTurn());
+  const float turn = ToRadians(-object.WorldRotation());
   const Affine view{
       scale * std::cos(turn), -scale * std::sin(turn), -scale * std::sin(turn), -scale * std::cos(turn), 0, 0};
-  const Vector2 start = middle - view.Vector(at);
+  const Vector2 origin = middle - view.Vector(at);
   state.frame = {1, 0, 0, -1, middle.x, middle.y};
   if (camera.background.a > 0) {
     _painter->Area({-middle, middle}, camera.background);
   }
   if (camera.sky) {
-    // It covers the whole view without being distorted.
+    // The sky covers the whole view and keeps its proportions.
     const Vector2 size = camera.sky->box.Size();
     const float factor = size.x > 0 && size.y > 0 ? std::max(width / size.x, height / size.y) : 1;
     _painter->Picture(*camera.sky, Bounds::Around({0, camera.lift * height}, size * factor));
   }
-  state.frame = state.world = {view.a, view.b, view.c, view.d, start.x, start.y};
+  state.frame = state.world = {view.a, view.b, view.c, view.d, origin.x, origin.y};
   state.sky = camera.tint;
   state.lamps = camera.lamps;
   for (const Scene* scene : scenes) _painter->Roots(scene->Roots());

@@ -1,4 +1,4 @@
-// Shows scenes: every camera in the order of the hierarchy, then what lies over the world.
+// Draws scenes: the views of all cameras in hierarchy order, and the interface on top of them.
 #pragma once
 
 #include <functional>
@@ -25,44 +25,46 @@ class Renderer {
   // Draws a frame; Present shows it in the window.
   void Draw(const std::vector<Scene*>& scenes);
   void Present();
-  // Both, unless the window shows the same already: a menu at rest costs the graphics card nothing.
+  // Draws and presents a frame, unless the window already shows the same picture: an idle menu then costs no GPU time.
   void Show(const std::vector<Scene*>& scenes);
-  void WindowChanged() { _timesShown = 0; }  // it may have lost its picture
-  // The frame that was drawn last, as a PNG file; throws when it cannot be written.
+  void WindowChanged() { _timesShown = 0; }  // the window may have lost its contents
+  // Saves the last drawn frame as a PNG file. Throws if it can't be written.
   void Save(const std::string& file);
 
-  // Where an object and all below it stand on the screen, in pixels from the lower left; nothing when it is not seen.
+  // Returns the area that an object and its descendants cover on the screen, in pixels from the lower left, or nothing
+  // if they aren't visible.
   std::optional<Bounds> AreaOf(const SceneObject& object, const std::vector<Scene*>& scenes);
-  // The middle of the first one of that name that is seen; "Card/Icon" is the child Icon of the object Card.
+  // Returns the centre of the first visible object with this name. "Card/Icon" is the child Icon of the object Card.
   std::optional<Vector2> Find(const std::string& name, const std::vector<Scene*>& scenes);
 
   Textures& GetTextures() { return *_textures; }
 
-  // Draws the interface, after all cameras: set by the interface toolkit. The painter's frame is the window in pixels
-  // from the lower left, and `isOverlay` is true; `painter.Branch(canvas)` draws a canvas and all below it.
+  // The function that draws the interface on top of all camera views; set by the interface toolkit. When it is called,
+  // the painter's coordinates are window pixels from the lower left, and `isOverlay` is true. The function can call
+  // `painter.Branch(canvas)` to draw a canvas and its descendants.
   static std::function<void(Painter&, const std::vector<Scene*>&)>& Overlay();
 
-  // Of the last frame.
+  // Statistics of the last frame.
   int DrawCalls() const { return _painter->drawCalls; }
   int Quads() const { return _painter->quads; }
 
  private:
   void Compose(const std::vector<Scene*>& scenes);
   void Submit();
-  SDL_Texture* Enlarged(int width, int height);
+  SDL_Texture* UpscaleTarget(int width, int height);
   void FindCameras(const std::vector<Scene*>& scenes);
   void DrawView(const Camera& camera, const std::vector<Scene*>& scenes);
 
   SDL_Renderer* _renderer;
-  SDL_Texture* _enlarged = nullptr;  // goes with the renderer
+  SDL_Texture* _upscaleTarget = nullptr;  // for frames smaller than the display; destroyed with the renderer
   std::unique_ptr<Textures> _textures;
   std::unique_ptr<Painter> _painter;
   std::vector<const Camera*> _cameras;
   std::vector<Scene*> _scenesSearched;
   unsigned _camerasFound = 0;
-  int _timesShown = 0;  // the picture that was composed last, in the window
+  int _timesShown = 0;  // how many times in a row the current picture has been presented
   unsigned _changesShown = 0;
-  int _framesHeld = 0;  // while pictures of a new scene are being read
+  int _framesHeld = 0;  // frames skipped in a row because pictures were still loading
 };
 
 }  // namespace warfleet

@@ -32,7 +32,7 @@ void PaintBelow::BeforeDraw(Painter& painter) const {
 
 static std::vector<const DrawnElsewhere*>& AllElsewhere() {
   static std::vector<const DrawnElsewhere*> all = [] {
-    constexpr size_t usualNumber = 1000;  // shots in the air, and who fires them
+    constexpr size_t usualNumber = 1000;  // projectiles in flight, and the units that fire them
     std::vector<const DrawnElsewhere*> empty;
     empty.reserve(usualNumber);
     return empty;
@@ -58,24 +58,24 @@ void DrawnAside::BeforeDraw(Painter& painter) const {
   state.added = {state.added.r + haze * air.r, state.added.g + haze * air.g, state.added.b + haze * air.b, 0};
 }
 
-// Between two steps, a body is drawn on its way.
+// Draws a body at its interpolated position between two physics steps.
 void Rigidbody::BeforeDraw(Painter& painter) const {
-  if (_way == Vector2{}) return;
-  const Vector2 moved = painter.state.world.Vector(PlaceInDrawing() - GameObject().WorldPosition());
+  if (_lastMotion == Vector2{}) return;
+  const Vector2 moved = painter.state.world.Vector(DrawnPosition() - GameObject().WorldPosition());
   painter.state.frame.tx += moved.x;
   painter.state.frame.ty += moved.y;
 }
 
-float DrawnElsewhere::Furthest() {
+float DrawnElsewhere::MaxReach() {
   float furthest = 0;
   for (const DrawnElsewhere* elsewhere : AllElsewhere()) furthest = std::max(furthest, elsewhere->Reach());
   return furthest;
 }
 
-Vector2 DrawnElsewhere::WayOf(const SceneObject& object, Vector2 at) {
+Vector2 DrawnElsewhere::Offset(const SceneObject& object, Vector2 at) {
   Vector2 seen = at;
   for (const SceneObject* above = &object; above; above = above->Parent()) {
-    if (const DrawnElsewhere* const elsewhere = above->Find<DrawnElsewhere>()) seen += elsewhere->WayFrom(seen);
+    if (const DrawnElsewhere* const elsewhere = above->Find<DrawnElsewhere>()) seen += elsewhere->OffsetAt(seen);
   }
   return seen - at;
 }
@@ -106,8 +106,8 @@ Bounds SpriteRenderer::WorldBounds() const {
   return GameObject().ToWorld().Box(box);
 }
 
-// Its shape, moved a little to all sides: far enough for a round edge, and half as far for a full one beside thin
-// lines.
+// Draws the picture's silhouette shifted in all directions: by the full width of the outline for a round edge, and by
+// half of that width to close the gaps beside thin lines.
 static void DrawOutline(Painter& painter, const SpriteRenderer& renderer, const Bounds& box) {
   constexpr float widthInPixels = 6;
   const float width = widthInPixels / std::max(0.01f, painter.PixelsPerUnit());
@@ -123,7 +123,7 @@ static void DrawOutline(Painter& painter, const SpriteRenderer& renderer, const 
 
 void SpriteRenderer::Draw(Painter& painter) const {
   if (!sprite) return;
-  if (paint.outline.a > 0 && !painter.state.isPicture) DrawOutline(painter, *this, BoxOf(sprite, size));
+  if (paint.outline.a > 0 && !painter.state.isPreview) DrawOutline(painter, *this, BoxOf(sprite, size));
   PictureStyle style{.colour = paint.colour,
                      .added = paint.added,
                      .light = light,
@@ -141,7 +141,7 @@ void SpriteRenderer::Draw(Painter& painter) const {
     }
     return;
   }
-  // Finished below, a blueprint above, and along the seam the light of the welding.
+  // Draw the finished part below, the blueprint above, and the glow of welding along the seam.
   style.part.max.y = built;
   if (built > 0) painter.Picture(*sprite, box, style);
   const PictureStyle blueprint{
@@ -170,7 +170,7 @@ void FillImage::AddFields(Fields& fields) {
 Bounds FillImage::WorldBounds() const { return GameObject().ToWorld().Box(BoxOf(sprite, size)); }
 
 void FillImage::Draw(Painter& painter) const {
-  if (painter.state.isPicture) return;
+  if (painter.state.isPreview) return;
   const float share = Clamp(fillAmount, 0, 1);
   if (share <= 0) return;
   const Bounds box = BoxOf(sprite, size);
@@ -204,7 +204,7 @@ void LineRenderer::Draw(Painter& painter) const {
   if (inWorld) painter.state.frame = painter.state.world;
   const float last = static_cast<float>(points.size() - 1);
   if (texture) {
-    // The picture lies along each piece.
+    // Each segment shows the whole picture, stretched along it.
     const Affine frame = painter.state.frame;
     for (size_t i = 1; i < points.size(); ++i) {
       const Vector2 along = points[i] - points[i - 1], up = Vector2{-along.y, along.x}.Normalised() * width;
@@ -313,7 +313,7 @@ void WorldText::AddFields(Fields& fields) {
 void WorldText::Draw(Painter& painter) const {
   if (text.empty()) return;
   const Affine before = painter.state.frame;
-  // A text is never mirrored, whatever it stands on.
+  // Keep the text readable on a mirrored object.
   if (before.Determinant() > 0) painter.state.frame = before * Affine{-1, 0, 0, 1, 0, 0};
   painter.Text(
       TextBlock(text, {.font = font, .size = height, .align = TextStyle::Align::Centre}, painter.PixelsPerUnit()), {},

@@ -1,5 +1,5 @@
-// What is drawn in the world: pictures, bars, lines, bolts, trails and texts. Siblings are drawn in the order of the
-// hierarchy, over their parent; `order` below 0 puts one behind it.
+// Components that are drawn in the world: pictures, bars, lines, bolts, trails and text. Siblings are drawn in
+// hierarchy order, on top of their parent; an `order` below 0 puts an object behind its parent.
 #pragma once
 
 #include <string>
@@ -12,7 +12,7 @@ namespace warfleet {
 
 class Picture;
 
-// How the light of the sky falls on something.
+// How a picture or a line is lit.
 enum class Light {
   Sky,    // tinted by the sky, with lamps at night
   Own,    // shines by itself: fire, tracers
@@ -21,15 +21,15 @@ enum class Light {
 inline const char* NamesOf(Light) { return "Sky Own Added"; }
 
 struct Paint {
-  std::string look;            // "opponent", "blueprint", a bodykit; empty: that of the nearest parent that has one
+  std::string look;            // "opponent", "blueprint", a bodykit; empty: the look of the nearest parent that has one
   Colour colour;               // multiplied with the picture
-  Colour added{0, 0, 0, 0};    // added to the picture where it is not transparent: black leaves it as it is
-  Colour outline{0, 0, 0, 0};  // around its shape, as wide on every screen
-  float lamps = 1;             // the share of its lamps that shine at night: 0 when it is disabled
+  Colour added{0, 0, 0, 0};    // added to the picture where it isn't transparent; black changes nothing
+  Colour outline{0, 0, 0, 0};  // around the picture's shape, equally wide at any zoom
+  float lamps = 1;             // how brightly its lamps shine at night, 0 to 1
   void AddFields(Fields& fields);
 };
 
-// Gives everything below it a look, unless it says its own, and a tint.
+// Applies a tint to its object and all descendants, and a look to those that don't have their own.
 class PaintBelow final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -37,35 +37,35 @@ class PaintBelow final : public Component {
   Paint paint;
 };
 
-// Draws its object and all below it elsewhere than where they are. The pointer finds them where they are seen; nobody
-// else knows of it.
+// Draws its object and all descendants away from their real position. The pointer hits them where they are drawn, but
+// the rules of the game only use the real position.
 class DrawnElsewhere : public Component {
  public:
   void OnSwitchedOn() override;
   void OnSwitchedOff() override;
-  static float Furthest();                                      // of all that there are
-  static Vector2 WayOf(const SceneObject& object, Vector2 at);  // from a place on it to where that is seen
+  static float MaxReach();                                       // the largest Reach() of all active components
+  static Vector2 Offset(const SceneObject& object, Vector2 at);  // from a position on the object to where it is drawn
 
  protected:
-  virtual Vector2 WayFrom(Vector2 at) const = 0;
-  virtual float Reach() const = 0;  // how far that can be
+  virtual Vector2 OffsetAt(Vector2 at) const = 0;
+  virtual float Reach() const = 0;  // upper limit for the length of OffsetAt()
 };
 
-// Beside its place, with all that it leaves in the air, or behind others: smaller and paler.
+// Draws an object, with its trails and particles, beside its real position or farther back, smaller and paler.
 class DrawnAside final : public DrawnElsewhere {
  public:
   void BeforeDraw(Painter& painter) const override;
-  Vector2 by;
-  float behind = 0;                     // 0 to 1
-  const SceneObject* middle = nullptr;  // about which it is drawn smaller
-  bool isInCrowd = false;               // for whoever has something to say about it that can wait
+  Vector2 by;                           // offset in metres
+  float behind = 0;                     // how far in the background, 0 to 1
+  const SceneObject* middle = nullptr;  // everything shrinks towards this object's position
+  bool isInCrowd = false;               // many other objects are near, so details such as its health bar may be hidden
 
  protected:
-  Vector2 WayFrom(Vector2) const override { return by; }
+  Vector2 OffsetAt(Vector2) const override { return by; }
   float Reach() const override { return by.Length(); }
 };
 
-// Something that animations can make appear and vanish.
+// A component that animations can fade in and out.
 class IFadable {
  public:
   virtual ~IFadable() = default;
@@ -82,17 +82,18 @@ class SpriteRenderer final : public Component, public virtual IPictured, public 
 
   const Picture* sprite = nullptr;
   Paint paint;
-  float built = 1;  // finished from below, a blueprint above
+  float built = 1;  // finished fraction, from the bottom up; the rest is drawn as a blueprint
   bool flipX = false;
   bool flipY = false;
   Light light = Light::Sky;
-  Vector2 size;    // when set: stretched to these metres
-  int repeat = 1;  // so many, side by side towards the right: sea
+  Vector2 size;    // in metres; 0: the picture's own size
+  int repeat = 1;  // number of copies side by side, towards the right; used for the sea
 
-  Bounds WorldBounds() const;  // of the picture as it stands, also before it was ever drawn
+  Bounds WorldBounds() const;  // valid even before it is first drawn
 };
 
-// A picture in the world of which a share is shown, from left to right or from below: bars and build progress.
+// A picture in the world of which only a part is shown: from the left, from the bottom or clockwise. Used for bars and
+// build progress.
 class FillImage final : public Component, public virtual IPictured {
  public:
   enum class Direction { Right, Up, Radial };
@@ -102,7 +103,7 @@ class FillImage final : public Component, public virtual IPictured {
   const Picture* ShownPicture() const override { return sprite; }
   void Draw(Painter& painter) const override;
 
-  const Picture* sprite = nullptr;  // none: a plain plate of `size`
+  const Picture* sprite = nullptr;  // null: a plain rectangle of `size`
   Vector2 size;
   Colour colour;
   Direction direction = Direction::Right;
@@ -110,7 +111,7 @@ class FillImage final : public Component, public virtual IPictured {
   Bounds WorldBounds() const;
 };
 
-// A line through points in the world, or in the object's frame.
+// A line through points in world coordinates or in those of the object.
 class LineRenderer final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -124,7 +125,7 @@ class LineRenderer final : public Component {
   Light light = Light::Own;
 };
 
-// A jagged bolt between two points of the world; each Trigger shows it anew for a moment.
+// A jagged bolt between two points in the world. Each call to Trigger shows it for a moment.
 class BoltRenderer final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -135,18 +136,18 @@ class BoltRenderer final : public Component {
   Vector2 end;
   float width = 0.12f;
   float duration = 0.15f;
-  float jag = 0.4f;  // metres
+  float jag = 0.4f;  // largest deviation from the straight line, in metres
   Colour colour{0.56f, 0.94f, 0.9f, 1};
   float remaining = 0;
   uint32_t seed = 1;
 };
 
-// The fading path of a moving object. It goes on fading while the object stands still.
+// A fading trail behind a moving object. It keeps fading while the object stands still.
 class TrailRenderer final : public Component {
  public:
   struct Point {
     Vector2 at;
-    float since;  // by the trail's own age
+    float since;  // the trail's age when the point was added
   };
   void AddFields(Fields& fields) override;
   void ShowLate(float deltaTime) override;
@@ -156,15 +157,15 @@ class TrailRenderer final : public Component {
     points.clear();
     _age = 0;
   }
-  float delay = 0;     // seconds until it begins: beyond the smoke of the gun
+  float delay = 0;     // seconds until the trail begins, so that it stays clear of the gun's smoke
   float duration = 1;  // seconds until a point has faded
   float width = 0.2f;
   float endWidth = 0;
   Colour colour;
-  float sideShare = 0;  // how much of the colour is that of the side it belongs to
+  float sideShare = 0;  // how much of the player's or opponent's colour is mixed in, 0 to 1
   Light light = Light::Own;
   bool emitting = true;
-  std::vector<Point> points;  // the oldest come first
+  std::vector<Point> points;  // oldest first
 
  private:
   float _age = 0;

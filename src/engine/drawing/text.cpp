@@ -16,7 +16,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// Where a font file lies below the system's font folders.
+// Returns the path of a font file in the system's font folders, or null if it isn't installed.
 const std::string* FindFile(const std::string& name) {
   static const std::map<std::string, std::string> files = [] {
     std::map<std::string, std::string> found;
@@ -38,7 +38,7 @@ const std::string* FindFile(const std::string& name) {
   return found == files.end() ? nullptr : &found->second;
 }
 
-// The first that has a character draws it.
+// Returns the fonts to try, in order. Each character is drawn in the first font that has it.
 const std::vector<std::string>& Candidates(std::string_view name) {
   static const std::vector<std::string> strong = {
       "NotoSans-Bold",           "NotoSansArabic-Bold",  "NotoSansHebrew-Bold",      "NotoSansThai-Bold",
@@ -66,12 +66,13 @@ struct FontFile {
 };
 
 std::vector<FontFile>& Files() {
-  static std::vector<FontFile>& files = *new std::vector<FontFile>;  // open until the program has ended
+  // Never destroyed, because fonts are used until the program exits.
+  static std::vector<FontFile>& files = *new std::vector<FontFile>;
   return files;
 }
 
-// The number of a font file, -1 when it is not installed.
-int NumberOf(const std::string& name) {
+// Returns the index of a font in Files(), or -1 if it isn't installed.
+int FontIndex(const std::string& name) {
   static std::unordered_map<std::string, int> numbers;
   const auto [found, isNew] = numbers.try_emplace(name, -1);
   if (isNew) {
@@ -99,12 +100,12 @@ bool Has(int number, char32_t character) { return TTF_GlyphIsProvided32(Open(num
 int FontFor(const std::vector<std::string>& candidates, char32_t character) {
   int first = -1;
   for (const std::string& name : candidates) {
-    const int number = NumberOf(name);
+    const int number = FontIndex(name);
     if (number < 0) continue;
     if (first < 0) first = number;
     if (Has(number, character)) return number;
   }
-  if (first < 0) throw std::runtime_error("no font is installed");
+  if (first < 0) throw std::runtime_error("no suitable font is installed");
   return first;
 }
 
@@ -112,7 +113,7 @@ void Direct(TTF_Font* font, bool rightToLeft) {
   TTF_SetFontDirection(font, rightToLeft ? TTF_DIRECTION_RTL : TTF_DIRECTION_LTR);
 }
 
-// The script is that of the first letter: combining forms depend on it.
+// Sets the script to that of the first letter, because the shapes of combined letters depend on it.
 void SetScript(TTF_Font* font, const std::string& text) {
   std::string_view rest = text;
   hb_script_t script = HB_SCRIPT_COMMON;
@@ -132,7 +133,7 @@ std::string ToUtf8(const std::u32string& text, size_t from, size_t to) {
   return result;
 }
 
-// Ill-formed text shows a question mark in place of what cannot be read.
+// Replaces malformed UTF-8 with question marks.
 std::u32string ToUtf32(std::string_view text) {
   std::u32string result;
   while (!text.empty()) {
@@ -147,16 +148,17 @@ bool IsIdeograph(char32_t c) {
          (c >= 0xff00 && c < 0xffe0);
 }
 
-// What is drawn in one piece: characters of one font and one direction.
+// Consecutive characters with the same font and direction, which are drawn together.
 struct Piece {
   size_t from, to;
   int font;
   FriBidiLevel level;
 };
 
-class Setter {
+// Breaks a text into lines, and each line into pieces.
+class Typesetter {
  public:
-  Setter(std::string_view text, const TextStyle& style, int pixels)
+  Typesetter(std::string_view text, const TextStyle& style, int pixels)
       : _text(ToUtf32(text)),
         _candidates(Candidates(style.font)),
         _pixels(pixels),
@@ -180,7 +182,7 @@ class Setter {
     }
     int last = -1;
     for (size_t i = 0; i < _text.size(); ++i) {
-      // Blanks and marks stay with the letters before them.
+      // Spaces and combining marks keep the font of the letter before them.
       const bool isNeutral = _text[i] <= U' ' || (_text[i] >= 0x300 && _text[i] < 0x370);
       if (last < 0 || !isNeutral) {
         if (last < 0 || !Has(last, _text[i]) || last != FontFor(_candidates, _text[i]))
@@ -191,10 +193,10 @@ class Setter {
   }
 
   struct Word {
-    size_t from, to;  // with the blanks before it; a new paragraph begins behind an empty one
-    float width, blanks;
+    size_t from, to;      // including the spaces before the word; a line feed is a word of its own
+    float width, blanks;  // in pixels; `blanks`: of the leading spaces
   };
-  // First and last character of each line, and how wide it is.
+  // A line's first character, the one after its last, and its width in pixels.
   struct Line {
     size_t from, to;
     float width;
@@ -202,17 +204,18 @@ class Setter {
 
   std::vector<Line> Lines(float width, TextStyle::Align align) const {
     const std::vector<Word> words = Words(width > 0);
-    std::vector<Line> lines = Broken(words, width);
+    std::vector<Line> lines = BreakLines(words, width);
     if (width <= 0 || lines.size() < 2) return lines;
-    // As many lines, but no last word all by itself. In the middle all are about equally long.
+    // Make the lines narrower, without adding any, so that the last one isn't a single short word. Centred lines become
+    // about equally long.
     const size_t count = lines.size();
     const bool isCentred = align == TextStyle::Align::Centre;
-    constexpr float least = 0.2f, step = 0.05f;
+    constexpr float minShareOfLastLine = 0.2f, step = 0.05f;
     for (float narrower = 1 - step; narrower > (isCentred ? 0.4f : 0.75f); narrower -= step) {
-      if (!isCentred && lines.back().width > least * width) break;
-      std::vector<Line> better = Broken(words, width * narrower);
+      if (!isCentred && lines.back().width > minShareOfLastLine * width) break;
+      std::vector<Line> better = BreakLines(words, width * narrower);
       if (better.size() > count) break;
-      if (isCentred || better.back().width > least * width) lines = std::move(better);
+      if (isCentred || better.back().width > minShareOfLastLine * width) lines = std::move(better);
     }
     return lines;
   }
@@ -232,7 +235,7 @@ class Setter {
     return static_cast<float>(width);
   }
 
-  // In the order in which they stand on the line, from the left.
+  // Returns the pieces of a line in visual order, from the left.
   std::vector<Piece> Pieces(size_t from, size_t to) const {
     std::vector<Piece> pieces;
     FriBidiLevel highest = 0;
@@ -243,7 +246,7 @@ class Setter {
       pieces.back().to = i + 1;
       highest = std::max(highest, _levels[i]);
     }
-    // From the deepest level up, whatever lies at least that deep is turned round.
+    // From the highest bidi level down, reverse each sequence of pieces that have at least that level.
     for (FriBidiLevel level = highest; level > 0; --level) {
       for (auto first = pieces.begin(); first != pieces.end();) {
         if (first->level < level) {
@@ -282,7 +285,7 @@ class Setter {
     return words;
   }
 
-  std::vector<Line> Broken(const std::vector<Word>& words, float width) const {
+  std::vector<Line> BreakLines(const std::vector<Word>& words, float width) const {
     std::vector<Line> lines{{0, 0, 0}};
     for (const Word& word : words) {
       if (_text[word.from] == U'\n') {
@@ -318,22 +321,22 @@ TextBlock::TextBlock(std::string_view text, const TextStyle& style, float pixels
   const float unit = 1 / _pixelsPerUnit;
   if (text.empty()) return;
   try {
-    const Setter setter(text, style, pixels);
-    _isRightToLeft = setter.IsRightToLeft();
-    float foot = 0, widest = 0;
+    const Typesetter typesetter(text, style, pixels);
+    _isRightToLeft = typesetter.IsRightToLeft();
+    float baseline = 0, widest = 0;
     std::vector<size_t> firstOfLine;
     std::vector<float> widths;
-    for (const Setter::Line& line : setter.Lines(style.width * _pixelsPerUnit, style.align)) {
+    for (const Typesetter::Line& line : typesetter.Lines(style.width * _pixelsPerUnit, style.align)) {
       firstOfLine.push_back(_runs.size());
       float x = 0;
-      for (const Piece& piece : setter.Pieces(line.from, line.to)) {
-        const float width = setter.Measure(piece) * unit;
-        _runs.push_back({setter.Text(piece), piece.font, pixels, (piece.level & 1) != 0, {x, foot}, width});
+      for (const Piece& piece : typesetter.Pieces(line.from, line.to)) {
+        const float width = typesetter.Measure(piece) * unit;
+        _runs.push_back({typesetter.Text(piece), piece.font, pixels, (piece.level & 1) != 0, {x, baseline}, width});
         x += width;
       }
       widths.push_back(x);
       widest = std::max(widest, x);
-      foot -= style.lineHeight * style.size;
+      baseline -= style.lineHeight * style.size;
     }
     _lines = static_cast<int>(widths.size());
     _size = {widest, style.lineHeight * style.size * static_cast<float>(_lines)};
@@ -350,7 +353,7 @@ TextBlock::TextBlock(std::string_view text, const TextStyle& style, float pixels
 
 namespace fonts {
 
-bool Exists(std::string_view name) { return NumberOf(Candidates(name).front()) >= 0; }
+bool Exists(std::string_view name) { return FontIndex(Candidates(name).front()) >= 0; }
 
 SDL_Surface* Draw(const TextBlock::Run& run) {
   if (run.text.find_first_not_of(" \n\r\t") == std::string::npos) return nullptr;

@@ -1,5 +1,4 @@
-// Texts set in lines: any script, in the order in which it is read, wrapped to a width. Pass texts as they are spoken;
-// Arabic and Hebrew are shaped and ordered here.
+// Lays out text in any script, wrapped to a width. Pass text in logical order: Arabic and Hebrew are reordered here.
 #pragma once
 
 #include <string>
@@ -14,14 +13,15 @@ namespace warfleet {
 
 struct TextStyle {
   enum class Align { Left, Centre, Right };
-  std::string_view font = "Body";  // "Title": condensed and bold; "Body"; "Strong"; or a font file's name
+  std::string_view font = "Body";  // "Title" (condensed and bold), "Body", "Strong" or the name of a font file
   float size = 28;                 // units (pixels of a screen 1080 high), or metres in the world
-  float width = 0;                 // lines are wrapped to it; 0: each line as long as it is
-  Align align = Align::Left;       // within `width`, or else about `at`
-  float lineHeight = 1.25f;        // in sizes
+  float width = 0;                 // lines wrap at this width; 0: no wrapping
+  Align align = Align::Left;       // within `width`, or relative to the drawing position if `width` is 0
+  float lineHeight = 1.25f;        // as a multiple of `size`
 };
 
-// Made for a number of pixels a unit: measure and draw with the same, or leave it to the painter to scale.
+// Text that is laid out for a given resolution in pixels per unit. Use the same resolution for measuring and drawing;
+// at any other, the painter stretches the glyphs.
 class TextBlock {
  public:
   TextBlock() = default;
@@ -29,16 +29,16 @@ class TextBlock {
 
   Vector2 Size() const { return _size; }  // units
   int Lines() const { return _lines; }
-  bool IsRightToLeft() const { return _isRightToLeft; }  // its first paragraph
+  bool IsRightToLeft() const { return _isRightToLeft; }  // direction of the first paragraph
   float PixelsPerUnit() const { return _pixelsPerUnit; }
 
-  // One piece in one font and direction.
+  // A piece of text in a single font and direction.
   struct Run {
     std::string text;
     int font;
     int pixels;  // size of the font
     bool rightToLeft;
-    Vector2 at;  // units from the left end of the first line's foot, y up
+    Vector2 at;  // units from the left end of the first baseline, y up
     float width;
   };
   const std::vector<Run>& Runs() const { return _runs; }
@@ -54,9 +54,10 @@ class TextBlock {
 namespace fonts {
 
 bool Exists(std::string_view name);
-// White pixels of one run; `foot` is how far its line's foot lies below the first row.
+// Renders the run in white. Returns null if the run is blank.
 SDL_Surface* Draw(const TextBlock::Run& run);
-void Close();  // whatever is written next opens its own anew
+void Close();  // closes all fonts; each is opened again when it is next used
+// Returns how many pixels a run's baseline lies below the top of its picture.
 int Foot(const TextBlock::Run& run);
 
 }  // namespace fonts

@@ -10,14 +10,14 @@
 
 namespace warfleet {
 
-// Around each picture its own edge is repeated, so that neighbours do not bleed into it and tiles join without a seam.
+// Pixels around each picture that repeat its edge, so that neighbours don't bleed into it and tiles join seamlessly.
 constexpr int Border = 1;
 using SurfacePointer = std::unique_ptr<SDL_Surface, void (*)(SDL_Surface*)>;
-constexpr int WhiteSpot = 4;  // in the upper left corner of every page
-// What is larger has a texture of its own, which goes when the picture is not seen any more.
-constexpr int MostPixelsOnPage = 400'000;
+constexpr int WhiteSpot = 4;  // side of the white square in the upper left corner of every page
+// Larger pictures get their own texture, which is freed when they are no longer seen.
+constexpr int MaxPixelsOnPage = 400'000;
 static bool FitsOnPage(float width, float height) {
-  return width <= 2000 && height <= 1200 && width * height <= MostPixelsOnPage;
+  return width <= 2000 && height <= 1200 && width * height <= MaxPixelsOnPage;
 }
 
 int Textures::LookOf(const Picture& picture, std::string_view look) {
@@ -44,7 +44,7 @@ int Textures::LampsOf(const Picture& picture, std::string_view look) {
 std::vector<Textures::Size> Textures::SizesOf(const std::vector<float>& scales) {
   std::vector<Size> sizes;
   for (size_t i = 0; i < scales.size(); ++i) {
-    // Each file is halved until the next smaller file takes over, the smallest one three times.
+    // Each file is halved until the next smaller file takes over; the smallest one is halved three times.
     float below = 0;
     for (const float other : scales) {
       if (other < scales[i]) below = std::max(below, other);
@@ -91,9 +91,9 @@ static SDL_BlendMode Premultiplied() {
   return mode;
 }
 
-constexpr Uint32 Format = SDL_PIXELFORMAT_ABGR8888;  // as pictures lie in their files
+constexpr Uint32 Format = SDL_PIXELFORMAT_ABGR8888;  // the byte order of the picture files: red, green, blue, alpha
 
-// None when the graphics card refuses it: it may be too large, or memory is short.
+// Returns null if the GPU rejects the texture, because it is too large or memory is short.
 static SDL_Texture* MakeTexture(SDL_Renderer& renderer, Uint32 format, int width, int height) {
   SDL_Texture* const texture = SDL_CreateTexture(&renderer, format, SDL_TEXTUREACCESS_STATIC, width, height);
   if (!texture) return nullptr;
@@ -102,8 +102,8 @@ static SDL_Texture* MakeTexture(SDL_Renderer& renderer, Uint32 format, int width
   return texture;
 }
 
-// An empty page, but for its white spot.
-std::vector<Textures::Space> Textures::AllOf(int height) {
+// Returns the free space of a page that has only its white spot.
+std::vector<Textures::Space> Textures::EmptyPageSpace(int height) {
   return {{WhiteSpot, 0, PageWidth, height}, {0, WhiteSpot, PageWidth, height}};
 }
 
@@ -117,18 +117,18 @@ bool Textures::AddPage(Book& book, int least) {
   const SDL_Rect corner{0, 0, WhiteSpot, WhiteSpot};
   SDL_UpdateTexture(texture, &corner, white.data(), WhiteSpot * 4);
   _shared.emplace(texture, height);
-  book.pages.push_back({texture, height, AllOf(height)});
+  book.pages.push_back({texture, height, EmptyPageSpace(height)});
   return true;
 }
 
-// The first page is written on again: a new one beside it would be the most that a change of scenes needs.
+// Empties a book, but keeps its first page: a new one beside it would raise the peak memory use of a scene change.
 void Textures::Clear(Book& book) {
   while (book.pages.size() > 1) {
     _shared.erase(book.pages.back().texture);
     SDL_DestroyTexture(book.pages.back().texture);
     book.pages.pop_back();
   }
-  for (Page& page : book.pages) page.free = AllOf(page.height);
+  for (Page& page : book.pages) page.free = EmptyPageSpace(page.height);
 }
 
 Region Textures::White(SDL_Texture* beside) const {
@@ -141,25 +141,25 @@ Region Textures::White(SDL_Texture* beside) const {
   return {texture, middle, down, middle, down};
 }
 
-// The pixels with their outermost rows and columns once more around them.
+// Returns a copy of the pixels with a border that repeats their outermost rows and columns.
 static SurfacePointer WithBorder(const SDL_Surface& pixels) {
   const int width = pixels.w + 2 * Border, height = pixels.h + 2 * Border;
-  SurfacePointer all(SDL_CreateRGBSurfaceWithFormat(0, width, height, 32, Format), SDL_FreeSurface);
-  if (!all) throw std::bad_alloc();
+  SurfacePointer bordered(SDL_CreateRGBSurfaceWithFormat(0, width, height, 32, Format), SDL_FreeSurface);
+  if (!bordered) throw std::bad_alloc();
   for (int y = 0; y < height; ++y) {
     const int from = std::clamp(y - Border, 0, pixels.h - 1);
     const uint32_t* const row =
         reinterpret_cast<const uint32_t*>(static_cast<const char*>(pixels.pixels) + from * pixels.pitch);
-    uint32_t* const to = reinterpret_cast<uint32_t*>(static_cast<char*>(all->pixels) + y * all->pitch);
+    uint32_t* const to = reinterpret_cast<uint32_t*>(static_cast<char*>(bordered->pixels) + y * bordered->pitch);
     std::memcpy(to + Border, row, static_cast<size_t>(pixels.w) * 4);
     to[0] = row[0];
     to[width - 1] = row[pixels.w - 1];
   }
-  return all;
+  return bordered;
 }
 
-// The highest place that is free, and the leftmost of these. What is free is known as the largest boxes that lie in it,
-// which overlap.
+// Takes the topmost free place that is large enough; if there are several at that height, the leftmost. The free space
+// is kept as a list of the largest possible rectangles, which may overlap.
 std::optional<Vector2> Textures::FindPlace(Page& page, int width, int height) {
   const Space* best = nullptr;
   for (const Space& free : page.free) {
@@ -176,8 +176,8 @@ std::optional<Vector2> Textures::FindPlace(Page& page, int width, int height) {
          {Space{free.left, free.top, taken.left, free.bottom}, Space{free.left, free.top, free.right, taken.top},
           Space{taken.right, free.top, free.right, free.bottom},
           Space{free.left, taken.bottom, free.right, free.bottom}}) {
-      constexpr int useful = 8;
-      if (rest.right - rest.left >= useful && rest.bottom - rest.top >= useful) rests.push_back(rest);
+      constexpr int minSide = 8;
+      if (rest.right - rest.left >= minSide && rest.bottom - rest.top >= minSide) rests.push_back(rest);
     }
     return true;
   });
@@ -218,12 +218,12 @@ Region Textures::Alone(SDL_Surface* pixels) {
   return {texture, 0, 0, 1, 1};
 }
 
-Region Textures::Alone(const Film& film) {
+Region Textures::Alone(const YuvPicture& yuv) {
   ++_changes;
-  SDL_Texture* const texture = MakeTexture(_renderer, SDL_PIXELFORMAT_IYUV, film.width, film.height);
+  SDL_Texture* const texture = MakeTexture(_renderer, SDL_PIXELFORMAT_IYUV, yuv.width, yuv.height);
   if (!texture) return {};
-  SDL_UpdateYUVTexture(texture, nullptr, film.light.data(), film.width, film.blue.data(), (film.width + 1) / 2,
-                       film.red.data(), (film.width + 1) / 2);
+  SDL_UpdateYUVTexture(texture, nullptr, yuv.light.data(), yuv.width, yuv.blue.data(), (yuv.width + 1) / 2,
+                       yuv.red.data(), (yuv.width + 1) / 2);
   return {texture, 0, 0, 1, 1};
 }
 
@@ -270,16 +270,16 @@ void Textures::Request(Entry& entry, const Picture& picture, int look, const Siz
   entry.state = State::Loading;
   const Vector2 measures = picture.box.Size() * size.pixelsPerMetre;
   entry.isLarge = !FitsOnPage(measures.x, measures.y);
-  job.mayBeFilm = entry.isLarge && !asSilhouette && size.halvings == 0;
+  job.mayBeYuv = entry.isLarge && !asSilhouette && size.halvings == 0;
   Begin(std::move(job));
 }
 
 size_t Textures::Job::Pixels() const {
-  return pixels ? static_cast<size_t>(pixels->w) * static_cast<size_t>(pixels->h) : film.light.size();
+  return pixels ? static_cast<size_t>(pixels->w) * static_cast<size_t>(pixels->h) : yuv.light.size();
 }
 
 void Textures::Begin(Job job) {
-  if (_waits) {
+  if (_isSynchronous) {
     Read(job);
     return Finish(job);
   }
@@ -290,7 +290,7 @@ void Textures::Begin(Job job) {
   _wake.notify_one();
 }
 
-// Colours are multiplied with their alpha once, here: light and paint can then be drawn in the same go.
+// Multiplies colours by their alpha, so that glows and ordinary pictures can share a draw call.
 static void Premultiply(uint32_t* row, int width, bool asSilhouette) {
   for (int x = 0; x < width; ++x) {
     const uint32_t colour = row[x], alpha = colour >> 24;
@@ -310,11 +310,11 @@ static uint32_t* Row(SDL_Surface& pixels, int y) {
 void Textures::Read(Job& job) {
   PictureFile file(job.file);
   if (file.Width() == 0) return;
-  if (job.mayBeFilm && file.IsOpaque()) {
-    job.film = Film::Of(file);
+  if (job.mayBeYuv && file.IsOpaque()) {
+    job.yuv = YuvPicture::Of(file);
     return;
   }
-  // Each pixel is the mean of a square of the file's.
+  // Each pixel is the mean of a square of pixels in the file.
   const int step = 1 << job.halvings, width = std::max(1, file.Width() / step),
             height = std::max(1, file.Height() / step);
   SurfacePointer pixels(SDL_CreateRGBSurfaceWithFormat(0, width, height, 32, Format), SDL_FreeSurface);
@@ -349,33 +349,34 @@ void Textures::Read(Job& job) {
 
 void Textures::Finish(Job& job) {
   Entry& entry = *job.entry;
-  if (!job.pixels && job.film.IsEmpty()) {
+  if (!job.pixels && job.yuv.IsEmpty()) {
     log::Warning("The picture " + job.file + " cannot be read.");
     entry = {State::Missing};
     return;
   }
   entry.isLarge = !job.pixels || !FitsOnPage(static_cast<float>(job.pixels->w), static_cast<float>(job.pixels->h));
-  // What comes takes the place of what the last frame did not show; in the midst of a frame, of what this one has not
-  // shown yet.
-  if (entry.isLarge) ForgetUnseen(_waits ? 1 : 2);
-  entry.region = !job.pixels ? Alone(job.film) : entry.isLarge ? Alone(job.pixels) : Place(job.pixels, _pictures);
+  // Make room for a large picture: free the large ones that the last frame didn't show or, when loading in mid-frame,
+  // those that this frame hasn't shown yet.
+  if (entry.isLarge) ForgetUnseen(_isSynchronous ? 1 : 2);
+  entry.region = !job.pixels ? Alone(job.yuv) : entry.isLarge ? Alone(job.pixels) : Place(job.pixels, _pictures);
   SDL_FreeSurface(std::exchange(job.pixels, nullptr));
-  job.film = {};
-  if (!entry.region.texture) return TakeSmaller(job);
+  job.yuv = {};
+  if (!entry.region.texture) return RetrySmaller(job);
   if (entry.isLarge) _large.push_back(&entry);
   entry.state = State::Ready;
 }
 
-// The graphics card has no room for a picture: a blurred one is better than none.
-void Textures::TakeSmaller(Job& job) {
+// The GPU has no room for the picture. Tries again at half the size, because a blurred picture is better than none.
+void Textures::RetrySmaller(Job& job) {
   if (!std::exchange(_wasRefused, true))
-    log::Message("The graphics card refuses a picture, which is shown smaller: " + std::string(SDL_GetError()));
-  constexpr int most = 6;
-  if (job.halvings >= most) {
+    log::Message("The graphics card rejected a picture, so it is shown at a lower resolution: " +
+                 std::string(SDL_GetError()));
+  constexpr int maxHalvings = 6;
+  if (job.halvings >= maxHalvings) {
     *job.entry = {State::Missing};
   } else {
     ++job.halvings;
-    job.mayBeFilm = false;
+    job.mayBeYuv = false;
     Begin(std::move(job));
   }
 }
@@ -383,8 +384,8 @@ void Textures::TakeSmaller(Job& job) {
 void Textures::Work() {
   std::unique_lock lock(_mutex);
   while (true) {
-    constexpr size_t most = 1'000'000;  // read ahead of the frames that take them: each is four bytes
-    _wake.wait(lock, [this] { return _ending || (!_jobs.empty() && _pixelsDone < most); });
+    constexpr size_t maxPixelsAhead = 1'000'000;  // read but not uploaded yet, at four bytes each
+    _wake.wait(lock, [this] { return _ending || (!_jobs.empty() && _pixelsDone < maxPixelsAhead); });
     if (_ending) return;
     Job job = std::move(_jobs.front());
     _jobs.pop_front();
@@ -435,7 +436,7 @@ void Textures::MakeRoom() {
   Clear(_pictures);
   ClearTexts();
   fonts::Close();
-  GiveMemoryBack();
+  TrimMemory();
   _isNewScene = _lacks = true;
 }
 
@@ -443,10 +444,10 @@ void Textures::BeginFrame() {
   ++_frames;
   if (!_lacks) _isNewScene = false;
   _lacks = _lacksLarge = false;
-  constexpr unsigned longAgo = 60, oftenEnough = 15;
-  if (_frames % oftenEnough == 0) ForgetUnseen(longAgo);
+  constexpr unsigned maxFramesUnseen = 60, framesBetweenChecks = 15;
+  if (_frames % framesBetweenChecks == 0) ForgetUnseen(maxFramesUnseen);
   if (_pictures.pages.empty()) AddPage(_pictures, WhiteSpot);
-  // A few million pixels a frame reach the graphics card without being noticed.
+  // Uploading a few million pixels per frame causes no noticeable delay.
   for (size_t pixels = 0; pixels < 3'000'000;) {
     Job job;
     {
@@ -460,7 +461,7 @@ void Textures::BeginFrame() {
     pixels += job.Pixels();
     Finish(job);
   }
-  // Texts come and go: when three pages are full, those still on show are made again.
+  // Texts change all the time. Once three pages are full, drop them all; those still on the screen are rendered again.
   if (_writing.pages.size() > 3) ClearTexts();
 }
 

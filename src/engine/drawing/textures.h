@@ -1,5 +1,5 @@
-// The pixels of the pictures that are on show: loaded when first needed, in the size that is sharp enough, small ones
-// together on large pages so that hundreds of pictures are drawn in one go.
+// Textures for the pictures on the screen. A picture loads when it is first needed, at a resolution that is just high
+// enough to look sharp. Small pictures share large textures (pages), so that one draw call can draw hundreds of them.
 #pragma once
 
 #include <condition_variable>
@@ -24,10 +24,10 @@ namespace warfleet {
 
 class Picture;
 
-// Where some pixels lie: a part of a texture, its first row on top.
+// A rectangle within a texture.
 struct Region {
   SDL_Texture* texture = nullptr;
-  float left = 0, top = 0, right = 0, bottom = 0;  // shares of the texture
+  float left = 0, top = 0, right = 0, bottom = 0;  // texture coordinates, 0 to 1 from the upper left
 };
 
 class Textures {
@@ -35,18 +35,18 @@ class Textures {
   explicit Textures(SDL_Renderer& renderer);
   ~Textures();
 
-  // The number of the look in which a picture is shown when this one is asked for; -1 when it has only one.
+  // Returns the index of this look of the picture, or of its first look if it lacks this one; -1 if it has no looks.
   static int LookOf(const Picture& picture, std::string_view look);
-  // Its lamps at night, or none.
+  // Returns the index of the look that shows only the picture's lamps, or -1. At night, it is drawn over the picture.
   static int LampsOf(const Picture& picture, std::string_view look);
 
-  // The picture in the size that is sharp at so many pixels a metre. While that loads it is another size, or nothing.
-  // As a silhouette it is white wherever the picture is not transparent.
+  // Returns the picture at a size that looks sharp at `pixelsPerMetre`. While that size is loading, returns another
+  // one, or null if none is ready. A silhouette is white wherever the picture isn't transparent.
   const Region* Find(const Picture& picture, int look, float pixelsPerMetre, bool asSilhouette = false);
-  // A white spot on the page of another region, so that plain areas need no change of texture.
+  // Returns a white region, if possible in the texture `beside`, so that plain areas need no change of texture.
   Region White(SDL_Texture* beside) const;
 
-  // A line of text, white: made by `draw` when it is not known. The region is good until the next frame.
+  // Returns a text in white, rendered by `draw` unless it is cached. The region is valid until the next frame.
   template <class Draw>
   const Region* FindText(const std::string& key, const Draw& draw) {
     const auto known = _texts.find(key);
@@ -54,31 +54,31 @@ class Textures {
     return AddText(key, draw());
   }
 
-  // Of the graphics card, for all that is ready to be drawn.
+  // Returns the GPU memory used by all textures.
   size_t Megabytes() const;
-  // Grows with whatever changes their pixels.
+  // Increases whenever the pixels of a texture change.
   unsigned Changes() const { return _changes; }
 
-  // Between two scenes: all is forgotten but the large pictures on show. What the next scene shows is read again, in
-  // the background: `Lacks` says whether the last frame has holes that would be noticed. Large pictures that are not
-  // seen any more are forgotten at any time.
+  // Called between two scenes. Frees all pictures except for the large ones on the screen; the next scene loads its own
+  // pictures in the background. During a scene, only large pictures are freed, once they are no longer visible.
   void MakeRoom();
-  bool Lacks() const { return _lacksLarge || (_isNewScene && _lacks); }
-  bool LacksAny() const { return _lacks; }  // such as a first spark, which may come a moment later
-  // Puts what has been read since the last frame where it can be drawn.
+  // Returns whether the last frame had noticeable gaps: a missing large picture or, in a new scene, any missing one.
+  bool HasGaps() const { return _lacksLarge || (_isNewScene && _lacks); }
+  bool HasAnyGaps() const { return _lacks; }  // also counts small pictures, such as sparks, which may appear late
+  // Uploads the pictures that have been read since the last frame.
   void BeginFrame();
-  // For pictures that must be complete at once (the stage, tests): nothing is read in the background.
-  void SetWaits(bool waits) { _waits = waits; }
+  // For tools and tests, whose frames must be complete: loads pictures at once instead of in the background.
+  void SetSynchronous(bool waits) { _isSynchronous = waits; }
 
-  // One size of a picture: a file, and how often it is halved.
+  // A size in which a picture is available: the file to load, and how many times to halve it.
   struct Size {
     float pixelsPerMetre;
     int file;
     int halvings;
   };
-  // From the sharpest to the smallest.
+  // Returns the available sizes, from the largest to the smallest.
   static std::vector<Size> SizesOf(const std::vector<float>& scales);
-  // The smallest that still looks sharp: a larger one would shimmer.
+  // Returns the index of the smallest size that still looks sharp; a larger one would shimmer.
   static size_t Choose(const std::vector<Size>& sizes, float pixelsPerMetre);
 
  private:
@@ -86,15 +86,16 @@ class Textures {
   struct Entry {
     State state = State::Unknown;
     Region region;
-    unsigned lastSeen = 0;  // by number of frame
-    bool isLarge = false;   // it has a texture of its own
+    unsigned lastSeen = 0;  // frame number
+    bool isLarge = false;   // it has its own texture, not a place on a page
   };
-  // All that is known of one picture: an entry a look and size, silhouettes behind them.
+  // The cached textures of one picture: for each look one entry per size, then one per size of its silhouette.
   struct Known {
     std::vector<Size> sizes;
     std::vector<std::unique_ptr<Entry>> entries;
   };
-  // Pages twice as wide take 100 MB more in a great fight, and as many draw calls; half as wide, three times as many.
+  // Measured in a large battle: pages twice as wide take 100 MB more without saving draw calls; pages half as wide need
+  // three times as many draw calls.
   static constexpr int PageWidth = 2048;
   struct Space {
     int left, top, right, bottom;
@@ -105,7 +106,7 @@ class Textures {
     std::vector<Space> free;
   };
   struct Book {
-    std::vector<int> heights;  // of the first pages; all others are as high as the last of them
+    std::vector<int> heights;  // of the first pages; all later pages use the last value
     std::vector<Page> pages;
   };
   struct Job {
@@ -114,8 +115,8 @@ class Textures {
     int halvings;
     bool asSilhouette;
     SDL_Surface* pixels = nullptr;
-    bool mayBeFilm = false;
-    Film film{};  // in place of pixels
+    bool mayBeYuv = false;
+    YuvPicture yuv{};  // set instead of `pixels` for large opaque pictures
     size_t Pixels() const;
   };
 
@@ -124,31 +125,31 @@ class Textures {
   void Begin(Job job);
   static void Read(Job& job);
   void Finish(Job& job);
-  void TakeSmaller(Job& job);
+  void RetrySmaller(Job& job);
   Region Place(SDL_Surface* pixels, Book& book);
-  static std::vector<Space> AllOf(int height);
+  static std::vector<Space> EmptyPageSpace(int height);
   static std::optional<Vector2> FindPlace(Page& page, int width, int height);
   Region Alone(SDL_Surface* pixels);
-  Region Alone(const Film& film);
+  Region Alone(const YuvPicture& yuv);
   bool AddPage(Book& book, int least);
   void Clear(Book& book);
   void ClearTexts();
   void Forget(Entry& entry);
-  void ForgetUnseen(unsigned frames);  // large ones that were on show so long ago
+  void ForgetUnseen(unsigned frames);  // frees large pictures not seen for this many frames
   const Region* AddText(const std::string& key, SDL_Surface* pixels);
   void Work();
 
   SDL_Renderer& _renderer;
   std::vector<Known> _known;
-  Book _pictures{{1536, 256, 256, 512, 1024, 2048}, {}};  // an ordinary fight fills the first page
+  Book _pictures{{1536, 256, 256, 512, 1024, 2048}, {}};  // an ordinary battle fits on the first page
   Book _writing{{256, 512}, {}};
   std::vector<Entry*> _large;
   std::vector<SDL_Texture*> _longTexts;
-  std::unordered_map<SDL_Texture*, int> _shared;  // all pages and their heights: a white spot is in their corner
+  std::unordered_map<SDL_Texture*, int> _shared;  // all pages with their heights; each has a white square in its corner
   std::unordered_map<std::string, Region> _texts;
   unsigned _changes = 0;
   unsigned _frames = 0;
-  bool _waits = false;
+  bool _isSynchronous = false;
   bool _isNewScene = false;
   bool _wasRefused = false;
   bool _lacks = false, _lacksLarge = false;

@@ -1,4 +1,4 @@
-// A sound as the asset build made it. Nothing is decoded before it is first played.
+// A sound from the asset build. It isn't decoded until it is first played.
 #pragma once
 
 #include <string>
@@ -10,16 +10,16 @@ class AudioClip {
  public:
   std::string name;  // "Firing/anti-air"
   float lengthInS = 0;
-  bool isStandIn = false;  // no such sound was found: silent
+  bool isStandIn = false;  // the sound file is missing, so the clip is silent
 };
 
 namespace clips {
 
-// The sound of that name or fixed address ("Assets/Resources_moved/Sounds/Firing/anti-air"). A missing one is silent,
-// with one log line.
+// Returns the sound with this name or address ("Assets/Resources_moved/Sounds/Firing/anti-air"). If it is missing, logs
+// a warning once and returns a silent clip.
 const AudioClip* Find(std::string_view name);
 bool Exists(std::string_view name);
-void FindAll();  // so that none has to be looked for later
+void FindAll();  // reads the properties of all sounds now instead of on first use
 
 }  // namespace clips
 }  // namespace warfleet

@@ -19,7 +19,7 @@ const Node* Node::Find(std::string_view name) const {
 }
 
 const char* Node::KindName() const {
-  static constexpr const char* names[] = {"nothing", "true or false", "a number", "a text", "a list", "an object"};
+  static constexpr const char* names[] = {"nothing", "true or false", "a number", "text", "a list", "an object"};
   return names[static_cast<int>(kind)];
 }
 
@@ -34,7 +34,7 @@ class Reader {
   Node Document() {
     Node node = Value(0);
     SkipBlanks();
-    if (_at < _text.size()) Fail("something stands behind the end");
+    if (_at < _text.size()) Fail("unexpected text after the end");
     return node;
   }
 
@@ -55,7 +55,7 @@ class Reader {
         while (_at < _text.size() && _text[_at] != '\n') ++_at;
       } else if (_text.substr(_at, 2) == "/*") {
         const size_t end = _text.find("*/", _at + 2);
-        if (end == std::string_view::npos) Fail("a comment has no end");
+        if (end == std::string_view::npos) Fail("missing */ at the end of a comment");
         _line += static_cast<int>(std::count(_text.begin() + _at, _text.begin() + end, '\n'));
         _at = end + 2;
       } else {
@@ -78,7 +78,7 @@ class Reader {
     unsigned code = 0;
     const std::string_view digits = _text.substr(std::min(_at, _text.size()), 4);
     const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), code, 16);
-    if (error != std::errc{} || end != digits.data() + 4) Fail("\\u needs four digits");
+    if (error != std::errc{} || end != digits.data() + 4) Fail("\\u needs four hexadecimal digits");
     _at += 4;
     return code;
   }
@@ -87,7 +87,7 @@ class Reader {
     const char quote = _text[_at++];
     std::string text;
     for (;; ++_at) {
-      if (_at >= _text.size() || _text[_at] == '\n') Fail("a text has no end");
+      if (_at >= _text.size() || _text[_at] == '\n') Fail("missing quote at the end of a text");
       char c = _text[_at];
       if (c == quote) break;
       if (c != '\\') {
@@ -101,7 +101,7 @@ class Reader {
         case 'r': text += '\r'; break;
         case 'b': text += '\b'; break;
         case 'f': text += '\f'; break;
-        case '\n': ++_line; break;  // goes on in the next line
+        case '\n': ++_line; break;  // the string continues on the next line
         case 'u': {
           ++_at;
           unsigned code = HexCode();
@@ -113,7 +113,7 @@ class Reader {
           --_at;
           break;
         }
-        case '\0': Fail("a text has no end");
+        case '\0': Fail("missing quote at the end of a text");
         default: text += c;
       }
     }
@@ -133,11 +133,11 @@ class Reader {
       for (SkipBlanks(); Peek() != '}'; SkipBlanks()) {
         const int line = _line;
         std::string name = Peek() == '"' || Peek() == '\'' ? Quoted() : std::string(Word());
-        if (name.empty()) Fail(_at < _text.size() ? "expected a name" : "an object has no end");
+        if (name.empty()) Fail(_at < _text.size() ? "expected a name" : "missing } at the end of an object");
         SkipBlanks();
-        if (Peek() != ':') Fail("expected ':' behind \"" + name + "\"");
+        if (Peek() != ':') Fail("expected ':' after \"" + name + "\"");
         ++_at;
-        if (node.Find(name)) Fail("\"" + name + "\" stands here twice");
+        if (node.Find(name)) Fail("\"" + name + "\" appears twice in the same object");
         Node value = Value(depth + 1);
         value.line = line;
         node.members.push_back({std::move(name), std::move(value)});
@@ -156,7 +156,7 @@ class Reader {
       node.kind = Node::Kind::Text;
       node.text = Quoted();
     } else {
-      Bare(node);
+      Unquoted(node);
     }
     return node;
   }
@@ -170,7 +170,7 @@ class Reader {
     }
   }
 
-  void Bare(Node& node) {
+  void Unquoted(Node& node) {
     if (Peek() == '+') ++_at;
     const std::string_view word = Word();
     if (word.empty()) Fail(_at < _text.size() ? "expected a value" : "the file ends too early");
@@ -182,7 +182,7 @@ class Reader {
     }
     const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), node.number);
     if (error != std::errc{} || end != word.data() + word.size()) {
-      Fail("\"" + std::string(word) + "\" is no number; a text stands in quotes");
+      Fail("\"" + std::string(word) + "\" is not a number; text needs quotes");
     }
     node.kind = Node::Kind::Number;
   }
@@ -199,8 +199,8 @@ int EditDistance(std::string_view a, std::string_view b) {
   for (size_t i = 1; i <= a.size(); ++i) {
     int diagonal = std::exchange(row[0], static_cast<int>(i));
     for (size_t j = 1; j <= b.size(); ++j) {
-      const int same = std::tolower(a[i - 1]) == std::tolower(b[j - 1]) ? 0 : 1;
-      diagonal = std::exchange(row[j], std::min({row[j] + 1, row[j - 1] + 1, diagonal + same}));
+      const int cost = std::tolower(a[i - 1]) == std::tolower(b[j - 1]) ? 0 : 1;
+      diagonal = std::exchange(row[j], std::min({row[j] + 1, row[j - 1] + 1, diagonal + cost}));
     }
   }
   return row.back();

@@ -1,5 +1,5 @@
-// Reads the text in which templates, scenes and tables are written: JSON with comments, bare names and a comma after
-// every line. Each value knows its line, so that a fault can be told exactly.
+// Parses the format of templates, scenes and tables: JSON with comments, unquoted names and trailing commas. Each value
+// remembers its line number for error messages.
 #pragma once
 
 #include <stdexcept>
@@ -17,14 +17,14 @@ struct Node {
 
   Kind kind = Kind::Null;
   int line = 0;
-  double number = 0;  // also of a Bool: 0 or 1
+  double number = 0;  // the value of a Number; for a Bool, 0 or 1
   std::string text;
   std::vector<Node> items;
   std::vector<Member> members;
 
   bool Is(Kind k) const { return kind == k; }
   const Node* Find(std::string_view name) const;
-  // "a number", "a text": for messages.
+  // Returns "a number", "text" and so on, for error messages.
   const char* KindName() const;
 };
 
@@ -33,16 +33,16 @@ struct Member {
   Node value;
 };
 
-// A fault in a file: "Defence/Mortar.prefab:7: what is wrong".
+// An error in a file: "Defence/Mortar.prefab:7: what is wrong".
 class DocumentError : public std::runtime_error {
  public:
   DocumentError(std::string_view file, int line, std::string_view what);
 };
 
 Node ReadDocument(std::string_view text, std::string_view file);
-std::string ReadWholeFile(const std::string& path);  // throws when it cannot be read
+std::string ReadWholeFile(const std::string& path);  // throws if the file can't be read
 
-// The closest of the names, when it is close enough to be what was meant; otherwise nothing.
+// Returns `; did you mean "Mortar"?` with the most similar name, or an empty string if none is similar enough.
 std::string DidYouMean(std::string_view wrong, const std::vector<std::string>& names);
 
 }  // namespace warfleet

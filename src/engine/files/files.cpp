@@ -13,8 +13,8 @@ namespace warfleet::files {
 
 namespace fs = std::filesystem;
 
-// The first folder that has the file looked for: said by the environment, above the program, or above the working
-// folder.
+// Returns the folder that the environment variable names. If it isn't set, searches for `below` in the program's folder
+// and its parents, then in the working folder and its parents.
 static std::string FindRoot(const char* variable, const std::string& below) {
   if (const char* const set = std::getenv(variable)) return set;
   std::error_code ignored;
@@ -64,7 +64,8 @@ bool Exists(const std::string& path) {
   return fs::exists(path, ignored);
 }
 
-// Freeing a replaced file takes the disk as long as writing the new one. It is freed when the last one closes it.
+// Closes a replaced file on another thread: the last close frees its space on the disk, which takes as long as writing
+// the new file.
 static void CloseWithoutWaiting(int file) {
   if (file < 0) return;
   try {
@@ -74,16 +75,16 @@ static void CloseWithoutWaiting(int file) {
   }
 }
 
-void WriteWhole(const std::string& path, std::string_view content) {
+void WriteAtomically(const std::string& path, std::string_view content) {
   std::error_code ignored;
-  fs::create_directories(fs::path(path).parent_path(), ignored);  // somebody may have cleared it away
-  const std::string beside = path + ".new";
+  fs::create_directories(fs::path(path).parent_path(), ignored);  // the folder may have been deleted
+  const std::string temporaryPath = path + ".new";
   const auto fail = [&](const char* what) {
     const std::string reason = std::strerror(errno);
-    ::unlink(beside.c_str());
+    ::unlink(temporaryPath.c_str());
     throw std::runtime_error("cannot " + std::string(what) + " " + path + ": " + reason);
   };
-  const int file = ::open(beside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
+  const int file = ::open(temporaryPath.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
   if (file < 0) fail("create");
   for (size_t written = 0; written < content.size();) {
     const ssize_t count = ::write(file, content.data() + written, content.size() - written);
@@ -97,7 +98,7 @@ void WriteWhole(const std::string& path, std::string_view content) {
   const bool flushed = ::fsync(file) == 0;
   if (::close(file) != 0 || !flushed) fail("write");
   const int old = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
-  const int error = ::rename(beside.c_str(), path.c_str()) == 0 ? 0 : errno;
+  const int error = ::rename(temporaryPath.c_str(), path.c_str()) == 0 ? 0 : errno;
   CloseWithoutWaiting(old);
   errno = error;
   if (error) fail("replace");

@@ -1,4 +1,4 @@
-// A picture as the asset build describes it: its measures and named points are known before a pixel is loaded.
+// A picture as the asset build describes it. Its size and named points are known before any pixel is loaded.
 #pragma once
 
 #include <memory>
@@ -14,13 +14,13 @@ namespace warfleet {
 class Picture {
  public:
   std::string name;
-  Bounds box;  // in metres about the pivot; in units for the interface
+  Bounds box;  // relative to the pivot, in metres; interface pictures: in units
   std::vector<std::pair<std::string, Vector2>> points;
-  std::vector<std::string> looks;  // "player", "opponent", "blueprint", a bodykit; none: one look for all
-  std::vector<float> scales;       // pixels a metre of the files there are
-  float edge = 0;                  // of a plate that stretches: what keeps its size, in units
-  bool isStandIn = false;          // no such picture was found
-  int number = 0;                  // among all pictures, for whoever keeps something about each
+  std::vector<std::string> looks;  // "player", "opponent", "blueprint" or a bodykit; empty if there is only one look
+  std::vector<float> scales;       // pixels per metre of each available file
+  float edge = 0;                  // width of a nine-slice picture's unstretched border, in units
+  bool isStandIn = false;          // there is no picture of this name, so a placeholder is drawn
+  int number = 0;                  // index among all pictures, for tables with one entry per picture
 
   const Vector2* FindPoint(std::string_view point) const {
     for (const auto& [name, at] : points) {
@@ -32,11 +32,11 @@ class Picture {
 
 namespace pictures {
 
-// The picture of that name, "bld-AirFactory", or fixed address, "Sprites/Skies/Skybox1-Morning.png". A missing one is
-// a plain stand-in, with one log line.
+// Returns the picture with this name ("bld-AirFactory") or address ("Sprites/Skies/Skybox1-Morning.png"). If it is
+// missing, logs a warning once and returns a plain placeholder.
 const Picture* Find(std::string_view name);
 bool Exists(std::string_view name);
-// The pictures of a sheet, in its order.
+// Returns the pictures of a sprite sheet, in order.
 std::vector<const Picture*> Sheet(std::string_view name);
 std::vector<const Picture*> All();
 

@@ -12,14 +12,14 @@ PictureFile::PictureFile(const std::string& path) : _file(std::fopen(path.c_str(
 
 PictureFile::~PictureFile() { png_destroy_read_struct(&_png, &_info, nullptr); }
 
-// The library leaves by a long jump when something is wrong: nothing that must be tidied up may be made between.
+// libpng reports errors with longjmp, which skips destructors: create nothing here that needs one.
 bool PictureFile::Begin() {
   const auto fail = [](png_structp png, png_const_charp) { png_longjmp(png, 1); };
   const auto ignore = [](png_structp, png_const_charp) {};
   _png = png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, fail, ignore);
   if (_png) _info = png_create_info_struct(_png);
   if (!_info || setjmp(png_jmpbuf(_png))) return false;
-  constexpr png_uint_32 longestSide = 16'384;  // whoever claims more is damaged, and would take all memory
+  constexpr png_uint_32 longestSide = 16'384;  // a larger size means a damaged file, and would use up all memory
   png_set_user_limits(_png, longestSide, longestSide);
   png_init_io(_png, _file.get());
   png_read_info(_png, _info);
@@ -40,11 +40,11 @@ bool PictureFile::Read(uint32_t* row) {
   return true;
 }
 
-Film Film::Of(PictureFile& file) {
+YuvPicture YuvPicture::Of(PictureFile& file) {
   const size_t width = static_cast<size_t>(file.Width()), height = static_cast<size_t>(file.Height());
   const size_t half = (width + 1) / 2, spots = half * ((height + 1) / 2);
-  Film film{file.Width(), file.Height(), std::vector<uint8_t>(width * height), std::vector<uint8_t>(spots),
-            std::vector<uint8_t>(spots)};
+  YuvPicture yuv{file.Width(), file.Height(), std::vector<uint8_t>(width * height), std::vector<uint8_t>(spots),
+                 std::vector<uint8_t>(spots)};
   std::vector<uint32_t> upper(width + 1), lower(width + 1);
   for (size_t y = 0; y < height; y += 2) {
     for (std::vector<uint32_t>* const row : {&upper, &lower}) {
@@ -54,10 +54,10 @@ Film Film::Of(PictureFile& file) {
         break;
       }
       if (!file.Read(row->data())) return {};
-      (*row)[width] = (*row)[width - 1];  // an odd edge counts twice
+      (*row)[width] = (*row)[width - 1];  // repeats the last column, because the width may be odd
       for (size_t x = 0; x < width; ++x) {
         const uint32_t pixel = (*row)[x], red = pixel & 255, green = pixel >> 8 & 255, blue = pixel >> 16 & 255;
-        film.light[at * width + x] = static_cast<uint8_t>((19595 * red + 38470 * green + 7471 * blue + 32768) >> 16);
+        yuv.light[at * width + x] = static_cast<uint8_t>((19595 * red + 38470 * green + 7471 * blue + 32768) >> 16);
       }
     }
     for (size_t x = 0; x < half; ++x) {
@@ -70,11 +70,11 @@ Film Film::Of(PictureFile& file) {
         constexpr int middle = (128 << 18) + (1 << 17);
         return static_cast<uint8_t>(std::min((ofRed * red + ofGreen * green + ofBlue * blue + middle) >> 18, 255));
       };
-      film.blue[y / 2 * half + x] = share(-11059, -21709, 32768);
-      film.red[y / 2 * half + x] = share(32768, -27439, -5329);
+      yuv.blue[y / 2 * half + x] = share(-11059, -21709, 32768);
+      yuv.red[y / 2 * half + x] = share(32768, -27439, -5329);
     }
   }
-  return film;
+  return yuv;
 }
 
 }  // namespace warfleet

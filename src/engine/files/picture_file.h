@@ -1,4 +1,4 @@
-// Reads a PNG row by row, so that a picture that is shown small, or kept as a film, never lies in memory as a whole.
+// Reads a PNG row by row. A picture that is scaled down or stored as a YuvPicture never takes its full size in memory.
 #pragma once
 
 #include <cstdint>
@@ -18,10 +18,11 @@ class PictureFile {
   ~PictureFile();
   PictureFile(const PictureFile&) = delete;
 
-  int Width() const { return _width; }  // 0: it cannot be read
+  int Width() const { return _width; }  // 0 if the file can't be read
   int Height() const { return _height; }
   bool IsOpaque() const { return _isOpaque; }
-  // The next row from the top, four bytes a pixel: red, green, blue, opacity. False when the file is damaged.
+  // Reads the next row, from top to bottom, with four bytes per pixel: red, green, blue, alpha. Returns false if the
+  // file is damaged.
   bool Read(uint32_t* row);
 
  private:
@@ -34,13 +35,13 @@ class PictureFile {
   bool _isOpaque = false;
 };
 
-// A large picture without transparent parts, kept as films are: brightness for each pixel, colour for four together. It
-// takes less than half the memory, and nobody sees a difference.
-struct Film {
+// A large opaque picture, stored like a video frame: brightness for each pixel, but colour only for each block of four.
+// This takes less than half the memory, without a visible difference.
+struct YuvPicture {
   int width = 0, height = 0;
   std::vector<uint8_t> light, blue, red;
 
-  static Film Of(PictureFile& file);  // empty when it is damaged
+  static YuvPicture Of(PictureFile& file);  // empty if the file is damaged
   bool IsEmpty() const { return light.empty(); }
 };
 

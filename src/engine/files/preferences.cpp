@@ -22,13 +22,14 @@ Preferences::Preferences(std::string file) : _file(std::move(file)) {
   try {
     text = ReadWholeFile(_file);
   } catch (const std::exception& fault) {
-    log::Warning(std::string(fault.what()) + ". What is set now lasts for this run only.");
+    log::Warning(std::string(fault.what()) + ". Changes to the preferences will not be saved.");
     _mayReplaceFile = false;
     return;
   }
   try {
     const Node document = ReadDocument(text, _file);
-    if (!document.Is(Node::Kind::Object)) throw DocumentError(_file, document.line, "preferences are an object");
+    if (!document.Is(Node::Kind::Object))
+      throw DocumentError(_file, document.line, "the preferences must be an object");
     for (const auto& [name, value] : document.members) {
       if (value.Is(Node::Kind::Number)) _values.emplace(name, value.number);
       if (value.Is(Node::Kind::Text)) _values.emplace(name, value.text);
@@ -36,7 +37,8 @@ Preferences::Preferences(std::string file) : _file(std::move(file)) {
   } catch (const std::exception& fault) {
     _values.clear();
     const std::string aside = files::SetAside(_file);
-    log::Warning(std::string(fault.what()) + ". The preferences begin anew; the damaged file is now " + aside + ".");
+    log::Warning(std::string(fault.what()) + ". The preferences were reset; the damaged file was kept as " + aside +
+                 ".");
     _damagedFile = std::filesystem::path(aside).filename();
   }
 }
@@ -92,13 +94,13 @@ void Preferences::Write() {
   const auto written = [&](const Value& value) {
     if (const std::string* const text = std::get_if<std::string>(&value)) return quoted(*text);
     std::string number = fmt::format("{}", std::get<double>(value));
-    std::erase(number, '+');  // 1e+20
+    std::erase(number, '+');  // ReadDocument doesn't accept the plus sign in 1e+20
     return number;
   };
   std::string text = "{\n";
   for (const auto& [name, value] : _values) text += "  " + quoted(name) + ": " + written(value) + ",\n";
   try {
-    files::WriteWhole(_file, text + "}\n");
+    files::WriteAtomically(_file, text + "}\n");
     _isSaved = true;
   } catch (const std::exception& fault) {
     log::Exception(fault);

@@ -1,4 +1,4 @@
-// Small things to remember between two runs that do not belong to the saved game, each under a name.
+// Small named values that are kept between runs but don't belong to the saved game.
 #pragma once
 
 #include <map>
@@ -11,24 +11,25 @@ namespace warfleet {
 class Preferences {
  public:
   static Preferences& Current();
-  // A damaged file is put aside under another name, with a line in the log, and all begins anew. One that the disk does
-  // not give away stays as it is: nothing is written in this run.
+  // If the file is damaged, renames it, logs a warning and starts without any values. If the file exists but can't be
+  // read, leaves it alone and saves nothing during this run.
   explicit Preferences(std::string file);
-  // Once, after such a new beginning: the name of the file that was put aside. Else empty.
+  // Returns the new name of a damaged file, but only on the first call; otherwise returns an empty string.
   std::string TakeDamagedFile() { return std::exchange(_damagedFile, ""); }
 
-  // What was never set, or set as another kind, reads as the default.
+  // Return `standard` if the value was never set or has another type.
   int Int(std::string_view name, int standard = 0) const;
   float Float(std::string_view name, float standard = 0) const;
   std::string Text(std::string_view name, std::string_view standard = {}) const;
   bool Has(std::string_view name) const { return _values.find(name) != _values.end(); }
 
-  // Written at once. When that fails the value holds for this run, and the log says so; `Save` tries again.
+  // Saves the value at once. If that fails, logs an error and keeps the value for this run, and `Save` tries again.
   void Set(std::string_view name, int value) { Change(name, static_cast<double>(value)); }
   void Set(std::string_view name, float value) { Change(name, static_cast<double>(value)); }
   void Set(std::string_view name, std::string_view value) { Change(name, std::string(value)); }
   void Set(std::string_view name, const char* value) { Change(name, std::string(value)); }
-  // In one write: whenever the game ends, all of them hold or none. Whole numbers are given as double.
+  // Sets several values and saves them in one write, so that a crash can't leave only some of them saved. Pass integers
+  // as double.
   using Value = std::variant<double, std::string>;
   using Values = std::map<std::string, Value, std::less<>>;
   void Set(const Values& values);

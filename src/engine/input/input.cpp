@@ -8,12 +8,12 @@ static bool Holds(const std::vector<KeyCode>& keys, KeyCode key) {
   return key != 0 && std::find(keys.begin(), keys.end(), key) != keys.end();
 }
 
-// On a phone the mouse of a desk stands for a finger.
-static Means OfPointer(int pointer) {
-  return pointer == 0 && !Device::Current().isHandheld ? Means::Mouse : Means::Fingers;
+// On a handheld device, or a desktop that acts as one, the mouse counts as a finger.
+static InputDevice DeviceOf(int pointer) {
+  return pointer == 0 && !Device::Current().isHandheld ? InputDevice::Mouse : InputDevice::Fingers;
 }
 
-Input::Input() : _usedMeans(OfPointer(0)) {}
+Input::Input() : _lastInputDevice(DeviceOf(0)) {}
 
 bool Input::WentDown(KeyCode key) const { return Holds(_down, key); }
 bool Input::WasReleased(KeyCode key) const { return Holds(_released, key); }
@@ -21,8 +21,8 @@ bool Input::IsHeld(KeyCode key) const { return Holds(_held, key); }
 
 void Input::Press(KeyCode key) {
   const bool isRepeated = IsHeld(key);
-  if (isRepeated && !isTextFieldActive) return;  // the window repeats a held key: good for writing only
-  _usedMeans = Means::Keys;
+  if (isRepeated && !isTextFieldActive) return;  // the window repeats held keys, which only text fields want
+  _lastInputDevice = InputDevice::Keys;
   if (key == keys::Backspace) typedText += '\b';
   _down.push_back(key);
   if (!isRepeated) _held.push_back(key);
@@ -32,7 +32,7 @@ void Input::Release(KeyCode key) {
   if (std::erase(_held, key) > 0) _released.push_back(key);
 }
 
-void Input::UseUp(KeyCode key) {
+void Input::Consume(KeyCode key) {
   std::erase(_down, key);
   std::erase(_released, key);
 }
@@ -40,7 +40,7 @@ void Input::UseUp(KeyCode key) {
 void Input::Change(const PointerChange& change) {
   using Kind = PointerChange::Kind;
   changes.push_back(change);
-  _usedMeans = OfPointer(change.pointer);
+  _lastInputDevice = DeviceOf(change.pointer);
   if (change.kind == Kind::Wheel) {
     wheel += change.wheel;
     return;
@@ -60,10 +60,10 @@ void Input::Change(const PointerChange& change) {
   } else {
     touch->position = change.position;
   }
-  // The first finger takes the place of the mouse.
+  // The first finger acts as the mouse. Without any, the pointer moves outside the window, because a pointer left near
+  // an edge would keep scrolling the view.
   isPointerDown = !touches.empty();
-  pointerPosition =
-      touches.empty() ? Vector2{-1, -1} : touches.front().position;  // no finger rests at the window's edge
+  pointerPosition = touches.empty() ? Vector2{-1, -1} : touches.front().position;
 }
 
 void Input::EndFrame() {

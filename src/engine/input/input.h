@@ -1,4 +1,4 @@
-// Keys, wheel, pointer and touches as of this frame. Screen positions are pixels from the lower left.
+// Keys, wheel, pointer and touches in the current frame. Screen positions are pixels from the lower left.
 #pragma once
 
 #include <string>
@@ -11,8 +11,8 @@ namespace warfleet {
 class Component;
 class SceneObject;
 
-// Key codes are saved with the player's key bindings, so their numbers never change: small letters and digits by their
-// character, then the others.
+// Saved key bindings contain these numbers, so they must never change. Lower-case letters and digits have their ASCII
+// codes.
 using KeyCode = int;
 namespace keys {
 enum : KeyCode {
@@ -132,18 +132,18 @@ struct PointerEvent {
   enum class Kind { Enter, Exit, Down, Up, Click, BeginDrag, Drag, EndDrag, Drop, Wheel };
   Kind kind;
   Vector2 position;                // pixels from the lower left
-  Vector2 delta;                   // since the last event of this pointer; of the wheel: its turn
-  int pointer = 0;                 // 0 the mouse, 1 and up the touches
+  Vector2 delta;                   // since the pointer's last event; for Wheel: how far the wheel turned
+  int pointer = 0;                 // 0: the mouse; 1 and up: touches
   int button = 0;                  // 0 left, 1 right, 2 middle
-  SceneObject* dragged = nullptr;  // what is being dragged, also for those it passes over
+  SceneObject* dragged = nullptr;  // the object being dragged; also set in events for the objects under it
 };
 
-// What happened to a pointer, as the window tells it. Interface and world make their PointerEvents of it.
+// A pointer change as the window reports it. The interface and the world turn these changes into PointerEvents.
 struct PointerChange {
   enum class Kind { Move, Down, Up, Cancel, Wheel };
   Kind kind;
   Vector2 position;  // pixels from the lower left
-  int pointer = 0;   // 0 the mouse, 1 and up the touches
+  int pointer = 0;   // 0: the mouse; 1 and up: touches
   int button = 0;
   Vector2 wheel;
 };
@@ -152,13 +152,13 @@ struct PointerChange {
 class IPointerRouter {
  public:
   virtual ~IPointerRouter() = default;
-  // Once a frame, before the scenes run, also when nothing has changed: what lies below a resting pointer may have.
+  // Called once per frame before the scenes run, even without changes: objects may have moved under a resting pointer.
   virtual void Route(const std::vector<PointerChange>& changes) = 0;
 };
 
-// What the player plays with: words and marks go by it.
-enum class Means { Mouse, Fingers, Keys };
-inline const char* NamesOf(Means) { return "Mouse Fingers Keys"; }
+// The kind of device that the player uses. Hints and key labels depend on it.
+enum class InputDevice { Mouse, Fingers, Keys };
+inline const char* NamesOf(InputDevice) { return "Mouse Fingers Keys"; }
 
 class Input {
  public:
@@ -167,30 +167,30 @@ class Input {
     Vector2 position;
   };
 
-  Vector2 pointerPosition{-1, -1};  // outside, until it comes into the window
+  Vector2 pointerPosition{-1, -1};  // outside the window, until the pointer enters it
   bool isPointerDown = false;
-  Vector2 wheel;  // of this frame; 0 without movement
+  Vector2 wheel;  // movement in this frame
   std::vector<Touch> touches;
-  std::string typedText;               // of this frame, UTF-8; \b takes a character away
-  std::vector<PointerChange> changes;  // of this frame, in order
+  std::string typedText;               // in this frame, UTF-8; \b deletes a character
+  std::vector<PointerChange> changes;  // in this frame, in order
   IPointerRouter* router = nullptr;
   bool hasFocus = true;
-  bool isTextFieldActive = false;  // typed keys belong to it, all but Escape
+  bool isTextFieldActive = false;  // it receives all typed keys except Escape
 
-  // Each true in one frame, also when both happened between two frames.
+  // WentDown and WasReleased are true for one frame each, even if the key was pressed and released since the last one.
   bool WentDown(KeyCode key) const;
   bool WasReleased(KeyCode key) const;
   bool IsHeld(KeyCode key) const;
-  // What was used last.
-  Means UsedMeans() const { return _usedMeans; }
-  // Whether the player does anything at all.
+  // Returns the device that the player used last.
+  InputDevice LastInputDevice() const { return _lastInputDevice; }
+  // Returns whether the player is doing anything.
   bool IsUsed() const { return !changes.empty() || !touches.empty() || !_down.empty() || !_held.empty(); }
 
-  // From the window, or from a script.
+  // Called by the window or a script.
   void Press(KeyCode key);
   void Release(KeyCode key);
-  void UseUp(KeyCode key);                  // nobody else hears of it in this frame
-  void ForgetHeldKeys() { _held.clear(); }  // a new scene does not hear them released
+  void Consume(KeyCode key);                // hides the key from everything else in this frame
+  void ForgetHeldKeys() { _held.clear(); }  // so that a new scene doesn't see these keys released
   void Change(const PointerChange& change);
   void EndFrame();
 
@@ -199,7 +199,7 @@ class Input {
 
  private:
   std::vector<KeyCode> _down, _released, _held;
-  Means _usedMeans;
+  InputDevice _lastInputDevice;
 };
 
 }  // namespace warfleet

@@ -36,10 +36,10 @@ InputScript::InputScript(std::string_view text) {
     if (!(words >> first) || first[0] == '#') continue;
     char* end = nullptr;
     const double at = std::strtod(first.c_str(), &end);
-    if (*end || !(words >> what)) fail("a time and an event are expected, as in \"0.5 click 960 540\"");
+    if (*end || !(words >> what)) fail("expected a time and an event, such as \"0.5 click 960 540\"");
     const auto point = [&] {
       Vector2 place;
-      if (!(words >> place.x >> place.y)) fail("\"" + what + "\" needs a place, as in \"960 540\"");
+      if (!(words >> place.x >> place.y)) fail("\"" + what + "\" needs a position, such as \"960 540\"");
       return place;
     };
     const auto word = [&] {
@@ -69,7 +69,7 @@ InputScript::InputScript(std::string_view text) {
       Stroke(at, seconds(), 0, [from] { return from; }, [to] { return to; });
     } else if (what == "touch") {
       int finger = 0;
-      if (!(words >> finger) || finger < 1) fail("\"touch\" needs a finger: 1 or more");
+      if (!(words >> finger) || finger < 1) fail("\"touch\" needs the number of a finger: 1 or more");
       const Vector2 from = point(), to = point();
       Stroke(at, seconds(), finger, [from] { return from; }, [to] { return to; });
     } else if (what == "tap-object") {
@@ -107,10 +107,10 @@ InputScript::InputScript(std::string_view text) {
         if (takePicture) takePicture(file);
       });
     } else {
-      fail("\"" + what + "\" is no event");
+      fail("\"" + what + "\" is not an event");
     }
     std::string rest;
-    if (words >> rest && rest[0] != '#') fail("\"" + rest + "\" is too much");
+    if (words >> rest && rest[0] != '#') fail("\"" + rest + "\" is unexpected at the end of the line");
   }
 }
 
@@ -142,7 +142,7 @@ void InputScript::Stroke(double at, double seconds, int pointer, std::function<V
 
 Vector2 InputScript::Place(const std::string& object) const {
   const std::optional<Vector2> place = findObject ? findObject(object) : std::nullopt;
-  if (!place) log::Error("The script's \"" + object + "\" is not on the screen.");
+  if (!place) log::Error("The input script needs \"" + object + "\", which is not on the screen.");
   return place.value_or(Vector2{-1, -1});
 }
 

@@ -1,7 +1,7 @@
-// Input written down beforehand, one event a line, for the stage and for tests:
+// Scripted input for tools/stage and tests, one event per line:
 //
 //   0.5 click 960 540            # pixels from the lower left; "right-click" likewise
-//   1.0 drag 100 100 500 500 0.3 # from, to, seconds it takes
+//   1.0 drag 100 100 500 500 0.3 # from, to, seconds
 //   1.2 move 300 300
 //   1.5 down 300 300             # and "up"
 //   2   key Escape               # pressed and released; "key-down", "key-up" to hold it
@@ -23,20 +23,20 @@
 
 namespace warfleet {
 
-KeyCode KeyNamed(std::string_view name);  // "Escape", "F1", "A"; 0 when there is none
+KeyCode KeyNamed(std::string_view name);  // "Escape", "F1", "A"; 0 if there is no such key
 
 class InputScript {
  public:
-  // Throws with the line of the first fault.
+  // Throws an error with the number of the first faulty line.
   explicit InputScript(std::string_view text);
-  InputScript(const InputScript&) = delete;  // its steps refer to it
+  InputScript(const InputScript&) = delete;  // the steps refer to this object
 
-  // Gives the input whatever is due by now.
+  // Applies all events that are due.
   void Run(double now, Input& input);
   bool IsDone() const { return _steps.empty(); }
   double Length() const;
 
-  // The middle of an object on the screen; nothing when it is not seen.
+  // Returns the centre of an object on the screen, or nothing if it isn't visible.
   std::function<std::optional<Vector2>(const std::string&)> findObject;
   std::function<void(const std::string&)> takePicture;
 
@@ -49,7 +49,7 @@ class InputScript {
   void Stroke(double at, double seconds, int pointer, std::function<Vector2()> from, std::function<Vector2()> to);
   Vector2 Place(const std::string& object) const;
 
-  std::vector<Step> _steps;  // in order of time
+  std::vector<Step> _steps;  // sorted by time
 };
 
 }  // namespace warfleet

@@ -1,5 +1,5 @@
-// Something that a file has done by naming an object and one of its operations: "/.Hide" is Hide of the top object,
-// "Details.Show" that of the child Details, ".Close" one of the object itself. See Fields::Operation.
+// A call to an operation of an object. In files, "/.Hide" calls Hide on the root object, "Details.Show" calls Show on
+// the child Details, and ".Close" calls Close on the object itself. See Fields::Operation.
 #pragma once
 
 #include <string>
@@ -14,9 +14,9 @@ struct Action {
 
   void AddFields(Fields& fields);
   explicit operator bool() const { return target != nullptr; }
-  // Does nothing when it is empty or its object has gone.
+  // Does nothing if there is no target or it has been removed.
   void Run() const;
-  bool Exists() const;  // whether a component of the target offers it
+  bool Exists() const;  // whether a component of the target has this operation
 };
 
 }  // namespace warfleet

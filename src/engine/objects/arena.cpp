@@ -13,7 +13,7 @@ void Arena::Clear() {
   for (void* const block : _blocks) ::operator delete(block);
   _blocks.clear();
   _left = 0;
-  _bytesMade = 0;
+  _bytesAllocated = 0;
 }
 
 std::byte* Arena::AddBlock(size_t size) {
@@ -24,7 +24,7 @@ std::byte* Arena::AddBlock(size_t size) {
 void* Arena::Allocate(size_t size, size_t alignment) {
 #if defined(__has_feature)
 #if __has_feature(address_sanitizer)
-  // A block for each object, so that the sanitizer sees whoever writes beyond it.
+  // Gives each object its own block, so that the sanitizer detects writes beyond its end.
   const auto start = reinterpret_cast<uintptr_t>(AddBlock(size + alignment));
   return reinterpret_cast<void*>((start + alignment - 1) / alignment * alignment);
 #endif

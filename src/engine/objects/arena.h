@@ -1,4 +1,4 @@
-// Memory for all that a scene makes. Nothing is freed before the whole, so a removed object can still be read.
+// Memory for everything that a scene creates. It is all freed together, so removed objects stay readable until then.
 #pragma once
 
 #include <cstddef>
@@ -11,14 +11,14 @@ namespace warfleet {
 
 class Arena {
  public:
-  // Memory is taken in blocks of this size.
+  // Allocates memory in blocks of this size.
   explicit Arena(size_t blockSize = 256 * 1024) : _blockSize(blockSize) {}
   Arena(const Arena&) = delete;
   ~Arena() { Clear(); }
 
   template <class T, class... Arguments>
   T& Make(Arguments&&... arguments) {
-    _bytesMade += sizeof(T);
+    _bytesAllocated += sizeof(T);
     T* const made = new (Allocate(sizeof(T), alignof(T))) T(std::forward<Arguments>(arguments)...);
     if constexpr (!std::is_trivially_destructible_v<T>) {
       _last = new (Allocate(sizeof(Made), alignof(Made)))
@@ -26,9 +26,9 @@ class Arena {
     }
     return *made;
   }
-  // Ends everything, the newest first.
+  // Destroys everything, the newest first.
   void Clear();
-  size_t BytesMade() const { return _bytesMade; }
+  size_t BytesAllocated() const { return _bytesAllocated; }
 
  private:
   struct Made {
@@ -44,7 +44,7 @@ class Arena {
   std::vector<void*> _blocks;
   std::byte* _free = nullptr;
   size_t _left = 0;
-  size_t _bytesMade = 0;
+  size_t _bytesAllocated = 0;
 };
 
 }  // namespace warfleet

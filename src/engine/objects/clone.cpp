@@ -7,12 +7,12 @@ namespace warfleet {
 
 namespace {
 
-// Where the fields of a class lie within its objects, found once.
+// The offsets of all fields within the components of one class. Determined once per class.
 struct CopyPlan {
   struct Step {
     ptrdiff_t offset;
     const Kind* kind;
-    bool leadsNowhere;
+    bool hasNoReferences;
   };
   std::vector<Step> steps;
 };
@@ -83,7 +83,7 @@ struct Cloner {
         AddSteps(inner, start, plan);
       } else {
         plan.steps.push_back(
-            {static_cast<const char*>(field.value) - start, field.kind, detail::LeadsNowhere(*field.kind)});
+            {static_cast<const char*>(field.value) - start, field.kind, detail::HasNoReferences(*field.kind)});
       }
     }
   }
@@ -101,17 +101,17 @@ struct Cloner {
       AddSteps(fields, from, plan);
       for (const CopyPlan::Step& step : plan.steps) {
         if (step.offset < 0 || step.offset >= static_cast<ptrdiff_t>(type.size)) {
-          throw std::logic_error(type.name + " lists a field that is not part of it");
+          throw std::logic_error(type.name + "::AddFields lists a field outside the component");
         }
       }
     }
     for (const CopyPlan::Step& step : plan.steps) {
-      (step.leadsNowhere ? CopyAsItIs : CopyValue)(*step.kind, to + step.offset, from + step.offset);
+      (step.hasNoReferences ? CopyAsItIs : CopyValue)(*step.kind, to + step.offset, from + step.offset);
     }
   }
 
-  // References lead to the copy of what they led to, if that was copied too.
   static void CopyAsItIs(const Kind& kind, void* to, void* from) { kind.copy(to, from); }
+  // Copies a value. References between copied objects are redirected to the copies.
   static void CopyValue(const Kind& kind, void* to, void* from) {
     switch (kind.type) {
       case Kind::Type::Object: {

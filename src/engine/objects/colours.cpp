@@ -5,7 +5,7 @@
 
 namespace warfleet {
 
-// The palette by role, as in the drawings.
+// The palette that the pictures in art/ use, named by role or material.
 static constexpr std::pair<std::string_view, uint32_t> Palette[] = {
     {"bone", 0xdcd8c8},  {"steel", 0xa7b0ae}, {"slate", 0x6f7f85}, {"deep", 0x3d4d58},   {"ink", 0x17232e},
     {"glass", 0x24404e}, {"cream", 0xf1e5c9}, {"lit", 0xffd88a},   {"energy", 0x8ff0e6}, {"brass", 0xe9b54a},

@@ -1,4 +1,4 @@
-// Makes classes of components known by name to templates and scenes.
+// Registers component classes by name, so that templates and scenes can use them.
 #pragma once
 
 #include "engine/objects/arena.h"
@@ -16,12 +16,12 @@ enum Callback : unsigned {
   CallsDraw = 64,
   CallsOnTrigger = 128,
   CallsOnPointer = 256,
-  HidesWhenOff = 512,  // switched off by itself it hides all below it: T::HidesWhenOff
+  HidesWhenOff = 512,  // while disabled, hides its object and all descendants; set by T::HidesWhenOff
 };
 
 namespace detail {
 
-// "warfleet::battle::Mortar" without what stands before the last colon.
+// Returns the name of T without namespaces: "Mortar" for warfleet::battle::Mortar.
 template <class T>
 constexpr std::string_view ClassName() {
   std::string_view name = __PRETTY_FUNCTION__;
@@ -32,7 +32,8 @@ constexpr std::string_view ClassName() {
   return colon == std::string_view::npos ? name : name.substr(colon + 1);
 }
 
-// A callback that T does not override is still the base's own, and public.
+// Returns the callbacks that T overrides. A callback is inherited if, for example, `&T::Draw` is accessible and has the
+// type of a member of Component.
 template <class T>
 constexpr unsigned CallbacksOf() {
   using Inherited = void (Component::*)(float);
@@ -63,7 +64,7 @@ constexpr unsigned CallbacksOf() {
 
 }  // namespace detail
 
-// Made once by whoever registers T. Those who only add a T ask for it by name, so it must not vanish in a caller.
+// Source files that only include scene_object.h link to this function, so it must not be inlined where T is registered.
 template <class T>
 [[gnu::noinline]] const ComponentType& TypeOf() {
   static const ComponentType type{std::string(detail::ClassName<T>()),
@@ -76,6 +77,7 @@ const ComponentType* FindComponentType(std::string_view name);
 std::vector<std::string> ComponentNames();
 void RegisterComponent(const ComponentType& type);
 
+// Registers components when the program starts. In a source file:
 // static const RegisterComponents<AirFactory, NavalFactory> registered;
 template <class... Components>
 struct RegisterComponents {

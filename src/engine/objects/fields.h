@@ -1,5 +1,5 @@
-// The designer's fields of a class, listed once in its AddFields. Templates, scenes, copies, the save file and the
-// network all walk that list. Only sources include this file.
+// The fields of a class that designers can set, listed once in its AddFields. Templates, scenes, copies, saved games
+// and the network all use that list. Include this only in source files.
 #pragma once
 
 #include <cstdint>
@@ -22,10 +22,10 @@ class AudioClip;
 class Fields;
 class Picture;
 
-// Asks a constructor for an object that a file is about to fill: without the values of a new one.
+// Constructor tag for objects that are about to be filled from a file, and so need no initial values.
 struct Blank {};
 
-// What can be done with the values of one type, without knowing it.
+// Type-erased access to the values of one type.
 struct Kind {
   enum class Type {
     Bool,
@@ -51,36 +51,37 @@ struct Kind {
 
   Type type;
   void (*copy)(void* to, const void* from) = nullptr;
-  // Of Int, Long and Enum.
+  // For Int, Long and Enum.
   int64_t (*number)(const void*) = nullptr;
   void (*setNumber)(void*, int64_t) = nullptr;
-  const char* names = nullptr;  // of an enumeration: "Utility=1 Mast Bow"
-  // Of a List; the element also of a Map, Optional and Shared.
+  const char* names = nullptr;  // for Enum: "Utility=1 Mast Bow"
+  // For List; `element` also for Map, Optional and Shared, `size` also for Map.
   const Kind* element = nullptr;
   size_t (*size)(const void*) = nullptr;
   void* (*item)(void*, size_t) = nullptr;
   void (*resize)(void*, size_t) = nullptr;
-  // Of a Record.
+  // For Record.
   void (*addFields)(void*, Fields&) = nullptr;
-  bool (*leadsNowhere)() = nullptr;    // no field refers to objects, so that a copy is the same
-  std::string_view savedName;          // T::SavedName, under which saved files know it
-  void (*afterLoad)(void*) = nullptr;  // T::OnDeserializedMethod, once all has been read
-  // Of a Map: calls back for each entry, and makes an empty one; nothing when the key is there already.
+  bool (*hasNoReferences)() = nullptr;  // no field refers to an object, so a plain copy is enough
+  std::string_view savedName;           // T::SavedName, the name of the class in saved files
+  void (*afterLoad)(void*) = nullptr;   // T::OnDeserializedMethod, called once everything has been read
+  // For Map. `each` calls back for each entry; `insert` adds an empty one, or returns null if the key exists.
   const Kind* key = nullptr;
   void (*each)(void*, const std::function<void(const void* key, void* value)>&) = nullptr;
   void* (*insert)(void*, const void* key) = nullptr;
-  // Of an Optional and a Shared: what it holds, if anything, and the making of a new one.
+  // For Optional and Shared. `held` returns the value or null; `hold` creates a new value.
   void* (*held)(const void*) = nullptr;
   void* (*hold)(void*) = nullptr;
-  // Of a Component: the one referred to, and whether another one could be.
+  // For Component. `component` returns the component that the field refers to. `refer` changes it, or clears it and
+  // returns false if the new component has the wrong class.
   Component* (*component)(const void*) = nullptr;
   bool (*refer)(void*, Component*) = nullptr;
-  // Of a Template: whether a root object has what it must have.
+  // For Template: whether the root object, or one below it, has the required component.
   bool (*fits)(const SceneObject&) = nullptr;
-  std::string_view className;  // of Component, Template, Enum and Record
+  std::string_view className;  // for Component, Template, Enum and Record
 };
 
-// One line of AddFields, with what a file must keep to.
+// A field listed in AddFields, with the rules for its value in files.
 struct Field {
   std::string_view name;
   void* value;
@@ -91,30 +92,30 @@ struct Field {
   bool isMain = false;
   std::string_view child;
 
-  // Limits, both included: for numbers that would only show in a battle.
+  // Sets inclusive limits. Meant for numbers where a wrong value would only be noticed in a battle.
   Field& Within(double lowest, double highest) {
     low = lowest;
     high = highest;
     return *this;
   }
-  // A reference that may stay empty.
+  // Allows a reference to be empty.
   Field& Optional() {
     isOptional = true;
     return *this;
   }
-  // Where the reference leads unless the file says otherwise: "." is the object itself, "A/B" a child.
+  // Sets the default target of a reference: "." is the object itself, "A/B" a descendant.
   Field& Child(std::string_view path) {
     child = path;
     return *this;
   }
-  // The field that `Component: value` sets; without one it is the first of the class itself.
+  // Makes this the main field, the one that `Component: value` sets. By default, that is the first field in the list.
   Field& Main() {
     isMain = true;
     return *this;
   }
 };
 
-// Something that a button can call by name: "/.Hide".
+// A function that files can refer to by name, as buttons do: "/.Hide".
 struct Operation {
   std::string_view name;
   std::function<void()> call;
@@ -126,7 +127,7 @@ const Kind& KindOf();
 class Fields {
  public:
   Fields() {
-    constexpr size_t usualNumber = 40;  // so that the list need not grow, line by line
+    constexpr size_t usualNumber = 40;  // avoids growing the list field by field
     _fields.reserve(usualNumber);
   }
   template <class T>
@@ -156,13 +157,14 @@ concept Enumeration = std::is_enum_v<T>;
 template <class T>
 concept Record = std::is_class_v<T> && requires(T& record, Fields& fields) { record.AddFields(fields); };
 
-// References lead into a copy when what they led to was copied as well; all else is copied as it is.
-inline bool LeadsNowhere(const Kind& kind) {
+// Returns whether values of this kind contain no references to objects. Such values can be copied as they are, whereas
+// references have to be redirected to the copied objects.
+inline bool HasNoReferences(const Kind& kind) {
   switch (kind.type) {
     case Kind::Type::Object:
     case Kind::Type::Component: return false;
-    case Kind::Type::List: return LeadsNowhere(*kind.element);
-    case Kind::Type::Record: return kind.leadsNowhere && kind.leadsNowhere();
+    case Kind::Type::List: return HasNoReferences(*kind.element);
+    case Kind::Type::Record: return kind.hasNoReferences && kind.hasNoReferences();
     default: return true;
   }
 }
@@ -170,18 +172,18 @@ inline bool LeadsNowhere(const Kind& kind) {
 template <class T>
 struct KindMaker {
   static_assert(Record<T>,
-                "a field is a number, text, enumeration with NamesOf, list, reference, or has AddFields itself");
+                "a field must be a number, text, enumeration with NamesOf, list, reference, or a type with AddFields");
   static Kind Make() {
     Kind kind{.type = Kind::Type::Record,
               .addFields = [](void* value, Fields& fields) { static_cast<T*>(value)->AddFields(fields); },
               .className = ClassName<T>()};
     if constexpr (std::is_default_constructible_v<T> && std::is_copy_assignable_v<T>) {
-      kind.leadsNowhere = [] {
+      kind.hasNoReferences = [] {
         static const bool answer = [] {
           T example;
           Fields fields;
           example.AddFields(fields);
-          return std::ranges::all_of(fields.All(), [](const Field& field) { return LeadsNowhere(*field.kind); });
+          return std::ranges::all_of(fields.All(), [](const Field& field) { return HasNoReferences(*field.kind); });
         }();
         return answer;
       };

@@ -20,21 +20,21 @@ void Rigidbody::AddFields(Fields& fields) {
 }
 void Rigidbody::OnSwitchedOn() {
   _lastAt = GameObject().WorldPosition();
-  _way = {};
+  _lastMotion = {};
   GetScene().GetPhysics().Add(*this);
 }
 void Rigidbody::OnSwitchedOff() { GetScene().GetPhysics().Remove(*this); }
 
-void Rigidbody::RememberWay() {
-  constexpr float furthest = 4;  // metres; whoever is further away was put there
+void Rigidbody::TrackMotion() {
+  constexpr float furthest = 4;  // metres; anything farther means that the body was placed, not moved
   const Vector2 at = GameObject().WorldPosition();
   const Vector2 way = at - _lastAt;
-  _way = way.SquaredLength() < furthest * furthest ? way : Vector2{};
+  _lastMotion = way.SquaredLength() < furthest * furthest ? way : Vector2{};
   _lastAt = at;
 }
 
-Vector2 Rigidbody::PlaceInDrawing() const {
-  return GameObject().WorldPosition() - _way * (1 - GetScene().ShareOfNextStep());
+Vector2 Rigidbody::DrawnPosition() const {
+  return GameObject().WorldPosition() - _lastMotion * (1 - GetScene().ShareOfNextStep());
 }
 
 void Collider::AddFields(Fields& fields) { fields.Add("isTrigger", isTrigger); }
@@ -58,7 +58,7 @@ void PolygonCollider::AddFields(Fields& fields) {
 
 void PolygonCollider::OnLoaded() {
   const size_t count = corners.size();
-  float around = 0;  // each corner must turn the same way, and all together once
+  float around = 0;  // the turns at all corners must have the same direction and add up to a full circle
   bool turnsBothWays = false;
   for (size_t i = 0; i < count; ++i) {
     const Vector2 before = corners[(i + 1) % count] - corners[i];
@@ -67,8 +67,8 @@ void PolygonCollider::OnLoaded() {
     turnsBothWays |= turn * around < 0;
     around += turn;
   }
-  if (count < 3 || count > ColliderShape::MostCorners || turnsBothWays || std::abs(std::abs(around) - 2 * Pi) > 0.01f) {
-    throw std::runtime_error("PolygonCollider needs three to eight corners that go around a convex shape");
+  if (count < 3 || count > ColliderShape::MaxCorners || turnsBothWays || std::abs(std::abs(around) - 2 * Pi) > 0.01f) {
+    throw std::runtime_error("the corners must be three to eight points in order around a convex shape");
   }
 }
 
@@ -86,7 +86,7 @@ ColliderShape CircleCollider::Shape() const {
 ColliderShape PolygonCollider::Shape() const {
   const Affine frame = GameObject().ToWorld();
   ColliderShape shape;
-  shape.count = static_cast<int>(std::min<size_t>(corners.size(), ColliderShape::MostCorners));
+  shape.count = static_cast<int>(std::min<size_t>(corners.size(), ColliderShape::MaxCorners));
   for (int i = 0; i < shape.count; ++i) shape.corners[i] = frame.Point(corners[i]);
   return shape;
 }
@@ -106,7 +106,7 @@ Bounds Collider::WorldBounds() const { return BoundsOf(Shape()); }
 
 static bool CircleTouches(Vector2 centre, float radius, const ColliderShape& shape) {
   if (shape.count == 1) return (centre - shape.corners[0]).SquaredLength() <= radius * radius;
-  bool left = false, right = false;  // of a side, walking around the shape
+  bool left = false, right = false;  // whether the centre is left or right of any side, going around the shape
   for (int i = 0; i < shape.count; ++i) {
     const Vector2 corner = shape.corners[i];
     const Vector2 side = shape.corners[i + 1 == shape.count ? 0 : i + 1] - corner;
@@ -119,15 +119,15 @@ static bool CircleTouches(Vector2 centre, float radius, const ColliderShape& sha
   return left != right;
 }
 
-// Whether two shapes touch when the first one is drawn out backwards along the way that it came.
+// Returns whether two shapes touch. The first one is stretched back by `way`, to cover the path that it took.
 static bool Touch(const ColliderShape& a, const ColliderShape& b, Vector2 way = {}) {
   if (a.count == 0 || b.count == 0) return false;
   if (way == Vector2{}) {
     if (a.count == 1) return CircleTouches(a.corners[0], a.radius + b.radius, b);
     if (b.count == 1) return CircleTouches(b.corners[0], a.radius + b.radius, a);
   }
-  std::array<b2Vec2, 2 * ColliderShape::MostCorners> cornersOfA;
-  std::array<b2Vec2, ColliderShape::MostCorners> cornersOfB;
+  std::array<b2Vec2, 2 * ColliderShape::MaxCorners> cornersOfA;
+  std::array<b2Vec2, ColliderShape::MaxCorners> cornersOfB;
   int countOfA = 0;
   for (int i = 0; i < a.count; ++i) cornersOfA[countOfA++] = {a.corners[i].x, a.corners[i].y};
   if (way != Vector2{}) {
@@ -151,7 +151,7 @@ static bool Touch(const ColliderShape& a, const ColliderShape& b, Vector2 way = 
 
 bool Collider::Contains(Vector2 point) const { return Touch(Shape(), {{point}, 1}); }
 
-// How far along the ray the shape begins; nothing when the ray misses it.
+// Returns the distance at which the ray enters the shape, or nothing if it misses.
 static std::optional<float> Hit(const ColliderShape& shape, Vector2 from, Vector2 direction, float length) {
   if (shape.count == 1) {
     // |from + t direction - centre| = radius
@@ -165,7 +165,7 @@ static std::optional<float> Hit(const ColliderShape& shape, Vector2 from, Vector
     if (distance > length) return {};
     return distance;
   }
-  // The ray is cut off by one edge after the other; a mirrored shape goes around clockwise.
+  // Clips the ray at each edge in turn. The corners of a mirrored shape run clockwise.
   const Vector2 firstSide = shape.corners[1] - shape.corners[0];
   const float outwards = Cross(firstSide, shape.corners[2] - shape.corners[1]) < 0 ? -1.0f : 1.0f;
   float enters = 0, leaves = length;
@@ -212,9 +212,9 @@ class Pairs {
   std::vector<uint64_t> _bits;
 };
 
-// Every collider that is switched on has a slot, and each trigger that somebody listens to remembers the slots of those
-// who overlap it. A slot is used again only after all have heard of the exit, so off and on in one step is an exit and
-// an entry.
+// Every collider that is switched on has a slot, and every trigger with a listener remembers the slots of the colliders
+// that overlap it. A slot isn't reused until a step has found the exits, so a collider that is switched off and on
+// between two steps causes an exit and an entry.
 struct PhysicsState {
   struct Slot {
     enum class Use { Free, On, Leaving };
@@ -223,30 +223,31 @@ struct PhysicsState {
     const Rigidbody* body = nullptr;
     size_t knownComponents = 0;
     bool hasListener = false;
-    LayerMask layer = 0, hears = 0;  // in this step: its own layer, and those of whoever it hears of
+    LayerMask layer = 0, reportedLayers = 0;  // in this step: its own layer, and those that its trigger reports
 
     ColliderShape shape;
-    Vector2 centre;  // lies within the shape, all of it within `reach`
+    Vector2 centre;  // a point inside the shape, which extends no farther than `reach` from there
     float reach = 0;
     Vector2 start;
-    Vector2 moved;  // by its body, in this step
-    Bounds bounds;  // within a step: with the way that it came
+    Vector2 moved;  // movement with its body in this step
+    Bounds bounds;  // during a step, also covers the previous position
   };
 
-  // What settles most pairs without a look at their shapes: kept in order of x.
+  // Data that decides most pairs without looking at their shapes. Sorted by the left edge.
   struct Span {
     Bounds bounds;
     Vector2 centre;
     float reach;
-    float circle;  // everything this near to the centre belongs to the shape
+    float circle;  // radius of a circle around the centre that lies completely within the shape
     const void* owner;
     int slot;
-    LayerMask hears;
-    // Its layer with the layers that it hears, and the other way round: what one is the other must want.
+    LayerMask reportedLayers;
+    // `is` holds the collider's layer in the lower half and the layers that it reports in the upper half; `wants` holds
+    // them the other way round. A pair only matters if `is` of one overlaps `wants` of the other.
     uint64_t is, wants;
   };
 
-  struct Meeting {
+  struct Contact {
     Collider* trigger;
     Collider* other;
     int triggerSlot;
@@ -257,18 +258,18 @@ struct PhysicsState {
   std::vector<Slot> slots;
   std::vector<int> freeSlots;
   std::vector<Span> spans;
-  std::vector<Span> hearers, heard;  // in the same order
+  std::vector<Span> triggerSpans, reportedSpans;  // parts of `spans`, in the same order
   std::vector<const Span*> certain, possible;
-  LayerMask heardLayers = 0;  // by anybody, in this step
-  Pairs met, meets;           // in the last step, and in this one
-  std::vector<Meeting> exits, entries;
+  LayerMask allReportedLayers = 0;  // by any trigger, in this step
+  Pairs lastContacts, newContacts;  // in the last step, and in this one
+  std::vector<Contact> exits, entries;
 
   void Add(Collider& collider) {
     if (freeSlots.empty()) {
       freeSlots.push_back(static_cast<int>(slots.size()));
       slots.emplace_back();
-      met.MakeRoomFor(static_cast<int>(slots.size()));
-      meets.MakeRoomFor(static_cast<int>(slots.size()));
+      lastContacts.MakeRoomFor(static_cast<int>(slots.size()));
+      newContacts.MakeRoomFor(static_cast<int>(slots.size()));
     }
     const int number = freeSlots.back();
     freeSlots.pop_back();
@@ -290,9 +291,9 @@ struct PhysicsState {
     const SceneObject& object = slot.collider->GameObject();
     FindListener(slot, object);
     slot.layer = MaskOf(object.layer);
-    slot.hears = 0;
+    slot.reportedLayers = 0;
     if (slot.hasListener && slot.collider->isTrigger)
-      slot.hears = slot.collider->hears ? slot.collider->hears : ~LayerMask{0};
+      slot.reportedLayers = slot.collider->reportedLayers ? slot.collider->reportedLayers : ~LayerMask{0};
   }
 
   static void FindListener(Slot& slot, const SceneObject& object) {
@@ -304,7 +305,7 @@ struct PhysicsState {
                     [](const Component* component) { return component->Type().callbacks & CallsOnTrigger; });
   }
 
-  // Takes the shape as the object stands now. One that stands nowhere (not a number) keeps its last shape.
+  // Updates the shape from the current position of the object. Keeps the last shape if that position is not a number.
   static void Place(Slot& slot) {
     const ColliderShape shape = slot.collider->Shape();
     const Bounds bounds = BoundsOf(shape);
@@ -313,9 +314,9 @@ struct PhysicsState {
     slot.bounds = bounds;
   }
 
-  // Shows every collider on these layers as it stands now.
+  // Updates every collider on these layers to its current position and passes it to `look`.
   template <class Look>
-  void LookAtAll(LayerMask mask, Look look) {
+  void ForEachCollider(LayerMask mask, Look look) {
     for (Slot& slot : slots) {
       if (slot.use != Slot::Use::On) continue;
       if (mask && !(mask & MaskOf(slot.collider->GameObject().layer))) continue;
@@ -324,8 +325,8 @@ struct PhysicsState {
     }
   }
 
-  // After a step: with the way that it came.
-  static void PlaceMoved(Slot& slot) {
+  // Updates a collider after the bodies have moved. Its bounds then also cover its previous position.
+  static void PlaceSwept(Slot& slot) {
     Place(slot);
     const ColliderShape& shape = slot.shape;
     slot.centre = std::accumulate(shape.corners.begin(), shape.corners.begin() + shape.count, Vector2{}) /
@@ -344,7 +345,7 @@ struct PhysicsState {
   void Move(float deltaTime) {
     for (Rigidbody* body : bodies) {
       MoveBody(*body, deltaTime);
-      body->RememberWay();
+      body->TrackMotion();
     }
   }
 
@@ -352,11 +353,11 @@ struct PhysicsState {
     if (body.kind == Rigidbody::Kind::Static) return;
     SceneObject& object = body.GameObject();
     if (!body.velocity.IsFinite() || !std::isfinite(body.spin)) {
-      log::Warning(object.name + " was given a speed that is not a number; it stops.");
+      log::Warning(object.name + " has an invalid velocity or spin, and stops.");
       body.velocity = {};
       body.spin = 0;
     }
-    // x += v t + g t² / 2: the same flight whatever the length of a step
+    // x += v t + g t² / 2, so that the flight doesn't depend on the length of a step
     Vector2 way = body.velocity * deltaTime;
     if (body.kind == Rigidbody::Kind::Dynamic) {
       const float fall = Gravity * body.gravityScale * deltaTime;
@@ -374,8 +375,8 @@ struct PhysicsState {
       object.turn = WrapAngle(object.turn + body.spin * deltaTime * (object.IsMirrored() ? -1.0f : 1.0f));
   }
 
-  void FindMeetings() {
-    meets.ClearAll(slots.size());
+  void FindContacts() {
+    newContacts.ClearAll(slots.size());
     std::erase_if(spans, [this](const Span& span) { return slots[span.slot].use != Slot::Use::On; });
     for (Span& span : spans) {
       const Slot& slot = slots[span.slot];
@@ -384,11 +385,11 @@ struct PhysicsState {
       span.reach = slot.reach;
       span.circle = slot.shape.count == 1 ? slot.shape.radius : 0;
       span.owner = slot.body ? static_cast<const void*>(slot.body) : &slot.collider->GameObject();
-      span.hears = slot.hears;
-      span.is = slot.layer | uint64_t{slot.hears} << 32;
-      span.wants = slot.hears | uint64_t{slot.layer} << 32;
+      span.reportedLayers = slot.reportedLayers;
+      span.is = slot.layer | uint64_t{slot.reportedLayers} << 32;
+      span.wants = slot.reportedLayers | uint64_t{slot.layer} << 32;
     }
-    // Little changes from step to step, so this sort has little to do.
+    // The order changes little from step to step, so an insertion sort is fast.
     for (size_t i = 1; i < spans.size(); ++i) {
       if (spans[i - 1].bounds.min.x <= spans[i].bounds.min.x) continue;
       const Span span = spans[i];
@@ -396,39 +397,41 @@ struct PhysicsState {
       for (; place > 0 && spans[place - 1].bounds.min.x > span.bounds.min.x; --place) spans[place] = spans[place - 1];
       spans[place] = span;
     }
-    hearers.clear();
-    heard.clear();
+    triggerSpans.clear();
+    reportedSpans.clear();
     for (const Span& span : spans) {
-      if (span.hears) hearers.push_back(span);
-      if (span.is & heardLayers) heard.push_back(span);
+      if (span.reportedLayers) triggerSpans.push_back(span);
+      if (span.is & allReportedLayers) reportedSpans.push_back(span);
     }
     certain.resize(spans.size());
     possible.resize(spans.size());
-    // Each looks to its right, at those who begin within its own width and could meet it.
-    const Span *nextHearer = hearers.data(), *nextHeard = heard.data();
+    // Compare each span with the spans that begin between its left and right edges. The two shorter lists leave out
+    // spans that are irrelevant to this one.
+    const Span *nextTrigger = triggerSpans.data(), *nextReported = reportedSpans.data();
     for (const Span& span : spans) {
-      const bool isHeard = span.is & heardLayers;
-      nextHearer += span.hears != 0;
-      nextHeard += isHeard;
-      if (span.hears && isHeard) {
-        FindMeetings(span, &span + 1, spans.data() + spans.size());
-      } else if (span.hears) {
-        FindMeetings(span, nextHeard, heard.data() + heard.size());
-      } else if (isHeard) {
-        FindMeetings(span, nextHearer, hearers.data() + hearers.size());
+      const bool isReported = span.is & allReportedLayers;
+      nextTrigger += span.reportedLayers != 0;
+      nextReported += isReported;
+      if (span.reportedLayers && isReported) {
+        FindContacts(span, &span + 1, spans.data() + spans.size());
+      } else if (span.reportedLayers) {
+        FindContacts(span, nextReported, reportedSpans.data() + reportedSpans.size());
+      } else if (isReported) {
+        FindContacts(span, nextTrigger, triggerSpans.data() + triggerSpans.size());
       }
     }
   }
 
-  void FindMeetings(const Span& a, const Span* next, const Span* end) {
-    // Without a branch: whether the next one is near is anybody's guess, and wrong guesses are what takes time.
+  void FindContacts(const Span& a, const Span* next, const Span* end) {
+    // Without branches: whether the next span overlaps is unpredictable, and most of the time would be lost to
+    // mispredictions.
     const Span** nextCertain = certain.data();
     const Span** nextPossible = possible.data();
-    for (const float mostX = a.bounds.max.x; next != end && next->bounds.min.x <= mostX; ++next) {
+    for (const float maxX = a.bounds.max.x; next != end && next->bounds.min.x <= maxX; ++next) {
       const Span& b = *next;
       const bool overlap =
           (a.bounds.min.y <= b.bounds.max.y) & (b.bounds.min.y <= a.bounds.max.y) & ((a.is & b.wants) != 0);
-      // Most pairs are a wide circle and something small, whose centre lies within.
+      // Most pairs are a large circle and something small whose centre lies within it.
       const float circle = std::max(a.circle, b.circle);
       const bool within = (a.centre - b.centre).SquaredLength() <= circle * circle;
       *nextCertain = *nextPossible = next;
@@ -439,16 +442,16 @@ struct PhysicsState {
       if (a.owner != (*b)->owner) Note(a, **b);
     }
     for (const Span** b = possible.data(); b != nextPossible; ++b) {
-      if (a.owner != (*b)->owner && Meet(a, **b)) Note(a, **b);
+      if (a.owner != (*b)->owner && IsContact(a, **b)) Note(a, **b);
     }
   }
 
   void Note(const Span& a, const Span& b) {
-    meets.Set(a.slot, b.slot, (a.hears & b.is) != 0);
-    meets.Set(b.slot, a.slot, (b.hears & a.is) != 0);
+    newContacts.Set(a.slot, b.slot, (a.reportedLayers & b.is) != 0);
+    newContacts.Set(b.slot, a.slot, (b.reportedLayers & a.is) != 0);
   }
 
-  bool Meet(const Span& a, const Span& b) const {
+  bool IsContact(const Span& a, const Span& b) const {
     const Slot& first = slots[a.slot];
     const Slot& second = slots[b.slot];
     const Vector2 way = first.moved - second.moved;
@@ -458,26 +461,28 @@ struct PhysicsState {
     if (squaredDistance > reachOnTheWay * reachOnTheWay) return false;
     if (squaredDistance <= reach * reach && Touch(first.shape, second.shape)) return true;
     if (way == Vector2{}) return false;
-    // Those who were together and are not any more have parted; others may have met on the way.
-    return !met.Has(a.slot, b.slot) && !met.Has(b.slot, a.slot) && Touch(first.shape, second.shape, way);
+    // Shapes that touched in the last step have just separated. Others may have met during this step.
+    return !lastContacts.Has(a.slot, b.slot) && !lastContacts.Has(b.slot, a.slot) &&
+           Touch(first.shape, second.shape, way);
   }
 
-  // In the order of the slots, which is the same in every run.
+  // Lists exits and entries in the order of the slots, which is the same in every run.
   void Compare() {
     exits.clear();
     entries.clear();
     for (int number = 0; number < static_cast<int>(slots.size()); ++number) {
       Slot& slot = slots[number];
       if (slot.use == Slot::Use::Free || !slot.hasListener) continue;
-      for (int word = 0; word < met.Words(); ++word) {
-        for (uint64_t changed = met.Row(number)[word] ^ meets.Row(number)[word]; changed; changed &= changed - 1) {
+      for (int word = 0; word < lastContacts.Words(); ++word) {
+        for (uint64_t changed = lastContacts.Row(number)[word] ^ newContacts.Row(number)[word]; changed;
+             changed &= changed - 1) {
           const int other = word * 64 + std::countr_zero(changed);
-          std::vector<Meeting>& list = met.Has(number, other) ? exits : entries;
+          std::vector<Contact>& list = lastContacts.Has(number, other) ? exits : entries;
           list.push_back({slot.collider, slots[other].collider, number, other});
         }
       }
     }
-    std::swap(met, meets);
+    std::swap(lastContacts, newContacts);
     FreeSlots();
   }
 
@@ -497,14 +502,14 @@ struct PhysicsState {
     }
   }
 
-  void TellAll() {
-    for (const Meeting& exit : exits) {
+  void ReportContacts() {
+    for (const Contact& exit : exits) {
       Tell(*exit.trigger, [&](Component& component) { component.OnTriggerExit(*exit.other); });
     }
-    for (const Meeting& entry : entries) {
-      // Somebody who was told before may have switched one of them off: then they have never met.
+    for (const Contact& entry : entries) {
+      // If an earlier callback has switched off one of the two colliders, they count as never having touched.
       if (entry.trigger->_slot != entry.triggerSlot || entry.other->_slot != entry.otherSlot) {
-        met.Clear(entry.triggerSlot, entry.otherSlot);
+        lastContacts.Clear(entry.triggerSlot, entry.otherSlot);
         continue;
       }
       Tell(*entry.trigger, [&](Component& component) { component.OnTriggerEnter(*entry.other); });
@@ -514,7 +519,7 @@ struct PhysicsState {
   template <class Matches>
   void Find(const Bounds& area, LayerMask mask, std::vector<Collider*>& found, Matches matches) {
     found.clear();
-    LookAtAll(mask, [&](const Slot& slot) {
+    ForEachCollider(mask, [&](const Slot& slot) {
       if (slot.bounds.Overlaps(area) && matches(slot.shape)) found.push_back(slot.collider);
     });
   }
@@ -531,28 +536,29 @@ void Physics::Remove(Collider& collider) { _state->Remove(collider); }
 void Physics::Step(float deltaTime, Contacts contacts) {
   using Slot = PhysicsState::Slot;
   PhysicsState& state = *_state;
-  if (contacts == Contacts::Untold) {
+  if (contacts == Contacts::Ignored) {
     state.Move(deltaTime);
     std::erase_if(state.spans,
                   [&](const PhysicsState::Span& span) { return state.slots[span.slot].use != Slot::Use::On; });
     state.FreeSlots();
     return;
   }
-  state.heardLayers = 0;
+  state.allReportedLayers = 0;
   for (Slot& slot : state.slots) {
     if (slot.use != Slot::Use::On) continue;
     PhysicsState::Inspect(slot);
-    state.heardLayers |= slot.hears;
+    state.allReportedLayers |= slot.reportedLayers;
     if (slot.body) slot.start = slot.collider->GameObject().WorldPosition();
   }
   state.Move(deltaTime);
   for (Slot& slot : state.slots) {
-    // What is there for the pointer alone meets nobody.
-    if (slot.use == Slot::Use::On && (slot.hears || slot.layer & state.heardLayers)) PhysicsState::PlaceMoved(slot);
+    // Skip colliders that can't cause a contact, such as those that only exist for the pointer.
+    if (slot.use == Slot::Use::On && (slot.reportedLayers || slot.layer & state.allReportedLayers))
+      PhysicsState::PlaceSwept(slot);
   }
-  state.FindMeetings();
+  state.FindContacts();
   state.Compare();
-  state.TellAll();
+  state.ReportContacts();
 }
 
 void Physics::FindInCircle(Vector2 centre, float radius, LayerMask mask, std::vector<Collider*>& found) {
@@ -570,16 +576,16 @@ void Physics::FindAt(Vector2 point, LayerMask mask, std::vector<Collider*>& foun
 }
 
 void Physics::CastRay(Vector2 from, Vector2 direction, float length, LayerMask mask, std::vector<RayHit>& hits,
-                      int most) {
+                      int maxHits) {
   hits.clear();
   direction = direction.Normalised();
   if (direction == Vector2{} || !direction.IsFinite() || !from.IsFinite()) return;
-  _state->LookAtAll(mask, [&](const PhysicsState::Slot& slot) {
+  _state->ForEachCollider(mask, [&](const PhysicsState::Slot& slot) {
     const std::optional<float> distance = Hit(slot.shape, from, direction, length);
     if (distance) hits.push_back({slot.collider, from + direction * *distance, *distance});
   });
   std::sort(hits.begin(), hits.end(), [](const RayHit& a, const RayHit& b) { return a.distance < b.distance; });
-  if (hits.size() > static_cast<size_t>(most)) hits.resize(most);
+  if (hits.size() > static_cast<size_t>(maxHits)) hits.resize(maxHits);
 }
 
 }  // namespace warfleet

@@ -1,5 +1,5 @@
-// Movement and contacts of the plane. Nothing is ever pushed: bodies move, fall and turn, and triggers tell when
-// colliders begin and cease to overlap.
+// Movement and contacts in 2D. Bodies move, fall and turn, but never push each other. Triggers report when colliders
+// start and stop overlapping.
 #pragma once
 
 #include <array>
@@ -13,43 +13,43 @@ namespace warfleet {
 
 constexpr float Gravity = 9.81f;
 
-// Layers are numbers from 0 to 31; a mask is their union, and 0 means all.
+// A set of layers, which are numbers from 0 to 31. In queries and triggers 0 means all layers.
 using LayerMask = uint32_t;
 constexpr LayerMask MaskOf(int layer) { return 1u << layer; }
 
 class Rigidbody final : public Component {
  public:
-  enum class Kind { Dynamic, Kinematic, Static };  // only dynamic ones fall
+  enum class Kind { Dynamic, Kinematic, Static };  // only dynamic bodies fall
   friend const char* NamesOf(Kind) { return "Dynamic Kinematic Static"; }
 
   void AddFields(Fields& fields) override;
   void OnSwitchedOn() override;
   void OnSwitchedOff() override;
-  void BeforeDraw(Painter& painter) const override;  // in drawing/sprites.cpp: only there painters are known
+  void BeforeDraw(Painter& painter) const override;  // defined in drawing/sprites.cpp, where Painter is known
 
   Kind kind = Kind::Dynamic;
-  Vector2 velocity;  // metres a second
-  float spin = 0;    // degrees a second
+  Vector2 velocity;  // metres per second
+  float spin = 0;    // degrees per second
   float gravityScale = 1;
   float mass = 1;
   // Take effect with the next step.
   void AddImpulse(Vector2 impulse) { velocity += impulse / mass; }
-  void AddTurningImpulse(float impulse) { spin += ToDegrees(impulse / mass); }
+  void AddAngularImpulse(float impulse) { spin += ToDegrees(impulse / mass); }
 
-  // There are more frames than steps: between two steps it is drawn on its way from the last place to the present one.
-  Vector2 PlaceInDrawing() const;
+  // Returns where to draw the body: between its last two positions, because there are more frames than steps.
+  Vector2 DrawnPosition() const;
 
  private:
   friend struct PhysicsState;
-  void RememberWay();
+  void TrackMotion();
   Vector2 _lastAt;
-  Vector2 _way;  // of the last step, whoever moved it
+  Vector2 _lastMotion;  // movement in the last step, whatever caused it
 };
 
-// The corners of a convex shape, one for a circle, and how far it reaches around them.
+// A convex shape, given by its corners and a radius around them. A circle has a single corner, its centre.
 struct ColliderShape {
-  static constexpr int MostCorners = 8;
-  std::array<Vector2, MostCorners> corners;
+  static constexpr int MaxCorners = 8;
+  std::array<Vector2, MaxCorners> corners;
   int count = 0;
   float radius = 0;
 };
@@ -61,12 +61,13 @@ class Collider : public Component {
   void OnSwitchedOn() override;
   void OnSwitchedOff() override;
 
-  // Hears of whatever enters and leaves it: all components on its object are told, through OnTriggerEnter and
-  // OnTriggerExit. Colliders that belong to one body do not hear of each other.
+  // Reports colliders that enter and leave: all components of its object get OnTriggerEnter and OnTriggerExit.
+  // Colliders of the same body ignore each other.
   bool isTrigger = false;
-  LayerMask hears = 0;  // only of colliders on these layers
+  LayerMask reportedLayers = 0;  // the layers that a trigger reports; 0: all
 
-  // In the world, as the objects stand now; also of a collider that is switched off or in a template.
+  // Returns the shape in world coordinates, from the current positions of the objects. Also works while the collider is
+  // switched off, and in templates.
   virtual ColliderShape Shape() const = 0;
   Bounds WorldBounds() const;
   bool Contains(Vector2 point) const;
@@ -96,7 +97,7 @@ class CircleCollider final : public Collider {
 class PolygonCollider final : public Collider {
  public:
   void AddFields(Fields& fields) override;
-  void OnLoaded() override;  // throws for corners that do not go around a convex shape
+  void OnLoaded() override;  // throws if the corners don't form a convex shape
   ColliderShape Shape() const override;
   std::vector<Vector2> corners;
 };
@@ -112,18 +113,20 @@ class Physics {
   Physics();
   ~Physics();
 
-  // Moves the bodies, then tells triggers who left and who came. What a body passes on its way is met too, however fast
-  // it is. Those who are told may switch off, move and remove whatever they like.
-  enum class Contacts { Told, Untold };
-  void Step(float deltaTime, Contacts contacts = Contacts::Told);
+  // Moves the bodies, then reports exits and entries to the triggers. A fast body also touches colliders that it passed
+  // during the step. The callbacks may switch off, move or remove any object.
+  enum class Contacts { Reported, Ignored };
+  void Step(float deltaTime, Contacts contacts = Contacts::Reported);
 
-  // Every query sees the objects as they stand at the moment of the call, triggers included, and replaces what was in
-  // the list. A collider is found when any part of it lies in the area.
+  // All queries use the current positions of the objects, include triggers and replace the contents of the list. A
+  // collider is found if any part of it lies in the area.
   void FindInCircle(Vector2 centre, float radius, LayerMask mask, std::vector<Collider*>& found);
   void FindInBox(const Bounds& box, LayerMask mask, std::vector<Collider*>& found);
   void FindAt(Vector2 point, LayerMask mask, std::vector<Collider*>& found);
-  // Nearest first, at most `most`. The length may be infinite. Whatever contains the start is hit there.
-  void CastRay(Vector2 from, Vector2 direction, float length, LayerMask mask, std::vector<RayHit>& hits, int most = 25);
+  // Finds the colliders that a ray hits, nearest first. The ray may be infinitely long. If it starts inside a collider,
+  // the hit is at the start.
+  void CastRay(Vector2 from, Vector2 direction, float length, LayerMask mask, std::vector<RayHit>& hits,
+               int maxHits = 25);
 
   void Add(Rigidbody& body);
   void Remove(Rigidbody& body);

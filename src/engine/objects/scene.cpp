@@ -7,21 +7,22 @@
 namespace warfleet {
 
 void Schedule::Add(Component& component) {
-  if (component._listed & _callback) return;
-  component._listed |= _callback;
+  if (component._scheduledCallbacks & _callback) return;
+  component._scheduledCallbacks |= _callback;
   _new.push_back(&component);
 }
 
 void Schedule::Refresh() {
   std::erase_if(_components, [this](Component* component) {
-    if (component->HearsOfFrames()) return false;
-    component->_listed &= ~_callback;
+    if (component->ReceivesFrames()) return false;
+    component->_scheduledCallbacks &= ~_callback;
     return true;
   });
   if (_new.empty()) return;
   const auto older = [](const Component* a, const Component* b) { return a->_sequence < b->_sequence; };
   std::sort(_new.begin(), _new.end(), older);
-  // What comes from a pool is older than most: the new ones look for their places from the end.
+  // Merge both lists from the end. Appending isn't enough, because components from a pool are older than many that are
+  // already listed.
   size_t old = _components.size(), fresh = _new.size();
   _components.resize(old + fresh);
   for (size_t place = _components.size(); fresh > 0;) {
@@ -127,11 +128,11 @@ std::vector<SceneObject*> Scene::FindAllWithTag(std::string_view tag) const {
 }
 
 Scene::Wait Scene::Seconds(const Component& owner, float seconds) {
-  return {_gameTime, _clock->Time() + seconds, owner.GameObject().StaysActive()};
+  return {_gameTime, _clock->Time() + seconds, owner.GameObject().ActiveFlag()};
 }
 
 Scene::Wait Scene::RealSeconds(const Component& owner, float seconds) {
-  return {_realTime, _clock->UnscaledTime() + seconds, owner.GameObject().StaysActive()};
+  return {_realTime, _clock->UnscaledTime() + seconds, owner.GameObject().ActiveFlag()};
 }
 
 void Scene::Frame(double realSeconds) {
@@ -143,17 +144,17 @@ void Scene::FrameAfterClock() {
   _clock->SetInStep(false);  // the last frame may have ended with an exception
   _gameTime.BeginFrame();
   _realTime.BeginFrame();
-  constexpr int mostStepsAFrame = 8;  // after a long frame the battle goes on, it does not catch up
+  constexpr int maxStepsPerFrame = 8;  // after a longer frame, the battle continues without catching up
   const float step = _clock->StepLength();
   if (step > 0) {
-    _timeForSteps = std::min<double>(_timeForSteps + _clock->DeltaTime(), step * mostStepsAFrame);
+    _timeForSteps = std::min<double>(_timeForSteps + _clock->DeltaTime(), step * maxStepsPerFrame);
     for (; _timeForSteps >= step; _timeForSteps -= step) {
       Start();
       _clock->SetInStep(true);
       if (_simulates) _simulateStep.Run([step](Component& component) { component.SimulateStep(step); });
       _showStep.Run([step](Component& component) { component.ShowStep(step); });
-      Start();  // nobody is told of a trigger before having started
-      _physics->Step(step, _simulates ? Physics::Contacts::Told : Physics::Contacts::Untold);
+      Start();  // components must have started before they receive trigger callbacks
+      _physics->Step(step, _simulates ? Physics::Contacts::Reported : Physics::Contacts::Ignored);
       _clock->SetInStep(false);
     }
     _shareOfNextStep = static_cast<float>(_timeForSteps / step);
@@ -173,7 +174,7 @@ void Scene::Run(double seconds, double frameLength) {
 }
 
 void Scene::Start() {
-  // Those that are created while others start begin in the same frame.
+  // Components that are created in the meantime start in the same frame.
   for (size_t i = 0; i < _starting.size(); ++i) {
     Component& component = *_starting[i];
     if (!component._on || component._started) continue;

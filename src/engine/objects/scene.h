@@ -15,7 +15,7 @@ namespace warfleet {
 
 class Physics;
 
-// Components that take one kind of callback, in order of creation.
+// Components that receive a certain callback, in order of creation.
 class Schedule {
  public:
   explicit Schedule(unsigned callback) : _callback(callback) {}
@@ -24,7 +24,7 @@ class Schedule {
   void Run(Call call) {
     Refresh();
     for (size_t i = 0; i < _components.size(); ++i) {
-      if (Component& component = *_components[i]; component.HearsOfFrames()) call(component);
+      if (Component& component = *_components[i]; component.ReceivesFrames()) call(component);
     }
   }
 
@@ -35,13 +35,13 @@ class Schedule {
   std::vector<Component*> _new;
 };
 
-// Things to do at a later time, the earliest first and equal times in the order in which they were asked for.
+// Deferred actions and waiting tasks, earliest first. Those due at the same time run in the order of their creation.
 class Agenda {
  public:
   ~Agenda();
   void Add(double due, std::shared_ptr<bool> live, std::function<void()> action);
   void Add(double due, std::shared_ptr<bool> live, Running& waiting);
-  // What is asked for from here on waits for a later frame, however short its delay.
+  // Entries that are added after this call wait for a later frame, however short their delay.
   void BeginFrame() { _frameStart = _sequence; }
   void RunDue(double now);
 
@@ -52,19 +52,19 @@ class Agenda {
     std::shared_ptr<bool> live;
     std::function<void()> action;
     Running* waiting;
-    bool operator<(const Entry& other) const {  // the heap has its greatest on top
+    bool operator<(const Entry& other) const {  // a heap has its greatest entry on top, so later ones are smaller
       return due != other.due ? due > other.due : sequence > other.sequence;
     }
   };
   std::vector<Entry> _entries;
-  std::vector<Entry> _later;  // memory for those that are due already, but not in this frame
+  std::vector<Entry> _later;  // reused by RunDue for entries that are due but must wait for the next frame
   uint64_t _sequence = 0;
   uint64_t _frameStart = 0;
 };
 
 class Scene final : public TaskOwner {
  public:
-  enum class Use { Live, Templates };  // the objects of templates are never switched on
+  enum class Use { Live, Templates };  // objects in a template scene are never switched on
 
   explicit Scene(std::string name, Clock* clock = nullptr, Use use = Use::Live);
   ~Scene() override;
@@ -72,55 +72,55 @@ class Scene final : public TaskOwner {
   std::string name;
   Clock& GetClock() const { return *_clock; }
   Physics& GetPhysics() const { return *_physics; }
-  // How much of the time until the next physics step has passed: 0 to 1.
+  // Returns the fraction of the time until the next physics step that has already passed, 0 to 1.
   float ShareOfNextStep() const { return _shareOfNextStep; }
   bool IsLive() const { return _use == Use::Live; }
 
-  // A scene that only shows what is decided elsewhere: `Simulate...` callbacks rest and nobody hears of contacts, but
-  // bodies move on.
+  // While false, the scene only shows a game that is simulated elsewhere: `Simulate...` callbacks and triggers stop,
+  // but bodies keep moving.
   void SetSimulates(bool simulates) { _simulates = simulates; }
   bool Simulates() const { return _simulates; }
 
   SceneObject& AddObject(std::string name);
   const std::vector<SceneObject*>& Roots() const { return _roots; }
 
-  // A plain object that lives as long as the scene.
+  // Creates a plain object that lives as long as the scene.
   template <class T, class... Arguments>
   T& Make(Arguments&&... arguments) {
-    return _making->Make<T>(std::forward<Arguments>(arguments)...);
+    return _currentArena->Make<T>(std::forward<Arguments>(arguments)...);
   }
   Arena& GetArena() { return _arena; }
 
-  // While it stands, plain objects are made in another arena, and go with that one: for all that a pooled object makes
-  // anew in each of its lives. Scene objects and components always stay with the scene.
+  // While this exists, `Make` allocates from another arena. A pooled object uses this for everything that it creates
+  // anew each time it is reused. Scene objects and components always come from the scene's own arena.
   class MakingIn {
    public:
-    MakingIn(Scene& scene, Arena& arena) : _scene(scene), _before(std::exchange(scene._making, &arena)) {}
+    MakingIn(Scene& scene, Arena& arena) : _scene(scene), _previous(std::exchange(scene._currentArena, &arena)) {}
     MakingIn(const MakingIn&) = delete;
-    ~MakingIn() { _scene._making = _before; }
+    ~MakingIn() { _scene._currentArena = _previous; }
 
    private:
     Scene& _scene;
-    Arena* const _before;
+    Arena* const _previous;
   };
 
-  // Active objects only.
+  // These functions only find active objects.
   SceneObject* FindObject(std::string_view name) const;
   std::vector<SceneObject*> FindAllWithTag(std::string_view tag) const;
   template <class T>
   T* FindFirst() const;
 
-  // Runs an action after some game time, or real time; it lapses when its owner has gone or returned to its pool.
+  // Runs an action after a delay in game time or real time, unless its owner is removed or returned to its pool first.
   template <class Action>
   void Defer(const TaskOwner& owner, float seconds, Action action) {
-    _gameTime.Add(_clock->Time() + seconds, owner.TasksLive(), std::move(action));
+    _gameTime.Add(_clock->Time() + seconds, owner.AliveFlag(), std::move(action));
   }
   template <class Action>
   void DeferReal(const TaskOwner& owner, float seconds, Action action) {
-    _realTime.Add(_clock->UnscaledTime() + seconds, owner.TasksLive(), std::move(action));
+    _realTime.Add(_clock->UnscaledTime() + seconds, owner.AliveFlag(), std::move(action));
   }
 
-  // co_await GetScene().Seconds(*this, 0.5f): ends for good when the object is switched off meanwhile.
+  // `co_await GetScene().Seconds(*this, 0.5f)` suspends a task, or ends it if the object is switched off meanwhile.
   struct Wait {
     Agenda& agenda;
     double due;
@@ -136,18 +136,18 @@ class Scene final : public TaskOwner {
   Wait RealSeconds(const Component& owner, float seconds);
   Wait NextFrame(const Component& owner) { return RealSeconds(owner, 0); }
 
-  // One frame: physics steps, frame callbacks, due actions, late callbacks, removals. Drawing is the renderer's.
+  // Runs one frame: physics steps, frame callbacks, due actions, late callbacks and removals. It doesn't draw anything.
   void Frame(double realSeconds);
-  void FrameAfterClock();  // the same, when the clock has begun the frame already
+  void FrameAfterClock();  // the same, if the clock has already begun the frame
   // Runs many short frames in one call: for tests and simulated battles.
   void Run(double seconds, double frameLength = 1.0 / 60);
 
   void Pause(bool paused);
   void Quit();
 
-  // All other objects go at once; see Scenes::Keep.
+  // Immediately removes all root objects except for the survivors; see Scenes::Keep.
   void RemoveAllBut(const std::vector<SceneObject*>& survivors);
-  void ClearRemoved();  // takes removed objects out of the hierarchy; each frame ends with it
+  void ClearRemoved();  // takes removed objects out of the hierarchy; called at the end of each frame
 
  private:
   friend class Component;
@@ -162,7 +162,7 @@ class Scene final : public TaskOwner {
   double _timeForSteps = 0;
   float _shareOfNextStep = 0;
   Arena _arena;
-  Arena* _making = &_arena;
+  Arena* _currentArena = &_arena;
   std::unique_ptr<Physics> _physics;
   std::vector<SceneObject*> _roots;
   std::vector<Component*> _starting;

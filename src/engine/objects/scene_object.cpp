@@ -67,7 +67,7 @@ Affine SceneObject::ToParent() const {
 Affine SceneObject::ToWorld() const {
   Affine frame = ToParent();
   for (const SceneObject* parent = _parent; parent; parent = parent->_parent) {
-    if (parent->turn == 0 && !parent->mirrored && parent->scale == Vector2{1, 1}) {  // as most are
+    if (parent->turn == 0 && !parent->mirrored && parent->scale == Vector2{1, 1}) {  // the usual case
       frame.tx += parent->at.x;
       frame.ty += parent->at.y;
     } else {
@@ -77,7 +77,7 @@ Affine SceneObject::ToWorld() const {
   return frame;
 }
 
-// As ToParent() does. Most objects are not turned, and everybody asks where things are.
+// Faster equivalent of ToParent().Point(): most objects aren't turned, and positions are needed all the time.
 Vector2 SceneObject::PointToParent(Vector2 point) const {
   if (turn != 0) return ToParent().Point(point);
   return {(mirrored ? -scale.x : scale.x) * point.x + at.x, scale.y * point.y + at.y};
@@ -100,8 +100,9 @@ bool SceneObject::IsMirrored() const {
   return result;
 }
 
-// A mirror turned by a, within it another turned by b: the outer turn runs backwards when the inner one is mirrored.
-float SceneObject::WorldTurn() const {
+// Adds up all turns. A parent's turn counts backwards if an odd number of objects below the parent, down to this one,
+// are mirrored.
+float SceneObject::WorldRotation() const {
   float result = turn;
   bool insideMirror = mirrored;
   for (const SceneObject* parent = _parent; parent; parent = parent->_parent) {
@@ -114,7 +115,7 @@ float SceneObject::WorldTurn() const {
 void SceneObject::SetWorldRotation(bool worldMirrored, float worldTurn) {
   const bool parentMirrored = _parent && _parent->IsMirrored();
   mirrored = worldMirrored != parentMirrored;
-  const float parentTurn = _parent ? _parent->WorldTurn() : 0;
+  const float parentTurn = _parent ? _parent->WorldRotation() : 0;
   turn = WrapAngle(worldTurn - (mirrored ? -parentTurn : parentTurn));
 }
 
@@ -130,11 +131,11 @@ void SceneObject::UpdateLive() {
   const bool live = _active && !_removed && _scene->IsLive() && (!_parent || _parent->_live);
   if (live == _live) return;
   _live = live;
-  if (!live && _staysActive) {
-    *_staysActive = false;
-    _staysActive.reset();
+  if (!live && _activeFlag) {
+    *_activeFlag = false;
+    _activeFlag.reset();
   }
-  // Callbacks may add to both lists, and may switch this object again.
+  // Callbacks may add to both lists, and may switch this object on or off again.
   for (size_t i = 0; i < _components.size() && _live == live; ++i) _components[i]->Update();
   for (size_t i = 0; i < _children.size() && _live == live; ++i) _children[i]->UpdateLive();
 }
@@ -157,11 +158,11 @@ void SceneObject::EndLife() {
 void SceneObject::SetParent(SceneObject* parent, bool keepWorldPlace) {
   if (parent == _parent) return;
   for (const SceneObject* above = parent; above; above = above->_parent) {
-    if (above == this) throw std::invalid_argument(name + " cannot be put below itself");
+    if (above == this) throw std::invalid_argument(name + " cannot be moved into itself or one of its own descendants");
   }
   const Vector2 position = WorldPosition();
   const bool worldMirrored = IsMirrored();
-  const float worldTurn = WorldTurn();
+  const float worldTurn = WorldRotation();
   std::erase(_parent ? _parent->_children : _scene->_roots, this);
   _parent = parent;
   (parent ? parent->_children : _scene->_roots).push_back(this);
@@ -216,9 +217,9 @@ const std::shared_ptr<bool>& SceneObject::Exists() const {
   return _exists;
 }
 
-const std::shared_ptr<bool>& SceneObject::StaysActive() const {
-  if (!_staysActive) _staysActive = std::make_shared<bool>(_live);
-  return _staysActive;
+const std::shared_ptr<bool>& SceneObject::ActiveFlag() const {
+  if (!_activeFlag) _activeFlag = std::make_shared<bool>(_live);
+  return _activeFlag;
 }
 
 void SceneObject::Missing(const std::type_info& type) const {

@@ -1,4 +1,4 @@
-// The things of a scene, and the components that make them what they are.
+// Scene objects, and the components that give them their appearance and behaviour.
 #pragma once
 
 #include <array>
@@ -23,7 +23,7 @@ class Scene;
 class SceneObject;
 struct PointerEvent;
 
-// What the engine knows of a class of components.
+// What the engine knows about a component class.
 struct ComponentType {
   std::string name;  // without its namespace
   Component* (*create)(Arena&);
@@ -33,8 +33,8 @@ struct ComponentType {
 template <class T>
 const ComponentType& TypeOf();
 
-// One aspect of a scene object. What decides the game runs in the `Simulate...` callbacks, what only shows it in the
-// `Show...` callbacks; a class pays for those alone that it overrides.
+// One aspect of a scene object. The `Simulate...` callbacks run the rules of the game, the `Show...` callbacks only
+// present the result. A class pays only for the callbacks that it overrides.
 class Component : public Listener, public TaskOwner {
  public:
   SceneObject& GameObject() const { return *_object; }
@@ -42,41 +42,41 @@ class Component : public Listener, public TaskOwner {
   bool IsRemoved() const { return _removed; }
   bool IsInScene() const;  // false in a template
 
-  // A component can be switched off by itself; its operations still work, only its callbacks stop.
+  // Switches only this component on or off. While it is off, it isn't updated or drawn, but its operations still work.
   bool Enabled() const { return _enabled; }
   void SetEnabled(bool enabled);
   bool IsActiveAndEnabled() const { return _on; }
   void Remove();
-  // Ends tasks, waits and deferred actions: for an object that goes back to its pool.
+  // Called when the object returns to its pool: ends tasks, waits and deferred actions.
   void EndLife() { EndTasks(); }
 
   virtual void AddFields(Fields&) {}
 
-  virtual void OnLoaded() {}      // its template has been read; it stands in the template, not in a scene
-  virtual void OnCreated() {}     // once, when the object is first active, inside the call that made it so
+  virtual void OnLoaded() {}      // the template has been read; called on the template, not on its copies in scenes
+  virtual void OnCreated() {}     // once, during the call that first makes the object active
   virtual void OnSwitchedOn() {}  // each time it becomes active and enabled
   virtual void OnStart() {}       // once, before its first frame
   virtual void SimulateStep(float deltaTime) {}
   virtual void ShowStep(float deltaTime) {}
   virtual void SimulateFrame(float deltaTime) {}
   virtual void ShowFrame(float deltaTime) {}
-  virtual void ShowLate(float deltaTime) {}  // after all other work of the frame
-  // Both also in templates that are only shown; see engine/drawing/painter.h.
-  virtual void BeforeDraw(Painter& painter) const {}  // changes how this object and all below it are drawn
+  virtual void ShowLate(float deltaTime) {}  // after everything else in the frame
+  // BeforeDraw and Draw are also called on templates that the interface shows; see engine/drawing/painter.h.
+  virtual void BeforeDraw(Painter& painter) const {}  // changes how the object and its descendants are drawn
   virtual void Draw(Painter& painter) const {}
   virtual void OnSwitchedOff() {}
   virtual void OnRemoved() {}
   virtual void OnTriggerEnter(Collider& other) {}
   virtual void OnTriggerExit(Collider& other) {}
-  virtual bool OnPointer(const PointerEvent& event) { return false; }  // true when it took the event
+  virtual bool OnPointer(const PointerEvent& event) { return false; }  // returns true if it has handled the event
   virtual void OnPause(bool paused) {}                                 // the window was hidden or shown again
-  virtual void OnQuit() {}                                             // the program ends; everything still lives
+  virtual void OnQuit() {}  // the program is about to end; everything still exists
 
   const ComponentType& Type() const { return *_type; }
 
  protected:
-  // While it sleeps it hears of no steps and frames. Whoever gives it something to do wakes it: a battle has a thousand
-  // sounds and clouds of smoke that wait for their moment.
+  // Stops the step and frame callbacks until `Wake` is called, so that idle components cost nothing: a battle has a
+  // thousand sounds and clouds of smoke that are waiting to be played.
   void Sleep() { _sleeps = true; }
   void Wake();
 
@@ -87,12 +87,12 @@ class Component : public Listener, public TaskOwner {
   friend struct Cloner;
   void Update();
   void Enlist();
-  bool HearsOfFrames() const { return _on && !_sleeps; }
+  bool ReceivesFrames() const { return _on && !_sleeps; }
 
   SceneObject* _object = nullptr;
   const ComponentType* _type = nullptr;
-  unsigned _sequence = 0;  // callbacks come in the order of creation
-  unsigned _listed = 0;
+  unsigned _sequence = 0;  // order of creation, in which callbacks run
+  unsigned _scheduledCallbacks = 0;
   bool _enabled = true;
   bool _on = false;
   bool _sleeps = false;
@@ -101,7 +101,8 @@ class Component : public Listener, public TaskOwner {
   bool _removed = false;
 };
 
-// A named thing with a place, an active flag, children and components. Its memory stays readable until its scene ends.
+// A named object with a position, an active flag, children and components. After its removal, its memory stays valid
+// until the scene ends.
 class SceneObject final {
  public:
   SceneObject(Scene& scene, std::string name) : name(std::move(name)), _scene(&scene) {}
@@ -111,26 +112,26 @@ class SceneObject final {
   std::string tag;
   int layer = 0;
 
-  // The place within the parent: moved, then mirrored left to right, turned and scaled.
+  // The transformation to the parent's coordinates, in this order: scaled, turned, mirrored left to right, moved.
   Vector2 at;
   float turn = 0;  // degrees, counter-clockwise
   bool mirrored = false;
   Vector2 scale{1, 1};
-  float depth = 0;      // kept for whoever asks; the order of drawing is that of the hierarchy
-  int order = 0;        // among siblings, or among the roots of a scene: below 0 behind the parent
-  std::string atPoint;  // in a template: the named point of the nearest drawing on which it stands
+  float depth = 0;      // has no effect: the hierarchy decides what is drawn in front
+  int order = 0;        // drawing order among its siblings or the scene's roots; below 0: behind the parent
+  std::string atPoint;  // in a template: the object is placed on the nearest picture's point of this name
 
   Affine ToParent() const;
   Affine ToWorld() const;
   Vector2 WorldPosition() const;
   void SetWorldPosition(Vector2 position);
-  bool IsMirrored() const;  // in the world
-  float WorldTurn() const;  // 0 to 360, in its own mirrored frame
+  bool IsMirrored() const;      // in the world
+  float WorldRotation() const;  // 0 to 360, before mirroring
   void SetWorldRotation(bool mirrored, float turn);
   Vector2 Right() const { return ToWorld().Vector({1, 0}).Normalised(); }
   Vector2 Up() const { return ToWorld().Vector({0, 1}).Normalised(); }
 
-  // The own flag, and whether all parents are active too.
+  // IsActive returns the object's own flag. IsActiveInScene also requires all parents to be active.
   bool IsActive() const { return _active; }
   bool IsActiveInScene() const { return _live; }
   void SetActive(bool active);
@@ -139,7 +140,7 @@ class SceneObject final {
   bool IsInScene() const;
   bool IsRemoved() const { return _removed; }
   void Remove();   // switched off at once, gone from the hierarchy at the end of the frame
-  void EndLife();  // ends tasks and deferred actions of all components here and below
+  void EndLife();  // ends tasks and deferred actions of this object and its descendants
 
   SceneObject* Parent() const { return _parent; }
   void SetParent(SceneObject* parent, bool keepWorldPlace = true);
@@ -148,9 +149,9 @@ class SceneObject final {
   void MoveToFront();  // last among its siblings, drawn over them
   SceneObject& AddChild(std::string name);
 
-  // The child of that name or path ("Canvas/FillableImage"), inactive ones included.
+  // Return the child with this name or path ("Canvas/FillableImage"), even if it is inactive.
   SceneObject* FindChild(std::string_view path) const;
-  SceneObject& Child(std::string_view path) const;  // throws when there is none
+  SceneObject& Child(std::string_view path) const;  // throws if there is none
 
   template <class T>
   T& Add() {
@@ -158,12 +159,12 @@ class SceneObject final {
   }
   Component& Add(const ComponentType& type);
 
-  // T may be a component, a base of it or an interface. Depth first, parents before children.
+  // T may be a component class, a base class or an interface. The search is depth-first, parents before children.
   enum class Inactive { Included, LeftOut };
   template <class T>
   T* Find() const;
   template <class T>
-  T& Get() const;  // throws when there is none
+  T& Get() const;  // throws if there is none
   template <class T>
   T* FindBelow(Inactive inactive = Inactive::Included) const;
   template <class T>
@@ -171,10 +172,10 @@ class SceneObject final {
   template <class T>
   std::vector<T*> FindAllBelow(Inactive inactive = Inactive::Included) const;
   template <class T>
-  T* FindAbove() const;  // on itself, else on the nearest parent that has one
+  T* FindAbove() const;  // on this object, or else on the nearest parent that has one
 
-  const std::shared_ptr<bool>& Exists() const;       // false from its removal on
-  const std::shared_ptr<bool>& StaysActive() const;  // false once it is switched off
+  const std::shared_ptr<bool>& Exists() const;      // turns false when the object is removed
+  const std::shared_ptr<bool>& ActiveFlag() const;  // turns false when the object is switched off
 
  private:
   friend class Scene;
@@ -192,26 +193,26 @@ class SceneObject final {
   bool _live = false;
   bool _removed = false;
   mutable std::shared_ptr<bool> _exists;
-  mutable std::shared_ptr<bool> _staysActive;
+  mutable std::shared_ptr<bool> _activeFlag;
   mutable SceneObject* _copy = nullptr;  // while a template is being cloned: the object made from this one
 };
 
 namespace detail {
 
-// A cast to an interface takes long, and its answer is the same for all components of a class: where in them the
-// interface lies, if they have it.
+// Casts a component to a class or interface. dynamic_cast is slow, but its result only depends on the component's
+// class, so it is cached: whether components of that class are a T, and at which offset.
 template <class T>
 T* Cast(Component& component) {
   struct Answer {
     const ComponentType* type;
-    bool isOne;
+    bool isInstance;
     ptrdiff_t offset;
   };
   static constinit std::array<Answer, 256> answers{};
   const ComponentType* const type = &component.Type();
   Answer& answer = answers[reinterpret_cast<uintptr_t>(type) / 16 % answers.size()];
   char* const start = reinterpret_cast<char*>(&component);
-  if (type && answer.type == type) return answer.isOne ? reinterpret_cast<T*>(start + answer.offset) : nullptr;
+  if (type && answer.type == type) return answer.isInstance ? reinterpret_cast<T*>(start + answer.offset) : nullptr;
   T* const found = dynamic_cast<T*>(&component);
   answer = {type, found != nullptr, found ? reinterpret_cast<char*>(found) - start : 0};
   return found;
@@ -274,7 +275,7 @@ T* SceneObject::FindAbove() const {
   return nullptr;
 }
 
-// A reference that may outlive its scene: it reads as nothing once the object has been removed.
+// A reference that may outlive its object. It becomes null when the object is removed.
 template <class T>
 class Ref {
  public:

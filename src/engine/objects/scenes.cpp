@@ -7,7 +7,7 @@
 namespace warfleet {
 
 Scenes& Scenes::Current() {
-  static Scenes& scenes = *new Scenes;  // a display that ends under the game ends the program from within a frame
+  static Scenes& scenes = *new Scenes;  // never destroyed: losing the display ends the program in the middle of a frame
   return scenes;
 }
 
@@ -49,7 +49,7 @@ SceneObject* Scenes::FindObject(std::string_view name) const {
   return nullptr;
 }
 
-// A scene with objects that are kept goes on for them alone, without its name.
+// Removes a scene. If some of its objects are kept, the scene continues to exist for them alone, without its name.
 void Scenes::Leave(Scene& scene) {
   std::erase_if(_kept, [](const Ref<SceneObject>& object) { return !object; });
   std::vector<SceneObject*> survivors;
@@ -90,7 +90,7 @@ void Scenes::Fulfil(const Request& request) {
 void Scenes::Frame(double realSeconds) {
   _clock.BeginFrame(realSeconds);
   std::exchange(_nextFrame, {}).Set();
-  std::exception_ptr error;  // the others go on, and changes that were asked for come
+  std::exception_ptr error;  // rethrown at the end, so that the other scenes run and requested ones are loaded
   for (Scene* scene : std::vector(_shown)) {
     try {
       scene->FrameAfterClock();

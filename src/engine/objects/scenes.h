@@ -1,4 +1,4 @@
-// The scenes that are loaded: one alone, or several side by side, all on one clock.
+// The loaded scenes: a single one, or several side by side. They all share one clock.
 #pragma once
 
 #include <memory>
@@ -14,29 +14,29 @@ class Scenes {
  public:
   static Scenes& Current();
 
-  // Loads a scene file once the present frame has ended. Alone: all others are removed first, but for the objects that
-  // are kept. `co_await Scenes::Current().Load("ScreensScene")` goes on when it stands, before its first frame.
+  // Load a scene file at the end of the current frame. `Load` first removes all other scenes, except for objects passed
+  // to `Keep`. `co_await Scenes::Current().Load("ScreensScene")` resumes before the first frame of the new scene.
   Completion<Scene*> Load(std::string name);
   Completion<Scene*> LoadBeside(std::string name);
   void Unload(Scene& scene);  // at the end of the frame
-  // An empty scene made by code: for the stage, and for tests.
+  // Adds an empty scene that code can fill, as tools/stage and tests do.
   Scene& Make(std::string name);
 
-  // For whoever has no scene: `co_await Scenes::Current().NextFrame()` goes on before the scenes' next frame.
+  // For tasks outside any scene: `co_await Scenes::Current().NextFrame()` resumes before the next frame of the scenes.
   Completion<> NextFrame() { return _nextFrame; }
 
-  // The object, put at the top of the hierarchy, and all below it stay when their scene is left.
+  // Moves an object to the top level of the hierarchy, and keeps it and its descendants when their scene is removed.
   void Keep(SceneObject& object);
 
-  // The scene that was last loaded alone, and whether one of that name stands.
+  // Returns the main scene, usually the one that `Load` loaded last; null if it has been removed.
   Scene* Active() const { return _active; }
-  int TimesChanged() const { return _timesChanged; }  // how many have been loaded alone
+  int TimesChanged() const { return _timesChanged; }  // number of scenes loaded with `Load`
   bool IsLoaded(std::string_view name) const { return Find(name) != nullptr; }
   Scene* Find(std::string_view name) const;
   const std::vector<Scene*>& All() const { return _shown; }
   Clock& GetClock() { return _clock; }
 
-  // Active objects of all scenes.
+  // Search the active objects of all scenes.
   SceneObject* FindObject(std::string_view name) const;
   template <class T>
   T* FindFirst() const {

@@ -5,7 +5,7 @@
 
 namespace warfleet {
 
-// Another template, named in a file by the end of its path.
+// A template that another template refers to by name. Its root object or a descendant has a component T.
 template <class T>
 struct Template {
   SceneObject* root = nullptr;

@@ -28,16 +28,17 @@ std::string_view WithoutAddress(std::string_view name) {
   return name;
 }
 
-std::string_view LastName(std::string_view path) { return path.substr(path.rfind('/') + 1); }
+std::string_view BaseName(std::string_view path) { return path.substr(path.rfind('/') + 1); }
 
-// Files that begin with an underscore are only there to be extended, so they may be incomplete.
-bool IsIncomplete(std::string_view path) { return LastName(path).starts_with('_'); }
+// Files whose names begin with an underscore only exist to be extended, so they may be incomplete.
+bool IsIncomplete(std::string_view path) { return BaseName(path).starts_with('_'); }
 
 struct Entry {
   std::string path;    // "BattleScene/Hulls/Longbow"
-  std::string file;    // below the folder: "Prefabs/BattleScene/Hulls/Longbow.prefab"
-  std::string member;  // within a file that holds many small ones
-  // As the file was when the program began: it may be brought up to date meanwhile. Empty once it has been built.
+  std::string file;    // within the assets: "Prefabs/BattleScene/Hulls/Longbow.prefab"
+  std::string member;  // name within the file, if that contains several small templates
+  // The file's text when the program started: an update may change the file while the game runs. Empty once the
+  // template has been built.
   std::string text;
   SceneObject* root = nullptr;
   bool isLoading = false;
@@ -72,21 +73,22 @@ class Store {
   Entry* Find(std::string_view name, std::string* complaint = nullptr) {
     name = WithoutAddress(name);
     if (const auto exact = _byPath.find(name); exact != _byPath.end()) return exact->second;
-    const auto [first, last] = _byLastName.equal_range(LastName(name));
+    const auto [first, last] = _byBaseName.equal_range(BaseName(name));
     Entry* found = nullptr;
     for (auto at = first; at != last; ++at) {
       const std::string& path = at->second->path;
       if (!path.ends_with(name) || path[path.size() - name.size() - 1] != '/') continue;
       if (found) {
-        if (complaint) *complaint = "\"" + std::string(name) + "\" may mean " + found->path + " or " + path;
+        if (complaint)
+          *complaint = "\"" + std::string(name) + "\" is ambiguous: it may mean " + found->path + " or " + path;
         return nullptr;
       }
       found = at->second;
     }
     if (!found && complaint) {
       std::vector<std::string> names;
-      for (const auto& entry : _entries) names.emplace_back(LastName(entry->path));
-      *complaint = "there is no template \"" + std::string(name) + "\"" + DidYouMean(LastName(name), names);
+      for (const auto& entry : _entries) names.emplace_back(BaseName(entry->path));
+      *complaint = "there is no template \"" + std::string(name) + "\"" + DidYouMean(BaseName(name), names);
     }
     return found;
   }
@@ -94,7 +96,7 @@ class Store {
   SceneObject& Load(Entry& entry);
 
  private:
-  // Whoever needs a file that can't be read is told why.
+  // Returns an empty string if the file can't be read. `Load` then tries again, and its error gives the reason.
   static std::string TextOf(const fs::path& file) {
     try {
       return ReadWholeFile(file.string());
@@ -111,7 +113,7 @@ class Store {
     _entries.push_back(std::make_unique<Entry>(std::move(entry)));
     Entry& added = *_entries.back();
     _byPath.emplace(added.path, &added);
-    _byLastName.emplace(LastName(added.path), &added);
+    _byBaseName.emplace(BaseName(added.path), &added);
   }
 
   void AddMany(const std::string& folder, const std::string& file) {
@@ -129,9 +131,9 @@ class Store {
   Scene _scene;
   std::vector<std::unique_ptr<Entry>> _entries;
   std::unordered_map<std::string_view, Entry*> _byPath;
-  std::unordered_multimap<std::string_view, Entry*> _byLastName;
+  std::unordered_multimap<std::string_view, Entry*> _byBaseName;
   std::map<std::string, Node> _documents;
-  std::map<std::string, uint32_t> _fingerprints;  // of folders
+  std::map<std::string, uint32_t> _fingerprints;  // by folder
 };
 
 std::unique_ptr<Store>& TheStore() {
@@ -139,13 +141,13 @@ std::unique_ptr<Store>& TheStore() {
   return store;
 }
 
-// Builds the objects of one file. Faults are collected, so that all of a file are told at once.
+// Builds the objects of one file. Collects its faults, so that all of them are reported at once.
 class Builder {
  public:
   Builder(Store& store, const Entry& entry) : _store(store), _entry(entry) {}
 
   SceneObject& Build(const Node& node) {
-    SceneObject& root = Create(node, nullptr, std::string(LastName(_entry.path)));
+    SceneObject& root = Create(node, nullptr, std::string(BaseName(_entry.path)));
     Read(root, node, "");
     root.GetScene().ClearRemoved();
     Resolve();
@@ -174,7 +176,7 @@ class Builder {
   SceneObject& Create(const Node& node, SceneObject* parent, std::string name) {
     Scene& scene = _store.TemplateScene();
     if (const Node* const base = node.Find("extends")) {
-      std::string complaint = "\"extends\" wants the name of a template";
+      std::string complaint = "\"extends\" must be the name of a template";
       Entry* const entry = !base->Is(Node::Kind::Text) ? nullptr
                            : _entry.path.ends_with(".scene") && !parent && !base->text.ends_with(".scene")
                                ? _store.Find(base->text + ".scene", &complaint)
@@ -213,7 +215,7 @@ class Builder {
     for (int i = 1; i <= std::max(1, copies); ++i) {
       const std::string childName = copies ? name + std::to_string(i) : name;
       if (parent.FindChild(childName)) {
-        Fault(node.line, where, "\"+" + childName + "\" is there already; \"/" + childName + "\" changes it");
+        Fault(node.line, where, "\"+" + childName + "\" exists already; write \"/" + childName + "\" to change it");
         return;
       }
       SceneObject& child = Create(node, &parent, childName);
@@ -248,11 +250,11 @@ class Builder {
       if (value.Is(Node::Kind::Number)) {
         target = static_cast<std::remove_reference_t<decltype(target)>>(value.number);
       } else {
-        Fault(value.line, where, "\"" + name + "\" wants a number, not " + value.KindName());
+        Fault(value.line, where, "\"" + name + "\" must be a number, not " + value.KindName());
       }
     };
     const auto flag = [&] {
-      if (!value.Is(Node::Kind::Bool)) Fault(value.line, where, "\"" + name + "\" wants true or false");
+      if (!value.Is(Node::Kind::Bool)) Fault(value.line, where, "\"" + name + "\" must be true or false");
       return value.number != 0;
     };
     if (name == "extends" || name == "copies") return;
@@ -291,7 +293,7 @@ class Builder {
                value.items[1].Is(Node::Kind::Number)) {
       vector = {static_cast<float>(value.items[0].number), static_cast<float>(value.items[1].number)};
     } else {
-      Fault(value.line, where, "\"" + name + "\" wants two numbers: [x, y]");
+      Fault(value.line, where, "\"" + name + "\" must be two numbers: [x, y]");
     }
   }
 
@@ -304,7 +306,7 @@ class Builder {
       if (component) {
         component->Remove();
       } else {
-        Fault(value.line, where, "there is no " + name + " to take away");
+        Fault(value.line, where, "there is no " + name + " to remove");
       }
       return;
     }
@@ -364,9 +366,9 @@ class Builder {
       const std::string limits = std::isinf(field.high)  ? "at least " + shown(field.low)
                                  : std::isinf(field.low) ? "at most " + shown(field.high)
                                                          : shown(field.low) + " to " + shown(field.high);
-      Fault(value.line, where, name + " wants " + limits + ", not " + shown(value.number));
+      Fault(value.line, where, name + " must be " + limits + ", not " + shown(value.number));
     } else if (isWhole && value.Is(Node::Kind::Number) && value.number != std::floor(value.number)) {
-      Fault(value.line, where, name + " wants a whole number");
+      Fault(value.line, where, name + " must be a whole number");
     } else {
       ReadValue(object, name, *field.kind, field.value, value, where);
     }
@@ -375,7 +377,7 @@ class Builder {
   void ReadValue(SceneObject& object, const std::string& name, const Kind& kind, void* target, const Node& value,
                  const std::string& where) {
     const auto wrong = [&](const char* wanted) {
-      Fault(value.line, where, name + " wants " + wanted + ", not " + value.KindName());
+      Fault(value.line, where, name + " must be " + wanted + ", not " + value.KindName());
     };
     const bool isNumber = value.Is(Node::Kind::Number), isText = value.Is(Node::Kind::Text);
     switch (kind.type) {
@@ -397,14 +399,14 @@ class Builder {
         *static_cast<double*>(target) = value.number;
         break;
       case Kind::Type::Text:
-        if (!isText) return wrong("a text");
+        if (!isText) return wrong("text");
         *static_cast<std::string*>(target) = value.text;
         break;
       case Kind::Type::Enum: {
         if (!isText) return wrong("a name");
         int64_t number = 0;
         if (!EnumNumber(kind.names, value.text, number)) {
-          return Fault(value.line, where, name + " knows no \"" + value.text + "\", only " + kind.names);
+          return Fault(value.line, where, name + " can't be \"" + value.text + "\", only one of: " + kind.names);
         }
         kind.setNumber(target, number);
         break;
@@ -412,7 +414,7 @@ class Builder {
       case Kind::Type::Vector: ReadVector(*static_cast<Vector2*>(target), value, name, where); break;
       case Kind::Type::Colour:
         if (!isText || !ParseColour(value.text, *static_cast<Colour*>(target))) {
-          Fault(value.line, where, name + " wants a colour: \"brass\", \"ink 60%\" or \"#7a8fc4\"");
+          Fault(value.line, where, name + " must be a colour, such as \"brass\", \"ink 60%\" or \"#7a8fc4\"");
         }
         break;
       case Kind::Type::List:
@@ -427,7 +429,7 @@ class Builder {
         if (isText && kind.className == "Action") {  // "/Window.Hide"
           Action& action = *static_cast<Action*>(target);
           const size_t dot = value.text.rfind('.');
-          if (dot == std::string::npos) return wrong("an operation, as in \"/.Hide\"");
+          if (dot == std::string::npos) return wrong("an operation, such as \"/.Hide\"");
           action.operation = value.text.substr(dot + 1);
           const std::string path = dot == 0 ? "." : value.text.substr(0, dot);
           _references.push_back(
@@ -463,16 +465,16 @@ class Builder {
         if (!kind.fits(root)) {
           return Fault(value.line, where, name + ": " + entry->path + " has no " + std::string(kind.className));
         }
-        *static_cast<SceneObject**>(target) = &root;  // a Template holds just this
+        *static_cast<SceneObject**>(target) = &root;  // Template<T> has no other member
         break;
       }
       case Kind::Type::Map:
       case Kind::Type::Optional:
-      case Kind::Type::Shared: return Fault(value.line, where, name + " cannot be written in a template");
+      case Kind::Type::Shared: return Fault(value.line, where, name + " cannot be set in a template");
     }
   }
 
-  // "Barrel/Muzzle" starts at the object, "/Barrels/Barrel" at the top of the file, "." is the object itself.
+  // Returns the object at a path: "Barrel/Muzzle" starts at `from`, "/Barrels/Barrel" at the root; "." is `from`.
   static SceneObject* Follow(SceneObject& from, std::string_view path) {
     if (path == ".") return &from;
     if (!path.starts_with('/')) return from.FindChild(path);
@@ -482,7 +484,7 @@ class Builder {
     return path.empty() || path == "." ? top : top->FindChild(path);
   }
 
-  static bool Refer(const Kind& kind, void* value, SceneObject* object) {
+  static bool SetReference(const Kind& kind, void* value, SceneObject* object) {
     if (!object) return false;
     if (kind.type == Kind::Type::Object) {
       *static_cast<SceneObject**>(value) = object;
@@ -497,7 +499,7 @@ class Builder {
   void Resolve() {
     for (const Reference& reference : _references) {
       SceneObject* const object = Follow(*reference.from, reference.text);
-      if (Refer(*reference.kind, reference.value, object)) {
+      if (SetReference(*reference.kind, reference.value, object)) {
         if (reference.action && !IsIncomplete(_entry.path) && !reference.action->Exists()) {
           Fault(reference.line, reference.where,
                 object->name + " has no operation \"" + reference.action->operation + "\"");
@@ -510,13 +512,13 @@ class Builder {
     }
   }
 
-  // Places on named points, references that lead to usual children, and the components' own checks.
+  // Places objects on named points, sets empty references to their usual targets, and runs the components' own checks.
   void Finish(SceneObject& object, const std::string& where) {
     if (!object.atPoint.empty()) {
       if (const std::optional<Vector2> point = FindPoint(object)) {
         object.at = *point;
       } else {
-        Fault(1, where, "no drawing near it has a point \"" + object.atPoint + "\"");
+        Fault(1, where, "no drawing near this object has a point \"" + object.atPoint + "\"");
       }
     }
     for (Component* component : std::vector(object.Components())) {
@@ -545,7 +547,7 @@ class Builder {
       return;
     }
     if (type == Kind::Type::Record && field.kind->className == "Action") {
-      // Of a base: only here is it known who carries it out.
+      // An action inherited from an incomplete template could not be checked before.
       const Action& action = *static_cast<const Action*>(field.value);
       if (_faults.empty() && IsThere(action.target) && !action.Exists())
         Fault(1, where, action.target->name + " has no operation \"" + action.operation + "\"");
@@ -555,12 +557,12 @@ class Builder {
     const bool isEmpty = type == Kind::Type::Object ? !IsThere(*static_cast<SceneObject**>(field.value))
                                                     : !IsThere(field.kind->component(field.value));
     if (!isEmpty) return;
-    if (!field.child.empty() && Refer(*field.kind, field.value, Follow(object, field.child))) return;
+    if (!field.child.empty() && SetReference(*field.kind, field.value, Follow(object, field.child))) return;
     if (field.isOptional) return;
     const std::string wanted = type == Kind::Type::Object ? "an object" : std::string(field.kind->className);
     Fault(1, where,
           component.Type().name + " needs " + wanted + " in \"" + std::string(field.name) + "\"" +
-              (field.child.empty() ? "" : ", at \"" + std::string(field.child) + "\""));
+              (field.child.empty() ? "" : " or at \"" + std::string(field.child) + "\""));
   }
 
   template <class Referred>
@@ -568,10 +570,10 @@ class Builder {
     return referred && !referred->IsRemoved();
   }
 
-  // Looks at the parent's own drawing, then at those below it, then further up; the point is turned into the parent's
-  // frame.
+  // Searches the parent's own picture, then the pictures below the parent, then further up. Returns the point in the
+  // parent's frame.
   static std::optional<Vector2> FindPoint(const SceneObject& object) {
-    Affine toAncestor;  // from the parent's frame to that of the ancestor looked at
+    Affine toAncestor;  // from the parent's frame to that of the ancestor being searched
     for (const SceneObject* ancestor = object.Parent(); ancestor; ancestor = ancestor->Parent()) {
       if (const std::optional<Vector2> found = FindPointBelow(*ancestor, object, {}))
         return toAncestor.Inverse().Point(*found);

@@ -105,29 +105,29 @@ void AudioSource::Stop() {
   Audio::Device().Stop(std::exchange(_voice, 0));
 }
 
-// Whether a sound still plays is counted here, so that it is the same with and without a sound card.
+// Counts down the remaining time, so that IsPlaying returns the same with and without a sound card.
 void AudioSource::ShowLate(float) {
   if (!_isPlaying) return Sleep();
-  constexpr float longEnough = 5;  // to be begun once more
-  if (_card != Audio::Device()._card && (looping || _remaining > longEnough)) Begin();
+  constexpr float minRemainingInS = 5;  // a sound with less time left isn't restarted on a new sound card
+  if (_card != Audio::Device()._card && (looping || _remaining > minRemainingInS)) Begin();
   if (looping || Audio::Device().IsPaused(kind)) return;
   _remaining -= GetScene().GetClock().UnscaledDeltaTime();
   if (_remaining <= 0) {
     _isPlaying = false;
-    Audio::Device().LetGo(std::exchange(_voice, 0));
+    Audio::Device().Detach(std::exchange(_voice, 0));
   }
 }
 
 namespace {
 
-// A clip as the sound card wants it. Decoding happens beside the game; a sound begins when its samples are there.
+// A clip in the form that the sound card plays. It is decoded on another thread, and starts once its samples are ready.
 struct Sound {
   enum class State { Unknown, Decoding, Ready, Failed };
   State state = State::Unknown;
   ALuint buffer = 0;
   size_t bytes = 0;
   unsigned lastUsed = 0;
-  int loops = 0;  // how many of it run at once, such as the engines of a flotilla
+  int loops = 0;  // number of voices that are looping it, such as the engines of a flotilla
 };
 
 struct Samples {
@@ -153,8 +153,8 @@ Samples Decode(const AudioClip* clip, const std::string& path) {
   return result;
 }
 
-// Long pieces are decoded while they play, an eighth of a second at a time: whole ones would take 20 MB each, and all
-// other sounds would wait for them.
+// Decodes a long piece of music while it plays, an eighth of a second at a time. Decoded as a whole, the piece would
+// take 20 MB, and all other sounds would have to wait for it.
 class Stream {
  public:
   static bool Suits(const AudioClip& clip) { return clip.lengthInS > 20; }
@@ -166,7 +166,7 @@ class Stream {
     _samples.resize(static_cast<size_t>(_info.samplerate / 8) * _info.channels);
   }
   Stream(const Stream&) = delete;
-  ~Stream() {  // the source has let go of them
+  ~Stream() {  // the source must have released all blocks
     alDeleteBuffers(_numOfFree, _free.data());
     if (_file) sf_close(_file);
   }
@@ -174,10 +174,10 @@ class Stream {
   bool IsGood() const { return !_samples.empty(); }
   bool HasEnded() const { return _hasEnded; }
 
-  // A loop goes on from its start within the same block, so that pieces of equal length stay together.
-  void Fill(ALuint source, bool isLooping, int most) {
-    TakeBack(source);
-    for (; most > 0 && _numOfFree > 0 && !_hasEnded; --most) {
+  // A loop restarts within the same block, so that pieces of equal length stay in sync.
+  void Fill(ALuint source, bool isLooping, int maxBlocks) {
+    ReclaimBlocks(source);
+    for (; maxBlocks > 0 && _numOfFree > 0 && !_hasEnded; --maxBlocks) {
       size_t count = 0;
       while (count < _samples.size()) {
         const size_t read =
@@ -194,7 +194,7 @@ class Stream {
       alSourceQueueBuffers(source, 1, &block);
     }
   }
-  void TakeBack(ALuint source) {
+  void ReclaimBlocks(ALuint source) {
     ALint played = 0;
     alGetSourcei(source, AL_BUFFERS_PROCESSED, &played);
     if (played > 0) alSourceUnqueueBuffers(source, played, &_free[_numOfFree]);
@@ -211,34 +211,34 @@ class Stream {
   bool _hasEnded = false;
 };
 
-// One sound that is heard, or about to be.
+// A sound that is playing or about to play.
 struct Voice {
   enum class State { Free, Waiting, Playing, Fading };
   State state = State::Free;
   ALuint source = 0;
   int number = 0;
   const AudioClip* clip = nullptr;
-  AudioSource* owner = nullptr;  // none: it was played at a place
+  AudioSource* owner = nullptr;  // null if the sound has no source
   SoundKind kind = SoundKind::Effect;
   Vector2 position;
   float volume = 1;
   float spatialBlend = 1;
   bool isLooping = false;
   float loudness = 0;
-  float strength = 1;      // no two shots are alike
-  bool isGreat = false;    // decides a battle: the nuke, a sinking cruiser
-  unsigned startedIn = 0;  // by number of update
+  float strength = 1;       // extra gain: varies between shots, grows when equal sounds merge
+  bool isDecisive = false;  // a battle-deciding sound, such as the nuke or a sinking cruiser
+  unsigned startedIn = 0;   // update number
   unsigned fadedAt = 0;
-  std::unique_ptr<Stream> stream;  // of a long piece
+  std::unique_ptr<Stream> stream;  // only for long pieces
 };
 
 }  // namespace
 
 struct AudioState {
-  static constexpr int MostVoices = 160;
-  static constexpr int MostHeard = 144;          // the rest is for those that are fading out
-  static constexpr size_t MostBytes = 32 << 20;  // of decoded sounds
-  static constexpr unsigned UpdatesOfFading = 4, UpdatesOfMusicFading = 18;
+  static constexpr int MaxVoices = 160;
+  static constexpr int MaxAudible = 144;  // the other voices are for sounds that are fading out
+  static constexpr size_t MaxDecodedBytes = 32 << 20;
+  static constexpr unsigned FadeUpdates = 4, MusicFadeUpdates = 18;
 
   ALCdevice* device = nullptr;
   ALCcontext* context = nullptr;
@@ -246,26 +246,26 @@ struct AudioState {
   std::unordered_map<const AudioClip*, Sound> sounds;
   int lastNumber = 0;
   unsigned updates = 0;
-  float hush = 0;  // 1 while a word is spoken, or news is told
-  float awe = 0;   // 1 while something great is
+  float speechDucking = 0;    // 1 while there is a radio message or an interface sound with news
+  float decisiveDucking = 0;  // 1 while a battle-deciding sound is at its loudest
   int effectsStarted = 0;
   float effectsASecond = 0;
-  float din = 0;  // 1 in a great fight
+  float battleDucking = 0;  // 1 in a large battle
   bool isRecorded = false;
-  bool isLost = false;                             // it has gone, or never was
-  std::chrono::steady_clock::time_point nextLook;  // for another sound card
+  bool isLost = false;                              // the sound card was unplugged, or there never was one
+  std::chrono::steady_clock::time_point nextCheck;  // when to look for another sound card
   std::optional<SoundKind> only;
   AudioTally tally;
   Vector2 listener;
   float viewHeight = 40;
 
   std::thread worker;
-  std::mutex lock;  // guards what follows
+  std::mutex lock;  // guards the fields below
   std::vector<std::pair<const AudioClip*, std::string>> wanted;
   std::vector<Samples> decoded;
   bool isWorking = false;
 
-  void Want(const AudioClip& clip) {
+  void RequestDecoding(const AudioClip& clip) {
     Sound& sound = sounds[&clip];
     sound.lastUsed = updates;
     if (sound.state != Sound::State::Unknown) return;
@@ -281,13 +281,13 @@ struct AudioState {
     }
     if (worker.joinable()) worker.join();
     if (isRecorded) {
-      Work();  // equal recordings wait for nothing
+      Work();  // recordings must be reproducible, so nothing is decoded in parallel
     } else {
       worker = std::thread([this] { Work(); });
     }
   }
 
-  // Decodes what is wanted, in the order in which it was asked for, and ends when there is no more.
+  // Decodes the wanted sounds in the order of the requests, until there are none left.
   void Work() {
     std::unique_lock guard(lock);
     while (!wanted.empty()) {
@@ -334,7 +334,7 @@ struct AudioState {
     sound = {};
   }
 
-  // Forgets what has not been heard for longest.
+  // Frees the least recently used sounds until there is enough room.
   void MakeRoomFor(size_t bytes) {
     for (;;) {
       size_t total = bytes;
@@ -344,7 +344,7 @@ struct AudioState {
         total += sound.bytes;
         if (!IsUsed(clip) && (!oldest || sound.lastUsed < oldest->lastUsed)) oldest = &sound;
       }
-      if (total <= MostBytes || !oldest) return;
+      if (total <= MaxDecodedBytes || !oldest) return;
       Forget(*oldest);
     }
   }
@@ -357,19 +357,20 @@ struct AudioState {
     return found == voices.end() ? nullptr : &*found;
   }
 
-  // The same sound that has just begun near there.
+  // Returns a voice that has just started the same sound nearby, or null if there is none.
   Voice* FindEqual(const AudioClip& clip, Vector2 position) {
-    constexpr unsigned updatesOfOneMoment = 2;
+    constexpr unsigned maxUpdatesApart = 2;
     const float near = 0.25f * viewHeight;
     const auto found = std::find_if(voices.begin(), voices.end(), [&](const Voice& voice) {
       return voice.clip == &clip && (voice.state == Voice::State::Waiting || voice.state == Voice::State::Playing) &&
-             updates - voice.startedIn <= updatesOfOneMoment && !voice.isLooping &&
+             updates - voice.startedIn <= maxUpdatesApart && !voice.isLooping &&
              (voice.position - position).SquaredLength() < near * near;
     });
     return found == voices.end() ? nullptr : &*found;
   }
 
-  // A free voice. When enough is heard already, the faintest short sound makes way, if it is fainter than the new one.
+  // Returns a free voice. If the maximum number of sounds is playing already, stops the quietest one that doesn't loop,
+  // or returns null if none of them is quieter than the new one.
   Voice* FindVoiceFor(float loudness) {
     Voice *free = nullptr, *fading = nullptr, *faintest = nullptr;
     int heard = 0;
@@ -386,7 +387,7 @@ struct AudioState {
       if (!voice.isLooping && voice.loudness < loudness && (!faintest || voice.loudness < faintest->loudness))
         faintest = &voice;
     }
-    if (heard >= std::min<int>(MostHeard, static_cast<int>(voices.size()))) {
+    if (heard >= std::min<int>(MaxAudible, static_cast<int>(voices.size()))) {
       if (!faintest) return nullptr;
       ++tally.CutOff;
       FadeOut(*faintest);
@@ -395,7 +396,7 @@ struct AudioState {
     return free;
   }
 
-  // Cut off at once it would click, and music would break off in mid-phrase.
+  // Fades a voice out. If it were stopped at once, a sound would click, and music would break off in mid-phrase.
   void FadeOut(Voice& voice) {
     if (voice.state == Voice::State::Waiting) {
       Release(voice);
@@ -404,60 +405,61 @@ struct AudioState {
     voice.owner = nullptr;
     voice.state = Voice::State::Fading;
     const bool isMusic = voice.kind == SoundKind::Music;
-    voice.fadedAt = updates + (isMusic ? UpdatesOfMusicFading : UpdatesOfFading);
+    voice.fadedAt = updates + (isMusic ? MusicFadeUpdates : FadeUpdates);
     if (!isMusic) alSourcef(voice.source, AL_GAIN, 0);
   }
 
   static void Release(Voice& voice) {
     alSourceStop(voice.source);
-    if (voice.stream) voice.stream->TakeBack(voice.source);
+    if (voice.stream) voice.stream->ReclaimBlocks(voice.source);
     alSourcei(voice.source, AL_BUFFER, 0);
     voice.stream.reset();
     voice.state = Voice::State::Free;
     voice.owner = nullptr;
   }
 
-  // The listener hangs above the middle of the picture, higher when more is seen.
-  float HeardAt(Vector2 position) const {
+  // Returns how loud a sound at this position is. The listener hovers above the centre of the view, and higher when the
+  // view is zoomed out.
+  float LoudnessAt(Vector2 position) const {
     constexpr float loudWithin = 22;  // metres
     const Vector2 away = position - listener;
     const float distance = std::sqrt(away.SquaredLength() + viewHeight * viewHeight * 0.25f);
     return std::min(1.0f, loudWithin / std::max(distance, 1.0f));
   }
 
-  // A promotion, gold that rains: what the interface tells at greater length than that something was pressed.
+  // Returns whether an interface sound announces news, such as a promotion or a reward. Such sounds are longer than the
+  // click of a button.
   static bool IsNews(const Voice& voice) {
-    constexpr float longestPress = 0.85f;
-    return voice.kind == SoundKind::Interface && voice.clip->lengthInS > longestPress;
+    constexpr float maxClickLengthInS = 0.85f;
+    return voice.kind == SoundKind::Interface && voice.clip->lengthInS > maxClickLengthInS;
   }
 
-  // What is great drowns all else while it is at its loudest.
+  // Returns whether a battle-deciding sound is in its first seconds, when it drowns out all others.
   bool IsAtItsLoudest(const Voice& voice) const {
-    constexpr unsigned updatesOfAwe = 240;
-    return voice.isGreat && voice.state != Voice::State::Free && updates - voice.startedIn < updatesOfAwe;
+    constexpr unsigned decisiveUpdates = 240;
+    return voice.isDecisive && voice.state != Voice::State::Free && updates - voice.startedIn < decisiveUpdates;
   }
 
   void Place(Voice& voice) {
-    constexpr float underWords = 0.4f;  // and under what is great
+    constexpr float duckedGain = 0.4f;  // while there is speech or a battle-deciding sound
     if (voice.owner) {
       voice.position = voice.owner->GameObject().WorldPosition();
       voice.volume = voice.owner->volume * Audio::Device().Volume(voice.owner->kind);
       voice.spatialBlend = voice.owner->spatialBlend;
       voice.isLooping = voice.owner->looping;
     }
-    voice.loudness = voice.volume * Lerp(1, HeardAt(voice.position), voice.spatialBlend);
+    voice.loudness = voice.volume * Lerp(1, LoudnessAt(voice.position), voice.spatialBlend);
     float gain = std::max(voice.loudness, 0.0f) * voice.strength;
-    // Many engines of a kind are a flotilla, not a wall.
+    // The engines of many equal ships should sound like a flotilla, not like a wall of noise.
     if (voice.isLooping) gain *= std::pow(static_cast<float>(std::max(sounds[voice.clip].loops, 1)), -0.375f);
     if (voice.kind != SoundKind::Alert && voice.kind != SoundKind::Interface)
-      gain *= Lerp(1, underWords, voice.isGreat ? hush : std::max(hush, awe));
-    // Guns and music at one height would tire whoever listens for long, and a hundred bangs leave room for the next
-    // one.
-    constexpr float underGuns = 0.7f, amongGuns = 0.8f;
-    if (voice.kind == SoundKind::Music) gain *= Lerp(1, underGuns, din);
-    if (voice.kind == SoundKind::Effect && !voice.isGreat) gain *= Lerp(1, amongGuns, din);
+      gain *= Lerp(1, duckedGain, voice.isDecisive ? speechDucking : std::max(speechDucking, decisiveDucking));
+    // Music and guns at the same level would tire the listener, and many shots must leave room for the next one.
+    constexpr float musicGain = 0.7f, effectGain = 0.8f;
+    if (voice.kind == SoundKind::Music) gain *= Lerp(1, musicGain, battleDucking);
+    if (voice.kind == SoundKind::Effect && !voice.isDecisive) gain *= Lerp(1, effectGain, battleDucking);
     if (only && voice.kind != *only) gain = 0;
-    // At the edge of the picture a sound comes from one loudspeaker, further away hardly more so.
+    // At the edge of the view, a sound comes from a single loudspeaker; beyond it, the panning hardly increases.
     const float side =
         Clamp((voice.position.x - listener.x) / std::max(2 * viewHeight, 1.0f), -0.5f, 0.5f) * voice.spatialBlend;
     alSource3f(voice.source, AL_POSITION, side, 0, -std::sqrt(1 - side * side));
@@ -465,26 +467,27 @@ struct AudioState {
     alSourcei(voice.source, AL_LOOPING, voice.isLooping && !Stream::Suits(*voice.clip));
   }
 
-  // What goes for all voices together: how many loops are alike, and whether somebody speaks over the ship's radio.
-  void TakeStock() {
+  // Updates what depends on all voices together: how many loop the same sound, and how far some sounds duck the others.
+  void UpdateMix() {
     for (auto& [clip, sound] : sounds) sound.loops = 0;
-    bool isWordSpoken = false, isGreatHeard = false;
+    bool isWordSpoken = false, isDecisiveHeard = false;
     for (const Voice& voice : voices) {
       if (voice.state == Voice::State::Free || voice.state == Voice::State::Fading) continue;
       if (voice.isLooping) ++sounds[voice.clip].loops;
-      if (Audio::Device().IsPaused(voice.kind)) continue;  // the music of the pause is as loud as ever
+      if (Audio::Device().IsPaused(voice.kind)) continue;  // paused sounds don't duck the pause menu's music
       isWordSpoken |= (voice.kind == SoundKind::Alert || IsNews(voice)) && voice.loudness > 0;
-      isGreatHeard |= IsAtItsLoudest(voice);
+      isDecisiveHeard |= IsAtItsLoudest(voice);
     }
-    hush = isWordSpoken ? std::min(hush + 0.15f, 1.0f) : std::max(hush - 0.04f, 0.0f);
-    awe = isGreatHeard ? std::min(awe + 0.15f, 1.0f) : std::max(awe - 0.01f, 0.0f);
+    speechDucking = isWordSpoken ? std::min(speechDucking + 0.15f, 1.0f) : std::max(speechDucking - 0.04f, 0.0f);
+    decisiveDucking =
+        isDecisiveHeard ? std::min(decisiveDucking + 0.15f, 1.0f) : std::max(decisiveDucking - 0.01f, 0.0f);
     constexpr float updatesASecond = 60, few = 6, many = 14;
     effectsASecond += static_cast<float>(std::exchange(effectsStarted, 0)) - effectsASecond / updatesASecond;
-    din += Clamp((effectsASecond - few) / (many - few) - din, -0.003f, 0.006f);
-    din = Clamp(din, 0, 1);
+    battleDucking += Clamp((effectsASecond - few) / (many - few) - battleDucking, -0.003f, 0.006f);
+    battleDucking = Clamp(battleDucking, 0, 1);
   }
 
-  // Loops wait for those that were started with them.
+  // Returns whether a voice may begin. A loop waits until all loops that were started with it are decoded.
   bool MayBegin(const Voice& voice) {
     if (sounds[voice.clip].state != Sound::State::Ready) return false;
     return !voice.isLooping || std::none_of(voices.begin(), voices.end(), [&](const Voice& other) {
@@ -493,7 +496,7 @@ struct AudioState {
     });
   }
 
-  // Gives it what it is to play; false when that is not there yet, or cannot be read.
+  // Gives a voice its samples. Returns false if they haven't been decoded yet or can't be read.
   bool Prepare(Voice& voice) {
     if (!MayBegin(voice)) return false;
     Sound& sound = sounds[voice.clip];
@@ -512,7 +515,8 @@ struct AudioState {
     return true;
   }
 
-  // Whether it has to be started again: its stream ran dry while the game stood still for seconds.
+  // Refills a stream, and frees a voice that has ended. Returns true if the voice must be restarted, because its stream
+  // ran empty while the game was frozen for a few seconds.
   static bool GoOn(Voice& voice) {
     if (voice.stream) voice.stream->Fill(voice.source, voice.isLooping, 2);
     ALint playing;
@@ -536,16 +540,16 @@ struct AudioState {
 Audio::Audio() : _state(std::make_unique<AudioState>()) {}
 
 Audio& Audio::Device() {
-  static Audio& audio = *new Audio;  // scenes that end with the program may still stop their sounds
+  static Audio& audio = *new Audio;  // never destroyed: scenes that end with the program may still stop their sounds
   return audio;
 }
 
-// Where no card answers, the system's library writes a page to the console each time it is asked for one.
-static void IgnoreComplaint(const char*, int, const char*, int, const char*, ...) {}
-static void HushLibrary() {
+// Without a sound card, ALSA prints a page of errors to the console each time the game looks for one.
+static void IgnoreError(const char*, int, const char*, int, const char*, ...) {}
+static void SilenceAlsa() {
   static void* const library = ::dlopen("libasound.so.2", RTLD_LAZY);
-  void* const hear = library ? ::dlsym(library, "snd_lib_error_set_handler") : nullptr;
-  if (hear) reinterpret_cast<int (*)(decltype(&IgnoreComplaint))>(hear)(IgnoreComplaint);
+  void* const setHandler = library ? ::dlsym(library, "snd_lib_error_set_handler") : nullptr;
+  if (setHandler) reinterpret_cast<int (*)(decltype(&IgnoreError))>(setHandler)(IgnoreError);
 }
 
 void Audio::Open() { Open(false); }
@@ -555,26 +559,27 @@ void Audio::Open(bool isRecorded) {
   AudioState& state = *_state;
   if (state.device) return;
   ::setenv("ALSOFT_LOGLEVEL", "0", 0);
-  HushLibrary();
+  SilenceAlsa();
   state.isRecorded = isRecorded;
   state.tally = {};
   state.device = isRecorded ? alcLoopbackOpenDeviceSOFT(nullptr) : alcOpenDevice(nullptr);
-  // Without the limiter a great fight would clip.
-  std::vector<ALCint> wishes{
+  // Without the limiter, a large battle would clip.
+  std::vector<ALCint> attributes{
       ALC_FREQUENCY, isRecorded ? RecordingRate : 48000, ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE, ALC_MAX_AUXILIARY_SENDS, 0};
   if (isRecorded)
-    wishes.insert(wishes.end(), {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT});
-  wishes.push_back(0);
-  state.context = state.device ? alcCreateContext(state.device, wishes.data()) : nullptr;
+    attributes.insert(attributes.end(),
+                      {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT});
+  attributes.push_back(0);
+  state.context = state.device ? alcCreateContext(state.device, attributes.data()) : nullptr;
   if (!state.context || !alcMakeContextCurrent(state.context)) {
     if (!std::exchange(state.isLost, true)) log::Message("There is no sound card; the game is silent.");
     Close();
     return;
   }
-  constexpr float loudnessOfAll = 3.0f;  // the first settings leave the sliders room above them
-  alListenerf(AL_GAIN, loudnessOfAll);
+  constexpr float masterGain = 3.0f;  // makes up for the default volumes, which are low to leave room on the sliders
+  alListenerf(AL_GAIN, masterGain);
   alDistanceModel(AL_NONE);
-  for (int i = 0; i < AudioState::MostVoices; ++i) {
+  for (int i = 0; i < AudioState::MaxVoices; ++i) {
     Voice voice;
     alGenSources(1, &voice.source);
     if (alGetError() != AL_NO_ERROR) break;
@@ -586,19 +591,20 @@ void Audio::Open(bool isRecorded) {
   static_cast<void>(atEnd);
 }
 
-// Whoever pulls out his headset hears the loudspeakers a moment later, or the headset again once it is back.
-void Audio::FollowCard() {
+// Switches to the next sound card when the current one, such as a headset, is unplugged. If there is none, each later
+// call looks for one again.
+void Audio::ReconnectDevice() {
   AudioState& state = *_state;
   ALCint isConnected = ALC_TRUE;
   if (state.device && alcIsExtensionPresent(state.device, "ALC_EXT_disconnect"))
     alcGetIntegerv(state.device, ALC_CONNECTED, 1, &isConnected);
   if (isConnected == ALC_TRUE && !state.isLost) return;
-  if (!std::exchange(state.isLost, true)) log::Message("The sound card has gone.");
+  if (!std::exchange(state.isLost, true)) log::Message("The sound card was disconnected.");
   Close();
   Open(false);
   if (!state.device) return;
   state.isLost = false;
-  log::Message("There is a sound card now.");
+  log::Message("Connected to a sound card.");
 }
 
 void Audio::Close() {
@@ -619,7 +625,7 @@ void Audio::Close() {
   }
   state.sounds.clear();
   state.only.reset();
-  state.hush = state.awe = state.din = state.effectsASecond = 0;
+  state.speechDucking = state.decisiveDucking = state.battleDucking = state.effectsASecond = 0;
   alcMakeContextCurrent(nullptr);
   if (state.context) alcDestroyContext(std::exchange(state.context, nullptr));
   if (state.device) alcCloseDevice(std::exchange(state.device, nullptr));
@@ -634,23 +640,23 @@ void Audio::Record(std::vector<float>& samples, int count) {
 void Audio::HearOnly(SoundKind kind) { _state->only = kind; }
 AudioTally& Audio::Tally() { return _state->tally; }
 
-// Where number n of a fixed sequence lies between -1 and 1: neighbours are far apart, and all places come up equally
-// often.
-static float Vary(int number, double step) { return static_cast<float>(2 * std::fmod(number * step, 1.0) - 1); }
+// Returns an element of a low-discrepancy sequence between -1 and 1: neighbours are far apart, and all values are
+// equally frequent.
+static float QuasiRandom(int number, double step) { return static_cast<float>(2 * std::fmod(number * step, 1.0) - 1); }
 
 int Audio::Start(const AudioClip& clip, AudioSource* source, Vector2 position, float volume) {
-  if (isElsewhere) return 0;
+  if (dropsNewSounds) return 0;
   if (onStart) onStart(clip);
   AudioState& state = *_state;
   const SoundKind kind = source ? source->kind : SoundKind::Effect;
   if (state.voices.empty() || (IsPaused(kind) && !(source && source->looping))) return 0;
-  const float heard = source ? Lerp(1, state.HeardAt(position), source->spatialBlend) : state.HeardAt(position);
-  // Music waits for its time at no volume at all: a loop is always worth a voice.
+  const float heard = source ? Lerp(1, state.LoudnessAt(position), source->spatialBlend) : state.LoudnessAt(position);
+  // A loop always gets a voice, even if it is silent for now, like music that waits for its cue.
   const bool isLooping = source && source->looping;
   const bool varies = kind == SoundKind::Effect && !isLooping;
   ++state.tally.Played;
   state.effectsStarted += varies;
-  // A salvo is one sound, only stronger: many equal ones would cost as many voices and add up to a single sharp peak.
+  // A salvo becomes a single, stronger sound: many copies of it would each take a voice, and add up to a sharp peak.
   if (Voice* const equal = varies ? state.FindEqual(clip, position) : nullptr) {
     constexpr float strongest = 1.5f;
     equal->strength = std::min(std::sqrt(equal->strength * equal->strength + 0.5f), strongest);
@@ -673,20 +679,22 @@ int Audio::Start(const AudioClip& clip, AudioSource* source, Vector2 position, f
             .isLooping = isLooping,
             .loudness = volume * heard,
             .startedIn = state.updates};
-  // No shot is as long as what decides a battle. A cruiser that sinks under a nuke does not double it.
-  constexpr float leastOfGreat = 5, aboveAll = 1.35f;
-  const bool isGreat = varies && clip.lengthInS > leastOfGreat;
+  // Battle-deciding sounds are recognised by their length: no shot is as long. If others are at their loudest when one
+  // starts, the new one is softer, so that they don't add up.
+  constexpr float minDecisiveLengthInS = 5, decisiveStrength = 1.35f;
+  const bool isDecisive = varies && clip.lengthInS > minDecisiveLengthInS;
   constexpr float semitones = 0.7f, decibels = 2.5f;
-  if (isGreat) {
-    voice->strength = aboveAll / static_cast<float>(1 + std::ranges::count_if(state.voices, [&](const Voice& other) {
-                                                      return state.IsAtItsLoudest(other);
-                                                    }));
+  if (isDecisive) {
+    voice->strength =
+        decisiveStrength / static_cast<float>(1 + std::ranges::count_if(state.voices, [&](const Voice& other) {
+                                                return state.IsAtItsLoudest(other);
+                                              }));
   } else if (varies) {
-    voice->strength = std::pow(10.0f, decibels / 20 * 0.5f * (Vary(voice->number, 0.7548776662) - 1));
+    voice->strength = std::pow(10.0f, decibels / 20 * 0.5f * (QuasiRandom(voice->number, 0.7548776662) - 1));
   }
-  voice->isGreat = isGreat;
-  alSourcef(voice->source, AL_PITCH, varies ? std::exp2(semitones / 12 * Vary(voice->number, 0.6180339887)) : 1);
-  state.Want(clip);
+  voice->isDecisive = isDecisive;
+  alSourcef(voice->source, AL_PITCH, varies ? std::exp2(semitones / 12 * QuasiRandom(voice->number, 0.6180339887)) : 1);
+  state.RequestDecoding(clip);
   return voice->number;
 }
 
@@ -694,7 +702,7 @@ void Audio::Stop(int number) {
   if (Voice* const voice = _state->Find(number)) _state->FadeOut(*voice);
 }
 
-void Audio::LetGo(int number) {
+void Audio::Detach(int number) {
   if (Voice* const voice = _state->Find(number)) voice->owner = nullptr;
 }
 
@@ -703,7 +711,7 @@ void Audio::PlayAt(const AudioClip& clip, Vector2 position, float volume) {
 }
 
 void Audio::Load(const AudioClip& clip) {
-  if (_state->device) _state->Want(clip);
+  if (_state->device) _state->RequestDecoding(clip);
 }
 
 void Audio::Release(const AudioClip& clip) {
@@ -722,7 +730,7 @@ void Audio::SetPaused(bool paused) {
   if (paused == _isPaused) return;
   _isPaused = paused;
   for (const Voice& voice : _state->voices) {
-    if (voice.state != Voice::State::Playing || !IsOfWorld(voice.kind)) continue;
+    if (voice.state != Voice::State::Playing || !IsInWorld(voice.kind)) continue;
     paused ? alSourcePause(voice.source) : alSourcePlay(voice.source);
   }
 }
@@ -736,17 +744,18 @@ void Audio::SetListener(Vector2 position, float viewHeight) {
 void Audio::Update() {
   AudioState& state = *_state;
   const auto now = std::chrono::steady_clock::now();
-  if (!state.isRecorded && now >= state.nextLook) {
-    FollowCard();
-    // Soon, however slowly frames are drawn, but seldom where nothing plays sounds and each look holds the game up.
+  if (!state.isRecorded && now >= state.nextCheck) {
+    ReconnectDevice();
+    // The interval is a time, not a number of frames, so that a slow game also notices a new card soon. A check may
+    // block the game, so checks take at most 2 % of the time.
     const auto end = std::chrono::steady_clock::now();
-    state.nextLook = end + std::max<std::chrono::nanoseconds>(std::chrono::milliseconds(300), 50 * (end - now));
+    state.nextCheck = end + std::max<std::chrono::nanoseconds>(std::chrono::milliseconds(300), 50 * (end - now));
   }
   if (state.voices.empty()) return;
   ++state.updates;
   state.TakeDecoded();
-  state.TakeStock();
-  std::array<ALuint, AudioState::MostVoices> starting;
+  state.UpdateMix();
+  std::array<ALuint, AudioState::MaxVoices> starting;
   ALsizei count = 0;
   for (Voice& voice : state.voices) {
     if (voice.state == Voice::State::Fading) state.Fade(voice);
@@ -763,7 +772,7 @@ void Audio::Update() {
     if (starts) starting[count++] = voice.source;
   }
   if (count == 0) return;
-  alSourcePlayv(count, starting.data());  // all in the same sample
+  alSourcePlayv(count, starting.data());  // all at the same sample
   for (Voice& voice : state.voices) {
     if (std::find(starting.begin(), starting.begin() + count, voice.source) != starting.begin() + count) {
       voice.state = Voice::State::Playing;

@@ -1,4 +1,4 @@
-// Sound: sources in the scene, heard from the listener.
+// Sound sources in the scene, and the sound card that plays them as heard at the listener's position.
 #pragma once
 
 #include <functional>
@@ -10,28 +10,28 @@
 
 namespace warfleet {
 
-// What the player can turn louder or softer, each by itself.
+// The player sets the volume of each kind separately.
 enum class SoundKind { Effect, Alert, Interface, Ambient, Music };
 inline const char* NamesOf(SoundKind) { return "Effect Alert Interface Ambient Music"; }
 
-// Sounds run in real time, whatever the speed of the game. Volume, place and blend may change while one plays. Loops
-// that are started in one frame begin in the same sample: of equal length, they stay together for as long as they play.
+// Plays a sound in real time, whatever the speed of the game. Volume, position and blend may change while it plays.
+// Loops that start in the same frame begin at the same sample, so loops of equal length stay in sync.
 class AudioSource final : public Component {
  public:
   void AddFields(Fields& fields) override;
   void OnSwitchedOn() override;
-  void OnSwitchedOff() override;  // stops
+  void OnSwitchedOff() override;  // stops the sound
   void ShowLate(float deltaTime) override;
 
-  // Always from the start. Without a clip it is silent, and no error.
+  // Always starts from the beginning. A missing clip is silent, not an error.
   void Play();
   void Stop();
   bool IsPlaying() const { return _isPlaying; }
 
   const AudioClip* clip = nullptr;
-  float volume = 1;  // within its kind
+  float volume = 1;  // multiplied by the volume of its kind
   SoundKind kind = SoundKind::Effect;
-  float spatialBlend = 0;  // 0 flat, 1 fully placed in the world
+  float spatialBlend = 0;  // 0: equally loud everywhere, 1: depends fully on the position in the world
   bool looping = false;
   bool playOnAwake = false;
 
@@ -42,45 +42,44 @@ class AudioSource final : public Component {
   bool _isPlaying = false;
   float _remaining = 0;  // seconds
   int _voice = 0;
-  int _card = 0;  // the sound card that it was given to
+  int _card = 0;  // number of the sound card that plays it; see Audio::_card
 };
 
-// What has become of the sounds since the device was opened.
+// Counts what has happened to sounds since the sound card was opened.
 struct AudioTally {
   int Played = 0;
-  int WithoutVoice = 0;  // not heard: too many at once
-  int Joined = 0;        // heard as one with an equal sound of the same moment
-  int CutOff = 0;        // for a louder one
+  int WithoutVoice = 0;  // not heard: too many sounds at once
+  int Joined = 0;        // merged with the same sound, which began nearby at the same moment
+  int CutOff = 0;        // stopped early to make room for a louder one
 };
 
-// The sound card. Until it is opened, and where there is none, everything runs on silently. When it is unplugged, what
-// plays for long goes on with the next one.
+// The sound card. Before it is opened, and on devices without one, the game runs silently. If it is unplugged, loops
+// and long sounds restart on the next one.
 class Audio {
  public:
   static Audio& Device();
   void Open();
   void Close();
 
-  // Instead of a sound card: the mix is taken away piece by piece, as fast as one likes (stereo, `count` pairs).
+  // Records the mix instead of playing it, as fast as the caller wants. Record appends `count` stereo pairs of samples.
   static constexpr int RecordingRate = 44100;
   void OpenForRecording();
   void Record(std::vector<float>& samples, int count);
-  void HearOnly(SoundKind kind);  // all else plays on, unheard
-  bool isElsewhere = false;       // what is played now is heard on another device
+  void HearOnly(SoundKind kind);  // mutes the other kinds, which keep playing
+  bool dropsNewSounds = false;    // while true, new sounds are dropped; used while another player's device is simulated
   AudioTally& Tally();
-  std::function<void(const AudioClip& clip)>
-      onStart;  // told of every sound, also when there is no sound card: for tools and tests
+  // Called for every sound that starts, even without a sound card; for tools and tests.
+  std::function<void(const AudioClip& clip)> onStart;
 
-  // Plays once at a place, also after whoever asked has gone.
+  // Plays a sound once at a position. The sound continues even if its caller is removed.
   void PlayAt(const AudioClip& clip, Vector2 position, float volume);
-  // Sounds are decoded when they are first played, and forgotten when there is no more room. This does either earlier.
+  // Sounds are decoded when first played, and freed when memory runs short. Load and Release do so earlier.
   void Load(const AudioClip& clip);
-  void Release(const AudioClip& clip);  // not what is being played
+  void Release(const AudioClip& clip);  // does nothing while the sound plays
   size_t BytesDecoded() const;
-  // Freezes the sounds of the world where they are; interface and music go on. What would be played once meanwhile is
-  // not heard at all.
+  // Pauses all sounds except for music and the interface. One-shot sounds that would start in the meantime are dropped.
   void SetPaused(bool paused);
-  bool IsPaused(SoundKind kind) const { return _isPaused && IsOfWorld(kind); }
+  bool IsPaused(SoundKind kind) const { return _isPaused && IsInWorld(kind); }
   void SetVolume(SoundKind kind, float volume) { _volumes[static_cast<int>(kind)] = volume; }
   float Volume(SoundKind kind) const { return _volumes[static_cast<int>(kind)]; }
   void SetListener(Vector2 position, float viewHeight);
@@ -88,16 +87,16 @@ class Audio {
 
  private:
   friend class AudioSource;
-  static constexpr bool IsOfWorld(SoundKind kind) { return kind != SoundKind::Interface && kind != SoundKind::Music; }
+  static constexpr bool IsInWorld(SoundKind kind) { return kind != SoundKind::Interface && kind != SoundKind::Music; }
   Audio();
   void Open(bool isRecorded);
-  void FollowCard();
+  void ReconnectDevice();
   int Start(const AudioClip& clip, AudioSource* source, Vector2 position, float volume);
   void Stop(int voice);
-  void LetGo(int voice);  // plays to its end by itself
+  void Detach(int voice);  // separates a voice from its source, so that the sound plays to its end
 
   std::unique_ptr<struct AudioState> _state;
-  int _card = 0;  // counts those that were opened
+  int _card = 0;  // number of the current card, counted from the first one opened
   bool _isPaused = false;
   float _volumes[5] = {1, 1, 1, 1, 1};
 };

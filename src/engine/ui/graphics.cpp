@@ -48,8 +48,8 @@ float Image::NaturalHeight(float width) const {
   return keepsShape && size.x > 0 ? width * size.y / size.x : size.y;
 }
 
-// Icons are drawn in cream; what they are multiplied with to get another colour.
-static Colour OverCream(const Colour& colour) {
+// Icon pictures are cream. Returns the tint that turns them into the given colour.
+static Colour TintFromCream(const Colour& colour) {
   return {std::min(1.0f, colour.r / Cream.r), std::min(1.0f, colour.g / Cream.g), std::min(1.0f, colour.b / Cream.b),
           colour.a};
 }
@@ -66,10 +66,10 @@ void Image::Draw(Painter& painter) const {
   }
   PictureStyle style{.colour = colour};
   if (_sprite->name.starts_with("i-")) {
-    style.colour = colour == Colour{} ? colour : OverCream(colour);
+    style.colour = colour == Colour{} ? colour : TintFromCream(colour);
     const bool isPlain = colour.r == 1 && colour.g == 1 && colour.b == 1;
-    if (_look && isPlain) style.colour = _look->OfIcons() * Colour{1, 1, 1, colour.a};
-    if (_look && !isPlain) style.colour.a *= _look->OfIcons().a;
+    if (_look && isPlain) style.colour = _look->IconTint() * Colour{1, 1, 1, colour.a};
+    if (_look && !isPlain) style.colour.a *= _look->IconTint().a;
   }
   if (keepsShape) {
     const Vector2 own = _sprite->box.Size(), size = box.Size();
@@ -81,12 +81,12 @@ void Image::Draw(Painter& painter) const {
   if (covers) {
     const Vector2 own = _sprite->box.Size(), size = box.Size();
     if (own.x > 0 && own.y > 0 && size.x > 0 && size.y > 0) {
-      const Vector2 whole = own * std::max(size.x / own.x, size.y / own.y);
-      // Never a hair's breadth more than the whole picture: the library would leave it out.
-      const Vector2 seen{std::min(0.5f, size.x / whole.x / 2), std::min(0.5f, size.y / whole.y / 2)};
-      style.part = {{0.5f - seen.x, 0.5f - seen.y}, {0.5f + seen.x, 0.5f + seen.y}};
+      const Vector2 fullSize = own * std::max(size.x / own.x, size.y / own.y);
+      // Rounding must not push the part beyond the picture: SDL rejects texture coordinates above 1 and draws nothing.
+      const Vector2 halfPart{std::min(0.5f, size.x / fullSize.x / 2), std::min(0.5f, size.y / fullSize.y / 2)};
+      style.part = {{0.5f - halfPart.x, 0.5f - halfPart.y}, {0.5f + halfPart.x, 0.5f + halfPart.y}};
       if (turnsNow) painter.state.frame = turned;
-      painter.Picture(*_sprite, Bounds::Around(box.Centre(), whole), style);
+      painter.Picture(*_sprite, Bounds::Around(box.Centre(), fullSize), style);
       painter.state.frame = before;
       return;
     }
@@ -105,7 +105,7 @@ void Image::Draw(Painter& painter) const {
   painter.state.frame = before;
 }
 
-// ---------------------------------------------------------------- texts
+// ---------------------------------------------------------------- text
 
 Text::Text() {
   colour = Cream;
@@ -151,12 +151,12 @@ void Text::SetSize(float size) {
   ContentChanged();
 }
 
-// Arabic letters have dots and signs above and below.
+// Arabic needs more room for the dots and marks above and below its letters.
 float Text::LineHeight() const { return texts::IsRightToLeft() ? 1.14f * _lineHeight : _lineHeight; }
 
 Align Text::Turned() const {
-  // What is read from the right begins there, paragraphs also where icons stay in their places; and a panel seen in a
-  // mirror keeps its texts at the same icons.
+  // Right-to-left text starts on the right. Paragraphs do so even if the layout isn't mirrored. In a flipped panel,
+  // text changes sides as well, so that it stays next to its icon.
   const bool isFromRight = _rect && (_rect->IsRightToLeft() || (_wraps && texts::IsRightToLeft()));
   const bool isTurned = _rect && _rect->IsMirrored() != isFromRight;
   return !isTurned || _align == Align::Centre ? _align : _align == Align::Start ? Align::End : Align::Start;
@@ -172,7 +172,7 @@ TextBlock Text::Set(std::string_view text, float size, float width, float pixels
                         .align = align == Align::Start    ? TextStyle::Align::Left
                                  : align == Align::Centre ? TextStyle::Align::Centre
                                                           : TextStyle::Align::Right,
-                        .lineHeight = LineHeight() / look.size};  // lines keep their places
+                        .lineHeight = LineHeight() / look.size};  // cancels out look.size in the line spacing
   return TextBlock(text, style, pixelsPerUnit);
 }
 
@@ -200,10 +200,11 @@ static float LengthOfLastLine(const TextBlock& block) {
   return length;
 }
 
-// The text as large as it was meant to be, or as it fits: first smaller, then in two lines, and at last cut short.
+// Returns the text at its normal size if it fits. Otherwise shrinks it, wraps it into two lines or, as a last resort,
+// truncates it.
 const TextBlock& Text::Fitted(float pixelsPerUnit) const {
   const Vector2 room = _rect->Size();
-  // While something grows or shrinks, its text is stretched; it is set anew when that has ended.
+  // While the scale is changing, the old text block is stretched. The text is typeset again once the scale has settled.
   const bool isSharp =
       std::abs(pixelsPerUnit - _block.PixelsPerUnit()) * _fittedSize < 0.6f || pixelsPerUnit != _lastPixels;
   _lastPixels = pixelsPerUnit;
@@ -213,14 +214,14 @@ const TextBlock& Text::Fitted(float pixelsPerUnit) const {
   const float smallest = _smallest > 0 ? _smallest : 0.6f * _size;
   const auto set = [&](float size, bool breaks) {
     _fittedSize = size;
-    _isBroken = breaks;
+    _isWrapped = breaks;
     _block = Set(text, size, breaks ? room.x : 0, pixelsPerUnit);
-    // No last word stands alone: the lines above leave it some company.
-    constexpr float lonely = 0.25f;
-    for (float share = 0.95f; breaks && share > 0.6f && Turned() == Align::Start && _block.Lines() > 1 &&
-                              LengthOfLastLine(_block) < lonely * room.x;
-         share -= 0.05f) {
-      TextBlock narrower = Set(text, size, share * room.x, pixelsPerUnit);
+    // Wraps at a smaller width if the last line would be a single short word.
+    constexpr float shortestLastLine = 0.25f;
+    for (float fraction = 0.95f; breaks && fraction > 0.6f && Turned() == Align::Start && _block.Lines() > 1 &&
+                                 LengthOfLastLine(_block) < shortestLastLine * room.x;
+         fraction -= 0.05f) {
+      TextBlock narrower = Set(text, size, fraction * room.x, pixelsPerUnit);
       if (narrower.Lines() > _block.Lines()) break;
       _block = std::move(narrower);
     }
@@ -238,11 +239,11 @@ const TextBlock& Text::Fitted(float pixelsPerUnit) const {
       set(0.9f * _size, true);
     }
   }
-  // Letters stand on whole pixels, so a smaller text may be a little wider than its share.
-  while (!_isBroken && _fittedSize > smallest && isTooWide()) set(std::max(smallest, _fittedSize - 1), false);
-  while (_isBroken && _fittedSize > smallest && (isTooWide() || isTooHigh()))
+  // Letters are aligned to whole pixels, so shrunk text may be slightly wider than calculated.
+  while (!_isWrapped && _fittedSize > smallest && isTooWide()) set(std::max(smallest, _fittedSize - 1), false);
+  while (_isWrapped && _fittedSize > smallest && (isTooWide() || isTooHigh()))
     set(std::max(smallest, _fittedSize * 0.94f), true);
-  if (!_isBroken && isTooWide()) {
+  if (!_isWrapped && isTooWide()) {
     std::string shorter = text;
     while (isTooWide() && !shorter.empty()) {
       shorter.resize(utf8::Before(shorter, shorter.size()));
@@ -259,21 +260,21 @@ void Text::Draw(Painter& painter) const {
   const TextBlock& block = Fitted(painter.PixelsPerUnit());
   const float size = _fittedSize;
   const Align align = Turned();
-  const float share = align == Align::Start ? 0 : align == Align::Centre ? 0.5f : 1;
-  // Without a width of its own the block's lines already stand about its start.
-  const float x = _isBroken ? box.min.x : Lerp(box.min.x, box.max.x, share);
-  constexpr float capital = 0.714f;  // the height of capitals and digits, in sizes
-  const float height = (capital + static_cast<float>(block.Lines() - 1) * LineHeight()) * size;
-  const float lead = (LineHeight() - capital) * 0.5f * size;
+  const float fraction = align == Align::Start ? 0 : align == Align::Centre ? 0.5f : 1;
+  // The lines of an unwrapped block are already aligned around its origin.
+  const float x = _isWrapped ? box.min.x : Lerp(box.min.x, box.max.x, fraction);
+  constexpr float capitalHeight = 0.714f;  // times the font size
+  const float height = (capitalHeight + static_cast<float>(block.Lines() - 1) * LineHeight()) * size;
+  const float lead = (LineHeight() - capitalHeight) * 0.5f * size;
   const float top = _vertical == Vertical::Top      ? box.max.y - lead
                     : _vertical == Vertical::Bottom ? box.min.y + lead + height
                                                     : box.Centre().y + height / 2;
   Colour paint = colour;
   const bool isPlain = colour.r == Cream.r && colour.g == Cream.g && colour.b == Cream.b;
-  if (_look && isPlain) paint = _look->OfTexts() * Colour{1, 1, 1, colour.a};
-  if (_look && !isPlain) paint.a *= _look->OfTexts().a;
-  const Vector2 at{x, top - capital * size};
-  constexpr float depth = 0.035f;  // in sizes
+  if (_look && isPlain) paint = _look->TextColour() * Colour{1, 1, 1, colour.a};
+  if (_look && !isPlain) paint.a *= _look->TextColour().a;
+  const Vector2 at{x, top - capitalHeight * size};
+  constexpr float depth = 0.035f;  // times the font size
   if (shadow.a > 0) painter.Text(block, at - Vector2{0, depth * size}, shadow * Colour{1, 1, 1, paint.a});
   painter.Text(block, at, paint);
 }
@@ -284,11 +285,11 @@ float Text::CaretAt(size_t byte) const {
     return Set(text, _fittedSize > 0 ? _fittedSize : _size, 0, _rect->PixelsPerUnit());
   };
   const TextBlock block = set(_text);
-  const float whole = block.Size().x, before = set(std::string_view(_text).substr(0, byte)).Size().x;
+  const float fullWidth = block.Size().x, widthBefore = set(std::string_view(_text).substr(0, byte)).Size().x;
   const Align align = Turned();
-  const float share = align == Align::Start ? 0 : align == Align::Centre ? 0.5f : 1;
-  const float start = Lerp(box.min.x, box.max.x - whole, share);
-  return block.IsRightToLeft() ? start + whole - before : start + before;
+  const float fraction = align == Align::Start ? 0 : align == Align::Centre ? 0.5f : 1;
+  const float start = Lerp(box.min.x, box.max.x - fullWidth, fraction);
+  return block.IsRightToLeft() ? start + fullWidth - widthBefore : start + widthBefore;
 }
 
 void LocalisedImage::OnCreated() {
@@ -312,7 +313,7 @@ void LocalisedText::SetKey(std::string key) {
   OnCreated();
 }
 
-// ---------------------------------------------------------------- objects of the game
+// ---------------------------------------------------------------- game objects
 
 void ObjectView::AddFields(Fields& fields) {
   fields.Add("object", _object).Optional().Main();
@@ -347,7 +348,7 @@ static void Measure(const SceneObject& object, const Affine& frame, std::optiona
   }
 }
 
-float ObjectView::Factor() const {
+float ObjectView::UnitsPerMetre() const {
   if (shows != _measured) {
     _measured = shows;
     std::optional<Bounds> all;
@@ -362,7 +363,7 @@ float ObjectView::Factor() const {
 
 Vector2 ObjectView::Origin() const {
   const Bounds box = _rect->Box();
-  const float factor = Factor();
+  const float factor = UnitsPerMetre();
   return {box.Centre().x - _bounds.Centre().x * factor, vertical == Align::End ? box.min.y - _bounds.min.y * factor
                                                         : vertical == Align::Start
                                                             ? box.max.y - _bounds.max.y * factor
@@ -371,13 +372,13 @@ Vector2 ObjectView::Origin() const {
 
 Bounds ObjectView::Seen() const {
   if (!shows || !_rect) return {};
-  const float factor = Factor();
+  const float factor = UnitsPerMetre();
   const Vector2 at = Origin();
   return {at + _bounds.min * factor, at + _bounds.max * factor};
 }
 
-// The object's shape, thinly and a little to every side: what stands out behind it is the rim, and what one sees
-// through stays so.
+// Draws the object's silhouette several times, shifted slightly in all directions. What sticks out from behind the
+// object forms the rim. The layers are faint, so that transparent parts of the object stay clear.
 void ObjectView::DrawRim(Painter& painter) const {
   constexpr int sides = 12;
   constexpr float width = 5;  // units
@@ -385,7 +386,7 @@ void ObjectView::DrawRim(Painter& painter) const {
   painter.state.asSilhouette = true;
   painter.state.colour = rim * Colour{1, 1, 1, before.colour.a};
   for (int side = 0; side < sides; ++side) {
-    const Vector2 away = UnitVector(360.0f * static_cast<float>(side) / sides) * (width / Factor());
+    const Vector2 away = UnitVector(360.0f * static_cast<float>(side) / sides) * (width / UnitsPerMetre());
     painter.state.frame = before.frame * Affine{1, 0, 0, 1, away.x, away.y};
     painter.BranchAtOrigin(*shows);
   }
@@ -394,14 +395,14 @@ void ObjectView::DrawRim(Painter& painter) const {
 
 void ObjectView::Draw(Painter& painter) const {
   if (!shows || !_rect || !painter.Sees(_rect->Box())) return;
-  const float factor = Factor();
+  const float factor = UnitsPerMetre();
   const Vector2 at = Origin();
   const Painter::State before = painter.state;
   painter.state.frame = before.frame * Affine{factor, 0, 0, factor, at.x, at.y};
   painter.state.colour = before.colour * colour;
   painter.state.look = look;
-  painter.state.isPicture = true;
-  if (_look) painter.state.colour.a *= _look->OfIcons().a;
+  painter.state.isPreview = true;
+  if (_look) painter.state.colour.a *= _look->IconTint().a;
   if (rim.a > 0) DrawRim(painter);
   painter.BranchAtOrigin(*shows);
   painter.state = before;
@@ -429,7 +430,7 @@ void Mask::Draw(Painter& painter) const {
 }
 
 void Mask::SetHoleOnScreen(const Bounds& pixels, const Bounds& nextPixels) {
-  const Bounds own = _rect->OnScreen();
+  const Bounds own = _rect->ScreenBox();
   const float scale = own.Size().x > 0 ? _rect->Size().x / own.Size().x : 1;
   const auto inOwnFrame = [&](Vector2 point) { return _rect->Box().min + (point - own.min) * scale; };
   hole = {inOwnFrame(pixels.min), inOwnFrame(pixels.max)};

@@ -1,13 +1,13 @@
-// What an element shows: pictures and plates, texts, objects of the game, and darkness around a hole.
+// What an interface element can show: pictures and plates, text, game objects, and masks.
 //
-//   Image: "panel"                                        // a plate stretches, any other picture keeps its size
+//   Image: "panel"                                        // stretched to its Rect; a plate's corners keep their size
 //   Image: { colour: "ink 60%" }                          // without a picture: a plain area
 //   Image: { sprite: "bar-fill", colour: "player", fill: "Right", fillAmount: 0.7 }
 //   Text: "Longbow"      Text: { size: 34, font: "Title" }
 //   LocalisedText: "BattleScene/Paused"                   // table and key; on an element that has a Text
-//   ObjectView: "AirFactory"                              // any template, or in code any object of the scene
+//   ObjectView: "AirFactory"                              // any template or, from code, any object in the scene
 //
-// Icons ("i-...") and texts in cream below a button turn dark when it is brass, and pale when it is disabled.
+// On a button, icons ("i-...") and cream text turn dark while the button is brass, and pale while it is disabled.
 #pragma once
 
 #include <string>
@@ -27,14 +27,14 @@ namespace warfleet::ui {
 
 class ButtonLook;
 
-// What code draws with of the palette of colours.cpp.
+// Palette colours from colours.cpp that code draws with.
 constexpr Colour Cream = Colour::Bytes(0xf1, 0xe5, 0xc9), Brass = Colour::Bytes(0xe9, 0xb5, 0x4a),
                  DarkInk = Colour::Bytes(0x17, 0x23, 0x2e), Bad = Colour::Bytes(0xef, 0x7a, 0x5c);
 
 class Graphic : public Component, public virtual IFadable {
  public:
   Colour colour;
-  bool takesPointer = true;  // stops the pointer, which then does not reach what lies behind
+  bool takesPointer = true;  // if true, the pointer can't hit anything behind this graphic
 
   void OnLoaded() override;
   void OnSwitchedOn() override;
@@ -42,18 +42,18 @@ class Graphic : public Component, public virtual IFadable {
   void SetAlpha(float alpha) override { colour.a = alpha; }
   Rect& GetRect() const { return *_rect; }
 
-  // Below 0: it has no size of its own.
+  // Below 0 if the graphic has no size of its own.
   virtual float NaturalWidth() const { return -1; }
   virtual float NaturalHeight(float width) const { return -1; }
   virtual bool ShrinksToFit() const { return false; }
-  virtual bool IsHit(Vector2 point) const { return takesPointer; }  // a point within its box
+  virtual bool IsHit(Vector2 point) const { return takesPointer; }  // called only for points inside its box
 
  protected:
   void ContentChanged() {
     if (_rect) _rect->ContentChanged();
   }
   Rect* _rect = nullptr;
-  const ButtonLook* _look = nullptr;  // of the button that it is a label of
+  const ButtonLook* _look = nullptr;  // of the button that contains this graphic; null if there is none
 };
 
 class Image final : public Graphic, public virtual IPictured {
@@ -62,11 +62,11 @@ class Image final : public Graphic, public virtual IPictured {
   friend const char* NamesOf(Fill) { return "None Right Left Up Radial"; }
 
   Fill fill = Fill::None;
-  float fillAmount = 1;                // 0 to 1
-  bool keepsShape = false;             // as large as it fits without being distorted
-  bool covers = false;                 // fills its place without being distorted; what does not fit is cut off
-  bool turnsWithLanguage = false;      // the other way round for languages that are read from the right
-  const Picture* meanwhile = nullptr;  // in place of one that is still being read
+  float fillAmount = 1;                // how much of the picture is visible, from 0 to 1
+  bool keepsShape = false;             // scaled to fit its box without distortion
+  bool covers = false;                 // fills its box without distortion; the excess is cropped
+  bool turnsWithLanguage = false;      // mirrored in right-to-left languages
+  const Picture* meanwhile = nullptr;  // shown while the sprite is still loading
 
   void AddFields(Fields& fields) override;
   void Draw(Painter& painter) const override;
@@ -94,19 +94,19 @@ class Text final : public Graphic {
   float NaturalHeight(float width) const override;
   bool ShrinksToFit() const override { return true; }
 
-  // As it is spoken; nothing in it is taken for a command.
+  // Plain text in reading order, without any markup.
   const std::string& GetText() const { return _text; }
   void SetText(std::string_view text);
   void SetSize(float size);
   float Size() const { return _size; }
   const std::string& Font() const { return _font; }
-  Colour shadow{0, 0, 0, 0};  // a little below the letters: they are stamped into a plate, or stand out from it
-  // Where a caret stands, in the element's own frame, before the character at this byte.
+  Colour shadow{0, 0, 0, 0};  // drawn slightly below the letters, so that they look engraved or raised
+  // Returns the x position, in the element's own frame, of a caret before the character at this byte.
   float CaretAt(size_t byte) const;
 
  private:
   Align Turned() const;
-  float LineHeight() const;  // in sizes, as the language wants it
+  float LineHeight() const;  // as a multiple of the font size, adjusted to the language
   std::string Shown() const;
   TextBlock Set(std::string_view text, float size, float width, float pixelsPerUnit) const;
   const TextBlock& Fitted(float pixelsPerUnit) const;
@@ -115,8 +115,8 @@ class Text final : public Graphic {
   std::string _text;
   std::string _font = "Body";
   float _size = 28;
-  float _smallest = 0;        // a text too long for its place is set smaller, down to this; 0: 60 % of its size
-  float _lineHeight = 1.25f;  // in sizes
+  float _smallest = 0;        // smallest font size when long text is shrunk to fit; 0: 60 % of `_size`
+  float _lineHeight = 1.25f;  // times the font size
   bool _wraps = false;
   bool _capitals = false;
   Align _align = Align::Start;
@@ -126,16 +126,16 @@ class Text final : public Graphic {
   mutable Vector2 _fittedTo{-1, -1};
   mutable float _fittedSize = 0, _lastPixels = 0;
   mutable float _naturalWidth = -1;
-  mutable bool _isBroken = false;  // into lines
+  mutable bool _isWrapped = false;  // whether `_block` is wrapped into lines
 };
 
-// Shows, in the place of "ui-Logo", the picture "ui-Logo-ar" to whoever plays in Arabic, where there is one.
+// Replaces a picture by its variant for the player's language, if there is one: "ui-Logo" by "ui-Logo-ar".
 class LocalisedImage final : public Component {
  public:
   void OnCreated() override;
 };
 
-// Gives the text beside it the words of a string table, in the player's language.
+// Fills the Text of the same object with a localised string.
 class LocalisedText final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -147,39 +147,39 @@ class LocalisedText final : public Component {
   Text* _text = nullptr;
 };
 
-// Shows any object of the game inside the interface: a template, or one that lives in the scene.
+// Shows a game object inside the interface: either a template or an object that lives in the scene.
 class ObjectView final : public Graphic {
  public:
   const SceneObject* shows = nullptr;
   std::string look = "player";
-  float scale = 0;              // units a metre; 0: as large as it fits
-  float most = 0;               // the largest scale when it fits itself; 0: any
-  Align vertical = Align::End;  // standing on the lower edge, or centred
-  Colour rim{0, 0, 0, 0};       // light around its outline, laid on in many thin layers
-  Colour water{0, 0, 0, 0};     // a ship's: it covers what lies below the object's origin
+  float scale = 0;              // units per metre; 0: scaled to fit
+  float most = 0;               // upper limit when scaled to fit; 0: no limit
+  Align vertical = Align::End;  // End: standing on the lower edge
+  Colour rim{0, 0, 0, 0};       // glow around the outline; drawn in many layers, so a low alpha is enough
+  Colour water{0, 0, 0, 0};     // drawn over everything below the object's origin, as if a ship were in the water
 
   ObjectView() { takesPointer = false; }
   void AddFields(Fields& fields) override;
   void OnCreated() override;
   void Draw(Painter& painter) const override;
-  Bounds Seen() const;  // what the object covers, in its own frame
+  Bounds Seen() const;  // the box that the object covers, in the element's own frame
 
  private:
   void DrawRim(Painter& painter) const;
-  float Factor() const;  // units a metre
+  float UnitsPerMetre() const;
   Vector2 Origin() const;
   Template<Component> _object;
   mutable const SceneObject* _measured = nullptr;
   mutable Bounds _bounds;
 };
 
-// Nothing below it is seen or hit outside of it. Inverted, it darkens everything but a hole, through which the pointer
-// reaches what lies behind.
+// Clips its descendants to its box, both for drawing and for the pointer. An inverted mask instead darkens everything
+// except a hole, and the pointer only reaches what lies behind the mask through this hole.
 class Mask final : public Graphic, public virtual IClipping {
  public:
   bool inverted = false;
-  Bounds hole;      // in its own frame
-  Bounds nextHole;  // where it is on its way to: the pointer passes there already
+  Bounds hole;      // in the mask's own frame
+  Bounds nextHole;  // where the hole is moving to; already lets the pointer through
 
   void AddFields(Fields& fields) override;
   void OnSwitchedOn() override;
@@ -187,7 +187,7 @@ class Mask final : public Graphic, public virtual IClipping {
   void Draw(Painter& painter) const override;
   bool IsHit(Vector2 point) const override { return inverted && !hole.Contains(point) && !nextHole.Contains(point); }
   bool LetsThrough(Vector2 point) const override { return inverted || _rect->Box().Contains(point); }
-  // In pixels from the window's lower left.
+  // Both boxes are in pixels from the window's lower left.
   void SetHoleOnScreen(const Bounds& pixels, const Bounds& nextPixels = {});
 };
 

@@ -1,11 +1,12 @@
-// Arrow keys, Tab, Return, Space and Escape in menus and dialogs: canvases that say `takesKeys` or name an `escape`.
-// Only the one in front hears them. They reach whatever the pointer would: a frame shows where they are, until the
-// pointer moves. The first key only shows it, unless it is Return and a button matters more than all others.
+// Keyboard control of menus and dialogs, which are canvases with `takesKeys` or an `escape` action. Only the frontmost
+// of them gets keys such as the arrows, Tab, Return, Space and Escape. Keys can focus every element that the pointer
+// can press. A frame marks the focused element until the pointer moves. The first key press only shows this frame,
+// unless the key is Return or Space and the screen has a main button.
 //
-//   "+Battle": { extends: "Ui/GoButton", ... }        // on most screens they begin at the one button that matters
-//   "+Card": { extends: "Ui/Row", KeysBegin: {} }     // or here; of several at the selected one
+//   "+Battle": { extends: "Ui/GoButton", ... }        // the main button, where the focus begins on most screens
+//   "+Card": { extends: "Ui/Row", KeysBegin: {} }     // the focus begins here; if several do this, at the selected one
 //
-// They go on where the player was before a dialog or another screen came.
+// When a dialog or another screen closes, the focus returns to where it was.
 #pragma once
 
 #include "engine/objects/scene_object.h"
@@ -16,18 +17,18 @@ class Painter;
 
 namespace warfleet::ui {
 
-// On a new screen or dialog the keys are here first.
+// Marks where the focus begins on a new screen or dialog.
 class KeysBegin final : public Component {};
 
 namespace keys {
 
-void Run();                         // once a frame, by the pointer router
-void Forget();                      // the pointer has moved
-void BeginAt(SceneObject& object);  // the next time they are needed, if the object can be reached by then
-bool Lead();                        // they were used last, not the pointer
-bool AreTaken();                    // something in front hears them, not the battle
+void Run();                               // called once per frame by the pointer router
+void Forget();                            // removes the focus when the pointer is used
+void SetFocusStart(SceneObject& object);  // `object` gets the focus when keys are next used, if it can be focused then
+bool WereUsedLast();                      // whether the keyboard was used last, rather than the pointer
+bool AreTaken();                          // whether a menu or dialog gets the keys, rather than the battle
 SceneObject* Focused();
-void PointAt(const Bounds& pixels);  // what Return would press in the battle, for this frame
+void MarkReturnTarget(const Bounds& pixels);  // marks what Return would press in the battle; lasts one frame
 void DrawFrame(Painter& painter);
 
 }  // namespace keys

@@ -15,7 +15,7 @@ static const RegisterComponents<ScrollView, Dropdown, DropdownOption> registered
 
 using Kind = PointerEvent::Kind;
 
-// ---------------------------------------------------------------- views that scroll
+// ---------------------------------------------------------------- scroll views
 
 void ScrollView::AddFields(Fields& fields) {
   fields.Add("isSideways", _isSideways).Main();
@@ -39,13 +39,13 @@ void ScrollView::OnSwitchedOff() {
 
 float ScrollView::Length() const { return _isSideways ? _rect->Size().x : _rect->Size().y; }
 
-float ScrollView::Longest() const {
+float ScrollView::MaxOffset() const {
   const Vector2 size = _content->Size();
   return std::max(0.0f, (_isSideways ? size.x : size.y) - Length());
 }
 
-// Lists that lie begin where their language does.
-bool ScrollView::BeginsRight() const { return _isSideways && _rect->IsMirrored() != _rect->IsRightToLeft(); }
+// Returns whether the view scrolls sideways and starts at its right end, as it does in right-to-left languages.
+bool ScrollView::StartsAtRight() const { return _isSideways && _rect->IsMirrored() != _rect->IsRightToLeft(); }
 
 void ScrollView::SetSideways(bool isSideways) {
   if (std::exchange(_isSideways, isSideways) == isSideways) return;
@@ -54,11 +54,11 @@ void ScrollView::SetSideways(bool isSideways) {
   Apply();
 }
 
-float ScrollView::Position() const { return Longest() > 0 ? Clamp(_at / Longest(), 0, 1) : 0; }
+float ScrollView::Position() const { return MaxOffset() > 0 ? Clamp(_at / MaxOffset(), 0, 1) : 0; }
 
-void ScrollView::SetPosition(float share) {
+void ScrollView::SetPosition(float fraction) {
   if (Canvas* const canvas = GameObject().FindAbove<Canvas>()) canvas->Layout();
-  _at = _target = Clamp(share, 0, 1) * Longest();
+  _at = _target = Clamp(fraction, 0, 1) * MaxOffset();
   _speed = 0;
   _isEasing = false;
   Apply();
@@ -66,7 +66,7 @@ void ScrollView::SetPosition(float share) {
 
 void ScrollView::Show(Rect& element) {
   if (Canvas* const canvas = GameObject().FindAbove<Canvas>()) canvas->Layout();
-  // From the start of the content to both ends of the element.
+  // Determines both ends of the element, measured from the start of the content.
   Affine frame;
   for (const SceneObject* object = &element.GameObject(); object != &_content->GameObject();
        object = object->Parent()) {
@@ -74,14 +74,14 @@ void ScrollView::Show(Rect& element) {
     frame = object->ToParent() * frame;
   }
   const Bounds own = element.Box(), all = _content->Box();
-  const float start = BeginsRight() ? all.max.x - frame.Point(own.max).x
-                      : _isSideways ? frame.Point(own.min).x - all.min.x
-                                    : all.max.y - frame.Point(own.max).y;
+  const float start = StartsAtRight() ? all.max.x - frame.Point(own.max).x
+                      : _isSideways   ? frame.Point(own.min).x - all.min.x
+                                      : all.max.y - frame.Point(own.max).y;
   const float end = start + (_isSideways ? own.Size().x : own.Size().y);
-  constexpr float air = 12;
-  if (start - air < _at) _target = start - air;
-  if (end + air > _at + Length()) _target = end + air - Length();
-  _target = Clamp(_target, 0, Longest());
+  constexpr float padding = 12;
+  if (start - padding < _at) _target = start - padding;
+  if (end + padding > _at + Length()) _target = end + padding - Length();
+  _target = Clamp(_target, 0, MaxOffset());
   _isEasing = true;
 }
 
@@ -89,33 +89,33 @@ bool ScrollView::OnKey(int key) {
   using namespace warfleet::keys;
   if (!_isEasing) _target = _at;
   const float line = 130, page = 0.9f * Length(), before = _target;
-  const KeyCode back = BeginsRight() ? RightArrow : _isSideways ? LeftArrow : UpArrow;
-  const KeyCode on = BeginsRight() ? LeftArrow : _isSideways ? RightArrow : DownArrow;
+  const KeyCode back = StartsAtRight() ? RightArrow : _isSideways ? LeftArrow : UpArrow;
+  const KeyCode on = StartsAtRight() ? LeftArrow : _isSideways ? RightArrow : DownArrow;
   _target += key == back       ? -line
              : key == on       ? line
              : key == PageUp   ? -page
              : key == PageDown ? page
-             : key == Home     ? -Longest()
-             : key == End      ? Longest()
+             : key == Home     ? -MaxOffset()
+             : key == End      ? MaxOffset()
                                : 0;
-  _target = Clamp(_target, 0, Longest());
+  _target = Clamp(_target, 0, MaxOffset());
   _isEasing = true;
   _speed = 0;
-  return _target != before;  // at its end they go on to what lies beyond
+  return _target != before;  // at either end of the list, the arrow keys move the focus out of it
 }
 
 void ScrollView::Apply() {
   const float pixels = _rect->PixelsPerUnit();
-  const float at = std::round(_at * pixels) / pixels;  // letters stay sharp
-  _content->SetOffset(_isSideways ? Vector2{BeginsRight() ? at : -at, 0} : Vector2{0, at});
+  const float at = std::round(_at * pixels) / pixels;  // whole pixels keep text sharp
+  _content->SetOffset(_isSideways ? Vector2{StartsAtRight() ? at : -at, 0} : Vector2{0, at});
 }
 
 void ScrollView::ShowLate(float) {
   const float elapsed = GetScene().GetClock().UnscaledDeltaTime();
   if (elapsed <= 0 || _isBarHeld) return Apply();
-  const float longest = Longest();
+  const float longest = MaxOffset();
   if (!_isDragged) {
-    if (Input::Current().isPointerDown) _speed = 0;  // a finger stops the list
+    if (Input::Current().isPointerDown) _speed = 0;  // a press stops a list that is still moving
     if (_isEasing) {
       _at = Lerp(_target, _at, std::exp(-elapsed * 16));
       if (std::abs(_at - _target) < 0.5f) _at = _target, _isEasing = false;
@@ -124,7 +124,7 @@ void ScrollView::ShowLate(float) {
       _speed *= std::exp(-elapsed * 3.2f);
       if (std::abs(_speed) < 12) _speed = 0;
     }
-    // Pulled beyond its end it comes back.
+    // A list that was pulled beyond either end springs back.
     const float within = Clamp(_at, 0, longest);
     if (within != _at) {
       _speed *= std::exp(-elapsed * 20);
@@ -137,12 +137,12 @@ void ScrollView::ShowLate(float) {
 
 bool ScrollView::OnPointer(const PointerEvent& event) {
   const float pixels = std::max(0.01f, _rect->PixelsPerUnit());
-  const auto along = [&](Vector2 v) { return (BeginsRight() ? v.x : _isSideways ? -v.x : v.y) / pixels; };
+  const auto along = [&](Vector2 v) { return (StartsAtRight() ? v.x : _isSideways ? -v.x : v.y) / pixels; };
   switch (event.kind) {
     case Kind::Down:
       _speed = 0;
       _isEasing = false;
-      if (_bar && Longest() > 0) {
+      if (_bar && MaxOffset() > 0) {
         const Vector2 at = _rect->FromScreen(event.position);
         const Bounds bar = Bar();
         _isBarHeld = _isSideways ? at.y < bar.max.y + 8 : at.x > bar.min.x - 8 && at.x < bar.max.x + 8;
@@ -152,13 +152,13 @@ bool ScrollView::OnPointer(const PointerEvent& event) {
       if (_isBarHeld) return true;
       const bool isAlong = _isSideways ? std::abs(event.delta.x) > std::abs(event.delta.y)
                                        : std::abs(event.delta.y) > std::abs(event.delta.x);
-      if (!isAlong || event.button != 0) return false;  // a card that is pulled out of the list
+      if (!isAlong || event.button != 0) return false;  // the player may be dragging a card out of the list
       if (!std::exchange(_isDragged, true)) _finger = event.pointer;
       return true;
     }
     case Kind::Drag: {
-      if (_isDragged && event.pointer != _finger) return true;  // the first one leads
-      const float longest = Longest();
+      if (_isDragged && event.pointer != _finger) return true;  // only the first finger moves the list
+      const float longest = MaxOffset();
       if (_isBarHeld) {
         const Bounds bar = Bar(), handle = Handle();
         const float room = _isSideways ? bar.Size().x - handle.Size().x : bar.Size().y - handle.Size().y;
@@ -177,11 +177,11 @@ bool ScrollView::OnPointer(const PointerEvent& event) {
       return true;
     case Kind::Up: return std::exchange(_isBarHeld, false);
     case Kind::Wheel: {
-      if (Longest() <= 0) return false;
+      if (MaxOffset() <= 0) return false;
       if (!_isEasing) _target = _at;
       const float turn =
-          _isSideways && event.delta.x != 0 ? (BeginsRight() ? event.delta.x : -event.delta.x) : event.delta.y;
-      _target = Clamp(_target - turn * 130, 0, Longest());
+          _isSideways && event.delta.x != 0 ? (StartsAtRight() ? event.delta.x : -event.delta.x) : event.delta.y;
+      _target = Clamp(_target - turn * 130, 0, MaxOffset());
       _isEasing = true;
       _speed = 0;
       return true;
@@ -201,8 +201,8 @@ Bounds ScrollView::Bar() const {
 Bounds ScrollView::Handle() const {
   Bounds bar = Bar();
   const float length = _isSideways ? bar.Size().x : bar.Size().y;
-  const float own = std::max(60.0f, length * Length() / (Length() + Longest()));
-  const float start = (length - own) * (BeginsRight() ? 1 - Position() : Position());
+  const float own = std::max(60.0f, length * Length() / (Length() + MaxOffset()));
+  const float start = (length - own) * (StartsAtRight() ? 1 - Position() : Position());
   if (_isSideways) return {{bar.min.x + start, bar.min.y}, {bar.min.x + start + own, bar.max.y}};
   return {{bar.min.x, bar.max.y - start - own}, {bar.max.x, bar.max.y - start}};
 }
@@ -212,8 +212,8 @@ void ScrollView::BeforeDraw(Painter& painter) const {
 }
 
 void ScrollView::Draw(Painter& painter) const {
-  if (!_rect || !_bar || !_barHandle || Longest() <= 0) return;
-  // A plate that lies is the standing one turned.
+  if (!_rect || !_bar || !_barHandle || MaxOffset() <= 0) return;
+  // A horizontal bar is drawn as a vertical one, rotated.
   const auto plate = [&](const Picture& picture, const Bounds& box) {
     const Affine before = painter.state.frame;
     if (_isSideways) {
@@ -228,7 +228,7 @@ void ScrollView::Draw(Painter& painter) const {
   plate(_isBarHeld && _barHandleDown ? *_barHandleDown : *_barHandle, Handle());
 }
 
-// ---------------------------------------------------------------- lists that open
+// ---------------------------------------------------------------- dropdown lists
 
 void Dropdown::AddFields(Fields& fields) {
   fields.Operation("Close", [this] { Close(); });
@@ -300,15 +300,15 @@ void Dropdown::Open() {
   }
   _popup->SetActive(true);
   Rect& own = Rect::Of(GameObject());
-  const Bounds screen = own.OnScreen();
+  const Bounds screen = own.ScreenBox();
   const float pixels = std::max(0.01f, own.PixelsPerUnit());
   const float below = screen.min.y / pixels - 12;
   const float above = (static_cast<float>(Screen::Current().height) - screen.max.y) / pixels - 12;
   Rect& list = Rect::Of(*_list);
   const Rect& content = Rect::Of(*_option->Parent());
-  const float wished = content.NaturalHeight(list.Size().x) + 32;
-  const bool opensUp = wished > below && above > below;
-  const float height = std::min({wished, opensUp ? above : below, 640.0f});
+  const float fullHeight = content.NaturalHeight(list.Size().x) + 32;
+  const bool opensUp = fullHeight > below && above > below;
+  const float height = std::min({fullHeight, opensUp ? above : below, 640.0f});
   list.height = height;
   list.top = opensUp ? None : own.Size().y - 4;
   list.bottom = opensUp ? own.Size().y : None;
@@ -338,7 +338,7 @@ bool Dropdown::OnPointer(const PointerEvent& event) {
 bool DropdownOption::OnPointer(const PointerEvent& event) {
   Dropdown* const dropdown = GameObject().FindAbove<Dropdown>();
   if (!dropdown) return false;
-  if (index < 0) {  // the curtain: a press beside the list
+  if (index < 0) {  // the curtain: the player has pressed outside the list
     if (event.kind == Kind::Down) dropdown->Close();
     return event.kind != Kind::Wheel && event.kind != Kind::Enter;
   }

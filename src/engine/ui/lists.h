@@ -1,4 +1,4 @@
-// What holds more than it can show: views that scroll, and lists that open.
+// Scroll views and dropdown lists.
 //
 //   "+List": { extends: "Ui/ScrollView", Rect: { width: 600, height: 500 },
 //     "/Content": { Column: 8, "+Row": { copies: 300, extends: "Ui/Row" } } }
@@ -13,8 +13,8 @@
 
 namespace warfleet::ui {
 
-// Shows a part of its child Content, which is moved by dragging, by the wheel and by the bar at its side, and runs on
-// for a moment when it is let go. Rows out of sight cost next to nothing.
+// Shows a part of its child Content. The player scrolls by dragging, with the wheel or with the scroll bar. After a
+// drag, the content keeps moving for a moment. Rows that are out of sight cost next to nothing.
 class ScrollView final : public Graphic, public virtual IClipping, public virtual IFocusable {
  public:
   void AddFields(Fields& fields) override;
@@ -25,21 +25,21 @@ class ScrollView final : public Graphic, public virtual IClipping, public virtua
   void Draw(Painter& painter) const override;
   bool OnPointer(const PointerEvent& event) override;
   bool LetsThrough(Vector2 point) const override { return _rect->Box().Contains(point); }
-  // Only for what has nothing in it that keys could reach.
-  bool CanFocus() const override { return Longest() > 0; }
+  // Keys can focus the view itself only if nothing inside it can be focused.
+  bool CanFocus() const override { return MaxOffset() > 0; }
   bool OnKey(int key) override;
 
   // 0 at the start of the list, 1 at its end.
   float Position() const;
-  void SetPosition(float share);
-  // So far that an element in it can be seen.
+  void SetPosition(float fraction);
+  // Scrolls until this element of the content is visible.
   void Show(Rect& element);
-  void SetSideways(bool isSideways);  // from then on; it begins anew
+  void SetSideways(bool isSideways);  // also scrolls back to the start
 
  private:
-  float Length() const;   // of the part that is seen
-  float Longest() const;  // how far it can be moved
-  bool BeginsRight() const;
+  float Length() const;     // of the visible part, along the scrolling direction
+  float MaxOffset() const;  // how far the content can be scrolled
+  bool StartsAtRight() const;
   void Apply();
   Bounds Bar() const;
   Bounds Handle() const;
@@ -49,10 +49,10 @@ class ScrollView final : public Graphic, public virtual IClipping, public virtua
   const Picture *_bar = nullptr, *_barHandle = nullptr, *_barHandleDown = nullptr;
   float _at = 0, _target = 0, _speed = 0;
   bool _isDragged = false, _isBarHeld = false, _isEasing = false;
-  int _finger = 0;  // that drags it
+  int _finger = 0;  // the pointer that drags the content
 };
 
-// One of several options, in a list that opens below it, or above it when there is no room.
+// Lets the player choose one of several options from a list that opens below it, or above it if there is no room.
 class Dropdown final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -65,7 +65,7 @@ class Dropdown final : public Component {
   int Selected() const { return _selected; }
   void Select(int index);
   const Event<int>& Changed() const { return _changed; }
-  std::function<void(SceneObject& row, int index)> dressRow;  // adds what a row shows beside its text
+  std::function<void(SceneObject& row, int index)> dressRow;  // called for each new row, to add more than its label
   void Open();
   void Close();
   bool IsOpen() const { return _popup && _popup->IsActive(); }
@@ -76,9 +76,9 @@ class Dropdown final : public Component {
   void ShowSelected();
   const Picture* SymbolOf(size_t option) const { return option < _symbols.size() ? _symbols[option] : nullptr; }
   std::vector<std::string> _options;
-  std::vector<std::string> _keys;  // of options in the language of the player
+  std::vector<std::string> _keys;  // keys of localised strings, which become the options
   int _selected = 0;
-  std::vector<const Picture*> _symbols;  // of the options
+  std::vector<const Picture*> _symbols;  // icons of the options, in the same order
   Text* _label = nullptr;
   Image* _symbol = nullptr;
   SceneObject *_popup = nullptr, *_list = nullptr, *_option = nullptr;
@@ -86,7 +86,7 @@ class Dropdown final : public Component {
   Event<int> _changed;
 };
 
-// One row of an open list, and the curtain behind it, which closes it.
+// A row of an open list or, with an index below 0, the curtain behind the list, which closes it when pressed.
 class DropdownOption final : public Component {
  public:
   bool OnPointer(const PointerEvent& event) override;

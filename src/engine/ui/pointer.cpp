@@ -25,11 +25,11 @@ static std::vector<PointerBackground*>& Backgrounds() {
 void PointerBackground::OnSwitchedOn() { Backgrounds().push_back(this); }
 void PointerBackground::OnSwitchedOff() { std::erase(Backgrounds(), this); }
 
-// ---------------------------------------------------------------- telling
+// ---------------------------------------------------------------- sending events
 
-static bool Hears(const Component& component) { return component.Type().callbacks & CallsOnPointer; }
+static bool HandlesPointer(const Component& component) { return component.Type().callbacks & CallsOnPointer; }
 
-static bool Tell(Component& component, const PointerEvent& event) {
+static bool Send(Component& component, const PointerEvent& event) {
   try {
     return component.OnPointer(event);
   } catch (const std::exception& exception) {
@@ -38,32 +38,32 @@ static bool Tell(Component& component, const PointerEvent& event) {
   }
 }
 
-// All components of the object hear it.
-static bool TellObject(SceneObject& object, const PointerEvent& event, std::vector<Component*>* told = nullptr) {
+// Sends the event to all components of the object, and returns whether any of them took it.
+static bool SendTo(SceneObject& object, const PointerEvent& event, std::vector<Component*>* receivers = nullptr) {
   if (!object.IsActiveInScene()) return false;
-  if (told) told->clear();
+  if (receivers) receivers->clear();
   bool isTaken = false;
   for (Component* component : std::vector(object.Components())) {
-    if (!component->IsActiveAndEnabled() || !Hears(*component)) continue;
-    if (told) told->push_back(component);
-    isTaken |= Tell(*component, event);
+    if (!component->IsActiveAndEnabled() || !HandlesPointer(*component)) continue;
+    if (receivers) receivers->push_back(component);
+    isTaken |= Send(*component, event);
   }
   return isTaken;
 }
 
-// The object that took it: this one or the nearest parent that did.
-static SceneObject* TellUpwards(SceneObject* object, const PointerEvent& event,
-                                std::vector<Component*>* told = nullptr) {
+// Sends the event to the object, then to one parent after another until one takes it. Returns the object that took it.
+static SceneObject* SendUpwards(SceneObject* object, const PointerEvent& event,
+                                std::vector<Component*>* receivers = nullptr) {
   for (; object; object = object->Parent()) {
-    if (TellObject(*object, event, told)) return object;
+    if (SendTo(*object, event, receivers)) return object;
   }
   return nullptr;
 }
 
-static SceneObject* TellBackground(const PointerEvent& event, std::vector<Component*>* told = nullptr) {
+static SceneObject* SendToBackground(const PointerEvent& event, std::vector<Component*>* receivers = nullptr) {
   const std::vector<PointerBackground*> backgrounds = Backgrounds();
   for (auto at = backgrounds.rbegin(); at != backgrounds.rend(); ++at) {
-    if (TellObject((*at)->GameObject(), event, told)) return &(*at)->GameObject();
+    if (SendTo((*at)->GameObject(), event, receivers)) return &(*at)->GameObject();
   }
   return nullptr;
 }
@@ -76,30 +76,29 @@ bool IsWithin(const SceneObject* object, const SceneObject* above) {
 }
 
 PointerEvent PointerRouter::Make(Kind kind, int id, const Pointer& pointer, Vector2 delta) const {
-  const int button = kind == Kind::Enter || kind == Kind::Exit
-                         ? 0
-                         : pointer.press.button;  // whichever is held, what it leaves goes dark
+  // Elements ignore events of other buttons, but must always notice when the pointer enters or leaves them.
+  const int button = kind == Kind::Enter || kind == Kind::Exit ? 0 : pointer.press.button;
   return {kind, pointer.position, delta, id, button, pointer.dragged.Get()};
 }
 
 void Click(SceneObject& object) {
-  const Bounds area = Rect::Of(object).OnScreen();
+  const Bounds area = Rect::Of(object).ScreenBox();
   PointerEvent event{Kind::Down, area.Centre(), {}, 0, 0, nullptr};
   for (const Kind kind : {Kind::Down, Kind::Up, Kind::Click}) {
     event.kind = kind;
     for (SceneObject* at = &object; at; at = at->Parent()) {
       bool isTaken = false;
       for (Component* component : std::vector(at->Components())) {
-        if (!component->IsRemoved() && Hears(*component)) isTaken |= Tell(*component, event);
+        if (!component->IsRemoved() && HandlesPointer(*component)) isTaken |= Send(*component, event);
       }
       if (isTaken) break;
     }
   }
 }
 
-// ---------------------------------------------------------------- hitting
+// ---------------------------------------------------------------- hit testing
 
-// The foremost element at a point that is given in the frame of the element's parent.
+// Returns the frontmost element at a point, which is given in the frame of the parent of `rect`.
 static SceneObject* HitElement(const Rect& rect, Vector2 point) {
   if (rect.group && !rect.group->blocksPointer) return nullptr;
   if (rect.GetCanvas() && &rect.GetCanvas()->GetRect() == &rect && !rect.GetCanvas()->Enabled()) return nullptr;
@@ -109,7 +108,8 @@ static SceneObject* HitElement(const Rect& rect, Vector2 point) {
   size_t i = children.size();
   for (; i > 0 && children[i - 1]->GameObject().order >= 0; --i) {
     const Canvas* const own = children[i - 1]->GetCanvas();
-    if (own && own->sortOrder != 0 && own->IsNested() && &own->GetRect() == children[i - 1]) continue;  // by itself
+    // A nested overlay is tested separately.
+    if (own && own->sortOrder != 0 && own->IsNested() && &own->GetRect() == children[i - 1]) continue;
     if (SceneObject* const hit = HitElement(*children[i - 1], point)) return hit;
   }
   if (rect.Box().Contains(point)) {
@@ -123,7 +123,7 @@ static SceneObject* HitElement(const Rect& rect, Vector2 point) {
   return nullptr;
 }
 
-// Whether one thing is drawn over another.
+// Returns whether `object` is drawn over `other`.
 static bool IsInFront(const SceneObject& object, const SceneObject& other) {
   const auto pathOf = [](const SceneObject& from) {
     std::vector<const SceneObject*> path;
@@ -161,20 +161,21 @@ static SceneObject* HitWorld(Vector2 position) {
     const Camera* const camera = Camera::Main(**scene);
     if (!camera) continue;
     const Vector2 point = camera->ScreenToWorld(position);
-    const float furthestAside = DrawnElsewhere::Furthest();
+    const float furthestAside = DrawnElsewhere::MaxReach();
     (*scene)->GetPhysics().FindInCircle(point, furthestAside, 0, found);
     if (furthestAside > 0) {
       std::erase_if(found, [&](const Collider* collider) {
-        return !collider->Contains(point - DrawnElsewhere::WayOf(collider->GameObject(), point));
+        return !collider->Contains(point - DrawnElsewhere::Offset(collider->GameObject(), point));
       });
     }
     SceneObject* foremost = nullptr;
     for (const Collider* collider : found) {
-      // Ranges of guns and the like are no surfaces: only what itself hears the pointer is hit.
+      // A collider such as a gun's range can't be hit: the collider's own object must handle pointer events.
       const std::vector<Component*>& components = collider->GameObject().Components();
-      const bool hears = std::any_of(components.begin(), components.end(),
-                                     [](const Component* c) { return c->IsActiveAndEnabled() && Hears(*c); });
-      if (hears && (!foremost || ComesFirst(collider->GameObject(), *foremost))) foremost = &collider->GameObject();
+      const bool canBeHit = std::any_of(components.begin(), components.end(), [](const Component* c) {
+        return c->IsActiveAndEnabled() && HandlesPointer(*c);
+      });
+      if (canBeHit && (!foremost || ComesFirst(collider->GameObject(), *foremost))) foremost = &collider->GameObject();
     }
     if (foremost) return foremost;
   }
@@ -183,7 +184,7 @@ static SceneObject* HitWorld(Vector2 position) {
 
 SceneObject* HitOn(const Canvas& canvas, Vector2 position) {
   if (!canvas.IsActiveAndEnabled()) return nullptr;
-  // Its frame's parent is the window, or for one within another whatever lies between.
+  // HitElement expects a point in the parent's frame: that of the window or, if nested, of the object above.
   const Vector2 own = canvas.ToWindow().Inverse().Point(position);
   return HitElement(canvas.GetRect(), canvas.GameObject().ToParent().Point(own));
 }
@@ -202,8 +203,8 @@ SceneObject* PointerRouter::Hit(Vector2 position) const {
   return HitWorld(position);
 }
 
-// Nothing below a group that is out of reach hears the pointer.
-static SceneObject* InReach(SceneObject* object) {
+// Returns the object or, if it is in a CanvasGroup that isn't interactable, the parent of that group.
+static SceneObject* FindReachable(SceneObject* object) {
   for (SceneObject* at = object; at; at = at->Parent()) {
     const CanvasGroup* const group = at->Find<CanvasGroup>();
     if (group && !group->interactable) object = at->Parent();
@@ -211,7 +212,7 @@ static SceneObject* InReach(SceneObject* object) {
   return object;
 }
 
-// Whether something belongs to a dialog or menu that keeps the player from all that lies behind it.
+// Returns whether the object belongs to a modal dialog or menu, which keeps the pointer from everything behind it.
 static bool IsModal(const SceneObject* object) {
   const Canvas* canvas = object ? object->FindAbove<Canvas>() : nullptr;
   while (canvas && canvas->IsNested()) canvas = canvas->GameObject().Parent()->FindAbove<Canvas>();
@@ -220,38 +221,39 @@ static bool IsModal(const SceneObject* object) {
     return std::any_of(rect.Graphics().begin(), rect.Graphics().end(),
                        [](const Graphic* graphic) { return graphic->takesPointer; });
   };
-  const Rect& whole = canvas->GetRect();
-  const Vector2 size = whole.Size();
-  return canvas->takesKeys || isCurtain(whole) ||
-         std::any_of(whole.Children().begin(), whole.Children().end(), [&](const Rect* child) {
+  const Rect& root = canvas->GetRect();
+  const Vector2 size = root.Size();
+  return canvas->takesKeys || isCurtain(root) ||
+         std::any_of(root.Children().begin(), root.Children().end(), [&](const Rect* child) {
            return child->Size().x >= size.x && child->Size().y >= size.y && isCurtain(*child);
          });
 }
 
-// ---------------------------------------------------------------- fingers
+// ---------------------------------------------------------------- touches
 
 static bool IsPressable(const SceneObject& object) { return object.Find<IFocusable>() && !object.Find<ScrollView>(); }
 
 static void AimAt(Rect& rect, const Canvas& canvas, Vector2 position, std::optional<Vector2>& aim) {
-  constexpr float least = 0.104f;  // of the window's height: seven millimetres of a phone's
+  constexpr float smallestTarget = 0.104f;  // as a fraction of the window's height: 7 mm on a phone
   if (rect.group && !rect.group->blocksPointer) return;
   if (!IsPressable(rect.GameObject())) {
     for (Rect* child : rect.Children()) AimAt(*child, canvas, position, aim);
     return;
   }
-  const Bounds box = rect.OnScreen();
-  const float wished = least * static_cast<float>(Screen::Current().height);
-  const Vector2 room{std::max(box.Size().x, wished), std::max(box.Size().y, wished)};
+  const Bounds box = rect.ScreenBox();
+  const float minSize = smallestTarget * static_cast<float>(Screen::Current().height);
+  const Vector2 room{std::max(box.Size().x, minSize), std::max(box.Size().y, minSize)};
   if (!Bounds::Around(box.Centre(), room).Contains(position)) return;
-  const Vector2 edge = box.Size() / 4;  // others may lie over it there
+  const Vector2 edge = box.Size() / 4;  // aims away from the edges, which something else may cover
   const Vector2 inside{Clamp(position.x, box.min.x + edge.x, box.max.x - edge.x),
                        Clamp(position.y, box.min.y + edge.y, box.max.y - edge.y)};
-  const Vector2 way = inside - position;
-  if (aim && aim->Length() <= way.Length()) return;
-  if (IsWithin(HitOn(canvas, inside), &rect.GameObject())) aim = way;
+  const Vector2 offset = inside - position;
+  if (aim && aim->Length() <= offset.Length()) return;
+  if (IsWithin(HitOn(canvas, inside), &rect.GameObject())) aim = offset;
 }
 
-// From where a finger touches to the button that it means: they are large enough for it even where they don't look so.
+// Returns the offset from a touch to the button that it was meant for. For touches, small buttons are larger than they
+// look.
 static Vector2 AimOf(Vector2 position) {
   SceneObject* const hit = HitInterface(position);
   for (const SceneObject* at = hit; at; at = at->Parent()) {
@@ -262,7 +264,7 @@ static Vector2 AimOf(Vector2 position) {
   const std::vector<Canvas*> canvases = Canvas::Overlays();
   for (auto canvas = canvases.rbegin(); canvas != canvases.rend() && !aim; ++canvas) {
     AimAt((*canvas)->GetRect(), **canvas, position, aim);
-    if (hit && IsWithin(hit, &(*canvas)->GameObject())) break;  // nothing behind it is meant
+    if (hit && IsWithin(hit, &(*canvas)->GameObject())) break;  // the element that was hit covers all canvases behind
   }
   return aim.value_or(Vector2{});
 }
@@ -301,22 +303,22 @@ void PointerRouter::Route(const std::vector<PointerChange>& changes) {
         pointer.position = change.position;
         const PointerEvent event{Kind::Wheel, change.position, change.wheel, change.pointer, 0, nullptr};
         SceneObject* const hit = Hit(change.position);
-        if (!TellUpwards(InReach(hit), event) && !IsModal(hit)) TellBackground(event);
+        if (!SendUpwards(FindReachable(hit), event) && !IsModal(hit)) SendToBackground(event);
         break;
       }
     }
-    // A finger that has left the glass points at nothing.
+    // A lifted finger no longer points at anything.
     if (change.pointer != 0 && !pointer.press.isDown) {
       Leave(change.pointer, pointer, nullptr);
       _pointers.erase(change.pointer);
     }
   }
-  // What opens under a resting mouse while keys are used is not meant until it moves.
-  const bool rests = changes.empty() && Input::Current().UsedMeans() == Means::Keys;
-  for (auto& [id, pointer] : _pointers) keys::Lead() ? Leave(id, pointer, nullptr) : Hover(id, pointer, rests);
+  // While the player uses the keyboard, elements that appear under the resting mouse aren't hovered until it moves.
+  const bool rests = changes.empty() && Input::Current().LastInputDevice() == InputDevice::Keys;
+  for (auto& [id, pointer] : _pointers) keys::WereUsedLast() ? Leave(id, pointer, nullptr) : Hover(id, pointer, rests);
 }
 
-void PointerRouter::ForgoClick(int pointer) {
+void PointerRouter::CancelClick(int pointer) {
   if (const auto found = _pointers.find(pointer); found != _pointers.end()) found->second.press.isClick = false;
 }
 
@@ -328,7 +330,8 @@ SceneObject* PointerRouter::FindAwaited(int id, Vector2 position) const {
   SceneObject* const object = _awaited.object.Get();
   if (!object || !object->IsActiveInScene() || object->GetScene().GetClock().UnscaledTime() > _awaited.until)
     return nullptr;
-  const float reach = (id == 0 ? 0.01f : 0.03f) * static_cast<float>(Screen::Current().height);  // fingers are broad
+  // Fingers are less precise.
+  const float reach = (id == 0 ? 0.01f : 0.03f) * static_cast<float>(Screen::Current().height);
   return Distance(position, _awaited.position) <= reach && !IsModal(HitInterface(position)) ? object : nullptr;
 }
 
@@ -343,34 +346,34 @@ void PointerRouter::Leave(int id, Pointer& pointer, const SceneObject* hit) {
     if (object) left.push_back(object);
     pointer.entered.erase(pointer.entered.begin() + static_cast<ptrdiff_t>(i));
   }
-  for (SceneObject* object : left) TellObject(*object, Make(Kind::Exit, id, pointer));
+  for (SceneObject* object : left) SendTo(*object, Make(Kind::Exit, id, pointer));
 }
 
 void PointerRouter::Hover(int id, Pointer& pointer, bool entersNothing) {
   if (!pointer.isSeen) return;
-  SceneObject* const hit = InReach(Hit(pointer.position));
+  SceneObject* const hit = FindReachable(Hit(pointer.position));
   Leave(id, pointer, hit);
   if (entersNothing) return;
   std::vector<Ref<SceneObject>> entered;
   for (SceneObject* object = hit; object; object = object->Parent()) {
     const auto known = std::find_if(pointer.entered.begin(), pointer.entered.end(),
                                     [&](const Ref<SceneObject>& e) { return e.Get() == object; });
-    if (known != pointer.entered.end()) break;  // it and those above have heard of it
+    if (known != pointer.entered.end()) break;  // this object and all its parents have already been entered
     entered.emplace_back(*object);
-    if (TellObject(*object, Make(Kind::Enter, id, pointer))) break;
+    if (SendTo(*object, Make(Kind::Enter, id, pointer))) break;
   }
   pointer.entered.insert(pointer.entered.begin(), entered.begin(), entered.end());
 }
 
 void PointerRouter::Down(int id, Pointer& pointer, const PointerChange& change) {
-  if (pointer.press.isDown) return;  // a second button of the mouse
+  if (pointer.press.isDown) return;  // a second mouse button
   pointer.position = change.position;
   pointer.press.button = change.button;
   Hover(id, pointer);
   SceneObject* const awaited = FindAwaited(id, change.position);
   _awaited = {};
   SceneObject* const onInterface = awaited ? nullptr : HitInterface(change.position);
-  SceneObject* const hit = awaited ? awaited : onInterface ? InReach(onInterface) : HitWorld(change.position);
+  SceneObject* const hit = awaited ? awaited : onInterface ? FindReachable(onInterface) : HitWorld(change.position);
   pointer.press = {.isDown = true,
                    .button = change.button,
                    .start = change.position,
@@ -380,27 +383,27 @@ void PointerRouter::Down(int id, Pointer& pointer, const PointerChange& change) 
                    .isClick = true,
                    .isSecond = awaited != nullptr};
   const PointerEvent event = Make(Kind::Down, id, pointer);
-  std::vector<Component*> told;
-  SceneObject* holder = TellUpwards(hit, event, &told);
-  if (!holder && !onInterface) holder = TellBackground(event, &told);
+  std::vector<Component*> receivers;
+  SceneObject* holder = SendUpwards(hit, event, &receivers);
+  if (!holder && !onInterface) holder = SendToBackground(event, &receivers);
   if (!holder) return;
-  if (holder->Find<IFocusable>()) keys::BeginAt(*holder);
+  if (holder->Find<IFocusable>()) keys::SetFocusStart(*holder);
   pointer.press.holder = holder;
-  pointer.press.held = std::move(told);
-  pointer.press.sceneLives = holder->GetScene().TasksLive();
+  pointer.press.held = std::move(receivers);
+  pointer.press.sceneLives = holder->GetScene().AliveFlag();
 }
 
-// The release: whatever has become of those that took the press.
+// Sends the Up to the components that received the Down, even if they were deactivated or removed, and ends the drag.
 void PointerRouter::Release(int id, Pointer& pointer) {
   const PointerEvent event = Make(Kind::Up, id, pointer);
   const std::vector<Component*> held = std::exchange(pointer.press.held, {});
   const std::shared_ptr<bool> sceneLives = std::exchange(pointer.press.sceneLives, nullptr);
   for (Component* component : held) {
-    if (*sceneLives) Tell(*component, event);
+    if (*sceneLives) Send(*component, event);
   }
   if (pointer.press.isDragging && pointer.dragged) {
     SceneObject* const dragged = pointer.dragged.Get();
-    TellObject(*dragged, Make(Kind::EndDrag, id, pointer));
+    SendTo(*dragged, Make(Kind::EndDrag, id, pointer));
   }
   pointer.dragged = nullptr;
   pointer.press = {};
@@ -416,23 +419,23 @@ void PointerRouter::Move(int id, Pointer& pointer, Vector2 position) {
     press.isDragging = true;
     PointerEvent event = Make(Kind::BeginDrag, id, pointer, position - press.start);
     event.position = press.start;
-    SceneObject* taker = TellUpwards(press.hit.Get(), event);
+    SceneObject* taker = SendUpwards(press.hit.Get(), event);
     const bool isKept = press.isOnInterface && (press.holder || IsModal(press.hit.Get()));
-    if (!taker && !isKept) taker = TellBackground(event);
+    if (!taker && !isKept) taker = SendToBackground(event);
     pointer.dragged = taker;
     if (taker && taker != press.holder.Get()) {
-      // A swipe is no press: what lay under it is let go, and does not count as clicked.
+      // A swipe is not a press: the object under it is released without a click.
       press.isClick = false;
       const std::vector<Component*> held = std::exchange(press.held, {});
       PointerEvent up = Make(Kind::Up, id, pointer);
       for (Component* component : held) {
-        if (*press.sceneLives) Tell(*component, up);
+        if (*press.sceneLives) Send(*component, up);
       }
     }
   }
   if (press.isDragging && pointer.dragged) {
     Hover(id, pointer);
-    if (SceneObject* const dragged = pointer.dragged.Get()) TellObject(*dragged, Make(Kind::Drag, id, pointer, delta));
+    if (SceneObject* const dragged = pointer.dragged.Get()) SendTo(*dragged, Make(Kind::Drag, id, pointer, delta));
   }
 }
 
@@ -441,12 +444,12 @@ void PointerRouter::Up(int id, Pointer& pointer, const PointerChange& change) {
   pointer.position = change.position;
   const Press press = pointer.press;
   SceneObject* const under = press.isSecond ? nullptr : HitInterface(change.position);
-  SceneObject* const hit = press.isSecond ? press.hit.Get() : under ? InReach(under) : HitWorld(change.position);
+  SceneObject* const hit = press.isSecond ? press.hit.Get() : under ? FindReachable(under) : HitWorld(change.position);
   if (press.isDragging && pointer.dragged) {
     Hover(id, pointer);
     PointerEvent drop = Make(Kind::Drop, id, pointer);
-    if (hit != pointer.dragged.Get()) TellUpwards(hit, drop);
-    Leave(id, pointer, nullptr);  // those who pass it by have seen a drag, which is over
+    if (hit != pointer.dragged.Get()) SendUpwards(hit, drop);
+    Leave(id, pointer, nullptr);  // hovering starts afresh, without the dragged object
   }
   Release(id, pointer);
   if (!press.isClick) return;
@@ -454,14 +457,14 @@ void PointerRouter::Up(int id, Pointer& pointer, const PointerChange& change) {
   click.button = press.button;
   SceneObject* const pressed = press.hit.Get();
   if (press.isOnBackground) {
-    if (!hit && !under) TellBackground(click);
+    if (!hit && !under) SendToBackground(click);
     return;
   }
-  // From the innermost object that was under both ends of the press.
+  // The click goes to the innermost object that was under both the Down and the Up.
   SceneObject* common = pressed;
   while (common && !IsWithin(hit, common)) common = common->Parent();
   if (!common || (press.holder && !IsWithin(common, press.holder.Get()))) return;
-  if (!TellUpwards(common, click) && !press.isOnInterface) TellBackground(click);
+  if (!SendUpwards(common, click) && !press.isOnInterface) SendToBackground(click);
 }
 
 }  // namespace warfleet::ui

@@ -1,17 +1,19 @@
-// Tells elements of the interface, things in the world and the background what the pointer does to them. All hear it
+// Sends pointer events to interface elements, objects in the world and the background. They all receive these events
 // through Component::OnPointer; see PointerEvent in engine/input/input.h.
 //
-// One thing is hit: the foremost element that takes the pointer, else the foremost collider whose own object hears the
-// pointer, else the PointerBackground. An event that it does not take goes on to its parent.
-// - Enter and Exit follow the pointer, also while something is dragged; then `dragged` says what.
-// - Up goes to whoever took the Down, wherever the pointer is by then and whatever has become of the element.
-// - Click comes after the Up when the pointer is still on what was pressed, and no drag began that something else took.
-// - A drag begins after a few pixels. When neither the thing under it nor its parents take BeginDrag, it goes to the
-//   background, so swiping the view may begin on a ship; but not while a button is held, and not from a dialog: a
-//   canvas that takes keys or has a curtain before all that lies behind it.
-// - Drop comes to what lies under the pointer when a drag ends, before the EndDrag.
-// - A finger that misses a small button by a little means that button.
-// - The second half of a double click means what the first one hit, though the view has moved meanwhile.
+// The pointer hits a single object: the frontmost element that takes the pointer, else the frontmost collider whose own
+// object handles pointer events, else the PointerBackground. If the object doesn't take an event, its parent gets it.
+// - Enter and Exit follow the pointer, even during a drag. Then `dragged` is the object that is being dragged.
+// - Up goes to the components that received the Down, even if the pointer has left their object, or the object has been
+//   deactivated or removed.
+// - Click follows the Up if the pointer is still on the pressed object, unless another object has taken a drag.
+// - A drag begins after the pointer has moved a few pixels. If neither the object under the pointer nor its parents
+//   take the BeginDrag, the background gets it, so that the player can start to swipe the view on a ship. The
+//   background gets no drags that begin on a pressed button or in a dialog. A dialog is a canvas that takes keys, or
+//   has a curtain that covers everything behind it.
+// - Drop goes to the object under the pointer when a drag ends, before the dragged object gets the EndDrag.
+// - A finger that narrowly misses a small button still presses it.
+// - The second press of a double click hits the same object as the first, even if the view has moved in between.
 #pragma once
 
 #include <map>
@@ -26,38 +28,39 @@ namespace warfleet::ui {
 class Canvas;
 class Rect;
 
-// Hears whatever nothing else took: clicks beside everything, drags, the wheel. Several are asked in turn, the last
-// first.
+// Receives the events that no other object took: clicks on empty space, drags, the wheel. If there are several
+// backgrounds, the newest is asked first.
 class PointerBackground final : public Component {
  public:
   void OnSwitchedOn() override;
   void OnSwitchedOff() override;
 };
 
-// What the player is offered to press, on a thing in the world: it comes before all that stands around it.
+// An object in the world that can invite the player to press it, such as a free slot while a building is being placed.
+// While it does, the pointer hits it before any other object there.
 class IPointerOffer {
  public:
   virtual ~IPointerOffer() = default;
   virtual bool IsOffered() const = 0;
 };
 
-// A press and click as if the player had done it, also of what is hidden or out of reach.
+// Presses and clicks an object as the player would, even if it is hidden or out of reach.
 void Click(SceneObject& object);
 
-// It is that object, or somewhere below it.
+// Returns whether `object` is `above` itself or one of its descendants.
 bool IsWithin(const SceneObject* object, const SceneObject* above);
 
-// The foremost element of a canvas at that point, whatever lies over it elsewhere.
+// Returns the frontmost element of this canvas at a position, even if another canvas covers it.
 SceneObject* HitOn(const Canvas& canvas, Vector2 position);
 
 class PointerRouter final : public IPointerRouter {
  public:
   void Route(const std::vector<PointerChange>& changes) override;
-  // What the pointer would hit there; nothing when only the background is left.
+  // Returns the object that the pointer would hit at this position, or null if there is only the background.
   SceneObject* Hit(Vector2 position) const;
-  // What that pointer holds is not clicked when it lets go.
-  void ForgoClick(int pointer);
-  // Whoever presses there again within that time means this object, even if a panel has opened over it.
+  // Prevents the current press of this pointer from becoming a click.
+  void CancelClick(int pointer);
+  // For this many seconds, a press near this position hits the object, even if a panel has opened over it.
   void AwaitSecondClick(SceneObject& object, Vector2 position, double seconds);
   static PointerRouter& Instance();
 
@@ -66,22 +69,22 @@ class PointerRouter final : public IPointerRouter {
     bool isDown = false;
     int button = 0;
     Vector2 start;
-    Ref<SceneObject> hit;              // what lay under it
-    std::vector<Component*> held;      // who took the Down, or were on its object
-    std::shared_ptr<bool> sceneLives;  // of those
+    Ref<SceneObject> hit;              // the object under the pointer
+    std::vector<Component*> held;      // the components that received the Down, and must get the Up
+    std::shared_ptr<bool> sceneLives;  // false once the scene of `held` has ended
     Ref<SceneObject> holder;
     bool isOnInterface = false;
     bool isOnBackground = false;
-    bool isDragging = false;  // the threshold has been passed
-    bool isClick = false;     // as long as it may still become one
-    bool isSecond = false;    // of a double click
+    bool isDragging = false;  // moved beyond the threshold
+    bool isClick = false;     // may still become a click
+    bool isSecond = false;    // the second press of a double click
   };
   struct Pointer {
     Vector2 position;
-    std::vector<Ref<SceneObject>> entered;  // the innermost first
+    std::vector<Ref<SceneObject>> entered;  // the objects that received Enter, innermost first
     Press press;
     Ref<SceneObject> dragged;
-    Vector2 aim;  // from where a finger touches to what it means
+    Vector2 aim;  // from a touch to the small button that the finger has just missed
     bool isSeen = false;
   };
   struct SecondClick {

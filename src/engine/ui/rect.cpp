@@ -72,11 +72,12 @@ void Rect::Invalidate() {
   _isChanged = true;
 }
 
-void Rect::MarkBelow() {
+void Rect::MarkAncestors() {
   for (Rect* above = _parent; above && !above->_isChangedBelow; above = above->_parent) above->_isChangedBelow = true;
 }
 
-// A parent places its children anew, and has another size itself when that comes from them.
+// Marks the element for a new layout, and also its parent, which has to place the element again. Continues upwards as
+// long as a parent's own size depends on its children.
 void Rect::Changed() {
   SceneObject* const parent = GameObject().Parent();
   if (_parent && &_parent->GameObject() != parent) {
@@ -94,7 +95,7 @@ void Rect::Changed() {
   for (Rect* above = _parent; above; above = above->_parent) {
     above->Invalidate();
     if (!above->_layout || (IsSet(above->width) && IsSet(above->height))) {
-      above->MarkBelow();
+      above->MarkAncestors();
       return;
     }
   }
@@ -130,7 +131,7 @@ void Rect::SetContentOffset(Vector2 offset) {
   }
 }
 
-// From an element's own frame to pixels of the window.
+// Returns the transform from an element's own frame to pixels of the window.
 static Affine ToScreen(const SceneObject& from, const Canvas& canvas) {
   Affine frame;
   for (const SceneObject* object = &from; object != &canvas.GameObject(); object = object->Parent())
@@ -138,7 +139,7 @@ static Affine ToScreen(const SceneObject& from, const Canvas& canvas) {
   return canvas.ToScreen() * frame;
 }
 
-Bounds Rect::OnScreen() {
+Bounds Rect::ScreenBox() {
   Canvas* const canvas = GameObject().FindAbove<Canvas>();
   if (!canvas) return {};
   canvas->Layout();
@@ -202,8 +203,9 @@ void Rect::Enter(Canvas* canvas, Rect* parent) {
   _hasNewChildren = true;
 }
 
-// Children that draw something of the world themselves, smoke or sprites, stand where their file puts them.
-static bool IsOfTheWorld(const SceneObject& object) {
+// Returns whether an object draws something that belongs to the world, such as smoke or a sprite. The layout doesn't
+// move such a child.
+static bool IsWorldObject(const SceneObject& object) {
   bool draws = false;
   for (const Component* component : object.Components()) {
     draws |= !component->IsRemoved() && (component->Type().callbacks & CallsDraw) &&
@@ -221,13 +223,13 @@ void Rect::FindChildren() {
     if (!child->IsActive() || child->IsRemoved()) continue;
     Rect* rect = child->Find<Rect>();
     if (!rect) {
-      if (IsOfTheWorld(*child)) continue;
+      if (IsWorldObject(*child)) continue;
       rect = &child->Add<Rect>();
     }
     inOrder &= child->order == 0;
     _children.push_back(rect);
   }
-  _hasNewChildren = false;  // those that were just made have told of it
+  _hasNewChildren = false;  // Add<Rect>() in the loop has set it again
   if (!inOrder) {
     std::stable_sort(_children.begin(), _children.end(),
                      [](const Rect* a, const Rect* b) { return a->GameObject().order < b->GameObject().order; });
@@ -263,8 +265,8 @@ void Rect::Refresh() {
   }
 }
 
-// The place and length along one axis. `natural` below 0: it has no length of its own and covers the room.
-static std::pair<float, float> Hold(float low, float high, float natural, float room, bool shrinks) {
+// Returns the position and length along one axis. If `natural` is below 0, the element fills the available space.
+static std::pair<float, float> PlaceAlongAxis(float low, float high, float natural, float room, bool shrinks) {
   const float free = room - (IsSet(low) ? low : 0) - (IsSet(high) ? high : 0);
   if (IsSet(low) && IsSet(high)) return {low, free};
   float length = natural < 0 ? free : natural;
@@ -278,23 +280,23 @@ void Rect::PlaceIn(const Bounds& area, bool fillsWidth, bool fillsHeight) {
   const auto side = [this](float own, bool fills) { return fills ? 0 : IsSet(own) ? own : margin; };
   const Vector2 room = area.Size();
   const bool shrinks = !_layout && !IsSet(width) && !_graphics.empty() && _graphics.front()->ShrinksToFit();
-  auto [x, ownWidth] = Hold(side(left, fillsWidth), side(right, fillsWidth), NaturalWidth(), room.x, shrinks);
+  auto [x, ownWidth] = PlaceAlongAxis(side(left, fillsWidth), side(right, fillsWidth), NaturalWidth(), room.x, shrinks);
   const auto [y, ownHeight] =
-      Hold(side(bottom, fillsHeight), side(top, fillsHeight), NaturalHeight(ownWidth), room.y, false);
+      PlaceAlongAxis(side(bottom, fillsHeight), side(top, fillsHeight), NaturalHeight(ownWidth), room.y, false);
   if (_isMirrored != _isRightToLeft) x = room.x - x - ownWidth;
   PutAt(area.min + Vector2{x, y}, {ownWidth, ownHeight});
 }
 
 void Rect::PutAt(Vector2 corner, Vector2 size) {
-  // Plates and letters are sharp only on whole pixels.
+  // Plates and text are only sharp on whole pixels.
   const float pixels = _pixelsPerUnit;
   if (!_canvas || !_canvas->inWorld)
     corner = {std::round(corner.x * pixels) / pixels, std::round(corner.y * pixels) / pixels};
   const Vector2 start = _parent ? _parent->Box().min + _parent->_contentOffset : Vector2{};
   const Vector2 place = start + corner + Vector2{Pivot().x * size.x, pivot.y * size.y} + _offset;
-  // What an animation has moved away stays there when others beside it come or go.
-  constexpr float same = 0.01f;
-  if (!_place || (place - *_place).Length() > same) GameObject().at = place;
+  // Keeps the position if the place in the layout hasn't changed, because an animation may have moved the element.
+  constexpr float tolerance = 0.01f;
+  if (!_place || (place - *_place).Length() > tolerance) GameObject().at = place;
   _place = place;
   if (size == _size) return;
   _size = size;
@@ -348,7 +350,7 @@ void Canvas::OnSwitchedOn() {
 
 void Canvas::OnSwitchedOff() { std::erase(Live(), this); }
 
-// One within another is drawn in its place, unless it is to be in front of others.
+// A nested canvas is drawn as a part of the outer one, unless it has a sortOrder of its own.
 bool Canvas::IsOverlay() const { return !inWorld && (!_above || (sortOrder != 0 && _above->IsOverlay())); }
 
 Affine Canvas::ToWindow() const {
@@ -452,22 +454,22 @@ void Line::AddFields(Fields& fields) {
 static float Positive(float length) { return std::max(0.0f, length); }
 
 float Line::NaturalWidth(const Rect& rect) const {
-  float sum = 0, most = 0;
+  float sum = 0, widest = 0;
   int count = 0;
   for (const Rect* child : rect.Children()) {
     if (child->apart) continue;
     const float width = Positive(child->NaturalWidth());
     sum += width;
-    most = std::max(most, width);
+    widest = std::max(widest, width);
     ++count;
   }
-  return 2 * padding + (_isRow ? sum + gap * static_cast<float>(std::max(0, count - 1)) : most);
+  return 2 * padding + (_isRow ? sum + gap * static_cast<float>(std::max(0, count - 1)) : widest);
 }
 
-// Of the children along the line; what is left over goes to those that grow.
+// Returns the lengths of the children along the row or column. Leftover space goes to those that grow.
 std::vector<float> Line::Lengths(const Rect& rect, Vector2 inner) const {
   std::vector<float> lengths;
-  float sum = 0, parts = 0;
+  float sum = 0, growSum = 0;
   for (const Rect* child : rect.Children()) {
     if (child->apart) continue;
     float across = Positive(child->NaturalWidth());
@@ -478,14 +480,14 @@ std::vector<float> Line::Lengths(const Rect& rect, Vector2 inner) const {
     if (!_isRow) across = std::min(across, inner.x);
     lengths.push_back(_isRow ? across : Positive(child->NaturalHeight(across)));
     sum += lengths.back();
-    parts += child->grow;
+    growSum += child->grow;
   }
   const float length = _isRow ? inner.x : inner.y;
-  const float over = length - sum - gap * static_cast<float>(std::max<size_t>(1, lengths.size()) - 1);
-  if (parts > 0 && over > 0) {
+  const float leftover = length - sum - gap * static_cast<float>(std::max<size_t>(1, lengths.size()) - 1);
+  if (growSum > 0 && leftover > 0) {
     size_t i = 0;
     for (const Rect* child : rect.Children()) {
-      if (!child->apart) lengths[i++] += over * child->grow / parts;
+      if (!child->apart) lengths[i++] += leftover * child->grow / growSum;
     }
   }
   return lengths;
@@ -493,15 +495,15 @@ std::vector<float> Line::Lengths(const Rect& rect, Vector2 inner) const {
 
 float Line::NaturalHeight(const Rect& rect, float width) const {
   const std::vector<float> lengths = Lengths(rect, {width - 2 * padding, 0});
-  float sum = 0, most = 0;
+  float sum = 0, highest = 0;
   size_t i = 0;
   for (const Rect* child : rect.Children()) {
     if (child->apart) continue;
     sum += lengths[i];
-    if (_isRow) most = std::max(most, child->NaturalHeight(lengths[i]));
+    if (_isRow) highest = std::max(highest, child->NaturalHeight(lengths[i]));
     ++i;
   }
-  return padding + Top() + (_isRow ? most : sum + gap * static_cast<float>(std::max<size_t>(1, lengths.size()) - 1));
+  return padding + Top() + (_isRow ? highest : sum + gap * static_cast<float>(std::max<size_t>(1, lengths.size()) - 1));
 }
 
 void Line::Place(Rect& rect) {
@@ -510,11 +512,11 @@ void Line::Place(Rect& rect) {
   const std::vector<float> lengths = Lengths(rect, inner);
   float sum = gap * static_cast<float>(std::max<size_t>(1, lengths.size()) - 1);
   for (const float length : lengths) sum += length;
-  const float over = (_isRow ? inner.x : inner.y) - sum;
-  const float share = align == Align::Start ? 0 : align == Align::Centre ? 0.5f : 1;
+  const float leftover = (_isRow ? inner.x : inner.y) - sum;
+  const float fraction = align == Align::Start ? 0 : align == Align::Centre ? 0.5f : 1;
   const bool isRightToLeft = rect.IsRightToLeft() || (turnsWithLanguage && texts::IsRightToLeft());
   const bool isTurned = rect.IsMirrored() != isRightToLeft;
-  float place = over * share;
+  float place = leftover * fraction;
   size_t i = 0;
   for (Rect* child : rect.Children()) {
     if (child->apart) {
@@ -530,7 +532,7 @@ void Line::Place(Rect& rect) {
       const float y = size.y - Top() - place;
       cell = {{padding, y - length}, {padding + inner.x, y}};
     }
-    // Along the line it fills its cell; across it, its own sides say where it stands.
+    // Along the row or column, the child fills its cell. Across it, the child's own sides apply.
     child->PlaceIn(cell, _isRow || stretches, !_isRow || stretches);
     place += length + gap;
   }
@@ -543,17 +545,17 @@ void Grid::AddFields(Fields& fields) {
   fields.Add("cell", cell);
 }
 
-Vector2 Grid::Cell(const Rect& rect) const {
-  Vector2 most = cell;
+Vector2 Grid::CellSize(const Rect& rect) const {
+  Vector2 largest = cell;
   for (const Rect* child : rect.Children()) {
     if (child->apart) continue;
-    if (cell.x <= 0) most.x = std::max(most.x, child->NaturalWidth());
-    if (cell.y <= 0) most.y = std::max(most.y, child->NaturalHeight(most.x));
+    if (cell.x <= 0) largest.x = std::max(largest.x, child->NaturalWidth());
+    if (cell.y <= 0) largest.y = std::max(largest.y, child->NaturalHeight(largest.x));
   }
-  return most;
+  return largest;
 }
 
-static int CountOf(const Rect& rect) {
+static int CountCells(const Rect& rect) {
   return static_cast<int>(
       std::count_if(rect.Children().begin(), rect.Children().end(), [](const Rect* child) { return !child->apart; }));
 }
@@ -565,19 +567,19 @@ int Grid::Columns(float width, float cellWidth, int count) const {
 }
 
 float Grid::NaturalWidth(const Rect& rect) const {
-  const int across = columns > 0 ? columns : std::max(1, CountOf(rect));
-  return 2 * padding + static_cast<float>(across) * (Cell(rect).x + gap) - gap;
+  const int across = columns > 0 ? columns : std::max(1, CountCells(rect));
+  return 2 * padding + static_cast<float>(across) * (CellSize(rect).x + gap) - gap;
 }
 
 float Grid::NaturalHeight(const Rect& rect, float width) const {
-  const Vector2 size = Cell(rect);
-  const int count = CountOf(rect), across = Columns(width, size.x, count);
+  const Vector2 size = CellSize(rect);
+  const int count = CountCells(rect), across = Columns(width, size.x, count);
   return 2 * padding + static_cast<float>((count + across - 1) / across) * (size.y + gap) - (count > 0 ? gap : 0);
 }
 
 void Grid::Place(Rect& rect) {
-  const Vector2 size = Cell(rect);
-  const int across = Columns(rect.Size().x, size.x, CountOf(rect));
+  const Vector2 size = CellSize(rect);
+  const int across = Columns(rect.Size().x, size.x, CountCells(rect));
   const bool isTurned = rect.IsMirrored() != rect.IsRightToLeft();
   int i = 0;
   for (Rect* child : rect.Children()) {

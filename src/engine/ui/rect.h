@@ -1,8 +1,8 @@
-// Where things stand in the interface: canvases, the sides that elements hold on to, and rows, columns and grids.
+// Layout of the interface: canvases, elements anchored to the sides of their parent, and rows, columns and grids.
 //
-// A screen is a template (or part of a scene) whose top object has a Canvas. Everything below it is placed by its Rect;
-// what has none is centred in its parent, as large as its picture, text or row, or covers its parent when it has
-// nothing of the kind.
+// A screen is a template (or part of a scene) whose root object has a Canvas. Every object below the root is placed by
+// its Rect. An object without a Rect is as large as its picture, text or row, and centred in its parent. If it has none
+// of these, it covers its parent.
 //
 //   // BattleScene/Hud/PauseMenu.prefab
 //   {
@@ -16,16 +16,18 @@
 //     },
 //   }
 //
-//   Rect: { left: 12, bottom: 12, width: 400 }   // one side of an axis: keeps that distance
-//   Rect: { left: 0, right: 0 }                  // both: stretched between them
-//   Rect: { width: 400 }                         // none: centred
-//   Rect: 20                                     // that distance from all four sides
+//   Rect: { left: 12, bottom: 12, width: 400 }   // one side of an axis: anchored at this distance from it
+//   Rect: { left: 0, right: 0 }                  // both sides: stretched between them
+//   Rect: { width: 400 }                         // neither side: centred
+//   Rect: 20                                     // all four sides, at the same distance
 //   Row: 8                                       // children side by side, 8 units apart; hidden ones leave no gap
 //
-// Units are those of a screen 1080 high; a canvas measures at least 1920 x 1080 of them, whatever the window's shape.
-// An object's own frame has its origin in the middle of the element, y up: `rect.Box()`.
-// Looks (buttons, panels, dialogs ...) are templates in assets/Prefabs/Ui; pictures and texts are in graphics.h,
-// buttons and other widgets in widgets.h, the pointer in pointer.h.
+// A canvas measures at least 1920 x 1080 units, whatever the window's aspect ratio. In a window of that size, a unit is
+// one pixel. `rect.Box()` is in the element's own frame, in which the origin is the pivot (by default the centre) and y
+// points up.
+//
+// Ready-made buttons, panels and dialogs are templates in assets/Prefabs/Ui. For pictures and text see graphics.h, for
+// buttons and other widgets widgets.h, and for the pointer pointer.h.
 #pragma once
 
 #include <limits>
@@ -41,14 +43,14 @@ class Canvas;
 class Graphic;
 class Rect;
 
-// "Nothing said": a side that is not held, a size that is that of the content.
+// Stands for a side that isn't anchored, or a size that depends on the content.
 constexpr float None = std::numeric_limits<float>::quiet_NaN();
 constexpr bool IsSet(float value) { return value == value; }
 
 // Places the children of an element; see Row, Column and Grid.
 class Layout : public Component {
  public:
-  // Of the whole, with padding, when nothing else gives it a size.
+  // The size that the element needs for its children, including padding. Used if nothing else sets its size.
   virtual float NaturalWidth(const Rect& rect) const = 0;
   virtual float NaturalHeight(const Rect& rect, float width) const = 0;
   virtual void Place(Rect& rect) = 0;
@@ -57,83 +59,84 @@ class Layout : public Component {
 
 class Rect final : public Component {
  public:
-  // The distances from the parent's sides; margin is that of every side that is not given.
+  // Distances from the parent's sides. `margin` applies to each side that isn't set.
   float left = None, right = None, top = None, bottom = None, margin = None;
   float width = None, height = None;
-  float grow = 0;           // in a row or column: its part of the room that is left over
-  bool apart = false;       // in a row or column: placed by its own sides, not with the others
-  bool mirrored = false;    // it and all below it, left to right; texts stay readable
-  bool keepsSides = false;  // it and all below it stand alike in all languages: charts, and fleets that face each other
-  bool turnsWithLanguage = false;  // it and all below it, on a canvas that doesn't turn, like the battle's
-  bool bleeds = false;             // on a canvas: reaches to the window's edge, under notches and round corners
-  Vector2 pivot{0.5f, 0.5f};       // what it turns and grows about, in shares from its lower left
+  float grow = 0;                  // in a row or column: the element's weight when leftover space is distributed
+  bool apart = false;              // ignored by its parent's row, column or grid, and placed by its own sides
+  bool mirrored = false;           // flips the element and its descendants left to right; text stays readable
+  bool keepsSides = false;         // exempts it and its descendants from turnsWithLanguage: for charts, facing fleets
+  bool turnsWithLanguage = false;  // mirrors it and its descendants in right-to-left languages if the canvas doesn't
+  bool bleeds = false;             // for a child of the canvas: extends under notches and rounded corners
+  Vector2 pivot{0.5f, 0.5f};       // centre of rotation and scaling; (0, 0) is the lower left, (1, 1) the upper right
 
   void AddFields(Fields& fields) override;
   void OnSwitchedOn() override;
   void OnSwitchedOff() override;
   void BeforeDraw(Painter& painter) const override;
 
-  // That of an object, which gets one if it had none.
+  // Returns the object's Rect, and adds one if it has none.
   static Rect& Of(SceneObject& object);
 
-  // As last laid out, in the object's own frame.
+  // As of the last layout, in the element's own frame.
   Vector2 Size() const { return _size; }
   Bounds Box() const {
     const Vector2 own = Pivot();
     return {{-own.x * _size.x, -own.y * _size.y}, {(1 - own.x) * _size.x, (1 - own.y) * _size.y}};
   }
-  // In pixels from the window's lower left, as it stands now.
-  Bounds OnScreen();
-  Vector2 FromScreen(Vector2 pixels) const;  // a point of the window in its own frame
+  // Returns the box in pixels from the window's lower left. Updates the layout first.
+  Bounds ScreenBox();
+  Vector2 FromScreen(Vector2 pixels) const;  // converts window pixels to the element's own frame
 
-  void SetSize(Vector2 size);  // None keeps that of the content
+  void SetSize(Vector2 size);  // None: sized by its content
   void SetWidth(float newWidth) { SetSize({newWidth, height}); }
-  // Moves it away from its place: for panels that slide and for what is animated. Nothing is laid out again.
+  // Moves the element relative to its place in the layout, without triggering a new layout: for sliding panels and
+  // animations.
   void SetOffset(Vector2 offset);
   Vector2 Offset() const { return _offset; }
-  // Moves everything in it: lists that scroll, buttons whose label sinks.
+  // Moves everything inside the element, such as the label of a pressed button.
   void SetContentOffset(Vector2 offset);
 
-  // After a change of the fields above, of the order of the children, or of the parent.
+  // Call this after changing the fields above, the order of the children or the parent.
   void Changed();
-  // After a change of what it shows: only where its size comes from that.
+  // Call this after changing what the element shows. It triggers a new layout only if a size may depend on the content.
   void ContentChanged();
 
-  // Whether it is seen in a mirror, and whether its language is read from the right.
+  // Whether the element is flipped, by its own `mirrored` or one above, and whether it is laid out from right to left.
   bool IsMirrored() const { return _isMirrored; }
   bool IsRightToLeft() const { return _isRightToLeft; }
   float PixelsPerUnit() const { return _pixelsPerUnit; }
-  Canvas* GetCanvas() const { return _canvas; }  // the nearest
+  Canvas* GetCanvas() const { return _canvas; }  // the element's own, or the nearest one above it
   Rect* Parent() const { return _parent; }
-  const std::vector<Rect*>& Children() const { return _children; }  // those on show, in the order of drawing
+  const std::vector<Rect*>& Children() const { return _children; }  // only active ones, in drawing order
 
   // For layouts.
   float NaturalWidth() const;
   float NaturalHeight(float forWidth) const;
-  // By its own sides, within a part of its parent that is counted from the parent's lower left.
+  // Places the element by its own sides within an area, which is measured from the parent's lower left.
   void PlaceIn(const Bounds& area, bool fillsWidth = false, bool fillsHeight = false);
   void PutAt(Vector2 corner, Vector2 size);
 
-  // For the canvas, the pointer, and those that stand on the same object.
+  // For the canvas, the pointer and other components of the same object.
   void Refresh();
-  void Enter(Canvas* canvas, Rect* parent);  // none yet: it is measured before it is shown
+  void Enter(Canvas* canvas, Rect* parent);  // `canvas` is null while the element is measured before being shown
   const std::vector<Graphic*>& Graphics() const { return _graphics; }
   void Add(Graphic& graphic);
   void SetLayout(Layout& layout);
   class IClipping* clipping = nullptr;
   class CanvasGroup* group = nullptr;
-  bool skipsUnseen =
-      false;             // children out of sight are not drawn at all: for long lists, whose rows keep to themselves
-  static int refreshed;  // how many elements had their children placed again, ever: for tests
+  // Doesn't draw children that are out of sight. For long lists, whose rows draw nothing outside their boxes.
+  bool skipsUnseen = false;
+  static int refreshed;  // how often elements have placed their children; for tests
 
  private:
   Vector2 Pivot() const { return {_isMirrored != _isRightToLeft ? 1 - pivot.x : pivot.x, pivot.y}; }
   void FindChildren();
   void Invalidate();
-  void MarkBelow();
+  void MarkAncestors();
 
   Vector2 _size, _offset, _contentOffset;
-  std::optional<Vector2> _place;  // where it was last put
+  std::optional<Vector2> _place;  // where the last layout put the element
   Rect* _parent = nullptr;
   Canvas* _canvas = nullptr;
   Layout* _layout = nullptr;
@@ -149,23 +152,23 @@ class Rect final : public Component {
   bool _hasNewChildren = true;
 };
 
-// Keeps the pointer from, and draws nothing of, what lies outside of it.
+// Decides at which points the pointer can reach an element and its descendants.
 class IClipping {
  public:
   virtual ~IClipping() = default;
   virtual bool LetsThrough(Vector2 point) const = 0;
 };
 
-// The top of a screen or display. Without further words it lies over the world and fills the window.
+// The root of a screen or display. By default it lies over the world and fills the window.
 class Canvas final : public Component {
  public:
   int sortOrder = 0;               // among canvases: the highest is in front
-  bool inWorld = false;            // stands in the world, as large as its Rect; `scale: 0.05` makes 20 units a metre
-  bool turnsWithLanguage = false;  // the other way round for languages that are read from the right
-  bool takesKeys = false;          // a dialog: arrow keys and Return press its buttons while it is in front
-  bool takesPointer = false;       // of one in the world: most displays there only show something
-  Action escape;                   // what the Escape key does while it is in front: "/.Hide"
-  Vector2 reference{1920, 1080};   // units that there are at least
+  bool inWorld = false;            // in the world, as large as its Rect; with `scale: 0.05`, 20 units are a metre
+  bool turnsWithLanguage = false;  // mirrored in right-to-left languages
+  bool takesKeys = false;          // keys can focus and press its buttons while it is in front
+  bool takesPointer = false;       // only for a canvas in the world: most of those are just displays
+  Action escape;                   // what the Escape key does while this canvas is in front: "/.Hide"
+  Vector2 reference{1920, 1080};   // its minimum size in units
 
   void AddFields(Fields& fields) override;
   void OnCreated() override;
@@ -173,20 +176,20 @@ class Canvas final : public Component {
   void OnSwitchedOff() override;
   void ShowLate(float deltaTime) override;
   void BeforeDraw(Painter& painter) const override;
-  // Switched off by itself, it hides all below it without switching that off.
+  // A disabled canvas hides everything below it without deactivating it.
   static constexpr bool HidesWhenOff = true;
 
-  // Places whatever has changed. Done before each frame is drawn; call it to read places earlier.
+  // Lays out what has changed. This happens before each frame is drawn; call it to read positions earlier.
   void Layout();
   Rect& GetRect() const { return *_rect; }
   bool IsNested() const { return _above != nullptr; }
   bool IsOverlay() const;
-  Affine ToWindow() const;  // from the frame of its object to pixels from the window's lower left
+  Affine ToWindow() const;  // from the canvas's own frame to pixels from the window's lower left
 
-  // From the frame of its object to pixels of the window, also for one that stands in the world.
+  // Like ToWindow, but also works for a canvas in the world.
   Affine ToScreen() const;
 
-  // Those that lie over the world, in the order of drawing; and all that are shown.
+  // Overlays returns the canvases that lie over the world, in drawing order; All returns every active canvas.
   static std::vector<Canvas*> Overlays();
   static const std::vector<Canvas*>& All();
   double ShownAt() const { return _shownAt; }  // in unscaled time
@@ -200,12 +203,12 @@ class Canvas final : public Component {
   Vector2 _lastSize;
 };
 
-// Shows, fades or takes out of reach all below it.
+// Fades its object and all descendants, or makes them ignore the pointer.
 class CanvasGroup final : public Component {
  public:
   float alpha = 1;
-  bool interactable = true;   // otherwise nothing below it hears the pointer
-  bool blocksPointer = true;  // otherwise the pointer passes through it
+  bool interactable = true;   // if false, they get no pointer events, but still cover what lies behind
+  bool blocksPointer = true;  // if false, the pointer passes through them
   void AddFields(Fields& fields) override;
   void OnSwitchedOn() override;
   void BeforeDraw(Painter& painter) const override;
@@ -214,15 +217,15 @@ class CanvasGroup final : public Component {
 enum class Align { Start, Centre, End };
 inline const char* NamesOf(Align) { return "Start Centre End"; }
 
-// Children side by side, or one below the other.
+// Places children side by side, or one below the other.
 class Line : public Layout {
  public:
   float gap = 0;
   float padding = 0;               // on all sides
-  float paddingTop = None;         // where it differs: below a dialog's title
-  Align align = Align::Start;      // where they stand when there is room left over
-  bool stretches = false;          // makes them as high as the row, or as wide as the column
-  bool turnsWithLanguage = false;  // a row of words on a canvas that doesn't turn, like the battle's
+  float paddingTop = None;         // if the top differs, for example to leave room for a dialog's title
+  Align align = Align::Start;      // where the children are placed if there is space left over
+  bool stretches = false;          // makes the children as high as the row, or as wide as the column
+  bool turnsWithLanguage = false;  // reverses a row in right-to-left languages, even if the canvas isn't mirrored
 
   void AddFields(Fields& fields) override;
   float NaturalWidth(const Rect& rect) const override;
@@ -246,13 +249,13 @@ class Column final : public Line {
   Column() : Line(false) {}
 };
 
-// Children in equal cells, row after row.
+// Places children in cells of equal size, row by row.
 class Grid final : public Layout {
  public:
   int columns = 0;  // 0: as many as fit
   float gap = 0;
   float padding = 0;
-  Vector2 cell;  // 0: that of the largest child
+  Vector2 cell;  // 0: the size of the largest child
 
   void AddFields(Fields& fields) override;
   float NaturalWidth(const Rect& rect) const override;
@@ -260,7 +263,7 @@ class Grid final : public Layout {
   void Place(Rect& rect) override;
 
  private:
-  Vector2 Cell(const Rect& rect) const;
+  Vector2 CellSize(const Rect& rect) const;
   int Columns(float width, float cellWidth, int count) const;
 };
 

@@ -19,8 +19,9 @@ static Ref<TextInput>& Active() {
   return active;
 }
 
-static int Characters(std::string_view text) {
-  return static_cast<int>(std::count_if(text.begin(), text.end(), [](char byte) { return !utf8::GoesOnIn(byte); }));
+static int CountCharacters(std::string_view text) {
+  return static_cast<int>(
+      std::count_if(text.begin(), text.end(), [](char byte) { return !utf8::IsContinuation(byte); }));
 }
 
 void TextInput::AddFields(Fields& fields) {
@@ -49,9 +50,9 @@ void TextInput::Begin() {
   if (TextInput* const other = Active().Get()) other->End();
   Active() = *this;
   Input::Current().isTextFieldActive = true;
-  Device::TakeText(true);
+  Device::SetTextInputActive(true);
   _caret = _text.size();
-  _isMarked = !_text.empty();
+  _isAllSelected = !_text.empty();
   _blink = 0;
   Show();
 }
@@ -60,7 +61,7 @@ void TextInput::End() {
   if (!IsActive()) return;
   Active() = nullptr;
   Input::Current().isTextFieldActive = false;
-  Device::TakeText(false);
+  Device::SetTextInputActive(false);
   Show();
 }
 
@@ -86,21 +87,21 @@ void TextInput::SetText(std::string text) {
   if (text == _text) return;
   _text = std::move(text);
   _caret = std::min(_caret, _text.size());
-  while (_caret > 0 && _caret < _text.size() && utf8::GoesOnIn(_text[_caret])) --_caret;
+  while (_caret > 0 && _caret < _text.size() && utf8::IsContinuation(_text[_caret])) --_caret;
   Show();
   _changed.Raise();
 }
 
 void TextInput::Insert(std::string_view typed) {
-  std::string text = _isMarked ? "" : _text, added;
+  std::string text = _isAllSelected ? "" : _text, added;
   for (size_t i = 0; i < typed.size();) {
     const size_t end = utf8::Next(typed, i);
-    const bool isRoom = _mostCharacters == 0 || Characters(text) + Characters(added) < _mostCharacters;
+    const bool isRoom = _mostCharacters == 0 || CountCharacters(text) + CountCharacters(added) < _mostCharacters;
     if (isRoom && static_cast<unsigned char>(typed[i]) >= ' ') added += typed.substr(i, end - i);
     i = end;
   }
   if (added.empty()) return;
-  if (std::exchange(_isMarked, false)) _caret = 0;
+  if (std::exchange(_isAllSelected, false)) _caret = 0;
   text.insert(_caret, added);
   _caret += added.size();
   SetText(std::move(text));
@@ -111,7 +112,7 @@ void TextInput::ShowFrame(float) {
   _blink += GetScene().GetClock().UnscaledDeltaTime();
   const Input& input = Input::Current();
   const auto erase = [this](size_t from, size_t to) {
-    if (std::exchange(_isMarked, false)) {
+    if (std::exchange(_isAllSelected, false)) {
       from = 0;
       to = _text.size();
     }
@@ -136,7 +137,7 @@ void TextInput::ShowFrame(float) {
   if (input.WentDown(keys::Home)) _caret = 0;
   if (input.WentDown(keys::End)) _caret = _text.size();
   for (const KeyCode key : {keys::LeftArrow, keys::RightArrow, keys::Home, keys::End}) {
-    if (input.WentDown(key)) _isMarked = false;
+    if (input.WentDown(key)) _isAllSelected = false;
   }
   if (_caret != before || !input.typedText.empty()) _blink = 0;
   if (input.WentDown(keys::Return) || input.WentDown(keys::KeypadEnter)) {
@@ -145,16 +146,16 @@ void TextInput::ShowFrame(float) {
   } else if (input.WentDown(keys::Escape)) {
     End();
   } else if (input.isPointerDown) {
-    // A press anywhere else ends the writing.
+    // A press outside the field ends editing.
     Rect& own = Rect::Of(GameObject());
-    if (!own.OnScreen().Contains(input.pointerPosition)) End();
+    if (!own.ScreenBox().Contains(input.pointerPosition)) End();
   }
 }
 
 bool TextInput::OnPointer(const PointerEvent& event) {
   if (event.kind == Kind::Down && _isInteractable) {
     Begin();
-    // The caret goes to the nearest gap between two letters.
+    // The caret goes to the gap between two characters that is nearest to the pointer.
     const float x = Rect::Of(_label->GameObject()).FromScreen(event.position).x;
     size_t best = 0;
     for (size_t at = 0;; at = utf8::Next(_text, at)) {
@@ -162,7 +163,7 @@ bool TextInput::OnPointer(const PointerEvent& event) {
       if (at >= _text.size()) break;
     }
     _caret = best;
-    _isMarked = false;
+    _isAllSelected = false;
     _blink = 0;
   }
   return event.kind == Kind::Down || event.kind == Kind::Up || event.kind == Kind::Click;
@@ -172,7 +173,7 @@ void TextInput::Draw(Painter& painter) const {
   if (!IsActive()) return;
   const auto place = [this](size_t byte) { return _label->GameObject().ToParent().Point({_label->CaretAt(byte), 0}); };
   const float half = _label->Size() * 0.55f;
-  if (_isMarked) {
+  if (_isAllSelected) {
     const auto [left, right] = std::minmax(place(0).x, place(_text.size()).x);
     const float y = place(0).y;
     return painter.Area({{left - 4, y - half}, {right + 4, y + half}}, Brass.WithAlpha(0.35f));

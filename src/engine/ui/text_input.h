@@ -1,4 +1,4 @@
-// A field that the player writes into.
+// A text field.
 //
 //   "+Name": { extends: "Ui/TextField", TextInput: { mostCharacters: 20, placeholder: "ScreensScene/YourName" } }
 #pragma once
@@ -10,8 +10,8 @@
 
 namespace warfleet::ui {
 
-// While it is being written into, typed keys are the field's own, all but Escape. What it holds is marked at first: the
-// first letter takes its place.
+// While active, the field gets all keys except those that leave it: Escape, Tab and the up and down arrows. Unless a
+// click has activated the field, its whole text is selected at first, so that typing replaces it.
 class TextInput final : public Component, public virtual IFocusable {
  public:
   void AddFields(Fields& fields) override;
@@ -24,10 +24,10 @@ class TextInput final : public Component, public virtual IFocusable {
   const std::string& GetText() const { return _text; }
   void SetText(std::string text);
   const Event<>& Changed() const { return _changed; }
-  const Event<>& Submitted() const { return _submitted; }  // with Return
+  const Event<>& Submitted() const { return _submitted; }  // when the player presses Return
   void Begin();
   void End();
-  static TextInput* Writing();  // the one that is written into
+  static TextInput* Writing();  // the active text field, or null
   bool IsActive() const;
   void SetInteractable(bool interactable);
 
@@ -44,7 +44,7 @@ class TextInput final : public Component, public virtual IFocusable {
   const Picture *_idle = nullptr, *_focused = nullptr, *_off = nullptr;
   bool _isInteractable = true;
   size_t _caret = 0;  // in bytes, always between two characters
-  bool _isMarked = false;
+  bool _isAllSelected = false;
   float _blink = 0;
   Event<> _changed, _submitted;
 };

@@ -23,8 +23,8 @@ std::string Find(std::string_view name) {
   return Tables().find(name.substr(0, slash), name.substr(slash + 1));
 }
 
-std::string FindFor(Means means, std::string_view name) {
-  const std::string other = std::string(name) + "/" + std::string(NameOf(means));
+std::string FindFor(InputDevice device, std::string_view name) {
+  const std::string other = std::string(name) + "/" + std::string(NameOf(device));
   const size_t slash = name.find('/');
   const bool isThere = slash != std::string_view::npos && Tables().has &&
                        Tables().has(name.substr(0, slash), std::string_view(other).substr(slash + 1));
@@ -60,7 +60,7 @@ std::string Capitals(std::string_view text, std::string_view language) {
   return result;
 }
 
-std::string WithoutMarks(const std::string& name) {
+std::string Sanitised(const std::string& name) {
   static constexpr const char* marks[] = {"\u061c", "\u200e", "\u200f", "\u2028", "\u2029",
                                           "\u202a", "\u202b", "\u202c", "\u202d", "\u202e",
                                           "\u2066", "\u2067", "\u2068", "\u2069", "\u0085"};
@@ -106,7 +106,7 @@ std::string Number(double number, int mostDecimals) {
   return text == "-0" ? "0" : text;
 }
 
-std::string Grouped(int64_t number) {
+std::string GroupDigits(int64_t number) {
   std::string text = std::to_string(number);
   const int start = number < 0 ? 1 : 0;
   for (int i = static_cast<int>(text.size()) - 3; i > start; i -= 3) text.insert(i, ",");

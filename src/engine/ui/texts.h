@@ -1,4 +1,4 @@
-// Putting words and numbers together for the player. The same on every machine, whatever language its system speaks.
+// Localised strings, and formatting of text and numbers for the player, independent of the system's locale.
 #pragma once
 
 #include <cstdint>
@@ -9,46 +9,48 @@
 #include <string_view>
 
 namespace warfleet {
-enum class Means;
+enum class InputDevice;
 }
 namespace warfleet::texts {
 
-// What the interface shows in the player's language: "BattleScene/Paused" is the text Paused of the table BattleScene.
-// The keeper of the tables sets all functions.
+// How text is displayed in the player's language.
 struct Look {
-  std::string font;  // in place of every other; none: the usual ones
-  float size = 1;    // times that of other languages, where there is room
+  std::string font;  // replaces all fonts; empty: keeps the usual ones
+  float size = 1;    // multiplies all font sizes; text still shrinks to fit
   bool isBold = false;
 };
+// Access to the string tables; core/string_tables.cpp sets all functions.
 struct Source {
   std::function<std::string(std::string_view table, std::string_view key)> find;
   std::function<std::string()> language;  // "en", "ar"
-  std::function<Look()> look;             // that the language wants
+  std::function<Look()> look;             // font and size that suit the language's script
   std::function<bool(std::string_view table, std::string_view key)> has;
 };
 Source& Tables();
+// Returns the string in the player's language: "BattleScene/Paused" has the key `Paused` in the table `BattleScene`.
 std::string Find(std::string_view name);
-// Some texts say it in other words to whoever plays with keys or fingers: "Tutorial/Steps/ScrollWheel/Keys".
-std::string FindFor(Means means, std::string_view name);
+// Returns the string's variant for this input device, such as "Tutorial/Steps/ScrollWheel/Keys", or else the usual one.
+std::string FindFor(InputDevice device, std::string_view name);
 std::string Language();
 Look LookOfLanguage();
-bool IsRightToLeft();  // of the player's language
+bool IsRightToLeft();  // whether the player's language is
 
-// In capitals, by the rules of a language ("tr" turns i into İ).
+// Returns the text in capitals, by the rules of a language: in Turkish ("tr"), i becomes İ.
 std::string Capitals(std::string_view text, std::string_view language = {});
 
-// Of what others have written in a line: no control characters, and no marks for lines and directions.
-std::string WithoutMarks(const std::string& name);
+// Cleans a line of text from outside, such as an opponent's name: removes control characters, line separators and
+// direction marks.
+std::string Sanitised(const std::string& name);
 
-// Puts the first part in place of every {0}, the second in place of {1} and so on. A translation may leave one out.
+// Replaces every {0} with the first part, {1} with the second and so on. A translation may leave out any of them.
 std::string Fill(std::string_view text, std::initializer_list<std::string_view> parts);
 
-// "12.5", "40": as short as it can be without losing anything, or with so many decimals at most.
+// "12.5", "40": as short as possible without losing precision, or with at most `mostDecimals` decimals.
 std::string Number(float number);
 std::string Number(double number, int mostDecimals);
 // "1,234,567"
-std::string Grouped(int64_t number);
-// A decimal number and nothing else.
+std::string GroupDigits(int64_t number);
+// Returns nullopt unless the whole text is a decimal number.
 std::optional<double> ParseNumber(std::string_view text);
 
 }  // namespace warfleet::texts

@@ -1,10 +1,10 @@
-// Moves, scales and fades something to where it shall be, within some seconds of real time: quick at first, then
-// gently.
+// Moves, scales or fades an object in real time, easing out.
 //
 //   ui::ScaleTo(GameObject(), {1, 1}, 0.3f);
-//   co_await ui::MoveTo(GameObject(), {0, 0}, 0.3f);   // its Rect's offset: 0 is its own place
+//   co_await ui::MoveTo(GameObject(), {0, 0}, 0.3f);   // relative to the object's place in the layout
 //
-// A new one of the same kind takes over from the one under way, whose awaiter goes on. All end with their object.
+// A new tween replaces a running one of the same kind on the same object; the old one then counts as completed. When
+// the object is removed, its tweens end, and so do the tasks that await them.
 #pragma once
 
 #include "engine/base/task.h"
@@ -14,6 +14,6 @@ namespace warfleet::ui {
 
 Completion<> ScaleTo(SceneObject& object, Vector2 scale, float seconds);
 Completion<> MoveTo(SceneObject& object, Vector2 offset, float seconds);
-Completion<> FadeTo(SceneObject& object, float alpha, float seconds);  // of its CanvasGroup
+Completion<> FadeTo(SceneObject& object, float alpha, float seconds);  // fades the object's CanvasGroup
 
 }  // namespace warfleet::ui

@@ -93,7 +93,7 @@ void ButtonLook::Show() {
     }
     return static_cast<const Picture*>(nullptr);
   };
-  _image->meanwhile = enabled;  // no icon stands there without its plate
+  _image->meanwhile = enabled;  // until the new plate has loaded, so that an icon never lacks one
   const bool isLit = _isHovered || _isFocused;
   _image->SetSprite(!_isInteractable ? first({disabled, enabled})
                     : _isPressed     ? first({pressed, hover, enabled})
@@ -106,20 +106,20 @@ void ButtonLook::Show() {
 }
 
 bool ButtonLook::IsDark() const {
-  if (!_isInteractable && disabled) return false;  // those plates are dark themselves
+  if (!_isInteractable && disabled) return false;  // the disabled plate is dark itself
   if (ink != Ink::OnBrass) return ink == Ink::Always;
   return _isInteractable && (_isPressed || _isSelected);
 }
 
 constexpr float Pale = 0.45f;
 
-Colour ButtonLook::OfIcons() const {
+Colour ButtonLook::IconTint() const {
   if (IsDark())
     return Colour{DarkInk.r / Cream.r, DarkInk.g / Cream.g, DarkInk.b / Cream.b, _isInteractable ? 1 : Pale};
   return {1, 1, 1, _isInteractable ? 1 : Pale};
 }
 
-Colour ButtonLook::OfTexts() const { return (IsDark() ? DarkInk : Cream).WithAlpha(_isInteractable ? 1 : Pale); }
+Colour ButtonLook::TextColour() const { return (IsDark() ? DarkInk : Cream).WithAlpha(_isInteractable ? 1 : Pale); }
 
 // ---------------------------------------------------------------- buttons
 
@@ -157,7 +157,7 @@ void Button::SetInteractable(bool interactable) {
 // ---------------------------------------------------------------- sliders
 
 void Slider::AddFields(Fields& fields) {
-  fields.Add("value", _wished).Main();
+  fields.Add("value", _requested).Main();
   fields.Add("least", _least);
   fields.Add("most", _most);
   fields.Add("isWhole", _isWhole);
@@ -172,7 +172,7 @@ void Slider::AddFields(Fields& fields) {
   fields.Add("takesPointer", takesPointer);
 }
 
-void Slider::OnCreated() { _value = Fitting(_wished); }
+void Slider::OnCreated() { _value = Fitting(_requested); }
 void Slider::OnSwitchedOff() { _isHeld = _isHovered = _isFocused = false; }
 
 float Slider::Fitting(float value) const {
@@ -181,18 +181,18 @@ float Slider::Fitting(float value) const {
 }
 
 void Slider::SetValue(float value) {
-  _wished = value;
+  _requested = value;
   const float fitting = Fitting(value);
   if (fitting == _value) return;
   _value = fitting;
   _changed.Raise(_value);
 }
 
-// The middle of the handle, from the left end of the track.
+// Returns the distance from the left end of the track to the middle of the handle.
 float Slider::HandleAt() const {
   const float half = _onlyShows || !_handle ? 0 : _handle->box.Size().x / 2;
-  const float share = _most > _least ? (_value - _least) / (_most - _least) : 0;
-  return Lerp(half, _rect->Size().x - half, _rect->IsRightToLeft() ? 1 - share : share);
+  const float fraction = _most > _least ? (_value - _least) / (_most - _least) : 0;
+  return Lerp(half, _rect->Size().x - half, _rect->IsRightToLeft() ? 1 - fraction : fraction);
 }
 
 void Slider::Draw(Painter& painter) const {
@@ -219,9 +219,9 @@ void Slider::Draw(Painter& painter) const {
 void Slider::Follow(Vector2 position) {
   const float half = _handle ? _handle->box.Size().x / 2 : 0;
   const float length = _rect->Size().x - 2 * half;
-  float share = length > 0 ? (_rect->FromScreen(position).x - _rect->Box().min.x - half) / length : 0;
-  if (_rect->IsRightToLeft()) share = 1 - share;
-  SetValue(Lerp(_least, _most, Clamp(share, 0, 1)));
+  float fraction = length > 0 ? (_rect->FromScreen(position).x - _rect->Box().min.x - half) / length : 0;
+  if (_rect->IsRightToLeft()) fraction = 1 - fraction;
+  SetValue(Lerp(_least, _most, Clamp(fraction, 0, 1)));
 }
 
 bool Slider::OnPointer(const PointerEvent& event) {
@@ -240,7 +240,8 @@ bool Slider::OnPointer(const PointerEvent& event) {
 
 bool Slider::OnKey(int key) {
   using namespace warfleet::keys;
-  if (key == Return || key == KeypadEnter || key == Space) return true;  // no press into its middle
+  // Otherwise the press would become a click on the middle of the slider and change its value.
+  if (key == Return || key == KeypadEnter || key == Space) return true;
   const int step = (key == warfleet::keys::RightArrow) - (key == warfleet::keys::LeftArrow);
   if (step == 0) return false;
   SetValue(_value + static_cast<float>(_rect->IsRightToLeft() ? -step : step) * (_isWhole ? 1 : (_most - _least) / 20));
@@ -330,7 +331,7 @@ bool Tabs::OnPointer(const PointerEvent& event) {
   int i = 0;
   for (const SceneObject* child : GameObject().Children()) {
     if (child->IsRemoved() || !child->Find<ButtonLook>()) continue;
-    if (child->IsActive() && child->Get<Rect>().OnScreen().Contains(event.position)) {
+    if (child->IsActive() && child->Get<Rect>().ScreenBox().Contains(event.position)) {
       if (!child->Find<ButtonLook>()->IsInteractable()) return true;
       ClickSound()();
       Select(i);
@@ -347,7 +348,7 @@ void Openable::AddFields(Fields& fields) {
   fields.Operation("Switch", [this] { GameObject().SetActive(!GameObject().IsActive()); });
 }
 
-// ---------------------------------------------------------------- tool tips
+// ---------------------------------------------------------------- tooltips
 
 static Ref<Tooltip>& ShownTip() {
   static Ref<Tooltip> shown;
@@ -379,17 +380,17 @@ void Tooltip::SetFocused(SceneObject* element) {
   _isPointed = false;
   _finger = 0;
   if (!element) return;
-  const Bounds box = element->Get<Rect>().OnScreen();
+  const Bounds box = element->Get<Rect>().ScreenBox();
   _at = {box.Centre().x, box.max.y};
 }
 
 void Tooltip::ShowLate(float) {
-  constexpr float patience = 0.5f;
+  constexpr float delayInS = 0.5f;
   if (_rested < 0) return;
   _rested += GetScene().GetClock().UnscaledDeltaTime();
-  if (_rested > patience) {
+  if (_rested > delayInS) {
     ShownTip() = *this;
-    if (_finger != 0 && areWanted && !Shown().empty()) PointerRouter::Instance().ForgoClick(_finger);
+    if (_finger != 0 && areWanted && !Shown().empty()) PointerRouter::Instance().CancelClick(_finger);
   } else if (_isPointed && _finger == 0) {
     _at = Input::Current().pointerPosition;
   }
@@ -404,9 +405,9 @@ void Tooltip::DrawShown(Painter& painter) {
   if (text.empty()) return;
   const Screen& screen = Screen::Current();
   const bool isFinger = tip->_finger != 0;
-  const float larger = isFinger ? 1.35f : 1;  // on glass it is read from afar
+  const float touchScale = isFinger ? 1.35f : 1;  // touch screens are read from further away
   const float scale =
-      larger * std::min(static_cast<float>(screen.width) / 1920, static_cast<float>(screen.height) / 1080);
+      touchScale * std::min(static_cast<float>(screen.width) / 1920, static_cast<float>(screen.height) / 1080);
   const TextStyle style{.size = 28, .width = 0};
   TextBlock block(text, style, scale);
   constexpr float widest = 520;
@@ -414,12 +415,13 @@ void Tooltip::DrawShown(Painter& painter) {
   const Vector2 margin{24, 16};
   const Vector2 size = block.Size() + margin * 2,
                 window{static_cast<float>(screen.width) / scale, static_cast<float>(screen.height) / scale};
-  // Above the pointer, and within the window; above all that a finger covers, or else beside it.
+  // The tooltip appears above the pointer and within the window. A finger covers more, so the tooltip then keeps a
+  // larger distance above it or, if there is no room, appears beside it.
   const Vector2 at = tip->_at / scale;
-  Vector2 corner = at + Vector2{-size.x / 2, isFinger ? 150 / larger : 40};
+  Vector2 corner = at + Vector2{-size.x / 2, isFinger ? 150 / touchScale : 40};
   if (corner.y + size.y > window.y - 8) {
     corner.y = isFinger ? window.y - 8 - size.y : at.y - 60 - size.y;
-    const float halfFinger = 130 / larger;
+    const float halfFinger = 130 / touchScale;
     if (isFinger) corner.x = at.x - halfFinger - size.x < 8 ? at.x + halfFinger : at.x - halfFinger - size.x;
   }
   corner.x = Clamp(corner.x, 8, std::max(8.0f, window.x - size.x - 8));
@@ -431,7 +433,7 @@ void Tooltip::DrawShown(Painter& painter) {
   painter.state = before;
 }
 
-// ---------------------------------------------------------------- small movements
+// ---------------------------------------------------------------- animations
 
 void Appearing::AddFields(Fields& fields) {
   fields.Add("seconds", _seconds).Main().Within(0.01, 10);
@@ -443,7 +445,7 @@ void Appearing::ShowFrame(float) { _passed += GetScene().GetClock().UnscaledDelt
 
 float Appearing::Left() const { return Clamp(1 - (_passed - _after) / _seconds, 0, 1); }
 
-// Before it is seen it has its full size, for which texts are set.
+// The size is 1 during the delay, so that text is typeset for its final size.
 float Appearing::Size() const {
   if (_passed < _after) return 1;
   const float left = Left();

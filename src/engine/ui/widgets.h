@@ -1,5 +1,5 @@
-// Buttons and what else the player presses and moves. Their looks are templates in assets/Prefabs/Ui; lists are in
-// lists.h, fields to type into in text_input.h.
+// Buttons, sliders and other controls. Templates in assets/Prefabs/Ui define how they look. Lists are in lists.h, text
+// fields in text_input.h.
 //
 //   "+Resume": { extends: "Ui/WideButton", Button: "/.Hide", "/Label": { LocalisedText: "BattleScene/Resume" } }
 //   "+Volume": { extends: "Ui/Slider", Slider: { most: 10, isWhole: true } }
@@ -10,7 +10,7 @@
 //   Listen(_resume->Clicked(), [this] { Hide(); });
 //   Listen(_volume->Changed(), [this](float value) { ... });
 //
-// All react at once, in real time, also while the game stands still.
+// All of them run in real time, even while the game is paused.
 #pragma once
 
 #include <functional>
@@ -22,24 +22,24 @@
 
 namespace warfleet::ui {
 
-// What the arrow keys reach; see keys.h.
+// An element that the arrow keys can reach; see keys.h.
 class IFocusable {
  public:
   virtual ~IFocusable() = default;
   virtual bool CanFocus() const = 0;
   virtual void SetFocused(bool focused) {}
-  virtual bool OnKey(int key) { return false; }  // true when it used the key
+  virtual bool OnKey(int key) { return false; }  // returns true if it used the key
 };
 
-// Shows with plates and colours whether something can be pressed, is under the pointer, held down or selected. It only
-// shows: what a press does is up to the Button, or whatever else hears the pointer, on the same object.
+// Shows by its plate and colours whether an element is enabled, hovered, pressed or selected. Actions belong in the
+// Button, or another component that handles pointer events, on the same object.
 class ButtonLook final : public Component, public virtual IFocusable {
  public:
-  enum class Ink { OnBrass, Always, Never };  // when icons and texts are dark
+  enum class Ink { OnBrass, Always, Never };  // when icons and text are dark
   friend const char* NamesOf(Ink) { return "OnBrass Always Never"; }
 
   const Picture *enabled = nullptr, *hover = nullptr, *pressed = nullptr, *selected = nullptr, *disabled = nullptr;
-  float sink = 0;  // how far icons and texts go down with a pressed button
+  float sink = 0;  // how far icons and text move down while the button is pressed
   Ink ink = Ink::OnBrass;
 
   void AddFields(Fields& fields) override;
@@ -54,11 +54,11 @@ class ButtonLook final : public Component, public virtual IFocusable {
   void LookLike(const ButtonLook& other);
   bool IsPressed() const { return _isPressed; }
   bool IsHovered() const { return _isHovered; }
-  // Forgets the pointer: for a panel that is dismissed while one of its buttons is held.
+  // Clears the hovered, pressed and focused states. For a panel that is dismissed while one of its buttons is held.
   void Reset();
 
-  Colour OfIcons() const;  // what icons are multiplied with
-  Colour OfTexts() const;
+  Colour IconTint() const;  // tint of the icons on the button
+  Colour TextColour() const;
 
   bool CanFocus() const override { return _isInteractable; }
   void SetFocused(bool focused) override;
@@ -74,10 +74,10 @@ class ButtonLook final : public Component, public virtual IFocusable {
   bool _isFocused = false;
 };
 
-// What every press of a button, tab, toggle or list sounds like: set by the game.
+// Returns the function that plays the sound for clicks on buttons, toggles, tabs and lists. The game sets it.
 std::function<void()>& ClickSound();
 
-// Does something when it is clicked: calls an operation that the file names, and tells whoever listens.
+// When clicked, runs the operation that is named in its file and raises Clicked.
 class Button final : public Component, public virtual IFocusable {
  public:
   void AddFields(Fields& fields) override;
@@ -85,7 +85,7 @@ class Button final : public Component, public virtual IFocusable {
   bool OnPointer(const PointerEvent& event) override;
 
   const Event<>& Clicked() const { return _clicked; }
-  void Click();  // as the player does it
+  void Click();  // as if the player had clicked it
   void SetInteractable(bool interactable);
   bool IsInteractable() const { return _isInteractable; }
   bool CanFocus() const override { return _isInteractable; }
@@ -108,12 +108,11 @@ class Slider final : public Graphic, public virtual IFocusable {
   float NaturalHeight(float) const override { return 104; }
 
   float Value() const { return _value; }
-  // Told when it differs, by whomever it was changed. A value beyond the range comes into force when the range allows
-  // it.
+  // Clamps the value to the range. Raises Changed if the value has changed, whether the player or code has set it.
   void SetValue(float value);
   const Event<float>& Changed() const { return _changed; }
   void SetInteractable(bool interactable) { _isInteractable = interactable; }
-  bool IsInHand() const { return _isHeld || _isFocused; }  // of a pointer, or of keys
+  bool IsInUse() const { return _isHeld || _isFocused; }  // by a pointer or by keys
 
   bool CanFocus() const override { return _isInteractable && !_onlyShows; }
   void SetFocused(bool focused) override { _isFocused = focused; }
@@ -126,7 +125,7 @@ class Slider final : public Graphic, public virtual IFocusable {
 
   const Picture *_track = nullptr, *_fill = nullptr, *_handle = nullptr, *_handleDown = nullptr, *_handleOff = nullptr;
   Colour _fillColour = Brass;
-  float _least = 0, _most = 1, _value = 0, _wished = 0;
+  float _least = 0, _most = 1, _value = 0, _requested = 0;
   bool _isWhole = false;
   bool _onlyShows = false;  // a bar without a handle
   bool _isInteractable = true;
@@ -134,7 +133,7 @@ class Slider final : public Graphic, public virtual IFocusable {
   Event<float> _changed;
 };
 
-// On or off.
+// A switch that is on or off.
 class Toggle final : public Graphic, public virtual IFocusable {
  public:
   void AddFields(Fields& fields) override;
@@ -158,11 +157,11 @@ class Toggle final : public Graphic, public virtual IFocusable {
   bool _isOn = false;
   bool _isInteractable = true;
   bool _isHovered = false, _isHeld = false, _isFocused = false;
-  float _shown = -1;  // 0 off to 1 on: it changes in a moment
+  float _shown = -1;  // animated from 0 (off) to 1 (on); below 0: not shown yet
   Event<bool> _changed;
 };
 
-// Of its children, which have a ButtonLook each, one is selected; the page of the same place is shown.
+// Selects one of its children, each of which has a ButtonLook, and shows the page with the same index.
 class Tabs final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -178,72 +177,73 @@ class Tabs final : public Component {
   Event<int> _changed;
 };
 
-// Can be shown and hidden by buttons, which name its operations Show, Hide and Switch.
+// Gives its object the operations Show, Hide and Switch, which buttons can run.
 class Openable final : public Component {
  public:
   void AddFields(Fields& fields) override;
 };
 
-// A word of explanation beside the pointer, after it has rested on the element for a moment or a finger is held there,
-// or above what the keys have reached. A finger that has read it lets go without pressing.
+// A short explanation. It appears near a mouse pointer or finger that rests on the element, or above the element while
+// it has the keyboard focus. Lifting the finger that opened the tooltip doesn't click the element.
 class Tooltip final : public Component {
  public:
   void AddFields(Fields& fields) override;
   void OnSwitchedOff() override;
   bool OnPointer(const PointerEvent& event) override;
   void ShowLate(float deltaTime) override;
-  void SetText(std::string text) {  // in place of the template's
+  void SetText(std::string text) {  // replaces the template's text
     _key.clear();
     _text = std::move(text);
   }
-  void SetFocused(SceneObject* element);  // it, or one in it; nothing: no more
+  void SetFocused(SceneObject* element);  // the tooltip's element or one inside it; null when the focus leaves
 
   static void DrawShown(Painter& painter);
-  static inline bool areWanted = true;  // the player's setting
+  static inline bool areWanted = true;  // whether the player has enabled tooltips
 
  private:
   std::string Shown() const;
 
   std::string _key;
   std::string _text;
-  float _rested = -1;
-  bool _isPointed = true;  // not by the keys
+  float _rested = -1;      // seconds since the pointer or the focus arrived; below 0: no tooltip
+  bool _isPointed = true;  // opened by the pointer, not by keys
   int _finger = 0;         // 0: the mouse
   Vector2 _at;
 };
 
-// Grows and fades in within a moment of being shown: dialogs and lists that open.
+// Makes its object grow and fade in when it is shown: for dialogs and lists that open.
 class Appearing final : public Component {
  public:
   void AddFields(Fields& fields) override;
   void OnSwitchedOn() override { _passed = 0; }
   void ShowFrame(float deltaTime) override;
   void BeforeDraw(Painter& painter) const override;
-  float Size() const;  // at which it is drawn now
+  float Size() const;  // the scale at which the object is currently drawn
   void Finish() { _passed = _after + _seconds; }
 
  private:
-  float Left() const;  // of its way: 1 to 0
+  float Left() const;  // fraction of the animation that remains, from 1 to 0
   float _seconds = 0.16f;
-  float _from = 0.92f;  // size at first
-  float _after = 0;     // seconds during which nothing is seen yet
+  float _from = 0.92f;  // initial scale
+  float _after = 0;     // delay in seconds, during which nothing is visible
   float _passed = 0;
 };
 
-// Grows about its middle, undistorted, until it covers its parent: for pictures made of several that move.
+// Scales its object, without distortion, until it covers its parent: for backgrounds that consist of several moving
+// pictures.
 class Covering final : public Component {
  public:
-  // Where it is larger than its parent: -1 shows its left or lower end, 1 the right or upper one. It turns with the
-  // language.
+  // Which part of the object stays visible if it is larger than its parent: -1 is the left or lower end, 1 the right or
+  // upper end. Left and right are swapped in right-to-left languages.
   Vector2 leans;
   void AddFields(Fields& fields) override;
   void ShowLate(float deltaTime) override;
 };
 
-// Turns clockwise for as long as it is shown: "one moment".
+// Rotates its object clockwise while it is shown, as a sign that the player has to wait.
 class Turning final : public Component {
  public:
-  float speed = 240;  // degrees a second
+  float speed = 240;  // degrees per second
   void AddFields(Fields& fields) override;
   void ShowFrame(float deltaTime) override;
 };

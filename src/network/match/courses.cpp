@@ -5,16 +5,15 @@
 
 namespace warfleet::network {
 
-// What changes all the time is told anyway after a while, in case that the guest's device, or the way to it, has
-// stopped for a moment.
-constexpr float LongestWayInS = 3;
+// Values that keep changing are sent again after this time, in case the guest's device or connection has stalled.
+constexpr float ResendAfterInS = 3;
 
 void NetCourse::Sample(float value, float tolerance, double now) {
   const float interval = static_cast<float>(now - _lastTime);
   if (interval <= 0) return;
   const float growth = (value - _lastValue) / interval;
   const bool stands = value == _lastValue;
-  // The steps in which it grows fall unevenly between the samples: now two of them, now three.
+  // The value grows in physics steps, and the number of steps between two samples varies.
   const float average = (growth * interval + _lastGrowth * _lastInterval) / (interval + _lastInterval);
   const float unevenness = static_cast<float>(Object().GetScene().GetClock().StepLength()) / interval;
   const bool isSteady = std::abs(growth - _lastGrowth) <= (0.1f + unevenness) * std::abs(average);
@@ -22,9 +21,9 @@ void NetCourse::Sample(float value, float tolerance, double now) {
   _lastGrowth = growth;
   _lastInterval = interval;
   _lastTime = now;
-  const float guests = _course.value + _course.perSecond * static_cast<float>(now - _since);
-  const bool isRecent = _course.perSecond == 0 || now - _since < LongestWayInS;
-  if (stands ? _course == Course{value, 0} : isRecent && std::abs(value - guests) <= tolerance) return;
+  const float guestValue = _course.value + _course.perSecond * static_cast<float>(now - _since);
+  const bool isRecent = _course.perSecond == 0 || now - _since < ResendAfterInS;
+  if (stands ? _course == Course{value, 0} : isRecent && std::abs(value - guestValue) <= tolerance) return;
   _course = {value, isSteady && !stands ? average : 0};
   _since = now;
   Wait();
@@ -49,11 +48,11 @@ void NetCourse::Advance(float deltaTime, float lowest, float highest) {
   _apply(_course.value);
 }
 
-constexpr float TurnSteps = 256 / 360.0f;
-constexpr uint32_t IsTurned = 2;  // beside whether it is mirrored: most things are level
+constexpr float TurnStepsPerDegree = 256 / 360.0f;
+constexpr uint32_t TurnFlag = 2;  // added to isMirrored if the object's angle follows; most objects are level
 
-// Bodies move in steps, and the last one lies a little back. Real time: when this device stops for a moment, the other
-// goes on.
+// Returns the time of the last physics step, when bodies had their current positions. Uses real time, because the other
+// device keeps running when this one stalls for a moment.
 double NetPlace::Now() const {
   const Scene& scene = _object->GetScene();
   return scene.GetClock().UnscaledTime() - scene.ShareOfNextStep() * scene.GetClock().StepLength();
@@ -64,37 +63,37 @@ NetPlace::Flight NetPlace::Present(Vector2 velocity) const {
 }
 
 void NetPlace::Begin(Vector2 velocity) {
-  Know(Present(velocity));
+  SetKnown(Present(velocity));
   _isKnown = _isNew = true;
   _toCatchUp = {};
 }
 
 void NetPlace::Sample(Vector2 velocity) {
   constexpr float toleranceInM = 0.08f, toleranceInDegrees = 6;
-  constexpr float farthestInM = 320;  // nobody sees what happens there, and there are no words for it
+  constexpr float farthestInM = 320;  // out of sight, and close to the largest coordinate that can be sent
   const Flight present = Present(velocity);
   if (std::max(std::abs(present.at.x), std::abs(present.at.y)) > farthestInM) return;
   const float time = static_cast<float>(Now() - _since);
   const float fall = _body->kind == Rigidbody::Kind::Dynamic ? Gravity * _body->gravityScale * time : 0;
-  const Vector2 guests = _known.at + _known.velocity * time - Vector2{0, fall * time / 2};
-  // It set out somewhere within a frame, of which the other device knows nothing.
+  const Vector2 guestPosition = _known.at + _known.velocity * time - Vector2{0, fall * time / 2};
+  // The object started at some moment within a frame, and the guest doesn't know when.
   constexpr float lengthOfFrameInS = 0.03f;
   const float tolerance = toleranceInM + (std::exchange(_isNew, false) ? lengthOfFrameInS * velocity.Length() : 0);
-  const bool isPlaced = (present.at - guests).SquaredLength() <= tolerance * tolerance;
+  const bool isPlaced = (present.at - guestPosition).SquaredLength() <= tolerance * tolerance;
   if (isPlaced && tolerance > toleranceInM) {
-    Know(present);
+    SetKnown(present);
     return;
   }
   const bool isTurned =
       _turnsItself || (std::abs(std::remainder(present.turn - _known.turn, 360.0f)) <= toleranceInDegrees &&
                        present.isMirrored == _known.isMirrored);
-  const bool isRecent = velocity == Vector2{} || time < LongestWayInS;
+  const bool isRecent = velocity == Vector2{} || time < ResendAfterInS;
   if (std::exchange(_isKnown, true) && isPlaced && isTurned && isRecent) return;
-  Know(present);
+  SetKnown(present);
   Wait();
 }
 
-void NetPlace::Know(const Flight& flight) {
+void NetPlace::SetKnown(const Flight& flight) {
   _known = flight;
   _known.at = AsSent(flight.at);
   _known.velocity = AsSent(flight.velocity);
@@ -105,21 +104,21 @@ void NetPlace::WriteValue(Writer& writer) {
   Put(writer, _known.at);
   Put(writer, _known.velocity);
   if (_turnsItself) return;
-  const auto turn = static_cast<uint8_t>(std::lround(WrapAngle(_known.turn) * TurnSteps));
-  writer.Byte(static_cast<uint8_t>(_known.isMirrored + (turn != 0 ? IsTurned : 0)));
+  const auto turn = static_cast<uint8_t>(std::lround(WrapAngle(_known.turn) * TurnStepsPerDegree));
+  writer.Byte(static_cast<uint8_t>(_known.isMirrored + (turn != 0 ? TurnFlag : 0)));
   if (turn != 0) writer.Byte(turn);
 }
 
-// A small error is made good on the way, not with a jerk. A new life has no way behind it.
+// Corrects a small error gradually instead of jumping. A new object is placed at once.
 void NetPlace::Receive(Reader& reader) {
   constexpr float furthestInM = 2;
   Take(reader, _known.at);
   Take(reader, _known.velocity);
   _body->velocity = _known.velocity;
   if (!_turnsItself) {
-    const uint32_t facing = reader.NumberBelow(2 * IsTurned);
-    _known.isMirrored = facing % IsTurned != 0;
-    _known.turn = facing >= IsTurned ? reader.Byte() / TurnSteps : 0;
+    const uint32_t facing = reader.NumberBelow(2 * TurnFlag);
+    _known.isMirrored = facing % TurnFlag != 0;
+    _known.turn = facing >= TurnFlag ? reader.Byte() / TurnStepsPerDegree : 0;
     if (_known.isMirrored != _object->mirrored) _face(_known.isMirrored);
   }
   _toCatchUp = _known.at - _object->WorldPosition();
@@ -133,9 +132,9 @@ void NetPlace::Advance(float deltaTime) {
   constexpr float timeToCatchUpInS = 0.1f;
   const float share = std::min(1.0f, deltaTime / timeToCatchUpInS);
   if (_toCatchUp != Vector2{}) {
-    const Vector2 way = _toCatchUp * share;
-    _object->SetWorldPosition(_object->WorldPosition() + way);
-    _toCatchUp -= way;
+    const Vector2 step = _toCatchUp * share;
+    _object->SetWorldPosition(_object->WorldPosition() + step);
+    _toCatchUp -= step;
     if (_toCatchUp.SquaredLength() < 1e-6f) _toCatchUp = {};
   }
   if (!_turnsItself && _object->turn != _known.turn) {

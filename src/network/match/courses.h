@@ -1,5 +1,5 @@
-// Variables that mostly change in a way that the other device can go on with by itself: it is told only when it would
-// be noticeably wrong.
+// Variables that change predictably. The guest extrapolates them, and the host only sends a correction when the guest's
+// value would be noticeably off.
 #pragma once
 
 #include "network/match/stream.h"
@@ -10,12 +10,13 @@ class Rigidbody;
 
 namespace warfleet::network {
 
-// Health and progress: they stand still, or rise and fall steadily.
+// A value that is constant or changes steadily, such as health or build progress.
 class NetCourse final : public Member {
  public:
   NetCourse(NetworkBehaviour& owner, std::function<void(float)> apply, float value)
       : Member(owner, From::Host), _apply(std::move(apply)), _course{value}, _lastValue(value) {}
-  // Off by less than the tolerance, the guest is left alone until the value stands still.
+  // While the value changes, the guest's may differ by up to `tolerance`. Once it stops changing, the exact value is
+  // sent.
   void Sample(float value, float tolerance, double now);
   void SetExactly(float value);
   void WriteValue(Writer& writer) override;
@@ -26,27 +27,28 @@ class NetCourse final : public Member {
   std::function<void(float)> _apply;
   Course _course;
   double _since = 0;
-  float _lastValue = 0;  // when it was sampled before, and how much it had grown by then
+  float _lastValue = 0;
   float _lastGrowth = 0;
   float _lastInterval = 0;
   double _lastTime = 0;
 };
 
-// Where a body is, how fast it flies and how it is turned.
+// The position, velocity and rotation of a body.
 class NetPlace final : public Member {
  public:
-  // `face` turns it around; without, it turns by itself as it flies.
+  // `face` mirrors the object. Without it, the object turns by itself as it flies.
   NetPlace(NetworkBehaviour& owner, SceneObject& object, Rigidbody& body,
            std::function<void(bool isMirrored)> face = nullptr)
       : Member(owner, From::Host), _object(&object), _body(&body), _turnsItself(!face), _face(std::move(face)) {}
-  // A new life begins, of which the guest knows the place, or not yet.
+  // Begin() restarts the object at a position that the guest already knows. Forget() makes sure that the next Sample()
+  // sends the position.
   void Begin(Vector2 velocity);
   void Forget() { _isKnown = false; }
   void Sample(Vector2 velocity);
   void WriteValue(Writer& writer) override;
   void Receive(Reader& reader) override;
   void Advance(float deltaTime);
-  void Arrive() { Advance(1); }  // at once, where the host has it
+  void CatchUp() { Advance(1); }  // moves the object to the host's position at once
 
  private:
   struct Flight {
@@ -56,7 +58,7 @@ class NetPlace final : public Member {
   };
   double Now() const;
   Flight Present(Vector2 velocity) const;
-  void Know(const Flight& flight);
+  void SetKnown(const Flight& flight);
 
   SceneObject* const _object;
   Rigidbody* const _body;
@@ -64,7 +66,7 @@ class NetPlace final : public Member {
   const std::function<void(bool isMirrored)> _face;
   bool _isKnown = false;
   bool _isNew = false;
-  Flight _known;  // to the guest, at that time
+  Flight _known;  // what the guest knows, as of _since
   double _since = 0;
   Vector2 _toCatchUp;
 };

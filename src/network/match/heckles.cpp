@@ -34,7 +34,7 @@ void HeckleMessage::AddFields(Fields& fields) {
   fields.Add("hideTime", hideTime).Within(0.5, 60);
 }
 
-// The bubble pops up anew with each shout, and goes when the last one has been read.
+// Makes the bubble pop up again for each heckle, and hides it `hideTime` seconds after the last one.
 void HeckleMessage::Say(const std::string& words) {
   message->SetText(words);
   GameObject().SetActive(false);
@@ -65,8 +65,8 @@ void HecklePanel::Initialise(const data::DataProvider& data, battle::BattleView&
   _data = &data;
   _uiManager = &view.GetUIManager();
   panel->Initialise();
-  Listen(_uiManager->TurnedElsewhere(), [this] { panel->Hide(); });
-  // Over a sinking ship there is nothing more to say.
+  Listen(_uiManager->SelectionChanged(), [this] { panel->Hide(); });
+  // The panel can only be opened while navigation is enabled: not in menus, and not once a cruiser sinks.
   IBroadcastingFilter& mayOpen = view.NavigationButtonsFilter();
   Listen(mayOpen.PotentialMatchChange(), [this, &mayOpen] {
     openButton->SetInteractable(mayOpen.IsMatch());
@@ -129,8 +129,8 @@ void ComputerHeckles::Begin() {
   Listen(losses->BuildingLost(), [this] {
     constexpr double silenceInS = 40;
     const double now = GetScene().GetClock().Time();
-    if (now - _latest < silenceInS) return;
-    _latest = now;
+    if (now - _lastHeckleAt < silenceInS) return;
+    _lastHeckleAt = now;
     panel->ShowAIBotHeckle();
   });
 }
@@ -146,7 +146,7 @@ MatchTunnel::MatchTunnel(NetworkObject& object, Match& match, MatchScore& score,
     : NetworkBehaviour(object),
       _score(score),
       _listeners(std::move(listeners)),
-      _shout(*this, [this](int heckle) { Heckle(heckle, Object().Get<Mirror>().SideOfSpeaker()); }),
+      _shout(*this, [this](int heckle) { Heckle(heckle, Object().Get<Mirror>().SideOfSender()); }),
       _heard(*this, [this](int heckle, bool isOnLeft) { _listeners.heckled(heckle, SideOf(isOnLeft)); }),
       _results(*this,
                [this, &match](bool isOnLeft, int aircraft, int ships, int cruisers, int buildings, int aircraftValue,
@@ -157,17 +157,18 @@ MatchTunnel::MatchTunnel(NetworkObject& object, Match& match, MatchScore& score,
                  const bool isSound = std::all_of(std::begin(counts), std::end(counts), [](int n) { return n >= 0; }) &&
                                       std::all_of(std::begin(values), std::end(values), [](int n) { return n >= 0; });
                  const int64_t total = std::accumulate(std::begin(values), std::end(values), int64_t{0});
-                 if (!isSound || total > _score.MostWorthOf(match.GetBattle().Theirs().GetFaction()))
-                   throw Malformed("more is destroyed than there was");
+                 if (!isSound || total > _score.MaxWorthOf(match.GetBattle().Theirs().GetFaction()))
+                   throw Malformed("the destruction score is more than the fleet was worth");
                  for (size_t i = 0; i < std::size(Counted); ++i)
                    battle::DestructionStatistics::Last().Set(Counted[i], counts[i], values[i]);
                }),
       _decided(*this,
-               [this, &match](float seconds) {  // by the host's clock, if that can be true: both players read the same
+               // Uses the host's time if it is plausible, so that both players see the same.
+               [this, &match](float seconds) {
                  const float own = match.SecondsPlayed();
                  battle::DestructionStatistics::Last().Set(TargetType::PlayedTime, 0, 0,
                                                            std::clamp(seconds, own / 2, own * 2));
-                 _listeners.hasStatistics();
+                 _listeners.statisticsReady();
                }),
       _connections(std::make_shared<NetworkedMessageChannel<ConnectionEventMessage>>(object)) {
   _connections->Subscribe(Handler<const ConnectionEventMessage&>::Of<&MatchTunnel::OnConnectionEvent>(*this));
@@ -179,7 +180,7 @@ MatchTunnel::MatchTunnel(NetworkObject& object, Match& match, MatchScore& score,
       log::Message("Left Destruction Score: " + std::to_string(_score.Of(Faction::Blues).TotalScore()) +
                    " Right Destruction Score: " + std::to_string(_score.Of(Faction::Reds).TotalScore()));
       _decided(_score.Of(Faction::Blues).Of(TargetType::PlayedTime).GetPlayedTime());
-      _listeners.hasStatistics();
+      _listeners.statisticsReady();
     });
   }
 }
@@ -197,18 +198,18 @@ void MatchTunnel::SendHeckle(int heckle) {
   }
 }
 
-// Each player has three buttons for it, and each works once. More shouts than that come from no game.
+// Ignores further heckles once a player has sent three. The game has only three buttons for them, and each works once.
 void MatchTunnel::Heckle(int heckle, Faction speaker) {
-  constexpr int most = 3;
-  static const int known = static_cast<int>(data::ShopCatalogue::Heckles().size());
+  constexpr int maxPerBattle = 3;
+  static const int numOfHeckles = static_cast<int>(data::ShopCatalogue::Heckles().size());
   int& shouts = _shouts[static_cast<int>(speaker)];
-  if (heckle < 0 || heckle >= known || shouts == most) return;
+  if (heckle < 0 || heckle >= numOfHeckles || shouts == maxPerBattle) return;
   ++shouts;
   _heard(heckle, speaker == Faction::Blues);
   _listeners.heckled(heckle, speaker);
 }
 
-// A guest whose host leaves has nobody to ask any more.
+// Sends the statistics whenever they change, because a guest can't ask for them after the host has left.
 void MatchTunnel::Sample() {
   for (const Faction side : {Faction::Blues, Faction::Reds}) {
     const battle::DestructionStatistics& player = _score.Of(side);

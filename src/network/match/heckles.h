@@ -1,4 +1,4 @@
-// What two players shout at each other in battle, and how one device tells the other of it and of the end.
+// Heckles, which players send each other in battle, and the messages of a match that aren't part of the battle itself.
 #pragma once
 
 #include <functional>
@@ -28,7 +28,7 @@ namespace warfleet::network {
 class Match;
 class MatchScore;
 
-// A speech bubble over one's own side of the sea.
+// A speech bubble above the speaker's side of the sea.
 class HeckleMessage final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -40,16 +40,16 @@ class HeckleMessage final : public Component {
   int _said = 0;
 };
 
-// A button opens the panel with the player's heckles. Each can be shouted once a battle. It makes room for details, and
-// they for it.
+// A button that opens the panel with the player's heckles. Each heckle can be sent once per battle. Opening the panel
+// closes the item details, and vice versa.
 class HecklePanel final : public Component {
  public:
   void AddFields(Fields& fields) override;
   void Initialise(const data::DataProvider& data, battle::BattleView& view, std::function<void(int)> send);
   void Toggle();
-  // From either player, by its number in the list that both games have.
+  // Shows a heckle of either player. `heckle` is its index in a list that is the same in both games.
   void Hear(int heckle, battle::Faction speaker);
-  // Any of all, from the computer's side. After a few it has said enough.
+  // Shows a random heckle of the computer, at most botHecklesCount times.
   void ShowAIBotHeckle();
 
  private:
@@ -63,8 +63,8 @@ class HecklePanel final : public Component {
   battle::UIManager* _uiManager = nullptr;
 };
 
-// Whoever fights the computer for want of another player can shout all the same, and is shouted at when he has lost
-// something.
+// Heckles in a coin battle, which players can fight against the computer when they find no opponent. The computer
+// heckles when the player loses a building.
 class ComputerHeckles final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -75,15 +75,15 @@ class ComputerHeckles final : public Component {
   battle::BattleSceneGod* battleScene = nullptr;
   HecklePanel* panel = nullptr;
   battle::Losses* losses = nullptr;
-  double _latest = 0;
+  double _lastHeckleAt = 0;
 };
 
-// What the match says besides the battle itself.
+// Sends heckles, the players' statistics and the news that a player has left.
 class MatchTunnel final : public NetworkBehaviour {
  public:
   struct Listeners {
     std::function<void(int heckle, battle::Faction speaker)> heckled;
-    std::function<void()> hasStatistics;  // the battle is decided, and what this device's player has destroyed is known
+    std::function<void()> statisticsReady;  // the battle is decided, and this player's statistics are complete
     std::function<void()> opponentHasLeft;
   };
   MatchTunnel(NetworkObject& object, Match& match, MatchScore& score, Listeners listeners);
@@ -96,17 +96,18 @@ class MatchTunnel final : public NetworkBehaviour {
  private:
   void Heckle(int heckle, battle::Faction speaker);
   struct Ledger {
-    int counts[4], values[4];  // aircraft, ships, cruisers, buildings
+    int counts[4], values[4];  // destroyed aircraft, ships, cruisers, buildings
     bool operator==(const Ledger&) const = default;
   };
   MatchScore& _score;
   const Listeners _listeners;
-  int _shouts[2] = {};  // of each side, on the host
+  int _shouts[2] = {};  // number of heckles sent, by side; counted on the host
   ServerCall<int> _shout;
-  ClientCall<int, bool> _heard;                                       // of the player on the left, or on the right
-  Ledger _told[2] = {};                                               // of each side, as the guests know it
-  ClientCall<bool, int, int, int, int, int, int, int, int> _results;  // of whom; counts and values of what he destroyed
-  ClientCall<float> _decided;                                         // after how many seconds
+  ClientCall<int, bool> _heard;  // true: from the player on the left
+  Ledger _told[2] = {};          // by side, as last sent
+  // The statistics of one player: true for the one on the left, then counts and values.
+  ClientCall<bool, int, int, int, int, int, int, int, int> _results;
+  ClientCall<float> _decided;  // the length of the battle, in seconds
   void OnConnectionEvent(const ConnectionEventMessage& message);
   const std::shared_ptr<NetworkedMessageChannel<ConnectionEventMessage>> _connections;
 };

@@ -25,7 +25,7 @@ static const RegisterComponents<Match> registered;
 
 namespace {
 
-// What a guest orders is carried out by the host. Here it is only looked whether it can be, and answered at once.
+// Checks a guest's orders and responds to them immediately, but leaves it to the host to carry them out.
 class GuestCommands final : public battle::PlayerCommands {
  public:
   GuestCommands(battle::ICruiser& cruiser, battle::IUserChosenTargetHelper& userChosenTargetHelper,
@@ -36,21 +36,22 @@ class GuestCommands final : public battle::PlayerCommands {
   void CarryOut(const battle::Order& order, const std::function<void()>& act) override {
     using Kind = battle::Order::Kind;
     _send(order);
-    if (order.kind == Kind::ChooseTarget) act();  // its mark is seen here
+    if (order.kind == Kind::ChooseTarget) act();  // marks the target on this device at once
     if (order.kind == Kind::Construct) {
-      if (IsLastPlace(*order.slot)) dynamic_cast<battle::Cruiser&>(_cruiser).UiManager().HideCurrentlyShownMenu();
+      if (IsLastFreeSlot(*order.slot)) dynamic_cast<battle::Cruiser&>(_cruiser).UiManager().HideCurrentlyShownMenu();
       order.slot->ShowOutline(order.prefab->Get<battle::IBuildableWrapper<battle::IBuilding>>());
-      order.slot->ControlBuildingPlacementFeedback(true);
+      order.slot->SetPlacementFeedbackActive(true);
     }
-    if (order.kind == Kind::StartUnit) {  // so that a second press already means this unit
+    if (order.kind == Kind::StartUnit) {  // so that a second press already refers to this unit
       dynamic_cast<battle::IFactory&>(*order.target)
           .ApplyChosenUnit(&order.prefab->Get<battle::IBuildableWrapper<battle::IUnit>>());
     }
   }
 
  private:
-  // Of those that are lit: then the menu closes, and not when the host answers and he looks at something else.
-  bool IsLastPlace(const battle::ISlot& slot) const {
+  // Returns whether this is the last free slot that is highlighted. If so, the menu closes at once: by the time the
+  // host answers, the player may be looking at something else.
+  bool IsLastFreeSlot(const battle::ISlot& slot) const {
     const std::vector<battle::ISlot*> free = _cruiser.SlotAccessor().GetFreeSlots(slot.Type());
     return _cruiser.SlotHighlighter().AreHighlighted(slot.Type()) &&
            std::ranges::all_of(free, [&](const auto* other) { return other == &slot || other->HasOutline(); });
@@ -60,28 +61,29 @@ class GuestCommands final : public battle::PlayerCommands {
 
 }  // namespace
 
-// Whoever is not heard of for longer has left the battle. So has the host whose battle has stood still for longer in
-// all, or one who is losing would keep his opponent waiting without end.
-constexpr double LongestSilenceInS = 10, LongestPausesInS = 60;
+// A player who is silent for LongestSilenceInS counts as having left. So does a host whose battle was frozen for
+// MaxTotalPauseInS in total, because a losing host could otherwise keep the opponent waiting forever.
+constexpr double LongestSilenceInS = 10, MaxTotalPauseInS = 60;
 constexpr const char* StoodStill = "the battle has stood still for a minute in all";
-constexpr double LeastPace = 0.95;  // on a bad line the host's way has to be mended now and then
+constexpr double MinPace = 0.95;  // fraction of the time in which a host's battle must run, even on a bad connection
 
 Match::~Match() = default;
 
-void Match::Begin(std::unique_ptr<Link> link, Role role, battle::BattleSetup setup, std::unique_ptr<Link> leftGuests) {
+void Match::Begin(std::unique_ptr<Link> link, Role role, battle::BattleSetup setup,
+                  std::unique_ptr<Link> leftGuestLink) {
   const bool isHost = role == Role::Host || role == Role::Server;
   Scene& scene = GetScene();
   if (isHost) {
-    scene.GetClock().SetTimeScale(0);  // until all are there
+    scene.GetClock().SetTimeScale(0);  // until all players are ready
   } else {
     scene.SetSimulates(false);
   }
   const double now = scene.GetClock().UnscaledTime();
   _stream = std::make_unique<Stream>(*link, isHost);
   _opposites.push_back({std::move(link), now});
-  if (leftGuests) {
-    _stream->AddGuest(*leftGuests);
-    _opposites.push_back({std::move(leftGuests), now});
+  if (leftGuestLink) {
+    _stream->AddGuest(*leftGuestLink);
+    _opposites.push_back({std::move(leftGuestLink), now});
   }
   setup.localSide = role == Role::Guest ? Faction::Reds : Faction::Blues;
   if (!isHost) {
@@ -102,11 +104,11 @@ void Match::Begin(std::unique_ptr<Link> link, Role role, battle::BattleSetup set
 void Match::ShowFrame(float) {
   if (!_stream || _hasEnded) return;
   const bool hadBegun = HasBegun();
-  if (WasAsleep() && hadBegun) return End(MatchEnd::Cause::Slept, "this device was asleep");
+  if (WasAsleep() && hadBegun) return End(MatchEnd::Cause::Slept, "a device was asleep");
   for (size_t i = 0; i < _opposites.size() && !_hasEnded; ++i) Receive(i);
   if (_hasEnded) return;
   if (!hadBegun && HasBegun()) {
-    if (IsServer()) _mirror->SendGreeting();  // neither of its guests begins before the other one is there
+    if (IsServer()) _mirror->SendGreeting();  // only now, so that neither guest begins before the other one is ready
     GetScene().GetClock().SetTimeScale(1);
     _begunAt = GetScene().GetClock().UnscaledTime();
     _begun.Raise();
@@ -117,17 +119,17 @@ void Match::ShowFrame(float) {
   if (_stream->IsHost() || _attempt > 0) return;
   try {
     _stream->Advance(GetScene().GetClock().UnscaledDeltaTime());
-  } catch (const std::exception& exception) {  // some nonsense only shows when one goes on with it
+  } catch (const std::exception& exception) {  // some invalid values only fail once they are extrapolated
     Lose(0, MatchEnd::Cause::Misunderstood, exception.what());
   }
 }
 
 void Match::Search(int attempt) {
-  if (_attempt > 0) _begunAt += GetScene().GetClock().UnscaledDeltaTime();  // nobody has played meanwhile
+  if (_attempt > 0) _begunAt += GetScene().GetClock().UnscaledDeltaTime();  // interruptions don't count as playing time
   if (attempt == _attempt) return;
-  log::Message(attempt == 0 ? "The opponent is there again."
-                            : fmt::format("The way to the opponent is broken. Attempt {}/{} to mend it", attempt,
-                                          Link::MostAttempts));
+  log::Message(attempt == 0 ? "The opponent is connected again."
+                            : fmt::format("Lost the connection to the opponent. Reconnecting, attempt {}/{}", attempt,
+                                          Link::MaxAttempts));
   _attempt = attempt;
   GetScene().GetClock().SetTimeScale(attempt == 0 ? 1 : 0);
   _searching.Raise(attempt);
@@ -140,7 +142,9 @@ float Match::SecondsPlayed() const {
 }
 
 void Match::Pauses::Look(double secondsPassed, double secondsPlayed) {
-  constexpr double slowest = 0.25;  // a slow device plays on, but a moment between two pauses ends none
+  // A battle that runs more slowly than this counts as paused. Slow devices are faster, and a short run between two
+  // pauses doesn't separate them.
+  constexpr double slowest = 0.25;
   passed += secondsPassed;
   played += secondsPlayed;
   if (played < slowest * passed) return;
@@ -149,29 +153,31 @@ void Match::Pauses::Look(double secondsPassed, double secondsPlayed) {
 }
 
 double Match::Pauses::Present() const {
-  constexpr double shortest = 2;
-  return passed - played > shortest ? passed - played : 0;
+  constexpr double shortestPauseInS = 2;
+  return passed - played > shortestPauseInS ? passed - played : 0;
 }
 
-// A host at once or in pieces. For a guest's pauses nobody waits.
+// Returns whether this device was asleep. On a host, shorter pauses add up as well, because the guest has to wait
+// during them. Nobody waits for a guest.
 bool Match::WasAsleep() {
   const Clock& clock = GetScene().GetClock();
   const double passed = clock.UnscaledDeltaTime() + clock.MissedTime();
   if (HasBegun() && !IsDecided()) {
     (_attempt > 0 ? _searched : _passed) += passed;
-    _searched = std::max(0.0, _searched - (1 - LeastPace) * passed);
+    _searched = std::max(0.0, _searched - (1 - MinPace) * passed);
     if (_attempt == 0) _pauses.Look(passed, clock.DeltaTime());
   }
-  return passed > LongestSilenceInS || (_stream->IsHost() && _pauses.InAll() > LongestPausesInS);
+  return passed > LongestSilenceInS || (_stream->IsHost() && _pauses.Total() > MaxTotalPauseInS);
 }
 
-// A host counts his own pauses, but he may have altered his clock, or cut his way again and again. Then he falls behind
-// this device's. What only comes late does not: his battle has gone on meanwhile.
+// Returns whether the host's battle has fallen too far behind this device's clock. A host also counts its own pauses,
+// but a dishonest player can change the device's clock or keep cutting the connection. Late messages don't matter,
+// because the battle goes on meanwhile.
 bool Match::HasHostStoodStill() {
-  const double behind = LeastPace * _passed - _mirror->Time();
-  _leastBehind = std::min(_leastBehind, behind);  // nobody gets ahead, to stand still later
+  const double behind = MinPace * _passed - _mirror->Time();
+  _leastBehind = std::min(_leastBehind, behind);  // so that a host can't get ahead first, and pause later
   const bool hasReadAll = _pauses.Present() == 0;
-  return hasReadAll && behind - _leastBehind > LongestPausesInS;
+  return hasReadAll && behind - _leastBehind > MaxTotalPauseInS;
 }
 
 void Match::Receive(size_t number) {
@@ -179,10 +185,11 @@ void Match::Receive(size_t number) {
   Opposite& opposite = _opposites[number];
   if (opposite.hasGone) return;
   const double now = GetScene().GetClock().UnscaledTime();
-  const Link::State state = opposite.link->GetState();  // asked first: whatever was said before the end is then heard
+  const Link::State state = opposite.link->GetState();  // read first, so that nothing sent before the end is lost
   try {
     if (_stream->Receive(number)) {
-      if (!_mirror->IsGreetedBy(number)) throw Malformed("no greeting");  // or others would wait for him without end
+      // Otherwise a device that never sends its greeting could keep the others waiting forever.
+      if (!_mirror->IsGreetedBy(number)) throw Malformed("data before the greeting");
       opposite.lastReceived = now;
     }
   } catch (const std::exception& exception) {
@@ -193,19 +200,20 @@ void Match::Receive(size_t number) {
   const Link& link = *opposite.link;
   if (link.Attempt() > 0) opposite.lastReceived = now;
   if (opposite.lastReceived == now) opposite.isSilent = false;
-  // Whoever leaves, or whose program ends, is heard of until then: every device speaks many times a second.
+  // Devices send many times a second. If a player leaves, or their program ends, messages arrive until just before.
+  // After a longer silence, the connection must have been lost already.
   constexpr double longestPauseInS = 2;
   const double silence = now - opposite.lastReceived;
   switch (state) {
     case Link::State::Open:
       if (silence > (HasBegun() ? LongestSilenceInS : longestLoadingInS))
-        return Lose(number, MatchEnd::Cause::OpponentSilent, "silence");
+        return Lose(number, MatchEnd::Cause::OpponentSilent, "a device has stopped sending");
       if (silence > longestPauseInS && !std::exchange(opposite.isSilent, true) && HasBegun() && !IsDecided())
         _opponentSilent.Raise();
       break;
     case Link::State::Left:
-      // He may only say so to be spared a defeat: this device has counted as well.
-      if (link.Reason() == StoodStill && _pauses.InAll() + _searched > 0.75 * LongestPausesInS)
+      // The opponent may be lying to avoid a defeat, so the claim must agree with this device's own count.
+      if (link.Reason() == StoodStill && _pauses.Total() + _searched > 0.75 * MaxTotalPauseInS)
         return End(MatchEnd::Cause::Slept, StoodStill);
       Lose(number,
            HasBegun() && silence > longestPauseInS ? MatchEnd::Cause::OpponentSilent : MatchEnd::Cause::OpponentLeft,
@@ -216,13 +224,13 @@ void Match::Receive(size_t number) {
   }
 }
 
-// A server goes on for the other guest, once there is a battle.
+// Ends the match, unless this is a server and the other guest can go on.
 void Match::Lose(size_t number, MatchEnd::Cause cause, const std::string& reason) {
   _opposites[number].hasGone = true;
   const bool isAnybodyThere =
       std::any_of(_opposites.begin(), _opposites.end(), [](const Opposite& opposite) { return !opposite.hasGone; });
   if (!isAnybodyThere || !HasBegun()) {
-    // A server's other guest must know whose fault it is.
+    // Tells a server's other guest that the opponent is to blame, and not the server.
     return End(cause, IsServer() && !HasBegun() ? NameOf(ConnectStatus::UserRequestedDisconnect) : reason);
   }
   _opposites[number].link->Close(reason);
@@ -234,7 +242,7 @@ void Match::ShowLate(float) {
   const double now = GetScene().GetClock().UnscaledTime();
   if (!_stream || _hasEnded || _attempt > 0 || now - _lastSent < interval || (IsServer() && !HasBegun())) return;
   _lastSent = now;
-  if (_stream->IsHost()) _mirror->SetTime(static_cast<uint32_t>(_passed - _pauses.InAll()));
+  if (_stream->IsHost()) _mirror->SetTime(static_cast<uint32_t>(_passed - _pauses.Total()));
   _stream->Flush();
 }
 
@@ -243,13 +251,13 @@ void Match::End(MatchEnd::Cause cause, const std::string& reason) {
   if (std::exchange(_attempt, 0) > 0) _searching.Raise(0);
   log::Message("The match has ended: " + reason);
   for (const Opposite& opposite : _opposites) opposite.link->Close(reason);
-  // What a guest sees would otherwise fly on without end.
+  // Without the host, projectiles and aircraft would fly on forever on the guest's screen.
   if (!_stream->IsHost() && !IsDecided()) GetScene().GetClock().SetTimeScale(0);
   _ended.Raise({cause, reason});
 }
 
 void Match::OnRemoved() {
-  for (const Opposite& opposite : _opposites) opposite.link->Close("the battle was left");
+  for (const Opposite& opposite : _opposites) opposite.link->Close("a device left the battle");
 }
 
 }  // namespace warfleet::network

@@ -1,4 +1,4 @@
-// A match: a battle between two players, each on a device of his own.
+// A match: a battle between two players on separate devices.
 #pragma once
 
 #include "battle/battle.h"
@@ -9,57 +9,59 @@ namespace warfleet::network {
 struct MatchEnd {
   enum class Cause {
     OpponentLeft,
-    OpponentSilent,  // nothing has come from his device for too long, or his battle has stood still
-    ConnectionLost,  // this device's own
-    Slept,           // this device has; a host at once or in pieces
-    Misunderstood,   // his device said what cannot be: another version, or worse
-    Left,            // by this player
+    OpponentSilent,  // nothing has arrived for too long, or the host's battle was frozen for too long in total
+    ConnectionLost,  // this device has lost its own connection
+    Slept,           // this device was asleep, or it is the host and was paused for too long in total
+    Misunderstood,   // the other device has sent invalid data, because it has another version or cheats
+    Left,            // this player has left
   };
   Cause cause;
   std::string reason;  // for the log
 };
 
-// The host's device plays the battle, the guest's shows it and orders for its side. The host is on the left. A server
-// plays it for two guests, who then are on either side.
+// The host's device simulates the battle. The guest's device shows it, and sends the guest's orders. The host is on the
+// left. A server simulates the battle for two guests, one on each side.
 class Match final : public Component {
  public:
   enum class Role { Host, Guest, LeftGuest, Server };
   ~Match() override;
 
-  // Makes the battle of this device. Both devices need the same rules, with two persons. What shows the battle is set
-  // up as for any other; local side and commands are the match's to say. Nothing happens in it until both devices
-  // stand. `leftGuests` is for servers only.
+  // Creates this device's battle, which starts when both devices are ready. Both need the same rules, with two human
+  // players. The match itself sets the setup's local side and commands, while the caller sets up the view as for any
+  // battle. Only servers pass `leftGuestLink`.
   void Begin(std::unique_ptr<Link> link, Role role, battle::BattleSetup setup,
-             std::unique_ptr<Link> leftGuests = nullptr);
+             std::unique_ptr<Link> leftGuestLink = nullptr);
 
   battle::Battle& GetBattle() const { return *_battle; }
   bool HasBegun() const { return _mirror && _mirror->IsGreeted(); }
-  // Of a server: whether this side's player stands. It begins when both do.
-  bool HasCome(battle::Faction side) const { return _mirror->IsGreetedBy(side == battle::Faction::Reds ? 0 : 1); }
+  // Servers only: returns whether this side's player is ready. The battle begins when both are.
+  bool IsPlayerReady(battle::Faction side) const { return _mirror->IsGreetedBy(side == battle::Faction::Reds ? 0 : 1); }
   const Event<>& Begun() const { return _begun; }
-  // Once, whatever ended it. The battle's own end, a sunk cruiser, is told by the battle; then both devices leave.
+  // Raised once, whatever the cause. A sunk cruiser doesn't end the match: the battle reports it, and then both players
+  // leave.
   const Event<MatchEnd>& Ended() const { return _ended; }
-  // The way between the devices is broken, and the battle stands still while it is looked for: the attempt, from 1; 0
-  // when it goes on.
+  // Raised with the number of each attempt to reconnect, from 1, and with 0 when the match goes on or ends. Until then,
+  // the battle is paused.
   const Event<int>& Searching() const { return _searching; }
-  // Nothing has come from the other device for a moment, though nobody knows of a broken way: it may end soon.
+  // Raised when nothing has arrived for a moment although the connection seems to be intact. The match may end soon.
   const Event<>& OpponentSilent() const { return _opponentSilent; }
-  // Of a server: this side's player has gone, the other one is still there.
+  // Servers only: raised with the side of a player who has left while the opponent is still there.
   const Event<battle::Faction>& GuestLeft() const { return _guestLeft; }
-  float SecondsPlayed() const;  // since both devices stand, in real time
-  // Something more that the two devices tell each other; both add the same, right after the beginning.
+  float SecondsPlayed() const;  // real time since both devices were ready, without interruptions
+  // Adds a NetworkBehaviour for further messages between the devices. Both devices must add the same ones in the same
+  // order, right after Begin().
   template <class T, class... Args>
   T& Add(Args&&... args) {
     return GameObject().Get<NetworkObject>().Make<T>(std::forward<Args>(args)...);
   }
-  void Leave() { End(MatchEnd::Cause::Left, "the player left"); }
+  void Leave() { End(MatchEnd::Cause::Left, "a device left the match"); }
 
   void ShowFrame(float deltaTime) override;
   void ShowLate(float deltaTime) override;
   void OnRemoved() override;
 
   const Stream& GetStream() const { return *_stream; }
-  void Lie(const Lies& lies) { _stream->lies = &lies; }  // from now on
+  void Lie(const Lies& lies) { _stream->lies = &lies; }  // for tests: from now on, sends false values
 
  private:
   struct Opposite {
@@ -68,13 +70,13 @@ class Match final : public Component {
     bool hasGone = false, isSilent = false;
   };
   bool IsServer() const { return _opposites.size() > 1; }
-  // When this device's battle stood still.
+  // Adds up how long this device's battle was paused or frozen.
   struct Pauses {
     void Look(double secondsPassed, double secondsPlayed);
     double Present() const;
-    double InAll() const { return earlier + Present(); }
+    double Total() const { return earlier + Present(); }
     double earlier = 0;
-    double passed = 0, played = 0;  // since it went on
+    double passed = 0, played = 0;  // real time and game time of the current pause
   };
   bool WasAsleep();
   bool HasHostStoodStill();
@@ -91,9 +93,11 @@ class Match final : public Component {
   double _begunAt = -1;
   double _lastSent = 0;
   Pauses _pauses;
-  double _passed = 0;       // real seconds of the battle, with a way to the other device ...
-  double _searched = 0;     // ... and without one, more than a bad line costs
-  double _leastBehind = 0;  // that the host's battle was
+  // Real seconds since the battle began: while connected, and while reconnecting. The latter is reduced by what a bad
+  // connection may cost.
+  double _passed = 0;
+  double _searched = 0;
+  double _leastBehind = 0;  // the smallest lag of the host's battle so far, in seconds
   int _attempt = 0;
   bool _hasEnded = false;
   Event<> _begun;

@@ -21,9 +21,9 @@ namespace warfleet::network {
 using namespace data::StaticPrefabKeys;
 
 std::string MatchVersion() {
-  constexpr uint32_t most = 1'000'000;  // older games read it as a number, too
+  constexpr uint32_t fingerprintLimit = 1'000'000;  // older versions of the game also read this part as a number
   return fmt::format("{}/{}.{}", Device::applicationVersion, ProtocolVersion,
-                     Templates::FingerprintOf("BattleScene") % most);
+                     Templates::FingerprintOf("BattleScene") % fingerprintLimit);
 }
 
 OtherVersion CompareWithOwn(const std::string& matchVersion) {
@@ -67,7 +67,7 @@ std::optional<MatchRecord> MatchRecord::Decode(std::string_view text) {
                      isOnLeft ? battle::Faction::Blues : battle::Faction::Reds};
 }
 
-// Those of the names that exist.
+// Returns the keys that belong to these names. Unknown names are ignored.
 template <class TKey>
 static std::vector<TKey> KeysOf(const std::vector<std::string>& names, const std::vector<TKey>& all) {
   std::vector<TKey> keys;
@@ -81,20 +81,20 @@ static BuildingCategory CategoryOf(const data::BuildingKey& key) { return key.Ge
 static UnitCategory CategoryOf(const data::UnitKey& key) { return key.GetUnitCategory(); }
 
 template <class TKey>
-static void KeepAMenuOf(std::vector<std::string>& names, const std::vector<TKey>& all) {
+static void KeepWhatFitsMenu(std::vector<std::string>& names, const std::vector<TKey>& all) {
   std::map<decltype(CategoryOf(all.front())), int> taken;
   std::vector<std::string> kept;
   for (const std::string& name : names) {
     const std::vector<TKey> keys = KeysOf({name}, all);
     const bool isNew = std::find(kept.begin(), kept.end(), name) == kept.end();
-    if (!keys.empty() && isNew && ++taken[CategoryOf(keys.front())] <= battle::MostOfACategory) kept.push_back(name);
+    if (!keys.empty() && isNew && ++taken[CategoryOf(keys.front())] <= battle::MaxPerCategory) kept.push_back(name);
   }
   names = std::move(kept);
 }
 
 static std::optional<data::HullKey> FindHull(const std::string& name) {
   std::vector<data::HullKey> found = KeysOf({name}, Hulls::AllKeysExplicit());
-  std::erase(found, Hulls::FortressPrime);  // nobody wins her
+  std::erase(found, Hulls::FortressPrime);  // players can't get it
   return found.empty() ? std::nullopt : std::optional(found.front());
 }
 
@@ -102,7 +102,7 @@ battle::BattleRules MatchRecord::Rules() const {
   battle::BattleRules rules;
   rules.mode = GameMode::PvP_1VS1;
   rules.level = static_cast<int>(map) + 1;
-  rules.combat = battle::CombatRules::OfMatch();
+  rules.combat = battle::CombatRules::ForMatch();
   for (const battle::Faction side : {battle::Faction::Blues, battle::Faction::Reds}) {
     const ConnectionPayload& player = Of(side);
     rules.Of(side) = {.isPerson = true,
@@ -117,15 +117,15 @@ battle::BattleRules MatchRecord::Rules() const {
 }
 
 bool MatchRecord::Restore(ConnectionPayload own) {
-  ConnectionPayload& told = mine == battle::Faction::Blues ? host : guest;
+  ConnectionPayload& received = mine == battle::Faction::Blues ? host : guest;
   if (!Accept(own)) return false;
-  own.playerNetworkId = told.playerNetworkId;
-  if (IsOnServer()) own.playerRating = told.playerRating;  // the service has told it
-  const bool isAsHeCame = own.playerHullPrefabName == told.playerHullPrefabName &&
-                          own.playerBodykit == told.playerBodykit && own.buildings == told.buildings &&
-                          own.units == told.units && own.variants == told.variants;
-  told = std::move(own);
-  return isAsHeCame;
+  own.playerNetworkId = received.playerNetworkId;
+  if (IsOnServer()) own.playerRating = received.playerRating;  // the match server may have it from the service
+  const bool isUnchanged = own.playerHullPrefabName == received.playerHullPrefabName &&
+                           own.playerBodykit == received.playerBodykit && own.buildings == received.buildings &&
+                           own.units == received.units && own.variants == received.variants;
+  received = std::move(own);
+  return isUnchanged;
 }
 
 void MatchRecord::Rate(float own, float opponents) {
@@ -134,11 +134,11 @@ void MatchRecord::Rate(float own, float opponents) {
   guest.playerRating = isOnLeft ? opponents : own;
 }
 
-// No longer than the field in which a player chooses it.
-static std::string AsChosen(std::string name) {
-  constexpr int mostLetters = 18;
+// Truncates a name to the length that players can enter.
+static std::string TruncateName(std::string name) {
+  constexpr int maxLetters = 18;
   std::string_view rest = name;
-  for (int i = 0; i < mostLetters && !rest.empty(); ++i) utf8::Take(rest);
+  for (int i = 0; i < maxLetters && !rest.empty(); ++i) utf8::Take(rest);
   name.resize(name.size() - rest.size());
   return name;
 }
@@ -146,15 +146,15 @@ static std::string AsChosen(std::string name) {
 bool Accept(ConnectionPayload& player) {
   if (player.gameVersion != MatchVersion()) return false;
   if (!FindHull(player.playerHullPrefabName)) return false;
-  player.playerName = AsChosen(texts::WithoutMarks(player.playerName));
+  player.playerName = TruncateName(texts::Sanitised(player.playerName));
   if (KeysOf({player.playerCaptainPrefabName}, CaptainExos::AllKeys()).empty())
     player.playerCaptainPrefabName = "CaptainExo000";
   const battle::Bodykit* const bodykit = battle::FindBodykit(player.playerBodykit);
   if (!bodykit || bodykit->cruiserType != player.playerHullPrefabName) player.playerBodykit = -1;
-  KeepAMenuOf(player.buildings, Buildings::AllKeys());
+  KeepWhatFitsMenu(player.buildings, Buildings::AllKeys());
   std::vector<data::UnitKey> units = Units::AllKeys();
-  std::erase(units, Units::TestAircraft);  // nobody wins it
-  KeepAMenuOf(player.units, units);
+  std::erase(units, Units::TestAircraft);  // players can't get it
+  KeepWhatFitsMenu(player.units, units);
   std::erase_if(player.variants, [](const auto& variant) {
     const std::vector<int> fitting = battle::FindVariantsOf(variant.first);
     return std::find(fitting.begin(), fitting.end(), variant.second) == fitting.end();

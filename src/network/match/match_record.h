@@ -1,4 +1,4 @@
-// Who plays against whom, and with what. Both devices of a match know the same.
+// Describes a match: who plays against whom, and with which fleets. Both devices have the same record.
 #pragma once
 
 #include <optional>
@@ -11,36 +11,37 @@
 
 namespace warfleet::network {
 
-// Changes with every change of what two devices say to each other, of numbers that the code holds, and of points in
-// drawings, so that different versions never meet in a battle.
+// Must be increased with every change to the messages between devices, to gameplay values in the code, and to points in
+// drawings, so that incompatible versions never meet in a battle.
 constexpr uint32_t ProtocolVersion = 12;
-// Both players need the same: the game's own version, that one, and the same templates.
+// Returns the version that both players must have in common: the game's version, the protocol's, and a fingerprint of
+// the templates.
 std::string MatchVersion();
 enum class OtherVersion { Unknown, Older, Newer };
-OtherVersion CompareWithOwn(const std::string& matchVersion);  // unknown: it is none, or the same
+OtherVersion CompareWithOwn(const std::string& matchVersion);  // Unknown if it is invalid, or neither older nor newer
 
 struct MatchRecord {
   ConnectionPayload host;   // on the left
   ConnectionPayload guest;  // on the right
   data::Map map{};
-  battle::Faction mine = battle::Faction::Blues;  // the side of whoever holds this record
+  battle::Faction mine = battle::Faction::Blues;  // the local player's side
 
   std::string Encode(battle::Faction receiver) const;
   static std::optional<MatchRecord> Decode(std::string_view text);
 
-  bool IsOnServer() const { return host.playerNetworkId != 0; }  // then both players are its guests
+  bool IsOnServer() const { return host.playerNetworkId != 0; }  // both players are guests of a match server
   const ConnectionPayload& Of(battle::Faction side) const { return side == battle::Faction::Blues ? host : guest; }
-  // Nobody else says who this device's player is. False when the others would have him play with something else than
-  // what he brought.
+  // Replaces the host's data about the local player with the player's own. Returns false if the host had altered the
+  // player's fleet.
   bool Restore(ConnectionPayload own);
-  void Rate(float own, float opponents);  // as somebody says who knows both players
-  // By which both devices play: nothing of it comes from settings.
+  void Rate(float own, float opponents);  // sets both players' ratings to those that the service knows
+  // Returns the battle's rules. They depend on no settings, so they are the same on both devices.
   battle::BattleRules Rules() const;
 };
 
-// Makes sound what another device said of its player: names that are too long are cut, unknown captains and paints
-// replaced, and he builds no more than a menu holds, and nothing that no player can win. False when nobody can play
-// against that: a hull that does not exist, or an older game.
+// Corrects the data that another device has sent about its player: truncates a long name, replaces an unknown captain
+// or bodykit, and removes buildings and units that don't fit in the menus or that no player can own. Returns false if
+// the player can't be played against, because the hull is unknown or the version differs.
 bool Accept(ConnectionPayload& player);
 
 }  // namespace warfleet::network

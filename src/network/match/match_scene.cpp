@@ -40,9 +40,9 @@ using battle::TargetType;
 
 static const RegisterComponents<PvPBattleSceneGod> registered;
 
-// A match that ends before has hardly been played: it changes no rating, but of whoever runs away, and costs nothing.
+// A shorter match doesn't count: it costs nothing, and changes no rating except that of a player who leaves it.
 constexpr float CountsAfterInS = online::MatchCountsAfterInS;
-constexpr const char* Flight = "Flight";
+constexpr const char* Fled = "Flight";
 
 // ---------------------------------------------------------------- score and rating
 
@@ -71,7 +71,7 @@ static std::vector<T*> AllIn(const Scene& scene) {
   return all;
 }
 
-// Whoever has lost his host is told of no end any more: what flies bursts, and beams go out.
+// Ends all projectiles and beams. A guest who has lost the host no longer receives the messages that would end them.
 static void EndShots(const Scene& scene) {
   for (battle::ProjectileController* shot : AllIn<battle::ProjectileController>(scene)) {
     const bool waitsInItsSilo = shot->GameObject().Get<Rigidbody>().velocity == Vector2{};
@@ -89,8 +89,8 @@ static void EndFleet(const Scene& scene, Faction side) {
   }
 }
 
-// Of a cruiser that nobody has sunk. It has no scratch, perhaps, so its health says nothing. A hull that is not in this
-// list counts with all that it can have.
+// Returns the score for an abandoned cruiser. It can't be based on damage, because the cruiser may have taken none. A
+// hull that isn't in the list counts with its full health.
 static int WorthOfAbandoned(const battle::Cruiser& cruiser) {
   static const std::map<std::string, int> worth{
       {"BlackRig", 5800},   {"Bullshark", 4000}, {"Eagle", 2400},     {"Flea", 4000},       {"Goatherd", 5700},
@@ -103,15 +103,16 @@ static int WorthOfAbandoned(const battle::Cruiser& cruiser) {
 }
 
 void MatchScore::Watch(battle::Battle& battle) {
-  constexpr int dearest = 2;  // what is destroyed counts twice with whoever has chosen the hardest battles
+  constexpr int maxMultiplier = 2;  // of the hardest difficulty, which doubles the value of everything destroyed
   for (const Faction side : {Faction::Blues, Faction::Reds}) {
     battle::Cruiser& cruiser = battle.Of(side);
     Fleet& fleet = _fleets[static_cast<int>(side)];
-    fleet.most =
-        dearest * std::max(static_cast<int64_t>(std::ceil(cruiser.MaxHealth())), int64_t{WorthOfAbandoned(cruiser)});
+    fleet.most = maxMultiplier *
+                 std::max(static_cast<int64_t>(std::ceil(cruiser.MaxHealth())), int64_t{WorthOfAbandoned(cruiser)});
     const auto begin = [&fleet](const battle::IBuildable& begun) {
-      constexpr float mostTooMuch = 0.5f;  // that builders do in their last moment, which is long on a slow device
-      fleet.most += dearest * static_cast<int64_t>(std::ceil(begun.CostInDroneS() * (1 + mostTooMuch)));
+      // Drones may exceed the cost in their last step, which is long on a slow device.
+      constexpr float maxOvershoot = 0.5f;
+      fleet.most += maxMultiplier * static_cast<int64_t>(std::ceil(begun.CostInDroneS() * (1 + maxOvershoot)));
     };
     const auto complete = [&fleet](const battle::IBuildable& completed) {
       fleet.completed.emplace_back(completed.GetTargetType(), static_cast<int>(completed.CostInDroneS()));
@@ -135,7 +136,7 @@ void MatchScore::SinkAbandoned(battle::Cruiser& cruiser) {
   const int worth = WorthOfAbandoned(cruiser);
   AddDeadBuildable(side, TargetType::Cruiser, worth);
   for (battle::DestructionStatistics* ledger : {&_left, &_right}) {
-    if (ledger->LocalSide() != side) ledger->Set(TargetType::Cruiser, 1, worth);  // however hard the victor's battles
+    if (ledger->LocalSide() != side) ledger->Set(TargetType::Cruiser, 1, worth);  // whatever the winner's difficulty
   }
   Scene& scene = cruiser.GameObject().GetScene();
   scene.GetClock().SetTimeScale(1);
@@ -157,11 +158,11 @@ void MatchCompletionHandler::PayArena() {
   const data::DataProvider& data = _application.GetDataProvider();
   const data::Arena* const arena = FindArena(data.GetGameModel(), _record.map);
   if (!arena) return;
-  const auto most = [&data](data::Currency currency, int cost) {
+  const auto affordable = [&data](data::Currency currency, int cost) {
     return static_cast<int>(std::clamp<int64_t>(data.GetWallet().Balance(currency), 0, std::max(0, cost)));
   };
-  _paidCoins = most(data::Currency::Coins, arena->costcoins);
-  _paidCredits = most(data::Currency::Credits, arena->costcredits);
+  _paidCoins = affordable(data::Currency::Coins, arena->costcoins);
+  _paidCredits = affordable(data::Currency::Credits, arena->costcredits);
   data.GetWallet().Earn(-_paidCoins, -_paidCredits);
 }
 
@@ -170,8 +171,9 @@ float MatchCompletionHandler::Changed(float rating, bool wasVictory) const {
                                        wasVictory);
 }
 
-// The leaderboard takes only matches that the service knows of, as its panel says. What he has there it has said itself
-// when they met: his notoriety may be another, since it counts all matches.
+// Returns the player's leaderboard points after the match, or nullopt if the match doesn't count there, for example
+// because it was played without the service. The points are based on the rating from the service, not on notoriety,
+// which counts all matches.
 std::optional<float> MatchCompletionHandler::PointsAfter(bool wasVictory) const {
   if (Preferences::Current().Int("SETNAME") == 0 || DirectMatch::FromCommandLine()) return std::nullopt;
   return Changed(_record.Of(_side).playerRating, wasVictory);
@@ -180,13 +182,13 @@ std::optional<float> MatchCompletionHandler::PointsAfter(bool wasVictory) const 
 void MatchCompletionHandler::Begin() {
   if (IsDecided()) return;
   const float notoriety = _application.GetDataProvider().GetGameModel().BattleWinScore();
-  data::OnlineStart::StakeRating(Changed(notoriety, false), PointsAfter(false));
+  data::OnlineStart::SaveStake(Changed(notoriety, false), PointsAfter(false));
 }
 
-// The rating changes at once, so that ending the game saves nobody from a defeat.
+// Changes the rating at once, so that players can't escape a defeat by closing the game.
 void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const data::Downfall& downfall) {
   if (_wasVictory) return;
-  const bool hasFled = downfall.kind == Flight || _fault == Fault::Own;
+  const bool hasFled = downfall.kind == Fled || _fault == Fault::Own;
   _wasVictory = wasVictory;
   data::GameModel& game = _application.GetDataProvider().GetGameModel();
   _notorietyBefore = static_cast<int64_t>(game.BattleWinScore());
@@ -194,14 +196,15 @@ void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const data::Downfa
     game.SetBattleWinScore(Changed(game.BattleWinScore(), wasVictory));
     const ConnectionManager* const connection = ConnectionManager::Instance();
     if (const std::optional<float> points = PointsAfter(wasVictory))
-      _application.Online().TellPoints(*points, wasVictory && connection ? connection->WitnessedMatch() : "");
+      _application.Online().SendPoints(*points, wasVictory && connection ? connection->RelayedMatchId() : "");
   }
   data::OnlineStart::ReleaseStake();
   _application.GetDataProvider().SaveGame();
   Settle();
 }
 
-// The rating falls, or else pulling the cable would save it. But no player can end the operators' server.
+// Losing the connection lowers the rating. Otherwise, players could avoid a defeat by pulling the cable. The only
+// exception is when an operators' server ends, because no player can cause that.
 void MatchCompletionHandler::CutOff(Fault fault) {
   _wasCutOff = !IsDecided();
   if (_wasCutOff) _fault = fault;
@@ -209,16 +212,16 @@ void MatchCompletionHandler::CutOff(Fault fault) {
 }
 
 void MatchCompletionHandler::Quit() {
-  if (_match.HasBegun()) Decide(false, 0, {Flight});
+  if (_match.HasBegun()) Decide(false, 0, {Fled});
 }
 
-void MatchCompletionHandler::HasStatistics() {
+void MatchCompletionHandler::OnStatisticsReady() {
   _hasStatistics = true;
   Settle();
 }
 
-// Prizes are for matches that were played out; a short one, or one that was cut off, gives the entry back. All is paid
-// in one step, and once.
+// Pays everything in one step, and only once. Only matches that were played to the end earn prizes. After a short or
+// interrupted match the player gets the entry fee back, unless the player's own device was asleep.
 void MatchCompletionHandler::Settle() {
   if (!_wasVictory || !_hasStatistics || std::exchange(_isSettled, true)) return;
   const battle::DestructionStatistics& mine = battle::DestructionStatistics::Last();
@@ -257,9 +260,9 @@ void MatchCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel) {
 
 void MatchCompletionHandler::CompleteBattle(bool wasVictory, bool, int64_t destructionScore) {
   if (std::exchange(_isCompleted, true)) return;
-  const bool wasLeft = !_wasVictory;  // by the menu
-  Decide(wasVictory, destructionScore, {wasLeft ? Flight : ""});
-  if (!wasLeft) HasStatistics();
+  const bool wasLeft = !_wasVictory;  // through the menu
+  Decide(wasVictory, destructionScore, {wasLeft ? Fled : ""});
+  if (!wasLeft) OnStatisticsReady();
   _battleCompleted.Raise();
   _application.ShowPostBattleScreen = false;
   Scenes::Current().GetClock().SetTimeScale(1);
@@ -276,8 +279,8 @@ void PvPBattleSceneGod::AddFields(Fields& fields) {
 
 Task<> PvPBattleSceneGod::Open() {
   ConnectionManager* const connection = ConnectionManager::Instance();
-  if (!connection) co_return log::Error("Matches begin in PvPInitializeScene.");
-  if (!connection->Record()) co_return CallOff();  // he has gone while all this was being read
+  if (!connection) co_return log::Error("There is no ConnectionManager. Start matches in PvPInitializeScene.");
+  if (!connection->Record()) co_return CallOff();  // the opponent has left while the scene was loading
   Listen(connection->OpponentLost(), [this](bool) { CallOff(); });
   std::exception_ptr failure;
   try {
@@ -290,7 +293,7 @@ Task<> PvPBattleSceneGod::Open() {
     screen->ConnectionFailed(failure);
 }
 
-// Where two players meet. The name over the enemy's cruiser is his.
+// Returns the arena with its sky and music, and the captain and name of the opponent.
 static battle::BattlePlace PlaceOf(const MatchRecord& record, Faction mine, const data::DataProvider& data) {
   const data::PvPLevel& level = data.GetPvPLevel(record.map);
   const ConnectionPayload& opponent = record.Of(battle::Opposite(mine));
@@ -302,7 +305,7 @@ static battle::BattlePlace PlaceOf(const MatchRecord& record, Faction mine, cons
           level.MusicKeys,
           level.SkyMaterialName,
           captain == captains.end() ? captains.front() : *captain,
-          data::ShownName(opponent.playerName),
+          data::DisplayName(opponent.playerName),
           level.Num};
 }
 
@@ -323,18 +326,18 @@ Task<> PvPBattleSceneGod::SetUp() {
   statistics.enemyBodykit = _record->Of(battle::Opposite(mine)).playerBodykit;
   _score = std::make_unique<MatchScore>(statistics, difficulty);
 
-  // Both devices look at their opponents for as long, so that they begin together.
+  // Both devices show the opponent for the same time, so that they begin together.
   while (!MatchmakingScreenController::HasIntroducedOpponent()) co_await GetScene().NextFrame(*this);
   connection.LeaveLobby();
   battle::BattleSetup setup{
-      .rules = _record->Rules(), .localSide = mine, .readsAllBefore = true, .score = _score.get()};
+      .rules = _record->Rules(), .localSide = mine, .preloadsAssets = true, .score = _score.get()};
   _view->Prepare(setup, data.GetSettingsManager());
   std::unique_ptr<Link> link = connection.TakeLink();
-  if (!link) throw Disconnected({}, "The opponent has gone.");
+  if (!link) throw Disconnected({}, "the opponent has left");
   Listen(_match->Ended(), [this](const MatchEnd& end) { OnMatchEnded(end); });
   Listen(_match->Searching(), [](int attempt) {
     ApplicationController::Instance()->Services().reconnects->Publish(
-        {attempt == 0 ? Link::MostAttempts : attempt - 1, Link::MostAttempts});
+        {attempt == 0 ? Link::MaxAttempts : attempt - 1, Link::MaxAttempts});
   });
   Listen(_match->OpponentSilent(), [] { ISceneNavigator::Current().Tell(texts::Find("Common/EnemySilent")); });
   using Role = Match::Role;
@@ -347,8 +350,8 @@ Task<> PvPBattleSceneGod::SetUp() {
   _tunnel = &_match->Add<MatchTunnel>(
       *_match, *_score,
       MatchTunnel::Listeners{[this](int heckle, Faction speaker) { _heckles->Hear(heckle, speaker); },
-                             [this] { _completion->HasStatistics(); },
-                             [this] {  // a host who says so is still there
+                             [this] { _completion->OnStatisticsReady(); },
+                             [this] {  // believes only a server: any other host is the opponent, who is still there
                                if (_record->IsOnServer())
                                  ISceneNavigator::Current().Tell(texts::Find("Common/EnemyLeft"));
                              }});
@@ -364,57 +367,59 @@ Task<> PvPBattleSceneGod::SetUp() {
   ApplyEconomy();
 }
 
-// The arena wants its money once a match is one.
+// Pays the entry fee of the arena as soon as the match counts.
 Task<> PvPBattleSceneGod::ApplyEconomy() {
   while (_match->SecondsPlayed() < CountsAfterInS) co_await GetScene().NextFrame(*this);
   _completion->PayArena();
 }
 
-// ---------------------------------------------------------------- its end
+// ---------------------------------------------------------------- the end of the match
 
 void PvPBattleSceneGod::OnMatchEnded(const MatchEnd& end) {
   using Cause = MatchEnd::Cause;
   if (end.cause == Cause::Left || !_completion) return;
-  if (_completion->IsDecided()) {  // a cruiser has sunk: both leave in their own time
+  if (_completion->IsDecided()) {  // a cruiser has already sunk, so players may leave when they like
     if (!GetScene().Simulates()) EndShots(GetScene());
     return;
   }
   const bool isNonsense = end.cause == Cause::Misunderstood;
-  // Both devices begin with comparing their versions: who talks nonsense later would rather not be beaten.
+  // The versions were compared at the beginning. A device that sends invalid data after that is probably trying to
+  // avoid a defeat.
   const bool isBlamed = end.cause == Cause::OpponentLeft || (isNonsense && _match->HasBegun()) ||
-                        (end.cause == Cause::OpponentSilent && ConnectionManager::Instance()->HasWitness());
+                        (end.cause == Cause::OpponentSilent && ConnectionManager::Instance()->IsRelayed());
   const bool isOpponentsFault = !_record->IsOnServer() && isBlamed;
   if (!_match->HasBegun()) {
     ConnectionManager& connection = *ConnectionManager::Instance();
-    if (!isNonsense || connection.HasWitness()) return connection.LoseOpponent(isBlamed || isNonsense, end.reason);
-    // The same two would only meet again.
+    if (!isNonsense || connection.IsRelayed()) return connection.LoseOpponent(isBlamed || isNonsense, end.reason);
+    // Without a service, the search would only find the same opponent again.
     return MatchmakingScreenController::Instance()->ConnectionFailed(
         std::make_exception_ptr(Disconnected({ConnectStatus::IncompatibleBuildType}, end.reason)));
   }
-  // A guest's own time: nobody counts it for him any more.
+  // The guest uses its own clock, because the host no longer sends the time.
   if (!GetScene().Simulates())
     battle::DestructionStatistics::Last().Set(TargetType::PlayedTime, 0, 0, _match->SecondsPlayed());
   log::Message(isOpponentsFault ? "Opponent Quit" : "No-fault Disconnect");
-  // Whoever sleeps has left: the other one is given the victory, where somebody knows who was there.
+  // A device that was asleep counts as having left. The opponent wins, provided that a server or relay knows who was
+  // still there.
   const bool hasOpponentWon =
-      end.cause == Cause::Slept && (_record->IsOnServer() || ConnectionManager::Instance()->HasWitness());
+      end.cause == Cause::Slept && (_record->IsOnServer() || ConnectionManager::Instance()->IsRelayed());
   ISceneNavigator::Current().Tell(texts::Find(isOpponentsFault ? "Common/EnemyLeft"
                                               : hasOpponentWon ? "Common/BattleWentOn"
                                                                : "Common/BattleCutOff"));
   if (isOpponentsFault) {
     _score->SinkAbandoned(_match->GetBattle().Theirs());
-    return _completion->HasStatistics();
+    return _completion->OnStatisticsReady();
   }
   GetScene().GetClock().SetTimeScale(0);
   using Fault = MatchCompletionHandler::Fault;
   const bool hasServerEnded = end.cause == Cause::OpponentLeft && _record->IsOnServer();
   _completion->CutOff(hasOpponentWon ? Fault::Own : hasServerEnded ? Fault::Servers : Fault::Unknown);
-  _completion->HasStatistics();
+  _completion->OnStatisticsReady();
   constexpr float leavesAfterInS = 5;
   GetScene().DeferReal(*this, leavesAfterInS, [this] { _completion->CompleteBattle(false, false); });
 }
 
-// Whoever was thrown out by a fault of the game has not left.
+// An error in the game can also remove this scene, which doesn't count as leaving.
 void PvPBattleSceneGod::OnRemoved() {
   data::OnlineStart::ReleaseStake();
   if (!_isCalledOff) EndNetworkedPlay();

@@ -1,5 +1,5 @@
-// The battle of two players, on either device: sets it up from what both know, shows it, and settles what its end is
-// worth.
+// The battle scene of a match, on a player's device. Sets up the battle from the match's record, shows it, and applies
+// the result to the player's rating and money.
 #pragma once
 
 #include "battle/scene/destruction_statistics.h"
@@ -30,8 +30,8 @@ namespace warfleet::network {
 class HecklePanel;
 class MatchTunnel;
 
-// Both players' ledgers: what each has destroyed, kept by whoever plays the battle, and what each has built, as every
-// device sees it.
+// Statistics of both players: what each has destroyed, counted where the battle is simulated, and what each has built,
+// counted on every device.
 class MatchScore final : public battle::IBattleScore, public Listener {
  public:
   MatchScore(battle::DestructionStatistics& left, Difficulty difficulty);
@@ -41,23 +41,23 @@ class MatchScore final : public battle::IBattleScore, public Listener {
     return side == battle::Faction::Blues ? _left : _right;
   }
   void Watch(battle::Battle& battle);
-  // More than all that a side has begun to build nobody can have destroyed.
-  int64_t MostWorthOf(battle::Faction side) const { return _fleets[static_cast<int>(side)].most; }
-  // A cruiser without its captain goes down, and his opponent is credited with all that he had completed, lost since or
-  // not.
+  // Returns an upper limit for the value that a side can have lost, based on everything it has started to build.
+  int64_t MaxWorthOf(battle::Faction side) const { return _fleets[static_cast<int>(side)].most; }
+  // Sinks the cruiser of a player who has left. The opponent gets credit for everything that this player had completed,
+  // even if it was destroyed earlier.
   void SinkAbandoned(battle::Cruiser& cruiser);
 
  private:
   struct Fleet {
-    std::vector<std::pair<battle::TargetType, int>> completed;  // with what each is worth
-    int64_t most = 0;
+    std::vector<std::pair<battle::TargetType, int>> completed;  // type and worth of each
+    int64_t most = 0;                                           // see MaxWorthOf()
   };
   battle::DestructionStatistics& _left;
   battle::DestructionStatistics _right;
   Fleet _fleets[2];
 };
 
-// Writes down what a match has brought this device's player, once, and leads on.
+// Records the result of a match for the local player, only once, and opens the next scene.
 class MatchCompletionHandler final : public battle::IBattleCompletionHandler, public TaskOwner {
  public:
   MatchCompletionHandler(data::ApplicationModel& application, MatchRecord record, battle::Faction side,
@@ -68,12 +68,12 @@ class MatchCompletionHandler final : public battle::IBattleCompletionHandler, pu
   void CompleteBattle(bool wasVictory, bool retryLevel) override;
   void CompleteBattle(bool wasVictory, bool retryLevel, int64_t destructionScore) override;
   bool IsDecided() const override { return _wasVictory.has_value(); }
-  void Begin();  // from now on leaving costs something, however it is done
+  void Begin();  // from now on, leaving the match in any way lowers the rating
   enum class Fault { Unknown, Servers, Own };
-  void CutOff(Fault fault);  // the connection is lost, and this player has not won
-  void PayArena();           // its entry, or what there is
-  void Quit();               // the program ends in mid-battle: that is leaving it
-  void HasStatistics();      // what this player has destroyed is known: the reward can be paid
+  void CutOff(Fault fault);  // called when the connection is lost and this player hasn't won
+  void PayArena();           // pays the entry fee, or as much as the player has
+  void Quit();               // called when the program ends, which counts as leaving the battle
+  void OnStatisticsReady();  // the player's statistics are complete, so the reward can be paid
 
  private:
   data::ApplicationModel& _application;
@@ -85,7 +85,7 @@ class MatchCompletionHandler final : public battle::IBattleCompletionHandler, pu
   Fault _fault = Fault::Unknown;
   void Settle();
   float Changed(float rating, bool wasVictory) const;
-  std::optional<float> PointsAfter(bool wasVictory) const;  // on the leaderboard, when the match counts there
+  std::optional<float> PointsAfter(bool wasVictory) const;  // on the leaderboard, if the match counts there
   bool _hasPaidArena = false;
   int _paidCoins = 0, _paidCredits = 0;
   bool _hasStatistics = false;
@@ -107,7 +107,7 @@ class PvPBattleSceneGod final : public Component {
   Task<> SetUp();
   Task<> ApplyEconomy();
   void OnMatchEnded(const MatchEnd& end);
-  void CallOff();  // the opponent has gone before it began: the search for another one goes on
+  void CallOff();  // the opponent left before the battle began; the search goes on
 
   battle::BattleView* _view = nullptr;
   Match* _match = nullptr;
@@ -120,8 +120,8 @@ class PvPBattleSceneGod final : public Component {
 };
 
 using MultiplayBattleSceneGod = PvPBattleSceneGod;
-// A unit that has come back from its pool is the same one on both devices.
+// A unit that is reused from its pool keeps its number, so that the number means the same unit on both devices.
 using NetworkObjectPool = battle::UnitPoolProvider;
-using PooledPrefabInstanceHandler = Pool<battle::Unit, battle::BuildableActivationArgs>;  // of one kind
+using PooledPrefabInstanceHandler = Pool<battle::Unit, battle::BuildableActivationArgs>;  // for units of one kind
 
 }  // namespace warfleet::network

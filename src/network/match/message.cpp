@@ -6,7 +6,7 @@
 
 namespace warfleet::network {
 
-constexpr size_t LongestText = 1024;
+constexpr size_t MaxTextBytes = 1024;
 
 void Writer::Number(uint32_t number) {
   if (_lies) number = _lies->number(number);
@@ -26,13 +26,13 @@ void Writer::Real(float number) {
 }
 
 void Writer::Text(std::string_view text) {
-  text = text.substr(0, LongestText);
+  text = text.substr(0, MaxTextBytes);
   Writer(_bytes).Number(static_cast<uint32_t>(text.size()));
   _bytes.append(text);
 }
 
 uint8_t Reader::Byte() {
-  if (_rest.empty()) throw Malformed("a message that breaks off");
+  if (_rest.empty()) throw Malformed("a message that ends too early");
   const auto byte = static_cast<uint8_t>(_rest.front());
   _rest.remove_prefix(1);
   return byte;
@@ -51,7 +51,7 @@ uint32_t Reader::Number() {
 
 uint32_t Reader::NumberBelow(size_t end) {
   const uint32_t number = Number();
-  if (number >= end) throw Malformed("a number that names nothing");
+  if (number >= end) throw Malformed("a number out of range");
   return number;
 }
 
@@ -65,13 +65,13 @@ float Reader::Real() {
   for (int shift = 0; shift < 32; shift += 8) bits |= static_cast<uint32_t>(Byte()) << shift;
   const float number = std::bit_cast<float>(bits);
   constexpr float largest = 1e9f;
-  if (!(std::abs(number) <= largest)) throw Malformed("a number without a sense");
+  if (!(std::abs(number) <= largest)) throw Malformed("a number that is infinite, undefined or too large");
   return number;
 }
 
 std::string Reader::Text() {
-  const uint32_t size = NumberBelow(LongestText + 1);
-  if (size > _rest.size()) throw Malformed("a text that breaks off");
+  const uint32_t size = NumberBelow(MaxTextBytes + 1);
+  if (size > _rest.size()) throw Malformed("text that ends too early");
   const std::string text(_rest.substr(0, size));
   _rest.remove_prefix(size);
   return text;
@@ -95,7 +95,7 @@ void Take(Reader& reader, Vector2& value) {
   value.y = reader.Short() / Centimetres;
 }
 
-// Most stand still: a hit takes away something once.
+// Omits the rate of change if it is 0, which is the usual case: a hit changes a value only once.
 void Put(Writer& writer, const Course& course) {
   writer.Real(course.value);
   Put(writer, course.perSecond != 0);
@@ -109,8 +109,8 @@ void Take(Reader& reader, Course& course) {
   course.perSecond = grows ? reader.Real() : 0;
 }
 
-FixedPlayerName::FixedPlayerName(std::string name) : std::string(texts::WithoutMarks(name)) {
-  size_t end = std::min(size(), LongestInBytes);
+FixedPlayerName::FixedPlayerName(std::string name) : std::string(texts::Sanitised(name)) {
+  size_t end = std::min(size(), MaxBytes);
   while (end > 0 && end < size() && (static_cast<unsigned char>((*this)[end]) & 0xc0) == 0x80) --end;
   resize(end);
 }

@@ -1,5 +1,5 @@
-// What two devices say to each other, as bytes. The same few operations write and read every value, and reading
-// believes nothing: whatever could not have been written ends the match.
+// Encodes and decodes the messages between two devices. Decoding trusts nothing: a value that the game can't have
+// written ends the match.
 #pragma once
 
 #include <cstdint>
@@ -14,13 +14,13 @@
 
 namespace warfleet::network {
 
-// What came over the link cannot be, or not now.
+// Thrown when received data is invalid, or not allowed at this moment.
 class Malformed : public std::runtime_error {
  public:
   using std::runtime_error::runtime_error;
 };
 
-// What a dishonest device says in place of its values: so tests find out what others make of it.
+// Replaces the values that a device sends, so that tests can check how the other device copes with a dishonest one.
 struct Lies {
   std::function<uint32_t(uint32_t)> number;
   std::function<float(float)> real;
@@ -30,7 +30,7 @@ class Writer {
  public:
   explicit Writer(std::string& bytes, const Lies* lies = nullptr) : _bytes(bytes), _lies(lies) {}
   void Byte(uint8_t byte) { Append(static_cast<uint8_t>(_lies ? _lies->number(byte) : byte)); }
-  void Number(uint32_t number);  // small ones take little room
+  void Number(uint32_t number);  // small numbers take fewer bytes
   void Short(int16_t number);
   void Real(float number);
   void Text(std::string_view text);
@@ -56,17 +56,17 @@ class Reader {
   std::string_view _rest;
 };
 
-// A value and how fast it grows: the other device goes on by itself.
+// A value and its rate of change, from which the other device extrapolates.
 struct Course {
   float value = 0;
   float perSecond = 0;
   bool operator==(const Course&) const = default;
 };
 
-// A name as others can show it: in one line, no longer than there is room for, and without marks that turn round what
-// stands beside it.
+// A player's name that is safe to show: on one line, limited in length, and without control characters that would
+// change the direction of the text beside it.
 struct FixedPlayerName : std::string {
-  static constexpr size_t LongestInBytes = 29;
+  static constexpr size_t MaxBytes = 29;
   FixedPlayerName(std::string name = {});
   FixedPlayerName(const char* name) : FixedPlayerName(std::string(name)) {}
 };
@@ -79,8 +79,8 @@ inline void Put(Writer& writer, int value) {
 }
 inline void Put(Writer& writer, float value) { writer.Real(value); }
 inline void Put(Writer& writer, const std::string& value) { writer.Text(value); }
-void Put(Writer& writer, Vector2 value);  // to the centimetre: places and speeds
-Vector2 AsSent(Vector2 value);            // what the other device reads
+void Put(Writer& writer, Vector2 value);  // positions and velocities, to the centimetre
+Vector2 AsSent(Vector2 value);            // rounded as the other device will read it
 void Put(Writer& writer, const Course& course);
 template <class T>
   requires std::is_enum_v<T>
@@ -100,7 +100,7 @@ inline void Take(Reader& reader, std::string& value) { value = reader.Text(); }
 inline void Take(Reader& reader, FixedPlayerName& value) { value = reader.Text(); }
 void Take(Reader& reader, Vector2& value);
 void Take(Reader& reader, Course& course);
-// Only values that have a name.
+// Accepts only numbers of existing enumerators.
 template <class T>
   requires std::is_enum_v<T>
 void Take(Reader& reader, T& value) {

@@ -88,14 +88,14 @@ void Mirror::SendGreeting() {
 }
 
 void Mirror::Greet(uint32_t print) {
-  const size_t speaker = Object().GetStream().Speaker();
-  if (_greeted.contains(speaker)) throw Malformed("a second greeting");  // they take long to compare
+  const size_t sender = Object().GetStream().Sender();
+  if (_greeted.contains(sender)) throw Malformed("a second greeting");  // calculating the fingerprint is slow
   if (print != Fingerprint()) throw Malformed("another version of the game, or other rules");
-  _greeted.insert(speaker);
+  _greeted.insert(sender);
 }
 
 // The second guest of a server is on the left.
-Faction Mirror::SideOfSpeaker() const { return Object().GetStream().Speaker() == 0 ? Faction::Reds : Faction::Blues; }
+Faction Mirror::SideOfSender() const { return Object().GetStream().Sender() == 0 ? Faction::Reds : Faction::Blues; }
 
 uint32_t Mirror::Fingerprint() const {
   uint32_t print = 2166136261u;
@@ -115,7 +115,7 @@ uint32_t Mirror::Fingerprint() const {
   return print;
 }
 
-// The same components get the same replicators on both devices, in the same order.
+// Adds the replicators that an object needs. Their order must be the same on both devices.
 void Mirror::Join(SceneObject& sceneObject) {
   NetworkObject& object = Object().GetStream().Register(sceneObject);
   if (auto* const cruiser = sceneObject.Find<Cruiser>()) object.Make<CruiserReplicator>(*cruiser);
@@ -144,7 +144,7 @@ void Mirror::OnMade(const ObjectMadeEventArgs& made) {
 
 void Mirror::Make(uint32_t number) {
   const SceneObject& prefab = Template(number);
-  if (!_things.Take(Object().GetScene().GetClock().UnscaledTime())) throw Malformed("more than a war needs");
+  if (!_newObjects.Take(Object().GetScene().GetClock().UnscaledTime())) throw Malformed("too many new objects");
   IFactoryProvider& factories = _battle.Factories();
   IUIManager& uiManager = _battle.Mine().UiManager();
   _isMaking = true;
@@ -162,19 +162,19 @@ void Mirror::SendOrder(const Order& order) {
          order.slot ? NumberOf(*order.slot) : 0, NumberOf(order.prefab));
 }
 
-// They answer their captain, on whichever device he is.
+// Carries out an order for drones, and plays their reply on the device of the player who gave the order.
 void Mirror::SendDrones(const IDroneConsumer* consumer, const std::function<void()>& order) {
   if (!consumer) return order();
   const DroneConsumerState before = consumer->State();
   order();
-  _dronesSent(SideOfSpeaker(), before, consumer->State());
+  _dronesSent(SideOfSender(), before, consumer->State());
 }
 
-// An order may come too late: whoever it is about may have gone, and then nothing happens.
+// Carries out a guest's order. Does nothing if it comes too late and the target is already gone.
 void Mirror::CarryOut(uint8_t kind, uint32_t targetNumber, uint32_t slotNumber, uint32_t prefabNumber) {
-  const Faction side = SideOfSpeaker();
+  const Faction side = SideOfSender();
   const double now = Object().GetScene().GetClock().UnscaledTime();
-  if (!_orders[side].all.Take(now)) throw Malformed("more orders than anybody gives");
+  if (!_orders[side].all.Take(now)) throw Malformed("too many orders");
   if (!_battle.Of(side).IsAlive()) return;
   IPlayerCommands& commands = _battle.CommandsOf(side);
   if (kind == static_cast<uint8_t>(Order::Kind::Construct)) {
@@ -184,7 +184,7 @@ void Mirror::CarryOut(uint8_t kind, uint32_t targetNumber, uint32_t slotNumber, 
     return;
   }
   const NetworkObject* const object = Object().GetStream().Find(targetNumber);
-  if (!object) throw Malformed("an order for something that does not exist");
+  if (!object) throw Malformed("an order for an object that does not exist");
   auto* const target = object->GameObject().FindBelow<ITarget>();
   auto* const building = dynamic_cast<IBuilding*>(target);
   auto* const factory = dynamic_cast<IFactory*>(target);
@@ -205,7 +205,7 @@ void Mirror::CarryOut(uint8_t kind, uint32_t targetNumber, uint32_t slotNumber, 
     case Order::Kind::StartUnit:
       if (const auto* const unit = Template(prefabNumber).Find<IBuildableWrapper<IUnit>>(); unit && factory) {
         commands.StartUnit(*factory, *unit);
-        object->Get<FactoryReplicator>().TellChoice();  // he has taken it for granted
+        object->Get<FactoryReplicator>().ResendChoice();  // the guest already shows its choice, which may be wrong
       }
       break;
     case Order::Kind::PauseUnit:
@@ -216,13 +216,13 @@ void Mirror::CarryOut(uint8_t kind, uint32_t targetNumber, uint32_t slotNumber, 
       break;
     case Order::Kind::ChooseTarget: {
       if (target && commands.ToggleChosenTarget(*target)) break;
-      // It has gone, and he has let go of the one before.
+      // The target is already gone. The guest has dropped its previous target, so the host must drop it, too.
       const RankedTarget* const before =
           _battle.Of(side).CruiserSpecificFactories().Targets().UserChosenTargetTracker().HighestPriorityTarget();
       if (before) commands.ToggleChosenTarget(*before->Target);
       break;
     }
-    default: throw Malformed("an order that does not exist");
+    default: throw Malformed("an unknown kind of order");
   }
 }
 

@@ -1,4 +1,4 @@
-// A battle that two devices see: the host's is played, the guest's is kept like it.
+// Mirrors the host's battle on the devices of its guests.
 #pragma once
 
 #include <set>
@@ -21,26 +21,27 @@ struct Order;
 
 namespace warfleet::network {
 
-// What the match itself says: what was made, and what the guest orders. Its object is the first one.
+// Replicates what concerns the whole battle: the creation of objects, and the guest's orders. Belongs to the match's
+// first network object.
 class Mirror final : public NetworkBehaviour {
  public:
   Mirror(NetworkObject& object, battle::Battle& battle);
 
   battle::Battle& GetBattle() const { return _battle; }
-  // Templates have the same numbers on both devices, from 1; 0 is none.
+  // Templates have the same numbers on both devices, from 1. 0 means none.
   uint32_t NumberOf(const SceneObject* prefab) const;
   const SceneObject& Template(uint32_t number) const;
   static uint32_t NumberOf(const battle::ITarget& target);
   battle::Slot& Slot(battle::Faction side, uint32_t number) const;
   static uint32_t NumberOf(const battle::Slot& slot);
 
-  // Each device first tells the other what it plays by, and ends the match when that differs.
+  // Each device first sends a fingerprint of its rules and templates. If they differ, the match ends.
   void SendGreeting();
   bool IsGreeted() const { return _greeted.size() == Object().GetStream().Guests(); }
-  bool IsGreetedBy(size_t speaker) const { return _greeted.contains(speaker); }
-  battle::Faction SideOfSpeaker() const;  // whose call the host is carrying out
+  bool IsGreetedBy(size_t sender) const { return _greeted.contains(sender); }
+  battle::Faction SideOfSender() const;  // the side of the guest whose call is being carried out
   void SendOrder(const battle::Order& order);
-  // For how many seconds the host's battle has gone on, as he says.
+  // The number of seconds that the host's battle has run, according to the host.
   void SetTime(uint32_t seconds) { _time.Set(seconds); }
   uint32_t Time() const { return _latestTime; }
 
@@ -55,26 +56,29 @@ class Mirror final : public NetworkBehaviour {
   void CarryOut(uint8_t kind, uint32_t target, uint32_t slot, uint32_t prefab);
 
   battle::Battle& _battle;
-  std::vector<data::ProjectileKey> _projectiles;  // the first templates
+  std::vector<data::ProjectileKey> _projectiles;  // these come first in _templates
   std::vector<const SceneObject*> _templates;
   bool _isMaking = false;
-  // That a guest lets his host make: more would only fill this device's memory. Ships, aircraft and shots are used
-  // again, buildings and satellites never. Two players who order anew whatever is shot need 1500 in five minutes.
-  Allowance _things{2000, 2};
-  std::set<size_t> _greeted;  // by whom
+  // Limits the objects that a host can create on a guest's device, to protect its memory. Ships, aircraft and
+  // projectiles are reused, but buildings and satellites aren't. Two players who replace everything that is destroyed
+  // need 1500 new objects in five minutes.
+  Allowance _newObjects{2000, 2};
+  std::set<size_t> _greeted;  // numbers of the devices that have sent a greeting
   uint32_t _latestTime = 0;
-  // Nobody who plays gives more. Each order is answered with more than it takes, and the way to a host bears only so
-  // much; and the other player's device takes only so many buildings for true.
+  // Limits a guest's orders, far above what a real player gives. The answer to an order is larger than the order, so a
+  // flood of them could overload the connection. The other player's device also accepts only a limited number of
+  // buildings.
   struct Orders {
     Allowance all{500, 50}, constructions{300, 1};
   };
-  std::map<battle::Faction, Orders> _orders;  // of a host's guests
+  std::map<battle::Faction, Orders> _orders;  // on the host: the limits for its guests, by side
   ClientCall<uint32_t> _welcome;
   ServerCall<uint32_t> _hello;
   NetVar<uint32_t> _time;
   ClientCall<uint32_t> _made;
   ServerCall<uint8_t, uint32_t, uint32_t, uint32_t> _order;
-  ClientCall<battle::Faction, battle::DroneConsumerState, battle::DroneConsumerState> _dronesSent;  // before and after
+  // The state of the drones before and after an order.
+  ClientCall<battle::Faction, battle::DroneConsumerState, battle::DroneConsumerState> _dronesSent;
 };
 
 }  // namespace warfleet::network

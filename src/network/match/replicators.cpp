@@ -28,31 +28,31 @@ TargetReplicator::TargetReplicator(NetworkObject& object, Target& target)
       _health(
           *this,
           [this](float health) {
-            CheckLives();
+            CheckIsAlive();
             _target.ApplyHealth(health);
           },
           target.Health()),
       _destroyed(*this,
                  [this] {
-                   CheckLives();
+                   CheckIsAlive();
                    ApplyDestroyed();
                  }),
       _hit(*this, [this] {
-        CheckLives();
+        CheckIsAlive();
         _target.ApplyHit();
       }) {
   if (IsHost()) Listen(target.FactChanged(), [this](const Fact& fact) { Tell(fact); });
 }
 
-void TargetReplicator::CheckLives() const {
-  if (_target.GameObject().IsRemoved()) throw Malformed("a step after the end");
+void TargetReplicator::CheckIsAlive() const {
+  if (_target.GameObject().IsRemoved()) throw Malformed("a change to an object that has been removed");
 }
 
 void TargetReplicator::ApplyDestroyed() { _target.ApplyDestroyed(); }
-void TargetReplicator::TellHealth() { _health.SetExactly(_target.Health()); }
+void TargetReplicator::SendHealth() { _health.SetExactly(_target.Health()); }
 
-// Where much is fired, one hit stands for several.
-void TargetReplicator::TellHit() {
+// Sends at most five hits a second: under heavy fire, one stands for several.
+void TargetReplicator::SendHit() {
   constexpr double shortestPauseInS = 0.2;
   const double now = TimeOf(Object());
   if (now - _lastHit < shortestPauseInS) return;
@@ -61,37 +61,39 @@ void TargetReplicator::TellHit() {
 }
 
 void TargetReplicator::Tell(Fact fact) {
-  if (fact == Fact::Hit) TellHit();
+  if (fact == Fact::Hit) SendHit();
   if (fact != Fact::Destroyed) return;
-  TellHealth();
+  SendHealth();
   _destroyed();
 }
 
 void TargetReplicator::Sample() {
-  // The first scratch is seen: its bar appears, and smoke. So is a shield that stands again.
+  // The first damage makes the health bar and smoke appear, so the exact health is sent with it, and also when a shield
+  // comes back.
   const bool wasFull = std::exchange(_isFull, _target.IsFullHealth()),
              wasGone = std::exchange(_isGone, _target.IsDestroyed());
-  if (_isFull != wasFull || _isGone != wasGone) TellHealth();
-  constexpr float tolerance = 0.01f;  // of the whole; of cruisers, whose health is shown as a number, next to nothing
+  if (_isFull != wasFull || _isGone != wasGone) SendHealth();
+  // A fraction of the full health. For cruisers the tolerance is 1 point, because players see their health as a number.
+  constexpr float tolerance = 0.01f;
   _health.Sample(_target.Health(), _target.GetTargetType() == TargetType::Cruiser ? 1 : tolerance * _target.MaxHealth(),
                  TimeOf(Object()));
 }
 
-// Health that the guest goes on with by itself never ends anything, and never heals all.
+// Extrapolates the health on the guest, but never to zero or to full health: only the host decides that.
 void TargetReplicator::Advance(float deltaTime) {
-  const float most = _target.MaxHealth();
-  _health.Advance(deltaTime, 0.001f * most, 0.999f * most);
+  const float maxHealth = _target.MaxHealth();
+  _health.Advance(deltaTime, 0.001f * maxHealth, 0.999f * maxHealth);
 }
 
 ShieldReplicator::ShieldReplicator(NetworkObject& object, Shield& shield)
     : TargetReplicator(object, shield), _sounded(*this, [this, &shield](ShieldSound sound) {
-        CheckLives();
+        CheckIsAlive();
         shield.Sound(sound);
       }) {
-  if (IsHost()) Listen(shield.Sounded(), [this](const ShieldSound& sound) { _sounded(sound); });
+  if (IsHost()) Listen(shield.SoundPlayed(), [this](const ShieldSound& sound) { _sounded(sound); });
 }
 
-void ShieldReplicator::CheckLives() const {
+void ShieldReplicator::CheckIsAlive() const {
   Object().Get<BuildableReplicator>().CheckIsAt(BuildableReplicator::Stage::Completed);
 }
 
@@ -110,18 +112,18 @@ void Put(Writer& writer, const Work& work) {
   Put(writer, work.numOfDrones);
 }
 
-// Whoever commands more than anybody can house is lying.
-static int SoundNumOfDrones(int numOfDrones) {
-  constexpr int most = 500;
-  if (numOfDrones < -1 || numOfDrones > most) throw Malformed("more builders than there can be");
+// Returns a number of drones that the other device has sent, or throws if no cruiser can have so many.
+static int CheckNumOfDrones(int numOfDrones) {
+  constexpr int maxDrones = 500;
+  if (numOfDrones < -1 || numOfDrones > maxDrones) throw Malformed("an impossible number of drones");
   return numOfDrones;
 }
 
 void Take(Reader& reader, Work& work) {
   Take(reader, work.numOfDronesRequired);
   Take(reader, work.numOfDrones);
-  SoundNumOfDrones(work.numOfDronesRequired);
-  SoundNumOfDrones(work.numOfDrones);
+  CheckNumOfDrones(work.numOfDronesRequired);
+  CheckNumOfDrones(work.numOfDrones);
 }
 
 BuildableReplicator::BuildableReplicator(NetworkObject& object, Buildable& buildable)
@@ -129,19 +131,19 @@ BuildableReplicator::BuildableReplicator(NetworkObject& object, Buildable& build
       _buildable(buildable),
       _state(*this,
              [this](BuildableState state) {
-               CheckLives();
+               CheckIsAlive();
                _buildable.ApplyBuildableState(state);
              }),
       _progress(
           *this,
           [this](float progress) {
-            CheckLives();
+            CheckIsAlive();
             _buildable.ApplyProgress(progress);
           },
           0),
       _work(*this,
             [this](const Work& work) {
-              CheckLives();
+              CheckIsAlive();
               ApplyWork(work);
             }),
       _started(*this,
@@ -154,20 +156,19 @@ BuildableReplicator::BuildableReplicator(NetworkObject& object, Buildable& build
         _buildable.ApplyCompleted();
       }) {
   if (!IsHost()) return;
-  Listen(buildable.DroneNumChanged(), [this] { TellWork(); });
+  Listen(buildable.DroneNumChanged(), [this] { SendWork(); });
   Listen(buildable.StartedConstruction(), [this] {
-    TellHealth();
+    SendHealth();
     _started();
   });
 }
 
 void BuildableReplicator::CheckIsAt(Stage least) const {
-  if (_stage < least) throw Malformed("a step that comes before its time");
+  if (_stage < least) throw Malformed("a change that is only possible at a later stage");
 }
 
 void BuildableReplicator::Enter(Stage stage) {
-  if (static_cast<int>(stage) != static_cast<int>(_stage) + 1)
-    throw Malformed("a step that does not follow the last one");
+  if (static_cast<int>(stage) != static_cast<int>(_stage) + 1) throw Malformed("a stage in the wrong order");
   _stage = stage;
 }
 
@@ -176,21 +177,21 @@ void BuildableReplicator::ApplyDestroyed() {
   TargetReplicator::ApplyDestroyed();
 }
 
-void BuildableReplicator::TellWork() {
+void BuildableReplicator::SendWork() {
   const IDroneConsumer* const consumer = _buildable.DroneConsumer();
   _work.Set(consumer ? Work{consumer->NumOfDronesRequired(), consumer->NumOfDrones()} : Work{});
 }
 
 void BuildableReplicator::Tell(Fact fact) {
-  if (fact == Fact::Activated) _state.Know(BuildableState::NotStarted);
+  if (fact == Fact::Activated) _state.SetKnown(BuildableState::NotStarted);
   if (fact == Fact::BuildableState && _buildable.GetBuildableState() != BuildableState::NotStarted) {
-    _progress.SetExactly(_buildable.BuildProgress());  // once it pauses, nobody looks at it any more
+    _progress.SetExactly(_buildable.BuildProgress());  // progress is no longer sampled once construction pauses
     _state.Set(_buildable.GetBuildableState());
   }
-  if (fact == Fact::DroneConsumer) TellWork();
+  if (fact == Fact::DroneConsumer) SendWork();
   if (fact == Fact::Completed) {
     _progress.SetExactly(1);
-    TellHealth();
+    SendHealth();
     _completed();
   }
   TargetReplicator::Tell(fact);
@@ -230,8 +231,8 @@ BuildingReplicator::BuildingReplicator(NetworkObject& object, Building& building
                 _mirror.GetBattle().Of(side).ApplyBuildingPlaced(_building, _mirror.Slot(side, slot), variantIndex);
               }),
       _numOfRepairDrones(*this, [this](int numOfDrones) {
-        CheckLives();
-        if (IDroneConsumer* const repair = Repair()) repair->SetNumOfDrones(SoundNumOfDrones(numOfDrones));
+        CheckIsAlive();
+        if (IDroneConsumer* const repair = Repair()) repair->SetNumOfDrones(CheckNumOfDrones(numOfDrones));
       }) {}
 
 void BuildingReplicator::Tell(Fact fact) {
@@ -257,10 +258,10 @@ void BuildingReplicator::ApplyStarted() {
   dynamic_cast<Cruiser&>(_building.ParentCruiser()).ApplyBuildingStarted(_building, _building.ParentSlot());
 }
 
-// A building's own drones are counted here; its units have the same ones.
+// Also sets the number of drones. Only buildings do this, because units share the drones of their factory.
 void BuildingReplicator::ApplyWork(const Work& work) {
   BuildableReplicator::ApplyWork(work);
-  // Those who are new rest with their unit.
+  // If the factory's unit is paused, its new drones must pause, too.
   if (auto* const factory = dynamic_cast<IFactory*>(&_building))
     factory->ApplyIsUnitPaused(factory->IsUnitPaused().Value());
   if (IDroneConsumer* const consumer = _building.DroneConsumer()) consumer->SetNumOfDrones(work.numOfDrones);
@@ -273,7 +274,9 @@ FactoryReplicator::FactoryReplicator(NetworkObject& object, IFactory& factory, M
       _unit(*this,
             [this](uint32_t unit) {
               const auto* const chosen = unit == 0 ? nullptr : &_mirror.Template(unit).Get<IBuildableWrapper<IUnit>>();
-              _factory.ApplyChosenUnit(chosen);  // also what he has taken for granted: only now the last one has gone
+              // Applied even if the guest already shows this choice. The previous, unfinished unit has only just been
+              // removed, and this resets the count of units lost under fire, which must not include it.
+              _factory.ApplyChosenUnit(chosen);
             }),
       _isPaused(*this, [this](bool isPaused) { _factory.ApplyIsUnitPaused(isPaused); }),
       _unitUnderConstruction(*this, [this](uint32_t number) {
@@ -290,9 +293,9 @@ FactoryReplicator::FactoryReplicator(NetworkObject& object, IFactory& factory, M
   });
 }
 
-void FactoryReplicator::TellChoice() {
+void FactoryReplicator::ResendChoice() {
   constexpr uint32_t unknown = ~0u;
-  _unit.Know(unknown);
+  _unit.SetKnown(unknown);
 }
 
 void FactoryReplicator::Sample() {
@@ -315,19 +318,19 @@ UnitReplicator::UnitReplicator(NetworkObject& object, Unit& unit, Mirror& mirror
                    EndLife();
                    Enter(Stage::Activated);
                    _place.Forget();
-                   _unit.EndWreck();
+                   _unit.RemoveWreck();
                    Cruiser& cruiser = _mirror.GetBattle().Of(side);
                    _unit.Activate({cruiser, _mirror.GetBattle().Of(Opposite(side)), cruiser.CruiserSpecificFactories(),
                                    variantIndex});
                  }),
       _removed(*this,
                [this] {
-                 CheckLives();
+                 CheckIsAlive();
                  EndLife();
                  _unit.RemoveFromScene();
                }),
       _ramming(*this, [this](Faction side) { Aircraft().ApplyRamming(side); }),
-      _rammed(*this, [this] { Aircraft(Stage::Idle).ApplyRam(); }),
+      _rammed(*this, [this] { Aircraft(Stage::Idle).ApplyRamHit(); }),
       _unfolding(*this,
                  [this] {
                    CheckIsAt(Stage::Started);
@@ -342,7 +345,7 @@ UnitReplicator::UnitReplicator(NetworkObject& object, Unit& unit, Mirror& mirror
 
 AircraftController& UnitReplicator::Aircraft(Stage least) const {
   CheckIsAt(least);
-  if (!_aircraft) throw Malformed("a ship that flies");
+  if (!_aircraft) throw Malformed("a change for aircraft, sent for another unit");
   return *_aircraft;
 }
 
@@ -353,8 +356,8 @@ void UnitReplicator::Tell(Fact fact) {
       _activated(_unit.GetFaction(), _unit.VariantIndex());
       break;
     case Fact::Place: _place.Forget(); break;
-    case Fact::Destroyed: _place.Forget(); [[fallthrough]];            // its wreck falls from there, exactly as it flew
-    case Fact::DroneConsumer: _place.Sample(_unit.Velocity()); break;  // its builders gather where it stands
+    case Fact::Destroyed: _place.Forget(); [[fallthrough]];  // the wreck must start falling at the exact position
+    case Fact::DroneConsumer: _place.Sample(_unit.Velocity()); break;  // builders gather around the unit
     case Fact::Ramming: _ramming(_unit.GetFaction()); break;
     case Fact::Rammed: _rammed(); break;
     case Fact::Unfolding: _unfolding(); break;
@@ -364,7 +367,7 @@ void UnitReplicator::Tell(Fact fact) {
 }
 
 void UnitReplicator::ApplyDestroyed() {
-  _place.Arrive();
+  _place.CatchUp();
   BuildableReplicator::ApplyDestroyed();
 }
 
@@ -385,8 +388,8 @@ void UnitReplicator::Advance(float deltaTime) {
 
 // --- Weapons
 
-constexpr float TurnSteps = 256 / 360.0f;
-static uint8_t StepOf(float turn) { return static_cast<uint8_t>(std::lround(WrapAngle(turn) * TurnSteps)); }
+constexpr float TurnStepsPerDegree = 256 / 360.0f;
+static uint8_t StepOf(float turn) { return static_cast<uint8_t>(std::lround(WrapAngle(turn) * TurnStepsPerDegree)); }
 
 WeaponsReplicator::WeaponsReplicator(NetworkObject& object)
     : NetworkBehaviour(object),
@@ -396,7 +399,8 @@ WeaponsReplicator::WeaponsReplicator(NetworkObject& object)
                Laser& laser = _lasers.at(number);
                laser.isFiring = true;
                laser.end = end;
-               if (Object().GameObject().IsActiveInScene()) laser.emitter->ShowLaser(end);  // it may stop at once
+               // Shown at once, because the beam may end before the next frame.
+               if (Object().GameObject().IsActiveInScene()) laser.emitter->ShowLaser(end);
              }),
       _laserStopped(*this,
                     [this](uint8_t number) {
@@ -458,8 +462,8 @@ void WeaponsReplicator::Advance(float deltaTime) {
   constexpr float timeToCatchUpInS = 0.08f;
   for (const Barrel& barrel : _barrels) {
     SceneObject& object = barrel.controller->GameObject();
-    const float rest = std::remainder(barrel.turn / TurnSteps - object.turn, 360.0f);
-    if (std::abs(rest) > 1 / TurnSteps)
+    const float rest = std::remainder(barrel.turn / TurnStepsPerDegree - object.turn, 360.0f);
+    if (std::abs(rest) > 1 / TurnStepsPerDegree)
       object.turn = WrapAngle(object.turn + rest * std::min(1.0f, deltaTime / timeToCatchUpInS));
   }
   for (const Laser& laser : _lasers) {
@@ -490,24 +494,24 @@ ProjectileReplicator::ProjectileReplicator(NetworkObject& object, ProjectileCont
                               Vector2 velocity) { ApplyLaunch(parent, spawner, at, velocity); }),
       _ended(*this,
              [this](FlightEnd reason, Vector2 at) {
-               // Heard a moment later: it has flown on into what it met.
+               // This message arrives late, and meanwhile the projectile has flown on into its target.
                if (_projectile.IsFlying()) _projectile.GameObject().SetWorldPosition(at);
                _projectile.ApplyFlightEnded(reason);
              }),
       _left(*this, [this] {
         auto* const nuke = dynamic_cast<NukeController*>(&_projectile);
-        if (!nuke) throw Malformed("a silo that holds something else");
+        if (!nuke) throw Malformed("a missile launch for another projectile");
         nuke->ShowLaunch();
       }) {
   if (!IsHost()) return;
   if (const auto* const nuke = dynamic_cast<const NukeController*>(&projectile))
     Listen(nuke->Left(), [this] { _left(); });
-  Listen(projectile.Launched(), [this] { TellLaunch(); });
+  Listen(projectile.Launched(), [this] { SendLaunch(); });
   Listen(projectile.FlightEnded(),
          [this](const FlightEnd& reason) { _ended(reason, _projectile.GameObject().WorldPosition()); });
 }
 
-void ProjectileReplicator::TellLaunch() {
+void ProjectileReplicator::SendLaunch() {
   const ProjectileActivationArgs& args = _projectile.Args();
   const uint32_t parent = Mirror::NumberOf(*args.Parent);
   const uint8_t spawner =
@@ -520,8 +524,8 @@ void ProjectileReplicator::TellLaunch() {
 
 void ProjectileReplicator::ApplyLaunch(uint32_t parentNumber, uint8_t spawnerNumber, Vector2 at, Vector2 velocity) {
   const NetworkObject* const parent = Object().GetStream().Find(parentNumber);
-  if (!parent) throw Malformed("a shot that nobody fires");
-  _projectile.EndLife();  // the trail of its last flight
+  if (!parent) throw Malformed("a shot from an object that does not exist");
+  _projectile.EndLife();  // removes the trail of its last flight
   if (spawnerNumber == FromSilo) {
     parent->Get<BuildingReplicator>().CheckIsAt(BuildableReplicator::Stage::Started);
     parent->GameObject().GetBelow<NukeLauncherController>().ApplyNuke(dynamic_cast<NukeController&>(_projectile));
@@ -547,14 +551,15 @@ CruiserReplicator::CruiserReplicator(NetworkObject& object, Cruiser& cruiser)
     : TargetReplicator(object, cruiser),
       _cruiser(cruiser),
       _numOfDrones(*this,
-                   [this](int numOfDrones) { _cruiser.DroneManager().SetNumOfDrones(SoundNumOfDrones(numOfDrones)); }),
+                   [this](int numOfDrones) { _cruiser.DroneManager().SetNumOfDrones(CheckNumOfDrones(numOfDrones)); }),
       _dronesHeard(*this, [this] { _cruiser.GameObject().GetBelow<DroneSoundFeedbackInitialiser>().Play(); }),
       _numOfRepairDrones(*this, [this](int numOfDrones) {
         if (_cruiser.IsAlive())
-          _cruiser.RepairManager().GetDroneConsumer(_cruiser).SetNumOfDrones(SoundNumOfDrones(numOfDrones));
+          _cruiser.RepairManager().GetDroneConsumer(_cruiser).SetNumOfDrones(CheckNumOfDrones(numOfDrones));
       }) {
   if (!IsHost()) return;
-  // At once, so that new drones are announced before the bay that they live in, on both devices.
+  // Sent at once instead of being sampled, so that both devices announce new drones before the drone bay that provides
+  // them.
   Listen(cruiser.DroneManager().DroneNumChanged(),
          [this](const DroneNumChangedEventArgs& args) { _numOfDrones(args.NewNumOfDrones); });
   Listen(cruiser.GameObject().GetBelow<DroneSoundFeedbackInitialiser>().Played(), [this] { _dronesHeard(); });

@@ -1,5 +1,6 @@
-// What stands beside the objects of a battle and keeps the guest's like the host's: on the host it watches them, on the
-// guest it drives their `Apply...` operations. Explosions, wrecks, slots, fog and monitors need none: they follow.
+// Replicators copy the host's battle to the guest. On the host they watch an object, and on the guest they call its
+// `Apply...` functions. Explosions, wrecks, slots, fog and monitors need none, because each device derives them from
+// other objects.
 #pragma once
 
 #include "battle/buildables/i_buildable.h"
@@ -42,13 +43,13 @@ class TargetReplicator : public NetworkBehaviour {
 
  protected:
   virtual void Tell(battle::Fact fact);
-  virtual void CheckLives() const;  // on the guest: throws for a step in a life that has not begun, or is over
+  virtual void CheckIsAlive() const;  // on the guest: throws if the object's life hasn't begun, or is over
   virtual void ApplyDestroyed();
-  void TellHealth();
+  void SendHealth();
   battle::Target& GetTarget() const { return _target; }
 
  private:
-  void TellHit();
+  void SendHit();
   battle::Target& _target;
   bool _isFull = true;
   bool _isGone = false;
@@ -58,7 +59,7 @@ class TargetReplicator : public NetworkBehaviour {
   double _lastHit = -1;
 };
 
-// Shields are down for a while, not gone.
+// Unlike other targets, a destroyed shield comes back after a while.
 class ShieldReplicator final : public TargetReplicator {
  public:
   ShieldReplicator(NetworkObject& object, battle::Shield& shield);
@@ -66,13 +67,13 @@ class ShieldReplicator final : public TargetReplicator {
   void Advance(float deltaTime) override;
 
  protected:
-  void CheckLives() const override;
+  void CheckIsAlive() const override;
 
  private:
   ClientCall<battle::ShieldSound> _sounded;
 };
 
-// How many drones work on something; less than none needed: nobody may.
+// The drones that are working on a buildable. A negative `numOfDronesRequired` means that none can work on it.
 struct Work {
   int numOfDronesRequired = -1;
   int numOfDrones = 0;
@@ -87,13 +88,13 @@ class BuildableReplicator : public TargetReplicator {
   void Sample() override;
   void Advance(float deltaTime) override;
 
-  // How far the guest's buildable has come. Each step follows the one before.
+  // The guest's buildable goes through these stages, one after the other.
   enum class Stage { Idle, Activated, Started, Completed };
   void CheckIsAt(Stage least) const;
 
  protected:
   void Tell(battle::Fact fact) override;
-  void CheckLives() const override { CheckIsAt(Stage::Activated); }
+  void CheckIsAlive() const override { CheckIsAt(Stage::Activated); }
   void Enter(Stage stage);
   void EndLife() { _stage = Stage::Idle; }
   void ApplyDestroyed() override;
@@ -101,7 +102,7 @@ class BuildableReplicator : public TargetReplicator {
   virtual void ApplyWork(const Work& work);
 
  private:
-  void TellWork();
+  void SendWork();
   battle::Buildable& _buildable;
   Stage _stage = Stage::Idle;
   NetVar<battle::BuildableState> _state;
@@ -133,12 +134,12 @@ class FactoryReplicator final : public NetworkBehaviour {
  public:
   FactoryReplicator(NetworkObject& object, battle::IFactory& factory, Mirror& mirror);
   void Sample() override;
-  void TellChoice();  // whatever the guest takes it for
+  void ResendChoice();  // sends the chosen unit even if it hasn't changed
 
  private:
   battle::IFactory& _factory;
   Mirror& _mirror;
-  NetVar<uint32_t> _unit;  // the chosen template's number, from 1
+  NetVar<uint32_t> _unit;  // the number of the chosen template, from 1; 0: none
   NetVar<bool> _isPaused;
   ClientCall<uint32_t> _unitUnderConstruction;
 };
@@ -156,7 +157,7 @@ class UnitReplicator final : public BuildableReplicator {
  private:
   battle::AircraftController& Aircraft(Stage least = Stage::Started) const;
   battle::Unit& _unit;
-  battle::AircraftController* const _aircraft;  // or a ship
+  battle::AircraftController* const _aircraft;  // null for a ship
   Mirror& _mirror;
   NetPlace _place;
   ClientCall<battle::Faction, int> _activated;
@@ -167,7 +168,8 @@ class UnitReplicator final : public BuildableReplicator {
   NetVar<float> _topSpeed;
 };
 
-// The guns of a building or unit: how they are turned, and what is seen of their beams. Shots belong to what they fire.
+// The weapons of a building or unit: the direction of their barrels, and their beams. Projectiles have their own
+// replicators.
 class WeaponsReplicator final : public NetworkBehaviour {
  public:
   explicit WeaponsReplicator(NetworkObject& object);
@@ -180,13 +182,13 @@ class WeaponsReplicator final : public NetworkBehaviour {
  private:
   struct Barrel {
     battle::BarrelController* controller;
-    uint8_t turn;  // in steps of the circle, as the guest knows it
+    uint8_t turn;  // in 1/256 of a circle, as known to the guest
   };
   struct Laser {
     battle::LaserEmitter* emitter;
     bool isFiring = false;
     Vector2 end;
-    void Aim() const;  // its barrel lies along the beam
+    void Aim() const;  // turns the emitter's barrel along the beam
   };
   void SampleLaser(size_t number);
   std::vector<battle::ProjectileSpawner*> _spawners;
@@ -206,13 +208,13 @@ class ProjectileReplicator final : public NetworkBehaviour {
   void Advance(float deltaTime) override;
 
  private:
-  void TellLaunch();
+  void SendLaunch();
   void ApplyLaunch(uint32_t parent, uint8_t spawner, Vector2 at, Vector2 velocity);
   battle::ProjectileController& _projectile;
   NetPlace _place;
   ClientCall<uint32_t, uint8_t, Vector2, Vector2> _launched;
   ClientCall<battle::FlightEnd, Vector2> _ended;
-  ClientCall<> _left;  // its silo
+  ClientCall<> _left;  // a nuke has left its silo
 };
 
 class CruiserReplicator final : public TargetReplicator {

@@ -1,4 +1,4 @@
-// What a match is played for, by this device's own list of arenas: whatever others say of it.
+// The stakes of a match. They are taken from this device's own list of arenas, never from another device.
 #pragma once
 
 #include "data/content/levels.h"
@@ -10,11 +10,12 @@ class GameModel;
 
 namespace warfleet::network {
 
-// None, when the operators keep it closed.
+// Returns null if the operators keep the arena closed.
 const data::Arena* FindArena(const data::GameModel& game, data::Map map);
-// Nobody meets an opponent where it costs more coins, or more credits, than in the arena that he chose ...
+// Returns whether `map` costs no more coins and no more credits than the arena that the player has chosen. Otherwise
+// the player can't be matched there.
 bool CostsNoMore(const data::GameModel& game, data::Map map, data::Map chosen);
-// ... nor where he can't pay.
+// Returns whether the player has enough coins and credits for the arena.
 bool IsAffordable(const data::GameModel& game, data::Map map);
 
 }  // namespace warfleet::network

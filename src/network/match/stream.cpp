@@ -22,7 +22,7 @@ void Member::Wait() {
   object._waiting.push_back(this);
 }
 
-// What the call is about must stand first.
+// Writes the object's changed variables first, because the call may depend on them.
 Writer Member::BeginCall() {
   NetworkObject& object = Object();
   object.WriteWaiting();
@@ -48,7 +48,7 @@ void NetworkObject::WriteWaiting() {
 void NetworkObject::Receive(Reader& reader) {
   Member& member = *_members[reader.NumberBelow(_members.size())];
   if (member._from == (_stream->IsHost() ? Member::From::Host : Member::From::Guest))
-    throw Malformed("a call that is not the sender's");
+    throw Malformed("a call that the sender may not make");
   try {
     member.Receive(reader);
   } catch (const std::exception& exception) {
@@ -65,7 +65,7 @@ NetworkObject& Stream::Register(SceneObject& sceneObject) {
 
 void Stream::Flush() {
   if (_isHost) {
-    // By number: those that are sampled may make others.
+    // By index, because sampling may create new objects.
     for (size_t i = 0; i < _objects.size(); ++i) {
       for (NetworkBehaviour* behaviour : _objects[i]->Behaviours()) behaviour->Sample();
     }
@@ -85,14 +85,14 @@ void Stream::Advance(float deltaTime) {
 
 bool Stream::Receive(size_t guest) {
   bool hasCome = false;
-  _speaker = guest;
+  _sender = guest;
   while (_links[guest]->Receive(_received)) {
     hasCome = true;
     Reader reader(_received);
     while (!reader.IsAtEnd()) {
       NetworkObject& object = *_objects[reader.NumberBelow(_objects.size())];
       if (!_isHost && !_entries.Take(object.GetScene().GetClock().UnscaledTime()))
-        throw Malformed("more than any war has to say");
+        throw Malformed("too many changes in a short time");
       object.Receive(reader);
     }
   }

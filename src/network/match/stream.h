@@ -1,5 +1,5 @@
-// How two devices keep the same things alike. The host decides: its objects write what has changed into one stream, and
-// the guest's objects of the same numbers apply it, in the same order.
+// Keeps the objects on two devices in sync. The host's objects write their changes into one stream, and the guest's
+// objects with the same numbers apply them in the same order.
 #pragma once
 
 #include <functional>
@@ -14,7 +14,7 @@ class NetworkBehaviour;
 class NetworkObject;
 class Stream;
 
-// Something that one device can tell the other about an object: a variable or a call.
+// A variable or a call that belongs to an object and is sent from one device to the other.
 class Member {
  public:
   enum class From { Host, Guest };
@@ -22,11 +22,11 @@ class Member {
   Member(const Member&) = delete;
   virtual ~Member() = default;
   virtual void Receive(Reader& reader) = 0;
-  virtual void WriteValue(Writer&) {}  // of a variable that waits
+  virtual void WriteValue(Writer&) {}  // only for variables
 
  protected:
   NetworkObject& Object() const;
-  void Wait();  // until the next frame goes out, or a call of the same object
+  void Wait();  // queues the variable for the next frame, or for the next call of the same object if that comes first
   Writer BeginCall();
 
  private:
@@ -37,7 +37,8 @@ class Member {
   bool _isWaiting = false;
 };
 
-// The host writes it, the guest applies it. Between two frames only the last value travels, and none that is known.
+// A variable that the host sets and the guest applies. Each frame contains only the latest value, and only if the guest
+// doesn't have it yet.
 template <class T>
 class NetVar final : public Member {
  public:
@@ -48,8 +49,8 @@ class NetVar final : public Member {
     _value = value;
     if (!(_value == _known)) Wait();
   }
-  // Both devices have come to this value by themselves.
-  void Know(const T& value) { _value = _known = value; }
+  // Sets a value that both devices have worked out by themselves, so that it isn't sent.
+  void SetKnown(const T& value) { _value = _known = value; }
   void WriteValue(Writer& writer) override {
     Put(writer, _value);
     _known = _value;
@@ -62,7 +63,7 @@ class NetVar final : public Member {
  private:
   std::function<void(const T&)> _apply;
   T _value;
-  T _known;  // what the guest has
+  T _known;  // the value on the guest
 };
 
 template <Member::From from, class... Args>
@@ -88,12 +89,12 @@ using ClientCall = Call<Member::From::Host, Args...>;
 template <class... Args>
 using ServerCall = Call<Member::From::Guest, Args...>;
 
-// Stands beside a component of the battle: it watches that one on the host, and changes it on the guest.
+// Replicates a part of the battle: watches it on the host, and updates its copy on the guest.
 class NetworkBehaviour : public Listener {
  public:
   explicit NetworkBehaviour(NetworkObject& object) : _object(object) {}
-  virtual void Sample() {}        // on the host, before each frame is sent: for what changes all the time
-  virtual void Advance(float) {}  // on the guest, once a frame: what goes on by itself
+  virtual void Sample() {}        // called on the host before each frame is sent, for values that change all the time
+  virtual void Advance(float) {}  // called on the guest once per drawn frame, for values that change between messages
 
  protected:
   NetworkObject& Object() const { return _object; }
@@ -104,7 +105,7 @@ class NetworkBehaviour : public Listener {
   NetworkObject& _object;
 };
 
-// Both devices know it by the same number.
+// A scene object that has the same number on both devices.
 class NetworkObject final : public Component {
  public:
   void Initialise(Stream& stream, uint32_t number) {
@@ -117,13 +118,13 @@ class NetworkObject final : public Component {
     _behaviours.push_back(&behaviour);
     return behaviour;
   }
-  // Throws when it has none.
+  // Throws Malformed if the object has no behaviour of this type.
   template <class T>
   T& Get() const {
     for (NetworkBehaviour* behaviour : _behaviours) {
       if (T* const found = dynamic_cast<T*>(behaviour)) return *found;
     }
-    throw Malformed("an object that is something else");
+    throw Malformed("an object of the wrong type");
   }
   uint32_t Number() const { return _number; }
   Stream& GetStream() const { return *_stream; }
@@ -140,7 +141,7 @@ class NetworkObject final : public Component {
   std::vector<Member*> _waiting;
 };
 
-// How much somebody may do: so often at once, and more with time.
+// A rate limit: allows bursts of `mostAtOnce` actions, and `perSecond` in the long run.
 class Allowance {
  public:
   Allowance(double mostAtOnce, double perSecond) : _most(mostAtOnce), _perSecond(perSecond), _left(mostAtOnce) {}
@@ -155,13 +156,14 @@ class Allowance {
   double _most, _perSecond, _left, _at = 0;
 };
 
-// One ordered stream over a link: frames of entries, each an object's number, a member's, and its value.
+// The ordered stream of changes between the devices. Each frame is a list of entries: the number of an object, the
+// number of one of its members, and a value.
 class Stream final {
  public:
   Stream(Link& link, bool isHost) : _links{&link}, _isHost(isHost) {}
-  void AddGuest(Link& link) { _links.push_back(&link); }  // of a host who serves several; all hear the same
+  void AddGuest(Link& link) { _links.push_back(&link); }  // for servers; all guests receive the same frames
   size_t Guests() const { return _links.size(); }
-  size_t Speaker() const { return _speaker; }  // the guest, by number, whose call is being carried out
+  size_t Sender() const { return _sender; }  // the index of the guest whose call is being carried out
 
   bool IsHost() const { return _isHost; }
   // Numbers follow the order of registration, which is the same on both devices.
@@ -169,26 +171,27 @@ class Stream final {
   NetworkObject* Find(uint32_t number) const { return number < _objects.size() ? _objects[number] : nullptr; }
   const std::vector<NetworkObject*>& Objects() const { return _objects; }
 
-  // Sends what has changed since the last time; also an empty frame, which says that this device still runs.
+  // Sends all changes since the last call. If there are none, an empty frame shows that this device is still running.
   void Flush();
-  // Applies all frames that have come from the other side, or from this guest; false when there was none. Throws
-  // Malformed.
+  // Applies all frames that have arrived: from the host or, on the host, from this guest. Returns false if there were
+  // none. Throws Malformed if one is invalid.
   bool Receive(size_t guest = 0);
   void Advance(float deltaTime);
 
   size_t BytesSent() const { return _bytesSent; }
-  const Lies* lies = nullptr;  // this device's, in tests
+  const Lies* lies = nullptr;  // only set in tests
 
  private:
   friend class Member;
   friend class NetworkObject;
   std::vector<Link*> _links;
   const bool _isHost;
-  size_t _speaker = 0;
+  size_t _sender = 0;
   std::vector<NetworkObject*> _objects;
   std::vector<NetworkObject*> _waiting;
   std::string _frame, _received;
-  // That a guest takes in. While sixty Zedovavudos meet, a host has 2700 in a second. Those of ten may come at once.
+  // Limits the entries that a guest accepts from the host. While sixty Zedovavudos fight, a host sends 2700 a second,
+  // and after a stall the entries of ten seconds may arrive at once.
   Allowance _entries{50000, 5000};
   size_t _bytesSent = 0;
 };

@@ -33,17 +33,17 @@ void ApplicationController::OnCreated() {
 void ApplicationController::OnStart() {
   _subscriptions.Add(
       _services->quit->Subscribe(Handler<const QuitApplicationMessage&>::Of<&ApplicationController::QuitGame>(*this)));
-  Application::MayQuit()[this] = [this] { return OnWantToQuit(); };
+  Application::QuitChecks()[this] = [this] { return OnWantToQuit(); };
   for (SceneObject* const object : {&GameObject(), &_updateRunner->GameObject()}) Scenes::Current().Keep(*object);
 }
 
-// Nobody plays in the menus. Who is back there all the same was thrown out by a fault, and must not wait in a lobby any
-// more.
+// If the menus are open, an error has ended the search or match. Ends networked play then, so that the player doesn't
+// stay in a lobby.
 void ApplicationController::ShowFrame(float) {
   if (Scenes::Current().IsLoaded("ScreensScene")) EndNetworkedPlay();
 }
 
-// A lobby is left first, or its host's opponent would wait for nobody.
+// Leaves the lobby before the program quits. Otherwise the opponent would wait there for a player who has gone.
 bool ApplicationController::OnWantToQuit() {
   if (_services->localLobby->LobbyID().empty()) return true;
   LeaveBeforeQuit();
@@ -52,7 +52,7 @@ bool ApplicationController::OnWantToQuit() {
 
 Task<> ApplicationController::LeaveBeforeQuit() {
   try {
-    _services->lobbies.EndTracking();  // the request goes out at once; the program's end waits for it
+    _services->lobbies.EndTracking();  // sends the request at once; OnlineService gives it time to arrive
   } catch (const std::exception& exception) {
     log::Exception(exception);
   }
@@ -63,7 +63,7 @@ Task<> ApplicationController::LeaveBeforeQuit() {
 void ApplicationController::QuitGame(const QuitApplicationMessage&) { Application::AskToQuit(); }
 
 void ApplicationController::End() {
-  Application::MayQuit().erase(this);
+  Application::QuitChecks().erase(this);
   _subscriptions.Dispose();
   if (_services) _services->lobbies.EndTracking();
   if (s_instance == this) s_instance = nullptr;

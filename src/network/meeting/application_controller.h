@@ -1,4 +1,4 @@
-// The root of networked play: everything that its parts share is made with it and goes with it.
+// The root of networked play. Creates and owns the services that its other parts share.
 #pragma once
 
 #include <memory>
@@ -13,7 +13,7 @@
 
 namespace warfleet::network {
 
-// Made once for each run of networked play.
+// Created anew for each session of networked play.
 struct MatchServices {
   MatchServices(OnlineService& service, UpdateRunner& updateRunner);
 
@@ -26,14 +26,14 @@ struct MatchServices {
   const std::shared_ptr<LocalLobby> localLobby = std::make_shared<LocalLobby>();
   ProfileManager profileManager;
   PersistentGameState gameState;
-  ConnectionSetup connection;  // what the network manager starts with
+  ConnectionSetup connection;  // how to connect: set by a ConnectionMethodBase, used by ConnectionManager
   const Channel<QuitApplicationMessage> quit = std::make_shared<MessageChannel<QuitApplicationMessage>>();
   const Channel<OnlineServiceErrorMessage> serviceErrors =
       std::make_shared<MessageChannel<OnlineServiceErrorMessage>>();
   const Channel<ConnectStatus> connectStatus = std::make_shared<MessageChannel<ConnectStatus>>();
   const Channel<ReconnectMessage> reconnects = std::make_shared<MessageChannel<ReconnectMessage>>();
   const Channel<DoorStateChangedEventMessage> doors =
-      std::make_shared<MessageChannel<DoorStateChangedEventMessage>>();  // where there are some
+      std::make_shared<MessageChannel<DoorStateChangedEventMessage>>();  // for game modes that have doors
   const Channel<LobbyListFetchedMessage> lobbyLists =
       std::make_shared<BufferedMessageChannel<LobbyListFetchedMessage>>();
   AuthenticationServiceFacade authentication;
@@ -42,7 +42,8 @@ struct MatchServices {
 
 class ApplicationController final : public Component, public INetworkObject {
  public:
-  // The one of the match that is being prepared or played; none in the menus. Others ask for it from their start on.
+  // Returns the controller of the current search or match; null in the menus. Other components can use it from their
+  // OnStart() on.
   static ApplicationController* Instance();
   MatchServices& Services() { return *_services; }
 
@@ -65,7 +66,7 @@ class ApplicationController final : public Component, public INetworkObject {
   DisposableGroup _subscriptions;
 };
 
-// Ends networked play on this device: whatever of it still stands leaves, and the lobby with it. Harmless in the menus.
+// Removes all objects of networked play from this device, which also leaves the lobby. Does nothing in the menus.
 void DestroyNetworkObjects();
 
 }  // namespace warfleet::network

@@ -10,7 +10,7 @@ namespace warfleet::network {
 
 static constexpr const char *IPCmd = "ip", *PortCmd = "port", *QueryPortCmd = "queryPort";
 
-static void Keep(const char* name, const std::string& text, const char* what) {
+static void SavePort(const char* name, const std::string& text, const char* what) {
   uint16_t port = 0;
   const char* const end = text.data() + text.size();
   if (std::from_chars(text.data(), end, port).ptr != end || port == 0)
@@ -32,7 +32,7 @@ uint16_t ApplicationData::Port() { return static_cast<uint16_t>(Preferences::Cur
 uint16_t ApplicationData::QPort() { return static_cast<uint16_t>(Preferences::Current().Int(QueryPortCmd)); }
 
 void ApplicationData::SetIP(const std::string& ip) { Preferences::Current().Set(IPCmd, ip); }
-void ApplicationData::SetPort(const std::string& port) { Keep(PortCmd, port, "port"); }
-void ApplicationData::SetQueryPort(const std::string& queryPort) { Keep(QueryPortCmd, queryPort, "query port"); }
+void ApplicationData::SetPort(const std::string& port) { SavePort(PortCmd, port, "port"); }
+void ApplicationData::SetQueryPort(const std::string& queryPort) { SavePort(QueryPortCmd, queryPort, "query port"); }
 
 }  // namespace warfleet::network

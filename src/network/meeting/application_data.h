@@ -1,5 +1,5 @@
-// How a server was started: -ip ADDRESS and -port NUMBER, as players reach it, and -queryPort NUMBER, where an
-// operator's tools may ask after it. All of them stay in the preferences.
+// Reads the addresses of a match server from its command line and stores them in the preferences. Players connect to
+// -ip ADDRESS and -port NUMBER; -queryPort NUMBER is for the operator's monitoring tools.
 #pragma once
 
 #include <cstdint>
@@ -14,7 +14,7 @@ class ApplicationData {
   static uint16_t Port();
   static uint16_t QPort();
 
-  // What is no port changes nothing.
+  // An invalid port is logged and ignored.
   static void SetIP(const std::string& ip);
   static void SetPort(const std::string& port);
   static void SetQueryPort(const std::string& queryPort);

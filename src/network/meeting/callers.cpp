@@ -9,7 +9,7 @@ namespace warfleet::network {
 std::optional<Caller> Callers::Next(Host& host, double now) {
   while (std::unique_ptr<Link> link = host.Accept()) _waiting.push_back({std::move(link), now});
   std::erase_if(_waiting, [now](const Waiting& caller) {
-    return caller.link->GetState() != Link::State::Open || now - caller.since > PatienceInS;
+    return caller.link->GetState() != Link::State::Open || now - caller.since > TimeoutInS;
   });
   std::string message;
   for (size_t i = 0; i < _waiting.size(); ++i) {
@@ -18,10 +18,10 @@ std::optional<Caller> Callers::Next(Host& host, double now) {
     _waiting.erase(_waiting.begin() + static_cast<std::ptrdiff_t>(i--));
     std::optional<ConnectionPayload> payload = ConnectionPayload::Decode(message);
     if (payload && Accept(*payload)) return Caller{std::move(link), *std::move(payload)};
-    log::Message("Somebody was sent away: his game is of another version, or has other numbers.");
-    link->Send(MatchVersion());  // so that he knows which of the two is older
+    log::Message("Refused a guest: their game has another version or sent invalid data.");
+    link->Send(MatchVersion());  // tells the guest which of the two games is older
     link->Close(NameOf(ConnectStatus::IncompatibleBuildType));
-    _notUnderstood.Raise(payload ? CompareWithOwn(payload->gameVersion) : OtherVersion::Unknown);
+    _versionRejected.Raise(payload ? CompareWithOwn(payload->gameVersion) : OtherVersion::Unknown);
   }
   return std::nullopt;
 }

@@ -1,4 +1,4 @@
-// The door of a match: whoever comes to a host has to say who he is.
+// Admission to a match: a guest who connects must first send a valid ConnectionPayload.
 #pragma once
 
 #include <memory>
@@ -13,18 +13,18 @@ namespace warfleet::network {
 
 struct Caller {
   std::unique_ptr<Link> link;
-  ConnectionPayload payload;  // sound: he can be played against
+  ConnectionPayload payload;  // already checked by Accept()
 };
 
 class Callers {
  public:
-  // Whoever doesn't say who he is, or gets no answer, has lost his way.
-  static constexpr double PatienceInS = 15;
+  // How long the host waits for a guest's payload, and the guest for the host's answer.
+  static constexpr double TimeoutInS = 15;
 
-  // The next one who may come in, if any.
+  // Returns the next guest who can be played against, if any. Turns away guests who have another version of the game.
   std::optional<Caller> Next(Host& host, double now);
   void SendAway() { _waiting.clear(); }
-  const Event<OtherVersion>& NotUnderstood() const { return _notUnderstood; }  // his game is older or newer
+  const Event<OtherVersion>& VersionRejected() const { return _versionRejected; }  // raised when a guest is turned away
 
  private:
   struct Waiting {
@@ -32,7 +32,7 @@ class Callers {
     double since;
   };
   std::vector<Waiting> _waiting;
-  Event<OtherVersion> _notUnderstood;
+  Event<OtherVersion> _versionRejected;
 };
 
 }  // namespace warfleet::network

@@ -19,7 +19,7 @@ void ClientWarfleetLoadingScreen::AddFields(Fields& fields) { fields.Add("bars",
 
 void ClientWarfleetLoadingScreen::Begin(const PersistentPlayerRuntimeCollection& players, uint64_t ownId) {
   for (size_t i = 0; i < std::min(bars.size(), players.Count()); ++i) {
-    bars[i]->playerName->SetText(data::ShownName(players[i].playerName));
+    bars[i]->playerName->SetText(data::DisplayName(players[i].playerName));
     if (players[i].playerNetworkId == ownId) _own = i;
   }
   GameObject().SetActive(true);

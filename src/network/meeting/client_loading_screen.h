@@ -1,4 +1,4 @@
-// How far the players of a match have come: a bar for each, with his name.
+// The loading screen of a match: a progress bar with a name for each player.
 #pragma once
 
 #include "engine/objects/scene_object.h"
@@ -22,7 +22,8 @@ class ClientWarfleetLoadingScreen final : public Component {
  public:
   void AddFields(Fields& fields) override;
   void Begin(const PersistentPlayerRuntimeCollection& players, uint64_t ownId);
-  // Both take the same steps, but only the own device knows when it is there; the other one is when the battle begins.
+  // Moves both bars. The opponent's bar stops short of the end, because this device doesn't know when the other one has
+  // finished loading.
   void SetProgress(float share);
 
  private:

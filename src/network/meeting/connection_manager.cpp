@@ -26,9 +26,9 @@ static const data::GameModel& Game() {
 ConnectionManager* ConnectionManager::Instance() { return s_instance; }
 
 int ConnectionManager::LatencyLimit() {
-  constexpr int usual = 300;
-  const int operators = Game().MaxLatency;
-  return operators == 0 ? usual : operators;
+  constexpr int defaultLimitInMs = 300;
+  const int configuredLimitInMs = Game().MaxLatency;
+  return configuredLimitInMs == 0 ? defaultLimitInMs : configuredLimitInMs;
 }
 
 void ConnectionManager::AddFields(Fields& fields) {
@@ -48,7 +48,7 @@ void ConnectionManager::OnRemoved() {
 
 void ConnectionManager::DestroyNetworkObject() { GameObject().Remove(); }
 
-// ---------------------------------------------------------------- who starts what
+// ---------------------------------------------------------------- starting
 
 static MatchServices& Services() { return ApplicationController::Instance()->Services(); }
 
@@ -86,10 +86,10 @@ void ConnectionManager::StartMatch(std::string playerName) {
   }
 }
 
-bool ConnectionManager::HasWitness() const { return Services().connection.route.relay.has_value(); }
+bool ConnectionManager::IsRelayed() const { return Services().connection.route.relay.has_value(); }
 
-std::string ConnectionManager::WitnessedMatch() const {
-  return HasWitness() ? Services().connection.route.relay->AllocationId : "";
+std::string ConnectionManager::RelayedMatchId() const {
+  return IsRelayed() ? Services().connection.route.relay->AllocationId : "";
 }
 
 bool ConnectionManager::IsAnswered() const { return _client && _client->IsAnswered(); }
@@ -110,7 +110,7 @@ void ConnectionManager::Fail(const std::exception_ptr& failure) {
     reason = exception.what();
   } catch (...) {
   }
-  // No fault of this game: a host may go in the moment in which somebody comes to him.
+  // Only a warning, because this can happen in normal play: a host may leave at the very moment when a guest joins.
   log::Warning("Error ---> connecting client, see following exception");
   log::Warning(reason);
   GoOffline();
@@ -153,10 +153,10 @@ void ConnectionManager::Approve(Caller caller) {
   if (const std::string known = caller.link->Player(); !known.empty()) caller.payload.playerId = known;
   if (_record || !host || !Accept(*host) || Avoids(caller.payload.playerId))
     return caller.link->Close(NameOf(ConnectStatus::ServerFull));
-  const data::Map map = data::ArenaAt(Game().GameMap), his = data::ArenaAt(caller.payload.playerGameMap);
-  if (!CostsNoMore(Game(), map, his)) {
+  const data::Map map = data::ArenaAt(Game().GameMap), guestMap = data::ArenaAt(caller.payload.playerGameMap);
+  if (!CostsNoMore(Game(), map, guestMap)) {
     caller.link->Close(DisconnectReason{ConnectStatus::ArenaTooDear, map}.Name());
-    return _cameForLess.Raise(his);
+    return _cheaperArenaRejected.Raise(guestMap);
   }
   caller.payload.playerNetworkId = 1;
   Meet({*std::move(host), std::move(caller.payload), map}, std::move(caller.link));
@@ -191,30 +191,32 @@ Task<> ConnectionManager::AskToJoin(ConnectionMethodBase& method) {
   _client = std::make_unique<MatchplayNetworkClient>();
   std::unique_ptr<Link> link = JoinMatch(Services().service, Services().connection.route);
   MatchRecord record = co_await _client->Connect(std::move(link), Services().connection.connectionData);
-  Agree(record);
+  CheckRecord(record);
   Meet(std::move(record), _client->TakeLink());
 }
 
-// What a match is worth follows from what the service knows of both. Without one they believe each other.
+// Stores the match's record and link. The ratings decide what the match is worth, so a relayed match takes them from
+// the service. Otherwise, the devices trust each other.
 void ConnectionManager::Meet(MatchRecord record, std::unique_ptr<Link> link) {
   _record = std::move(record);
   _link = std::move(link);
-  const std::optional<Link::Ratings> ratings = HasWitness() ? _link->GetRatings() : std::nullopt;
+  const std::optional<Link::Ratings> ratings = IsRelayed() ? _link->GetRatings() : std::nullopt;
   if (ratings) _record->Rate(ratings->own, ratings->opponents);
 }
 
-// A host speaks for himself. What he says of this device's player, and what the match costs him, must be as both agreed
-// on; then nobody can take more from a guest than the battle does.
-void ConnectionManager::Agree(MatchRecord& record) const {
+// Checks the host's record against what this player has sent and chosen, so that a dishonest host can neither change
+// the player's fleet nor raise the stake. Throws Disconnected.
+void ConnectionManager::CheckRecord(MatchRecord& record) const {
   std::optional<ConnectionPayload> own = ConnectionPayload::Decode(Services().connection.connectionData);
   const data::Map chosen = data::ArenaAt(own.value().playerGameMap);
   if (!record.Restore(*std::move(own)))
-    throw Disconnected({ConnectStatus::IncompatibleBuildType}, "the host would have this player sail something else");
+    throw Disconnected({ConnectStatus::IncompatibleBuildType}, "the host changed this player's fleet");
   const auto& lobby = Services().lobbies.CurrentOnlineLobby();
   if (lobby) record.host.playerId = lobby->HostId;
   const bool isAsInLobby = !lobby || (lobby->ValueOf("GameMap") == NameOf(record.map) && !record.IsOnServer());
   if (!isAsInLobby || !CostsNoMore(Game(), record.map, chosen) || !IsAffordable(Game(), record.map))
-    throw Disconnected({ConnectStatus::ArenaTooDear, record.map}, "the host plays for more");
+    throw Disconnected({ConnectStatus::ArenaTooDear, record.map},
+                       "the host's arena differs from the one in the lobby, or costs too much");
 }
 
 void ConnectionManager::Reconnect() {
@@ -267,22 +269,23 @@ bool ConnectionManager::Avoids(const std::string& playerId) const {
   return std::find(_avoided.begin(), _avoided.end(), playerId) != _avoided.end();
 }
 
-// Others have their turn. Later he may come again: it may have been a mishap, and nobody else be there.
+// Avoids a player for a while, so that others get a turn. The time is short because the player may have left by
+// accident, and nobody else may be searching.
 void ConnectionManager::Avoid(const std::string& playerId) {
-  constexpr float forS = 30;
+  constexpr float durationInS = 30;
   _avoided.push_back(playerId);
-  GetScene().DeferReal(*this, forS, [this] {
+  GetScene().DeferReal(*this, durationInS, [this] {
     _avoided.erase(_avoided.begin());
-    if (IsHost() && !_record) GoOffline();  // nobody comes twice to the same lobby
+    if (IsHost() && !_record) GoOffline();  // makes the search open a new lobby: nobody joins the same one twice
   });
 }
 
-// When a server ends, both have lost each other and neither is to blame. Without a service nobody looks for others: the
-// host waits on for whom he has asked to come.
+// On a match server, the opponent is only to blame if the server says so: when the server itself ends, both players
+// lose each other. A host without the service has nobody else to search for, and keeps waiting for the invited guest.
 void ConnectionManager::LoseOpponent(bool isBlamed, const std::string& reason) {
-  log::Message("The opponent has gone before the battle: " + reason);
+  log::Message("Lost the opponent before the battle: " + reason);
   const bool hasLeft = isBlamed && (!_record->IsOnServer() || reason == NameOf(ConnectStatus::UserRequestedDisconnect));
-  if (IsHost() && !HasWitness()) {
+  if (IsHost() && !IsRelayed()) {
     _link.reset();
     _record.reset();
   } else {

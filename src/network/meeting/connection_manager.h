@@ -1,5 +1,5 @@
-// The way of each device into a match: as its host, or as the guest who joins. It ends with a link to the other device
-// and both players' records, or back in the menus.
+// Connects this device to a match, as host or as guest. On success it provides a link to the other device and the
+// record of both players; otherwise it raises Failed().
 #pragma once
 
 #include <memory>
@@ -24,41 +24,42 @@ class ConnectionManager final : public Component, public INetworkObject {
 
   enum class State { Offline, ClientConnecting, ClientConnected, ClientReconnecting, StartingHost, Hosting };
 
-  static ConnectionManager* Instance();  // of the match that is being prepared or played
-  static int LatencyLimit();             // ms there and back between both devices
+  static ConnectionManager* Instance();  // null in the menus
+  static int LatencyLimit();             // round trip between the two devices, in ms
 
-  // Each does something only while offline.
+  // These do nothing unless the state is Offline.
   void StartHostLobby(std::string playerName);
   void StartClientLobby(std::string playerName);
   void StartHostIp(std::string playerName, std::string address, uint16_t port);
   void StartClientIp(std::string playerName, std::string address, uint16_t port);
-  void StartMatch(std::string playerName);  // at the first server of the operators that has room
+  void StartMatch(std::string playerName);  // on an operators' server, through the service's queue
 
-  // Of a guest who has lost his host: asks to be let in again, by the way on which he came. A battle does not go on
-  // without one of its players, so hosts let nobody back into one, and nobody asks for it yet.
+  // Lets a guest who has lost the host try to join again, in the same way as before. The game doesn't use this yet,
+  // because hosts let nobody back in: a battle doesn't go on without one of its players.
   void Reconnect();
   int NbReconnectAttempts() const { return nbReconnectAttempts; }
 
   State GetState() const { return _state; }
   const Event<State>& StateChanged() const { return _stateChanged; }
-  // A relay stands between the devices, and knows which of them has gone silent. On a cable nobody does.
-  bool HasWitness() const;
-  std::string WitnessedMatch() const;  // as the service calls it; empty without a witness
+  // Returns whether the devices are connected through a relay. Only a relay can tell which of them has gone silent.
+  bool IsRelayed() const;
+  std::string RelayedMatchId() const;  // the match's ID at the service; empty without a relay
   bool IsHost() const { return _state == State::StartingHost || _state == State::Hosting; }
 
-  bool IsAnswered() const;  // by a server, where nobody else may be yet
-  bool IsInLine() const;    // while others play there
+  bool IsAnswered() const;  // the host or server has responded, though the opponent may still be missing
+  bool IsInLine() const;    // the server has responded, but is busy with another match
 
-  // Both players, once they are connected; raised then.
+  // Both players of the match; empty until an opponent is found.
   const std::optional<MatchRecord>& Record() const { return _record; }
   const Event<>& OpponentFound() const { return _opponentFound; }
-  // Before the battle has begun: the search goes on. Whoever is to blame for it, since he has left or talks nonsense,
-  // is not met again for a while.
+  // Handles the loss of an opponent before the battle has begun; the search goes on. Opponents who are to blame,
+  // because they left or sent invalid data, are avoided for a while.
   void LoseOpponent(bool isBlamed, const std::string& reason);
-  const Event<bool>& OpponentLost() const { return _opponentLost; }  // whether he has left
+  const Event<bool>& OpponentLost() const { return _opponentLost; }  // true: the opponent has left
   bool Avoids(const std::string& playerId) const;
-  const Event<data::Map>& CameForLess() const { return _cameForLess; }  // to a host: the arena that he had chosen
-  const Event<OtherVersion>& CameWithOtherVersion() const { return _callers.NotUnderstood(); }
+  // Raised on the host after turning away a guest whose arena costs less than the host's. Passes the guest's arena.
+  const Event<data::Map>& CheaperArenaRejected() const { return _cheaperArenaRejected; }
+  const Event<OtherVersion>& OtherVersionRejected() const { return _callers.VersionRejected(); }
   const Event<std::exception_ptr>& Failed() const { return _failed; }
   std::unique_ptr<Link> TakeLink() { return std::move(_link); }  // for the battle
 
@@ -78,7 +79,7 @@ class ConnectionManager final : public Component, public INetworkObject {
   Task<> AskToJoin(ConnectionMethodBase& method);
   Task<> AskAgain();
   void Approve(Caller caller);
-  void Agree(MatchRecord& record) const;
+  void CheckRecord(MatchRecord& record) const;
   void Meet(MatchRecord record, std::unique_ptr<Link> link);
   void Avoid(const std::string& playerId);
   void Enter(State state);
@@ -86,21 +87,22 @@ class ConnectionManager final : public Component, public INetworkObject {
 
   int nbReconnectAttempts = 2;
   State _state = State::Offline;
-  std::unique_ptr<ConnectionMethodBase> _method;  // by which this device hosts or came; what it prepares ends with it
-  std::unique_ptr<Host> _host;                    // its guests are gone without it
+  // How this device hosts or joins. Destroying it cancels the setup.
+  std::unique_ptr<ConnectionMethodBase> _method;
+  std::unique_ptr<Host> _host;  // destroying it disconnects the guests
   Callers _callers;
-  std::unique_ptr<MatchplayNetworkClient> _client;  // while this device asks to be let in
+  std::unique_ptr<MatchplayNetworkClient> _client;  // the request to join; null on a host
   std::unique_ptr<Link> _link;
   std::optional<MatchRecord> _record;
-  std::vector<std::string> _avoided;  // players, the last one at the end
+  std::vector<std::string> _avoided;  // player IDs, the latest last
   Event<State> _stateChanged;
   Event<> _opponentFound;
   Event<bool> _opponentLost;
-  Event<data::Map> _cameForLess;
+  Event<data::Map> _cheaperArenaRejected;
   Event<std::exception_ptr> _failed;
 };
 
-// Back to how it was before the first match: all that networked play has made goes.
+// Ends any search or match, and removes all objects of networked play.
 void EndNetworkedPlay();
 
 }  // namespace warfleet::network

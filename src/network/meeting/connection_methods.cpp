@@ -18,7 +18,7 @@
 
 namespace warfleet::network {
 
-// An IPv6 address has colons of its own: brackets tell them from the port's.
+// Puts a bare IPv6 address in brackets, to tell its own colons from the one before the port.
 Route Route::At(const std::string& place) const {
   if (place.find(':') != place.rfind(':') && !place.starts_with('[')) return At("[" + place + "]");
   Route route = *this;
@@ -136,7 +136,7 @@ ConnectionMethodLobby::ConnectionMethodLobby(LobbyServiceFacade& lobbyServiceFac
       _localLobby(localLobby),
       _latencyLimit(latencyLimit) {}
 
-// The first two bytes: enough to tell connections apart in a log.
+// Returns the first two bytes, which are enough to tell connections apart in a log.
 static std::string Beginning(const std::string& data) {
   return data.size() < 2 ? "-" : fmt::format("{} {}", static_cast<uint8_t>(data[0]), static_cast<uint8_t>(data[1]));
 }
@@ -164,13 +164,13 @@ Task<> ConnectionMethodLobby::SetupHostConnectionAsync() {
   const std::vector<LatencyResult> latencies = co_await _service.MeasureLatency({allocation.Region});
   const int latency = latencies.front().AverageLatencyMs;
   log::Message("===>host latency ---> " + std::to_string(latency));
-  if (latency > _latencyLimit / 2) throw std::runtime_error("The relay is too far away to host a match.");
+  if (latency > _latencyLimit / 2) throw std::runtime_error("The latency to the relay is too high to host a match.");
 
   _localLobby.SetRelayJoinCode(allocation.JoinCode);
   _localLobby.SetRegion(allocation.Region);
   _localLobby.SetLatency(std::to_string(latency));
   const bool isHeard = co_await _lobbyServiceFacade.UpdateLobbyDataAsync(_localLobby.GetDataForOnlineServices());
-  if (!isHeard) throw Disconnected({ConnectStatus::Reconnecting}, "nobody would find the way to this host");
+  if (!isHeard) throw Disconnected({ConnectStatus::Reconnecting}, "the join code could not be published in the lobby");
   co_await _lobbyServiceFacade.UpdatePlayerRelayInfoAsync(allocation.AllocationId, allocation.JoinCode);
   _setup.route = {allocation};
 }

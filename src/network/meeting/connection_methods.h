@@ -1,4 +1,4 @@
-// What a device prepares before it hosts or joins a match: where the link leads, and who is coming.
+// The ways to connect the players of a match. Each prepares the route, and the payload that introduces the player.
 #pragma once
 
 #include <cstdint>
@@ -22,51 +22,51 @@ class LocalLobby;
 class OnlineService;
 class ProfileManager;
 
-// Tells the host who joins. JSON, with these names.
+// Introduces a player to the other device. Sent as JSON with these field names.
 struct ConnectionPayload {
   std::string playerId;
   std::string playerName;
   std::string playerHullPrefabName;
   int64_t playerScore = 0;
-  uint64_t playerNetworkId = 0;  // the host fills it in
+  uint64_t playerNetworkId = 0;  // assigned by the host or the match server
   std::string playerCaptainPrefabName;
   int playerGameMap = 0;
   float playerRating = 0;
   int playerBodykit = -1;
   std::string gameVersion;
-  std::string ticket;                         // for an operators' server: his right to come ...
-  std::vector<std::string> avoided;           // ... and players who have left him before a battle
-  std::vector<std::string> buildings, units;  // what he may order in battle
-  std::map<std::string, int> variants;        // which of them are special
+  std::string ticket;                         // admits the player to one of the operators' match servers
+  std::vector<std::string> avoided;           // players who recently left this one before a battle
+  std::vector<std::string> buildings, units;  // what the player may build in battle
+  std::map<std::string, int> variants;        // the variant of a building or unit, by its name
 
   bool operator==(const ConnectionPayload&) const = default;
 
   static ConnectionPayload OfThisDevice(std::string playerName);  // from the player's loadout
   std::string Encode() const;
-  // Nothing for what is no such record: it comes from a stranger.
+  // Returns nullopt if the text is invalid. It comes from another device and can't be trusted.
   static std::optional<ConnectionPayload> Decode(std::string_view text);
 };
 
-using PersistentPlayer = ConnectionPayload;  // for as long as the match lasts
+using PersistentPlayer = ConnectionPayload;  // kept for as long as the match lasts
 
-// Where a match's link leads: through the relay by an allocation, or straight to an address. A host who listens at
-// "0.0.0.0" is found by all devices of his network.
+// How to reach the host of a match: through the relay with an allocation, or directly at an address. A host that
+// listens on "0.0.0.0" can be reached from its whole network.
 struct Route {
   std::optional<Allocation> relay;
   std::string address = "127.0.0.1";
   uint16_t port = 7777;
-  std::string proxy;  // the address of one that stands before the host
+  std::string proxy;  // the address of a proxy in front of the host, if any
 
-  Route At(const std::string& place) const;  // "192.168.0.2:7777": what it leaves out stays as it is
+  Route At(const std::string& place) const;  // `place` is like "192.168.0.2:7777"; missing parts stay as they are
 };
 
-// What the network manager needs to start as host or as guest.
+// What ConnectionManager needs to host or join a match.
 struct ConnectionSetup {
   std::string connectionData;  // sent with the request to join
   Route route;
 };
 
-// Enough to tell codes apart in a log. The whole one lets anybody in.
+// Returns enough of a join code to recognise it in a log. The full code would let any reader join.
 inline std::string BeginningOf(const std::string& joinCode) { return joinCode.substr(0, 3) + "..."; }
 
 class ConnectionMethodBase : public TaskOwner {
@@ -77,7 +77,7 @@ class ConnectionMethodBase : public TaskOwner {
                        std::string playerName)
       : _setup(setup), _service(service), _profileManager(profileManager), _playerName(std::move(playerName)) {}
 
-  // Both fail with the reason.
+  // Both throw an exception if they fail.
   virtual Task<> SetupHostConnectionAsync() = 0;
   virtual Task<> SetupClientConnectionAsync() = 0;
 
@@ -103,7 +103,8 @@ class ConnectionMethodIP final : public ConnectionMethodBase {
   const uint16_t _port;
 };
 
-// Through the relay: the host publishes its code in the lobby, and refuses to host when it is too far away.
+// Connects through the relay. The host publishes the join code in the lobby, and refuses to host if the relay is too
+// far away.
 class ConnectionMethodLobby final : public ConnectionMethodBase {
  public:
   ConnectionMethodLobby(LobbyServiceFacade& lobbyServiceFacade, LocalLobby& localLobby, int latencyLimit,
@@ -115,7 +116,7 @@ class ConnectionMethodLobby final : public ConnectionMethodBase {
  private:
   LobbyServiceFacade& _lobbyServiceFacade;
   LocalLobby& _localLobby;
-  const int _latencyLimit;  // ms there and back between the two devices
+  const int _latencyLimit;  // round trip between the two devices, in ms
 };
 
 }  // namespace warfleet::network

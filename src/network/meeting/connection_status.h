@@ -1,4 +1,4 @@
-// How the connection of a match stands, and why it is over.
+// The status of a match's connection, and the reasons for its end.
 #pragma once
 
 #include <stdexcept>
@@ -35,23 +35,24 @@ inline const char* NamesOf(ConnectStatus) {
          "IncompatibleBuildType HostEndedSession"
          " StartHostFailed StartClientFailed Timeout ArenaTooDear";
 }
-using MatchplayConnectStatus = ConnectStatus;  // what a server says is what a player's device says
+using MatchplayConnectStatus = ConnectStatus;  // match servers and players' devices use the same values
 
-// Whoever closes a link gives the name of a status as the reason, and that of his arena if it is too dear.
+// Why a link was closed. The side that closes it sends the name of the status; for ArenaTooDear, the arena's name
+// follows.
 struct DisconnectReason {
   static DisconnectReason Of(const Link& link);
   std::string Name() const;
   void SetDisconnectReason(MatchplayConnectStatus reason) { Reason = reason; }
   void Clear() { Reason = MatchplayConnectStatus::Undefined; }
   bool HasTransitionReason() const { return Reason != MatchplayConnectStatus::Undefined; }
-  // For the player, in his language.
+  // Returns a message for the player, in their language.
   std::string Words() const;
   MatchplayConnectStatus Reason = MatchplayConnectStatus::Undefined;
   data::Map Arena{};
-  OtherVersion Version{};  // of the other game, where that is the reason
+  OtherVersion Version{};  // of the other game, for IncompatibleBuildType
 };
 
-// A connection that did not come about.
+// Thrown when a connection can't be established.
 class Disconnected : public std::runtime_error {
  public:
   Disconnected(DisconnectReason reason, const std::string& details);
@@ -60,7 +61,7 @@ class Disconnected : public std::runtime_error {
 
 struct ReconnectMessage {
   int CurrentAttempt = 0;
-  int MaxAttempt = 0;  // the same: it is over
+  int MaxAttempt = 0;  // equal to CurrentAttempt when reconnecting has ended
 };
 
 struct QuitApplicationMessage {};

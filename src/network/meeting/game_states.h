@@ -1,5 +1,5 @@
-// What stays the same between the scenes of a match: in which state the game is, who has won, and how the players'
-// characters are. A match of two cruisers gets by without most of it; it is there for modes that have more to remember.
+// State that outlives the scenes of a match: the state of the game, who has won, and the players' characters. A match
+// of two cruisers needs little of it; the rest is for game modes that have more to remember.
 #pragma once
 
 #include <map>
@@ -18,10 +18,11 @@ enum class GameState {
   OnlineArena
 };
 
-// One state is active at a time: the next one that starts takes the place of the last.
+// Only one state is active at a time: a state that starts replaces the previous one.
 class GameStateBehaviour : public Component {
  public:
-  virtual bool Persists() const { return false; }  // stays when its state begins once more
+  // Returns whether this object survives scene changes. Such an object also stays when its state starts again.
+  virtual bool Persists() const { return false; }
   virtual GameState ActiveState() const = 0;
   void OnStart() override;
 };
@@ -38,7 +39,7 @@ inline const char* NamesOf(LifeState) { return "Alive Fainted Dead"; }
 enum class CharacterTypeEnum { Cruiser };
 inline const char* NamesOf(CharacterTypeEnum) { return "Cruiser"; }
 
-// Facts that the host settles and each guest knows.
+// A value that the host sets and every guest receives.
 template <class T>
 class NetworkState : public NetworkBehaviour {
  public:
@@ -64,8 +65,9 @@ struct LifeStateChangedEventMessage {
 void Put(Writer& writer, const LifeStateChangedEventMessage& message);
 void Take(Reader& reader, LifeStateChangedEventMessage& message);
 
-// Templates that a match needs beyond those of every battle. Players can only meet when all of them have the same ones.
-using AssetGUID = std::string;  // as templates are called
+// Loads templates that a match needs in addition to those of every battle. Players can only meet if all of them have
+// loaded the same ones.
+using AssetGUID = std::string;  // a template's name
 class DynamicPrefabLoadingUtilities {
  public:
   static constexpr int EmptyDynamicPrefabHash = -1;
@@ -74,13 +76,13 @@ class DynamicPrefabLoadingUtilities {
   void UnloadAndReleasePrefab(const AssetGUID& guid) { _loaded.erase(guid); }
   void UnloadAndReleaseAllDynamicPrefabs() { _loaded.clear(); }
   size_t LoadedPrefabCount() const { return _loaded.size(); }
-  int HashOfDynamicPrefabGUIDs() const;  // the same on each device, in whatever order they were loaded
+  int HashOfDynamicPrefabGUIDs() const;  // doesn't depend on the order of loading, so devices can compare it
 
   void RecordThatClientHasLoadedAllPrefabs(uint64_t clientId);
   bool HasClientLoadedPrefab(uint64_t clientId, const AssetGUID& guid) const;
 
-  std::string GenerateRequestPayload() const;        // of a guest, for his host
-  std::string GenerateDisconnectionPayload() const;  // for a guest who has to load something first
+  std::string GenerateRequestPayload() const;        // from a guest to the host
+  std::string GenerateDisconnectionPayload() const;  // for a guest who must load these templates first
 
  private:
   std::set<AssetGUID> _loaded;

@@ -1,4 +1,4 @@
-// A method of an object, as a value: whoever subscribed it can name it again to end that.
+// A bound method that can be compared, so that subscribers can unsubscribe by naming the same method again.
 #pragma once
 
 namespace warfleet::network {

@@ -11,7 +11,7 @@ static double Now() { return Scenes::Current().GetClock().UnscaledTime(); }
 bool RateLimitCooldown::CanCall() const { return Now() > _cooldownFinishedTime; }
 void RateLimitCooldown::PutOnCooldown(float length) { _cooldownFinishedTime = Now() + length; }
 
-// Pushes what has changed here, and keeps the host's lobby from expiring.
+// Pushes local changes to the service, and keeps the host's lobby from expiring.
 class LobbyServiceFacade::JoinedLobbyContentHeartbeat final : public TaskOwner {
  public:
   explicit JoinedLobbyContentHeartbeat(LobbyServiceFacade& facade) : _facade(facade) {}
@@ -73,7 +73,7 @@ LobbyServiceFacade::LobbyServiceFacade(OnlineService& service, UpdateRunner& upd
 
 LobbyServiceFacade::~LobbyServiceFacade() { EndTracking(); }
 
-// Lobbies to come into.
+// Finding and joining lobbies.
 
 Task<LobbyServiceFacade::Found> LobbyServiceFacade::TryCreateLobbyAsync(std::string lobbyName, int maxPlayers,
                                                                         bool isPrivate, DataMap hostUserData,
@@ -106,7 +106,8 @@ Task<LobbyServiceFacade::Found> LobbyServiceFacade::TryJoinLobbyAsync(std::strin
     _obtaining = answer;
     joined = co_await answer;
   } catch (const ServiceError& error) {
-    // Somebody else was quicker: there are others. Unless too many come from here at once.
+    // Usually another player was faster, and the next lobby can be tried at once. TooMany means that this address has
+    // sent too many requests, so joining has to pause.
     if (error.kind == ServiceError::Kind::TooMany) _rateLimitJoin.PutOnCooldown();
   }
   co_return joined;
@@ -155,14 +156,14 @@ Task<> LobbyServiceFacade::RetrieveAndPublishLobbyListAsync() {
   if (lobbies) _lobbyListFetched->Publish({LocalLobby::CreateLocalLobbies(*lobbies)});
 }
 
-// The lobby one is in.
+// The current lobby.
 
 void LobbyServiceFacade::SetRemoteLobby(Lobby lobby) {
   _currentOnlineLobby = std::move(lobby);
   _localLobby->ApplyRemoteData(*_currentOnlineLobby);
 }
 
-// The answer may come when the lobby has been left for another one.
+// Ignores an answer about a lobby that the player has already left.
 void LobbyServiceFacade::Update(const Lobby& lobby) {
   if (_currentOnlineLobby && _currentOnlineLobby->Id == lobby.Id) _currentOnlineLobby = lobby;
 }
@@ -207,7 +208,8 @@ Task<> LobbyServiceFacade::Poll() {
   if (_localUser->IsHost()) SendAwayLostGuest();
 }
 
-// The lobby ends when an opponent is in the match. Whoever stays in it has lost his way there, and keeps others out.
+// Removes a guest who stays in the lobby for too long, and so keeps others out. The lobby normally ends once an
+// opponent has joined the match, so this guest must have failed to join.
 void LobbyServiceFacade::SendAwayLostGuest() {
   constexpr double patienceInS = 15;
   const LocalLobby::Users& users = _localLobby->LobbyUsers();
@@ -227,7 +229,7 @@ Task<> LobbyServiceFacade::LockLobby() {
     const Lobby locked = co_await _service.UpdateLobby(_currentOnlineLobby->Id, change);
     Update(locked);
   } catch (const std::exception& failure) {
-    log::Exception(failure, "The lobby stays open");
+    log::Exception(failure, "The lobby could not be locked");
   }
 }
 
@@ -235,7 +237,7 @@ Task<> LobbyServiceFacade::LeaveLobbyAsync(std::string lobbyId) {
   try {
     co_await _service.RemovePlayer(lobbyId, _service.PlayerId());
   } catch (const std::exception&) {
-    // It had ended before, or ends by itself.
+    // The lobby has already ended, or will expire.
   }
 }
 
@@ -268,7 +270,7 @@ Task<> LobbyServiceFacade::UpdatePlayerDataAsync(DataMap data) {
     const Lobby updated = co_await _service.UpdatePlayer(_currentOnlineLobby->Id, {_service.PlayerId(), data});
     Update(updated);
   } catch (const std::exception&) {
-    // The next push brings it.
+    // The next push sends the data again.
   }
 }
 

@@ -1,4 +1,5 @@
-// The game's one access to the lobbies. While it tracks a lobby it keeps the service's record and the local one alike.
+// The game's only access to the lobbies. While it tracks a lobby, it keeps the service's record and the local copy in
+// sync.
 #pragma once
 
 #include <memory>
@@ -15,7 +16,7 @@
 namespace warfleet::network {
 
 class UpdateRunner;
-using LobbyAPIInterface = OnlineService;  // it has a call for each wish
+using LobbyAPIInterface = OnlineService;  // it includes the calls for lobbies
 
 class RateLimitCooldown {
  public:
@@ -38,31 +39,32 @@ class LobbyServiceFacade final : public TaskOwner {
                      std::shared_ptr<IPublisher<OnlineServiceErrorMessage>> errors);
   ~LobbyServiceFacade() override;  // leaves the lobby
 
-  // No lobby: it failed, which the log tells where the player may want to know.
+  // Empty if the request failed. Refusals that are part of normal play, such as a lobby that has just filled up, aren't
+  // logged.
   using Found = std::optional<Lobby>;
   Task<Found> TryCreateLobbyAsync(std::string lobbyName, int maxPlayers, bool isPrivate, DataMap hostUserData,
                                   DataMap lobbyData);
-  Task<Found> TryJoinLobbyAsync(std::string lobbyId, std::string lobbyCode = {});  // by code when there is one
+  Task<Found> TryJoinLobbyAsync(std::string lobbyId, std::string lobbyCode = {});  // by code if one is given
   Task<Found> TryQuickJoinLobbyAsync(LobbyQuery query);
   Task<Found> ReconnectToLobbyAsync(std::string lobbyId);
   Task<std::optional<std::vector<Lobby>>> QueryLobbyListAsync(LobbyQuery query);
   Task<> RetrieveAndPublishLobbyListAsync();
 
   const Found& CurrentOnlineLobby() const { return _currentOnlineLobby; }
-  void SetRemoteLobby(Lobby lobby);  // after joining or creating
+  void SetRemoteLobby(Lobby lobby);  // call this after joining or creating a lobby
   void BeginTracking();
-  Task<> EndTracking();  // the host deletes the lobby, a guest leaves it; also one that is still on its way
-  Task<> LockLobby();    // no query finds it any more
+  Task<> EndTracking();  // the host deletes the lobby, a guest leaves it; also cancels a pending request for one
+  Task<> LockLobby();    // hides it from queries
 
   Task<> LeaveLobbyAsync(std::string lobbyId);
   Task<> DeleteLobbyAsync(std::string lobbyId);
   Task<> RemovePlayerFromLobbyAsync(std::string playerId, std::string lobbyId);
   Task<> UpdatePlayerDataAsync(DataMap data);
   Task<> UpdatePlayerRelayInfoAsync(std::string allocationId, std::string connectionInfo);
-  Task<bool> UpdateLobbyDataAsync(DataMap data);  // false: the service has not heard it
+  Task<bool> UpdateLobbyDataAsync(DataMap data);  // false: the request failed
   void PublishError(const ServiceError& error);
 
-  Event<> OnMatchMakingStarted, OnMatchMakingFailed;  // nobody raises them yet
+  Event<> OnMatchMakingStarted, OnMatchMakingFailed;  // never raised yet
 
  private:
   class JoinedLobbyContentHeartbeat;
@@ -81,9 +83,9 @@ class LobbyServiceFacade final : public TaskOwner {
   std::unique_ptr<JoinedLobbyContentHeartbeat> _heartbeat;
   RateLimitCooldown _rateLimitQuery{1}, _rateLimitJoin{3}, _rateLimitQuickJoin{10}, _rateLimitHost{3},
       _rateLimitLobbyQuery{30};
-  std::optional<Completion<Lobby>> _obtaining;  // the last one
+  std::optional<Completion<Lobby>> _obtaining;  // the latest request to create or join a lobby
   Found _currentOnlineLobby;
-  std::string _guest;  // in the lobby, but not yet in the match
+  std::string _guest;  // the ID of a guest who is in the lobby, but not yet in the match
   double _guestSince = 0;
   float _heartbeatTime = 0;
   bool _isTracking = false;

@@ -48,7 +48,7 @@ void LocalLobby::Add(std::shared_ptr<LocalLobbyUser> user) {
 }
 
 void LocalLobby::Remove(const LocalLobbyUser& user) {
-  const std::string id = user.ID();  // the last to know him may be this lobby
+  const std::string id = user.ID();  // a copy, since erasing may destroy the user
   if (!_lobbyUsers.contains(id)) {
     log::Warning("Player " + user.DisplayName() + "(" + id + ") does not exist in lobby: " + LobbyID());
     return;
@@ -80,7 +80,7 @@ void LocalLobby::CopyDataFrom(LobbyData data, const Users& users) {
     if (const auto found = users.find(id); found != users.end()) {
       user->CopyDataFrom(*found->second);
     } else {
-      _userChanges.erase(id);  // he may have another id by now
+      _userChanges.erase(id);  // not Remove(): the user's ID may have changed
       _lobbyUsers.erase(id);
     }
   }

@@ -1,4 +1,4 @@
-// The game's own picture of a lobby and its members. Both tell of every change.
+// The game's own copy of a lobby and its members. Both raise an event for every change.
 #pragma once
 
 #include <map>
@@ -35,7 +35,7 @@ class LocalLobbyUser {
   void ResetState() { _userData.IsHost = false; }
 
   const Event<>& Changed() const { return _changed; }
-  int LastChanged() const { return _lastChanged; }  // which members that was
+  int LastChanged() const { return _lastChanged; }  // UserMembers flags of the last change
 
   DataMap GetDataForOnlineServices() const;
 
@@ -54,8 +54,8 @@ struct LobbyData {
   bool Private = false;
   int MaxPlayerCount = 0;
   std::optional<std::string> Region;
-  std::optional<std::string> Latency;  // the host's, in ms
-  std::string MatchIP, MatchPort;      // of a server, where lobbies lead to one
+  std::optional<std::string> Latency;  // the host's latency to the relay, in ms
+  std::string MatchIP, MatchPort;      // address of the match server, for lobbies that lead to one
 };
 
 class LocalLobby {
@@ -71,17 +71,17 @@ class LocalLobby {
   const std::string& LobbyID() const { return _data.LobbyID; }
   std::string RelayJoinCode() const { return _data.RelayJoinCode.value_or(""); }
 
-  // Tells of it also when nothing is new: the service hears it again then.
+  // These raise Changed() even if the value is the same, so that the service receives it again.
   void SetRelayJoinCode(std::string code) { Set(_data.RelayJoinCode, std::move(code)); }
   void SetRegion(std::string region) { Set(_data.Region, std::move(region)); }
   void SetLatency(std::string latency) { Set(_data.Latency, std::move(latency)); }
 
   void AddUser(std::shared_ptr<LocalLobbyUser> user);
   void RemoveUser(const LocalLobbyUser& user);
-  // Members who are known already keep their objects.
+  // Keeps the LocalLobbyUser objects of members who are already known.
   void ApplyRemoteData(const Lobby& lobby);
   void CopyDataFrom(LobbyData data, const Users& users);
-  void Reset(std::shared_ptr<LocalLobbyUser> localUser);  // empty but for him
+  void Reset(std::shared_ptr<LocalLobbyUser> localUser);  // leaves only the local user
 
   const Event<>& Changed() const { return _changed; }
 

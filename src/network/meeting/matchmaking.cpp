@@ -24,9 +24,8 @@ namespace warfleet::network {
 static const RegisterComponents<PvPBootManager> registered;
 
 constexpr int JoinTryLimit = 3;
-constexpr const char* OnServers = "PVP_MATCHMAKER";
-constexpr const char* JoinedCode =
-    "JOINCODE";  // of the last lobby that this device was in: nobody meets the same match twice
+constexpr const char* MatchesOnServersKey = "PVP_MATCHMAKER";
+constexpr const char* LastJoinCodeKey = "JOINCODE";  // of the last lobby joined, which isn't joined again
 
 static MatchServices& Services() { return ApplicationController::Instance()->Services(); }
 static data::DataProvider& Data() { return data::ApplicationModelProvider::ApplicationModel().GetDataProvider(); }
@@ -51,14 +50,16 @@ bool PvPBootManager::CheckMinCPUReq() {
   return !isKnown || (device.processors > cores && device.processorFrequencyInMHz > frequency);
 }
 
-// Anything that goes wrong on the way ends in the menus, with a word about it.
+// Any failure leads back to the menus, with a message.
 Task<> PvPBootManager::Start() {
   co_await GetScene().NextFrame(*this);
-  if (!ConnectionManager::Instance()) co_return log::Error("Matches begin in PvPInitializeScene.");
-  Scenes::Current().Keep(GameObject());  // whoever is left before the battle looks further
+  if (!ConnectionManager::Instance())
+    co_return log::Error("There is no ConnectionManager. Start matches in PvPInitializeScene.");
+  // Survives scene changes, because the search goes on if the opponent leaves before the battle.
+  Scenes::Current().Keep(GameObject());
   Listen(ConnectionManager::Instance()->Failed(), [this](const std::exception_ptr& reason) {
     if (_isJoining) {
-      _whyNot = reason;
+      _failure = reason;
     } else {
       Screen().ConnectionFailed(reason);
     }
@@ -77,9 +78,9 @@ Task<> PvPBootManager::Start() {
   }
   std::exception_ptr failure;
   try {
-    _areMatchesOnServers = warfleet::Services::Current().remoteConfiguration->GetBool(OnServers, false);
-    bool isElsewhere = true;
-    while (isElsewhere) isElsewhere = co_await (_areMatchesOnServers ? WaitForServer() : JoinWithLobbyRequest());
+    _areMatchesOnServers = warfleet::Services::Current().remoteConfiguration->GetBool(MatchesOnServersKey, false);
+    bool isSearching = true;
+    while (isSearching) isSearching = co_await (_areMatchesOnServers ? WaitForServer() : JoinWithLobbyRequest());
   } catch (...) {
     failure = std::current_exception();
   }
@@ -92,55 +93,55 @@ static ConnectStatus StatusOf(const std::exception_ptr& reason) {
   } catch (const Disconnected& disconnected) {
     return disconnected.reason.Reason;
   } catch (const ServiceError&) {
-    return ConnectStatus::Reconnecting;  // the service was away, or busy
+    return ConnectStatus::Reconnecting;  // the service is unreachable or busy
   } catch (const std::exception&) {
     return ConnectStatus::Undefined;
   }
 }
 
-// Nobody was there: he may still come. Whoever says no means it.
+// Returns whether the host hasn't answered at all, perhaps because it isn't running yet.
 static bool IsNoAnswer(const std::exception_ptr& reason) {
   const ConnectStatus status = StatusOf(reason);
   return status == ConnectStatus::Timeout || status == ConnectStatus::GenericDisconnect;
 }
 
-// A host or server that has no place for him, or that ends, may have one later. So may a service that is away: it may
-// be so for a moment only.
-static bool IsWorthWaiting(const std::exception_ptr& reason) {
+// Returns whether it makes sense to try again. A host that is full or has ended its session may have room later, and a
+// service may be unreachable only for a moment.
+static bool IsWorthRetrying(const std::exception_ptr& reason) {
   const ConnectStatus status = StatusOf(reason);
   return IsNoAnswer(reason) || status == ConnectStatus::ServerFull || status == ConnectStatus::HostEndedSession ||
          status == ConnectStatus::Reconnecting;
 }
 
-Task<> PvPBootManager::StayWithOpponent() {
+Task<> PvPBootManager::WaitUntilOpponentLeaves() {
   while (ConnectionManager::Instance()->Record()) co_await GetScene().NextFrame(*this);
 }
 
-// One of two comes first, or still looks at the last match. The guest asks again and again, until the host is there or
-// the player has enough of it.
+// Asks the host again and again until it answers or the player gives up. The host's player may start later, or still be
+// looking at the result of the last match.
 Task<> PvPBootManager::JoinHost(std::string name, Route route) {
   ConnectionManager& connection = *ConnectionManager::Instance();
   const Clock& clock = GetScene().GetClock();
-  constexpr double soonInS = 2;
+  constexpr double statusDelayInS = 2;
   const double begunAt = clock.UnscaledTime();
   _isJoining = true;
   bool isTaken = false;
   while (true) {
-    _whyNot = nullptr;
+    _failure = nullptr;
     connection.StartClientIp(name, route.address, route.port);
     while (connection.GetState() == ConnectionManager::State::ClientConnecting) {
       const MMStatus status = isTaken || connection.IsInLine() ? MMStatus::WatersTaken
                               : connection.IsAnswered()        ? MMStatus::LookingVictim
                                                                : MMStatus::WaitingForHost;
-      if (clock.UnscaledTime() - begunAt > soonInS) Screen().SetMMStatus(status, route.address);
+      if (clock.UnscaledTime() - begunAt > statusDelayInS) Screen().SetMMStatus(status, route.address);
       co_await GetScene().NextFrame(*this);
     }
-    co_await StayWithOpponent();
-    isTaken = _whyNot && StatusOf(_whyNot) == ConnectStatus::ServerFull;
-    if (_whyNot && !IsWorthWaiting(_whyNot)) break;
+    co_await WaitUntilOpponentLeaves();
+    isTaken = _failure && StatusOf(_failure) == ConnectStatus::ServerFull;
+    if (_failure && !IsWorthRetrying(_failure)) break;
     co_await GetScene().RealSeconds(*this, 1);
   }
-  Screen().ConnectionFailed(_whyNot);
+  Screen().ConnectionFailed(_failure);
 }
 
 static std::optional<data::Map> MapNamed(std::string_view name) {
@@ -152,9 +153,9 @@ data::Map PvPBootManager::WantedMap() const { return data::ArenaAt(Data().GetGam
 
 // ---------------------------------------------------------------- the search
 
-// Hosts who never answer take up a player's time, while others would come to his own lobby. Servers that don't are out
-// of his reach.
-constexpr int MostSilentHosts = 2;
+// After this many hosts in a row that don't answer, the player opens a lobby instead, so that others can join. If it is
+// match servers that don't answer, the search fails, because the player evidently can't reach them.
+constexpr int MaxSilentHosts = 2;
 
 static std::string NamesOf(const std::vector<Lobby>& lobbies) {
   std::string names;
@@ -162,17 +163,17 @@ static std::string NamesOf(const std::vector<Lobby>& lobbies) {
   return names;
 }
 
-Task<> PvPBootManager::LookWhereMatchesAre() {
-  constexpr double betweenLooksInS = 20;
+Task<> PvPBootManager::RefreshMatchLocation() {
+  constexpr double intervalInS = 20;
   const double now = GetScene().GetClock().UnscaledTime();
-  if (now - _lookedAt < betweenLooksInS) co_return;
-  _lookedAt = now;
+  if (now - _configurationFetchedAt < intervalInS) co_return;
+  _configurationFetchedAt = now;
   try {
     const std::map<std::string, std::string> values = co_await Services().service.FetchConfiguration();
-    const auto value = values.find(OnServers);
+    const auto value = values.find(MatchesOnServersKey);
     _areMatchesOnServers = value != values.end() && value->second == "true";
   } catch (const std::exception&) {
-    // Nobody answers: they are where they were.
+    // Without an answer, the last known setting stays.
   }
 }
 
@@ -181,17 +182,17 @@ Task<bool> PvPBootManager::WaitForServer() {
   const auto isWaiting = [&connection] { return connection.GetState() == ConnectionManager::State::ClientConnecting; };
   _isJoining = true;
   while (_areMatchesOnServers) {
-    const bool isServiceAway = _whyNot && StatusOf(_whyNot) == ConnectStatus::Reconnecting;
-    _whyNot = nullptr;
+    const bool isServiceUnavailable = _failure && StatusOf(_failure) == ConnectStatus::Reconnecting;
+    _failure = nullptr;
     connection.StartMatch(Data().GetGameModel().PlayerName);
-    Screen().SetMMStatus(isServiceAway ? MMStatus::NoAnswer : MMStatus::LookingVictim);
+    Screen().SetMMStatus(isServiceUnavailable ? MMStatus::NoAnswer : MMStatus::LookingVictim);
     do {
       co_await GetScene().RealSeconds(*this, 1);
-      co_await LookWhereMatchesAre();
+      co_await RefreshMatchLocation();
     } while (isWaiting() && _areMatchesOnServers);
-    co_await StayWithOpponent();
-    _silentHosts = _whyNot && IsNoAnswer(_whyNot) ? _silentHosts + 1 : 0;
-    if (_whyNot && (!IsWorthWaiting(_whyNot) || _silentHosts >= MostSilentHosts)) std::rethrow_exception(_whyNot);
+    co_await WaitUntilOpponentLeaves();
+    _silentHosts = _failure && IsNoAnswer(_failure) ? _silentHosts + 1 : 0;
+    if (_failure && (!IsWorthRetrying(_failure) || _silentHosts >= MaxSilentHosts)) std::rethrow_exception(_failure);
   }
   _isJoining = false;
   connection.GoOffline();
@@ -206,15 +207,16 @@ Task<bool> PvPBootManager::JoinWithLobbyRequest() {
   if (!isAuthorized) throw std::runtime_error("The player is not signed in.");
   AuthenticationWrapper authentication(*warfleet::Services::Current().authentication);
 
-  // The newest first, then those whose hosts play best, then the farthest.
+  // Newest first, then by the host's rating and by latency, both descending.
   const LobbyQuery query{16, 1, {{DataIndex::None}, {DataIndex::N1}, {DataIndex::N2}}};
   while (!_areMatchesOnServers) {
-    co_await authentication.DoAuth(1);  // a service that comes back may not know him any more, and be away again
+    // The service may have restarted and forgotten the player. One attempt is enough, because this loop repeats it.
+    co_await authentication.DoAuth(1);
     services.localUser->SetID(services.service.PlayerId());
     services.localUser->SetDisplayName(Data().GetGameModel().PlayerName);
     services.localLobby->AddUser(services.localUser);
     log::Message("===> Started Finding Lobbies");
-    _latencies.clear();  // a way that was bad for a moment may be good again
+    _latencies.clear();  // measured anew, because a bad connection may have recovered
     const std::optional<std::vector<Lobby>> found = co_await services.lobbies.QueryLobbyListAsync(query);
     Screen().SetMMStatus(found ? MMStatus::FindingLobby : MMStatus::NoAnswer);
     if (found) {
@@ -227,31 +229,31 @@ Task<bool> PvPBootManager::JoinWithLobbyRequest() {
         co_return false;
       }
       if (outcome != Outcome::Nobody) {
-        co_await StayWithOpponent();
+        co_await WaitUntilOpponentLeaves();
         continue;
       }
       if (!mayHost) log::Message("CPU requirments are not met, can't host");
     }
     co_await GetScene().RealSeconds(*this, 1);
     log::Message("Join with Lobby Loop");
-    co_await LookWhereMatchesAre();
+    co_await RefreshMatchLocation();
   }
   co_return true;
 }
 
 static int MillisecondsOf(const std::string& text) {
-  constexpr int longest = 10'000;  // others write it
+  constexpr int maxLatencyInMs = 10'000;  // the text comes from another player's device
   int latency = 0;
   std::from_chars(text.data(), text.data() + text.size(), latency);
-  return std::clamp(latency, 0, longest);
+  return std::clamp(latency, 0, maxLatencyInMs);
 }
 
 int PvPBootManager::LatencyTo(const Lobby& lobby) const {
-  const int hosts = MillisecondsOf(*lobby.ValueOf("Latency"));
-  if (_latencies.empty()) return hosts;
-  const auto own = _latencies.find(*lobby.ValueOf("Region"));
-  const bool isNear = own != _latencies.end() && own->second <= ConnectionManager::LatencyLimit() / 2;
-  return isNear ? own->second + hosts : std::numeric_limits<int>::max();
+  const int hostLatency = MillisecondsOf(*lobby.ValueOf("Latency"));
+  if (_latencies.empty()) return hostLatency;
+  const auto region = _latencies.find(*lobby.ValueOf("Region"));
+  const bool isNear = region != _latencies.end() && region->second <= ConnectionManager::LatencyLimit() / 2;
+  return isNear ? region->second + hostLatency : std::numeric_limits<int>::max();
 }
 
 bool PvPBootManager::IsOpen(const Lobby& lobby) const {
@@ -259,7 +261,7 @@ bool PvPBootManager::IsOpen(const Lobby& lobby) const {
   const bool isReady = has("RelayJoinCode") && has("Region") && has("Latency") && has("GameMap");
   return isReady && !_triedLobbies.contains(lobby.Id) && lobby.HostId != Services().service.PlayerId() &&
          !ConnectionManager::Instance()->Avoids(lobby.HostId) &&
-         lobby.ValueOf("RelayJoinCode") != Preferences::Current().Text(JoinedCode, " ");
+         lobby.ValueOf("RelayJoinCode") != Preferences::Current().Text(LastJoinCodeKey, " ");
 }
 
 static bool IsOfThisVersion(const Lobby& lobby) { return lobby.ValueOf("Version") == MatchVersion(); }
@@ -279,8 +281,8 @@ Task<PvPBootManager::Outcome> PvPBootManager::TryLobbies(std::vector<Lobby> lobb
   const bool isNear = co_await IsNear();
   if (!isNear) co_return _joinTryCount >= JoinTryLimit ? Outcome::TooFar : Outcome::Nobody;
   for (const Lobby& lobby : lobbies) {
-    if (_silentHosts >= MostSilentHosts && CheckMinCPUReq()) break;
-    if (!Fits(lobby, onlyWantedMap)) continue;  // now that all ways are measured
+    if (_silentHosts >= MaxSilentHosts && CheckMinCPUReq()) break;
+    if (!Fits(lobby, onlyWantedMap)) continue;  // checked again, with the latencies that IsNear() has measured
     log::Message("===>joined latency ---> " + std::to_string(LatencyTo(lobby)));
     const bool hasJoined = co_await TryJoin(lobby);
     if (hasJoined) co_return Outcome::Joined;
@@ -295,17 +297,17 @@ Task<bool> PvPBootManager::TryJoin(Lobby lobby) {
   if (!joined) co_return false;
   services.lobbies.SetRemoteLobby(*joined);
   log::Message("Joined Lobby " + joined->Name + " (" + joined->Id + ")");
-  Preferences::Current().Set(JoinedCode, lobby.ValueOf("RelayJoinCode").value_or(" "));
-  // Its host may have gone without a word: there are others.
+  Preferences::Current().Set(LastJoinCodeKey, lobby.ValueOf("RelayJoinCode").value_or(" "));
+  // This lobby isn't tried again, because its host may have gone silent.
   _triedLobbies.insert(lobby.Id);
   _isJoining = true;
-  _whyNot = nullptr;
+  _failure = nullptr;
   ConnectionManager& connection = *ConnectionManager::Instance();
   connection.StartClientLobby(Data().GetGameModel().PlayerName);
   while (connection.GetState() == ConnectionManager::State::ClientConnecting) co_await GetScene().NextFrame(*this);
   _isJoining = false;
   const bool isIn = connection.GetState() == ConnectionManager::State::ClientConnected;
-  const bool hasAnswered = !_whyNot || StatusOf(_whyNot) == ConnectStatus::ServerFull;  // another guest was quicker
+  const bool hasAnswered = !_failure || StatusOf(_failure) == ConnectStatus::ServerFull;  // another guest was quicker
   _silentHosts = hasAnswered ? 0 : _silentHosts + 1;
   co_return isIn;
 }
@@ -330,19 +332,18 @@ Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby(LobbyQuery query) {
   log::Message("Created new Lobby " + created->Name + " (" + created->Id + ")");
   ConnectionManager& connection = *ConnectionManager::Instance();
   _isJoining = true;
-  _whyNot = nullptr;
+  _failure = nullptr;
   connection.StartHostLobby(Data().GetGameModel().PlayerName);
   while (connection.GetState() == ConnectionManager::State::StartingHost) co_await GetScene().NextFrame(*this);
-  if (!_whyNot) co_await WaitForOpponent(std::move(query));
+  if (!_failure) co_await WaitForOpponent(std::move(query));
   _isJoining = false;
-  const bool isBad = _whyNot && !IsWorthWaiting(_whyNot);  // as when the relay has never let him in
+  const bool isBad = _failure && !IsWorthRetrying(_failure);  // for example, no relay has ever accepted this host
   _joinTryCount = isBad ? _joinTryCount + 1 : 0;
-  if (_joinTryCount > JoinTryLimit) std::rethrow_exception(_whyNot);
-  co_return _whyNot ? Outcome::Nobody : Outcome::Hosted;
+  if (_joinTryCount > JoinTryLimit) std::rethrow_exception(_failure);
+  co_return _failure ? Outcome::Nobody : Outcome::Hosted;
 }
 
-// Those who can't be played with are no reason to wait in silence: neither of two comes to the other where each stakes
-// what the other one doesn't.
+// Tells the player why nobody joins: others are waiting, but with another version or for another stake.
 void PvPBootManager::ShowWaiting(const std::vector<Lobby>& others) {
   const data::GameModel& game = Data().GetGameModel();
   MMStatus status = MMStatus::LookingVictim;
@@ -351,17 +352,17 @@ void PvPBootManager::ShowWaiting(const std::vector<Lobby>& others) {
     if (!IsOpen(lobby)) continue;
     if (!IsOfThisVersion(lobby)) {
       const OtherVersion version = CompareWithOwn(lobby.ValueOf("Version").value_or(""));
-      status =
-          std::max(status, version == OtherVersion::Newer   ? MMStatus::NewerVersions  // he can do something about it
-                           : version == OtherVersion::Older ? MMStatus::OlderVersions
-                                                            : MMStatus::OtherVersions);
+      // A newer version takes precedence, because the player can update the game.
+      status = std::max(status, version == OtherVersion::Newer   ? MMStatus::NewerVersions
+                                : version == OtherVersion::Older ? MMStatus::OlderVersions
+                                                                 : MMStatus::OtherVersions);
     } else if (const std::optional<data::Map> map = MapNamed(*lobby.ValueOf("GameMap"));
                map && !CostsNoMore(game, *map, WantedMap()) && IsAffordable(game, *map)) {
       otherArena = map;
     }
   }
   if (status != MMStatus::LookingVictim) {
-    log::Message(std::string("Those who wait sail ") +
+    log::Message(std::string("Other players are waiting, but with ") +
                  (status == MMStatus::NewerVersions   ? "a newer"
                   : status == MMStatus::OlderVersions ? "an older"
                                                       : "another") +
@@ -372,8 +373,8 @@ void PvPBootManager::ShowWaiting(const std::vector<Lobby>& others) {
   Screen().SetConnectionQuality(_ownLatency);
 }
 
-// Two who begin at the same moment both open a lobby, and would wait for each other for ever. So each looks around now
-// and then, at moments of his own, and comes to the other.
+// Waits in the player's own lobby, but also looks for others at random intervals. Otherwise, two players who start at
+// the same moment would each wait in their own lobby forever.
 Task<> PvPBootManager::WaitForOpponent(LobbyQuery query) {
   ConnectionManager& connection = *ConnectionManager::Instance();
   const auto isAlone = [&connection] {
@@ -384,28 +385,31 @@ Task<> PvPBootManager::WaitForOpponent(LobbyQuery query) {
   int unanswered = 0;
   bool hadGuest = false;
   double staysUntil = 0;
-  if (_silentHosts >= MostSilentHosts) {
+  if (_silentHosts >= MaxSilentHosts) {
     staysUntil = clock.UnscaledTime() + Random::Shared().Uniform(20, 40);
-    _silentHosts = MostSilentHosts - 1;  // afterwards he tries one more
+    _silentHosts = MaxSilentHosts - 1;  // one more host is tried after this wait
   }
   while (isAlone()) {
     for (const double due = clock.UnscaledTime() + Random::Shared().Uniform(2, 7);
          isAlone() && clock.UnscaledTime() < due;)
       co_await GetScene().NextFrame(*this);
-    co_await LookWhereMatchesAre();
+    co_await RefreshMatchLocation();
     if (_areMatchesOnServers && isWaiting()) break;
     const std::optional<std::vector<Lobby>> found = co_await Services().lobbies.QueryLobbyListAsync(query);
     if (!isWaiting()) continue;
     if (!found) {
       if (Services().service.PlayerId().empty()) break;
-      if (++unanswered > 1) Screen().SetMMStatus(MMStatus::NoAnswer);  // one may have been asked too soon
+      if (++unanswered > 1) Screen().SetMMStatus(MMStatus::NoAnswer);  // a single failure may only be the rate limit
       continue;
     }
     unanswered = 0;
     ShowWaiting(*found);
-    // Where many wait, the own lobby is not among the newest. Or somebody has come in; whoever is still there at the
-    // next look keeps others out. Or nobody ever will: it has ended, as when the service was away for long, or so many
-    // from here have left it that neighbours don't find it any more.
+    // The player's own lobby can be missing for several reasons:
+    // - Many players are waiting, and this lobby isn't among the newest.
+    // - A guest has just joined. If the guest is still there at the next check, they keep others out.
+    // - The lobby has ended, for example because the service was unreachable for a long time.
+    // - So many players from the host's own address have left the lobby that the service hides it from that address.
+    // In the last two cases, there is no point in waiting any longer.
     const std::string own = Services().localLobby->LobbyID();
     if (std::none_of(found->begin(), found->end(), [&own](const Lobby& lobby) { return lobby.Id == own; })) {
       const std::optional<Lobby> kept = co_await Services().lobbies.ReconnectToLobbyAsync(own);
@@ -423,18 +427,19 @@ Task<> PvPBootManager::WaitForOpponent(LobbyQuery query) {
   if (isAlone()) connection.GoOffline();
 }
 
-// ---------------------------------------------------------------- how far it is
+// ---------------------------------------------------------------- latency
 
-// Only the nearest region says how good this player's own way is. Lobbies that are in others, or say so, are left out.
+// Judges the player's connection by the nearest region only. LatencyTo() rules out lobbies that are, or claim to be, in
+// a region that is too far away.
 Task<bool> PvPBootManager::IsNear() {
   const int limit = ConnectionManager::LatencyLimit() / 2;
-  if (!_latencies.empty() && _ownLatency <= limit) co_return true;  // as of a moment ago
+  if (!_latencies.empty() && _ownLatency <= limit) co_return true;  // measured a moment ago
   std::vector<LatencyResult> results;
   try {
     results = co_await Services().service.MeasureLatency({});
   } catch (const ServiceError& error) {
     log::Message(error.what());
-    co_return false;  // the service is away, or busy, for a moment
+    co_return false;  // the service is unreachable or busy, which says nothing about the distance
   }
   _latencies.clear();
   for (const LatencyResult& result : results) _latencies[result.Region] = result.AverageLatencyMs;

@@ -1,5 +1,5 @@
-// Looks for an opponent: joins a lobby that fits, or opens one and waits in it. When he leaves before the battle the
-// search goes on where it was. The matchmaking screen shows how it goes.
+// Searches for an opponent: joins a suitable lobby, or opens one and waits in it. If the opponent leaves before the
+// battle, the search goes on. The matchmaking screen shows its progress.
 #pragma once
 
 #include <map>
@@ -21,7 +21,7 @@ namespace warfleet::network {
 
 struct MatchServices;
 
-// Two people with a cable need no service: "-Host" on one device, "-Join 192.168.0.2" on the other.
+// A match without the online service: "-Host" on one device, "-Join 192.168.0.2" on the other.
 struct DirectMatch {
   bool isHost = false;
   std::string address;  // of the host, with or without a port
@@ -34,42 +34,44 @@ class PvPBootManager final : public GameStateBehaviour {
   void AddFields(Fields& fields) override;
   void OnStart() override { Start(); }
 
-  // Whether this device is quick enough to play the battle for both. A device that doesn't know itself may.
+  // Returns whether this device is fast enough to host a match. An unknown processor counts as fast enough.
   static bool CheckMinCPUReq();
 
  private:
   enum class Outcome { Nobody, Joined, Hosted, TooFar };
 
   Task<> Start();
-  // True: the operators have changed where matches are played, and nobody comes here any more.
+  // The two search methods: in the lobbies, and in the queue for match servers. They return true if the operators have
+  // switched to the other method, with which the search must go on.
   Task<bool> JoinWithLobbyRequest();
   Task<bool> WaitForServer();
-  Task<> StayWithOpponent();     // until he goes before the battle has begun, if there is one
-  Task<> LookWhereMatchesAre();  // now and then, however often it is called
+  Task<> WaitUntilOpponentLeaves();  // returns at once if there is no opponent
+  Task<> RefreshMatchLocation();     // asks the service at most every 20 s
   Task<> JoinHost(std::string name, Route route);
   Task<Outcome> TryLobbies(std::vector<Lobby> lobbies, bool onlyWantedMap);
-  Task<> WaitForOpponent(LobbyQuery query);  // goes on when there is somebody else to join, or the own lobby has gone
-  bool IsOpen(const Lobby& lobby) const;     // to anybody who can play with its host
+  // Returns when an opponent has joined, when there is another lobby to join, or when the player's own lobby is gone.
+  Task<> WaitForOpponent(LobbyQuery query);
+  bool IsOpen(const Lobby& lobby) const;  // ready to join, not tried before, and its host isn't avoided
   bool Fits(const Lobby& lobby, bool onlyWantedMap) const;
   void ShowWaiting(const std::vector<Lobby>& others);
   Task<bool> TryJoin(Lobby lobby);
   Task<Outcome> OpenLobby(LobbyQuery query);  // and waits in it
-  Task<bool> IsNear();                        // else counts it, and waits a little
-  int LatencyTo(const Lobby& lobby) const;    // as far as it was measured
+  Task<bool> IsNear();  // returns whether the relay is close enough; if not, counts the attempt and pauses
+  int LatencyTo(const Lobby& lobby) const;  // estimated round trip to its host, in ms
   void HandleClientLatency();
   std::string GenerateName() const;
   data::Map WantedMap() const;
 
-  // Of lobbies: other players see them.
+  // The words that make up the names of lobbies, which other players see.
   std::vector<std::string> firstWords, secondWords;
-  bool _areMatchesOnServers = false;  // and not on the players' devices
-  double _lookedAt = 0;
+  bool _areMatchesOnServers = false;  // otherwise they run on the players' devices
+  double _configurationFetchedAt = 0;
   std::set<std::string> _triedLobbies;
-  int _silentHosts = 0;  // in a row
+  int _silentHosts = 0;  // number of hosts in a row that didn't answer
   bool _isJoining = false;
-  std::exception_ptr _whyNot;             // the last try to join or to host has failed
-  std::map<std::string, int> _latencies;  // to each region of the relay; none before they are measured
-  int _ownLatency = 0;                    // to the nearest one
+  std::exception_ptr _failure;            // of the last attempt to join or host; null if it succeeded
+  std::map<std::string, int> _latencies;  // in ms, by region of the relay; empty until measured
+  int _ownLatency = 0;                    // in ms, to the nearest region
   int _joinTryCount = 0;
 };
 

@@ -45,7 +45,7 @@ void PlayerCard::AddFields(Fields& fields) {
 
 void PlayerCard::Show(const ConnectionPayload& player, battle::Faction side, bool isMine) {
   you->SetActive(isMine);
-  playerName->SetText(data::ShownName(player.playerName));
+  playerName->SetText(data::DisplayName(player.playerName));
   rank->DisplayRank(player.playerScore);
   const battle::Bodykit* const worn = battle::FindBodykit(player.playerBodykit);
   const bool fits = worn && worn->cruiserType == player.playerHullPrefabName;
@@ -88,7 +88,7 @@ void MatchmakingScreenController::OnCreated() { s_instance = this; }
 void MatchmakingScreenController::OnStart() {
   Scenes::Current().Keep(GameObject());
   scenes::Curtain() = GameObject();
-  // Escape was pressed while all this was being read, and nobody could leave yet.
+  // The player pressed Escape while the scene was loading, when it couldn't be left yet.
   if (_isOver) return ISceneNavigator::Current().GoToScene("ScreensScene", true);
   ShowSearch();
   SetConnectionQuality(std::nullopt);
@@ -96,15 +96,15 @@ void MatchmakingScreenController::OnStart() {
   Listen(connection.StateChanged(), [this](ConnectionManager::State state) { OnStateChanged(state); });
   Listen(connection.OpponentFound(), [this] { FoundCompetitor(); });
   Listen(connection.OpponentLost(), [this](bool hasLeft) { LoseCompetitor(hasLeft); });
-  Listen(connection.CameForLess(), [this](data::Map map) { ShowOtherArena(map); });
-  Listen(connection.CameWithOtherVersion(), [this](OtherVersion version) {
+  Listen(connection.CheaperArenaRejected(), [this](data::Map map) { ShowOtherArena(map); });
+  Listen(connection.OtherVersionRejected(), [this](OtherVersion version) {
     ShowStatus(texts::Find(version == OtherVersion::Older   ? "Common/OlderVersionCame"
                            : version == OtherVersion::Newer ? "Common/NewerVersionCame"
                                                             : "Common/OtherVersionCame"));
   });
 }
 
-// A battle has begun, or a fault leads back to the menus: nobody looks for opponents any more.
+// The battle has begun, or an error leads back to the menus. Both end the search.
 void MatchmakingScreenController::OnRemoved() {
   if (s_instance != this) return;
   s_instance = nullptr;
@@ -126,8 +126,8 @@ void MatchmakingScreenController::ShowArena(data::Map map) {
   const data::Arena* const arena = FindArena(Data().GetGameModel(), map);
   const data::Arena shown = arena ? *arena : data::Arena();
   const auto show = [](ui::Text& coins, int numOfCoins, ui::Text& credits, int numOfCredits) {
-    coins.SetText(texts::Grouped(numOfCoins));
-    credits.SetText(texts::Grouped(numOfCredits));
+    coins.SetText(texts::GroupDigits(numOfCoins));
+    credits.SetText(texts::GroupDigits(numOfCredits));
     coins.GameObject().Parent()->SetActive(numOfCoins > 0 || numOfCredits == 0);
     credits.GameObject().Parent()->SetActive(numOfCredits > 0);
   };
@@ -152,7 +152,7 @@ void MatchmakingScreenController::ShowOtherArena(data::Map map) {
 
 void MatchmakingScreenController::ShowStatus(const std::string& words) {
   _status = words;
-  if (_newsUntil == 0) statusText->SetText(words);
+  if (_noticeUntil == 0) statusText->SetText(words);
 }
 
 void MatchmakingScreenController::SetConnectionQuality(std::optional<int> latencyInMs) {
@@ -166,15 +166,15 @@ void MatchmakingScreenController::OnStateChanged(ConnectionManager::State state)
   if (state == State::Hosting) SetMMStatus(MMStatus::LookingVictim);
 }
 
-// ---------------------------------------------------------------- found
+// ---------------------------------------------------------------- opponent found
 
 void MatchmakingScreenController::FoundCompetitor() {
   ConnectionManager& connection = *ConnectionManager::Instance();
   const MatchRecord& record = *connection.Record();
   _foundAt = GetScene().GetClock().UnscaledTime();
-  _newsUntil = 0;
+  _noticeUntil = 0;
   log::Message("Opponent sighted: " + record.Of(battle::Opposite(record.mine)).playerName);
-  ShowArena(record.map);  // the host's, which need not be the one that was wished for
+  ShowArena(record.map);  // the host's arena, which may differ from the player's choice
   heading->SetText(texts::Find("Common/FoundOpponent"));
   SetMMStatus(MMStatus::LoadingAssets);
   rightCard->GameObject().SetActive(true);
@@ -192,22 +192,22 @@ void MatchmakingScreenController::FoundCompetitor() {
   buttons->SetActive(false);
   connection.LockLobby();
   battle::MusicPlayer::Current().PlayVictoryMusic();
-  // Reading the battle stops the picture for a moment: his cruiser shall be in it.
-  constexpr float untilAllIsSeenInS = 0.1f;
-  GetScene().DeferReal(*this, untilAllIsSeenInS, [this, foundAt = _foundAt] {
+  // Loading the battle freezes the picture for a moment, so the opponent's cruiser must be drawn first.
+  constexpr float loadingDelayInS = 0.1f;
+  GetScene().DeferReal(*this, loadingDelayInS, [this, foundAt = _foundAt] {
     if (!_isOver && _foundAt == foundAt) Scenes::Current().Load("PvPBattleScene");
   });
 }
 
-// The search goes on by itself.
+// Shows the search again, which goes on by itself.
 void MatchmakingScreenController::LoseCompetitor(bool hasLeft) {
-  constexpr double longestNewsInS = 5;
+  constexpr double noticeDurationInS = 5;
   _foundAt = -1;
   for (SceneObject* const found : {&rightCard->GameObject(), versus, &loading->GameObject()}) found->SetActive(false);
   for (SceneObject* const sought : {searching, buttons}) sought->SetActive(true);
   ShowSearch();
   statusText->SetText(texts::Find(hasLeft ? "Common/EnemyLeftBefore" : "Common/Popups/ConnectionLost"));
-  _newsUntil = GetScene().GetClock().UnscaledTime() + longestNewsInS;
+  _noticeUntil = GetScene().GetClock().UnscaledTime() + noticeDurationInS;
 }
 
 static constexpr double IntroductionInS = 4;
@@ -218,8 +218,8 @@ bool MatchmakingScreenController::HasIntroducedOpponent() {
 }
 
 void MatchmakingScreenController::ShowFrame(float) {
-  if (_newsUntil > 0 && GetScene().GetClock().UnscaledTime() > _newsUntil) {
-    _newsUntil = 0;
+  if (_noticeUntil > 0 && GetScene().GetClock().UnscaledTime() > _noticeUntil) {
+    _noticeUntil = 0;
     statusText->SetText(_status);
   }
   if (_foundAt < 0) return;
@@ -227,13 +227,13 @@ void MatchmakingScreenController::ShowFrame(float) {
       static_cast<float>(std::min(1.0, (GetScene().GetClock().UnscaledTime() - _foundAt) / IntroductionInS)));
 }
 
-// ---------------------------------------------------------------- not found
+// ---------------------------------------------------------------- leaving the search
 
 void MatchmakingScreenController::Flee() {
   if (_foundAt < 0) FailedMatchmaking();
 }
 
-// An old enemy always has time.
+// Replaces the search with a battle against the computer, on a random level that the player has completed.
 void MatchmakingScreenController::FightComputer() {
   if (_foundAt >= 0 || _isOver) return;
   data::GameModel& game = Data().GetGameModel();
@@ -261,7 +261,7 @@ void MatchmakingScreenController::ConnectionFailed(const std::exception_ptr& rea
   FailedMatchmaking();
 }
 
-// The menus open where that mode begins.
+// Ends the search. The menus open at the screen that belongs to `next`.
 void MatchmakingScreenController::FailedMatchmaking(GameMode next) {
   if (std::exchange(_isOver, true)) return;
   data::ApplicationModelProvider::ApplicationModel().Mode = next;

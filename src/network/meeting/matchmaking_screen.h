@@ -1,5 +1,5 @@
-// What the player sees from the moment he looks for an opponent until the battle stands: himself, how the search goes,
-// and then whom he meets. It takes the loading screen's place, and stays while scenes change beneath it.
+// The screen from the start of a search until the battle is ready. It shows the player, the progress of the search, and
+// then the opponent. It replaces the loading screen, and stays while the scenes beneath it change.
 #pragma once
 
 #include "data/content/game_kinds.h"
@@ -23,7 +23,8 @@ class ClientWarfleetLoadingScreen;
 class PlayerCard final : public Component {
  public:
   void AddFields(Fields& fields) override;
-  void Show(const ConnectionPayload& player, battle::Faction side, bool isMine);  // players may be called the same
+  // `isMine` says which player is the local one, because both may have the same name.
+  void Show(const ConnectionPayload& player, battle::Faction side, bool isMine);
   void Rejoice();
 
  private:
@@ -43,11 +44,11 @@ enum class MMStatus {
   LoadingAssets,
   LookingVictim,
   NoAnswer,
-  WaitingForHost,  // whose address was given
-  WatersTaken,     // others play on the servers
-  OtherVersions,   // only those wait whose game has other numbers ...
-  OlderVersions,   // ... or is older ...
-  NewerVersions,   // ... or newer
+  WaitingForHost,  // in a direct match; the status shows the host's address
+  WatersTaken,     // the host, or every server, is busy with another match
+  OtherVersions,   // players are waiting, but with another version
+  OlderVersions,   // ... with an older version
+  NewerVersions,   // ... with a newer version
 };
 
 class MatchmakingScreenController final : public Component {
@@ -61,16 +62,16 @@ class MatchmakingScreenController final : public Component {
   void OnRemoved() override;
 
   void SetMMStatus(MMStatus status, const std::string& address = {});
-  void ShowOtherArena(data::Map map);                         // where somebody plays who could not be met in this one
-  void SetConnectionQuality(std::optional<int> latencyInMs);  // nothing: nobody has looked yet
+  void ShowOtherArena(data::Map map);  // another player is searching in that arena, not in this one
+  void SetConnectionQuality(std::optional<int> latencyInMs);  // nullopt: not measured yet
   void ShowBadInternetMessageBox();
   void ConnectionFailed(const std::exception_ptr& reason);
 
-  // The ways out, while nobody has been found.
+  // Ways to leave the search. They do nothing once an opponent is found.
   void Flee();
   void FightComputer();
 
-  // The opponent has been on view for long enough.
+  // Returns whether the opponent has been shown for long enough.
   static bool HasIntroducedOpponent();
 
  private:
@@ -88,10 +89,10 @@ class MatchmakingScreenController final : public Component {
   ui::Text *costCoins = nullptr, *costCredits = nullptr, *prizeCoins = nullptr, *prizeCredits = nullptr;
   ClientWarfleetLoadingScreen* loading = nullptr;
   SceneObject *searching = nullptr, *buttons = nullptr, *versus = nullptr, *badInternet = nullptr;
-  std::vector<SceneObject*> qualities;  // dead, low, middling, high
+  std::vector<SceneObject*> qualities;  // icons for the connection: dead, low, medium, high
   double _foundAt = -1;
   std::string _status;
-  double _newsUntil = 0;  // that stand in its place
+  double _noticeUntil = 0;  // until then, a short notice replaces _status; 0: none
   bool _isOver = false;
 };
 

@@ -15,7 +15,7 @@
 
 namespace warfleet::network {
 
-// ---------------------------------------------------------------- to be let in
+// ---------------------------------------------------------------- admission
 
 MatchplayNetworkClient::MatchplayNetworkClient() = default;
 MatchplayNetworkClient::~MatchplayNetworkClient() { DisconnectClient(); }
@@ -29,20 +29,21 @@ Task<MatchRecord> MatchplayNetworkClient::Connect(std::unique_ptr<Link> link, st
   while (answer.empty()) {
     const Link::State state = _link->GetState();
     if (_link->Receive(answer)) {
-      lastHeard = clock.UnscaledTime();  // an empty answer: a server waits for our opponent
+      lastHeard = clock.UnscaledTime();  // if the answer is empty, a server is waiting for the opponent
       _isAnswered = true;
       _isInLine = answer == InLine;
       if (_isInLine) answer.clear();
       continue;
     }
     if (state != Link::State::Open) throw Disconnected(DisconnectReason::Of(*_link), _link->Reason());
-    if (clock.UnscaledTime() - lastHeard > Callers::PatienceInS)
+    if (clock.UnscaledTime() - lastHeard > Callers::TimeoutInS)
       throw Disconnected({ConnectStatus::Timeout}, "the host does not answer");
     co_await Scenes::Current().NextFrame();
   }
   const std::optional<MatchRecord> record = MatchRecord::Decode(answer);
   if (!record)
-    throw Disconnected({ConnectStatus::IncompatibleBuildType, {}, CompareWithOwn(answer)}, "the host speaks otherwise");
+    throw Disconnected({ConnectStatus::IncompatibleBuildType, {}, CompareWithOwn(answer)},
+                       "the host's game has another version");
   co_return *record;
 }
 
@@ -53,7 +54,7 @@ void MatchplayNetworkClient::DisconnectClient() {
   EndTasks();
 }
 
-// ---------------------------------------------------------------- who wants to play what
+// ---------------------------------------------------------------- players and their preferences
 
 static constexpr std::pair<GameQueue, std::string_view> Queues[] = {{GameQueue::Casual, "casual-queue"},
                                                                     {GameQueue::Competitive, "competetive-queue"}};
@@ -104,7 +105,7 @@ Task<MatchmakingResult> MatchplayMatchmaker::Matchmake(std::string queue, GameIn
       }
       if (ticket.Status != MatchTicket::Assignment::InProgress) {
         _isMatchmaking = false;
-        co_return MatchmakingResult{MatchAssignmentError, "No server has a place: " + ticket.Message};
+        co_return MatchmakingResult{MatchAssignmentError, "No match server was assigned: " + ticket.Message};
       }
       if (MatchmakingScreenController* const screen = MatchmakingScreenController::Instance())
         screen->SetMMStatus(ticket.Message.empty() ? MMStatus::LookingVictim : MMStatus::WatersTaken);
@@ -113,9 +114,9 @@ Task<MatchmakingResult> MatchplayMatchmaker::Matchmake(std::string queue, GameIn
     }
   } catch (const std::exception& exception) {
     result.resultMessage = exception.what();
-    result.isServiceAway = true;  // or it has come back, and knows nothing more of him
+    result.isServiceUnavailable = true;  // or the service has restarted, and no longer knows the player
   }
-  // The last question may have come after the ticket was given back, and found none.
+  // After a cancellation, the last query may have failed only because the ticket had already been returned.
   const bool wasCancelled = !std::exchange(_isMatchmaking, false);
   if (wasCancelled) result = {TicketCancellationError, "Cancelled Matchmaking"};
   co_return result;
@@ -123,7 +124,7 @@ Task<MatchmakingResult> MatchplayMatchmaker::Matchmake(std::string queue, GameIn
 
 void MatchplayMatchmaker::CancelMatchmaking() {
   if (std::exchange(_isMatchmaking, false)) log::Message("Cancelling the search for a server");
-  // A server may already wait for him.
+  // Returns the ticket, because a server may already be waiting for the player.
   if (_ticket) _service.GiveBack(*std::exchange(_ticket, std::nullopt));
 }
 
@@ -132,7 +133,7 @@ Task<MatchmakingResult> ClientGameManager::GetMatchAsync(MatchplayUser user) {
   if (state != AuthState::Authenticated)
     co_return MatchmakingResult{.result = MatchmakerPollingResult::TicketCreationError,
                                 .resultMessage = "The player is not signed in.",
-                                .isServiceAway = true};
+                                .isServiceUnavailable = true};
   log::Message("Beginning Matchmaking with " + user.ToText());
   const data::GameModel& game = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel();
   const MatchmakingResult result = co_await _matchmaker.Matchmake(game.QueueName, user.GamePreferences);
@@ -149,10 +150,10 @@ ConnectionMethodMatchmaker::ConnectionMethodMatchmaker(ConnectionSetup& setup, O
 Task<> ConnectionMethodMatchmaker::SetupClientConnectionAsync() {
   MatchplayUser user(_playerName, GetPlayerId());
   const MatchmakingResult match = co_await _manager.GetMatchAsync(user);
-  if (match.isServiceAway) throw Disconnected({ConnectStatus::Reconnecting}, match.resultMessage);
+  if (match.isServiceUnavailable) throw Disconnected({ConnectStatus::Reconnecting}, match.resultMessage);
   if (match.result != MatchmakerPollingResult::Success)
     throw std::runtime_error(NameOf(match.result) + ": " + match.resultMessage);
-  user.Data.playerId = GetPlayerId();  // known since he has signed in
+  user.Data.playerId = GetPlayerId();  // the ID is only known after signing in
   user.Data.ticket = match.ticket;
   user.Data.avoided = _avoided;
   _setup.connectionData = user.Data.Encode();

@@ -1,5 +1,4 @@
-// A guest's way into a match; and the second way to one: not through another player's device, but to a server of the
-// operators that has room for two. Players wait for it in a queue of the online service.
+// Lets a guest join a match. Also finds a match server for players who wait in the online service's queue.
 #pragma once
 
 #include "data/content/levels.h"
@@ -14,20 +13,20 @@ class Link;
 
 namespace warfleet::network {
 
-// Asks a host, or a server, to be let in.
+// Asks a host or a match server for admission.
 class MatchplayNetworkClient final : public TaskOwner {
  public:
   MatchplayNetworkClient();
   ~MatchplayNetworkClient() override;
 
-  // Says who comes, and goes on with who plays against whom. Throws Disconnected.
+  // Introduces the player, then waits for the record of the match and returns it. Throws Disconnected.
   Task<MatchRecord> Connect(std::unique_ptr<Link> link, std::string connectionData);
   std::unique_ptr<Link> TakeLink();
-  void DisconnectClient();  // the player has thought better of it
+  void DisconnectClient();  // when the player cancels
 
-  static constexpr std::string_view InLine = "in line";  // says a server while others play there
+  static constexpr std::string_view InLine = "in line";  // a server's message while it is busy with another match
   bool IsInLine() const { return _isInLine; }
-  bool IsAnswered() const { return _isAnswered; }  // somebody is there
+  bool IsAnswered() const { return _isAnswered; }  // the host or server has responded
 
  private:
   std::unique_ptr<Link> _link;
@@ -37,7 +36,7 @@ class MatchplayNetworkClient final : public TaskOwner {
 enum class GameQueue { Casual, Competitive };
 inline const char* NamesOf(GameQueue) { return "Casual Competitive"; }
 
-// What a player would like to play.
+// What a player wants to play.
 struct GameInfo {
   data::Map map{};
   network::GameQueue gameQueue = GameQueue::Casual;
@@ -45,10 +44,10 @@ struct GameInfo {
 
   std::string ToSceneName() const;
   std::string ToMultiplayQueue() const;
-  static network::GameQueue ToGameQueue(std::string_view multiplayQueue);  // casual, when there is no such queue
+  static network::GameQueue ToGameQueue(std::string_view multiplayQueue);  // Casual if the queue is unknown
 };
 
-// The player of this device.
+// The local player.
 struct MatchplayUser {
   MatchplayUser(std::string name, std::string authId);
   std::string ToText() const;  // for the log
@@ -72,8 +71,8 @@ struct MatchmakingResult {
   std::string resultMessage;
   std::string ip;
   uint16_t port = 0;
-  std::string ticket;  // lets the player in there
-  bool isServiceAway = false;
+  std::string ticket;  // admits the player to that server
+  bool isServiceUnavailable = false;
 };
 
 class MatchplayMatchmaker final : public TaskOwner {
@@ -81,18 +80,18 @@ class MatchplayMatchmaker final : public TaskOwner {
   explicit MatchplayMatchmaker(OnlineService& service) : _service(service) {}
   ~MatchplayMatchmaker() override { CancelMatchmaking(); }
 
-  // Goes on when a server has a place, or when there will be none. Never throws.
+  // Waits until a server has room, or the search has failed. Never throws.
   Task<MatchmakingResult> Matchmake(std::string queue, GameInfo wishes);
   void CancelMatchmaking();
   bool IsMatchmaking() const { return _isMatchmaking; }
 
  private:
   OnlineService& _service;
-  std::optional<Completion<MatchTicket>> _ticket;  // the last that was asked for
+  std::optional<Completion<MatchTicket>> _ticket;  // the latest one requested
   bool _isMatchmaking = false;
 };
 
-// What a player needs to get to a server: he signs in, waits in the queue, and hears where to go.
+// Finds a server for the player: signs in, waits in the queue, and returns the server's address.
 class ClientGameManager final : public TaskOwner {
  public:
   ClientGameManager(IAuthentication& authentication, OnlineService& service)

@@ -27,7 +27,7 @@ void MatchplayBackfiller::StopBackfill() {
   EndTasks();
 }
 
-void MatchplayBackfiller::TellVictory(std::string winner, std::string loser) {
+void MatchplayBackfiller::ReportVictory(std::string winner, std::string loser) {
   _victory = _place;
   _victory->Count = 0;
   _victory->Played = {winner, std::move(loser)};
@@ -45,7 +45,7 @@ std::optional<MatchTicket> MatchplayBackfiller::AddPlayerToMatch(const std::stri
   if (found == _onTheirWay.end()) return std::nullopt;
   const MatchTicket player = *found;
   _onTheirWay.erase(found);
-  RemovePlayerFromMatch(player.PlayerId);  // he comes a second time
+  RemovePlayerFromMatch(player.PlayerId);  // if they join a second time
   _players.push_back(player);
   return player;
 }
@@ -58,12 +58,12 @@ Task<> MatchplayBackfiller::BackfillLoop() {
   constexpr double ticketCheckInS = 1;
   const Clock& clock = Scenes::Current().GetClock();
   while (true) {
-    if (_victory) {  // before its players come again, with what they have on the leaderboard
+    if (_victory) {  // comes first, so that the players' ratings are up to date when they return to the queue
       try {
         co_await _service.ApproveBackfill(*_victory);
         _victory.reset();
       } catch (const std::exception& exception) {
-        log::Message(std::string("The leaderboard has not heard of the last match yet: ") + exception.what());
+        log::Message(std::string("The result of the last match could not be reported yet: ") + exception.what());
       }
     }
     if (NeedsPlayers()) {
@@ -78,7 +78,7 @@ Task<> MatchplayBackfiller::BackfillLoop() {
         _place.Absent.clear();
         Approve(onTheirWay);
       } catch (const std::exception& exception) {
-        log::Message(std::string("The queue: ") + exception.what());
+        log::Message(std::string("Cannot get players from the queue: ") + exception.what());
       }
       _answered = _questions;
     }
@@ -87,7 +87,7 @@ Task<> MatchplayBackfiller::BackfillLoop() {
   }
 }
 
-// Somebody may have come in while the service was asked.
+// Leaves out players who have arrived while the request was pending.
 void MatchplayBackfiller::Approve(const std::vector<MatchTicket>& onTheirWay) {
   _onTheirWay.clear();
   for (const MatchTicket& ticket : onTheirWay) {

@@ -1,4 +1,4 @@
-// A server's place in the queue of the online service: says how many players it still needs, and knows who is on his
+// Represents a match server in the online service's queue: reports how many players it needs, and knows who is on the
 // way to it.
 #pragma once
 
@@ -11,17 +11,18 @@ class MatchplayBackfiller final : public TaskOwner {
   MatchplayBackfiller(OnlineService& service, FreePlaces place, int maxPlayers)
       : _service(service), _place(std::move(place)), _maxPlayers(maxPlayers) {}
 
-  void BeginBackfilling();  // for a match that has no players yet
-  void StopBackfill();      // it is full
-  // Each second, until the service has heard it.
-  void TellVictory(std::string winner, std::string loser);
-  void TellAbsent(std::string playerId) { _place.Absent.push_back(std::move(playerId)); }  // with the next question
+  void BeginBackfilling();  // for a new match, which has no players yet
+  void StopBackfill();      // the match is full
+  // Reports the result every second until the service has received it.
+  void ReportVictory(std::string winner, std::string loser);
+  void ReportAbsent(std::string playerId) { _place.Absent.push_back(std::move(playerId)); }  // with the next request
   bool IsBackfilling() const { return _isBackfilling; }
 
-  // The player who was told to come here with this ticket; nobody when it is another's, or too late.
+  // Admits the player who was sent here with this ticket. Returns nothing if the ticket is unknown, or no longer valid.
   std::optional<MatchTicket> AddPlayerToMatch(const std::string& ticket);
   void RemovePlayerFromMatch(const std::string& playerId);
-  // Players may be quicker than the answer that tells of them. Whoever is not in the next one either has no place here.
+  // A player may arrive before the answer that announces them. So an unknown ticket is only refused after the next
+  // request has been answered; NextQuestion() returns the number of that request.
   int NextQuestion() const { return _questions + 1; }
   bool IsAnswered(int question) const { return _answered >= question; }
   int MatchPlayerCount() const { return static_cast<int>(_players.size()); }
@@ -33,7 +34,7 @@ class MatchplayBackfiller final : public TaskOwner {
 
   OnlineService& _service;
   FreePlaces _place;
-  std::optional<FreePlaces> _victory;  // that the leaderboard has not heard of
+  std::optional<FreePlaces> _victory;  // the last result, until the service has received it
   const int _maxPlayers;
   std::vector<MatchTicket> _onTheirWay, _players;
   bool _isBackfilling = false;

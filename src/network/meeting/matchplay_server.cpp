@@ -16,7 +16,7 @@ namespace warfleet::network {
 using battle::Faction;
 
 static double Now() { return Scenes::Current().GetClock().UnscaledTime(); }
-static int AnyNumber() { return Random::Shared().Below(std::numeric_limits<int>::max()); }
+static int RandomSeed() { return Random::Shared().Below(std::numeric_limits<int>::max()); }
 
 MatchplayNetworkServer::MatchplayNetworkServer(OnlineService& service, Place place) : _place(std::move(place)) {
   const bool isOnlyHere = _place.ip == "127.0.0.1";
@@ -38,11 +38,11 @@ void MatchplayNetworkServer::Advance() {
     log::Message("Host ApprovalCheck: connecting client: " + caller->payload.playerName);
     ApprovalCheck(*std::move(caller), _backfiller ? _backfiller->NextQuestion() : 0);
   }
-  KeepGuests();
+  UpdateGuests();
   if (!_scene && _guests.size() >= 2) BeginMatch();
 }
 
-// Nobody meets again whoever has left him before a battle.
+// Returns whether `other` has recently left `one` before a battle. Such players aren't matched again for a while.
 static bool HasBeenLeftBy(const Caller& one, const Caller& other) {
   const std::vector<std::string>& avoided = one.payload.avoided;
   return std::find(avoided.begin(), avoided.end(), other.payload.playerId) != avoided.end();
@@ -61,8 +61,8 @@ void MatchplayNetworkServer::ApprovalCheck(Caller caller, int question) {
     caller.payload.playerId = player->PlayerId;
     caller.payload.playerGameMap = player->Map;
     caller.payload.playerRating = player->Rating.value_or(caller.payload.playerRating);
-    // Who comes again has lost his first link. Only the service knows who he is: what he says himself sends nobody
-    // away.
+    // A player who joins again has lost the first link, so that one is closed. Only the ID from the service counts:
+    // otherwise, players could disconnect others by claiming their ID.
     std::erase_if(_guests, [&](const Caller& guest) {
       if (guest.payload.playerId != player->PlayerId) return false;
       guest.link->Close(NameOf(MatchplayConnectStatus::LoggedInAgain));
@@ -76,42 +76,44 @@ void MatchplayNetworkServer::ApprovalCheck(Caller caller, int question) {
     if (std::any_of(_guests.begin(), _guests.end(), [&](const Caller& guest) { return HasBeenLeftBy(guest, caller); }))
       return SendAway(caller);
   }
-  constexpr size_t longestLine = 12;  // none where players wait in the service's queue
-  const bool isFull = _backfiller ? _scene || _guests.size() == 2 : _guests.size() == longestLine;
+  constexpr size_t maxWaitingGuests = 12;  // only without the service's queue
+  const bool isFull = _backfiller ? _scene || _guests.size() == 2 : _guests.size() == maxWaitingGuests;
   if (isFull) return caller.link->Close(NameOf(MatchplayConnectStatus::ServerFull));
   caller.payload.ticket.clear();
   _guests.push_back(std::move(caller));
 }
 
-// Whoever waits hears each second that the server still knows of him, and whether others play. No game says anything
-// meanwhile: it would stay in the memory until he plays.
-void MatchplayNetworkServer::KeepGuests() {
+// Tells waiting guests every second that the server is still there, and whether it is busy with another match. Drops
+// guests who send anything: the game doesn't, and the data would pile up until their match begins.
+void MatchplayNetworkServer::UpdateGuests() {
   std::string said;
   std::erase_if(_guests, [&](const Caller& guest) {
     const bool hasGone = guest.link->GetState() != Link::State::Open || guest.link->Receive(said);
     if (hasGone && _backfiller) _backfiller->RemovePlayerFromMatch(guest.payload.playerId);
     return hasGone;
   });
-  // His opponent has not come. Others may stand in the queue by now, or alone at another server like him.
+  // Sends a lone guest back to the queue if no opponent comes. Others may be waiting there by now, or alone on another
+  // server.
   constexpr double longestAloneInS = 10;
   if (!_backfiller || _guests.size() != 1) _aloneSince = Now();
   if (Now() - _aloneSince > longestAloneInS) {
     SendAway(_guests.front());
     _guests.clear();
   }
-  if (Now() - _lastSign < 1) return;
-  _lastSign = Now();
+  if (Now() - _lastKeepAlive < 1) return;
+  _lastKeepAlive = Now();
   for (const Caller& guest : _guests) guest.link->Send(_scene ? MatchplayNetworkClient::InLine : "");
 }
 
-// Two who only sit there keep others out, and so do two who never come to an end.
-static void EndWhenDeserted(Match& match, const MatchScore& score, double before = -1) {
-  constexpr float longestRestInS = 300, longestMatchInS = 3600;
-  double deeds = 0;  // what was built, and what was hit
+// Ends a match in which nothing happens any more, or that takes too long, because it keeps others from playing.
+static void EndWhenDeserted(Match& match, const MatchScore& score, double lastActivity = -1) {
+  constexpr float longestIdleInS = 300, longestMatchInS = 3600;
+  double activity = 0;  // grows with everything that is built or hit
   for (const Faction side : {Faction::Blues, Faction::Reds})
-    deeds += static_cast<double>(score.MostWorthOf(side)) - match.GetBattle().Of(side).Health();
-  if (deeds == before || match.SecondsPlayed() > longestMatchInS) return match.Leave();
-  match.GetScene().DeferReal(match, longestRestInS, [&match, &score, deeds] { EndWhenDeserted(match, score, deeds); });
+    activity += static_cast<double>(score.MaxWorthOf(side)) - match.GetBattle().Of(side).Health();
+  if (activity == lastActivity || match.SecondsPlayed() > longestMatchInS) return match.Leave();
+  match.GetScene().DeferReal(match, longestIdleInS,
+                             [&match, &score, activity] { EndWhenDeserted(match, score, activity); });
 }
 
 void MatchplayNetworkServer::BeginMatch() {
@@ -132,14 +134,14 @@ void MatchplayNetworkServer::BeginMatch() {
 }
 
 void MatchplayNetworkServer::Play(const MatchRecord& record, std::unique_ptr<Link> left, std::unique_ptr<Link> right) {
-  constexpr Difficulty usual = Difficulty::Hard;  // as most hosts have it: a victory is worth the same everywhere
+  constexpr Difficulty usual = Difficulty::Hard;  // as on most hosts, so that a victory is worth the same everywhere
   _scene = &Scenes::Current().Make("Match");
   auto& statistics = _scene->Make<battle::DestructionStatistics>();
   statistics.Reset(usual, Faction::Blues);
-  MatchScore& score = _scene->Make<MatchScore>(statistics, usual);  // it is kept until the battle has gone
+  MatchScore& score = _scene->Make<MatchScore>(statistics, usual);  // in the scene, because it must outlive the battle
   Match& match = _scene->AddObject("Match").Add<Match>();
   match.Begin(std::move(right), Match::Role::Server,
-              {.rules = record.Rules(), .seed = static_cast<uint64_t>(AnyNumber()), .score = &score}, std::move(left));
+              {.rules = record.Rules(), .seed = static_cast<uint64_t>(RandomSeed()), .score = &score}, std::move(left));
   auto& tunnel = match.Add<MatchTunnel>(match, score, MatchTunnel::Listeners{[](int, Faction) {}, [] {}, [] {}});
   EndWhenDeserted(match, score);
   EndWhenDecided(match, tunnel, score, record);
@@ -148,11 +150,11 @@ void MatchplayNetworkServer::Play(const MatchRecord& record, std::unique_ptr<Lin
 void MatchplayNetworkServer::EndWhenDecided(Match& match, MatchTunnel& tunnel, MatchScore& score,
                                             const MatchRecord& record) {
   _ended = match.Ended().Subscribe([this, &match, record, begunAt = Now()](const MatchEnd&) {
-    constexpr double patienceInS = 15;  // most are there after half of it
+    constexpr double patienceInS = 15;  // most players are ready in half that time
     _isOver = true;
     if (!_backfiller || match.HasBegun() || Now() - begunAt < patienceInS) return;
     for (const Faction side : {Faction::Blues, Faction::Reds})
-      if (!match.HasCome(side)) _backfiller->TellAbsent(record.Of(side).playerId);
+      if (!match.IsPlayerReady(side)) _backfiller->ReportAbsent(record.Of(side).playerId);
   });
   _guestLeft = match.GuestLeft().Subscribe([&match, &tunnel, &score, record](Faction side) {
     if (match.GetBattle().IsDecided()) return;
@@ -164,7 +166,7 @@ void MatchplayNetworkServer::EndWhenDecided(Match& match, MatchTunnel& tunnel, M
         match.GetBattle().Of(side).Destroyed().Subscribe([this, &match, side, record](const auto&) {
           constexpr float longestGoodbyeInS = 60;
           if (_backfiller && match.SecondsPlayed() > online::MatchCountsAfterInS)
-            _backfiller->TellVictory(record.Of(battle::Opposite(side)).playerId, record.Of(side).playerId);
+            _backfiller->ReportVictory(record.Of(battle::Opposite(side)).playerId, record.Of(side).playerId);
           battle::FreezeBattlefield(match.GetBattle().Of(battle::Opposite(side)), match.GetBattle().Of(side));
           match.GetScene().DeferReal(match, longestGoodbyeInS, [&match] { match.Leave(); });
         });

@@ -1,5 +1,4 @@
-// A match without a host among its players: a program without a window plays the battle, both players are its guests.
-// Plays one match after the other.
+// A match server: simulates battles without a window, one after another. Both players are guests.
 #pragma once
 
 #include "battle/scene/destruction_statistics.h"
@@ -16,31 +15,32 @@ class MatchTunnel;
 class MatchplayNetworkServer final : public TaskOwner {
  public:
   struct Place {
-    std::string queue = "wfqueuname";  // in which players wait
-    std::string ip = "127.0.0.1";      // as players reach it
+    std::string queue = "wfqueuname";  // the queue in which players wait
+    std::string ip = "127.0.0.1";      // the address that players connect to
     uint16_t port = 7777;
-    // Where it listens instead, when a proxy stands before it, and the proxy's address.
+    // Behind a proxy: the address to listen on instead, and the proxy's address.
     std::string listen, proxy;
-    // Of the operators' servers: players then come from the online service's queue. Without it anybody may.
+    // Shows the online service that this is one of the operators' servers, to which it sends players from its queue. If
+    // the key is empty, anybody may join.
     std::string key;
   };
-  // Throws when it can't listen.
+  // Throws if the server can't listen on its port.
   MatchplayNetworkServer(OnlineService& service, Place place);
   ~MatchplayNetworkServer() override;
 
-  void Advance();  // before each frame
+  void Advance();  // call before each frame
   bool IsPlaying() const { return _scene != nullptr; }
   size_t PlayerCount() const { return _guests.size(); }
 
  private:
-  // Knows his ticket at the latest when this question to the queue is answered.
+  // A player whose ticket is still unknown. The answer to request number `question` will show whether it is valid.
   struct Early {
     Caller caller;
     int question;
   };
   void ApprovalCheck(Caller caller, int question);
-  void SendAway(const Caller& guest);  // back into the queue
-  void KeepGuests();
+  void SendAway(const Caller& guest);  // sends the guest back to the queue
+  void UpdateGuests();
   void BeginMatch();
   void Play(const MatchRecord& record, std::unique_ptr<Link> left, std::unique_ptr<Link> right);
   void EndWhenDecided(Match& match, MatchTunnel& tunnel, MatchScore& score, const MatchRecord& record);
@@ -50,9 +50,9 @@ class MatchplayNetworkServer final : public TaskOwner {
   std::unique_ptr<Host> _host;
   Callers _callers;
   std::vector<Early> _early;
-  std::vector<Caller> _guests;                       // who wait for an opponent
-  std::unique_ptr<MatchplayBackfiller> _backfiller;  // of the operators' servers
-  double _lastSign = 0, _aloneSince = 0;
+  std::vector<Caller> _guests;                       // waiting for their match to begin
+  std::unique_ptr<MatchplayBackfiller> _backfiller;  // only on operators' servers
+  double _lastKeepAlive = 0, _aloneSince = 0;
 
   Scene* _scene = nullptr;
   bool _isOver = false;

@@ -1,4 +1,4 @@
-// Typed channels by which the online services tell whoever is interested what happened, without knowing them.
+// Typed channels through which the online services report events, without knowing who listens.
 #pragma once
 
 #include <algorithm>
@@ -16,7 +16,7 @@ namespace warfleet::network {
 template <class T>
 class MessageChannel;
 
-// Ends one subscription when told to. Let go of, it leaves the subscription as it is.
+// Ends a subscription when Dispose() is called. If it is only destroyed, the subscription stays.
 template <class T>
 class DisposableSubscription {
  public:
@@ -47,8 +47,7 @@ class DisposableGroup {
   std::vector<std::function<void()>> _disposables;
 };
 
-// Delivers at once, to the handlers as they stood before: what subscribes or leaves meanwhile counts from the next
-// message on.
+// Delivers messages immediately. Subscribing and unsubscribing take effect with the next message.
 template <class T>
 class MessageChannel : public std::enable_shared_from_this<MessageChannel<T>> {
  public:
@@ -75,7 +74,7 @@ class MessageChannel : public std::enable_shared_from_this<MessageChannel<T>> {
     if (pending == _pendingHandlers.end()) {
       _pendingHandlers.emplace_back(handler, true);
     } else if (!pending->second) {
-      _pendingHandlers.erase(pending);  // it stays
+      _pendingHandlers.erase(pending);  // cancels its removal
     }
     return DisposableSubscription<T>(this->shared_from_this(), handler);
   }
@@ -102,17 +101,17 @@ class MessageChannel : public std::enable_shared_from_this<MessageChannel<T>> {
                         [&](const auto& pending) { return pending.first == handler; });
   }
   std::vector<MessageHandler> _messageHandlers;
-  std::vector<std::pair<MessageHandler, bool>> _pendingHandlers;  // to be added, or else removed
+  std::vector<std::pair<MessageHandler, bool>> _pendingHandlers;  // true: to be added; false: to be removed
   bool _isDisposed = false;
 };
 
-// The two ends of a channel, for whoever only speaks or only listens.
+// Names for channels of which only one end is used.
 template <class T>
 using IPublisher = MessageChannel<T>;
 template <class T>
 using ISubscriber = MessageChannel<T>;
 
-// Hands the last message to each new subscriber at once.
+// Also delivers the last message to each new subscriber, immediately.
 template <class T>
 class BufferedMessageChannel final : public MessageChannel<T> {
  public:
@@ -141,7 +140,7 @@ using IBufferedMessageChannel = BufferedMessageChannel<T>;
 
 enum class Service { Authentication, Lobby };
 
-// Something the player should hear of.
+// An error that the player should be told about.
 struct OnlineServiceErrorMessage {
   std::string Title;
   std::string Message;

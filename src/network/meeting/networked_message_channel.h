@@ -8,7 +8,7 @@
 
 namespace warfleet::network {
 
-// Who plays the battle publishes; whoever has subscribed hears it there, and on each guest's device.
+// The host publishes. Subscribers receive the message on the host's device and on each guest's.
 template <class T>
 class NetworkedMessageChannel final : public MessageChannel<T>, private NetworkBehaviour {
  public:
@@ -24,7 +24,7 @@ class NetworkedMessageChannel final : public MessageChannel<T>, private NetworkB
   ClientCall<T> _toGuests;
 };
 
-// Something has happened to a player's connection.
+// Reports that something has happened to a player's connection.
 struct ConnectionEventMessage {
   network::ConnectStatus ConnectStatus = network::ConnectStatus::Undefined;
   FixedPlayerName PlayerName;

@@ -75,13 +75,14 @@ PopupPanel* PopupManager::ShowPopupPanel(const std::string& titleText, const std
   return &panel;
 }
 
-// A new one always lies over those that are shown, a little aside.
+// Returns a panel that lies above all visible ones. New panels are slightly offset, so that those below can still be
+// seen.
 PopupPanel& PopupManager::GetNextAvailablePopupPanel() {
-  constexpr int offset = 30, mostOffset = 200;
+  constexpr int offset = 30, maxOffset = 200;
   const auto last = std::find_if(_popupPanels.rbegin(), _popupPanels.rend(),
                                  [](const PopupPanel* panel) { return panel->IsDisplaying(); });
   if (last != _popupPanels.rbegin()) return **last.base();
-  const float aside = static_cast<float>(offset * static_cast<int>(_popupPanels.size()) % mostOffset);
+  const float aside = static_cast<float>(offset * static_cast<int>(_popupPanels.size()) % maxOffset);
   SceneObject& object = Templates::Clone(*popupPanel.root, GameObject());
   object.Child("Window").Get<ui::Rect>().SetOffset({aside, -aside});
   return *_popupPanels.emplace_back(&object.Get<PopupPanel>());

@@ -1,4 +1,4 @@
-// What the player is told of online services and connections, over every scene.
+// Messages for the player about online services and connections, shown over every scene.
 #pragma once
 
 #include <functional>
@@ -12,7 +12,7 @@
 
 namespace warfleet::network {
 
-// A title and a text. The player closes it, or waits until it goes by itself.
+// A popup with a title and a message. If the player can't close it, it shows a spinner until Hide() is called.
 class PopupPanel final : public Component {
  public:
   void SetupPopupPanel(const std::string& titleText, const std::string& mainText, bool closeableByUser,
@@ -34,7 +34,7 @@ class PopupPanel final : public Component {
 
 class PopupManager final : public Component, public INetworkObject {
  public:
-  // None when nobody can show it, which the log then tells.
+  // Logs an error and returns null if there is no PopupManager.
   static PopupPanel* ShowPopupPanel(const std::string& titleText, const std::string& mainText,
                                     bool closeableByUser = true, std::function<void()> onClick = nullptr);
   void DestroyNetworkObject() override { GameObject().Remove(); }
@@ -50,7 +50,7 @@ class PopupManager final : public Component, public INetworkObject {
   std::vector<PopupPanel*> _popupPanels;
 };
 
-// Puts failures of the services into words.
+// Tells the player about errors of the online services.
 class OnlineServicesUIHandler final : public Component {
  public:
   void OnStart() override;

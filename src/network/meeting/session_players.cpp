@@ -4,8 +4,8 @@
 
 namespace warfleet::network {
 
-// The first three groups of the text are numbers, and stand in the bytes with their lowest one first; the rest stands
-// as it is read.
+// Maps each pair of digits in the text to its byte in the GUID. The first three groups are little-endian numbers; the
+// others keep their order.
 static constexpr int ByteOfDigits[] = {3, 2, 1, 0, 5, 4, 7, 6, 8, 9, 10, 11, 12, 13, 14, 15};
 static constexpr size_t Dashes[] = {8, 13, 18, 23};
 

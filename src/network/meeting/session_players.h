@@ -1,4 +1,4 @@
-// Who takes part in a match, as each device keeps it.
+// The players of a match, as each device stores them.
 #pragma once
 
 #include "core/observable.h"
@@ -8,17 +8,17 @@
 
 namespace warfleet::network {
 
-// An identifier of 128 bits that travels between devices.
+// A 128-bit identifier that is sent between devices.
 struct NetworkGuid {
   uint64_t FirstHalf = 0, SecondHalf = 0;
   bool operator==(const NetworkGuid&) const = default;
 };
-std::optional<NetworkGuid> ToNetworkGuid(std::string_view id);  // of "01234567-89ab-cdef-0123-456789abcdef"
+std::optional<NetworkGuid> ToNetworkGuid(std::string_view id);  // from "01234567-89ab-cdef-0123-456789abcdef"
 std::string ToGuid(const NetworkGuid& networkId);
 void Put(Writer& writer, const NetworkGuid& id);
 void Take(Reader& reader, NetworkGuid& id);
 
-// A list in which everything stands once, and which tells of what comes and goes.
+// An observable list without duplicates.
 template <class T>
 class RuntimeCollection : public ObservableCollection<T> {
  public:
@@ -32,8 +32,8 @@ class PersistentPlayerRuntimeCollection final : public RuntimeCollection<Persist
   const PersistentPlayer* TryGetPlayer(uint64_t clientId) const;
 };
 
-// What a host would keep of a player who may come back. Nobody comes back into a match that he has left, so there is
-// none yet.
+// What a host would remember of a player who may rejoin. Not used yet, because players can't return to a match that
+// they have left.
 struct SessionPlayerData {
   uint64_t ClientID = 0;
   std::string PlayerName;

@@ -1,4 +1,4 @@
-// A clock for objects of networked play that stand in no scene, and what its scene objects have in common.
+// Periodic updates for networking objects that aren't in a scene, and the interface of those that are.
 #pragma once
 
 #include <deque>
@@ -10,19 +10,19 @@
 
 namespace warfleet::network {
 
-// Lives for as long as one networked match, and goes when told to.
+// An object that stays across scenes until networked play ends.
 class INetworkObject {
  public:
   virtual ~INetworkObject() = default;
   virtual void DestroyNetworkObject() = 0;
 };
 
-// Calls each subscriber at most once a period, in game time.
+// Calls each subscriber at most once per period, in game time.
 class UpdateRunner final : public Component, public INetworkObject {
  public:
-  using Callback = Handler<float>;  // hears how long this frame is, not when it was last called
+  using Callback = Handler<float>;  // receives the length of the frame, not the time since the last call
 
-  // Both count from the next frame on.
+  // Both take effect in the next frame.
   void Subscribe(Callback onUpdate, float updatePeriod);
   void Unsubscribe(Callback onUpdate);
   void DestroyNetworkObject() override;

@@ -83,7 +83,7 @@ void AuthenticationServiceFacade::Publish(const std::exception& failure) {
       {"Authentication Error", failure.what(), Service::Authentication, std::current_exception()});
 }
 
-// The service said no, rather than nothing.
+// Returns whether the service refused, as opposed to not answering.
 static bool IsRefusal(const std::exception& failure) {
   const auto* const error = dynamic_cast<const ServiceError*>(&failure);
   return error && error->kind != ServiceError::Kind::Unreachable && error->kind != ServiceError::Kind::TimedOut;
@@ -146,7 +146,7 @@ Task<> AuthenticationWrapper::SignInAnonymouslyAsync(int maxRetries) {
       _state = AuthState::Authenticated;
       co_return;
     } catch (const std::exception& failure) {
-      log::Message(std::string("Signing in: ") + failure.what());
+      log::Message(std::string("Cannot sign in: ") + failure.what());
       ++tries;
       if (IsRefusal(failure)) break;
     }
@@ -167,7 +167,7 @@ void GoogleAuthentication::OnGoogleLogin(bool success) {
 }
 
 Completion<> GoogleAuthentication::Refuse() {
-  log::Error("This device knows no Google accounts.");
+  log::Error("Google accounts are not supported on this device.");
   Completion<> done;
   done.Set();
   return done;

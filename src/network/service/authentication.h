@@ -1,4 +1,4 @@
-// Who plays on this device: the profile, the client's own number, and signing in before a match.
+// Identifies the player on this device: profiles, the client's GUID and signing in before a match.
 #pragma once
 
 #include <memory>
@@ -16,9 +16,9 @@ class IAuthentication;
 
 namespace warfleet::network {
 
-// What the preferences remember of networked play.
+// Preferences of networked play.
 struct ClientPrefs {
-  static std::string GetGuid();  // made at the first time
+  static std::string GetGuid();  // created on first use
   static std::string GetAvailableProfiles();
   static void SetAvailableProfiles(std::string_view profiles);
   static float GetMasterVolume();
@@ -27,7 +27,7 @@ struct ClientPrefs {
   static void SetMusicVolume(float volume);
 };
 
-// A profile tells several players on one device apart. It comes from the command line: "-AuthProfile Ann".
+// Profiles separate several players on one device. The command line selects one: "-AuthProfile Ann".
 class ProfileManager {
  public:
   const std::string& Profile();
@@ -46,20 +46,20 @@ class ProfileManager {
   Event<> _profileChanged;
 };
 
-// Tells copies of a developer's game on one device apart. This one is never copied: "-AuthProfile" does it.
+// Names the copies of the game on a developer's machine. Always empty, because "-AuthProfile" already tells them apart.
 struct LocalProfileTool {
   static std::string LocalProfileSuffix() { return GetCloneName(); }
   static std::string GetCloneName() { return {}; }
 };
 
-// Signs the player in, and says on the service-error channel when that fails.
+// Signs the player in, and publishes failures on the service-error channel.
 class AuthenticationServiceFacade : public TaskOwner {
  public:
   AuthenticationServiceFacade(IAuthentication& authentication,
                               std::shared_ptr<IPublisher<OnlineServiceErrorMessage>> errors)
       : _authentication(authentication), _onlineServiceErrorMessagePublisher(std::move(errors)) {}
 
-  Task<bool> EnsurePlayerIsAuthorized();  // false: refused, and published
+  Task<bool> EnsurePlayerIsAuthorized();  // false: the service refused; throws if it doesn't answer
   Task<> SwitchProfileAndReSignInAsync(std::string profile);
   Task<> InitializeAndSignInAsync();
   Subscription AddActionToSignedInEvent(std::function<void()> action);
@@ -73,7 +73,7 @@ class AuthenticationServiceFacade : public TaskOwner {
 enum class AuthState { NotAuthenticated, Authenticating, Authenticated, Error, Timedout };
 inline const char* NamesOf(AuthState) { return "NotAuthenticated Authenticating Authenticated Error Timedout"; }
 
-// Signs in with patience: a service that does not answer is asked again, one that refuses is not.
+// Signs in, and tries again while the service doesn't answer. A refusal is final.
 class AuthenticationWrapper final : public TaskOwner {
  public:
   explicit AuthenticationWrapper(IAuthentication& authentication) : _authentication(authentication) {}
@@ -87,14 +87,13 @@ class AuthenticationWrapper final : public TaskOwner {
   AuthState _state = AuthState::NotAuthenticated;
 };
 
-// What was last found out about this device's way to the net.
+// The last known state of this device's internet connection.
 struct InternetConnectivity {
   bool IsConnected = false;
 };
 using INetworkState = InternetConnectivity;
 
-// Google's sign-in exists on no device that this game is built for: each request is refused, which the log tells and
-// nothing else suffers from.
+// None of the game's platforms supports signing in with Google, so requests are logged and otherwise ignored.
 class GoogleAuthentication {
  public:
   void InitializePlayGamesLogin() {}

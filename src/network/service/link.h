@@ -1,4 +1,4 @@
-// The way to the other player's device, whatever carries it: a relay, a direct connection or, in tests, plain memory.
+// The connection to the other player's device: through a relay, directly or, in tests, in memory.
 #pragma once
 
 #include <optional>
@@ -9,44 +9,44 @@
 
 namespace warfleet {
 
-// Carries whole messages both ways: all of them arrive, in order, each once. Belongs to the main thread, and no call
-// waits: what goes on underneath hands over through queues.
+// Carries whole messages both ways, reliably, in order and without duplicates. Use it on the main thread only. No call
+// blocks, because messages pass through queues to and from the network threads.
 class Link {
  public:
   enum class State {
     Open,
-    Left,    // the other side has closed it, or its device has gone
-    Lost,    // this device's own way is broken
-    Closed,  // by this side
+    Left,    // the other side has closed the link or disappeared
+    Lost,    // this device has lost its own connection
+    Closed,  // this side has closed the link
   };
 
-  static constexpr size_t LongestMessage = online::LongestMessage;
+  static constexpr size_t MaxMessageBytes = online::MaxMessageBytes;
 
   virtual ~Link() = default;
 
-  // The bytes may be reused after the call. A link that is no longer open drops them.
+  // Copies the message, so its memory may be reused after the call. Does nothing if the link is no longer open.
   virtual void Send(std::string_view message) = 0;
 
-  // Replaces `message` with the next one that has arrived, and keeps its memory where it can; false when there is none.
-  // What arrived before the end is still handed out after it.
+  // Replaces `message` with the next one that has arrived, reusing its memory where possible; returns false if there is
+  // none. Messages that arrived before the link ended can still be received afterwards.
   virtual bool Receive(std::string& message) = 0;
 
-  // Sends what is waiting, then tells the other side the reason. Harmless when called again.
+  // Sends all pending messages and closes the link, giving the other side the reason. Further calls do nothing.
   virtual void Close(std::string_view reason) = 0;
 
   virtual State GetState() const = 0;
-  // While an open link looks for the other side again, because the way between them has broken: which attempt that is,
-  // from 1. Nothing arrives meanwhile, and neither side is to blame for it.
+  // Returns the number of the current attempt to reconnect, from 1, or 0 while the connection works. Nothing arrives
+  // during an attempt, so silence doesn't mean that the other player has left.
   virtual int Attempt() const { return 0; }
-  static constexpr int MostAttempts = 2;
-  // Both players' on the leaderboard, when the service stands between them.
+  static constexpr int MaxAttempts = 2;
+  // Both players' ratings on the leaderboard, known only if the service relays the match.
   struct Ratings {
     float own, opponents;
   };
   virtual std::optional<Ratings> GetRatings() const { return std::nullopt; }
-  // A guest, as the service knows him. Empty: nobody does, as on a cable.
+  // Returns the guest's player ID on the host. Empty on the guest, and on a direct connection.
   virtual std::string Player() const { return {}; }
-  // Why it is no longer open: what the other side gave, or what went wrong underneath. For logs, not for players.
+  // Returns why the link is no longer open: the other side's reason, or the network error. For logs, not for players.
   virtual const std::string& Reason() const = 0;
 };
 

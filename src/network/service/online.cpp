@@ -13,7 +13,7 @@ namespace warfleet::network {
 
 namespace {
 
-// The operators' values, and those of the last time while the service is away.
+// The values that the operators have set. While the service can't be reached, the last ones received stay in use.
 class Configuration final : public HeldConfiguration {
  public:
   explicit Configuration(OnlineService& service) : _service(service) {
@@ -21,7 +21,7 @@ class Configuration final : public HeldConfiguration {
     try {
       _values = Read(ReadWholeFile(_file)).value_or(Values());
     } catch (const std::exception& exception) {
-      log::Warning(std::string("The operators' values of the last time: ") + exception.what());
+      log::Warning(std::string("Cannot read the operators' values of the last session: ") + exception.what());
     }
   }
 
@@ -39,21 +39,21 @@ class Configuration final : public HeldConfiguration {
       isAnswered = true;
       Keep(Values(values.begin(), values.end()));
     } catch (const std::exception& exception) {
-      log::Message(std::string("The operators' values: ") + exception.what());
+      log::Message(std::string("Cannot update the operators' values: ") + exception.what());
     }
     Answer(answer, isAnswered);
   }
 
-  // Only what can be read again at the next start, or that would be the last one.
+  // Saves the values for the next start. Throws if they can't be parsed, because they could crash every later start.
   void Keep(Values values) {
     if (values == _values) return;
     std::string object = "{";
     for (const auto& [key, value] : values)
       object += (object.size() == 1 ? "" : ",\n") + nlohmann::json(key).dump() + ": " + value;
     object += "}";
-    if (!Read(object)) throw std::runtime_error("they make no sense");
+    if (!Read(object)) throw std::runtime_error("the service sent values that cannot be parsed");
     _values = std::move(values);
-    files::WriteWhole(_file, object);
+    files::WriteAtomically(_file, object);
   }
 
   OnlineService& _service;
@@ -98,7 +98,7 @@ class Authentication final : public IAuthentication, public TaskOwner {
     std::string reason;
     try {
       const OnlineService::Player player = co_await _service.SignIn();
-      if (player.Name.empty()) Preferences::Current().Set("SETNAME", 0);  // a new account: the menus tell it the name
+      if (player.Name.empty()) Preferences::Current().Set("SETNAME", 0);  // a new account, so the menus send its name
     } catch (const std::exception& exception) {
       failure = std::current_exception();
       reason = exception.what();
@@ -135,12 +135,12 @@ class Leaderboards final : public ILeaderboards {
   OnlineService& _service;
 };
 
-// For this game the net is there when its own service answers.
+// The game counts as online if its own service answers.
 class Internet final : public IInternet {
  public:
   explicit Internet(OnlineService& service) : _service(service) {}
   Completion<bool> IsReachable(int timeoutMs) override { return _service.IsReachable(timeoutMs); }
-  bool IsStranger() const override { return _service.IsStranger(); }
+  bool IsUntrusted() const override { return _service.IsUntrusted(); }
 
  private:
   OnlineService& _service;
@@ -163,7 +163,8 @@ Online::Online(std::unique_ptr<OnlineService> service) : _service(std::move(serv
   if (!_service->IsConnected()) return;
   Services& services = Services::Current();
   std::swap(_before, services);
-  const bool hasOwnConfiguration = std::getenv("WARFLEET_CONFIGURATION");  // a developer's
+  // A developer's own file takes precedence over the service's values.
+  const bool hasOwnConfiguration = std::getenv("WARFLEET_CONFIGURATION");
   if (!hasOwnConfiguration) services.remoteConfiguration = std::make_unique<Configuration>(*_service);
   services.authentication = std::make_unique<Authentication>(*_service);
   services.leaderboards = std::make_unique<Leaderboards>(*_service);

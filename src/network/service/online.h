@@ -1,4 +1,4 @@
-// The game's services on the net, real ones when there is a service to ask.
+// Connects the game to the online service, if one is configured.
 #pragma once
 
 #include <memory>
@@ -7,11 +7,10 @@
 
 namespace warfleet::network {
 
-// Puts them in place of the stand-ins for as long as it lives. What was begun before its end gets two seconds to get
-// through.
+// Replaces the offline defaults in Services while it exists. Its destructor gives pending calls two seconds to finish.
 class Online {
  public:
-  Online();  // the service that the environment names
+  Online();  // uses the service that the environment variables name
   explicit Online(std::unique_ptr<OnlineService> service);
   ~Online();
   Online(const Online&) = delete;

@@ -19,7 +19,7 @@ namespace contract = warfleet::online;
 
 namespace {
 
-constexpr std::chrono::seconds longestCall{10}, longestGoodbye{2};
+constexpr std::chrono::seconds callTimeout{10}, goodbyeTimeout{2};
 
 ServiceError ErrorOf(const grpc::Status& status) {
   using Kind = ServiceError::Kind;
@@ -40,7 +40,7 @@ ServiceError ErrorOf(const grpc::Status& status) {
   }
 }
 
-// The game's records and the contract's.
+// Conversions between the game's records and the protocol's messages.
 
 void Write(const DataMap& data, google::protobuf::Map<std::string, contract::LobbyValue>& to) {
   for (const auto& [key, entry] : data) {
@@ -106,7 +106,8 @@ ServicePlace ServicePlace::FromEnvironment() {
   ServicePlace place;
   if (const char* const address = std::getenv("WARFLEET_SERVICE")) place.address = address;
   if (const char* const file = std::getenv("WARFLEET_SERVICE_CERTIFICATE"); file && *file) {
-    place.certificate = "\n";  // never empty: when it is named but missing, nobody is trusted, also on this machine
+    // Not left empty: if the file is missing, the game must not trust any service, not even one on this machine.
+    place.certificate = "\n";
     try {
       place.certificate += ReadWholeFile(file);
     } catch (const std::exception& exception) {
@@ -116,11 +117,11 @@ ServicePlace ServicePlace::FromEnvironment() {
   return place;
 }
 
-// A call under way. gRPC's threads only mark it as ended; the rest happens on the main thread.
+// A pending call. gRPC's threads only mark it as ended; the rest happens on the main thread.
 struct OpenCall {
   virtual ~OpenCall() = default;
   virtual void Complete() = 0;
-  virtual void Abandon() = 0;  // nobody will hear of it
+  virtual void Abandon() = 0;  // ends the tasks that wait for the answer, because none will come
   grpc::ClientContext context;
   grpc::Status status;
   std::chrono::steady_clock::time_point begun, ended;
@@ -133,16 +134,15 @@ struct OnlineService::Wires final : TaskOwner {
     {
       std::unique_lock lock(mutex);
       const auto allOver = [this] { return over.size() == calls.size(); };
-      if (!oneIsOver.wait_for(lock, longestGoodbye, allOver)) {
+      if (!callEnded.wait_for(lock, goodbyeTimeout, allOver)) {
         for (const std::unique_ptr<OpenCall>& call : calls) call->context.TryCancel();
-        oneIsOver.wait(lock, allOver);
+        callEnded.wait(lock, allOver);
       }
     }
     for (const std::unique_ptr<OpenCall>& call : calls) call->Abandon();
   }
 
-  // `Ask<contract::Lobbies>(&contract::Lobbies::Stub::async::Join, change)`: completes with the answer as the game's
-  // record.
+  // `Ask(&contract::Lobbies::Stub::async::Join, change)` completes with the answer as the game's record.
   template <class Service, class Request, class Answer>
   auto Ask(void (Service::*method)(grpc::ClientContext*, const Request*, Answer*, std::function<void(grpc::Status)>),
            Request request) {
@@ -152,7 +152,7 @@ struct OnlineService::Wires final : TaskOwner {
   template <class Service, class Request, class Answer, class Reader>
   auto AskAt(const std::string& address,
              void (Service::*method)(grpc::ClientContext*, const Request*, Answer*, std::function<void(grpc::Status)>),
-             Request request, Reader reader, std::chrono::milliseconds longest = longestCall, bool saysWhoAsks = true) {
+             Request request, Reader reader, std::chrono::milliseconds timeout = callTimeout, bool sendsKey = true) {
     using Result = decltype(reader(std::declval<const Answer&>(), std::declval<const OpenCall&>()));
     struct Asked final : OpenCall {
       explicit Asked(Reader reader) : reader(std::move(reader)) {}
@@ -179,8 +179,8 @@ struct OnlineService::Wires final : TaskOwner {
     }
     call.request = std::move(request);
     call.begun = std::chrono::steady_clock::now();
-    call.context.set_deadline(std::chrono::system_clock::now() + longest);
-    if (saysWhoAsks && key.IsKnown()) call.context.AddMetadata("key-bin", key.Secret());
+    call.context.set_deadline(std::chrono::system_clock::now() + timeout);
+    if (sendsKey && key.IsKnown()) call.context.AddMetadata("key-bin", key.Secret());
     {
       const std::lock_guard lock(mutex);
       calls.push_back(std::move(asked));
@@ -197,10 +197,10 @@ struct OnlineService::Wires final : TaskOwner {
     call.status = status;
     call.ended = std::chrono::steady_clock::now();
     over.push_back(&call);
-    oneIsOver.notify_all();
+    callEnded.notify_all();
   }
 
-  // Runs only while something is asked.
+  // Delivers answers on the main thread. Runs only while calls are pending.
   Task<> Deliver() {
     isDelivering = true;
     while (!calls.empty()) {
@@ -260,7 +260,7 @@ struct OnlineService::Wires final : TaskOwner {
     return StubsOf(address).matchmaker->async();
   }
 
-  Task<> Reach(std::chrono::milliseconds longest, Completion<bool> done);
+  Task<> Reach(std::chrono::milliseconds timeout, Completion<bool> done);
   Task<> Measure(std::vector<std::string> wanted, Completion<std::vector<LatencyResult>> done);
   Task<> Probe(contract::Region region, std::shared_ptr<std::vector<LatencyResult>> results);
 
@@ -270,11 +270,11 @@ struct OnlineService::Wires final : TaskOwner {
   Event<> keyRefused;
   std::map<std::string, Stubs> stubs;
   bool isDelivering = false;
-  bool isStranger = false;
-  bool isExpected = true;  // that the service can be reached: it is told once that it can't
+  bool isUntrusted = false;
+  bool wasReachable = true;  // at the last check, so that an outage is logged only once
 
-  std::mutex mutex;  // for what follows
-  std::condition_variable oneIsOver;
+  std::mutex mutex;  // guards everything below
+  std::condition_variable callEnded;
   std::vector<std::unique_ptr<OpenCall>> calls;
   std::vector<OpenCall*> over;
 };
@@ -285,7 +285,7 @@ OnlineService::~OnlineService() = default;
 
 bool OnlineService::IsConnected() const { return !_wires->place.address.empty(); }
 const std::string& OnlineService::PlayerId() const { return _wires->playerId; }
-bool OnlineService::IsStranger() const { return _wires->isStranger; }
+bool OnlineService::IsUntrusted() const { return _wires->isUntrusted; }
 const Event<>& OnlineService::KeyRefused() const { return _wires->keyRefused; }
 
 Completion<bool> OnlineService::IsReachable(int timeoutMs) {
@@ -294,23 +294,24 @@ Completion<bool> OnlineService::IsReachable(int timeoutMs) {
   return done;
 }
 
-Task<> OnlineService::Wires::Reach(std::chrono::milliseconds longest, Completion<bool> done) {
+Task<> OnlineService::Wires::Reach(std::chrono::milliseconds timeout, Completion<bool> done) {
   bool isReachable = true;
-  isStranger = false;
+  isUntrusted = false;
   try {
     co_await AskAt(
         place.address, &contract::Allocations::Stub::async::Echo, contract::Nothing(),
-        [](const contract::Nothing&, const OpenCall&) { return NoArgs(); }, longest, false);
+        [](const contract::Nothing&, const OpenCall&) { return NoArgs(); }, timeout, false);
   } catch (const ServiceError& error) {
     isReachable = error.kind != ServiceError::Kind::Unreachable && error.kind != ServiceError::Kind::TimedOut;
-    // gRPC has no code for it. With a certificate that is none it knows no address to trust. Whoever has none speaks to
-    // his own machine in the clear, and a service that has one hangs up at once.
+    // gRPC has no status code for a wrong certificate, so this checks the error message. "empty address list" means
+    // that the certificate file is invalid. "Socket closed" means that the game has no certificate and tried to connect
+    // without encryption to a service on this machine that requires it.
     const auto says = [&error](const char* words) { return std::strstr(error.what(), words) != nullptr; };
-    isStranger = says("certificate") || says("empty address list") ||
-                 (place.certificate.empty() && says("failed to connect") && says("Socket closed"));
-    if (!isReachable && isExpected && !place.address.empty()) log::Warning(error.what());
+    isUntrusted = says("certificate") || says("empty address list") ||
+                  (place.certificate.empty() && says("failed to connect") && says("Socket closed"));
+    if (!isReachable && wasReachable && !place.address.empty()) log::Warning(error.what());
   }
-  isExpected = isReachable;
+  wasReachable = isReachable;
   done.Set(isReachable);
 }
 
@@ -482,11 +483,11 @@ Task<> OnlineService::GiveBack(Completion<Lobby> lobby) {
     const Lobby obtained = co_await lobby;
     obtained.HostId == PlayerId() ? DeleteLobby(obtained.Id) : RemovePlayer(obtained.Id, PlayerId());
   } catch (const std::exception&) {
-    // There is none.
+    // There is nothing to give back.
   }
 }
 
-// The relay.
+// Matches on the operators' own servers.
 
 static contract::Ticket TicketOf(std::string id) {
   contract::Ticket ticket;
@@ -514,7 +515,7 @@ Task<> OnlineService::GiveBack(Completion<MatchTicket> ticket) {
     const MatchTicket created = co_await ticket;
     DeleteTicket(created.Id);
   } catch (const std::exception&) {
-    // There is none.
+    // There is nothing to give back.
   }
 }
 
@@ -533,6 +534,8 @@ Completion<std::vector<MatchTicket>> OnlineService::ApproveBackfill(FreePlaces p
   for (std::string& player : places.Absent) backfill.add_absent(std::move(player));
   return _wires->Ask(&contract::Matchmaker::Stub::async::ApproveBackfill, backfill);
 }
+
+// The relay.
 
 Completion<Allocation> OnlineService::CreateAllocation(int connections) {
   contract::AllocationRequest request;
@@ -566,9 +569,9 @@ Task<> OnlineService::Wires::Measure(std::vector<std::string> wanted, Completion
                        });
     const auto results = std::make_shared<std::vector<LatencyResult>>();
     std::vector<Task<>> probes;
-    constexpr size_t most = 16;  // or whoever speaks for the service could send all games upon somebody else
+    constexpr size_t maxRegions = 16;  // otherwise a hostile service could make all games flood a third party
     for (const contract::Region& region : regions) {
-      if (probes.size() == most) break;
+      if (probes.size() == maxRegions) break;
       if (wanted.empty() || std::find(wanted.begin(), wanted.end(), region.name()) != wanted.end())
         probes.push_back(Probe(region, results));
     }
@@ -576,7 +579,7 @@ Task<> OnlineService::Wires::Measure(std::vector<std::string> wanted, Completion
     std::sort(results->begin(), results->end(),
               [](const LatencyResult& a, const LatencyResult& b) { return a.AverageLatencyMs < b.AverageLatencyMs; });
     if (results->empty())
-      throw ServiceError(ServiceError::Kind::Unreachable, 0, "There is no such region of the relay.");
+      throw ServiceError(ServiceError::Kind::Unreachable, 0, "The relay has none of the requested regions.");
     done.Set(*results);
   } catch (...) {
     failure = std::current_exception();
@@ -584,10 +587,10 @@ Task<> OnlineService::Wires::Measure(std::vector<std::string> wanted, Completion
   if (failure) done.Fail(failure);
 }
 
-// The first call only opens the way. Who does not answer in time is there, but too far away to play with.
+// The first call only opens the connection. A region that doesn't answer in time gets a latency too high to play.
 Task<> OnlineService::Wires::Probe(contract::Region region, std::shared_ptr<std::vector<LatencyResult>> results) {
   constexpr int probes = 3;
-  constexpr std::chrono::milliseconds longestOpening{1200}, longestProbe{500};
+  constexpr std::chrono::milliseconds openingTimeout{1200}, probeTimeout{500};
   int answers = 0;
   double sum = 0;
   for (int i = 0; i <= probes; ++i) {
@@ -598,16 +601,16 @@ Task<> OnlineService::Wires::Probe(contract::Region region, std::shared_ptr<std:
           [](const contract::Nothing&, const OpenCall& call) {
             return std::chrono::duration<double, std::milli>(call.ended - call.begun).count();
           },
-          i == 0 ? longestOpening : longestProbe, false);
+          i == 0 ? openingTimeout : probeTimeout, false);
       if (i == 0) continue;
       ++answers;
       sum += elapsed;
     } catch (const ServiceError& error) {
-      if (error.kind == ServiceError::Kind::TooMany) co_return;  // that says nothing about the way
+      if (error.kind == ServiceError::Kind::TooMany) co_return;  // says nothing about the latency
       if (i == 0) break;
     }
   }
-  const double latency = answers > 0 ? sum / answers : static_cast<double>(longestOpening.count());
+  const double latency = answers > 0 ? sum / answers : static_cast<double>(openingTimeout.count());
   results->push_back({region.name(), static_cast<int>(std::lround(latency)), 1 - static_cast<float>(answers) / probes});
 }
 

@@ -1,5 +1,5 @@
-// The game's way to its service on the net. Each call completes on the main thread, within ten seconds, with the answer
-// or a ServiceError; nothing waits for it meanwhile.
+// The game's client for the online service. Requests never block: each completes on the main thread within ten seconds,
+// with the answer or a ServiceError.
 #pragma once
 
 #include <map>
@@ -19,45 +19,47 @@ class Channel;
 namespace warfleet::network {
 
 struct ServicePlace {
-  std::string address;      // "name:port"; empty: there is no service
-  std::string certificate;  // PEM text of the one to trust; empty: whatever the system trusts, and none on this machine
+  std::string address;  // "name:port"; empty: there is no service
+  // The certificate to trust, as PEM. If it is empty, the system's certificates are used, or no encryption for a
+  // service on this machine.
+  std::string certificate;
 
-  // As the environment says: WARFLEET_SERVICE, and the file WARFLEET_SERVICE_CERTIFICATE.
+  // Reads WARFLEET_SERVICE (the address) and WARFLEET_SERVICE_CERTIFICATE (a file).
   static ServicePlace FromEnvironment();
 };
 
 class OnlineService final : public TaskOwner {
  public:
-  // Each profile of a device is a player of its own.
+  // Each profile on a device is a separate player.
   explicit OnlineService(ServicePlace place, std::string profile = {});
-  // Calls that were begun get two seconds to reach the service.
+  // Waits up to two seconds for pending calls, then cancels them.
   ~OnlineService() override;
 
-  // The one that the game uses.
+  // Returns the game's instance, or one that isn't connected if there is none.
   static OnlineService& Current();
-  bool IsConnected() const;  // false: there is no service to ask
-  // Whether it answers at all. Never fails.
+  bool IsConnected() const;  // false: no service is configured
+  // Completes with whether the service answers. Never fails.
   Completion<bool> IsReachable(int timeoutMs);
-  bool IsStranger() const;  // it was not, for want of the right certificate
+  bool IsUntrusted() const;  // whether IsReachable() last failed because of the certificate
 
-  // The device's key makes a player at the first time and finds him again later.
+  // The device's key identifies the player. The first sign-in creates the account.
   struct Player {
     std::string Id;
     std::string Name;
   };
   Completion<Player> SignIn();
   void SignOut();
-  void SetProfile(std::string profile);  // after signing out
-  const std::string& PlayerId() const;   // empty: not signed in
-  const Event<>& KeyRefused() const;     // the service does not know the player any more
+  void SetProfile(std::string profile);  // signs out first
+  const std::string& PlayerId() const;   // empty while signed out
+  const Event<>& KeyRefused() const;     // raised when the service no longer knows the player
   Completion<> SetPlayerName(std::string name);
-  Completion<> DeleteAccount();  // with all that the service knows of him; the key goes too
+  Completion<> DeleteAccount();  // also deletes the player's data on the service and the device's key
 
   Completion<std::map<std::string, std::string>> FetchConfiguration();  // JSON text by key
   Completion<std::vector<ILeaderboards::Score>> GetScores(std::string leaderboard);
   Completion<> AddScore(std::string leaderboard, double value, std::string won = {});
 
-  // Answers show the lobby as it is afterwards.
+  // Each Completion<Lobby> holds the lobby's state after the call.
   Completion<Lobby> CreateLobby(std::string name, int maxPlayers, bool isPrivate, DataMap playerData,
                                 DataMap lobbyData);
   Completion<Lobby> JoinLobbyById(std::string lobbyId, DataMap playerData);
@@ -65,25 +67,26 @@ class OnlineService final : public TaskOwner {
   Completion<std::vector<Lobby>> QueryLobbies(LobbyQuery query);
   Completion<Lobby> GetLobby(std::string lobbyId);
   Completion<Lobby> UpdateLobby(std::string lobbyId, LobbyChange change);
-  Completion<Lobby> UpdatePlayer(std::string lobbyId, LobbyPlayer player);  // empty texts stay as they are
+  Completion<Lobby> UpdatePlayer(std::string lobbyId, LobbyPlayer player);  // empty strings change nothing
   Completion<> PingLobby(std::string lobbyId);
   Completion<> RemovePlayer(std::string lobbyId, std::string playerId);
   Completion<> DeleteLobby(std::string lobbyId);
-  Task<> GiveBack(Completion<Lobby> lobby);  // one that was asked for and is no longer wanted
+  Task<> GiveBack(Completion<Lobby> lobby);  // leaves or deletes a lobby that is no longer wanted
 
-  // The second way to a match.
+  // Matches on the operators' own servers.
   Completion<MatchTicket> CreateTicket(std::string queue, int map);
   Completion<MatchTicket> GetTicket(std::string ticketId);
   Completion<> DeleteTicket(std::string ticketId);
   Task<> GiveBack(Completion<MatchTicket> ticket);
-  Completion<std::vector<MatchTicket>> ApproveBackfill(FreePlaces places);  // who are on their way
+  // For match servers: completes with the players who are on their way.
+  Completion<std::vector<MatchTicket>> ApproveBackfill(FreePlaces places);
 
-  // The relay, and how far its regions are: the nearest first, all of them when none is named.
-  Completion<Allocation> CreateAllocation(int connections);  // guests besides the host
+  // The relay. MeasureLatency() lists the nearest region first, and measures all regions if none is named.
+  Completion<Allocation> CreateAllocation(int connections);  // the number of guests, not counting the host
   Completion<Allocation> JoinAllocation(std::string joinCode);
   Completion<std::vector<LatencyResult>> MeasureLatency(std::vector<std::string> regions = {});
-  std::shared_ptr<grpc::Channel> ChannelTo(
-      const std::string& address);  // of the service; empty: the one that it is reached by
+  // Returns a channel to one process of the service; an empty address means the configured one.
+  std::shared_ptr<grpc::Channel> ChannelTo(const std::string& address);
 
  private:
   struct Wires;

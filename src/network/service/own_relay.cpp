@@ -8,29 +8,29 @@
 
 namespace warfleet::network {
 
-static constexpr const char* onlyMatch = "direct";
-static std::vector<std::jthread> s_closing;  // the main thread's own
+static constexpr const char* directMatchId = "direct";
+static std::vector<std::jthread> s_closing;  // used only on the main thread
 
 static std::string RandomKey() {
   std::string key(16, '\0');
   if (::getrandom(key.data(), key.size(), 0) != static_cast<ssize_t>(key.size()))
-    throw std::runtime_error("there are no random numbers");
+    throw std::runtime_error("the system provides no random numbers");
   return key;
 }
 
-constexpr int MostOfOneAddress = 6;  // a stranger does not stand in everybody's way
+constexpr int maxLinksPerAddress = 6;  // so that one stranger can't keep everyone else out
 
 OwnRelay::OwnRelay(const Route& route)
-    : _hostKey(RandomKey()), _relay(*this, {.linksPerAddress = MostOfOneAddress, .proxy = route.proxy}) {
+    : _hostKey(RandomKey()), _relay(*this, {.linksPerAddress = maxLinksPerAddress, .proxy = route.proxy}) {
   int port = 0;
   grpc::ServerBuilder builder;
-  builder.AddChannelArgument(GRPC_ARG_ALLOW_REUSEPORT, 0);  // another game's port is taken
-  // Of a little it makes a lot, and strangers may send it.
+  builder.AddChannelArgument(GRPC_ARG_ALLOW_REUSEPORT, 0);  // fail if another game uses the port
+  // Strangers can connect, and a small compressed message could expand and fill the memory.
   builder.AddChannelArgument(GRPC_ARG_ENABLE_PER_MESSAGE_DECOMPRESSION, 0);
   constexpr int second = 1000;
-  builder.AddChannelArgument(GRPC_ARG_HTTP2_MIN_RECV_PING_INTERVAL_WITHOUT_DATA_MS,
-                             second);  // guests ask often while all is still
-  builder.SetMaxReceiveMessageSize(static_cast<int>(2 * Link::LongestMessage));
+  // Guests ping every few seconds, and gRPC would disconnect them for it by default.
+  builder.AddChannelArgument(GRPC_ARG_HTTP2_MIN_RECV_PING_INTERVAL_WITHOUT_DATA_MS, second);
+  builder.SetMaxReceiveMessageSize(static_cast<int>(2 * Link::MaxMessageBytes));
   builder.AddListeningPort(route.address + ":" + std::to_string(route.port), grpc::InsecureServerCredentials(), &port);
   builder.RegisterService(&_relay);
   _server = builder.BuildAndStart();
@@ -40,15 +40,15 @@ OwnRelay::OwnRelay(const Route& route)
 }
 
 online::IGuestList::Entry OwnRelay::Find(const online::Frame::Open& who, const std::string&) {
-  if (who.allocation_id() != onlyMatch) return {};
-  constexpr int mostCallers = 16;  // the host decides who of them may play
-  if (who.key() == _hostKey) return {Role::Host, mostCallers, {}};
-  return {who.key().empty() ? Role::Guest : Role::None, mostCallers, {}};
+  if (who.allocation_id() != directMatchId) return {};
+  constexpr int maxGuests = 16;  // the host decides which of them may play
+  if (who.key() == _hostKey) return {Role::Host, maxGuests, {}};
+  return {who.key().empty() ? Role::Guest : Role::None, maxGuests, {}};
 }
 
 online::Frame::Open OwnRelay::Hello(const std::string& key) {
   online::Frame::Open open;
-  open.set_allocation_id(onlyMatch);
+  open.set_allocation_id(directMatchId);
   open.set_key(key);
   return open;
 }

@@ -1,4 +1,5 @@
-// The relay of a match that needs no service, on the host's device. Everybody who reaches it may ask to come in.
+// A relay on the host's own device or on a match server, used instead of the online service's relay. Anyone who can
+// reach it may ask to join.
 #pragma once
 
 #include <grpcpp/grpcpp.h>
@@ -11,13 +12,13 @@ struct Route;
 
 class OwnRelay final : public online::IGuestList {
  public:
-  explicit OwnRelay(const Route& route);  // throws when the device can't listen there
+  explicit OwnRelay(const Route& route);  // throws if the device can't listen on the route's address
 
   std::shared_ptr<grpc::Channel> HostsChannel() { return _server->InProcessChannel({}); }
   online::Frame::Open HostsHello() const { return Hello(_hostKey); }
   static online::Frame::Open GuestsHello() { return Hello(""); }
 
-  // Closing it waits for its guests, the game does not.
+  // Shuts the relay down on a background thread, because that can take a second. FinishAll() joins these threads.
   static void CloseLater(std::unique_ptr<OwnRelay> relay);
   static void FinishAll();
 

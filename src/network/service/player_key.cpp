@@ -12,18 +12,18 @@
 
 namespace warfleet::network {
 
-static constexpr size_t length = 32;
+static constexpr size_t keyLength = 32;
 
 std::string PlayerKey::File() const {
   constexpr size_t longestProfile = 30;
   const auto isAllowed = [](unsigned char c) { return std::isalnum(c) || c == '-' || c == '_'; };
   if (_profile.size() > longestProfile || !std::all_of(_profile.begin(), _profile.end(), isAllowed)) {
-    throw std::runtime_error("A profile's name has at most 30 letters, digits, \"-\" and \"_\".");
+    throw std::runtime_error("A profile's name may have up to 30 characters: letters, digits, \"-\" and \"_\".");
   }
   return files::SavedData() + "/player" + (_profile.empty() ? "" : "-" + _profile) + ".key";
 }
 
-// Empty when there is no such file.
+// Returns an empty string if the file is missing or damaged.
 static std::string ReadKey(const std::string& path) {
   const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
   if (file < 0) {
@@ -31,12 +31,13 @@ static std::string ReadKey(const std::string& path) {
     throw std::runtime_error("cannot read " + path + ": " + std::strerror(errno));
   }
   ::fchmod(file, 0600);
-  std::string key(length + 1, '\0');
+  std::string key(keyLength + 1, '\0');
   const ssize_t read = ::read(file, key.data(), key.size());
   ::close(file);
   key.resize(read > 0 ? static_cast<size_t>(read) : 0);
-  if (key.size() == length) return key;
-  log::Warning("The player's key was damaged. It is now " + files::SetAside(path) + ", and a new player begins.");
+  if (key.size() == keyLength) return key;
+  log::Warning("The player's key is damaged, so this device gets a new account. The old key was kept as " +
+               files::SetAside(path) + ".");
   return {};
 }
 
@@ -45,25 +46,25 @@ void PlayerKey::Load() {
   const std::string path = File();
   std::string key = ReadKey(path);
   if (key.empty()) {
-    key.resize(length);
-    if (::getrandom(key.data(), length, 0) != static_cast<ssize_t>(length))
-      throw std::runtime_error("there are no random numbers for a key");
-    const std::string beside = path + "." + std::to_string(::getpid());
-    const int file = ::open(beside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
+    key.resize(keyLength);
+    if (::getrandom(key.data(), keyLength, 0) != static_cast<ssize_t>(keyLength))
+      throw std::runtime_error("the system provides no random numbers for a key");
+    const std::string temporaryPath = path + "." + std::to_string(::getpid());
+    const int file = ::open(temporaryPath.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
     const bool isWritten =
-        file >= 0 && ::write(file, key.data(), length) == static_cast<ssize_t>(length) && ::fsync(file) == 0;
+        file >= 0 && ::write(file, key.data(), keyLength) == static_cast<ssize_t>(keyLength) && ::fsync(file) == 0;
     const std::string reason = std::strerror(errno);
     if (file >= 0) ::close(file);
-    // Another game of the same player may have been quicker: then its key holds. Not every disk knows links.
-    if (isWritten && ::link(beside.c_str(), path.c_str()) != 0) {
+    // If another instance of the game was quicker, its key is used. File systems without links need rename().
+    if (isWritten && ::link(temporaryPath.c_str(), path.c_str()) != 0) {
       if (errno == EEXIST) {
         key = ReadKey(path);
-      } else if (::rename(beside.c_str(), path.c_str()) != 0) {
+      } else if (::rename(temporaryPath.c_str(), path.c_str()) != 0) {
         key.clear();
       }
     }
-    ::unlink(beside.c_str());
-    if (!isWritten || key.empty()) throw std::runtime_error("cannot keep the player's key: " + reason);
+    ::unlink(temporaryPath.c_str());
+    if (!isWritten || key.empty()) throw std::runtime_error("cannot save the player's key: " + reason);
   }
   _secret = std::move(key);
 }

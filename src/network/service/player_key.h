@@ -1,4 +1,5 @@
-// What makes a device the same player each time: 32 random bytes, made once, in a file that only its user can read.
+// The secret that identifies a device as the same player each time: 32 random bytes in a file that only the device's
+// user can read.
 #pragma once
 
 #include <string>
@@ -9,7 +10,7 @@ class PlayerKey {
  public:
   explicit PlayerKey(std::string profile) : _profile(std::move(profile)) {}
 
-  // Makes the key at the first time. Throws when it can't be kept, since the player would be lost with it.
+  // Loads the key, or creates it. Throws if it can't be saved, because the player would lose the account.
   void Load();
   bool IsKnown() const { return !_secret.empty(); }
   const std::string& Secret() const { return _secret; }

@@ -1,4 +1,4 @@
-// What the online service tells the game, as the game's own records.
+// The online service's data as plain structs, so that only the client itself depends on gRPC.
 #pragma once
 
 #include <cstdint>
@@ -10,23 +10,23 @@
 
 namespace warfleet::network {
 
-// A call that the service refused, that came too late, or that never reached it.
+// Thrown when the service refuses a call, doesn't answer in time, or can't be reached.
 class ServiceError : public std::runtime_error {
  public:
   enum class Kind { Refused, NotSignedIn, TooMany, TimedOut, Unreachable, Failed };
   ServiceError(Kind kind, int reason, const std::string& message)
       : std::runtime_error(message), kind(kind), Reason(reason) {}
 
-  // The reasons of the lobbies.
+  // Values of `Reason`.
   static constexpr int Validation = 16000, LobbyNotFound = 16001, PlayerNotFound = 16002, Conflict = 16003,
                        LobbyFull = 16004, NoOpenLobbies = 16006, Unauthorized = 16401, NotPermitted = 16403,
                        RequestTimedOut = 16408, RateLimit = 16429, ServiceFailure = 16500;
   const Kind kind;
-  const int Reason;  // 0: none that is known
+  const int Reason;  // 0: unknown
 };
 
 enum class Visibility { Public, Member, Private };
-// By which queries find and order lobbies: texts and numbers.
+// Indexes for lobby data: S1 to S5 for strings, N1 to N5 for numbers. Lobbies can't be sorted by the strings.
 enum class DataIndex { None = 0, S1 = 1, S2, S3, S4, S5, N1 = 11, N2, N3, N4, N5 };
 
 struct DataEntry {
@@ -56,14 +56,14 @@ struct Lobby {
   std::vector<LobbyPlayer> Players;  // in the order of joining
   DataMap Data;
 
-  // Nothing when there is no such entry, or it has no value.
+  // Returns nullopt if there is no such entry, or if it has no value.
   std::optional<std::string> ValueOf(std::string_view key) const {
     const auto found = Data.find(key);
     return found == Data.end() ? std::nullopt : found->second.Value;
   }
 };
 
-// What is not given stays as it is; data is merged key by key.
+// A change to a lobby. Fields without a value stay unchanged, and data is merged key by key.
 struct LobbyChange {
   std::optional<std::string> Name;
   std::optional<int> MaxPlayers;
@@ -73,58 +73,59 @@ struct LobbyChange {
 };
 
 struct LobbyOrder {
-  DataIndex Index = DataIndex::None;  // none: by the time of creation
+  DataIndex Index = DataIndex::None;  // None: by creation time
   bool IsAscending = false;
 };
 
 struct LobbyQuery {
   int Count = 16;
-  int AvailableSlots = 0;  // 0: any number of free places
+  int AvailableSlots = 0;  // exactly this many free places; 0: at least one
   std::vector<LobbyOrder> Orders;
 };
 
-// A place at the relay for one match: the host's, or that of a guest who has its code.
+// A reserved place in a relayed match, for the host or for a guest.
 struct Allocation {
   std::string AllocationId;
   std::string Region;
-  std::string Address;  // of the process that carries it
+  std::string Address;  // of the service process that relays the match
   std::string JoinCode;
-  std::string Key;             // the right to take part: a secret
-  std::string ConnectionData;  // a guest has his place again by it: a secret
+  std::string Key;             // secret: proves the right to take part
+  std::string ConnectionData;  // secret: lets a guest who has lost the connection return
   std::string HostConnectionData;
-  std::vector<std::string> Others;  // processes that can carry it when that one has gone
+  std::vector<std::string> Others;  // addresses of processes that can take over the match
 };
 
-// A place in the queue for a server of the operators, and of one for players.
+// A player's place in the queue for the operators' match servers.
 struct MatchTicket {
   enum class Assignment { InProgress, Found, Timeout, Failed };
-  std::string Id;  // a secret of the player's; the operators' servers know its hash
+  std::string Id;  // secret: the service tells match servers only its hash
   int Map = 0;
   Assignment Status = Assignment::InProgress;
-  std::string Ip;  // of the server that he has found
+  std::string Ip;  // of the assigned server
   uint16_t Port = 0;
   std::string Message;
-  std::string PlayerId;  // known to servers only, as is what follows
+  std::string PlayerId;  // like the rating, set only for match servers
   std::optional<float> Rating;
 };
+// Sent by one of the operators' match servers to request players, and to report results.
 struct FreePlaces {
-  std::string Key;  // of the operators' servers
+  std::string Key;  // secret shared by all match servers
   std::string Id;
   std::string Queue;
   std::string Ip;
   uint16_t Port = 0;
   int Count = 0;
-  std::optional<int> Map;            // in which somebody waits there already
-  std::vector<std::string> Arrived;  // the tickets of whoever has come
-  std::vector<std::string> Played;   // both players of a match there that counts
-  std::string Won;                   // which of them has won it
-  std::vector<std::string> Absent;   // players for whom others have waited there in vain
+  std::optional<int> Map;            // the arena of the player who is already waiting there
+  std::vector<std::string> Arrived;  // ticket IDs of players who have arrived
+  std::vector<std::string> Played;   // IDs of both players, after a match that counts for the leaderboard
+  std::string Won;                   // ID of the winner
+  std::vector<std::string> Absent;   // IDs of players who never started, and kept their opponent waiting
 };
 
 struct LatencyResult {
   std::string Region;
   int AverageLatencyMs = 0;
-  float Loss = 0;  // 0 to 1
+  float Loss = 0;  // fraction of requests without an answer
 };
 
 }  // namespace warfleet::network

@@ -12,21 +12,21 @@ namespace {
 
 using Time = Way::Time;
 
-// One end of the way between two devices. The host has one for each guest, all on the same way. What has been said is
-// kept until the other side has heard it, and said again after the way was broken.
+// One end of the connection between two devices. The host has a link for each guest, all on the same Way. Sent messages
+// are kept until the other side acknowledges them, and are resent after the connection was broken.
 class RelayLink : public Link {
  public:
   explicit RelayLink(std::shared_ptr<Way> way) : _way(std::move(way)) {}
 
   void Send(std::string_view message) override {
     if (_state != State::Open) return;
-    if (message.size() > LongestMessage) return Leave(State::Lost, "A message was too long.");
-    _bytesUnheard += message.size();
-    if (_bytesUnheard > online::MostBytesUnheard) {
-      // While the way carries all this, every device says what it has heard: whoever doesn't has left.
-      return Leave(_awaySince ? State::Lost : State::Left, "The other device does not listen.");
+    if (message.size() > MaxMessageBytes) return Leave(State::Lost, "A message was too long.");
+    _bytesUnacknowledged += message.size();
+    if (_bytesUnacknowledged > online::MaxBytesUnacknowledged) {
+      // If the connection works but the other device acknowledges nothing, its player has left.
+      return Leave(_awaySince ? State::Lost : State::Left, "A device has stopped acknowledging messages.");
     }
-    Frame& frame = _unheard.emplace_back();
+    Frame& frame = _unacknowledged.emplace_back();
     frame.set_number(++_lastSent);
     frame.mutable_data()->assign(message);
     if (_isThere && !_isRepeating) Write(frame);
@@ -50,37 +50,37 @@ class RelayLink : public Link {
   std::string Player() const override { return _player; }
   int Attempt() const override {
     if (!_awaySince || _state != State::Open) return 0;
-    return std::min(MostAttempts,
-                    1 + static_cast<int>(MostAttempts * (Time::now() - *_awaySince) / Way::LongestSearch));
+    return std::min(MaxAttempts, 1 + static_cast<int>(MaxAttempts * (Time::now() - *_awaySince) / Way::LongestSearch));
   }
   std::optional<Ratings> GetRatings() const override { return _ratings; }
 
   void Take(Frame& frame) {
     if (frame.has_open()) {
-      _isThere = _isMet = true;
+      _isThere = _hasMet = true;
       _awaySince.reset();
       if (!_ratings && frame.open().has_rating()) _ratings = {frame.open().own_rating(), frame.open().rating()};
       _player = frame.open().player();
-      if (!std::exchange(_mustRepeat, true)) return;  // it has been waiting in the stream
+      if (!std::exchange(_mustRepeat, true)) return;  // first meeting: the stream has held all messages back until now
       _isRepeating = true;
-      _repeated = 0;
+      _lastRepeated = 0;
     } else if (frame.has_closed()) {
-      // Whoever had given this side up meanwhile has not been beaten by it.
-      End(_isHeard ? State::Left : State::Lost, texts::WithoutMarks(frame.closed().reason()));  // terminals obey some
+      // If nothing has arrived since this side lost its connection, the other side gave up waiting for it, which is no
+      // victory for this side. The reason will be logged, so control characters are removed.
+      End(_hasHeard ? State::Left : State::Lost, texts::Sanitised(frame.closed().reason()));
     } else if (frame.has_data()) {
-      while (!_unheard.empty() && _unheard.front().number() <= frame.heard()) {
-        _bytesUnheard -= _unheard.front().data().size();
-        _unheard.pop_front();
+      while (!_unacknowledged.empty() && _unacknowledged.front().number() <= frame.heard()) {
+        _bytesUnacknowledged -= _unacknowledged.front().data().size();
+        _unacknowledged.pop_front();
       }
       Hear(frame);
     }
   }
-  // The way is broken: the other side is not there until it is introduced again.
+  // Called when the connection is broken. The other side counts as absent until the relay introduces it again.
   void Miss() {
     _isThere = false;
     _mustRepeat = true;
-    if (!_isMet) return;
-    _isHeard = false;
+    if (!_hasMet) return;
+    _hasHeard = false;
     if (!_awaySince) _awaySince = Time::now();
   }
   void End(State state, const std::string& reason) {
@@ -92,21 +92,21 @@ class RelayLink : public Link {
 
  protected:
   virtual void Fetch() = 0;
-  virtual uint64_t Peer() const = 0;  // as the relay calls him
-  // Once a frame.
+  virtual uint64_t Peer() const = 0;  // the other side's number at the relay
+  // Called on every Fetch(). Resends messages, and gives up if the other side stays away too long.
   void Tend() {
-    constexpr double perSecond = 0.75 * online::MostBytesPerSecond, atOnce = 0.5 * online::MostBytesAtOnce;
+    constexpr double perSecond = 0.75 * online::MaxBytesPerSecond, atOnce = 0.5 * online::MaxBytesAtOnce;
     const Time::time_point now = Time::now();
     _allowance = std::min(
         atOnce, _allowance + perSecond * std::chrono::duration<double>(now - std::exchange(_lastTended, now)).count());
     Repeat(_allowance);
     if (_awaySince && Time::now() - *_awaySince > Way::LongestSearch)
-      Leave(State::Lost, "The other device has not come back.");
+      Leave(State::Lost, "A device did not reconnect in time.");
   }
   const std::shared_ptr<Way> _way;
 
  private:
-  // And tells the other side.
+  // Ends the link and tells the other side why.
   void Leave(State state, std::string_view reason) {
     if (_state != State::Open) return;
     Repeat(std::numeric_limits<double>::infinity());
@@ -118,49 +118,50 @@ class RelayLink : public Link {
   void Write(Frame frame) {
     frame.set_peer(Peer());
     frame.set_heard(_lastHeard);
-    _bytesUntold = 0;
+    _bytesToAcknowledge = 0;
     _way->Write(std::move(frame));
   }
-  // What the other side may not have heard is said again, as much as is allowed. What is new waits for its turn.
+  // Resends what the other side may have missed, up to `allowance` bytes: the relay disconnects devices that send too
+  // much. New messages wait until this is done.
   void Repeat(double allowance) {
     if (!_isRepeating || !_isThere) return;
-    for (const Frame& frame : _unheard) {
-      if (frame.number() <= _repeated) continue;
-      const double size = static_cast<double>(std::max(online::LeastBytesCounted, frame.data().size()));
+    for (const Frame& frame : _unacknowledged) {
+      if (frame.number() <= _lastRepeated) continue;
+      const double size = static_cast<double>(std::max(online::MinBytesCounted, frame.data().size()));
       if (size > allowance) return;
       allowance -= size;
       _allowance -= size;
-      _repeated = frame.number();
+      _lastRepeated = frame.number();
       Write(frame);
     }
     _isRepeating = false;
   }
-  // What was said twice, or comes before what was lost, is left out: that is on its way.
+  // Accepts only the next message in order. Any other is a duplicate, or follows a gap and will be sent again.
   void Hear(Frame& frame) {
-    constexpr size_t mostUntold = 64 * 1024, leastCounted = 1024;
+    constexpr size_t maxUnacknowledged = 64 * 1024, minMessageCost = 1024;
     if (frame.number() != _lastHeard + 1) return;
     ++_lastHeard;
-    _isHeard = true;
-    _bytesUntold += std::max(leastCounted, frame.data().size());
+    _hasHeard = true;
+    _bytesToAcknowledge += std::max(minMessageCost, frame.data().size());
     _arrived.push_back(std::move(*frame.mutable_data()));
-    if (_bytesUntold < mostUntold) return;
-    Frame answer;
-    answer.mutable_data();
-    Write(std::move(answer));
+    if (_bytesToAcknowledge < maxUnacknowledged) return;
+    Frame acknowledgement;
+    acknowledgement.mutable_data();
+    Write(std::move(acknowledgement));
   }
 
-  bool _isMet = false;
-  bool _isThere = true;  // or the stream waits for him
+  bool _hasMet = false;
+  bool _isThere = true;  // also before the first meeting, because the stream holds messages back until then
   bool _mustRepeat = false;
   bool _isRepeating = false;
-  uint64_t _repeated = 0;  // up to this message
+  uint64_t _lastRepeated = 0;  // number of the last message that was resent
   double _allowance = 0;
   Time::time_point _lastTended;
-  bool _isHeard = true;  // also since the way was broken
+  bool _hasHeard = true;  // something has arrived since the connection last broke
   std::optional<Time::time_point> _awaySince;
-  std::optional<Ratings> _ratings;  // as both were when they met
-  std::deque<Frame> _unheard;
-  size_t _bytesUnheard = 0, _bytesUntold = 0;
+  std::optional<Ratings> _ratings;  // as they were when the players first met
+  std::deque<Frame> _unacknowledged;
+  size_t _bytesUnacknowledged = 0, _bytesToAcknowledge = 0;
   uint64_t _lastSent = 0, _lastHeard = 0;
   std::vector<std::string> _arrived;
   size_t _next = 0;
@@ -181,12 +182,12 @@ class GuestLink final : public RelayLink {
     if (news == Way::News::Broken) Miss();
     Tend();
     if (news != Way::News::Over) return;
-    // With nobody but a server's proxy between the two devices, the end of the host's program closes the way; the last
-    // of these is how a proxy says so. Whatever else ends it is no fault of his.
-    static constexpr const char* ends[] = {"reset by peer", "Socket closed", "Broken pipe",
-                                           "RST_STREAM with error code 2"};
+    // On a direct connection these errors mean that the host's program has ended; the last one comes from a server's
+    // proxy. Other errors are not the host's fault.
+    static constexpr const char* hangUpErrors[] = {"reset by peer", "Socket closed", "Broken pipe",
+                                                   "RST_STREAM with error code 2"};
     const std::string& reason = _way->Reason();
-    const bool hasHungUp = std::any_of(std::begin(ends), std::end(ends),
+    const bool hasHungUp = std::any_of(std::begin(hangUpErrors), std::end(hangUpErrors),
                                        [&reason](const char* end) { return reason.find(end) != std::string::npos; });
     End(_leadsToHost && hasHungUp ? State::Left : _way->GetState(), reason);
   }
@@ -195,16 +196,16 @@ class GuestLink final : public RelayLink {
   std::vector<Frame> _frames;
 };
 
-// The host's way, with the links of all guests on it.
+// The host's connection, with the links of all guests.
 struct Table {
   struct Newcomer {
     std::string place;
-    std::vector<Frame> frames;  // what he has sent
+    std::vector<Frame> frames;  // received before the host accepted the guest
   };
   struct Seat {
     RelayLink* link;
-    uint64_t peer;      // 0 while its guest is away: others may come by his number
-    std::string place;  // by which he is known again
+    uint64_t peer;      // 0 while the guest is away, because another guest may get the number
+    std::string place;  // identifies a guest who comes back
   };
 
   void Fetch() {
@@ -218,14 +219,14 @@ struct Table {
       if (seat == seats.end()) {
         Keep(frame);
       } else if (!seat->link->IsOpen()) {
-        if (frame.has_open()) Refuse(frame.peer(), wentOn);
+        if (frame.has_open()) Refuse(frame.peer(), tooLate);
       } else {
         seat->peer = frame.peer();
         seat->link->Take(frame);
       }
     }
     if (news == Way::News::Broken) {
-      newcomers.clear();  // they have to come anew
+      newcomers.clear();  // newcomers have to join again
       for (Seat& seat : seats) {
         seat.peer = 0;
         seat.link->Miss();
@@ -242,23 +243,25 @@ struct Table {
 
   std::shared_ptr<Way> way;
   std::vector<Seat> seats;
-  std::map<uint64_t, Newcomer> newcomers;  // who have no link yet
-  std::set<std::string> known;             // the places of all who ever had one
+  std::map<uint64_t, Newcomer> newcomers;  // guests without a link yet
+  std::set<std::string> known;             // the places of all guests who have ever had a link
 
  private:
-  static constexpr const char* wentOn = "The match has gone on without you.";
-  // Nobody may fill the host's memory while he looks at his match.
+  static constexpr const char* tooLate = "The match has gone on without you.";
+  // Keeps a newcomer's frames until the host accepts the guest. Their number is limited, so that strangers can't fill
+  // the host's memory during a match.
   void Keep(Frame& frame) {
-    constexpr size_t mostFrames = 32;
+    constexpr size_t maxFrames = 32;
     const uint64_t peer = frame.peer();
-    if (frame.has_open() && frame.open().returns() && known.contains(frame.open().place())) return Refuse(peer, wentOn);
-    if (!frame.has_open() && !newcomers.contains(peer)) return;  // he was sent away
-    std::erase_if(newcomers, [&frame](const auto& other) {       // he is back by a new way
+    if (frame.has_open() && frame.open().returns() && known.contains(frame.open().place()))
+      return Refuse(peer, tooLate);
+    if (!frame.has_open() && !newcomers.contains(peer)) return;  // this guest has already been refused
+    std::erase_if(newcomers, [&frame](const auto& other) {  // the guest has reconnected, which replaces the old entry
       return frame.open().returns() && !other.second.place.empty() && other.second.place == frame.open().place();
     });
     Newcomer& newcomer = newcomers[peer];
     if (frame.has_open()) newcomer.place = frame.open().place();
-    const bool isTooMuch = newcomer.frames.size() == mostFrames;
+    const bool isTooMuch = newcomer.frames.size() == maxFrames;
     if (!isTooMuch && !frame.has_closed()) return newcomer.frames.push_back(std::move(frame));
     newcomers.erase(peer);
     if (isTooMuch) Refuse(peer, "The host does not answer.");

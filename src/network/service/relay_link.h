@@ -1,4 +1,4 @@
-// Links that go through a relay: that of the online service, or one on the host's own device.
+// Links through a relay: the online service's, or one on the host's own device.
 #pragma once
 
 #include <memory>
@@ -10,21 +10,25 @@ namespace warfleet::network {
 
 class OnlineService;
 
-// The host's end of a match: a link for each guest who comes.
+// The host's end of a match. Each guest who joins gets a link.
 class Host {
  public:
-  virtual ~Host() = default;                   // sends all guests away: keep it as long as the match
-  virtual std::unique_ptr<Link> Accept() = 0;  // the next one who has come, if any; close his link to refuse him
-  virtual Link::State GetState() const = 0;    // Closed: no relay has ever let this device in
+  // Disconnects all guests, so keep the host for as long as the match lasts.
+  virtual ~Host() = default;
+  // Returns the next guest who has arrived, or null. To refuse the guest, close the link.
+  virtual std::unique_ptr<Link> Accept() = 0;
+  virtual Link::State GetState() const = 0;  // Closed: no relay has ever accepted this device
   virtual const std::string& Reason() const = 0;
 };
 
-// Throws when the device can't listen, as when another game does. A relay that refuses shows later, in the state.
+// Throws if the device can't listen on the port, for example because another game uses it. If the relay refuses the
+// host, GetState() reports that later.
 std::unique_ptr<Host> HostMatch(OnlineService& service, const Route& route);
-// Open at once; what is sent waits for the host. Whoever has no patience closes it.
+// Returns a link that is open at once; messages wait until the host is there. The link has no timeout, so the caller
+// has to close it.
 std::unique_ptr<Link> JoinMatch(OnlineService& service, const Route& route);
 
-// At the end of the program: goodbyes under way get two seconds.
+// Called at exit. Gives links that are still closing two seconds to finish.
 void FinishLinks();
 
 }  // namespace warfleet::network

@@ -16,16 +16,16 @@ std::shared_ptr<RelayStream> RelayStream::Open(Side side, std::shared_ptr<grpc::
   ForgetDone();
   const std::shared_ptr<RelayStream> stream(new RelayStream);
   stream->_context.set_wait_for_ready(waitsForHost);
-  stream->_isMet = side == Side::Host;
+  stream->_hasMet = side == Side::Host;
   stream->_channel = std::move(channel);
   stream->_stub = online::Relay::NewStub(stream->_channel);
-  stream->_self = stream;  // until OnDone
+  stream->_self = stream;  // keeps the stream alive until OnDone()
   {
     const std::lock_guard lock(s_mutex);
     s_open.push_back(stream.get());
   }
   stream->_stub->async()->Carry(&stream->_context, stream.get());
-  stream->AddHold();  // for what this side writes
+  stream->AddHold();  // allows writes from outside gRPC's callbacks
   stream->StartRead(&stream->_reading);
   Frame hello;
   *hello.mutable_open() = std::move(open);
@@ -40,25 +40,25 @@ void RelayStream::Write(Frame frame) {
   _bytesWaiting += frame.data().size();
   _waiting.push_back(std::move(frame));
   WriteNext();
-  if (_bytesWaiting > online::MostBytesUnheard) _context.TryCancel();  // nothing gets through any more
+  if (_bytesWaiting > online::MaxBytesUnacknowledged) _context.TryCancel();  // the connection is stuck
 }
 
 void RelayStream::Close() {
   const std::lock_guard lock(_mutex);
   if (std::exchange(_isClosing, true) || _isOver) return;
-  if (!_isMet) return _context.TryCancel();  // or it would still take a place when the host comes
+  if (!_hasMet) return _context.TryCancel();  // otherwise the guest would take up a place when the host arrives
   WriteNext();
 }
 
-bool RelayStream::IsIn() {
+bool RelayStream::IsAccepted() {
   const std::lock_guard lock(_mutex);
-  return _isIn;
+  return _isAccepted;
 }
 
-bool RelayStream::IsDeaf() {
-  constexpr std::chrono::seconds longestEnd{1};  // which otherwise follows at once
+bool RelayStream::HasStoppedReading() {
+  constexpr std::chrono::seconds endTimeout{1};  // OnDone() normally follows at once
   const std::lock_guard lock(_mutex);
-  return _isOver && !_isDone && std::chrono::steady_clock::now() - _overSince > longestEnd;
+  return _isOver && !_isDone && std::chrono::steady_clock::now() - _overSince > endTimeout;
 }
 
 bool RelayStream::Read(std::vector<Frame>& frames) {
@@ -69,10 +69,10 @@ bool RelayStream::Read(std::vector<Frame>& frames) {
 }
 
 void RelayStream::FinishAll() {
-  constexpr std::chrono::seconds longestGoodbye{2};
+  constexpr std::chrono::seconds goodbyeTimeout{2};
   std::unique_lock lock(s_mutex);
   const auto allEnded = [] { return s_open.empty(); };
-  if (!s_ended.wait_for(lock, longestGoodbye, allEnded)) {
+  if (!s_ended.wait_for(lock, goodbyeTimeout, allEnded)) {
     for (RelayStream* const stream : s_open) stream->_context.TryCancel();
     s_ended.wait(lock, allEnded);
   }
@@ -83,8 +83,8 @@ void RelayStream::FinishAll() {
 void RelayStream::OnReadDone(bool isRead) {
   const std::lock_guard lock(_mutex);
   if (isRead) {
-    _isIn = true;
-    if (_reading.has_open() && !std::exchange(_isMet, true)) WriteNext();
+    _isAccepted = true;
+    if (_reading.has_open() && !std::exchange(_hasMet, true)) WriteNext();
     _arrived.push_back(std::move(_reading));
     _reading.Clear();
     StartRead(&_reading);
@@ -104,10 +104,10 @@ void RelayStream::OnWriteDone(bool isWritten) {
 
 void RelayStream::WriteNext() {
   if (_isWriting || _isOver) return;
-  if (!_waiting.empty() && (_isMet || _waiting.front().has_open())) {
+  if (!_waiting.empty() && (_hasMet || _waiting.front().has_open())) {
     _isWriting = true;
     StartWrite(&_waiting.front());
-  } else if (_waiting.empty() && _isClosing && !std::exchange(_hasSaidAll, true)) {
+  } else if (_waiting.empty() && _isClosing && !std::exchange(_areWritesDone, true)) {
     StartWritesDone();
   }
 }
@@ -124,8 +124,8 @@ void RelayStream::OnDone(const grpc::Status& status) {
   s_ended.notify_all();
 }
 
-// The last to hold a channel of one's own must not be gRPC's thread: it would take away the queue that it is working
-// on.
+// Releases ended streams on the caller's thread. A gRPC thread must not release the last reference to a channel: that
+// would destroy the queue on which the thread is working.
 void RelayStream::ForgetDone() {
   std::vector<std::shared_ptr<RelayStream>> done;
   const std::lock_guard lock(s_mutex);

@@ -1,4 +1,4 @@
-// This device's one stream to a relay. gRPC's threads only fill and empty its queues.
+// A device's stream to a relay. gRPC's threads only fill and empty its queues.
 #pragma once
 
 #include <grpcpp/grpcpp.h>
@@ -24,14 +24,14 @@ class RelayStream final : public grpc::ClientBidiReactor<Frame, Frame> {
   void Close();
   void Cancel() { _context.TryCancel(); }
 
-  bool IsIn();
-  // Something came that can't be read. Nothing more will, though the relay knows of no end.
-  bool IsDeaf();
-  // What has arrived since the last time. False: nothing will come any more.
+  bool IsAccepted();
+  // Returns whether nothing more can be read although the stream hasn't ended, as after a frame that can't be parsed.
+  bool HasStoppedReading();
+  // Replaces `frames` with what has arrived since the last call. Returns false once the stream has ended.
   bool Read(std::vector<Frame>& frames);
-  const grpc::Status& Status() const { return _status; }  // once it is done
+  const grpc::Status& Status() const { return _status; }  // valid once Read() has returned false
 
-  // Whoever still says goodbye has two seconds for it.
+  // Gives streams that are still closing two seconds to finish, then cancels them.
   static void FinishAll();
 
  private:
@@ -46,15 +46,15 @@ class RelayStream final : public grpc::ClientBidiReactor<Frame, Frame> {
   grpc::ClientContext _context;
   std::shared_ptr<RelayStream> _self;
   Frame _reading;
-  std::mutex _mutex;           // for what follows
+  std::mutex _mutex;           // guards everything below
   std::deque<Frame> _waiting;  // the first is being written
   size_t _bytesWaiting = 0;
   std::vector<Frame> _arrived;
-  bool _isIn = false;  // the relay has answered
-  bool _isMet;         // the other side is there; until then it is only greeted
+  bool _isAccepted = false;  // the relay has answered
+  bool _hasMet;              // the host is there; before that, a guest's stream sends only its opening frame
   bool _isWriting = false;
   bool _isClosing = false;
-  bool _hasSaidAll = false;
+  bool _areWritesDone = false;
   bool _isOver = false;
   std::chrono::steady_clock::time_point _overSince;
   bool _isDone = false;

@@ -10,28 +10,28 @@ static bool IsThisMachine(std::string_view address) {
   return address.starts_with("127.0.0.1:") || address.starts_with("localhost:") || address.starts_with("[::1]:");
 }
 
-// Ways are kept for good: gRPC must not shut down while the program runs, and a way that nobody uses costs nothing.
+// Channels are kept for good: gRPC must not shut down while the program runs, and an unused channel costs nothing.
 static std::shared_ptr<grpc::Channel> Open(const std::string& address, const std::string& certificate, bool isPlain,
                                            bool isForMatches) {
   using Kind = std::tuple<std::string, std::string, bool, bool>;
   static auto& channels = *new std::map<Kind, std::shared_ptr<grpc::Channel>>;
   std::shared_ptr<grpc::Channel>& channel = channels[{address, certificate, isPlain, isForMatches}];
   if (channel) return channel;
-  gpr_set_log_function([](gpr_log_func_args*) {});  // whatever goes wrong comes back as a status, and is told once
+  gpr_set_log_function([](gpr_log_func_args*) {});  // calls return errors as a status, which is logged
   grpc::ChannelArguments arguments;
   constexpr int second = 1000;
   arguments.SetInt(GRPC_ARG_INITIAL_RECONNECT_BACKOFF_MS, second / 4);
   arguments.SetInt(GRPC_ARG_MAX_RECONNECT_BACKOFF_MS, 5 * second);
-  // So long one address of a name is tried before the next: of IPv6 and IPv4 often only one leads there. A call, which
-  // has ten seconds, bears no more; a slow line needs it.
+  // How long gRPC tries one address of a host before the next. Often only IPv4 or only IPv6 works, and a call has ten
+  // seconds in total, but slow connections need this long.
   arguments.SetInt(GRPC_ARG_MIN_RECONNECT_BACKOFF_MS, 6 * second);
-  // During a match a broken way is known after seven seconds: before it looks as if the opponent had left. Calls have a
-  // way of their own: a service or a device that is busy for a moment may take the ten seconds that each call has.
+  // Matches detect a broken connection after seven seconds, before the silence looks as if the opponent had left. Calls
+  // use separate channels with a longer timeout, because a busy service or device may need all of a call's ten seconds.
   arguments.SetInt(GRPC_ARG_KEEPALIVE_TIME_MS, 3 * second);
   arguments.SetInt(GRPC_ARG_KEEPALIVE_TIMEOUT_MS, (isForMatches ? 4 : 10) * second);
   arguments.SetInt(GRPC_ARG_HTTP2_MAX_PINGS_WITHOUT_DATA, 0);
   arguments.SetInt(GRPC_ARG_ENABLE_HTTP_PROXY, 0);
-  arguments.SetInt(GRPC_ARG_ENABLE_PER_MESSAGE_DECOMPRESSION, 0);  // a few packed bytes could fill the memory
+  arguments.SetInt(GRPC_ARG_ENABLE_PER_MESSAGE_DECOMPRESSION, 0);  // a few compressed bytes could expand to fill memory
   channel = grpc::CreateCustomChannel(
       address, isPlain ? grpc::InsecureChannelCredentials() : grpc::SslCredentials({certificate, "", ""}), arguments);
   return channel;

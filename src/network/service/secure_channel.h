@@ -1,5 +1,5 @@
-// A way to a process of the online service. Only sources that speak the contract include this: gRPC's headers are
-// heavy.
+// Opens gRPC channels to the online service and to other devices. Include this only where gRPC is used: its headers are
+// slow to compile.
 #pragma once
 
 #include <grpcpp/grpcpp.h>
@@ -9,11 +9,11 @@
 
 namespace warfleet::network {
 
-// Encrypted, but for a service on this machine that has no certificate.
+// Opens a channel for calls. It is encrypted, unless the service is on this machine and `certificate` is empty.
 std::shared_ptr<grpc::Channel> OpenChannel(const std::string& address, const std::string& certificate);
-// The same for matches, which must know sooner that it is broken.
+// Opens a channel for relayed matches. Like the one for calls, but it notices a broken connection sooner.
 std::shared_ptr<grpc::Channel> OpenMatchChannel(const std::string& address, const std::string& certificate);
-// To another player's device.
+// Opens an unencrypted channel for direct connections.
 std::shared_ptr<grpc::Channel> OpenPlainChannel(const std::string& address);
 
 }  // namespace warfleet::network

@@ -11,7 +11,7 @@ Way::Way(RelayStream::Side side, OnlineService& service, const Allocation& alloc
   _open.set_key(allocation.Key);
   if (side == RelayStream::Side::Guest) _open.set_place(allocation.ConnectionData);
   _stream = RelayStream::Open(side, service.ChannelTo(allocation.Address), _open);
-  // Nobody waits for ever to be let in. Guests lose patience before.
+  // A host that no relay accepts gives up after LongestSearch. Guests have a shorter timeout while they join.
   if (side == RelayStream::Side::Host) _brokenSince = _lastTry = Time::now();
 }
 
@@ -20,7 +20,7 @@ void Way::Close() {
   if (_state == Link::State::Open) End(Link::State::Closed, "");
 }
 
-// Why a stream has ended that nobody closed.
+// Returns the link's new state after its stream has ended without this side closing it.
 static Link::State StateOf(const grpc::Status& status) {
   return status.error_code() == grpc::StatusCode::PERMISSION_DENIED ? Link::State::Left : Link::State::Lost;
 }
@@ -34,32 +34,32 @@ Way::News Way::Read(std::vector<Frame>& frames) {
   if (_state != Link::State::Open) return News::Over;
   const Time::time_point now = Time::now();
   if (_brokenSince && now - *_brokenSince > LongestSearch) {
-    if (_stream) Leave(now);  // or it would still take the place
+    if (_stream) Leave(now);  // otherwise the stream would keep its place at the relay
     return End(_wasIn ? Link::State::Lost : Link::State::Closed, _reason);
   }
   if (!_stream) {
     if (now >= _nextTry) Try(now);
     return News::None;
   }
-  const bool isOpen = _stream->Read(frames), isIn = _stream->IsIn();
+  const bool isOpen = _stream->Read(frames), isIn = _stream->IsAccepted();
   if (isIn) Arrive();
   _hasMet |= std::any_of(frames.begin(), frames.end(), [](const Frame& frame) { return frame.has_open(); });
-  if (isOpen && _stream->IsDeaf()) {
+  if (isOpen && _stream->HasStoppedReading()) {
     if (!_service) {
       _stream->Cancel();
       return News::None;
     }
-    // The relay lets the old way go when the new one is there. Were it cancelled before, this player would have left.
+    // The relay drops this stream when the new one arrives. Cancelling it now would look as if the player had left.
     _stream.reset();
     _nextTry = now;
     _brokenSince = now;
     return News::Broken;
   }
   if (isOpen) {
-    constexpr std::chrono::seconds longestTry{3};
+    constexpr std::chrono::seconds tryTimeout{3};
     if (isIn) {
       _brokenSince.reset();
-    } else if (_brokenSince && now - _lastTry > longestTry) {
+    } else if (_brokenSince && now - _lastTry > tryTimeout) {
       _reason = "The service does not answer.";
       Leave(now);
     }
@@ -98,19 +98,19 @@ void Way::Leave(Time::time_point now) {
 void Way::Arrive() {
   _wasIn = true;
   _tries = 0;
-  if (!_tried.empty()) Follow(std::exchange(_tried, {}));
+  if (!_triedAddress.empty()) Follow(std::exchange(_triedAddress, {}));
 }
 
 void Way::Follow(const std::string& address) {
-  if (address == _addresses.front()) return;  // from where its host still has to fetch it
+  if (address == _addresses.front()) return;  // the host hasn't moved the match yet, so keep trying all addresses
   std::erase(_addresses, address);
   _addresses.insert(_addresses.begin(), address);
   _tries = 0;
 }
 
 void Way::Try(Time::time_point now) {
-  _tried = _addresses[_tries++ % _addresses.size()];
-  const std::shared_ptr<grpc::Channel> channel = _service->ChannelTo(_tried);
+  _triedAddress = _addresses[_tries++ % _addresses.size()];
+  const std::shared_ptr<grpc::Channel> channel = _service->ChannelTo(_triedAddress);
   grpc::experimental::ChannelResetConnectionBackoff(channel.get());
   _open.set_returns(_hasMet || _side == RelayStream::Side::Host);
   _open.set_gone(_addresses.front());

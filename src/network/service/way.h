@@ -1,5 +1,5 @@
-// A device's way to its relay. When the relay has gone, its match is looked for at all processes of the service, until
-// one has it.
+// A device's connection to the relay that carries its match. If the relay disappears, the device tries all processes of
+// the service until it finds the one that has the match now.
 #pragma once
 
 #include "network/service/link.h"
@@ -14,7 +14,7 @@ class Way {
  public:
   using Time = std::chrono::steady_clock;
 
-  // Between two devices and nobody else: when it ends, so does the match.
+  // For direct connections: when the stream ends, so does the match.
   explicit Way(std::shared_ptr<RelayStream> stream) : _stream(std::move(stream)) {}
   Way(RelayStream::Side side, OnlineService& service, const Allocation& allocation);
   ~Way() { Close(); }
@@ -23,10 +23,10 @@ class Way {
 
   enum class News {
     None,
-    Broken,  // nobody is there until he is introduced again
+    Broken,  // the other players can't be reached until the relay introduces them again
     Over,
   };
-  // What has arrived since the last time, before those news.
+  // Replaces `frames` with those that have arrived, and returns what happened to the connection after them.
   News Read(std::vector<Frame>& frames);
   void Write(Frame frame) {
     if (_stream) _stream->Write(std::move(frame));
@@ -45,13 +45,13 @@ class Way {
 
   const RelayStream::Side _side = RelayStream::Side::Guest;
   OnlineService* const _service = nullptr;
-  std::vector<std::string> _addresses;  // the first one is where the match was last known to be
+  std::vector<std::string> _addresses;  // of the service's processes; the first one had the match last
   Frame::Open _open;
-  std::shared_ptr<RelayStream> _stream;  // none between two attempts
-  bool _wasIn = false;                   // the relay has let this device in
-  bool _hasMet = false;                  // the other side knows it
+  std::shared_ptr<RelayStream> _stream;  // null between two attempts
+  bool _wasIn = false;                   // a relay has accepted this device at least once
+  bool _hasMet = false;                  // the relay has introduced the other side at least once
   size_t _tries = 0;
-  std::string _tried;  // whoever answers there has the match
+  std::string _triedAddress;  // the address being tried; if a relay accepts this device there, it has the match
   std::optional<Time::time_point> _brokenSince;
   Time::time_point _lastTry, _nextTry;
   Link::State _state = Link::State::Open;

@@ -46,7 +46,7 @@ void AircraftController::StaticInitialise(SceneObject& parent, HealthBarControll
 
 void AircraftController::Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvider) {
   constexpr float maxVelocityFuzzingProportion = 0.1f, formationRadiusInM = 3;
-  constexpr float flatness = 0.4f;  // none may vanish behind the upper bar
+  constexpr float flatness = 0.4f;  // keeps aircraft from vanishing behind the bar at the top of the screen
   Unit::Initialise(uiManager, factoryProvider);
   _velocityBoostable = &factoryProvider.BoostFactory().CreateBoostable();
   Random& random = factoryProvider.Context().random;
@@ -85,7 +85,7 @@ void AircraftController::AddBuildRateBoostProviders(battle::GlobalBoostProviders
 void AircraftController::OnBuildableCompleted() {
   Unit::OnBuildableCompleted();
   {
-    const Scene::MakingIn making = MakingForThisLife();
+    const Scene::MakingIn making = UseLifeArena();
     IMovementControllerFactory& factory = FactoryProvider().MovementControllerFactory();
     _patrollingMovementController = &factory.CreatePatrollingMovementController(
         Body(), factory.CreateMultiplyingVelocityProvider(*this, PatrollingVelocityMultiplier()), GetPatrolPoints(),
@@ -140,18 +140,18 @@ void AircraftController::FaceVelocityDirection() {
 }
 
 void AircraftController::ShowStep(float deltaTime) {
-  if (_fall != Fall::None) FallOn(deltaTime);
+  if (_fall != Fall::None) ContinueFall(deltaTime);
 }
 
-// At once: it may be shot down before its first frame.
 void AircraftController::ShowCompleted() {
   Unit::ShowCompleted();
   if (_aside && GetTargetType() == TargetType::Aircraft)
     FactoryProvider().Airspace().Enter(*_aside, Body(), Size(), heightsInCrowd);
+  // Sets the picture at once, because the aircraft may be shot down before its first frame.
   ShowFrame(0);
 }
 
-// With n pictures, the k-th is shown from k/n of the top speed up to and with (k+1)/n.
+// With n pictures, picture k (from 0) is shown above k/n and up to (k+1)/n of the top speed.
 void AircraftController::ShowFrame(float) {
   if (_sprites.empty() || GetBuildableState() != BuildableState::Completed || IsDestroyed()) return;
   const int count = static_cast<int>(_sprites.size());
@@ -160,15 +160,15 @@ void AircraftController::ShowFrame(float) {
   ShowSprite(std::clamp(static_cast<int>(std::ceil(proportion * count)) - 1, 0, count - 1));
 }
 
-// What sticks out comes to the middle as the plane turns towards us.
+// Also moves the fittings towards the middle, as the aircraft turns towards the viewer.
 void AircraftController::ShowSprite(size_t index) {
   if (_spriteRenderer->sprite == _sprites[index]) return;
   _spriteRenderer->sprite = _sprites[index];
-  const float share = std::sin(static_cast<float>(index) / std::max<size_t>(1, _sprites.size() - 1) * Pi / 2);
-  for (const Fitting& fitting : _fittings) fitting.object->at.x = fitting.x * share;
+  const float foreshortening = std::sin(static_cast<float>(index) / std::max<size_t>(1, _sprites.size() - 1) * Pi / 2);
+  for (const Fitting& fitting : _fittings) fitting.object->at.x = fitting.x * foreshortening;
 }
 
-// Where it was seen last, it falls.
+// Leaves the airspace first, so that the wreck falls from where the aircraft was last drawn.
 void AircraftController::ShowDestroyed() {
   if (_aside) FactoryProvider().Airspace().Leave(*_aside);
   Unit::ShowDestroyed();
@@ -186,7 +186,7 @@ void AircraftController::Deactivate() {
   Unit::Deactivate();
 }
 
-// It drops nose first, tumbling, and keeps the way that it had.
+// The wreck keeps its momentum and drops nose first, tumbling.
 void AircraftController::ShowDeathEffects() {
   constexpr float gravityScale = 0.4f, torque = -0.5f;
   const Vector2 velocity = Velocity();
@@ -195,19 +195,19 @@ void AircraftController::ShowDeathEffects() {
   body.kind = Rigidbody::Kind::Dynamic;
   body.gravityScale = gravityScale;
   body.velocity = velocity;
-  body.AddTurningImpulse(torque);
+  body.AddAngularImpulse(torque);
   _fall = Fall::ThroughAir;
   _fallsFrom = Position().y;
   if (_aside) _fallsFromAside = _aside->by;
 }
 
-void AircraftController::FallOn(float deltaTime) {
+void AircraftController::ContinueFall(float deltaTime) {
   constexpr float seabedY = -14, waterResistance = 0.6f, noseInM = 1.3f;
   const float y = Position().y;
-  // From where it was seen it falls to where it strikes the sea.
+  // Moves the drawing from where the aircraft was last seen to where the wreck really hits the sea.
   const float surface = WaterLine + noseInM;
   if (_aside) _aside->by = _fallsFromAside * Clamp((y - surface) / std::max(1.0f, _fallsFrom - surface), 0, 1);
-  const auto holdSplash = [this] {  // upright and on the water, however the wreck turns and sinks
+  const auto holdSplash = [this] {  // upright and on the water, no matter how the wreck turns and sinks
     _splash->GameObject().SetWorldPosition({_splashX, WaterLine});
     _splash->GameObject().SetWorldRotation(false, 0);
   };
@@ -227,16 +227,16 @@ void AircraftController::FallOn(float deltaTime) {
   if (_fall != Fall::Ended) TurnIntoFall(deltaTime);
 }
 
-// The air turns its nose where it falls, a little too far at first.
+// Turns the nose in the direction of the fall, overshooting a little at first.
 void AircraftController::TurnIntoFall(float deltaTime) {
   constexpr float strength = 16, resistance = 4;
   Rigidbody& body = Body();
   const SceneObject& object = GameObject();
-  const float rest = std::remainder(FindAngle({}, body.velocity, object.mirrored) - object.turn, 360.0f);
-  body.spin += (strength * (object.IsMirrored() ? -rest : rest) - resistance * body.spin) * deltaTime;
+  const float remaining = std::remainder(FindAngle({}, body.velocity, object.mirrored) - object.turn, 360.0f);
+  body.spin += (strength * (object.IsMirrored() ? -remaining : remaining) - resistance * body.spin) * deltaTime;
 }
 
-// It lies out of sight for a while, until its smoke has gone.
+// Keeps the wreck out of sight until its smoke has cleared.
 void AircraftController::OnHitSeabed() {
   constexpr float safePositionY = -40;
   _fall = Fall::Ended;
@@ -253,7 +253,7 @@ void AircraftController::Kamikaze(ITarget& kamikazeTarget) {
   if (IsInKamikazeMode()) return;
   IMovementController* homing;
   {
-    const Scene::MakingIn making = MakingForThisLife();
+    const Scene::MakingIn making = UseLifeArena();
     ITargetProvider& target = CruiserSpecificFactories().Targets().CreateStaticTargetProvider(kamikazeTarget);
     homing = &FactoryProvider().MovementControllerFactory().CreateHomingMovementController(Body(), *this, target);
     _kamikazeController->Initialise(*this, FactoryProvider(), kamikazeTarget);
@@ -265,16 +265,16 @@ void AircraftController::Kamikaze(ITarget& kamikazeTarget) {
 void AircraftController::ApplyRamming(Faction faction) {
   SetFaction(faction);
   Parent().Get<PaintBelow>().paint.look = LookOf(GetFaction());
-  // Whoever watches the sky sees it come anew, on its new side.
+  // Makes target detectors notice the aircraft again, on its new side.
   _collider->SetEnabled(false);
   _collider->SetEnabled(true);
   _kamikazeController->GameObject().SetActive(true);
-  if (_aside) FactoryProvider().Airspace().GoHome(*_aside);
+  if (_aside) FactoryProvider().Airspace().FadeOffset(*_aside);
   CleanUp();
   RaiseFactChanged(Fact::Ramming);
 }
 
-void AircraftController::ApplyRam() {
+void AircraftController::ApplyRamHit() {
   FactoryProvider()
       .PoolProviders()
       .ExplosionPoolProvider()
@@ -286,14 +286,14 @@ void AircraftController::ApplyRam() {
 void KamikazeController::Initialise(AircraftController& parentAircraft, IFactoryProvider& factoryProvider,
                                     ITarget& target) {
   _parentAircraft = &parentAircraft;
-  GameObject().Get<Collider>().hears = Layer::Targets;
+  GameObject().Get<Collider>().reportedLayers = Layer::Targets;
   _targetToDamage = nullptr;
   _remainingPotentialDamage = parentAircraft.MaxHealth();
   _targetFilter = &factoryProvider.Targets().CreateTargetFilter(
       target.GetFaction(), {TargetType::Buildings, TargetType::Cruiser, TargetType::Ships});
   _initialTargetDestroyed = target.Destroyed().Subscribe([this] {
     if (_parentAircraft->IsDestroyed()) return;
-    _parentAircraft->ApplyRam();
+    _parentAircraft->ApplyRamHit();
     _parentAircraft->Destroy();
   });
 }
@@ -309,7 +309,8 @@ void KamikazeController::OnTriggerEnter(Collider& other) {
   if (target && !target->IsDestroyed() && _targetFilter->IsMatch(*target)) _targetToDamage = target;
 }
 
-// It gives as much as it has, and loses what it gave. Whatever stands near suffers too, free of charge.
+// An aircraft can deal as much damage as its maximum health, no matter how much health it has left. Each hit costs it
+// as much health as the target lost. Damage to other targets nearby costs it nothing.
 void KamikazeController::SimulateStep(float) {
   if (!_targetToDamage || _parentAircraft->IsDestroyed()) return;
   ITarget& target = *_targetToDamage;
@@ -320,15 +321,15 @@ void KamikazeController::SimulateStep(float) {
     const bool addsUp = _parentAircraft->ParentCruiser().FactoryProvider().Context().rules.combat.explosionsAddUp;
     ApplyAreaOfEffectDamage(GetScene().GetPhysics(), stats, _parentAircraft->Position(), _parentAircraft, &itsSide,
                             addsUp);
-    _parentAircraft->ApplyRam();
+    _parentAircraft->ApplyRamHit();
   }
   const float dealt = healthBefore - target.Health();
   if (target.IsDestroyed() || dealt == 0)
-    _targetToDamage = nullptr;  // destroyed, or safe under a shield: on to the next
+    _targetToDamage = nullptr;  // destroyed, or protected by a shield; the aircraft moves on to the next target
   _remainingPotentialDamage -= dealt;
   if (_parentAircraft->IsDestroyed()) return;
-  constexpr float felt = 1;  // rounding may leave next to nothing, which no hull loses
-  if (_remainingPotentialDamage >= felt) {
+  constexpr float minDamage = 1;  // rounding may leave a remainder that is too small to damage a hull
+  if (_remainingPotentialDamage >= minDamage) {
     _parentAircraft->TakeDamage(dealt, _parentAircraft);
   } else {
     _parentAircraft->Destroy();

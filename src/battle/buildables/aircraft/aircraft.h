@@ -1,4 +1,4 @@
-// What all aircraft share: they patrol, turn towards us as they slow down, ram what they are sent at, and fall.
+// The common base of aircraft: patrolling, turning towards the viewer when slow, ramming, and crashing.
 #pragma once
 
 #include "battle/buildables/units/unit.h"
@@ -17,8 +17,8 @@ class AircraftProvider;
 class KamikazeController;
 class ParticleSystemGroup;
 
-// While it is built it stands still in the air; then it patrols, until its kind finds something better to do. Each has
-// a top speed of its own, a little more or less than its template says, for all its lives.
+// Hovers during construction, then patrols until its subclass steers it elsewhere. Each aircraft has its own top speed,
+// which differs slightly from the template's and stays the same for all its lives.
 class AircraftController : public Unit, public virtual IVelocityProvider {
  public:
   void AddFields(Fields& fields) override;
@@ -31,25 +31,24 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
 
   TargetType GetTargetType() const override { return TargetType::Aircraft; }
   Vector2 Velocity() const override;
-  // Its top speed, with all boosts. A guest, who knows of no boosts, is told the whole.
+  // Returns the top speed with all boosts. A guest doesn't know the boosts and receives this speed from the host.
   float VelocityInMPerS() const override;
   void ApplyTopSpeed(float speedInMPerS) { _fuzziedMaxVelocityInMPerS = speedInMPerS; }
 
-  // Flies into the target and spends its own health as damage. It fights for the side that wants this target gone.
+  // Rams the target, which turns the aircraft's health into damage. An aircraft of the target's own side changes sides.
   void Kamikaze(ITarget& kamikazeTarget);
   bool IsInKamikazeMode() const;
 
-  // What is seen of it, whoever decided it: the side that a rammer fights for, each of its hits, and its unfolding
-  // parts.
+  // Show that the aircraft now rams for this side, and show each of its hits, as decided by local rules or by the host.
   void ApplyRamming(Faction faction);
-  void ApplyRam();
+  void ApplyRamHit();
 
  protected:
   virtual std::vector<PatrolPoint> GetPatrolPoints() = 0;
   virtual float PatrollingVelocityMultiplier() const { return 1; }
   virtual float PositionEqualityMarginInM() const { return 0.5f; }
   virtual void OnBoostChanged() {}
-  // Lets go of targets and guns: when it dives at its last target, and at the latest when it dies.
+  // Releases targets and guns. Called when the aircraft starts to ram, and when its life ends.
   virtual void CleanUp() {}
 
   void OnBuildableCompleted() override;
@@ -64,21 +63,21 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
   void ShowDestroyed() override;
   void Deactivate() override;
 
-  // None: it stands still.
+  // Null makes the aircraft hover.
   void SetActiveMovementController(IMovementController* controller);
   void Patrol() { SetActiveMovementController(_patrollingMovementController); }
   battle::AircraftProvider& AircraftProvider() const;
   static std::vector<PatrolPoint> ProcessPatrolPoints(std::span<const Vector2> positions,
                                                       std::function<void()> onFirstReached = {});
   float CruisingAltitudeInM() const { return cruisingAltitudeInM; }
-  DrawnAside* Aside() const { return _aside; }  // none: it is always drawn where it is
-  // Nose first, the right way up. Standing still, it stays as it was.
+  DrawnAside* Aside() const { return _aside; }  // null: always drawn at its real position
+  // Points the nose in the direction of flight and keeps the aircraft the right way up. Does nothing while it hovers.
   virtual void FaceVelocityDirection();
-  // Where it flies when others are after the same target, so that they do not all meet in one point.
+  // Returns the aircraft's offset from a target that it shares with others, so that they don't all meet at one point.
   Vector2 PlaceInFormation() const { return _placeInFormation; }
 
  private:
-  // What sticks out of the drawing: guns, trails, chimneys.
+  // Child objects that stick out of the drawing, such as guns, trails and chimneys.
   struct Fitting {
     SceneObject* object;
     float x;
@@ -86,13 +85,13 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
   void ShowSprite(size_t index);
 
   enum class Fall { None, ThroughAir, ThroughWater, Ended };
-  void FallOn(float deltaTime);
+  void ContinueFall(float deltaTime);
   void TurnIntoFall(float deltaTime);
   void OnHitSeabed();
 
   float cruisingAltitudeInM = 15;
   float seabedParkTimeInS = 10;
-  Vector2 heightsInCrowd{0, 1};  // see Airspace
+  Vector2 heightsInCrowd{0, 1};  // see Airspace::Enter
   KamikazeController* _kamikazeController = nullptr;
   ParticleSystemGroup* _splash = nullptr;
   float _splashX = 0;
@@ -102,7 +101,7 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
   DrawnAside* _aside = nullptr;
   SpriteRenderer* _spriteRenderer = nullptr;
   const Picture* _sideView = nullptr;
-  std::vector<const Picture*> _sprites;  // from standing still, seen from ahead, to full speed, seen from the side
+  std::vector<const Picture*> _sprites;  // from the front view (hovering) to the side view (full speed)
   std::vector<Fitting> _fittings;
 
   IBoostable* _velocityBoostable = nullptr;
@@ -116,7 +115,7 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
   Vector2 _fallsFromAside;
 };
 
-// On a child of every aircraft, with a trigger of its own; active while the aircraft rams.
+// Attached to a child object of every aircraft, together with a trigger. Active while the aircraft rams.
 class KamikazeController final : public Component {
  public:
   void Initialise(AircraftController& parentAircraft, IFactoryProvider& factoryProvider, ITarget& target);

@@ -35,7 +35,7 @@ std::vector<Vector2> AircraftProvider::FindGunshipPatrolPoints(float altitude) c
   return {{_parentX + _side * parentCruiserMargin, y}, {(_parentX + _enemyX) / 2, y}};
 }
 
-// The end over the own cruiser first.
+// The first point is the one above the fighter's own cruiser.
 std::vector<Vector2> AircraftProvider::FindFighterPatrolPoints(float altitude) const {
   constexpr float margin = 5;
   const float y = FuzzCruisingAltitude(altitude, false);

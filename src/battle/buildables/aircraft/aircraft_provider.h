@@ -1,4 +1,4 @@
-// The sky between two cruisers, as one of them uses it.
+// Finds patrol routes for the aircraft of one cruiser.
 #pragma once
 
 #include <vector>
@@ -11,21 +11,21 @@ class Random;
 
 namespace warfleet::battle {
 
-// Tells aircraft where to patrol, from the places of both cruisers at the start of the battle. All are points of the
-// world; altitudes stray a little, so that no two planes fly the same line.
+// Patrol points depend on the positions of both cruisers at the start of the battle, and are in world coordinates.
+// Altitudes vary a little, so that no two aircraft fly along the same line.
 class AircraftProvider final {
  public:
   AircraftProvider(Vector2 parentCruiserPosition, Vector2 enemyCruiserPosition, Random& random, bool isTutorial);
 
-  // Fighters leave it for nobody: over the own cruiser and most of the way across, but not near the enemy's guns.
+  // Fighters never leave this area: above their own cruiser and most of the way across, but not near the enemy's guns.
   const Bounds& FighterSafeZone() const { return _fighterSafeZone; }
 
   std::vector<Vector2> FindBomberPatrolPoints(float cruisingAltitudeInM) const;
   std::vector<Vector2> FindGunshipPatrolPoints(float cruisingAltitudeInM) const;
   std::vector<Vector2> FindFighterPatrolPoints(float cruisingAltitudeInM) const;
-  // Clear of the launcher, up, and to both sides of the enemy cruiser.
+  // The route first leads clear of the launcher, then up, then back and forth above the enemy cruiser.
   std::vector<Vector2> FindVuravedivPatrolPoints(Vector2 vuravedivPosition, float cruisingAltitudeInM) const;
-  // Up, and about the middle of the battle.
+  // The route first leads up, then back and forth above the middle of the battle.
   std::vector<Vector2> FindSpySatellitePatrolPoints(Vector2 satellitePosition, float cruisingAltitudeInM) const;
 
  private:

@@ -11,19 +11,19 @@ namespace warfleet::battle {
 
 constexpr int NumOfRows = 3;
 constexpr size_t NumOfLanes = 6;
-constexpr Vector2 Near{10, 8};
+constexpr Vector2 NeighbourhoodInM{10, 8};
 
-// From 0 to 1, spread evenly however many there are.
-static float ShareOf(int number) {
-  constexpr float goldenShare = 0.618034f;
-  return std::fmod(static_cast<float>(number) * goldenShare, 1.0f);
+// Returns a value from 0 to 1. The first n numbers are spread evenly, whatever n is.
+static float SpreadEvenly(int number) {
+  constexpr float goldenRatio = 0.618034f;
+  return std::fmod(static_cast<float>(number) * goldenRatio, 1.0f);
 }
 
-// In a crowd: in shares of the room that it needs, and the wider the more are there.
-static float SidewaysOf(int number) {
+// Returns a horizontal position in a crowd, in multiples of the aircraft's room.
+static float SpreadSideways(int number) {
   constexpr float goldenAngle = 137.508f, width = 0.7f;
   const float angle = std::fmod(static_cast<float>(number) * goldenAngle, 360.0f);
-  return UnitVector(angle).x * width * std::sqrt(ShareOf(number));
+  return UnitVector(angle).x * width * std::sqrt(SpreadEvenly(number));
 }
 
 Airspace* MakeAirspace(Scene& scene, IUpdater& perFrameUpdater) {
@@ -38,7 +38,7 @@ void Airspace::Enter(DrawnAside& aside, const Rigidbody& body, Vector2 room, Vec
   Leave(aside);
   aside.middle = &body.GameObject();
   aside.behind = 0;
-  constexpr float air = 1.4f;
+  constexpr float spacing = 1.4f;
   constexpr size_t usualNumber = 100;
   if (_planes.capacity() < usualNumber) {
     _planes.reserve(usualNumber);
@@ -47,162 +47,169 @@ void Airspace::Enter(DrawnAside& aside, const Rigidbody& body, Vector2 room, Vec
   const int number = _numOfEntered++;
   _planes.push_back({.aside = &aside,
                      .body = &body,
-                     .room = room * air,
-                     .height = Lerp(heights.x, heights.y, ShareOf(number)),
+                     .room = room * spacing,
+                     .height = Lerp(heights.x, heights.y, SpreadEvenly(number)),
                      .row = number % NumOfRows,
-                     .sideways = SidewaysOf(number)});
+                     .sideways = SpreadSideways(number)});
 }
 
 void Airspace::Leave(const DrawnAside& aside) {
   std::erase_if(_planes, [&](const Plane& plane) { return plane.aside == &aside; });
 }
 
-void Airspace::GoHome(const DrawnAside& aside) {
-  for (Plane& plane : _planes) plane.goesHome |= plane.aside == &aside;
+void Airspace::FadeOffset(const DrawnAside& aside) {
+  for (Plane& plane : _planes) plane.fadesOffset |= plane.aside == &aside;
 }
 
 constexpr float CeilingOfCloseViews = 17;
 
-// The upper bar hides what flies higher. The more is seen of the sky, the more of it a crowd fills.
-static float FindCeiling(const Scene& scene, float ofCloseViews, float unseen) {
-  constexpr float barShare = 0.13f, air = 2, highest = 32;
+// Returns how high aircraft can be drawn without vanishing behind the bar at the top of the screen. A wider view shows
+// more of the sky, so a crowd can fill more of it.
+static float FindCeiling(const Scene& scene, float lowest, float withoutCamera) {
+  constexpr float barFraction = 0.13f, gapInM = 2, highest = 32;
   const Camera* const camera = Camera::Main(scene);
-  if (!camera) return unseen;
-  return Clamp(camera->Eye().y + (0.5f - barShare) * camera->Height() - air, ofCloseViews, highest);
+  if (!camera) return withoutCamera;
+  return Clamp(camera->Eye().y + (0.5f - barFraction) * camera->Height() - gapInM, lowest, highest);
 }
 
-// Whoever is above the bar anyway may rise.
-static float MostRise(float y, float ceiling) {
-  constexpr float least = 1.5f;
-  return std::max({least, ceiling - y, 1.6f * (y - CeilingOfCloseViews)});
+// Returns how far above its real position an aircraft may be drawn. The limit is higher for aircraft that the bar hides
+// in close views anyway.
+static float FindMaxRise(float y, float ceiling) {
+  constexpr float minRise = 1.5f;
+  return std::max({minRise, ceiling - y, 1.6f * (y - CeilingOfCloseViews)});
 }
 
-// Whoever flies beyond a cruiser turns there in sight: the nearer the sea's edge, the less it goes on.
-constexpr float SeasEdge = 50;
-static float TurnsInSight(float x) {
-  constexpr float free = 41, edge = SeasEdge;
-  const float beyond = std::abs(x) - free;
-  if (beyond <= 0) return x;
-  return std::copysign(free + (edge - free) * (1 - std::exp(-beyond / (edge - free))), x);
+// Compresses positions beyond the cruisers, so that aircraft that turn there stay in sight.
+constexpr float SeaEdgeX = 50;
+static float CompressTowardsEdge(float x) {
+  constexpr float unchangedUpTo = 41, edge = SeaEdgeX;
+  const float excess = std::abs(x) - unchangedUpTo;
+  if (excess <= 0) return x;
+  return std::copysign(unchangedUpTo + (edge - unchangedUpTo) * (1 - std::exp(-excess / (edge - unchangedUpTo))), x);
 }
 
-// Neighbours push each other away, and each is drawn back to its own place: a crowd becomes a flock, and whoever flies
-// alone is where he is. That place follows from where all really are, never from how they came to be drawn: so both
-// devices of a match show much the same flock. Whoever is shot down falls to where he really strikes the sea.
+// Neighbours push each other away, while each aircraft is pulled towards its own place. This turns a crowd into a
+// flock, while a lone aircraft is drawn at its real position. An aircraft's place follows from real positions, never
+// from where aircraft were drawn before, so that both devices of a match show nearly the same flock.
 void Airspace::MoveApart(float deltaTime) {
-  constexpr float pull = 2.5f, pullHome = 3, mostSpeed = 10, lowest = 2.5f;
-  constexpr Vector2 furthest{20, 18};
+  constexpr float pull = 2.5f, offsetFadePerS = 3, maxSpeed = 10, minHeightInM = 2.5f;
+  constexpr Vector2 maxOffset{20, 18};
   if (deltaTime <= 0) return;
-  constexpr float aboveAWholeCruiser = 14.5f, anywhere = 1000;
+  constexpr float aboveCruisers = 14.5f, unlimited = 1000;
   const float ceiling = FindCeiling(_scene, CeilingOfCloseViews, CeilingOfCloseViews);
-  const float seenWhole = FindCeiling(_scene, aboveAWholeCruiser, anywhere);
+  const float ceilingWhenAlone = FindCeiling(_scene, aboveCruisers, unlimited);
   for (Plane& plane : _planes) {
     const Vector2 by = plane.aside->by;
     plane.at = plane.body->GameObject().WorldPosition();
     plane.place = plane.at + by;
-    plane.wanted = plane.goesHome ? by * -pullHome : (plane.PlaceInCrowd(ceiling, seenWhole) - by) * pull;
+    plane.wanted =
+        plane.fadesOffset ? by * -offsetFadePerS : (plane.PlaceInCrowd(ceiling, ceilingWhenAlone) - by) * pull;
   }
-  LookAround();
+  CountNeighbours();
   PushApart();
   for (Plane& plane : _planes) {
-    FallBehind(plane, deltaTime);
+    UpdateDepth(plane, deltaTime);
     const float speed = plane.wanted.Length();
     Vector2& by = plane.aside->by;
-    by += plane.wanted * (std::min(1.0f, mostSpeed / std::max(speed, mostSpeed)) * deltaTime);
-    const float share = Vector2{by.x / furthest.x, by.y / furthest.y}.Length();
-    if (share > 1) by = by / share;
-    by.x = Clamp(by.x, -SeasEdge - plane.at.x, SeasEdge - plane.at.x);
+    by += plane.wanted * (std::min(1.0f, maxSpeed / std::max(speed, maxSpeed)) * deltaTime);
+    const float relativeLength = Vector2{by.x / maxOffset.x, by.y / maxOffset.y}.Length();
+    if (relativeLength > 1) by = by / relativeLength;
+    by.x = Clamp(by.x, -SeaEdgeX - plane.at.x, SeaEdgeX - plane.at.x);
     const float y = plane.at.y;
-    by.y = std::min(by.y, MostRise(y, ceiling));
-    if (by.y < 0) by.y = std::min(0.0f, std::max(by.y, WaterLine + lowest - y));
+    by.y = std::min(by.y, FindMaxRise(y, ceiling));
+    if (by.y < 0) by.y = std::min(0.0f, std::max(by.y, WaterLine + minHeightInM - y));
   }
 }
 
 void Airspace::PushApart() {
   constexpr float push = 32;
-  constexpr float otherRow = 0.8f;  // of the room that is kept from those in another row
-  float mostRoom = 0;
-  for (const Plane& plane : _planes) mostRoom = std::max(mostRoom, plane.room.x);
+  constexpr float roomBetweenRows = 0.8f;  // as a fraction of the room kept between aircraft in the same row
+  float maxRoom = 0;
+  for (const Plane& plane : _planes) maxRoom = std::max(maxRoom, plane.room.x);
   for (size_t i = 0; i < _planes.size(); ++i) {
     Plane& one = _planes[i];
     for (size_t k = i + 1; k < _planes.size(); ++k) {
       Plane& other = _planes[k];
-      const Vector2 way = one.place - other.place;
-      if (std::abs(way.x) >= mostRoom) continue;  // most pairs
-      const Vector2 room = (one.room + other.room) * (one.row == other.row ? 0.5f : 0.5f * otherRow);
-      if (std::abs(way.x) >= room.x || std::abs(way.y) >= room.y) continue;
-      // In shares of the room that both need; those in the very same place part in different directions.
-      Vector2 share{way.x / room.x, way.y / room.y};
-      const float length = share.Length();
+      const Vector2 delta = one.place - other.place;
+      if (std::abs(delta.x) >= maxRoom) continue;  // true for most pairs
+      const Vector2 room = (one.room + other.room) * (one.row == other.row ? 0.5f : 0.5f * roomBetweenRows);
+      if (std::abs(delta.x) >= room.x || std::abs(delta.y) >= room.y) continue;
+      // The distance in multiples of the room that both aircraft need. Aircraft at the very same point are pushed apart
+      // in a direction that differs from pair to pair.
+      Vector2 relativeDelta{delta.x / room.x, delta.y / room.y};
+      const float length = relativeDelta.Length();
       if (length >= 1) continue;
-      if (length < 0.01f) share = UnitVector(static_cast<float>(i * 137 + k * 61)) * 0.01f;
-      const Vector2 direction = share.Normalised();
+      if (length < 0.01f) relativeDelta = UnitVector(static_cast<float>(i * 137 + k * 61)) * 0.01f;
+      const Vector2 direction = relativeDelta.Normalised();
       const Vector2 apart = Vector2{direction.x * room.x, direction.y * room.y} * (push * (1 - length) / 2);
-      if (!one.goesHome) one.wanted += apart;
-      if (!other.goesHome) other.wanted -= apart;
+      if (!one.fadesOffset) one.wanted += apart;
+      if (!other.fadesOffset) other.wanted -= apart;
     }
   }
 }
 
 #pragma clang diagnostic push
 #pragma clang diagnostic ignored "-Wpass-failed"  // sanitizers keep the loop from being vectorised
-// Each looks at all others. Numbers of one kind lie side by side, so that the processor compares several at once.
-void Airspace::LookAround() {
+// Counts the neighbours of each aircraft. Each coordinate and each result has its own array, so that the loop can be
+// vectorised.
+void Airspace::CountNeighbours() {
   const size_t count = _planes.size();
   _lanes.assign(NumOfLanes * count, 0);
   float* const atX = _lanes.data();
   float *const atY = atX + count, *const placeX = atY + count, *const placeY = placeX + count;
   float *const company = placeY + count, *const neighbours = company + count;
   for (size_t i = 0; i < count; ++i) {
-    atX[i] = _planes[i].at.x / Near.x;
-    atY[i] = _planes[i].at.y / Near.y;
-    placeX[i] = _planes[i].place.x / Near.x;
-    placeY[i] = _planes[i].place.y / Near.y;
+    atX[i] = _planes[i].at.x / NeighbourhoodInM.x;
+    atY[i] = _planes[i].at.y / NeighbourhoodInM.y;
+    placeX[i] = _planes[i].place.x / NeighbourhoodInM.x;
+    placeY[i] = _planes[i].place.y / NeighbourhoodInM.y;
   }
   for (size_t i = 0; i < count; ++i) {
     const Vector2 at{atX[i], atY[i]}, place{placeX[i], placeY[i]};
 #pragma clang loop vectorize(assume_safety)
     for (size_t k = 0; k < count; ++k) {
-      const Vector2 between = at - Vector2{atX[k], atY[k]}, way = place - Vector2{placeX[k], placeY[k]};
-      company[k] += std::max(0.0f, 1 - between.Length());
-      neighbours[k] += std::max(std::abs(way.x), std::abs(way.y)) < 1 ? 1.0f : 0.0f;
+      const Vector2 delta = at - Vector2{atX[k], atY[k]}, drawnDelta = place - Vector2{placeX[k], placeY[k]};
+      company[k] += std::max(0.0f, 1 - delta.Length());
+      neighbours[k] += std::max(std::abs(drawnDelta.x), std::abs(drawnDelta.y)) < 1 ? 1.0f : 0.0f;
     }
   }
-  for (size_t i = 0; i < count; ++i) {  // without itself
+  for (size_t i = 0; i < count; ++i) {  // without the aircraft itself
     _planes[i].company = company[i] - 1;
     _planes[i].neighbours = neighbours[i] - 1;
   }
 }
 #pragma clang diagnostic pop
 
-// The more are there, the wider and the higher. Whoever hovers alone behind the bar would shoot unseen: it comes down.
-Vector2 Airspace::Plane::PlaceInCrowd(float ceiling, float seenWhole) const {
-  constexpr float aboveMasts = 10, crowd = 6;
+// Returns the offset to the aircraft's place in a crowd. Larger crowds are wider and higher. An aircraft that hovers
+// alone behind the bar at the top of the screen would shoot unseen, so it is drawn lower.
+Vector2 Airspace::Plane::PlaceInCrowd(float ceiling, float ceilingWhenAlone) const {
+  constexpr float aboveMasts = 10, fullCrowd = 6;
   const float x = sideways * room.x * std::sqrt(company);
-  const float alone = std::min(at.y, seenWhole);
-  const float y = Lerp(alone, Lerp(aboveMasts, ceiling, height), std::min(1.0f, company / crowd)) - at.y;
-  return {TurnsInSight(at.x + x) - at.x, y};
+  const float alone = std::min(at.y, ceilingWhenAlone);
+  const float y = Lerp(alone, Lerp(aboveMasts, ceiling, height), std::min(1.0f, company / fullCrowd)) - at.y;
+  return {CompressTowardsEdge(at.x + x) - at.x, y};
 }
 
-void Airspace::FallBehind(Plane& plane, float deltaTime) const {
+void Airspace::UpdateDepth(Plane& plane, float deltaTime) const {
   constexpr int few = 5, many = 12;
-  constexpr float perS = 0.8f;
+  constexpr float changePerS = 0.8f;
   const float crowd = Clamp((plane.neighbours - few) / (many - few), 0.0f, 1.0f);
-  const float wanted = plane.goesHome ? 0 : crowd * static_cast<float>(plane.row) / (NumOfRows - 1);
+  const float wanted = plane.fadesOffset ? 0 : crowd * static_cast<float>(plane.row) / (NumOfRows - 1);
   DrawnAside& aside = *plane.aside;
   aside.isInCrowd = plane.neighbours > few || _planes.size() > static_cast<size_t>(many);
-  aside.behind = Clamp(wanted, aside.behind - perS * deltaTime, aside.behind + perS * deltaTime);
-  aside.GameObject().order = InTheAir - plane.row;  // also alone: two devices may count its neighbours otherwise
+  aside.behind = Clamp(wanted, aside.behind - changePerS * deltaTime, aside.behind + changePerS * deltaTime);
+  // Even a lone aircraft keeps its row, because the two devices of a match may count different neighbours.
+  aside.GameObject().order = InTheAir - plane.row;
 }
 
-Vector2 Airspace::FindSeenPlace(Vector2 position) const {
+Vector2 Airspace::FindDrawnPosition(Vector2 position) const {
   const Plane* nearest = nullptr;
-  float distance = 1;  // in shares of the room that it needs
+  float distance = 1;  // in multiples of the room that the aircraft needs
   for (const Plane& plane : _planes) {
-    const Vector2 way = position - plane.body->GameObject().WorldPosition();
-    const float own = Vector2{way.x / plane.room.x, way.y / plane.room.y}.Length();
-    if (own >= distance) continue;
-    distance = own;
+    const Vector2 delta = position - plane.body->GameObject().WorldPosition();
+    const float newDistance = Vector2{delta.x / plane.room.x, delta.y / plane.room.y}.Length();
+    if (newDistance >= distance) continue;
+    distance = newDistance;
     nearest = &plane;
   }
   return nearest ? position + nearest->aside->by : position;

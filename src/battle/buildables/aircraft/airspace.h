@@ -1,5 +1,5 @@
-// Aircraft that are after the same target all fly to the same point. Here each gets room of its own, for the eye only:
-// rules, guns and the other device know nothing of it.
+// Aircraft with the same target all fly to the same point, so the airspace draws them apart. This only changes what
+// players see. It affects neither the rules nor the aim of guns nor the other device.
 #pragma once
 
 #include "battle/updaters.h"
@@ -12,45 +12,47 @@ class Scene;
 
 namespace warfleet::battle {
 
-constexpr int InTheAir = 30;  // how far in front it is drawn; other rows are behind that
+constexpr int InTheAir = 30;  // drawing order of the front row; other rows of a crowd are behind it
 
 class Airspace final : public Listener {
  public:
   Airspace(const Scene& scene, IUpdater& perFrameUpdater);
 
-  // While it flies: `aside` says how far from its place it is drawn. `room` is what it takes up in the air, `heights`
-  // between which its kind keeps in a crowd, from 0 right above the masts to 1 just below the upper bar.
+  // Adds an aircraft in flight. `aside` receives the offset at which the aircraft is drawn, and `room` is the space
+  // that it takes up. `heights` is the range of heights at which this kind of aircraft flies in a crowd, from 0 (right
+  // above the masts) to 1 (just below the bar at the top of the screen).
   void Enter(DrawnAside& aside, const Rigidbody& body, Vector2 room, Vector2 heights);
   void Leave(const DrawnAside& aside);
-  // Whoever rams is seen to hit: it is drawn nearer and nearer to its place, whoever is in the way.
-  void GoHome(const DrawnAside& aside);
+  // Gradually moves the drawing of a ramming aircraft to its real position, so that players see it hit. Neighbours no
+  // longer push it away.
+  void FadeOffset(const DrawnAside& aside);
 
-  // Where it looks as if a shot had struck that struck here: on the aircraft whose place it is.
-  Vector2 FindSeenPlace(Vector2 position) const;
+  // Returns where to draw an impact at this position, so that it appears on the aircraft that was hit.
+  Vector2 FindDrawnPosition(Vector2 position) const;
 
  private:
   struct Plane {
     DrawnAside* aside;
     const Rigidbody* body;
     Vector2 room;
-    float height;    // in a crowd, from 0 to 1
-    Vector2 at;      // at this moment
+    float height;    // in a crowd, from 0 to 1 as in Enter
+    Vector2 at;      // real position
     Vector2 place;   // where it is drawn
-    Vector2 wanted;  // metres a second
-    bool goesHome = false;
-    int row = 0;           // in a crowd some fly behind the others
-    float sideways = 0;    // its own place in a crowd, in shares of its room; the same on both devices of a match
-    float neighbours = 0;  // at this moment
-    float company = 0;     // how many are really near it, and how near
-    Vector2 PlaceInCrowd(float ceiling, float seenWhole) const;
+    Vector2 wanted;  // how its drawing should move, in metres per second
+    bool fadesOffset = false;
+    int row = 0;           // in a crowd, rows are drawn one behind the other
+    float sideways = 0;    // x offset in a crowd, in multiples of its room; the same on both devices of a match
+    float neighbours = 0;  // number of aircraft that are drawn near it
+    float company = 0;     // number of aircraft that are really near it, weighted by closeness
+    Vector2 PlaceInCrowd(float ceiling, float ceilingWhenAlone) const;
   };
   void MoveApart(float deltaTime);
-  void LookAround();
+  void CountNeighbours();
   void PushApart();
-  void FallBehind(Plane& plane, float deltaTime) const;
+  void UpdateDepth(Plane& plane, float deltaTime) const;
   const Scene& _scene;
   std::vector<Plane> _planes;
-  std::vector<float> _lanes;  // memory for LookAround
+  std::vector<float> _lanes;  // scratch memory of CountNeighbours
   int _numOfEntered = 0;
 };
 

@@ -29,7 +29,7 @@ void BomberController::StaticInitialise(SceneObject& parent, HealthBarController
 }
 
 float BomberController::FindDamagePerS() const {
-  constexpr float averageFireRatePerS = 0.12f;  // from bomb to bomb it flies away, turns and comes back
+  constexpr float averageFireRatePerS = 0.12f;  // a bomber flies away, turns and comes back between two bombs
   return _bombStats->Damage() * averageFireRatePerS;
 }
 
@@ -37,7 +37,7 @@ void BomberController::Activate(const BuildableActivationArgs& args) {
   AircraftController::Activate(args);
   _haveDroppedBombOnRun = _isAtCruisingHeight = false;
   _target = nullptr;
-  const Scene::MakingIn making = MakingForThisLife();
+  const Scene::MakingIn making = UseLifeArena();
   _bomberMovementController =
       &FactoryProvider().MovementControllerFactory().CreateBomberMovementController(Body(), *this);
   ITargetFilter& filter = FactoryProvider().Targets().CreateTargetFilter(Opposite(GetFaction()), AttackCapabilities());
@@ -88,15 +88,15 @@ void BomberController::SetTargetVelocity() {
   Aim();
 }
 
-// A hull is bombed in her middle, or as near to it as no building catches the bomb.
+// Aims at the middle of a hull, or as close to it as possible without hitting a building.
 void BomberController::Aim() {
   constexpr float stepInM = 1, farthestInM = 10;
   _aim = 0;
   if (!_target || _target->GetTargetType() != TargetType::Cruiser) return;
   const float heading = _bomberMovementController->TargetVelocity().x;
-  const float velocity = _haveDroppedBombOnRun ? -heading : heading;  // with the next bomb
-  for (float aside = 0; aside <= farthestInM; aside += stepInM) {
-    for (const float aim : {aside, -aside}) {
+  const float velocity = _haveDroppedBombOnRun ? -heading : heading;  // when it drops the next bomb
+  for (float distance = 0; distance <= farthestInM; distance += stepInM) {
+    for (const float aim : {distance, -distance}) {
       if (!IsFree(aim, velocity)) continue;
       _aim = aim;
       return;
@@ -104,35 +104,35 @@ void BomberController::Aim() {
   }
 }
 
-// Whether a bomb on its way there meets the hull first.
+// Returns whether a bomb with this aim hits the target before anything else.
 bool BomberController::IsFree(float aim, float velocity) const {
   constexpr int numOfParts = 8;
   constexpr float halfABombInM = 0.4f;
   constexpr LayerMask mask = MaskOf(Layer::Buildings) | MaskOf(Layer::Cruisers);
-  static std::vector<RayHit> hits;  // its memory is kept
+  static std::vector<RayHit> hits;  // static to avoid allocations
   const float fallTime = FindBombFallTimeInS(), gravity = _bombStats->GravityScale() * Gravity;
-  for (const float side : {-halfABombInM, halfABombInM}) {
-    const auto at = [&](int part) {
+  for (const float edge : {-halfABombInM, halfABombInM}) {
+    const auto bombAt = [&](int part) {
       const float time = fallTime * part / numOfParts;
-      return Vector2{_target->Position().x + aim + side - (fallTime - time) * velocity,
+      return Vector2{_target->Position().x + aim + edge - (fallTime - time) * velocity,
                      Position().y - 0.5f * gravity * time * time};
     };
-    const ITarget* met = nullptr;
-    for (int part = 0; part < numOfParts && !met; ++part) {
-      const Vector2 way = at(part + 1) - at(part);
-      GetScene().GetPhysics().CastRay(at(part), way, way.Length(), mask, hits);
+    const ITarget* firstHit = nullptr;
+    for (int part = 0; part < numOfParts && !firstHit; ++part) {
+      const Vector2 path = bombAt(part + 1) - bombAt(part);
+      GetScene().GetPhysics().CastRay(bombAt(part), path, path.Length(), mask, hits);
       for (const RayHit& hit : hits) {
         const ITarget* const target = TargetOf(*hit.collider);
-        if (!met && target && !target->IsDestroyed() && target->GetFaction() != GetFaction()) met = target;
+        if (!firstHit && target && !target->IsDestroyed() && target->GetFaction() != GetFaction()) firstHit = target;
       }
     }
-    if (met != _target) return false;
+    if (firstHit != _target) return false;
   }
   return true;
 }
 
 void BomberController::OnFixedUpdate(float deltaTime) {
-  constexpr float pitchInDegrees = 35;  // when it climbs at full speed
+  constexpr float pitchInDegrees = 35;  // nose-up angle when climbing at full speed
   AircraftController::OnFixedUpdate(deltaTime);
   if (IsInKamikazeMode()) return;
   GameObject().turn = WrapAngle(pitchInDegrees * Velocity().y / VelocityInMPerS());
@@ -158,12 +158,13 @@ float BomberController::FindBombFallTimeInS() const {
 bool BomberController::IsReadyToTurnAround() const {
   constexpr float turnAroundDistanceMultiplier = 1.5f;
   const float distance = FindBombFallTimeInS() * VelocityInMPerS() * turnAroundDistanceMultiplier;
-  const float way = Position().x - _target->Position().x;
+  const float offset = Position().x - _target->Position().x;
   const float heading = _bomberMovementController->TargetVelocity().x;
-  return heading > 0 ? way >= distance + std::max(0.0f, _aim) : heading < 0 && way <= std::min(0.0f, _aim) - distance;
+  return heading > 0 ? offset >= distance + std::max(0.0f, _aim)
+                     : heading < 0 && offset <= std::min(0.0f, _aim) - distance;
 }
 
-// A bomb flies on as fast as the plane while it falls. None is dropped in the middle of a turn.
+// A falling bomb keeps the speed of its aircraft. No bomb is dropped in the middle of a turn.
 bool BomberController::IsOnTarget() const {
   const float velocity = Velocity().x;
   if (velocity * _bomberMovementController->TargetVelocity().x <= 0) return false;
@@ -194,8 +195,8 @@ void FighterController::StaticInitialise(SceneObject& parent, HealthBarControlle
 }
 
 float FighterController::FindDamagePerS() const {
-  constexpr float shareOfTimeOnTarget = 0.33f;  // between two passes it turns and catches up
-  return _barrelController->GetDamageCapability().DamagePerS() * shareOfTimeOnTarget;
+  constexpr float fractionOfTimeOnTarget = 0.33f;  // a fighter turns and catches up between two passes
+  return _barrelController->GetDamageCapability().DamagePerS() * fractionOfTimeOnTarget;
 }
 
 void FighterController::ApplyVariantStats(const StatVariant& variant) {
@@ -212,7 +213,7 @@ void FighterController::OnBuildableCompleted() {
   AircraftController::OnBuildableCompleted();
   _prey.target = nullptr;
   TargetFactoriesProvider& filters = FactoryProvider().Targets();
-  const Scene::MakingIn making = MakingForThisLife();
+  const Scene::MakingIn making = UseLifeArena();
   _fighterMovementController = &FactoryProvider().MovementControllerFactory().CreateFighterMovementController(
       Body(), *this, _prey, AircraftProvider().FighterSafeZone(), PlaceInFormation());
 
@@ -247,7 +248,7 @@ void FighterController::Hunt::End() {
 
 void FighterController::ShowCompleted() {
   AircraftController::ShowCompleted();
-  const Scene::MakingIn making = MakingForThisLife();
+  const Scene::MakingIn making = UseLifeArena();
   static const DummyPositionFinder centre;
   static DummyAccuracyAdjuster exact;
   IFactoryProvider& factories = FactoryProvider();

@@ -1,4 +1,4 @@
-// Bombers fly back and forth over what lies below; fighters keep the sky over their cruiser clear.
+// Bombers fly back and forth over their target. Fighters keep the sky above their cruiser clear.
 #pragma once
 
 #include "battle/buildables/aircraft/aircraft.h"
@@ -15,8 +15,8 @@ class ITargetFinder;
 class ITargetProcessor;
 class ProjectileStats;
 
-// Climbs to its height, then drops one bomb each time it passes over its target, and turns well behind it. All bombers
-// of a cruiser have the same target.
+// Climbs to its cruising altitude, drops one bomb each time it passes over its target, and turns around well beyond it.
+// All bombers of a cruiser have the same target.
 class BomberController final : public AircraftController, public ITargetConsumer {
  public:
   void AddFields(Fields& fields) override;
@@ -52,13 +52,13 @@ class BomberController final : public AircraftController, public ITargetConsumer
   ITargetProcessor* _targetProcessor = nullptr;
   IBomberMovementController* _bomberMovementController = nullptr;
   ITarget* _target = nullptr;
-  float _aim = 0;  // how far from the middle of its target, in metres
+  float _aim = 0;  // horizontal offset from the target's centre, in metres
   bool _haveDroppedBombOnRun = false;
   bool _isAtCruisingHeight = false;
 };
 
-// Patrols at half speed, chases whatever enemy aircraft comes near, but never out of its safe zone. It fires at those
-// that it has chased.
+// Patrols at half speed and chases enemy aircraft that come near, but never leaves its safe zone. It only fires at
+// targets that it has chased.
 class FighterController final : public AircraftController, public ITargetConsumer {
  public:
   void AddFields(Fields& fields) override;
@@ -77,12 +77,13 @@ class FighterController final : public AircraftController, public ITargetConsume
   void CleanUp() override;
 
  private:
-  // Whom it chases. An object of its own: asked for its target, the fighter, like all that can be hit, names itself.
+  // Provides the aircraft that the fighter chases. This is a separate object, because the fighter's own GetTarget
+  // returns the fighter itself.
   struct Prey final : ITargetProvider {
     ITarget* GetTarget() const override { return target; }
     ITarget* target = nullptr;
   };
-  // From a range to those who are told of the targets in it.
+  // The objects that together find targets within a range and report them.
   struct Hunt {
     IManualDetectorProvider* detector = nullptr;
     ITargetFinder* finder = nullptr;

@@ -40,14 +40,14 @@ void GunshipController::Activate(const BuildableActivationArgs& args) {
   AircraftController::Activate(args);
   _isAtCruisingHeight = false;
   _target = nullptr;
-  const Scene::MakingIn making = MakingForThisLife();
+  const Scene::MakingIn making = UseLifeArena();
   constexpr float withinRangeVelocityMultiplier = 0.5f;
   IMovementControllerFactory& factory = FactoryProvider().MovementControllerFactory();
   _outsideRangeMovementController = &factory.CreateFollowingXAxisMovementController(Body(), *this);
   _inRangeMovementController = &factory.CreateFollowingXAxisMovementController(
       Body(), factory.CreateMultiplyingVelocityProvider(*this, withinRangeVelocityMultiplier));
-  _outsideRangeMovementController->KeepBeside(PlaceInFormation().x);
-  _inRangeMovementController->KeepBeside(PlaceInFormation().x);
+  _outsideRangeMovementController->SetXOffset(PlaceInFormation().x);
+  _inRangeMovementController->SetXOffset(PlaceInFormation().x);
 }
 
 void GunshipController::ApplyVariantStats(const StatVariant& variant) {
@@ -64,7 +64,8 @@ std::vector<PatrolPoint> GunshipController::GetPatrolPoints() {
       return ProcessPatrolPoints(AircraftProvider().FindBomberPatrolPoints(CruisingAltitudeInM()), onReached);
     case GunshipRole::Siege: break;
   }
-  // Straight up first, once; it has no launcher to clear.
+  // The first point only leads clear of a launcher, which a gunship doesn't have. The next one, straight up, is needed
+  // only once.
   std::vector<Vector2> positions = AircraftProvider().FindVuravedivPatrolPoints(Position(), CruisingAltitudeInM());
   positions.erase(positions.begin());
   for (Vector2& position : positions) position += PlaceInFormation();
@@ -75,13 +76,13 @@ std::vector<PatrolPoint> GunshipController::GetPatrolPoints() {
 
 void GunshipController::OnBuildableCompleted() {
   AircraftController::OnBuildableCompleted();
-  const Scene::MakingIn making = MakingForThisLife();
+  const Scene::MakingIn making = UseLifeArena();
   SetupTargetDetection();
 }
 
 void GunshipController::ShowCompleted() {
   AircraftController::ShowCompleted();
-  const Scene::MakingIn making = MakingForThisLife();
+  const Scene::MakingIn making = UseLifeArena();
   _areBarrelsActive = true;
   for (IBarrelWrapper* wrapper : _barrelWrappers) {
     wrapper->Initialise(*this, FactoryProvider(), CruiserSpecificFactories());

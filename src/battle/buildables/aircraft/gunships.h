@@ -1,4 +1,4 @@
-// Aircraft whose guns find their targets by themselves: they only have to be brought there.
+// Aircraft whose guns find targets on their own, so the aircraft only have to get within range.
 #pragma once
 
 #include "battle/buildables/aircraft/aircraft.h"
@@ -13,13 +13,13 @@ class ITargetTracker;
 class ManualProximityTargetProcessorWrapper;
 
 enum class GunshipRole {
-  Escort,  // patrols before its own cruiser and hovers over enemy ships that come near
-  Siege,   // circles over the enemy cruiser
-  Ram,     // climbs, then dives at the enemy cruiser with blazing guns
+  Escort,  // patrols ahead of its own cruiser and hovers over enemy ships that come near
+  Siege,   // patrols above the enemy cruiser
+  Ram,     // climbs, then rams the enemy cruiser while its guns keep firing
 };
 inline const char* NamesOf(GunshipRole) { return "Escort Siege Ram"; }
 
-// The gunship, the steam copter, the Zedovavudo and the rovidazer.
+// Used by the gunship, the steam copter, the Zedovavudo and the rovidazer.
 class GunshipController final : public AircraftController, public ITargetConsumer {
  public:
   void AddFields(Fields& fields) override;
@@ -27,7 +27,7 @@ class GunshipController final : public AircraftController, public ITargetConsume
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
   void Activate(const BuildableActivationArgs& args) override;
   void ApplyVariantStats(const StatVariant& variant) override;
-  // The ship that it follows.
+  // Sets the target to follow. The guns choose their own targets.
   void SetTarget(ITarget* target) override;
 
  protected:

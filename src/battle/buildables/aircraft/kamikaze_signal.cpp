@@ -6,7 +6,7 @@
 
 namespace warfleet::battle {
 
-// Once, when it is complete, it sends all that flies into the enemy cruiser, whosever it is.
+// When completed, sends all aircraft that are then in the air, on both sides, into the enemy cruiser.
 class KamikazeSignal final : public Building {
  protected:
   void OnBuildableCompleted() override {

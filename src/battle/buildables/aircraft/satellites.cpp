@@ -18,7 +18,8 @@ void SatelliteController::StartConstruction() {
   Complete();
 }
 
-// Where the sea is lifted above panels, it stays below the upper bar instead of going up with everything else.
+// When the camera lifts the picture to make room for panels, satellites are not lifted with it, so that they stay below
+// the bar at the top of the screen.
 void SatelliteController::ShowFrame(float deltaTime) {
   AircraftController::ShowFrame(deltaTime);
   const Camera* const camera = Camera::Main(GetScene());
@@ -60,12 +61,12 @@ std::vector<PatrolPoint> VuravedivController::GetPatrolPoints() {
 
 void VuravedivController::ShowCompleted() {
   SatelliteController::ShowCompleted();
-  const Scene::MakingIn making = MakingForThisLife();
+  const Scene::MakingIn making = UseLifeArena();
   _barrelWrapper->Initialise(*this, FactoryProvider(), CruiserSpecificFactories());
   _isArmed = true;
 }
 
-// It waits for one wing; the other is as quick.
+// Waits only for the left wing, because both wings are equally fast.
 void VuravedivController::UnfoldWings() {
   SetActiveMovementController(nullptr);
   _wingUnfolded = leftWing->ReachedDesiredAngle().Subscribe([this] {

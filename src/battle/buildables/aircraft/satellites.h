@@ -1,4 +1,4 @@
-// Flying things that no factory makes: satellites rise from their launchers, spy planes come from nowhere.
+// Aircraft that no factory builds: satellites, which rise from their launchers, and spy planes.
 #pragma once
 
 #include "battle/buildables/aircraft/aircraft.h"
@@ -9,7 +9,7 @@ namespace warfleet::battle {
 class IBarrelWrapper;
 class RotatingController;
 
-// Its launcher was the work: it is complete at once.
+// A satellite is completed at once, because drones have already built its launcher.
 class SatelliteController : public AircraftController {
  public:
   void StartConstruction() override;
@@ -17,10 +17,10 @@ class SatelliteController : public AircraftController {
   TargetType GetTargetType() const override { return TargetType::Satellite; }
 
  protected:
-  void FaceVelocityDirection() override {}  // it has no bow
+  void FaceVelocityDirection() override {}  // a satellite has no front
 };
 
-// Clears its launcher, unfolds its wings, climbs, and burns whatever lies below it on the enemy's side. It has no bow,
+// Clears its launcher, unfolds its wings, climbs, and burns everything below it on the enemy's side. It has no front,
 // so it never turns around.
 class VuravedivController final : public SatelliteController {
  public:
@@ -53,17 +53,17 @@ class SpySatelliteController final : public SatelliteController {
   std::vector<PatrolPoint> GetPatrolPoints() override;
 };
 
-// Flies the route of its template, whatever happens below.
+// Follows the route in its template, regardless of the battle.
 class RoutePlaneController : public AircraftController {
  public:
   void AddFields(Fields& fields) override;
-  std::vector<Vector2> patrolPoints;  // in the world
+  std::vector<Vector2> patrolPoints;  // in world coordinates
 
  protected:
   std::vector<PatrolPoint> GetPatrolPoints() override { return ProcessPatrolPoints(patrolPoints); }
 };
 
-// While an enemy's flies, fog hides nothing.
+// While a spy plane is in the air, fog doesn't hide its enemy's cruiser.
 class SpyPlaneController final : public RoutePlaneController, public virtual ISpyPlaneController {};
 
 }  // namespace warfleet::battle

@@ -7,9 +7,9 @@
 namespace warfleet::battle {
 
 float FindAngle(Vector2 source, Vector2 target, bool isSourceMirrored) {
-  Vector2 way = target - source;
-  if (isSourceMirrored) way.x = -way.x;
-  return way == Vector2{} ? 0 : AngleOf(way);
+  Vector2 delta = target - source;
+  if (isSourceMirrored) delta.x = -delta.x;
+  return delta == Vector2{} ? 0 : AngleOf(delta);
 }
 
 bool IsFacingTarget(Vector2 target, Vector2 source, bool isSourceMirrored) {
@@ -22,7 +22,7 @@ float GravityAffectedAngleCalculator::FindDesiredAngle(Vector2 source, Vector2 t
   const float gravity = _stats.GravityScale() * Gravity;
   const float x = std::abs(source.x - target.x);
   const float u = _stats.MaxVelocityInMPerS() * _stats.MaxVelocityInMPerS();
-  const float root = std::sqrt(FindSquareOfRoot(source, target));
+  const float root = std::sqrt(FindDiscriminant(source, target));
   const float elevation = std::atan((_arc == Arc::Upper ? u + root : u - root) / (gravity * x));
   _previousAngle = WrapAngle(ToDegrees(elevation));
   return _previousAngle;
@@ -30,14 +30,14 @@ float GravityAffectedAngleCalculator::FindDesiredAngle(Vector2 source, Vector2 t
 
 bool GravityAffectedAngleCalculator::IsInReach(Vector2 source, Vector2 target, bool isSourceMirrored) const {
   return IsFacingTarget(target, source, isSourceMirrored) && _stats.GravityScale() > 0 &&
-         FindSquareOfRoot(source, target) >= 0;
+         FindDiscriminant(source, target) >= 0;
 }
 
-float GravityAffectedAngleCalculator::FindSquareOfRoot(Vector2 source, Vector2 target) const {
+float GravityAffectedAngleCalculator::FindDiscriminant(Vector2 source, Vector2 target) const {
   const float gravity = _stats.GravityScale() * Gravity;
-  const Vector2 way = target - source;
+  const Vector2 delta = target - source;
   const float u = _stats.MaxVelocityInMPerS() * _stats.MaxVelocityInMPerS();
-  return u * u - gravity * (gravity * way.x * way.x + 2 * way.y * u);
+  return u * u - gravity * (gravity * delta.x * delta.x + 2 * delta.y * u);
 }
 
 float AngleLimiter::LimitAngle(float desired) const {
@@ -50,7 +50,7 @@ float AccuracyAdjuster::FindAngleInDegrees(float, Vector2 source, Vector2 target
   const Vector2 margin{source.x < target.x ? _targetMarginInM.x : -_targetMarginInM.x, _targetMarginInM.y};
   const float near = _angleCalculator.FindDesiredAngle(source, target - margin, isSourceMirrored);
   const float far = _angleCalculator.FindDesiredAngle(source, target + margin, isSourceMirrored);
-  // The difference is taken the short way round: a target straight ahead lies on both sides of 0.
+  // Uses the smaller of the two angles between near and far, because a target straight ahead lies on both sides of 0.
   float width = far - near;
   if (width > 180) width -= 360;
   if (width < -180) width += 360;

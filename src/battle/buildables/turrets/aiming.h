@@ -1,5 +1,5 @@
-// Aiming: which angle hits, which angles a barrel reaches, how far its shots stray, and which part of a target to aim
-// at. Angles are degrees from 0 to 360 in the barrel's own frame, 0 forward and 90 up, whichever way its carrier faces.
+// Aiming: which angle hits, how far a barrel can turn, how far its shots stray, and which part of a target to aim at.
+// Angles are degrees from 0 to 360 in the barrel's own frame, 0 forward and 90 up, whichever way its carrier faces.
 #pragma once
 
 #include "battle/buildables/i_target.h"
@@ -13,7 +13,7 @@ namespace warfleet::battle {
 class IProjectileFlightStats;
 class ITurretStats;
 
-// The straight way from one point to another.
+// Returns the angle of the straight line from source to target.
 float FindAngle(Vector2 sourcePosition, Vector2 targetPosition, bool isSourceMirrored);
 bool IsFacingTarget(Vector2 targetPosition, Vector2 sourcePosition, bool isSourceMirrored);
 
@@ -21,7 +21,7 @@ class IAngleCalculator {
  public:
   virtual ~IAngleCalculator() = default;
   virtual float FindDesiredAngle(Vector2 sourcePosition, Vector2 targetPosition, bool isSourceMirrored) = 0;
-  virtual bool IsInReach(Vector2, Vector2, bool) const { return true; }  // of what is thrown, wherever the barrel turns
+  virtual bool IsInReach(Vector2, Vector2, bool) const { return true; }  // whether a projectile can fly that far
 };
 
 class AngleCalculator final : public IAngleCalculator {
@@ -40,7 +40,7 @@ class StaticAngleCalculator final : public IAngleCalculator {
   const float _desiredAngleInDegrees;
 };
 
-// Of the two arcs that reach a target, the flat one is artillery's and the steep one the mortar's.
+// Two arcs reach a target: artillery uses the flat one, mortars use the steep one.
 class GravityAffectedAngleCalculator final : public IAngleCalculator {
  public:
   enum class Arc { Lower, Upper };
@@ -49,13 +49,13 @@ class GravityAffectedAngleCalculator final : public IAngleCalculator {
   bool IsInReach(Vector2 source, Vector2 target, bool isSourceMirrored) const override;
 
  private:
-  float FindSquareOfRoot(Vector2 source, Vector2 target) const;  // see the formula
+  float FindDiscriminant(Vector2 source, Vector2 target) const;  // the radicand in FindDesiredAngle
   const IProjectileFlightStats& _stats;
   const Arc _arc;
-  float _previousAngle = 0;  // for targets out of reach
+  float _previousAngle = 0;  // used for targets out of reach
 };
 
-// The angles that a barrel reaches, from -180 to 180.
+// The angles that a barrel can turn to, from -180 to 180.
 struct AngleLimiter {
   float MinAngle = -180;
   float MaxAngle = 180;
@@ -70,7 +70,7 @@ struct AngleLimiter {
   static constexpr AngleLimiter Dummy() { return {-180, 180, false}; }
 };
 
-// Lets shots stray around a target, further the less accurate the turret is.
+// Spreads shots around a target, more widely for less accurate turrets.
 class IAccuracyAdjuster {
  public:
   virtual ~IAccuracyAdjuster() = default;
@@ -87,7 +87,7 @@ class AccuracyAdjuster final : public IAccuracyAdjuster {
  public:
   static constexpr float TARGET_X_MARGIN_IN_M = 0.75f;
   static constexpr float TARGET_Y_MARGIN_IN_M = 0.75f;
-  // Shells that fall stray along the deck, those that fly level up and down.
+  // The margin is horizontal for falling shells and vertical for shells that fly level.
   AccuracyAdjuster(IAngleCalculator& angleCalculator, const ITurretStats& turretStats, Random& random,
                    Vector2 targetMarginInM)
       : _angleCalculator(angleCalculator),
@@ -103,7 +103,7 @@ class AccuracyAdjuster final : public IAccuracyAdjuster {
   const Vector2 _targetMarginInM;
 };
 
-// The point of a target to aim at.
+// Finds the point of a target to aim at.
 class IAttackablePositionFinder {
  public:
   virtual ~IAttackablePositionFinder() = default;
@@ -115,7 +115,7 @@ class DummyPositionFinder final : public IAttackablePositionFinder {
   Vector2 FindClosestAttackablePosition(Vector2, const ITarget& target) const override { return target.Position(); }
 };
 
-// The near end of what is wide.
+// Aims at the near end of wide targets.
 class ClosestPositionFinder final : public IAttackablePositionFinder {
  public:
   Vector2 FindClosestAttackablePosition(Vector2 sourcePosition, const ITarget& target) const override;

@@ -100,26 +100,26 @@ void BarrelWrapper::AimAt(ITarget* target) {
   for (BarrelController* barrel : _barrels) barrel->SetTarget(target);
 }
 
-// Whoever is where no barrel turns, or further than it throws, must not keep it from everybody else.
+// If the barrels haven't been able to reach the best target for a while, looks for one that they can reach.
 void BarrelWrapper::SimulateStep(float deltaTime) {
   constexpr float patienceInS = 0.5f;
   if (!_targetProcessor || (!HasSubstitute() && _barrels.front()->TimeOutOfReachInS() <= patienceInS)) return;
   _timeSinceLookInS += deltaTime;
   if (_timeSinceLookInS < patienceInS) return;
   _timeSinceLookInS = 0;
-  LookForReachable();
+  SwitchToReachableTarget();
 }
 
-void BarrelWrapper::LookForReachable() {
+void BarrelWrapper::SwitchToReachableTarget() {
   ITarget* const reachable =
       _targetProcessor->FindTarget([this](const ITarget& each) { return _barrels.front()->Reaches(each); });
-  ITarget* const target = reachable ? reachable : _bestTarget;  // a substitute may have left its range
+  ITarget* const target = reachable ? reachable : _bestTarget;  // the substitute may be out of reach, too
   if (target == _barrels.front()->CurrentTarget()) return;
   if (target == _bestTarget) return SetTarget(target);
   AimAt(target);
-  const auto forget = [this] { AimAt(nullptr); };  // until the next look
+  const auto forget = [this] { AimAt(nullptr); };  // until the next search
   _substituteLost[0] = target->Destroyed().Subscribe(forget);
-  // One that leaves the battle may come back from its pool as anybody's.
+  // A unit that leaves the battle may return from its pool on either side.
   const auto* const unit = dynamic_cast<const IUnit*>(target);
   _substituteLost[1] = unit ? unit->Deactivated().Subscribe(forget) : Subscription();
 }

@@ -1,4 +1,4 @@
-// A weapon: barrels that share their targets and their way of aiming.
+// Barrel wrappers. Each is one weapon, whose barrels share their targets and their aiming.
 #pragma once
 
 #include "battle/buildables/turrets/barrels.h"
@@ -42,7 +42,7 @@ class BarrelWrapper : public Component, public virtual IBarrelWrapper {
   void AddUpBarrels();
   void AimAt(ITarget* target);
   bool HasSubstitute() const { return _barrels.front()->CurrentTarget() != _bestTarget; }
-  void LookForReachable();
+  void SwitchToReachableTarget();
 
   const AudioClip* firingSound = nullptr;
   std::vector<BarrelController*> _barrels;
@@ -52,7 +52,7 @@ class BarrelWrapper : public Component, public virtual IBarrelWrapper {
   float _minRangeInM = 0;
   TargetProcessorWrapper* _targetProcessorWrapper = nullptr;
   ITargetProcessor* _targetProcessor = nullptr;
-  ITarget* _bestTarget = nullptr;  // it may be out of reach
+  ITarget* _bestTarget = nullptr;  // may be out of reach; the barrels then aim at a substitute
   Subscription _substituteLost[2];
   float _timeSinceLookInS = 0;
 };
@@ -82,7 +82,7 @@ class VuravedivBarrelWrapper final : public DirectFireBarrelWrapper {
   AngleLimiter CreateAngleLimiter() const override { return AngleLimiter::Dummy(); }
 };
 
-// Has no barrel that is seen: it hits in any direction at once.
+// Has no visible barrel, so it fires in any direction without turning first.
 class InvisibleDirectFireBarrelWrapper final : public DirectFireBarrelWrapper {
  protected:
   AngleLimiter CreateAngleLimiter() const override { return AngleLimiter::Dummy(); }
@@ -96,7 +96,7 @@ class SamSiteBarrelWrapper final : public DirectFireBarrelWrapper {
   ITargetFilter& CreateTargetFilter(TargetFactoriesProvider& factory, Faction enemyFaction) override;
 };
 
-// Throws its shells: artillery flat, a mortar steep.
+// Lobs its shells: artillery in a flat arc, mortars in a steep one.
 class GravityAffectedBarrelWrapper : public BarrelWrapper {
  public:
   void AddFields(Fields& fields) override;
@@ -116,7 +116,7 @@ class MortarFireBarrelWrapper final : public GravityAffectedBarrelWrapper {
   std::optional<float> MinRangeToValidate() const override { return MinRangeInM(); }
 };
 
-// Raises its barrels to one angle, whatever the target.
+// Turns its barrels to one fixed angle, whatever the target.
 class StaticBarrelWrapper : public BarrelWrapper {
  protected:
   virtual float DesiredAngleInDegrees() const = 0;
@@ -138,7 +138,7 @@ class StationaryBarrelWrapper final : public StaticBarrelWrapper {
                                                                 IMovementControllerFactory& factory) override;
 };
 
-// Beside a wrapper: its barrels aim at the near end of wide targets.
+// Makes the barrels of the wrapper on the same object aim at the near end of wide targets.
 class ClosestPositionFinderWrapper final : public Component {};
 
 }  // namespace warfleet::battle

@@ -28,13 +28,13 @@ void BarrelController::StaticInitialise() {
   _renderers = GameObject().FindAllBelow<SpriteRenderer>();
   _baseTurretStats->Initialise();
   _turretStats = std::make_unique<TurretStatsWrapper>(*_baseTurretStats);
-  _damageCapability = std::make_unique<DamageCapability>(FindDamagePerSAs({}), _baseTurretStats->attackCapabilities);
+  _damageCapability = std::make_unique<DamageCapability>(FindDamagePerSWith({}), _baseTurretStats->attackCapabilities);
 }
 
-float BarrelController::FindDamagePerSAs(const StatVariant& variant) const {
-  // What stands fires faster by its cruiser's talents, and by a booster beside it.
+float BarrelController::FindDamagePerSWith(const StatVariant& variant) const {
+  // In play, boosts from the cruiser and from local boosters raise the fire rate.
   const float boost = _turretStats->FireRatePerS() / _baseTurretStats->FireRatePerS();
-  return _projectileStats->Damage() * variant.damage * NumOfBarrels() * _baseTurretStats->MeanFireRateAs(variant) *
+  return _projectileStats->Damage() * variant.damage * NumOfBarrels() * _baseTurretStats->MeanFireRateWith(variant) *
          boost;
 }
 
@@ -42,7 +42,7 @@ void BarrelController::Initialise(const BarrelControllerArgs& args) {
   _args.emplace(args);
   _turretStats->SetTurretStats(args.CruiserSpecificFactories.TurretStatsFactory().CreateBoostedTurretStats(
       *_baseTurretStats, args.LocalBoostProviders, args.GlobalFireRateBoostProviders));
-  // A laser's pause follows its own numbers, which no boost shortens.
+  // Boosts don't shorten the pauses of a laser.
   IDurationProvider& pauses =
       FiringDurationInS() > 0 ? static_cast<IDurationProvider&>(*_baseTurretStats) : *_turretStats;
   _fireIntervalManager.emplace(pauses, FiringDurationInS());
@@ -54,7 +54,7 @@ void BarrelController::ApplyVariantStats(const StatVariant& variant) {
   _baseTurretStats->ApplyVariantStats(variant);
   _projectileStats->ApplyVariantStats(variant);
   _baseTurretStats->Initialise();
-  _damageCapability->SetDamagePerS(FindDamagePerSAs({}));
+  _damageCapability->SetDamagePerS(FindDamagePerSWith({}));
 }
 
 void BarrelController::CleanUp() {
@@ -88,11 +88,11 @@ BarrelController::Aim BarrelController::FindAim(const ITarget& target) const {
   aim.desiredAngle = _args->AngleCalculator.FindDesiredAngle(source, predicted, isMirrored);
   aim.limitedAngle = _args->AngleLimiter.LimitAngle(aim.desiredAngle);
   aim.isInReach = std::abs(aim.limitedAngle - aim.desiredAngle) < 1 &&
-                  (!target.IsBuildingImmune() || MeetsAnybody(aim.desiredAngle));
+                  (!target.IsBuildingImmune() || WouldHitTarget(aim.desiredAngle));
   return aim;
 }
 
-// A barrel turns as far as it can, but is only on target where it really points at it.
+// The barrel turns as far as it can, but only counts as on target if it really points at the desired angle.
 BarrelController::Adjustment BarrelController::AdjustTurretBarrel() {
   if (!_target || _target->IsDestroyed()) return {};
   const Aim aim = FindAim(*_target);
@@ -107,7 +107,7 @@ bool BarrelController::TryFire(const Adjustment& adjustment) {
   if (!_fireIntervalManager->ShouldFire()) return false;
   const bool finishesBurst = _turretStats->IsInBurst() && (_target || CanFireWithoutTarget());
   if (!adjustment.isOnTarget && !finishesBurst) return false;
-  // The rest of a burst whose target has gone flies where the barrel points.
+  // If the target is gone, the rest of the burst flies where the barrel points.
   const float angle = adjustment.isOnTarget
                           ? _args->AccuracyAdjuster.FindAngleInDegrees(
                                 finishesBurst ? BarrelAngleInDegrees() : adjustment.angleInDegrees,
@@ -135,7 +135,7 @@ void BarrelController::ShowShot() {
 template <class TSpawner>
 std::vector<TSpawner*> BarrelController::FindSpawners() {
   std::vector<TSpawner*> spawners = GameObject().FindAllBelow<TSpawner>();
-  if (spawners.empty()) throw std::runtime_error(GameObject().name + " has nothing to fire with");
+  if (spawners.empty()) throw std::runtime_error(GameObject().name + " has no spawner or emitter to fire with");
   _muzzle = &Middle(spawners)->GameObject();
   return spawners;
 }
@@ -178,7 +178,7 @@ void SamSiteBarrelController::OnInitialised(const BarrelControllerArgs& args) {
 }
 void SamSiteBarrelController::Fire(float angleInDegrees) {
   if (!CurrentTarget()) return;
-  // The wrapper gives it a filter that accepts one target.
+  // The wrapper provides a filter that accepts a single target.
   dynamic_cast<IExactMatchTargetFilter&>(Args().TargetFilter).SetTarget(CurrentTarget());
   _missileSpawner->SpawnMissile(angleInDegrees, IsSourceMirrored(), *CurrentTarget(), Args().TargetFilter);
 }
@@ -209,11 +209,11 @@ void LaserBarrelController::OnInitialised(const BarrelControllerArgs& args) {
     effect->Initialise(*_laserEmitter);
 }
 void LaserBarrelController::Fire(float angleInDegrees) { _laserEmitter->FireBeam(angleInDegrees, IsSourceMirrored()); }
-// The beam's damage, times the share of the cycle in which it burns.
-float LaserBarrelController::FindDamagePerSAs(const StatVariant& variant) const {
+// Returns the beam's damage multiplied by the fraction of the time in which the laser fires.
+float LaserBarrelController::FindDamagePerSWith(const StatVariant& variant) const {
   const float duration = _laserStats->laserDurationInS + variant.laser_duration;
   const float damagePerS = _laserStats->damagePerS * variant.damage + variant.damagePerS;
-  return duration * damagePerS / (duration + 1 / _laserStats->MeanFireRateAs(variant));
+  return duration * damagePerS / (duration + 1 / _laserStats->MeanFireRateWith(variant));
 }
 void LaserBarrelController::CleanUp() {
   BarrelController::CleanUp();

@@ -1,4 +1,4 @@
-// Barrels: they turn towards where their target will be, and fire when they are there.
+// Barrels turn towards where their target will be, and fire once they point there.
 #pragma once
 
 #include "battle/buildables/turrets/aiming.h"
@@ -12,7 +12,7 @@ namespace warfleet::battle {
 
 class IUpdater;
 
-// What a wrapper, or a unit that has no wrapper, gives each barrel.
+// Passed to each barrel by its wrapper, or by its unit if it has no wrapper.
 struct BarrelControllerArgs {
   IUpdater& Updater;
   ITargetFilter& TargetFilter;
@@ -21,7 +21,7 @@ struct BarrelControllerArgs {
   const IAttackablePositionFinder& AttackablePositionFinder;
   IAccuracyAdjuster& AccuracyAdjuster;
   IRotationMovementController& RotationMovementController;
-  std::optional<float> MinRangeInM;  // set: only targets ahead and at least so far away are valid
+  std::optional<float> MinRangeInM;  // if set, targets must be ahead and at least this far away
   battle::AngleLimiter AngleLimiter;
   IFactoryProvider& FactoryProvider;
   ICruiserSpecificFactories& CruiserSpecificFactories;
@@ -47,31 +47,31 @@ class BarrelController : public Component, public virtual ITargetConsumer {
   }
   ITarget* CurrentTarget() const { return _target; }
   bool Reaches(const ITarget& target) const { return FindAim(target).isInReach; }
-  float TimeOutOfReachInS() const { return _timeOutOfReachInS; }  // since when its target is
+  float TimeOutOfReachInS() const { return _timeOutOfReachInS; }  // how long the current target has been out of reach
   const ITurretStats& GetTurretStats() const { return *_turretStats; }
   const IProjectileStats& GetProjectileStats() const { return *_projectileStats; }
   IDamageCapability& GetDamageCapability() const { return *_damageCapability; }
-  virtual float FindDamagePerSAs(const StatVariant& variant) const;  // which is not applied
+  virtual float FindDamagePerSWith(const StatVariant& variant) const;  // without applying the variant
   const std::vector<SpriteRenderer*>& Renderers() const { return _renderers; }
   bool IsSourceMirrored() const { return GameObject().IsMirrored(); }
-  float BarrelAngleInDegrees() const { return GameObject().WorldTurn(); }
+  float BarrelAngleInDegrees() const { return GameObject().WorldRotation(); }
   Vector2 ProjectileSpawnerPosition() const { return _muzzle->WorldPosition(); }
 
-  // What is seen of a shot, apart from the rule that causes it.
+  // Plays the animation and the muzzle flash of a shot. Separate from Fire, because a guest only shows shots.
   void ShowShot();
 
  protected:
   virtual void OnInitialised(const BarrelControllerArgs& args) = 0;
   virtual void Fire(float angleInDegrees) = 0;
   virtual void CeaseFire() {}
-  // A burst, once begun, is finished; others stop when there is nobody left.
+  // Returns whether the barrel finishes a burst after its target is gone.
   virtual bool CanFireWithoutTarget() const = 0;
   virtual int NumOfBarrels() const { return 1; }
   virtual float FiringDurationInS() const { return 0; }
-  virtual float DelayInS() const { return 0; }  // between the order and the shot
-  // Whom it can hurt, when it fires at this angle.
-  virtual bool MeetsAnybody(float) const { return true; }
-  // All of this kind that it fires with. It aims from the middle one.
+  virtual float DelayInS() const { return 0; }  // between the decision to fire and the shot
+  // Returns whether a shot at this angle would hit anything that it can damage.
+  virtual bool WouldHitTarget(float) const { return true; }
+  // Finds all spawners of this type. The barrel aims from the middle one.
   template <class TSpawner>
   std::vector<TSpawner*> FindSpawners();
   const BarrelControllerArgs& Args() const { return *_args; }
@@ -81,8 +81,8 @@ class BarrelController : public Component, public virtual ITargetConsumer {
   struct Aim {
     Vector2 predictedPosition;
     float desiredAngle = 0, limitedAngle = 0;
-    bool isInRange = false;  // neither too near, nor behind, nor too far to throw
-    bool isInReach = false;  // and the barrel turns so far, and does not only meet whom shields cover
+    bool isInRange = false;  // neither too near, nor behind, nor too far for the projectile
+    bool isInReach = false;  // the barrel can also turn to that angle, and its shot would damage something
   };
   struct Adjustment {
     bool isOnTarget = false;
@@ -108,7 +108,7 @@ class BarrelController : public Component, public virtual ITargetConsumer {
   float _timeOutOfReachInS = 0;
 };
 
-// As many shells at once as it has spawners.
+// Fires one shell from each of its spawners at once.
 class ShellTurretBarrelController : public BarrelController {
  public:
   void StaticInitialise() override;
@@ -123,7 +123,7 @@ class ShellTurretBarrelController : public BarrelController {
   std::vector<ShellSpawner*> _shellSpawners;
 };
 
-// Fires a moment after its neighbours: a broadside rolls along the hull.
+// Fires a moment after its neighbours, so that a broadside rolls along the hull.
 class DeferredTurretBarrelController : public ShellTurretBarrelController {
  public:
   void AddFields(Fields& fields) override;
@@ -136,7 +136,7 @@ class DeferredTurretBarrelController : public ShellTurretBarrelController {
 };
 class BroadsidesTurretBarrelController final : public DeferredTurretBarrelController {};
 
-// One tube after the other.
+// Fires its tubes one after the other.
 class MissileBarrelController : public BarrelController {
  public:
   void StaticInitialise() override;
@@ -152,7 +152,7 @@ class MissileBarrelController : public BarrelController {
 };
 class RocketBarrelController final : public MissileBarrelController {};
 
-// Its missiles hit nobody but whom they were sent for.
+// Its missiles only hit the target that they were fired at.
 class SamSiteBarrelController final : public BarrelController {
  public:
   void StaticInitialise() override;
@@ -166,7 +166,7 @@ class SamSiteBarrelController final : public BarrelController {
   MissileSpawner* _missileSpawner = nullptr;
 };
 
-// Straight up; the missile finds its way.
+// Fires straight up; the missile finds a target by itself.
 class SmartMissileBarrelController final : public BarrelController {
  public:
   void StaticInitialise() override;
@@ -185,7 +185,7 @@ class LaserBarrelController final : public BarrelController {
  public:
   void StaticInitialise() override;
   void CleanUp() override;
-  float FindDamagePerSAs(const StatVariant& variant) const override;
+  float FindDamagePerSWith(const StatVariant& variant) const override;
 
  protected:
   void OnInitialised(const BarrelControllerArgs& args) override;
@@ -193,7 +193,7 @@ class LaserBarrelController final : public BarrelController {
   void CeaseFire() override { _laserEmitter->StopLaser(); }
   bool CanFireWithoutTarget() const override { return false; }
   float FiringDurationInS() const override { return _laserStats->laserDurationInS; }
-  bool MeetsAnybody(float angleInDegrees) const override {
+  bool WouldHitTarget(float angleInDegrees) const override {
     return _laserEmitter->FindCollision(angleInDegrees, IsSourceMirrored()).has_value();
   }
 

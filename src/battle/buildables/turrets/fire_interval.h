@@ -1,4 +1,4 @@
-// When a barrel may fire.
+// Decides when a barrel may fire.
 #pragma once
 
 #include "battle/buildables/turrets/i_turrets.h"
@@ -6,17 +6,17 @@
 
 namespace warfleet::battle {
 
-// Fires once and waits, or fires for a while and waits: a laser. Time in which a barrel could fire and did not is not
-// saved up.
+// Alternates between firing and waiting. Most barrels fire a single shot; lasers fire for a while. If a barrel could
+// have fired but didn't, that time isn't carried over.
 class FireIntervalManager final {
  public:
-  // Without a firing duration each shot is followed by a pause.
+  // Without a firing duration, each shot is followed by a pause.
   explicit FireIntervalManager(IDurationProvider& waitingDuration, float firingDurationInS = 0)
       : _waitingDuration(waitingDuration), _firingDurationInS(firingDurationInS) {}
 
   bool ShouldFire() const { return !_isWaiting; }
   void OnFired();
-  void ProcessTimeInterval(float deltaTime);  // once a tick, before a shot
+  void ProcessTimeInterval(float deltaTime);  // call this once per tick, before firing
 
  private:
   IDurationProvider& _waitingDuration;

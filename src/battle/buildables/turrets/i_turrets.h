@@ -1,4 +1,4 @@
-// Turrets: their numbers, their barrels and the wrapper that joins barrels, targeting and aiming.
+// Turrets: their stats, their barrels, and the wrapper that combines barrels, targeting and aiming.
 #pragma once
 
 #include <vector>
@@ -24,7 +24,7 @@ class IDamageCapability {
   virtual const std::vector<TargetType>& AttackCapabilities() const = 0;
 };
 
-// Gives one waiting time after another: the pauses between the shots of a burst, and between bursts.
+// Supplies the pauses between shots in turn: short ones within a burst, long ones between bursts.
 class IDurationProvider {
  public:
   virtual ~IDurationProvider() = default;
@@ -47,7 +47,7 @@ class ITurretStats : public virtual IBasicTurretStats {
   virtual float TurretRotateSpeedInDegrees() const = 0;
   virtual bool IsInBurst() const = 0;
   virtual int BurstSize() const = 0;
-  virtual void DisposeManagedState() {}  // listens to no boosts any more
+  virtual void DisposeManagedState() {}  // stops listening to boosts
 };
 
 class ITurretStatsFactory {
@@ -70,7 +70,7 @@ class IBarrelWrapper : public virtual ITargetConsumer {
                           BoostProviders* localBoostProviders = nullptr,
                           BoostProviders* globalFireRateBoostProviders = nullptr,
                           IAnimation* barrelFiringAnimation = nullptr) = 0;
-  // Before it is initialised: its range counts for targets, too.
+  // Call this before Initialise, because a variant can change the range in which Initialise looks for targets.
   virtual void ApplyVariantStats(const StatVariant& variant) = 0;
   virtual void DisposeManagedState() = 0;
 };

@@ -29,8 +29,7 @@ void TurretController::ApplyVariantStats(const StatVariant& variant) {
   _barrelWrapper->ApplyVariantStats(variant);
 }
 
-// Also where nothing is decided: there nobody is found to aim at, but the shots that come from elsewhere are seen and
-// heard.
+// Barrels are also initialised on a guest, where they find no targets but show the host's shots and play their sounds.
 void TurretController::ShowCompleted() {
   Building::ShowCompleted();
   _barrelWrapper->Initialise(*this, FactoryProvider(), CruiserSpecificFactories(), &ParentSlot().BoostProviders(),

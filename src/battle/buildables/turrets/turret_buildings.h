@@ -1,4 +1,4 @@
-// Buildings that shoot. What one kind of turret has of its own stands in its template.
+// Buildings that shoot. What distinguishes one kind of turret from another is defined in its template.
 #pragma once
 
 #include "battle/buildables/building.h"
@@ -14,7 +14,7 @@ class TurretController final : public Building {
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
   void ApplyVariantStats(const StatVariant& variant) override;
   bool IsBoostable() const override { return true; }
-  // The computer answers it with what shoots down rockets.
+  // Returns whether the AI should respond to this turret with defences against rockets.
   bool IsRocketThreat() const { return isRocketThreat; }
 
  protected:

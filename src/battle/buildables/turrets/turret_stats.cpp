@@ -9,8 +9,8 @@ namespace warfleet::battle {
 
 static const RegisterComponents<TurretStats, BurstFireTurretStats, LaserTurretStats> registered;
 
-constexpr float LowestRate = 0.1f;
-static float AtLeast(float lowest, float value) { return value <= 0 ? lowest : value; }
+constexpr float FallbackRate = 0.1f;
+static float PositiveOr(float fallback, float value) { return value <= 0 ? fallback : value; }
 
 void BasicTurretStats::AddFields(Fields& fields) {
   fields.Add("fireRatePerS", fireRatePerS).Within(0.01, 100);
@@ -23,14 +23,14 @@ void BasicTurretStats::ApplyVariantStats(const StatVariant& variant) {
   if (!std::exchange(_isAppliedVariant, true)) Change(variant);
 }
 
-float BasicTurretStats::MeanFireRateAs(const StatVariant& variant) const {
-  return AtLeast(LowestRate, fireRatePerS * variant.fire_rate);
+float BasicTurretStats::MeanFireRateWith(const StatVariant& variant) const {
+  return PositiveOr(FallbackRate, fireRatePerS * variant.fire_rate);
 }
 
 void BasicTurretStats::Change(const StatVariant& variant) {
   rangeInM *= variant.range;
   minRangeInM += variant.min_range;
-  fireRatePerS = AtLeast(LowestRate, fireRatePerS * variant.fire_rate);
+  fireRatePerS = PositiveOr(FallbackRate, fireRatePerS * variant.fire_rate);
   rangeInM = std::max(rangeInM, minRangeInM);
 }
 
@@ -43,7 +43,7 @@ void TurretStats::AddFields(Fields& fields) {
 void TurretStats::Change(const StatVariant& variant) {
   BasicTurretStats::Change(variant);
   accuracy = Clamp(accuracy + variant.accuracy, 0, 1);
-  turretRotateSpeedInDegrees = AtLeast(LowestRate, turretRotateSpeedInDegrees + variant.rotate_speed);
+  turretRotateSpeedInDegrees = PositiveOr(FallbackRate, turretRotateSpeedInDegrees + variant.rotate_speed);
 }
 
 void BurstFireTurretStats::AddFields(Fields& fields) {
@@ -54,20 +54,20 @@ void BurstFireTurretStats::AddFields(Fields& fields) {
 
 void BurstFireTurretStats::Initialise() {
   _shortDurationInS = 1 / burstFireRatePerS;
-  _meanFireRatePerS = MeanFireRateAs({});
+  _meanFireRatePerS = MeanFireRateWith({});
   _queryIndex = 0;
 }
 
-// b shots take one long pause and b - 1 short ones.
-float BurstFireTurretStats::MeanFireRateAs(const StatVariant& variant) const {
+// A burst of n shots is followed by one long pause and contains n - 1 short ones.
+float BurstFireTurretStats::MeanFireRateWith(const StatVariant& variant) const {
   const int shots = std::max(1, burstSize + variant.burst_size);
-  const float rateInBurst = AtLeast(LowestRate, burstFireRatePerS + variant.burst_fire_rate);
-  return shots / (1 / TurretStats::MeanFireRateAs(variant) + (shots - 1) / rateInBurst);
+  const float rateInBurst = PositiveOr(FallbackRate, burstFireRatePerS + variant.burst_fire_rate);
+  return shots / (1 / TurretStats::MeanFireRateWith(variant) + (shots - 1) / rateInBurst);
 }
 
 void BurstFireTurretStats::Change(const StatVariant& variant) {
   TurretStats::Change(variant);
-  burstFireRatePerS = AtLeast(LowestRate, burstFireRatePerS + variant.burst_fire_rate);
+  burstFireRatePerS = PositiveOr(FallbackRate, burstFireRatePerS + variant.burst_fire_rate);
   burstSize = std::max(1, burstSize + variant.burst_size);
 }
 
@@ -85,7 +85,7 @@ void LaserTurretStats::Change(const StatVariant& variant) {
 
 namespace {
 
-// Every pause of the cycle shortens with the boosts of the fire rate; accuracy has boosts of its own.
+// Boosts to the fire rate shorten every pause of the cycle. Accuracy has its own boosts.
 class BoostedTurretStats final : public ITurretStats {
  public:
   BoostedTurretStats(ITurretStats& baseStats, IBoostFactory& boostFactory, BoostProviders& localBoostProviders,

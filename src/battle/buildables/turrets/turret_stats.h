@@ -1,4 +1,4 @@
-// The numbers of a barrel, and what boosts and variants make of them.
+// The stats of a barrel, and how boosts and variants change them.
 #pragma once
 
 #include "battle/buildables/turrets/i_turrets.h"
@@ -10,8 +10,9 @@ class BasicTurretStats : public Component, public virtual IBasicTurretStats {
  public:
   void AddFields(Fields& fields) override;
   virtual void Initialise() {}
-  void ApplyVariantStats(const StatVariant& variant);              // once in its life
-  virtual float MeanFireRateAs(const StatVariant& variant) const;  // which is not applied
+  // Only the first call has an effect.
+  void ApplyVariantStats(const StatVariant& variant);
+  virtual float MeanFireRateWith(const StatVariant& variant) const;  // without applying the variant
 
   float FireRatePerS() const override { return fireRatePerS; }
   float RangeInM() const override { return rangeInM; }
@@ -53,7 +54,7 @@ class BurstFireTurretStats final : public TurretStats {
  public:
   void AddFields(Fields& fields) override;
   void Initialise() override;
-  float MeanFireRateAs(const StatVariant& variant) const override;
+  float MeanFireRateWith(const StatVariant& variant) const override;
   float MeanFireRatePerS() const override { return _meanFireRatePerS; }
   float DurationInS() const override { return _queryIndex != 0 ? _shortDurationInS : 1 / fireRatePerS; }
   void MoveToNextDuration() override { _queryIndex = (_queryIndex + 1) % burstSize; }
@@ -82,7 +83,7 @@ class LaserTurretStats final : public TurretStats {
   void Change(const StatVariant& variant) override;
 };
 
-// What a barrel reads: its own numbers until it is initialised, boosted ones from then on.
+// The stats that a barrel uses: its own until the barrel is initialised, and boosted ones from then on.
 class TurretStatsWrapper final : public ITurretStats {
  public:
   explicit TurretStatsWrapper(ITurretStats& turretStats) : _turretStats(&turretStats) {}

@@ -46,7 +46,7 @@ void GreatShip::ShowConstruction() {
 
 void GreatShip::OnShipCompleted() {
   bones->SetSpeed(1);
-  // Its guns have sounds of their own further down.
+  // Direct children only: the sounds further down belong to the ship's guns.
   for (const SceneObject* part : bones->GameObject().Children()) {
     if (AudioSource* const source = part->Find<AudioSource>()) source->Play();
   }
@@ -54,7 +54,7 @@ void GreatShip::OnShipCompleted() {
 
 void GreatShip::ShowDeathEffects() {
   if (_isInHull) {
-    Deactivate();  // the hull's own wreck sinks
+    Deactivate();  // the boss hull's own wreck sinks instead
   } else {
     ShipController::ShowDeathEffects();
   }
@@ -64,7 +64,7 @@ void GreatShip::ActivateInHull(ICruiser& parentCruiser, ICruiser& enemyCruiser, 
   _isInHull = true;
   BeginLife();
   {
-    const Scene::MakingIn making = MakingForThisLife();
+    const Scene::MakingIn making = UseLifeArena();
     ActivateEmbedded(parentCruiser, enemyCruiser, factories);
   }
   SetFacingDirectionOfHull(parentCruiser.GetDirection());
@@ -79,12 +79,12 @@ void GreatShip::SetFullHealth(float health) {
 }
 
 void HuntressUnit::OnTakeDamage() {
-  constexpr float awake = 8;
-  animationSpeed = std::max(animationSpeed + 1, awake);
+  constexpr float minAwakeSpeed = 8;
+  animationSpeed = std::max(animationSpeed + 1, minAwakeSpeed);
   Bones().SetFloat("SpeedMultiplier", animationSpeed);
 }
 
-// Everything near the middle of the sea takes part in it, whichever side it is on.
+// Rearing up damages everything near the middle of the sea, on both sides.
 void HuntressUnit::OnUnfurlingStarted() {
   constexpr float rearingDamage = 2000, rearingRadiusInM = 25;
   ApplyAreaOfEffectDamage(GetScene().GetPhysics(), DamageStats(rearingDamage, rearingRadiusInM), {0, 0}, nullptr);

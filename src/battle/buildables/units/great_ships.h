@@ -1,4 +1,4 @@
-// Ships that unfold before they fight: the Archon, which factories build, and the two that are the bosses' bodies.
+// Ships that unfold before they fight: the Archon, which factories build, and the bodies of the two boss hulls.
 #pragma once
 
 #include "battle/buildables/units/ships.h"
@@ -13,7 +13,7 @@ class BroadcastingAnimationController;
 class LaserTurretStats;
 class ProjectileStats;
 
-// Its parts lie folded in the hull while it is built. Guns and engine start when the last one has found its place.
+// Parts stay folded inside the hull during construction. Guns and engine start when the last part is in place.
 class GreatShip : public ShipController {
  public:
   void AddFields(Fields& fields) override;
@@ -21,18 +21,19 @@ class GreatShip : public ShipController {
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
 
   bool IsUltra() const override { return true; }
-  // Drones work on its middle only.
+  // Drones only work on the middle of the ship.
   Vector2 DroneAreaSize() const override { return Size() / 2; }
   Vector2 DroneAreaPosition() const override;
 
-  // For the hull whose body it is: it is there from the start, without drones, factory or variant, and never sails.
+  // Activates the ship as the body of a boss hull: it exists from the start, without drones, factory or variant, and
+  // never sails.
   void ActivateInHull(ICruiser& parentCruiser, ICruiser& enemyCruiser, ICruiserSpecificFactories& factories);
-  // The most that it can take, and all of it left.
+  // Sets the maximum health and restores all of it.
   void SetFullHealth(float health);
   void SetHealthState(HealthTrackerState state) { Tracker().SetState(state); }
 
  protected:
-  bool CountsByItself() const override { return !_isInHull; }
+  bool CountsAsLoss() const override { return !_isInHull; }
   void OnShipCompleted() override;
   void ShowConstruction() override;
   void ShowDeathEffects() override;
@@ -51,7 +52,8 @@ class ManOfWarBossUnit final : public GreatShip {
   TargetType GetTargetType() const override { return TargetType::Cruiser; }
 };
 
-// She sleeps until she is hit, and wakes the faster for it. Then she rears, and the sea jumps.
+// Sleeps for two minutes, but each hit wakes her sooner. Then she rears up, which damages everything near the middle of
+// the sea.
 class HuntressUnit final : public GreatShip {
  public:
   TargetType GetTargetType() const override { return TargetType::Cruiser; }

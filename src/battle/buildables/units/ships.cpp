@@ -33,16 +33,16 @@ void ShipController::StaticInitialise(SceneObject& parent, HealthBarController& 
   _turrets = GameObject().FindAllBelow<IBarrelWrapper>();
   for (IBarrelWrapper* turret : _turrets) turret->StaticInitialise();
   Unit::StaticInitialise(parent, healthBar, commonStrings);
-  AddUpTurrets();
+  UpdateArmament();
 }
 
 void ShipController::ApplyVariantStats(const StatVariant& variant) {
   Unit::ApplyVariantStats(variant);
   for (IBarrelWrapper* turret : _turrets) turret->ApplyVariantStats(variant);
-  AddUpTurrets();
+  UpdateArmament();
 }
 
-void ShipController::AddUpTurrets() {
+void ShipController::UpdateArmament() {
   FindDamageCapabilities();
   const IBarrelWrapper* const deciding = _decidingGun || _turrets.empty() ? _decidingGun : _turrets.front();
   _optimalArmamentRangeInM = (deciding ? FindFightingDistance(*deciding) : 0) + extraDistanceInM;
@@ -58,12 +58,13 @@ float ShipController::FindFightingDistance(const IBarrelWrapper& gun) const {
     case FightingDistance::RangeOfShip: return range;
     case FightingDistance::RangeOfStern: return range + Size().x / 2;
   }
-  // A gun astern or high up reaches less far ahead than one on the bow: the ship must not stop where it cannot shoot.
+  // A gun astern or high up reaches less far ahead than one on the bow. The ship must not stop where that gun can't
+  // hit.
   const float alongTheWater = std::sqrt(std::max(0.0f, range * range - place.y * place.y));
   return std::min(range, alongTheWater + ahead - 0.1f);
 }
 
-// For the details views and for whoever ranks targets: one sum against aircraft and one against ships.
+// Sums up the damage against aircraft and against ships, for the details views and for ranking targets.
 void ShipController::FindDamageCapabilities() {
   ForgetDamageStats();
   _combinedCapabilities.clear();
@@ -99,18 +100,18 @@ void ShipController::ShowCompleted() {
 
 void ShipController::OnShipCompleted() {
   InitialiseTurrets();
-  if (GetScene().Simulates() && EnemyCruiser().IsAlive()) SetupMovement();  // a victor's ships lie still
+  if (GetScene().Simulates() && EnemyCruiser().IsAlive()) SetupMovement();  // after a victory, ships stay put
 }
 
 void ShipController::InitialiseTurrets() {
-  const Scene::MakingIn making = MakingForThisLife();
+  const Scene::MakingIn making = UseLifeArena();
   _isArmed = true;
   for (IBarrelWrapper* turret : _turrets) turret->Initialise(*this, FactoryProvider(), CruiserSpecificFactories());
 }
 
 void ShipController::SetupMovement() {
   constexpr float enemyDetectionRadiusMultiplier = 2;
-  const Scene::MakingIn making = MakingForThisLife();
+  const Scene::MakingIn making = UseLifeArena();
   TargetFactoriesProvider& targets = FactoryProvider().Targets();
   CruiserTargetFactoriesProvider& cruiserTargets = CruiserSpecificFactories().Targets();
 
@@ -164,7 +165,7 @@ void ShipController::ShowConstruction() {
   if (_movementEffect) _movementEffect->StopEffects();
 }
 
-// Wake, wheels and pistons follow what the ship does.
+// Starts and stops the wake, the wheels and the pistons together with the ship.
 void ShipController::ShowFrame(float) {
   const bool isMoving = IsMoving();
   if (!_movementEffect || isMoving == _isShownMoving) return;

@@ -1,5 +1,5 @@
-// Ships: they sail towards the enemy cruiser, stop for whatever is in their way or in reach, and leave the shooting to
-// their turrets.
+// Ships sail towards the enemy cruiser and stop when something is in their way or in range. Their turrets find targets
+// on their own.
 #pragma once
 
 #include "battle/buildables/turrets/turret_stats.h"
@@ -14,12 +14,12 @@ class IMovementDecider;
 class MovementEffect;
 class ShipTargetProcessorWrapper;
 
-// How near a ship goes to its target, from the range of the gun that decides.
+// How close a ship gets to its target. This depends on the range of one of its guns, the deciding gun.
 enum class FightingDistance {
-  Reach,         // as near as that gun must
-  RangeOfGun,    // its range, less its distance from the ship's middle
-  RangeOfShip,   // its range, wherever it stands
-  RangeOfStern,  // half a length further away
+  Reach,         // as close as that gun needs to hit the target
+  RangeOfGun,    // the gun's range, less its distance from the ship's centre
+  RangeOfShip,   // the gun's range, regardless of where it is mounted
+  RangeOfStern,  // the gun's range plus half the ship's length
 };
 inline const char* NamesOf(FightingDistance) { return "Reach RangeOfGun RangeOfShip RangeOfStern"; }
 
@@ -54,16 +54,18 @@ class ShipController : public Unit, public virtual IShip {
   void SetupMovement();
 
  private:
-  void AddUpTurrets();
+  void UpdateArmament();
   float FindFightingDistance(const IBarrelWrapper& gun) const;
   void FindDamageCapabilities();
 
   float ySpawnOffset = 0;
   FightingDistance fightingDistance = FightingDistance::Reach;
-  bool keepDistanceFromEnemyCruiser = false;  // one that is no use at its bow, or that shoots at aircraft only
+  // For ships that gain nothing from getting closer, such as those that only shoot at aircraft.
+  bool keepDistanceFromEnemyCruiser = false;
   float extraDistanceInM = 0;
-  float friendDetectionRadiusMultiplier = 1.2f;  // of its half length: the room that it leaves to the one ahead
-  IBarrelWrapper* _decidingGun = nullptr;        // none: its first
+  // The radius within which the ship notices friendly ships, in multiples of half its length.
+  float friendDetectionRadiusMultiplier = 1.2f;
+  IBarrelWrapper* _decidingGun = nullptr;  // determines the fighting distance; null: the first turret
   ShipDeathKind shipDeath = ShipDeathKind::Frigate;
   ShipTargetProcessorWrapper* _targetProcessorWrapper = nullptr;
   MovementEffect* _movementEffect = nullptr;

@@ -32,22 +32,25 @@ void TurtleController::ShowConstruction() {
   _animator->SetEnabled(false);
 }
 
-float TurtleController::SinceBeat() const {
+float TurtleController::TimeSinceBeatInS() const {
   return static_cast<float>(std::fmod(GetScene().GetClock().Time(), _animator->LengthOf(Watching)));
 }
 
-// It stirs once it has arrived, and then for good. When it has just been launched, it only seems to stand still.
+// The animation starts once the turtle has arrived, and never stops. The delay excludes turtles that have just been
+// launched and aren't moving yet.
 void TurtleController::OnUpdate(float deltaTime) {
   ShipController::OnUpdate(deltaTime);
   constexpr float arrivedAfterInS = 0.5f;
-  _standsForS = GetBuildableState() == BuildableState::Completed && !IsMoving() ? _standsForS + deltaTime : 0;
-  if (!_animator->Enabled() && _standsForS > arrivedAfterInS && SinceBeat() < deltaTime) ApplyUnfolding();
+  _timeSinceStopInS =
+      GetBuildableState() == BuildableState::Completed && !IsMoving() ? _timeSinceStopInS + deltaTime : 0;
+  if (!_animator->Enabled() && _timeSinceStopInS > arrivedAfterInS && TimeSinceBeatInS() < deltaTime) ApplyUnfolding();
 }
 
-// All do so to the same slow beat: two devices see it alike, however late one of them heard of it.
+// All turtles move to the same slow beat, so that both devices of a match show the same movement, no matter how late
+// the message arrives.
 void TurtleController::ApplyUnfolding() {
   _animator->SetEnabled(true);
-  _animator->Play(Watching, SinceBeat() / _animator->LengthOf(Watching));
+  _animator->Play(Watching, TimeSinceBeatInS() / _animator->LengthOf(Watching));
   RaiseFactChanged(Fact::Unfolding);
 }
 
@@ -62,12 +65,12 @@ void TurtleController::OnBuildableCompleted() {
 void TurtleController::ShowCompleted() {
   ShipController::ShowCompleted();
   _shield->Initialise(GetFaction(), FactoryProvider(), TargetType::Ships);
-  _shield->PutUp();
+  _shield->TurnOn();
 }
 
 void TurtleController::OnLifeEnded() {
   ShipController::OnLifeEnded();
-  _shield->TakeAway();
+  _shield->TurnOff();
 }
 
 }  // namespace warfleet::battle

@@ -1,4 +1,4 @@
-// Turtles: slow ships with a piece of shield held out in front of them.
+// Turtles: slow ships that hold a section of a shield in front of them.
 #pragma once
 
 #include "battle/buildables/units/ships.h"
@@ -27,11 +27,11 @@ class TurtleController final : public ShipController {
   void OnLifeEnded() override;
 
  private:
-  float SinceBeat() const;
+  float TimeSinceBeatInS() const;
   float armamentRange = 10;
   SectorShieldController* _shield = nullptr;
   Animator* _animator = nullptr;
-  float _standsForS = 0;  // since it came to rest
+  float _timeSinceStopInS = 0;
 };
 
 }  // namespace warfleet::battle

@@ -30,7 +30,7 @@ void Unit::AddFields(Fields& fields) {
   fields.Add("engineAudioSource", _engineAudioSource).Child("EngineAudioSource");
 }
 
-// Whoever is put together from parts is hit wherever the finished thing is seen.
+// A unit that is assembled from parts can be hit wherever its finished picture is drawn.
 void Unit::OnLoaded() {
   BoxCollider* const collider = GameObject().Find<BoxCollider>();
   const Picture* const finished = GameObject().GetBelow<BuildableProgressController>().Sprite();
@@ -53,14 +53,14 @@ void Unit::BeginLife() {
   _isAlive = true;
 }
 
-void Unit::EndOfLife() {
+void Unit::EndCurrentLife() {
   if (std::exchange(_isAlive, false)) OnLifeEnded();
 }
 
 void Unit::Activate(const BuildableActivationArgs& args) {
   BeginLife();
   {
-    const Scene::MakingIn making = MakingForThisLife();
+    const Scene::MakingIn making = UseLifeArena();
     ActivateBuildable(args);
   }
   SetFacingDirection(ParentCruiser().GetDirection());
@@ -68,8 +68,8 @@ void Unit::Activate(const BuildableActivationArgs& args) {
   rigidBody->gravityScale = 0;
   rigidBody->velocity = {};
   rigidBody->spin = 0;
-  // One that comes back may serve the other side now, and then the badge is not its own. In a match each side has its
-  // own units.
+  // A reused unit may now serve the other side and must not show the badge of its former side. In a match the badge is
+  // still correct, because all units in a pool have the same variant.
   if (!FactoryProvider().Context().rules.IsMatch()) HealthBar().ShowVariant(nullptr);
   DecideVariant(args.VariantIndex);
   RaiseFactChanged(Fact::Activated);
@@ -93,13 +93,13 @@ void Unit::AddBuildRateBoostProviders(BoostProviders& providers) {
   BuildRateBoostableGroup().AddBoostProvidersList(providers);
 }
 
-// A person's units get the variant that was chosen for them, some of the computer's get any that fits. A unit keeps
-// what it once got, whichever side it serves later.
+// A player's units get the chosen variant; some of the AI's units get a random one. Once applied, a unit keeps its
+// variant, whichever side it serves later.
 void Unit::DecideVariant(int variantIndex) {
   if (isAppliedVariant) return;
   const BattleContext& context = FactoryProvider().Context();
   if (!context.rules.Of(GetFaction()).isPerson && variantIndex < 0) {
-    variantIndex = DrawVariant(context, *this);
+    variantIndex = PickVariant(context, *this);
     if (variantIndex < 0) return;
   }
   isAppliedVariant = true;
@@ -118,12 +118,12 @@ void Unit::ShowCompleted() {
 }
 
 void Unit::OnDestroyed() {
-  EndOfLife();
+  EndCurrentLife();
   Buildable::OnDestroyed();
 }
 
 void Unit::ShowDestroyed() {
-  EndOfLife();
+  EndCurrentLife();
   Buildable::ShowDestroyed();
   _engineAudioSource->Stop();
 }
@@ -140,29 +140,29 @@ void Unit::RemoveFromScene() {
   if (_isAlive) Deactivate();
 }
 
-void Unit::EndWreck() {
+void Unit::RemoveWreck() {
   if (Parent().IsActive()) Deactivate();
 }
 
 void Unit::Deactivate() {
-  EndOfLife();
+  EndCurrentLife();
   Parent().EndLife();
-  // Whoever ended it may still be at work in it.
+  // Deferred, because the caller may still use objects in this life's arena.
   GetScene().Defer(GetScene(), 0, [life = std::exchange(_life, nullptr)] {});
   Buildable::Deactivate();
 }
 
 void Unit::OnSingleClick() {
-  if (_isAlive) UIManager().ShowUnitDetails(*this);  // of a wreck that falls nothing is left to be read
+  if (_isAlive) UIManager().ShowUnitDetails(*this);  // a falling wreck has no details to show
 }
 
-// Its drones are those of its factory, which may be resting.
+// The factory's drones build the unit, so this also resumes a factory that is paused.
 void Unit::ToggleDroneConsumerFocus() {
   auto* const factory = DroneConsumer() ? dynamic_cast<IBuilding*>(&DroneConsumerProvider()) : nullptr;
   factory ? factory->ToggleDroneConsumerFocusCommand().Execute() : Buildable::ToggleDroneConsumerFocus();
 }
 
-// In a match nobody gets what the other one has bought.
+// In a match, each variant has its own pool, so that players only get variants that they own.
 Pool<Unit, BuildableActivationArgs>& UnitPoolProvider::GetPool(const IBuildableWrapper<IUnit>& unit, int variantIndex) {
   auto& pool = _pools[{&unit, _factoryProvider.Context().rules.IsMatch() ? variantIndex : -1}];
   if (!pool) {

@@ -1,4 +1,4 @@
-// What ships, aircraft and satellites share: they come from a factory, act by themselves, and go back to their pool.
+// The common base of ships, aircraft and satellites, which act on their own and are reused through pools.
 #pragma once
 
 #include "battle/buildables/buildable.h"
@@ -13,8 +13,8 @@ class Rigidbody;
 
 namespace warfleet::battle {
 
-// One unit has many lives, for either side. What it makes for one of them lies in that life's own memory. It goes when
-// the life has ended and the last shot of it has landed.
+// A unit has many lives and may serve either side. Objects created for one life are allocated in that life's arena,
+// which is freed when the life has ended and its last shot has landed.
 class Unit : public Buildable, public virtual IUnit {
  public:
   void AddFields(Fields& fields) override;
@@ -32,15 +32,17 @@ class Unit : public Buildable, public virtual IUnit {
   void SetFacingDirection(Direction direction);
   float MaxVelocityInMPerS() const override { return maxVelocityInMPerS; }
   Vector2 Velocity() const override;
-  std::shared_ptr<const void> Life() const { return _life; }  // for whoever needs what it has made, after its end
+  // Returns the current life. Holding it keeps the objects that were created for this life, for example while the
+  // unit's shots are in flight.
+  std::shared_ptr<const void> Life() const { return _life; }
   bool IsUltra() const override { return false; }
   float YSpawnOffset() const override { return 0; }
   void AddBuildRateBoostProviders(BoostProviders& providers) override;
-  // No sinking, no explosion: for units that leave the battle area.
+  // Removes a unit that leaves the battle area, without sinking or explosion.
   void RemoveFromScene() override;
-  // Whatever is left of its last life goes at once: its next one begins.
-  void EndWreck();
-  // Once in a life, some spread their wings, or stir.
+  // Immediately removes what is left of the last life, such as an aircraft's falling wreck, so that the next can begin.
+  void RemoveWreck();
+  // Spreads the unit's wings or starts its moving parts. Some units do this once in each life.
   virtual void ApplyUnfolding() {}
 
  protected:
@@ -54,24 +56,24 @@ class Unit : public Buildable, public virtual IUnit {
   void ToggleDroneConsumerFocus() override;
   bool CanRepairCommandExecute() const override { return false; }
 
-  virtual void OnFixedUpdate(float deltaTime) {}  // each physics step while it has health
+  virtual void OnFixedUpdate(float deltaTime) {}  // called every physics step while it has health
   virtual void OnDirectionChange();
-  // A life ends, by destruction or not: whatever it set up lets go of the others.
+  // Called when a life ends, by destruction or not. Overrides release everything that was set up for this life.
   virtual void OnLifeEnded() {}
   virtual bool ShouldShowDeathEffects() const { return GetBuildableState() == BuildableState::Completed; }
-  virtual void ShowDeathEffects() { Deactivate(); }  // ends with its deactivation
+  virtual void ShowDeathEffects() { Deactivate(); }  // overrides must call Deactivate, at once or later
 
-  // While the result stands, what is made belongs to the present life. Tell nobody meanwhile who might make things to
-  // keep.
-  [[nodiscard]] Scene::MakingIn MakingForThisLife() { return Scene::MakingIn(GetScene(), *_life); }
-  // For units that are never built: the hull that carries one activates it.
+  // While the returned object exists, new objects are allocated in the current life's arena. Raise no events during
+  // that time, because a listener may create objects that have to last longer.
+  [[nodiscard]] Scene::MakingIn UseLifeArena() { return Scene::MakingIn(GetScene(), *_life); }
+  // Starts a new life. Activate calls this; units in a boss hull, which are never built, call it themselves.
   void BeginLife();
-  // It looks where the hull looks that carries it, and is turned with that.
+  // For units in a boss hull, which are mirrored together with their hull.
   void SetFacingDirectionOfHull(Direction direction) { _facingDirection = direction; }
   Rigidbody& Body() const { return *rigidBody; }
 
  private:
-  void EndOfLife();
+  void EndCurrentLife();
   void DecideVariant(int variantIndex);
 
   UnitCategory category = UnitCategory::Naval;
@@ -79,14 +81,14 @@ class Unit : public Buildable, public virtual IUnit {
   float maxVelocityInMPerS = 2;
   AudioSource* _engineAudioSource = nullptr;
   Direction _facingDirection = Direction::Right;
-  bool isAppliedVariant = false;  // decided once for all lives
+  bool isAppliedVariant = false;  // a variant is applied once, for all lives
   bool _isAlive = false;
   std::shared_ptr<Arena> _life;
 };
 
 class UnitWrapper final : public BuildableWrapper<IUnit> {};
 
-// Idle units, a pool for each kind; both sides share them.
+// Pools of idle units, one for each kind. Both sides share them.
 class UnitPoolProvider final {
  public:
   UnitPoolProvider(IUIManager& uiManager, IFactoryProvider& factoryProvider)

@@ -32,7 +32,7 @@ void Factory::ChooseUnit(const IBuildableWrapper<IUnit>* unit) {
   _unitWrapper = unit;
   if (!unit) return;
 
-  // What a player's variants need holds for the computer's units, too.
+  // The player's variant also decides how many drones the AI needs for this unit.
   const BattleRules& rules = FactoryProvider().Context().rules;
   const SideSetup& own = rules.Of(GetFaction());
   const Variant* const variant =
@@ -52,7 +52,7 @@ void Factory::ApplyChosenUnit(const IBuildableWrapper<IUnit>* unit) {
 }
 
 IDroneConsumer& Factory::RequestDroneConsumer(int) {
-  if (!DroneConsumer()) throw std::logic_error("This factory has no drones for a unit");
+  if (!DroneConsumer()) throw std::logic_error("This factory has no drone consumer for a unit");
   return *DroneConsumer();
 }
 
@@ -77,7 +77,7 @@ void Factory::ToggleDroneConsumerFocus() {
   Building::ToggleDroneConsumerFocus();
 }
 
-// Drones that build no unit are free for others.
+// While paused, the factory's drones are free for other work.
 void Factory::ApplyIsUnitPaused(bool isPaused) {
   if (IDroneConsumer* const consumer = DroneConsumer()) {
     IDroneConsumerProvider& provider = ParentCruiser().DroneConsumerProvider();
@@ -92,8 +92,8 @@ void Factory::OnUpdate(float deltaTime) {
   if (CanSpawnUnit(_unitWrapper->Buildable())) StartUnit();
 }
 
-// After a unit, a factory takes a short breath, unless another kind has just been chosen. Its place must be free, and
-// the cruiser's population below the limit.
+// A factory rests briefly after each unit, unless another kind has just been chosen. The launch position must be free,
+// and the cruiser's population must be below the limit.
 bool Factory::CanSpawnUnit(const IUnit& unit) {
   constexpr double minBuildBreakInS = 0.5;
   const double now = GetScene().GetClock().Time();
@@ -102,11 +102,11 @@ bool Factory::CanSpawnUnit(const IUnit& unit) {
   return ParentCruiser().UnitMonitor().AliveUnits().size() < POPULATION_LIMIT && IsSpaceFree(unit);
 }
 
-// A ship that lies there, since it reaches the enemy already, goes on for the next one. The sky is wide: there, only
-// the aircraft that it has just launched must have left.
+// A ship that blocks the launch position because its target is in range is asked to move on. Aircraft have more room:
+// only the one that was launched last must have left.
 bool Factory::IsSpaceFree(const IUnit& unit) {
   constexpr float spawnRadiusMultiplier = 1.2f;
-  static std::vector<Collider*> inTheWay;  // its memory is kept
+  static std::vector<Collider*> inTheWay;  // static to avoid allocations
   GetScene().GetPhysics().FindInCircle(FindSpawnPosition(unit), spawnRadiusMultiplier * unit.Size().x, UnitLayerMask(),
                                        inTheWay);
   bool isFree = true;
@@ -123,18 +123,18 @@ bool Factory::IsSpaceFree(const IUnit& unit) {
 }
 
 LaunchTrouble Factory::GetLaunchTrouble() const {
-  constexpr int noAccident = 2;
-  constexpr double silentAfterS = 6;
-  constexpr double patienceInS = 30;  // an Archon is out of the next one's way after 28.5, all others sooner
+  constexpr int minLossesUnderFire = 2;
+  constexpr double attackEndsAfterS = 6;
+  constexpr double patienceInS = 30;  // the slowest unit, an Archon, makes room for the next one after 28.5 s
   if (!_unitWrapper || _isUnitPaused.Value()) return LaunchTrouble::None;
   const double now = GetScene().GetClock().Time();
-  // Later the gun is silent, or busy elsewhere.
-  const bool isUnderFire = _unitsLostInARow >= noAccident && now - _timeWhenFactoryWasClear < silentAfterS;
+  // After attackEndsAfterS, the attacker is assumed to have stopped or to be busy elsewhere.
+  const bool isUnderFire = _unitsLostInARow >= minLossesUnderFire && now - _timeWhenFactoryWasClear < attackEndsAfterS;
   if (isUnderFire) return LaunchTrouble::UnderFire;
   const bool isFleetFull = ParentCruiser().UnitMonitor().AliveUnits().size() >= POPULATION_LIMIT;
-  const double since = std::max(_timeWhenFactoryWasClear, _timeWhenUnitWasChosen);
-  const bool waits = !_unitUnderConstruction && !isFleetFull && now - since > patienceInS;
-  return waits ? LaunchTrouble::NoRoom : LaunchTrouble::None;
+  const double waitingSince = std::max(_timeWhenFactoryWasClear, _timeWhenUnitWasChosen);
+  const bool isBlocked = !_unitUnderConstruction && !isFleetFull && now - waitingSince > patienceInS;
+  return isBlocked ? LaunchTrouble::NoRoom : LaunchTrouble::None;
 }
 
 void Factory::StartUnit() {
@@ -202,7 +202,7 @@ Vector2 AirFactory::FindSpawnPosition(const IUnit& unit) const {
 }
 
 uint32_t NavalFactory::UnitLayerMask() const { return MaskOf(Layer::Ships); }
-// Bows are of different heights, the sea is not.
+// Uses the waterline, since the bows of hulls differ in height.
 Vector2 NavalFactory::FindSpawnPosition(const IUnit& unit) const {
   const Vector2 ahead = Position() + GameObject().Right() * (0.6f * Size().x + 0.5f * unit.Size().x);
   return {ahead.x, WaterLine + unit.YSpawnOffset()};

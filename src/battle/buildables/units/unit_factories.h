@@ -1,4 +1,4 @@
-// The buildings that units come from.
+// Factories: the buildings that produce units.
 #pragma once
 
 #include "battle/buildables/building.h"
@@ -10,14 +10,14 @@ namespace warfleet::battle {
 
 class Unit;
 
-// What keeps a factory from bringing out what it should.
+// Why a factory can't produce its chosen unit.
 enum class LaunchTrouble {
   None,
-  NoRoom,     // the last one lies where the next should be
-  UnderFire,  // they are shot before they are finished
+  NoRoom,     // the last unit is still where the next one should be launched
+  UnderFire,  // units are destroyed before they are finished
 };
 
-// Builds one chosen kind of unit, again and again, and lends each the drones that it has itself.
+// Keeps building the chosen kind of unit, using the factory's own drones.
 class IFactory : public Building, public IDroneConsumerProvider {
  public:
   void AddFields(Fields& fields) override;
@@ -26,7 +26,7 @@ class IFactory : public Building, public IDroneConsumerProvider {
   virtual UnitCategory GetUnitCategory() const = 0;
   virtual uint32_t UnitLayerMask() const = 0;
   int NumOfDrones() const { return DroneConsumer() ? DroneConsumer()->NumOfDrones() : 0; }
-  // The template of the chosen unit, or none.
+  // The template of the chosen unit; null: none.
   const IBuildableWrapper<IUnit>* UnitWrapper() const { return _unitWrapper; }
   IUnit* UnitUnderConstruction() const;
   const ObservableValue<bool>& IsUnitPaused() const { return _isUnitPaused; }
@@ -42,12 +42,12 @@ class IFactory : public Building, public IDroneConsumerProvider {
   const Event<>& NewUnitChosen() const { return _newUnitChosen; }
   const Event<>& UnitUnderConstructionDestroyed() const { return _unitUnderConstructionDestroyed; }
 
-  // What another device decided.
+  // These apply a change that was decided by local rules or by the host.
   void ApplyChosenUnit(const IBuildableWrapper<IUnit>* unit);
   void ApplyIsUnitPaused(bool isPaused);
   void ApplyUnitUnderConstruction(Unit& unit);
 
-  // Of its units: they are built by whatever drones the factory has.
+  // Called by its units, which are built by the factory's own drones.
   IDroneConsumer& RequestDroneConsumer(int) override;
   void ActivateDroneConsumer(IDroneConsumer&) override {}
   void ReleaseDroneConsumer(IDroneConsumer&) override {}
@@ -77,11 +77,11 @@ class IFactory : public Building, public IDroneConsumerProvider {
   Unit* _unitUnderConstruction = nullptr;
   Subscription _unitConstructionStarted, _unitBuilt, _unitDestroyed;
   ObservableValue<bool> _isUnitPaused;
-  // In seconds of the battle.
+  // In seconds of battle time.
   double _timeWhenFactoryWasClear = -1e9;
   double _timeWhenUnitWasChosen = -1e9;
-  std::weak_ptr<const void> _lastLaunched;  // its life: in the next one it may be the enemy's
-  int _unitsLostInARow = 0;                 // before they were finished
+  std::weak_ptr<const void> _lastLaunched;  // a life rather than a unit, which may serve the enemy in its next life
+  int _unitsLostInARow = 0;                 // number of units destroyed before they were finished
 
   Event<UnitStartedEventArgs> _unitStarted;
   Event<UnitCompletedEventArgs> _unitCompleted;
@@ -89,7 +89,7 @@ class IFactory : public Building, public IDroneConsumerProvider {
 };
 using Factory = IFactory;
 
-// Aircraft rise from its roof.
+// Launches aircraft from its roof.
 class AirFactory final : public Factory {
  public:
   UnitCategory GetUnitCategory() const override { return UnitCategory::Aircraft; }
@@ -99,7 +99,7 @@ class AirFactory final : public Factory {
   Vector2 FindSpawnPosition(const IUnit& unit) const override;
 };
 
-// Ships are launched before the bow.
+// Launches ships ahead of the bow.
 class NavalFactory final : public Factory {
  public:
   UnitCategory GetUnitCategory() const override { return UnitCategory::Naval; }
