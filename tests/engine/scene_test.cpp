@@ -213,6 +213,18 @@ TEST(EventTest, HandlersMayComeAndGoDuringARaise) {
   EXPECT_EQ("12late", heard);
 }
 
+TEST(EventTest, MayEndWhileAHandlerRaisesItAgain) {
+  Event<int> event;
+  int calls = 0;
+  const Subscription first = event.Subscribe([&](int depth) {
+    ++calls;
+    depth == 0 ? event.Raise(1) : event.End();
+  });
+  const Subscription second = event.Subscribe([&] { ++calls; });
+  event.Raise(0);
+  EXPECT_EQ(2, calls) << "the event had ended before the second handler's turn";
+}
+
 // A destroyed object never raises its event again, so the event must release a handler as soon as its subscription
 // ends.
 TEST(EventTest, ReleasesHandlersWhoseSubscriptionHasEnded) {

@@ -42,6 +42,7 @@ Subscription Hooks::Add(std::function<void(const void*)> call) {
 void Hooks::CallAll(const void* args) const {
   const size_t count = _hooks->size();
   if (count == 0) return;
+  const bool isOutermost = _hooks.use_count() == 1;
   const std::shared_ptr<List> hooks = _hooks;
   bool hasEnded = false;
   for (size_t i = 0; i < count; ++i) {
@@ -49,8 +50,7 @@ void Hooks::CallAll(const void* args) const {
     if (hook.live) hook.call(args);
     hasEnded |= !hook.live;
   }
-  constexpr long eventAndThisCall = 2;
-  if ((!hasEnded && hooks->size() == count) || hooks.use_count() > eventAndThisCall) return;
+  if (!isOutermost || (!hasEnded && hooks->size() == count)) return;
   std::erase_if(*hooks, [](const auto& hook) { return !hook->live; });
   if (hooks->empty()) List().swap(*hooks);  // frees the list's memory, too
 }
