@@ -17,6 +17,8 @@
 #include "engine/objects/templates.h"
 #include "network/service/online.h"
 
+static constexpr const char* FirstScene = "BootScene";
+
 static warfleet::ISettingsManager& Settings() {
   return warfleet::data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetSettingsManager();
 }
@@ -37,15 +39,43 @@ static int Refuse(const std::string& reason) {
 static void SetDisplay() {
   using warfleet::Screen;
   const warfleet::data::SettingsModel& chosen = Settings().Values();
-  static std::tuple<bool, int, int> shown{false, 0, 0};
   int width = chosen.ResolutionWidth, height = chosen.ResolutionHeight;
   if (width <= 0 || height <= 0) Screen::DisplaySize(width, height);
-  const std::tuple wanted{chosen.FullScreen, width, height};
   Screen::SetVerticalSync(chosen.VSync);
-  if (std::exchange(shown, wanted) == wanted) return;  // unchanged: keep the size that the player gave the window
-  constexpr double titleBarFraction = 0.06;
-  chosen.FullScreen ? Screen::SetFullScreen(width, height)
-                    : Screen::SetWindowed(width, height - static_cast<int>(height * titleBarFraction));
+
+  static std::tuple<bool, int, int> shown{false, 0, 0};
+  const std::tuple wanted{chosen.FullScreen, width, height};
+  if (shown == wanted) return;  // keep the size that the player gave the window
+  shown = wanted;
+  if (chosen.FullScreen) {
+    Screen::SetFullScreen(width, height);
+  } else {
+    constexpr double titleBarFraction = 0.06;
+    Screen::SetWindowed(width, height - static_cast<int>(height * titleBarFraction));
+  }
+}
+
+static bool IsContentComplete() {
+  const std::string content = warfleet::files::Content();
+  return warfleet::Templates::SceneExists(FirstScene) && warfleet::files::Exists(content + "/pictures.txt") &&
+         warfleet::files::Exists(content + "/pictures");
+}
+
+static void Run(const std::string& sceneName) {
+  using namespace warfleet;
+  network::Online online;
+  Application application({});
+  SetDisplay();
+  const Subscription saved = Settings().SettingsSaved().Subscribe(SetDisplay);
+
+  const Completion<Scene*> first = Scenes::Current().Load(sceneName);
+  Scenes::Current().Frame(0);  // loads the scene now, so that it can move on to the next one before anything is drawn
+  try {
+    first.await_resume();
+  } catch (const std::exception& exception) {
+    Application::FailAsDamaged(exception);
+  }
+  application.Run();
 }
 
 int main(int count, char** arguments) {
@@ -54,25 +84,14 @@ int main(int count, char** arguments) {
   LocTableFactory::Instance().SetLanguageSetting(
       {[] { return Settings().Language(); }, [](const std::string& language) { Settings().SetLanguage(language); }});
   if (!files::LockSavedData()) return Refuse("The game is already running.");
-  const std::string entrance = "BootScene", scene = count > 1 && arguments[1][0] != '-' ? arguments[1] : entrance;
-  if (!Templates::SceneExists(entrance) || !files::Exists(files::Content() + "/pictures.txt") ||
-      !files::Exists(files::Content() + "/pictures")) {
-    return Refuse("Parts of the game are missing. Please install it again.");
-  }
+  if (!IsContentComplete()) return Refuse("Parts of the game are missing. Please install it again.");
+
+  const bool isSceneChosen = count > 1 && arguments[1][0] != '-';
+  const std::string scene = isSceneChosen ? arguments[1] : FirstScene;
   if (!Templates::SceneExists(scene)) return Refuse("There is no scene \"" + scene + "\". Options begin with a dash.");
+
   try {
-    network::Online online;
-    Application application({});
-    SetDisplay();
-    const Subscription saved = Settings().SettingsSaved().Subscribe(SetDisplay);
-    const Completion<Scene*> first = Scenes::Current().Load(scene);
-    Scenes::Current().Frame(0);  // loads the scene now, so that it can move on to the next one before anything is drawn
-    try {
-      first.await_resume();
-    } catch (const std::exception& exception) {
-      Application::FailAsDamaged(exception);
-    }
-    application.Run();
+    Run(scene);
   } catch (const std::exception& exception) {
     return Refuse(exception.what());
   }

@@ -31,7 +31,8 @@ class Pyramid {
   // Returns the y of the triangle's sloping side at this x. Beyond the ends of the base, it lies below the base.
   float FindMaxY(float globalXPosition) const {
     const float halfWidth = Width() / 2;
-    return BottomLeftVertex.y + Height() * (halfWidth - std::abs(TopCenterVertex.x - globalXPosition)) / halfWidth;
+    const float fromCenter = std::abs(TopCenterVertex.x - globalXPosition);
+    return BottomLeftVertex.y + Height() * (halfWidth - fromCenter) / halfWidth;
   }
   // Returns the range of x that lies inside the triangle at the given height above its base.
   Range<float> FindGlobalXRange(float localYPosition) const {

@@ -65,10 +65,9 @@ int32_t GetHashCode(const Fields&... fields) {
   const auto include = [&hash](const auto& field) {
     using T = std::decay_t<decltype(field)>;
     if constexpr (std::is_pointer_v<T>) {
-      if (field) hash *= static_cast<uint32_t>(std::hash<T>{}(field)) * 23;
-    } else {
-      hash *= static_cast<uint32_t>(std::hash<T>{}(field)) * 23;
+      if (!field) return;
     }
+    hash *= static_cast<uint32_t>(std::hash<T>{}(field)) * 23;
   };
   (include(fields), ...);
   return static_cast<int32_t>(hash);
@@ -77,7 +76,8 @@ int32_t GetHashCode(const Fields&... fields) {
 // Returns "Longbow" for "Hulls/Longbow".
 inline std::string GetFileName(std::string_view path, char deliminator) {
   const size_t last = path.rfind(deliminator);
-  return std::string(last == std::string_view::npos || last + 1 == path.size() ? path : path.substr(last + 1));
+  if (last == std::string_view::npos || last + 1 == path.size()) return std::string(path);
+  return std::string(path.substr(last + 1));
 }
 
 // Compares two pointers by the objects that they point to. Two null pointers are equal.
@@ -99,7 +99,10 @@ const T& Middle(const std::vector<T>& list) {
 
 template <class T>
 std::vector<T> Shuffle(std::vector<T> items, Random& random = Random::Shared()) {
-  for (size_t i = items.size(); i > 1; --i) std::swap(items[i - 1], items[random.Below(static_cast<int>(i))]);
+  for (size_t left = items.size(); left > 1; --left) {
+    const int chosen = random.Below(static_cast<int>(left));
+    std::swap(items[left - 1], items[chosen]);
+  }
   return items;
 }
 

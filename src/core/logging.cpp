@@ -120,16 +120,19 @@ static std::string_view MemberName(std::string_view function) {
 
 void Logging::Log(LoggingLevel level, std::string_view tag, std::string_view message, Caller caller) {
   if (level > LOG_LEVEL || !TagsToActiveness().at(tag)) return;
+
   const auto now = std::chrono::system_clock::now();
   const std::time_t seconds = std::chrono::system_clock::to_time_t(now);
   const auto milliseconds =
       std::chrono::duration_cast<std::chrono::milliseconds>(now.time_since_epoch()).count() % 1000;
   char time[16];
   std::strftime(time, sizeof time, "%I:%M:%S", std::localtime(&seconds));
+
   const std::string_view path = caller.file_name();
+  const std::string_view file = path.substr(path.rfind('\\') + 1);
+  const std::string_view function = MemberName(caller.function_name());
   const std::string text =
-      fmt::format("{}.{:03} - {}:  {}:{}[{}]: {}", time, milliseconds, tag, path.substr(path.rfind('\\') + 1),
-                  MemberName(caller.function_name()), caller.line(), message);
+      fmt::format("{}.{:03} - {}:  {}:{}[{}]: {}", time, milliseconds, tag, file, function, caller.line(), message);
   log::Write(level == LoggingLevel::Warning ? log::Level::Warning : log::Level::Message, text);
 }
 

@@ -4,9 +4,10 @@ namespace warfleet {
 
 float IRandomGenerator::Randomise(float baseValue, float maxChangeByProportionOfBaseValue,
                                   ChangeDirection changeDirection) {
-  const float change = std::abs(baseValue) * maxChangeByProportionOfBaseValue;
-  return _random.Uniform(changeDirection == ChangeDirection::Up ? baseValue : baseValue - change,
-                         changeDirection == ChangeDirection::Down ? baseValue : baseValue + change);
+  const float maxChange = std::abs(baseValue) * maxChangeByProportionOfBaseValue;
+  const float min = changeDirection == ChangeDirection::Up ? baseValue : baseValue - maxChange;
+  const float max = changeDirection == ChangeDirection::Down ? baseValue : baseValue + maxChange;
+  return _random.Uniform(min, max);
 }
 
 IRandomGenerator& IRandomGenerator::Instance() {

@@ -109,7 +109,9 @@ std::string HeldConfiguration::GetString(std::string_view key, std::string_view 
 }
 bool HeldConfiguration::GetBool(std::string_view key, bool fallback) const {
   const std::string value = GetJson(key, "");
-  return value == "true" || (value != "false" && fallback);
+  if (value == "true") return true;
+  if (value == "false") return false;
+  return fallback;
 }
 
 std::optional<HeldConfiguration::Values> HeldConfiguration::Read(const std::string& object) {
@@ -128,9 +130,8 @@ std::optional<HeldConfiguration::Values> HeldConfiguration::Read(const std::stri
 }
 
 void HeldConfiguration::Answer(const Completion<ConfigOrigin>& answer, bool isRemote) {
-  const ConfigOrigin origin = _values.empty() ? ConfigOrigin::Default
-                              : isRemote      ? ConfigOrigin::Remote
-                                              : ConfigOrigin::Cached;
+  ConfigOrigin origin = isRemote ? ConfigOrigin::Remote : ConfigOrigin::Cached;
+  if (_values.empty()) origin = ConfigOrigin::Default;
   _fetchCompleted.Raise(origin);
   answer.Set(origin);
 }

@@ -12,31 +12,37 @@ namespace warfleet {
 
 static std::string TextsFolder() { return files::Assets() + "/Texts"; }
 
+// Returns the locale for the device's language, or else the first one.
+static const Locale* FindDeviceLocale() {
+  const std::vector<Locale>& available = Locales::Available();
+  const std::string& deviceLanguage = Device::Current().language;  // "de", "pt_BR"
+  const std::string code = "(" + deviceLanguage.substr(0, deviceLanguage.find_first_of("_-")) + ")";
+  const Locale* found = &available.front();
+  for (const Locale& locale : available) {
+    if (locale.displayName.ends_with(code)) found = &locale;
+  }
+  return found;
+}
+
 static const Locale*& SelectedLocale() {
-  static const Locale* selected = [] {
-    const std::vector<Locale>& available = Locales::Available();
-    const Locale* start = &available.front();
-    const std::string& language = Device::Current().language;  // "de", "pt_BR"
-    for (const Locale& locale : available) {
-      if (locale.displayName.ends_with("(" + language.substr(0, language.find_first_of("_-")) + ")")) start = &locale;
-    }
-    return start;
-  }();
+  static const Locale* selected = FindDeviceLocale();
   return selected;
 }
 
-const std::vector<Locale>& Locales::Available() {
-  static const std::vector<Locale> locales = [] {
-    std::vector<Locale> found;
-    const std::string list = TextsFolder() + "/locales.txt";
-    if (files::Exists(list)) {
-      for (const auto& [name, names] : ReadDocument(ReadWholeFile(list), "Texts/locales.txt").members) {
-        found.push_back({name, names.items.at(0).text, names.items.at(1).text});
-      }
+static std::vector<Locale> ReadLocales() {
+  std::vector<Locale> locales;
+  const std::string list = TextsFolder() + "/locales.txt";
+  if (files::Exists(list)) {
+    for (const auto& [name, names] : ReadDocument(ReadWholeFile(list), "Texts/locales.txt").members) {
+      locales.push_back({name, names.items.at(0).text, names.items.at(1).text});
     }
-    if (found.empty()) found.push_back({"English", "English (en)", "English"});
-    return found;
-  }();
+  }
+  if (locales.empty()) locales.push_back({"English", "English (en)", "English"});
+  return locales;
+}
+
+const std::vector<Locale>& Locales::Available() {
+  static const std::vector<Locale> locales = ReadLocales();
   return locales;
 }
 
@@ -86,7 +92,10 @@ const ILocTable& LocTableFactory::LoadTable(std::string_view tableName) {
 }
 
 void LocTableFactory::ChooseLocale() {
-  if (std::exchange(_isLocaleChosen, true) || !_languageSetting.get) return;
+  if (_isLocaleChosen) return;
+  _isLocaleChosen = true;
+  if (!_languageSetting.get) return;
+
   const std::string language = _languageSetting.get();
   if (language.empty()) {
     _languageSetting.set(Locales::Selected().name);
@@ -100,8 +109,18 @@ void LocTableFactory::ChooseLocale() {
 static texts::Look ReadLook() {
   const ILocTable& table = LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::FONTS);
   const std::optional<double> size = texts::ParseNumber(table.GetString("BestFitScaleAdjustment"));
-  return {table.GetString("FontName"), size ? static_cast<float>(*size) : 1,
-          texts::Capitals(table.GetString("Bold")) == "TRUE"};
+  return {.font = table.GetString("FontName"),
+          .size = static_cast<float>(size.value_or(1)),
+          .isBold = texts::Capitals(table.GetString("Bold")) == "TRUE"};
+}
+
+// Returns the language's code: "ar" for "Arabic (ar)".
+static std::string CodeOf(const Locale& locale) {
+  const std::string& name = locale.displayName;
+  const size_t bracket = name.rfind('(');
+  if (bracket == std::string::npos) return "en";
+  const size_t start = bracket + 1;
+  return name.substr(start, name.size() - start - 1);
 }
 
 // Lets the user interface find strings by table and key.
@@ -114,11 +133,7 @@ static const bool isSourceSet = [] {
     return LocTableFactory::Instance().LoadTable(table).Entries().contains(key);
   };
   source.look = ReadLook;
-  source.language = [] {
-    const std::string& name = Locales::Selected().displayName;  // "Arabic (ar)"
-    const size_t start = name.rfind('(');
-    return start == std::string::npos ? std::string("en") : name.substr(start + 1, name.size() - start - 2);
-  };
+  source.language = [] { return CodeOf(Locales::Selected()); };
   return true;
 }();
 

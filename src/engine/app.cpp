@@ -29,6 +29,7 @@ static void Measure() {
   int width = 1;
   SDL_GetWindowSize(s_window, &width, nullptr);
   SDL_GL_GetDrawableSize(s_window, &screen.width, &screen.height);
+
   const auto [chosenWidth, chosenHeight] = s_chosenSize;
   screen.isEnlarged = chosenWidth > 0 && chosenWidth < screen.width && chosenHeight < screen.height;
   if (screen.isEnlarged) {
@@ -53,42 +54,60 @@ static void FitToDesktop() {
   if (width > desktop.w || height > desktop.h) Screen::SetWindowed(width, height);
 }
 
-Application::Application(const Options& options) {
+static void SetHints(bool isHidden) {
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
   SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
   SDL_SetHint(SDL_HINT_RENDER_DRIVER, "opengl");
   SDL_SetHint(SDL_HINT_RENDER_BATCHING, "1");
   SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "0");
   // A hidden program reads no events, so SDL must not turn signals into quit events.
-  if (options.isHidden) SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
-  // Without a display SDL would fall back to a driver that shows nothing.
-  const bool isShown = SDL_Init(SDL_INIT_VIDEO) == 0 &&
-                       (options.isHidden || SDL_GetHint(SDL_HINT_VIDEODRIVER) || SDL_GetNumVideoDisplays() > 0);
-  const std::string_view driver = isShown ? SDL_GetCurrentVideoDriver() : "";
-  if (!isShown || (!options.isHidden && !SDL_GetHint(SDL_HINT_VIDEODRIVER) &&
-                   (driver == "offscreen" || driver == "dummy" || driver == "evdev"))) {
-    throw std::runtime_error("The game needs a display, but none was found.");
-  }
+  if (isHidden) SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
+}
+
+// Returns false if the window couldn't be seen. Without a display, SDL would fall back to a driver that shows nothing.
+static bool StartVideo(bool isHidden) {
+  if (SDL_Init(SDL_INIT_VIDEO) != 0) return false;
+  const bool isDriverChosen = SDL_GetHint(SDL_HINT_VIDEODRIVER) != nullptr;
+  if (isHidden || isDriverChosen) return true;
+  const std::string_view driver = SDL_GetCurrentVideoDriver();
+  const bool showsNothing = driver == "offscreen" || driver == "dummy" || driver == "evdev";
+  return SDL_GetNumVideoDisplays() > 0 && !showsNothing;
+}
+
+// Returns the size of the window, scaled down if the display is too small for it.
+static std::pair<int, int> FittingSize(const Application::Options& options) {
+  const std::pair wanted(options.width, options.height);
+  SDL_Rect desktop;
+  if (options.isHidden || SDL_GetDisplayUsableBounds(0, &desktop) != 0) return wanted;
+  if (options.width <= desktop.w && options.height <= desktop.h) return wanted;
+  const float width = static_cast<float>(options.width);
+  const float height = static_cast<float>(options.height);
+  const float scale = std::min(static_cast<float>(desktop.w) / width, static_cast<float>(desktop.h) / height);
+  return {static_cast<int>(width * scale), static_cast<int>(height * scale)};
+}
+
+static void SetIcon(SDL_Window* window) {
+  SDL_Surface* const icon = IMG_Load((files::Content() + "/pictures/ui-AppIcon@0.png").c_str());
+  if (!icon) return;
+  SDL_SetWindowIcon(window, icon);
+  SDL_FreeSurface(icon);
+}
+
+Application::Application(const Options& options) {
+  SetHints(options.isHidden);
+  if (!StartVideo(options.isHidden)) throw std::runtime_error("The game needs a display, but none was found.");
+
   SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);  // everything is drawn back to front
   const Uint32 flags = SDL_WINDOW_ALLOW_HIGHDPI | (options.isHidden ? 0u : static_cast<Uint32>(SDL_WINDOW_RESIZABLE));
-  int width = options.width, height = options.height;
-  SDL_Rect desktop;
-  if (!options.isHidden && SDL_GetDisplayUsableBounds(0, &desktop) == 0 && (width > desktop.w || height > desktop.h)) {
-    const float scale = std::min(static_cast<float>(desktop.w) / static_cast<float>(width),
-                                 static_cast<float>(desktop.h) / static_cast<float>(height));
-    width = static_cast<int>(static_cast<float>(width) * scale);
-    height = static_cast<int>(static_cast<float>(height) * scale);
-  }
+  const auto [width, height] = FittingSize(options);
   _window =
       SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height, flags);
   if (!_window) throw std::runtime_error(std::string("The game's window can't be opened: ") + SDL_GetError());
   s_window = _window;
   _renderer = std::make_unique<Renderer>(*_window);
   if (!options.isHidden) SDL_SetWindowMinimumSize(_window, 800, 450);
-  if (SDL_Surface* const icon = IMG_Load((files::Content() + "/pictures/ui-AppIcon@0.png").c_str())) {
-    SDL_SetWindowIcon(_window, icon);
-    SDL_FreeSurface(icon);
-  }
+  SetIcon(_window);
+
   // SDL starts with text input on: a phone's keyboard would cover the screen, and an input method could take the keys.
   SDL_StopTextInput();
   if (!options.isHidden) Audio::Device().Open();
@@ -122,18 +141,24 @@ void Application::FailAsDamaged(const std::exception& reason) {
   Fail(std::string("Parts of the game are missing or damaged. Please install it again. (") + reason.what() + ")");
 }
 
+// Returns the position of a pixel in window coordinates, from the upper left: "960 540".
+static std::string PlaceInWindow(Vector2 pixel) {
+  const Screen& screen = Screen::Current();
+  const float fromTop = static_cast<float>(screen.height) - pixel.y;
+  const long x = std::lround(pixel.x / screen.pixelsPerPoint);
+  const long y = std::lround(fromTop / screen.pixelsPerPoint);
+  return std::to_string(x) + " " + std::to_string(y);
+}
+
 void Application::AnswerPositionQueries() {
-  for (char letter; ::read(_queries, &letter, 1) == 1;) {
+  char letter;
+  while (::read(_queries, &letter, 1) == 1) {
     if (letter != '\n') {
       _query += letter;
       continue;
     }
     const std::optional<Vector2> place = _renderer->Find(_query, Scenes::Current().All());
-    const Screen& screen = Screen::Current();
-    const auto onWindow = [&](float pixels) { return std::to_string(std::lround(pixels / screen.pixelsPerPoint)); };
-    log::Message(_query +
-                 (place ? " is at " + onWindow(place->x) + " " + onWindow(static_cast<float>(screen.height) - place->y)
-                        : " is not visible"));
+    log::Message(_query + (place ? " is at " + PlaceInWindow(*place) : " is not visible"));
     _query.clear();
   }
 }
@@ -145,6 +170,20 @@ static double SecondsSinceStart() {
   return static_cast<double>(time.tv_sec) + 1e-9 * static_cast<double>(time.tv_nsec);
 }
 
+// Asks every check, even if one has already refused.
+static bool MayQuit() {
+  bool mayQuit = true;
+  for (const auto& [owner, agrees] : std::map(Application::QuitChecks())) mayQuit &= agrees();
+  return mayQuit;
+}
+
+// Waits for the rest of the frame. Without vertical sync, or with a hidden window, nothing else limits the frame rate.
+static void WaitForNextFrame(double frameLength, double used) {
+  constexpr double margin = 0.001;  // seconds, because SDL_Delay may take a little longer
+  if (used >= frameLength - 2 * margin) return;
+  SDL_Delay(static_cast<Uint32>((frameLength - margin - used) * 1000));
+}
+
 void Application::Run() {
   if (const char* const questions = std::getenv("WARFLEET_QUESTIONS"))
     _queries = ::open(questions, O_RDONLY | O_NONBLOCK);
@@ -154,11 +193,12 @@ void Application::Run() {
   while (!_ends) {
     SDL_Event event;
     while (SDL_PollEvent(&event)) Handle(event);
-    if (std::exchange(s_quitAsked, false)) {
-      _ends = true;
-      for (const auto& [owner, mayQuit] : std::map(QuitChecks())) _ends &= mayQuit();
+    if (s_quitAsked) {
+      s_quitAsked = false;
+      _ends = MayQuit();
     }
     if (_ends) break;
+
     const double now = SecondsSinceStart();
     const double elapsed = now - last;
     last = now;
@@ -167,12 +207,10 @@ void Application::Run() {
       FitToDesktop();
       nextCheck = now + 1;
     }
+
     Scenes::Current().GetClock().AddMissedTime(std::max(0.0, elapsed - longestFrame));
     Frame(std::min(elapsed, longestFrame));
-    // Without vertical sync, or with a hidden window, nothing else limits the frame rate.
-    const double frame = FrameLength();
-    const double used = SecondsSinceStart() - now;
-    if (used < frame - 0.002) SDL_Delay(static_cast<Uint32>((frame - 0.001 - used) * 1000));
+    WaitForNextFrame(FrameLength(), SecondsSinceStart() - now);
   }
   Scenes::Current().Quit();
 }
@@ -193,9 +231,20 @@ static void Attempt(const Action& action) {
   }
 }
 
+// Plays the sounds as heard from the first camera.
+static void UpdateSound() {
+  const Camera* camera = nullptr;
+  for (const Scene* scene : Scenes::Current().All()) {
+    if (!camera) camera = Camera::Main(*scene);
+  }
+  if (camera) Audio::Device().SetListener(camera->GameObject().WorldPosition(), 2 * camera->orthographicSize);
+  Audio::Device().Update();
+}
+
 void Application::Frame(double seconds, bool isSeen) {
   Input& input = Input::Current();
   _untouchedFor = input.IsUsed() ? 0 : _untouchedFor + seconds;
+
   Scenes& scenes = Scenes::Current();
   Attempt([&] {
     if (input.router) input.router->Route(input.changes);
@@ -203,14 +252,11 @@ void Application::Frame(double seconds, bool isSeen) {
   });
   input.EndFrame();
   if (!s_failure.empty()) throw std::runtime_error(std::exchange(s_failure, ""));
-  const Camera* camera = nullptr;
-  for (const Scene* scene : scenes.All()) {
-    if (!camera) camera = Camera::Main(*scene);
-  }
-  if (camera) Audio::Device().SetListener(camera->GameObject().WorldPosition(), 2 * camera->orthographicSize);
-  Audio::Device().Update();
+  UpdateSound();
+
   // A new scene isn't laid out until its first frame, so the window keeps showing the old picture until then.
-  const bool isNew = std::exchange(_timesChanged, scenes.TimesChanged()) != scenes.TimesChanged();
+  const bool isNew = _timesChanged != scenes.TimesChanged();
+  _timesChanged = scenes.TimesChanged();
   if (isNew) _renderer->GetTextures().MakeRoom();
   if (isNew || _isPaused || !isSeen) return;
   Attempt([&] { _renderer->Show(scenes.All()); });
@@ -222,19 +268,16 @@ void Application::Pause(bool paused) {
   Scenes::Current().Pause(paused);
 }
 
-// Returns the code that saved key bindings use for this key. A key whose character has no such code, such as an Arabic
-// letter, is identified by its position on the keyboard. So is a key in the position of a Latin letter that the layout
-// can't type: Hebrew keyboards have punctuation at Q and W.
-static KeyCode CodeOf(const SDL_Keysym& pressed) {
-  static constexpr std::string_view codesByPosition = "abcdefghijklmnopqrstuvwxyz1234567890\r\x1b\b\t -=[]\\#;'`,./";
-  const int position = pressed.scancode - SDL_SCANCODE_A;
-  const KeyCode codeAtPosition = position >= 0 && position < static_cast<int>(codesByPosition.size())
-                                     ? codesByPosition[static_cast<size_t>(position)]
-                                     : 0;
-  const bool isForLetter = codeAtPosition >= keys::A && codeAtPosition <= keys::Z;
-  if (isForLetter && SDL_GetScancodeFromKey(codeAtPosition) == SDL_SCANCODE_UNKNOWN) return codeAtPosition;
-  const SDL_Keycode key = pressed.sym;
-  if (key > 0 && key < 128) return key;
+// Returns the code of the key at this position of an English keyboard, or 0 if it has no character.
+static KeyCode CodeAtPosition(SDL_Scancode scancode) {
+  static constexpr std::string_view codes = "abcdefghijklmnopqrstuvwxyz1234567890\r\x1b\b\t -=[]\\#;'`,./";
+  const int position = scancode - SDL_SCANCODE_A;
+  const bool hasCode = position >= 0 && position < static_cast<int>(codes.size());
+  return hasCode ? codes[static_cast<size_t>(position)] : 0;
+}
+
+// The codes of keys without a character.
+static const std::unordered_map<SDL_Keycode, KeyCode>& SpecialKeys() {
   static const std::unordered_map<SDL_Keycode, KeyCode> codes = [] {
     std::unordered_map<SDL_Keycode, KeyCode> all{{SDLK_KP_0, keys::Keypad0},      {SDLK_KP_ENTER, keys::KeypadEnter},
                                                  {SDLK_UP, keys::UpArrow},        {SDLK_DOWN, keys::DownArrow},
@@ -249,8 +292,21 @@ static KeyCode CodeOf(const SDL_Keysym& pressed) {
     for (int i = 0; i < 3; ++i) all[SDLK_F13 + i] = keys::F13 + i;
     return all;
   }();
-  const auto found = codes.find(key);
-  return found == codes.end() ? codeAtPosition : found->second;
+  return codes;
+}
+
+// Returns the code that saved key bindings use for this key. A key whose character has no such code, such as an Arabic
+// letter, is identified by its position on the keyboard. So is a key in the position of a Latin letter that the layout
+// can't type: Hebrew keyboards have punctuation at Q and W.
+static KeyCode CodeOf(const SDL_Keysym& pressed) {
+  const KeyCode codeAtPosition = CodeAtPosition(pressed.scancode);
+  const bool isForLetter = codeAtPosition >= keys::A && codeAtPosition <= keys::Z;
+  if (isForLetter && SDL_GetScancodeFromKey(codeAtPosition) == SDL_SCANCODE_UNKNOWN) return codeAtPosition;
+
+  const bool isAscii = pressed.sym > 0 && pressed.sym < 128;
+  if (isAscii) return pressed.sym;
+  const auto special = SpecialKeys().find(pressed.sym);
+  return special == SpecialKeys().end() ? codeAtPosition : special->second;
 }
 
 void Application::Handle(const SDL_Event& event) {
@@ -270,39 +326,55 @@ void Application::Handle(const SDL_Event& event) {
   }
 }
 
+// Converts window coordinates, from the upper left, to pixels from the lower left.
+static Vector2 PixelAt(int x, int y) {
+  const Screen& screen = Screen::Current();
+  return {static_cast<float>(x) * screen.pixelsPerPoint,
+          static_cast<float>(screen.height) - static_cast<float>(y) * screen.pixelsPerPoint};
+}
+
+static void TakeMouseMotion(const SDL_MouseMotionEvent& motion) {
+  const bool isFinger = Device::Current().isMouseFinger;
+  const bool isButtonHeld = motion.state != 0;
+  if (isFinger && !isButtonHeld) return;
+  const int pointer = isFinger ? 1 : 0;
+  Input::Current().Change({PointerChange::Kind::Move, PixelAt(motion.x, motion.y), pointer, 0, {}});
+}
+
+static int ButtonNumber(Uint8 button) {
+  if (button == SDL_BUTTON_LEFT) return 0;
+  return button == SDL_BUTTON_RIGHT ? 1 : 2;
+}
+
+static void TakeMouseButton(PointerChange::Kind kind, const SDL_MouseButtonEvent& event) {
+  const Vector2 place = PixelAt(event.x, event.y);
+  if (Device::Current().isMouseFinger) {
+    Input::Current().Change({kind, place, 1, 0, {}});
+  } else {
+    Input::Current().Change({kind, place, 0, ButtonNumber(event.button), {}});
+  }
+}
+
+static void TakeTouch(PointerChange::Kind kind, const SDL_TouchFingerEvent& finger) {
+  const Screen& screen = Screen::Current();
+  const Vector2 place{finger.x * static_cast<float>(screen.width), (1 - finger.y) * static_cast<float>(screen.height)};
+  const int pointer = static_cast<int>(finger.fingerId % 1000000) + 1;
+  Input::Current().Change({kind, place, pointer, 0, {}});
+}
+
 void Application::TakeInput(const SDL_Event& event) {
   using Kind = PointerChange::Kind;
   Input& input = Input::Current();
-  const Screen& screen = Screen::Current();
-  const auto at = [&](int x, int y) {
-    return Vector2{static_cast<float>(x) * screen.pixelsPerPoint,
-                   static_cast<float>(screen.height) - static_cast<float>(y) * screen.pixelsPerPoint};
-  };
-  const auto touch = [&](Kind kind) {
-    const SDL_TouchFingerEvent& finger = event.tfinger;
-    const Vector2 place{finger.x * static_cast<float>(screen.width),
-                        (1 - finger.y) * static_cast<float>(screen.height)};
-    input.Change({kind, place, static_cast<int>(finger.fingerId % 1000000) + 1, 0, {}});
-  };
-  const bool isFinger = Device::Current().isMouseFinger;
-  const auto button = [&](Kind kind) {
-    if (isFinger) return input.Change({kind, at(event.button.x, event.button.y), 1, 0, {}});
-    const int number = event.button.button == SDL_BUTTON_LEFT ? 0 : event.button.button == SDL_BUTTON_RIGHT ? 1 : 2;
-    input.Change({kind, at(event.button.x, event.button.y), 0, number, {}});
-  };
   switch (event.type) {
-    case SDL_MOUSEMOTION:
-      if (!isFinger || event.motion.state != 0)
-        input.Change({Kind::Move, at(event.motion.x, event.motion.y), isFinger ? 1 : 0, 0, {}});
-      break;
-    case SDL_MOUSEBUTTONDOWN: button(Kind::Down); break;
-    case SDL_MOUSEBUTTONUP: button(Kind::Up); break;
+    case SDL_MOUSEMOTION: TakeMouseMotion(event.motion); break;
+    case SDL_MOUSEBUTTONDOWN: TakeMouseButton(Kind::Down, event.button); break;
+    case SDL_MOUSEBUTTONUP: TakeMouseButton(Kind::Up, event.button); break;
     case SDL_MOUSEWHEEL:
       input.Change({Kind::Wheel, input.pointerPosition, 0, 0, {event.wheel.preciseX, event.wheel.preciseY}});
       break;
-    case SDL_FINGERDOWN: touch(Kind::Down); break;
-    case SDL_FINGERMOTION: touch(Kind::Move); break;
-    case SDL_FINGERUP: touch(Kind::Up); break;
+    case SDL_FINGERDOWN: TakeTouch(Kind::Down, event.tfinger); break;
+    case SDL_FINGERMOTION: TakeTouch(Kind::Move, event.tfinger); break;
+    case SDL_FINGERUP: TakeTouch(Kind::Up, event.tfinger); break;
     case SDL_KEYDOWN:
       if (event.key.keysym.sym == SDLK_TAB && (event.key.keysym.mod & KMOD_ALT)) break;  // Alt+Tab switches windows
       if (!event.key.repeat || input.isTextFieldActive) input.Press(CodeOf(event.key.keysym));
@@ -313,25 +385,29 @@ void Application::TakeInput(const SDL_Event& event) {
 }
 
 void Screen::SetWindowed(int width, int height) {
-  if (s_window) {
-    s_chosenSize = {};
-    SDL_SetWindowFullscreen(s_window, 0);
-    SDL_Rect free;
-    int titleBar = 0, x = SDL_WINDOWPOS_CENTERED, y = SDL_WINDOWPOS_CENTERED;
-    SDL_GetWindowBordersSize(s_window, &titleBar, nullptr, nullptr, nullptr);
-    if (SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(s_window), &free) == 0) {
-      width = std::min(width, free.w);
-      height = std::min(height, free.h - titleBar);
-      x = free.x + (free.w - width) / 2;
-      y = free.y + titleBar + (free.h - titleBar - height) / 2;
-    }
-    SDL_SetWindowSize(s_window, width, height);
-    SDL_SetWindowPosition(s_window, x, y);
-    Measure();
-  } else {
+  if (!s_window) {
     Current().width = width;
     Current().height = height;
+    return;
   }
+
+  s_chosenSize = {};
+  SDL_SetWindowFullscreen(s_window, 0);
+
+  int titleBar = 0;
+  SDL_GetWindowBordersSize(s_window, &titleBar, nullptr, nullptr, nullptr);
+  int x = SDL_WINDOWPOS_CENTERED, y = SDL_WINDOWPOS_CENTERED;
+  SDL_Rect desktop;
+  if (SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(s_window), &desktop) == 0) {
+    const int freeHeight = desktop.h - titleBar;
+    width = std::min(width, desktop.w);
+    height = std::min(height, freeHeight);
+    x = desktop.x + (desktop.w - width) / 2;
+    y = desktop.y + titleBar + (freeHeight - height) / 2;
+  }
+  SDL_SetWindowSize(s_window, width, height);
+  SDL_SetWindowPosition(s_window, x, y);
+  Measure();
 }
 
 // Keeps the desktop's resolution, so that it is unchanged even after a crash; smaller frames are scaled up. If the
@@ -340,7 +416,8 @@ void Screen::SetFullScreen(int width, int height) {
   if (!s_window) return;
   int displayWidth = 0, displayHeight = 0;
   DisplaySize(displayWidth, displayHeight);
-  s_chosenSize = width < displayWidth || height < displayHeight ? std::pair(width, height) : std::pair(0, 0);
+  const bool isReduced = width < displayWidth || height < displayHeight;
+  s_chosenSize = isReduced ? std::pair(width, height) : std::pair(0, 0);
   SDL_SetWindowFullscreen(s_window, SDL_WINDOW_FULLSCREEN_DESKTOP);
   Measure();
 }

@@ -30,7 +30,11 @@ ButtonLook* Togglable::Look() const { return GameObject().Find<ButtonLook>(); }
 void Togglable::SetEnabled(bool enabled) {
   _enabled = enabled;
   if (Disable()) Component::SetEnabled(enabled);
-  enabled ? ShowEnabledState() : ShowDisabledState();
+  if (enabled) {
+    ShowEnabledState();
+  } else {
+    ShowDisabledState();
+  }
   if (ButtonLook* const look = Look()) look->SetInteractable(enabled);
   if (ToggleVisibility()) GameObject().SetActive(enabled);
   _enabledChange.Raise();
@@ -54,6 +58,14 @@ void ClickableTogglable::AddFields(Fields& fields) {
   fields.Add("selectedFeedbackIcon", selectedFeedbackIcon).Optional();
 }
 
+void ClickableTogglable::ShowReleasedState() {
+  if (_isHover) {
+    ShowHoverState();
+  } else {
+    ShowEnabledState();
+  }
+}
+
 bool ClickableTogglable::OnPointer(const PointerEvent& event) {
   if (event.button != 0) return false;
   switch (event.kind) {
@@ -69,13 +81,13 @@ bool ClickableTogglable::OnPointer(const PointerEvent& event) {
       return true;
     case Kind::Up:
       _isPressed = false;
-      if (Enabled() && ShowPressedFeedback()) _isHover ? ShowHoverState() : ShowEnabledState();
+      if (Enabled() && ShowPressedFeedback()) ShowReleasedState();
       _pointerUp.Raise();
       return true;
     case Kind::Enter:
     case Kind::Exit:
       _isHover = event.kind == Kind::Enter;
-      if (Enabled() && ShowHoverFeedback() && !_isPressed) _isHover ? ShowHoverState() : ShowEnabledState();
+      if (Enabled() && ShowHoverFeedback() && !_isPressed) ShowReleasedState();
       return false;
     default: return false;
   }
@@ -127,7 +139,11 @@ void ElementWithClickSound::DestroySelf() {
 void ElementWithClickSound::OnClicked() {
   if (const SoundKey* const sound = ClickSound()) {
     ISingleSoundPlayer* const player = _soundPlayer ? _soundPlayer : SharedSoundPlayer();
-    player ? player->PlaySound(*sound) : log::Message("Sound player is null");
+    if (player) {
+      player->PlaySound(*sound);
+    } else {
+      log::Message("Sound player is null");
+    }
   }
   if (_clickAction) _clickAction();
 }
@@ -215,13 +231,16 @@ void ErrorMessageHandler::Withdraw(const std::string& text) {
   GameObject().scale = {0, 0};
 }
 
+// The message grows when it appears, and shrinks before it disappears.
 void ErrorMessageHandler::ShowFrame(float) {
   constexpr float growTimeInS = 0.3f;
   if (_shownFor < 0) return;
   _shownFor += GetScene().GetClock().UnscaledDeltaTime();
-  const float size = Clamp(std::min(_shownFor, 2 * growTimeInS + seconds - _shownFor) / growTimeInS, 0, 1);
+  const float totalTimeInS = 2 * growTimeInS + seconds;
+  const float timeLeftInS = totalTimeInS - _shownFor;
+  const float size = Clamp(std::min(_shownFor, timeLeftInS) / growTimeInS, 0, 1);
   GameObject().scale = {size, size};
-  if (_shownFor >= 2 * growTimeInS + seconds) _shownFor = -1;
+  if (_shownFor >= totalTimeInS) _shownFor = -1;
 }
 
 }  // namespace warfleet::ui

@@ -85,6 +85,7 @@ class ClickableTogglable : public Togglable, public virtual IClickableEmitter, p
   SceneObject* selectedFeedbackIcon = nullptr;
 
  private:
+  void ShowReleasedState();
   bool _isPressed = false;
   bool _isHover = false;
   Event<> _clicked, _pointerDown, _pointerUp;

@@ -44,15 +44,22 @@ void DestructionRanker::Show(int rank) {
 
 std::string FormatNumber(int64_t value) {
   if (value < 1) return "0";
-  static constexpr const char* words[] = {"Million", "Billion", "Trillion", "Quadrillion"};
+
+  static constexpr const char* unitNames[] = {"Million", "Billion", "Trillion", "Quadrillion"};
   int64_t unit = 1;
-  size_t word = 0;
-  for (; word + 1 < std::size(words) && value / unit >= 1000; ++word) unit *= 1000;
+  size_t unitIndex = 0;
+  while (value / unit >= 1000 && unitIndex + 1 < std::size(unitNames)) {
+    unit *= 1000;
+    ++unitIndex;
+  }
+
   // Keeps the first three digits without rounding.
   int64_t precision = 1;
   while (value / precision >= 1000) precision *= 10;
-  const double shown = static_cast<double>(value / precision * precision) / static_cast<double>(unit);
-  return texts::Number(shown, 2) + " " + texts::Find(std::string("Common/") + words[word]);
+  const int64_t shortened = value / precision * precision;
+
+  const double shown = static_cast<double>(shortened) / static_cast<double>(unit);
+  return texts::Number(shown, 2) + " " + texts::Find(std::string("Common/") + unitNames[unitIndex]);
 }
 
 }  // namespace warfleet::ui

@@ -36,13 +36,20 @@ constexpr Motion Motions[] = {
 void Figure::ShowFrame(float deltaTime) {
   _time += deltaTime;
   _sinceReaction += deltaTime;
+
   const Motion& motion = Motions[static_cast<int>(_reaction)];
-  const float fraction = std::min(1.0f, _sinceReaction / motion.seconds), rest = 1 - fraction;
-  const float wave = std::sin(std::numbers::pi_v<float> * motion.waves * fraction) * rest;
-  _rect->SetOffset({wave * motion.aside, std::abs(wave) * motion.height});
-  GameObject().turn = wave * motion.lean + 0.8f * std::sin(1.3f * _time);
+  const float fraction = std::min(1.0f, _sinceReaction / motion.seconds);
+  const float damping = 1 - fraction;
+  const float wave = std::sin(std::numbers::pi_v<float> * motion.waves * fraction) * damping;
   const float size = 1 + motion.growth * std::sin(std::numbers::pi_v<float> * fraction);
-  GameObject().scale = {size, size * (1 + 0.012f * std::sin(2.4f * _time))};
+
+  // The figure always sways and breathes a little.
+  const float sway = 0.8f * std::sin(1.3f * _time);
+  const float breath = 1 + 0.012f * std::sin(2.4f * _time);
+
+  _rect->SetOffset({wave * motion.aside, std::abs(wave) * motion.height});
+  GameObject().turn = wave * motion.lean + sway;
+  GameObject().scale = {size, size * breath};
 }
 
 void Shine::OnSwitchedOn() { GameObject().Get<CanvasGroup>().alpha = 0; }

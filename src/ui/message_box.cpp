@@ -18,12 +18,13 @@ MessageBox* MessageBox::Current() { return s_current; }
 MessageBoxBig* MessageBoxBig::Current() { return s_currentBig; }
 
 void MessageBox::Tell(std::string_view message) {
-  if (s_current && s_currentBig && s_currentBig->IsOpen()) {
+  if (!s_current) {
+    log::Message(std::string(message));
+  } else if (s_currentBig && s_currentBig->IsOpen()) {
     s_waiting = message;
-    return;
+  } else {
+    s_current->ShowMessage(message);
   }
-  if (s_current) return s_current->ShowMessage(message);
-  log::Message(std::string(message));
 }
 
 void MessageBox::AddFields(Fields& fields) {
@@ -60,8 +61,12 @@ void MessageBox::ShowMessage(std::string_view message, std::function<void()> onC
 void MessageBox::HideUnlessPointedAt() {
   constexpr float checkIntervalInS = 0.2f;
   const ButtonLook* const button = closeButton->GameObject().Parent()->Find<ButtonLook>();
-  if (!IsOpen() || !button || !button->IsHovered()) return HideMessage();
-  GetScene().DeferReal(*this, checkIntervalInS, [this] { HideUnlessPointedAt(); });
+  const bool isPointedAt = IsOpen() && button && button->IsHovered();
+  if (isPointedAt) {
+    GetScene().DeferReal(*this, checkIntervalInS, [this] { HideUnlessPointedAt(); });
+  } else {
+    HideMessage();
+  }
 }
 
 void MessageBox::OnClick() {

@@ -44,14 +44,19 @@ void SlidingPanel::AddFields(Fields& fields) {
   fields.Add("blocker", blocker).Optional();
 }
 
+// Offsets are in canvas units, so only the scales of objects below the canvas count.
+static float ScaleInCanvas(const SceneObject& panel) {
+  float scale = 1;
+  for (const SceneObject* object = &panel; object && !object->Find<Canvas>(); object = object->Parent())
+    scale *= object->scale.y;
+  return scale;
+}
+
 void SlidingPanel::Initialise() {
   _rect = &Rect::Of(GameObject());
   _hiddenPosition = _rect->Offset();
-  // Offsets are in canvas units, so only the scales of objects below the canvas count.
-  float scale = 1;
-  for (const SceneObject* object = &GameObject(); object && !object->Find<Canvas>(); object = object->Parent())
-    scale *= object->scale.y;
-  _shownPosition = _hiddenPosition + Vector2{0, shownPositionYDelta * (ignoreLocalScale ? 1 : scale)};
+  const float scale = ignoreLocalScale ? 1 : ScaleInCanvas(GameObject());
+  _shownPosition = _hiddenPosition + Vector2{0, shownPositionYDelta * scale};
   _hiddenScale = GameObject().scale;
   _state.SetValue(PanelState::Sliding);
   SetTargetState(PanelState::Hidden);

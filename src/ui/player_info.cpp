@@ -54,21 +54,29 @@ void PlayerInfoPanelController::UpdateInfo() {
   ShowFrame(0);
 }
 
+// Returns the next number to show on the way to the full amount. Large differences are counted faster.
+static double CountUp(double shown, double owned, float deltaTime) {
+  constexpr float fractionPerSecond = 2, minPerSecond = 3;
+  const double perSecond = std::max<double>(minPerSecond, (owned - shown) * fractionPerSecond);
+  return std::min(owned, shown + perSecond * deltaTime);
+}
+
 // Counts up to the new balance if the player has earned something since the panel was last shown.
 void PlayerInfoPanelController::ShowFrame(float deltaTime) {
-  static std::array<std::optional<double>, 3> seen;
-  constexpr float pauseInS = 0.8f, fractionPerSecond = 2, minPerSecond = 3;
+  static std::array<std::optional<double>, 3> seen;  // the amount that the player saw last, for each currency
+  constexpr float pauseInS = 0.8f;
   _shownFor += deltaTime;
   const data::Wallet& wallet = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetWallet();
   const std::array<Text*, 3> numbers{coins, credits, coupons};
   for (size_t i = 0; i < numbers.size(); ++i) {
     const auto owned = static_cast<double>(wallet.Balance(static_cast<data::Currency>(i)));
     if (deltaTime > 0 && seen[i] == owned) continue;  // already shown
-    const double before = seen[i].value_or(owned),
-                 step = std::max<double>(minPerSecond, (owned - before) * fractionPerSecond) * deltaTime;
-    seen[i] = before < owned ? std::min(owned, before + (_shownFor > pauseInS ? step : 0)) : owned;
-    numbers[i]->SetText(texts::GroupDigits(static_cast<int64_t>(*seen[i])));
-    numbers[i]->SetColour(*seen[i] < owned ? Brass : Cream);
+
+    double shown = std::min(owned, seen[i].value_or(owned));
+    if (_shownFor > pauseInS) shown = CountUp(shown, owned, deltaTime);
+    seen[i] = shown;
+    numbers[i]->SetText(texts::GroupDigits(static_cast<int64_t>(shown)));
+    numbers[i]->SetColour(shown < owned ? Brass : Cream);
   }
 }
 

@@ -47,45 +47,49 @@ static void SetNumber(const Field& field, float number) {
 
 void Setting::Initialise(SettingsEditor& editor) {
   _editor = &editor;
-  const auto set = [this](float number) {
-    SetNumber(FieldOf(_editor->Edited(), name), number);
-    _editor->Changed();
-  };
   if (const auto* const slider = GameObject().Find<Slider>()) {
-    Listen(slider->Changed(), [this, set](float number) {
-      set(number);
+    Listen(slider->Changed(), [this](float number) {
+      Set(number);
       ShowNumber(number);
     });
   }
   if (const auto* const toggle = GameObject().Find<Toggle>())
-    Listen(toggle->Changed(), [this, set](bool isOn) { set(isOn != inverted); });
-  if (const auto* const list = GameObject().Find<Dropdown>()) {
-    Listen(list->Changed(), [this, set](int index) {
-      if (name == "_language") {
-        _editor->Edited().Language = Locales::Available()[index].name;
-        _editor->Changed();
-      } else if (name == "_resolutionWidth") {
-        const auto [width, height] = _resolutions.at(index);
-        _editor->Edited().ResolutionWidth = width;
-        _editor->Edited().ResolutionHeight = height;
-        _editor->Changed();
-      } else {
-        set(static_cast<float>(choices.empty() ? index : choices[index]));
-      }
-    });
+    Listen(toggle->Changed(), [this](bool isOn) { Set(isOn != inverted); });
+  if (const auto* const list = GameObject().Find<Dropdown>())
+    Listen(list->Changed(), [this](int index) { SetOption(index); });
+}
+
+void Setting::Set(float number) const {
+  SetNumber(FieldOf(_editor->Edited(), name), number);
+  _editor->Changed();
+}
+
+// Sets the value that belongs to an option of the list.
+void Setting::SetOption(int index) const {
+  if (name == "_language") {
+    _editor->Edited().Language = Locales::Available()[index].name;
+    _editor->Changed();
+  } else if (name == "_resolutionWidth") {
+    const auto [width, height] = _resolutions.at(index);
+    _editor->Edited().ResolutionWidth = width;
+    _editor->Edited().ResolutionHeight = height;
+    _editor->Changed();
+  } else {
+    Set(static_cast<float>(choices.empty() ? index : choices[index]));
   }
 }
 
 // Returns the common resolutions that fit the display, the display's own resolution, and the one that is currently set.
 std::vector<std::pair<int, int>> Setting::FindResolutions() const {
-  std::pair<int, int> own;
-  Screen::DisplaySize(own.first, own.second);
-  const data::SettingsModel& edited = _editor->Edited();
-  std::set<std::pair<int, int>> all{own};
-  for (const std::pair<int, int> usual :
+  int displayWidth = 0;
+  int displayHeight = 0;
+  Screen::DisplaySize(displayWidth, displayHeight);
+  std::set<std::pair<int, int>> all{{displayWidth, displayHeight}};
+  for (const auto& [width, height] :
        {std::pair{1280, 720}, {1366, 768}, {1600, 900}, {1920, 1080}, {2560, 1440}, {3840, 2160}}) {
-    if (usual.first <= own.first && usual.second <= own.second) all.insert(usual);
+    if (width <= displayWidth && height <= displayHeight) all.emplace(width, height);
   }
+  const data::SettingsModel& edited = _editor->Edited();
   if (edited.ResolutionWidth > 0) all.emplace(edited.ResolutionWidth, edited.ResolutionHeight);
   return {all.begin(), all.end()};
 }
@@ -96,34 +100,52 @@ void Setting::ShowNumber(float number) const {
   if (!figure) return;
   figure->SetActive(true);
   const bool isPercentage = FieldOf(_editor->Edited(), name).kind->type == Kind::Type::Float;
-  figure->Get<Text>().SetText(std::to_string(std::lrint(isPercentage ? number * 100 : number)) +
-                              (isPercentage ? "%" : ""));
+  const std::string text =
+      isPercentage ? std::to_string(std::lrint(number * 100)) + "%" : std::to_string(std::lrint(number));
+  figure->Get<Text>().SetText(text);
+}
+
+void Setting::ShowResolutions() {
+  _resolutions = FindResolutions();
+  std::vector<std::string> names;
+  for (const auto& [width, height] : _resolutions)
+    names.push_back(std::to_string(width) + "x" + std::to_string(height));
+  const std::pair chosen{_editor->Edited().ResolutionWidth, _editor->Edited().ResolutionHeight};
+  const auto place = std::find(_resolutions.begin(), _resolutions.end(), chosen) - _resolutions.begin();
+
+  auto& list = GameObject().Get<Dropdown>();
+  list.SetOptions(names);
+  list.Select(static_cast<int>(place));
+}
+
+void Setting::ShowLanguages() {
+  const std::vector<Locale>& locales = Locales::Available();
+  std::vector<std::string> names;
+  for (const Locale& locale : locales) names.push_back(locale.nativeName);
+  const std::string& saved = _editor->Edited().Language;
+  const std::string& language = saved.empty() ? Locales::Selected().name : saved;
+  const auto chosen =
+      std::find_if(locales.begin(), locales.end(), [&](const Locale& locale) { return locale.name == language; });
+
+  auto& list = GameObject().Get<Dropdown>();
+  list.SetOptions(names);
+  list.Select(chosen == locales.end() ? 0 : static_cast<int>(chosen - locales.begin()));
+}
+
+// Returns the index of the option with this value, or 0 if there is none.
+static int OptionOf(const std::vector<int>& choices, float number) {
+  if (choices.empty()) return static_cast<int>(number);
+  const auto found = std::find(choices.begin(), choices.end(), std::lround(number));
+  return found == choices.end() ? 0 : static_cast<int>(found - choices.begin());
 }
 
 void Setting::Show() {
   if (name == "_resolutionWidth") {
-    _resolutions = FindResolutions();
-    std::vector<std::string> names;
-    for (const auto& [width, height] : _resolutions)
-      names.push_back(std::to_string(width) + "x" + std::to_string(height));
-    const std::pair chosen{_editor->Edited().ResolutionWidth, _editor->Edited().ResolutionHeight};
-    auto& list = GameObject().Get<Dropdown>();
-    const auto place = std::find(_resolutions.begin(), _resolutions.end(), chosen) - _resolutions.begin();
-    list.SetOptions(names);
-    list.Select(static_cast<int>(place));
+    ShowResolutions();
     return;
   }
   if (name == "_language") {
-    const std::vector<Locale>& locales = Locales::Available();
-    std::vector<std::string> names;
-    for (const Locale& locale : locales) names.push_back(locale.nativeName);
-    const std::string& saved = _editor->Edited().Language;
-    const std::string& language = saved.empty() ? Locales::Selected().name : saved;
-    const auto chosen =
-        std::find_if(locales.begin(), locales.end(), [&](const Locale& locale) { return locale.name == language; });
-    auto& list = GameObject().Get<Dropdown>();
-    list.SetOptions(names);
-    list.Select(chosen == locales.end() ? 0 : static_cast<int>(chosen - locales.begin()));
+    ShowLanguages();
     return;
   }
   const float number = NumberOf(FieldOf(_editor->Edited(), name));
@@ -132,12 +154,7 @@ void Setting::Show() {
     ShowNumber(number);
   }
   if (auto* const toggle = GameObject().Find<Toggle>()) toggle->SetOn((number != 0) != inverted);
-  if (auto* const list = GameObject().Find<Dropdown>()) {
-    const auto found = std::find(choices.begin(), choices.end(), std::lround(number));
-    list->Select(choices.empty()          ? static_cast<int>(number)
-                 : found == choices.end() ? 0
-                                          : static_cast<int>(found - choices.begin()));
-  }
+  if (auto* const list = GameObject().Find<Dropdown>()) list->Select(OptionOf(choices, number));
 }
 
 // ---------------------------------------------------------------- all settings
@@ -161,18 +178,22 @@ void SettingsEditor::Show() {
 }
 
 bool SettingsEditor::HasChanges() const {
-  data::SettingsModel edited = _edited, saved = _settingsManager->Values();
-  Fields ours, theirs;
-  edited.AddFields(ours);
-  saved.AddFields(theirs);
+  data::SettingsModel edited = _edited;
+  data::SettingsModel saved = _settingsManager->Values();
   const auto effectiveLanguage = [](const std::string& language) {
     return language.empty() ? Locales::Selected().name : language;
   };
-  bool differs = effectiveLanguage(edited.Language) != effectiveLanguage(saved.Language);
-  for (size_t i = 0; i < ours.All().size(); ++i) {
-    if (ours.All()[i].kind->type != Kind::Type::Text) differs |= NumberOf(ours.All()[i]) != NumberOf(theirs.All()[i]);
+  if (effectiveLanguage(edited.Language) != effectiveLanguage(saved.Language)) return true;
+
+  Fields editedFields, savedFields;
+  edited.AddFields(editedFields);
+  saved.AddFields(savedFields);
+  for (size_t i = 0; i < editedFields.All().size(); ++i) {
+    const Field& field = editedFields.All()[i];
+    if (field.kind->type == Kind::Type::Text) continue;  // the language
+    if (NumberOf(field) != NumberOf(savedFields.All()[i])) return true;
   }
-  return differs;
+  return false;
 }
 
 void SettingsEditor::Save() {

@@ -18,8 +18,12 @@ class Setting final : public Component {
   void Show();  // shows the value from the edited copy
 
  private:
+  void Set(float number) const;
+  void SetOption(int index) const;
   std::vector<std::pair<int, int>> FindResolutions() const;
   void ShowNumber(float number) const;
+  void ShowResolutions();
+  void ShowLanguages();
   std::string name;
   std::vector<int> choices;                       // for a list: the value of each option; empty: the option's index
   std::vector<std::pair<int, int>> _resolutions;  // in the order of the list

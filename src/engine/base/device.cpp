@@ -26,7 +26,8 @@ Device& Device::Current() {
 #ifdef __ANDROID__
     found.isHandheld = true;
 #else
-    found.isHandheld = found.isMouseFinger = std::getenv("WARFLEET_HANDHELD") != nullptr;
+    found.isMouseFinger = std::getenv("WARFLEET_HANDHELD") != nullptr;
+    found.isHandheld = found.isMouseFinger;
 #endif
     found.language = LanguageOfUser();
     found.processors = static_cast<int>(std::thread::hardware_concurrency());
@@ -43,7 +44,13 @@ bool Device::OpenAddress(const std::string& address) {
   return SDL_OpenURL(address.c_str()) == 0;
 }
 
-void Device::SetTextInputActive(bool isActive) { isActive ? SDL_StartTextInput() : SDL_StopTextInput(); }
+void Device::SetTextInputActive(bool isActive) {
+  if (isActive) {
+    SDL_StartTextInput();
+  } else {
+    SDL_StopTextInput();
+  }
+}
 void Device::CopyText(const std::string& text) { SDL_SetClipboardText(text.c_str()); }
 bool Device::IsCursorVisible() { return SDL_ShowCursor(SDL_QUERY) == SDL_ENABLE; }
 void Device::SetCursorVisible(bool isVisible) { SDL_ShowCursor(isVisible ? SDL_ENABLE : SDL_DISABLE); }
@@ -53,8 +60,10 @@ std::optional<std::string> Device::Argument(std::string_view name) {
   for (std::string argument; std::getline(arguments, argument, '\0');) {
     const std::string_view option = std::string_view(argument).substr(argument.starts_with("--") ? 1 : 0);
     if (!std::ranges::equal(option, name, {}, ::tolower, ::tolower)) continue;
-    std::getline(arguments, argument, '\0');
-    return arguments && !argument.starts_with('-') ? argument : "";
+
+    std::string value;
+    const bool hasValue = std::getline(arguments, value, '\0') && !value.starts_with('-');
+    return hasValue ? value : "";
   }
   return std::nullopt;
 }

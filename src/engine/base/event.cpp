@@ -24,13 +24,18 @@ struct Hooks::Hook {
   std::function<void(const void*)> call;
 };
 
+// Removes the handlers whose subscriptions have ended.
+static void RemoveEnded(auto& hooks) {
+  std::erase_if(hooks, [](const auto& hook) { return !hook->live; });
+}
+
 Hooks::Hooks() = default;
 Hooks::~Hooks() = default;
 
 Subscription Hooks::Add(std::function<void(const void*)> call) {
   if (!_hooks) _hooks = std::make_shared<List>();
   const bool isBeingRaised = _hooks.use_count() > 1;
-  if (!isBeingRaised) std::erase_if(*_hooks, [](const auto& hook) { return !hook->live; });
+  if (!isBeingRaised) RemoveEnded(*_hooks);
   const std::shared_ptr<Hook> hook = std::make_shared<Hook>(std::move(call));
   _hooks->push_back(hook);
   return Subscription(std::shared_ptr<bool>(hook, &hook->live));
@@ -44,14 +49,17 @@ void Hooks::CallAll(const void* args) const {
   if (count == 0) return;
   const bool isOutermost = _hooks.use_count() == 1;
   const std::shared_ptr<List> hooks = _hooks;
+
   bool hasEnded = false;
   for (size_t i = 0; i < count; ++i) {
     const Hook& hook = *(*hooks)[i];
     if (hook.live) hook.call(args);
     hasEnded |= !hook.live;
   }
-  if (!isOutermost || (!hasEnded && hooks->size() == count)) return;
-  std::erase_if(*hooks, [](const auto& hook) { return !hook->live; });
+
+  const bool hasGrown = hooks->size() != count;  // handlers added during the calls may have ended as well
+  if (!isOutermost || !(hasEnded || hasGrown)) return;
+  RemoveEnded(*hooks);
   if (hooks->empty()) List().swap(*hooks);  // frees the list's memory, too
 }
 

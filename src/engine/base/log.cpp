@@ -18,13 +18,16 @@ bool Recorder::Has(std::string_view part) const {
 // Replaces control characters, because a terminal would interpret them, and names and messages may come from other
 // players. The control characters from 128 to 159 take two bytes in UTF-8.
 static std::string Printable(std::string_view text) {
+  const auto byteAt = [&](size_t place) { return place < text.size() ? static_cast<unsigned char>(text[place]) : 0; };
   std::string plain;
   for (size_t i = 0; i < text.size(); ++i) {
-    const auto at = [&text](size_t place) { return place < text.size() ? static_cast<unsigned char>(text[place]) : 0; };
-    const bool hasTwoBytes = at(i) == 0xc2 && at(i + 1) >= 0x80 && at(i + 1) < 0xa0;
-    const bool isControl = hasTwoBytes || at(i) == 0x7f || (at(i) < ' ' && text[i] != '\n' && text[i] != '\t');
-    plain += isControl ? '?' : text[i];
-    i += hasTwoBytes;
+    const int byte = byteAt(i);
+    const int next = byteAt(i + 1);
+    const bool isBlank = byte == '\n' || byte == '\t';
+    const bool isShortControl = (byte < ' ' && !isBlank) || byte == 0x7f;
+    const bool isLongControl = byte == 0xc2 && next >= 0x80 && next < 0xa0;
+    plain += isShortControl || isLongControl ? '?' : text[i];
+    if (isLongControl) ++i;
   }
   return plain;
 }
@@ -35,9 +38,10 @@ void Write(Level level, std::string_view text) {
     return;
   }
   if (level == Level::Error) ++s_errors;
+
   static constexpr const char* prefixes[] = {"", "Warning: ", "Error: "};
-  std::fprintf(level == Level::Message ? stdout : stderr, "%s%s\n", prefixes[static_cast<int>(level)],
-               Printable(text).c_str());
+  std::FILE* const stream = level == Level::Message ? stdout : stderr;
+  std::fprintf(stream, "%s%s\n", prefixes[static_cast<int>(level)], Printable(text).c_str());
   std::fflush(stdout);
 }
 
@@ -45,7 +49,8 @@ void Message(std::string_view text) { Write(Level::Message, text); }
 void Warning(std::string_view text) { Write(Level::Warning, text); }
 void Error(std::string_view text) { Write(Level::Error, text); }
 void Exception(const std::exception& exception, std::string_view where) {
-  Write(Level::Error, where.empty() ? std::string(exception.what()) : std::string(where) + ": " + exception.what());
+  const std::string prefix = where.empty() ? "" : std::string(where) + ": ";
+  Write(Level::Error, prefix + exception.what());
 }
 int ErrorCount() { return s_errors; }
 

@@ -31,17 +31,22 @@ struct alignas(std::max_align_t) Piece {
 
 // Small sizes are rounded up to a multiple of `Grain`, larger ones to one of four sizes per power of two. Anything
 // above `Largest` comes from the system.
-constexpr size_t Grain = 16, Small = 256, Largest = 1 << 20;
-constexpr size_t SmallKinds = Small / Grain + 1, SmallBits = std::bit_width(Small) - 1;
+constexpr size_t Grain = 16;
+constexpr size_t Small = 256;
+constexpr size_t Largest = 1 << 20;
+constexpr size_t SmallKinds = Small / Grain + 1;
+constexpr size_t SmallPower = std::bit_width(Small) - 1;  // Small = 2 to the power of this
 constexpr size_t KindOf(size_t size) {
   if (size <= Small) return (size + Grain - 1) / Grain;
-  const size_t bits = std::bit_width(size - 1) - 1;
-  return SmallKinds + 4 * (bits - SmallBits) + ((size - 1) >> (bits - 2)) % 4;
+  const size_t power = std::bit_width(size - 1) - 1;
+  const size_t quarter = ((size - 1) >> (power - 2)) % 4;
+  return SmallKinds + 4 * (power - SmallPower) + quarter;
 }
 constexpr size_t SizeOf(size_t kind) {
   if (kind < SmallKinds) return kind * Grain;
-  const size_t larger = kind - SmallKinds;
-  return (5 + larger % 4) << (SmallBits - 2 + larger / 4);
+  const size_t power = SmallPower + (kind - SmallKinds) / 4;
+  const size_t quarter = (kind - SmallKinds) % 4;
+  return (5 + quarter) << (power - 2);
 }
 constexpr size_t Kinds = KindOf(Largest) + 1;
 constexpr size_t SystemKind = Kinds;
@@ -76,6 +81,14 @@ void AddToFreeLists(Piece* piece) {
   }
 }
 
+// Passes a piece to the main thread, the only one that uses the free lists.
+void ReturnToMainThread(Piece* piece) {
+  piece->next = s_fromOthers.load(std::memory_order_relaxed);
+  // A failed exchange updates `next` to the current head of the list.
+  while (!s_fromOthers.compare_exchange_weak(piece->next, piece, std::memory_order_release)) {
+  }
+}
+
 Piece* Make(size_t kind) {
   if (s_fromOthers.load(std::memory_order_relaxed)) {
     AddToFreeLists(s_fromOthers.exchange(nullptr, std::memory_order_acquire));
@@ -84,14 +97,17 @@ Piece* Make(size_t kind) {
       return piece;
     }
   }
+
   const size_t size = sizeof(Piece) + SizeOf(kind);
   if (s_bytesLeft < size) {
     warfleet::FillMemoryReserve();
     s_block = std::exchange(s_nextBlock, nullptr);
     s_bytesLeft = BlockSize;
   }
+  std::byte* const place = s_block;
+  s_block += size;
   s_bytesLeft -= size;
-  return new (std::exchange(s_block, s_block + size)) Piece{kind, nullptr};
+  return new (place) Piece{kind, nullptr};
 }
 
 }  // namespace
@@ -101,7 +117,10 @@ void warfleet::FillMemoryReserve() {
 }
 
 void* operator new(size_t size) {
-  if (!s_isMain || size > Largest) return new (TakeFromSystem(sizeof(Piece) + size)) Piece{SystemKind, nullptr} + 1;
+  if (!s_isMain || size > Largest) {
+    Piece* const piece = new (TakeFromSystem(sizeof(Piece) + size)) Piece{SystemKind, nullptr};
+    return piece + 1;
+  }
   const size_t kind = KindOf(size);
   Piece* piece = s_free[kind];
   if (piece) {
@@ -120,10 +139,7 @@ void operator delete(void* memory) noexcept {
   } else if (s_isMain) {
     piece->next = std::exchange(s_free[piece->kind], piece);
   } else {
-    piece->next = s_fromOthers.load(std::memory_order_relaxed);
-    while (
-        !s_fromOthers.compare_exchange_weak(piece->next, piece, std::memory_order_release, std::memory_order_relaxed)) {
-    }
+    ReturnToMainThread(piece);
   }
 }
 void operator delete(void* memory, size_t) noexcept { operator delete(memory); }

@@ -44,7 +44,8 @@ void Animator::OnLoaded() {
 }
 
 void Animator::OnSwitchedOn() {
-  if (std::exchange(_keepsPose, false)) return;
+  const bool keepsPose = std::exchange(_keepsPose, false);
+  if (keepsPose) return;
   if (startsByItself && !states.empty()) Play(states.front().name);
 }
 
@@ -71,8 +72,8 @@ void Animator::SetFloat(std::string_view parameter, float value) {
 // Appends to a list that the caller reuses, to save allocations: many small objects replay their states all the time.
 static void AddFadables(const SceneObject& object, std::vector<IFadable*>& found) {
   for (Component* component : object.Components()) {
-    auto* const fadable = component->IsRemoved() ? nullptr : dynamic_cast<IFadable*>(component);
-    if (fadable) found.push_back(fadable);
+    if (component->IsRemoved()) continue;
+    if (auto* const fadable = dynamic_cast<IFadable*>(component)) found.push_back(fadable);
   }
   for (const SceneObject* child : object.Children()) {
     if (!child->IsRemoved()) AddFadables(*child, found);
@@ -82,21 +83,29 @@ static void AddFadables(const SceneObject& object, std::vector<IFadable*>& found
 bool Animator::Play(std::string_view name, float normalisedTime) {
   const AnimationState* const state = FindState(states, name);
   if (!state) return false;
+
   // Every state starts from the rest pose.
   for (const Rest& rest : _rest) {
     rest.object->at = rest.at;
     rest.object->scale = rest.scale;
     rest.object->turn = rest.turn;
   }
+
   _rest.clear();
   _fadables.clear();
   for (const Curve& curve : state->curves) {
     SceneObject& object = curve.of.empty() ? GameObject() : GameObject().Child(curve.of);
     const size_t firstFadable = _fadables.size();
     if (curve.track == Track::Alpha) AddFadables(object, _fadables);
-    _rest.push_back(
-        {&object, object.at, object.scale, object.turn, object.Find<SpriteRenderer>(), firstFadable, _fadables.size()});
+    _rest.push_back({.object = &object,
+                     .at = object.at,
+                     .scale = object.scale,
+                     .turn = object.turn,
+                     .renderer = object.Find<SpriteRenderer>(),
+                     .firstFadable = firstFadable,
+                     .endOfFadables = _fadables.size()});
   }
+
   _current = state;
   _time = normalisedTime * state->length;
   Apply();
@@ -104,16 +113,17 @@ bool Animator::Play(std::string_view name, float normalisedTime) {
 }
 
 static float ValueAt(const Curve& curve, float time) {
-  if (curve.keys.empty()) return 0;
-  for (size_t i = 0; i < curve.keys.size(); ++i) {
-    if (time >= curve.keys[i].x) continue;
-    if (i == 0) break;
-    const Vector2 before = curve.keys[i - 1], after = curve.keys[i];
-    float share = (time - before.x) / (after.x - before.x);
-    if (curve.smooth) share = share * share * (3 - 2 * share);
-    return Lerp(before.y, after.y, share);
-  }
-  return time < curve.keys.front().x ? curve.keys.front().y : curve.keys.back().y;
+  const std::vector<Vector2>& keys = curve.keys;
+  if (keys.empty()) return 0;
+  const auto next = std::find_if(keys.begin(), keys.end(), [time](Vector2 key) { return time < key.x; });
+  if (next == keys.begin()) return keys.front().y;
+  if (next == keys.end()) return keys.back().y;
+
+  const Vector2 before = *std::prev(next);
+  const Vector2 after = *next;
+  float share = (time - before.x) / (after.x - before.x);
+  if (curve.smooth) share = share * share * (3 - 2 * share);
+  return Lerp(before.y, after.y, share);
 }
 
 void Animator::Apply() {
@@ -141,7 +151,7 @@ void Animator::Apply() {
 }
 
 void Animator::Call(const AnimationEvent& event) {
-  const auto isMatch = [&](const Handler& answer) { return answer.event == event.call; };
+  const auto isMatch = [&](const Handler& handler) { return handler.event == event.call; };
   if (std::ranges::none_of(_handlers, isMatch)) FindHandlers(event.call);
   for (size_t i = 0; i < _handlers.size(); ++i) {
     if (!isMatch(_handlers[i]) || _handlers[i].component->IsRemoved()) continue;
@@ -164,14 +174,18 @@ void Animator::FindHandlers(const std::string& event) {
 
 void Animator::ShowFrame(float deltaTime) {
   if (!_current || _time >= _current->length) return;  // the state has ended and keeps its last pose
-  float left = (realTime ? GetScene().GetClock().UnscaledDeltaTime() : deltaTime) * _speed * _multiplier;
+  const float elapsed = realTime ? GetScene().GetClock().UnscaledDeltaTime() : deltaTime;
+  float remaining = elapsed * _speed * _multiplier;
+
   // A long frame may span several loops of a state. Each event is called once per loop.
-  while (left > 0 && _time < _current->length) {
+  while (remaining > 0 && _time < _current->length) {
     const AnimationState& state = *_current;
-    const float from = _time, to = std::min(state.length, from + left);
+    const float from = _time;
+    const float to = std::min(state.length, from + remaining);
     const bool ends = to >= state.length;
-    left = ends ? left - (to - from) : 0;
+    remaining = ends ? remaining - (to - from) : 0;
     _time = to;
+
     for (const AnimationEvent& event : state.events) {
       const bool isPassed = event.at >= from && (event.at < to || ends);
       if (!isPassed) continue;
@@ -179,6 +193,7 @@ void Animator::ShowFrame(float deltaTime) {
       // The event started another state or disabled this animator.
       if (_current != &state || _time != to || !IsActiveAndEnabled()) return;
     }
+
     if (ends && state.looping) _time = 0;
   }
   Apply();

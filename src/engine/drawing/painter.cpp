@@ -44,10 +44,11 @@ struct Painter::Watch {
   const size_t first = painter._vertices.size();
   ~Watch() {
     if (!isMatch) return;
+    const float width = static_cast<float>(painter._window.right);
+    const float height = static_cast<float>(painter._window.bottom);
     for (size_t i = first; i < painter._vertices.size(); ++i) {
       const Vertex& vertex = painter._vertices[i];
-      const Vector2 at{Clamp(vertex.x, 0, static_cast<float>(painter._window.right)),
-                       painter._window.bottom - Clamp(vertex.y, 0, static_cast<float>(painter._window.bottom))};
+      const Vector2 at{Clamp(vertex.x, 0, width), height - Clamp(vertex.y, 0, height)};
       if (!painter.watchedArea) painter.watchedArea = Bounds{at, at};
       painter.watchedArea->Include(at);
     }
@@ -56,27 +57,32 @@ struct Painter::Watch {
 
 void Painter::Contents(const SceneObject& object) {
   const Watch watch{*this, &object == watched};
-  unsigned callbacks = 0;
+
+  bool drawsItself = false;
   for (const Component* component : object.Components()) {
-    const unsigned own = component->Type().callbacks;
-    if (own & HidesWhenOff && !component->Enabled() && !component->IsRemoved()) return;
-    if (!(own & (CallsDraw | CallsBeforeDraw)) || !component->Enabled() || component->IsRemoved()) continue;
-    callbacks |= own;
-    if (own & CallsBeforeDraw) component->BeforeDraw(*this);
+    const unsigned callbacks = component->Type().callbacks;
+    if (!(callbacks & (CallsDraw | CallsBeforeDraw | HidesWhenOff)) || component->IsRemoved()) continue;
+    if (!component->Enabled()) {
+      if (callbacks & HidesWhenOff) return;
+      continue;
+    }
+    if (callbacks & CallsDraw) drawsItself = true;
+    if (callbacks & CallsBeforeDraw) component->BeforeDraw(*this);
   }
   if (state.hidden) return;
 
   const std::vector<SceneObject*>& children = object.Children();
-  bool inOrder = true;
-  for (const SceneObject* child : children) inOrder &= child->order == 0;
-  if (!inOrder) Children(object, true);
-  if (callbacks & CallsDraw) {
+  const bool isInOrder = std::ranges::all_of(children, [](const SceneObject* child) { return child->order == 0; });
+  if (!isInOrder) Children(object, true);
+
+  if (drawsItself) {
     for (const Component* component : object.Components()) {
-      if (component->Type().callbacks & CallsDraw && component->Enabled() && !component->IsRemoved())
-        component->Draw(*this);
+      const bool draws = component->Type().callbacks & CallsDraw;
+      if (draws && component->Enabled() && !component->IsRemoved()) component->Draw(*this);
     }
   }
-  if (inOrder) {
+
+  if (isInOrder) {
     for (const SceneObject* child : children) Branch(*child);
   } else {
     Children(object, false);
@@ -94,15 +100,18 @@ void Painter::Children(const SceneObject& object, bool behind) {
 // Draws the objects sorted by `order`. Nested calls use the same list, after the entries of the outer calls.
 template <class IsMatch>
 void Painter::InOrder(const std::vector<SceneObject*>& objects, const IsMatch& isMatch) {
-  const auto lower = [](const SceneObject* a, const SceneObject* b) { return a->order < b->order; };
+  const auto isLower = [](const SceneObject* a, const SceneObject* b) { return a->order < b->order; };
   const size_t first = _sorted.size();
   for (const SceneObject* object : objects) {
     if (!isMatch(*object)) continue;
-    const bool isLast = _sorted.size() == first || !lower(object, _sorted.back());
-    _sorted.insert(isLast ? _sorted.end() : std::upper_bound(_sorted.begin() + first, _sorted.end(), object, lower),
-                   object);
+    auto place = _sorted.end();
+    const bool belongsAtEnd = _sorted.size() == first || !isLower(object, _sorted.back());
+    if (!belongsAtEnd) place = std::upper_bound(_sorted.begin() + first, _sorted.end(), object, isLower);
+    _sorted.insert(place, object);
   }
-  for (size_t i = first, end = _sorted.size(); i < end; ++i) Branch(*_sorted[i]);
+
+  const size_t end = _sorted.size();
+  for (size_t i = first; i < end; ++i) Branch(*_sorted[i]);
   _sorted.resize(first);
 }
 
@@ -136,33 +145,40 @@ void Painter::Corner(Vector2 at, uint32_t colour, float u, float v) {
 // The parts of the window that a batch covers, as a coarse grid.
 struct Painter::Cover {
   static constexpr int Cells = 64;
-  std::array<uint64_t, Cells> rows{};
+  std::array<uint64_t, Cells> rows{};  // with a bit for each column
 
   struct Patch {
     uint64_t columns;
-    int first, last;
+    int firstRow, lastRow;
   };
+  // The compiler turns this loop into vector instructions, which it doesn't do for every form. After a change, run the
+  // benchmark Draw3000SpritesAnd2000Particles.
   static Patch Of(const Vertex* vertices, size_t count, const ClipArea& window) {
     float left = vertices[0].x, right = left, top = vertices[0].y, bottom = top;
     for (size_t i = 1; i < count; ++i) {
-      left = std::min(left, vertices[i].x), right = std::max(right, vertices[i].x);
-      top = std::min(top, vertices[i].y), bottom = std::max(bottom, vertices[i].y);
+      left = std::min(left, vertices[i].x);
+      right = std::max(right, vertices[i].x);
+      top = std::min(top, vertices[i].y);
+      bottom = std::max(bottom, vertices[i].y);
     }
-    const auto cell = [](float at, int length) {
-      return std::clamp(static_cast<int>(at * Cells / static_cast<float>(std::max(1, length))), 0, Cells - 1);
+
+    const auto cellAt = [](float pixel, int windowLength) {
+      return std::clamp(static_cast<int>(pixel * Cells / static_cast<float>(std::max(1, windowLength))), 0, Cells - 1);
     };
-    const int first = cell(left, window.right), last = cell(right, window.right);
-    return {(~uint64_t{0} >> (Cells - 1 - last + first)) << first, cell(top, window.bottom),
-            cell(bottom, window.bottom)};
+    const int firstColumn = cellAt(left, window.right);
+    const int lastColumn = cellAt(right, window.right);
+    const uint64_t columns = (~uint64_t{0} >> (Cells - (lastColumn - firstColumn + 1))) << firstColumn;
+    return {columns, cellAt(top, window.bottom), cellAt(bottom, window.bottom)};
   }
+
   bool Touches(const Patch& patch) const {
-    for (int row = patch.first; row <= patch.last; ++row) {
+    for (int row = patch.firstRow; row <= patch.lastRow; ++row) {
       if (rows[static_cast<size_t>(row)] & patch.columns) return true;
     }
     return false;
   }
   void Add(const Patch& patch) {
-    for (int row = patch.first; row <= patch.last; ++row) rows[static_cast<size_t>(row)] |= patch.columns;
+    for (int row = patch.firstRow; row <= patch.lastRow; ++row) rows[static_cast<size_t>(row)] |= patch.columns;
   }
 };
 
@@ -177,15 +193,35 @@ bool Painter::IsUnchanged() {
 
 // Sections that share a draw call.
 struct Painter::Batch {
-  const Section* section;
+  const Section* section;  // the first one; all have its texture and clip
   Cover cover;
   std::vector<int> indices;
-  int first, last;  // vertices
+  int firstVertex, endVertex;
+
+  void Begin(const Section& first) {
+    section = &first;
+    cover = {};
+    indices.clear();
+    firstVertex = static_cast<int>(first.firstVertex);
+  }
+
+  // Returns the batch that a section can join, or null.
+  static Batch* FindFor(const Section& section, const Cover::Patch& patch, std::span<Batch> batches) {
+    constexpr size_t maxBatchesBack = 12;
+    for (size_t back = 1; back <= std::min(batches.size(), maxBatchesBack); ++back) {
+      Batch& batch = batches[batches.size() - back];
+      if (batch.section->texture == section.texture && batch.section->clip == section.clip) return &batch;
+      // In an earlier batch, the section would be drawn beneath this one.
+      if (batch.cover.Touches(patch)) return nullptr;
+    }
+    return nullptr;
+  }
 };
 
 void Painter::Draw(const Batch& batch) {
   ++drawCalls;
   if (!_renderer) return;
+
   const ClipArea& clip = batch.section->clip;
   if (clip == _window) {
     SDL_RenderSetClipRect(_renderer, nullptr);
@@ -194,11 +230,12 @@ void Painter::Draw(const Batch& batch) {
     if (area.w == 0 || area.h == 0) return;
     SDL_RenderSetClipRect(_renderer, &area);
   }
-  const Vertex* const first = &_vertices[static_cast<size_t>(batch.first)];
+
+  const Vertex* const first = &_vertices[static_cast<size_t>(batch.firstVertex)];
   SDL_RenderGeometryRaw(_renderer, batch.section->texture, &first->x, sizeof(Vertex),
                         reinterpret_cast<const SDL_Color*>(&first->colour), sizeof(Vertex), &first->u, sizeof(Vertex),
-                        batch.last - batch.first, batch.indices.data(), static_cast<int>(batch.indices.size()),
-                        sizeof(int));
+                        batch.endVertex - batch.firstVertex, batch.indices.data(),
+                        static_cast<int>(batch.indices.size()), sizeof(int));
 }
 
 // Labels and plates alternate, and each change of texture is expensive. Therefore a section joins an earlier batch with
@@ -212,32 +249,24 @@ void Painter::Flush() {
     const size_t endVertex = isLast ? _vertices.size() : _sections[i + 1].firstVertex;
     const size_t endIndex = isLast ? _indices.size() : _sections[i + 1].firstIndex;
     if (endIndex == section.firstIndex || endVertex == section.firstVertex) continue;
+
     const Cover::Patch patch = Cover::Of(&_vertices[section.firstVertex], endVertex - section.firstVertex, _window);
-    constexpr size_t maxBatchesBack = 12;
-    Batch* joined = nullptr;
-    for (size_t back = 1; back <= std::min(count, maxBatchesBack); ++back) {
-      Batch& batch = batches[count - back];
-      if (batch.section->texture == section.texture && batch.section->clip == section.clip) {
-        joined = &batch;
-        break;
-      }
-      if (batch.cover.Touches(patch)) break;
-    }
-    const int first = static_cast<int>(section.firstVertex);
-    if (!joined) {
+    Batch* batch = Batch::FindFor(section, patch, {batches.data(), count});
+    if (!batch) {
       if (count == batches.size()) batches.emplace_back();
-      joined = &batches[count++];
-      joined->section = &section;
-      joined->cover = {};
-      joined->indices.clear();
-      joined->first = first;
+      batch = &batches[count++];
+      batch->Begin(section);
     }
-    joined->cover.Add(patch);
-    joined->last = static_cast<int>(endVertex);
-    int* const added = Extend(joined->indices, endIndex - section.firstIndex);
+
+    batch->cover.Add(patch);
+    batch->endVertex = static_cast<int>(endVertex);
+    // The section's indices count from its own first vertex, those of the batch from the batch's.
+    const int offset = static_cast<int>(section.firstVertex) - batch->firstVertex;
+    int* const added = Extend(batch->indices, endIndex - section.firstIndex);
     std::transform(&_indices[section.firstIndex], _indices.data() + endIndex, added,
-                   [by = first - joined->first](int index) { return index + by; });
+                   [offset](int index) { return index + offset; });
   }
+
   for (size_t i = 0; i < count; ++i) Draw(batches[i]);
   if (_renderer) SDL_RenderSetClipRect(_renderer, nullptr);
   Drop();
@@ -250,15 +279,20 @@ void Painter::Drop() {
 }
 
 static uint32_t Byte(float share) {
-  return share <= 0 ? 0 : share >= 1 ? 255 : static_cast<uint32_t>(share * 255 + 0.5f);
+  if (share <= 0) return 0;
+  if (share >= 1) return 255;
+  return static_cast<uint32_t>(share * 255 + 0.5f);
 }
 
 uint32_t Painter::Premultiplied(const Colour& own, Light light) const {
   Colour colour = own * state.colour;
   if (light == Light::Sky) colour = colour * state.sky;
+  const uint32_t red = Byte(colour.r * colour.a);
+  const uint32_t green = Byte(colour.g * colour.a);
+  const uint32_t blue = Byte(colour.b * colour.a);
   // Without alpha, a premultiplied colour is added to what is behind it.
   const uint32_t alpha = light == Light::Added ? 0 : Byte(colour.a);
-  return Byte(colour.r * colour.a) | Byte(colour.g * colour.a) << 8 | Byte(colour.b * colour.a) << 16 | alpha << 24;
+  return red | green << 8 | blue << 16 | alpha << 24;
 }
 
 bool Painter::Outside(const Vector2 (&corners)[4]) const {
@@ -266,8 +300,10 @@ bool Painter::Outside(const Vector2 (&corners)[4]) const {
     return test(corners[0]) && test(corners[1]) && test(corners[2]) && test(corners[3]);
   };
   const ClipArea& clip = state.clip;
-  return all([&](Vector2 p) { return p.x < clip.left; }) || all([&](Vector2 p) { return p.x > clip.right; }) ||
-         all([&](Vector2 p) { return p.y < clip.top; }) || all([&](Vector2 p) { return p.y > clip.bottom; });
+  return all([&](Vector2 corner) { return corner.x < clip.left; }) ||
+         all([&](Vector2 corner) { return corner.x > clip.right; }) ||
+         all([&](Vector2 corner) { return corner.y < clip.top; }) ||
+         all([&](Vector2 corner) { return corner.y > clip.bottom; });
 }
 
 bool Painter::Sees(const Bounds& box) const {
@@ -317,42 +353,47 @@ bool Painter::Picture(const warfleet::Picture& picture, const Bounds& box, const
     Area(shown, Colour{0.9f, 0.7f, 0.3f, 0.6f});
     return true;
   }
-  const uint32_t colour = Premultiplied(style.colour, style.light);
+
   Bounds part = style.part;
   if (style.flipX) std::swap(part.min.x, part.max.x);
   if (style.flipY) std::swap(part.min.y, part.max.y);
+  const auto draw = [&](const Region& region, const Colour& colour, Light light) {
+    const uint32_t paint = Premultiplied(colour, light);
+    Quad(region, shown, part, paint, paint);
+  };
+
   const float sharpness = Sharpness(picture, box);
-  const std::string_view look = style.look.empty() ? state.look : style.look;
-  const int number = Textures::LookOf(picture, look);
-  const Region* const own = _textures.Find(picture, number, sharpness, style.asSilhouette || state.asSilhouette);
-  if (own) Quad(*own, shown, part, colour, colour);
-  if (style.light == Light::Sky && state.lamps * style.lamps > 0) {
-    const int lamps = Textures::LampsOf(picture, look);
-    const Region* const region = lamps < 0 ? nullptr : _textures.Find(picture, lamps, sharpness);
-    const float shine = state.lamps * style.lamps;
-    if (region) {
-      const uint32_t light = Premultiplied({shine, shine, shine, style.colour.a}, Light::Added);
-      Quad(*region, shown, part, light, light);
-    }
+  const std::string_view lookName = style.look.empty() ? state.look : style.look;
+  const int look = Textures::LookOf(picture, lookName);
+  const Region* const body = _textures.Find(picture, look, sharpness, style.asSilhouette || state.asSilhouette);
+  if (body) draw(*body, style.colour, style.light);
+
+  const float shine = state.lamps * style.lamps;
+  if (style.light == Light::Sky && shine > 0) {
+    const int lampsLook = Textures::LampsOf(picture, lookName);
+    const Region* const lamps = lampsLook < 0 ? nullptr : _textures.Find(picture, lampsLook, sharpness);
+    if (lamps) draw(*lamps, {shine, shine, shine, style.colour.a}, Light::Added);
   }
+
   const Colour added{state.added.r + style.added.r, state.added.g + style.added.g, state.added.b + style.added.b,
                      style.colour.a};
   if (added.r > 0 || added.g > 0 || added.b > 0) {
-    const Region* const region = _textures.Find(picture, number, sharpness, true);
-    const uint32_t light = Premultiplied(added, Light::Added);
-    if (region) Quad(*region, shown, part, light, light);
+    const Region* const silhouette = _textures.Find(picture, look, sharpness, true);
+    if (silhouette) draw(*silhouette, added, Light::Added);
   }
-  return own != nullptr;
+  return body != nullptr;
 }
 
 bool Painter::Plate(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style) {
-  const Vector2 own = picture.box.Size(), size = box.Size();
+  const Vector2 own = picture.box.Size();
+  const Vector2 size = box.Size();
   if (picture.edge <= 0 || picture.isStandIn || own.x <= 0 || own.y <= 0) return Picture(picture, box, style);
   if (!Sees(box)) return true;
-  const Region* const region =
-      _textures.Find(picture, Textures::LookOf(picture, style.look.empty() ? state.look : style.look), PixelsPerUnit());
+  const int look = Textures::LookOf(picture, style.look.empty() ? state.look : style.look);
+  const Region* const region = _textures.Find(picture, look, PixelsPerUnit());
   if (!region) return false;
-  const uint32_t colour = Premultiplied(style.colour, style.light);
+
+  // The grid lines between the nine slices: where they lie in the box (x, y), and in fractions of the picture (u, v).
   // A plate smaller than its edges squeezes them.
   const float edge = std::min({picture.edge, size.x / 2, size.y / 2});
   const Vector2 share{picture.edge / own.x, picture.edge / own.y};
@@ -360,32 +401,23 @@ bool Painter::Plate(const warfleet::Picture& picture, const Bounds& box, const P
   const float ys[] = {box.min.y, box.min.y + edge, box.max.y - edge, box.max.y};
   const float us[] = {0, share.x, 1 - share.x, 1};
   const float vs[] = {0, share.y, 1 - share.y, 1};
+
+  const uint32_t colour = Premultiplied(style.colour, style.light);
   for (int row = 0; row < 3; ++row) {
     for (int column = 0; column < 3; ++column) {
-      if (xs[column + 1] <= xs[column] || ys[row + 1] <= ys[row]) continue;
-      Quad(*region, {{xs[column], ys[row]}, {xs[column + 1], ys[row + 1]}},
-           {{us[column], vs[row]}, {us[column + 1], vs[row + 1]}}, colour, colour);
+      const Bounds slice{{xs[column], ys[row]}, {xs[column + 1], ys[row + 1]}};
+      const Bounds part{{us[column], vs[row]}, {us[column + 1], vs[row + 1]}};
+      const bool isEmpty = slice.max.x <= slice.min.x || slice.max.y <= slice.min.y;
+      if (!isEmpty) Quad(*region, slice, part, colour, colour);
     }
   }
   return true;
 }
 
-void Painter::Pie(const warfleet::Picture* picture, const Bounds& box, float share, const PictureStyle& style) {
-  if (share <= 0 || !Sees(box)) return;
-  if (share >= 1) {
-    if (!picture) return Area(box, style.colour);
-    Picture(*picture, box, style);
-    return;
-  }
-  Region region = UseWhite();
-  if (picture) {
-    const Region* const found =
-        _textures.Find(*picture, Textures::LookOf(*picture, state.look), Sharpness(*picture, box));
-    if (!found) return;
-    region = *found;
-  }
-  // The outline follows the edge of the box clockwise, up to where the hand of a clock would point, and includes the
-  // corners that the hand has passed.
+// Returns the outline of a sector of a square from (-1, -1) to (1, 1), beginning with its centre. It follows the edge
+// of the square clockwise, up to where the hand of a clock would point, and includes the corners that the hand has
+// passed.
+static std::vector<Vector2> OutlineOfSector(float share) {
   const auto rim = [](float turn) {
     const Vector2 hand{std::sin(turn * 2 * Pi), std::cos(turn * 2 * Pi)};
     return hand / std::max(std::abs(hand.x), std::abs(hand.y));
@@ -395,68 +427,91 @@ void Painter::Pie(const warfleet::Picture* picture, const Bounds& box, float sha
     if (corner < share) points.push_back(rim(corner));
   }
   points.push_back(rim(share));
+  return points;
+}
+
+void Painter::Pie(const warfleet::Picture* picture, const Bounds& box, float share, const PictureStyle& style) {
+  if (share <= 0 || !Sees(box)) return;
+  if (share >= 1) {
+    if (!picture) return Area(box, style.colour);
+    Picture(*picture, box, style);
+    return;
+  }
+
+  Region region = UseWhite();
+  if (picture) {
+    const int look = Textures::LookOf(*picture, state.look);
+    const Region* const found = _textures.Find(*picture, look, Sharpness(*picture, box));
+    if (!found) return;
+    region = *found;
+  }
+
+  const std::vector<Vector2> points = OutlineOfSector(share);
   const uint32_t colour = Premultiplied(style.colour, style.light);
   const int first = Use(region.texture);
   for (const Vector2 point : points) {
-    const Vector2 at{(point.x + 1) / 2, (point.y + 1) / 2};
-    Corner(Cut(box, {{0, 0}, at}).max, colour, Lerp(region.left, region.right, at.x),
-           Lerp(region.bottom, region.top, at.y));
+    const Vector2 part{(point.x + 1) / 2, (point.y + 1) / 2};  // fractions of the box
+    const Vector2 at = Cut(box, {{0, 0}, part}).max;
+    Corner(at, colour, Lerp(region.left, region.right, part.x), Lerp(region.bottom, region.top, part.y));
   }
   for (int i = 2; i < static_cast<int>(points.size()); ++i)
     _indices.insert(_indices.end(), {first, first + i - 1, first + i});
 }
 
 void Painter::Spots(const warfleet::Picture* picture, std::span<const Spot> spots, Light light) {
-  const Affine before = state.frame;
-  state.frame = state.world;
+  if (spots.empty()) return;
   float largest = 0;
-  Bounds seen = spots.empty() ? Bounds{} : Bounds{spots[0].at, spots[0].at};
+  Bounds area{spots[0].at, spots[0].at};
   for (const Spot& spot : spots) {
     largest = std::max(largest, spot.size);
-    seen.Include(spot.at);
+    area.Include(spot.at);
   }
   const Vector2 reach{largest, largest};
-  if (largest <= 0 || !Sees({seen.min - reach, seen.max + reach})) {
-    state.frame = before;
-    return;
-  }
-  Bounds box{{-0.5f, -0.5f}, {0.5f, 0.5f}};
-  const Region* region = nullptr;
-  Region white;
+
+  const Affine before = state.frame;
+  state.frame = state.world;
+  if (largest > 0 && Sees({area.min - reach, area.max + reach})) AddSpots(picture, spots, largest, light);
+  state.frame = before;
+}
+
+void Painter::AddSpots(const warfleet::Picture* picture, std::span<const Spot> spots, float largestSize, Light light) {
+  Region region;
+  Bounds box{{-0.5f, -0.5f}, {0.5f, 0.5f}};  // as a multiple of the spot's size
   if (picture && !picture->isStandIn) {
     const float width = std::max(0.01f, picture->box.Size().x);
     box = {picture->box.min / width, picture->box.max / width};
-    region = _textures.Find(*picture, Textures::LookOf(*picture, state.look), PixelsPerUnit() * largest / width);
+    const int look = Textures::LookOf(*picture, state.look);
+    const Region* const found = _textures.Find(*picture, look, PixelsPerUnit() * largestSize / width);
+    if (!found) return;
+    region = *found;
   } else {
-    white = UseWhite();
-    region = &white;
+    region = UseWhite();
   }
-  if (region) {
-    const Affine world = state.world;
-    const Region shown = *region;
-    int first = Use(shown.texture);
-    Vertex* vertex = Extend(_vertices, 4 * spots.size());
-    int* index = Extend(_indices, 6 * spots.size());
-    for (const Spot& spot : spots) {
-      const uint32_t colour = Premultiplied(spot.colour, light);
-      if (colour == 0) continue;
-      const Vector2 right = UnitVector(spot.turn) * spot.size, up = Vector2{-right.y, right.x} * spot.height;
-      const auto corner = [&](float x, float y, float u, float v) -> Vertex {
-        const Vector2 pixel = world.Point(spot.at + right * x + up * y);
-        return {pixel.x, pixel.y, colour, u, v};
-      };
-      *vertex++ = corner(box.min.x, box.min.y, shown.left, shown.bottom);
-      *vertex++ = corner(box.max.x, box.min.y, shown.right, shown.bottom);
-      *vertex++ = corner(box.max.x, box.max.y, shown.right, shown.top);
-      *vertex++ = corner(box.min.x, box.max.y, shown.left, shown.top);
-      for (const int next : {0, 1, 2, 0, 2, 3}) *index++ = first + next;
-      first += 4;
-      ++quads;
-    }
-    _vertices.resize(static_cast<size_t>(vertex - _vertices.data()));
-    _indices.resize(static_cast<size_t>(index - _indices.data()));
+
+  const Affine world = state.world;
+  int first = Use(region.texture);
+  Vertex* vertex = Extend(_vertices, 4 * spots.size());
+  int* index = Extend(_indices, 6 * spots.size());
+  for (const Spot& spot : spots) {
+    const uint32_t colour = Premultiplied(spot.colour, light);
+    if (colour == 0) continue;
+    const Vector2 right = UnitVector(spot.turn) * spot.size;
+    const Vector2 up = Vector2{-right.y, right.x} * spot.height;
+    const auto corner = [&](float x, float y, float u, float v) -> Vertex {
+      const Vector2 pixel = world.Point(spot.at + right * x + up * y);
+      return {pixel.x, pixel.y, colour, u, v};
+    };
+    *vertex++ = corner(box.min.x, box.min.y, region.left, region.bottom);
+    *vertex++ = corner(box.max.x, box.min.y, region.right, region.bottom);
+    *vertex++ = corner(box.max.x, box.max.y, region.right, region.top);
+    *vertex++ = corner(box.min.x, box.max.y, region.left, region.top);
+    for (const int next : {0, 1, 2, 0, 2, 3}) *index++ = first + next;
+    first += 4;
+    ++quads;
   }
-  state.frame = before;
+  // Transparent spots were skipped, so there may be elements left over.
+  _vertices.resize(static_cast<size_t>(vertex - _vertices.data()));
+  _indices.resize(static_cast<size_t>(index - _indices.data()));
 }
 
 // ---------------------------------------------------------------- plain areas
@@ -488,15 +543,18 @@ void Painter::Line(Vector2 from, Vector2 to, float width, const Colour& colour) 
 void Painter::Line(std::span<const LinePoint> points, Light light) {
   if (points.size() < 2) return;
   const Region white = UseWhite();
-  int corner = Use(white.texture);
+  const int first = Use(white.texture);
   const float scale = PixelsPerUnit();
+
   Vertex* vertex = Extend(_vertices, 4 * points.size());
-  int* index = Extend(_indices, 18 * (points.size() - 1));
-  Vector2 at = state.frame.Point(points[0].at), incoming;
+  Vector2 at = state.frame.Point(points[0].at);  // pixels
+  Vector2 incoming;
   for (size_t i = 0; i < points.size(); ++i) {
     const Vector2 next = i + 1 < points.size() ? state.frame.Point(points[i + 1].at) : at;
-    const Vector2 outgoing = (next - at).Normalised(), along = (incoming + outgoing).Normalised();
+    const Vector2 outgoing = (next - at).Normalised();
+    const Vector2 along = (incoming + outgoing).Normalised();
     const Vector2 across{-along.y, along.x};
+
     float half = points[i].width * scale / 2;
     Colour colour = points[i].colour;
     if (half < 0.5f) {  // draw thinner lines one pixel wide, but paler
@@ -506,39 +564,55 @@ void Painter::Line(std::span<const LinePoint> points, Light light) {
     const uint32_t paint = Premultiplied(colour, light);
     for (const float side : {-(half + 0.5f), -(half - 0.5f), half - 0.5f, half + 0.5f}) {
       const Vector2 pixel = at + across * side;
-      *vertex++ = {pixel.x, pixel.y, std::abs(side) > half ? 0 : paint, white.left, white.top};
+      const bool isOuter = std::abs(side) > half;
+      *vertex++ = {pixel.x, pixel.y, isOuter ? 0 : paint, white.left, white.top};
     }
+
     at = next;
     incoming = outgoing;
-    if (i == 0) continue;
-    for (int strip = 0; strip < 3; ++strip, ++corner) {
+  }
+
+  // Three strips join each point to the next one: the line itself, between its two soft edges.
+  int* index = Extend(_indices, 3 * 6 * (points.size() - 1));
+  for (int point = 0; point + 1 < static_cast<int>(points.size()); ++point) {
+    for (int strip = 0; strip < 3; ++strip) {
+      const int corner = first + 4 * point + strip;
       for (const int offset : {0, 1, 5, 0, 5, 4}) *index++ = corner + offset;
     }
-    ++corner;
   }
 }
 
 // ---------------------------------------------------------------- texts
 
+static std::string CacheKey(const TextBlock::Run& run) {
+  std::string key = run.text;
+  key.push_back('\0');
+  key += std::to_string(run.font * 2 + run.rightToLeft) + " " + std::to_string(run.pixels);
+  return key;
+}
+
+static Vector2 SizeInPixels(const Region& region) {
+  int pageWidth = 0, pageHeight = 0;
+  SDL_QueryTexture(region.texture, nullptr, nullptr, &pageWidth, &pageHeight);
+  return {(region.right - region.left) * pageWidth, (region.bottom - region.top) * pageHeight};
+}
+
 void Painter::Text(const TextBlock& text, Vector2 at, const Colour& colour) {
   const uint32_t paint = Premultiplied(colour, Light::Own);
   const float unit = 1 / text.PixelsPerUnit();
+  const bool isUpright = state.frame.b == 0 && state.frame.c == 0 && state.frame.a > 0;
   for (const TextBlock::Run& run : text.Runs()) {
-    std::string key = run.text;
-    key.push_back('\0');
-    key += std::to_string(run.font * 2 + run.rightToLeft) + " " + std::to_string(run.pixels);
-    const Region* const region = _textures.FindText(key, [&] { return fonts::Draw(run); });
+    const Region* const region = _textures.FindText(CacheKey(run), [&] { return fonts::Draw(run); });
     if (!region->texture) continue;
-    int pageWidth = 0, pageHeight = 0;
-    SDL_QueryTexture(region->texture, nullptr, nullptr, &pageWidth, &pageHeight);
-    const Vector2 size{(region->right - region->left) * pageWidth * unit,
-                       (region->bottom - region->top) * pageHeight * unit};
+
+    const Vector2 size = SizeInPixels(*region) * unit;
     Vector2 corner = at + run.at - Vector2{0, size.y - fonts::Foot(run) * unit};
-    if (state.frame.b == 0 && state.frame.c == 0 && state.frame.a > 0) {
+    if (isUpright) {
       // An upright text is aligned to whole pixels, or it would be blurred.
       const Vector2 pixel = state.frame.Point(corner);
       corner = state.frame.Inverse().Point({std::round(pixel.x), std::round(pixel.y)});
     }
+
     const Bounds box{corner, corner + size};
     if (Sees(box)) Quad(*region, box, {{0, 0}, {1, 1}}, paint, paint);
   }

@@ -157,6 +157,7 @@ class Painter {
   Region UseWhite();
   void Corner(Vector2 at, uint32_t colour, float u, float v);  // adds a vertex at a position in the current frame
   void Draw(const Batch& batch);
+  void AddSpots(const warfleet::Picture* picture, std::span<const Spot> spots, float largestSize, Light light);
   uint32_t Premultiplied(const Colour& colour, Light light) const;
   void Quad(const Region& region, const Bounds& box, const Bounds& part, uint32_t lower, uint32_t upper);
   float Sharpness(const warfleet::Picture& picture, const Bounds& box) const;

@@ -92,6 +92,7 @@ void ParticleSystem::Play() {
     _state = State::Playing;
     return;
   }
+
   _state = State::Playing;
   _time = -startDelay;
   _owed = 0;
@@ -123,36 +124,51 @@ void ParticleSystem::StopAndClear() {
   Stop();
 }
 
+float ParticleSystem::Dwindled() const {
+  if (looping || dwindlesFrom == 1) return 0;
+  return std::clamp((_time / duration - dwindlesFrom) / (1 - dwindlesFrom), 0.0f, 1.0f);
+}
+
 void ParticleSystem::Emit(int count, Vector2 from, Vector2 to, float duringSeconds, float last, float apart) {
   if (count <= 0) return;
   if (apart == 0) apart = 1 / static_cast<float>(count);
-  const auto chance = [this](const FloatRange& range) {
+  const size_t room = MaxParticles - std::min(MaxParticles, _particles.size());
+  count = std::min(count, static_cast<int>(room));
+  constexpr size_t usualNumber = 32;
+  if (_particles.capacity() < usualNumber) _particles.reserve(usualNumber);
+
+  const Affine frame = GameObject().ToWorld();
+  const float scale = std::sqrt(std::abs(frame.Determinant()));
+  const Vector2 along = follows ? frame.Vector({1, 0}).Normalised() : Vector2{1, 0};
+  constexpr float lostLifetime = 0.3f, lostSize = 0.5f;  // fractions, when the system has dwindled completely
+  const float dwindled = Dwindled();
+  const float lifetimeFactor = 1 - lostLifetime * dwindled;
+  const float sizeFactor = 1 - lostSize * dwindled;
+  const auto random = [this](const FloatRange& range) {
     _chance = _chance * 1664525u + 1013904223u;
     return Lerp(range.min, range.max, static_cast<float>(_chance >> 8) / 16777216.0f);
   };
-  const Affine frame = GameObject().ToWorld();
-  const float scale = std::sqrt(std::abs(frame.Determinant()));
-  const float dwindled =
-      looping || dwindlesFrom == 1 ? 0 : std::clamp((_time / duration - dwindlesFrom) / (1 - dwindlesFrom), 0.0f, 1.0f);
-  const Vector2 along = follows ? frame.Vector({1, 0}).Normalised() : Vector2{1, 0};
-  const auto inWorld = [&](float angle) { return upright ? angle : AngleOf(frame.Vector(UnitVector(angle))); };
-  count = std::min(count, static_cast<int>(MaxParticles - std::min(MaxParticles, _particles.size())));
-  constexpr size_t usualNumber = 32;
-  if (_particles.capacity() < usualNumber) _particles.reserve(usualNumber);
+
+  // The same seed must always give the same picture, so the order of the random numbers matters.
   for (int i = 0; i < count; ++i) {
     const float share = std::max(0.0f, last - apart * static_cast<float>(count - 1 - i));
-    const Vector2 way = UnitVector(direction + chance({-spread, spread}));
+    const Vector2 way = UnitVector(direction + random({-spread, spread}));
     const Vector2 heading = upright ? way : frame.Vector(way).Normalised();
-    const float side = chance({0, 360}), distance = chance({0, 1});
-    Vector2 offset = shapeRadius > 0 ? UnitVector(side) * (shapeRadius * scale * std::sqrt(distance)) : Vector2{};
-    if (shapeWidth > 0) offset += along * (chance({-0.5f, 0.5f}) * shapeWidth * scale);
-    Particle particle{Lerp(from, to, share) + offset,
-                      heading * (chance(startSpeed) * scale),
-                      0,
-                      std::max(0.01f, chance(startLifetime) * (1 - 0.3f * dwindled)),
-                      chance(startSize) * startSizeMultiplier * scale * (1 - 0.5f * dwindled),
-                      inWorld(chance(startTurn)),
-                      chance(spin)};
+
+    const float side = random({0, 360});
+    const float distance = random({0, 1});
+    Vector2 offset;
+    if (shapeRadius > 0) offset = UnitVector(side) * (shapeRadius * scale * std::sqrt(distance));
+    if (shapeWidth > 0) offset += along * (random({-0.5f, 0.5f}) * shapeWidth * scale);
+
+    Particle particle{};
+    particle.at = Lerp(from, to, share) + offset;
+    particle.velocity = heading * (random(startSpeed) * scale);
+    particle.lifetime = std::max(0.01f, random(startLifetime) * lifetimeFactor);
+    particle.size = random(startSize) * startSizeMultiplier * scale * sizeFactor;
+    const float turn = random(startTurn);
+    particle.turn = upright ? turn : AngleOf(frame.Vector(UnitVector(turn)));
+    particle.spin = random(spin);
     Move({&particle, 1}, duringSeconds * (1 - share));
     _particles.push_back(particle);
   }
@@ -165,8 +181,10 @@ float ParticleSystem::Fall() const {
 bool ParticleSystem::Move(std::span<Particle> particles, float seconds) const {
   // A large battle has thousands of particles, so everything that is the same for all of them is computed once.
   const Vector2 push = Vector2{wind, -Gravity * gravityScale * Fall()} * seconds;
-  const float kept = drag > 0 ? std::max(0.0f, 1 - drag * seconds) : 1, noise = noiseStrength * seconds;
+  const float kept = drag > 0 ? std::max(0.0f, 1 - drag * seconds) : 1;
+  const float noise = noiseStrength * seconds;
   const Vector2 step{seconds, velocityYFactor * seconds};
+
   bool hasEnded = false;
   for (Particle& particle : particles) {
     Vector2 velocity = (particle.velocity + push) * kept;
@@ -184,27 +202,34 @@ bool ParticleSystem::Move(std::span<Particle> particles, float seconds) const {
 
 void ParticleSystem::Advance(float seconds) {
   const Vector2 at = follows || _state == State::Playing ? GameObject().WorldPosition() : _lastAt;
-  if (follows) {
-    const Vector2 way = at - _lastAt;
-    const float turn = AngleOf(GameObject().ToWorld().Vector({1, 0})), turned = turn - std::exchange(_lastTurn, turn);
-    if (turned == 0) {
-      if (way != Vector2{}) {
-        for (Particle& particle : _particles) particle.at += way;
-      }
-    } else {
-      const Vector2 right = UnitVector(turned);
-      for (Particle& particle : _particles) {
-        const Vector2 from = particle.at - _lastAt;
-        particle.at = at + right * from.x + Vector2{-right.y, right.x} * from.y;
-      }
-    }
-    _lastAt = at;
-  }
+  if (follows) Follow(at);
+
   bool hasEnded = Move(_particles, seconds);
   if (splash) hasEnded |= SplashBelow(splash->GameObject().WorldPosition().y);
   if (hasEnded) std::erase_if(_particles, [](const Particle& particle) { return particle.age >= particle.lifetime; });
-  if (_state != State::Playing) return;
-  if (_time < 0) {
+
+  if (_state == State::Playing) EmitDue(at, seconds);
+}
+
+void ParticleSystem::Follow(Vector2 at) {
+  const float turn = AngleOf(GameObject().ToWorld().Vector({1, 0}));
+  const float turned = turn - _lastTurn;
+  const Vector2 moved = at - _lastAt;
+  if (turned != 0) {
+    const Vector2 right = UnitVector(turned);
+    for (Particle& particle : _particles) {
+      const Vector2 from = particle.at - _lastAt;
+      particle.at = at + right * from.x + Vector2{-right.y, right.x} * from.y;
+    }
+  } else if (moved != Vector2{}) {
+    for (Particle& particle : _particles) particle.at += moved;
+  }
+  _lastTurn = turn;
+  _lastAt = at;
+}
+
+void ParticleSystem::EmitDue(Vector2 at, float seconds) {
+  if (_time < 0) {  // the start delay isn't over yet
     _time += seconds;
     _lastAt = at;
     if (_time < 0) return;
@@ -212,22 +237,26 @@ void ParticleSystem::Advance(float seconds) {
     seconds = _time;
     _time = 0;
   }
+
   const float emitting = looping ? seconds : std::min(seconds, duration - _time);
-  const auto puffs = [this] { return puffsEachS > 0 ? static_cast<int>(_time / puffsEachS) : 0; };
-  const int puffsBefore = puffs();
-  _time += seconds;
   const float added = rateOverTime * emitting + rateOverDistance * Distance(at, _lastAt);
   _owed += added;
-  if (puffsEachS == 0 || puffs() > puffsBefore) {
+
+  const bool emitsPuffs = puffsEachS > 0;
+  const auto puffsUntil = [this](float time) { return static_cast<int>(time / puffsEachS); };
+  const bool emitsNow = !emitsPuffs || puffsUntil(_time + seconds) > puffsUntil(_time);
+  _time += seconds;
+  if (emitsNow) {
     const int due = static_cast<int>(_owed);
     _owed -= static_cast<float>(due);
     constexpr int enoughForAPuff = 9;  // more particles would only hide each other
-    if (puffsEachS > 0) {
+    if (emitsPuffs) {
       Emit(std::min(due, enoughForAPuff), at, seconds);
     } else if (due > 0 && added > 0) {  // each where it was due, so that trails are even at any frame rate
       Emit(due, _lastAt, at, seconds, 1 - _owed / added, 1 / added);
     }
   }
+
   _lastAt = at;
   if (!looping && _time >= duration) _state = State::Ending;
 }
@@ -242,16 +271,18 @@ bool ParticleSystem::SplashBelow(float height) {
   const float depth = splashDepth * Fall();
   bool hasEnded = false;
   for (Particle& particle : _particles) {
-    const float nearness = StableRandom(particle), surface = height - depth * nearness;
+    const float nearness = StableRandom(particle);
+    const float surface = height - depth * nearness;
     if (particle.at.y > surface || particle.velocity.y > 0) continue;
     particle.age = particle.lifetime;
     hasEnded = true;
+
     const Vector2 at{particle.at.x, surface};
     const size_t before = splash->_particles.size();
     splash->Emit(splash->burstCount, at, at, 0);
     if (depth > 0) {
-      for (size_t i = before; i < splash->_particles.size(); ++i)
-        splash->_particles[i].size *= Lerp(0.6f, 1.4f, nearness);
+      const float sizeFactor = Lerp(0.6f, 1.4f, nearness);
+      for (size_t i = before; i < splash->_particles.size(); ++i) splash->_particles[i].size *= sizeFactor;
     }
     if (splash->_state == State::Stopped) splash->_state = State::Ending;
     splash->Wake();
@@ -271,67 +302,95 @@ void ParticleSystem::ShowLate(float deltaTime) {
 }
 
 void ParticleSystem::DrawParticles(Painter& painter) const {
-  for (size_t pose = 0; pose < tumblesThrough.size(); ++pose)
-    DrawParticles(painter, tumblesThrough[pose], 0, 1, static_cast<int>(pose));
-  if (!tumblesThrough.empty()) return;
+  if (!tumblesThrough.empty()) {
+    for (size_t pose = 0; pose < tumblesThrough.size(); ++pose)
+      DrawParticles(painter, tumblesThrough[pose], 0, 1, static_cast<int>(pose));
+    return;
+  }
   if (fadesThrough.empty()) return DrawParticles(painter, texture, 0, 1);
+
   // Fading particles are older, so they are drawn first, behind the others.
   const float step = (1 - fadesFrom) / static_cast<float>(fadesThrough.size());
   for (size_t i = fadesThrough.size(); i-- > 0;) {
+    const bool isLast = i + 1 == fadesThrough.size();
     const float from = fadesFrom + step * static_cast<float>(i);
-    DrawParticles(painter, fadesThrough[i], from, i + 1 == fadesThrough.size() ? 1 : from + step);
+    DrawParticles(painter, fadesThrough[i], from, isLast ? 1 : from + step);
   }
   DrawParticles(painter, texture, 0, fadesFrom);
+}
+
+// Returns which of the pictures in tumblesThrough a particle shows.
+static int PoseOf(const ParticleSystem::Particle& particle, const ParticleSystem& system) {
+  const float poses = static_cast<float>(system.tumblesThrough.size());
+  const float turns = system.tumbles * particle.age + StableRandom(particle);
+  return static_cast<int>(poses * (turns - std::floor(turns)));
+}
+
+// Returns a particle as it is drawn after this share of its life.
+static Painter::Spot SpotOf(const ParticleSystem::Particle& particle, const ParticleSystem& system, float share,
+                            float pictureScale) {
+  const float left = 1 - share;
+  const float grown = system.swells ? 1 - left * left * left : share;
+  float size = pictureScale * particle.size * Lerp(1, system.endSize, grown);
+  if (share > system.shrinksFrom) size *= std::sqrt(left / (1 - system.shrinksFrom));
+
+  float height = 1;
+  const float top = system.highestAt;
+  if (top > 0) {  // rises ever more slowly, then falls ever faster, like anything thrown into the air
+    const float fromTop = share < top ? 1 - share / top : (share - top) / (1 - top);
+    height -= fromTop * fromTop;
+  }
+
+  const float faded = std::max(0.0f, (share - system.fadesFrom) / (1 - system.fadesFrom));
+  const Colour colour = Lerp(system.startColour, system.endColour, faded);
+  const float turn = system.pointsAhead ? AngleOf(particle.velocity) : particle.turn + particle.spin * particle.age;
+  return {particle.at, size, turn, colour, height};
+}
+
+// Returns a particle in one of its shades, after this share of the shade's time.
+static Painter::Spot Shaded(const Painter::Spot& spot, const Shade& shade, float share, float pictureScale) {
+  const Vector2 at = spot.at + shade.offset * (spot.size / pictureScale);
+  const float size = spot.size * Lerp(shade.size, shade.endSize, share);
+  Colour colour = spot.colour * shade.colour;
+  colour.a *= Lerp(1, shade.endAlpha, share);
+  return {at, size, spot.turn, colour, spot.height};
 }
 
 void ParticleSystem::DrawParticles(Painter& painter, const Picture* picture, float fromAge, float toAge,
                                    int pose) const {
   struct Drawn {
     Painter::Spot spot;
-    float age;
+    float share;  // of the particle's life that has passed
   };
   static std::vector<Drawn> drawn;
   static std::vector<Painter::Spot> spots;
   drawn.clear();
+
   // Softer pictures are larger than `texture`, because the same shape needs room for its soft edge.
-  const float room = picture != texture && picture && texture ? picture->box.Size().x / texture->box.Size().x : 1;
-  const auto poseOf = [poses = static_cast<float>(tumblesThrough.size()), this](const Particle& particle) {
-    const float turns = tumbles * particle.age + StableRandom(particle);
-    return static_cast<int>(poses * (turns - std::floor(turns)));
-  };
+  float pictureScale = 1;
+  if (picture != texture && picture && texture) pictureScale = picture->box.Size().x / texture->box.Size().x;
   for (const Particle& particle : _particles) {
-    const float share = particle.age / particle.lifetime, left = 1 - share;
-    if (share < fromAge || share >= toAge || (pose >= 0 && pose != poseOf(particle))) continue;
-    float size = room * particle.size * Lerp(1, endSize, swells ? 1 - left * left * left : share);
-    if (share > shrinksFrom) size *= std::sqrt(left / (1 - shrinksFrom));
-    float height = 1;
-    if (highestAt > 0) {  // rises ever more slowly, then falls ever faster, like anything thrown into the air
-      const float fromTop = share < highestAt ? 1 - share / highestAt : (share - highestAt) / (1 - highestAt);
-      height -= fromTop * fromTop;
-    }
-    const Colour colour = Lerp(startColour, endColour, std::max(0.0f, (share - fadesFrom) / (1 - fadesFrom)));
-    drawn.push_back(
-        {{particle.at, size, pointsAhead ? AngleOf(particle.velocity) : particle.turn + particle.spin * particle.age,
-          colour, height},
-         share});
+    const float share = particle.age / particle.lifetime;
+    if (share < fromAge || share >= toAge) continue;
+    if (pose >= 0 && pose != PoseOf(particle, *this)) continue;
+    drawn.push_back({SpotOf(particle, *this, share, pictureScale), share});
   }
   if (drawn.empty()) return;
+
   if (shades.empty()) {
     spots.clear();
     for (const Drawn& each : drawn) spots.push_back(each.spot);
     return painter.Spots(picture, spots, light);
   }
+
+  // Each group of shades that join is drawn at once.
   for (auto first = shades.begin(), next = first; first != shades.end(); first = next) {
     next = std::find_if(first + 1, shades.end(), [](const Shade& shade) { return !shade.joins; });
     spots.clear();
-    for (const auto& [spot, age] : drawn) {
+    for (const auto& [spot, share] : drawn) {
       for (auto shade = first; shade != next; ++shade) {
-        const float share = age / shade->lasts;
-        if (share >= 1) continue;
-        Colour colour = spot.colour * shade->colour;
-        colour.a *= Lerp(1, shade->endAlpha, share);
-        spots.push_back({spot.at + shade->offset * (spot.size / room),
-                         spot.size * Lerp(shade->size, shade->endSize, share), spot.turn, colour, spot.height});
+        const float shareOfShade = share / shade->lasts;
+        if (shareOfShade < 1) spots.push_back(Shaded(spot, *shade, shareOfShade, pictureScale));
       }
     }
     painter.Spots(picture, spots, first->light);

@@ -117,7 +117,10 @@ class ParticleSystem final : public Component {
   // `last` says where on the path the last particle starts, and `apart` how far apart the particles are, both as
   // fractions of the path. If `apart` is 0, the particles are evenly spread.
   void Emit(int count, Vector2 from, Vector2 to, float duringSeconds, float last = 1, float apart = 0);
-  float Fall() const;  // factor for gravity and splashDepth
+  void EmitDue(Vector2 at, float seconds);
+  float Dwindled() const;   // how far new particles have dwindled, 0 to 1; see dwindlesFrom
+  void Follow(Vector2 at);  // moves and turns the particles with the object
+  float Fall() const;       // factor for gravity and splashDepth
   // Both return true if any particle has reached the end of its life.
   bool Move(std::span<Particle> particles, float seconds) const;
   bool SplashBelow(float height);

@@ -40,18 +40,25 @@ void Renderer::Draw(const std::vector<Scene*>& scenes) {
 
 void Renderer::Show(const std::vector<Scene*>& scenes) {
   Compose(scenes);
+  Screen::Current().lacksPictures = _textures->HasAnyGaps();
+
   // Keep showing the old picture until the new one has no gaps, unless that takes too long.
   constexpr int maxFramesHeld = 30;
-  Screen::Current().lacksPictures = _textures->HasAnyGaps();
-  if (_textures->HasGaps() && _framesHeld < maxFramesHeld) {
+  const bool hasGaps = _textures->HasGaps();
+  if (hasGaps && _framesHeld < maxFramesHeld) {
     ++_framesHeld;
     return _painter->Drop();
   }
-  if (!_textures->HasGaps()) _framesHeld = 0;
-  const bool isSame =
-      _painter->IsUnchanged() && std::exchange(_changesShown, _textures->Changes()) == _textures->Changes();
+  if (!hasGaps) _framesHeld = 0;
+
+  bool isSame = _painter->IsUnchanged();
+  if (isSame) {
+    const unsigned changes = _textures->Changes();
+    isSame = changes == _changesShown;
+    _changesShown = changes;
+  }
+  if (!isSame) _timesShown = 0;
   constexpr int maxBuffers = 3;  // the window may cycle through this many buffers, and each of them needs the picture
-  _timesShown = isSame ? _timesShown : 0;
   if (_timesShown >= maxBuffers) return _painter->Drop();
   Submit();
   Present();
@@ -101,7 +108,8 @@ void Renderer::Compose(const std::vector<Scene*>& scenes) {
 
 // Collects the active cameras in hierarchy order.
 void Renderer::FindCameras(const std::vector<Scene*>& scenes) {
-  if (std::exchange(_camerasFound, Camera::Changes()) == Camera::Changes() && scenes == _scenesSearched) return;
+  if (_camerasFound == Camera::Changes() && _scenesSearched == scenes) return;
+  _camerasFound = Camera::Changes();
   _scenesSearched = scenes;
   _cameras.clear();
   for (const Scene* scene : scenes) {
@@ -114,56 +122,65 @@ void Renderer::FindCameras(const std::vector<Scene*>& scenes) {
   }
 }
 
-void Renderer::DrawView(const Camera& camera, const std::vector<Scene*>& scenes) {
-  const Painter::State before = _painter->state;
-  const int width = camera.PixelWidth(), height = camera.PixelHeight();
-  Painter::State& state = _painter->state;
-
+// Returns the transform from the world to pixels of the window.
+static Affine FromWorld(const Camera& camera) {
   // pixel = centre of the view + (position - camera position) * scale, with y pointing down.
+  const float scale = camera.PixelHeight() / camera.Height();
+  const float turn = ToRadians(-camera.GameObject().WorldRotation());
+  Affine view{scale * std::cos(turn), -scale * std::sin(turn), -scale * std::sin(turn), -scale * std::cos(turn), 0, 0};
+  const Vector2 middle{camera.PixelWidth() / 2.0f, camera.PixelHeight() / 2.0f};
+  const Vector2 origin = middle - view.Vector(camera.Eye());
+  view.tx = origin.x;
+  view.ty = origin.y;
+  return view;
+}
+
+static void DrawBackground(Painter& painter, const Camera& camera) {
+  const int width = camera.PixelWidth(), height = camera.PixelHeight();
   const Vector2 middle{width / 2.0f, height / 2.0f};
-  const float scale = height / camera.Height();
-  const SceneObject& object = camera.GameObject();
-  const Vector2 at = camera.Eye();
-  const float turn = ToRadians(-object.WorldRotation());
-  const Affine view{
-      scale * std::cos(turn), -scale * std::sin(turn), -scale * std::sin(turn), -scale * std::cos(turn), 0, 0};
-  const Vector2 origin = middle - view.Vector(at);
-  state.frame = {1, 0, 0, -1, middle.x, middle.y};
-  if (camera.background.a > 0) {
-    _painter->Area({-middle, middle}, camera.background);
-  }
-  if (camera.sky) {
-    // The sky covers the whole view and keeps its proportions.
-    const Vector2 size = camera.sky->box.Size();
-    const float factor = size.x > 0 && size.y > 0 ? std::max(width / size.x, height / size.y) : 1;
-    _painter->Picture(*camera.sky, Bounds::Around({0, camera.lift * height}, size * factor));
-  }
-  state.frame = state.world = {view.a, view.b, view.c, view.d, origin.x, origin.y};
+  painter.state.frame = {1, 0, 0, -1, middle.x, middle.y};
+  if (camera.background.a > 0) painter.Area({-middle, middle}, camera.background);
+  if (!camera.sky) return;
+
+  // The sky covers the whole view and keeps its proportions.
+  const Vector2 size = camera.sky->box.Size();
+  const float factor = size.x > 0 && size.y > 0 ? std::max(width / size.x, height / size.y) : 1;
+  painter.Picture(*camera.sky, Bounds::Around({0, camera.lift * height}, size * factor));
+}
+
+void Renderer::DrawView(const Camera& camera, const std::vector<Scene*>& scenes) {
+  Painter::State& state = _painter->state;
+  const Painter::State before = state;
+  DrawBackground(*_painter, camera);
+  state.frame = state.world = FromWorld(camera);
   state.sky = camera.tint;
   state.lamps = camera.lamps;
   for (const Scene* scene : scenes) _painter->Roots(scene->Roots());
-  _painter->state = before;
+  state = before;
 }
 
 std::optional<Vector2> Renderer::Find(const std::string& name, const std::vector<Scene*>& scenes) {
-  const size_t slash = name.find('/');
-  const std::string first = name.substr(0, slash);
-  const auto search = [&](const auto& self, SceneObject& object) -> std::optional<Vector2> {
-    if (!object.IsActiveInScene()) return std::nullopt;
-    if (object.name == first) {
-      const SceneObject* const wanted = slash == std::string::npos ? &object : object.FindChild(name.substr(slash + 1));
-      const std::optional<Bounds> area = wanted && wanted->IsActiveInScene() ? AreaOf(*wanted, scenes) : std::nullopt;
-      if (area) return area->Centre();
-    }
-    for (SceneObject* const child : object.Children()) {
-      if (const std::optional<Vector2> found = self(self, *child)) return found;
-    }
-    return std::nullopt;
-  };
   for (const Scene* const scene : scenes) {
     for (SceneObject* const root : scene->Roots()) {
-      if (const std::optional<Vector2> found = search(search, *root)) return found;
+      if (const std::optional<Vector2> found = FindBelow(*root, name, scenes)) return found;
     }
+  }
+  return std::nullopt;
+}
+
+std::optional<Vector2> Renderer::FindBelow(const SceneObject& object, std::string_view name,
+                                           const std::vector<Scene*>& scenes) {
+  if (!object.IsActiveInScene()) return std::nullopt;
+  const size_t slash = name.find('/');
+  if (object.name == name.substr(0, slash)) {
+    const bool isPath = slash != std::string_view::npos;
+    const SceneObject* const wanted = isPath ? object.FindChild(name.substr(slash + 1)) : &object;
+    if (wanted && wanted->IsActiveInScene()) {
+      if (const std::optional<Bounds> area = AreaOf(*wanted, scenes)) return area->Centre();
+    }
+  }
+  for (const SceneObject* const child : object.Children()) {
+    if (const std::optional<Vector2> found = FindBelow(*child, name, scenes)) return found;
   }
   return std::nullopt;
 }

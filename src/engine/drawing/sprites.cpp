@@ -44,15 +44,18 @@ void DrawnElsewhere::OnSwitchedOff() { std::erase(AllElsewhere(), this); }
 
 void DrawnAside::BeforeDraw(Painter& painter) const {
   if (by == Vector2{} && behind == 0) return;
-  const Vector2 at = behind > 0 && middle ? middle->WorldPosition() : Vector2{};
-  constexpr float smaller = 0.34f, paler = 0.15f;
-  constexpr Colour air{0.62f, 0.77f, 0.79f, 0};
   Painter::State& state = painter.state;
+
+  constexpr float smaller = 0.34f, paler = 0.15f;  // at the very back
   const float scale = 1 - smaller * behind;
-  const Affine before = state.world, way{scale, 0, 0, scale, by.x + at.x * (1 - scale), by.y + at.y * (1 - scale)};
-  state.world = before * way;
+  const Vector2 centre = behind > 0 && middle ? middle->WorldPosition() : Vector2{};
+  const Affine moved{scale, 0, 0, scale, by.x + centre.x * (1 - scale), by.y + centre.y * (1 - scale)};
+  const Affine before = state.world;
+  state.world = before * moved;
   state.frame = state.world * before.Inverse() * state.frame;
   if (behind == 0) return;
+
+  constexpr Colour air{0.62f, 0.77f, 0.79f, 0};
   const float haze = paler * behind;
   state.colour = state.colour * Colour{1 - haze, 1 - haze, 1 - haze, 1};
   state.added = {state.added.r + haze * air.r, state.added.g + haze * air.g, state.added.b + haze * air.b, 0};
@@ -121,42 +124,52 @@ static void DrawOutline(Painter& painter, const SpriteRenderer& renderer, const 
   }
 }
 
-void SpriteRenderer::Draw(Painter& painter) const {
-  if (!sprite) return;
-  if (paint.outline.a > 0 && !painter.state.isPreview) DrawOutline(painter, *this, BoxOf(sprite, size));
-  PictureStyle style{.colour = paint.colour,
-                     .added = paint.added,
-                     .light = light,
-                     .flipX = flipX,
-                     .flipY = flipY,
-                     .look = paint.look,
-                     .lamps = paint.lamps};
-  Bounds box = BoxOf(sprite, size);
-  if (built >= 1) {
-    painter.Picture(*sprite, box, style);
-    const float width = box.Size().x;
-    for (int i = 1; i < repeat; ++i) {
-      box = {{box.max.x, box.min.y}, {box.max.x + width, box.max.y}};
-      painter.Picture(*sprite, box, style);
-    }
-    return;
-  }
-  // Draw the finished part below, the blueprint above, and the glow of welding along the seam.
+// Draws the finished part below, the blueprint above, and the glow of welding along the seam.
+static void DrawUnfinished(Painter& painter, const SpriteRenderer& renderer, const Bounds& box, PictureStyle style) {
+  const Picture& sprite = *renderer.sprite;
+  const float built = renderer.built;
   style.part.max.y = built;
-  if (built > 0) painter.Picture(*sprite, box, style);
-  const PictureStyle blueprint{
-      .colour = paint.colour, .flipX = flipX, .flipY = flipY, .look = "blueprint", .part = {{0, built}, {1, 1}}};
-  painter.Picture(*sprite, box, blueprint);
+  if (built > 0) painter.Picture(sprite, box, style);
+
+  painter.Picture(sprite, box,
+                  {.colour = style.colour,
+                   .flipX = style.flipX,
+                   .flipY = style.flipY,
+                   .look = "blueprint",
+                   .part = {{0, built}, {1, 1}}});
   if (built <= 0) return;
+
   const float height = std::max(0.01f, box.Size().y);
-  for (const auto& [thickness, alpha] : {std::pair{0.34f, 0.3f}, std::pair{0.14f, 1.0f}}) {
+  for (const auto& [thickness, alpha] : {std::pair{0.34f, 0.3f}, std::pair{0.14f, 1.0f}}) {  // thickness in metres
     const float half = thickness / 2 / height;
-    painter.Picture(*sprite, box,
-                    {.colour = {1, 1, 1, alpha * paint.colour.a},
-                     .flipX = flipX,
-                     .flipY = flipY,
+    painter.Picture(sprite, box,
+                    {.colour = {1, 1, 1, alpha * style.colour.a},
+                     .flipX = style.flipX,
+                     .flipY = style.flipY,
                      .asSilhouette = true,
                      .part = {{0, std::max(0.0f, built - half)}, {1, std::min(1.0f, built + half)}}});
+  }
+}
+
+void SpriteRenderer::Draw(Painter& painter) const {
+  if (!sprite) return;
+  Bounds box = BoxOf(sprite, size);
+  if (paint.outline.a > 0 && !painter.state.isPreview) DrawOutline(painter, *this, box);
+
+  const PictureStyle style{.colour = paint.colour,
+                           .added = paint.added,
+                           .light = light,
+                           .flipX = flipX,
+                           .flipY = flipY,
+                           .look = paint.look,
+                           .lamps = paint.lamps};
+  if (built < 1) return DrawUnfinished(painter, *this, box, style);
+
+  painter.Picture(*sprite, box, style);
+  const float width = box.Size().x;
+  for (int i = 1; i < repeat; ++i) {
+    box = {{box.max.x, box.min.y}, {box.max.x + width, box.max.y}};
+    painter.Picture(*sprite, box, style);
   }
 }
 
@@ -174,17 +187,14 @@ void FillImage::Draw(Painter& painter) const {
   const float share = Clamp(fillAmount, 0, 1);
   if (share <= 0) return;
   const Bounds box = BoxOf(sprite, size);
-  PictureStyle style{.colour = colour};
-  if (direction == Direction::Radial) {
-    painter.Pie(sprite, box, share, style);
-    return;
-  }
-  (direction == Direction::Right ? style.part.max.x : style.part.max.y) = share;
+  if (direction == Direction::Radial) return painter.Pie(sprite, box, share, {.colour = colour});
+
+  const Vector2 filled = direction == Direction::Right ? Vector2{share, 1} : Vector2{1, share};
   if (sprite) {
-    painter.Picture(*sprite, box, style);
+    painter.Picture(*sprite, box, {.colour = colour, .part = {{0, 0}, filled}});
   } else {
     const Vector2 full = box.Size();
-    painter.Area({box.min, {box.min.x + full.x * style.part.max.x, box.min.y + full.y * style.part.max.y}}, colour);
+    painter.Area({box.min, {box.min.x + full.x * filled.x, box.min.y + full.y * filled.y}}, colour);
   }
 }
 
@@ -198,25 +208,33 @@ void LineRenderer::AddFields(Fields& fields) {
   fields.Add("light", light);
 }
 
+static Colour ColourAt(const LineRenderer& line, size_t point) {
+  const float last = static_cast<float>(line.points.size() - 1);
+  return Lerp(line.colour, line.endColour, static_cast<float>(point) / last);
+}
+
+// Draws the whole picture on each segment, stretched along it.
+static void DrawPictures(Painter& painter, const LineRenderer& line) {
+  const Affine frame = painter.state.frame;
+  for (size_t i = 1; i < line.points.size(); ++i) {
+    const Vector2 start = line.points[i - 1];
+    const Vector2 along = line.points[i] - start;
+    const Vector2 up = Vector2{-along.y, along.x}.Normalised() * line.width;
+    painter.state.frame = frame * Affine{along.x, along.y, up.x, up.y, start.x, start.y};
+    painter.Picture(*line.texture, {{0, -0.5f}, {1, 0.5f}}, {.colour = ColourAt(line, i), .light = line.light});
+  }
+}
+
 void LineRenderer::Draw(Painter& painter) const {
   if (points.size() < 2) return;
   const Affine before = painter.state.frame;
   if (inWorld) painter.state.frame = painter.state.world;
-  const float last = static_cast<float>(points.size() - 1);
   if (texture) {
-    // Each segment shows the whole picture, stretched along it.
-    const Affine frame = painter.state.frame;
-    for (size_t i = 1; i < points.size(); ++i) {
-      const Vector2 along = points[i] - points[i - 1], up = Vector2{-along.y, along.x}.Normalised() * width;
-      painter.state.frame = frame * Affine{along.x, along.y, up.x, up.y, points[i - 1].x, points[i - 1].y};
-      painter.Picture(*texture, {{0, -0.5f}, {1, 0.5f}},
-                      {.colour = Lerp(colour, endColour, static_cast<float>(i) / last), .light = light});
-    }
+    DrawPictures(painter, *this);
   } else {
     static std::vector<Painter::LinePoint> line;
     line.clear();
-    for (size_t i = 0; i < points.size(); ++i)
-      line.push_back({points[i], width, Lerp(colour, endColour, static_cast<float>(i) / last)});
+    for (size_t i = 0; i < points.size(); ++i) line.push_back({points[i], width, ColourAt(*this, i)});
     painter.Line(line, light);
   }
   painter.state.frame = before;
@@ -229,30 +247,38 @@ void BoltRenderer::AddFields(Fields& fields) {
   fields.Add("colour", colour);
 }
 
+static uint32_t NextRandom(uint32_t last) { return last * 1664525u + 1013904223u; }
+
 void BoltRenderer::Trigger(Vector2 from, Vector2 to) {
   start = from;
   end = to;
   remaining = duration;
-  seed = seed * 1664525u + 1013904223u;
+  seed = NextRandom(seed);
 }
 
 void BoltRenderer::ShowFrame(float deltaTime) { remaining = std::max(0.0f, remaining - deltaTime); }
 
 void BoltRenderer::Draw(Painter& painter) const {
   if (remaining <= 0 || start == end) return;
-  const Affine before = painter.state.frame;
-  painter.state.frame = painter.state.world;
-  const Vector2 along = end - start, across = Vector2{-along.y, along.x}.Normalised();
-  const int pieces = std::clamp(static_cast<int>(along.Length() / 0.8f), 4, 40);
+  constexpr float pieceLength = 0.8f;  // metres
+  const Vector2 along = end - start;
+  const Vector2 across = Vector2{-along.y, along.x}.Normalised();
+  const int pieces = std::clamp(static_cast<int>(along.Length() / pieceLength), 4, 40);
   const float alpha = colour.a * std::min(1.0f, 2 * remaining / std::max(0.01f, duration));
-  uint32_t chance = seed;
+
   std::vector<Painter::LinePoint> bolt;
+  uint32_t random = seed;
   for (int i = 0; i <= pieces; ++i) {
-    chance = chance * 1664525u + 1013904223u;
+    random = NextRandom(random);
+    const bool isEnd = i == 0 || i == pieces;
+    const float aside = isEnd ? 0 : ((random >> 8) / 8388608.0f - 1) * jag;
     const float share = static_cast<float>(i) / static_cast<float>(pieces);
-    const float aside = i == 0 || i == pieces ? 0 : ((chance >> 8) / 8388608.0f - 1) * jag;
     bolt.push_back({start + along * share + across * aside, width * 3, colour.WithAlpha(alpha * 0.35f)});
   }
+
+  // A wide glow, and the bright core on top of it.
+  const Affine before = painter.state.frame;
+  painter.state.frame = painter.state.world;
   painter.Line(bolt, Light::Added);
   for (Painter::LinePoint& point : bolt) {
     point.width = width;
@@ -275,29 +301,34 @@ void TrailRenderer::AddFields(Fields& fields) {
 
 void TrailRenderer::ShowLate(float deltaTime) {
   _age += deltaTime;
-  points.erase(points.begin(), std::find_if(points.begin(), points.end(),
-                                            [this](const Point& point) { return _age - point.since < duration; }));
+  const auto isVisible = [this](const Point& point) { return _age - point.since < duration; };
+  points.erase(points.begin(), std::find_if(points.begin(), points.end(), isVisible));
   if (!emitting || _age < delay) return;
+
   constexpr size_t usualNumber = 64;
   if (points.capacity() < usualNumber) points.reserve(usualNumber);
+  constexpr float shortestPiece = 0.05f;  // metres
   const Vector2 at = GameObject().WorldPosition();
-  constexpr float shortestPiece = 0.05f;
   if (points.empty() || Distance(points.back().at, at) >= shortestPiece) points.push_back({at, _age});
 }
 
 void TrailRenderer::Draw(Painter& painter) const {
   if (points.empty()) return;
-  Colour colour = this->colour, side;
-  if (sideShare > 0 && ParseColour(painter.state.look, side))
-    colour = Lerp(colour, side.WithAlpha(colour.a), sideShare);
+  Colour mixed = colour, side;
+  if (sideShare > 0 && ParseColour(painter.state.look, side)) mixed = Lerp(colour, side.WithAlpha(colour.a), sideShare);
+
   static std::vector<Painter::LinePoint> line;
   line.clear();
   for (const Point& point : points) {
     const float rest = Clamp(1 - (_age - point.since) / duration, 0, 1);
-    line.push_back({point.at, Lerp(endWidth, width, rest), colour.WithAlpha(colour.a * rest * rest)});
+    line.push_back({point.at, Lerp(endWidth, width, rest), mixed.WithAlpha(mixed.a * rest * rest)});
   }
-  if (emitting) line.push_back({painter.state.world.Inverse().Point(painter.state.frame.Point({})), width, colour});
+
   const Affine before = painter.state.frame;
+  if (emitting) {
+    const Vector2 head = painter.state.world.Inverse().Point(before.Point({}));  // where the object is drawn
+    line.push_back({head, width, mixed});
+  }
   painter.state.frame = painter.state.world;
   painter.Line(line, light);
   painter.state.frame = before;
@@ -315,9 +346,8 @@ void WorldText::Draw(Painter& painter) const {
   const Affine before = painter.state.frame;
   // Keep the text readable on a mirrored object.
   if (before.Determinant() > 0) painter.state.frame = before * Affine{-1, 0, 0, 1, 0, 0};
-  painter.Text(
-      TextBlock(text, {.font = font, .size = height, .align = TextStyle::Align::Centre}, painter.PixelsPerUnit()), {},
-      colour);
+  const TextStyle style{.font = font, .size = height, .align = TextStyle::Align::Centre};
+  painter.Text(TextBlock(text, style, painter.PixelsPerUnit()), {}, colour);
   painter.state.frame = before;
 }
 

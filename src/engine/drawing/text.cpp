@@ -16,24 +16,27 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// Returns the path of a font file in the system's font folders, or null if it isn't installed.
-const std::string* FindFile(const std::string& name) {
-  static const std::map<std::string, std::string> files = [] {
-    std::map<std::string, std::string> found;
-    const char* const home = std::getenv("HOME");
-    for (const std::string& folder : {std::string("/usr/share/fonts"), std::string("/usr/local/share/fonts"),
-                                      std::string(home ? home : "") + "/.fonts"}) {
-      std::error_code ignored;
-      for (fs::recursive_directory_iterator i(folder, fs::directory_options::skip_permission_denied, ignored), end;
-           i != end; i.increment(ignored)) {
-        const fs::path& file = i->path();
-        if (file.extension() == ".ttf" || file.extension() == ".otf" || file.extension() == ".ttc") {
-          found.emplace(file.stem().string(), file.string());
-        }
-      }
+// Returns the paths of all fonts in the system's font folders, by their name.
+std::map<std::string, std::string> InstalledFonts() {
+  const char* const home = std::getenv("HOME");
+  const std::string folders[] = {"/usr/share/fonts", "/usr/local/share/fonts",
+                                 std::string(home ? home : "") + "/.fonts"};
+  std::map<std::string, std::string> found;
+  for (const std::string& folder : folders) {
+    std::error_code ignored;
+    fs::recursive_directory_iterator entry(folder, fs::directory_options::skip_permission_denied, ignored);
+    for (; entry != fs::recursive_directory_iterator(); entry.increment(ignored)) {
+      const fs::path& file = entry->path();
+      const fs::path type = file.extension();
+      if (type == ".ttf" || type == ".otf" || type == ".ttc") found.emplace(file.stem().string(), file.string());
     }
-    return found;
-  }();
+  }
+  return found;
+}
+
+// Returns the path of a font file, or null if it isn't installed.
+const std::string* FindFile(const std::string& name) {
+  static const std::map<std::string, std::string> files = InstalledFonts();
   const auto found = files.find(name);
   return found == files.end() ? nullptr : &found->second;
 }
@@ -50,12 +53,14 @@ const std::vector<std::string>& Candidates(std::string_view name) {
       "NotoSansArmenian-Regular",   "NotoSansCJK-Regular",     "NotoSansSymbols2-Regular", "DejaVuSans"};
   static std::map<std::string, std::vector<std::string>, std::less<>> known;
   if (const auto found = known.find(name); found != known.end()) return found->second;
+
   std::string first(name);
   if (name == "Title") first = "OpenSans-CondBold";
   if (name == "Body") first = "RobotoCondensed-Regular";
   if (name == "Strong") first = "RobotoCondensed-Bold";
+  const bool isBold = first.find("Bold") != std::string::npos;
+  const std::vector<std::string>& rest = isBold ? strong : plain;
   std::vector<std::string> all{first};
-  const std::vector<std::string>& rest = first.find("Bold") != std::string::npos ? strong : plain;
   all.insert(all.end(), rest.begin(), rest.end());
   return known.emplace(std::string(name), std::move(all)).first->second;
 }
@@ -86,10 +91,11 @@ int FontIndex(const std::string& name) {
 
 TTF_Font* Open(int number, int pixels) {
   if (!TTF_WasInit()) TTF_Init();
-  TTF_Font*& font = Files()[static_cast<size_t>(number)].sizes[pixels];
+  FontFile& file = Files()[static_cast<size_t>(number)];
+  TTF_Font*& font = file.sizes[pixels];
   if (!font) {
-    font = TTF_OpenFont(Files()[static_cast<size_t>(number)].path.c_str(), pixels);
-    if (!font) throw std::runtime_error("cannot open " + Files()[static_cast<size_t>(number)].path);
+    font = TTF_OpenFont(file.path.c_str(), pixels);
+    if (!font) throw std::runtime_error("cannot open " + file.path);
     TTF_SetFontHinting(font, TTF_HINTING_LIGHT_SUBPIXEL);
   }
   return font;
@@ -164,32 +170,8 @@ class Typesetter {
         _pixels(pixels),
         _levels(_text.size()),
         _fonts(_text.size()) {
-    // Each paragraph has its own direction.
-    for (size_t start = 0; start < _text.size();) {
-      const size_t end = std::min(_text.find(U'\n', start), _text.size() - 1) + 1;
-      const FriBidiStrIndex length = static_cast<FriBidiStrIndex>(end - start);
-      std::vector<FriBidiCharType> types(end - start);
-      static_assert(sizeof(char32_t) == sizeof(FriBidiChar));
-      const FriBidiChar* const characters = reinterpret_cast<const FriBidiChar*>(&_text[start]);
-      fribidi_get_bidi_types(characters, length, types.data());
-      FriBidiParType direction = FRIBIDI_PAR_ON;
-      if (fribidi_get_par_embedding_levels_ex(types.data(), nullptr, length, &direction, &_levels[start]) == 0) {
-        std::fill(_levels.begin() + static_cast<ptrdiff_t>(start), _levels.begin() + static_cast<ptrdiff_t>(end),
-                  FriBidiLevel(0));
-      }
-      if (start == 0) _isRightToLeft = FRIBIDI_IS_RTL(direction);
-      start = end;
-    }
-    int last = -1;
-    for (size_t i = 0; i < _text.size(); ++i) {
-      // Spaces and combining marks keep the font of the letter before them.
-      const bool isNeutral = _text[i] <= U' ' || (_text[i] >= 0x300 && _text[i] < 0x370);
-      if (last < 0 || !isNeutral) {
-        if (last < 0 || !Has(last, _text[i]) || last != FontFor(_candidates, _text[i]))
-          last = FontFor(_candidates, _text[i]);
-      }
-      _fonts[i] = last;
-    }
+    FindDirections();
+    ChooseFonts();
   }
 
   struct Word {
@@ -206,16 +188,19 @@ class Typesetter {
     const std::vector<Word> words = Words(width > 0);
     std::vector<Line> lines = BreakLines(words, width);
     if (width <= 0 || lines.size() < 2) return lines;
+
     // Make the lines narrower, without adding any, so that the last one isn't a single short word. Centred lines become
     // about equally long.
     const size_t count = lines.size();
     const bool isCentred = align == TextStyle::Align::Centre;
+    const float narrowest = isCentred ? 0.4f : 0.75f;
     constexpr float minShareOfLastLine = 0.2f, step = 0.05f;
-    for (float narrower = 1 - step; narrower > (isCentred ? 0.4f : 0.75f); narrower -= step) {
-      if (!isCentred && lines.back().width > minShareOfLastLine * width) break;
-      std::vector<Line> better = BreakLines(words, width * narrower);
-      if (better.size() > count) break;
-      if (isCentred || better.back().width > minShareOfLastLine * width) lines = std::move(better);
+    const auto endsWell = [&](const std::vector<Line>& all) { return all.back().width > minShareOfLastLine * width; };
+    for (float share = 1 - step; share > narrowest; share -= step) {
+      if (!isCentred && endsWell(lines)) break;
+      std::vector<Line> narrower = BreakLines(words, width * share);
+      if (narrower.size() > count) break;
+      if (isCentred || endsWell(narrower)) lines = std::move(narrower);
     }
     return lines;
   }
@@ -246,16 +231,15 @@ class Typesetter {
       pieces.back().to = i + 1;
       highest = std::max(highest, _levels[i]);
     }
+
     // From the highest bidi level down, reverse each sequence of pieces that have at least that level.
     for (FriBidiLevel level = highest; level > 0; --level) {
-      for (auto first = pieces.begin(); first != pieces.end();) {
-        if (first->level < level) {
-          ++first;
-          continue;
-        }
-        const auto last = std::find_if(first, pieces.end(), [&](const Piece& piece) { return piece.level < level; });
-        std::reverse(first, last);
-        first = last;
+      const auto isBelow = [level](const Piece& piece) { return piece.level < level; };
+      auto first = std::find_if_not(pieces.begin(), pieces.end(), isBelow);
+      while (first != pieces.end()) {
+        const auto end = std::find_if(first, pieces.end(), isBelow);
+        std::reverse(first, end);
+        first = std::find_if_not(end, pieces.end(), isBelow);
       }
     }
     return pieces;
@@ -264,25 +248,62 @@ class Typesetter {
   bool IsRightToLeft() const { return _isRightToLeft; }
 
  private:
+  // Finds the direction of each character. Each paragraph has its own direction.
+  void FindDirections() {
+    size_t start = 0;
+    while (start < _text.size()) {
+      const size_t end = std::min(_text.find(U'\n', start), _text.size() - 1) + 1;
+      const FriBidiStrIndex length = static_cast<FriBidiStrIndex>(end - start);
+      static_assert(sizeof(char32_t) == sizeof(FriBidiChar));
+      const FriBidiChar* const characters = reinterpret_cast<const FriBidiChar*>(&_text[start]);
+      std::vector<FriBidiCharType> types(end - start);
+      fribidi_get_bidi_types(characters, length, types.data());
+
+      FriBidiParType direction = FRIBIDI_PAR_ON;
+      const bool isDone =
+          fribidi_get_par_embedding_levels_ex(types.data(), nullptr, length, &direction, &_levels[start]) != 0;
+      if (!isDone) std::fill_n(_levels.begin() + static_cast<ptrdiff_t>(start), end - start, FriBidiLevel(0));
+      if (start == 0) _isRightToLeft = FRIBIDI_IS_RTL(direction);
+      start = end;
+    }
+  }
+
+  void ChooseFonts() {
+    int font = -1;
+    for (size_t i = 0; i < _text.size(); ++i) {
+      // Spaces and combining marks keep the font of the letter before them.
+      const bool isNeutral = _text[i] <= U' ' || (_text[i] >= 0x300 && _text[i] < 0x370);
+      if (font < 0 || !isNeutral) font = FontFor(_candidates, _text[i]);
+      _fonts[i] = font;
+    }
+  }
+
   std::vector<Word> Words(bool measured) const {
     std::vector<Word> words;
-    for (size_t i = 0; i < _text.size();) {
-      size_t start = i, end = i;
-      if (_text[i] == U'\n') {
-        words.push_back({i, ++i, 0, 0});
+    size_t from = 0;
+    while (from < _text.size()) {
+      if (_text[from] == U'\n') {
+        words.push_back({from, from + 1, 0, 0});
+        ++from;
         continue;
       }
-      while (start < _text.size() && _text[start] == U' ') ++start;
-      end = std::min(start + 1, _text.size());
-      if (start < _text.size() && _text[start] == U'\n') {
-        end = start;
-      } else if (start < _text.size() && !IsIdeograph(_text[start])) {
-        while (end < _text.size() && _text[end] != U' ' && _text[end] != U'\n' && !IsIdeograph(_text[end])) ++end;
-      }
-      words.push_back({i, end, measured ? Width(i, end) : 0, measured && start > i ? Width(i, start) : 0});
-      i = end;
+      const size_t start = std::min(_text.find_first_not_of(U' ', from), _text.size());
+      const size_t end = EndOfWord(start);
+      const float width = measured ? Width(from, end) : 0;
+      const float blanks = measured && start > from ? Width(from, start) : 0;
+      words.push_back({from, end, width, blanks});
+      from = end;
     }
     return words;
+  }
+
+  // Each ideograph is a word of its own.
+  size_t EndOfWord(size_t start) const {
+    if (start == _text.size() || _text[start] == U'\n') return start;
+    size_t end = start + 1;
+    if (IsIdeograph(_text[start])) return end;
+    while (end < _text.size() && _text[end] != U' ' && _text[end] != U'\n' && !IsIdeograph(_text[end])) ++end;
+    return end;
   }
 
   std::vector<Line> BreakLines(const std::vector<Word>& words, float width) const {
@@ -293,7 +314,9 @@ class Typesetter {
         continue;
       }
       Line& line = lines.back();
-      if (width > 0 && line.width + word.width > width && line.to > line.from) {
+      const bool isTooLong = width > 0 && line.width + word.width > width;
+      const bool isFirstWord = line.to == line.from;
+      if (isTooLong && !isFirstWord) {
         size_t from = word.from;
         while (from < word.to && _text[from] == U' ') ++from;
         lines.push_back({from, word.to, word.width - word.blanks});
@@ -315,36 +338,39 @@ class Typesetter {
 
 }  // namespace
 
+// Returns how much of a line's free space lies to its left.
+static float ShareOnLeft(TextStyle::Align align) {
+  if (align == TextStyle::Align::Left) return 0;
+  return align == TextStyle::Align::Centre ? 0.5f : 1;
+}
+
 TextBlock::TextBlock(std::string_view text, const TextStyle& style, float pixelsPerUnit) {
   const int pixels = std::clamp(static_cast<int>(std::lround(style.size * pixelsPerUnit)), 6, 400);
   _pixelsPerUnit = pixels / style.size;
-  const float unit = 1 / _pixelsPerUnit;
   if (text.empty()) return;
+
   try {
     const Typesetter typesetter(text, style, pixels);
     _isRightToLeft = typesetter.IsRightToLeft();
+    const std::vector<Typesetter::Line> lines = typesetter.Lines(style.width * _pixelsPerUnit, style.align);
+    const float unit = 1 / _pixelsPerUnit;
+    const float lineHeight = style.lineHeight * style.size;
     float baseline = 0, widest = 0;
-    std::vector<size_t> firstOfLine;
-    std::vector<float> widths;
-    for (const Typesetter::Line& line : typesetter.Lines(style.width * _pixelsPerUnit, style.align)) {
-      firstOfLine.push_back(_runs.size());
+    for (const Typesetter::Line& line : lines) {
+      const size_t firstRun = _runs.size();
       float x = 0;
       for (const Piece& piece : typesetter.Pieces(line.from, line.to)) {
         const float width = typesetter.Measure(piece) * unit;
         _runs.push_back({typesetter.Text(piece), piece.font, pixels, (piece.level & 1) != 0, {x, baseline}, width});
         x += width;
       }
-      widths.push_back(x);
+      const float indent = (style.width - x) * ShareOnLeft(style.align);
+      for (size_t i = firstRun; i < _runs.size(); ++i) _runs[i].at.x += indent;
       widest = std::max(widest, x);
-      baseline -= style.lineHeight * style.size;
+      baseline -= lineHeight;
     }
-    _lines = static_cast<int>(widths.size());
-    _size = {widest, style.lineHeight * style.size * static_cast<float>(_lines)};
-    const float share = style.align == TextStyle::Align::Left ? 0 : style.align == TextStyle::Align::Centre ? 0.5f : 1;
-    for (size_t line = 0; line < widths.size(); ++line) {
-      const size_t end = line + 1 < firstOfLine.size() ? firstOfLine[line + 1] : _runs.size();
-      for (size_t i = firstOfLine[line]; i < end; ++i) _runs[i].at.x += (style.width - widths[line]) * share;
-    }
+    _lines = static_cast<int>(lines.size());
+    _size = {widest, lineHeight * static_cast<float>(_lines)};
   } catch (const std::exception& exception) {
     log::Exception(exception, "text");
     _runs.clear();

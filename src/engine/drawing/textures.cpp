@@ -44,14 +44,17 @@ int Textures::LampsOf(const Picture& picture, std::string_view look) {
 std::vector<Textures::Size> Textures::SizesOf(const std::vector<float>& scales) {
   std::vector<Size> sizes;
   for (size_t i = 0; i < scales.size(); ++i) {
-    // Each file is halved until the next smaller file takes over; the smallest one is halved three times.
-    float below = 0;
+    float nextSmaller = 0;
     for (const float other : scales) {
-      if (other < scales[i]) below = std::max(below, other);
+      if (other < scales[i]) nextSmaller = std::max(nextSmaller, other);
     }
+    // Each file is halved until the next smaller file takes over; the smallest one is halved three times.
+    constexpr int maxHalvings = 3;
+    constexpr float minRatio = 1.2f;  // of two neighbouring sizes
     float scale = scales[i];
-    for (int halvings = 0; halvings < 4 && scale > below * 1.2f; ++halvings, scale /= 2) {
+    for (int halvings = 0; halvings <= maxHalvings && scale > nextSmaller * minRatio; ++halvings) {
       sizes.push_back({scale, static_cast<int>(i), halvings});
+      scale /= 2;
     }
   }
   std::sort(sizes.begin(), sizes.end(),
@@ -108,11 +111,15 @@ std::vector<Textures::Space> Textures::EmptyPageSpace(int height) {
 }
 
 bool Textures::AddPage(Book& book, int least) {
-  int height = std::max(least, book.heights[std::min(book.pages.size(), book.heights.size() - 1)]);
-  SDL_Texture* texture = nullptr;
-  for (; !texture && height >= least; height /= 2) texture = MakeTexture(_renderer, Format, PageWidth, height);
+  const size_t planned = std::min(book.pages.size(), book.heights.size() - 1);
+  int height = std::max(least, book.heights[planned]);
+  SDL_Texture* texture = MakeTexture(_renderer, Format, PageWidth, height);
+  while (!texture && height / 2 >= least) {
+    height /= 2;
+    texture = MakeTexture(_renderer, Format, PageWidth, height);
+  }
   if (!texture) return false;
-  SDL_QueryTexture(texture, nullptr, nullptr, nullptr, &height);
+
   const std::vector<uint32_t> white(WhiteSpot * WhiteSpot, 0xffffffff);
   const SDL_Rect corner{0, 0, WhiteSpot, WhiteSpot};
   SDL_UpdateTexture(texture, &corner, white.data(), WhiteSpot * 4);
@@ -132,13 +139,17 @@ void Textures::Clear(Book& book) {
 }
 
 Region Textures::White(SDL_Texture* beside) const {
-  SDL_Texture* const texture = _shared.contains(beside)  ? beside
-                               : _pictures.pages.empty() ? nullptr
-                                                         : _pictures.pages[0].texture;
-  const auto page = _shared.find(texture);
-  const float middle = 0.5f * WhiteSpot / PageWidth,
-              down = 0.5f * WhiteSpot / static_cast<float>(page == _shared.end() ? PageWidth : page->second);
-  return {texture, middle, down, middle, down};
+  auto page = _shared.find(beside);
+  if (page == _shared.end() && !_pictures.pages.empty()) page = _shared.find(_pictures.pages[0].texture);
+  if (page == _shared.end()) return {};
+  const auto& [texture, height] = *page;
+  const float x = 0.5f * WhiteSpot / PageWidth;
+  const float y = 0.5f * WhiteSpot / static_cast<float>(height);
+  return {texture, x, y, x, y};
+}
+
+static uint32_t* Row(const SDL_Surface& pixels, int y) {
+  return reinterpret_cast<uint32_t*>(static_cast<char*>(pixels.pixels) + y * pixels.pitch);
 }
 
 // Returns a copy of the pixels with a border that repeats their outermost rows and columns.
@@ -147,20 +158,25 @@ static SurfacePointer WithBorder(const SDL_Surface& pixels) {
   SurfacePointer bordered(SDL_CreateRGBSurfaceWithFormat(0, width, height, 32, Format), SDL_FreeSurface);
   if (!bordered) throw std::bad_alloc();
   for (int y = 0; y < height; ++y) {
-    const int from = std::clamp(y - Border, 0, pixels.h - 1);
-    const uint32_t* const row =
-        reinterpret_cast<const uint32_t*>(static_cast<const char*>(pixels.pixels) + from * pixels.pitch);
-    uint32_t* const to = reinterpret_cast<uint32_t*>(static_cast<char*>(bordered->pixels) + y * bordered->pitch);
-    std::memcpy(to + Border, row, static_cast<size_t>(pixels.w) * 4);
-    to[0] = row[0];
-    to[width - 1] = row[pixels.w - 1];
+    const uint32_t* const from = Row(pixels, std::clamp(y - Border, 0, pixels.h - 1));
+    uint32_t* const to = Row(*bordered, y);
+    std::memcpy(to + Border, from, static_cast<size_t>(pixels.w) * 4);
+    to[0] = from[0];
+    to[width - 1] = from[pixels.w - 1];
   }
   return bordered;
 }
 
-// Takes the topmost free place that is large enough; if there are several at that height, the leftmost. The free space
-// is kept as a list of the largest possible rectangles, which may overlap.
-std::optional<Vector2> Textures::FindPlace(Page& page, int width, int height) {
+bool Textures::Space::Overlaps(const Space& other) const {
+  return left < other.right && right > other.left && top < other.bottom && bottom > other.top;
+}
+
+bool Textures::Space::Contains(const Space& other) const {
+  return left <= other.left && top <= other.top && right >= other.right && bottom >= other.bottom;
+}
+
+// Takes the topmost free place that is large enough; if there are several at that height, the leftmost.
+std::optional<Textures::Space> Textures::TakePlace(Page& page, int width, int height) {
   const Space* best = nullptr;
   for (const Space& free : page.free) {
     if (free.right - free.left < width || free.bottom - free.top < height) continue;
@@ -168,45 +184,51 @@ std::optional<Vector2> Textures::FindPlace(Page& page, int width, int height) {
   }
   if (!best) return std::nullopt;
   const Space taken{best->left, best->top, best->left + width, best->top + height};
+  CutOut(taken, page.free);
+  return taken;
+}
+
+// The free space is kept as a list of the largest possible rectangles, which may overlap.
+void Textures::CutOut(const Space& taken, std::vector<Space>& free) {
+  constexpr int minSide = 8;
   std::vector<Space> rests;
-  std::erase_if(page.free, [&](const Space& free) {
-    if (free.left >= taken.right || free.right <= taken.left || free.top >= taken.bottom || free.bottom <= taken.top)
-      return false;
-    for (const Space& rest :
-         {Space{free.left, free.top, taken.left, free.bottom}, Space{free.left, free.top, free.right, taken.top},
-          Space{taken.right, free.top, free.right, free.bottom},
-          Space{free.left, taken.bottom, free.right, free.bottom}}) {
-      constexpr int minSide = 8;
+  for (const Space& space : free) {
+    if (!space.Overlaps(taken)) continue;
+    const Space onLeft{space.left, space.top, taken.left, space.bottom};
+    const Space above{space.left, space.top, space.right, taken.top};
+    const Space onRight{taken.right, space.top, space.right, space.bottom};
+    const Space below{space.left, taken.bottom, space.right, space.bottom};
+    for (const Space& rest : {onLeft, above, onRight, below}) {
       if (rest.right - rest.left >= minSide && rest.bottom - rest.top >= minSide) rests.push_back(rest);
     }
-    return true;
-  });
-  const auto holds = [](const Space& outer, const Space& inner) {
-    return outer.left <= inner.left && outer.top <= inner.top && outer.right >= inner.right &&
-           outer.bottom >= inner.bottom;
-  };
-  for (const Space& rest : rests) {
-    if (std::ranges::any_of(page.free, [&](const Space& free) { return holds(free, rest); })) continue;
-    std::erase_if(page.free, [&](const Space& free) { return holds(rest, free); });
-    page.free.push_back(rest);
   }
-  return Vector2{static_cast<float>(taken.left), static_cast<float>(taken.top)};
+  std::erase_if(free, [&](const Space& space) { return space.Overlaps(taken); });
+
+  for (const Space& rest : rests) {
+    if (std::ranges::any_of(free, [&](const Space& space) { return space.Contains(rest); })) continue;
+    std::erase_if(free, [&](const Space& space) { return rest.Contains(space); });
+    free.push_back(rest);
+  }
 }
 
 Region Textures::Place(SDL_Surface* pixels, Book& book) {
   ++_changes;
   const int width = pixels->w + 2 * Border, height = pixels->h + 2 * Border;
   for (size_t i = 0;; ++i) {
-    if (i == book.pages.size() && !AddPage(book, WhiteSpot + height)) return {};
+    if (i == book.pages.size()) {
+      const bool isAdded = AddPage(book, WhiteSpot + height);
+      if (!isAdded) return {};
+    }
     Page& page = book.pages[i];
-    const std::optional<Vector2> found = FindPlace(page, width, height);
-    if (!found) continue;
-    const SDL_Rect place{static_cast<int>(found->x), static_cast<int>(found->y), width, height};
-    const auto bordered = WithBorder(*pixels);
-    SDL_UpdateTexture(page.texture, &place, bordered->pixels, bordered->pitch);
+    const std::optional<Space> place = TakePlace(page, width, height);
+    if (!place) continue;
+
+    const SDL_Rect area{place->left, place->top, width, height};
+    const SurfacePointer bordered = WithBorder(*pixels);
+    SDL_UpdateTexture(page.texture, &area, bordered->pixels, bordered->pitch);
     const float across = 1.0f / PageWidth, down = 1.0f / static_cast<float>(page.height);
-    return {page.texture, (place.x + Border) * across, (place.y + Border) * down,
-            (place.x + Border + pixels->w) * across, (place.y + Border + pixels->h) * down};
+    return {page.texture, (place->left + Border) * across, (place->top + Border) * down,
+            (place->right - Border) * across, (place->bottom - Border) * down};
   }
 }
 
@@ -222,8 +244,9 @@ Region Textures::Alone(const YuvPicture& yuv) {
   ++_changes;
   SDL_Texture* const texture = MakeTexture(_renderer, SDL_PIXELFORMAT_IYUV, yuv.width, yuv.height);
   if (!texture) return {};
-  SDL_UpdateYUVTexture(texture, nullptr, yuv.light.data(), yuv.width, yuv.blue.data(), (yuv.width + 1) / 2,
-                       yuv.red.data(), (yuv.width + 1) / 2);
+  const int colourWidth = (yuv.width + 1) / 2;
+  SDL_UpdateYUVTexture(texture, nullptr, yuv.light.data(), yuv.width, yuv.blue.data(), colourWidth, yuv.red.data(),
+                       colourWidth);
   return {texture, 0, 0, 1, 1};
 }
 
@@ -241,37 +264,46 @@ Textures::Known& Textures::Of(const Picture& picture) {
 const Region* Textures::Find(const Picture& picture, int look, float pixelsPerMetre, bool asSilhouette) {
   if (picture.isStandIn) return nullptr;
   Known& known = Of(picture);
-  const size_t count = known.sizes.size();
-  const size_t first = ((static_cast<size_t>(look) + 1) * 2 + asSilhouette) * count;
+  const size_t first = ((static_cast<size_t>(look) + 1) * 2 + asSilhouette) * known.sizes.size();
   const size_t wanted = Choose(known.sizes, pixelsPerMetre);
   std::unique_ptr<Entry>& entry = known.entries[first + wanted];
   if (!entry) entry = std::make_unique<Entry>();
   if (entry->state == State::Unknown) Request(*entry, picture, look, known.sizes[wanted], asSilhouette);
   entry->lastSeen = _frames;
   if (entry->state == State::Ready) return &entry->region;
-  for (size_t distance = 1; distance < count; ++distance) {
-    for (const size_t other : {wanted - distance, wanted + distance}) {
-      if (other >= count) continue;
-      const std::unique_ptr<Entry>& stopgap = known.entries[first + other];
-      if (!stopgap || stopgap->state != State::Ready) continue;
-      stopgap->lastSeen = _frames;
-      return &stopgap->region;
-    }
+
+  if (Entry* const stopgap = NearestReady({&known.entries[first], known.sizes.size()}, wanted)) {
+    stopgap->lastSeen = _frames;
+    return &stopgap->region;
   }
-  _lacks |= entry->state == State::Loading;
-  _lacksLarge |= entry->state == State::Loading && entry->isLarge && !asSilhouette;
+  const bool isLoading = entry->state == State::Loading;
+  if (isLoading) _lacks = true;
+  if (isLoading && entry->isLarge && !asSilhouette) _lacksLarge = true;
+  return nullptr;
+}
+
+// Returns the entry whose size is closest to the wanted one, or null if none is ready. Prefers the larger of two.
+Textures::Entry* Textures::NearestReady(std::span<const std::unique_ptr<Entry>> sizes, size_t wanted) {
+  const auto isReady = [&](size_t i) { return sizes[i] && sizes[i]->state == State::Ready; };
+  for (size_t distance = 1; distance < sizes.size(); ++distance) {
+    if (distance <= wanted && isReady(wanted - distance)) return sizes[wanted - distance].get();
+    if (wanted + distance < sizes.size() && isReady(wanted + distance)) return sizes[wanted + distance].get();
+  }
   return nullptr;
 }
 
 void Textures::Request(Entry& entry, const Picture& picture, int look, const Size& size, bool asSilhouette) {
-  const std::string suffix = look < 0 ? "" : "." + picture.looks[static_cast<size_t>(look)];
-  Job job{&entry, files::Content() + "/pictures/" + picture.name + suffix + "@" + std::to_string(size.file) + ".png",
-          size.halvings, asSilhouette};
+  const Vector2 sizeInPixels = picture.box.Size() * size.pixelsPerMetre;
   entry.state = State::Loading;
-  const Vector2 measures = picture.box.Size() * size.pixelsPerMetre;
-  entry.isLarge = !FitsOnPage(measures.x, measures.y);
-  job.mayBeYuv = entry.isLarge && !asSilhouette && size.halvings == 0;
-  Begin(std::move(job));
+  entry.isLarge = !FitsOnPage(sizeInPixels.x, sizeInPixels.y);
+
+  const std::string suffix = look < 0 ? "" : "." + picture.looks[static_cast<size_t>(look)];
+  const std::string file = picture.name + suffix + "@" + std::to_string(size.file) + ".png";
+  Begin({.entry = &entry,
+         .file = files::Content() + "/pictures/" + file,
+         .halvings = size.halvings,
+         .asSilhouette = asSilhouette,
+         .mayBeYuv = entry.isLarge && !asSilhouette && size.halvings == 0});
 }
 
 size_t Textures::Job::Pixels() const {
@@ -303,8 +335,46 @@ static void Premultiply(uint32_t* row, int width, bool asSilhouette) {
   }
 }
 
-static uint32_t* Row(SDL_Surface& pixels, int y) {
-  return reinterpret_cast<uint32_t*>(static_cast<char*>(pixels.pixels) + y * pixels.pitch);
+// Reads the picture at its full size. Returns false if the file is damaged.
+static bool ReadFull(PictureFile& file, SDL_Surface& pixels, bool asSilhouette) {
+  for (int y = 0; y < pixels.h; ++y) {
+    uint32_t* const row = Row(pixels, y);
+    if (!file.Read(row)) return false;
+    Premultiply(row, pixels.w, asSilhouette);
+  }
+  return true;
+}
+
+// Reads the picture at a fraction of its size: each pixel is the mean of a square of pixels in the file. Returns false
+// if the file is damaged.
+static bool ReadReduced(PictureFile& file, SDL_Surface& pixels, int halvings, bool asSilhouette) {
+  const int step = 1 << halvings;                                // side of the square
+  const uint32_t half = static_cast<uint32_t>(step * step / 2);  // rounds the mean
+  std::vector<uint32_t> row(static_cast<size_t>(file.Width()));
+  std::vector<uint32_t> sums;  // of the four channels of each pixel
+  int rowsRead = 0;
+  for (int y = 0; y < pixels.h; ++y) {
+    sums.assign(4 * static_cast<size_t>(pixels.w), half);
+    for (int i = 0; i < step; ++i) {
+      if (rowsRead < file.Height()) {  // a picture lower than the square repeats its last row
+        if (!file.Read(row.data())) return false;
+        Premultiply(row.data(), file.Width(), asSilhouette);
+        ++rowsRead;
+      }
+      for (int x = 0; x < pixels.w * step; ++x) {
+        const uint32_t pixel = row[static_cast<size_t>(std::min(x, file.Width() - 1))];
+        uint32_t* const sum = &sums[4 * static_cast<size_t>(x / step)];
+        for (int channel = 0; channel < 4; ++channel) sum[channel] += pixel >> 8 * channel & 255;
+      }
+    }
+
+    const int shift = 2 * halvings;  // divides by the number of pixels in the square
+    for (int x = 0; x < pixels.w; ++x) {
+      const uint32_t* const sum = &sums[4 * static_cast<size_t>(x)];
+      Row(pixels, y)[x] = sum[0] >> shift | sum[1] >> shift << 8 | sum[2] >> shift << 16 | sum[3] >> shift << 24;
+    }
+  }
+  return true;
 }
 
 void Textures::Read(Job& job) {
@@ -314,37 +384,14 @@ void Textures::Read(Job& job) {
     job.yuv = YuvPicture::Of(file);
     return;
   }
-  // Each pixel is the mean of a square of pixels in the file.
-  const int step = 1 << job.halvings, width = std::max(1, file.Width() / step),
-            height = std::max(1, file.Height() / step);
+  const int step = 1 << job.halvings;
+  const int width = std::max(1, file.Width() / step);
+  const int height = std::max(1, file.Height() / step);
   SurfacePointer pixels(SDL_CreateRGBSurfaceWithFormat(0, width, height, 32, Format), SDL_FreeSurface);
   if (!pixels) return;
-  std::vector<uint32_t> row(static_cast<size_t>(file.Width())), sums;
-  int rowsRead = 0;
-  for (int y = 0; y < height; ++y) {
-    sums.assign(4 * static_cast<size_t>(width), static_cast<uint32_t>(step * step / 2));
-    for (int i = 0; i < step; ++i) {
-      uint32_t* const from = step == 1 ? Row(*pixels, y) : row.data();
-      if (rowsRead < file.Height()) {
-        if (!file.Read(from)) return;
-        Premultiply(from, file.Width(), job.asSilhouette);
-        ++rowsRead;
-      }
-      if (step == 1) continue;
-      for (int x = 0; x < width * step; ++x) {
-        const uint32_t pixel = from[std::min(x, file.Width() - 1)];
-        uint32_t* const sum = &sums[4 * static_cast<size_t>(x / step)];
-        for (int channel = 0; channel < 4; ++channel) sum[channel] += pixel >> 8 * channel & 255;
-      }
-    }
-    if (step == 1) continue;
-    for (int x = 0; x < width; ++x) {
-      const uint32_t* const sum = &sums[4 * static_cast<size_t>(x)];
-      const int shift = 2 * job.halvings;
-      Row(*pixels, y)[x] = sum[0] >> shift | sum[1] >> shift << 8 | sum[2] >> shift << 16 | sum[3] >> shift << 24;
-    }
-  }
-  job.pixels = pixels.release();
+  const bool isRead = job.halvings == 0 ? ReadFull(file, *pixels, job.asSilhouette)
+                                        : ReadReduced(file, *pixels, job.halvings, job.asSilhouette);
+  if (isRead) job.pixels = pixels.release();
 }
 
 void Textures::Finish(Job& job) {
@@ -358,19 +405,30 @@ void Textures::Finish(Job& job) {
   // Make room for a large picture: free the large ones that the last frame didn't show or, when loading in mid-frame,
   // those that this frame hasn't shown yet.
   if (entry.isLarge) ForgetUnseen(_isSynchronous ? 1 : 2);
-  entry.region = !job.pixels ? Alone(job.yuv) : entry.isLarge ? Alone(job.pixels) : Place(job.pixels, _pictures);
+
+  if (!job.pixels) {
+    entry.region = Alone(job.yuv);
+  } else if (entry.isLarge) {
+    entry.region = Alone(job.pixels);
+  } else {
+    entry.region = Place(job.pixels, _pictures);
+  }
   SDL_FreeSurface(std::exchange(job.pixels, nullptr));
   job.yuv = {};
   if (!entry.region.texture) return RetrySmaller(job);
+
   if (entry.isLarge) _large.push_back(&entry);
   entry.state = State::Ready;
 }
 
 // The GPU has no room for the picture. Tries again at half the size, because a blurred picture is better than none.
 void Textures::RetrySmaller(Job& job) {
-  if (!std::exchange(_wasRefused, true))
+  if (!_wasRefused) {
     log::Message("The graphics card rejected a picture, so it is shown at a lower resolution: " +
                  std::string(SDL_GetError()));
+  }
+  _wasRefused = true;
+
   constexpr int maxHalvings = 6;
   if (job.halvings >= maxHalvings) {
     *job.entry = {State::Missing};
@@ -440,6 +498,15 @@ void Textures::MakeRoom() {
   _isNewScene = _lacks = true;
 }
 
+std::optional<Textures::Job> Textures::TakeDone() {
+  const std::lock_guard lock(_mutex);
+  if (_done.empty()) return std::nullopt;
+  Job job = std::move(_done.front());
+  _done.pop_front();
+  _pixelsDone -= job.Pixels();
+  return job;
+}
+
 void Textures::BeginFrame() {
   ++_frames;
   if (!_lacks) _isNewScene = false;
@@ -447,22 +514,20 @@ void Textures::BeginFrame() {
   constexpr unsigned maxFramesUnseen = 60, framesBetweenChecks = 15;
   if (_frames % framesBetweenChecks == 0) ForgetUnseen(maxFramesUnseen);
   if (_pictures.pages.empty()) AddPage(_pictures, WhiteSpot);
-  // Uploading a few million pixels per frame causes no noticeable delay.
-  for (size_t pixels = 0; pixels < 3'000'000;) {
-    Job job;
-    {
-      const std::lock_guard lock(_mutex);
-      if (_done.empty()) break;
-      job = std::move(_done.front());
-      _done.pop_front();
-      _pixelsDone -= job.Pixels();
-    }
+
+  constexpr size_t maxPixelsPerFrame = 3'000'000;  // uploading them causes no noticeable delay
+  size_t pixels = 0;
+  while (pixels < maxPixelsPerFrame) {
+    std::optional<Job> job = TakeDone();
+    if (!job) break;
     _wake.notify_one();
-    pixels += job.Pixels();
-    Finish(job);
+    pixels += job->Pixels();
+    Finish(*job);
   }
+
   // Texts change all the time. Once three pages are full, drop them all; those still on the screen are rendered again.
-  if (_writing.pages.size() > 3) ClearTexts();
+  constexpr size_t maxPagesOfText = 3;
+  if (_writing.pages.size() > maxPagesOfText) ClearTexts();
 }
 
 void Textures::ClearTexts() {
@@ -480,7 +545,9 @@ const Region* Textures::AddText(const std::string& key, SDL_Surface* pixels) {
     if (!fits && region.texture) _longTexts.push_back(region.texture);
     SDL_FreeSurface(pixels);
   }
-  return &(_texts[key] = region);
+  Region& known = _texts[key];
+  known = region;
+  return &known;
 }
 
 }  // namespace warfleet

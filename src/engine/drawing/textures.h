@@ -7,6 +7,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <thread>
@@ -99,6 +100,8 @@ class Textures {
   static constexpr int PageWidth = 2048;
   struct Space {
     int left, top, right, bottom;
+    bool Overlaps(const Space& other) const;
+    bool Contains(const Space& other) const;
   };
   struct Page {
     SDL_Texture* texture;
@@ -121,14 +124,17 @@ class Textures {
   };
 
   Known& Of(const Picture& picture);
+  static Entry* NearestReady(std::span<const std::unique_ptr<Entry>> sizes, size_t wanted);
   void Request(Entry& entry, const Picture& picture, int look, const Size& size, bool asSilhouette);
   void Begin(Job job);
   static void Read(Job& job);
+  std::optional<Job> TakeDone();
   void Finish(Job& job);
   void RetrySmaller(Job& job);
   Region Place(SDL_Surface* pixels, Book& book);
   static std::vector<Space> EmptyPageSpace(int height);
-  static std::optional<Vector2> FindPlace(Page& page, int width, int height);
+  static std::optional<Space> TakePlace(Page& page, int width, int height);
+  static void CutOut(const Space& taken, std::vector<Space>& free);
   Region Alone(SDL_Surface* pixels);
   Region Alone(const YuvPicture& yuv);
   bool AddPage(Book& book, int least);

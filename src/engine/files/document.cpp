@@ -83,38 +83,47 @@ class Reader {
     return code;
   }
 
+  // Reads the code after \u. A character beyond 0xFFFF is written as a pair of such codes.
+  char32_t EscapedCharacter() {
+    const char32_t first = HexCode();
+    const bool isPair = first >= 0xD800 && first < 0xDC00 && _text.substr(_at, 2) == "\\u";
+    if (!isPair) return first;
+    _at += 2;
+    const char32_t second = HexCode();
+    return 0x10000 + ((first - 0xD800) << 10) + (second & 0x3FF);
+  }
+
+  // Reads what follows a backslash.
+  void Escape(std::string& text) {
+    const char c = Peek();
+    if (c == '\0') Fail("missing quote at the end of a text");
+    ++_at;
+    switch (c) {
+      case 'n': text += '\n'; break;
+      case 't': text += '\t'; break;
+      case 'r': text += '\r'; break;
+      case 'b': text += '\b'; break;
+      case 'f': text += '\f'; break;
+      case 'u': utf8::Append(text, EscapedCharacter()); break;
+      case '\n': ++_line; break;  // the string continues on the next line
+      default: text += c;
+    }
+  }
+
+  bool IsAtQuote() const { return Peek() == '"' || Peek() == '\''; }
+
   std::string Quoted() {
-    const char quote = _text[_at++];
+    const char quote = Peek();
+    ++_at;
     std::string text;
-    for (;; ++_at) {
+    while (Peek() != quote) {
       if (_at >= _text.size() || _text[_at] == '\n') Fail("missing quote at the end of a text");
-      char c = _text[_at];
-      if (c == quote) break;
-      if (c != '\\') {
+      const char c = _text[_at];
+      ++_at;
+      if (c == '\\') {
+        Escape(text);
+      } else {
         text += c;
-        continue;
-      }
-      c = ++_at < _text.size() ? _text[_at] : '\0';
-      switch (c) {
-        case 'n': text += '\n'; break;
-        case 't': text += '\t'; break;
-        case 'r': text += '\r'; break;
-        case 'b': text += '\b'; break;
-        case 'f': text += '\f'; break;
-        case '\n': ++_line; break;  // the string continues on the next line
-        case 'u': {
-          ++_at;
-          unsigned code = HexCode();
-          if (code >= 0xD800 && code < 0xDC00 && _text.substr(_at, 2) == "\\u") {
-            _at += 2;
-            code = 0x10000 + ((code - 0xD800) << 10) + (HexCode() & 0x3FF);
-          }
-          utf8::Append(text, code);
-          --_at;
-          break;
-        }
-        case '\0': Fail("missing quote at the end of a text");
-        default: text += c;
       }
     }
     ++_at;
@@ -126,39 +135,52 @@ class Reader {
     SkipBlanks();
     Node node;
     node.line = _line;
-    const char c = Peek();
-    if (c == '{') {
-      ++_at;
-      node.kind = Node::Kind::Object;
-      for (SkipBlanks(); Peek() != '}'; SkipBlanks()) {
-        const int line = _line;
-        std::string name = Peek() == '"' || Peek() == '\'' ? Quoted() : std::string(Word());
-        if (name.empty()) Fail(_at < _text.size() ? "expected a name" : "missing } at the end of an object");
-        SkipBlanks();
-        if (Peek() != ':') Fail("expected ':' after \"" + name + "\"");
-        ++_at;
-        if (node.Find(name)) Fail("\"" + name + "\" appears twice in the same object");
-        Node value = Value(depth + 1);
-        value.line = line;
-        node.members.push_back({std::move(name), std::move(value)});
-        Comma('}');
-      }
-      ++_at;
-    } else if (c == '[') {
-      ++_at;
-      node.kind = Node::Kind::List;
-      for (SkipBlanks(); Peek() != ']'; SkipBlanks()) {
-        node.items.push_back(Value(depth + 1));
-        Comma(']');
-      }
-      ++_at;
-    } else if (c == '"' || c == '\'') {
+    if (Peek() == '{') {
+      Object(node, depth);
+    } else if (Peek() == '[') {
+      List(node, depth);
+    } else if (IsAtQuote()) {
       node.kind = Node::Kind::Text;
       node.text = Quoted();
     } else {
       Unquoted(node);
     }
     return node;
+  }
+
+  void Object(Node& node, int depth) {
+    node.kind = Node::Kind::Object;
+    ++_at;
+    for (SkipBlanks(); Peek() != '}'; SkipBlanks()) {
+      const int line = _line;
+      std::string name = MemberName();
+      if (node.Find(name)) Fail("\"" + name + "\" appears twice in the same object");
+      Node value = Value(depth + 1);
+      value.line = line;
+      node.members.push_back({std::move(name), std::move(value)});
+      Comma('}');
+    }
+    ++_at;
+  }
+
+  // Reads a name and the colon after it.
+  std::string MemberName() {
+    std::string name = IsAtQuote() ? Quoted() : std::string(Word());
+    if (name.empty()) Fail(_at < _text.size() ? "expected a name" : "missing } at the end of an object");
+    SkipBlanks();
+    if (Peek() != ':') Fail("expected ':' after \"" + name + "\"");
+    ++_at;
+    return name;
+  }
+
+  void List(Node& node, int depth) {
+    node.kind = Node::Kind::List;
+    ++_at;
+    for (SkipBlanks(); Peek() != ']'; SkipBlanks()) {
+      node.items.push_back(Value(depth + 1));
+      Comma(']');
+    }
+    ++_at;
   }
 
   void Comma(char end) {
@@ -197,10 +219,15 @@ int EditDistance(std::string_view a, std::string_view b) {
   std::vector<int> row(b.size() + 1);
   std::iota(row.begin(), row.end(), 0);
   for (size_t i = 1; i <= a.size(); ++i) {
-    int diagonal = std::exchange(row[0], static_cast<int>(i));
+    int diagonal = row[0];
+    row[0] = static_cast<int>(i);
     for (size_t j = 1; j <= b.size(); ++j) {
-      const int cost = std::tolower(a[i - 1]) == std::tolower(b[j - 1]) ? 0 : 1;
-      diagonal = std::exchange(row[j], std::min({row[j] + 1, row[j - 1] + 1, diagonal + cost}));
+      const bool isSame = std::tolower(a[i - 1]) == std::tolower(b[j - 1]);
+      const int replaced = diagonal + (isSame ? 0 : 1);
+      const int removed = row[j] + 1;
+      const int inserted = row[j - 1] + 1;
+      diagonal = row[j];
+      row[j] = std::min({removed, inserted, replaced});
     }
   }
   return row.back();

@@ -37,17 +37,20 @@ std::string Content() {
   return folder;
 }
 
+static std::string ValueOf(const char* variable) {
+  const char* const value = std::getenv(variable);
+  return value ? value : "";
+}
+
+static std::string DefaultSavedFolder() {
+  if (const std::string saved = ValueOf("WARFLEET_SAVED"); !saved.empty()) return saved;
+  if (const std::string data = ValueOf("XDG_DATA_HOME"); !data.empty()) return data + "/warfleet";
+  const std::string home = ValueOf("HOME");
+  return (home.empty() ? "." : home) + "/.local/share/warfleet";
+}
+
 static std::string& SavedFolder() {
-  static std::string folder = [] {
-    const auto set = [](const char* variable) {
-      const char* const value = std::getenv(variable);
-      return std::string(value ? value : "");
-    };
-    if (const std::string saved = set("WARFLEET_SAVED"); !saved.empty()) return saved;
-    if (const std::string data = set("XDG_DATA_HOME"); !data.empty()) return data + "/warfleet";
-    const std::string home = set("HOME");
-    return (home.empty() ? "." : home) + "/.local/share/warfleet";
-  }();
+  static std::string folder = DefaultSavedFolder();
   return folder;
 }
 
@@ -75,6 +78,17 @@ static void CloseWithoutWaiting(int file) {
   }
 }
 
+// Returns false and sets errno if the file can't take the whole content.
+static bool WriteAll(int file, std::string_view content) {
+  while (!content.empty()) {
+    const ssize_t count = ::write(file, content.data(), content.size());
+    if (count < 0 && errno == EINTR) continue;
+    if (count <= 0) return false;
+    content.remove_prefix(static_cast<size_t>(count));
+  }
+  return true;
+}
+
 void WriteAtomically(const std::string& path, std::string_view content) {
   std::error_code ignored;
   fs::create_directories(fs::path(path).parent_path(), ignored);  // the folder may have been deleted
@@ -84,34 +98,30 @@ void WriteAtomically(const std::string& path, std::string_view content) {
     ::unlink(temporaryPath.c_str());
     throw std::runtime_error("cannot " + std::string(what) + " " + path + ": " + reason);
   };
+
   const int file = ::open(temporaryPath.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
   if (file < 0) fail("create");
-  for (size_t written = 0; written < content.size();) {
-    const ssize_t count = ::write(file, content.data() + written, content.size() - written);
-    if (count < 0 && errno == EINTR) continue;
-    if (count <= 0) {
-      ::close(file);
-      fail("write");
-    }
-    written += static_cast<size_t>(count);
-  }
-  const bool flushed = ::fsync(file) == 0;
-  if (::close(file) != 0 || !flushed) fail("write");
-  const int old = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  const bool isWritten = WriteAll(file, content) && ::fsync(file) == 0;
+  const bool isClosed = ::close(file) == 0;
+  if (!isWritten || !isClosed) fail("write");
+
+  const int replaced = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
   const int error = ::rename(temporaryPath.c_str(), path.c_str()) == 0 ? 0 : errno;
-  CloseWithoutWaiting(old);
+  CloseWithoutWaiting(replaced);
   errno = error;
   if (error) fail("replace");
 }
 
 bool LockSavedData() {
   const int file = ::open((SavedData() + "/lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644);
-  return file < 0 || ::flock(file, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
+  if (file < 0) return true;
+  const bool isLocked = ::flock(file, LOCK_EX | LOCK_NB) == 0;
+  return isLocked || errno != EWOULDBLOCK;
 }
 
 std::string SetAside(const std::string& path) {
-  std::string aside;
-  for (int i = 1; aside.empty() || Exists(aside); ++i) aside = path + ".damaged" + std::to_string(i);
+  std::string aside = path + ".damaged1";
+  for (int i = 2; Exists(aside); ++i) aside = path + ".damaged" + std::to_string(i);
   std::error_code error;
   fs::rename(path, aside, error);
   return error ? path : aside;

@@ -19,11 +19,13 @@ bool PictureFile::Begin() {
   _png = png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, fail, ignore);
   if (_png) _info = png_create_info_struct(_png);
   if (!_info || setjmp(png_jmpbuf(_png))) return false;
+
   constexpr png_uint_32 longestSide = 16'384;  // a larger size means a damaged file, and would use up all memory
   png_set_user_limits(_png, longestSide, longestSide);
   png_init_io(_png, _file.get());
   png_read_info(_png, _info);
   _isOpaque = !(png_get_color_type(_png, _info) & PNG_COLOR_MASK_ALPHA) && !png_get_valid(_png, _info, PNG_INFO_tRNS);
+
   png_set_expand(_png);
   png_set_strip_16(_png);
   png_set_gray_to_rgb(_png);
@@ -40,38 +42,76 @@ bool PictureFile::Read(uint32_t* row) {
   return true;
 }
 
+namespace {
+
+// A row of pixels. Its last one is repeated, because the width may be odd.
+using Row = std::vector<uint32_t>;
+
+constexpr int RedShift = 0;
+constexpr int GreenShift = 8;
+constexpr int BlueShift = 16;
+
+// Reads a row and stores the brightness of its pixels. Returns false if the file is damaged.
+bool ReadRow(PictureFile& file, Row& row, uint8_t* light) {
+  if (!file.Read(row.data())) return false;
+  const size_t width = row.size() - 1;
+  row[width] = row[width - 1];
+  for (size_t x = 0; x < width; ++x) {
+    const uint32_t red = row[x] >> RedShift & 255;
+    const uint32_t green = row[x] >> GreenShift & 255;
+    const uint32_t blue = row[x] >> BlueShift & 255;
+    constexpr uint32_t half = 1 << 15;  // rounds the result, which has 16 fractional bits
+    light[x] = static_cast<uint8_t>((19595 * red + 38470 * green + 7471 * blue + half) >> 16);
+  }
+  return true;
+}
+
+// The colour of a block of four pixels, as the sum of their values.
+struct BlockColour {
+  int red, green, blue;
+
+  BlockColour(const Row& upper, const Row& lower, size_t x) {
+    const auto sum = [&](int shift) {
+      const auto value = [shift](uint32_t pixel) { return static_cast<int>(pixel >> shift & 255); };
+      return value(upper[x]) + value(upper[x + 1]) + value(lower[x]) + value(lower[x + 1]);
+    };
+    red = sum(RedShift);
+    green = sum(GreenShift);
+    blue = sum(BlueShift);
+  }
+
+  // Returns the weighted sum, where 128 stands for grey. The weights have 16 fractional bits, and the sums two more.
+  uint8_t Weighted(int redWeight, int greenWeight, int blueWeight) const {
+    constexpr int grey = 128 << 18;
+    constexpr int half = 1 << 17;
+    const int sum = redWeight * red + greenWeight * green + blueWeight * blue;
+    return static_cast<uint8_t>(std::min((sum + grey + half) >> 18, 255));
+  }
+};
+
+}  // namespace
+
 YuvPicture YuvPicture::Of(PictureFile& file) {
-  const size_t width = static_cast<size_t>(file.Width()), height = static_cast<size_t>(file.Height());
-  const size_t half = (width + 1) / 2, spots = half * ((height + 1) / 2);
-  YuvPicture yuv{file.Width(), file.Height(), std::vector<uint8_t>(width * height), std::vector<uint8_t>(spots),
-                 std::vector<uint8_t>(spots)};
-  std::vector<uint32_t> upper(width + 1), lower(width + 1);
+  const size_t width = static_cast<size_t>(file.Width());
+  const size_t height = static_cast<size_t>(file.Height());
+  const size_t blocksInRow = (width + 1) / 2;
+  const size_t blocks = blocksInRow * ((height + 1) / 2);
+  YuvPicture yuv{file.Width(), file.Height(), std::vector<uint8_t>(width * height), std::vector<uint8_t>(blocks),
+                 std::vector<uint8_t>(blocks)};
+
+  Row upper(width + 1), lower(width + 1);
   for (size_t y = 0; y < height; y += 2) {
-    for (std::vector<uint32_t>* const row : {&upper, &lower}) {
-      const size_t at = y + (row == &lower);
-      if (at == height) {
-        lower = upper;
-        break;
-      }
-      if (!file.Read(row->data())) return {};
-      (*row)[width] = (*row)[width - 1];  // repeats the last column, because the width may be odd
-      for (size_t x = 0; x < width; ++x) {
-        const uint32_t pixel = (*row)[x], red = pixel & 255, green = pixel >> 8 & 255, blue = pixel >> 16 & 255;
-        yuv.light[at * width + x] = static_cast<uint8_t>((19595 * red + 38470 * green + 7471 * blue + 32768) >> 16);
-      }
+    if (!ReadRow(file, upper, &yuv.light[y * width])) return {};
+    if (y + 1 == height) {
+      lower = upper;
+    } else if (!ReadRow(file, lower, &yuv.light[(y + 1) * width])) {
+      return {};
     }
-    for (size_t x = 0; x < half; ++x) {
-      const auto sum = [&](int shift) {
-        const auto of = [shift](uint32_t pixel) { return static_cast<int>(pixel >> shift & 255); };
-        return of(upper[2 * x]) + of(upper[2 * x + 1]) + of(lower[2 * x]) + of(lower[2 * x + 1]);
-      };
-      const int red = sum(0), green = sum(8), blue = sum(16);
-      const auto share = [&](int ofRed, int ofGreen, int ofBlue) {
-        constexpr int middle = (128 << 18) + (1 << 17);
-        return static_cast<uint8_t>(std::min((ofRed * red + ofGreen * green + ofBlue * blue + middle) >> 18, 255));
-      };
-      yuv.blue[y / 2 * half + x] = share(-11059, -21709, 32768);
-      yuv.red[y / 2 * half + x] = share(32768, -27439, -5329);
+    for (size_t x = 0; x < blocksInRow; ++x) {
+      const BlockColour colour(upper, lower, 2 * x);
+      const size_t block = y / 2 * blocksInRow + x;
+      yuv.blue[block] = colour.Weighted(-11059, -21709, 32768);
+      yuv.red[block] = colour.Weighted(32768, -27439, -5329);
     }
   }
   return yuv;

@@ -18,6 +18,12 @@ struct Catalogue {
       log::Warning("There is no " + file + ", so no pictures are shown. Run tools/build-art.");
       return;
     }
+    ReadPictures(file);
+    const std::string addressFile = files::Content() + "/addresses.txt";
+    if (files::Exists(addressFile)) ReadAddresses(addressFile);
+  }
+
+  void ReadPictures(const std::string& file) {
     const Node list = ReadDocument(ReadWholeFile(file), "pictures.txt");
     for (const auto& [name, entry] : list.members) {
       auto picture = std::make_unique<Picture>(Read(entry));
@@ -26,11 +32,11 @@ struct Catalogue {
       inOrder.push_back(picture.get());
       pictures.emplace(name, std::move(picture));
     }
-    const std::string addressFile = files::Content() + "/addresses.txt";
-    if (!files::Exists(addressFile)) return;
-    for (const auto& [address, name] : ReadDocument(ReadWholeFile(addressFile), "addresses.txt").members) {
-      addresses.emplace(address, name.text);
-    }
+  }
+
+  void ReadAddresses(const std::string& file) {
+    const Node list = ReadDocument(ReadWholeFile(file), "addresses.txt");
+    for (const auto& [address, name] : list.members) addresses.emplace(address, name.text);
   }
 
   static Picture Read(const Node& entry) {
@@ -93,11 +99,13 @@ bool Exists(std::string_view nameOrAddress) {
 
 // The slices of a sheet are called "air-Fighter.sheet#0" and so on.
 std::vector<const Picture*> Sheet(std::string_view nameOrAddress) {
+  const std::string sheet = NameOf(nameOrAddress);
   std::vector<const Picture*> slices;
-  for (const std::string name = NameOf(nameOrAddress) + "#"; Exists(name + std::to_string(slices.size()));) {
-    slices.push_back(Find(name + std::to_string(slices.size())));
+  for (int number = 0;; ++number) {
+    const std::string slice = sheet + "#" + std::to_string(number);
+    if (!Exists(slice)) return slices;
+    slices.push_back(Find(slice));
   }
-  return slices;
 }
 
 std::vector<const Picture*> All() { return TheCatalogue().inOrder; }

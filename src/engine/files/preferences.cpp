@@ -16,6 +16,18 @@ Preferences& Preferences::Current() {
   return preferences;
 }
 
+// Parses the text of a preferences file. Throws if the file is damaged.
+static Preferences::Values ReadValues(const std::string& text, const std::string& file) {
+  const Node document = ReadDocument(text, file);
+  if (!document.Is(Node::Kind::Object)) throw DocumentError(file, document.line, "the preferences must be an object");
+  Preferences::Values values;
+  for (const auto& [name, value] : document.members) {
+    if (value.Is(Node::Kind::Number)) values.emplace(name, value.number);
+    if (value.Is(Node::Kind::Text)) values.emplace(name, value.text);
+  }
+  return values;
+}
+
 Preferences::Preferences(std::string file) : _file(std::move(file)) {
   if (!files::Exists(_file)) return;
   std::string text;
@@ -26,16 +38,10 @@ Preferences::Preferences(std::string file) : _file(std::move(file)) {
     _mayReplaceFile = false;
     return;
   }
+
   try {
-    const Node document = ReadDocument(text, _file);
-    if (!document.Is(Node::Kind::Object))
-      throw DocumentError(_file, document.line, "the preferences must be an object");
-    for (const auto& [name, value] : document.members) {
-      if (value.Is(Node::Kind::Number)) _values.emplace(name, value.number);
-      if (value.Is(Node::Kind::Text)) _values.emplace(name, value.text);
-    }
+    _values = ReadValues(text, _file);
   } catch (const std::exception& fault) {
-    _values.clear();
     const std::string aside = files::SetAside(_file);
     log::Warning(std::string(fault.what()) + ". The preferences were reset; the damaged file was kept as " + aside +
                  ".");
@@ -43,23 +49,27 @@ Preferences::Preferences(std::string file) : _file(std::move(file)) {
   }
 }
 
+// Returns null if the value isn't set or has another type.
+template <class T>
+static const T* Find(const Preferences::Values& values, std::string_view name) {
+  const auto found = values.find(name);
+  return found == values.end() ? nullptr : std::get_if<T>(&found->second);
+}
+
 int Preferences::Int(std::string_view name, int standard) const {
-  const auto found = _values.find(name);
-  const double* const value = found == _values.end() ? nullptr : std::get_if<double>(&found->second);
-  return value && *value >= std::numeric_limits<int>::min() && *value <= std::numeric_limits<int>::max()
-             ? static_cast<int>(*value)
-             : standard;
+  using Limits = std::numeric_limits<int>;
+  const double* const value = Find<double>(_values, name);
+  const bool isInt = value && *value >= Limits::min() && *value <= Limits::max();
+  return isInt ? static_cast<int>(*value) : standard;
 }
 
 float Preferences::Float(std::string_view name, float standard) const {
-  const auto found = _values.find(name);
-  const double* const value = found == _values.end() ? nullptr : std::get_if<double>(&found->second);
+  const double* const value = Find<double>(_values, name);
   return value ? static_cast<float>(*value) : standard;
 }
 
 std::string Preferences::Text(std::string_view name, std::string_view standard) const {
-  const auto found = _values.find(name);
-  const std::string* const value = found == _values.end() ? nullptr : std::get_if<std::string>(&found->second);
+  const std::string* const value = Find<std::string>(_values, name);
   return value ? *value : std::string(standard);
 }
 
@@ -86,19 +96,21 @@ void Preferences::Save() {
   if (!_isSaved) Write();
 }
 
+static std::string Quoted(const std::string& text) {
+  return nlohmann::json(text).dump(-1, ' ', false, nlohmann::json::error_handler_t::replace);
+}
+
+static std::string ToText(const Preferences::Value& value) {
+  if (const std::string* const text = std::get_if<std::string>(&value)) return Quoted(*text);
+  std::string number = fmt::format("{}", std::get<double>(value));
+  std::erase(number, '+');  // ReadDocument doesn't accept the plus sign in 1e+20
+  return number;
+}
+
 void Preferences::Write() {
   if (!_mayReplaceFile) return;
-  const auto quoted = [](const std::string& text) {
-    return nlohmann::json(text).dump(-1, ' ', false, nlohmann::json::error_handler_t::replace);
-  };
-  const auto written = [&](const Value& value) {
-    if (const std::string* const text = std::get_if<std::string>(&value)) return quoted(*text);
-    std::string number = fmt::format("{}", std::get<double>(value));
-    std::erase(number, '+');  // ReadDocument doesn't accept the plus sign in 1e+20
-    return number;
-  };
   std::string text = "{\n";
-  for (const auto& [name, value] : _values) text += "  " + quoted(name) + ": " + written(value) + ",\n";
+  for (const auto& [name, value] : _values) text += "  " + Quoted(name) + ": " + ToText(value) + ",\n";
   try {
     files::WriteAtomically(_file, text + "}\n");
     _isSaved = true;

@@ -37,6 +37,19 @@ void Input::Consume(KeyCode key) {
   std::erase(_released, key);
 }
 
+// Adds, moves or removes the finger that has changed.
+static void UpdateTouches(std::vector<Input::Touch>& touches, const PointerChange& change, bool isLifted) {
+  const auto touch = std::find_if(touches.begin(), touches.end(),
+                                  [&](const Input::Touch& other) { return other.id == change.pointer; });
+  if (touch == touches.end()) {
+    if (!isLifted) touches.push_back({change.pointer, change.position});
+  } else if (isLifted) {
+    touches.erase(touch);
+  } else {
+    touch->position = change.position;
+  }
+}
+
 void Input::Change(const PointerChange& change) {
   using Kind = PointerChange::Kind;
   changes.push_back(change);
@@ -45,21 +58,15 @@ void Input::Change(const PointerChange& change) {
     wheel += change.wheel;
     return;
   }
-  const bool ends = change.kind == Kind::Up || change.kind == Kind::Cancel;
+
+  const bool isReleased = change.kind == Kind::Up || change.kind == Kind::Cancel;
   if (change.pointer == 0) {
-    if (change.button == 0 && change.kind != Kind::Move) isPointerDown = !ends;
+    if (change.button == 0 && change.kind != Kind::Move) isPointerDown = !isReleased;
     pointerPosition = change.position;
     return;
   }
-  const auto touch =
-      std::find_if(touches.begin(), touches.end(), [&](const Touch& other) { return other.id == change.pointer; });
-  if (touch == touches.end()) {
-    if (!ends) touches.push_back({change.pointer, change.position});
-  } else if (ends) {
-    touches.erase(touch);
-  } else {
-    touch->position = change.position;
-  }
+
+  UpdateTouches(touches, change, isReleased);
   // The first finger acts as the mouse. Without any, the pointer moves outside the window, because a pointer left near
   // an edge would keep scrolling the view.
   isPointerDown = !touches.empty();

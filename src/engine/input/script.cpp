@@ -23,95 +23,148 @@ KeyCode KeyNamed(std::string_view name) {
   return 0;
 }
 
+// Reads the words of one line. Each function that takes a word throws an error if it is missing.
+class InputScript::Line {
+ public:
+  Line(const std::string& text, int number) : _words(text), _number(number) {}
+
+  // Reads the time and the name of the event. Returns false if the line is empty or a comment.
+  bool Begin() {
+    std::string first;
+    if (!(_words >> first) || first[0] == '#') return false;
+    char* end = nullptr;
+    at = std::strtod(first.c_str(), &end);
+    const bool isTime = *end == '\0';
+    if (!isTime || !(_words >> event)) Fail("expected a time and an event, such as \"0.5 click 960 540\"");
+    return true;
+  }
+
+  Vector2 TakePoint() {
+    Vector2 point;
+    if (!(_words >> point.x >> point.y)) Fail("\"" + event + "\" needs a position, such as \"960 540\"");
+    return point;
+  }
+  std::string TakeName() {
+    std::string name;
+    if (!(_words >> std::quoted(name))) Fail("\"" + event + "\" needs a name");
+    return name;
+  }
+  KeyCode TakeKey() {
+    const std::string name = TakeName();
+    const KeyCode key = KeyNamed(name);
+    if (key == 0) Fail("there is no key \"" + name + "\"");
+    return key;
+  }
+  int TakeFinger() {
+    int finger = 0;
+    if (!(_words >> finger) || finger < 1) Fail("\"touch\" needs the number of a finger: 1 or more");
+    return finger;
+  }
+  double TakeDuration() {  // optional
+    constexpr double shortestInS = 0.02;
+    double seconds = 0.3;
+    _words >> seconds;
+    return std::max(shortestInS, seconds);
+  }
+
+  void End() {
+    std::string rest;
+    if (_words >> rest && rest[0] != '#') Fail("\"" + rest + "\" is unexpected at the end of the line");
+  }
+
+  [[noreturn]] void Fail(const std::string& reason) const {
+    throw std::runtime_error("line " + std::to_string(_number) + ": " + reason);
+  }
+
+  double at = 0;  // seconds
+  std::string event;
+
+ private:
+  std::istringstream _words;
+  int _number;
+};
+
+static constexpr double PressInS = 0.05;  // how long a click holds the button down, or a key is held
+
 InputScript::InputScript(std::string_view text) {
   std::istringstream lines{std::string(text)};
   int number = 0;
-  for (std::string line; std::getline(lines, line);) {
+  for (std::string words; std::getline(lines, words);) {
     ++number;
-    const auto fail = [&](const std::string& what) {
-      throw std::runtime_error("line " + std::to_string(number) + ": " + what);
-    };
-    std::istringstream words(line);
-    std::string first, what;
-    if (!(words >> first) || first[0] == '#') continue;
-    char* end = nullptr;
-    const double at = std::strtod(first.c_str(), &end);
-    if (*end || !(words >> what)) fail("expected a time and an event, such as \"0.5 click 960 540\"");
-    const auto point = [&] {
-      Vector2 place;
-      if (!(words >> place.x >> place.y)) fail("\"" + what + "\" needs a position, such as \"960 540\"");
-      return place;
-    };
-    const auto word = [&] {
-      std::string text;
-      if (!(words >> std::quoted(text))) fail("\"" + what + "\" needs a name");
-      return text;
-    };
-    const auto seconds = [&] {
-      double time = 0.3;
-      words >> time;
-      return std::max(0.02, time);
-    };
-    const auto change = [&](double time, Kind kind, Vector2 place, int button = 0) {
-      Add(time, [=](Input& input) { input.Change({kind, place, 0, button, {}}); });
-    };
-    constexpr double press = 0.05;
-    if (what == "click" || what == "right-click") {
-      const Vector2 place = point();
-      const int button = what == "click" ? 0 : 1;
-      change(at, Kind::Move, place);
-      change(at, Kind::Down, place, button);
-      change(at + press, Kind::Up, place, button);
-    } else if (what == "move" || what == "down" || what == "up") {
-      change(at, what == "move" ? Kind::Move : what == "down" ? Kind::Down : Kind::Up, point());
-    } else if (what == "drag") {
-      const Vector2 from = point(), to = point();
-      Stroke(at, seconds(), 0, [from] { return from; }, [to] { return to; });
-    } else if (what == "touch") {
-      int finger = 0;
-      if (!(words >> finger) || finger < 1) fail("\"touch\" needs the number of a finger: 1 or more");
-      const Vector2 from = point(), to = point();
-      Stroke(at, seconds(), finger, [from] { return from; }, [to] { return to; });
-    } else if (what == "tap-object") {
-      const std::string name = word();
-      const auto tap = [this, name](Kind kind) {
-        return [this, name, kind](Input& input) {
-          const Vector2 place = kind == Kind::Up ? input.pointerPosition : Place(name);
-          if (kind == Kind::Down) input.Change({Kind::Move, place, 0, 0, {}});
-          input.Change({kind, place, 0, 0, {}});
-        };
-      };
-      Add(at, tap(Kind::Down));
-      Add(at + press, tap(Kind::Up));
-    } else if (what == "touch-object") {
-      const auto place = [this, name = word()] { return Place(name); };
-      Stroke(at, 0.08, 1, place, place);
-    } else if (what == "drag-object") {
-      const std::string name = word(), onto = word();
-      Stroke(at, seconds(), 0, [this, name] { return Place(name); }, [this, onto] { return Place(onto); });
-    } else if (what == "wheel") {
-      const Vector2 turn = point();
-      Add(at, [turn](Input& input) { input.Change({Kind::Wheel, input.pointerPosition, 0, 0, turn}); });
-    } else if (what == "key" || what == "key-down" || what == "key-up") {
-      const std::string name = word();
-      const KeyCode key = KeyNamed(name);
-      if (key == 0) fail("there is no key \"" + name + "\"");
-      if (what != "key-up") Add(at, [key](Input& input) { input.Press(key); });
-      if (what != "key-down") Add(at + (what == "key" ? press : 0), [key](Input& input) { input.Release(key); });
-    } else if (what == "type") {
-      const std::string typed = word();
-      Add(at, [typed](Input& input) { input.typedText += typed; });
-    } else if (what == "shot") {
-      const std::string file = word();
-      Add(at, [this, file](Input&) {
-        if (takePicture) takePicture(file);
-      });
-    } else {
-      fail("\"" + what + "\" is not an event");
-    }
-    std::string rest;
-    if (words >> rest && rest[0] != '#') fail("\"" + rest + "\" is unexpected at the end of the line");
+    Line line(words, number);
+    if (!line.Begin()) continue;
+    AddEvent(line);
+    line.End();
   }
+}
+
+void InputScript::AddEvent(Line& line) {
+  const std::string& event = line.event;
+  const double at = line.at;
+  if (event == "click") {
+    AddClick(at, 0, line.TakePoint());
+  } else if (event == "right-click") {
+    AddClick(at, 1, line.TakePoint());
+  } else if (event == "move") {
+    AddMouseChange(at, Kind::Move, line.TakePoint());
+  } else if (event == "down") {
+    AddMouseChange(at, Kind::Down, line.TakePoint());
+  } else if (event == "up") {
+    AddMouseChange(at, Kind::Up, line.TakePoint());
+  } else if (event == "drag" || event == "touch") {
+    const int pointer = event == "drag" ? 0 : line.TakeFinger();
+    const Vector2 from = line.TakePoint();
+    const Vector2 to = line.TakePoint();
+    Stroke(at, line.TakeDuration(), pointer, [from] { return from; }, [to] { return to; });
+  } else if (event == "tap-object") {
+    AddTap(at, line.TakeName());
+  } else if (event == "touch-object") {
+    constexpr double touchInS = 0.08;
+    const auto place = [this, name = line.TakeName()] { return Place(name); };
+    Stroke(at, touchInS, 1, place, place);
+  } else if (event == "drag-object") {
+    const std::string name = line.TakeName();
+    const std::string onto = line.TakeName();
+    Stroke(at, line.TakeDuration(), 0, [this, name] { return Place(name); }, [this, onto] { return Place(onto); });
+  } else if (event == "wheel") {
+    const Vector2 turn = line.TakePoint();
+    Add(at, [turn](Input& input) { input.Change({Kind::Wheel, input.pointerPosition, 0, 0, turn}); });
+  } else if (event == "key") {
+    const KeyCode key = line.TakeKey();
+    Add(at, [key](Input& input) { input.Press(key); });
+    Add(at + PressInS, [key](Input& input) { input.Release(key); });
+  } else if (event == "key-down") {
+    Add(at, [key = line.TakeKey()](Input& input) { input.Press(key); });
+  } else if (event == "key-up") {
+    Add(at, [key = line.TakeKey()](Input& input) { input.Release(key); });
+  } else if (event == "type") {
+    Add(at, [typed = line.TakeName()](Input& input) { input.typedText += typed; });
+  } else if (event == "shot") {
+    Add(at, [this, file = line.TakeName()](Input&) {
+      if (takePicture) takePicture(file);
+    });
+  } else {
+    line.Fail("\"" + event + "\" is not an event");
+  }
+}
+
+void InputScript::AddClick(double at, int button, Vector2 place) {
+  AddMouseChange(at, Kind::Move, place);
+  AddMouseChange(at, Kind::Down, place, button);
+  AddMouseChange(at + PressInS, Kind::Up, place, button);
+}
+
+void InputScript::AddTap(double at, const std::string& object) {
+  Add(at, [this, object](Input& input) {
+    const Vector2 place = Place(object);
+    input.Change({Kind::Move, place, 0, 0, {}});
+    input.Change({Kind::Down, place, 0, 0, {}});
+  });
+  Add(at + PressInS, [](Input& input) { input.Change({Kind::Up, input.pointerPosition, 0, 0, {}}); });
+}
+
+void InputScript::AddMouseChange(double at, PointerChange::Kind kind, Vector2 place, int button) {
+  Add(at, [=](Input& input) { input.Change({kind, place, 0, button, {}}); });
 }
 
 void InputScript::Add(double at, std::function<void(Input&)> act) {

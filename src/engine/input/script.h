@@ -45,6 +45,12 @@ class InputScript {
     double at;
     std::function<void(Input&)> act;
   };
+  class Line;
+
+  void AddEvent(Line& line);
+  void AddClick(double at, int button, Vector2 place);
+  void AddTap(double at, const std::string& object);
+  void AddMouseChange(double at, PointerChange::Kind kind, Vector2 place, int button = 0);
   void Add(double at, std::function<void(Input&)> act);
   void Stroke(double at, double seconds, int pointer, std::function<Vector2()> from, std::function<Vector2()> to);
   Vector2 Place(const std::string& object) const;

@@ -29,8 +29,8 @@ static bool ForOperation(const Action& action, Do act) {
 void Action::Run() const {
   if (!target || target->IsRemoved()) return;
   const std::string name = target->name + "." + operation;
-  if (!ForOperation(*this, [](const Operation& known) { known.call(); }))
-    log::Error("There is no operation " + name + ".");
+  const bool isKnown = ForOperation(*this, [](const Operation& known) { known.call(); });
+  if (!isKnown) log::Error("There is no operation " + name + ".");
 }
 
 bool Action::Exists() const {

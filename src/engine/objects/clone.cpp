@@ -31,8 +31,10 @@ struct Cloner {
     SceneObject& copy = CopyObject(source, scene, std::move(name), pairs, marked);
     for (const Pair& pair : pairs) CopyFields(pair);
     for (const SceneObject* object : marked) object->_copy = nullptr;
+
     copy._parent = parent;
-    (parent ? parent->_children : scene._roots).push_back(&copy);
+    std::vector<SceneObject*>& siblings = parent ? parent->_children : scene._roots;
+    siblings.push_back(&copy);
     copy.UpdateLive();
     return copy;
   }
@@ -61,6 +63,7 @@ struct Cloner {
       made._enabled = component->_enabled;
       pairs.push_back({component, &made});
     }
+
     copy._children.reserve(source._children.size());
     for (const SceneObject* child : source._children) {
       if (child->_removed) continue;
@@ -88,29 +91,36 @@ struct Cloner {
     }
   }
 
-  static void CopyFields(const Pair& pair) {
+  static const CopyPlan& PlanFor(const Component& component) {
     static std::unordered_map<const ComponentType*, CopyPlan> plans;
-    const ComponentType& type = pair.from->Type();
+    const ComponentType& type = component.Type();
     const auto [found, isNew] = plans.try_emplace(&type);
     CopyPlan& plan = found->second;
+    if (!isNew) return plan;
+
+    Fields fields;
+    const_cast<Component&>(component).AddFields(fields);
+    AddSteps(fields, Start(component), plan);
+    for (const CopyPlan::Step& step : plan.steps) {
+      const bool isInside = step.offset >= 0 && step.offset < static_cast<ptrdiff_t>(type.size);
+      if (!isInside) throw std::logic_error(type.name + "::AddFields lists a field outside the component");
+    }
+    return plan;
+  }
+
+  static void CopyFields(const Pair& pair) {
+    const CopyPlan& plan = PlanFor(*pair.from);
     char* const from = Start(*pair.from);
     char* const to = Start(*pair.to);
-    if (isNew) {
-      Fields fields;
-      const_cast<Component*>(pair.from)->AddFields(fields);
-      AddSteps(fields, from, plan);
-      for (const CopyPlan::Step& step : plan.steps) {
-        if (step.offset < 0 || step.offset >= static_cast<ptrdiff_t>(type.size)) {
-          throw std::logic_error(type.name + "::AddFields lists a field outside the component");
-        }
-      }
-    }
     for (const CopyPlan::Step& step : plan.steps) {
-      (step.hasNoReferences ? CopyAsItIs : CopyValue)(*step.kind, to + step.offset, from + step.offset);
+      if (step.hasNoReferences) {
+        step.kind->copy(to + step.offset, from + step.offset);
+      } else {
+        CopyValue(*step.kind, to + step.offset, from + step.offset);
+      }
     }
   }
 
-  static void CopyAsItIs(const Kind& kind, void* to, void* from) { kind.copy(to, from); }
   // Copies a value. References between copied objects are redirected to the copies.
   static void CopyValue(const Kind& kind, void* to, void* from) {
     switch (kind.type) {
@@ -121,17 +131,12 @@ struct Cloner {
       }
       case Kind::Type::Component: {
         const Component* const component = kind.component(from);
-        const SceneObject* const copy = component && component->_object ? component->_object->_copy : nullptr;
-        if (!copy) {
+        const bool isCopied = component && component->_object && component->_object->_copy;
+        if (isCopied) {
+          kind.refer(to, CopyOf(*component));
+        } else {
           kind.copy(to, from);
-          break;
         }
-        size_t place = 0;
-        for (const Component* other : component->_object->_components) {
-          if (other == component) break;
-          if (!other->_removed) ++place;
-        }
-        kind.refer(to, place < copy->_components.size() ? copy->_components[place] : nullptr);
         break;
       }
       case Kind::Type::List: {
@@ -150,6 +155,17 @@ struct Cloner {
       }
       default: kind.copy(to, from);
     }
+  }
+
+  // Returns the component at the same place in the copied object. Removed components have no copy.
+  static Component* CopyOf(const Component& component) {
+    size_t place = 0;
+    for (const Component* other : component._object->_components) {
+      if (other == &component) break;
+      if (!other->_removed) ++place;
+    }
+    const std::vector<Component*>& copies = component._object->_copy->_components;
+    return place < copies.size() ? copies[place] : nullptr;
   }
 };
 

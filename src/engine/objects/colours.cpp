@@ -13,35 +13,55 @@ static constexpr std::pair<std::string_view, uint32_t> Palette[] = {
     {"white", 0xffffff}, {"black", 0x000000}, {"clear", 0xffffff}, {"good", 0x7bc47f},   {"bad", 0xef7a5c},
 };
 
+// Returns false unless the whole text is a number.
+template <class Number>
+static bool ParseNumber(std::string_view text, int base, Number& number) {
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number, base);
+  return error == std::errc{} && end == text.data() + text.size();
+}
+
+// Reads "60%".
+static bool ParseShare(std::string_view text, float& share) {
+  if (!text.ends_with('%')) return false;
+  text.remove_suffix(1);
+  int percent = 0;
+  if (!ParseNumber(text, 10, percent) || percent < 0 || percent > 100) return false;
+  share = percent / 100.0f;
+  return true;
+}
+
+// Reads "7a8fc4" or "7a8fc480". The last two digits of the latter scale `alpha`.
+static bool ParseHex(std::string_view text, uint32_t& rgb, float& alpha) {
+  const bool hasAlpha = text.size() == 8;
+  if (text.size() != 6 && !hasAlpha) return false;
+  if (!ParseNumber(text, 16, rgb)) return false;
+  if (hasAlpha) {
+    alpha *= (rgb & 255) / 255.0f;
+    rgb >>= 8;
+  }
+  return true;
+}
+
+static bool FindInPalette(std::string_view name, uint32_t& rgb) {
+  for (const auto& [known, value] : Palette) {
+    if (known != name) continue;
+    rgb = value;
+    return true;
+  }
+  return false;
+}
+
 bool ParseColour(std::string_view text, Colour& colour) {
   float alpha = text == "clear" ? 0.0f : 1.0f;
   if (const size_t space = text.find(' '); space != std::string_view::npos) {
-    if (!text.ends_with('%')) return false;
-    int percent = 0;
-    const std::string_view share = text.substr(space + 1, text.size() - space - 2);
-    const auto [end, error] = std::from_chars(share.data(), share.data() + share.size(), percent);
-    if (error != std::errc{} || end != share.data() + share.size() || percent < 0 || percent > 100) return false;
-    alpha = percent / 100.0f;
+    if (!ParseShare(text.substr(space + 1), alpha)) return false;
     text = text.substr(0, space);
   }
-  uint32_t value = 0;
-  if (text.starts_with('#')) {
-    text.remove_prefix(1);
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value, 16);
-    if (error != std::errc{} || end != text.data() + text.size() || (text.size() != 6 && text.size() != 8))
-      return false;
-    if (text.size() == 8) {
-      alpha *= (value & 255) / 255.0f;
-      value >>= 8;
-    }
-  } else {
-    const auto* const found =
-        std::find_if(std::begin(Palette), std::end(Palette), [&](const auto& entry) { return entry.first == text; });
-    if (found == std::end(Palette)) return false;
-    value = found->second;
-  }
-  colour = Colour::Bytes(value >> 16, value >> 8 & 255, value & 255).WithAlpha(alpha);
-  return true;
+
+  uint32_t rgb = 0;
+  const bool isValid = text.starts_with('#') ? ParseHex(text.substr(1), rgb, alpha) : FindInPalette(text, rgb);
+  if (isValid) colour = Colour::Bytes(rgb >> 16, rgb >> 8 & 255, rgb & 255).WithAlpha(alpha);
+  return isValid;
 }
 
 }  // namespace warfleet

@@ -56,18 +56,26 @@ void PolygonCollider::AddFields(Fields& fields) {
   fields.Add("corners", corners).Main();
 }
 
-void PolygonCollider::OnLoaded() {
+// Returns whether the corners don't form a convex shape. In a convex one, the turns at all corners have the same
+// direction and add up to a full circle.
+static bool IsConcave(const std::vector<Vector2>& corners) {
   const size_t count = corners.size();
-  float around = 0;  // the turns at all corners must have the same direction and add up to a full circle
-  bool turnsBothWays = false;
+  float totalTurn = 0;
   for (size_t i = 0; i < count; ++i) {
-    const Vector2 before = corners[(i + 1) % count] - corners[i];
-    const Vector2 after = corners[(i + 2) % count] - corners[(i + 1) % count];
+    const Vector2 corner = corners[(i + 1) % count];
+    const Vector2 before = corner - corners[i];
+    const Vector2 after = corners[(i + 2) % count] - corner;
     const float turn = std::atan2(Cross(before, after), Dot(before, after));
-    turnsBothWays |= turn * around < 0;
-    around += turn;
+    if (turn * totalTurn < 0) return true;
+    totalTurn += turn;
   }
-  if (count < 3 || count > ColliderShape::MaxCorners || turnsBothWays || std::abs(std::abs(around) - 2 * Pi) > 0.01f) {
+  constexpr float tolerance = 0.01f;
+  return std::abs(std::abs(totalTurn) - 2 * Pi) > tolerance;
+}
+
+void PolygonCollider::OnLoaded() {
+  const bool isCountValid = corners.size() >= 3 && corners.size() <= ColliderShape::MaxCorners;
+  if (!isCountValid || IsConcave(corners)) {
     throw std::runtime_error("the corners must be three to eight points in order around a convex shape");
   }
 }
@@ -106,17 +114,39 @@ Bounds Collider::WorldBounds() const { return BoundsOf(Shape()); }
 
 static bool CircleTouches(Vector2 centre, float radius, const ColliderShape& shape) {
   if (shape.count == 1) return (centre - shape.corners[0]).SquaredLength() <= radius * radius;
-  bool left = false, right = false;  // whether the centre is left or right of any side, going around the shape
+  // Going around the shape, a centre inside it is always on the same side of the edges.
+  bool isLeftOfAny = false;
+  bool isRightOfAny = false;
   for (int i = 0; i < shape.count; ++i) {
+    const int next = i + 1 == shape.count ? 0 : i + 1;
     const Vector2 corner = shape.corners[i];
-    const Vector2 side = shape.corners[i + 1 == shape.count ? 0 : i + 1] - corner;
+    const Vector2 side = shape.corners[next] - corner;
     const Vector2 toCentre = centre - corner;
-    (Cross(side, toCentre) > 0 ? left : right) = true;
-    const float length = side.SquaredLength();
-    const float share = length > 0 ? Clamp(Dot(side, toCentre) / length, 0, 1) : 0;
-    if ((toCentre - side * share).SquaredLength() <= radius * radius) return true;
+    const bool isLeft = Cross(side, toCentre) > 0;
+    isLeftOfAny |= isLeft;
+    isRightOfAny |= !isLeft;
+
+    const float squaredLength = side.SquaredLength();
+    const float share = squaredLength > 0 ? Clamp(Dot(side, toCentre) / squaredLength, 0, 1) : 0;
+    const Vector2 fromNearestPoint = toCentre - side * share;
+    if (fromNearestPoint.SquaredLength() <= radius * radius) return true;
   }
-  return left != right;
+  return isLeftOfAny != isRightOfAny;
+}
+
+// Returns the distance between the convex hulls of two sets of points, 0 if they overlap.
+static float DistanceOfHulls(const b2Vec2* a, int countOfA, const b2Vec2* b, int countOfB) {
+  b2DistanceInput input;
+  input.proxyA.Set(a, countOfA, 0);
+  input.proxyB.Set(b, countOfB, 0);
+  input.transformA.SetIdentity();
+  input.transformB.SetIdentity();
+  input.useRadii = false;
+  b2SimplexCache cache;
+  cache.count = 0;
+  b2DistanceOutput output;
+  b2Distance(&output, &cache, &input);
+  return output.distance;
 }
 
 // Returns whether two shapes touch. The first one is stretched back by `way`, to cover the path that it took.
@@ -126,6 +156,7 @@ static bool Touch(const ColliderShape& a, const ColliderShape& b, Vector2 way = 
     if (a.count == 1) return CircleTouches(a.corners[0], a.radius + b.radius, b);
     if (b.count == 1) return CircleTouches(b.corners[0], a.radius + b.radius, a);
   }
+
   std::array<b2Vec2, 2 * ColliderShape::MaxCorners> cornersOfA;
   std::array<b2Vec2, ColliderShape::MaxCorners> cornersOfB;
   int countOfA = 0;
@@ -135,37 +166,28 @@ static bool Touch(const ColliderShape& a, const ColliderShape& b, Vector2 way = 
   }
   for (int i = 0; i < b.count; ++i) cornersOfB[i] = {b.corners[i].x, b.corners[i].y};
 
-  b2DistanceInput input;
-  input.proxyA.Set(cornersOfA.data(), countOfA, 0);
-  input.proxyB.Set(cornersOfB.data(), b.count, 0);
-  input.transformA.SetIdentity();
-  input.transformB.SetIdentity();
-  input.useRadii = false;
-  b2SimplexCache cache;
-  cache.count = 0;
-  b2DistanceOutput output;
-  b2Distance(&output, &cache, &input);
   constexpr float tolerance = 0.0001f;
-  return output.distance <= a.radius + b.radius + tolerance;
+  const float distance = DistanceOfHulls(cornersOfA.data(), countOfA, cornersOfB.data(), b.count);
+  return distance <= a.radius + b.radius + tolerance;
 }
 
 bool Collider::Contains(Vector2 point) const { return Touch(Shape(), {{point}, 1}); }
 
-// Returns the distance at which the ray enters the shape, or nothing if it misses.
-static std::optional<float> Hit(const ColliderShape& shape, Vector2 from, Vector2 direction, float length) {
-  if (shape.count == 1) {
-    // |from + t direction - centre| = radius
-    const Vector2 toStart = from - shape.corners[0];
-    const float along = Dot(toStart, direction);
-    const float beyond = toStart.SquaredLength() - shape.radius * shape.radius;
-    if (beyond <= 0) return 0.0f;
-    const float discriminant = along * along - beyond;
-    if (along > 0 || discriminant < 0) return {};
-    const float distance = -along - std::sqrt(discriminant);
-    if (distance > length) return {};
-    return distance;
-  }
-  // Clips the ray at each edge in turn. The corners of a mirrored shape run clockwise.
+// Solves |from + t direction - centre| = radius for t.
+static std::optional<float> HitCircle(const ColliderShape& circle, Vector2 from, Vector2 direction, float length) {
+  const Vector2 toStart = from - circle.corners[0];
+  const float along = Dot(toStart, direction);
+  const float beyond = toStart.SquaredLength() - circle.radius * circle.radius;
+  if (beyond <= 0) return 0.0f;
+  const float discriminant = along * along - beyond;
+  if (along > 0 || discriminant < 0) return {};
+  const float distance = -along - std::sqrt(discriminant);
+  if (distance > length) return {};
+  return distance;
+}
+
+// Clips the ray at each edge in turn. The corners of a mirrored shape run clockwise.
+static std::optional<float> HitPolygon(const ColliderShape& shape, Vector2 from, Vector2 direction, float length) {
   const Vector2 firstSide = shape.corners[1] - shape.corners[0];
   const float outwards = Cross(firstSide, shape.corners[2] - shape.corners[1]) < 0 ? -1.0f : 1.0f;
   float enters = 0, leaves = length;
@@ -186,6 +208,12 @@ static std::optional<float> Hit(const ColliderShape& shape, Vector2 from, Vector
   return enters;
 }
 
+// Returns the distance at which the ray enters the shape, or nothing if it misses.
+static std::optional<float> Hit(const ColliderShape& shape, Vector2 from, Vector2 direction, float length) {
+  if (shape.count == 1) return HitCircle(shape, from, direction, length);
+  return HitPolygon(shape, from, direction, length);
+}
+
 // One bit for each pair of slots.
 class Pairs {
  public:
@@ -201,8 +229,10 @@ class Pairs {
     if (slots <= _words * 64) return;
     const int words = std::max(2 * _words, 4);
     std::vector<uint64_t> bits(static_cast<size_t>(words) * words * 64);
-    for (int slot = 0; slot < _words * 64; ++slot)
-      std::copy_n(Row(slot), _words, bits.data() + static_cast<size_t>(slot) * words);
+    for (int slot = 0; slot < _words * 64; ++slot) {
+      uint64_t* const row = bits.data() + static_cast<size_t>(slot) * words;
+      std::copy_n(Row(slot), _words, row);
+    }
     _bits = std::move(bits);
     _words = words;
   }
@@ -271,6 +301,7 @@ struct PhysicsState {
       lastContacts.MakeRoomFor(static_cast<int>(slots.size()));
       newContacts.MakeRoomFor(static_cast<int>(slots.size()));
     }
+
     const int number = freeSlots.back();
     freeSlots.pop_back();
     Slot& slot = slots[number];
@@ -335,6 +366,7 @@ struct PhysicsState {
     for (int i = 0; i < shape.count; ++i)
       farthest = std::max(farthest, (shape.corners[i] - slot.centre).SquaredLength());
     slot.reach = std::sqrt(farthest) + shape.radius;
+
     slot.moved = slot.body ? slot.collider->GameObject().WorldPosition() - slot.start : Vector2{};
     if (!slot.moved.IsFinite()) slot.moved = {};
     const Bounds before{slot.bounds.min - slot.moved, slot.bounds.max - slot.moved};
@@ -357,6 +389,7 @@ struct PhysicsState {
       body.velocity = {};
       body.spin = 0;
     }
+
     // x += v t + g t² / 2, so that the flight doesn't depend on the length of a step
     Vector2 way = body.velocity * deltaTime;
     if (body.kind == Rigidbody::Kind::Dynamic) {
@@ -371,13 +404,18 @@ struct PhysicsState {
         object.at += way;
       }
     }
-    if (body.spin != 0)
-      object.turn = WrapAngle(object.turn + body.spin * deltaTime * (object.IsMirrored() ? -1.0f : 1.0f));
+
+    if (body.spin != 0) {
+      const float direction = object.IsMirrored() ? -1.0f : 1.0f;
+      object.turn = WrapAngle(object.turn + body.spin * deltaTime * direction);
+    }
   }
 
-  void FindContacts() {
-    newContacts.ClearAll(slots.size());
+  void RemoveUnusedSpans() {
     std::erase_if(spans, [this](const Span& span) { return slots[span.slot].use != Slot::Use::On; });
+  }
+
+  void UpdateSpans() {
     for (Span& span : spans) {
       const Slot& slot = slots[span.slot];
       span.bounds = slot.bounds;
@@ -389,7 +427,10 @@ struct PhysicsState {
       span.is = slot.layer | uint64_t{slot.reportedLayers} << 32;
       span.wants = slot.reportedLayers | uint64_t{slot.layer} << 32;
     }
-    // The order changes little from step to step, so an insertion sort is fast.
+  }
+
+  // The order changes little from step to step, so an insertion sort is fast.
+  void SortSpans() {
     for (size_t i = 1; i < spans.size(); ++i) {
       if (spans[i - 1].bounds.min.x <= spans[i].bounds.min.x) continue;
       const Span span = spans[i];
@@ -397,17 +438,30 @@ struct PhysicsState {
       for (; place > 0 && spans[place - 1].bounds.min.x > span.bounds.min.x; --place) spans[place] = spans[place - 1];
       spans[place] = span;
     }
+  }
+
+  void ListTriggersAndReported() {
     triggerSpans.clear();
     reportedSpans.clear();
     for (const Span& span : spans) {
       if (span.reportedLayers) triggerSpans.push_back(span);
       if (span.is & allReportedLayers) reportedSpans.push_back(span);
     }
+  }
+
+  // Compares each span with the spans that begin between its left and right edges. One that only reports others, or is
+  // only reported, is compared with a shorter list.
+  void FindContacts() {
+    newContacts.ClearAll(slots.size());
+    RemoveUnusedSpans();
+    UpdateSpans();
+    SortSpans();
+    ListTriggersAndReported();
     certain.resize(spans.size());
     possible.resize(spans.size());
-    // Compare each span with the spans that begin between its left and right edges. The two shorter lists leave out
-    // spans that are irrelevant to this one.
-    const Span *nextTrigger = triggerSpans.data(), *nextReported = reportedSpans.data();
+
+    const Span* nextTrigger = triggerSpans.data();
+    const Span* nextReported = reportedSpans.data();
     for (const Span& span : spans) {
       const bool isReported = span.is & allReportedLayers;
       nextTrigger += span.reportedLayers != 0;
@@ -474,9 +528,10 @@ struct PhysicsState {
       Slot& slot = slots[number];
       if (slot.use == Slot::Use::Free || !slot.hasListener) continue;
       for (int word = 0; word < lastContacts.Words(); ++word) {
-        for (uint64_t changed = lastContacts.Row(number)[word] ^ newContacts.Row(number)[word]; changed;
-             changed &= changed - 1) {
+        uint64_t changed = lastContacts.Row(number)[word] ^ newContacts.Row(number)[word];
+        while (changed) {
           const int other = word * 64 + std::countr_zero(changed);
+          changed &= changed - 1;  // clears the lowest bit
           std::vector<Contact>& list = lastContacts.Has(number, other) ? exits : entries;
           list.push_back({slot.collider, slots[other].collider, number, other});
         }
@@ -538,11 +593,11 @@ void Physics::Step(float deltaTime, Contacts contacts) {
   PhysicsState& state = *_state;
   if (contacts == Contacts::Ignored) {
     state.Move(deltaTime);
-    std::erase_if(state.spans,
-                  [&](const PhysicsState::Span& span) { return state.slots[span.slot].use != Slot::Use::On; });
+    state.RemoveUnusedSpans();
     state.FreeSlots();
     return;
   }
+
   state.allReportedLayers = 0;
   for (Slot& slot : state.slots) {
     if (slot.use != Slot::Use::On) continue;
@@ -550,11 +605,13 @@ void Physics::Step(float deltaTime, Contacts contacts) {
     state.allReportedLayers |= slot.reportedLayers;
     if (slot.body) slot.start = slot.collider->GameObject().WorldPosition();
   }
+
   state.Move(deltaTime);
+
   for (Slot& slot : state.slots) {
+    if (slot.use != Slot::Use::On) continue;
     // Skip colliders that can't cause a contact, such as those that only exist for the pointer.
-    if (slot.use == Slot::Use::On && (slot.reportedLayers || slot.layer & state.allReportedLayers))
-      PhysicsState::PlaceSwept(slot);
+    if (slot.reportedLayers || slot.layer & state.allReportedLayers) PhysicsState::PlaceSwept(slot);
   }
   state.FindContacts();
   state.Compare();

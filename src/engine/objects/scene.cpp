@@ -19,15 +19,24 @@ void Schedule::Refresh() {
     return true;
   });
   if (_new.empty()) return;
-  const auto older = [](const Component* a, const Component* b) { return a->_sequence < b->_sequence; };
-  std::sort(_new.begin(), _new.end(), older);
+
+  const auto isOlder = [](const Component* a, const Component* b) { return a->_sequence < b->_sequence; };
+  std::sort(_new.begin(), _new.end(), isOlder);
   // Merge both lists from the end. Appending isn't enough, because components from a pool are older than many that are
   // already listed.
-  size_t old = _components.size(), fresh = _new.size();
-  _components.resize(old + fresh);
-  for (size_t place = _components.size(); fresh > 0;) {
-    const bool isOldNext = old > 0 && older(_new[fresh - 1], _components[old - 1]);
-    _components[--place] = isOldNext ? _components[--old] : _new[--fresh];
+  size_t listedLeft = _components.size();
+  size_t newLeft = _new.size();
+  _components.resize(listedLeft + newLeft);
+  while (newLeft > 0) {
+    const size_t place = listedLeft + newLeft - 1;
+    const bool isListedNewer = listedLeft > 0 && isOlder(_new[newLeft - 1], _components[listedLeft - 1]);
+    if (isListedNewer) {
+      --listedLeft;
+      _components[place] = _components[listedLeft];
+    } else {
+      --newLeft;
+      _components[place] = _new[newLeft];
+    }
   }
   _new.clear();
 }
@@ -48,6 +57,14 @@ void Agenda::Add(double due, std::shared_ptr<bool> live, Running& waiting) {
   std::push_heap(_entries.begin(), _entries.end());
 }
 
+static void CallAndLogErrors(const std::function<void()>& action) {
+  try {
+    action();
+  } catch (const std::exception& exception) {
+    log::Exception(exception);
+  }
+}
+
 void Agenda::RunDue(double now) {
   std::vector<Entry> later = std::move(_later);
   while (!_entries.empty() && _entries.front().due <= now) {
@@ -63,13 +80,10 @@ void Agenda::RunDue(double now) {
         Running::End(*entry.waiting);
       }
     } else if (*entry.live) {
-      try {
-        entry.action();
-      } catch (const std::exception& exception) {
-        log::Exception(exception);
-      }
+      CallAndLogErrors(entry.action);
     }
   }
+
   for (Entry& entry : later) {
     _entries.push_back(std::move(entry));
     std::push_heap(_entries.begin(), _entries.end());
@@ -103,27 +117,29 @@ SceneObject& Scene::AddObject(std::string objectName) {
   return object;
 }
 
-template <class Matches>
-static void Search(const std::vector<SceneObject*>& objects, std::vector<SceneObject*>& found, bool first,
-                   const Matches& matches) {
+static SceneObject* FindNamed(const std::vector<SceneObject*>& objects, std::string_view name) {
   for (SceneObject* object : objects) {
     if (!object->IsActive() || object->IsRemoved()) continue;
-    if (matches(*object)) found.push_back(object);
-    if (first && !found.empty()) return;
-    Search(object->Children(), found, first, matches);
-    if (first && !found.empty()) return;
+    if (object->name == name) return object;
+    if (SceneObject* const found = FindNamed(object->Children(), name)) return found;
+  }
+  return nullptr;
+}
+
+static void CollectTagged(const std::vector<SceneObject*>& objects, std::string_view tag,
+                          std::vector<SceneObject*>& found) {
+  for (SceneObject* object : objects) {
+    if (!object->IsActive() || object->IsRemoved()) continue;
+    if (object->tag == tag) found.push_back(object);
+    CollectTagged(object->Children(), tag, found);
   }
 }
 
-SceneObject* Scene::FindObject(std::string_view wanted) const {
-  std::vector<SceneObject*> found;
-  Search(_roots, found, true, [&](const SceneObject& object) { return object.name == wanted; });
-  return found.empty() ? nullptr : found.front();
-}
+SceneObject* Scene::FindObject(std::string_view wanted) const { return FindNamed(_roots, wanted); }
 
 std::vector<SceneObject*> Scene::FindAllWithTag(std::string_view tag) const {
   std::vector<SceneObject*> found;
-  Search(_roots, found, false, [&](const SceneObject& object) { return object.tag == tag; });
+  CollectTagged(_roots, tag, found);
   return found;
 }
 
@@ -144,6 +160,7 @@ void Scene::FrameAfterClock() {
   _clock->SetInStep(false);  // the last frame may have ended with an exception
   _gameTime.BeginFrame();
   _realTime.BeginFrame();
+
   constexpr int maxStepsPerFrame = 8;  // after a longer frame, the battle continues without catching up
   const float step = _clock->StepLength();
   if (step > 0) {
@@ -159,6 +176,7 @@ void Scene::FrameAfterClock() {
     }
     _shareOfNextStep = static_cast<float>(_timeForSteps / step);
   }
+
   Start();
   const float deltaTime = _clock->DeltaTime();
   if (_simulates) _simulateFrame.Run([deltaTime](Component& component) { component.SimulateFrame(deltaTime); });
@@ -170,7 +188,8 @@ void Scene::FrameAfterClock() {
 }
 
 void Scene::Run(double seconds, double frameLength) {
-  for (int frames = static_cast<int>(std::lround(seconds / frameLength)); frames > 0; --frames) Frame(frameLength);
+  const long frames = std::lround(seconds / frameLength);
+  for (long i = 0; i < frames; ++i) Frame(frameLength);
 }
 
 void Scene::Start() {
@@ -186,7 +205,8 @@ void Scene::Start() {
 
 void Scene::ClearRemoved() {
   for (SceneObject* object : _removed) {
-    std::erase(object->_parent ? object->_parent->_children : _roots, object);
+    std::vector<SceneObject*>& siblings = object->_parent ? object->_parent->_children : _roots;
+    std::erase(siblings, object);
   }
   _removed.clear();
 }
@@ -212,7 +232,8 @@ void Scene::Quit() {
 
 void Scene::RemoveAllBut(const std::vector<SceneObject*>& survivors) {
   for (SceneObject* root : std::vector(_roots)) {
-    if (std::find(survivors.begin(), survivors.end(), root) == survivors.end()) root->Remove();
+    const bool survives = std::find(survivors.begin(), survivors.end(), root) != survivors.end();
+    if (!survives) root->Remove();
   }
   ClearRemoved();
 }

@@ -30,6 +30,7 @@ void Component::Update() {
     _created = true;
     OnCreated();
   }
+
   const bool on = _object->_live && _enabled && !_removed;
   if (on == _on) return;
   _on = on;
@@ -53,8 +54,9 @@ void Component::Enlist() {
 }
 
 void Component::Wake() {
-  if (!std::exchange(_sleeps, false) || !_on) return;
-  Enlist();
+  if (!_sleeps) return;
+  _sleeps = false;
+  if (_on) Enlist();
 }
 
 Affine SceneObject::ToParent() const {
@@ -163,9 +165,13 @@ void SceneObject::SetParent(SceneObject* parent, bool keepWorldPlace) {
   const Vector2 position = WorldPosition();
   const bool worldMirrored = IsMirrored();
   const float worldTurn = WorldRotation();
-  std::erase(_parent ? _parent->_children : _scene->_roots, this);
+
+  std::vector<SceneObject*>& oldSiblings = _parent ? _parent->_children : _scene->_roots;
+  std::vector<SceneObject*>& newSiblings = parent ? parent->_children : _scene->_roots;
+  std::erase(oldSiblings, this);
   _parent = parent;
-  (parent ? parent->_children : _scene->_roots).push_back(this);
+  newSiblings.push_back(this);
+
   if (keepWorldPlace) {
     SetWorldPosition(position);
     SetWorldRotation(worldMirrored, worldTurn);

@@ -56,6 +56,7 @@ void Scenes::Leave(Scene& scene) {
   for (const Ref<SceneObject>& object : _kept) {
     if (&object->GetScene() == &scene) survivors.push_back(object.Get());
   }
+
   scene.RemoveAllBut(survivors);
   if (_active == &scene) _active = nullptr;
   scene.name.clear();
@@ -66,10 +67,12 @@ void Scenes::Leave(Scene& scene) {
 
 void Scenes::Fulfil(const Request& request) {
   if (!Templates::SceneExists(request.name)) {
-    log::Error("There is no scene \"" + request.name + "\".");
-    request.loaded.Fail(std::make_exception_ptr(std::runtime_error("There is no scene \"" + request.name + "\".")));
+    const std::string reason = "There is no scene \"" + request.name + "\".";
+    log::Error(reason);
+    request.loaded.Fail(std::make_exception_ptr(std::runtime_error(reason)));
     return;
   }
+
   if (request.isAlone) {
     for (Scene* scene : std::vector(_shown)) Leave(*scene);
     Input::Current().ForgetHeldKeys();
@@ -98,8 +101,10 @@ void Scenes::Frame(double realSeconds) {
       if (!error) error = std::current_exception();
     }
   }
+
   for (Scene* scene : std::exchange(_leaving, {})) {
-    if (std::find(_shown.begin(), _shown.end(), scene) != _shown.end()) Leave(*scene);
+    const bool isShown = std::find(_shown.begin(), _shown.end(), scene) != _shown.end();
+    if (isShown) Leave(*scene);
   }
   for (const Request& request : std::exchange(_requests, {})) Fulfil(request);
   if (error) std::rethrow_exception(error);

@@ -47,23 +47,7 @@ struct Entry {
 class Store {
  public:
   explicit Store(std::string folder) : _folder(std::move(folder)), _scene("Templates", nullptr, Scene::Use::Templates) {
-    std::error_code ignored;
-    std::vector<fs::path> files;
-    for (fs::recursive_directory_iterator at(_folder, ignored), end; at != end; at.increment(ignored)) {
-      if (at->is_regular_file()) files.push_back(at->path());
-    }
-    std::sort(files.begin(), files.end());
-    for (const fs::path& path : files) {
-      const std::string file = fs::relative(path, _folder).generic_string();
-      const std::string name = file.substr(file.find('/') + 1);
-      if (path.extension() == ".prefab") {
-        Add({name.substr(0, name.size() - 7), file, "", TextOf(path)});
-      } else if (path.extension() == ".scene") {
-        Add({name, file, "", TextOf(path)});
-      } else if (path.extension() == ".prefabs") {
-        AddMany(name.substr(0, name.size() - 8), file);
-      }
-    }
+    for (const fs::path& path : FindFiles()) AddFile(path);
   }
 
   const std::vector<std::unique_ptr<Entry>>& Entries() const { return _entries; }
@@ -73,29 +57,62 @@ class Store {
   Entry* Find(std::string_view name, std::string* complaint = nullptr) {
     name = WithoutAddress(name);
     if (const auto exact = _byPath.find(name); exact != _byPath.end()) return exact->second;
+
     const auto [first, last] = _byBaseName.equal_range(BaseName(name));
     Entry* found = nullptr;
     for (auto at = first; at != last; ++at) {
-      const std::string& path = at->second->path;
-      if (!path.ends_with(name) || path[path.size() - name.size() - 1] != '/') continue;
+      Entry* const entry = at->second;
+      if (!IsEndOf(entry->path, name)) continue;
       if (found) {
         if (complaint)
-          *complaint = "\"" + std::string(name) + "\" is ambiguous: it may mean " + found->path + " or " + path;
+          *complaint = "\"" + std::string(name) + "\" is ambiguous: it may mean " + found->path + " or " + entry->path;
         return nullptr;
       }
-      found = at->second;
+      found = entry;
     }
-    if (!found && complaint) {
-      std::vector<std::string> names;
-      for (const auto& entry : _entries) names.emplace_back(BaseName(entry->path));
-      *complaint = "there is no template \"" + std::string(name) + "\"" + DidYouMean(BaseName(name), names);
-    }
+    if (!found && complaint)
+      *complaint = "there is no template \"" + std::string(name) + "\"" + DidYouMean(BaseName(name), BaseNames());
     return found;
   }
 
   SceneObject& Load(Entry& entry);
 
  private:
+  // Returns whether the name consists of the last parts of a longer path.
+  static bool IsEndOf(std::string_view path, std::string_view name) {
+    return path.ends_with(name) && path[path.size() - name.size() - 1] == '/';
+  }
+
+  std::vector<std::string> BaseNames() const {
+    std::vector<std::string> names;
+    for (const auto& entry : _entries) names.emplace_back(BaseName(entry->path));
+    return names;
+  }
+
+  std::vector<fs::path> FindFiles() const {
+    std::error_code ignored;
+    std::vector<fs::path> files;
+    for (fs::recursive_directory_iterator at(_folder, ignored), end; at != end; at.increment(ignored)) {
+      if (at->is_regular_file()) files.push_back(at->path());
+    }
+    std::sort(files.begin(), files.end());
+    return files;
+  }
+
+  void AddFile(const fs::path& path) {
+    const std::string file = fs::relative(path, _folder).generic_string();
+    const std::string name = file.substr(file.find('/') + 1);
+    const std::string extension = path.extension();
+    const std::string nameWithoutExtension = name.substr(0, name.size() - extension.size());
+    if (extension == ".prefab") {
+      Add({nameWithoutExtension, file, "", TextOf(path)});
+    } else if (extension == ".scene") {
+      Add({name, file, "", TextOf(path)});
+    } else if (extension == ".prefabs") {
+      AddMany(nameWithoutExtension, file);
+    }
+  }
+
   // Returns an empty string if the file can't be read. `Load` then tries again, and its error gives the reason.
   static std::string TextOf(const fs::path& file) {
     try {
@@ -176,19 +193,26 @@ class Builder {
   SceneObject& Create(const Node& node, SceneObject* parent, std::string name) {
     Scene& scene = _store.TemplateScene();
     if (const Node* const base = node.Find("extends")) {
-      std::string complaint = "\"extends\" must be the name of a template";
-      Entry* const entry = !base->Is(Node::Kind::Text) ? nullptr
-                           : _entry.path.ends_with(".scene") && !parent && !base->text.ends_with(".scene")
-                               ? _store.Find(base->text + ".scene", &complaint)
-                               : _store.Find(base->text, &complaint);
-      if (entry && entry->isLoading) complaint = entry->path + " extends itself";
-      if (!entry || entry->isLoading) {
-        Fault(base->line, "", complaint);
-      } else {
+      const bool isRoot = !parent;
+      if (Entry* const entry = FindBase(*base, isRoot))
         return CloneInto(_store.Load(*entry), scene, parent, std::move(name));
-      }
     }
     return parent ? parent->AddChild(std::move(name)) : scene.AddObject(std::move(name));
+  }
+
+  // Returns the template that an object extends, or null if there is no such template.
+  Entry* FindBase(const Node& base, bool isRoot) {
+    if (!base.Is(Node::Kind::Text)) {
+      Fault(base.line, "", "\"extends\" must be the name of a template");
+      return nullptr;
+    }
+    const bool isScene = isRoot && _entry.path.ends_with(".scene");  // a scene can only extend a scene
+    const std::string extension = isScene && !base.text.ends_with(".scene") ? ".scene" : "";
+    std::string complaint;
+    Entry* const entry = _store.Find(base.text + extension, &complaint);
+    if (entry && !entry->isLoading) return entry;
+    Fault(base.line, "", entry ? entry->path + " extends itself" : complaint);
+    return nullptr;
   }
 
   void Read(SceneObject& object, const Node& node, const std::string& where) {
@@ -246,17 +270,18 @@ class Builder {
   }
 
   void ReadOwn(SceneObject& object, const std::string& name, const Node& value, const std::string& where) {
-    const auto number = [&](auto& target) {
+    const auto readNumber = [&](auto& target) {
       if (value.Is(Node::Kind::Number)) {
         target = static_cast<std::remove_reference_t<decltype(target)>>(value.number);
       } else {
         Fault(value.line, where, "\"" + name + "\" must be a number, not " + value.KindName());
       }
     };
-    const auto flag = [&] {
+    const auto readFlag = [&] {
       if (!value.Is(Node::Kind::Bool)) Fault(value.line, where, "\"" + name + "\" must be true or false");
       return value.number != 0;
     };
+
     if (name == "extends" || name == "copies") return;
     if (name == "at" && value.Is(Node::Kind::Text)) {
       object.atPoint = value.text;
@@ -266,17 +291,17 @@ class Builder {
     } else if (name == "scale") {
       ReadVector(object.scale, value, name, where);
     } else if (name == "turn") {
-      number(object.turn);
+      readNumber(object.turn);
     } else if (name == "depth") {
-      number(object.depth);
+      readNumber(object.depth);
     } else if (name == "order") {
-      number(object.order);
+      readNumber(object.order);
     } else if (name == "layer") {
-      number(object.layer);
+      readNumber(object.layer);
     } else if (name == "active") {
-      object.SetActive(flag());
+      object.SetActive(readFlag());
     } else if (name == "mirrored") {
-      object.mirrored = flag();
+      object.mirrored = readFlag();
     } else if (name == "tag" && value.Is(Node::Kind::Text)) {
       object.tag = value.text;
     } else {
@@ -286,11 +311,14 @@ class Builder {
     }
   }
 
+  static bool StartsWithTwoNumbers(const Node& node) {
+    return node.items.size() >= 2 && node.items[0].Is(Node::Kind::Number) && node.items[1].Is(Node::Kind::Number);
+  }
+
   void ReadVector(Vector2& vector, const Node& value, const std::string& name, const std::string& where) {
     if (value.Is(Node::Kind::Number)) {
       vector = {static_cast<float>(value.number), static_cast<float>(value.number)};
-    } else if (value.Is(Node::Kind::List) && value.items.size() >= 2 && value.items[0].Is(Node::Kind::Number) &&
-               value.items[1].Is(Node::Kind::Number)) {
+    } else if (value.Is(Node::Kind::List) && StartsWithTwoNumbers(value)) {
       vector = {static_cast<float>(value.items[0].number), static_cast<float>(value.items[1].number)};
     } else {
       Fault(value.line, where, "\"" + name + "\" must be two numbers: [x, y]");
@@ -298,10 +326,7 @@ class Builder {
   }
 
   void ReadComponent(SceneObject& object, const std::string& name, const Node& value, const std::string& where) {
-    Component* component = nullptr;
-    for (Component* other : object.Components()) {
-      if (!other->IsRemoved() && other->Type().name == name) component = other;
-    }
+    Component* component = FindComponent(object, name);
     if (value.Is(Node::Kind::Null)) {
       if (component) {
         component->Remove();
@@ -318,21 +343,32 @@ class Builder {
       }
       component = &object.Add(*type);
     }
+
     Fields fields;
     component->AddFields(fields);
     if (value.Is(Node::Kind::Object)) {
       ReadFields(object, name, fields, value, where);
-      return;
-    }
-    if (fields.All().empty()) {
+    } else if (fields.All().empty()) {
       Fault(value.line, where, name + " has no fields; write {}");
-      return;
+    } else {
+      ReadField(object, name, MainField(fields), value, where);
     }
-    Field* main = &fields.All().front();
-    for (Field& field : fields.All()) {
+  }
+
+  static Component* FindComponent(const SceneObject& object, std::string_view typeName) {
+    Component* found = nullptr;
+    for (Component* component : object.Components()) {
+      if (!component->IsRemoved() && component->Type().name == typeName) found = component;
+    }
+    return found;
+  }
+
+  static const Field& MainField(Fields& fields) {
+    const Field* main = &fields.All().front();
+    for (const Field& field : fields.All()) {
       if (field.isMain) main = &field;
     }
-    ReadField(object, name, *main, value, where);
+    return *main;
   }
 
   void ReadFields(SceneObject& object, const std::string& owner, Fields& fields, const Node& node,
@@ -355,122 +391,163 @@ class Builder {
   void ReadField(SceneObject& object, const std::string& owner, const Field& field, const Node& value,
                  const std::string& where) {
     const std::string name = owner + "." + std::string(field.name);
-    const bool isWhole = field.kind->type == Kind::Type::Int || field.kind->type == Kind::Type::Long;
-    if (value.Is(Node::Kind::Number) && (value.number < field.low || value.number > field.high)) {
-      const auto shown = [](double number) {
-        std::string text = std::to_string(number);
-        while (text.ends_with('0')) text.pop_back();
-        if (text.ends_with('.')) text.pop_back();
-        return text;
-      };
-      const std::string limits = std::isinf(field.high)  ? "at least " + shown(field.low)
-                                 : std::isinf(field.low) ? "at most " + shown(field.high)
-                                                         : shown(field.low) + " to " + shown(field.high);
-      Fault(value.line, where, name + " must be " + limits + ", not " + shown(value.number));
-    } else if (isWhole && value.Is(Node::Kind::Number) && value.number != std::floor(value.number)) {
+    const bool isNumber = value.Is(Node::Kind::Number);
+    const bool mustBeWhole = field.kind->type == Kind::Type::Int || field.kind->type == Kind::Type::Long;
+    if (isNumber && (value.number < field.low || value.number > field.high)) {
+      Fault(value.line, where, name + " must be " + LimitsOf(field) + ", not " + ToText(value.number));
+    } else if (isNumber && mustBeWhole && value.number != std::floor(value.number)) {
       Fault(value.line, where, name + " must be a whole number");
     } else {
-      ReadValue(object, name, *field.kind, field.value, value, where);
+      ReadValue({object, name, where, *field.kind, field.value}, value);
     }
   }
 
-  void ReadValue(SceneObject& object, const std::string& name, const Kind& kind, void* target, const Node& value,
-                 const std::string& where) {
-    const auto wrong = [&](const char* wanted) {
-      Fault(value.line, where, name + " must be " + wanted + ", not " + value.KindName());
+  static std::string LimitsOf(const Field& field) {
+    if (std::isinf(field.high)) return "at least " + ToText(field.low);
+    if (std::isinf(field.low)) return "at most " + ToText(field.high);
+    return ToText(field.low) + " to " + ToText(field.high);
+  }
+
+  static std::string ToText(double number) {
+    std::string text = std::to_string(number);
+    while (text.ends_with('0')) text.pop_back();
+    if (text.ends_with('.')) text.pop_back();
+    return text;
+  }
+
+  // A value that is being read.
+  struct Target {
+    SceneObject& object;
+    const std::string& name;   // "Mortar.range", for error messages
+    const std::string& where;  // the path of the object
+    const Kind& kind;
+    void* value;
+  };
+
+  void ReadValue(const Target& target, const Node& node) {
+    const auto reject = [&](const char* wanted) {
+      Fault(node.line, target.where, target.name + " must be " + wanted + ", not " + node.KindName());
     };
-    const bool isNumber = value.Is(Node::Kind::Number), isText = value.Is(Node::Kind::Text);
-    switch (kind.type) {
+    const bool isNumber = node.Is(Node::Kind::Number);
+    const bool isText = node.Is(Node::Kind::Text);
+    switch (target.kind.type) {
       case Kind::Type::Bool:
-        if (!value.Is(Node::Kind::Bool)) return wrong("true or false");
-        *static_cast<bool*>(target) = value.number != 0;
+        if (!node.Is(Node::Kind::Bool)) return reject("true or false");
+        *static_cast<bool*>(target.value) = node.number != 0;
         break;
       case Kind::Type::Int:
       case Kind::Type::Long:
-        if (!isNumber) return wrong("a number");
-        kind.setNumber(target, static_cast<int64_t>(value.number));
+        if (!isNumber) return reject("a number");
+        target.kind.setNumber(target.value, static_cast<int64_t>(node.number));
         break;
       case Kind::Type::Float:
-        if (!isNumber) return wrong("a number");
-        *static_cast<float*>(target) = static_cast<float>(value.number);
+        if (!isNumber) return reject("a number");
+        *static_cast<float*>(target.value) = static_cast<float>(node.number);
         break;
       case Kind::Type::Double:
-        if (!isNumber) return wrong("a number");
-        *static_cast<double*>(target) = value.number;
+        if (!isNumber) return reject("a number");
+        *static_cast<double*>(target.value) = node.number;
         break;
       case Kind::Type::Text:
-        if (!isText) return wrong("text");
-        *static_cast<std::string*>(target) = value.text;
+        if (!isText) return reject("text");
+        *static_cast<std::string*>(target.value) = node.text;
         break;
-      case Kind::Type::Enum: {
-        if (!isText) return wrong("a name");
-        int64_t number = 0;
-        if (!EnumNumber(kind.names, value.text, number)) {
-          return Fault(value.line, where, name + " can't be \"" + value.text + "\", only one of: " + kind.names);
-        }
-        kind.setNumber(target, number);
+      case Kind::Type::Enum:
+        if (!isText) return reject("a name");
+        ReadEnum(target, node);
         break;
-      }
-      case Kind::Type::Vector: ReadVector(*static_cast<Vector2*>(target), value, name, where); break;
+      case Kind::Type::Vector: ReadVector(*static_cast<Vector2*>(target.value), node, target.name, target.where); break;
       case Kind::Type::Colour:
-        if (!isText || !ParseColour(value.text, *static_cast<Colour*>(target))) {
-          Fault(value.line, where, name + " must be a colour, such as \"brass\", \"ink 60%\" or \"#7a8fc4\"");
+        if (!isText || !ParseColour(node.text, *static_cast<Colour*>(target.value))) {
+          Fault(node.line, target.where,
+                target.name + " must be a colour, such as \"brass\", \"ink 60%\" or \"#7a8fc4\"");
         }
         break;
       case Kind::Type::List:
-        if (!value.Is(Node::Kind::List)) return wrong("a list");
-        kind.resize(target, 0);
-        kind.resize(target, value.items.size());
-        for (size_t i = 0; i < value.items.size(); ++i) {
-          ReadValue(object, name, *kind.element, kind.item(target, i), value.items[i], where);
-        }
+        if (!node.Is(Node::Kind::List)) return reject("a list");
+        ReadList(target, node);
         break;
-      case Kind::Type::Record: {
-        if (isText && kind.className == "Action") {  // "/Window.Hide"
-          Action& action = *static_cast<Action*>(target);
-          const size_t dot = value.text.rfind('.');
-          if (dot == std::string::npos) return wrong("an operation, such as \"/.Hide\"");
-          action.operation = value.text.substr(dot + 1);
-          const std::string path = dot == 0 ? "." : value.text.substr(0, dot);
-          _references.push_back(
-              {&action.target, &KindOf<SceneObject*>(), &object, path, where + ": " + name, value.line, &action});
-          return;
-        }
-        if (!value.Is(Node::Kind::Object)) return wrong("an object");
-        Fields fields;
-        kind.addFields(target, fields);
-        ReadFields(object, name, fields, value, where);
+      case Kind::Type::Record:
+        if (isText && target.kind.className == "Action") return ReadAction(target, node);
+        if (!node.Is(Node::Kind::Object)) return reject("an object");
+        ReadRecord(target, node);
         break;
-      }
       case Kind::Type::Picture:
-        if (!isText) return wrong("the name of a picture");
-        *static_cast<const Picture**>(target) = pictures::Find(value.text);
+        if (!isText) return reject("the name of a picture");
+        *static_cast<const Picture**>(target.value) = pictures::Find(node.text);
         break;
       case Kind::Type::Clip:
-        if (!isText) return wrong("the name of a sound");
-        *static_cast<const AudioClip**>(target) = clips::Find(value.text);
+        if (!isText) return reject("the name of a sound");
+        *static_cast<const AudioClip**>(target.value) = clips::Find(node.text);
         break;
       case Kind::Type::Object:
       case Kind::Type::Component:
-        if (!isText) return wrong("the path of an object");
-        _references.push_back({target, &kind, &object, value.text, where + ": " + name, value.line});
+        if (!isText) return reject("the path of an object");
+        _references.push_back(
+            {target.value, &target.kind, &target.object, node.text, target.where + ": " + target.name, node.line});
         break;
-      case Kind::Type::Template: {
-        if (!isText) return wrong("the name of a template");
-        std::string complaint;
-        Entry* const entry = _store.Find(value.text, &complaint);
-        if (!entry) return Fault(value.line, where, name + ": " + complaint);
-        if (entry->isLoading) return Fault(value.line, where, name + ": " + entry->path + " refers to itself");
-        SceneObject& root = _store.Load(*entry);
-        if (!kind.fits(root)) {
-          return Fault(value.line, where, name + ": " + entry->path + " has no " + std::string(kind.className));
-        }
-        *static_cast<SceneObject**>(target) = &root;  // Template<T> has no other member
+      case Kind::Type::Template:
+        if (!isText) return reject("the name of a template");
+        ReadTemplate(target, node);
         break;
-      }
       case Kind::Type::Map:
       case Kind::Type::Optional:
-      case Kind::Type::Shared: return Fault(value.line, where, name + " cannot be set in a template");
+      case Kind::Type::Shared: Fault(node.line, target.where, target.name + " cannot be set in a template"); break;
+    }
+  }
+
+  void ReadEnum(const Target& target, const Node& node) {
+    int64_t number = 0;
+    if (EnumNumber(target.kind.names, node.text, number)) {
+      target.kind.setNumber(target.value, number);
+    } else {
+      Fault(node.line, target.where,
+            target.name + " can't be \"" + node.text + "\", only one of: " + target.kind.names);
+    }
+  }
+
+  void ReadList(const Target& target, const Node& node) {
+    const Kind& kind = target.kind;
+    kind.resize(target.value, 0);
+    kind.resize(target.value, node.items.size());
+    for (size_t i = 0; i < node.items.size(); ++i) {
+      void* const item = kind.item(target.value, i);
+      ReadValue({target.object, target.name, target.where, *kind.element, item}, node.items[i]);
+    }
+  }
+
+  void ReadRecord(const Target& target, const Node& node) {
+    Fields fields;
+    target.kind.addFields(target.value, fields);
+    ReadFields(target.object, target.name, fields, node, target.where);
+  }
+
+  // Reads "/Window.Hide": the path of an object and the name of an operation.
+  void ReadAction(const Target& target, const Node& node) {
+    const size_t dot = node.text.rfind('.');
+    if (dot == std::string::npos) {
+      Fault(node.line, target.where, target.name + " must be an operation, such as \"/.Hide\", not " + node.KindName());
+      return;
+    }
+    Action& action = *static_cast<Action*>(target.value);
+    action.operation = node.text.substr(dot + 1);
+    const std::string path = dot == 0 ? "." : node.text.substr(0, dot);
+    _references.push_back({&action.target, &KindOf<SceneObject*>(), &target.object, path,
+                           target.where + ": " + target.name, node.line, &action});
+  }
+
+  void ReadTemplate(const Target& target, const Node& node) {
+    std::string complaint;
+    Entry* const entry = _store.Find(node.text, &complaint);
+    if (!entry) return Fault(node.line, target.where, target.name + ": " + complaint);
+    if (entry->isLoading) return Fault(node.line, target.where, target.name + ": " + entry->path + " refers to itself");
+
+    SceneObject& root = _store.Load(*entry);
+    if (target.kind.fits(root)) {
+      *static_cast<SceneObject**>(target.value) = &root;  // Template<T> has no other member
+    } else {
+      Fault(node.line, target.where,
+            target.name + ": " + entry->path + " has no " + std::string(target.kind.className));
     }
   }
 
@@ -499,28 +576,21 @@ class Builder {
   void Resolve() {
     for (const Reference& reference : _references) {
       SceneObject* const object = Follow(*reference.from, reference.text);
-      if (SetReference(*reference.kind, reference.value, object)) {
-        if (reference.action && !IsIncomplete(_entry.path) && !reference.action->Exists()) {
-          Fault(reference.line, reference.where,
-                object->name + " has no operation \"" + reference.action->operation + "\"");
-        }
-        continue;
+      if (!object) {
+        Fault(reference.line, reference.where, "there is no object \"" + reference.text + "\"");
+      } else if (!SetReference(*reference.kind, reference.value, object)) {
+        Fault(reference.line, reference.where,
+              "\"" + reference.text + "\" has no " + std::string(reference.kind->className));
+      } else if (reference.action && !IsIncomplete(_entry.path) && !reference.action->Exists()) {
+        Fault(reference.line, reference.where,
+              object->name + " has no operation \"" + reference.action->operation + "\"");
       }
-      Fault(reference.line, reference.where,
-            object ? "\"" + reference.text + "\" has no " + std::string(reference.kind->className)
-                   : "there is no object \"" + reference.text + "\"");
     }
   }
 
   // Places objects on named points, sets empty references to their usual targets, and runs the components' own checks.
   void Finish(SceneObject& object, const std::string& where) {
-    if (!object.atPoint.empty()) {
-      if (const std::optional<Vector2> point = FindPoint(object)) {
-        object.at = *point;
-      } else {
-        Fault(1, where, "no drawing near this object has a point \"" + object.atPoint + "\"");
-      }
-    }
+    if (!object.atPoint.empty()) PlaceAtPoint(object, where);
     for (Component* component : std::vector(object.Components())) {
       if (component->IsRemoved()) continue;
       Fields fields;
@@ -528,6 +598,18 @@ class Builder {
       for (const Field& field : fields.All()) FinishField(object, *component, field, where);
     }
     for (SceneObject* child : std::vector(object.Children())) Finish(*child, where + "/" + child->name);
+    CheckComponents(object, where);
+  }
+
+  void PlaceAtPoint(SceneObject& object, const std::string& where) {
+    if (const std::optional<Vector2> point = FindPoint(object)) {
+      object.at = *point;
+    } else {
+      Fault(1, where, "no drawing near this object has a point \"" + object.atPoint + "\"");
+    }
+  }
+
+  void CheckComponents(const SceneObject& object, const std::string& where) {
     for (Component* component : std::vector(object.Components())) {
       if (component->IsRemoved() || !_faults.empty()) continue;
       try {
@@ -539,30 +621,32 @@ class Builder {
   }
 
   void FinishField(SceneObject& object, const Component& component, const Field& field, const std::string& where) {
-    const Kind::Type type = field.kind->type;
-    if (type == Kind::Type::Template) {
-      if (!field.isOptional && !*static_cast<SceneObject**>(field.value)) {
+    const Kind& kind = *field.kind;
+    if (kind.type == Kind::Type::Template) {
+      const bool isEmpty = !*static_cast<SceneObject**>(field.value);
+      if (isEmpty && !field.isOptional)
         Fault(1, where, component.Type().name + " needs a template in \"" + std::string(field.name) + "\"");
-      }
-      return;
-    }
-    if (type == Kind::Type::Record && field.kind->className == "Action") {
+    } else if (kind.type == Kind::Type::Record && kind.className == "Action") {
       // An action inherited from an incomplete template could not be checked before.
       const Action& action = *static_cast<const Action*>(field.value);
       if (_faults.empty() && IsThere(action.target) && !action.Exists())
         Fault(1, where, action.target->name + " has no operation \"" + action.operation + "\"");
-      return;
+    } else if (kind.type == Kind::Type::Object) {
+      if (!IsThere(*static_cast<SceneObject**>(field.value))) FillReference(object, component, field, where);
+    } else if (kind.type == Kind::Type::Component) {
+      if (!IsThere(kind.component(field.value))) FillReference(object, component, field, where);
     }
-    if (type != Kind::Type::Object && type != Kind::Type::Component) return;
-    const bool isEmpty = type == Kind::Type::Object ? !IsThere(*static_cast<SceneObject**>(field.value))
-                                                    : !IsThere(field.kind->component(field.value));
-    if (!isEmpty) return;
-    if (!field.child.empty() && SetReference(*field.kind, field.value, Follow(object, field.child))) return;
+  }
+
+  // Sets an empty reference to its default target.
+  void FillReference(SceneObject& object, const Component& component, const Field& field, const std::string& where) {
+    const bool hasDefault = !field.child.empty();
+    if (hasDefault && SetReference(*field.kind, field.value, Follow(object, field.child))) return;
     if (field.isOptional) return;
-    const std::string wanted = type == Kind::Type::Object ? "an object" : std::string(field.kind->className);
-    Fault(1, where,
-          component.Type().name + " needs " + wanted + " in \"" + std::string(field.name) + "\"" +
-              (field.child.empty() ? "" : " or at \"" + std::string(field.child) + "\""));
+    const bool wantsObject = field.kind->type == Kind::Type::Object;
+    const std::string wanted = wantsObject ? "an object" : std::string(field.kind->className);
+    const std::string orChild = hasDefault ? " or at \"" + std::string(field.child) + "\"" : "";
+    Fault(1, where, component.Type().name + " needs " + wanted + " in \"" + std::string(field.name) + "\"" + orChild);
   }
 
   template <class Referred>
@@ -608,6 +692,7 @@ SceneObject& Store::Load(Entry& entry) {
     Entry& entry;
     ~Done() { entry.isLoading = false; }
   } done{entry};
+
   if (entry.member.empty()) {
     const std::string shown = entry.file.substr(entry.file.find('/') + 1);
     if (entry.text.empty()) entry.text = ReadWholeFile(_folder + "/" + entry.file);

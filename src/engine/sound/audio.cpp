@@ -40,6 +40,7 @@ static std::map<std::string, AudioClip, std::less<>>& Known() {
 const AudioClip* Find(std::string_view nameOrAddress) {
   const std::string_view name = WithoutRoot(nameOrAddress);
   if (const auto known = Known().find(name); known != Known().end()) return &known->second;
+
   AudioClip& clip = Known()[std::string(name)];
   clip.name = name;
   SF_INFO info{};
@@ -56,8 +57,8 @@ const AudioClip* Find(std::string_view nameOrAddress) {
 
 bool Exists(std::string_view nameOrAddress) {
   const std::string_view name = WithoutRoot(nameOrAddress);
-  const auto known = Known().find(name);
-  return known != Known().end() ? !known->second.isStandIn : files::Exists(FileOf(name));
+  if (const auto known = Known().find(name); known != Known().end()) return !known->second.isStandIn;
+  return files::Exists(FileOf(name));
 }
 
 void FindAll() {
@@ -111,6 +112,7 @@ void AudioSource::ShowLate(float) {
   constexpr float minRemainingInS = 5;  // a sound with less time left isn't restarted on a new sound card
   if (_card != Audio::Device()._card && (looping || _remaining > minRemainingInS)) Begin();
   if (looping || Audio::Device().IsPaused(kind)) return;
+
   _remaining -= GetScene().GetClock().UnscaledDeltaTime();
   if (_remaining <= 0) {
     _isPlaying = false;
@@ -137,6 +139,8 @@ struct Samples {
   int rate = 0;
 };
 
+ALenum FormatFor(int channels) { return channels == 2 ? AL_FORMAT_STEREO16 : AL_FORMAT_MONO16; }
+
 Samples Decode(const AudioClip* clip, const std::string& path) {
   Samples result{clip, {}};
   SF_INFO info{};
@@ -145,7 +149,8 @@ Samples Decode(const AudioClip* clip, const std::string& path) {
   sf_command(file, SFC_SET_CLIPPING, nullptr, SF_TRUE);
   if (info.channels <= 2 && info.frames > 0) {
     result.samples.resize(static_cast<size_t>(info.frames) * info.channels);
-    result.samples.resize(sf_readf_short(file, result.samples.data(), info.frames) * info.channels);
+    const sf_count_t framesRead = sf_readf_short(file, result.samples.data(), info.frames);
+    result.samples.resize(framesRead * info.channels);
     result.channels = info.channels;
     result.rate = info.samplerate;
   }
@@ -157,7 +162,10 @@ Samples Decode(const AudioClip* clip, const std::string& path) {
 // take 20 MB, and all other sounds would have to wait for it.
 class Stream {
  public:
-  static bool Suits(const AudioClip& clip) { return clip.lengthInS > 20; }
+  static bool Suits(const AudioClip& clip) {
+    constexpr float minLengthInS = 20;
+    return clip.lengthInS > minLengthInS;
+  }
 
   explicit Stream(const std::string& path) : _file(sf_open(path.c_str(), SFM_READ, &_info)) {
     if (!_file || _info.channels > 2 || _info.frames == 0) return;
@@ -174,23 +182,15 @@ class Stream {
   bool IsGood() const { return !_samples.empty(); }
   bool HasEnded() const { return _hasEnded; }
 
-  // A loop restarts within the same block, so that pieces of equal length stay in sync.
   void Fill(ALuint source, bool isLooping, int maxBlocks) {
     ReclaimBlocks(source);
-    for (; maxBlocks > 0 && _numOfFree > 0 && !_hasEnded; --maxBlocks) {
-      size_t count = 0;
-      while (count < _samples.size()) {
-        const size_t read =
-            sf_readf_short(_file, &_samples[count], (_samples.size() - count) / _info.channels) * _info.channels;
-        count += read;
-        if (read > 0) continue;
-        _hasEnded = !isLooping || sf_seek(_file, 0, SEEK_SET) != 0;
-        if (_hasEnded) break;
-      }
+    for (int i = 0; i < maxBlocks && _numOfFree > 0 && !_hasEnded; ++i) {
+      const size_t count = ReadBlock(isLooping);
       if (count == 0) return;
-      const ALuint block = _free[--_numOfFree];
-      alBufferData(block, _info.channels == 2 ? AL_FORMAT_STEREO16 : AL_FORMAT_MONO16, _samples.data(),
-                   static_cast<ALsizei>(count * sizeof(short)), _info.samplerate);
+      --_numOfFree;
+      const ALuint block = _free[_numOfFree];
+      const ALsizei bytes = static_cast<ALsizei>(count * sizeof(short));
+      alBufferData(block, FormatFor(_info.channels), _samples.data(), bytes, _info.samplerate);
       alSourceQueueBuffers(source, 1, &block);
     }
   }
@@ -202,6 +202,20 @@ class Stream {
   }
 
  private:
+  // Decodes the next samples and returns their number. A loop restarts within the same block, so that pieces of equal
+  // length stay in sync.
+  size_t ReadBlock(bool isLooping) {
+    size_t count = 0;
+    while (count < _samples.size() && !_hasEnded) {
+      const size_t framesLeft = (_samples.size() - count) / _info.channels;
+      const size_t framesRead = sf_readf_short(_file, &_samples[count], framesLeft);
+      count += framesRead * _info.channels;
+      if (framesRead == 0) _hasEnded = !isLooping || !Rewind();
+    }
+    return count;
+  }
+  bool Rewind() { return sf_seek(_file, 0, SEEK_SET) == 0; }
+
   static constexpr int Blocks = 16;
   SF_INFO _info{};
   SNDFILE* const _file;
@@ -231,6 +245,16 @@ struct Voice {
   unsigned fadedAt = 0;
   std::unique_ptr<Stream> stream;  // only for long pieces
 };
+
+// Returns an element of a low-discrepancy sequence between -1 and 1: neighbours are far apart, and all values are
+// equally frequent.
+float QuasiRandom(int number, double step) { return static_cast<float>(2 * std::fmod(number * step, 1.0) - 1); }
+
+// Returns the pitch factor of an effect. It varies a little, so that equal shots don't all sound the same.
+float PitchOf(int number) {
+  constexpr float maxSemitones = 0.7f;
+  return std::exp2(maxSemitones / 12 * QuasiRandom(number, 0.6180339887));
+}
 
 }  // namespace
 
@@ -277,7 +301,8 @@ struct AudioState {
     {
       const std::lock_guard guard(lock);
       wanted.emplace_back(&clip, clips::FileOf(clip.name));
-      if (std::exchange(isWorking, true)) return;
+      if (isWorking) return;
+      isWorking = true;
     }
     if (worker.joinable()) worker.join();
     if (isRecorded) {
@@ -317,8 +342,8 @@ struct AudioState {
       sound.bytes = samples.samples.size() * sizeof(short);
       MakeRoomFor(sound.bytes);
       alGenBuffers(1, &sound.buffer);
-      alBufferData(sound.buffer, samples.channels == 2 ? AL_FORMAT_STEREO16 : AL_FORMAT_MONO16, samples.samples.data(),
-                   static_cast<ALsizei>(sound.bytes), samples.rate);
+      alBufferData(sound.buffer, FormatFor(samples.channels), samples.samples.data(), static_cast<ALsizei>(sound.bytes),
+                   samples.rate);
       sound.state = Sound::State::Ready;
       sound.lastUsed = updates;
     }
@@ -349,6 +374,17 @@ struct AudioState {
     }
   }
 
+  // Adds `MaxVoices` voices, or fewer if the sound card can't mix so many.
+  void AddVoices() {
+    for (int i = 0; i < MaxVoices; ++i) {
+      Voice voice;
+      alGenSources(1, &voice.source);
+      if (alGetError() != AL_NO_ERROR) return;
+      alSourcei(voice.source, AL_SOURCE_RELATIVE, AL_TRUE);
+      voices.push_back(std::move(voice));
+    }
+  }
+
   Voice* Find(int number) {
     if (number == 0) return nullptr;
     const auto found = std::find_if(voices.begin(), voices.end(), [&](const Voice& voice) {
@@ -361,12 +397,24 @@ struct AudioState {
   Voice* FindEqual(const AudioClip& clip, Vector2 position) {
     constexpr unsigned maxUpdatesApart = 2;
     const float near = 0.25f * viewHeight;
-    const auto found = std::find_if(voices.begin(), voices.end(), [&](const Voice& voice) {
-      return voice.clip == &clip && (voice.state == Voice::State::Waiting || voice.state == Voice::State::Playing) &&
-             updates - voice.startedIn <= maxUpdatesApart && !voice.isLooping &&
-             (voice.position - position).SquaredLength() < near * near;
-    });
-    return found == voices.end() ? nullptr : &*found;
+    for (Voice& voice : voices) {
+      if (voice.clip != &clip || voice.isLooping) continue;
+      if (voice.state != Voice::State::Waiting && voice.state != Voice::State::Playing) continue;
+      const bool isNew = updates - voice.startedIn <= maxUpdatesApart;
+      const bool isNear = (voice.position - position).SquaredLength() < near * near;
+      if (isNew && isNear) return &voice;
+    }
+    return nullptr;
+  }
+
+  // Merges a sound with an equal one that has just started nearby. Returns false if there is none.
+  bool Join(const AudioClip& clip, Vector2 position) {
+    Voice* const equal = FindEqual(clip, position);
+    if (!equal) return false;
+    constexpr float strongest = 1.5f;
+    equal->strength = std::min(std::sqrt(equal->strength * equal->strength + 0.5f), strongest);
+    ++tally.Joined;
+    return true;
   }
 
   // Returns a free voice. If the maximum number of sounds is playing already, stops the quietest one that doesn't loop,
@@ -387,13 +435,18 @@ struct AudioState {
       if (!voice.isLooping && voice.loudness < loudness && (!faintest || voice.loudness < faintest->loudness))
         faintest = &voice;
     }
-    if (heard >= std::min<int>(MaxAudible, static_cast<int>(voices.size()))) {
+
+    const int maxHeard = std::min<int>(MaxAudible, static_cast<int>(voices.size()));
+    if (heard >= maxHeard) {
       if (!faintest) return nullptr;
       ++tally.CutOff;
       FadeOut(*faintest);
     }
-    if (!free && (free = fading ? fading : faintest)) Release(*free);
-    return free;
+
+    if (free) return free;
+    Voice* const taken = fading ? fading : faintest;
+    if (taken) Release(*taken);
+    return taken;
   }
 
   // Fades a voice out. If it were stopped at once, a sound would click, and music would break off in mid-phrase.
@@ -441,7 +494,6 @@ struct AudioState {
   }
 
   void Place(Voice& voice) {
-    constexpr float duckedGain = 0.4f;  // while there is speech or a battle-deciding sound
     if (voice.owner) {
       voice.position = voice.owner->GameObject().WorldPosition();
       voice.volume = voice.owner->volume * Audio::Device().Volume(voice.owner->kind);
@@ -449,22 +501,42 @@ struct AudioState {
       voice.isLooping = voice.owner->looping;
     }
     voice.loudness = voice.volume * Lerp(1, LoudnessAt(voice.position), voice.spatialBlend);
+
+    const float side = SideOf(voice);
+    alSource3f(voice.source, AL_POSITION, side, 0, -std::sqrt(1 - side * side));
+    alSourcef(voice.source, AL_GAIN, GainOf(voice));
+    alSourcei(voice.source, AL_LOOPING, voice.isLooping && !Stream::Suits(*voice.clip));
+  }
+
+  // Returns the panning from left to right, -0.5 to 0.5. At the edge of the view, a sound comes from a single
+  // loudspeaker; beyond it, the panning hardly increases.
+  float SideOf(const Voice& voice) const {
+    const float side = (voice.position.x - listener.x) / std::max(2 * viewHeight, 1.0f);
+    return Clamp(side, -0.5f, 0.5f) * voice.spatialBlend;
+  }
+
+  float GainOf(const Voice& voice) {
+    if (only && voice.kind != *only) return 0;
     float gain = std::max(voice.loudness, 0.0f) * voice.strength;
+
     // The engines of many equal ships should sound like a flotilla, not like a wall of noise.
-    if (voice.isLooping) gain *= std::pow(static_cast<float>(std::max(sounds[voice.clip].loops, 1)), -0.375f);
-    if (voice.kind != SoundKind::Alert && voice.kind != SoundKind::Interface)
-      gain *= Lerp(1, duckedGain, voice.isDecisive ? speechDucking : std::max(speechDucking, decisiveDucking));
+    if (voice.isLooping) {
+      const int loops = std::max(sounds[voice.clip].loops, 1);
+      gain *= std::pow(static_cast<float>(loops), -0.375f);
+    }
+
+    if (voice.kind != SoundKind::Alert && voice.kind != SoundKind::Interface) {
+      constexpr float duckedGain = 0.4f;  // while there is speech or a battle-deciding sound
+      const float ducking = voice.isDecisive ? speechDucking : std::max(speechDucking, decisiveDucking);
+      gain *= Lerp(1, duckedGain, ducking);
+    }
+
     // Music and guns at the same level would tire the listener, and many shots must leave room for the next one.
-    constexpr float musicGain = 0.7f, effectGain = 0.8f;
+    constexpr float musicGain = 0.7f;
+    constexpr float effectGain = 0.8f;
     if (voice.kind == SoundKind::Music) gain *= Lerp(1, musicGain, battleDucking);
     if (voice.kind == SoundKind::Effect && !voice.isDecisive) gain *= Lerp(1, effectGain, battleDucking);
-    if (only && voice.kind != *only) gain = 0;
-    // At the edge of the view, a sound comes from a single loudspeaker; beyond it, the panning hardly increases.
-    const float side =
-        Clamp((voice.position.x - listener.x) / std::max(2 * viewHeight, 1.0f), -0.5f, 0.5f) * voice.spatialBlend;
-    alSource3f(voice.source, AL_POSITION, side, 0, -std::sqrt(1 - side * side));
-    alSourcef(voice.source, AL_GAIN, gain);
-    alSourcei(voice.source, AL_LOOPING, voice.isLooping && !Stream::Suits(*voice.clip));
+    return gain;
   }
 
   // Updates what depends on all voices together: how many loop the same sound, and how far some sounds duck the others.
@@ -478,21 +550,37 @@ struct AudioState {
       isWordSpoken |= (voice.kind == SoundKind::Alert || IsNews(voice)) && voice.loudness > 0;
       isDecisiveHeard |= IsAtItsLoudest(voice);
     }
-    speechDucking = isWordSpoken ? std::min(speechDucking + 0.15f, 1.0f) : std::max(speechDucking - 0.04f, 0.0f);
-    decisiveDucking =
-        isDecisiveHeard ? std::min(decisiveDucking + 0.15f, 1.0f) : std::max(decisiveDucking - 0.01f, 0.0f);
-    constexpr float updatesASecond = 60, few = 6, many = 14;
-    effectsASecond += static_cast<float>(std::exchange(effectsStarted, 0)) - effectsASecond / updatesASecond;
-    battleDucking += Clamp((effectsASecond - few) / (many - few) - battleDucking, -0.003f, 0.006f);
+    UpdateDucking(speechDucking, isWordSpoken, 0.04f);
+    UpdateDucking(decisiveDucking, isDecisiveHeard, 0.01f);
+    UpdateBattleDucking();
+  }
+
+  // Moves the value towards 1 while there is a reason to duck other sounds, and back to 0 by `release` per update.
+  static void UpdateDucking(float& ducking, bool hasReason, float release) {
+    constexpr float attack = 0.15f;
+    ducking = hasReason ? std::min(ducking + attack, 1.0f) : std::max(ducking - release, 0.0f);
+  }
+
+  void UpdateBattleDucking() {
+    constexpr float updatesASecond = 60;
+    effectsASecond += static_cast<float>(effectsStarted) - effectsASecond / updatesASecond;
+    effectsStarted = 0;
+
+    constexpr float few = 6;  // effects per second
+    constexpr float many = 14;
+    const float wanted = (effectsASecond - few) / (many - few);
+    battleDucking += Clamp(wanted - battleDucking, -0.003f, 0.006f);
     battleDucking = Clamp(battleDucking, 0, 1);
   }
 
   // Returns whether a voice may begin. A loop waits until all loops that were started with it are decoded.
   bool MayBegin(const Voice& voice) {
     if (sounds[voice.clip].state != Sound::State::Ready) return false;
-    return !voice.isLooping || std::none_of(voices.begin(), voices.end(), [&](const Voice& other) {
-      return other.state == Voice::State::Waiting && other.isLooping && other.startedIn == voice.startedIn &&
-             sounds[other.clip].state == Sound::State::Decoding;
+    if (!voice.isLooping) return true;
+    return std::none_of(voices.begin(), voices.end(), [&](const Voice& other) {
+      const bool startsTogether =
+          other.state == Voice::State::Waiting && other.isLooping && other.startedIn == voice.startedIn;
+      return startsTogether && sounds[other.clip].state == Sound::State::Decoding;
     });
   }
 
@@ -504,6 +592,7 @@ struct AudioState {
       alSourcei(voice.source, AL_BUFFER, static_cast<ALint>(sound.buffer));
       return true;
     }
+
     voice.stream = std::make_unique<Stream>(clips::FileOf(voice.clip->name));
     if (!voice.stream->IsGood()) {
       log::Warning("The sound \"" + voice.clip->name + "\" cannot be read; it stays silent.");
@@ -511,17 +600,49 @@ struct AudioState {
       Release(voice);
       return false;
     }
-    voice.stream->Fill(voice.source, voice.isLooping, 4);
+    constexpr int blocksAtStart = 4;
+    voice.stream->Fill(voice.source, voice.isLooping, blocksAtStart);
     return true;
+  }
+
+  // Sets the strength of an effect that is about to start. That of shots varies a little.
+  void SetStrength(Voice& voice) {
+    // Battle-deciding sounds are recognised by their length: no shot is as long. If others are at their loudest when
+    // one starts, the new one is softer, so that they don't add up.
+    constexpr float minDecisiveLengthInS = 5;
+    if (voice.clip->lengthInS > minDecisiveLengthInS) {
+      constexpr float decisiveStrength = 1.35f;
+      const auto others = std::ranges::count_if(voices, [&](const Voice& other) { return IsAtItsLoudest(other); });
+      voice.strength = decisiveStrength / static_cast<float>(1 + others);
+      voice.isDecisive = true;
+    } else {
+      constexpr float maxDecibels = 2.5f;
+      const float share = 0.5f * (QuasiRandom(voice.number, 0.7548776662) - 1);
+      voice.strength = std::pow(10.0f, maxDecibels / 20 * share);
+    }
+  }
+
+  // Updates a voice. Returns whether it must be started now.
+  bool Update(Voice& voice) {
+    if (voice.state == Voice::State::Fading) Fade(voice);
+    if (voice.state == Voice::State::Free || voice.state == Voice::State::Fading) return false;
+    Place(voice);
+    if (voice.state == Voice::State::Playing) return GoOn(voice);
+    if (sounds[voice.clip].state == Sound::State::Failed) {
+      Release(voice);
+      return false;
+    }
+    return !Audio::Device().IsPaused(voice.kind) && Prepare(voice);
   }
 
   // Refills a stream, and frees a voice that has ended. Returns true if the voice must be restarted, because its stream
   // ran empty while the game was frozen for a few seconds.
   static bool GoOn(Voice& voice) {
-    if (voice.stream) voice.stream->Fill(voice.source, voice.isLooping, 2);
-    ALint playing;
-    alGetSourcei(voice.source, AL_SOURCE_STATE, &playing);
-    if (playing != AL_STOPPED) return false;
+    constexpr int maxBlocksPerUpdate = 2;
+    if (voice.stream) voice.stream->Fill(voice.source, voice.isLooping, maxBlocksPerUpdate);
+    ALint state;
+    alGetSourcei(voice.source, AL_SOURCE_STATE, &state);
+    if (state != AL_STOPPED) return false;
     if (voice.stream && !voice.stream->HasEnded()) return true;
     Release(voice);
     return false;
@@ -555,37 +676,41 @@ static void SilenceAlsa() {
 void Audio::Open() { Open(false); }
 void Audio::OpenForRecording() { Open(true); }
 
+// Returns null if there is no sound card.
+static ALCcontext* CreateContext(ALCdevice* device, bool isRecorded) {
+  if (!device) return nullptr;
+  const int rate = isRecorded ? Audio::RecordingRate : 48000;
+  // Without the limiter, a large battle would clip.
+  std::vector<ALCint> attributes{ALC_FREQUENCY, rate, ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE, ALC_MAX_AUXILIARY_SENDS, 0};
+  if (isRecorded) {
+    attributes.insert(attributes.end(),
+                      {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT});
+  }
+  attributes.push_back(0);  // ends the list
+  return alcCreateContext(device, attributes.data());
+}
+
 void Audio::Open(bool isRecorded) {
   AudioState& state = *_state;
   if (state.device) return;
   ::setenv("ALSOFT_LOGLEVEL", "0", 0);
   SilenceAlsa();
+
   state.isRecorded = isRecorded;
   state.tally = {};
   state.device = isRecorded ? alcLoopbackOpenDeviceSOFT(nullptr) : alcOpenDevice(nullptr);
-  // Without the limiter, a large battle would clip.
-  std::vector<ALCint> attributes{
-      ALC_FREQUENCY, isRecorded ? RecordingRate : 48000, ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE, ALC_MAX_AUXILIARY_SENDS, 0};
-  if (isRecorded)
-    attributes.insert(attributes.end(),
-                      {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT});
-  attributes.push_back(0);
-  state.context = state.device ? alcCreateContext(state.device, attributes.data()) : nullptr;
+  state.context = CreateContext(state.device, isRecorded);
   if (!state.context || !alcMakeContextCurrent(state.context)) {
-    if (!std::exchange(state.isLost, true)) log::Message("There is no sound card; the game is silent.");
+    if (!state.isLost) log::Message("There is no sound card; the game is silent.");
+    state.isLost = true;
     Close();
     return;
   }
+
   constexpr float masterGain = 3.0f;  // makes up for the default volumes, which are low to leave room on the sliders
   alListenerf(AL_GAIN, masterGain);
   alDistanceModel(AL_NONE);
-  for (int i = 0; i < AudioState::MaxVoices; ++i) {
-    Voice voice;
-    alGenSources(1, &voice.source);
-    if (alGetError() != AL_NO_ERROR) break;
-    alSourcei(voice.source, AL_SOURCE_RELATIVE, AL_TRUE);
-    state.voices.push_back(std::move(voice));
-  }
+  state.AddVoices();
   ++_card;
   static const int atEnd = std::atexit([] { Device().Close(); });
   static_cast<void>(atEnd);
@@ -599,7 +724,9 @@ void Audio::ReconnectDevice() {
   if (state.device && alcIsExtensionPresent(state.device, "ALC_EXT_disconnect"))
     alcGetIntegerv(state.device, ALC_CONNECTED, 1, &isConnected);
   if (isConnected == ALC_TRUE && !state.isLost) return;
-  if (!std::exchange(state.isLost, true)) log::Message("The sound card was disconnected.");
+
+  if (!state.isLost) log::Message("The sound card was disconnected.");
+  state.isLost = true;
   Close();
   Open(false);
   if (!state.device) return;
@@ -615,6 +742,7 @@ void Audio::Close() {
   }
   if (state.worker.joinable()) state.worker.join();
   state.decoded.clear();
+
   for (Voice& voice : state.voices) {
     AudioState::Release(voice);
     alDeleteSources(1, &voice.source);
@@ -624,8 +752,13 @@ void Audio::Close() {
     if (sound.buffer) alDeleteBuffers(1, &sound.buffer);
   }
   state.sounds.clear();
+
   state.only.reset();
-  state.speechDucking = state.decisiveDucking = state.battleDucking = state.effectsASecond = 0;
+  state.speechDucking = 0;
+  state.decisiveDucking = 0;
+  state.battleDucking = 0;
+  state.effectsASecond = 0;
+
   alcMakeContextCurrent(nullptr);
   if (state.context) alcDestroyContext(std::exchange(state.context, nullptr));
   if (state.device) alcCloseDevice(std::exchange(state.device, nullptr));
@@ -640,34 +773,30 @@ void Audio::Record(std::vector<float>& samples, int count) {
 void Audio::HearOnly(SoundKind kind) { _state->only = kind; }
 AudioTally& Audio::Tally() { return _state->tally; }
 
-// Returns an element of a low-discrepancy sequence between -1 and 1: neighbours are far apart, and all values are
-// equally frequent.
-static float QuasiRandom(int number, double step) { return static_cast<float>(2 * std::fmod(number * step, 1.0) - 1); }
-
 int Audio::Start(const AudioClip& clip, AudioSource* source, Vector2 position, float volume) {
   if (dropsNewSounds) return 0;
   if (onStart) onStart(clip);
   AudioState& state = *_state;
   const SoundKind kind = source ? source->kind : SoundKind::Effect;
-  if (state.voices.empty() || (IsPaused(kind) && !(source && source->looping))) return 0;
-  const float heard = source ? Lerp(1, state.LoudnessAt(position), source->spatialBlend) : state.LoudnessAt(position);
-  // A loop always gets a voice, even if it is silent for now, like music that waits for its cue.
   const bool isLooping = source && source->looping;
-  const bool varies = kind == SoundKind::Effect && !isLooping;
+  if (state.voices.empty() || (IsPaused(kind) && !isLooping)) return 0;
+
+  const bool isOneShotEffect = kind == SoundKind::Effect && !isLooping;
   ++state.tally.Played;
-  state.effectsStarted += varies;
+  if (isOneShotEffect) ++state.effectsStarted;
   // A salvo becomes a single, stronger sound: many copies of it would each take a voice, and add up to a sharp peak.
-  if (Voice* const equal = varies ? state.FindEqual(clip, position) : nullptr) {
-    constexpr float strongest = 1.5f;
-    equal->strength = std::min(std::sqrt(equal->strength * equal->strength + 0.5f), strongest);
-    ++state.tally.Joined;
-    return 0;
-  }
-  Voice* const voice = state.FindVoiceFor(isLooping ? 2 : volume * heard);
+  if (isOneShotEffect && state.Join(clip, position)) return 0;
+
+  const float heard = source ? Lerp(1, state.LoudnessAt(position), source->spatialBlend) : state.LoudnessAt(position);
+  const float loudness = volume * heard;
+  // A loop always gets a voice, even if it is silent for now, like music that waits for its cue.
+  constexpr float louderThanAll = 2;
+  Voice* const voice = state.FindVoiceFor(isLooping ? louderThanAll : loudness);
   if (!voice) {
     ++state.tally.WithoutVoice;
     return 0;
   }
+
   *voice = {.state = Voice::State::Waiting,
             .source = voice->source,
             .number = ++state.lastNumber,
@@ -677,23 +806,10 @@ int Audio::Start(const AudioClip& clip, AudioSource* source, Vector2 position, f
             .position = position,
             .volume = volume,
             .isLooping = isLooping,
-            .loudness = volume * heard,
+            .loudness = loudness,
             .startedIn = state.updates};
-  // Battle-deciding sounds are recognised by their length: no shot is as long. If others are at their loudest when one
-  // starts, the new one is softer, so that they don't add up.
-  constexpr float minDecisiveLengthInS = 5, decisiveStrength = 1.35f;
-  const bool isDecisive = varies && clip.lengthInS > minDecisiveLengthInS;
-  constexpr float semitones = 0.7f, decibels = 2.5f;
-  if (isDecisive) {
-    voice->strength =
-        decisiveStrength / static_cast<float>(1 + std::ranges::count_if(state.voices, [&](const Voice& other) {
-                                                return state.IsAtItsLoudest(other);
-                                              }));
-  } else if (varies) {
-    voice->strength = std::pow(10.0f, decibels / 20 * 0.5f * (QuasiRandom(voice->number, 0.7548776662) - 1));
-  }
-  voice->isDecisive = isDecisive;
-  alSourcef(voice->source, AL_PITCH, varies ? std::exp2(semitones / 12 * QuasiRandom(voice->number, 0.6180339887)) : 1);
+  if (isOneShotEffect) state.SetStrength(*voice);
+  alSourcef(voice->source, AL_PITCH, isOneShotEffect ? PitchOf(voice->number) : 1);
   state.RequestDecoding(clip);
   return voice->number;
 }
@@ -731,7 +847,11 @@ void Audio::SetPaused(bool paused) {
   _isPaused = paused;
   for (const Voice& voice : _state->voices) {
     if (voice.state != Voice::State::Playing || !IsInWorld(voice.kind)) continue;
-    paused ? alSourcePause(voice.source) : alSourcePlay(voice.source);
+    if (paused) {
+      alSourcePause(voice.source);
+    } else {
+      alSourcePlay(voice.source);
+    }
   }
 }
 
@@ -752,32 +872,23 @@ void Audio::Update() {
     state.nextCheck = end + std::max<std::chrono::nanoseconds>(std::chrono::milliseconds(300), 50 * (end - now));
   }
   if (state.voices.empty()) return;
+
   ++state.updates;
   state.TakeDecoded();
   state.UpdateMix();
-  std::array<ALuint, AudioState::MaxVoices> starting;
+  std::array<Voice*, AudioState::MaxVoices> starting;
+  std::array<ALuint, AudioState::MaxVoices> sources;
   ALsizei count = 0;
   for (Voice& voice : state.voices) {
-    if (voice.state == Voice::State::Fading) state.Fade(voice);
-    if (voice.state == Voice::State::Free || voice.state == Voice::State::Fading) continue;
-    state.Place(voice);
-    bool starts = false;
-    if (voice.state == Voice::State::Playing) {
-      starts = AudioState::GoOn(voice);
-    } else if (state.sounds[voice.clip].state == Sound::State::Failed) {
-      AudioState::Release(voice);
-    } else {
-      starts = !IsPaused(voice.kind) && state.Prepare(voice);
-    }
-    if (starts) starting[count++] = voice.source;
+    if (!state.Update(voice)) continue;
+    starting[count] = &voice;
+    sources[count] = voice.source;
+    ++count;
   }
   if (count == 0) return;
-  alSourcePlayv(count, starting.data());  // all at the same sample
-  for (Voice& voice : state.voices) {
-    if (std::find(starting.begin(), starting.begin() + count, voice.source) != starting.begin() + count) {
-      voice.state = Voice::State::Playing;
-    }
-  }
+
+  alSourcePlayv(count, sources.data());  // all at the same sample
+  for (ALsizei i = 0; i < count; ++i) starting[i]->state = Voice::State::Playing;
 }
 
 }  // namespace warfleet

@@ -37,8 +37,9 @@ void Image::AddFields(Fields& fields) {
 void Image::SetSprite(const Picture* sprite) {
   if (sprite == _sprite) return;
   const Vector2 before = _sprite ? _sprite->box.Size() : Vector2{};
+  const Vector2 after = sprite ? sprite->box.Size() : Vector2{};
   _sprite = sprite;
-  if ((sprite ? sprite->box.Size() : Vector2{}) != before) ContentChanged();
+  if (after != before) ContentChanged();
 }
 
 float Image::NaturalWidth() const { return _sprite ? _sprite->box.Size().x : -1; }
@@ -54,44 +55,59 @@ static Colour TintFromCream(const Colour& colour) {
           colour.a};
 }
 
+// Returns the tint for an icon. On a button, the button's look determines it, unless the icon has a colour of its own.
+static Colour IconTint(const Colour& colour, const ButtonLook* button) {
+  const bool isPlain = colour.r == 1 && colour.g == 1 && colour.b == 1;
+  if (button && isPlain) return button->IconTint() * Colour{1, 1, 1, colour.a};
+  Colour tint = colour == Colour{} ? colour : TintFromCream(colour);
+  if (button) tint.a *= button->IconTint().a;
+  return tint;
+}
+
+static void DrawPlainArea(Painter& painter, const Image& image) {
+  Bounds box = image.GetRect().Box();
+  switch (image.fill) {
+    case Image::Fill::None: break;
+    case Image::Fill::Right: box.max.x = Lerp(box.min.x, box.max.x, image.fillAmount); break;
+    case Image::Fill::Left: box.min.x = Lerp(box.max.x, box.min.x, image.fillAmount); break;
+    case Image::Fill::Up: box.max.y = Lerp(box.min.y, box.max.y, image.fillAmount); break;
+    case Image::Fill::Radial: return painter.Pie(nullptr, box, image.fillAmount, {.colour = image.colour});
+  }
+  painter.Area(box, image.colour);
+}
+
+// Fills the box with the middle of a picture, without distortion.
+static void DrawCropped(Painter& painter, const Picture& picture, const Bounds& box, PictureStyle style) {
+  const Vector2 own = picture.box.Size(), size = box.Size();
+  const Vector2 fullSize = own * std::max(size.x / own.x, size.y / own.y);
+  // Rounding must not push the part beyond the picture: SDL rejects texture coordinates above 1 and draws nothing.
+  const Vector2 halfPart{std::min(0.5f, size.x / fullSize.x / 2), std::min(0.5f, size.y / fullSize.y / 2)};
+  style.part = {{0.5f - halfPart.x, 0.5f - halfPart.y}, {0.5f + halfPart.x, 0.5f + halfPart.y}};
+  painter.Picture(picture, Bounds::Around(box.Centre(), fullSize), style);
+}
+
 void Image::Draw(Painter& painter) const {
   if (!_rect || colour.a <= 0) return;
+  if (!_sprite) return DrawPlainArea(painter, *this);
+  const bool isIcon = _sprite->name.starts_with("i-");
+  PictureStyle style{.colour = isIcon ? IconTint(colour, _look) : colour};
+
   Bounds box = _rect->Box();
-  if (!_sprite) {
-    if (fill == Fill::Radial) return painter.Pie(nullptr, box, fillAmount, {.colour = colour});
-    if (fill == Fill::Right) box.max.x = Lerp(box.min.x, box.max.x, fillAmount);
-    if (fill == Fill::Left) box.min.x = Lerp(box.max.x, box.min.x, fillAmount);
-    if (fill == Fill::Up) box.max.y = Lerp(box.min.y, box.max.y, fillAmount);
-    return painter.Area(box, colour);
-  }
-  PictureStyle style{.colour = colour};
-  if (_sprite->name.starts_with("i-")) {
-    style.colour = colour == Colour{} ? colour : TintFromCream(colour);
-    const bool isPlain = colour.r == 1 && colour.g == 1 && colour.b == 1;
-    if (_look && isPlain) style.colour = _look->IconTint() * Colour{1, 1, 1, colour.a};
-    if (_look && !isPlain) style.colour.a *= _look->IconTint().a;
-  }
-  if (keepsShape) {
-    const Vector2 own = _sprite->box.Size(), size = box.Size();
-    if (own.x > 0 && own.y > 0) box = Bounds::Around(box.Centre(), own * std::min(size.x / own.x, size.y / own.y));
-  }
+  const Vector2 own = _sprite->box.Size(), size = box.Size();
+  const bool hasShape = own.x > 0 && own.y > 0;
+  if (keepsShape && hasShape) box = Bounds::Around(box.Centre(), own * std::min(size.x / own.x, size.y / own.y));
+
   const Affine before = painter.state.frame;
-  const Affine turned = before * Affine{-1, 0, 0, 1, box.min.x + box.max.x, 0};
+  const Affine mirrored = before * Affine{-1, 0, 0, 1, box.min.x + box.max.x, 0};
   const bool turnsNow = turnsWithLanguage && _rect->IsRightToLeft();
-  if (covers) {
-    const Vector2 own = _sprite->box.Size(), size = box.Size();
-    if (own.x > 0 && own.y > 0 && size.x > 0 && size.y > 0) {
-      const Vector2 fullSize = own * std::max(size.x / own.x, size.y / own.y);
-      // Rounding must not push the part beyond the picture: SDL rejects texture coordinates above 1 and draws nothing.
-      const Vector2 halfPart{std::min(0.5f, size.x / fullSize.x / 2), std::min(0.5f, size.y / fullSize.y / 2)};
-      style.part = {{0.5f - halfPart.x, 0.5f - halfPart.y}, {0.5f + halfPart.x, 0.5f + halfPart.y}};
-      if (turnsNow) painter.state.frame = turned;
-      painter.Picture(*_sprite, Bounds::Around(box.Centre(), fullSize), style);
-      painter.state.frame = before;
-      return;
-    }
+  if (covers && hasShape && box.Size().x > 0 && box.Size().y > 0) {
+    if (turnsNow) painter.state.frame = mirrored;
+    DrawCropped(painter, *_sprite, box, style);
+    painter.state.frame = before;
+    return;
   }
-  if (_rect->IsMirrored() != turnsNow) painter.state.frame = turned;
+
+  if (_rect->IsMirrored() != turnsNow) painter.state.frame = mirrored;
   switch (fill) {
     case Fill::None:
       if (!painter.Plate(*_sprite, box, style) && meanwhile) painter.Plate(*meanwhile, box, style);
@@ -159,19 +175,24 @@ Align Text::Turned() const {
   // text changes sides as well, so that it stays next to its icon.
   const bool isFromRight = _rect && (_rect->IsRightToLeft() || (_wraps && texts::IsRightToLeft()));
   const bool isTurned = _rect && _rect->IsMirrored() != isFromRight;
-  return !isTurned || _align == Align::Centre ? _align : _align == Align::Start ? Align::End : Align::Start;
+  if (!isTurned || _align == Align::Centre) return _align;
+  return _align == Align::Start ? Align::End : Align::Start;
+}
+
+static TextStyle::Align AlignOfLines(Align align) {
+  if (align == Align::Start) return TextStyle::Align::Left;
+  return align == Align::Centre ? TextStyle::Align::Centre : TextStyle::Align::Right;
 }
 
 TextBlock Text::Set(std::string_view text, float size, float width, float pixelsPerUnit) const {
-  const Align align = Turned();
   const texts::Look look = texts::LookOfLanguage();
-  const std::string_view usual = look.isBold && _font == "Body" ? std::string_view("Strong") : _font;
-  const TextStyle style{.font = !look.font.empty() && fonts::Exists(look.font) ? look.font : usual,
+  std::string_view font = _font;
+  if (look.isBold && _font == "Body") font = "Strong";
+  if (!look.font.empty() && fonts::Exists(look.font)) font = look.font;
+  const TextStyle style{.font = font,
                         .size = size * look.size,
                         .width = width,
-                        .align = align == Align::Start    ? TextStyle::Align::Left
-                                 : align == Align::Centre ? TextStyle::Align::Centre
-                                                          : TextStyle::Align::Right,
+                        .align = AlignOfLines(Turned()),
                         .lineHeight = LineHeight() / look.size};  // cancels out look.size in the line spacing
   return TextBlock(text, style, pixelsPerUnit);
 }
@@ -179,15 +200,16 @@ TextBlock Text::Set(std::string_view text, float size, float width, float pixels
 std::string Text::Shown() const { return _capitals ? texts::Capitals(_text, texts::Language()) : _text; }
 
 float Text::NaturalWidth() const {
-  if (_naturalWidth < 0)
-    _naturalWidth = _text.empty() ? 0 : std::ceil(Set(Shown(), _size, 0, _rect ? _rect->PixelsPerUnit() : 1).Size().x);
+  if (_naturalWidth >= 0) return _naturalWidth;
+  _naturalWidth = 0;
+  if (!_text.empty()) _naturalWidth = std::ceil(Set(Shown(), _size, 0, _rect ? _rect->PixelsPerUnit() : 1).Size().x);
   return _naturalWidth;
 }
 
 float Text::NaturalHeight(float width) const {
+  int lines = 1 + static_cast<int>(std::count(_text.begin(), _text.end(), '\n'));
   const bool breaks = _wraps && NaturalWidth() > width && width > 0;
-  const int lines = breaks ? Set(Shown(), _size, width, _rect ? _rect->PixelsPerUnit() : 1).Lines()
-                           : 1 + static_cast<int>(std::count(_text.begin(), _text.end(), '\n'));
+  if (breaks) lines = Set(Shown(), _size, width, _rect ? _rect->PixelsPerUnit() : 1).Lines();
   return std::ceil(_size * LineHeight() * static_cast<float>(lines));
 }
 
@@ -200,57 +222,66 @@ static float LengthOfLastLine(const TextBlock& block) {
   return length;
 }
 
+void Text::UpdateBlock(const std::string& text, float size, bool breaks, float pixelsPerUnit) const {
+  const float room = _rect->Size().x;
+  _fittedSize = size;
+  _isWrapped = breaks;
+  _block = Set(text, size, breaks ? room : 0, pixelsPerUnit);
+  if (!breaks || Turned() != Align::Start) return;
+
+  // Wraps at a smaller width if the last line would be a single short word.
+  constexpr float shortestLastLine = 0.25f, narrowest = 0.6f, step = 0.05f;  // fractions of the width
+  for (float fraction = 1 - step; fraction > narrowest; fraction -= step) {
+    const bool endsWithShortLine = _block.Lines() > 1 && LengthOfLastLine(_block) < shortestLastLine * room;
+    if (!endsWithShortLine) break;
+    TextBlock narrower = Set(text, size, fraction * room, pixelsPerUnit);
+    if (narrower.Lines() > _block.Lines()) break;
+    _block = std::move(narrower);
+  }
+}
+
+bool Text::IsTooWide() const { return _block.Size().x > _rect->Size().x + 1; }
+bool Text::IsTooHigh() const { return _block.Size().y > _rect->Size().y + 0.35f * _fittedSize; }
+
 // Returns the text at its normal size if it fits. Otherwise shrinks it, wraps it into two lines or, as a last resort,
 // truncates it.
 const TextBlock& Text::Fitted(float pixelsPerUnit) const {
   const Vector2 room = _rect->Size();
   // While the scale is changing, the old text block is stretched. The text is typeset again once the scale has settled.
-  const bool isSharp =
-      std::abs(pixelsPerUnit - _block.PixelsPerUnit()) * _fittedSize < 0.6f || pixelsPerUnit != _lastPixels;
+  const float errorInPixels = std::abs(pixelsPerUnit - _block.PixelsPerUnit()) * _fittedSize;
+  const bool isScaleChanging = pixelsPerUnit != _lastPixels;
   _lastPixels = pixelsPerUnit;
-  if (_fittedTo == room && isSharp) return _block;
+  if (_fittedTo == room && (errorInPixels < 0.6f || isScaleChanging)) return _block;
   _fittedTo = room;
+
   const std::string text = Shown();
-  const float smallest = _smallest > 0 ? _smallest : 0.6f * _size;
-  const auto set = [&](float size, bool breaks) {
-    _fittedSize = size;
-    _isWrapped = breaks;
-    _block = Set(text, size, breaks ? room.x : 0, pixelsPerUnit);
-    // Wraps at a smaller width if the last line would be a single short word.
-    constexpr float shortestLastLine = 0.25f;
-    for (float fraction = 0.95f; breaks && fraction > 0.6f && Turned() == Align::Start && _block.Lines() > 1 &&
-                                 LengthOfLastLine(_block) < shortestLastLine * room.x;
-         fraction -= 0.05f) {
-      TextBlock narrower = Set(text, size, fraction * room.x, pixelsPerUnit);
-      if (narrower.Lines() > _block.Lines()) break;
-      _block = std::move(narrower);
-    }
-  };
-  const auto isTooWide = [&] { return _block.Size().x > room.x + 1; };
-  const auto isTooHigh = [&] { return _block.Size().y > room.y + 0.35f * _fittedSize; };
-  set(_size, _wraps);
+  UpdateBlock(text, _size, _wraps, pixelsPerUnit);
   if (room.x <= 0) return _block;
-  if (!_wraps && isTooWide()) {
-    const float fitting = _size * room.x / _block.Size().x;
+  const float smallest = _smallest > 0 ? _smallest : 0.6f * _size;
+  if (!_wraps && IsTooWide()) {
+    const float fitting = _size * room.x / _block.Size().x;  // the font size at which a single line fits
     const bool isRoomForTwo = room.y > 2 * LineHeight() * 0.7f * _size && text.find(' ') != std::string::npos;
     if (fitting > 0.8f * _size || !isRoomForTwo) {
-      set(std::max(smallest, std::floor(fitting)), false);
+      UpdateBlock(text, std::max(smallest, std::floor(fitting)), false, pixelsPerUnit);
     } else {
-      set(0.9f * _size, true);
+      UpdateBlock(text, 0.9f * _size, true, pixelsPerUnit);
     }
   }
+
   // Letters are aligned to whole pixels, so shrunk text may be slightly wider than calculated.
-  while (!_isWrapped && _fittedSize > smallest && isTooWide()) set(std::max(smallest, _fittedSize - 1), false);
-  while (_isWrapped && _fittedSize > smallest && (isTooWide() || isTooHigh()))
-    set(std::max(smallest, _fittedSize * 0.94f), true);
-  if (!_isWrapped && isTooWide()) {
-    std::string shorter = text;
-    while (isTooWide() && !shorter.empty()) {
-      shorter.resize(utf8::Before(shorter, shorter.size()));
-      _block = Set(shorter + "…", _fittedSize, 0, pixelsPerUnit);
-    }
-  }
+  while (!_isWrapped && _fittedSize > smallest && IsTooWide())
+    UpdateBlock(text, std::max(smallest, _fittedSize - 1), false, pixelsPerUnit);
+  while (_isWrapped && _fittedSize > smallest && (IsTooWide() || IsTooHigh()))
+    UpdateBlock(text, std::max(smallest, _fittedSize * 0.94f), true, pixelsPerUnit);
+  if (!_isWrapped && IsTooWide()) Truncate(text, pixelsPerUnit);
   return _block;
+}
+
+void Text::Truncate(std::string text, float pixelsPerUnit) const {
+  while (IsTooWide() && !text.empty()) {
+    text.resize(utf8::Before(text, text.size()));
+    _block = Set(text + "…", _fittedSize, 0, pixelsPerUnit);
+  }
 }
 
 void Text::Draw(Painter& painter) const {
@@ -259,37 +290,34 @@ void Text::Draw(Painter& painter) const {
   if (!painter.Sees(box)) return;
   const TextBlock& block = Fitted(painter.PixelsPerUnit());
   const float size = _fittedSize;
-  const Align align = Turned();
-  const float fraction = align == Align::Start ? 0 : align == Align::Centre ? 0.5f : 1;
+
   // The lines of an unwrapped block are already aligned around its origin.
-  const float x = _isWrapped ? box.min.x : Lerp(box.min.x, box.max.x, fraction);
+  const float x = _isWrapped ? box.min.x : Lerp(box.min.x, box.max.x, ShareBefore(Turned()));
   constexpr float capitalHeight = 0.714f;  // times the font size
   const float height = (capitalHeight + static_cast<float>(block.Lines() - 1) * LineHeight()) * size;
   const float lead = (LineHeight() - capitalHeight) * 0.5f * size;
-  const float top = _vertical == Vertical::Top      ? box.max.y - lead
-                    : _vertical == Vertical::Bottom ? box.min.y + lead + height
-                                                    : box.Centre().y + height / 2;
+  float top = box.Centre().y + height / 2;
+  if (_vertical == Vertical::Top) top = box.max.y - lead;
+  if (_vertical == Vertical::Bottom) top = box.min.y + lead + height;
+  const Vector2 at{x, top - capitalHeight * size};
+
   Colour paint = colour;
   const bool isPlain = colour.r == Cream.r && colour.g == Cream.g && colour.b == Cream.b;
   if (_look && isPlain) paint = _look->TextColour() * Colour{1, 1, 1, colour.a};
   if (_look && !isPlain) paint.a *= _look->TextColour().a;
-  const Vector2 at{x, top - capitalHeight * size};
   constexpr float depth = 0.035f;  // times the font size
   if (shadow.a > 0) painter.Text(block, at - Vector2{0, depth * size}, shadow * Colour{1, 1, 1, paint.a});
   painter.Text(block, at, paint);
 }
 
 float Text::CaretAt(size_t byte) const {
+  const float size = _fittedSize > 0 ? _fittedSize : _size;
+  const TextBlock all = Set(_text, size, 0, _rect->PixelsPerUnit());
+  const TextBlock before = Set(std::string_view(_text).substr(0, byte), size, 0, _rect->PixelsPerUnit());
+  const float width = all.Size().x;
   const Bounds box = _rect->Box();
-  const auto set = [&](std::string_view text) {
-    return Set(text, _fittedSize > 0 ? _fittedSize : _size, 0, _rect->PixelsPerUnit());
-  };
-  const TextBlock block = set(_text);
-  const float fullWidth = block.Size().x, widthBefore = set(std::string_view(_text).substr(0, byte)).Size().x;
-  const Align align = Turned();
-  const float fraction = align == Align::Start ? 0 : align == Align::Centre ? 0.5f : 1;
-  const float start = Lerp(box.min.x, box.max.x - fullWidth, fraction);
-  return block.IsRightToLeft() ? start + fullWidth - widthBefore : start + widthBefore;
+  const float start = Lerp(box.min.x, box.max.x - width, ShareBefore(Turned()));
+  return all.IsRightToLeft() ? start + width - before.Size().x : start + before.Size().x;
 }
 
 void LocalisedImage::OnCreated() {
@@ -331,10 +359,11 @@ void ObjectView::OnCreated() {
   if (!shows) shows = _object.root;
 }
 
+// Extends `all` by the pictures of an object and its descendants.
 static void Measure(const SceneObject& object, const Affine& frame, std::optional<Bounds>& all) {
   for (const Component* component : object.Components()) {
-    const SpriteRenderer* const renderer =
-        component->IsRemoved() || !component->Enabled() ? nullptr : dynamic_cast<const SpriteRenderer*>(component);
+    if (component->IsRemoved() || !component->Enabled()) continue;
+    const auto* const renderer = dynamic_cast<const SpriteRenderer*>(component);
     if (!renderer || !renderer->sprite) continue;
     Bounds box = renderer->sprite->box;
     if (renderer->size.x > 0) box = Bounds::Around(box.Centre(), renderer->size);
@@ -357,17 +386,17 @@ float ObjectView::UnitsPerMetre() const {
   }
   if (scale > 0) return scale;
   const Vector2 size = _bounds.Size(), room = _rect->Box().Size();
-  const float factor = std::min(room.x / std::max(0.01f, size.x), room.y / std::max(0.01f, size.y));
-  return most > 0 ? std::min(factor, most) : factor;
+  const float fitting = std::min(room.x / std::max(0.01f, size.x), room.y / std::max(0.01f, size.y));
+  return most > 0 ? std::min(fitting, most) : fitting;
 }
 
 Vector2 ObjectView::Origin() const {
   const Bounds box = _rect->Box();
   const float factor = UnitsPerMetre();
-  return {box.Centre().x - _bounds.Centre().x * factor, vertical == Align::End ? box.min.y - _bounds.min.y * factor
-                                                        : vertical == Align::Start
-                                                            ? box.max.y - _bounds.max.y * factor
-                                                            : box.Centre().y - _bounds.Centre().y * factor};
+  Vector2 origin = box.Centre() - _bounds.Centre() * factor;
+  if (vertical == Align::Start) origin.y = box.max.y - _bounds.max.y * factor;
+  if (vertical == Align::End) origin.y = box.min.y - _bounds.min.y * factor;
+  return origin;
 }
 
 Bounds ObjectView::Seen() const {

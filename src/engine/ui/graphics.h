@@ -110,6 +110,10 @@ class Text final : public Graphic {
   std::string Shown() const;
   TextBlock Set(std::string_view text, float size, float width, float pixelsPerUnit) const;
   const TextBlock& Fitted(float pixelsPerUnit) const;
+  void UpdateBlock(const std::string& text, float size, bool breaks, float pixelsPerUnit) const;
+  void Truncate(std::string text, float pixelsPerUnit) const;
+  bool IsTooWide() const;
+  bool IsTooHigh() const;
   void Forget();
 
   std::string _text;

@@ -132,16 +132,19 @@ static bool IsSelected(const SceneObject& object) {
 // list, which is a nested canvas, begins at its selected option.
 static SceneObject* StartOf(const std::vector<SceneObject*>& all, const Canvas& canvas) {
   const std::vector<Ref<SceneObject>>& visited = GetState().visited;
-  for (auto at = visited.rbegin(); at != visited.rend(); ++at) {
-    if (Holds(all, at->Get())) return at->Get();
+  for (auto latest = visited.rbegin(); latest != visited.rend(); ++latest) {
+    if (Holds(all, latest->Get())) return latest->Get();
   }
-  SceneObject* first = nullptr;
+
+  SceneObject* firstMarked = nullptr;
   for (SceneObject* object : all) {
-    if (!canvas.IsNested() && !object->Find<KeysBegin>()) continue;
+    const bool isMarked = object->Find<KeysBegin>();
+    if (!isMarked && !canvas.IsNested()) continue;
     if (IsSelected(*object)) return object;
-    if (!first && object->Find<KeysBegin>()) first = object;
+    if (isMarked && !firstMarked) firstMarked = object;
   }
-  if (first) return first;
+  if (firstMarked) return firstMarked;
+
   const auto selected =
       std::find_if(all.begin(), all.end(), [](const SceneObject* object) { return IsSelected(*object); });
   return selected == all.end() ? all.front() : *selected;
@@ -157,10 +160,11 @@ static void Focus(SceneObject* object) {
   }
   GetState().reached = object;
   if (!object) return;
+
   SetFocusStart(*object);
   for (IFocusable* focusable : FocusablesOf(*object)) focusable->SetFocused(true);
-  if (ScrollView* const view = object->FindAbove<ScrollView>(); view && &view->GameObject() != object)
-    view->Show(object->Get<Rect>());
+  ScrollView* const list = object->FindAbove<ScrollView>();
+  if (list && &list->GameObject() != object) list->Show(object->Get<Rect>());
   if (Tooltip* const tip = object->FindAbove<Tooltip>()) tip->SetFocused(object);
 }
 
@@ -179,71 +183,103 @@ static SceneObject* FindListAction(const std::vector<SceneObject*>& all) {
 // Returns the box of a control together with its label, so that the arrow keys go through settings line by line.
 static Bounds LineOf(SceneObject& object, const Bounds& own) {
   Rect* const line = object.Parent() ? object.Parent()->Find<Rect>() : nullptr;
-  const auto isStop = [](const Rect* other) { return !FocusablesOf(other->GameObject()).empty(); };
-  if (!line || std::ranges::count_if(line->Children(), isStop) != 1) return own;
-  const Bounds whole = line->ScreenBox();
-  return whole.Size().y < 2 * own.Size().y ? whole : own;
+  const auto isOtherStop = [&](const Rect* child) {
+    return &child->GameObject() != &object && !FocusablesOf(child->GameObject()).empty();
+  };
+  if (!line || std::ranges::any_of(line->Children(), isOtherStop)) return own;
+  const Bounds lineBox = line->ScreenBox();
+  const bool isSingleLine = lineBox.Size().y < 2 * own.Size().y;
+  return isSingleLine ? lineBox : own;
 }
+
+namespace {
+struct Span {
+  float low, high;
+  float Middle() const { return (low + high) / 2; }
+};
+
+// Where an element lies as seen in the direction of an arrow key.
+struct Place {
+  Span along;   // mirrored for left and down, so that larger is always further ahead
+  Span across;  // to the sides
+
+  Place(SceneObject& object, const Bounds& box, Vector2 direction) {
+    const bool isUpright = direction.y != 0;
+    const bool isBackwards = direction.x + direction.y < 0;
+    along = isUpright ? Span{box.min.y, box.max.y} : Span{box.min.x, box.max.x};
+    if (isBackwards) along = {-along.high, -along.low};
+    const Bounds line = isUpright ? LineOf(object, box) : box;
+    across = isUpright ? Span{line.min.x, line.max.x} : Span{line.min.y, line.max.y};
+  }
+
+  bool IsAheadOf(const Place& start) const { return along.low >= start.along.Middle(); }
+
+  // Returns the distance from edge to edge. Elements to the side count as further away.
+  float DistanceFrom(const Place& start) const {
+    constexpr float asideWeight = 2.5f, offCentreWeight = 0.2f;
+    constexpr float detourOfScreen = 0.25f;  // as a fraction of the window's height
+    const float ahead = std::max(0.0f, along.low - start.along.high);
+    const float aside = std::max({0.0f, across.low - start.across.high, start.across.low - across.high});
+    const float detour = aside > 0 ? detourOfScreen * static_cast<float>(Screen::Current().height) : 0;
+    const float offCentre = std::abs(across.Middle() - start.across.Middle());
+    return ahead + asideWeight * aside + detour + offCentreWeight * offCentre;
+  }
+};
+}  // namespace
 
 // Returns the nearest element in a direction, measured from edge to edge. Elements in the same row or column are
 // preferred. Rows that are scrolled out of sight are reached only from within their list.
 static SceneObject* Towards(const std::vector<SceneObject*>& all, SceneObject& from, Vector2 direction) {
-  const Bounds start = from.Get<Rect>().ScreenBox();
+  const Place start(from, from.Get<Rect>().ScreenBox(), direction);
   const ScrollView* const startList = from.FindAbove<ScrollView>();
-  const bool isUpright = direction.y != 0, isBackwards = direction.x + direction.y < 0;
-  struct Span {
-    float low, high;
-    float Middle() const { return (low + high) / 2; }
-  };
-  const auto along = [&](const Bounds& box) {  // mirrored for left and down, so that larger is always further ahead
-    const Span span = isUpright ? Span{box.min.y, box.max.y} : Span{box.min.x, box.max.x};
-    return isBackwards ? Span{-span.high, -span.low} : span;
-  };
-  const auto across = [&](SceneObject& object, const Bounds& box) {
-    const Bounds line = isUpright ? LineOf(object, box) : box;
-    return isUpright ? Span{line.min.x, line.max.x} : Span{line.min.y, line.max.y};
-  };
-  const Span side = across(from, start);
-  const float detour = 0.25f * static_cast<float>(Screen::Current().height);
-  SceneObject* best = nullptr;
+  SceneObject* nearest = nullptr;
   float shortest = 0;
   for (SceneObject* object : all) {
+    if (object == &from) continue;
     const ScrollView* const list = object->FindAbove<ScrollView>();
     const Bounds box = VisibleBoxOf(*object, list == startList ? nullptr : list);
-    if (object == &from || IsEmpty(box)) continue;
-    if (along(box).low < along(start).Middle()) continue;
-    const float ahead = std::max(0.0f, along(box).low - along(start).high);
-    const Span other = across(*object, box);
-    const float aside = std::max({0.0f, other.low - side.high, side.low - other.high});
-    const float distance =
-        ahead + 2.5f * aside + (aside > 0 ? detour : 0) + 0.2f * std::abs(other.Middle() - side.Middle());
-    if (!best || distance < shortest) {
-      best = object;
+    if (IsEmpty(box)) continue;
+    const Place place(*object, box, direction);
+    if (!place.IsAheadOf(start)) continue;
+    const float distance = place.DistanceFrom(start);
+    if (!nearest || distance < shortest) {
+      nearest = object;
       shortest = distance;
     }
   }
-  if (!best || isUpright || !startList || best->FindAbove<ScrollView>() == startList) return best;
-  SceneObject* const main = FindListAction(all);
-  return main && along(main->Get<Rect>().ScreenBox()).low >= along(start).Middle() ? main : best;
+
+  const bool isSideways = direction.y == 0;
+  const bool leavesList = nearest && startList && nearest->FindAbove<ScrollView>() != startList;
+  if (!isSideways || !leavesList) return nearest;
+
+  // Sideways out of a list, the button that applies to the selected row comes first.
+  SceneObject* const action = FindListAction(all);
+  if (!action) return nearest;
+  const Place actionPlace(*action, action->Get<Rect>().ScreenBox(), direction);
+  return actionPlace.IsAheadOf(start) ? action : nearest;
 }
 
 // Returns the row that is one page up or down in the list or, for Home and End, the first or last row.
 static SceneObject* JumpByPage(const std::vector<SceneObject*>& all, SceneObject& from, KeyCode key) {
   const ScrollView* const list = from.FindAbove<ScrollView>();
+  if (!list) return nullptr;
   std::vector<SceneObject*> rows;
   std::copy_if(all.begin(), all.end(), std::back_inserter(rows),
                [&](const SceneObject* object) { return object->FindAbove<ScrollView>() == list; });
-  if (!list || rows.empty()) return nullptr;
+  if (rows.empty()) return nullptr;
   if (key == Home) return rows.front();
   if (key == End) return rows.back();
-  const Vector2 start = from.Get<Rect>().ScreenBox().Centre();
-  const float page = Rect::Of(list->GameObject()).ScreenBox().Size().y;
-  SceneObject* at = &from;
-  while (SceneObject* const next = Towards(rows, *at, {0, key == PageUp ? 1.0f : -1.0f})) {
-    if (at != &from && std::abs(next->Get<Rect>().ScreenBox().Centre().y - start.y) > page) break;
-    at = next;
+
+  const Vector2 direction{0, key == PageUp ? 1.0f : -1.0f};
+  const float startY = from.Get<Rect>().ScreenBox().Centre().y;
+  const float pageHeight = Rect::Of(list->GameObject()).ScreenBox().Size().y;
+  SceneObject* reached = &from;
+  while (SceneObject* const next = Towards(rows, *reached, direction)) {
+    const float distance = std::abs(next->Get<Rect>().ScreenBox().Centre().y - startY);
+    if (distance > pageHeight && reached != &from) break;  // moves by at least one row
+    reached = next;
   }
-  return at;
+  return reached;
 }
 
 // ---------------------------------------------------------------- keys
@@ -262,6 +298,7 @@ static KeyCode Pressed() {
     state.heldFor = repeatIntervalInS - repeatDelayInS;
     return key;
   }
+
   if (!input.IsHeld(state.held)) state.held = NoKey;
   if (state.held == NoKey) return NoKey;
   state.heldFor += Scenes::Current().GetClock().UnscaledDeltaTime();
@@ -273,11 +310,17 @@ static KeyCode Pressed() {
 // Return or Space within this time after a screen has appeared was meant for the previous screen.
 constexpr double settleTimeInS = 0.3;
 
+// Clicks the focused element. On the selected row of a list, moves the focus to the button that applies to it instead.
 static void Press(const std::vector<SceneObject*>& all, SceneObject& focused, KeyCode key) {
-  if (!Holds(all, &focused) || Scenes::Current().GetClock().UnscaledTime() - GetState().movedAt < settleTimeInS) return;
-  if (IsSelected(focused) && focused.FindAbove<ScrollView>()) {
-    if (SceneObject* const main = FindListAction(all)) return Focus(main);
+  const double sinceMove = Scenes::Current().GetClock().UnscaledTime() - GetState().movedAt;
+  if (!Holds(all, &focused) || sinceMove < settleTimeInS) return;
+  const bool isSelectedRow = IsSelected(focused) && focused.FindAbove<ScrollView>();
+  SceneObject* const action = isSelectedRow ? FindListAction(all) : nullptr;
+  if (action) {
+    Focus(action);
+    return;
   }
+
   Input& input = Input::Current();
   input.Consume(key);  // what the click opens must receive neither the press nor the release
   input.ForgetHeldKeys();
@@ -288,7 +331,8 @@ static SceneObject* NextInTabOrder(const std::vector<SceneObject*>& all, const S
   const Input& input = Input::Current();
   const bool isBack = input.IsHeld(RightShift) || input.IsHeld(LeftShift);
   const auto place = static_cast<size_t>(std::ranges::find(all, &from) - all.begin());
-  return all[(place + (isBack ? all.size() - 1 : 1)) % all.size()];
+  const size_t step = isBack ? all.size() - 1 : 1;
+  return all[(place + step) % all.size()];
 }
 
 static SceneObject* NextOf(const std::vector<SceneObject*>& all, SceneObject& from, KeyCode key) {
@@ -310,6 +354,43 @@ static Canvas* Front() {
 
 bool AreTaken() { return Front(); }
 
+// Returns the active text field of this canvas, or null. Ends editing if a dialog has opened in front of the field.
+static TextInput* FindWriting(const Canvas& canvas) {
+  TextInput* const writing = TextInput::Writing();
+  if (!writing || IsWithin(&writing->GameObject(), &canvas.GameObject())) return writing;
+  writing->End();
+  return nullptr;
+}
+
+static SceneObject* FocusedIn(const Canvas& canvas) {
+  SceneObject* const focused = Focused();
+  return IsWithin(focused, &canvas.GameObject()) ? focused : nullptr;
+}
+
+// Returns whether the key presses the main button of a screen that doesn't show the focus yet. A press on a dialog, or
+// on a screen that has only just appeared, may have been meant for the previous screen.
+static bool PressesMainButton(const Canvas& canvas, const SceneObject& start, KeyCode key) {
+  const double shownFor = Scenes::Current().GetClock().UnscaledTime() - canvas.ShownAt();
+  const bool isExpected = !canvas.escape && shownFor >= settleTimeInS;
+  return IsPress(key) && isExpected && start.Find<KeysBegin>();
+}
+
+// Moves the focus, or lets the focused element use the key.
+static void UseKey(const std::vector<SceneObject*>& all, const Canvas& canvas, SceneObject& focused, KeyCode key) {
+  if (key == Tab) {
+    Focus(Holds(all, &focused) ? NextInTabOrder(all, focused) : StartOf(all, canvas));
+    return;
+  }
+  for (IFocusable* focusable : FocusablesOf(focused)) {
+    if (focusable->OnKey(key)) return;
+  }
+  if (IsPress(key)) {
+    Press(all, focused, key);
+  } else if (SceneObject* const next = NextOf(all, focused, key)) {
+    Focus(next);
+  }
+}
+
 void Run() {
   Input& input = Input::Current();
   State& state = GetState();
@@ -319,62 +400,56 @@ void Run() {
   if (input.LastInputDevice() != InputDevice::Keys) state.cameFromBattle = false;
   const bool areUsed = state.wereUsedLast || state.cameFromBattle;
   if (key == NoKey && !escapes && !areUsed) return;
+
   Canvas* const canvas = Front();
   if (!canvas) {
     if (state.wereUsedLast) Forget();  // the battle gets the keys now
     state.cameFromBattle = true;
     return;
   }
-  TextInput* writing = TextInput::Writing();
-  if (writing && !IsWithin(&writing->GameObject(), &canvas->GameObject())) {
-    writing->End();  // a dialog has opened in front of the text field
-    writing = nullptr;
-  }
+  TextInput* const writing = FindWriting(*canvas);
   if (escapes && canvas->escape && (!input.isTextFieldActive || writing)) {
     input.Consume(Escape);
-    return canvas->escape.Run();
+    canvas->escape.Run();
+    return;
   }
   const bool leavesText = writing && (key == Tab || key == UpArrow || key == DownArrow);
-  if (!canvas->takesKeys || (input.isTextFieldActive && !leavesText)) return;
+  const bool isTyping = input.isTextFieldActive && !leavesText;
+  if (!canvas->takesKeys || isTyping) return;
 
-  SceneObject* focused = Focused();
-  if (focused && !IsWithin(focused, &canvas->GameObject())) focused = nullptr;
+  SceneObject* const focused = leavesText ? &writing->GameObject() : FocusedIn(*canvas);
   if (key == NoKey && (focused || !areUsed)) return;
+
   canvas->Layout();
   std::vector<SceneObject*> all;
   Collect(canvas->GetRect(), *canvas, all);
   if (all.empty()) return;
-  // A text field that was activated by a click does not have the focus yet.
-  if (leavesText) state.reached = focused = &writing->GameObject();
+
   state.wereUsedLast = true;
   state.cameFromBattle = false;
-  if (!focused) {
-    const double now = Scenes::Current().GetClock().UnscaledTime();
-    if (key == NoKey) state.movedAt = now;
-    focused = StartOf(all, *canvas);
-    Focus(focused);
-    // A press on a dialog, or on a screen that has only just appeared, may have been meant for the previous screen.
-    const bool isExpected = !canvas->escape && now - canvas->ShownAt() >= settleTimeInS;
-    if (!IsPress(key) || !isExpected || !focused->Find<KeysBegin>()) return;
+  if (focused) {
+    state.reached = focused;  // a text field that was activated by a click does not have the focus yet
+    UseKey(all, *canvas, *focused, key);
+    return;
   }
-
-  if (key == Tab) return Focus(Holds(all, focused) ? NextInTabOrder(all, *focused) : StartOf(all, *canvas));
-  for (IFocusable* focusable : FocusablesOf(*focused)) {
-    if (focusable->OnKey(key)) return;
-  }
-  if (IsPress(key)) return Press(all, *focused, key);
-  if (SceneObject* const next = NextOf(all, *focused, key)) Focus(next);
+  if (key == NoKey) state.movedAt = Scenes::Current().GetClock().UnscaledTime();
+  SceneObject& start = *StartOf(all, *canvas);
+  Focus(&start);
+  if (PressesMainButton(*canvas, start, key)) UseKey(all, *canvas, start, key);
 }
 
 // ---------------------------------------------------------------- drawing
 
+// Draws the pulsing frame around a box in pixels. `scale` is the number of pixels per unit of the interface.
 static void DrawAround(Painter& painter, const Bounds& box, float scale) {
-  const float padding =
-      5 + 2 * std::sin(static_cast<float>(std::fmod(Scenes::Current().GetClock().UnscaledTime(), 1.6) / 1.6 * 2 * Pi));
+  constexpr double pulseInS = 1.6;
+  const double phase = std::fmod(Scenes::Current().GetClock().UnscaledTime(), pulseInS) / pulseInS * 2 * Pi;
+  const float distance = 5 + 2 * std::sin(static_cast<float>(phase));
+  const Vector2 padding{distance, distance};
+
   const Painter::State before = painter.state;
   painter.state.frame = before.frame * Affine{scale, 0, 0, scale, 0, 0};
-  painter.Plate(*pictures::Find("focus"),
-                {box.min / scale - Vector2{padding, padding}, box.max / scale + Vector2{padding, padding}});
+  painter.Plate(*pictures::Find("focus"), {box.min / scale - padding, box.max / scale + padding});
   painter.state = before;
 }
 
@@ -384,10 +459,13 @@ void DrawFrame(Painter& painter) {
     constexpr float unitsOfScreen = 900;
     return DrawAround(painter, *GetState().pointed, static_cast<float>(Screen::Current().height) / unitsOfScreen);
   }
+  if (!object) return;
   const TextInput* const writing = TextInput::Writing();
-  if (!object || (writing && &writing->GameObject() != object)) return;  // a text field itself shows that it is active
+  if (writing && &writing->GameObject() != object) return;  // a text field itself shows that it is active
+
   const ScrollView* const list = object->FindAbove<ScrollView>();
-  const Bounds box = VisibleBoxOf(*object, list && &list->GameObject() != object ? list : nullptr);
+  const bool isInList = list && &list->GameObject() != object;
+  const Bounds box = VisibleBoxOf(*object, isInList ? list : nullptr);
   if (IsEmpty(box)) return;
   DrawAround(painter, box, std::max(0.01f, object->Get<Rect>().PixelsPerUnit()));
 }

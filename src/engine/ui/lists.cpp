@@ -48,7 +48,8 @@ float ScrollView::MaxOffset() const {
 bool ScrollView::StartsAtRight() const { return _isSideways && _rect->IsMirrored() != _rect->IsRightToLeft(); }
 
 void ScrollView::SetSideways(bool isSideways) {
-  if (std::exchange(_isSideways, isSideways) == isSideways) return;
+  if (isSideways == _isSideways) return;
+  _isSideways = isSideways;
   _at = _target = _speed = 0;
   _isEasing = _isDragged = _isBarHeld = false;
   Apply();
@@ -66,18 +67,20 @@ void ScrollView::SetPosition(float fraction) {
 
 void ScrollView::Show(Rect& element) {
   if (Canvas* const canvas = GameObject().FindAbove<Canvas>()) canvas->Layout();
-  // Determines both ends of the element, measured from the start of the content.
-  Affine frame;
+  Affine frame;  // from the element to the content
   for (const SceneObject* object = &element.GameObject(); object != &_content->GameObject();
        object = object->Parent()) {
     if (!object->Parent()) return;
     frame = object->ToParent() * frame;
   }
+
+  // Determines both ends of the element, measured from the start of the content.
   const Bounds own = element.Box(), all = _content->Box();
-  const float start = StartsAtRight() ? all.max.x - frame.Point(own.max).x
-                      : _isSideways   ? frame.Point(own.min).x - all.min.x
-                                      : all.max.y - frame.Point(own.max).y;
+  float start = all.max.y - frame.Point(own.max).y;
+  if (_isSideways) start = frame.Point(own.min).x - all.min.x;
+  if (StartsAtRight()) start = all.max.x - frame.Point(own.max).x;
   const float end = start + (_isSideways ? own.Size().x : own.Size().y);
+
   constexpr float padding = 12;
   if (start - padding < _at) _target = start - padding;
   if (end + padding > _at + Length()) _target = end + padding - Length();
@@ -85,23 +88,35 @@ void ScrollView::Show(Rect& element) {
   _isEasing = true;
 }
 
+constexpr float LineStep = 130;  // units per press of an arrow key, or notch of the wheel
+
 bool ScrollView::OnKey(int key) {
   using namespace warfleet::keys;
+  KeyCode back = UpArrow, on = DownArrow;
+  if (_isSideways) {
+    back = LeftArrow;
+    on = RightArrow;
+  }
+  if (StartsAtRight()) std::swap(back, on);
+
+  const float page = 0.9f * Length();
+  float step = 0;
+  if (key == back) step = -LineStep;
+  if (key == on) step = LineStep;
+  if (key == PageUp) step = -page;
+  if (key == PageDown) step = page;
+  if (key == Home) step = -MaxOffset();
+  if (key == End) step = MaxOffset();
+  return EaseBy(step);  // at either end of the list, the arrow keys move the focus out of it
+}
+
+bool ScrollView::EaseBy(float step) {
   if (!_isEasing) _target = _at;
-  const float line = 130, page = 0.9f * Length(), before = _target;
-  const KeyCode back = StartsAtRight() ? RightArrow : _isSideways ? LeftArrow : UpArrow;
-  const KeyCode on = StartsAtRight() ? LeftArrow : _isSideways ? RightArrow : DownArrow;
-  _target += key == back       ? -line
-             : key == on       ? line
-             : key == PageUp   ? -page
-             : key == PageDown ? page
-             : key == Home     ? -MaxOffset()
-             : key == End      ? MaxOffset()
-                               : 0;
-  _target = Clamp(_target, 0, MaxOffset());
+  const float before = _target;
+  _target = Clamp(_target + step, 0, MaxOffset());
   _isEasing = true;
   _speed = 0;
-  return _target != before;  // at either end of the list, the arrow keys move the focus out of it
+  return _target != before;
 }
 
 void ScrollView::Apply() {
@@ -112,90 +127,121 @@ void ScrollView::Apply() {
 
 void ScrollView::ShowLate(float) {
   const float elapsed = GetScene().GetClock().UnscaledDeltaTime();
-  if (elapsed <= 0 || _isBarHeld) return Apply();
-  const float longest = MaxOffset();
-  if (!_isDragged) {
-    if (Input::Current().isPointerDown) _speed = 0;  // a press stops a list that is still moving
-    if (_isEasing) {
-      _at = Lerp(_target, _at, std::exp(-elapsed * 16));
-      if (std::abs(_at - _target) < 0.5f) _at = _target, _isEasing = false;
-    } else if (_speed != 0) {
-      _at += _speed * elapsed;
-      _speed *= std::exp(-elapsed * 3.2f);
-      if (std::abs(_speed) < 12) _speed = 0;
-    }
-    // A list that was pulled beyond either end springs back.
-    const float within = Clamp(_at, 0, longest);
-    if (within != _at) {
-      _speed *= std::exp(-elapsed * 20);
-      _at = Lerp(within, _at, std::exp(-elapsed * 14));
-      if (std::abs(_at - within) < 0.5f) _at = within;
-    }
+  if (elapsed > 0 && !_isBarHeld && !_isDragged) {
+    Glide(elapsed);
+    SpringBack(elapsed);
   }
   Apply();
 }
 
+constexpr float CloseEnough = 0.5f;  // units from the target, from where the list jumps to it
+
+void ScrollView::Glide(float elapsed) {
+  constexpr float easing = 16, friction = 3.2f;    // per second
+  constexpr float minSpeed = 12;                   // units per second
+  if (Input::Current().isPointerDown) _speed = 0;  // a press stops a list that is still moving
+  if (_isEasing) {
+    _at = Lerp(_target, _at, std::exp(-elapsed * easing));
+    if (std::abs(_at - _target) < CloseEnough) {
+      _at = _target;
+      _isEasing = false;
+    }
+  } else if (_speed != 0) {
+    _at += _speed * elapsed;
+    _speed *= std::exp(-elapsed * friction);
+    if (std::abs(_speed) < minSpeed) _speed = 0;
+  }
+}
+
+// A list that was pulled beyond either end springs back.
+void ScrollView::SpringBack(float elapsed) {
+  const float within = Clamp(_at, 0, MaxOffset());
+  if (within == _at) return;
+  constexpr float braking = 20, pull = 14;  // per second
+  _speed *= std::exp(-elapsed * braking);
+  _at = Lerp(within, _at, std::exp(-elapsed * pull));
+  if (std::abs(_at - within) < CloseEnough) _at = within;
+}
+
 bool ScrollView::OnPointer(const PointerEvent& event) {
-  const float pixels = std::max(0.01f, _rect->PixelsPerUnit());
-  const auto along = [&](Vector2 v) { return (StartsAtRight() ? v.x : _isSideways ? -v.x : v.y) / pixels; };
   switch (event.kind) {
     case Kind::Down:
       _speed = 0;
       _isEasing = false;
-      if (_bar && MaxOffset() > 0) {
-        const Vector2 at = _rect->FromScreen(event.position);
-        const Bounds bar = Bar();
-        _isBarHeld = _isSideways ? at.y < bar.max.y + 8 : at.x > bar.min.x - 8 && at.x < bar.max.x + 8;
-      }
+      if (_bar && MaxOffset() > 0) _isBarHeld = IsOnBar(_rect->FromScreen(event.position));
       return _isBarHeld;
-    case Kind::BeginDrag: {
-      if (_isBarHeld) return true;
-      const bool isAlong = _isSideways ? std::abs(event.delta.x) > std::abs(event.delta.y)
-                                       : std::abs(event.delta.y) > std::abs(event.delta.x);
-      if (!isAlong || event.button != 0) return false;  // the player may be dragging a card out of the list
-      if (!std::exchange(_isDragged, true)) _finger = event.pointer;
-      return true;
-    }
-    case Kind::Drag: {
+    case Kind::BeginDrag: return BeginDrag(event);
+    case Kind::Drag:
       if (_isDragged && event.pointer != _finger) return true;  // only the first finger moves the list
-      const float longest = MaxOffset();
       if (_isBarHeld) {
-        const Bounds bar = Bar(), handle = Handle();
-        const float room = _isSideways ? bar.Size().x - handle.Size().x : bar.Size().y - handle.Size().y;
-        if (room > 0) _at = Clamp(_at - along(event.delta) * longest / room, 0, longest);
-        return true;
+        DragBar(event);
+      } else {
+        DragContent(event);
       }
-      float step = along(event.delta);
-      if (_at < 0 || _at > longest) step *= 0.4f;
-      _at += step;
-      const float elapsed = std::max(0.004f, GetScene().GetClock().UnscaledDeltaTime());
-      _speed = Lerp(_speed, Clamp(step / elapsed, -9000, 9000), 0.4f);
       return true;
-    }
     case Kind::EndDrag:
       if (event.pointer == _finger) _isDragged = false;
       return true;
     case Kind::Up: return std::exchange(_isBarHeld, false);
     case Kind::Wheel: {
       if (MaxOffset() <= 0) return false;
-      if (!_isEasing) _target = _at;
-      const float turn =
-          _isSideways && event.delta.x != 0 ? (StartsAtRight() ? event.delta.x : -event.delta.x) : event.delta.y;
-      _target = Clamp(_target - turn * 130, 0, MaxOffset());
-      _isEasing = true;
-      _speed = 0;
+      float notches = event.delta.y;
+      if (_isSideways && event.delta.x != 0) notches = StartsAtRight() ? event.delta.x : -event.delta.x;
+      EaseBy(-notches * LineStep);
       return true;
     }
     default: return false;
   }
 }
 
+bool ScrollView::IsOnBar(Vector2 point) const {
+  constexpr float margin = 8;  // makes the narrow bar easier to hit
+  const Bounds bar = Bar();
+  if (_isSideways) return point.y < bar.max.y + margin;
+  return point.x > bar.min.x - margin && point.x < bar.max.x + margin;
+}
+
+bool ScrollView::BeginDrag(const PointerEvent& event) {
+  if (_isBarHeld) return true;
+  const float across = std::abs(event.delta.x), upOrDown = std::abs(event.delta.y);
+  const bool isAlong = _isSideways ? across > upOrDown : upOrDown > across;
+  if (!isAlong || event.button != 0) return false;  // the player may be dragging a card out of the list
+  if (!_isDragged) _finger = event.pointer;
+  _isDragged = true;
+  return true;
+}
+
+float ScrollView::Along(Vector2 pixels) const {
+  const float pixelsPerUnit = std::max(0.01f, _rect->PixelsPerUnit());
+  if (!_isSideways) return pixels.y / pixelsPerUnit;
+  return (StartsAtRight() ? pixels.x : -pixels.x) / pixelsPerUnit;
+}
+
+void ScrollView::DragBar(const PointerEvent& event) {
+  const Vector2 bar = Bar().Size(), handle = Handle().Size();
+  const float room = _isSideways ? bar.x - handle.x : bar.y - handle.y;
+  const float longest = MaxOffset();
+  if (room > 0) _at = Clamp(_at - Along(event.delta) * longest / room, 0, longest);
+}
+
+void ScrollView::DragContent(const PointerEvent& event) {
+  float step = Along(event.delta);
+  const bool isBeyondEnd = _at < 0 || _at > MaxOffset();
+  if (isBeyondEnd) step *= 0.4f;  // the list resists
+  _at += step;
+
+  constexpr float maxSpeed = 9000;  // units per second
+  const float elapsed = std::max(0.004f, GetScene().GetClock().UnscaledDeltaTime());
+  const float speed = Clamp(step / elapsed, -maxSpeed, maxSpeed);
+  _speed = Lerp(_speed, speed, 0.4f);  // smooths out uneven movements
+}
+
 Bounds ScrollView::Bar() const {
   const Bounds box = _rect->Box();
   const float width = _bar ? _bar->box.Size().x : 0;
-  if (!_isSideways && _rect->IsRightToLeft()) return {box.min, {box.min.x + width, box.max.y}};
-  return _isSideways ? Bounds{box.min, {box.max.x, box.min.y + width}}
-                     : Bounds{{box.max.x - width, box.min.y}, box.max};
+  if (_isSideways) return {box.min, {box.max.x, box.min.y + width}};
+  if (_rect->IsRightToLeft()) return {box.min, {box.min.x + width, box.max.y}};
+  return {{box.max.x - width, box.min.y}, box.max};
 }
 
 Bounds ScrollView::Handle() const {
@@ -299,26 +345,36 @@ void Dropdown::Open() {
     if (look) look->SetSelected(row->Get<DropdownOption>().index == _selected);
   }
   _popup->SetActive(true);
+  PlaceList();
+  ScrollToSelected();
+  if (ButtonLook* const look = GameObject().Find<ButtonLook>()) look->SetSelected(true);
+}
+
+void Dropdown::PlaceList() {
+  constexpr float margin = 12, padding = 32, maxHeight = 640, overlap = 4;
   Rect& own = Rect::Of(GameObject());
   const Bounds screen = own.ScreenBox();
   const float pixels = std::max(0.01f, own.PixelsPerUnit());
-  const float below = screen.min.y / pixels - 12;
-  const float above = (static_cast<float>(Screen::Current().height) - screen.max.y) / pixels - 12;
+  const float below = screen.min.y / pixels - margin;
+  const float above = (static_cast<float>(Screen::Current().height) - screen.max.y) / pixels - margin;
+
   Rect& list = Rect::Of(*_list);
   const Rect& content = Rect::Of(*_option->Parent());
-  const float fullHeight = content.NaturalHeight(list.Size().x) + 32;
+  const float fullHeight = content.NaturalHeight(list.Size().x) + padding;
   const bool opensUp = fullHeight > below && above > below;
-  const float height = std::min({fullHeight, opensUp ? above : below, 640.0f});
-  list.height = height;
-  list.top = opensUp ? None : own.Size().y - 4;
+  list.height = std::min({fullHeight, opensUp ? above : below, maxHeight});
+  list.top = opensUp ? None : own.Size().y - overlap;
   list.bottom = opensUp ? own.Size().y : None;
   list.Changed();
+}
+
+void Dropdown::ScrollToSelected() {
   for (const SceneObject* row : _option->Parent()->Children()) {
     if (row->IsRemoved() || !row->IsActive() || row->Get<DropdownOption>().index != _selected) continue;
-    _list->GetBelow<ScrollView>().SetPosition(0);
-    _list->GetBelow<ScrollView>().Show(row->Get<Rect>());
+    auto& view = _list->GetBelow<ScrollView>();
+    view.SetPosition(0);
+    view.Show(row->Get<Rect>());
   }
-  if (ButtonLook* const look = GameObject().Find<ButtonLook>()) look->SetSelected(true);
 }
 
 void Dropdown::Close() {
@@ -331,7 +387,11 @@ bool Dropdown::OnPointer(const PointerEvent& event) {
   const ButtonLook* const look = GameObject().Find<ButtonLook>();
   if (event.kind != Kind::Click || (look && !look->IsInteractable())) return false;
   ClickSound()();
-  IsOpen() ? Close() : Open();
+  if (IsOpen()) {
+    Close();
+  } else {
+    Open();
+  }
   return true;
 }
 

@@ -40,9 +40,17 @@ class ScrollView final : public Graphic, public virtual IClipping, public virtua
   float Length() const;     // of the visible part, along the scrolling direction
   float MaxOffset() const;  // how far the content can be scrolled
   bool StartsAtRight() const;
+  float Along(Vector2 pixels) const;  // converts a movement of the pointer to units along the scrolling direction
+  bool EaseBy(float step);            // returns false if the list can't scroll any further
+  void Glide(float elapsed);
+  void SpringBack(float elapsed);
+  bool BeginDrag(const PointerEvent& event);
+  void DragBar(const PointerEvent& event);
+  void DragContent(const PointerEvent& event);
   void Apply();
   Bounds Bar() const;
   Bounds Handle() const;
+  bool IsOnBar(Vector2 point) const;
 
   Rect* _content = nullptr;
   bool _isSideways = false;
@@ -73,6 +81,8 @@ class Dropdown final : public Component {
  private:
   friend class DropdownOption;
   void Fill();
+  void PlaceList();
+  void ScrollToSelected();
   void ShowSelected();
   const Picture* SymbolOf(size_t option) const { return option < _symbols.size() ? _symbols[option] : nullptr; }
   std::vector<std::string> _options;

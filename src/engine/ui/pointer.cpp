@@ -62,8 +62,9 @@ static SceneObject* SendUpwards(SceneObject* object, const PointerEvent& event,
 
 static SceneObject* SendToBackground(const PointerEvent& event, std::vector<Component*>* receivers = nullptr) {
   const std::vector<PointerBackground*> backgrounds = Backgrounds();
-  for (auto at = backgrounds.rbegin(); at != backgrounds.rend(); ++at) {
-    if (SendTo((*at)->GameObject(), event, receivers)) return &(*at)->GameObject();
+  for (auto background = backgrounds.rbegin(); background != backgrounds.rend(); ++background) {
+    SceneObject& object = (*background)->GameObject();
+    if (SendTo(object, event, receivers)) return &object;
   }
   return nullptr;
 }
@@ -81,103 +82,152 @@ PointerEvent PointerRouter::Make(Kind kind, int id, const Pointer& pointer, Vect
   return {kind, pointer.position, delta, id, button, pointer.dragged.Get()};
 }
 
+// Like SendTo, but also reaches objects and components that are hidden or disabled.
+static bool SendEvenIfHidden(SceneObject& object, const PointerEvent& event) {
+  bool isTaken = false;
+  for (Component* component : std::vector(object.Components())) {
+    if (component->IsRemoved() || !HandlesPointer(*component)) continue;
+    isTaken |= Send(*component, event);
+  }
+  return isTaken;
+}
+
 void Click(SceneObject& object) {
   const Bounds area = Rect::Of(object).ScreenBox();
   PointerEvent event{Kind::Down, area.Centre(), {}, 0, 0, nullptr};
   for (const Kind kind : {Kind::Down, Kind::Up, Kind::Click}) {
     event.kind = kind;
-    for (SceneObject* at = &object; at; at = at->Parent()) {
-      bool isTaken = false;
-      for (Component* component : std::vector(at->Components())) {
-        if (!component->IsRemoved() && HandlesPointer(*component)) isTaken |= Send(*component, event);
-      }
-      if (isTaken) break;
+    for (SceneObject* receiver = &object; receiver; receiver = receiver->Parent()) {
+      if (SendEvenIfHidden(*receiver, event)) break;
     }
   }
 }
 
 // ---------------------------------------------------------------- hit testing
 
+// Returns the canvas whose root is this element, or null.
+static const Canvas* CanvasAt(const Rect& rect) {
+  const Canvas* const canvas = rect.GetCanvas();
+  return canvas && &canvas->GetRect() == &rect ? canvas : nullptr;
+}
+
+static bool IsNestedOverlay(const Rect& rect) {
+  const Canvas* const canvas = CanvasAt(rect);
+  return canvas && canvas->sortOrder != 0 && canvas->IsNested();
+}
+
+// Returns whether one of the element's own graphics is at the point, which is given in the element's frame.
+static bool HasGraphicAt(const Rect& rect, Vector2 point) {
+  if (!rect.Box().Contains(point)) return false;
+  const std::vector<Graphic*>& graphics = rect.Graphics();
+  return std::any_of(graphics.begin(), graphics.end(),
+                     [&](const Graphic* graphic) { return graphic->IsActiveAndEnabled() && graphic->IsHit(point); });
+}
+
 // Returns the frontmost element at a point, which is given in the frame of the parent of `rect`.
 static SceneObject* HitElement(const Rect& rect, Vector2 point) {
   if (rect.group && !rect.group->blocksPointer) return nullptr;
-  if (rect.GetCanvas() && &rect.GetCanvas()->GetRect() == &rect && !rect.GetCanvas()->Enabled()) return nullptr;
+  const Canvas* const canvas = CanvasAt(rect);
+  if (canvas && !canvas->Enabled()) return nullptr;
   point = rect.GameObject().ToParent().Inverse().Point(point);
   if (rect.clipping && !rect.clipping->LetsThrough(point)) return nullptr;
+
+  // Children with a negative order are behind the element itself, all others in front of it.
   const std::vector<Rect*>& children = rect.Children();
-  size_t i = children.size();
-  for (; i > 0 && children[i - 1]->GameObject().order >= 0; --i) {
-    const Canvas* const own = children[i - 1]->GetCanvas();
-    // A nested overlay is tested separately.
-    if (own && own->sortOrder != 0 && own->IsNested() && &own->GetRect() == children[i - 1]) continue;
-    if (SceneObject* const hit = HitElement(*children[i - 1], point)) return hit;
+  auto child = children.rbegin();
+  for (; child != children.rend() && (*child)->GameObject().order >= 0; ++child) {
+    if (IsNestedOverlay(**child)) continue;  // tested separately
+    if (SceneObject* const hit = HitElement(**child, point)) return hit;
   }
-  if (rect.Box().Contains(point)) {
-    for (const Graphic* graphic : rect.Graphics()) {
-      if (graphic->IsActiveAndEnabled() && graphic->IsHit(point)) return &rect.GameObject();
-    }
-  }
-  for (; i > 0; --i) {
-    if (SceneObject* const hit = HitElement(*children[i - 1], point)) return hit;
+  if (HasGraphicAt(rect, point)) return &rect.GameObject();
+  for (; child != children.rend(); ++child) {
+    if (SceneObject* const hit = HitElement(**child, point)) return hit;
   }
   return nullptr;
 }
 
+// Returns the object and everything above it, beginning at the root.
+static std::vector<const SceneObject*> PathTo(const SceneObject& object) {
+  std::vector<const SceneObject*> path;
+  for (const SceneObject* step = &object; step; step = step->Parent()) path.insert(path.begin(), step);
+  return path;
+}
+
 // Returns whether `object` is drawn over `other`.
 static bool IsInFront(const SceneObject& object, const SceneObject& other) {
-  const auto pathOf = [](const SceneObject& from) {
-    std::vector<const SceneObject*> path;
-    for (const SceneObject* at = &from; at; at = at->Parent()) path.insert(path.begin(), at);
-    return path;
-  };
-  const auto one = pathOf(object), two = pathOf(other);
-  size_t i = 0;
-  while (i < one.size() && i < two.size() && one[i] == two[i]) ++i;
-  if (i == one.size()) return two[i]->order < 0;
-  if (i == two.size()) return one[i]->order >= 0;
-  if (one[i]->order != two[i]->order) return one[i]->order > two[i]->order;
-  const std::vector<SceneObject*>& siblings = i > 0 ? one[i - 1]->Children() : object.GetScene().Roots();
-  return std::find(siblings.begin(), siblings.end(), one[i]) > std::find(siblings.begin(), siblings.end(), two[i]);
+  const std::vector<const SceneObject*> path = PathTo(object);
+  const std::vector<const SceneObject*> otherPath = PathTo(other);
+  size_t fork = 0;  // where the paths part
+  while (fork < path.size() && fork < otherPath.size() && path[fork] == otherPath[fork]) ++fork;
+
+  // If one object is above the other in the tree, the lower one is in front unless its branch has a negative order.
+  if (fork == path.size()) return otherPath[fork]->order < 0;
+  if (fork == otherPath.size()) return path[fork]->order >= 0;
+
+  const SceneObject* const branch = path[fork];
+  const SceneObject* const otherBranch = otherPath[fork];
+  if (branch->order != otherBranch->order) return branch->order > otherBranch->order;
+  const std::vector<SceneObject*>& siblings = fork > 0 ? path[fork - 1]->Children() : object.GetScene().Roots();
+  return std::find(siblings.begin(), siblings.end(), branch) > std::find(siblings.begin(), siblings.end(), otherBranch);
+}
+
+static bool IsOffered(const SceneObject& object) {
+  const auto* const offer = object.Find<IPointerOffer>();
+  return offer && offer->IsOffered();
 }
 
 static bool ComesFirst(const SceneObject& object, const SceneObject& other) {
-  const auto isOffered = [](const SceneObject& thing) {
-    const auto* const offer = thing.Find<IPointerOffer>();
-    return offer && offer->IsOffered();
-  };
-  const bool isObjectOffered = isOffered(object);
-  return isObjectOffered == isOffered(other) ? IsInFront(object, other) : isObjectOffered;
+  const bool isOffered = IsOffered(object);
+  if (isOffered != IsOffered(other)) return isOffered;
+  return IsInFront(object, other);
 }
 
-static SceneObject* HitWorld(Vector2 position) {
+static SceneObject* HitCanvasInWorld(Vector2 position) {
   for (Canvas* canvas : Canvas::All()) {
     if (!canvas->inWorld || !canvas->takesPointer) continue;
     const Vector2 own = canvas->ToScreen().Inverse().Point(position);
     if (SceneObject* const hit = HitElement(canvas->GetRect(), canvas->GameObject().ToParent().Point(own))) return hit;
   }
+  return nullptr;
+}
+
+// Fills `found` with the colliders that are drawn at this point of the world.
+static void FindDrawnAt(Scene& scene, Vector2 point, std::vector<Collider*>& found) {
+  const float furthestAside = DrawnElsewhere::MaxReach();
+  scene.GetPhysics().FindInCircle(point, furthestAside, 0, found);
+  if (furthestAside <= 0) return;
+  std::erase_if(found, [&](const Collider* collider) {
+    return !collider->Contains(point - DrawnElsewhere::Offset(collider->GameObject(), point));
+  });
+}
+
+// Returns whether the object itself handles pointer events. A gun's range, for example, has a collider but doesn't.
+static bool CanBeHit(const SceneObject& object) {
+  const std::vector<Component*>& components = object.Components();
+  return std::any_of(components.begin(), components.end(), [](const Component* component) {
+    return component->IsActiveAndEnabled() && HandlesPointer(*component);
+  });
+}
+
+static SceneObject* HitCollider(Scene& scene, Vector2 point) {
+  static std::vector<Collider*> found;  // static to reuse its memory
+  FindDrawnAt(scene, point, found);
+  SceneObject* foremost = nullptr;
+  for (const Collider* collider : found) {
+    SceneObject& object = collider->GameObject();
+    if (!CanBeHit(object)) continue;
+    if (!foremost || ComesFirst(object, *foremost)) foremost = &object;
+  }
+  return foremost;
+}
+
+static SceneObject* HitWorld(Vector2 position) {
+  if (SceneObject* const hit = HitCanvasInWorld(position)) return hit;
   const std::vector<Scene*>& scenes = Scenes::Current().All();
-  static std::vector<Collider*> found;
   for (auto scene = scenes.rbegin(); scene != scenes.rend(); ++scene) {
     const Camera* const camera = Camera::Main(**scene);
     if (!camera) continue;
-    const Vector2 point = camera->ScreenToWorld(position);
-    const float furthestAside = DrawnElsewhere::MaxReach();
-    (*scene)->GetPhysics().FindInCircle(point, furthestAside, 0, found);
-    if (furthestAside > 0) {
-      std::erase_if(found, [&](const Collider* collider) {
-        return !collider->Contains(point - DrawnElsewhere::Offset(collider->GameObject(), point));
-      });
-    }
-    SceneObject* foremost = nullptr;
-    for (const Collider* collider : found) {
-      // A collider such as a gun's range can't be hit: the collider's own object must handle pointer events.
-      const std::vector<Component*>& components = collider->GameObject().Components();
-      const bool canBeHit = std::any_of(components.begin(), components.end(), [](const Component* c) {
-        return c->IsActiveAndEnabled() && HandlesPointer(*c);
-      });
-      if (canBeHit && (!foremost || ComesFirst(collider->GameObject(), *foremost))) foremost = &collider->GameObject();
-    }
-    if (foremost) return foremost;
+    if (SceneObject* const hit = HitCollider(**scene, camera->ScreenToWorld(position))) return hit;
   }
   return nullptr;
 }
@@ -205,34 +255,49 @@ SceneObject* PointerRouter::Hit(Vector2 position) const {
 
 // Returns the object or, if it is in a CanvasGroup that isn't interactable, the parent of that group.
 static SceneObject* FindReachable(SceneObject* object) {
-  for (SceneObject* at = object; at; at = at->Parent()) {
-    const CanvasGroup* const group = at->Find<CanvasGroup>();
-    if (group && !group->interactable) object = at->Parent();
+  SceneObject* reachable = object;
+  for (SceneObject* above = object; above; above = above->Parent()) {
+    const CanvasGroup* const group = above->Find<CanvasGroup>();
+    if (group && !group->interactable) reachable = above->Parent();
   }
-  return object;
+  return reachable;
+}
+
+static const Canvas* FindOutermostCanvas(const SceneObject* object) {
+  const Canvas* canvas = object ? object->FindAbove<Canvas>() : nullptr;
+  while (canvas && canvas->IsNested()) canvas = canvas->GameObject().Parent()->FindAbove<Canvas>();
+  return canvas;
+}
+
+static bool TakesPointer(const Rect& rect) {
+  const std::vector<Graphic*>& graphics = rect.Graphics();
+  return std::any_of(graphics.begin(), graphics.end(), [](const Graphic* graphic) { return graphic->takesPointer; });
+}
+
+// Returns whether the canvas has a curtain: a graphic of its full size that takes the pointer.
+static bool HasCurtain(const Canvas& canvas) {
+  const Rect& root = canvas.GetRect();
+  if (TakesPointer(root)) return true;
+  const Vector2 size = root.Size();
+  const std::vector<Rect*>& children = root.Children();
+  return std::any_of(children.begin(), children.end(), [&](const Rect* child) {
+    const bool coversAll = child->Size().x >= size.x && child->Size().y >= size.y;
+    return coversAll && TakesPointer(*child);
+  });
 }
 
 // Returns whether the object belongs to a modal dialog or menu, which keeps the pointer from everything behind it.
 static bool IsModal(const SceneObject* object) {
-  const Canvas* canvas = object ? object->FindAbove<Canvas>() : nullptr;
-  while (canvas && canvas->IsNested()) canvas = canvas->GameObject().Parent()->FindAbove<Canvas>();
-  if (!canvas) return false;
-  const auto isCurtain = [](const Rect& rect) {
-    return std::any_of(rect.Graphics().begin(), rect.Graphics().end(),
-                       [](const Graphic* graphic) { return graphic->takesPointer; });
-  };
-  const Rect& root = canvas->GetRect();
-  const Vector2 size = root.Size();
-  return canvas->takesKeys || isCurtain(root) ||
-         std::any_of(root.Children().begin(), root.Children().end(), [&](const Rect* child) {
-           return child->Size().x >= size.x && child->Size().y >= size.y && isCurtain(*child);
-         });
+  const Canvas* const canvas = FindOutermostCanvas(object);
+  return canvas && (canvas->takesKeys || HasCurtain(*canvas));
 }
 
 // ---------------------------------------------------------------- touches
 
 static bool IsPressable(const SceneObject& object) { return object.Find<IFocusable>() && !object.Find<ScrollView>(); }
 
+// Looks for buttons in `rect` that a touch at this position may have been meant for. `aim` is the offset to the nearest
+// one so far.
 static void AimAt(Rect& rect, const Canvas& canvas, Vector2 position, std::optional<Vector2>& aim) {
   constexpr float smallestTarget = 0.104f;  // as a fraction of the window's height: 7 mm on a phone
   if (rect.group && !rect.group->blocksPointer) return;
@@ -240,10 +305,12 @@ static void AimAt(Rect& rect, const Canvas& canvas, Vector2 position, std::optio
     for (Rect* child : rect.Children()) AimAt(*child, canvas, position, aim);
     return;
   }
+
   const Bounds box = rect.ScreenBox();
   const float minSize = smallestTarget * static_cast<float>(Screen::Current().height);
-  const Vector2 room{std::max(box.Size().x, minSize), std::max(box.Size().y, minSize)};
-  if (!Bounds::Around(box.Centre(), room).Contains(position)) return;
+  const Vector2 touchableSize{std::max(box.Size().x, minSize), std::max(box.Size().y, minSize)};
+  if (!Bounds::Around(box.Centre(), touchableSize).Contains(position)) return;
+
   const Vector2 edge = box.Size() / 4;  // aims away from the edges, which something else may cover
   const Vector2 inside{Clamp(position.x, box.min.x + edge.x, box.max.x - edge.x),
                        Clamp(position.y, box.min.y + edge.y, box.max.y - edge.y)};
@@ -256,10 +323,11 @@ static void AimAt(Rect& rect, const Canvas& canvas, Vector2 position, std::optio
 // look.
 static Vector2 AimOf(Vector2 position) {
   SceneObject* const hit = HitInterface(position);
-  for (const SceneObject* at = hit; at; at = at->Parent()) {
-    if (IsPressable(*at)) return {};
+  for (const SceneObject* object = hit; object; object = object->Parent()) {
+    if (IsPressable(*object)) return {};
   }
   if (!hit && HitWorld(position)) return {};
+
   std::optional<Vector2> aim;
   const std::vector<Canvas*> canvases = Canvas::Overlays();
   for (auto canvas = canvases.rbegin(); canvas != canvases.rend() && !aim; ++canvas) {
@@ -284,38 +352,45 @@ static const bool isRouterSet = [] {
 void PointerRouter::Route(const std::vector<PointerChange>& changes) {
   if (!changes.empty()) keys::Forget();
   keys::Run();
-  for (PointerChange change : changes) {
-    Pointer& pointer = _pointers[change.pointer];
-    pointer.isSeen = true;
-    if (change.pointer != 0 && change.kind == PointerChange::Kind::Down)
-      pointer.aim = FindAwaited(change.pointer, change.position) ? Vector2{} : AimOf(change.position);
-    change.position += pointer.aim;
-    switch (change.kind) {
-      case PointerChange::Kind::Move: Move(change.pointer, pointer, change.position); break;
-      case PointerChange::Kind::Down: Down(change.pointer, pointer, change); break;
-      case PointerChange::Kind::Up: Up(change.pointer, pointer, change); break;
-      case PointerChange::Kind::Cancel:
-        pointer.press.isClick = false;
-        Leave(change.pointer, pointer, nullptr);
-        Release(change.pointer, pointer);
-        break;
-      case PointerChange::Kind::Wheel: {
-        pointer.position = change.position;
-        const PointerEvent event{Kind::Wheel, change.position, change.wheel, change.pointer, 0, nullptr};
-        SceneObject* const hit = Hit(change.position);
-        if (!SendUpwards(FindReachable(hit), event) && !IsModal(hit)) SendToBackground(event);
-        break;
-      }
-    }
-    // A lifted finger no longer points at anything.
-    if (change.pointer != 0 && !pointer.press.isDown) {
-      Leave(change.pointer, pointer, nullptr);
-      _pointers.erase(change.pointer);
+  for (const PointerChange& change : changes) Apply(change);
+
+  // While the player uses the keyboard, elements that appear under the resting mouse aren't hovered until it moves.
+  const bool isResting = changes.empty() && Input::Current().LastInputDevice() == InputDevice::Keys;
+  for (auto& [id, pointer] : _pointers) {
+    if (keys::WereUsedLast()) {
+      Leave(id, pointer, nullptr);
+    } else {
+      Hover(id, pointer, isResting);
     }
   }
-  // While the player uses the keyboard, elements that appear under the resting mouse aren't hovered until it moves.
-  const bool rests = changes.empty() && Input::Current().LastInputDevice() == InputDevice::Keys;
-  for (auto& [id, pointer] : _pointers) keys::WereUsedLast() ? Leave(id, pointer, nullptr) : Hover(id, pointer, rests);
+}
+
+void PointerRouter::Apply(PointerChange change) {
+  const int id = change.pointer;
+  const bool isFinger = id != 0;
+  Pointer& pointer = _pointers[id];
+  pointer.isSeen = true;
+  if (isFinger && change.kind == PointerChange::Kind::Down)
+    pointer.aim = FindAwaited(id, change.position) ? Vector2{} : AimOf(change.position);
+  change.position += pointer.aim;
+
+  switch (change.kind) {
+    case PointerChange::Kind::Move: Move(id, pointer, change.position); break;
+    case PointerChange::Kind::Down: Down(id, pointer, change); break;
+    case PointerChange::Kind::Up: Up(id, pointer, change); break;
+    case PointerChange::Kind::Cancel:
+      pointer.press.isClick = false;
+      Leave(id, pointer, nullptr);
+      Release(id, pointer);
+      break;
+    case PointerChange::Kind::Wheel: Wheel(id, pointer, change); break;
+  }
+
+  // A lifted finger no longer points at anything.
+  if (isFinger && !pointer.press.isDown) {
+    Leave(id, pointer, nullptr);
+    _pointers.erase(id);
+  }
 }
 
 void PointerRouter::CancelClick(int pointer) {
@@ -326,25 +401,35 @@ void PointerRouter::AwaitSecondClick(SceneObject& object, Vector2 position, doub
   _awaited = {&object, position, object.GetScene().GetClock().UnscaledTime() + seconds};
 }
 
+// Returns the object that awaits a second click, if a press at this position would be that click.
 SceneObject* PointerRouter::FindAwaited(int id, Vector2 position) const {
   SceneObject* const object = _awaited.object.Get();
-  if (!object || !object->IsActiveInScene() || object->GetScene().GetClock().UnscaledTime() > _awaited.until)
-    return nullptr;
-  // Fingers are less precise.
-  const float reach = (id == 0 ? 0.01f : 0.03f) * static_cast<float>(Screen::Current().height);
-  return Distance(position, _awaited.position) <= reach && !IsModal(HitInterface(position)) ? object : nullptr;
+  if (!object || !object->IsActiveInScene()) return nullptr;
+  if (object->GetScene().GetClock().UnscaledTime() > _awaited.until) return nullptr;
+
+  const float reachOfScreen = id == 0 ? 0.01f : 0.03f;  // fingers are less precise
+  const float reach = reachOfScreen * static_cast<float>(Screen::Current().height);
+  if (Distance(position, _awaited.position) > reach) return nullptr;
+  return IsModal(HitInterface(position)) ? nullptr : object;
 }
 
+PointerRouter::Target PointerRouter::FindTarget(Vector2 position) {
+  if (SceneObject* const element = HitInterface(position)) return {FindReachable(element), true};
+  return {HitWorld(position), false};
+}
+
+// Sends the Exit to all entered objects except `hit` and those above it.
 void PointerRouter::Leave(int id, Pointer& pointer, const SceneObject* hit) {
   std::vector<SceneObject*> left;
-  for (size_t i = 0; i < pointer.entered.size();) {
-    SceneObject* const object = pointer.entered[i].Get();
-    if (object && hit && IsWithin(hit, object)) {
-      ++i;
+  for (auto entered = pointer.entered.begin(); entered != pointer.entered.end();) {
+    SceneObject* const object = entered->Get();
+    const bool isStillHit = object && hit && IsWithin(hit, object);
+    if (isStillHit) {
+      ++entered;
       continue;
     }
     if (object) left.push_back(object);
-    pointer.entered.erase(pointer.entered.begin() + static_cast<ptrdiff_t>(i));
+    entered = pointer.entered.erase(entered);
   }
   for (SceneObject* object : left) SendTo(*object, Make(Kind::Exit, id, pointer));
 }
@@ -354,11 +439,12 @@ void PointerRouter::Hover(int id, Pointer& pointer, bool entersNothing) {
   SceneObject* const hit = FindReachable(Hit(pointer.position));
   Leave(id, pointer, hit);
   if (entersNothing) return;
+
   std::vector<Ref<SceneObject>> entered;
   for (SceneObject* object = hit; object; object = object->Parent()) {
-    const auto known = std::find_if(pointer.entered.begin(), pointer.entered.end(),
-                                    [&](const Ref<SceneObject>& e) { return e.Get() == object; });
-    if (known != pointer.entered.end()) break;  // this object and all its parents have already been entered
+    const bool isKnown = std::any_of(pointer.entered.begin(), pointer.entered.end(),
+                                     [&](const Ref<SceneObject>& known) { return known.Get() == object; });
+    if (isKnown) break;  // this object and all its parents have already been entered
     entered.emplace_back(*object);
     if (SendTo(*object, Make(Kind::Enter, id, pointer))) break;
   }
@@ -370,37 +456,44 @@ void PointerRouter::Down(int id, Pointer& pointer, const PointerChange& change) 
   pointer.position = change.position;
   pointer.press.button = change.button;
   Hover(id, pointer);
+
   SceneObject* const awaited = FindAwaited(id, change.position);
   _awaited = {};
-  SceneObject* const onInterface = awaited ? nullptr : HitInterface(change.position);
-  SceneObject* const hit = awaited ? awaited : onInterface ? FindReachable(onInterface) : HitWorld(change.position);
+  const Target target = awaited ? Target{awaited} : FindTarget(change.position);
   pointer.press = {.isDown = true,
                    .button = change.button,
                    .start = change.position,
-                   .hit = hit,
-                   .isOnInterface = onInterface != nullptr,
-                   .isOnBackground = !hit && !onInterface,
+                   .hit = target.object,
+                   .isOnInterface = target.isOnInterface,
+                   .isOnBackground = !target.object && !target.isOnInterface,
                    .isClick = true,
                    .isSecond = awaited != nullptr};
+
   const PointerEvent event = Make(Kind::Down, id, pointer);
   std::vector<Component*> receivers;
-  SceneObject* holder = SendUpwards(hit, event, &receivers);
-  if (!holder && !onInterface) holder = SendToBackground(event, &receivers);
+  SceneObject* holder = SendUpwards(target.object, event, &receivers);
+  if (!holder && !target.isOnInterface) holder = SendToBackground(event, &receivers);
   if (!holder) return;
+
   if (holder->Find<IFocusable>()) keys::SetFocusStart(*holder);
   pointer.press.holder = holder;
   pointer.press.held = std::move(receivers);
   pointer.press.sceneLives = holder->GetScene().AliveFlag();
 }
 
-// Sends the Up to the components that received the Down, even if they were deactivated or removed, and ends the drag.
-void PointerRouter::Release(int id, Pointer& pointer) {
+// Sends the Up to the components that received the Down, even if they were deactivated or removed.
+void PointerRouter::SendUp(int id, Pointer& pointer) {
   const PointerEvent event = Make(Kind::Up, id, pointer);
   const std::vector<Component*> held = std::exchange(pointer.press.held, {});
   const std::shared_ptr<bool> sceneLives = std::exchange(pointer.press.sceneLives, nullptr);
   for (Component* component : held) {
     if (*sceneLives) Send(*component, event);
   }
+}
+
+// Ends the press and the drag.
+void PointerRouter::Release(int id, Pointer& pointer) {
+  SendUp(id, pointer);
   if (pointer.press.isDragging && pointer.dragged) {
     SceneObject* const dragged = pointer.dragged.Get();
     SendTo(*dragged, Make(Kind::EndDrag, id, pointer));
@@ -412,30 +505,31 @@ void PointerRouter::Release(int id, Pointer& pointer) {
 void PointerRouter::Move(int id, Pointer& pointer, Vector2 position) {
   const Vector2 delta = position - pointer.position;
   pointer.position = position;
-  Press& press = pointer.press;
+  const Press& press = pointer.press;
   if (!press.isDown) return;
-  const float threshold = std::max(6.0f, static_cast<float>(Screen::Current().height) * 0.01f);
-  if (!press.isDragging && (position - press.start).Length() >= threshold) {
-    press.isDragging = true;
-    PointerEvent event = Make(Kind::BeginDrag, id, pointer, position - press.start);
-    event.position = press.start;
-    SceneObject* taker = SendUpwards(press.hit.Get(), event);
-    const bool isKept = press.isOnInterface && (press.holder || IsModal(press.hit.Get()));
-    if (!taker && !isKept) taker = SendToBackground(event);
-    pointer.dragged = taker;
-    if (taker && taker != press.holder.Get()) {
-      // A swipe is not a press: the object under it is released without a click.
-      press.isClick = false;
-      const std::vector<Component*> held = std::exchange(press.held, {});
-      PointerEvent up = Make(Kind::Up, id, pointer);
-      for (Component* component : held) {
-        if (*press.sceneLives) Send(*component, up);
-      }
-    }
-  }
-  if (press.isDragging && pointer.dragged) {
-    Hover(id, pointer);
-    if (SceneObject* const dragged = pointer.dragged.Get()) SendTo(*dragged, Make(Kind::Drag, id, pointer, delta));
+
+  const float dragThreshold = std::max(6.0f, static_cast<float>(Screen::Current().height) * 0.01f);
+  if (!press.isDragging && (position - press.start).Length() >= dragThreshold) BeginDrag(id, pointer);
+  if (!press.isDragging || !pointer.dragged) return;
+
+  Hover(id, pointer);
+  if (SceneObject* const dragged = pointer.dragged.Get()) SendTo(*dragged, Make(Kind::Drag, id, pointer, delta));
+}
+
+void PointerRouter::BeginDrag(int id, Pointer& pointer) {
+  Press& press = pointer.press;
+  press.isDragging = true;
+  PointerEvent event = Make(Kind::BeginDrag, id, pointer, pointer.position - press.start);
+  event.position = press.start;
+  SceneObject* taker = SendUpwards(press.hit.Get(), event);
+  const bool isKept = press.isOnInterface && (press.holder || IsModal(press.hit.Get()));
+  if (!taker && !isKept) taker = SendToBackground(event);
+  pointer.dragged = taker;
+
+  // A swipe is not a press: the object under it is released without a click.
+  if (taker && taker != press.holder.Get()) {
+    press.isClick = false;
+    SendUp(id, pointer);
   }
 }
 
@@ -443,28 +537,39 @@ void PointerRouter::Up(int id, Pointer& pointer, const PointerChange& change) {
   if (!pointer.press.isDown || change.button != pointer.press.button) return;
   pointer.position = change.position;
   const Press press = pointer.press;
-  SceneObject* const under = press.isSecond ? nullptr : HitInterface(change.position);
-  SceneObject* const hit = press.isSecond ? press.hit.Get() : under ? FindReachable(under) : HitWorld(change.position);
+  const Target target = press.isSecond ? Target{press.hit.Get()} : FindTarget(change.position);
   if (press.isDragging && pointer.dragged) {
     Hover(id, pointer);
-    PointerEvent drop = Make(Kind::Drop, id, pointer);
-    if (hit != pointer.dragged.Get()) SendUpwards(hit, drop);
+    const PointerEvent drop = Make(Kind::Drop, id, pointer);
+    if (target.object != pointer.dragged.Get()) SendUpwards(target.object, drop);
     Leave(id, pointer, nullptr);  // hovering starts afresh, without the dragged object
   }
   Release(id, pointer);
   if (!press.isClick) return;
+
   PointerEvent click = Make(Kind::Click, id, pointer);
   click.button = press.button;
-  SceneObject* const pressed = press.hit.Get();
+  SendClick(click, press, target);
+}
+
+// Sends the click to the innermost object that was under both the Down and the Up. `target` is what is under the Up.
+void PointerRouter::SendClick(const PointerEvent& click, const Press& press, const Target& target) {
   if (press.isOnBackground) {
-    if (!hit && !under) SendToBackground(click);
+    if (!target.object && !target.isOnInterface) SendToBackground(click);
     return;
   }
-  // The click goes to the innermost object that was under both the Down and the Up.
-  SceneObject* common = pressed;
-  while (common && !IsWithin(hit, common)) common = common->Parent();
-  if (!common || (press.holder && !IsWithin(common, press.holder.Get()))) return;
+  SceneObject* common = press.hit.Get();
+  while (common && !IsWithin(target.object, common)) common = common->Parent();
+  if (!common) return;
+  if (press.holder && !IsWithin(common, press.holder.Get())) return;
   if (!SendUpwards(common, click) && !press.isOnInterface) SendToBackground(click);
+}
+
+void PointerRouter::Wheel(int id, Pointer& pointer, const PointerChange& change) {
+  pointer.position = change.position;
+  const PointerEvent event{Kind::Wheel, change.position, change.wheel, id, 0, nullptr};
+  SceneObject* const hit = Hit(change.position);
+  if (!SendUpwards(FindReachable(hit), event) && !IsModal(hit)) SendToBackground(event);
 }
 
 }  // namespace warfleet::ui

@@ -87,17 +87,27 @@ class PointerRouter final : public IPointerRouter {
     Vector2 aim;  // from a touch to the small button that the finger has just missed
     bool isSeen = false;
   };
+  struct Target {
+    SceneObject* object = nullptr;  // null if there is only the background, or nothing that can be reached
+    bool isOnInterface = false;
+  };
   struct SecondClick {
     Ref<SceneObject> object;
     Vector2 position;
     double until = 0;
   };
 
+  void Apply(PointerChange change);
   void Move(int id, Pointer& pointer, Vector2 position);
+  void BeginDrag(int id, Pointer& pointer);
   void Down(int id, Pointer& pointer, const PointerChange& change);
   void Up(int id, Pointer& pointer, const PointerChange& change);
+  void SendClick(const PointerEvent& click, const Press& press, const Target& target);
+  void Wheel(int id, Pointer& pointer, const PointerChange& change);
+  void SendUp(int id, Pointer& pointer);
   void Release(int id, Pointer& pointer);
   void Hover(int id, Pointer& pointer, bool entersNothing = false);
+  static Target FindTarget(Vector2 position);
   SceneObject* FindAwaited(int id, Vector2 position) const;
   void Leave(int id, Pointer& pointer, const SceneObject* hit);
   PointerEvent Make(PointerEvent::Kind kind, int id, const Pointer& pointer, Vector2 delta = {}) const;

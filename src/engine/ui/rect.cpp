@@ -76,25 +76,29 @@ void Rect::MarkAncestors() {
   for (Rect* above = _parent; above && !above->_isChangedBelow; above = above->_parent) above->_isChangedBelow = true;
 }
 
+// Tells both parents if the object has been moved from one to the other.
+void Rect::UpdateParent() {
+  SceneObject* const parent = GameObject().Parent();
+  if (!_parent || &_parent->GameObject() == parent) return;
+  _parent->_hasNewChildren = true;
+  _parent->Changed();
+  _parent = nullptr;
+  _place.reset();
+  if (!parent) return;
+  _parent = &Rect::Of(*parent);
+  _parent->_hasNewChildren = true;
+}
+
 // Marks the element for a new layout, and also its parent, which has to place the element again. Continues upwards as
 // long as a parent's own size depends on its children.
 void Rect::Changed() {
-  SceneObject* const parent = GameObject().Parent();
-  if (_parent && &_parent->GameObject() != parent) {
-    _parent->_hasNewChildren = true;
-    _parent->Changed();
-    _parent = nullptr;
-    _place.reset();
-    if (parent) {
-      _parent = &Rect::Of(*parent);
-      _parent->_hasNewChildren = true;
-    }
-  }
+  UpdateParent();
   Invalidate();
   _hasNewChildren = true;
   for (Rect* above = _parent; above; above = above->_parent) {
     above->Invalidate();
-    if (!above->_layout || (IsSet(above->width) && IsSet(above->height))) {
+    const bool dependsOnChildren = above->_layout && !(IsSet(above->width) && IsSet(above->height));
+    if (!dependsOnChildren) {
       above->MarkAncestors();
       return;
     }
@@ -157,42 +161,47 @@ void Rect::BeforeDraw(Painter& painter) const {
 
 float Rect::NaturalWidth() const {
   if (IsSet(width)) return width;
-  if (!IsSet(_naturalWidth)) {
-    _naturalWidth = -1;
-    if (_layout) {
-      const_cast<Rect*>(this)->FindChildren();
-      _naturalWidth = _layout->NaturalWidth(*this);
-    } else {
-      for (const Graphic* graphic : _graphics) _naturalWidth = std::max(_naturalWidth, graphic->NaturalWidth());
-    }
+  if (IsSet(_naturalWidth)) return _naturalWidth;
+  _naturalWidth = -1;
+  if (_layout) {
+    const_cast<Rect*>(this)->FindChildren();
+    _naturalWidth = _layout->NaturalWidth(*this);
+  } else {
+    for (const Graphic* graphic : _graphics) _naturalWidth = std::max(_naturalWidth, graphic->NaturalWidth());
   }
   return _naturalWidth;
 }
 
 float Rect::NaturalHeight(float forWidth) const {
   if (IsSet(height)) return height;
-  if (!IsSet(_naturalHeight) || _heightForWidth != forWidth) {
-    _heightForWidth = forWidth;
-    _naturalHeight = -1;
-    if (_layout) {
-      const_cast<Rect*>(this)->FindChildren();
-      _naturalHeight = _layout->NaturalHeight(*this, forWidth);
-    } else {
-      for (const Graphic* graphic : _graphics)
-        _naturalHeight = std::max(_naturalHeight, graphic->NaturalHeight(forWidth));
-    }
+  if (IsSet(_naturalHeight) && _heightForWidth == forWidth) return _naturalHeight;
+  _heightForWidth = forWidth;
+  _naturalHeight = -1;
+  if (_layout) {
+    const_cast<Rect*>(this)->FindChildren();
+    _naturalHeight = _layout->NaturalHeight(*this, forWidth);
+  } else {
+    for (const Graphic* graphic : _graphics)
+      _naturalHeight = std::max(_naturalHeight, graphic->NaturalHeight(forWidth));
   }
   return _naturalHeight;
 }
 
 void Rect::Enter(Canvas* canvas, Rect* parent) {
   const bool turns = turnsWithLanguage || (!parent && canvas->turnsWithLanguage);
-  const bool isRightToLeft = !keepsSides && (turns ? texts::IsRightToLeft() : parent && parent->_isRightToLeft);
+  bool isRightToLeft = false;
+  if (!keepsSides) isRightToLeft = turns ? texts::IsRightToLeft() : parent && parent->_isRightToLeft;
   const bool isMirrored = (parent && parent->_isMirrored) != mirrored;
-  const float pixelsPerUnit = parent ? parent->_pixelsPerUnit : canvas->inWorld ? 1 : canvas->ToWindow().a;
+  float pixelsPerUnit = 1;
+  if (parent) {
+    pixelsPerUnit = parent->_pixelsPerUnit;
+  } else if (!canvas->inWorld) {
+    pixelsPerUnit = canvas->ToWindow().a;
+  }
   if (_parent == parent && _canvas == canvas && isRightToLeft == _isRightToLeft && isMirrored == _isMirrored &&
       pixelsPerUnit == _pixelsPerUnit)
     return;
+
   _place.reset();
   _parent = parent;
   _canvas = canvas;
@@ -206,19 +215,18 @@ void Rect::Enter(Canvas* canvas, Rect* parent) {
 // Returns whether an object draws something that belongs to the world, such as smoke or a sprite. The layout doesn't
 // move such a child.
 static bool IsWorldObject(const SceneObject& object) {
-  bool draws = false;
   for (const Component* component : object.Components()) {
-    draws |= !component->IsRemoved() && (component->Type().callbacks & CallsDraw) &&
-             !dynamic_cast<const Graphic*>(component);
+    const bool draws = !component->IsRemoved() && (component->Type().callbacks & CallsDraw);
+    if (draws && !dynamic_cast<const Graphic*>(component)) return true;
   }
-  return draws;
+  return false;
 }
 
 void Rect::FindChildren() {
   if (!_hasNewChildren) return;
   _hasNewChildren = false;
   _children.clear();
-  bool inOrder = true;
+  bool isInOrder = true;
   for (SceneObject* child : std::vector(GameObject().Children())) {
     if (!child->IsActive() || child->IsRemoved()) continue;
     Rect* rect = child->Find<Rect>();
@@ -226,18 +234,33 @@ void Rect::FindChildren() {
       if (IsWorldObject(*child)) continue;
       rect = &child->Add<Rect>();
     }
-    inOrder &= child->order == 0;
+    isInOrder &= child->order == 0;
     _children.push_back(rect);
   }
   _hasNewChildren = false;  // Add<Rect>() in the loop has set it again
-  if (!inOrder) {
+
+  if (!isInOrder) {
     std::stable_sort(_children.begin(), _children.end(),
                      [](const Rect* a, const Rect* b) { return a->GameObject().order < b->GameObject().order; });
   }
   for (Rect* child : _children) {
-    const Canvas* const own = child->GameObject().Find<Canvas>();
-    child->Enter(own ? const_cast<Canvas*>(own) : _canvas, this);
+    Canvas* const own = child->GameObject().Find<Canvas>();
+    child->Enter(own ? own : _canvas, this);
   }
+}
+
+// Returns the part of an element that its children may use: on a canvas that fills the window, without notches and
+// rounded corners.
+static Bounds SafeArea(const Rect& rect) {
+  Bounds safe{{0, 0}, rect.Size()};
+  const Canvas* const canvas = rect.GetCanvas();
+  const bool fillsWindow = canvas && !rect.Parent() && !canvas->inWorld;
+  if (fillsWindow) {
+    const Screen& screen = Screen::Current();
+    safe.min += Vector2{screen.safeLeft, screen.safeBottom} / rect.PixelsPerUnit();
+    safe.max += Vector2{-screen.safeRight, -screen.safeTop} / rect.PixelsPerUnit();
+  }
+  return safe;
 }
 
 void Rect::Refresh() {
@@ -248,26 +271,25 @@ void Rect::Refresh() {
     if (_layout) {
       _layout->Place(*this);
     } else {
-      Bounds safe{{0, 0}, _size};
-      if (_canvas && !_parent && !_canvas->inWorld) {
-        const Screen& screen = Screen::Current();
-        safe.min += Vector2{screen.safeLeft, screen.safeBottom} / _pixelsPerUnit;
-        safe.max += Vector2{-screen.safeRight, -screen.safeTop} / _pixelsPerUnit;
-      }
-      for (Rect* child : _children) child->PlaceIn(child->bleeds ? Bounds{{0, 0}, _size} : safe);
+      const Bounds all{{0, 0}, _size}, safe = SafeArea(*this);
+      for (Rect* child : _children) child->PlaceIn(child->bleeds ? all : safe);
     }
     _isChangedBelow = true;
   }
+
   if (!_isChangedBelow) return;
   _isChangedBelow = false;
   for (size_t i = 0; i < _children.size(); ++i) {
-    if (_children[i]->_isChanged || _children[i]->_isChangedBelow) _children[i]->Refresh();
+    Rect& child = *_children[i];
+    if (child._isChanged || child._isChangedBelow) child.Refresh();
   }
 }
 
+static float OrZero(float side) { return IsSet(side) ? side : 0; }
+
 // Returns the position and length along one axis. If `natural` is below 0, the element fills the available space.
 static std::pair<float, float> PlaceAlongAxis(float low, float high, float natural, float room, bool shrinks) {
-  const float free = room - (IsSet(low) ? low : 0) - (IsSet(high) ? high : 0);
+  const float free = room - OrZero(low) - OrZero(high);
   if (IsSet(low) && IsSet(high)) return {low, free};
   float length = natural < 0 ? free : natural;
   if (shrinks) length = std::min(length, free);
@@ -277,12 +299,17 @@ static std::pair<float, float> PlaceAlongAxis(float low, float high, float natur
 }
 
 void Rect::PlaceIn(const Bounds& area, bool fillsWidth, bool fillsHeight) {
-  const auto side = [this](float own, bool fills) { return fills ? 0 : IsSet(own) ? own : margin; };
-  const Vector2 room = area.Size();
+  const auto distance = [this](float side, bool fills) {
+    if (fills) return 0.0f;
+    return IsSet(side) ? side : margin;
+  };
+  const float fromLeft = distance(left, fillsWidth), fromRight = distance(right, fillsWidth);
+  const float fromBottom = distance(bottom, fillsHeight), fromTop = distance(top, fillsHeight);
   const bool shrinks = !_layout && !IsSet(width) && !_graphics.empty() && _graphics.front()->ShrinksToFit();
-  auto [x, ownWidth] = PlaceAlongAxis(side(left, fillsWidth), side(right, fillsWidth), NaturalWidth(), room.x, shrinks);
-  const auto [y, ownHeight] =
-      PlaceAlongAxis(side(bottom, fillsHeight), side(top, fillsHeight), NaturalHeight(ownWidth), room.y, false);
+
+  const Vector2 room = area.Size();
+  auto [x, ownWidth] = PlaceAlongAxis(fromLeft, fromRight, NaturalWidth(), room.x, shrinks);
+  const auto [y, ownHeight] = PlaceAlongAxis(fromBottom, fromTop, NaturalHeight(ownWidth), room.y, false);
   if (_isMirrored != _isRightToLeft) x = room.x - x - ownWidth;
   PutAt(area.min + Vector2{x, y}, {ownWidth, ownHeight});
 }
@@ -292,12 +319,14 @@ void Rect::PutAt(Vector2 corner, Vector2 size) {
   const float pixels = _pixelsPerUnit;
   if (!_canvas || !_canvas->inWorld)
     corner = {std::round(corner.x * pixels) / pixels, std::round(corner.y * pixels) / pixels};
+
+  // Keeps the position if the place in the layout hasn't changed, because an animation may have moved the element.
   const Vector2 start = _parent ? _parent->Box().min + _parent->_contentOffset : Vector2{};
   const Vector2 place = start + corner + Vector2{Pivot().x * size.x, pivot.y * size.y} + _offset;
-  // Keeps the position if the place in the layout hasn't changed, because an animation may have moved the element.
   constexpr float tolerance = 0.01f;
   if (!_place || (place - *_place).Length() > tolerance) GameObject().at = place;
   _place = place;
+
   if (size == _size) return;
   _size = size;
   _isChanged = true;
@@ -318,7 +347,7 @@ std::vector<Canvas*> Canvas::Overlays() {
     if (canvas->IsOverlay()) overlays.push_back(canvas);
   }
   std::sort(overlays.begin(), overlays.end(), [](const Canvas* a, const Canvas* b) {
-    return a->sortOrder != b->sortOrder ? a->sortOrder < b->sortOrder : a->_number < b->_number;
+    return std::tie(a->sortOrder, a->_number) < std::tie(b->sortOrder, b->_number);
   });
   return overlays;
 }
@@ -362,66 +391,77 @@ Affine Canvas::ToWindow() const {
 }
 
 Affine Canvas::ToScreen() const {
-  if (!inWorld && !(_above && !IsOverlay())) return ToWindow();
+  if (IsOverlay()) return ToWindow();
   const Camera* const camera = Camera::Main(GetScene());
   if (!camera) return {};
   const Affine world = GameObject().ToWorld();
   const Vector2 start = camera->WorldToScreen(world.Point({0, 0}));
-  const Vector2 x = camera->WorldToScreen(world.Point({1, 0})) - start,
-                y = camera->WorldToScreen(world.Point({0, 1})) - start;
+  const Vector2 x = camera->WorldToScreen(world.Point({1, 0})) - start;
+  const Vector2 y = camera->WorldToScreen(world.Point({0, 1})) - start;
   return {x.x, x.y, y.x, y.y, start.x, start.y};
 }
 
 void Canvas::Layout() {
   if (_above) return _above->Layout();
   if (!_rect) return;
-  const Screen& screen = Screen::Current();
   if (inWorld) {
-    const Vector2 size{std::max(0.0f, _rect->NaturalWidth()),
-                       std::max(0.0f, _rect->NaturalHeight(_rect->NaturalWidth()))};
-    if (size != _lastSize) {
-      const Vector2 at = GameObject().at;
-      _rect->PutAt({}, size);
-      GameObject().at = at;
-      _lastSize = size;
-    }
-  } else if (screen.width != _width || screen.height != _height) {
-    _width = screen.width;
-    _height = screen.height;
-    const Vector2 window{static_cast<float>(_width), static_cast<float>(_height)};
-    const float scale = std::max(0.01f, std::min(window.x / reference.x, window.y / reference.y));
-    GameObject().scale = {scale, scale};
-    _rect->pivot = {0.5f, 0.5f};
-    _rect->Enter(this, nullptr);
-    _rect->PutAt({}, window / scale);
-    GameObject().at = window * 0.5f;
+    FitContent();
+  } else {
+    FitWindow();
   }
   _rect->Refresh();
+}
+
+void Canvas::FitContent() {
+  const float width = _rect->NaturalWidth();
+  const Vector2 size{std::max(0.0f, width), std::max(0.0f, _rect->NaturalHeight(width))};
+  if (size == _lastSize) return;
+  const Vector2 at = GameObject().at;
+  _rect->PutAt({}, size);
+  GameObject().at = at;  // PutAt has moved the canvas
+  _lastSize = size;
+}
+
+void Canvas::FitWindow() {
+  const Screen& screen = Screen::Current();
+  if (screen.width == _width && screen.height == _height) return;
+  _width = screen.width;
+  _height = screen.height;
+  const Vector2 window{static_cast<float>(_width), static_cast<float>(_height)};
+  const float scale = std::max(0.01f, std::min(window.x / reference.x, window.y / reference.y));
+  GameObject().scale = {scale, scale};
+  _rect->pivot = {0.5f, 0.5f};
+  _rect->Enter(this, nullptr);
+  _rect->PutAt({}, window / scale);
+  GameObject().at = window * 0.5f;
 }
 
 void Canvas::ShowLate(float) { Layout(); }
 
 void Canvas::BeforeDraw(Painter& painter) const {
   if (inWorld) return;
-  if (!painter.IsOverlay() || (_above && sortOrder != 0 && painter.overlay != this)) painter.state.hidden = true;
+  const bool isDrawnSeparately = _above && sortOrder != 0 && painter.overlay != this;
+  if (!painter.IsOverlay() || isDrawnSeparately) painter.state.hidden = true;
+}
+
+static void DrawOverlays(Painter& painter, const std::vector<Scene*>& scenes) {
+  for (Canvas* canvas : Canvas::Overlays()) {
+    if (std::find(scenes.begin(), scenes.end(), &canvas->GetScene()) == scenes.end()) continue;
+    canvas->Layout();
+    const Painter::State before = painter.state;
+    if (canvas->IsNested())
+      painter.state.frame = before.frame * canvas->ToWindow() * canvas->GameObject().ToParent().Inverse();
+    painter.overlay = canvas;
+    painter.Branch(canvas->GameObject());
+    painter.overlay = nullptr;
+    painter.state = before;
+  }
+  keys::DrawFrame(painter);
+  Tooltip::DrawShown(painter);
 }
 
 static const bool isOverlaySet = [] {
-  Renderer::Overlay() = [](Painter& painter, const std::vector<Scene*>& scenes) {
-    for (Canvas* canvas : Canvas::Overlays()) {
-      if (std::find(scenes.begin(), scenes.end(), &canvas->GetScene()) == scenes.end()) continue;
-      canvas->Layout();
-      const Painter::State before = painter.state;
-      if (canvas->IsNested())
-        painter.state.frame = before.frame * canvas->ToWindow() * canvas->GameObject().ToParent().Inverse();
-      painter.overlay = canvas;
-      painter.Branch(canvas->GameObject());
-      painter.overlay = nullptr;
-      painter.state = before;
-    }
-    keys::DrawFrame(painter);
-    Tooltip::DrawShown(painter);
-  };
+  Renderer::Overlay() = DrawOverlays;
   return true;
 }();
 
@@ -453,9 +493,11 @@ void Line::AddFields(Fields& fields) {
 
 static float Positive(float length) { return std::max(0.0f, length); }
 
+float Line::Gaps(size_t children) const { return gap * static_cast<float>(std::max<size_t>(1, children) - 1); }
+
 float Line::NaturalWidth(const Rect& rect) const {
   float sum = 0, widest = 0;
-  int count = 0;
+  size_t count = 0;
   for (const Rect* child : rect.Children()) {
     if (child->apart) continue;
     const float width = Positive(child->NaturalWidth());
@@ -463,7 +505,14 @@ float Line::NaturalWidth(const Rect& rect) const {
     widest = std::max(widest, width);
     ++count;
   }
-  return 2 * padding + (_isRow ? sum + gap * static_cast<float>(std::max(0, count - 1)) : widest);
+  return 2 * padding + (_isRow ? sum + Gaps(count) : widest);
+}
+
+static float WidthInColumn(const Rect& child, float room, bool stretches) {
+  const float natural = child.NaturalWidth();
+  const bool isAnchoredToBothSides = IsSet(child.margin) || (IsSet(child.left) && IsSet(child.right));
+  const bool fills = stretches || natural < 0 || isAnchoredToBothSides;
+  return std::min(room, fills ? room - OrZero(child.left) - OrZero(child.right) : natural);
 }
 
 // Returns the lengths of the children along the row or column. Leftover space goes to those that grow.
@@ -472,23 +521,20 @@ std::vector<float> Line::Lengths(const Rect& rect, Vector2 inner) const {
   float sum = 0, growSum = 0;
   for (const Rect* child : rect.Children()) {
     if (child->apart) continue;
-    float across = Positive(child->NaturalWidth());
-    if (!_isRow && (stretches || child->NaturalWidth() < 0 || (IsSet(child->left) && IsSet(child->right)) ||
-                    IsSet(child->margin))) {
-      across = inner.x - (IsSet(child->left) ? child->left : 0) - (IsSet(child->right) ? child->right : 0);
-    }
-    if (!_isRow) across = std::min(across, inner.x);
-    lengths.push_back(_isRow ? across : Positive(child->NaturalHeight(across)));
+    const float natural =
+        _isRow ? child->NaturalWidth() : child->NaturalHeight(WidthInColumn(*child, inner.x, stretches));
+    lengths.push_back(Positive(natural));
     sum += lengths.back();
     growSum += child->grow;
   }
-  const float length = _isRow ? inner.x : inner.y;
-  const float leftover = length - sum - gap * static_cast<float>(std::max<size_t>(1, lengths.size()) - 1);
-  if (growSum > 0 && leftover > 0) {
-    size_t i = 0;
-    for (const Rect* child : rect.Children()) {
-      if (!child->apart) lengths[i++] += leftover * child->grow / growSum;
-    }
+
+  const float leftover = (_isRow ? inner.x : inner.y) - sum - Gaps(lengths.size());
+  if (growSum <= 0 || leftover <= 0) return lengths;
+  size_t i = 0;
+  for (const Rect* child : rect.Children()) {
+    if (child->apart) continue;
+    lengths[i] += leftover * child->grow / growSum;
+    ++i;
   }
   return lengths;
 }
@@ -503,27 +549,27 @@ float Line::NaturalHeight(const Rect& rect, float width) const {
     if (_isRow) highest = std::max(highest, child->NaturalHeight(lengths[i]));
     ++i;
   }
-  return padding + Top() + (_isRow ? highest : sum + gap * static_cast<float>(std::max<size_t>(1, lengths.size()) - 1));
+  return padding + Top() + (_isRow ? highest : sum + Gaps(lengths.size()));
 }
 
 void Line::Place(Rect& rect) {
   const Vector2 size = rect.Size();
   const Vector2 inner{size.x - 2 * padding, size.y - padding - Top()};
   const std::vector<float> lengths = Lengths(rect, inner);
-  float sum = gap * static_cast<float>(std::max<size_t>(1, lengths.size()) - 1);
+  float sum = Gaps(lengths.size());
   for (const float length : lengths) sum += length;
   const float leftover = (_isRow ? inner.x : inner.y) - sum;
-  const float fraction = align == Align::Start ? 0 : align == Align::Centre ? 0.5f : 1;
   const bool isRightToLeft = rect.IsRightToLeft() || (turnsWithLanguage && texts::IsRightToLeft());
   const bool isTurned = rect.IsMirrored() != isRightToLeft;
-  float place = leftover * fraction;
+
+  float place = leftover * ShareBefore(align);
   size_t i = 0;
   for (Rect* child : rect.Children()) {
     if (child->apart) {
       child->PlaceIn({{0, 0}, size});
       continue;
     }
-    const float length = lengths[i++];
+    const float length = lengths[i];
     Bounds cell;
     if (_isRow) {
       const float x = isTurned ? size.x - padding - place - length : padding + place;
@@ -535,6 +581,7 @@ void Line::Place(Rect& rect) {
     // Along the row or column, the child fills its cell. Across it, the child's own sides apply.
     child->PlaceIn(cell, _isRow || stretches, !_isRow || stretches);
     place += length + gap;
+    ++i;
   }
 }
 
@@ -573,24 +620,28 @@ float Grid::NaturalWidth(const Rect& rect) const {
 
 float Grid::NaturalHeight(const Rect& rect, float width) const {
   const Vector2 size = CellSize(rect);
-  const int count = CountCells(rect), across = Columns(width, size.x, count);
-  return 2 * padding + static_cast<float>((count + across - 1) / across) * (size.y + gap) - (count > 0 ? gap : 0);
+  const int count = CountCells(rect);
+  const int across = Columns(width, size.x, count);
+  const int rows = (count + across - 1) / across;
+  return 2 * padding + static_cast<float>(rows) * (size.y + gap) - (count > 0 ? gap : 0);
 }
 
 void Grid::Place(Rect& rect) {
-  const Vector2 size = CellSize(rect);
-  const int across = Columns(rect.Size().x, size.x, CountCells(rect));
+  const Vector2 size = rect.Size();
+  const Vector2 cellSize = CellSize(rect);
+  const int across = Columns(size.x, cellSize.x, CountCells(rect));
   const bool isTurned = rect.IsMirrored() != rect.IsRightToLeft();
   int i = 0;
   for (Rect* child : rect.Children()) {
     if (child->apart) {
-      child->PlaceIn({{0, 0}, rect.Size()});
+      child->PlaceIn({{0, 0}, size});
       continue;
     }
-    float x = padding + static_cast<float>(i % across) * (size.x + gap);
-    if (isTurned) x = rect.Size().x - x - size.x;
-    const float top = rect.Size().y - padding - static_cast<float>(i / across) * (size.y + gap);
-    child->PlaceIn({{x, top - size.y}, {x + size.x, top}});
+    const int column = i % across, row = i / across;
+    float x = padding + static_cast<float>(column) * (cellSize.x + gap);
+    if (isTurned) x = size.x - x - cellSize.x;
+    const float top = size.y - padding - static_cast<float>(row) * (cellSize.y + gap);
+    child->PlaceIn({{x, top - cellSize.y}, {x + cellSize.x, top}});
     ++i;
   }
 }

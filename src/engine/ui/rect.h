@@ -132,6 +132,7 @@ class Rect final : public Component {
  private:
   Vector2 Pivot() const { return {_isMirrored != _isRightToLeft ? 1 - pivot.x : pivot.x, pivot.y}; }
   void FindChildren();
+  void UpdateParent();
   void Invalidate();
   void MarkAncestors();
 
@@ -195,6 +196,8 @@ class Canvas final : public Component {
   double ShownAt() const { return _shownAt; }  // in unscaled time
 
  private:
+  void FitContent();  // for a canvas in the world
+  void FitWindow();
   Rect* _rect = nullptr;
   Canvas* _above = nullptr;
   unsigned _number = 0;
@@ -216,6 +219,11 @@ class CanvasGroup final : public Component {
 
 enum class Align { Start, Centre, End };
 inline const char* NamesOf(Align) { return "Start Centre End"; }
+// Returns how much of the free space lies before something that is aligned like this, from 0 to 1.
+constexpr float ShareBefore(Align align) {
+  if (align == Align::Start) return 0;
+  return align == Align::Centre ? 0.5f : 1;
+}
 
 // Places children side by side, or one below the other.
 class Line : public Layout {
@@ -237,6 +245,7 @@ class Line : public Layout {
 
  private:
   float Top() const { return IsSet(paddingTop) ? paddingTop : padding; }
+  float Gaps(size_t children) const;  // the sum of all gaps between this many children
   std::vector<float> Lengths(const Rect& rect, Vector2 inner) const;
   const bool _isRow;
 };

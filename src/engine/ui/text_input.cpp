@@ -71,16 +71,25 @@ void TextInput::SetInteractable(bool interactable) {
   Show();
 }
 
-void TextInput::SetFocused(bool focused) { focused ? Begin() : End(); }
+void TextInput::SetFocused(bool focused) {
+  if (focused) {
+    Begin();
+  } else {
+    End();
+  }
+}
 
 void TextInput::Show() {
-  if (Image* const image = GameObject().Find<Image>()) {
-    const Picture* const plate = !_isInteractable ? _off : IsActive() ? _focused : _idle;
-    if (plate) image->SetSprite(plate);
-  }
-  const bool isEmpty = _text.empty() && !IsActive();
-  _label->SetText(isEmpty ? texts::Find(_placeholder) : _text);
-  _label->SetAlpha(!_isInteractable ? 0.35f : isEmpty ? 0.5f : 1);
+  const Picture* plate = IsActive() ? _focused : _idle;
+  if (!_isInteractable) plate = _off;
+  Image* const image = GameObject().Find<Image>();
+  if (image && plate) image->SetSprite(plate);
+
+  const bool showsPlaceholder = _text.empty() && !IsActive();
+  _label->SetText(showsPlaceholder ? texts::Find(_placeholder) : _text);
+  float alpha = showsPlaceholder ? 0.5f : 1;
+  if (!_isInteractable) alpha = 0.35f;
+  _label->SetAlpha(alpha);
 }
 
 void TextInput::SetText(std::string text) {
@@ -92,45 +101,54 @@ void TextInput::SetText(std::string text) {
   _changed.Raise();
 }
 
+// Inserts what the player typed, as far as it fits, in place of the selected text.
 void TextInput::Insert(std::string_view typed) {
-  std::string text = _isAllSelected ? "" : _text, added;
+  std::string text = _isAllSelected ? "" : _text;
+  std::string added;
   for (size_t i = 0; i < typed.size();) {
     const size_t end = utf8::Next(typed, i);
     const bool isRoom = _mostCharacters == 0 || CountCharacters(text) + CountCharacters(added) < _mostCharacters;
-    if (isRoom && static_cast<unsigned char>(typed[i]) >= ' ') added += typed.substr(i, end - i);
+    const bool isControl = static_cast<unsigned char>(typed[i]) < ' ';
+    if (isRoom && !isControl) added += typed.substr(i, end - i);
     i = end;
   }
   if (added.empty()) return;
-  if (std::exchange(_isAllSelected, false)) _caret = 0;
+
+  if (_isAllSelected) _caret = 0;
+  _isAllSelected = false;
   text.insert(_caret, added);
   _caret += added.size();
   SetText(std::move(text));
 }
 
-void TextInput::ShowFrame(float) {
-  if (!IsActive()) return;
-  _blink += GetScene().GetClock().UnscaledDeltaTime();
-  const Input& input = Input::Current();
-  const auto erase = [this](size_t from, size_t to) {
-    if (std::exchange(_isAllSelected, false)) {
-      from = 0;
-      to = _text.size();
-    }
-    if (from == to) return;
-    std::string text = _text;
-    text.erase(from, to - from);
-    _caret = from;
-    SetText(std::move(text));
-  };
-  namespace keys = warfleet::keys;
-  const size_t before = _caret;
-  for (size_t from = 0; from < input.typedText.size();) {
-    const size_t to = std::min(input.typedText.find('\b', from), input.typedText.size());
-    Insert(std::string_view(input.typedText).substr(from, to - from));
-    if (to < input.typedText.size()) erase(utf8::Before(_text, _caret), _caret);
-    from = to + 1;
+// Erases these bytes or, if everything is selected, the whole text.
+void TextInput::Erase(size_t from, size_t to) {
+  if (_isAllSelected) {
+    from = 0;
+    to = _text.size();
+    _isAllSelected = false;
   }
-  if (input.WentDown(keys::Delete)) erase(_caret, utf8::Next(_text, _caret));
+  if (from == to) return;
+  std::string text = _text;
+  text.erase(from, to - from);
+  _caret = from;
+  SetText(std::move(text));
+}
+
+// Inserts the text and erases a character for each backspace in it.
+void TextInput::TakeTypedText(const std::string& typed) {
+  for (size_t start = 0; start < typed.size();) {
+    const size_t end = std::min(typed.find('\b', start), typed.size());
+    Insert(std::string_view(typed).substr(start, end - start));
+    const bool isBackspace = end < typed.size();
+    if (isBackspace) Erase(utf8::Before(_text, _caret), _caret);
+    start = end + 1;
+  }
+}
+
+void TextInput::MoveCaret() {
+  namespace keys = warfleet::keys;
+  const Input& input = Input::Current();
   const bool isFromRight = _label->CaretAt(0) > _label->CaretAt(_text.size());
   if (input.WentDown(isFromRight ? keys::RightArrow : keys::LeftArrow)) _caret = utf8::Before(_text, _caret);
   if (input.WentDown(isFromRight ? keys::LeftArrow : keys::RightArrow)) _caret = utf8::Next(_text, _caret);
@@ -139,7 +157,20 @@ void TextInput::ShowFrame(float) {
   for (const KeyCode key : {keys::LeftArrow, keys::RightArrow, keys::Home, keys::End}) {
     if (input.WentDown(key)) _isAllSelected = false;
   }
-  if (_caret != before || !input.typedText.empty()) _blink = 0;
+}
+
+void TextInput::ShowFrame(float) {
+  namespace keys = warfleet::keys;
+  if (!IsActive()) return;
+  _blink += GetScene().GetClock().UnscaledDeltaTime();
+
+  const Input& input = Input::Current();
+  const size_t caretBefore = _caret;
+  TakeTypedText(input.typedText);
+  if (input.WentDown(keys::Delete)) Erase(_caret, utf8::Next(_text, _caret));
+  MoveCaret();
+  if (_caret != caretBefore || !input.typedText.empty()) _blink = 0;
+
   if (input.WentDown(keys::Return) || input.WentDown(keys::KeypadEnter)) {
     End();
     _submitted.Raise();
@@ -152,17 +183,23 @@ void TextInput::ShowFrame(float) {
   }
 }
 
+// Returns the gap between two characters that is nearest to a position in the window.
+size_t TextInput::FindGapNear(Vector2 position) const {
+  const float x = Rect::Of(_label->GameObject()).FromScreen(position).x;
+  const auto distanceTo = [&](size_t gap) { return std::abs(_label->CaretAt(gap) - x); };
+  size_t nearest = 0;
+  size_t gap = 0;
+  while (gap < _text.size()) {
+    gap = utf8::Next(_text, gap);
+    if (distanceTo(gap) < distanceTo(nearest)) nearest = gap;
+  }
+  return nearest;
+}
+
 bool TextInput::OnPointer(const PointerEvent& event) {
   if (event.kind == Kind::Down && _isInteractable) {
     Begin();
-    // The caret goes to the gap between two characters that is nearest to the pointer.
-    const float x = Rect::Of(_label->GameObject()).FromScreen(event.position).x;
-    size_t best = 0;
-    for (size_t at = 0;; at = utf8::Next(_text, at)) {
-      if (std::abs(_label->CaretAt(at) - x) < std::abs(_label->CaretAt(best) - x)) best = at;
-      if (at >= _text.size()) break;
-    }
-    _caret = best;
+    _caret = FindGapNear(event.position);
     _isAllSelected = false;
     _blink = 0;
   }

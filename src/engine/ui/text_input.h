@@ -35,7 +35,11 @@ class TextInput final : public Component, public virtual IFocusable {
   void SetFocused(bool focused) override;
 
  private:
+  void TakeTypedText(const std::string& typed);
   void Insert(std::string_view typed);
+  void Erase(size_t from, size_t to);
+  void MoveCaret();
+  size_t FindGapNear(Vector2 position) const;
   void Show();
 
   std::string _text, _placeholder;

@@ -24,11 +24,12 @@ std::string Find(std::string_view name) {
 }
 
 std::string FindFor(InputDevice device, std::string_view name) {
-  const std::string other = std::string(name) + "/" + std::string(NameOf(device));
   const size_t slash = name.find('/');
-  const bool isThere = slash != std::string_view::npos && Tables().has &&
-                       Tables().has(name.substr(0, slash), std::string_view(other).substr(slash + 1));
-  return Find(isThere ? std::string_view(other) : name);
+  if (slash == std::string_view::npos || !Tables().has) return Find(name);
+  const std::string variant = std::string(name) + "/" + std::string(NameOf(device));
+  const std::string_view table = name.substr(0, slash);
+  const std::string_view key = std::string_view(variant).substr(slash + 1);
+  return Find(Tables().has(table, key) ? variant : name);
 }
 
 std::string Language() { return Tables().language ? Tables().language() : "en"; }
@@ -68,12 +69,13 @@ std::string Sanitised(const std::string& name) {
   for (size_t i = 0; i < name.size();) {
     const auto mark = std::find_if(std::begin(marks), std::end(marks),
                                    [&](const char* each) { return name.compare(i, std::strlen(each), each) == 0; });
-    const auto letter = static_cast<unsigned char>(name[i]);
     if (mark != std::end(marks)) {
       i += std::strlen(*mark);
       continue;
     }
-    if (letter >= 0x20 && letter != 0x7f) plain += name[i];
+    const auto byte = static_cast<unsigned char>(name[i]);
+    const bool isControl = byte < 0x20 || byte == 0x7f;
+    if (!isControl) plain += name[i];
     ++i;
   }
   return plain;
@@ -83,14 +85,14 @@ std::string Fill(std::string_view text, std::initializer_list<std::string_view> 
   std::string result;
   for (size_t i = 0; i < text.size(); ++i) {
     const size_t end = text[i] == '{' ? text.find('}', i) : std::string_view::npos;
-    size_t number = parts.size();
-    if (end != std::string_view::npos) std::from_chars(text.data() + i + 1, text.data() + end, number);
-    if (number >= parts.size()) {
+    size_t part = parts.size();  // stays so unless there is a number in braces
+    if (end != std::string_view::npos) std::from_chars(text.data() + i + 1, text.data() + end, part);
+    if (part < parts.size()) {
+      result += parts.begin()[part];
+      i = end;
+    } else {
       result += text[i];
-      continue;
     }
-    result += parts.begin()[number];
-    i = end;
   }
   return result;
 }

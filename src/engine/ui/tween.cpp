@@ -14,10 +14,9 @@ class Tweens final : public Component {
 
   Completion<> Start(Kind kind, Vector2 to, float seconds) {
     Tween& tween = _tweens[kind];
-    std::exchange(tween.done, {}).Set();
-    tween = {true, Value(kind), to, 0, std::max(0.001f, seconds), {}};
-    const Completion<> done = tween.done;
-    return done;
+    std::exchange(tween.done, {}).Set();  // the new animation replaces the previous one
+    tween = {.isRunning = true, .from = Value(kind), .to = to, .seconds = std::max(0.001f, seconds)};
+    return tween.done;
   }
 
   void ShowFrame(float) override {
@@ -48,7 +47,8 @@ class Tweens final : public Component {
 
   Vector2 Value(Kind kind) const {
     if (kind == Scale) return GameObject().scale;
-    return kind == Move ? Rect::Of(GameObject()).Offset() : Vector2{GameObject().Get<CanvasGroup>().alpha, 0};
+    if (kind == Move) return Rect::Of(GameObject()).Offset();
+    return {GameObject().Get<CanvasGroup>().alpha, 0};
   }
   void SetValue(Kind kind, Vector2 value) {
     if (kind == Scale) GameObject().scale = value;

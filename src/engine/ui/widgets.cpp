@@ -46,7 +46,8 @@ bool ButtonLook::OnPointer(const PointerEvent& event) {
     case Kind::Exit: _isHovered = false; break;
     case Kind::Down: _isPressed = _isInteractable; break;
     case Kind::Up: _isPressed = false; break;
-    default: return event.kind == Kind::Click && !_isInteractable;
+    case Kind::Click: return !_isInteractable;  // nothing behind a disabled button is clicked
+    default: return false;
   }
   Show();
   return event.kind == Kind::Down || event.kind == Kind::Up;
@@ -85,21 +86,26 @@ void ButtonLook::Reset() {
   Show();
 }
 
+// Returns the first picture that isn't null, or null if there is none.
+static const Picture* FirstOf(std::initializer_list<const Picture*> pictures) {
+  for (const Picture* picture : pictures) {
+    if (picture) return picture;
+  }
+  return nullptr;
+}
+
+const Picture* ButtonLook::Plate() const {
+  if (!_isInteractable) return FirstOf({disabled, enabled});
+  if (_isPressed) return FirstOf({pressed, hover, enabled});
+  if (_isSelected) return FirstOf({selected, pressed, enabled});
+  if (_isHovered || _isFocused) return FirstOf({hover, enabled});
+  return enabled;
+}
+
 void ButtonLook::Show() {
   if (!_image) return;
-  const auto first = [](std::initializer_list<const Picture*> pictures) {
-    for (const Picture* picture : pictures) {
-      if (picture) return picture;
-    }
-    return static_cast<const Picture*>(nullptr);
-  };
   _image->meanwhile = enabled;  // until the new plate has loaded, so that an icon never lacks one
-  const bool isLit = _isHovered || _isFocused;
-  _image->SetSprite(!_isInteractable ? first({disabled, enabled})
-                    : _isPressed     ? first({pressed, hover, enabled})
-                    : _isSelected    ? first({selected, pressed, enabled})
-                    : isLit          ? first({hover, enabled})
-                                     : enabled);
+  _image->SetSprite(Plate());
   if (sink == 0) return;
   const bool isDown = _isInteractable && (_isPressed || (_isSelected && selected == pressed));
   Rect::Of(GameObject()).SetContentOffset({0, isDown ? -sink : 0});
@@ -111,12 +117,12 @@ bool ButtonLook::IsDark() const {
   return _isInteractable && (_isPressed || _isSelected);
 }
 
-constexpr float Pale = 0.45f;
+constexpr float Pale = 0.45f;  // opacity of disabled buttons and sliders
 
 Colour ButtonLook::IconTint() const {
-  if (IsDark())
-    return Colour{DarkInk.r / Cream.r, DarkInk.g / Cream.g, DarkInk.b / Cream.b, _isInteractable ? 1 : Pale};
-  return {1, 1, 1, _isInteractable ? 1 : Pale};
+  const float alpha = _isInteractable ? 1 : Pale;
+  if (!IsDark()) return {1, 1, 1, alpha};
+  return {DarkInk.r / Cream.r, DarkInk.g / Cream.g, DarkInk.b / Cream.b, alpha};  // turns cream icons dark
 }
 
 Colour ButtonLook::TextColour() const { return (IsDark() ? DarkInk : Cream).WithAlpha(_isInteractable ? 1 : Pale); }
@@ -197,29 +203,43 @@ float Slider::HandleAt() const {
 
 void Slider::Draw(Painter& painter) const {
   if (!_rect) return;
+  const float alpha = _isInteractable ? 1 : Pale;
   const Bounds box = _rect->Box();
-  const float pale = _isInteractable ? 1 : 0.45f;
   const float middle = box.Centre().y;
   const float thickness = _track ? _track->box.Size().y : 24;
   const Bounds track{{box.min.x, middle - thickness / 2}, {box.max.x, middle + thickness / 2}};
-  const float at = box.min.x + HandleAt();
-  if (_track) painter.Plate(*_track, track, {.colour = Colour{}.WithAlpha(pale)});
+  if (_track) painter.Plate(*_track, track, {.colour = Colour{}.WithAlpha(alpha)});
+
+  const float handleX = box.min.x + HandleAt();
   Bounds filled = track;
-  (_rect->IsRightToLeft() ? filled.min.x : filled.max.x) = at;
-  if (_fill && filled.Size().x > 4) painter.Plate(*_fill, filled, {.colour = _fillColour.WithAlpha(pale)});
-  if (_onlyShows || !_handle) return;
-  const Picture* const handle = !_isInteractable && _handleOff           ? _handleOff
-                                : (_isHeld || _isFocused) && _handleDown ? _handleDown
-                                                                         : _handle;
-  PictureStyle style;
-  if (_isHovered && !_isHeld && _isInteractable) style.added = {0.08f, 0.08f, 0.06f, 0};
-  painter.Picture(*handle, Bounds::Around({at, middle}, handle->box.Size()), style);
+  if (_rect->IsRightToLeft()) {
+    filled.min.x = handleX;
+  } else {
+    filled.max.x = handleX;
+  }
+  if (_fill && filled.Size().x > 4) painter.Plate(*_fill, filled, {.colour = _fillColour.WithAlpha(alpha)});
+
+  if (!_onlyShows && _handle) DrawHandle(painter, {handleX, middle});
 }
 
+void Slider::DrawHandle(Painter& painter, Vector2 centre) const {
+  const Picture* handle = _handle;
+  if (!_isInteractable && _handleOff) {
+    handle = _handleOff;
+  } else if ((_isHeld || _isFocused) && _handleDown) {
+    handle = _handleDown;
+  }
+  PictureStyle style;
+  if (_isHovered && !_isHeld && _isInteractable) style.added = {0.08f, 0.08f, 0.06f, 0};
+  painter.Picture(*handle, Bounds::Around(centre, handle->box.Size()), style);
+}
+
+// Moves the handle to the pointer.
 void Slider::Follow(Vector2 position) {
-  const float half = _handle ? _handle->box.Size().x / 2 : 0;
-  const float length = _rect->Size().x - 2 * half;
-  float fraction = length > 0 ? (_rect->FromScreen(position).x - _rect->Box().min.x - half) / length : 0;
+  const float halfHandle = _handle ? _handle->box.Size().x / 2 : 0;
+  const float length = _rect->Size().x - 2 * halfHandle;
+  const float distance = _rect->FromScreen(position).x - _rect->Box().min.x - halfHandle;
+  float fraction = length > 0 ? distance / length : 0;
   if (_rect->IsRightToLeft()) fraction = 1 - fraction;
   SetValue(Lerp(_least, _most, Clamp(fraction, 0, 1)));
 }
@@ -231,6 +251,7 @@ bool Slider::OnPointer(const PointerEvent& event) {
     return false;
   }
   if (event.kind == Kind::Wheel) return false;
+
   if (event.kind == Kind::Up) _isHeld = false;
   if (!_isInteractable) return true;
   if (event.kind == Kind::Down) _isHeld = true;
@@ -242,9 +263,10 @@ bool Slider::OnKey(int key) {
   using namespace warfleet::keys;
   // Otherwise the press would become a click on the middle of the slider and change its value.
   if (key == Return || key == KeypadEnter || key == Space) return true;
-  const int step = (key == warfleet::keys::RightArrow) - (key == warfleet::keys::LeftArrow);
-  if (step == 0) return false;
-  SetValue(_value + static_cast<float>(_rect->IsRightToLeft() ? -step : step) * (_isWhole ? 1 : (_most - _least) / 20));
+  if (key != RightArrow && key != LeftArrow) return false;
+  const bool isIncrease = (key == RightArrow) != _rect->IsRightToLeft();
+  const float step = _isWhole ? 1 : (_most - _least) / 20;
+  SetValue(isIncrease ? _value + step : _value - step);
   return true;
 }
 
@@ -271,8 +293,16 @@ void Toggle::OnSwitchedOff() {
 }
 
 void Toggle::ShowFrame(float) {
-  const float target = _isOn ? 1 : 0, step = GetScene().GetClock().UnscaledDeltaTime() / 0.1f;
-  _shown = _shown < 0 ? target : target > _shown ? std::min(target, _shown + step) : std::max(target, _shown - step);
+  constexpr float switchTimeInS = 0.1f;
+  const float target = _isOn ? 1 : 0;
+  const float step = GetScene().GetClock().UnscaledDeltaTime() / switchTimeInS;
+  if (_shown < 0) {
+    _shown = target;
+  } else if (_shown < target) {
+    _shown = std::min(target, _shown + step);
+  } else {
+    _shown = std::max(target, _shown - step);
+  }
 }
 
 void Toggle::Draw(Painter& painter) const {
@@ -280,7 +310,9 @@ void Toggle::Draw(Painter& painter) const {
   const Bounds box = Bounds::Around(_rect->Box().Centre(), _on->box.Size() * (_isHeld ? 0.96f : 1));
   PictureStyle style{.colour = Colour{}.WithAlpha(_isInteractable ? 1 : 0.4f)};
   if ((_isHovered || _isFocused) && _isInteractable) style.added = {0.1f, 0.09f, 0.06f, 0};
-  const float shown = _shown < 0 ? (_isOn ? 1.0f : 0.0f) : _shown;
+
+  const float target = _isOn ? 1 : 0;
+  const float shown = _shown < 0 ? target : _shown;
   if (shown < 1) painter.Picture(*_off, box, style);
   style.colour.a *= shown;
   if (shown > 0) painter.Picture(*_on, box, style);
@@ -312,14 +344,20 @@ void Tabs::AddFields(Fields& fields) {
 
 void Tabs::OnCreated() { Select(_selected); }
 
+static std::vector<ButtonLook*> FindTabs(const SceneObject& object) {
+  std::vector<ButtonLook*> tabs;
+  for (const SceneObject* child : object.Children()) {
+    ButtonLook* const tab = child->IsRemoved() ? nullptr : child->Find<ButtonLook>();
+    if (tab) tabs.push_back(tab);
+  }
+  return tabs;
+}
+
 void Tabs::Select(int index) {
   const bool isNew = index != _selected;
   _selected = index;
-  int i = 0;
-  for (const SceneObject* child : GameObject().Children()) {
-    if (child->IsRemoved()) continue;
-    if (ButtonLook* const look = child->Find<ButtonLook>()) look->SetSelected(i++ == index);
-  }
+  const std::vector<ButtonLook*> tabs = FindTabs(GameObject());
+  for (size_t tab = 0; tab < tabs.size(); ++tab) tabs[tab]->SetSelected(static_cast<int>(tab) == index);
   for (size_t page = 0; page < _pages.size(); ++page) {
     if (_pages[page]) _pages[page]->SetActive(static_cast<int>(page) == index);
   }
@@ -328,18 +366,17 @@ void Tabs::Select(int index) {
 
 bool Tabs::OnPointer(const PointerEvent& event) {
   if (event.kind != Kind::Click) return false;
-  int i = 0;
-  for (const SceneObject* child : GameObject().Children()) {
-    if (child->IsRemoved() || !child->Find<ButtonLook>()) continue;
-    if (child->IsActive() && child->Get<Rect>().ScreenBox().Contains(event.position)) {
-      if (!child->Find<ButtonLook>()->IsInteractable()) return true;
-      ClickSound()();
-      Select(i);
-      return true;
-    }
-    ++i;
+  const std::vector<ButtonLook*> tabs = FindTabs(GameObject());
+  const auto clicked = std::find_if(tabs.begin(), tabs.end(), [&](const ButtonLook* tab) {
+    const SceneObject& object = tab->GameObject();
+    return object.IsActive() && object.Get<Rect>().ScreenBox().Contains(event.position);
+  });
+  if (clicked == tabs.end()) return false;
+  if ((*clicked)->IsInteractable()) {
+    ClickSound()();
+    Select(static_cast<int>(clicked - tabs.begin()));
   }
-  return false;
+  return true;
 }
 
 void Openable::AddFields(Fields& fields) {
@@ -363,13 +400,13 @@ void Tooltip::AddFields(Fields& fields) {
 void Tooltip::OnSwitchedOff() { _rested = -1; }
 
 bool Tooltip::OnPointer(const PointerEvent& event) {
+  const bool isMousePress = event.kind == Kind::Down && event.pointer == 0;
   if (event.kind == Kind::Enter && !event.dragged) {
     _rested = 0;
     _isPointed = true;
     _finger = event.pointer;
     _at = event.position;
-  } else if (event.kind == Kind::Exit || event.kind == Kind::BeginDrag ||
-             (event.kind == Kind::Down && event.pointer == 0)) {
+  } else if (event.kind == Kind::Exit || event.kind == Kind::BeginDrag || isMousePress) {
     _rested = -1;
   }
   return false;
@@ -384,11 +421,12 @@ void Tooltip::SetFocused(SceneObject* element) {
   _at = {box.Centre().x, box.max.y};
 }
 
+constexpr float TooltipDelayInS = 0.5f;
+
 void Tooltip::ShowLate(float) {
-  constexpr float delayInS = 0.5f;
   if (_rested < 0) return;
   _rested += GetScene().GetClock().UnscaledDeltaTime();
-  if (_rested > delayInS) {
+  if (_rested > TooltipDelayInS) {
     ShownTip() = *this;
     if (_finger != 0 && areWanted && !Shown().empty()) PointerRouter::Instance().CancelClick(_finger);
   } else if (_isPointed && _finger == 0) {
@@ -398,36 +436,51 @@ void Tooltip::ShowLate(float) {
 
 std::string Tooltip::Shown() const { return _key.empty() ? _text : texts::Find(_key); }
 
+constexpr float TouchScale = 1.35f;  // touch screens are read from further away
+constexpr float EdgeGap = 8;         // between a tooltip and the edge of the window
+
+// Returns the lower left corner of a tooltip of this size: above the pointer, or below it if there is no room.
+static Vector2 PlaceByMouse(Vector2 size, Vector2 window, Vector2 pointer) {
+  const Vector2 corner = pointer + Vector2{-size.x / 2, 40};
+  if (corner.y + size.y <= window.y - EdgeGap) return corner;
+  return {corner.x, pointer.y - 60 - size.y};
+}
+
+// A finger covers more, so the tooltip keeps a larger distance above it or, if there is no room, appears beside it.
+static Vector2 PlaceByFinger(Vector2 size, Vector2 window, Vector2 finger) {
+  const Vector2 corner = finger + Vector2{-size.x / 2, 150 / TouchScale};
+  if (corner.y + size.y <= window.y - EdgeGap) return corner;
+  constexpr float halfFinger = 130 / TouchScale;
+  const float leftOfFinger = finger.x - halfFinger - size.x;
+  return {leftOfFinger < EdgeGap ? finger.x + halfFinger : leftOfFinger, window.y - EdgeGap - size.y};
+}
+
 void Tooltip::DrawShown(Painter& painter) {
   const Tooltip* const tip = ShownTip().Get();
   if (!areWanted || !tip || tip->_rested < 0) return;
   const std::string text = tip->Shown();
   if (text.empty()) return;
-  const Screen& screen = Screen::Current();
+
+  const auto width = static_cast<float>(Screen::Current().width);
+  const auto height = static_cast<float>(Screen::Current().height);
   const bool isFinger = tip->_finger != 0;
-  const float touchScale = isFinger ? 1.35f : 1;  // touch screens are read from further away
-  const float scale =
-      touchScale * std::min(static_cast<float>(screen.width) / 1920, static_cast<float>(screen.height) / 1080);
-  const TextStyle style{.size = 28, .width = 0};
-  TextBlock block(text, style, scale);
-  constexpr float widest = 520;
-  if (block.Size().x > widest) block = TextBlock(text, {.size = 28, .width = widest}, scale);
+  const float scale = (isFinger ? TouchScale : 1) * std::min(width / 1920, height / 1080);
+
+  constexpr float fontSize = 28, maxWidth = 520;
+  TextBlock block(text, {.size = fontSize, .width = 0}, scale);
+  if (block.Size().x > maxWidth) block = TextBlock(text, {.size = fontSize, .width = maxWidth}, scale);
+
   const Vector2 margin{24, 16};
-  const Vector2 size = block.Size() + margin * 2,
-                window{static_cast<float>(screen.width) / scale, static_cast<float>(screen.height) / scale};
-  // The tooltip appears above the pointer and within the window. A finger covers more, so the tooltip then keeps a
-  // larger distance above it or, if there is no room, appears beside it.
-  const Vector2 at = tip->_at / scale;
-  Vector2 corner = at + Vector2{-size.x / 2, isFinger ? 150 / touchScale : 40};
-  if (corner.y + size.y > window.y - 8) {
-    corner.y = isFinger ? window.y - 8 - size.y : at.y - 60 - size.y;
-    const float halfFinger = 130 / touchScale;
-    if (isFinger) corner.x = at.x - halfFinger - size.x < 8 ? at.x + halfFinger : at.x - halfFinger - size.x;
-  }
-  corner.x = Clamp(corner.x, 8, std::max(8.0f, window.x - size.x - 8));
+  const Vector2 size = block.Size() + margin * 2;
+  const Vector2 window{width / scale, height / scale};
+  const Vector2 pointer = tip->_at / scale;
+  Vector2 corner = isFinger ? PlaceByFinger(size, window, pointer) : PlaceByMouse(size, window, pointer);
+  corner.x = Clamp(corner.x, EdgeGap, std::max(EdgeGap, window.x - size.x - EdgeGap));
+
+  constexpr float fadeTimeInS = 0.12f;
   const Painter::State before = painter.state;
   painter.state.frame = before.frame * Affine{scale, 0, 0, scale, 0, 0};
-  painter.state.colour.a *= Clamp((tip->_rested - 0.5f) / 0.12f, 0, 1);
+  painter.state.colour.a *= Clamp((tip->_rested - TooltipDelayInS) / fadeTimeInS, 0, 1);
   painter.Plate(*pictures::Find("tip"), {corner, corner + size});
   painter.Text(block, {corner.x + margin.x, corner.y + size.y - margin.y - 27}, Cream);
   painter.state = before;
@@ -468,8 +521,8 @@ void Covering::ShowLate(float) {
   const float scale = std::max(parent.x / own.x, parent.y / own.y);
   GameObject().scale = {scale, scale};
   const Vector2 hidden = own * scale - parent;
-  rect->SetOffset(Vector2{rect->IsRightToLeft() ? leans.x * hidden.x : -leans.x * hidden.x, -leans.y * hidden.y} *
-                  0.5f);
+  const float leanX = rect->IsRightToLeft() ? -leans.x : leans.x;
+  rect->SetOffset(Vector2{-leanX * hidden.x, -leans.y * hidden.y} * 0.5f);
 }
 
 void Turning::AddFields(Fields& fields) { fields.Add("speed", speed); }

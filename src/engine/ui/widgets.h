@@ -65,6 +65,7 @@ class ButtonLook final : public Component, public virtual IFocusable {
 
  private:
   void Show();
+  const Picture* Plate() const;
   bool IsDark() const;
   Image* _image = nullptr;
   bool _isInteractable = true;
@@ -122,6 +123,7 @@ class Slider final : public Graphic, public virtual IFocusable {
   float Fitting(float value) const;
   void Follow(Vector2 position);
   float HandleAt() const;
+  void DrawHandle(Painter& painter, Vector2 centre) const;
 
   const Picture *_track = nullptr, *_fill = nullptr, *_handle = nullptr, *_handleDown = nullptr, *_handleOff = nullptr;
   Colour _fillColour = Brass;
