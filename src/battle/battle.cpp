@@ -26,7 +26,39 @@ class NoScore final : public IBattleScore {
   void AddPlayedTime(TargetType, float) override {}
 };
 
+// How one side's player gives orders.
+struct Orders {
+  UserChosenTarget target;
+  IPlayerCommands& commands;
+};
+
 }  // namespace
+
+constexpr Faction BothSides[] = {Faction::Blues, Faction::Reds};
+
+static PrefabFactory& MakePrefabFactory(Scene& scene, bool preloadsAssets) {
+  const ILocTable& commonStrings = LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON);
+  auto& prefabFactory = scene.Make<PrefabFactory>(scene, scene.Make<PrefabFetcher>(), commonStrings);
+  if (preloadsAssets) {
+    prefabFactory.PrefabCache().Fill(data::StaticPrefabKeys::AllBattleKeys());
+    clips::FindAll();
+  }
+  return prefabFactory;
+}
+
+// Only the local player hears and sees the chosen target, and only the local player's commands can be replaced.
+static Orders MakeOrders(Battle& battle, const BattleSetup& setup, Faction side) {
+  Scene& scene = battle.Context().scene;
+  ISoundFactoryProvider& sound = battle.Factories().Sound();
+  Cruiser& cruiser = battle.Of(side);
+  const bool isMine = side == setup.localSide;
+
+  const UserChosenTarget target =
+      isMine ? MakeUserChosenTarget(scene, sound.PrioritisedSoundPlayer(), setup.targetIndicator)
+             : MakeUserChosenTarget(scene, sound.DummySoundPlayer());
+  if (isMine && setup.makeCommands) return {target, setup.makeCommands(cruiser, target.helper)};
+  return {target, scene.Make<PlayerCommands>(cruiser, target.helper)};
+}
 
 Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_unique<Random>(setup.seed)) {
   FillMemoryReserve();
@@ -35,50 +67,34 @@ Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_uniqu
   const ISlotFilter& slotFilter = setup.highlightableFilter ? *setup.highlightableFilter : scene.Make<FreeSlotFilter>();
   _context.reset(new BattleContext{scene, setup.rules, LocalSide(setup.localSide), *_random, score});
 
-  const ILocTable& commonStrings = LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON);
-  auto& prefabFactory = scene.Make<PrefabFactory>(scene, scene.Make<PrefabFetcher>(), commonStrings);
-  if (setup.preloadsAssets) {
-    prefabFactory.PrefabCache().Fill(data::StaticPrefabKeys::AllBattleKeys());
-    clips::FindAll();
-  }
+  PrefabFactory& prefabFactory = MakePrefabFactory(scene, setup.preloadsAssets);
   _factoryProvider = &scene.Make<FactoryProvider>(*_context, prefabFactory, setup.settingsManager);
   _factoryProvider->Initialise(uiManager);
 
-  constexpr Faction both[] = {Faction::Blues, Faction::Reds};
   BattleRules& rules = _context->rules;
   CruiserFactory cruiserFactory(*_factoryProvider, uiManager, slotFilter);
-  for (const Faction side : both)
+  for (const Faction side : BothSides) {
     _cruisers[static_cast<int>(side)] = &cruiserFactory.CreateCruiser(rules.Of(side).hull, side);
-  for (const Faction side : both) {  // nukes must not decide the fight against a boss
-    if (!Of(Opposite(side)).IsCruiser())
-      std::erase(rules.Of(side).buildings, data::StaticPrefabKeys::Buildings::NukeLauncher);
+  }
+  for (const Faction side : BothSides) {
+    const bool isEnemyBoss = !Of(Opposite(side)).IsCruiser();
+    // Nukes must not decide the fight against a boss.
+    if (isEnemyBoss) std::erase(rules.Of(side).buildings, data::StaticPrefabKeys::Buildings::NukeLauncher);
   }
   ICameraFocuser& camera =
       setup.makeCamera ? setup.makeCamera(Mine(), Theirs(), *_factoryProvider) : scene.Make<DummyCameraFocuser>();
 
-  struct Orders {
-    UserChosenTarget target;
-    IPlayerCommands& commands;
-  };
-  const auto makeOrders = [&](Faction side) -> Orders {
-    const bool isMine = _context->localSide.IsMine(side);
-    ISoundFactoryProvider& sound = _factoryProvider->Sound();
-    const UserChosenTarget target =
-        MakeUserChosenTarget(scene, isMine ? sound.PrioritisedSoundPlayer() : sound.DummySoundPlayer(),
-                             isMine ? setup.targetIndicator : nullptr);
-    return {target, isMine && setup.makeCommands ? setup.makeCommands(Of(side), target.helper)
-                                                 : scene.Make<PlayerCommands>(Of(side), target.helper)};
-  };
-  const Orders orders[] = {makeOrders(Faction::Blues), makeOrders(Faction::Reds)};
-  const Orders& mine = orders[static_cast<int>(setup.localSide)];
-  _userChosenTargetHelper = &mine.target.helper;
-  IDoubleClickHandler& doubleClickHandler = scene.Make<DoubleClickHandler>(mine.commands);
-  for (const Faction side : both) {
-    const Orders& own = orders[static_cast<int>(side)];
+  const Orders orders[] = {MakeOrders(*this, setup, Faction::Blues), MakeOrders(*this, setup, Faction::Reds)};
+  const Orders& myOrders = orders[static_cast<int>(setup.localSide)];
+  _userChosenTargetHelper = &myOrders.target.helper;
+  IDoubleClickHandler& doubleClickHandler = scene.Make<DoubleClickHandler>(myOrders.commands);
+
+  for (const Faction side : BothSides) {
+    const Orders& sideOrders = orders[static_cast<int>(side)];
     cruiserFactory.InitialiseCruiser(Of(side), Of(Opposite(side)), side,
                                      {.BuildProgressCalculator = MakeBuildSpeed(side),
-                                      .UserChosenTargetTracker = own.target.tracker,
-                                      .Commands = own.commands,
+                                      .UserChosenTargetTracker = sideOrders.target.tracker,
+                                      .Commands = sideOrders.commands,
                                       .DoubleClickHandler = doubleClickHandler,
                                       .Helper = cruiserFactory.MakeHelper(side, camera)});
   }
@@ -88,16 +104,23 @@ Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_uniqu
 const IBuildProgressCalculator& Battle::MakeBuildSpeed(Faction side) {
   Scene& scene = _context->scene;
   const BattleRules& rules = _context->rules;
-  const auto linear = [&](float multiplier) -> const IBuildProgressCalculator& {
+  const auto linear = [&scene](float multiplier) -> const IBuildProgressCalculator& {
     return scene.Make<LinearCalculator>(multiplier);
   };
-  const bool isTutorial = rules.mode == GameMode::Tutorial;  // the tutorial ignores turbo mode
-  const float usual = rules.isTurbo ? BuildSpeedCalculator::TurboBuildSpeed : rules.Of(side).buildSpeedMultiplier;
-  auto& speeds = isTutorial ? scene.Make<CompositeCalculator>(scene.Make<AsymptoticCalculator>(), linear(3), linear(50))
-                            : scene.Make<CompositeCalculator>(linear(usual), linear(50), linear(500));
-  speeds.SetBuildSpeed(isTutorial ? BuildSpeed::Normal : BuildSpeed::InfinitelySlow);
-  _buildSpeeds[static_cast<int>(side)] = &speeds;
-  return speeds;
+
+  CompositeCalculator* speeds = nullptr;
+  if (rules.mode == GameMode::Tutorial) {  // ignores turbo mode
+    constexpr float normal = 3, veryFast = 50;
+    speeds = &scene.Make<CompositeCalculator>(scene.Make<AsymptoticCalculator>(), linear(normal), linear(veryFast));
+    speeds->SetBuildSpeed(BuildSpeed::Normal);
+  } else {
+    constexpr float fastCheat = 50, veryFastCheat = 500;
+    const float usual = rules.isTurbo ? BuildSpeedCalculator::TurboBuildSpeed : rules.Of(side).buildSpeedMultiplier;
+    speeds = &scene.Make<CompositeCalculator>(linear(usual), linear(fastCheat), linear(veryFastCheat));
+    speeds->SetBuildSpeed(BuildSpeed::InfinitelySlow);
+  }
+  _buildSpeeds[static_cast<int>(side)] = speeds;
+  return *speeds;
 }
 
 Battle::~Battle() = default;

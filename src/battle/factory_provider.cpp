@@ -30,8 +30,24 @@ IFactoryProvider::IFactoryProvider(BattleContext& context, IPrefabFactory& prefa
   _airspace = MakeAirspace(scene, _updaterProvider->PerFrameUpdater());
 }
 
+static IAudioSource& MakeAudioSource(Scene& scene, const char* name, SoundKind kind) {
+  AudioSource& source = scene.AddObject(name).Add<AudioSource>();
+  source.kind = kind;
+  return scene.Make<AudioSourceWF>(source);
+}
+
+static Pool<AudioSourcePoolable, AudioSourceActivationArgs>& MakeAudioSourcePool(Scene& scene,
+                                                                                 IPrefabFactory& prefabFactory) {
+  return scene.Make<Pool<AudioSourcePoolable, AudioSourceActivationArgs>>(
+      [&scene, &prefabFactory]() -> AudioSourcePoolable& {
+        AudioSource& source = prefabFactory.Create(data::StaticPrefabKeys::AudioSource).Get<AudioSource>();
+        return scene.Make<AudioSourcePoolable>(scene.Make<AudioSourceWF>(source), scene);
+      });
+}
+
 void IFactoryProvider::Initialise(IUIManager& uiManager) {
   Scene& scene = _context.scene;
+
   auto& droneFactory = scene.Make<DroneFactory>(_prefabFactory);
   _droneMonitor = &scene.Make<battle::DroneMonitor>(droneFactory);
   _pools._explosionPoolProvider = MakeExplosionPoolProvider(scene, _prefabFactory);
@@ -42,40 +58,37 @@ void IFactoryProvider::Initialise(IUIManager& uiManager) {
 
   auto& soundFetcher = scene.Make<warfleet::SoundFetcher>();
   _sound._soundFetcher = &soundFetcher;
-  const auto makeSource = [&scene](const char* name, SoundKind kind) -> IAudioSource& {
-    AudioSource& source = scene.AddObject(name).Add<AudioSource>();
-    source.kind = kind;
-    return scene.Make<AudioSourceWF>(source);
-  };
-  auto& audioSourcePool =
-      scene.Make<Pool<AudioSourcePoolable, AudioSourceActivationArgs>>([this, &scene]() -> AudioSourcePoolable& {
-        AudioSource& source = _prefabFactory.Create(data::StaticPrefabKeys::AudioSource).Get<AudioSource>();
-        return scene.Make<AudioSourcePoolable>(scene.Make<AudioSourceWF>(source), scene);
-      });
-  audioSourcePool.AddCapacity(_context.rules.combat.maxSoundsAtOnce);
-  _sound._soundPlayer =
-      &scene.Make<warfleet::SoundPlayer>(soundFetcher, audioSourcePool, _context.rules.combat.maxSoundsAtOnce);
-  _sound._uiSoundPlayer =
-      &scene.Make<SingleSoundPlayer>(soundFetcher, makeSource("UISoundsAudioSource", SoundKind::Interface));
+
+  const int maxSoundsAtOnce = _context.rules.combat.maxSoundsAtOnce;
+  auto& audioSourcePool = MakeAudioSourcePool(scene, _prefabFactory);
+  audioSourcePool.AddCapacity(maxSoundsAtOnce);
+  _sound._soundPlayer = &scene.Make<warfleet::SoundPlayer>(soundFetcher, audioSourcePool, maxSoundsAtOnce);
+
+  IAudioSource& uiSource = MakeAudioSource(scene, "UISoundsAudioSource", SoundKind::Interface);
+  _sound._uiSoundPlayer = &scene.Make<SingleSoundPlayer>(soundFetcher, uiSource);
   _sound._dummySoundPlayer = &scene.Make<warfleet::DummySoundPlayer>();
-  _sound._prioritisedSoundPlayer = &scene.Make<warfleet::PrioritisedSoundPlayer>(
-      scene.Make<SingleSoundPlayer>(soundFetcher, makeSource("PrioritisedSoundPlayerAudioSource", SoundKind::Alert)));
+
+  IAudioSource& alertSource = MakeAudioSource(scene, "PrioritisedSoundPlayerAudioSource", SoundKind::Alert);
+  _sound._prioritisedSoundPlayer =
+      &scene.Make<warfleet::PrioritisedSoundPlayer>(scene.Make<SingleSoundPlayer>(soundFetcher, alertSource));
 }
 
 CruiserSpecificFactories::CruiserSpecificFactories(IFactoryProvider& factoryProvider, ICruiser& parentCruiser,
                                                    ICruiser& enemyCruiser,
                                                    IRankedTargetTracker& userChosenTargetTracker, Faction faction)
-    : _aircraftProvider(&factoryProvider.Context().scene.Make<battle::AircraftProvider>(
-          parentCruiser.Position(), enemyCruiser.Position(), factoryProvider.Context().random,
-          factoryProvider.Context().rules.mode == GameMode::Tutorial)),
-      _turretStatsFactory(MakeTurretStatsFactory(factoryProvider.Context().scene, factoryProvider.BoostFactory(),
-                                                 _globalBoostProviders)),
-      _buildableEffectsSoundPlayer(factoryProvider.Context().localSide.IsMine(faction)
+    : _buildableEffectsSoundPlayer(factoryProvider.Context().localSide.IsMine(faction)
                                        ? factoryProvider.Sound().PrioritisedSoundPlayer()
-                                       : factoryProvider.Sound().DummySoundPlayer()),
-      _targets(&factoryProvider.Context().scene.Make<CruiserTargetFactoriesProvider>(
-          factoryProvider, parentCruiser, enemyCruiser, userChosenTargetTracker)),
-      _droneFeedbackFactory(&factoryProvider.Context().scene.Make<battle::DroneFeedbackFactory>(
-          factoryProvider.PoolProviders().DronePool(), faction, factoryProvider.Context().scene)) {}
+                                       : factoryProvider.Sound().DummySoundPlayer()) {
+  const BattleContext& context = factoryProvider.Context();
+  Scene& scene = context.scene;
+  const bool isTutorial = context.rules.mode == GameMode::Tutorial;
+  _aircraftProvider = &scene.Make<battle::AircraftProvider>(parentCruiser.Position(), enemyCruiser.Position(),
+                                                            context.random, isTutorial);
+  _turretStatsFactory = MakeTurretStatsFactory(scene, factoryProvider.BoostFactory(), _globalBoostProviders);
+  _targets = &scene.Make<CruiserTargetFactoriesProvider>(factoryProvider, parentCruiser, enemyCruiser,
+                                                         userChosenTargetTracker);
+  _droneFeedbackFactory =
+      &scene.Make<battle::DroneFeedbackFactory>(factoryProvider.PoolProviders().DronePool(), faction, scene);
+}
 
 }  // namespace warfleet::battle

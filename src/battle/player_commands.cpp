@@ -40,9 +40,11 @@ bool PlayerCommands::Construct(ISlot& slot) {
 }
 
 bool PlayerCommands::Construct(ISlot& slot, const IBuildableWrapper<IBuilding>& building) {
-  const std::vector<ISlot*>& slots = _cruiser.SlotAccessor().GetSlots(building.Buildable().GetSlotSpecification());
-  if (!slot.IsFree() || std::find(slots.begin(), slots.end(), &slot) == slots.end() || !SelectBuilding(building))
-    return false;
+  const std::vector<ISlot*>& suitableSlots =
+      _cruiser.SlotAccessor().GetSlots(building.Buildable().GetSlotSpecification());
+  const bool isSuitable = std::ranges::find(suitableSlots, &slot) != suitableSlots.end();
+  if (!slot.IsFree() || !isSuitable) return false;
+  if (!SelectBuilding(building)) return false;
   CarryOut({.kind = Order::Kind::Construct, .slot = &slot, .prefab = &building.GameObject()},
            [&] { _cruiser.ConstructSelectedBuilding(slot); });
   return true;
@@ -71,9 +73,8 @@ bool PlayerCommands::ToggleRepairFocus(IRepairable& repairable) {
 
 bool PlayerCommands::StartUnit(IFactory& factory, const IBuildableWrapper<IUnit>& unit) {
   if (!IsMine(factory) || factory.GetBuildableState() != BuildableState::Completed) return false;
-  if (!IsAmong(Side().units, unit.Buildable()) || unit.Buildable().Category() != factory.GetUnitCategory() ||
-      !HasDronesFor(unit.Buildable()))
-    return false;
+  if (unit.Buildable().Category() != factory.GetUnitCategory()) return false;
+  if (!IsAmong(Side().units, unit.Buildable()) || !HasDronesFor(unit.Buildable())) return false;
   CarryOut({.kind = Order::Kind::StartUnit, .target = &factory, .prefab = &unit.GameObject()},
            [&] { factory.StartBuildingUnit(unit); });
   return true;
@@ -92,16 +93,18 @@ bool PlayerCommands::ResumeUnit(IFactory& factory) {
 }
 
 bool CanBeChosen(const ITarget& target) {
+  if (target.GetTargetType() == TargetType::Cruiser) return true;
+  if (target.GetTargetType() != TargetType::Buildings) return false;
   const auto* const building = dynamic_cast<const IBuilding*>(&target);
   const bool isPlan = building && building->GetBuildableState() == BuildableState::NotStarted;
-  const TargetType type = target.GetTargetType();
-  return (type == TargetType::Buildings && !isPlan) || type == TargetType::Cruiser;
+  return !isPlan;
 }
 
 bool PlayerCommands::ToggleChosenTarget(ITarget& target) {
   if (Rules().mode == GameMode::Tutorial) return false;
-  const bool isEnemy = target.GetFaction() != _cruiser.GetFaction() && !target.IsDestroyed() && target.IsInScene();
-  if (!isEnemy || !CanBeChosen(target)) return false;
+  const bool isEnemy = target.GetFaction() != _cruiser.GetFaction();
+  const bool isInPlay = !target.IsDestroyed() && target.IsInScene();
+  if (!isEnemy || !isInPlay || !CanBeChosen(target)) return false;
   CarryOut({Order::Kind::ChooseTarget, &target}, [&] { _userChosenTargetHelper.ToggleChosenTarget(target); });
   return true;
 }

@@ -53,25 +53,30 @@ constexpr Number<ProjectileKind> Projectiles[] = {
 };
 constexpr int Drones = 32;
 
+template <class TPool>
+void PoolFiller::Want(TPool& pool, int number) {
+  pool.AddCapacity(1);
+  if (number > 1) _wanted.push_back({[&pool] { pool.AddCapacity(1); }, number - 1});
+}
+
 void PoolFiller::Begin(IFactoryProvider& factoryProvider) {
-  const auto want = [this](auto& pool, int number) {
-    pool.AddCapacity(1);
-    if (number > 1) _wanted.push_back({[&pool] { pool.AddCapacity(1); }, number - 1});
-  };
   IPoolProviders& pools = factoryProvider.PoolProviders();
   pools.DronePool().AddCapacity(Drones);
-  for (const auto& [kind, number] : Explosions) want(pools.ExplosionPoolProvider().GetPool(kind), number);
-  for (const ShipDeathKind kind : ShipDeaths) want(pools.ShipDeathPoolProvider().GetPool(kind), 1);
+  for (const auto& [kind, number] : Explosions) Want(pools.ExplosionPoolProvider().GetPool(kind), number);
+  for (const ShipDeathKind kind : ShipDeaths) Want(pools.ShipDeathPoolProvider().GetPool(kind), 1);
   if (GetScene().Simulates()) {
-    for (const auto& [kind, number] : Projectiles) want(pools.ProjectilePoolProvider().GetPool(kind), number);
-    for (const SideSetup& side : factoryProvider.Context().rules.sides) {
-      for (const data::UnitKey& key : side.units) {
-        const IBuildableWrapper<IUnit>& unit = factoryProvider.PrefabFactory().GetUnitWrapperPrefab(key);
-        want(pools.UnitPoolProvider().GetPool(unit, ChosenVariantIndex(side, unit.Buildable())), 1);
-      }
-    }
+    for (const auto& [kind, number] : Projectiles) Want(pools.ProjectilePoolProvider().GetPool(kind), number);
+    for (const SideSetup& side : factoryProvider.Context().rules.sides) WantUnits(side, factoryProvider);
   }
   FillUp();
+}
+
+void PoolFiller::WantUnits(const SideSetup& side, IFactoryProvider& factoryProvider) {
+  UnitPoolProvider& pools = factoryProvider.PoolProviders().UnitPoolProvider();
+  for (const data::UnitKey& key : side.units) {
+    const IBuildableWrapper<IUnit>& unit = factoryProvider.PrefabFactory().GetUnitWrapperPrefab(key);
+    Want(pools.GetPool(unit, ChosenVariantIndex(side, unit.Buildable())), 1);
+  }
 }
 
 Task<> PoolFiller::FillUp() {

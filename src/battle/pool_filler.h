@@ -7,6 +7,7 @@
 namespace warfleet::battle {
 
 class IFactoryProvider;
+struct SideSetup;
 
 class PoolFiller final : public Component {
  public:
@@ -19,6 +20,9 @@ class PoolFiller final : public Component {
     std::function<void()> makeOne;
     int number;
   };
+  template <class TPool>
+  void Want(TPool& pool, int number);
+  void WantUnits(const SideSetup& side, IFactoryProvider& factoryProvider);
   Task<> FillUp();
   std::vector<Wanted> _wanted;
 };

@@ -90,14 +90,17 @@ class BalancingTest final : public Component, public ITestScenario {
 
   void Spawn(Helper& helper, const BuildableInitialisationArgs& args, SceneObject& prefab, int count) {
     const Faction faction = args.ParentCruiser.GetFaction();
-    const TargetType type = prefab.GetBelow<Buildable>().GetTargetType();
-    const float height = type == TargetType::Ships ? WaterLine : type == TargetType::Aircraft ? altitude : 0;
-    const Vector2 at =
-        GameObject().WorldPosition() + Vector2{faction == Faction::Blues ? -offsetInM : offsetInM, height};
+    const float x = faction == Faction::Blues ? -offsetInM : offsetInM;
+    const Vector2 offset{x, HeightOf(prefab.GetBelow<Buildable>().GetTargetType())};
     Group& group = _groups[static_cast<int>(faction)];
-    group.alive = SpawnRow(helper, args, prefab, count, at, spacingMultiplier);
+    group.alive = SpawnRow(helper, args, prefab, count, GameObject().WorldPosition() + offset, spacingMultiplier);
     group.costOfOne = CostOf(*group.alive.front());
     for (Buildable* member : group.alive) Listen(member->Destroyed(), [this, &group, member] { Lose(group, *member); });
+  }
+
+  float HeightOf(TargetType type) const {
+    if (type == TargetType::Ships) return WaterLine;
+    return type == TargetType::Aircraft ? altitude : 0;
   }
 
   // Builds a kamikaze signal whose enemy cruiser is at the position of the right group's last building, so that all
@@ -117,7 +120,10 @@ class BalancingTest final : public Component, public ITestScenario {
     if (_isScenarioOver) return;
     ++group.lost;
     Show();
-    if (!group.alive.empty()) return;
+    if (group.alive.empty()) End();
+  }
+
+  void End() {
     _isScenarioOver = true;
     _clock->Stop();
     log::Message(fmt::format("{} ends after {:.0f} s: {}", _heading->text, GetScene().GetClock().Time(), _plate->text));
@@ -192,18 +198,15 @@ class ProductionTest final : public Component, public ITestScenario {
   }
 
   Factory& PlaceFactory(Side& side, Side& enemy, Helper& helper, const BuildableInitialisationArgs& args) {
-    const IUnit& unit = side.Wrapper().Buildable();
-    SceneObject& object = Templates::Clone(
-        Templates::Load(unit.Category() == UnitCategory::Naval ? "NavalFactory" : "AirFactory"), GetScene());
+    const bool isNaval = side.Wrapper().Buildable().Category() == UnitCategory::Naval;
+    SceneObject& object = Templates::Clone(Templates::Load(isNaval ? "NavalFactory" : "AirFactory"), GetScene());
     object.mirrored = args.ParentCruiser.GetDirection() == Direction::Left;
     object.SetWorldPosition(args.ParentCruiser.Position());
     side.factory = &object.GetBelow<Factory>();
     helper.Initialise(*side.factory, args);
     PutOnRaft(*side.factory);
-    const float waitInS = enemy.unit.root
-                              ? std::max(0.0f, enemy.Wrapper().Buildable().CostInDroneS() - unit.CostInDroneS()) /
-                                    static_cast<float>(numOfDrones) * 0.5f
-                              : 0;
+
+    const float waitInS = FindWaitInS(side, enemy);
     Listen(side.factory->CompletedBuildable(), [this, &side, waitInS] {
       GetScene().Defer(*this, waitInS, [&side] { side.factory->StartBuildingUnit(side.Wrapper()); });
     });
@@ -211,6 +214,13 @@ class ProductionTest final : public Component, public ITestScenario {
            [this, &side](const UnitCompletedEventArgs& args) { Watch(args.CompletedUnit, side); });
     Listen(side.factory->Destroyed(), [this] { End(); });
     return *side.factory;
+  }
+
+  // Returns how long the side with the cheaper unit waits before it begins to build.
+  float FindWaitInS(const Side& side, const Side& enemy) const {
+    if (!enemy.unit.root) return 0;
+    const float extraCost = enemy.Wrapper().Buildable().CostInDroneS() - side.Wrapper().Buildable().CostInDroneS();
+    return std::max(0.0f, extraCost) / static_cast<float>(numOfDrones) * 0.5f;
   }
 
   void PlaceDefences(Helper& helper, const Helper::Sides& sides) {
@@ -222,15 +232,17 @@ class ProductionTest final : public Component, public ITestScenario {
     const std::vector<Buildable*> advanced =
         SpawnRow(helper, sides.reds, *_advancedDefence.root, numOfAdvancedDefences, at + Vector2{gap, 0}, spacing);
     _defences.insert(_defences.end(), advanced.begin(), advanced.end());
+
     int cost = 0;
     for (Buildable* defence : _defences) {
       cost += CostOf(*defence);
       Listen(defence->CompletedBuildable(), [this, &factory] {
-        if (++_numOfCompletedDefences == _defences.size()) factory.StartConstruction();
+        ++_numOfCompletedDefences;
+        if (_numOfCompletedDefences == _defences.size()) factory.StartConstruction();
       });
       Listen(defence->Destroyed(), [this] {
-        if (std::all_of(_defences.begin(), _defences.end(), [](const Buildable* each) { return each->IsDestroyed(); }))
-          End();
+        const auto isDestroyed = [](const Buildable* each) { return each->IsDestroyed(); };
+        if (std::all_of(_defences.begin(), _defences.end(), isDestroyed)) End();
       });
     }
     _heading->text = fmt::format("Drones: {}  AA: {}  SS: {}", numOfDrones, numOfBasicDefences, numOfAdvancedDefences);
@@ -241,14 +253,18 @@ class ProductionTest final : public Component, public ITestScenario {
   // subscribes to each object only once.
   void Watch(IUnit& unit, Side& side) {
     side.alive.push_back(&unit);
-    if (!_known.insert(&unit).second) return;
-    Listen(unit.Destroyed(), [this, &unit] {
-      const bool isLeft = std::erase(_left.alive, &unit) > 0;
-      if ((!isLeft && !std::erase(_right.alive, &unit)) || _isOver) return;
-      ++(isLeft ? _left : _right).lost;
-      ShowKills(_left, _right);
-      ShowKills(_right, _left);
-    });
+    const bool isNew = _known.insert(&unit).second;
+    if (isNew) Listen(unit.Destroyed(), [this, &unit] { Lose(unit); });
+  }
+
+  void Lose(IUnit& unit) {
+    const bool wasLeft = std::erase(_left.alive, &unit) > 0;
+    const bool wasRight = !wasLeft && std::erase(_right.alive, &unit) > 0;
+    if (_isOver || (!wasLeft && !wasRight)) return;
+    Side& loser = wasLeft ? _left : _right;
+    ++loser.lost;
+    ShowKills(_left, _right);
+    ShowKills(_right, _left);
   }
 
   static void ShowKills(const Side& side, const Side& enemy) {
@@ -258,7 +274,8 @@ class ProductionTest final : public Component, public ITestScenario {
   }
 
   void End() {
-    if (std::exchange(_isOver, true)) return;
+    if (_isOver) return;
+    _isOver = true;
     log::Message(fmt::format("{} ends after {:.0f} s. {}   {}", _heading->text, GetScene().GetClock().Time(),
                              _left.plate->text, _right.plate->text));
     for (const Side* side : {&_left, &_right}) {

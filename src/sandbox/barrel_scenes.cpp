@@ -64,10 +64,10 @@ class BroadsidesBarrelTestGod final : public TestGodBase {
     auto& target = First<Factory>();
     auto& doubleBarrel = First<BarrelController>();
     helper.InitialiseBuilding(target, Faction::Blues);
-    SetUp(helper, doubleBarrel, target,
-          &GetScene().Make<GravityAffectedAngleCalculator>(doubleBarrel.GetProjectileStats(),
-                                                           GravityAffectedAngleCalculator::Arc::Lower),
-          &helper.FactoryProvider().Targets().CreateExactMatchTargetFilter(&target));
+    auto& angleCalculator = GetScene().Make<GravityAffectedAngleCalculator>(doubleBarrel.GetProjectileStats(),
+                                                                            GravityAffectedAngleCalculator::Arc::Lower);
+    ITargetFilter& onlyTarget = helper.FactoryProvider().Targets().CreateExactMatchTargetFilter(&target);
+    SetUp(helper, doubleBarrel, target, &angleCalculator, &onlyTarget);
   }
 };
 

@@ -32,6 +32,14 @@ CruiserDeathExplosion& CreateDeath(const Cruiser& cruiser, Scene& scene, Faction
   return death;
 }
 
+const data::BuildingKey& FindBuildingKey(const std::string& name) {
+  static const std::vector<data::BuildingKey> all = data::StaticPrefabKeys::Buildings::AllKeys();
+  for (const data::BuildingKey& key : all) {
+    if (key.PrefabName() == name) return key;
+  }
+  throw std::invalid_argument("There is no building \"" + name + "\"");
+}
+
 // Sinks every hull of the game at once, in rows.
 class AllCruiserDeathsTestGod : public Component {
  public:
@@ -109,16 +117,13 @@ class LostBuildingsTestGod final : public TestGodBase {
   void Setup(Helper& helper) override {
     auto& cruiser = First<Cruiser>();
     helper.SetupCruiser(cruiser, Faction::Blues);
-    const std::vector<data::BuildingKey> all = data::StaticPrefabKeys::Buildings::AllKeys();
     for (size_t i = 0; i < buildings.size(); ++i) {
-      const auto key = std::find_if(all.begin(), all.end(),
-                                    [&](const data::BuildingKey& key) { return key.PrefabName() == buildings[i]; });
-      if (key == all.end()) throw std::invalid_argument("There is no building \"" + buildings[i] + "\"");
-      const auto& wrapper = helper.PrefabFactory().GetBuildingWrapperPrefab(*key);
-      const SlotSpecification& place = wrapper.Buildable().GetSlotSpecification();
-      if (cruiser.SlotAccessor().GetFreeSlots(place.Type).empty()) continue;
-      Build(cruiser, wrapper, *cruiser.SlotAccessor().GetFreeSlots(place.Type).front(),
-            standsForS + intervalInS * static_cast<float>(i));
+      const auto& wrapper = helper.PrefabFactory().GetBuildingWrapperPrefab(FindBuildingKey(buildings[i]));
+      const SlotType type = wrapper.Buildable().GetSlotSpecification().Type;
+      const std::vector<ISlot*> freeSlots = cruiser.SlotAccessor().GetFreeSlots(type);
+      if (freeSlots.empty()) continue;
+      const float endsAfterS = standsForS + intervalInS * static_cast<float>(i);
+      Build(cruiser, wrapper, *freeSlots.front(), endsAfterS);
     }
   }
 
@@ -178,8 +183,10 @@ class CruiserRegionController final : public Component {
     Listen(cruiser.Clicked(), [this] { ShowCloseUp(); });
     for (const IPrefabKey* key : buildingKeys) {
       const auto& wrapper = helper.PrefabFactory().GetBuildingWrapperPrefab(*key);
-      for (ISlot* slot : cruiser.SlotAccessor().GetFreeSlots(wrapper.Buildable().GetSlotSpecification().Type)) {
-        Listen(cruiser.ConstructBuilding(wrapper, *slot).Clicked(), [this] { ShowCloseUp(); });
+      const SlotType type = wrapper.Buildable().GetSlotSpecification().Type;
+      for (ISlot* slot : cruiser.SlotAccessor().GetFreeSlots(type)) {
+        const IBuilding& building = cruiser.ConstructBuilding(wrapper, *slot);
+        Listen(building.Clicked(), [this] { ShowCloseUp(); });
       }
     }
   }
@@ -204,14 +211,9 @@ class SmartSlotPlacementTestGod final : public TestGodBase {
  protected:
   void Setup(Helper& helper) override {
     using Keys = data::StaticPrefabKeys::Buildings;
-    const std::vector<data::BuildingKey> all = Keys::AllKeys();
     std::vector<const IPrefabKey*> chosen{&Keys::NavalFactory, &Keys::DroneStation};
-    for (const std::string& name : {deckSlotBuilding, platformSlotBuilding, mastSlotBuilding}) {
-      const auto key =
-          std::find_if(all.begin(), all.end(), [&](const data::BuildingKey& key) { return key.PrefabName() == name; });
-      if (key == all.end()) throw std::invalid_argument("There is no building \"" + name + "\"");
-      chosen.push_back(&*key);
-    }
+    for (const std::string& name : {deckSlotBuilding, platformSlotBuilding, mastSlotBuilding})
+      chosen.push_back(&FindBuildingKey(name));
     _cameraSwitcher.SetActiveCamera(overviewCamera);
     for (CruiserRegionController* region : All<CruiserRegionController>())
       region->Initialise(_cameraSwitcher, helper, chosen);

@@ -103,6 +103,7 @@ Helper::Helper(Scene& scene, const Settings& settings)
   factoryProvider.Initialise(_uiManager);
   _factoryProvider = &factoryProvider;
   _buildProgressCalculator = &scene.Make<LinearCalculator>(settings.buildSpeedMultiplier);
+
   StubCruiser* cruisers[2] = {};
   for (StubCruiser* placed : FindAll<StubCruiser>(scene)) {
     const Faction faction = placed->GameObject().IsMirrored() ? Faction::Reds : Faction::Blues;
@@ -112,6 +113,7 @@ Helper::Helper(Scene& scene, const Settings& settings)
   }
   if (!cruisers[0]) cruisers[0] = &CreateCruiser(Faction::Blues, {-settings.cruisersAtX, 0}, settings);
   if (!cruisers[1]) cruisers[1] = &CreateCruiser(Faction::Reds, {settings.cruisersAtX, 0}, settings);
+
   const Sides& both = scene.Make<Sides>(ConnectSides(*cruisers[0], *cruisers[1]));
   _args[static_cast<int>(Faction::Blues)] = &both.blues;
   _args[static_cast<int>(Faction::Reds)] = &both.reds;
@@ -126,9 +128,9 @@ StubCruiser& Helper::CreateCruiser(Faction faction, Vector2 position, const Sett
 }
 
 void Helper::SetupCruiser(StubCruiser& cruiser, Faction faction, const Settings& settings) const {
-  cruiser.Initialise({*_factoryProvider, _scene.Make<StubDrones>(settings.numOfDrones),
-                      _scene.Make<LinearCalculator>(settings.buildSpeedMultiplier)},
-                     faction, _commonStrings);
+  const StubCruiser::Services services{*_factoryProvider, _scene.Make<StubDrones>(settings.numOfDrones),
+                                       _scene.Make<LinearCalculator>(settings.buildSpeedMultiplier)};
+  cruiser.Initialise(services, faction, _commonStrings);
 }
 
 ICruiserSpecificFactories& Helper::CreateFactories(ICruiser& parent, ICruiser& enemy, Faction faction,
@@ -221,21 +223,26 @@ void Helper::InitialiseBarrel(BarrelController& barrel, const BarrelParts& parts
   static const DummyPositionFinder middle;
   static DummyAccuracyAdjuster exact;
   const BuildableInitialisationArgs& args = ArgsOf(parts.faction);
-  IMovementControllerFactory& movement = _factoryProvider->MovementControllerFactory();
   BoostProviders& noBoosts = args.CruiserSpecificFactories.GlobalBoostProviders().DummyBoostProviders;
+
+  ITargetFilter* targetFilter = parts.targetFilter;
+  if (!targetFilter) targetFilter = &_factoryProvider->Targets().CreateDummyTargetFilter(false);
+  IAngleCalculator* angleCalculator = parts.angleCalculator;
+  if (!angleCalculator) angleCalculator = &_scene.Make<AngleCalculator>();
+  IRotationMovementController* rotation = parts.rotationMovementController;
+  if (!rotation) {
+    rotation = &_factoryProvider->MovementControllerFactory().CreateRotationMovementController(
+        barrel.GetTurretStats().TurretRotateSpeedInDegrees(), barrel.GameObject());
+  }
+
   barrel.Initialise({
       .Updater = _factoryProvider->UpdaterProvider().PerFrameUpdater(),
-      .TargetFilter =
-          parts.targetFilter ? *parts.targetFilter : _factoryProvider->Targets().CreateDummyTargetFilter(false),
+      .TargetFilter = *targetFilter,
       .TargetPositionPredictor = _factoryProvider->TargetPositionPredictorFactory().CreateDummyPredictor(),
-      .AngleCalculator = parts.angleCalculator ? *parts.angleCalculator : _scene.Make<AngleCalculator>(),
+      .AngleCalculator = *angleCalculator,
       .AttackablePositionFinder = middle,
       .AccuracyAdjuster = exact,
-      .RotationMovementController =
-          parts.rotationMovementController
-              ? *parts.rotationMovementController
-              : movement.CreateRotationMovementController(barrel.GetTurretStats().TurretRotateSpeedInDegrees(),
-                                                          barrel.GameObject()),
+      .RotationMovementController = *rotation,
       .MinRangeInM = {},
       .AngleLimiter = AngleLimiter::Dummy(),
       .FactoryProvider = *_factoryProvider,

@@ -56,14 +56,21 @@ class SlidingPanelTestGod final : public Component {
   }
 
  private:
+  void SetShown(bool isShown) {
+    if (isShown) {
+      panel->Show();
+    } else {
+      panel->Hide();
+    }
+  }
   void Choose(bool isShown) {
     _isChosen = true;
-    isShown ? panel->Show() : panel->Hide();
+    SetShown(isShown);
   }
   void Slide(bool isShown) {
     constexpr float intervalInS = 2;
     if (_isChosen) return;
-    isShown ? panel->Show() : panel->Hide();
+    SetShown(isShown);
     GetScene().Defer(*this, intervalInS, [this, isShown] { Slide(!isShown); });
   }
   ui::SlidingPanel* panel = nullptr;
@@ -111,8 +118,9 @@ class AppraisalsTestGod final : public TestGodBase {
   void Setup(Helper&) override {
     for (const data::Level& level : data::CreateLevels()) {
       const std::string number = std::to_string(level.Num);
-      AddButton(*levelButtons, "TestNumber", number,
-                [this, number] { appraisal->SetText(texts::Find("StoryTable/" + ("Level" + number) + "/DroneText")); });
+      const std::string levelKey = "Level" + number;
+      const std::string key = "StoryTable/" + levelKey + "/DroneText";
+      AddButton(*levelButtons, "TestNumber", number, [this, key] { appraisal->SetText(texts::Find(key)); });
     }
   }
 

@@ -22,7 +22,8 @@ class LocalWay::End final : public Link {
 
   bool Receive(std::string& message) override {
     std::vector<Message>& messages = _way->_messages[_side];
-    if (_way->isStalled || _way->attempt > 0 || messages.empty() || messages.front().due > _way->_time) return false;
+    const bool isHeldBack = _way->isStalled || _way->attempt > 0;
+    if (isHeldBack || messages.empty() || messages.front().due > _way->_time) return false;
     std::swap(message, messages.front().text);
     _way->_spare.push_back(std::move(messages.front().text));
     messages.erase(messages.begin());
@@ -30,17 +31,22 @@ class LocalWay::End final : public Link {
   }
 
   void Close(std::string_view reason) override {
-    if (std::exchange(_way->_isClosed, true)) return;
+    if (_way->_isClosed) return;
+    _way->_isClosed = true;
     _isCloser = true;
     _way->_reason = reason;
   }
 
   State GetState() const override {
     if (_way->isGivenUp) return State::Left;
-    if (!_way->_isClosed || (_way->isStalled && !_isCloser)) return State::Open;
-    return _isCloser ? State::Closed : State::Left;
+    if (!_way->_isClosed) return State::Open;
+    if (_isCloser) return State::Closed;
+    return _way->isStalled ? State::Open : State::Left;
   }
-  int Attempt() const override { return _way->onlyHostNotices && _side == 1 ? 0 : _way->attempt; }
+  int Attempt() const override {
+    const bool isGuest = _side == 1;
+    return isGuest && _way->onlyHostNotices ? 0 : _way->attempt;
+  }
   const std::string& Reason() const override { return _way->_reason; }
 
  private:

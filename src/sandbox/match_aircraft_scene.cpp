@@ -59,10 +59,11 @@ class MatchTestGod final : public Component {
       const auto& prefab = prefabs.GetBuildingWrapperPrefab(AirFactory);
       commands.Construct(*cruiser.SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()), prefab);
       cruiser.SlotHighlighter().UnhighlightSlots();  // highlights are for players who choose a slot by hand
-    } else if (auto& factory = dynamic_cast<IFactory&>(*buildings.front());
-               factory.GetBuildableState() == BuildableState::Completed && !factory.UnitWrapper()) {
-      commands.StartUnit(factory, prefabs.GetUnitWrapperPrefab(unit));
+      return;
     }
+    auto& factory = dynamic_cast<IFactory&>(*buildings.front());
+    const bool isIdle = factory.GetBuildableState() == BuildableState::Completed && !factory.UnitWrapper();
+    if (isIdle) commands.StartUnit(factory, prefabs.GetUnitWrapperPrefab(unit));
   }
 
   const std::shared_ptr<LocalWay> _way = std::make_shared<LocalWay>();

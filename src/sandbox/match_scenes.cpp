@@ -58,25 +58,37 @@ void DressUp(SideSetup& side) {
 void MatchPlayer::Play() {
   Cruiser& cruiser = _battle.Of(_side);
   if (!cruiser.IsAlive()) return;
-  const SideSetup& setup = _battle.Context().rules.Of(cruiser.GetFaction());
-  IPlayerCommands& commands = _battle.CommandsOf(cruiser.GetFaction());
-  IPrefabFactory& prefabs = _battle.Factories().PrefabFactory();
   for (IBuilding* building : std::vector(cruiser.BuildingMonitor().AliveBuildings())) {
     if (building->GetBuildableState() != BuildableState::Completed) {
-      if (building->DroneConsumer() && building->DroneConsumer()->NumOfDrones() == 0)
-        commands.ToggleDroneFocus(*building);
+      const IDroneConsumer* const consumer = building->DroneConsumer();
+      if (consumer && consumer->NumOfDrones() == 0) _battle.CommandsOf(_side).ToggleDroneFocus(*building);
       return;
     }
     auto* const factory = dynamic_cast<IFactory*>(building);
-    if (!factory || factory->UnitUnderConstruction()) continue;
-    size_t& next = _nextUnits[factory->GetUnitCategory() == UnitCategory::Naval];
-    while (setup.units[next % setup.units.size()].GetUnitCategory() != factory->GetUnitCategory()) ++next;
-    if (commands.StartUnit(*factory, prefabs.GetUnitWrapperPrefab(setup.units[next % setup.units.size()]))) ++next;
+    if (factory && !factory->UnitUnderConstruction()) StartNextUnit(*factory);
   }
-  const auto& building = prefabs.GetBuildingWrapperPrefab(setup.buildings[_next % setup.buildings.size()]);
+  ConstructNextBuilding(cruiser);
+}
+
+void MatchPlayer::StartNextUnit(IFactory& factory) {
+  const std::vector<data::UnitKey>& units = _battle.Context().rules.Of(_side).units;
+  const UnitCategory category = factory.GetUnitCategory();
+  size_t& next = _nextUnits[category == UnitCategory::Naval];
+  while (units[next % units.size()].GetUnitCategory() != category) ++next;
+  const auto& unit = _battle.Factories().PrefabFactory().GetUnitWrapperPrefab(units[next % units.size()]);
+  const bool isStarted = _battle.CommandsOf(_side).StartUnit(factory, unit);
+  if (isStarted) ++next;
+}
+
+void MatchPlayer::ConstructNextBuilding(const Cruiser& cruiser) {
+  IPlayerCommands& commands = _battle.CommandsOf(_side);
+  const std::vector<data::BuildingKey>& buildings = _battle.Context().rules.Of(_side).buildings;
+  const auto& building =
+      _battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(buildings[_next % buildings.size()]);
   const std::vector<ISlot*>& slots = cruiser.SlotAccessor().GetSlots(building.Buildable().GetSlotSpecification());
   const auto free = std::ranges::find_if(slots, [](const ISlot* slot) { return slot->IsFree(); });
-  if (free == slots.end() && !slots.empty()) {  // makes room now, and constructs the building next time
+  const bool areAllTaken = free == slots.end() && !slots.empty();
+  if (areAllTaken) {  // makes room now, and constructs the building next time
     if (IBuilding* const old = slots[_next % slots.size()]->Building().Value()) commands.Demolish(*old);
     return;
   }
@@ -104,12 +116,14 @@ Match& ShowMatch(BattleView& view, std::unique_ptr<Link> link, Match::Role role,
   application.SetSelectedLevel(level);
   const ILocTable& storyStrings = LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::STORY);
   const BattlePlace place = CreateHelper(application, scene.Make<PrefabFetcher>(), storyStrings)->GetPlace();
+
   BattleSetup setup{.rules = rules,
                     .localSide = role == Match::Role::Guest ? Faction::Reds : Faction::Blues,
                     .score = &DestructionStatistics::Last()};
   view.Prepare(setup, data.GetSettingsManager());
   Match& match = scene.AddObject("Match").Add<Match>();
   match.Begin(std::move(link), role, setup);
+
   auto& completion = scene.Make<BattleCompletionHandler>(application, ISceneNavigator::Current(),
                                                          scene.Make<TimeWF>(scene.GetClock()));
   view.Show(match.GetBattle(),
@@ -134,17 +148,22 @@ void MatchOnThisDevice::OnStart() {
   BattleRules rules = RulesOfMatch(data::HullKey(leftHull), data::HullKey(rightHull));
   rules.isRich = true;
   for (SideSetup& side : rules.sides) side.buildSpeedMultiplier = buildSpeed;
+
   _way = std::make_shared<LocalWay>();
-  auto [hosts, guests] = LocalWay::Connect(_way);
+  auto [hostLink, guestLink] = LocalWay::Connect(_way);
+  std::unique_ptr<Link> ownLink = std::move(isGuest ? guestLink : hostLink);
+  std::unique_ptr<Link> otherLink = std::move(isGuest ? hostLink : guestLink);
+  const Match::Role ownRole = isGuest ? Match::Role::Guest : Match::Role::Host;
+  const Match::Role otherRole = isGuest ? Match::Role::Host : Match::Role::Guest;
 
   _otherDevice = std::make_unique<Scene>("Other device");
-  Match& others = _otherDevice->AddObject("Match").Add<Match>();
+  Match& otherMatch = _otherDevice->AddObject("Match").Add<Match>();
   Audio::Device().dropsNewSounds = true;
-  others.Begin(std::move(isGuest ? hosts : guests), isGuest ? Match::Role::Host : Match::Role::Guest, {.rules = rules});
+  otherMatch.Begin(std::move(otherLink), otherRole, {.rules = rules});
   Audio::Device().dropsNewSounds = false;
-  Match& match = ShowMatch(*_view, std::move(isGuest ? guests : hosts),
-                           isGuest ? Match::Role::Guest : Match::Role::Host, rules, level);
-  Match& host = isGuest ? others : match;
+  Match& ownMatch = ShowMatch(*_view, std::move(ownLink), ownRole, rules, level);
+
+  Match& host = isGuest ? otherMatch : ownMatch;
   if (isAgainstComputer) {
     LetComputerPlay(host.GetBattle(), isGuest ? Faction::Blues : Faction::Reds);
   } else {

@@ -7,7 +7,8 @@
 
 namespace warfleet::battle {
 class BattleView;
-}
+class IFactory;
+}  // namespace warfleet::battle
 
 namespace warfleet::sandbox {
 
@@ -27,6 +28,9 @@ class MatchPlayer {
   void Play();
 
  private:
+  void StartNextUnit(battle::IFactory& factory);
+  void ConstructNextBuilding(const battle::Cruiser& cruiser);
+
   battle::Battle& _battle;
   battle::Faction _side;
   size_t _next;

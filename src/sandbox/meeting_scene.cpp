@@ -28,14 +28,7 @@ class MeetingGod final : public Component {
       co_return;
     }
     try {
-      const bool isAuthorized = co_await services.authentication.EnsurePlayerIsAuthorized();
-      if (!isAuthorized) throw std::runtime_error("the player is not signed in");
-      const std::string name = services.profileManager.Profile();
-      log::Message(name + " is player " + services.service.PlayerId());
-      services.localUser->SetID(services.service.PlayerId());
-      services.localUser->SetDisplayName(name);
-      services.localLobby->AddUser(services.localUser);
-
+      const std::string name = co_await SignIn();
       co_await FindOrOpenLobby();
       ConnectionMethodLobby method(services.lobbies, *services.localLobby, latencyLimit, services.connection,
                                    services.service, services.profileManager, name);
@@ -56,6 +49,19 @@ class MeetingGod final : public Component {
     Application::AskToQuit();
   }
 
+  // Returns the player's name.
+  Task<std::string> SignIn() {
+    MatchServices& services = ApplicationController::Instance()->Services();
+    const bool isAuthorized = co_await services.authentication.EnsurePlayerIsAuthorized();
+    if (!isAuthorized) throw std::runtime_error("the player is not signed in");
+    const std::string name = services.profileManager.Profile();
+    log::Message(name + " is player " + services.service.PlayerId());
+    services.localUser->SetID(services.service.PlayerId());
+    services.localUser->SetDisplayName(name);
+    services.localLobby->AddUser(services.localUser);
+    co_return name;
+  }
+
   // Returns the port for the direct connection. Both games derive it from the ID of their lobby.
   uint16_t Port() const {
     const std::string& lobby = ApplicationController::Instance()->Services().lobbies.CurrentOnlineLobby()->Id;
@@ -64,36 +70,47 @@ class MeetingGod final : public Component {
 
   Task<> FindOrOpenLobby() {
     MatchServices& services = ApplicationController::Instance()->Services();
-    const LobbyQuery query{16, 1, {{DataIndex::None}}};
+    // Profiles whose names come before "M" in the alphabet open a lobby immediately. The others search several times
+    // first, so that two games started together end up in the same lobby.
+    const int searchesBeforeOpening = services.profileManager.Profile() < "M" ? 0 : 8;
     for (int pass = 0; !services.lobbies.CurrentOnlineLobby(); ++pass) {
-      const std::optional<std::vector<Lobby>> lobbies = co_await services.lobbies.QueryLobbyListAsync(query);
-      if (lobbies) {
-        for (const Lobby& lobby : *lobbies) {
-          if (!lobby.ValueOf("RelayJoinCode")) continue;
-          const std::optional<Lobby> joined = co_await services.lobbies.TryJoinLobbyAsync(lobby.Id);
-          if (!joined) continue;
-          log::Message("joined " + joined->Name);
-          services.lobbies.SetRemoteLobby(*joined);
-          co_return;
-        }
-      }
-      // Profiles whose names come before "M" in the alphabet open a lobby immediately. The others search several times
-      // first, so that two games started together end up in the same lobby.
-      const int patience = services.profileManager.Profile() < "M" ? 0 : 8;
-      if (pass >= patience) {
-        const DataMap hostData = services.localUser->GetDataForOnlineServices();
-        const std::string name = services.profileManager.Profile() + "'s lobby";
-        const std::optional<Lobby> created = co_await services.lobbies.TryCreateLobbyAsync(
-            name, ConnectionMethodBase::MaxConnectedPlayers, false, hostData, {});
-        if (created) {
-          log::Message("opened " + created->Name);
-          services.localUser->SetIsHost(true);
-          services.lobbies.SetRemoteLobby(*created);
-          co_return;
-        }
+      const bool hasJoined = co_await JoinLobby();
+      if (hasJoined) co_return;
+      if (pass >= searchesBeforeOpening) {
+        const bool hasOpened = co_await OpenLobby();
+        if (hasOpened) co_return;
       }
       co_await GetScene().RealSeconds(*this, 0.5f);
     }
+  }
+
+  Task<bool> JoinLobby() {
+    MatchServices& services = ApplicationController::Instance()->Services();
+    const LobbyQuery query{16, 1, {{DataIndex::None}}};
+    const std::optional<std::vector<Lobby>> lobbies = co_await services.lobbies.QueryLobbyListAsync(query);
+    if (!lobbies) co_return false;
+    for (const Lobby& lobby : *lobbies) {
+      if (!lobby.ValueOf("RelayJoinCode")) continue;
+      const std::optional<Lobby> joined = co_await services.lobbies.TryJoinLobbyAsync(lobby.Id);
+      if (!joined) continue;
+      log::Message("joined " + joined->Name);
+      services.lobbies.SetRemoteLobby(*joined);
+      co_return true;
+    }
+    co_return false;
+  }
+
+  Task<bool> OpenLobby() {
+    MatchServices& services = ApplicationController::Instance()->Services();
+    const DataMap hostData = services.localUser->GetDataForOnlineServices();
+    const std::string name = services.profileManager.Profile() + "'s lobby";
+    const std::optional<Lobby> created = co_await services.lobbies.TryCreateLobbyAsync(
+        name, ConnectionMethodBase::MaxConnectedPlayers, false, hostData, {});
+    if (!created) co_return false;
+    log::Message("opened " + created->Name);
+    services.localUser->SetIsHost(true);
+    services.lobbies.SetRemoteLobby(*created);
+    co_return true;
   }
 
   Task<> Talk(std::string how) {
@@ -111,25 +128,8 @@ class MeetingGod final : public Component {
       link = JoinMatch(services.service, services.connection.route);
     }
     if (!link) throw std::runtime_error("no guest joined: " + host->Reason());
-    int heard = 0;
-    std::string message;
-    const auto listen = [&] {
-      while (link->Receive(message)) {
-        if (message != "frame " + std::to_string(heard))
-          throw std::runtime_error("heard " + message + " after " + std::to_string(heard) + " frames");
-        ++heard;
-      }
-    };
-    for (int sent = 0; sent < frames; ++sent) {
-      link->Send("frame " + std::to_string(sent));
-      listen();
-      co_await GetScene().NextFrame(*this);
-    }
-    while (heard < frames && link->GetState() == Link::State::Open) {
-      listen();
-      co_await GetScene().NextFrame(*this);
-    }
-    listen();  // the last messages may arrive together with the close
+
+    const int heard = co_await ExchangeFrames(*link);
     log::Message("heard " + std::to_string(heard) + " frames " + how);
     // The guest closes the connection first, to check that the host notices.
     if (isHost) {
@@ -138,6 +138,30 @@ class MeetingGod final : public Component {
     } else {
       link->Close("that was all");
     }
+  }
+
+  // Sends a numbered message in each frame, and returns how many have arrived from the other side.
+  Task<int> ExchangeFrames(Link& link) {
+    int heard = 0;
+    std::string message;
+    const auto listen = [&] {
+      while (link.Receive(message)) {
+        if (message != "frame " + std::to_string(heard))
+          throw std::runtime_error("heard " + message + " after " + std::to_string(heard) + " frames");
+        ++heard;
+      }
+    };
+    for (int sent = 0; sent < frames; ++sent) {
+      link.Send("frame " + std::to_string(sent));
+      listen();
+      co_await GetScene().NextFrame(*this);
+    }
+    while (heard < frames && link.GetState() == Link::State::Open) {
+      listen();
+      co_await GetScene().NextFrame(*this);
+    }
+    listen();  // the last messages may arrive together with the close
+    co_return heard;
   }
 };
 

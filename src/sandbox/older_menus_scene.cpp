@@ -21,7 +21,11 @@ class TempScreensSceneGod final : public scenes::ScreensSceneGod {
     fields.Add("testShopScreen", testShopScreen);
   }
   void GoToTrashScreen(int levelNum) override {
-    IsCampaign() ? ScreensSceneGod::GoToTrashScreen(levelNum) : GoStraightToTrashScreen(levelNum);
+    if (IsCampaign()) {
+      ScreensSceneGod::GoToTrashScreen(levelNum);
+    } else {
+      GoStraightToTrashScreen(levelNum);
+    }
   }
   void GoStraightToTrashScreen(int levelNum) override {
     if (IsCampaign()) return ScreensSceneGod::GoStraightToTrashScreen(levelNum);
@@ -40,8 +44,13 @@ class TempScreensSceneGod final : public scenes::ScreensSceneGod {
   // Opens the same screen after every kind of battle. Only the hub screen goes online in this version.
   void Begin() override {
     const bool wasFought = std::exchange(Application().ShowPostBattleScreen, false);
-    if (testShopScreen) return GotoShopScreen();
-    wasFought ? GoToScreen(postBattleScreen, false) : ContinueOrGoHome();
+    if (testShopScreen) {
+      GotoShopScreen();
+    } else if (wasFought) {
+      GoToScreen(postBattleScreen, false);
+    } else {
+      ContinueOrGoHome();
+    }
   }
 
  private:

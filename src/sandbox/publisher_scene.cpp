@@ -65,6 +65,21 @@ class PublisherTestGod final : public Component {
     _say = [this, live = AliveFlag()](const std::string& line) {
       if (*live) Write(line);
     };
+    AddChannelButtons();
+    AddAccountPanel();
+    AddAdvertsPanel();
+    AddOtherPanel();
+    channels->Children().front()->Get<ui::Button>().Click();
+  }
+
+  void ShowFrame(float) override {
+    gameTime->SetText("The game has run for " + std::to_string(static_cast<int>(GetScene().GetClock().Time())) + " s");
+  }
+
+ private:
+  static OrbSDKManager& Sdk() { return OrbSDKManager::Instance(); }
+
+  void AddChannelButtons() {
     const Say say = _say;
     const auto channel = [this](const char* name, std::function<std::unique_ptr<OrbSDKInterface>()> make) {
       AddButton(*channels, name, [this, make, name] { Use(name, make()); });
@@ -74,7 +89,9 @@ class PublisherTestGod final : public Component {
     channel("Mini-game", [] { return std::make_unique<MiniGameManager>(); });
     channel("Development", [] { return std::make_unique<OrbSDKInterfaceDefault>(); });
     channel("Without adverts", [] { return std::make_unique<OrbSDKInterfaceNoAd>(); });
+  }
 
+  void AddAccountPanel() {
     AddPanel("Account",
              {
                  {"Login", [] { Sdk().Login(); }},
@@ -83,6 +100,10 @@ class PublisherTestGod final : public Component {
                  {"ShowAchievementUI", [] { Sdk().Interface().ShowAchievementUI(); }},
                  {"SetAchievementProgress", [] { Sdk().Interface().SetAchievementProgress("achievementId", 1); }},
              });
+  }
+
+  void AddAdvertsPanel() {
+    const Say say = _say;
     const auto earned = [say] { say("The reward is earned."); };
     const auto missed = [say] { say("There is no reward."); };
     AddPanel("Adverts",
@@ -98,11 +119,14 @@ class PublisherTestGod final : public Component {
                  {"ShowIcon", [this] { Sdk().ShowFloatIcon(0.7f, 0.3f, Told("icon")); }},
                  {"HiddenIcon", [] { Sdk().Interface().HideFloatIcon(); }},
              });
+  }
+
+  void AddOtherPanel() {
+    const Say say = _say;
     const auto archive = [say](const std::string& data) { say("The saved game: \"" + data + "\""); };
-    const auto checked = [say](bool reqSuccess, bool isContain) {
-      say(!reqSuccess ? "The text was not checked."
-          : isContain ? "The text contains a blocked word."
-                      : "The text contains no blocked word.");
+    const auto checked = [say](bool wasChecked, bool hasBlockedWord) {
+      if (!wasChecked) return say("The text was not checked.");
+      say(hasBlockedWord ? "The text contains a blocked word." : "The text contains no blocked word.");
     };
     AddPanel(
         "Other",
@@ -123,15 +147,7 @@ class PublisherTestGod final : public Component {
             {"CentermutualPush", [] { Sdk().Interface().CentermutualPush(OrbSDKInterface::Centre); }},
             {"HiddenMutualPush", [] { Sdk().Interface().CentermutualPush(OrbSDKInterface::Hide); }},
         });
-    channels->Children().front()->Get<ui::Button>().Click();
   }
-
-  void ShowFrame(float) override {
-    gameTime->SetText("The game has run for " + std::to_string(static_cast<int>(GetScene().GetClock().Time())) + " s");
-  }
-
- private:
-  static OrbSDKManager& Sdk() { return OrbSDKManager::Instance(); }
 
   void Use(const std::string& name, std::unique_ptr<OrbSDKInterface> channel) {
     const Say say = _say;

@@ -30,22 +30,24 @@ class RestlessPlayer final : public Component {
       co_await Scenes::Current().Load("PvPInitializeScene");
       co_await GetScene().NextFrame(*this);
       co_await Scenes::Current().LoadBeside("PvPBootScene");
+
       Clock& clock = GetScene().GetClock();
-      const auto isMet = [] {
-        const network::ConnectionManager* const connection = network::ConnectionManager::Instance();
-        return connection && connection->Record();
-      };
-      for (const double due = clock.UnscaledTime() + searchTimeoutInS; !isMet() && clock.UnscaledTime() < due;)
-        co_await GetScene().NextFrame(*this);
-      if (isMet()) {
+      const double searchEnd = clock.UnscaledTime() + searchTimeoutInS;
+      while (!HasMetOpponent() && clock.UnscaledTime() < searchEnd) co_await GetScene().NextFrame(*this);
+      if (HasMetOpponent()) {
         log::Message("Connected to opponent " + Opponent());
         co_await GetScene().RealSeconds(*this, Random::Shared().Uniform(0, maxIntroductionInS));
       }
+
       network::EndNetworkedPlay();
       // Otherwise, the loading screen would still load the battle.
       if (SceneObject* const screen = scenes::Curtain().Get()) screen->Remove();
       clock.SetTimeScale(1);
     }
+  }
+  static bool HasMetOpponent() {
+    const network::ConnectionManager* const connection = network::ConnectionManager::Instance();
+    return connection && connection->Record();
   }
   static std::string Opponent() {
     const network::MatchRecord& record = *network::ConnectionManager::Instance()->Record();

@@ -66,18 +66,17 @@ void ScriptedBattle::OnStart() {
   rules.Of(Faction::Blues).buildSpeedMultiplier = rules.Of(Faction::Reds).buildSpeedMultiplier = buildSpeed;
   rules.Of(Faction::Blues).hull = data::HullKey(playerHull);
   rules.Of(Faction::Reds).hull = data::HullKey(opponentHull);
+
   const int chosenSeed = seed ? seed : Random::Shared().Below(1 << 30);
-  _battle =
-      std::make_unique<Battle>(GetScene(), BattleSetup{.rules = rules, .seed = static_cast<uint64_t>(chosenSeed)});
+  const BattleSetup setup{.rules = rules, .seed = static_cast<uint64_t>(chosenSeed)};
+  _battle = std::make_unique<Battle>(GetScene(), setup);
   _battle->Factories().Sound().PrioritisedSoundPlayer().SetEnabled(reports);
   for (const Faction faction : {Faction::Blues, Faction::Reds}) {
     Cruiser& cruiser = _battle->Of(faction);
     if (isEndless) cruiser.MakeInvincible();
-    Listen(cruiser.Destroyed(), [this, &cruiser] {
-      log::Message(cruiser.Name() + " sinks after " + std::to_string(std::lround(GetScene().GetClock().Time())) + " s");
-      for (IBuilding* building : std::vector(cruiser.BuildingMonitor().AliveBuildings())) building->Destroy();
-    });
+    Listen(cruiser.Destroyed(), [this, &cruiser] { OnCruiserDestroyed(cruiser); });
   }
+
   if (playerAI > 0) {
     AddAI(Faction::Blues, playerAI);
   } else {
@@ -88,6 +87,12 @@ void ScriptedBattle::OnStart() {
   } else {
     _sides.push_back({Faction::Reds, opponentBuildings, opponentShip, opponentAircraft});
   }
+}
+
+void ScriptedBattle::OnCruiserDestroyed(const Cruiser& cruiser) {
+  const long seconds = std::lround(GetScene().GetClock().Time());
+  log::Message(cruiser.Name() + " sinks after " + std::to_string(seconds) + " s");
+  for (IBuilding* building : std::vector(cruiser.BuildingMonitor().AliveBuildings())) building->Destroy();
 }
 
 static const data::StaticData& Content() {
@@ -157,6 +162,7 @@ void ScriptedBattle::BuildNext(const Side& side) {
       cruiser.DroneManager().ToggleDroneConsumerFocus(*consumer);
     return;
   }
+
   for (const std::string& name : BuildingsByPriority(side)) {
     const auto& prefab = _battle->Factories().PrefabFactory().GetBuildingWrapperPrefab(BuildingKeyOf(name));
     const SlotSpecification& slot = prefab.Buildable().GetSlotSpecification();

@@ -55,6 +55,7 @@ class ScriptedBattle final : public Component {
     std::vector<std::string> buildings;
     std::string ship, aircraft;
   };
+  void OnCruiserDestroyed(const battle::Cruiser& cruiser);
   std::vector<std::string> BuildingsByPriority(const Side& side);
   void AddAI(battle::Faction faction, int level);
   void BuildNext(const Side& side);

@@ -28,10 +28,11 @@ void Subject::AddFields(Fields& fields) {
 
 void Subject::OnStart() {
   for (ITarget* target : FindAll<ITarget>(GetScene())) {
-    if (IUnit* const unit = dynamic_cast<IUnit*>(target))
+    if (IUnit* const unit = dynamic_cast<IUnit*>(target)) {
       WatchUnit(*unit);
-    else
+    } else {
       Watch(*target);
+    }
   }
   for (ICruiser* cruiser : FindAll<ICruiser>(GetScene())) {
     Listen(cruiser->BuildingStarted(), [this](const BuildingStartedEventArgs& args) { Watch(args.StartedBuilding); });
@@ -45,8 +46,10 @@ void Subject::OnStart() {
 // "Boat" also matches "Boat2" and "Boat(Clone)".
 bool Subject::MatchesName(const SceneObject& object) const {
   const std::string& name = object.name;
-  return name.starts_with(of) && (name.size() == of.size() || name[of.size()] == '(' ||
-                                  std::isdigit(static_cast<unsigned char>(name[of.size()])));
+  if (!name.starts_with(of)) return false;
+  if (name.size() == of.size()) return true;
+  const char next = name[of.size()];
+  return next == '(' || std::isdigit(static_cast<unsigned char>(next));
 }
 
 bool Subject::IsIncluded(const SceneObject& object) const {
@@ -62,10 +65,10 @@ void Subject::Watch(ITarget& target) {
 }
 
 void Subject::WatchUnit(IUnit& unit) {
-  if (sight == Sight::Returns && _watched.contains(&unit)) Count(1);
-  if (sight == Sight::Halts && dynamic_cast<IShip*>(&unit) && IsIncluded(unit.GameObject()) &&
-      !_watched.contains(&unit))
-    _ships.push_back({&unit});
+  const bool isKnown = _watched.contains(&unit);
+  if (sight == Sight::Returns && isKnown) Count(1);
+  const bool isNewShip = !isKnown && dynamic_cast<IShip*>(&unit);
+  if (sight == Sight::Halts && isNewShip && IsIncluded(unit.GameObject())) _ships.push_back({&unit});
   Watch(unit);
 }
 
@@ -80,8 +83,7 @@ void Subject::ShowFrame(float deltaTime) {
     _count = std::max(_count, Measure(interval));
     Count(0);
   }
-  if (!IsOverdue()) return;
-  log::Error("The scene shows less than it should. " + State());
+  if (IsOverdue()) log::Error("The scene shows less than it should. " + State());
 }
 
 std::string Subject::State() const {
@@ -98,58 +100,74 @@ void Subject::Count(float amount) {
 
 // Measures the values that aren't counted by events.
 float Subject::Measure(float sinceLastS) {
-  Scene& scene = GetScene();
-  float seen = 0;
   switch (sight) {
-    case Sight::Halts: {
-      constexpr float slow = 0.05f, longEnough = 1;
-      for (Ship& ship : _ships) {
-        const bool isSailing = ship.target->Velocity().Length() > slow;
-        ship.hasSailed = !ship.target->IsDestroyed() && (ship.hasSailed || isSailing);
-        ship.stoodForS = isSailing || !ship.hasSailed ? 0 : ship.stoodForS + sinceLastS;
-        if (ship.stoodForS >= longEnough) ++seen;
-      }
-      break;
+    case Sight::Halts: return CountHaltedShips(sinceLastS);
+    case Sight::Waits: return CountWaitingFactories();
+    case Sight::Metres: return MeasureDistance();
+    case Sight::Objects: {
+      float count = 0;
+      for (const SceneObject* root : GetScene().Roots()) count += CountObjects(*root);
+      return count;
     }
-    case Sight::Waits:
-      for (const IFactory* factory : FindAll<IFactory>(scene)) {
-        const bool waits = factory->UnitWrapper() && !factory->UnitUnderConstruction() && !factory->IsDestroyed() &&
-                           IsIncluded(factory->GameObject());
-        if (waits) ++seen;
-      }
-      break;
-    case Sight::Metres:
-      if (const SceneObject* const object = scene.FindObject(of)) {
-        const ITarget* const target = object->FindBelow<ITarget>();
-        const Vector2 at = target ? target->Position() : object->WorldPosition();
-        if (!_startedAt) _startedAt = at;
-        seen = Distance(*_startedAt, at);
-      }
-      break;
-    case Sight::Objects:
-      for (const SceneObject* root : scene.Roots()) {
-        const std::function<void(const SceneObject&)> count = [&](const SceneObject& object) {
-          if (!object.IsActive() || object.IsRemoved()) return;
-          if (MatchesName(object)) ++seen;
-          for (const SceneObject* child : object.Children()) count(*child);
-        };
-        count(*root);
-      }
-      break;
-    case Sight::Particles:
-      for (const ParticleSystem* particles : FindAll<ParticleSystem>(scene)) {
-        if (particles->IsActiveAndEnabled() && IsIncluded(particles->GameObject()))
-          seen += static_cast<float>(particles->Particles().size());
-      }
-      break;
-    case Sight::Sounds:
-      for (const AudioSource* source : FindAll<AudioSource>(scene)) {
-        if (source->IsPlaying() && IsIncluded(source->GameObject())) ++seen;
-      }
-      break;
-    default: break;
+    case Sight::Particles: return CountParticles();
+    case Sight::Sounds: return CountSounds();
+    default: return 0;
   }
-  return seen;
+}
+
+float Subject::CountHaltedShips(float sinceLastS) {
+  constexpr float slow = 0.05f, longEnough = 1;
+  float count = 0;
+  for (Ship& ship : _ships) {
+    const bool isSailing = ship.target->Velocity().Length() > slow;
+    ship.hasSailed = !ship.target->IsDestroyed() && (ship.hasSailed || isSailing);
+    const bool stands = ship.hasSailed && !isSailing;
+    ship.stoodForS = stands ? ship.stoodForS + sinceLastS : 0;
+    if (ship.stoodForS >= longEnough) ++count;
+  }
+  return count;
+}
+
+float Subject::CountWaitingFactories() const {
+  float count = 0;
+  for (const IFactory* factory : FindAll<IFactory>(GetScene())) {
+    const bool waits = factory->UnitWrapper() && !factory->UnitUnderConstruction() && !factory->IsDestroyed();
+    if (waits && IsIncluded(factory->GameObject())) ++count;
+  }
+  return count;
+}
+
+float Subject::MeasureDistance() {
+  const SceneObject* const object = GetScene().FindObject(of);
+  if (!object) return 0;
+  const ITarget* const target = object->FindBelow<ITarget>();
+  const Vector2 position = target ? target->Position() : object->WorldPosition();
+  if (!_startedAt) _startedAt = position;
+  return Distance(*_startedAt, position);
+}
+
+float Subject::CountObjects(const SceneObject& object) const {
+  if (!object.IsActive() || object.IsRemoved()) return 0;
+  float count = MatchesName(object) ? 1 : 0;
+  for (const SceneObject* child : object.Children()) count += CountObjects(*child);
+  return count;
+}
+
+float Subject::CountParticles() const {
+  float count = 0;
+  for (const ParticleSystem* system : FindAll<ParticleSystem>(GetScene())) {
+    if (system->IsActiveAndEnabled() && IsIncluded(system->GameObject()))
+      count += static_cast<float>(system->Particles().size());
+  }
+  return count;
+}
+
+float Subject::CountSounds() const {
+  float count = 0;
+  for (const AudioSource* source : FindAll<AudioSource>(GetScene())) {
+    if (source->IsPlaying() && IsIncluded(source->GameObject())) ++count;
+  }
+  return count;
 }
 
 }  // namespace warfleet::sandbox

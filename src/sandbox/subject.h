@@ -50,6 +50,12 @@ class Subject final : public Component {
   void Watch(battle::ITarget& target);
   void WatchUnit(battle::IUnit& unit);
   float Measure(float sinceLastS);
+  float CountHaltedShips(float sinceLastS);
+  float CountWaitingFactories() const;
+  float MeasureDistance();
+  float CountObjects(const SceneObject& object) const;  // includes the objects below it
+  float CountParticles() const;
+  float CountSounds() const;
   void Count(float amount);
   std::string State() const;  // for the log
 

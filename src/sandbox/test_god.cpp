@@ -91,17 +91,19 @@ void TestGodBase::StartAll(Helper& helper) const {
     const Faction side = Helper::SideOf(*buildable);
     Apart* const apart = buildable->GameObject().FindAbove<Apart>();
     const BuildableInitialisationArgs& args = apart ? apart->SidesIn(helper).Of(side) : helper.ArgsOf(side);
-    Fate* const fate = buildable->GameObject().Parent()->Find<Fate>();
-    fate ? fate->Begin(helper, *buildable, args) : helper.Start(*buildable, args);
+    if (Fate* const fate = buildable->GameObject().Parent()->Find<Fate>()) {
+      fate->Begin(helper, *buildable, args);
+    } else {
+      helper.Start(*buildable, args);
+    }
   }
 }
 
 const Helper::Sides& Apart::SidesIn(const Helper& helper) {
-  constexpr float cruisersAtX = 50;
+  if (_sides) return *_sides;
+  constexpr Vector2 toCruiser{50, 0};
   const Vector2 centre = GameObject().WorldPosition();
-  if (!_sides)
-    _sides = &GetScene().Make<Helper::Sides>(
-        helper.CreateSides(centre - Vector2{cruisersAtX, 0}, centre + Vector2{cruisersAtX, 0}));
+  _sides = &GetScene().Make<Helper::Sides>(helper.CreateSides(centre - toCruiser, centre + toCruiser));
   return *_sides;
 }
 

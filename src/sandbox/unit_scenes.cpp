@@ -25,24 +25,28 @@ class FactoryTestGod final : public TestGodBase {
   void Setup(Helper& helper) override {
     const std::vector<Factory*> factories = All<Factory>();
     for (size_t i = 0; i < factories.size(); ++i) {
-      Factory& factory = *factories[i];
       SceneObject& unit = *_units.at(std::min(i, _units.size() - 1)).root;
       unit.Get<IPrefab>().StaticInitialise(helper.CommonStrings());
-      Listen(factory.CompletedBuildable(), [this, &factory, &unit] {
-        GetScene().Defer(*this, delayInS,
-                         [&factory, &unit] { factory.StartBuildingUnit(unit.Get<IBuildableWrapper<IUnit>>()); });
-      });
-      if (timeToDieInS <= 0) continue;
-      Listen(factory.UnitCompleted(), [this](const UnitCompletedEventArgs& args) {
-        GetScene().Defer(*this, timeToDieInS, [&dying = args.CompletedUnit] {
-          if (!dying.IsDestroyed()) dying.Destroy();
-        });
-      });
+      BuildWhenCompleted(*factories[i], unit);
+      if (timeToDieInS > 0) DestroyUnitsOf(*factories[i]);
     }
     StartAll(helper);
   }
 
  private:
+  void BuildWhenCompleted(Factory& factory, SceneObject& unit) {
+    const auto build = [&factory, &unit] { factory.StartBuildingUnit(unit.Get<IBuildableWrapper<IUnit>>()); };
+    Listen(factory.CompletedBuildable(), [this, build] { GetScene().Defer(*this, delayInS, build); });
+  }
+
+  void DestroyUnitsOf(Factory& factory) {
+    Listen(factory.UnitCompleted(), [this](const UnitCompletedEventArgs& args) {
+      GetScene().Defer(*this, timeToDieInS, [&unit = args.CompletedUnit] {
+        if (!unit.IsDestroyed()) unit.Destroy();
+      });
+    });
+  }
+
   std::vector<Template<IUnit>> _units;
   float delayInS = 0;
   float timeToDieInS = 0;  // how long each unit lives after its completion; 0: forever

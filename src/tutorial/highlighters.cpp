@@ -85,7 +85,8 @@ void RectangleImage::OnCreated() {
 
 void RectangleImage::UpdatePosition(const HighlightArgs& args) {
   const ui::Rect& parent = ui::Rect::Of(*GameObject().Parent());
-  const float pixelsPerUnit = parent.PixelsPerUnit(), thickness = _thickness * pixelsPerUnit;
+  const float pixelsPerUnit = parent.PixelsPerUnit();
+  const float thickness = _thickness * pixelsPerUnit;
   // Each side also covers the corner where it meets the next side.
   const Vector2 size =
       _isUpright ? Vector2{thickness, args.Size().y + thickness} : Vector2{args.Size().x + thickness, thickness};
@@ -112,7 +113,8 @@ Vector2 BottomRightRectangle::FindPosition(const HighlightArgs& args, Vector2 si
 void FourSquareHighlighter::AddFields(Fields& fields) { fields.Add("rectangles", rectangles); }
 
 void FourSquareHighlighter::Highlight(const HighlightArgs& args) {
-  const Bounds box = BoxOf(args), screen = WholeScreen();
+  const Bounds box = BoxOf(args);
+  const Bounds screen = WholeScreen();
   const float margin = 8 * ui::Rect::Of(*GameObject().Parent()).PixelsPerUnit();
   const auto within = [&](Vector2 point) {
     return Vector2{std::clamp(point.x, margin, screen.max.x - margin),
@@ -120,6 +122,7 @@ void FourSquareHighlighter::Highlight(const HighlightArgs& args) {
   };
   _goal = {within(box.min), within(box.max)};
   if (GameObject().IsActive()) return;
+
   _glide.Begin();
   GameObject().SetActive(true);
   Place();
@@ -148,17 +151,20 @@ bool ArrowCalculator::ShouldShowArrow(Vector2 highlightableSize) const {
 
 ArrowDirection ArrowCalculator::FindArrowDirection(Vector2 highlightableCenterPosition) const {
   constexpr float upperThird = 0.667f;
-  const Vector2 centre = highlightableCenterPosition,
-                middle = Vector2{_camera.PixelWidth(), _camera.PixelHeight()} * 0.5f;
+  const Vector2 centre = highlightableCenterPosition;
+  const Vector2 middle = Vector2{_camera.PixelWidth(), _camera.PixelHeight()} * 0.5f;
   if (centre.x == middle.x || centre.y > upperThird * _camera.PixelHeight()) return ArrowDirection::North;
-  if (centre.x < middle.x) return centre.y < middle.y ? ArrowDirection::SouthWest : ArrowDirection::NorthWest;
-  return centre.y < middle.y ? ArrowDirection::SouthEast : ArrowDirection::NorthEast;
+
+  const bool isLow = centre.y < middle.y;
+  if (centre.x < middle.x) return isLow ? ArrowDirection::SouthWest : ArrowDirection::NorthWest;
+  return isLow ? ArrowDirection::SouthEast : ArrowDirection::NorthEast;
 }
 
 Vector2 ArrowCalculator::FindArrowHeadPosition(const HighlightArgs& args, ArrowDirection direction) const {
   constexpr Vector2 towards[]{{-1, 1}, {0, 1}, {1, 1}, {1, -1}, {-1, -1}, {0, -1}, {-1, 0}, {1, 0}};
-  const Vector2 half = args.Size() * 0.5f, side = towards[static_cast<int>(direction)];
-  return args.CenterPosition() - Vector2{half.x * side.x, half.y * side.y};
+  const Vector2 half = args.Size() * 0.5f;
+  const Vector2 pointsTo = towards[static_cast<int>(direction)];
+  return args.CenterPosition() - Vector2{half.x * pointsTo.x, half.y * pointsTo.y};
 }
 
 void ArrowHighlighter::AddFields(Fields& fields) {
@@ -167,14 +173,13 @@ void ArrowHighlighter::AddFields(Fields& fields) {
 }
 
 void ArrowHighlighter::Highlight(const HighlightArgs& args) {
-  if (!_calculator->ShouldShowArrow(args.Size())) {
-    Unhighlight();
-    return;
-  }
+  if (!_calculator->ShouldShowArrow(args.Size())) return Unhighlight();
   _goal = FindPose(args);
   if (GameObject().IsActive()) return;
+
   constexpr float startDistance = 200;
-  _now = {_goal.head - UnitVector(_goal.angle) * (startDistance * PixelsPerUnit()), _goal.angle};
+  const Vector2 start = _goal.head - UnitVector(_goal.angle) * (startDistance * PixelsPerUnit());
+  _now = {start, _goal.angle};
   GameObject().SetActive(true);
   Place();
 }
@@ -182,34 +187,40 @@ void ArrowHighlighter::Highlight(const HighlightArgs& args) {
 // Returns a pose that points away from the middle of the screen. If there is no room for it, returns the first other
 // pose in which the arrow is fully visible and covers no panel.
 ArrowHighlighter::Pose ArrowHighlighter::FindPose(const HighlightArgs& args) const {
-  const auto pose = [&](ArrowDirection direction) {
+  const auto poseFor = [&](ArrowDirection direction) {
     const Vector2 head = _calculator->FindArrowHeadPosition(args, direction);
     return Pose{head, AngleOf(_calculator->FindArrowDirectionVector(head, args.CenterPosition()))};
   };
-  const Pose usual = pose(_calculator->FindArrowDirection(args.CenterPosition()));
+  const Pose usual = poseFor(_calculator->FindArrowDirection(args.CenterPosition()));
   if (HasRoom(usual)) return usual;
+
   using enum ArrowDirection;
   const bool isOnRight = args.CenterPosition().x > WholeScreen().Centre().x;
-  for (const ArrowDirection direction :
-       {isOnRight ? East : West, isOnRight ? West : East, South, North, SouthWest, SouthEast, NorthWest, NorthEast}) {
-    if (const Pose other = pose(direction); HasRoom(other)) return other;
+  const ArrowDirection outwards = isOnRight ? East : West;
+  const ArrowDirection inwards = isOnRight ? West : East;
+  for (const ArrowDirection direction : {outwards, inwards, South, North, SouthWest, SouthEast, NorthWest, NorthEast}) {
+    const Pose other = poseFor(direction);
+    if (HasRoom(other)) return other;
   }
   return usual;
 }
 
 bool ArrowHighlighter::HasRoom(const Pose& pose) const {
-  const Vector2 back = -UnitVector(pose.angle), across{-back.y, back.x};
+  const Vector2 back = -UnitVector(pose.angle);
+  const Vector2 across{-back.y, back.x};
   const Vector2 size = Vector2{picture->width, picture->height + gap + swing} * PixelsPerUnit();
+  const Vector2 tail = pose.head + back * size.y;
   Bounds box{pose.head, pose.head};
-  for (const Vector2 point : {pose.head, pose.head + back * size.y}) {
-    box.Include(point + across * (size.x / 2));
-    box.Include(point - across * (size.x / 2));
+  for (const Vector2 end : {pose.head, tail}) {
+    box.Include(end + across * (size.x / 2));
+    box.Include(end - across * (size.x / 2));
   }
+
   const Bounds screen = WholeScreen();
-  return screen.Contains(box.min) && screen.Contains(box.max) &&
-         std::ranges::none_of(keepsClearOf, [&](ui::Rect* other) {
-           return other->GameObject().IsActiveInScene() && other->ScreenBox().Overlaps(box);
-         });
+  if (!screen.Contains(box.min) || !screen.Contains(box.max)) return false;
+  return std::ranges::none_of(keepsClearOf, [&box](ui::Rect* panel) {
+    return panel->GameObject().IsActiveInScene() && panel->ScreenBox().Overlaps(box);
+  });
 }
 
 void ArrowHighlighter::ShowLate(float) {
@@ -219,8 +230,9 @@ void ArrowHighlighter::ShowLate(float) {
 }
 
 void ArrowHighlighter::Place() {
-  const float beat = 0.5f + 0.5f * std::sin(5 * static_cast<float>(GetScene().GetClock().UnscaledTime()));
-  const Vector2 head = _now.head - UnitVector(_now.angle) * ((gap + swing * beat) * PixelsPerUnit());
+  const auto time = static_cast<float>(GetScene().GetClock().UnscaledTime());
+  const float swung = swing * (0.5f + 0.5f * std::sin(5 * time));
+  const Vector2 head = _now.head - UnitVector(_now.angle) * ((gap + swung) * PixelsPerUnit());
   ui::Rect& rect = ui::Rect::Of(GameObject());
   GameObject().FindAbove<ui::Canvas>()->Layout();
   rect.SetOffset(rect.Offset() + ui::Rect::Of(*GameObject().Parent()).FromScreen(head) - GameObject().at);

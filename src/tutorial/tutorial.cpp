@@ -58,19 +58,7 @@ void Tutorial::OnCreated() {
 // ---------------------------------------------------------------- the script
 
 Task<> Tutorial::Play() {
-  data::DataProvider& data = data::ApplicationModelProvider::ApplicationModel().GetDataProvider();
-  data.GetGameModel().HasAttemptedTutorial = true;  // set now, because the player may leave early
-  data.SaveGame();
-  _panel = &_parts->hud.Explanation();
-  Cruiser& player = _parts->battle.Mine();
-  constexpr int extraDrones = 4;
-  player.DroneManager().SetNumOfDrones(player.DroneManager().NumOfDrones() + extraDrones);
-  Listen(player.BuildingStarted(),
-         [this](const BuildingStartedEventArgs& args) { _lastStarted = &args.StartedBuilding; });
-
-  Listen(player.Destroyed(), [this] { End(); });
-  Listen(_parts->battle.Theirs().Destroyed(), [this] { End(); });
-
+  Prepare();
   co_await LookAround();
   co_await ConstructDroneStation();
   const SlotSpecification antiShip{SlotType::Deck, BuildingFunction::AntiShip, true},
@@ -86,6 +74,21 @@ Task<> Tutorial::Play() {
   _isCompleted = true;
 }
 
+void Tutorial::Prepare() {
+  data::DataProvider& data = data::ApplicationModelProvider::ApplicationModel().GetDataProvider();
+  data.GetGameModel().HasAttemptedTutorial = true;  // set now, because the player may leave early
+  data.SaveGame();
+
+  constexpr int extraDrones = 4;
+  _panel = &_parts->hud.Explanation();
+  Cruiser& player = _parts->battle.Mine();
+  player.DroneManager().SetNumOfDrones(player.DroneManager().NumOfDrones() + extraDrones);
+  Listen(player.BuildingStarted(),
+         [this](const BuildingStartedEventArgs& args) { _lastStarted = &args.StartedBuilding; });
+  Listen(player.Destroyed(), [this] { End(); });
+  Listen(_parts->battle.Theirs().Destroyed(), [this] { End(); });
+}
+
 void Tutorial::End() {
   _hasEnded = true;
   _highlighted = nullptr;
@@ -93,9 +96,7 @@ void Tutorial::End() {
 }
 
 Task<> Tutorial::LookAround() {
-  NavigationPermitters& navigation = _parts->navigation;
-  const bool isHandheld = SystemInfoWF::Instance().IsHandheld();
-  navigation.NavigationFilter.SetIsMatch(false);
+  _parts->navigation.NavigationFilter.SetIsMatch(false);
   co_await Next(_parts->camera.CameraAdjuster.CompletedAdjustment());
   co_await Explain("Steps/YourCruiser", On(_parts->battle.Mine()));
 
@@ -104,6 +105,23 @@ Task<> Tutorial::LookAround() {
   co_await Next(_parts->menu.Dismissed());
   _highlighted = nullptr;
 
+  co_await TryNavigationButtons();
+  co_await MoveCamera();
+
+  co_await LookAt(&ICameraFocuser::FocusOnEnemyCruiser);
+  co_await Explain("Steps/EnemyCruiser", On(_parts->battle.Theirs()));
+  co_await LookAt(&ICameraFocuser::FocusOnPlayerCruiser);
+  const data::DataProvider& data = data::ApplicationModelProvider::ApplicationModel().GetDataProvider();
+  const std::string protagonist = data::DisplayName(data.GetGameModel().PlayerName);
+  co_await Explain("Steps/PlayerCruiserWidgets/PlayerHealthBar", On(_parts->hud.PlayerCruiserHealthBar()), Dismiss::Ok,
+                   {protagonist});
+  co_await Explain("Steps/PlayerCruiserWidgets/Builders", On(_parts->hud.NumberOfDronesHighlightable()));
+  co_await Explain("Steps/PlayerCruiserWidgets/MoreBuilders", On(_parts->hud.NumberOfDronesHighlightable()));
+}
+
+Task<> Tutorial::TryNavigationButtons() {
+  NavigationPermitters& navigation = _parts->navigation;
+  const bool isHandheld = SystemInfoWF::Instance().IsHandheld();
   navigation.NavigationButtonsFilter.SetIsMatch(true);
   navigation.HotkeyFilter.SetIsMatch(true);
   co_await Explain("Steps/NavigationButtons/Buttons", On(_parts->navigationButtons));
@@ -115,10 +133,13 @@ Task<> Tutorial::LookAround() {
   // The player may have opened a build menu with a hotkey. Clicking its category button would then close it.
   _parts->uiManager.HideCurrentlyShownMenu();
   _parts->hud.Speeds().SpeedButtonGroup().SelectDefaultButton();
+}
 
-  const auto allow = [&](bool swipes, bool zooms) {
-    navigation.SwipeFilter.SetIsMatch(swipes);
-    navigation.ScrollWheelAndPinchZoomFilter.SetIsMatch(zooms);
+Task<> Tutorial::MoveCamera() {
+  const bool isHandheld = SystemInfoWF::Instance().IsHandheld();
+  const auto allow = [this](bool swipes, bool zooms) {
+    _parts->navigation.SwipeFilter.SetIsMatch(swipes);
+    _parts->navigation.ScrollWheelAndPinchZoomFilter.SetIsMatch(zooms);
   };
   // The camera can't move in the widest view, so the script zooms in before it asks the player to swipe or drag.
   if (isHandheld) co_await LookAt(&ICameraFocuser::FocusOnPlayerCruiser);
@@ -128,16 +149,6 @@ Task<> Tutorial::LookAround() {
   allow(true, true);
   co_await Explain(isHandheld ? "Steps/PinchZoom" : "Steps/MousePan", nullptr, Dismiss::Done);
   allow(false, false);
-
-  co_await LookAt(&ICameraFocuser::FocusOnEnemyCruiser);
-  co_await Explain("Steps/EnemyCruiser", On(_parts->battle.Theirs()));
-  co_await LookAt(&ICameraFocuser::FocusOnPlayerCruiser);
-  const std::string protagonist =
-      data::DisplayName(data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().PlayerName);
-  co_await Explain("Steps/PlayerCruiserWidgets/PlayerHealthBar", On(_parts->hud.PlayerCruiserHealthBar()), Dismiss::Ok,
-                   {protagonist});
-  co_await Explain("Steps/PlayerCruiserWidgets/Builders", On(_parts->hud.NumberOfDronesHighlightable()));
-  co_await Explain("Steps/PlayerCruiserWidgets/MoreBuilders", On(_parts->hud.NumberOfDronesHighlightable()));
 }
 
 Task<> Tutorial::ConstructDroneStation() {
@@ -154,18 +165,12 @@ static std::string WithArticle(const std::string& name) {
 
 // Lets the enemy send one unit after the player has built a defence against it.
 Task<> Tutorial::MeetEnemy(EnemyUnit enemy) {
-  Cruiser& opponent = _parts->battle.Theirs();
   IBuildSpeedController& speed = _parts->battle.BuildSpeedOf(Faction::Reds);
-  IPrefabFactory& prefabs = _parts->battle.Factories().PrefabFactory();
-
   speed.SetBuildSpeed(BuildSpeed::VeryFast);
-  const auto& factoryPrefab = prefabs.GetBuildingWrapperPrefab(enemy.factory);
-  IBuilding& building = opponent.ConstructBuilding(
-      factoryPrefab, *opponent.SlotAccessor().GetFreeSlot(factoryPrefab.Buildable().GetSlotSpecification()));
-  co_await WaitUntilCompleted(building);
+  IFactory& factory = *co_await BuildEnemyFactory(enemy.factory);
   speed.SetBuildSpeed(BuildSpeed::InfinitelySlow);
-  IFactory& factory = dynamic_cast<IFactory&>(building);
-  const auto& unitPrefab = prefabs.GetUnitWrapperPrefab(enemy.unit);
+
+  const auto& unitPrefab = _parts->battle.Factories().PrefabFactory().GetUnitWrapperPrefab(enemy.unit);
   const std::string unitName = unitPrefab.Buildable().Name();
   factory.StartBuildingUnit(unitPrefab);
   while (!factory.UnitUnderConstruction()) co_await GetScene().NextFrame(*this);
@@ -183,23 +188,35 @@ Task<> Tutorial::MeetEnemy(EnemyUnit enemy) {
   co_await WaitUntilCompleted(unit);
   factory.StopBuildingUnit();
   Say(enemy.isAircraft ? "Steps/UnitDefence/EnemyAircraftComing" : "Steps/UnitDefence/EnemyUnitComing", {unitName});
-  // Aircraft come from far away. This one is sped up and already damaged, so that the player doesn't have to watch it
-  // for a minute.
-  if (enemy.isAircraft) {
-    constexpr float boost = 8, seconds = 3.2f, damageFraction = 0.85f;
-    unit.TakeDamage(damageFraction * unit.MaxHealth(), nullptr);
-    auto& provider = GetScene().Make<BoostProvider>(boost);
-    BoostProviders& aircraft = opponent.CruiserSpecificFactories().GlobalBoostProviders().AircraftBoostProviders;
-    aircraft.Add(&provider);
-    co_await GetScene().Seconds(*this, seconds);
-    aircraft.Remove(&provider);
-  }
+  if (enemy.isAircraft) co_await HurryAircraft(unit);
   co_await destroyed;
   co_await Explain(enemy.isAircraft ? "Steps/UnitDefence/SuccessfulAirDefense" : "Steps/UnitDefence/SuccessfulDefense");
 }
 
+Task<IFactory*> Tutorial::BuildEnemyFactory(const IPrefabKey& key) {
+  Cruiser& opponent = _parts->battle.Theirs();
+  const auto& prefab = _parts->battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(key);
+  ISlot& slot = *opponent.SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification());
+  IBuilding& building = opponent.ConstructBuilding(prefab, slot);
+  co_await WaitUntilCompleted(building);
+  co_return &dynamic_cast<IFactory&>(building);
+}
+
+// Speeds up an enemy aircraft that comes from far away, and damages it, so that the player doesn't have to watch it for
+// a minute.
+Task<> Tutorial::HurryAircraft(IUnit& unit) {
+  constexpr float boost = 8, boostInS = 3.2f, damageFraction = 0.85f;
+  unit.TakeDamage(damageFraction * unit.MaxHealth(), nullptr);
+  auto& provider = GetScene().Make<BoostProvider>(boost);
+  GlobalBoostProviders& boosts = _parts->battle.Theirs().CruiserSpecificFactories().GlobalBoostProviders();
+  boosts.AircraftBoostProviders.Add(&provider);
+  co_await GetScene().Seconds(*this, boostInS);
+  boosts.AircraftBoostProviders.Remove(&provider);
+}
+
 Task<> Tutorial::FocusDrones() {
-  const std::string station = NameOf(Buildings::DroneStation), artillery = NameOf(Buildings::Artillery);
+  const std::string station = NameOf(Buildings::DroneStation);
+  const std::string artillery = NameOf(Buildings::Artillery);
   co_await LookAt(&ICameraFocuser::FocusOnPlayerCruiser);
   co_await Explain("Steps/DroneFocus/IntroMessage");
   _parts->battle.BuildSpeedOf(Faction::Blues).SetBuildSpeed(BuildSpeed::InfinitelySlow);
@@ -218,6 +235,7 @@ Task<> Tutorial::FocusDrones() {
   const ObservableValue<ITarget*>& selected = _parts->hud.ItemDetails().SelectedItem();
   while (selected.Value() != _lastStarted) co_await Next(selected.ValueChanged());
   _highlighted = nullptr;
+
   co_await Explain("Steps/DroneFocus/ClickBuildersButton", On(_parts->hud.ItemDetails().ToggleDronesButton()),
                    Dismiss::Ok, {texts::Find("BattleScene/ToggleDronesButton")});
   marks.SetActive(true);
@@ -241,6 +259,7 @@ Task<> Tutorial::Win() {
   co_await LookAt(&ICameraFocuser::FocusOnPlayerCruiser);
   Say("Steps/Endgame/WaitForArtillery", {artillery});
   co_await WaitUntilCompleted(*_lastStarted);
+
   GlobalBoostProviders& boosts = _parts->battle.Mine().CruiserSpecificFactories().GlobalBoostProviders();
   boosts.TurretAccuracyBoostProviders.Add(&GetScene().Make<BoostProvider>(accuracy));
   boosts.OffenseFireRateBoostProviders.Add(&GetScene().Make<BoostProvider>(fireRate));
@@ -300,17 +319,12 @@ Task<> Tutorial::WaitUntilCompleted(IBuildable& buildable) {
 // Makes the player construct a building. Only the given category, building and slot can be selected.
 Task<> Tutorial::Build(BuildingCategory category, const IPrefabKey& key, SlotSpecification slot, std::string text,
                        bool waits) {
-  IBuildMenu& menu = _parts->hud.GetBuildMenu();
-  HudFilters& filters = _parts->hud.Filters();
   _saidFor.reset();
   _panel->DisplayText(text);
-  filters.Categories().AllowSingleCategory(category);
-  IBuildingCategoryButton& categoryButton = *menu.GetBuildingCategoryButton(category);
-  _highlighted = On(categoryButton);
-  co_await Next(categoryButton.Clicked());
-  filters.Categories().AllowNoCategories();
-  while (menu.SelectorPanel().State().Value() != ui::PanelState::Shown) co_await GetScene().NextFrame(*this);
+  co_await OpenCategory(category);
 
+  IBuildMenu& menu = _parts->hud.GetBuildMenu();
+  HudFilters& filters = _parts->hud.Filters();
   filters.TutorialBuilding()->SetPermittedBuilding(&key);
   ISlot& place = *_parts->battle.Mine().SlotAccessor().GetFreeSlot(slot);
   _parts->slotPermitter.SetPermittedSlot(&place);
@@ -324,12 +338,24 @@ Task<> Tutorial::Build(BuildingCategory category, const IPrefabKey& key, SlotSpe
     _highlighted = On(place);
     co_await Next(place.Building().ValueChanged());
   }
+
   _highlighted = nullptr;
   _parts->slotPermitter.SetPermittedSlot(nullptr);
   filters.TutorialBuilding()->SetPermittedBuilding(nullptr);
   if (!waits) co_return;
   Say("Steps/ConstructBuliding/WaitStep", {name});
   co_await WaitUntilCompleted(*place.Building().Value());
+}
+
+// Makes the player open a category of the build menu.
+Task<> Tutorial::OpenCategory(BuildingCategory category) {
+  IBuildMenu& menu = _parts->hud.GetBuildMenu();
+  IBuildingCategoryButton& button = *menu.GetBuildingCategoryButton(category);
+  _parts->hud.Filters().Categories().AllowSingleCategory(category);
+  _highlighted = On(button);
+  co_await Next(button.Clicked());
+  _parts->hud.Filters().Categories().AllowNoCategories();
+  while (menu.SelectorPanel().State().Value() != ui::PanelState::Shown) co_await GetScene().NextFrame(*this);
 }
 
 std::string Tutorial::NameOf(const IPrefabKey& building) const {
@@ -384,20 +410,29 @@ std::optional<Vector2> Tutorial::PlaceToPress() const {
 
 // Return and Space press the highlighted object, unless they answer an explanation or the menu is open.
 void Tutorial::ShowFrame(float) {
-  Input& input = Input::Current();
-  if (_saidFor && _saidFor != input.LastInputDevice() && _panel->IsVisible()) Say(_step, std::vector(_names));
+  const Input& input = Input::Current();
+  const bool hasDeviceChanged = _saidFor && _saidFor != input.LastInputDevice();
+  if (hasDeviceChanged && _panel->IsVisible()) Say(_step, std::vector(_names));
+
   const bool isPressed = input.WasReleased(keys::Return) || input.WasReleased(keys::Space);
-  if (!isPressed || !_highlighted || GetScene().GetClock().TimeScale() == 0) return;
-  for (const ui::ClickableTogglable* answer : {&_panel->OkButton(), &_panel->DoneButton()}) {
-    if (answer->GameObject().IsActiveInScene()) return;
-  }
+  const bool isMenuOpen = GetScene().GetClock().TimeScale() == 0;
+  if (isPressed && _highlighted && !isMenuOpen && !IsAnswerShown()) PressHighlighted();
+}
+
+bool Tutorial::IsAnswerShown() const {
+  return _panel->OkButton().GameObject().IsActiveInScene() || _panel->DoneButton().GameObject().IsActiveInScene();
+}
+
+// Clicks the highlighted object, and then returns the pointer to its position.
+void Tutorial::PressHighlighted() {
+  using Kind = PointerChange::Kind;
+  Input& input = Input::Current();
   input.Consume(keys::Return);
   input.Consume(keys::Space);
   const Vector2 place = *PlaceToPress();
-  using Kind = PointerChange::Kind;
-  if (input.router)
-    input.router->Route(
-        {{Kind::Move, place}, {Kind::Down, place}, {Kind::Up, place}, {Kind::Move, input.pointerPosition}});
+  if (!input.router) return;
+  input.router->Route(
+      {{Kind::Move, place}, {Kind::Down, place}, {Kind::Up, place}, {Kind::Move, input.pointerPosition}});
 }
 
 void Tutorial::ShowLate(float) {

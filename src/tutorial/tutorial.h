@@ -50,10 +50,15 @@ class Tutorial final : public Component {
   };
 
   Task<> Play();
-  // The chapters.
+  void Prepare();
+  // The chapters and their parts.
   Task<> LookAround();
+  Task<> TryNavigationButtons();
+  Task<> MoveCamera();
   Task<> ConstructDroneStation();
   Task<> MeetEnemy(EnemyUnit enemy);
+  Task<battle::IFactory*> BuildEnemyFactory(const IPrefabKey& key);
+  Task<> HurryAircraft(battle::IUnit& unit);
   Task<> FocusDrones();
   Task<> ChangeSpeed();
   Task<> Win();
@@ -64,6 +69,7 @@ class Tutorial final : public Component {
   Task<> LookAt(Focus focus);
   Task<> Build(BuildingCategory category, const IPrefabKey& key, battle::SlotSpecification slot, std::string text,
                bool waits);
+  Task<> OpenCategory(BuildingCategory category);
   Task<> WaitUntilCompleted(battle::IBuildable& buildable);
   void Say(const std::string& key, const std::vector<std::string>& names = {});
   static std::string WordsOf(const std::string& key);  // the text for the current input device: mouse, touch or keys
@@ -74,6 +80,8 @@ class Tutorial final : public Component {
   Place On(const battle::ITarget& target) const;
   Place On(const SceneObject& element) const;
   Place On(const battle::ISlot& slot) const;
+  bool IsAnswerShown() const;
+  void PressHighlighted();
   void End();
 
   std::string NameOf(const IPrefabKey& building) const;

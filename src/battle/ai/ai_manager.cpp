@@ -52,16 +52,18 @@ ArtificialIntelligence::ArtificialIntelligence(IFactoryProvider& factoryProvider
     : _factoryProvider(factoryProvider),
       _deferrer(factoryProvider.DeferrerProvider().Deferrer(), factoryProvider.Context().rules),
       _taskFactory(factoryProvider, levelInfo.AICruiser(), _deferrer) {
-  BattleContext& context = factoryProvider.Context();
+  Scene& scene = factoryProvider.Context().scene;
   ICruiserController& cruiser = levelInfo.AICruiser();
   IDynamicBuildOrder& buildOrder = isAdaptive ? buildOrderFactory.CreateAdaptiveBuildOrder(levelInfo)
                                               : buildOrderFactory.CreateBasicBuildOrder(levelInfo);
-  _taskProducers.push_back(&context.scene.Make<BasicTaskProducer>(_tasks, _taskFactory, cruiser,
-                                                                  factoryProvider.PrefabFactory(), buildOrder));
+
+  _taskProducers.push_back(
+      &scene.Make<BasicTaskProducer>(_tasks, _taskFactory, cruiser, factoryProvider.PrefabFactory(), buildOrder));
   if (isAdaptive) AddAntiThreatTaskProducers(buildOrderFactory, levelInfo);
-  _taskProducers.push_back(&context.scene.Make<ReplaceDestroyedBuildingsTaskProducer>(_tasks, _taskFactory, cruiser));
-  _taskConsumer = &context.scene.Make<TaskConsumer>(_tasks);
-  _focusManager = &context.scene.Make<DroneConsumerFocusManager>(cruiser, factoryProvider);
+  _taskProducers.push_back(&scene.Make<ReplaceDestroyedBuildingsTaskProducer>(_tasks, _taskFactory, cruiser));
+
+  _taskConsumer = &scene.Make<TaskConsumer>(_tasks);
+  _focusManager = &scene.Make<DroneConsumerFocusManager>(cruiser, factoryProvider);
 }
 
 void ArtificialIntelligence::AddAntiThreatTaskProducers(const BuildOrderFactory& buildOrderFactory,
@@ -75,15 +77,18 @@ void ArtificialIntelligence::AddAntiThreatTaskProducers(const BuildOrderFactory&
     _taskProducers.push_back(&_factoryProvider.Context().scene.Make<AntiThreatTaskProducer>(
         _tasks, _taskFactory, buildOrder, threatMonitor, slotNumCalculator));
   };
+
   add(buildOrderFactory.CreateAntiAirBuildOrder(levelInfo), threats.CreateAirThreatMonitor(),
       SlotNumCalculator::AntiUnit(Helper::Half(numOfDeckSlots, true)));
   add(buildOrderFactory.CreateAntiNavalBuildOrder(levelInfo), threats.CreateNavalThreatMonitor(),
       SlotNumCalculator::AntiUnit(Helper::Half(numOfDeckSlots, false)));
-  if (levelInfo.GameModel().IsBuildingUnlocked(Buildings::TeslaCoil)) {
+
+  const data::GameModel& gameModel = levelInfo.GameModel();
+  if (gameModel.IsBuildingUnlocked(Buildings::TeslaCoil)) {
     add(buildOrderFactory.CreateStaticBuildOrder(Buildings::TeslaCoil, 1), threats.CreateRocketThreatMonitor(),
         SlotNumCalculator::Static(1));
   }
-  if (levelInfo.GameModel().IsBuildingUnlocked(Buildings::SpySatelliteLauncher)) {
+  if (gameModel.IsBuildingUnlocked(Buildings::SpySatelliteLauncher)) {
     add(buildOrderFactory.CreateStaticBuildOrder(Buildings::SpySatelliteLauncher, 1),
         threats.CreateStealthThreatMonitor(), SlotNumCalculator::Static(1));
   }

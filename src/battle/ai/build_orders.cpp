@@ -17,9 +17,9 @@ using data::OffensiveRequest;
 using data::OffensiveType;
 
 bool LevelInfo::CanConstructBuilding(const BuildingKey& buildingKey) const {
-  return _gameModel.IsBuildingUnlocked(buildingKey) &&
-         _aiCruiser.DroneManager().NumOfDrones() >=
-             _prefabFactory.GetBuildingWrapperPrefab(buildingKey).Buildable().NumOfDronesRequired();
+  if (!_gameModel.IsBuildingUnlocked(buildingKey)) return false;
+  const IBuilding& building = _prefabFactory.GetBuildingWrapperPrefab(buildingKey).Buildable();
+  return _aiCruiser.DroneManager().NumOfDrones() >= building.NumOfDronesRequired();
 }
 
 std::vector<BuildingKey> LevelInfo::GetAvailableBuildings(BuildingCategory category) const {
@@ -58,13 +58,17 @@ const BuildingKey* CombinedBuildOrders::MoveNext() {
 
 const BuildingKey* AntiUnitBuildOrder::MoveNext() {
   if (_numOfSlotsUsed >= _numOfSlotsToUse) return nullptr;
-  const bool isFirstKey = _numOfSlotsUsed++ == 0;
-  return isFirstKey || !_levelInfo.CanConstructBuilding(_advancedDefenceKey) ? &_basicDefenceKey : &_advancedDefenceKey;
+  const bool isFirstKey = _numOfSlotsUsed == 0;
+  ++_numOfSlotsUsed;
+  const bool canBeAdvanced = !isFirstKey && _levelInfo.CanConstructBuilding(_advancedDefenceKey);
+  return canBeAdvanced ? &_advancedDefenceKey : &_basicDefenceKey;
 }
 
 const BuildingKey* StrategyBuildOrder::MoveNext() {
   while (_next < _baseBuildOrder.size()) {
-    const BuildingKey* const key = FindKey(_baseBuildOrder[_next++]);
+    const data::BuildOrderEntry& entry = _baseBuildOrder[_next];
+    ++_next;
+    const BuildingKey* const key = FindKey(entry);
     if (key && _levelInfo.CanConstructBuilding(*key)) return key;
   }
   return nullptr;
@@ -91,6 +95,7 @@ void SlotAssigner::AssignSlots(const std::vector<OffensiveRequest*>& slotRequest
       ++numOfSlotsUsed;
     }
   };
+
   assignOneToEach(data::OffensiveFocus::High);
   const bool hasHighFocus = numOfSlotsUsed > 0;
   assignOneToEach(data::OffensiveFocus::Low);
@@ -183,8 +188,8 @@ IDynamicBuildOrder& BuildOrderFactory::CreateDynamicBuildOrder(BuildingCategory 
 
 static int FindNumOfDefenceSlots(const LevelInfo& levelInfo, bool roundUp) {
   constexpr int numOfDeckSlotsToReserve = 1;
-  return Helper::Half(levelInfo.AICruiser().SlotNumProvider().GetSlotCount(SlotType::Deck) - numOfDeckSlotsToReserve,
-                      roundUp);
+  const int numOfDeckSlots = levelInfo.AICruiser().SlotNumProvider().GetSlotCount(SlotType::Deck);
+  return Helper::Half(numOfDeckSlots - numOfDeckSlotsToReserve, roundUp);
 }
 
 IDynamicBuildOrder& BuildOrderFactory::CreateAntiAirBuildOrder(const LevelInfo& levelInfo) const {

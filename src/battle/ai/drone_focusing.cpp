@@ -26,14 +26,17 @@ void DroneConsumerFocusManager::DisposeManagedState() {
 }
 
 void DroneConsumerFocusManager::Watch(IFactory& factory) {
+  constexpr int minUnits = 2, maxUnits = 4;
   _completedFactories.push_back(
       {.factory = &factory,
-       .desiredNumOfUnits = _factoryProvider.Context().random.Int(2, 4),
+       .desiredNumOfUnits = _factoryProvider.Context().random.Int(minUnits, maxUnits),
        .unitStarted = factory.UnitStarted().Subscribe([this, &factory] { OnUnitStarted(factory); }),
        .unitCompleted = factory.UnitCompleted().Subscribe([this, &factory] { OnUnitCompleted(factory); }),
-       .destroyed = factory.Destroyed().Subscribe([this, &factory] {
-         std::erase_if(_completedFactories, [&](const FactoryMonitor& monitor) { return monitor.factory == &factory; });
-       })});
+       .destroyed = factory.Destroyed().Subscribe([this, &factory] { StopWatching(factory); })});
+}
+
+void DroneConsumerFocusManager::StopWatching(const IFactory& factory) {
+  std::erase_if(_completedFactories, [&](const FactoryMonitor& monitor) { return monitor.factory == &factory; });
 }
 
 DroneConsumerFocusManager::FactoryMonitor& DroneConsumerFocusManager::MonitorOf(const IFactory& factory) {
@@ -42,7 +45,9 @@ DroneConsumerFocusManager::FactoryMonitor& DroneConsumerFocusManager::MonitorOf(
 }
 
 void DroneConsumerFocusManager::OnUnitStarted(const IFactory& factory) {
-  const bool isFirstUnit = !std::exchange(MonitorOf(factory).hasStartedUnit, true);
+  FactoryMonitor& monitor = MonitorOf(factory);
+  const bool isFirstUnit = !monitor.hasStartedUnit;
+  monitor.hasStartedUnit = true;
   if (isFirstUnit) _aiCruiser.DroneManager().ToggleDroneConsumerFocus(*factory.DroneConsumer());
   FocusOnNonFactoryDroneConsumer();
 }
@@ -68,15 +73,15 @@ void DroneConsumerFocusManager::GiveDronesToWaitingBuilding(const IBuilding* jus
 
 // A defence is needed before the attack comes, so it doesn't wait for a factory's first units.
 void DroneConsumerFocusManager::GiveDronesToWaitingDefence() {
+  IDroneManager& droneManager = _aiCruiser.DroneManager();
   for (const IBuilding* building : _aiCruiser.BuildingMonitor().AliveBuildings()) {
-    if (building->Category() != BuildingCategory::Defence || building->GetBuildableState() == BuildableState::Completed)
-      continue;
+    if (building->Category() != BuildingCategory::Defence) continue;
+    if (building->GetBuildableState() == BuildableState::Completed) continue;
+
     IDroneConsumer* const consumer = building->DroneConsumer();
-    if (!consumer || consumer->State() != DroneConsumerState::Idle ||
-        consumer->NumOfDronesRequired() > _aiCruiser.DroneManager().NumOfDrones()) {
-      continue;
-    }
-    _aiCruiser.DroneManager().ToggleDroneConsumerFocus(*consumer);
+    const bool isWaiting = consumer && consumer->State() == DroneConsumerState::Idle;
+    if (!isWaiting || consumer->NumOfDronesRequired() > droneManager.NumOfDrones()) continue;
+    droneManager.ToggleDroneConsumerFocus(*consumer);
     return;
   }
 }
@@ -84,22 +89,23 @@ void DroneConsumerFocusManager::GiveDronesToWaitingDefence() {
 // Schedules another check, because there may be no event that triggers one: a blocked factory starts no unit, and
 // repairs may go on forever.
 void DroneConsumerFocusManager::RecheckWhileBuildingsWait() {
-  const std::vector<IBuilding*>& buildings = _aiCruiser.BuildingMonitor().AliveBuildings();
-  const bool anyWaits = std::any_of(buildings.begin(), buildings.end(), [](const IBuilding* building) {
-    return building->GetBuildableState() == BuildableState::NotStarted ||
-           building->GetBuildableState() == BuildableState::Paused;
-  });
-  if (_willRecheck || !anyWaits) return;
+  if (_willRecheck || !AreAnyBuildingsWaiting()) return;
   _willRecheck = true;
-  _factoryProvider.DeferrerProvider().Deferrer().Defer(
-      *this,
-      [this] {
-        _willRecheck = false;
-        if (AreAnyFactoriesBlocked() || IsNothingBeingBuilt()) GiveDronesToWaitingBuilding(nullptr);
-        GiveDronesToWaitingDefence();
-        RecheckWhileBuildingsWait();
-      },
-      RecheckDelayInS);
+  _factoryProvider.DeferrerProvider().Deferrer().Defer(*this, [this] { Recheck(); }, RecheckDelayInS);
+}
+
+void DroneConsumerFocusManager::Recheck() {
+  _willRecheck = false;
+  if (AreAnyFactoriesBlocked() || IsNothingBeingBuilt()) GiveDronesToWaitingBuilding(nullptr);
+  GiveDronesToWaitingDefence();
+  RecheckWhileBuildingsWait();
+}
+
+bool DroneConsumerFocusManager::AreAnyBuildingsWaiting() const {
+  return std::ranges::any_of(_aiCruiser.BuildingMonitor().AliveBuildings(), [](const IBuilding* building) {
+    const BuildableState state = building->GetBuildableState();
+    return state == BuildableState::NotStarted || state == BuildableState::Paused;
+  });
 }
 
 bool DroneConsumerFocusManager::AreAnyFactoriesWronglyUsingDrones() const {
@@ -125,13 +131,12 @@ bool DroneConsumerFocusManager::IsNothingBeingBuilt() const {
 
 // Returns the oldest unfinished building that isn't focused yet and for which there are enough drones.
 IBuilding* DroneConsumerFocusManager::FindAffordableInProgressNonFocused(const IBuilding* justStarted) const {
+  const int numOfDrones = _aiCruiser.DroneManager().NumOfDrones();
   for (IBuilding* building : _aiCruiser.BuildingMonitor().AliveBuildings()) {
     if (building == justStarted || building->GetBuildableState() == BuildableState::Completed) continue;
     const IDroneConsumer* const consumer = building->DroneConsumer();
-    if (consumer && consumer->State() != DroneConsumerState::Focused &&
-        consumer->NumOfDronesRequired() <= _aiCruiser.DroneManager().NumOfDrones()) {
-      return building;
-    }
+    if (!consumer || consumer->State() == DroneConsumerState::Focused) continue;
+    if (consumer->NumOfDronesRequired() <= numOfDrones) return building;
   }
   return nullptr;
 }

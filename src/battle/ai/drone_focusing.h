@@ -33,6 +33,7 @@ class DroneConsumerFocusManager final : public IManagedDisposable, public Listen
     bool HasFactoryBuiltDesiredNumOfUnits() const { return numOfCompletedUnits >= desiredNumOfUnits; }
   };
   void Watch(IFactory& factory);
+  void StopWatching(const IFactory& factory);
   FactoryMonitor& MonitorOf(const IFactory& factory);
   void OnUnitStarted(const IFactory& factory);
   void OnUnitCompleted(const IFactory& factory);
@@ -40,6 +41,8 @@ class DroneConsumerFocusManager final : public IManagedDisposable, public Listen
   void GiveDronesToWaitingBuilding(const IBuilding* justStarted);
   void GiveDronesToWaitingDefence();
   void RecheckWhileBuildingsWait();
+  void Recheck();
+  bool AreAnyBuildingsWaiting() const;
   bool AreAnyFactoriesWronglyUsingDrones() const;
   bool AreAnyFactoriesBlocked() const;
   bool IsNothingBeingBuilt() const;

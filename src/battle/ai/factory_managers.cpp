@@ -51,9 +51,13 @@ AircraftUnitChooser::AircraftUnitChooser(const AircraftChoice& planes, IDroneMan
 
 void AircraftUnitChooser::ChooseUnit() {
   const UnitTemplate& desired = ChooseDesiredUnit();
-  SetChosenUnit(CanAffordUnit(desired)                ? &desired
-                : CanAffordUnit(_planes.defaultPlane) ? &_planes.defaultPlane
-                                                      : nullptr);
+  if (CanAffordUnit(desired)) {
+    SetChosenUnit(&desired);
+  } else if (CanAffordUnit(_planes.defaultPlane)) {
+    SetChosenUnit(&_planes.defaultPlane);
+  } else {
+    SetChosenUnit(nullptr);
+  }
 }
 
 const UnitTemplate& AircraftUnitChooser::ChooseDesiredUnit() const {
@@ -62,8 +66,12 @@ const UnitTemplate& AircraftUnitChooser::ChooseDesiredUnit() const {
   if (isAirThreatHigh && isNavalThreatHigh) return _random.Bool() ? _planes.antiAirPlane : _planes.antiNavalPlane;
   if (isAirThreatHigh) return _planes.antiAirPlane;
   if (isNavalThreatHigh) return _planes.antiNavalPlane;
-  const int chance = _random.Below(20);
-  return chance == 19 ? _planes.broadswordGunship : chance >= 13 ? _planes.stratBomber : _planes.lategamePlane;
+
+  // On average, one aircraft in 20 is a gunship, and six are bombers.
+  const int roll = _random.Below(20);
+  if (roll == 19) return _planes.broadswordGunship;
+  if (roll >= 13) return _planes.stratBomber;
+  return _planes.lategamePlane;
 }
 
 bool AircraftUnitChooser::CanAffordUnit(const UnitTemplate& unit) const {
@@ -75,18 +83,23 @@ FactoryManager::FactoryManager(UnitCategory factoryUnitCategory, ICruiserControl
     : _unitChooser(unitChooser) {
   Listen(friendlyCruiser.BuildingStarted(), [this, factoryUnitCategory](const BuildingStartedEventArgs& args) {
     IFactory* const factory = dynamic_cast<IFactory*>(&args.StartedBuilding);
-    if (!factory || factory->GetUnitCategory() != factoryUnitCategory) return;
-    _factories.push_back(factory);
-    Listen(factory->CompletedBuildable(), [this, factory] { StartBuildingUnit(*factory); });
-    Listen(factory->UnitCompleted(), [this, factory] { StartBuildingUnit(*factory); });
-    Listen(factory->Destroyed(), [this, factory] { std::erase(_factories, factory); });
+    if (factory && factory->GetUnitCategory() == factoryUnitCategory) Manage(*factory);
   });
-  Listen(unitChooser.ChosenUnitChanged(), [this] {
-    for (IFactory* factory : std::vector(_factories)) {
-      const bool hasNothingToDo = factory->GetBuildableState() == BuildableState::Completed && !factory->UnitWrapper();
-      if (hasNothingToDo) StartBuildingUnit(*factory);
-    }
-  });
+  Listen(unitChooser.ChosenUnitChanged(), [this] { StartIdleFactories(); });
+}
+
+void FactoryManager::Manage(IFactory& factory) {
+  _factories.push_back(&factory);
+  Listen(factory.CompletedBuildable(), [this, &factory] { StartBuildingUnit(factory); });
+  Listen(factory.UnitCompleted(), [this, &factory] { StartBuildingUnit(factory); });
+  Listen(factory.Destroyed(), [this, &factory] { std::erase(_factories, &factory); });
+}
+
+void FactoryManager::StartIdleFactories() {
+  for (IFactory* factory : std::vector(_factories)) {
+    const bool isIdle = factory->GetBuildableState() == BuildableState::Completed && !factory->UnitWrapper();
+    if (isIdle) StartBuildingUnit(*factory);
+  }
 }
 
 void FactoryManager::StartBuildingUnit(IFactory& factory) {
@@ -107,8 +120,7 @@ FactoryManager& FactoryManagerFactory::CreateNavalFactoryManager(ICruiserControl
   return scene.Make<FactoryManager>(UnitCategory::Naval, aiCruiser, chooser);
 }
 
-FactoryManager& FactoryManagerFactory::CreateAirfactoryManager(ICruiserController& aiCruiser,
-                                                               const ThreatMonitorFactory& threatMonitorFactory) const {
+AircraftChoice FactoryManagerFactory::FindAircraft() const {
   using Units = data::StaticPrefabKeys::Units;
   constexpr int numOfLevelsBeforeLategame = 25;
   const auto prefab = [this](const data::UnitKey& key) -> const UnitTemplate& {
@@ -117,19 +129,26 @@ FactoryManager& FactoryManagerFactory::CreateAirfactoryManager(ICruiserControlle
   const auto ifUnlocked = [&](const data::UnitKey& key, const UnitTemplate& otherwise) -> const UnitTemplate& {
     return gameModel.IsUnitUnlocked(key) ? prefab(key) : otherwise;
   };
+
   const UnitTemplate& defaultPlane = prefab(Units::Bomber);
-  const UnitTemplate& lategamePlane =
-      gameModel.NumOfLevelsCompleted() < numOfLevelsBeforeLategame ? defaultPlane : prefab(Units::SteamCopter);
-  const AircraftChoice planes{.defaultPlane = defaultPlane,
-                              .lategamePlane = lategamePlane,
-                              .antiAirPlane = ifUnlocked(Units::Fighter, defaultPlane),
-                              .antiNavalPlane = ifUnlocked(Units::Gunship, defaultPlane),
-                              .broadswordGunship = ifUnlocked(Units::Zedovavudo, lategamePlane),
-                              .stratBomber = ifUnlocked(Units::StratBomber, lategamePlane)};
+  const bool isLategame = gameModel.NumOfLevelsCompleted() >= numOfLevelsBeforeLategame;
+  const UnitTemplate& lategamePlane = isLategame ? prefab(Units::SteamCopter) : defaultPlane;
+  return {.defaultPlane = defaultPlane,
+          .lategamePlane = lategamePlane,
+          .antiAirPlane = ifUnlocked(Units::Fighter, defaultPlane),
+          .antiNavalPlane = ifUnlocked(Units::Gunship, defaultPlane),
+          .broadswordGunship = ifUnlocked(Units::Zedovavudo, lategamePlane),
+          .stratBomber = ifUnlocked(Units::StratBomber, lategamePlane)};
+}
+
+FactoryManager& FactoryManagerFactory::CreateAirfactoryManager(ICruiserController& aiCruiser,
+                                                               const ThreatMonitorFactory& threatMonitorFactory) const {
+  const AircraftChoice planes = FindAircraft();
+  const IThreatMonitor& airThreatMonitor = threatMonitorFactory.CreateAirThreatMonitor();
+  const IThreatMonitor& navalThreatMonitor = threatMonitorFactory.CreateNavalThreatMonitor();
   BattleContext& context = factoryProvider.Context();
   const IUnitChooser& chooser = context.scene.Make<AircraftUnitChooser>(
-      planes, aiCruiser.DroneManager(), threatMonitorFactory.CreateAirThreatMonitor(),
-      threatMonitorFactory.CreateNavalThreatMonitor(), ThreatLevel::High, context.random);
+      planes, aiCruiser.DroneManager(), airThreatMonitor, navalThreatMonitor, ThreatLevel::High, context.random);
   return context.scene.Make<FactoryManager>(UnitCategory::Aircraft, aiCruiser, chooser);
 }
 

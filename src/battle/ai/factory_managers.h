@@ -84,6 +84,8 @@ class FactoryManager final : public Listener {
                  const IUnitChooser& unitChooser);
 
  private:
+  void Manage(IFactory& factory);
+  void StartIdleFactories();
   void StartBuildingUnit(IFactory& factory);
   std::vector<IFactory*> _factories;
   const IUnitChooser& _unitChooser;
@@ -96,6 +98,9 @@ struct FactoryManagerFactory {
   FactoryManager& CreateNavalFactoryManager(ICruiserController& aiCruiser) const;
   FactoryManager& CreateAirfactoryManager(ICruiserController& aiCruiser,
                                           const ThreatMonitorFactory& threatMonitorFactory) const;
+
+ private:
+  AircraftChoice FindAircraft() const;
 };
 
 }  // namespace warfleet::battle

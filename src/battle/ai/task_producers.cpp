@@ -34,9 +34,9 @@ PrioritisedTask* BasicTaskProducer::CreateTask() {
 }
 
 int SlotNumCalculator::FindSlotNum(ThreatLevel threatLevel) const {
-  const int wanted = threatLevel == ThreatLevel::None  ? 0
-                     : threatLevel == ThreatLevel::Low ? slotsForLowThreat
-                                                       : slotsForHighThreat;
+  int wanted = 0;
+  if (threatLevel == ThreatLevel::Low) wanted = slotsForLowThreat;
+  if (threatLevel == ThreatLevel::High) wanted = slotsForHighThreat;
   return std::min(roofSlotNum, wanted);
 }
 
@@ -70,8 +70,8 @@ ReplaceDestroyedBuildingsTaskProducer::ReplaceDestroyedBuildingsTaskProducer(Tas
   Listen(cruiser.BuildingMonitor().BuildingDestroyed(), [this](const BuildingDestroyedEventArgs& args) {
     const data::BuildingKey key = BuildableKeyFactory::CreateBuildingKey(args.DestroyedBuilding);
     const bool isDroneStation = key == data::StaticPrefabKeys::Buildings::DroneStation;
-    _tasks.Add(
-        _taskFactory.CreateConstructBuildingTask(isDroneStation ? TaskPriority::High : TaskPriority::Normal, key));
+    const TaskPriority priority = isDroneStation ? TaskPriority::High : TaskPriority::Normal;
+    _tasks.Add(_taskFactory.CreateConstructBuildingTask(priority, key));
   });
 }
 

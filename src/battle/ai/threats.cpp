@@ -30,12 +30,13 @@ FactoryThreatMonitor::FactoryThreatMonitor(ICruiserController& enemyCruiser, Thr
 }
 
 void FactoryThreatMonitor::Watch(IFactory& factory) {
-  _factories.push_back({&factory, factory.DroneNumChanged().Subscribe([this] { EvaluateThreatLevel(); }),
-                        factory.Destroyed().Subscribe([this, &factory] {
-                          std::erase_if(_factories,
-                                        [&](const WatchedFactory& watched) { return watched.factory == &factory; });
-                          EvaluateThreatLevel();
-                        })});
+  const auto onDestroyed = [this, &factory] {
+    std::erase_if(_factories, [&](const WatchedFactory& watched) { return watched.factory == &factory; });
+    EvaluateThreatLevel();
+  };
+  _factories.push_back({.factory = &factory,
+                        .droneNumChanged = factory.DroneNumChanged().Subscribe([this] { EvaluateThreatLevel(); }),
+                        .destroyed = factory.Destroyed().Subscribe(onDestroyed)});
   EvaluateThreatLevel();
 }
 
@@ -54,13 +55,14 @@ BuildingThreatMonitor::BuildingThreatMonitor(ICruiserController& enemyCruiser, T
 }
 
 void BuildingThreatMonitor::Watch(IBuilding& building) {
-  _buildings.push_back({&building, building.BuildableProgress().Subscribe([this, &building] { OnProgress(building); }),
-                        building.CompletedBuildable().Subscribe([this] { EvaluateThreatLevel(); }),
-                        building.Destroyed().Subscribe([this, &building] {
-                          std::erase_if(_buildings,
-                                        [&](const WatchedBuilding& watched) { return watched.building == &building; });
-                          EvaluateThreatLevel();
-                        })});
+  const auto onDestroyed = [this, &building] {
+    std::erase_if(_buildings, [&](const WatchedBuilding& watched) { return watched.building == &building; });
+    EvaluateThreatLevel();
+  };
+  _buildings.push_back({.building = &building,
+                        .progress = building.BuildableProgress().Subscribe([this, &building] { OnProgress(building); }),
+                        .completed = building.CompletedBuildable().Subscribe([this] { EvaluateThreatLevel(); }),
+                        .destroyed = building.Destroyed().Subscribe(onDestroyed)});
 }
 
 // Progress is reported in every frame, so this stops listening as soon as the building is half built.
@@ -84,12 +86,10 @@ DelayedThreatMonitor::DelayedThreatMonitor(const IThreatMonitor& core, const Clo
   Listen(core.ThreatLevelChanged(), [this, &core, &clock, &deferrer, delayInS] {
     const ThreatChangeSnapshot snapshot{core.CurrentThreatLevel(), clock.Time()};
     _lastThreatChange = snapshot;
-    deferrer.Defer(
-        *this,
-        [this, snapshot] {
-          if (snapshot == _lastThreatChange) SetCurrentThreatLevel(snapshot.threatLevel);
-        },
-        delayInS);
+    const auto adoptIfUnchanged = [this, snapshot] {
+      if (snapshot == _lastThreatChange) SetCurrentThreatLevel(snapshot.threatLevel);
+    };
+    deferrer.Defer(*this, adoptIfUnchanged, delayInS);
   });
 }
 

@@ -80,20 +80,18 @@ bool BoostableGroup::RemoveBoostable(IBoostable& boostable) { return EraseOne(_b
 
 void BoostableGroup::AddBoostProvidersList(BoostProviders& providers) {
   for (IBoostProvider* provider : std::vector(providers.Items())) provider->AddBoostConsumer(_boostConsumer);
-  _boostProviders.push_back(
-      {&providers, providers.CollectionChanged().Subscribe([this](const BoostProviders::ChangedArgs& change) {
-         if (change.action == BoostProviders::ChangedArgs::Action::Add) change.item->AddBoostConsumer(_boostConsumer);
-         if (change.action == BoostProviders::ChangedArgs::Action::Remove)
-           change.item->RemoveBoostConsumer(_boostConsumer);
-       })});
+  Subscription changes = providers.CollectionChanged().Subscribe([this](const BoostProviders::ChangedArgs& change) {
+    using Action = BoostProviders::ChangedArgs::Action;
+    if (change.action == Action::Add) change.item->AddBoostConsumer(_boostConsumer);
+    if (change.action == Action::Remove) change.item->RemoveBoostConsumer(_boostConsumer);
+  });
+  _boostProviders.push_back({&providers, std::move(changes)});
 }
 
 void BoostableGroup::CleanUp() {
   for (Watched& watched : std::exchange(_boostProviders, {})) {
     watched.changes.End();
-    const std::vector<IBoostProvider*>& providers = watched.list->Items();
-    for (IBoostProvider* provider : std::vector<IBoostProvider*>(providers.begin(), providers.end()))
-      provider->RemoveBoostConsumer(_boostConsumer);
+    for (IBoostProvider* provider : std::vector(watched.list->Items())) provider->RemoveBoostConsumer(_boostConsumer);
   }
   _consumerChanges.End();
 }

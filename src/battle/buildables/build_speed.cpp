@@ -5,8 +5,8 @@
 namespace warfleet::battle {
 
 float LinearCalculator::CalculateBuildProgressInDroneS(const IBuildable& buildable, float deltaTime) const {
-  return _buildMultiplier * buildable.BuildProgressBoostable().BoostMultiplier() *
-         buildable.DroneConsumer()->NumOfDrones() * deltaTime;
+  const float boost = buildable.BuildProgressBoostable().BoostMultiplier();
+  return _buildMultiplier * boost * buildable.DroneConsumer()->NumOfDrones() * deltaTime;
 }
 
 float AsymptoticCalculator::CalculateBuildProgressInDroneS(const IBuildable& buildable, float deltaTime) const {

@@ -26,17 +26,19 @@ void BuildableProgressController::Initialise(Target& buildable, const std::vecto
     _area = fillableImage->box;
     return;
   }
-  const Vector2 at = buildable.GameObject().WorldPosition();
+
   bool isFirst = true;
   for (const SpriteRenderer* renderer : renderers) {
     if (!renderer->sprite) continue;
+    if (!_picture) _picture = renderer->sprite;
     const Bounds bounds = renderer->WorldBounds();
-    if (std::exchange(isFirst, false)) _area = bounds;
+    if (isFirst) _area = bounds;
+    isFirst = false;
     _area.Include(bounds.min);
     _area.Include(bounds.max);
-    if (!_picture) _picture = renderer->sprite;
   }
-  _area = {_area.min - at, _area.max - at};
+  const Vector2 position = buildable.GameObject().WorldPosition();
+  _area = {_area.min - position, _area.max - position};
 }
 
 void BuildableProgressController::ShowProgress(float progress) {
@@ -64,6 +66,7 @@ void Buildable::StaticInitialise(SceneObject& parent, HealthBarController& healt
   _progressDisplay->Initialise(*this, _inGameRenderers);
   _damageCapabilities.clear();
   _smokeInitialiser = GameObject().FindBelow<ISmokeInitialiser>();
+
   if (_toggleDroneConsumerFocusCommand) return;  // each scene or launcher that uses a template initialises it again
   _toggleDroneConsumerFocusCommand =
       &GetScene().Make<Command>([this] { ToggleDroneConsumerFocus(); }, [this] { return IsDroneConsumerFocusable(); });
@@ -78,6 +81,7 @@ void Buildable::Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvi
   _factoryProvider = &factoryProvider;
   UpdateBuildWork();
   _buildProgressBoostable = &factoryProvider.BoostFactory().CreateBoostable();
+
   if (_clickHandler) {
     Listen(_clickHandler->SingleClick(), [this] {
       OnSingleClick();
@@ -110,15 +114,18 @@ void Buildable::ActivateEmbedded(ICruiser& parentCruiser, ICruiser& enemyCruiser
   SetFaction(parentCruiser.GetFaction());
   _parent->Get<PaintBelow>().paint.look = LookOf(GetFaction());
   _parent->SetActive(true);
+
   IBoostFactory& boostFactory = _factoryProvider->BoostFactory();
   _localBoosterBoostableGroup = &boostFactory.CreateBoostableGroup();
   _buildRateBoostableGroup = &boostFactory.CreateBoostableGroup();
   _buildRateBoostableGroup->AddBoostable(*_buildProgressBoostable);
-  static std::vector<BoostProviders*> lists;  // static to avoid allocations
-  lists.clear();
-  AddBuildRateBoostProviders(factories.GlobalBoostProviders(), lists);
-  for (const Boost boost : buildRateBoosts) lists.push_back(&factories.GlobalBoostProviders().Of(boost));
-  for (BoostProviders* list : lists) _buildRateBoostableGroup->AddBoostProvidersList(*list);
+
+  battle::GlobalBoostProviders& globalBoosts = factories.GlobalBoostProviders();
+  static std::vector<BoostProviders*> buildRateProviders;  // static to avoid allocations
+  buildRateProviders.clear();
+  AddBuildRateBoostProviders(globalBoosts, buildRateProviders);
+  for (const Boost boost : buildRateBoosts) buildRateProviders.push_back(&globalBoosts.Of(boost));
+  for (BoostProviders* providers : buildRateProviders) _buildRateBoostableGroup->AddBoostProvidersList(*providers);
 }
 
 void Buildable::StartConstruction() {
@@ -149,10 +156,13 @@ void Buildable::SetupDroneConsumer(int numOfDrones, bool showDroneFeedback) {
       });
   RaiseFactChanged(Fact::DroneConsumer);
   _toggleDroneConsumerFocusCommand->EmitCanExecuteChanged();
+
   IDroneFeedbackFactory& feedbackFactory = _cruiserSpecificFactories->DroneFeedbackFactory();
-  _droneFeedback = showDroneFeedback
-                       ? &feedbackFactory.CreateFeedback(*_droneConsumer, DroneAreaPosition(), DroneAreaSize())
-                       : &feedbackFactory.CreateDummyFeedback();
+  if (showDroneFeedback) {
+    _droneFeedback = &feedbackFactory.CreateFeedback(*_droneConsumer, DroneAreaPosition(), DroneAreaSize());
+  } else {
+    _droneFeedback = &feedbackFactory.CreateDummyFeedback();
+  }
   _droneConsumerProvider->ActivateDroneConsumer(*_droneConsumer);
 }
 

@@ -35,6 +35,7 @@ void Building::AddFields(Fields& fields) {
 
 void Building::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
   Buildable::StaticInitialise(parent, healthBar, commonStrings);
+
   // The touch area includes the body, whose own collider is disabled while the building is only a plan.
   Bounds touchBounds = Area();
   const Bounds body = GameObject().Get<Collider>().WorldBounds();
@@ -42,9 +43,11 @@ void Building::StaticInitialise(SceneObject& parent, HealthBarController& health
   touchBounds.Include(body.max - Position());
   touchArea->size = touchBounds.Size();
   touchArea->offset = touchBounds.Centre();
+
   _slotSpecification = {slotType, function, preferCruiserFront};
-  const SceneObject* const root = GameObject().FindChild("PuzzleRootPoint");
-  _puzzleRootPoint = root ? root->WorldPosition() : GameObject().WorldPosition();
+  const SceneObject* const puzzleRoot = GameObject().FindChild("PuzzleRootPoint");
+  _puzzleRootPoint = puzzleRoot ? puzzleRoot->WorldPosition() : GameObject().WorldPosition();
+
   const std::string key = "Buildables/Buildings/" + stringKeyName;
   SetName(commonStrings.GetString(key + "Name"), commonStrings.GetString(key + "Description"));
 }
@@ -78,7 +81,8 @@ void Building::AddBuildRateBoostProviders(battle::GlobalBoostProviders& global, 
 
 void Building::ShowConstruction() {
   Buildable::ShowConstruction();
-  if (placementSound && FactoryProvider().Context().localSide.IsMine(*this) && !_parentSlot->HasOutline()) {
+  if (!placementSound || _parentSlot->HasOutline()) return;
+  if (FactoryProvider().Context().localSide.IsMine(*this)) {
     FactoryProvider().Sound().UISoundPlayer().PlaySound(*placementSound);
   }
 }
@@ -108,6 +112,7 @@ void SatelliteLauncherController::OnBuildableCompleted() {
   const auto& wrapper = _satellitePrefab.root->Get<IBuildableWrapper<IUnit>>();
   _satellite = &FactoryProvider().PrefabFactory().CreateUnit(wrapper, UIManager(), FactoryProvider());
   _satellite->SetPosition(_launchPoint->WorldPosition());
+
   const int variant = FactoryProvider().Context().rules.combat.satellitesHaveVariants ? VariantIndex() : -1;
   _satellite->Activate({ParentCruiser(), EnemyCruiser(), CruiserSpecificFactories(), variant});
   _satellite->StartConstruction();

@@ -74,6 +74,7 @@ void HealthBarController::Initialise(IDamagable& damagable, bool followDamagable
   _followDamagable = followDamagable;
   _aside = GameObject().FindAbove<DrawnAside>();
   Place();
+
   StopListening();
   Listen(damagable.HealthChanged(), [this] {
     ShowSide();
@@ -119,13 +120,20 @@ void HealthBarController::ShowLate(float deltaTime) {
   if (!_damagable) return;
   constexpr float seenForS = 1.2f, fadesForS = 0.4f, dimmedOpacity = 0.5f;
   _sinceHit += deltaTime;
-  if (variantIcon && _hasVariant)
-    variantIcon->SetActive(_damagable->Health() != _maxHealth && _damagable->Health() > 0);
+  if (variantIcon && _hasVariant) {
+    const float health = _damagable->Health();
+    variantIcon->SetActive(health != _maxHealth && health > 0);
+  }
   if (!AreImagesEnabled()) return Sleep();
-  const bool isUnit = _aside, canFadeOut = IsBeingBuilt() || (isUnit && _aside->isInCrowd);
-  const float opacity = Clamp(1 - (_sinceHit - seenForS) / fadesForS, canFadeOut ? 0 : dimmedOpacity, 1);
+
+  const bool isBeingBuilt = IsBeingBuilt();
+  const bool isUnit = _aside;
+  const bool isInCrowd = isUnit && _aside->isInCrowd;
+  const float minOpacity = isBeingBuilt || isInCrowd ? 0 : dimmedOpacity;
+  float opacity = Clamp(1 - (_sinceHit - seenForS) / fadesForS, minOpacity, 1);
   // The bar of a ship under construction could seem to belong to the previous one, which may still be sinking there.
-  SetOpacity(isUnit && IsBeingBuilt() ? 0 : opacity);
+  if (isUnit && isBeingBuilt) opacity = 0;
+  SetOpacity(opacity);
   if (_followDamagable) Place();
 }
 

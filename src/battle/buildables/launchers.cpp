@@ -118,9 +118,10 @@ void VuravedivLauncherController::StaticInitialise(SceneObject& parent, HealthBa
   SatelliteLauncherController::StaticInitialise(parent, healthBar, commonStrings);
   SceneObject& satellite = *SatellitePrefab().root;
   satellite.Get<IPrefab>().StaticInitialise(commonStrings);
+
   _satelliteDamage.clear();
-  for (const IDamageCapability* capability :
-       satellite.Get<IBuildableWrapper<IUnit>>().Buildable().DamageCapabilities()) {
+  const IUnit& unit = satellite.Get<IBuildableWrapper<IUnit>>().Buildable();
+  for (const IDamageCapability* capability : unit.DamageCapabilities()) {
     // A copy, because each launcher initialises the satellite's template again and so replaces its capabilities.
     _satelliteDamage.push_back(
         std::make_unique<DamageCapability>(capability->DamagePerS(), capability->AttackCapabilities()));

@@ -19,17 +19,21 @@ void RepairManager::AddRepairable(IRepairable& repairable) {
   IDroneConsumer& consumer = _droneConsumerProvider.RequestDroneConsumer(numOfDronesRequiredForRepair);
   IDroneFeedback& feedback =
       _feedbackFactory.CreateFeedback(consumer, repairable.DroneAreaPosition(), repairable.DroneAreaSize());
-  const auto update = [this, &repairable, &consumer] {
+  const auto updateDrones = [this, &repairable, &consumer] {
     if (repairable.RepairCommand().CanExecute()) {
       _droneConsumerProvider.ActivateDroneConsumer(consumer);
     } else {
       _droneConsumerProvider.ReleaseDroneConsumer(consumer);
     }
   };
-  _entries.push_back({&repairable, &consumer, &feedback,
-                      repairable.Destroyed().Subscribe([this, &repairable] { RemoveRepairable(repairable); }),
-                      repairable.RepairCommand().CanExecuteChanged().Subscribe(update)});
-  if (repairable.RepairCommand().CanExecute()) update();
+
+  _entries.push_back(
+      {.repairable = &repairable,
+       .consumer = &consumer,
+       .feedback = &feedback,
+       .destroyed = repairable.Destroyed().Subscribe([this, &repairable] { RemoveRepairable(repairable); }),
+       .canExecuteChanged = repairable.RepairCommand().CanExecuteChanged().Subscribe(updateDrones)});
+  if (repairable.RepairCommand().CanExecute()) updateDrones();
 }
 
 void RepairManager::RemoveRepairable(const IRepairable& repairable) {
@@ -71,8 +75,8 @@ void RepairManager::Repair(float deltaTimeInS) {
     IRepairable& repairable = *_entries[i].repairable;
     if (consumer.State() == DroneConsumerState::Idle) continue;
     if (!repairable.RepairCommand().CanExecute()) return;
-    repairable.RepairCommand().Execute(consumer.NumOfDrones() * deltaTimeInS * repairable.HealthGainPerDroneS() *
-                                       repairFactor);
+    const float amount = consumer.NumOfDrones() * deltaTimeInS * repairable.HealthGainPerDroneS() * repairFactor;
+    repairable.RepairCommand().Execute(amount);
   }
 }
 

@@ -70,17 +70,18 @@ void Shield::ApplyVariantStats(const IBuilding& building) {
 }
 
 void Shield::SimulateStep(float deltaTime) {
-  if (Health() < MaxHealth()) {
-    _timeSinceDamageInS += deltaTime;
-    if (_timeSinceDamageInS >= _stats->ShieldRechargeDelayInS()) {
-      if (IsDestroyed()) EnableShield();
-      Tracker().AddHealth(_stats->ShieldRechargeRatePerS() * deltaTime);
-    }
-  }
+  if (Health() < MaxHealth()) Recharge(deltaTime);
   UpdateSounds();
   constexpr int stepsBetweenUpdates = 100;  // so that the shield also covers buildings added since the last update
   shieldUpdateCnt = (shieldUpdateCnt + 1) % stepsBetweenUpdates;
   if (shieldUpdateCnt == 0) CoverBuildings(_collider->Enabled());
+}
+
+void Shield::Recharge(float deltaTime) {
+  _timeSinceDamageInS += deltaTime;
+  if (_timeSinceDamageInS < _stats->ShieldRechargeDelayInS()) return;
+  if (IsDestroyed()) EnableShield();
+  Tracker().AddHealth(_stats->ShieldRechargeRatePerS() * deltaTime);
 }
 
 void Shield::EnableShield() {
@@ -100,16 +101,21 @@ void Shield::ShowHit() {
 void Shield::UpdateSounds() {
   constexpr double debounceTimeInS = 0.5;
   const double now = GetScene().GetClock().Time();
-  if (std::exchange(_isHit, false) && (_lastDamageSound < 0 || now - _lastDamageSound >= debounceTimeInS)) {
+  const bool wasJustHeard = _lastDamageSound >= 0 && now - _lastDamageSound < debounceTimeInS;
+  const bool isHit = std::exchange(_isHit, false);
+  if (isHit && !wasJustHeard) {
     _lastDamageSound = now;
     Sound(ShieldSound::Hit);
   }
-  if (!std::exchange(_wasFull, IsFullHealth()) && IsFullHealth()) Sound(ShieldSound::FullyCharged);
+
+  const bool isFull = IsFullHealth();
+  const bool wasFull = std::exchange(_wasFull, isFull);
+  if (isFull && !wasFull) Sound(ShieldSound::FullyCharged);
 }
 
 void Shield::Sound(ShieldSound sound) {
-  _soundPlayer->PlaySound(sound == ShieldSound::Hit ? ShieldSounds::HitWhileActive : ShieldSounds::FullyCharged,
-                          Position());
+  const auto& key = sound == ShieldSound::Hit ? ShieldSounds::HitWhileActive : ShieldSounds::FullyCharged;
+  _soundPlayer->PlaySound(key, Position());
   _soundPlayed.Raise(sound);
 }
 
@@ -134,23 +140,26 @@ void Shield::MirrorHealth(float health) {
 // Buildings count the shields that cover them, so this only reports changes. A moving turtle, for example, stops
 // covering the buildings that it leaves behind.
 void Shield::CoverBuildings(bool isUp) {
-  const auto isIn = [](const std::vector<ITarget*>& targets, const ITarget* target) {
+  const auto contains = [](const std::vector<ITarget*>& targets, const ITarget* target) {
     return std::ranges::find(targets, target) != targets.end();
   };
   _coveredBefore.swap(_covered);
   _covered.clear();
+
   static std::vector<Collider*> colliders;  // static to avoid allocations
   colliders.clear();
   if (isUp) FindCoveredBuildings(colliders);
   for (const Collider* collider : colliders) {
     ITarget* const target = TargetOf(*collider);
-    if (target && target->GetFaction() == GetFaction() && !isIn(_covered, target)) _covered.push_back(target);
+    const bool isFriendly = target && target->GetFaction() == GetFaction();
+    if (isFriendly && !contains(_covered, target)) _covered.push_back(target);
   }
+
   for (ITarget* target : _coveredBefore) {
-    if (!target->IsDestroyed() && !isIn(_covered, target)) target->SetBuildingImmunity(false);
+    if (!target->IsDestroyed() && !contains(_covered, target)) target->SetBuildingImmunity(false);
   }
   for (ITarget* target : _covered) {
-    if (!isIn(_coveredBefore, target)) target->SetBuildingImmunity(true);
+    if (!contains(_coveredBefore, target)) target->SetBuildingImmunity(true);
   }
 }
 
@@ -163,13 +172,15 @@ void Shield::FindBuildingsWithin(float reachInM, std::vector<Collider*>& covered
 // The shield fades in when it comes up, fades out when it breaks, and flashes when it is hit.
 void Shield::ShowFrame(float deltaTime) {
   if (!visuals) return;
-  constexpr float timeToComeInS = 0.5f, timeToBreakInS = 0.25f, timeOfFlashInS = 0.45f;
+  constexpr float timeToComeInS = 0.5f, timeToBreakInS = 0.25f, timeOfFlashInS = 0.45f, maxFlashAlpha = 0.6f;
   const bool isUp = !IsDestroyed();
-  _brightness = Clamp(_brightness + (isUp ? deltaTime / timeToComeInS : -deltaTime / timeToBreakInS), 0, 1);
+  const float change = isUp ? deltaTime / timeToComeInS : -deltaTime / timeToBreakInS;
+  _brightness = Clamp(_brightness + change, 0, 1);
   _flashBrightness = std::max(0.0f, _flashBrightness - deltaTime / timeOfFlashInS);
+
   visuals->SetActive(_brightness > 0);
   for (SpriteRenderer* film : _films) film->SetAlpha(_brightness);
-  if (flash) flash->SetAlpha(0.6f * (isUp ? _flashBrightness : _brightness));
+  if (flash) flash->SetAlpha(maxFlashAlpha * (isUp ? _flashBrightness : _brightness));
 }
 
 void Shield::OnSwitchedOff() {
@@ -212,13 +223,13 @@ void SectorShieldController::Initialise(Faction faction, IFactoryProvider& facto
 }
 
 void SectorShieldController::FindCoveredBuildings(std::vector<Collider*>& covered) const {
-  if (_reachInM > 0) {
-    FindBuildingsWithin(_reachInM, covered);
-    const IBuilding* const owner = GameObject().FindAbove<IBuilding>();
-    std::erase_if(covered, [owner](const Collider* collider) { return owner && TargetOf(*collider) == owner; });
+  if (_reachInM <= 0) {
+    GetScene().GetPhysics().FindInBox(GetCollider().WorldBounds(), MaskOf(Layer::Buildings), covered);
     return;
   }
-  GetScene().GetPhysics().FindInBox(GetCollider().WorldBounds(), MaskOf(Layer::Buildings), covered);
+  FindBuildingsWithin(_reachInM, covered);
+  const IBuilding* const owner = GameObject().FindAbove<IBuilding>();
+  if (owner) std::erase_if(covered, [owner](const Collider* collider) { return TargetOf(*collider) == owner; });
 }
 
 void GrapheneSectorShieldController::OnTakeDamage() {
@@ -239,13 +250,14 @@ void ShieldGenerator::SetIsInFog(bool isInFog) {
 
 void ShieldGenerator::OnActivated(const BuildingActivationArgs& args) {
   Building::OnActivated(args);
-  if (auto* const bubble = dynamic_cast<ShieldController*>(_shield))
-    bubble->Initialise(GetFaction(), FactoryProvider().Sound().SoundPlayer());
-  if (auto* const sector = dynamic_cast<SectorShieldController*>(_shield))
-    sector->Initialise(GetFaction(), FactoryProvider(), TargetType::Buildings);
+  auto* const bubble = dynamic_cast<ShieldController*>(_shield);
+  auto* const sector = dynamic_cast<SectorShieldController*>(_shield);
+  if (bubble) bubble->Initialise(GetFaction(), FactoryProvider().Sound().SoundPlayer());
+  if (sector) sector->Initialise(GetFaction(), FactoryProvider(), TargetType::Buildings);
   _shield->GameObject().SetActive(false);
+
   LocalBoosterBoostableGroup().AddBoostable(_shield->Stats());
-  if (dynamic_cast<ShieldController*>(_shield)) {
+  if (bubble) {
     LocalBoosterBoostableGroup().AddBoostProvidersList(
         CruiserSpecificFactories().GlobalBoostProviders().ShieldRechargeRateBoostProviders);
   }
@@ -281,12 +293,14 @@ void GrapheneBarrier::Initialise(IUIManager& uiManager, IFactoryProvider& factor
   Listen(_shieldController->ShieldDamaged(), [this] { OnShieldDamaged(); });
   Listen(HealthChanged(), [this] { OnHealthChanged(); });
   Listen(Damaged(), [this] { _shieldController->ShowHit(); });
+
   if (!HasExtendedReach()) return;
   _shieldController->ShowHealth();
   _shieldController->Stats().shieldRechargeRateModifier = rechargeRateWhenCovered;
   Listen(FactChanged(), [this](Fact fact) {
-    if (fact == Fact::BuildableState)
-      _shieldController->CoverDuringConstruction(GetBuildableState() != BuildableState::Paused);
+    if (fact != Fact::BuildableState) return;
+    const bool isPaused = GetBuildableState() == BuildableState::Paused;
+    _shieldController->CoverDuringConstruction(!isPaused);
   });
 }
 
@@ -311,8 +325,10 @@ void GrapheneBarrier::OnShieldDamaged() {
 
 // A repair must not lower a shield that is healthier than its barrier.
 void GrapheneBarrier::OnHealthChanged() {
-  const bool isMended = Health() > std::exchange(_lastHealth, Health());
-  if (isMended && _shieldController->Health() / _shieldController->MaxHealth() > Health() / maxHealth) return;
+  const bool isRepaired = Health() > _lastHealth;
+  _lastHealth = Health();
+  const float shieldFraction = _shieldController->Health() / _shieldController->MaxHealth();
+  if (isRepaired && shieldFraction > Health() / maxHealth) return;
   _shieldController->MirrorHealth(_shieldController->MaxHealth() * Health() / maxHealth);
 }
 

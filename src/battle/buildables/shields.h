@@ -82,6 +82,7 @@ class Shield : public Target {
   SceneObject* visuals = nullptr;
 
  private:
+  void Recharge(float deltaTime);
   void EnableShield();
   void UpdateSounds();
   void CoverBuildings(bool isUp);

@@ -56,8 +56,10 @@ void Target::AddFields(Fields& fields) { fields.Add("maxHealth", maxHealth).With
 
 void Target::OnLoaded() {
   BoxCollider* const collider = GameObject().Find<BoxCollider>();
+  const bool needsSize = collider && collider->size == BoxCollider().size;
+  if (!needsSize) return;
   const SpriteRenderer* const drawing = GameObject().FindBelow<SpriteRenderer>();
-  if (!collider || collider->size != BoxCollider().size || !drawing || !drawing->sprite) return;
+  if (!drawing || !drawing->sprite) return;
   const Bounds bounds = drawing->WorldBounds();
   collider->size = bounds.Size();
   collider->offset = bounds.Centre() - GameObject().WorldPosition();
@@ -70,12 +72,14 @@ void Target::StaticInitialise(const ILocTable& commonStrings) {
   _healthGone = _healthTracker->HealthGone().Subscribe([this] { OnHealthGone(); });
   _attackCapabilities.clear();
   _healthGainPerDroneS = defaultHealthGainPerDroneS;
+
   if (_repairCommand) return;  // each scene or launcher that uses a template initialises it again
-  _repairCommand = &GetScene().Make<TargetRepairCommand>(
-      [this](float amount) {
-        if (_healthTracker->AddHealth(amount) && IsFullHealth()) _repairCommand->EmitCanExecuteChanged();
-      },
-      [this] { return CanRepairCommandExecute(); }, *this);
+  const auto repair = [this](float amount) {
+    const bool isRepaired = _healthTracker->AddHealth(amount);
+    if (isRepaired && IsFullHealth()) _repairCommand->EmitCanExecuteChanged();
+  };
+  const auto canExecute = [this] { return CanRepairCommandExecute(); };
+  _repairCommand = &GetScene().Make<TargetRepairCommand>(repair, canExecute, *this);
 }
 
 void Target::SetPosition(Vector2 position) {
@@ -106,10 +110,11 @@ void Target::ReportHit(ITarget* source) {
 }
 
 void Target::ApplyHealth(float health) {
-  const float before = Health();
+  const bool wasFull = Health() == maxHealth;
+  const bool isFull = health == maxHealth;
   _healthTracker->SetState(HealthTrackerState::Immutable);
   _healthTracker->ApplyHealth(health);
-  if ((health == maxHealth) != (before == maxHealth)) _repairCommand->EmitCanExecuteChanged();
+  if (isFull != wasFull) _repairCommand->EmitCanExecuteChanged();
 }
 
 void Target::Destroy() {

@@ -29,11 +29,13 @@ void VariantPrefab::OnLoaded() {
   if (variant.nameKey.empty()) throw std::runtime_error("a variant needs a kind, such as \"RapidFire\"");
   variant.descriptionKey = variant.nameKey + "Description";
   variant.icon = pictures::Find("variant-" + variant.nameKey);
+
   if (const data::UnitKey* const unit = Units::Find(parent)) {
     _key = std::make_shared<data::UnitKey>(*unit);
     _isUnit = true;
     return;
   }
+
   const data::BuildingKey* const building = Buildings::Find(parent);
   if (!building || building->GetBuildingCategory() == BuildingCategory::Ultra)
     throw std::runtime_error("there can be no variant of \"" + parent +
@@ -57,8 +59,9 @@ std::string VariantPrefab::GetParentName(IPrefabFactory& prefabFactory) const {
 
 static const VariantPrefab* FindPrefab(int index) {
   if (index < 0) return nullptr;
-  std::array<char, 64> memory;
-  const std::string_view name(memory.data(), fmt::format_to(memory.data(), "Variants/Variant{:03}", index));
+  std::array<char, 64> buffer;
+  char* const end = fmt::format_to(buffer.data(), "Variants/Variant{:03}", index);
+  const std::string_view name(buffer.data(), end);
   return Templates::Exists(name) ? Templates::Load(name).Find<VariantPrefab>() : nullptr;
 }
 
@@ -77,14 +80,17 @@ const Variant* ChosenVariant(const SideSetup& side, const IBuildable& buildable)
 }
 
 int DronesFor(const IBuildable& buildable, const Variant* variant) {
-  return std::max(1, buildable.NumOfDronesRequired() + (variant ? variant->stats.drone_num : 0));
+  const int extraDrones = variant ? variant->stats.drone_num : 0;
+  return std::max(1, buildable.NumOfDronesRequired() + extraDrones);
 }
 
 int PickVariant(const BattleContext& context, const IBuildable& buildable) {
+  if (context.rules.mode != GameMode::CoinBattle) return -1;
   constexpr int oneIn = 5;
-  if (context.rules.mode != GameMode::CoinBattle || context.random.Below(oneIn) != 0) return -1;
-  const std::vector<int> fitting = FindVariantsOf(buildable.PrefabName());
-  return fitting.empty() ? -1 : context.random.Item(fitting);
+  const bool getsVariant = context.random.Below(oneIn) == 0;
+  if (!getsVariant) return -1;
+  const std::vector<int> variants = FindVariantsOf(buildable.PrefabName());
+  return variants.empty() ? -1 : context.random.Item(variants);
 }
 
 std::vector<int> FindVariantsOf(std::string_view prefabName) {

@@ -28,12 +28,12 @@ void BeamEmitter::Initialise(ITargetFilter& targetFilter, ITarget& parent) {
 }
 
 std::optional<BeamEmitter::Collision> BeamEmitter::FindCollision(float angleInDegrees, bool isSourceMirrored) const {
-  constexpr float farthest = 1000;
+  constexpr float rangeInM = 1000;
   static std::vector<RayHit> hits;  // static to reuse its memory
-  const Vector2 source = GameObject().WorldPosition();
-  const Vector2 direction = UnitVector(angleInDegrees);
-  GetScene().GetPhysics().CastRay(source, {isSourceMirrored ? -direction.x : direction.x, direction.y}, farthest, _mask,
-                                  hits);
+  Vector2 direction = UnitVector(angleInDegrees);
+  if (isSourceMirrored) direction.x = -direction.x;
+  GetScene().GetPhysics().CastRay(GameObject().WorldPosition(), direction, rangeInM, _mask, hits);
+
   for (const RayHit& hit : hits) {
     ITarget* const target = TargetOf(*hit.collider);
     if (!target || target->IsDestroyed() || !_targetFilter->IsMatch(*target)) continue;
@@ -91,14 +91,21 @@ void LaserEmitter::Initialise(ITargetFilter& targetFilter, float damagePerS, ITa
 // The shooter may be drawn away from its real position, but the beam must still end on the target.
 void LaserEmitter::ShowLaser(Vector2 to) {
   _end = to;
-  const Vector2 seenEnd = to - DrawnElsewhere::Offset(GameObject(), to);
-  _line->points = {GameObject().WorldPosition(), seenEnd};
-  _impact->GameObject().SetWorldPosition(seenEnd);
+  const Vector2 drawnEnd = to - DrawnElsewhere::Offset(GameObject(), to);
+  _line->points = {GameObject().WorldPosition(), drawnEnd};
+  ShowImpact(drawnEnd);
+  if (!_line->Enabled()) StartLaser();
+}
+
+void LaserEmitter::ShowImpact(Vector2 at) {
   constexpr float impactAfterLastHitInS = 0.25f;
+  _impact->GameObject().SetWorldPosition(at);
   _impactEnd = GetScene().GetClock().Time() + impactAfterLastHitInS;
   if (!_isImpactShown || !_line->Enabled()) _impact->Play();
   _isImpactShown = true;
-  if (_line->Enabled()) return;
+}
+
+void LaserEmitter::StartLaser() {
   _line->SetEnabled(true);
   _muzzleEffect->Play();
   Sound().looping = true;
@@ -107,12 +114,23 @@ void LaserEmitter::ShowLaser(Vector2 to) {
 }
 
 void LaserEmitter::ShowFrame(float) {
-  const bool isPaused = GetScene().GetClock().TimeScale() == 0;
-  if (std::exchange(_isPaused, isPaused) != isPaused && _isLaserFiring.Value())
-    isPaused ? Sound().Stop() : Sound().Play();
-  if (!_isImpactShown || GetScene().GetClock().Time() < _impactEnd) return;
-  _isImpactShown = false;
-  _impact->Stop();
+  const Clock& clock = GetScene().GetClock();
+  SetPaused(clock.TimeScale() == 0);
+  if (_isImpactShown && clock.Time() >= _impactEnd) {
+    _isImpactShown = false;
+    _impact->Stop();
+  }
+}
+
+void LaserEmitter::SetPaused(bool isPaused) {
+  if (isPaused == _isPaused) return;
+  _isPaused = isPaused;
+  if (!_isLaserFiring.Value()) return;
+  if (isPaused) {
+    Sound().Stop();
+  } else {
+    Sound().Play();
+  }
 }
 
 void LaserEmitter::HandleCollision(const Collision& collision) {
@@ -142,15 +160,20 @@ void LaserCooldownEffect::AddFields(Fields& fields) {
 
 void LaserCooldownEffect::Initialise(LaserEmitter& laserEmitter) {
   StopListening();
-  Listen(laserEmitter.IsLaserFiring().ValueChanged(), [this, &laserEmitter] {
-    const double now = GetScene().GetClock().Time();
-    if (laserEmitter.IsLaserFiring().Value()) {
-      if (!_laserIsActive) SetLaserIsActive(true);
-    } else if (_laserIsActive && now - _lastStop >= laserStoppedDebounceTimeInS) {
-      _lastStop = now;
-      SetLaserIsActive(false);
-    }
-  });
+  Listen(laserEmitter.IsLaserFiring().ValueChanged(),
+         [this, &laserEmitter] { OnFiringChanged(laserEmitter.IsLaserFiring().Value()); });
+}
+
+void LaserCooldownEffect::OnFiringChanged(bool isFiring) {
+  if (isFiring == _laserIsActive) return;
+  if (isFiring) {
+    SetLaserIsActive(true);
+    return;
+  }
+  const double now = GetScene().GetClock().Time();
+  if (now - _lastStop < laserStoppedDebounceTimeInS) return;
+  _lastStop = now;
+  SetLaserIsActive(false);
 }
 
 void LaserCooldownEffect::SetLaserIsActive(bool isActive) {

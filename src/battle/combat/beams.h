@@ -78,6 +78,9 @@ class LaserEmitter final : public BeamEmitter {
   void HandleCollision(const Collision& collision) override;
 
  private:
+  void ShowImpact(Vector2 at);
+  void StartLaser();
+  void SetPaused(bool isPaused);
   LineRenderer* _line = nullptr;
   ParticleSystemGroup* _impact = nullptr;
   ParticleSystemGroup* _muzzleEffect = nullptr;
@@ -96,6 +99,7 @@ class LaserCooldownEffect final : public Component {
   void Initialise(LaserEmitter& laserEmitter);
 
  private:
+  void OnFiringChanged(bool isFiring);
   void SetLaserIsActive(bool isActive);
   float laserStoppedDebounceTimeInS = 0.5f;
   Animator* _flap = nullptr;

@@ -5,43 +5,63 @@
 
 namespace warfleet::battle {
 
+namespace {
+
+struct Lists {
+  std::vector<Collider*> colliders;
+  std::vector<ITarget*> targets;
+};
+
+// Lends an explosion its lists, which are kept to reuse their memory. Damage may trigger another explosion within this
+// one, so each nesting depth has its own lists.
+class BorrowedLists {
+ public:
+  BorrowedLists() {
+    if (_all.size() <= _depth) _all.push_back(std::make_unique<Lists>());
+    _lists = _all[_depth].get();
+    ++_depth;
+  }
+  ~BorrowedLists() { --_depth; }
+  BorrowedLists(const BorrowedLists&) = delete;
+  BorrowedLists& operator=(const BorrowedLists&) = delete;
+  Lists& Get() const { return *_lists; }
+
+ private:
+  static inline std::vector<std::unique_ptr<Lists>> _all;
+  static inline size_t _depth = 0;
+  Lists* _lists;
+};
+
+}  // namespace
+
 void ApplyAreaOfEffectDamage(Physics& physics, const IDamageStats& stats, Vector2 collisionPoint, ITarget* damageSource,
                              const ITargetFilter* filter, bool addsUp) {
   // Rockets in flight are spared, because the first rocket of a salvo would destroy the others.
   constexpr LayerMask damagedLayers = Layer::Targets & ~MaskOf(Layer::Rockets);
-  // Damage may trigger another explosion within this one, so each nesting depth has its own lists. The lists are static
-  // to reuse their memory.
-  struct Lists {
-    std::vector<Collider*> colliders;
-    std::vector<ITarget*> targets;
-  };
-  static std::vector<std::unique_ptr<Lists>> lists;
-  static size_t depth = 0;
-  if (lists.size() <= depth) lists.push_back(std::make_unique<Lists>());
-  Lists& own = *lists[depth];
-  const struct DepthGuard {
-    DepthGuard() { ++depth; }
-    ~DepthGuard() { --depth; }
-  } depthGuard;
+  const BorrowedLists lists;
+  auto& [colliders, targets] = lists.Get();
+  targets.clear();
 
-  own.targets.clear();
-  const auto gather = [&](float radius) {
-    own.colliders.clear();
-    if (radius > 0) physics.FindInCircle(collisionPoint, radius, damagedLayers, own.colliders);
-    for (const Collider* collider : own.colliders) {
+  const auto addTargetsWithin = [&](float radius) {
+    if (radius <= 0) return;
+    physics.FindInCircle(collisionPoint, radius, damagedLayers, colliders);
+    for (const Collider* collider : colliders) {
       ITarget* const target = TargetOf(*collider);
-      if (!target || target->IsDestroyed() || (filter && !filter->IsMatch(*target))) continue;
+      if (!target || target->IsDestroyed()) continue;
+      if (filter && !filter->IsMatch(*target)) continue;
       if (target == damageSource) continue;  // spares a bomber whose bomb hits a shield directly below it
-      if (addsUp || std::find(own.targets.begin(), own.targets.end(), target) == own.targets.end())
-        own.targets.push_back(target);
+      const bool mayBeAdded = addsUp || std::find(targets.begin(), targets.end(), target) == targets.end();
+      if (mayBeAdded) targets.push_back(target);
     }
   };
-  gather(stats.DamageRadiusInM());
-  const size_t numOfPrimary = own.targets.size();
-  gather(stats.SecondaryRadiusInM());
-  for (size_t i = 0; i < own.targets.size(); ++i) {
-    if (own.targets[i]->IsDestroyed()) continue;
-    own.targets[i]->TakeDamage(i < numOfPrimary ? stats.Damage() : stats.SecondaryDamage(), damageSource);
+  addTargetsWithin(stats.DamageRadiusInM());
+  const size_t numOfPrimaryTargets = targets.size();
+  addTargetsWithin(stats.SecondaryRadiusInM());
+
+  for (size_t i = 0; i < targets.size(); ++i) {
+    if (targets[i]->IsDestroyed()) continue;  // by the damage to another target
+    const float damage = i < numOfPrimaryTargets ? stats.Damage() : stats.SecondaryDamage();
+    targets[i]->TakeDamage(damage, damageSource);
   }
 }
 

@@ -48,19 +48,21 @@ void CircleTargetDetectorController::StartDetecting() {
   _circleCollider->SetEnabled(true);
 }
 
+static bool Contains(const std::vector<ITarget*>& targets, const ITarget* target) {
+  return std::find(targets.begin(), targets.end(), target) != targets.end();
+}
+
 void ManualProximityTargetDetector::Detect() {
   const Vector2 position = _parent.WorldPosition();
   _newInRangeTargets.clear();
   for (ITarget* target : _potentialTargets) {
     if (_rangeCalculator.IsInRange(position, *target, _detectionRange)) _newInRangeTargets.push_back(target);
   }
-  const auto contains = [](const std::vector<ITarget*>& targets, ITarget* target) {
-    return std::find(targets.begin(), targets.end(), target) != targets.end();
-  };
   _exitedTargets.clear();
   for (ITarget* target : _currentInRangeTargets) {
-    if (!contains(_newInRangeTargets, target)) _exitedTargets.push_back(target);
+    if (!Contains(_newInRangeTargets, target)) _exitedTargets.push_back(target);
   }
+
   for (size_t i = 0; i < _exitedTargets.size(); ++i) {
     ITarget* const target = _exitedTargets[i];
     std::erase(_currentInRangeTargets, target);
@@ -68,7 +70,7 @@ void ManualProximityTargetDetector::Detect() {
   }
   for (size_t i = 0; i < _newInRangeTargets.size(); ++i) {
     ITarget* const target = _newInRangeTargets[i];
-    if (contains(_currentInRangeTargets, target)) continue;
+    if (Contains(_currentInRangeTargets, target)) continue;
     _currentInRangeTargets.push_back(target);
     _targetEntered.Raise({*target});
   }

@@ -31,7 +31,8 @@ void ParticleSystemGroup::OnLoaded() {
 void ParticleSystemGroup::OnCreated() { Systems(); }
 
 const std::vector<ParticleSystem*>& ParticleSystemGroup::Systems() {
-  if (std::exchange(_isGathered, true)) return _systems;
+  if (_isGathered) return _systems;
+  _isGathered = true;
   _systems = GameObject().FindAllBelow<ParticleSystem>();
   for (const auto* controller : GameObject().FindAllBelow<SynchronizedParticleSystemsController>()) {
     for (ParticleSystem* system : controller->GameObject().FindAllBelow<ParticleSystem>())
@@ -75,17 +76,18 @@ void ExplosionController::Initialise() {
     _ownLight = &Templates::Clone(*_light.root, GetScene()).Get<ExplosionController>();
     _ownLight->Initialise();
   }
-  for (const ParticleSystem* system : Systems()) {
-    Listen(system->Stopped(), [this] {
-      if (++_systemsCompletedCount < Systems().size()) return;
-      _systemsCompletedCount = 0;
-      GameObject().SetActive(false);
-      _deactivated.Raise();
-    });
-  }
+  for (const ParticleSystem* system : Systems()) Listen(system->Stopped(), [this] { OnSystemStopped(); });
   if (_smoke) _smokeLifetime = _smoke->startLifetime;
   _order = GameObject().order;
   GameObject().SetActive(false);
+}
+
+void ExplosionController::OnSystemStopped() {
+  ++_systemsCompletedCount;
+  if (_systemsCompletedCount < Systems().size()) return;
+  _systemsCompletedCount = 0;
+  GameObject().SetActive(false);
+  _deactivated.Raise();
 }
 
 void ExplosionController::ScaleSmoke(Vector2 position) {
@@ -96,11 +98,13 @@ void ExplosionController::ScaleSmoke(Vector2 position) {
 
 // Explosions near the water line are drawn behind the nearest waves.
 void ExplosionController::Activate(const Vector2& position) {
-  constexpr float nearTheWater = 1.3f;
+  constexpr float nearTheWaterInM = 1.3f;
   constexpr int behindTheWaves = 24;
-  GameObject().order = position.y < WaterLine + nearTheWater ? std::min(_order, behindTheWaves) : _order;
+  const bool isNearTheWater = position.y < WaterLine + nearTheWaterInM;
+  GameObject().order = isNearTheWater ? std::min(_order, behindTheWaves) : _order;
   GameObject().SetWorldPosition(position);
   GameObject().SetActive(true);
+
   _systemsCompletedCount = 0;
   if (_smoke && _recentHits) ScaleSmoke(position);
   Play();
@@ -167,16 +171,16 @@ Pool<ExplosionController, Vector2>& ExplosionPoolProvider::GetPool(ExplosionKind
       &data::StaticPrefabKeys::Effects::SmallSplash,
       &data::StaticPrefabKeys::Effects::LargeSplash,
   };
-  auto& pool = _pools[static_cast<size_t>(kind)];
-  if (!pool) {
-    const IPrefabKey& key = *keys[static_cast<size_t>(kind)];
-    pool = std::make_unique<Pool<ExplosionController, Vector2>>([this, &key]() -> ExplosionController& {
-      ExplosionController& explosion = _prefabFactory.Create(key).GetBelow<ExplosionController>();
-      explosion.Initialise();
-      if (&key != &Keys::Explosion500) explosion.SetRecentHits(_recentHits);  // a nuke's cloud keeps its size
-      return explosion;
-    });
-  }
+  std::unique_ptr<Pool<ExplosionController, Vector2>>& pool = _pools[static_cast<size_t>(kind)];
+  if (pool) return *pool;
+
+  const IPrefabKey& key = *keys[static_cast<size_t>(kind)];
+  pool = std::make_unique<Pool<ExplosionController, Vector2>>([this, &key]() -> ExplosionController& {
+    ExplosionController& explosion = _prefabFactory.Create(key).GetBelow<ExplosionController>();
+    explosion.Initialise();
+    if (&key != &Keys::Explosion500) explosion.SetRecentHits(_recentHits);  // a nuke's cloud keeps its size
+    return explosion;
+  });
   return *pool;
 }
 
@@ -237,18 +241,27 @@ constexpr SmokeStatistics StaticSmokeStats[3][3] = {
 };
 
 void ChangeSmoke(ParticleSystem& system, const SmokeStatistics& stats) {
-  const auto set = [](float& value, float wanted) {
-    if (wanted >= 0) value = wanted;
+  const auto changeUnlessNegative = [](float& setting, float value) {
+    if (value >= 0) setting = value;
   };
   system.startLifetime = stats.startLifetime;
   if (stats.startSpeed >= 0) system.startSpeed = {stats.startSpeed, stats.startSpeed};
-  set(system.startSizeMultiplier, stats.startSize);
-  set(system.rateOverTime, stats.rateOverTime);
-  set(system.rateOverDistance, stats.rateOverDistance);
   if (stats.burstsCount >= 0) system.burstCount = stats.burstsCount;
-  set(system.shapeRadius, stats.edgeRadius);
-  set(system.noiseStrength, stats.noiseStrength);
-  set(system.velocityYFactor, stats.velocityOverLifetimeY);
+  changeUnlessNegative(system.startSizeMultiplier, stats.startSize);
+  changeUnlessNegative(system.rateOverTime, stats.rateOverTime);
+  changeUnlessNegative(system.rateOverDistance, stats.rateOverDistance);
+  changeUnlessNegative(system.shapeRadius, stats.edgeRadius);
+  changeUnlessNegative(system.noiseStrength, stats.noiseStrength);
+  changeUnlessNegative(system.velocityYFactor, stats.velocityOverLifetimeY);
+}
+
+SmokeStrength FindSmokeStrength(const IDamagable& damagable) {
+  switch (HealthStateMonitor::FindHealthState(damagable.Health() / damagable.MaxHealth())) {
+    case HealthState::FullHealth: return SmokeStrength::None;
+    case HealthState::SlightlyDamaged: return SmokeStrength::Weak;
+    case HealthState::Damaged: return SmokeStrength::Normal;
+    default: return SmokeStrength::Strong;
+  }
 }
 
 }  // namespace
@@ -263,21 +276,20 @@ void SmokeInitialiser::Initialise(IDamagable& parentDamagable, bool showSmokeWhe
   _smokeStrength = SmokeStrength::None;  // a unit that is reused from its pool starts without smoke
   _isInCrowd = false;
   _aside = kind == SmokeKind::Aircraft ? GameObject().FindAbove<DrawnAside>() : nullptr;
+
   _particleSystem->playOnAwake = false;
   _particleSystem->looping = true;
   _particleSystem->upright = true;
   _particleSystem->Stop();
+
   StopListening();
-  const auto update = [this](float proportion) {
-    SetSmokeStrength(static_cast<SmokeStrength>(HealthStateMonitor::FindHealthState(proportion)));
-  };
   Listen(parentDamagable.HealthChanged(),
-         [&parentDamagable, update] { update(parentDamagable.Health() / parentDamagable.MaxHealth()); });
+         [this, &parentDamagable] { SetSmokeStrength(FindSmokeStrength(parentDamagable)); });
   Listen(parentDamagable.Destroyed(), [this] {
     SetSmokeStrength(_showSmokeWhenDestroyed ? SmokeStrength::Strong : SmokeStrength::None);
     StopListening();
   });
-  update(parentDamagable.Health() / parentDamagable.MaxHealth());
+  SetSmokeStrength(FindSmokeStrength(parentDamagable));
 }
 
 void SmokeInitialiser::SetSmokeStrength(SmokeStrength strength) {
@@ -310,26 +322,42 @@ void BarrelAnimation::AddFields(Fields& fields) {
   fields.Add("flash", _flash).Child("Tube/MuzzleFlash").Optional();
 }
 
+static float HighestFireRatePerS(const BasicTurretStats& stats) {
+  const auto* const bursts = dynamic_cast<const BurstFireTurretStats*>(&stats);
+  const float burstFireRatePerS = bursts ? bursts->burstFireRatePerS : 0;
+  return std::max(stats.fireRatePerS, burstFireRatePerS);
+}
+
 void BarrelAnimation::OnLoaded() {
   const SpriteRenderer* const drawing = _tube ? _tube->Find<SpriteRenderer>() : nullptr;
   const Vector2* const muzzle = drawing && drawing->sprite ? drawing->sprite->FindPoint("muzzle") : nullptr;
   const auto* const stats = GameObject().Find<BasicTurretStats>();
   if (!muzzle || !stats) return;
-  const auto* const bursts = dynamic_cast<const BurstFireTurretStats*>(stats);
-  const float rate = std::max(stats->fireRatePerS, bursts ? bursts->burstFireRatePerS : 0);
-  const bool isRapidFire = rate > 4;
-  // The barrel jumps back, then slides forward slowly, but in time for the next shot.
-  const float recoilInM = -0.2f * muzzle->x * (isRapidFire ? 0.5f : 1), durationInS = Clamp(0.8f / rate, 0.06f, 0.75f);
-  _animator->states = {
-      {.name = "BarrelAnimation",
-       .length = durationInS,
-       .curves = {
-           {.of = _tube->name,
-            .keys = {{0, 0}, {0.035f, recoilInM}, {0.12f * durationInS + 0.035f, recoilInM}, {durationInS, 0}}}}}};
-  if (_flash && _flash->scale == Vector2{1, 1}) {
-    const float scale = Clamp((0.3f + 0.31f * muzzle->x) * (isRapidFire ? 0.7f : 1), 0.4f, 2.3f);
-    _flash->scale = {scale, scale};
-  }
+
+  const float barrelLengthInM = muzzle->x;
+  const float fireRatePerS = HighestFireRatePerS(*stats);
+  SetRecoil(barrelLengthInM, fireRatePerS);
+  if (_flash && _flash->scale == Vector2{1, 1}) ScaleFlash(barrelLengthInM, fireRatePerS);
+}
+
+static constexpr float RapidFireRatePerS = 4;  // above this rate, recoil and flash are smaller
+
+// The barrel jumps back, then slides forward slowly, but in time for the next shot.
+void BarrelAnimation::SetRecoil(float barrelLengthInM, float fireRatePerS) {
+  constexpr float jumpsBackInS = 0.035f;
+  const float strength = fireRatePerS > RapidFireRatePerS ? 0.5f : 1;
+  const float recoilInM = -0.2f * barrelLengthInM * strength;
+  const float durationInS = Clamp(0.8f / fireRatePerS, 0.06f, 0.75f);
+  const float slidesAfterS = 0.12f * durationInS + jumpsBackInS;
+  const Curve curve{.of = _tube->name,
+                    .keys = {{0, 0}, {jumpsBackInS, recoilInM}, {slidesAfterS, recoilInM}, {durationInS, 0}}};
+  _animator->states = {{.name = "BarrelAnimation", .length = durationInS, .curves = {curve}}};
+}
+
+void BarrelAnimation::ScaleFlash(float barrelLengthInM, float fireRatePerS) {
+  const float strength = fireRatePerS > RapidFireRatePerS ? 0.7f : 1;
+  const float scale = Clamp((0.3f + 0.31f * barrelLengthInM) * strength, 0.4f, 2.3f);
+  _flash->scale = {scale, scale};
 }
 
 void BarrelAnimation::Play() { _animator->Play("BarrelAnimation"); }
@@ -363,21 +391,30 @@ void MovementEffect::OnLoaded() {
   _sternX = box.min.x + margin;
 }
 
-// Ships start and stop instantly, which would look wrong. So a ship is drawn slightly behind its real position: it
-// seems to accelerate, and glides to a halt while its bow dips and its own wake overtakes it.
 void MovementEffect::ShowFrame(float deltaTime) {
   constexpr float secondsToFullWay = 1.2f;
-  _way = Clamp(_way + (_isMoving ? deltaTime : -deltaTime) / secondsToFullWay, 0, 1);
-  if (!_ship || !_place || deltaTime <= 0) return;
+  const float change = (_isMoving ? deltaTime : -deltaTime) / secondsToFullWay;
+  _way = Clamp(_way + change, 0, 1);
+  if (_ship && _place && deltaTime > 0) ShowInertia(deltaTime);
+}
+
+// Ships start and stop instantly, which would look wrong. So a ship is drawn slightly behind its real position: it
+// seems to accelerate, and glides to a halt while its bow dips and its own wake overtakes it.
+void MovementEffect::ShowInertia(float deltaTime) {
   constexpr float catchUpRate = 3, speedSmoothing = 2;  // per second
   constexpr float maxLagInM = 1.3f, degreesPerSpeedLag = 3, maxTiltInDegrees = 3.5f;
   const float x = _ship->GameObject().WorldPosition().x;
-  if (std::abs(x - _seenX) > 3 * maxLagInM) _seenX = x;  // the ship was reused from its pool at another place
-  _seenX = Clamp(x + (_seenX - x) * std::exp(-catchUpRate * deltaTime), x - maxLagInM, x + maxLagInM);
+  const bool wasReusedElsewhere = std::abs(x - _seenX) > 3 * maxLagInM;  // after its return to the pool
+  if (wasReusedElsewhere) _seenX = x;
+
+  const float lag = (_seenX - x) * std::exp(-catchUpRate * deltaTime);
+  _seenX = Clamp(x + lag, x - maxLagInM, x + maxLagInM);
   _place->by.x = _seenX - x;
+
   const float speed = std::abs(_place->by.x) * catchUpRate;
   _speed += (speed - _speed) * (1 - std::exp(-speedSmoothing * deltaTime));
-  _ship->SetMotion(_way, Clamp(degreesPerSpeedLag * (speed - _speed), -maxTiltInDegrees, maxTiltInDegrees));
+  const float tiltInDegrees = degreesPerSpeedLag * (speed - _speed);
+  _ship->SetMotion(_way, Clamp(tiltInDegrees, -maxTiltInDegrees, maxTiltInDegrees));
 }
 
 void MovementEffect::OnCreated() {
@@ -385,30 +422,42 @@ void MovementEffect::OnCreated() {
   _place = GameObject().FindAbove<DrawnAside>();
 }
 
+// When the camera is zoomed out, the wake is enlarged, or it would be no thicker than the lines of the waves.
+static float FindWakeEnlargement(const Scene& scene) {
+  constexpr float nearView = 14, maxEnlargement = 2.1f;
+  const Camera* const camera = Camera::Main(scene);
+  return camera ? Clamp(camera->orthographicSize / nearView, 1, maxEnlargement) : 1;
+}
+
+static void DrawFoam(Painter& painter, const Picture& foam, Vector2 at, Vector2 scale) {
+  const Bounds& box = foam.box;
+  const Bounds place{{at.x + box.min.x * scale.x, at.y + box.min.y * scale.y},
+                     {at.x + box.max.x * scale.x, at.y + box.max.y * scale.y}};
+  painter.Picture(foam, place, {.light = Light::Sky});
+}
+
 void MovementEffect::Draw(Painter& painter) const {
   if (_way == 0) return;
-  // When the camera is zoomed out, the wake is enlarged, or it would be no thicker than the lines of the waves. The bow
-  // wave is enlarged less, so that it doesn't cover the hull.
-  constexpr float nearView = 14, maxEnlargement = 2.1f;
-  const Camera* const camera = Camera::Main(GetScene());
-  const float enlargement = camera ? Clamp(camera->orthographicSize / nearView, 1, maxEnlargement) : 1;
+  const float enlargement = FindWakeEnlargement(GetScene());
   const float ripple = 0.12f * std::sin(static_cast<float>(std::fmod(6 * GetScene().GetClock().Time(), 2 * Pi)));
+
   // Faster ships throw up more foam.
   constexpr float sizeAtRest = 0.9f, growthPerMPerS = 0.13f, maxSize = 1.25f;
   const float size = _size * std::min(sizeAtRest + growthPerMPerS * _speed, maxSize);
-  const auto draw = [&](const Picture* foam, Vector2 at, float height) {
-    if (!foam) return;
-    const Vector2 scale{size * (0.4f + 0.6f * _way) * std::pow(enlargement, 0.25f), size * _way * height};
-    const Bounds& box = foam->box;
-    painter.Picture(*foam,
-                    {{at.x + box.min.x * scale.x, at.y + box.min.y * scale.y},
-                     {at.x + box.max.x * scale.x, at.y + box.max.y * scale.y}},
-                    {.light = Light::Sky});
-  };
-  constexpr float overshootInM = 2.4f;
-  const float wakeShift = _isMoving ? 0 : overshootInM * _size * (1 - _way);
-  draw(_stern, {_sternX + wakeShift, 0}, 1.2f * (1 - ripple) * enlargement);
-  if (_particleSystem) draw(_bow, _particleSystem->GameObject().at, (1 + ripple) * std::pow(enlargement, 0.33f));
+  const float length = size * (0.4f + 0.6f * _way) * std::pow(enlargement, 0.25f);
+  const float height = size * _way;
+
+  if (_stern) {
+    constexpr float overshootInM = 2.4f;
+    const float shift = _isMoving ? 0 : overshootInM * _size * (1 - _way);
+    const float stretch = 1.2f * (1 - ripple) * enlargement;
+    DrawFoam(painter, *_stern, {_sternX + shift, 0}, {length, height * stretch});
+  }
+  if (_bow && _particleSystem) {
+    // Enlarged less than the wake at the stern, so that it doesn't cover the hull.
+    const float stretch = (1 + ripple) * std::pow(enlargement, 0.33f);
+    DrawFoam(painter, *_bow, _particleSystem->GameObject().at, {length, height * stretch});
+  }
 }
 
 void MovementEffect::StartEffects() {

@@ -85,6 +85,7 @@ class ExplosionController : public ParticleSystemGroup, public IExplosion {
   const Event<>& Deactivated() const override { return _deactivated; }
 
  private:
+  void OnSystemStopped();
   void BurnHulls(Vector2 position);
   void ScaleSmoke(Vector2 position);
   ParticleSystem* _smoke = nullptr;
@@ -186,6 +187,8 @@ class BarrelAnimation final : public Component, public virtual IAnimation {
   void Play() override;
 
  private:
+  void SetRecoil(float barrelLengthInM, float fireRatePerS);
+  void ScaleFlash(float barrelLengthInM, float fireRatePerS);
   Animator* _animator = nullptr;
   SceneObject* _tube = nullptr;
   SceneObject* _flash = nullptr;
@@ -218,6 +221,7 @@ class MovementEffect final : public Component {
   void Draw(Painter& painter) const override;
 
  private:
+  void ShowInertia(float deltaTime);
   Leaning* _ship = nullptr;
   DrawnAside* _place = nullptr;
   Animator* _animator = nullptr;

@@ -45,7 +45,8 @@ void MinRangeTargetFinder::UpdateTarget(ITarget& target) {
   const auto isAmong = [&target](const std::vector<ITarget*>& seen) {
     return std::find(seen.begin(), seen.end(), &target) != seen.end();
   };
-  if (isAmong(_inReach) && !isAmong(_tooNear) && !target.IsDestroyed() && _targetFilter.IsMatch(target)) {
+  const bool isInRange = isAmong(_inReach) && !isAmong(_tooNear);
+  if (isInRange && !target.IsDestroyed() && _targetFilter.IsMatch(target)) {
     Find(target);
   } else {
     Lose(target);
@@ -55,19 +56,26 @@ void MinRangeTargetFinder::UpdateTarget(ITarget& target) {
 AttackingTargetFinder::AttackingTargetFinder(IDamagable& parentDamagable, ITargetFilter& targetFilter) {
   Listen(parentDamagable.Damaged(), [this, &targetFilter](const DamagedEventArgs& args) {
     ITarget* const source = args.DamageSource;
-    if (!source || source->IsDestroyed() || !targetFilter.IsMatch(*source)) return;
-    const auto isKnown = [source](const Attacker& attacker) { return attacker.target == source; };
-    if (std::any_of(_attackers.begin(), _attackers.end(), isKnown)) return;
-    const auto forget = [this, source, isKnown] {
-      std::erase_if(_attackers, isKnown);
-      Lose(*source);
-    };
-    // A unit that leaves the battle area isn't destroyed, but may be reused from its pool as a different unit.
-    IBuildable* const buildable = dynamic_cast<IBuildable*>(source);
-    _attackers.push_back({source, source->Destroyed().Subscribe(forget),
-                          buildable ? buildable->Deactivated().Subscribe(forget) : Subscription()});
-    Find(*source);
+    if (source && !source->IsDestroyed() && targetFilter.IsMatch(*source)) AddAttacker(*source);
   });
+}
+
+void AttackingTargetFinder::AddAttacker(ITarget& target) {
+  const auto isTarget = [&target](const Attacker& attacker) { return attacker.target == &target; };
+  if (std::any_of(_attackers.begin(), _attackers.end(), isTarget)) return;
+
+  const auto remove = [this, &target] { RemoveAttacker(target); };
+  Attacker attacker{&target, target.Destroyed().Subscribe(remove), {}};
+  // A unit that leaves the battle area isn't destroyed, but may be reused from its pool as a different unit.
+  if (const auto* const buildable = dynamic_cast<IBuildable*>(&target))
+    attacker.deactivated = buildable->Deactivated().Subscribe(remove);
+  _attackers.push_back(std::move(attacker));
+  Find(target);
+}
+
+void AttackingTargetFinder::RemoveAttacker(ITarget& target) {
+  std::erase_if(_attackers, [&target](const Attacker& attacker) { return attacker.target == &target; });
+  Lose(target);
 }
 
 void AttackingTargetFinder::DisposeManagedState() {
@@ -77,17 +85,19 @@ void AttackingTargetFinder::DisposeManagedState() {
 
 GlobalTargetFinder::GlobalTargetFinder(ICruiser& enemyCruiser) : _enemyCruiser(enemyCruiser) {
   Listen(enemyCruiser.Destroyed(), [this] { Lose(_enemyCruiser); });
-  Listen(enemyCruiser.BuildingStarted(), [this](const BuildingStartedEventArgs& started) {
-    constexpr float buildProgressConsideredTarget = 0.5f;
-    IBuilding& building = started.StartedBuilding;
-    // Buildings are never reused, so these subscriptions never need to end.
-    Listen(building.BuildableProgress(), [this, &building, isFound = false]() mutable {
-      if (isFound || building.BuildProgress() < buildProgressConsideredTarget) return;
-      isFound = true;
-      Find(building);
-    });
-    Listen(building.Destroyed(), [this, &building] { Lose(building); });
+  Listen(enemyCruiser.BuildingStarted(),
+         [this](const BuildingStartedEventArgs& started) { Watch(started.StartedBuilding); });
+}
+
+void GlobalTargetFinder::Watch(IBuilding& building) {
+  constexpr float buildProgressConsideredTarget = 0.5f;
+  // Buildings are never reused, so these subscriptions never need to end.
+  Listen(building.BuildableProgress(), [this, &building, isFound = false]() mutable {
+    if (isFound || building.BuildProgress() < buildProgressConsideredTarget) return;
+    isFound = true;
+    Find(building);
   });
+  Listen(building.Destroyed(), [this, &building] { Lose(building); });
 }
 
 void GlobalTargetFinder::EmitCruiserAsGlobalTarget() { Find(_enemyCruiser); }
@@ -102,8 +112,11 @@ bool MultipleExactMatchesTargetFilter::IsMatch(const ITarget& target) const {
 
 bool TargetInFrontFilter::IsMatch(const ITarget& target) const {
   const float distance = target.Position().x - _source.Position().x;
-  return _source.FacingDirection() == Direction::Right ? distance > 0
-                                                       : _source.FacingDirection() == Direction::Left && distance < 0;
+  switch (_source.FacingDirection()) {
+    case Direction::Right: return distance > 0;
+    case Direction::Left: return distance < 0;
+    default: return false;
+  }
 }
 
 }  // namespace warfleet::battle

@@ -56,6 +56,8 @@ class AttackingTargetFinder final : public TargetFinder, public Listener {
     ITarget* target;
     Subscription destroyed, deactivated;
   };
+  void AddAttacker(ITarget& target);
+  void RemoveAttacker(ITarget& target);
   std::vector<Attacker> _attackers;
 };
 
@@ -67,6 +69,7 @@ class GlobalTargetFinder final : public TargetFinder, public Listener {
   void DisposeManagedState() override { StopListening(); }
 
  private:
+  void Watch(IBuilding& building);
   ICruiser& _enemyCruiser;
 };
 

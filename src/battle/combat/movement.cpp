@@ -82,9 +82,11 @@ void RocketMovementController::StartFlight(float cruisingAltitudeInM) {
 Vector2 RocketMovementController::FindTargetPosition() {
   if (_flightPoints.empty()) return HomingMovementController::FindTargetPosition();
   // A rocket that has flown past a waypoint has reached it, too. Otherwise it would circle the waypoint forever.
-  const Vector2 point = _flightPoints[_current], past = BodyPosition() - point;
-  const bool isReached = past.Length() <= _marginInM || Dot(past, point - _legStart) > 0;
-  if (_current + 1 < _flightPoints.size() && isReached) {
+  const Vector2 point = _flightPoints[_current];
+  const Vector2 fromPoint = BodyPosition() - point;
+  const bool hasFlownPast = Dot(fromPoint, point - _legStart) > 0;
+  const bool isReached = fromPoint.Length() <= _marginInM || hasFlownPast;
+  if (isReached && _current + 1 < _flightPoints.size()) {
     _legStart = point;
     ++_current;
   }
@@ -105,7 +107,10 @@ void BomberMovementController::SetTargetVelocity(Vector2 targetVelocity) {
 Vector2 FollowingXAxisMovementController::FindDesiredVelocity() {
   if (!_target) return {};
   const float distance = _target->Position().x + _offsetInM - BodyPosition().x;
-  return {distance < 0 ? -MaxVelocity() : distance > 0 ? MaxVelocity() : 0, 0};
+  float velocity = 0;
+  if (distance > 0) velocity = MaxVelocity();
+  if (distance < 0) velocity = -MaxVelocity();
+  return {velocity, 0};
 }
 
 PatrollingMovementController::PatrollingMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider,
@@ -152,7 +157,8 @@ float AngleDifference(float from, float to) {
 
 int FindDirectionMultiplier(float current, float desired) {
   const float difference = AngleDifference(current, desired);
-  return difference == 0 ? 0 : difference > 0 ? 1 : -1;
+  if (difference == 0) return 0;
+  return difference > 0 ? 1 : -1;
 }
 
 bool RotationMovementController::IsOnTarget(float desiredAngleInDegrees) const {
@@ -162,8 +168,8 @@ bool RotationMovementController::IsOnTarget(float desiredAngleInDegrees) const {
 
 void RotationMovementController::AdjustRotation(float desiredAngleInDegrees) {
   const float difference = AngleDifference(_object.WorldRotation(), desiredAngleInDegrees);
-  const float step =
-      std::min(std::abs(difference), _rotateSpeedInDegreesPerS * _object.GetScene().GetClock().DeltaTime());
+  const float maxStep = _rotateSpeedInDegreesPerS * _object.GetScene().GetClock().DeltaTime();
+  const float step = std::min(std::abs(difference), maxStep);
   _object.turn = WrapAngle(_object.turn + (difference < 0 ? -step : step));
 }
 
@@ -184,25 +190,28 @@ void RotatingController::ShowStep(float) {
   _reachedDesiredAngle.Raise();
 }
 
-// Solves |target + velocity * t - source| = speed * t for the smallest positive t.
-Vector2 PredictLinearly(Vector2 source, Vector2 target, Vector2 velocity, float speed) {
-  if (speed <= 0) return target;
-  const Vector2 toTarget = target - source;
+// Returns the smallest positive t that solves |toTarget + velocity * t| = speed * t, or nothing if the shot never meets
+// the target.
+static std::optional<float> FindMeetingTime(Vector2 toTarget, Vector2 velocity, float speed) {
   const float a = velocity.SquaredLength() - speed * speed;
   const float b = 2 * Dot(velocity, toTarget);
   const float c = toTarget.SquaredLength();
-  float time = toTarget.Length() / speed;
   const float underRoot = b * b - 4 * a * c;
-  if (a != 0 && underRoot >= 0) {
-    const float root = std::sqrt(underRoot);
-    const float first = (root - b) / (2 * a);
-    const float second = (-b - root) / (2 * a);
-    if (first > 0 && second > 0) {
-      time = std::min(first, second);
-    } else if (first > 0 || second > 0) {
-      time = std::max(first, second);
-    }
-  }
+  if (a == 0 || underRoot < 0) return std::nullopt;
+
+  const float root = std::sqrt(underRoot);
+  const float first = (root - b) / (2 * a);
+  const float second = (-b - root) / (2 * a);
+  if (first > 0 && second > 0) return std::min(first, second);
+  if (first > 0 || second > 0) return std::max(first, second);
+  return std::nullopt;
+}
+
+Vector2 PredictLinearly(Vector2 source, Vector2 target, Vector2 velocity, float speed) {
+  if (speed <= 0) return target;
+  const Vector2 toTarget = target - source;
+  const float timeToPresentPosition = toTarget.Length() / speed;
+  const float time = FindMeetingTime(toTarget, velocity, speed).value_or(timeToPresentPosition);
   return target + velocity * time;
 }
 
@@ -321,14 +330,14 @@ class InaccuratyRocketFlightPointsProvider final : public RocketFlightPointsProv
 class NukeFlightPointsProvider final : public IFlightPointsProvider {
  public:
   void FindFlightPoints(Vector2 source, Vector2 target, float altitude, std::vector<Vector2>& points) override {
-    constexpr float increment = 5;
-    const float x = source.x < target.x ? increment : -increment;
-    points = {{source.x, altitude - 2 * increment},
-              {source.x + x, altitude - increment},
-              {source.x + 2 * x, altitude},
-              {target.x - 3 * x, altitude},
-              {target.x - 2 * x, altitude - increment},
-              {target.x - x, altitude - 2 * increment},
+    constexpr float spacing = 5;
+    const float forwards = source.x < target.x ? spacing : -spacing;
+    points = {{source.x, altitude - 2 * spacing},
+              {source.x + forwards, altitude - spacing},
+              {source.x + 2 * forwards, altitude},
+              {target.x - 3 * forwards, altitude},
+              {target.x - 2 * forwards, altitude - spacing},
+              {target.x - forwards, altitude - 2 * spacing},
               target};
   }
 };

@@ -21,7 +21,9 @@ void ProjectileStats::AddFields(Fields& fields) {
 }
 
 void ProjectileStats::ApplyVariantStats(const StatVariant& variant) {
-  if (!std::exchange(_isAppliedVariant, true)) Change(variant);
+  if (_isAppliedVariant) return;
+  _isAppliedVariant = true;
+  Change(variant);
 }
 
 void ProjectileStats::Change(const StatVariant& variant) {

@@ -58,17 +58,21 @@ void ProjectileController::Activate(const ProjectileActivationArgs& args) {
 void ProjectileController::ApplyActivated(const ProjectileActivationArgs& args) {
   _args = args;
   const auto* const unit = dynamic_cast<const Unit*>(args.Parent);
-  const auto* const shooter = dynamic_cast<const Component*>(args.Parent);
   _lifeOfShooter = unit ? unit->Life() : nullptr;
   _isFlying = true;
   _hasSplashed = false;
+
   GameObject().order = _order;
   GameObject().SetWorldPosition(args.Position);
-  if (_aside) _aside->by = shooter ? DrawnElsewhere::Offset(shooter->GameObject(), args.Position) : Vector2{};
+  if (_aside) {
+    const auto* const shooter = dynamic_cast<const Component*>(args.Parent);
+    _aside->by = shooter ? DrawnElsewhere::Offset(shooter->GameObject(), args.Position) : Vector2{};
+  }
   _lastPosition = args.Position;
   _rigidBody->velocity = args.InitialVelocityInMPerS;
   _rigidBody->gravityScale = args.ProjectileStats->GravityScale();
   TurnAlongVelocity();
+
   GameObject().Get<PaintBelow>().paint.look = LookOf(args.Parent->GetFaction());
   GameObject().SetActive(true);
   _collider->SetEnabled(true);
@@ -108,14 +112,18 @@ void ProjectileController::Hit(ITarget& target) {
   const std::shared_ptr<const void> life = _lifeOfShooter;
   const Vector2 position = GameObject().WorldPosition();
   EndFlight(FlightEnd::Hit);
-  if (!args.ProjectileStats->HasAreaOfEffectDamage())
-    return target.TakeDamage(args.ProjectileStats->Damage(), args.Parent);
+
+  if (!args.ProjectileStats->HasAreaOfEffectDamage()) {
+    target.TakeDamage(args.ProjectileStats->Damage(), args.Parent);
+    return;
+  }
   // An explosion on an aircraft only damages the aircraft's side. Otherwise it would also hit the fighters that chase
   // the aircraft, and the shooter's own deck below.
   const FactionTargetFilter sameSide(target.GetFaction());
   const bool hitsAircraft = target.GetTargetType() == TargetType::Aircraft;
-  ApplyAreaOfEffectDamage(GetScene().GetPhysics(), *args.ProjectileStats, position, args.Parent,
-                          hitsAircraft ? &sameSide : nullptr, _factoryProvider->Context().rules.combat.explosionsAddUp);
+  const ITargetFilter* const filter = hitsAircraft ? &sameSide : nullptr;
+  const bool addsUp = _factoryProvider->Context().rules.combat.explosionsAddUp;
+  ApplyAreaOfEffectDamage(GetScene().GetPhysics(), *args.ProjectileStats, position, args.Parent, filter, addsUp);
 }
 
 bool ProjectileController::HasSunk() const {
@@ -127,8 +135,8 @@ bool ProjectileController::HasSunk() const {
 // fades out soon after the launch.
 void ProjectileController::ShowStep(float deltaTime) {
   if (!_isFlying) return;
-  constexpr float ratePerS = 5;
-  if (_aside) _aside->by *= std::max(0.0f, 1 - ratePerS * deltaTime);
+  constexpr float fadesPerS = 5;
+  if (_aside) _aside->by *= std::max(0.0f, 1 - fadesPerS * deltaTime);
   TurnAlongVelocity();
   ShowBehindWaves();
   if (IsNoseInWater()) ShowSplash(splash, GameObject().WorldPosition().x);
@@ -147,8 +155,8 @@ void ProjectileController::ShowBehindWaves() {
 void ProjectileController::TurnAlongVelocity() {
   const Vector2 velocity = _rigidBody->velocity;
   if (velocity.SquaredLength() < 1e-10f) return;
-  const bool isLeft = velocity.x < 0;
-  GameObject().SetWorldRotation(isLeft, AngleOf({isLeft ? -velocity.x : velocity.x, velocity.y}));
+  const bool isMirrored = velocity.x < 0;
+  GameObject().SetWorldRotation(isMirrored, AngleOf({std::abs(velocity.x), velocity.y}));
 }
 
 static bool Explodes(FlightEnd reason) {
@@ -160,26 +168,38 @@ void ProjectileController::EndFlight(FlightEnd reason) {
   EndTasks();
   OnFlightEnded();
   _movementController = nullptr;
-  ApplyFlightEnded(Explodes(reason) && ThrowsWater() ? FlightEnd::HitLow : reason);
+  const bool isHitLow = Explodes(reason) && ThrowsWater();
+  ApplyFlightEnded(isHitLow ? FlightEnd::HitLow : reason);
 }
 
 void ProjectileController::ApplyFlightEnded(FlightEnd reason) {
-  if (!std::exchange(_isFlying, false)) return;
+  if (!_isFlying) return;
+  _isFlying = false;
   ShowBehindWaves();  // the projectile may have been moved back to the point of impact
   _flightEnded.Raise(reason);
-  const bool explodes = Explodes(reason), sinks = reason == FlightEnd::Sunk;
+
+  const bool explodes = Explodes(reason);
+  const bool sinks = reason == FlightEnd::Sunk;
   if (explodes) ShowHit(reason == FlightEnd::HitLow);
   if (sinks) ShowSplash(splash, GameObject().WorldPosition().x);
+  StopBody();
+  _destroyed.Raise();
+
+  const bool leavesTrail = (explodes || sinks) && _trail && trailLifetimeInS > 0;
+  if (!leavesTrail) {
+    ReturnToPool();
+    return;
+  }
+  _trail->HideEffects();
+  if (sinks) _trail->CutBelow(WaterLine);
+  GetScene().Defer(*this, trailLifetimeInS, [this] { ReturnToPool(); });
+}
+
+void ProjectileController::StopBody() {
   _rigidBody->velocity = {};
   _rigidBody->gravityScale = 0;
   _collider->SetEnabled(false);
   if (_rocketTarget) _rocketTarget->GameObject().SetActive(false);
-  _destroyed.Raise();
-  const bool leavesTrail = (explodes || sinks) && _trail && trailLifetimeInS > 0;
-  if (!leavesTrail) return ReturnToPool();
-  _trail->HideEffects();
-  if (sinks) _trail->CutBelow(WaterLine);
-  GetScene().Defer(*this, trailLifetimeInS, [this] { ReturnToPool(); });
 }
 
 void ProjectileController::ShowHit(bool throwsWater) {
@@ -202,10 +222,12 @@ static bool IsAboveDeck(const Collider& ship, Vector2 point) {
 // would look wrong.
 Vector2 ProjectileController::FindDrawnImpact() const {
   constexpr float reach = 0.25f, toThePlating = 0.75f, maxDistance = 3, step = 0.25f;  // metres
-  static std::vector<Collider*> found;                                                 // static to reuse its memory
+  constexpr LayerMask platedLayers = MaskOf(Layer::Ships) | MaskOf(Layer::Buildings);
+  static std::vector<Collider*> found;  // static to reuse its memory
   const Vector2 position = GameObject().WorldPosition();
-  GetScene().GetPhysics().FindInCircle(position, reach, MaskOf(Layer::Ships) | MaskOf(Layer::Buildings), found);
+  GetScene().GetPhysics().FindInCircle(position, reach, platedLayers, found);
   if (found.empty()) return _factoryProvider->Airspace().FindDrawnPosition(position);
+
   const Collider& target = *found.front();
   const Vector2 direction = GameObject().ToWorld().Vector({1, 0}).Normalised();
   float distance = toThePlating;
@@ -224,15 +246,18 @@ static float FindJolt(ExplosionKind explosion) {
 }
 
 void ProjectileController::JoltTarget() const {
-  constexpr float reach = 0.25f;
-  static std::vector<Collider*> found;  // static to reuse its memory
   const float jolt = FindJolt(explosion);
   if (jolt == 0) return;
+
+  constexpr float reach = 0.25f;
   constexpr LayerMask joltedLayers = MaskOf(Layer::Ships) | MaskOf(Layer::Buildings) | MaskOf(Layer::Cruisers);
+  static std::vector<Collider*> found;  // static to reuse its memory
   GetScene().GetPhysics().FindInCircle(GameObject().WorldPosition(), reach, joltedLayers, found);
   if (found.empty()) return;
+
+  const bool comesFromTheRight = GameObject().ToWorld().Vector({1, 0}).x < 0;
   if (auto* const leaning = found.front()->GameObject().FindBelow<Leaning>())
-    leaning->Jolt(GameObject().ToWorld().Vector({1, 0}).x < 0 ? -jolt : jolt);
+    leaning->Jolt(comesFromTheRight ? -jolt : jolt);
 }
 
 void ProjectileController::ShowExplosion(Vector2 position) {
@@ -250,13 +275,14 @@ bool ProjectileController::ThrowsWater() const {
 bool ProjectileController::IsNoseInWater() const {
   constexpr float noseInM = 0.5f;
   const Vector2 velocity = _rigidBody->velocity;
-  return !IsBullet() && velocity.y < 0 &&
-         GameObject().WorldPosition().y + noseInM * velocity.Normalised().y < WaterLine;
+  if (IsBullet() || velocity.y >= 0) return false;
+  return GameObject().WorldPosition().y + noseInM * velocity.Normalised().y < WaterLine;
 }
 
 // Shows at most one splash per flight.
 void ProjectileController::ShowSplash(ExplosionKind size, float x) {
-  if (std::exchange(_hasSplashed, true)) return;
+  if (_hasSplashed) return;
+  _hasSplashed = true;
   _factoryProvider->PoolProviders().ExplosionPoolProvider().GetPool(size).GetItem({x, WaterLine});
 }
 
@@ -269,9 +295,11 @@ void ProjectileController::ReturnToPool() {
 void RocketController::Initialise(IFactoryProvider& factoryProvider) {
   ProjectileController::Initialise(factoryProvider);
   _steering.emplace(Body(), _maxVelocity, *this);
+
   constexpr float longestFlightInS = 60;
   const float targetLifeInS = factoryProvider.Context().rules.combat.rocketTargetLifeInS;
-  if (!GetRocketTarget() || targetLifeInS >= longestFlightInS) return;
+  const bool isTargetRemovedInFlight = GetRocketTarget() && targetLifeInS < longestFlightInS;
+  if (!isTargetRemovedInFlight) return;
   Listen(Launched(), [this, targetLifeInS] {  // Launched is raised on both devices of a match
     GetScene().Defer(*this, targetLifeInS, [this] { GetRocketTarget()->GameObject().SetActive(false); });
   });
@@ -279,14 +307,15 @@ void RocketController::Initialise(IFactoryProvider& factoryProvider) {
 
 void RocketController::OnActivated(const ProjectileActivationArgs& args) {
   const auto* const stats = dynamic_cast<const ICruisingProjectileStats*>(args.ProjectileStats);
+  const bool isAccurate = stats && stats->IsAccurate();
   IFlightPointsProviderFactory& factory = FactoryProvider().FlightPointsProviderFactory();
-  FlyAlong(stats && stats->IsAccurate() ? factory.RocketFlightPointsProvider()
-                                        : factory.InaccurateRocketFlightPointsProvider());
+  FlyAlong(isAccurate ? factory.RocketFlightPointsProvider() : factory.InaccurateRocketFlightPointsProvider());
 }
 
 void RocketController::FlyAlong(IFlightPointsProvider& flightPointsProvider) {
   const auto* const stats = dynamic_cast<const ICruisingProjectileStats*>(Args().ProjectileStats);
   if (!stats || !GetTarget()) return;
+
   _maxVelocity = StaticVelocityProvider(stats->MaxVelocityInMPerS());
   flightPointsProvider.FindFlightPoints(GameObject().WorldPosition(), GetTarget()->Position(),
                                         stats->CruisingAltitudeInM(), _steering->FlightPoints());
@@ -340,16 +369,21 @@ void SmartMissileController::OnActivated(const ProjectileActivationArgs& args) {
 
 void SmartMissileController::LookForTarget() {
   _looking = FactoryProvider().UpdaterProvider().VerySlowUpdater().Updated().Subscribe([this] {
-    const auto* const stats = dynamic_cast<const ISmartProjectileStats*>(Args().ProjectileStats);
-    const Vector2 position = GameObject().WorldPosition();
-    for (ITarget* target : Args().EnemyCruiser->UnitTargets().ShipsAndAircraft()) {
-      if (target->IsDestroyed() || !Args().TargetFilter->IsMatch(*target)) continue;  // aircraft can change sides
-      if (Distance(position, target->Position()) > stats->DetectionRangeM()) continue;
-      _looking.End();
-      Hunt(*target);
-      return;
-    }
+    ITarget* const target = FindTargetInRange();
+    if (!target) return;
+    _looking.End();
+    Hunt(*target);
   });
+}
+
+ITarget* SmartMissileController::FindTargetInRange() const {
+  const auto* const stats = dynamic_cast<const ISmartProjectileStats*>(Args().ProjectileStats);
+  const Vector2 position = GameObject().WorldPosition();
+  for (ITarget* target : Args().EnemyCruiser->UnitTargets().ShipsAndAircraft()) {
+    if (target->IsDestroyed() || !Args().TargetFilter->IsMatch(*target)) continue;  // aircraft can change sides
+    if (Distance(position, target->Position()) <= stats->DetectionRangeM()) return target;
+  }
+  return nullptr;
 }
 
 void SmartMissileController::OnTargetDestroyed() {
@@ -396,14 +430,14 @@ ProjectilePool& ProjectilePoolProvider::GetPool(ProjectileKind kind) {
       &Keys::RocketSmall, &Keys::MissileMedium,     &Keys::MissileLarge, &Keys::MissileSmart,
   };
   std::unique_ptr<ProjectilePool>& pool = _pools[static_cast<size_t>(kind)];
-  if (!pool) {
-    const data::ProjectileKey& key = *keys[static_cast<size_t>(kind)];
-    pool = std::make_unique<ProjectilePool>([this, &key]() -> ProjectileController& {
-      auto& projectile = _factoryProvider.PrefabFactory().Create(key).GetBelow<ProjectileController>();
-      projectile.Initialise(_factoryProvider);
-      return projectile;
-    });
-  }
+  if (pool) return *pool;
+
+  const data::ProjectileKey& key = *keys[static_cast<size_t>(kind)];
+  pool = std::make_unique<ProjectilePool>([this, &key]() -> ProjectileController& {
+    auto& projectile = _factoryProvider.PrefabFactory().Create(key).GetBelow<ProjectileController>();
+    projectile.Initialise(_factoryProvider);
+    return projectile;
+  });
   return *pool;
 }
 

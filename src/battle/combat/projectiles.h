@@ -82,6 +82,7 @@ class ProjectileController : public Prefab,
   void ShowHit(bool throwsWater);
   void ShowExplosion(Vector2 position);
   void ShowSplash(ExplosionKind size, float x);
+  void StopBody();
   void ReturnToPool();
 
   ExplosionKind explosion = ExplosionKind::BulletImpact;
@@ -153,6 +154,7 @@ class SmartMissileController final : public MissileController {
 
  private:
   void LookForTarget();
+  ITarget* FindTargetInRange() const;
   Subscription _looking;
 };
 

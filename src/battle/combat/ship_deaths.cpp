@@ -24,10 +24,12 @@ void ShipDeath::Activate(const Vector2& position, Faction faction) {
   object.mirrored = faction == Faction::Reds;
   object.Get<PaintBelow>().paint.look = LookOf(faction);
   object.SetActive(true);  // restarts the animation
+
   if (_effects.empty()) {
     _effects = object.FindAllBelow<IParticleSystemGroup>();
     _drawings = object.FindAllBelow<SpriteRenderer>();
   }
+
   _burnsForS = 0;
   Blacken(0);
   for (IParticleSystemGroup* effect : _effects) effect->Play();
@@ -36,9 +38,11 @@ void ShipDeath::Activate(const Vector2& position, Faction faction) {
 // Blackens the wreck's paint during the first explosion.
 void ShipDeath::ShowFrame(float deltaTime) {
   constexpr float beginsAfterS = 0.08f, lastsForS = 0.4f;
-  const float before = _burnsForS;
+  const bool isBlack = _burnsForS >= beginsAfterS + lastsForS;
   _burnsForS += deltaTime;
-  if (before < beginsAfterS + lastsForS) Blacken(Clamp((_burnsForS - beginsAfterS) / lastsForS, 0, 1));
+  if (isBlack) return;
+  const float progress = (_burnsForS - beginsAfterS) / lastsForS;
+  Blacken(Clamp(progress, 0, 1));
 }
 
 void ShipDeath::Blacken(float fraction) {
@@ -60,15 +64,15 @@ Pool<ShipDeath, Vector2>& ShipDeathPoolProvider::GetPool(ShipDeathKind kind) {
       &Keys::AttackBoat, &Keys::AttackRIB,      &Keys::Frigate, &Keys::Destroyer, &Keys::SiegeDestroyer,
       &Keys::Ruvori,     &Keys::GlassCannoneer, &Keys::GunBoat, &Keys::Turtle,
   };
-  auto& pool = _pools[static_cast<size_t>(kind)];
-  if (!pool) {
-    const data::ShipDeathKey& key = *keys[static_cast<size_t>(kind)];
-    pool = std::make_unique<Pool<ShipDeath, Vector2>>([this, &key]() -> ShipDeath& {
-      SceneObject& death = _prefabFactory.Create(key);
-      death.SetActive(false);
-      return death.Get<ShipDeath>();
-    });
-  }
+  std::unique_ptr<Pool<ShipDeath, Vector2>>& pool = _pools[static_cast<size_t>(kind)];
+  if (pool) return *pool;
+
+  const data::ShipDeathKey& key = *keys[static_cast<size_t>(kind)];
+  pool = std::make_unique<Pool<ShipDeath, Vector2>>([this, &key]() -> ShipDeath& {
+    SceneObject& death = _prefabFactory.Create(key);
+    death.SetActive(false);
+    return death.Get<ShipDeath>();
+  });
   return *pool;
 }
 

@@ -51,8 +51,8 @@ ShipRangeHelper::ShipRangeHelper(IShip& ship)
     : _ship(ship), _leewayInM(ship.ParentCruiser().FactoryProvider().Context().rules.combat.shipRangeLeewayInM) {}
 
 bool ShipRangeHelper::IsTargetInRange(const ITarget& target) const {
-  return Distance(target.Position(), _ship.Position()) - target.Size().x / 2 - _leewayInM <=
-         _ship.OptimalArmamentRangeInM();
+  const float distanceToEdge = Distance(target.Position(), _ship.Position()) - target.Size().x / 2;
+  return distanceToEdge - _leewayInM <= _ship.OptimalArmamentRangeInM();
 }
 
 ShipMovementDecider::ShipMovementDecider(IShip& ship, IBroadcastingTargetProvider& blockingEnemyProvider,
@@ -91,8 +91,9 @@ bool ShipMovementDecider::MustHalt() const {
 // A ship that has the enemy cruiser in range only moves closer to let the ships behind it come into range, too.
 bool ShipMovementDecider::IsInFightingPosition() const {
   const ITarget* const target = _highestPriorityTarget;
+  if (!target) return false;
   const bool closesUp = _givesWayForS > 0 && !_ship.KeepDistanceFromEnemyCruiser();
-  if (!target || (closesUp && target->GetTargetType() == TargetType::Cruiser)) return false;
+  if (closesUp && target->GetTargetType() == TargetType::Cruiser) return false;
   return _rangeHelper.IsTargetInRange(*target);
 }
 

@@ -29,8 +29,8 @@ void LongSoundPlayer::Initialise(const AudioClip* firingSound, int burstSize) {
 }
 
 void LongSoundPlayer::OnProjectileFired() {
-  const bool isFirst = _burstIndex++ == 0;
-  if (isFirst) {
+  ++_burstIndex;
+  if (_burstIndex == 1) {
     _audioSource->Play();
   } else if (_burstIndex == _burstSize) {
     _burstIndex = 0;
@@ -78,8 +78,9 @@ ProjectileController* ProjectileSpawner::Spawn(Vector2 velocity, ITarget* target
 }
 
 Vector2 ProjectileSpawner::FindProjectileVelocity(float angleInDegrees, bool isSourceMirrored, float velocityInMPerS) {
-  const Vector2 direction = UnitVector(angleInDegrees);
-  return Vector2{isSourceMirrored ? -direction.x : direction.x, direction.y} * velocityInMPerS;
+  Vector2 direction = UnitVector(angleInDegrees);
+  if (isSourceMirrored) direction.x = -direction.x;
+  return direction * velocityInMPerS;
 }
 
 }  // namespace warfleet::battle

@@ -66,8 +66,8 @@ CruiserTargetFactoriesProvider::CruiserTargetFactoriesProvider(IFactoryProvider&
       _staticTargetProcessor(_scene.Make<battle::StaticTargetProcessor>(enemyCruiser)) {
   auto& globalFinder = _scene.Make<GlobalTargetFinder>(enemyCruiser);
   const auto makeProcessor = [&](ITargetRanker& ranker) {
-    return &CreateTargetProcessor(
-        CreateCompositeTracker({&userChosenTargetTracker, &CreateRankedTargetTracker(globalFinder, ranker)}));
+    IRankedTargetTracker& globalTracker = CreateRankedTargetTracker(globalFinder, ranker);
+    return &CreateTargetProcessor(CreateCompositeTracker({&userChosenTargetTracker, &globalTracker}));
   };
   _bomberTargetProcessor = makeProcessor(_scene.Make<BomberTargetRanker>());
   _offensiveBuildableTargetProcessor = makeProcessor(_targets.OffensiveBuildableTargetRanker());

@@ -13,6 +13,13 @@ static const RegisterComponents<EqualTargetRankerWrapper, ShipTargetRankerWrappe
                                 ShipTargetProcessorWrapper, GlobalTargetProcessorWrapper, StaticTargetProcessorWrapper>
     registered;
 
+// Disposes of a part of the chain, if there is one, and clears the pointer to it.
+template <class TPart>
+static void Dispose(TPart*& part) {
+  TPart* const disposed = std::exchange(part, nullptr);
+  if (disposed) disposed->DisposeManagedState();
+}
+
 ITargetProcessor& TargetProcessorWrapper::CreateTargetProcessor(const TargetProcessorArgs& args) {
   _targetProcessor = &CreateTargetProcessorInternal(args);
   return *_targetProcessor;
@@ -36,11 +43,11 @@ ITargetProcessor& ProximityTargetProcessorWrapper::CreateTargetProcessorInternal
   _targetFinder = &CreateTargetFinder(args);
   _targetTracker = &trackers.CreateRankedTargetTracker(*_targetFinder, CreateTargetRanker(args.TargetFactories));
   if (considerUserChosenTarget) {
-    IRankedTargetTracker& chosen =
-        trackers.CreateUserChosenInRangeTargetTracker(trackers.CreateTargetTracker(*_targetFinder));
+    ITargetTracker& inRange = trackers.CreateTargetTracker(*_targetFinder);
+    IRankedTargetTracker& chosen = trackers.CreateUserChosenInRangeTargetTracker(inRange);
     _targetTracker = &trackers.CreateCompositeTracker({_targetTracker, &chosen});
   }
-  return args.CruiserSpecificFactories.Targets().CreateTargetProcessor(*_targetTracker);
+  return trackers.CreateTargetProcessor(*_targetTracker);
 }
 
 static ITargetFilter& CreateFilter(const TargetProcessorArgs& args) {
@@ -55,8 +62,8 @@ ITargetFinder& ProximityTargetProcessorWrapper::CreateTargetFinder(const TargetP
 
 void ProximityTargetProcessorWrapper::DisposeManagedState() {
   TargetProcessorWrapper::DisposeManagedState();
-  if (_targetFinder) std::exchange(_targetFinder, nullptr)->DisposeManagedState();
-  if (_targetTracker) std::exchange(_targetTracker, nullptr)->DisposeManagedState();
+  Dispose(_targetFinder);
+  Dispose(_targetTracker);
 }
 
 ITargetFinder& CircleProximityTargetProcessorWrapper::CreateTargetFinder(const TargetProcessorArgs& args) {
@@ -72,7 +79,7 @@ ITargetFinder& ManualProximityTargetProcessorWrapper::CreateTargetFinder(const T
 
 void ManualProximityTargetProcessorWrapper::DisposeManagedState() {
   ProximityTargetProcessorWrapper::DisposeManagedState();
-  if (_manualDetectorProvider) std::exchange(_manualDetectorProvider, nullptr)->DisposeManagedState();
+  Dispose(_manualDetectorProvider);
 }
 
 ITargetFinder& MinRangeProximityTargetProcessorWrapper::CreateTargetFinder(const TargetProcessorArgs& args) {
@@ -86,23 +93,26 @@ ITargetFinder& MinRangeProximityTargetProcessorWrapper::CreateTargetFinder(const
 ITargetProcessor& ShipTargetProcessorWrapper::CreateTargetProcessorInternal(const TargetProcessorArgs& args) {
   constexpr int attackerRankBoost = 200;
   CruiserTargetFactoriesProvider& trackers = args.CruiserSpecificFactories.Targets();
-  TargetFactoriesProvider& rankers = args.TargetFactories;
+  TargetFactoriesProvider& factories = args.TargetFactories;
   _inRangeTargetFinder = &CreateTargetFinder(args);
-  _attackingTargetFinder = &args.TargetFactories.CreateAttackingTargetFinder(args.ParentTarget, CreateFilter(args));
+  _attackingTargetFinder = &factories.CreateAttackingTargetFinder(args.ParentTarget, CreateFilter(args));
+
   IRankedTargetTracker& inRange =
-      trackers.CreateRankedTargetTracker(*_inRangeTargetFinder, CreateTargetRanker(rankers));
-  IRankedTargetTracker& attackers = trackers.CreateRankedTargetTracker(
-      *_attackingTargetFinder, rankers.CreateBoostedRanker(rankers.ShipTargetRanker(), attackerRankBoost));
+      trackers.CreateRankedTargetTracker(*_inRangeTargetFinder, CreateTargetRanker(factories));
+  ITargetRanker& attackerRanker = factories.CreateBoostedRanker(factories.ShipTargetRanker(), attackerRankBoost);
+  IRankedTargetTracker& attackers = trackers.CreateRankedTargetTracker(*_attackingTargetFinder, attackerRanker);
   _trackers = {&inRange, &attackers};
-  return args.CruiserSpecificFactories.Targets().CreateTargetProcessor(
-      trackers.CreateCompositeTracker({&inRange, &attackers, &trackers.UserChosenTargetTracker()}));
+
+  IRankedTargetTracker& all =
+      trackers.CreateCompositeTracker({&inRange, &attackers, &trackers.UserChosenTargetTracker()});
+  return trackers.CreateTargetProcessor(all);
 }
 
 // Doesn't dispose of the tracker for the player's chosen target, because all ships share it.
 void ShipTargetProcessorWrapper::DisposeManagedState() {
   TargetProcessorWrapper::DisposeManagedState();
   for (IRankedTargetTracker* tracker : std::exchange(_trackers, {})) tracker->DisposeManagedState();
-  if (_attackingTargetFinder) std::exchange(_attackingTargetFinder, nullptr)->DisposeManagedState();
+  Dispose(_attackingTargetFinder);
   if (_inRangeTargetFinder) _inRangeTargetFinder->DisposeManagedState();
 }
 

@@ -30,22 +30,23 @@ RankedTargetTracker::RankedTargetTracker(ITargetFinder& targetFinder, ITargetRan
 }
 
 void RankedTargetTracker::Add(ITarget& target) {
-  const auto isHeld = [&](const RankedTarget& held) { return held.Target == &target; };
-  if (target.IsDestroyed() || std::any_of(_targets.begin(), _targets.end(), isHeld)) return;
+  const auto isTarget = [&target](const RankedTarget& held) { return held.Target == &target; };
+  if (target.IsDestroyed() || std::any_of(_targets.begin(), _targets.end(), isTarget)) return;
+
   const int rank = _targetRanker.RankTarget(target);
-  const auto place =
-      std::find_if(_targets.begin(), _targets.end(), [rank](const RankedTarget& held) { return held.Rank < rank; });
+  const auto isLower = [rank](const RankedTarget& held) { return held.Rank < rank; };
+  const auto place = std::find_if(_targets.begin(), _targets.end(), isLower);
   const bool isBest = place == _targets.begin();
   _targets.insert(place, {&target, rank});
   if (isBest) _changed.Raise();
 }
 
 void RankedTargetTracker::Remove(const ITarget& target) {
-  const auto held = std::find_if(_targets.begin(), _targets.end(),
-                                 [&](const RankedTarget& ranked) { return ranked.Target == &target; });
-  if (held == _targets.end()) return;
-  const bool wasBest = held == _targets.begin();
-  _targets.erase(held);
+  const auto isTarget = [&target](const RankedTarget& held) { return held.Target == &target; };
+  const auto found = std::find_if(_targets.begin(), _targets.end(), isTarget);
+  if (found == _targets.end()) return;
+  const bool wasBest = found == _targets.begin();
+  _targets.erase(found);
   if (wasBest) _changed.Raise();
 }
 

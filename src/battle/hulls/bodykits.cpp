@@ -28,8 +28,9 @@ void Bodykit::OnLoaded() {
 }
 
 const Bodykit* FindBodykit(int index) {
+  if (index < 0) return nullptr;
   const std::string name = "BattleScene/Bodykits/" + data::IndexedName("Bodykit", index);
-  return index >= 0 && Templates::Exists(name) ? Templates::Load(name).Find<Bodykit>() : nullptr;
+  return Templates::Exists(name) ? Templates::Load(name).Find<Bodykit>() : nullptr;
 }
 
 }  // namespace warfleet::battle

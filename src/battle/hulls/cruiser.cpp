@@ -44,36 +44,52 @@ void HullPerk::AddFields(Fields& fields) {
   fields.Add("opponentLacksItOnLevel", opponentLacksItOnLevel);
 }
 
-// The collider ends at the deck, so that projectiles between masts and funnels miss.
+// Returns the height of the lowest slot on deck, or nothing if there is none.
+static std::optional<float> FindDeckHeight(const Picture& hull) {
+  std::optional<float> lowest;
+  for (const auto& [name, at] : hull.points) {
+    if (name.starts_with("slot-Deck")) lowest = std::min(at.y, lowest.value_or(at.y));
+  }
+  return lowest;
+}
+
+static void PlaceOnForemostPlatform(SceneObject& band, const Picture& hull) {
+  for (const auto& [name, at] : hull.points) {
+    if (name.starts_with("slot-Platform") && at.x > band.at.x) band.at = at;
+  }
+}
+
 void Cruiser::OnLoaded() {
   Target::OnLoaded();
   if (!hullType.empty() && !data::StaticPrefabKeys::Hulls::Find(hullType))
     throw std::runtime_error("there is no hull called \"" + hullType + '"');
-  constexpr float overhang = 1.2f;  // of bow and stern, in metres
   BoxCollider* const collider = GameObject().Find<BoxCollider>();
   _drawing = GameObject().Find<SpriteRenderer>();  // set here as well, for code that only reads the template
   if (!collider || !_drawing || !_drawing->sprite) return;
-  std::optional<float> deck;
-  for (const auto& [name, at] : _drawing->sprite->points) {
-    if (name.starts_with("slot-Deck")) deck = std::min(at.y, deck.value_or(at.y));
-    if (_ownBand && name.starts_with("slot-Platform") && at.x > _ownBand->at.x) _ownBand->at = at;
-  }
-  const Bounds& box = _drawing->sprite->box;
+
+  const Picture& hull = *_drawing->sprite;
+  if (_ownBand) PlaceOnForemostPlatform(*_ownBand, hull);
+
+  // The collider ends at the deck, so that projectiles between masts and funnels miss.
+  constexpr float overhang = 1.2f;  // of bow and stern, in metres
+  const std::optional<float> deck = FindDeckHeight(hull);
   if (!deck) return;
-  collider->size = {box.Size().x - 2 * overhang, *deck - box.min.y};
-  collider->offset = {box.Centre().x, (*deck + box.min.y) / 2};
+  collider->size = {hull.box.Size().x - 2 * overhang, *deck - hull.box.min.y};
+  collider->offset = {hull.box.Centre().x, (*deck + hull.box.min.y) / 2};
 }
 
 void CruiserTouchArea::OnLoaded() {
   constexpr float aboveHighestPlace = 2, highestDeck = 6;  // slots above highestDeck are aloft, for example on masts
   const SpriteRenderer* const drawing = GameObject().Parent() ? GameObject().Parent()->Find<SpriteRenderer>() : nullptr;
   if (!drawing || !drawing->sprite) return;
+
   const Bounds& box = drawing->sprite->box;
   float top = box.min.y;
   for (const auto& [name, at] : drawing->sprite->points) {
-    if (at.y < highestDeck && (name.starts_with("slot-Deck") || name.starts_with("slot-Utility")))
-      top = std::max(top, at.y + aboveHighestPlace);
+    const bool isOnDeck = name.starts_with("slot-Deck") || name.starts_with("slot-Utility");
+    if (isOnDeck && at.y < highestDeck) top = std::max(top, at.y + aboveHighestPlace);
   }
+
   BoxCollider& collider = GameObject().Get<BoxCollider>();
   collider.size = {box.Size().x, top - box.min.y};
   collider.offset = {box.Centre().x, (top + box.min.y) / 2};
@@ -104,29 +120,39 @@ void Cruiser::Initialise(const CruiserArgs& args) {
   _args.emplace(args);
   SetFaction(args.Faction);
   const BattleRules& rules = args.FactoryProvider.Context().rules;
-  if (const float multiplier = rules.Of(args.Faction).healthMultiplier; multiplier != 1) {
+  const SideSetup& own = rules.Of(args.Faction);
+  const bool isUltra =
+      !own.isPerson && std::find(ultraLevels.begin(), ultraLevels.end(), rules.level) != ultraLevels.end();
+  SetUpHealth(own.healthMultiplier, isUltra);
+  constexpr int richModeFactor = 4;
+  args.DroneManager.SetNumOfDrones(numOfDrones * (rules.isRich ? richModeFactor : 1));
+
+  SetUpParts();
+  ApplyBodykit(own.bodykit);
+  ApplyPerks(isUltra);
+  Listen(_clickHandler->SingleClick(), [this] { OnSingleClick(); });
+  Listen(_clickHandler->DoubleClick(), [this] { _args->DoubleClickHandler.OnDoubleClick(*this); });
+}
+
+void Cruiser::SetUpHealth(float multiplier, bool isUltra) {
+  if (multiplier != 1) {
     maxHealth *= multiplier;
     Tracker().SetMaxHealth(maxHealth);
     SetHealthToMax();
   }
-  const bool isUltra = !rules.Of(args.Faction).isPerson &&
-                       std::find(ultraLevels.begin(), ultraLevels.end(), rules.level) != ultraLevels.end();
   constexpr float ultraHealthFactor = 1.25f;
   if (isUltra) Tracker().SetMaxHealth(ultraHealthFactor * maxHealth);
-  constexpr int richModeFactor = 4;
-  args.DroneManager.SetNumOfDrones(numOfDrones * (rules.isRich ? richModeFactor : 1));
-  _fog->Initialise(args.FogStrength, this);
+}
+
+void Cruiser::SetUpParts() {
+  _fog->Initialise(_args->FogStrength, this);
   _slotWrapper->Initialise(*this);
-  _slotHighlighter = &GetScene().Make<battle::SlotHighlighter>(*_slotWrapper, args.HighlightableFilter);
+  _slotHighlighter = &GetScene().Make<battle::SlotHighlighter>(*_slotWrapper, _args->HighlightableFilter);
   _blockedShipsTracker = &GameObject().GetBelow<EnemyShipBlockerInitialiser>().Initialise(
-      args.FactoryProvider, args.CruiserSpecificFactories, Opposite(args.Faction));
+      _args->FactoryProvider, _args->CruiserSpecificFactories, Opposite(_args->Faction));
   GameObject().GetBelow<UnitReadySignalInitialiser>().Initialise(*this);
-  GameObject().GetBelow<DroneSoundFeedbackInitialiser>().Initialise(
-      args.HasActiveDrones, args.FactoryProvider.Context().rules.combat.playsDroneStopSound);
-  ApplyBodykit(rules.Of(args.Faction).bodykit);
-  ApplyPerks(isUltra);
-  Listen(_clickHandler->SingleClick(), [this] { OnSingleClick(); });
-  Listen(_clickHandler->DoubleClick(), [this] { _args->DoubleClickHandler.OnDoubleClick(*this); });
+  const bool playsStopSound = _args->FactoryProvider.Context().rules.combat.playsDroneStopSound;
+  GameObject().GetBelow<DroneSoundFeedbackInitialiser>().Initialise(_args->HasActiveDrones, playsStopSound);
 }
 
 void Cruiser::ApplyPerks(bool isUltra) {
@@ -134,9 +160,12 @@ void Cruiser::ApplyPerks(bool isUltra) {
   const BattleRules& rules = _args->FactoryProvider.Context().rules;
   const SideSetup& own = rules.Of(GetFaction());
   for (const HullPerk& perk : perks) {
-    if (!own.isPerson && perk.opponentLacksItOnLevel == rules.level) continue;
-    ApplyPerk(perk.boosts, isUltra && perk.growsOnUltraLevels ? ultraFactor * perk.by : perk.by);
+    const bool isLacking = !own.isPerson && perk.opponentLacksItOnLevel == rules.level;
+    if (isLacking) continue;
+    const bool grows = isUltra && perk.growsOnUltraLevels;
+    ApplyPerk(perk.boosts, grows ? ultraFactor * perk.by : perk.by);
   }
+
   if (own.tempo == 1) return;
   ApplyPerk({Boost::AllBuildings}, own.tempo);
   // A human player's units are not built faster. Otherwise a beginner's bombers would win the battle alone.
@@ -163,8 +192,8 @@ void Cruiser::OnSingleClick() {
   static const SoundKey enemy{SoundType::UI, "EnemyCruiserSelected"};
   _args->UiManager.ShowCruiserDetails(*this);
   _args->Helper.FocusCameraOnCruiser();
-  _args->FactoryProvider.Sound().UISoundPlayer().PlaySound(
-      _args->FactoryProvider.Context().localSide.IsMine(*this) ? friendly : enemy);
+  const bool isMine = _args->FactoryProvider.Context().localSide.IsMine(*this);
+  _args->FactoryProvider.Sound().UISoundPlayer().PlaySound(isMine ? friendly : enemy);
   _clicked.Raise();
 }
 
@@ -179,8 +208,8 @@ IBuilding& Cruiser::ConstructSelectedBuilding(ISlot& slot) {
       factoryProvider.PrefabFactory().CreateBuilding(*_selectedBuildingPrefab, _args->UiManager, factoryProvider);
   const BattleContext& context = factoryProvider.Context();
   const SideSetup& own = context.rules.Of(GetFaction());
-  ApplyBuildingPlaced(building, slot,
-                      own.isPerson ? ChosenVariantIndex(own, building) : PickVariant(context, building));
+  const int variantIndex = own.isPerson ? ChosenVariantIndex(own, building) : PickVariant(context, building);
+  ApplyBuildingPlaced(building, slot, variantIndex);
   building.StartConstruction();
   ApplyBuildingStarted(building, slot);
   return building;

@@ -137,6 +137,8 @@ class Cruiser : public Target, public virtual ICruiser {
   int numOfDrones = 4;
 
  private:
+  void SetUpHealth(float multiplier, bool isUltra);
+  void SetUpParts();
   void ApplyBodykit(int index);
   void ApplyPerks(bool isUltra);
   void ApplyPerk(const std::vector<Boost>& boosts, float factor);

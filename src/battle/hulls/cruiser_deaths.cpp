@@ -33,6 +33,7 @@ void ShowWrecks(const Cruiser& cruiser, const std::vector<SpriteRenderer*>& wrec
   const std::string name = ship->name.substr(ship->name.find('-') + 1);
   const Affine toCruiser = cruiser.GameObject().ToWorld().Inverse() * cruiser.VisibleObject().ToWorld();
   const float scale = std::sqrt(std::abs(toCruiser.Determinant()));
+
   for (size_t i = 0; i < wrecks.size(); ++i) {
     const Vector2* const place = ship->FindPoint("wreck-" + std::to_string(i));
     if (!place) continue;
@@ -70,10 +71,12 @@ void CruiserDeathManager::PrepareDeath(Cruiser& cruiser, Faction faction, const 
   SceneObject& object = Templates::Clone(*cruiser.DeathPrefab().root, cruiser.GetScene());
   object.mirrored = cruiser.GameObject().mirrored;
   object.Get<PaintBelow>().paint.look = LookOf(faction);
+
   auto& death = object.Get<CruiserDeathExplosion>();
-  const int bodykit = rules.Of(faction).bodykit;
-  if (const Bodykit* const worn = FindBodykit(bodykit); worn && worn->cruiserType == cruiser.GetHullType())
-    death.ApplyBodykitWreck(bodykit);
+  const int bodykitIndex = rules.Of(faction).bodykit;
+  const Bodykit* const bodykit = FindBodykit(bodykitIndex);
+  const bool fits = bodykit && bodykit->cruiserType == cruiser.GetHullType();
+  if (fits) death.ApplyBodykitWreck(bodykitIndex);
   IExplosion& explosion = death.Initialise(cruiser);
   Listen(cruiser.Destroyed(), [&cruiser, &explosion] { explosion.Activate(cruiser.Position()); });
 }

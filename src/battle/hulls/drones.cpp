@@ -19,8 +19,10 @@ void DroneConsumer::SetNumOfDrones(int numOfDrones) {
   if (numOfDrones == _numOfDrones) return;
   _numOfDrones = numOfDrones;
   _droneNumChanged.Raise({numOfDrones});
-  const DroneConsumerState before = std::exchange(_state, FindState());
-  if (before != _state) _droneStateChanged.Raise({before, _state});
+
+  const DroneConsumerState before = _state;
+  _state = FindState();
+  if (_state != before) _droneStateChanged.Raise({before, _state});
 }
 
 DroneConsumerState DroneConsumer::FindState() const {
@@ -51,15 +53,20 @@ int DroneManager::NumOfUnassignedDrones() const {
 void DroneManager::SetNumOfDrones(int numOfDrones) {
   if (numOfDrones == _numOfDrones) return;
   if (_consumers.Count() > 0 && AssignsDrones()) {
-    if (numOfDrones > _numOfDrones) {
-      AssignSpareDrones(numOfDrones - _numOfDrones);
+    const int gained = numOfDrones - _numOfDrones;
+    if (gained > 0) {
+      AssignSpareDrones(gained);
     } else {
-      const int lost = _numOfDrones - numOfDrones;
-      if (const int left = FreeUpDrones(lost) - lost; left >= 1) AssignSpareDrones(left);
+      WithdrawDrones(-gained);
     }
   }
   _numOfDrones = numOfDrones;
   _droneNumChanged.Raise({numOfDrones});
+}
+
+void DroneManager::WithdrawDrones(int numOfDrones) {
+  const int left = FreeUpDrones(numOfDrones) - numOfDrones;
+  if (left > 0) AssignSpareDrones(left);
 }
 
 // Gives spare drones to the focused consumer, if there is one. Otherwise idle consumers get what they require, in order
@@ -71,10 +78,10 @@ void DroneManager::AssignSpareDrones(int numOfSpareDrones) {
   }
   const int left = ActivateIdleConsumers(numOfSpareDrones);
   if (left <= 0) return;
+
   const std::vector<IDroneConsumer*>& consumers = _consumers.Items();
-  const auto working = std::find_if(consumers.begin(), consumers.end(), [](const IDroneConsumer* consumer) {
-    return consumer->State() != DroneConsumerState::Idle;
-  });
+  const auto isWorking = [](const IDroneConsumer* consumer) { return consumer->State() != DroneConsumerState::Idle; };
+  const auto working = std::find_if(consumers.begin(), consumers.end(), isWorking);
   if (working == consumers.end()) return;  // no consumer can use them
   IDroneConsumer& consumer = **working;
   if (consumer.State() == DroneConsumerState::Active) MoveToHead(consumer);
@@ -84,9 +91,10 @@ void DroneManager::AssignSpareDrones(int numOfSpareDrones) {
 int DroneManager::ActivateIdleConsumers(int numOfSpareDrones) {
   for (IDroneConsumer* consumer : std::vector(_consumers.Items())) {
     if (numOfSpareDrones <= 0) break;
-    if (consumer->State() != DroneConsumerState::Idle || consumer->NumOfDronesRequired() > numOfSpareDrones) continue;
-    consumer->SetNumOfDrones(consumer->NumOfDronesRequired());
-    numOfSpareDrones -= consumer->NumOfDronesRequired();
+    const int required = consumer->NumOfDronesRequired();
+    if (consumer->State() != DroneConsumerState::Idle || required > numOfSpareDrones) continue;
+    consumer->SetNumOfDrones(required);
+    numOfSpareDrones -= required;
   }
   return numOfSpareDrones;
 }
@@ -118,11 +126,13 @@ int DroneManager::FreeUpDrones(int numOfDronesWanted) {
 
 void DroneManager::ProvideRequiredDrones(IDroneConsumer& consumer) {
   // A factory may resume its unit after the loss of a drone station. The unit then waits until there are enough drones.
-  if (consumer.NumOfDronesRequired() > _numOfDrones) return;
-  const int freed = FreeUpDrones(consumer.NumOfDronesRequired());
-  if (freed < consumer.NumOfDronesRequired()) return;
-  consumer.SetNumOfDrones(consumer.NumOfDronesRequired());
-  if (const int left = freed - consumer.NumOfDrones(); left > 0) AssignSpareDrones(left);
+  const int required = consumer.NumOfDronesRequired();
+  if (required > _numOfDrones) return;
+  const int freed = FreeUpDrones(required);
+  if (freed < required) return;
+  consumer.SetNumOfDrones(required);
+  const int left = freed - consumer.NumOfDrones();
+  if (left > 0) AssignSpareDrones(left);
 }
 
 void DroneManager::AddDroneConsumer(IDroneConsumer& consumer) {
@@ -131,7 +141,7 @@ void DroneManager::AddDroneConsumer(IDroneConsumer& consumer) {
     return;
   }
   const auto isIdle = [](const IDroneConsumer* other) { return other->State() == DroneConsumerState::Idle; };
-  const auto anyIdle = std::any_of(_consumers.Items().begin(), _consumers.Items().end(), isIdle);
+  const bool anyIdle = std::any_of(_consumers.Items().begin(), _consumers.Items().end(), isIdle);
   const IDroneConsumer* const focused = FocusedConsumer();
   _consumers.Add(&consumer);
 
@@ -165,12 +175,18 @@ void DroneManager::ToggleDroneConsumerFocus(IDroneConsumer& consumer) {
     case DroneConsumerState::AllFocused:
       if (consumer.NumOfDrones() < _numOfDrones) {
         AssignAllDrones(consumer);
-      } else if (const int surplus = consumer.NumOfSpareDrones(); surplus > 0) {
-        consumer.SetNumOfDrones(consumer.NumOfDronesRequired());
-        AssignSpareDrones(surplus);
+      } else {
+        ReleaseSpareDrones(consumer);
       }
       break;
   }
+}
+
+void DroneManager::ReleaseSpareDrones(IDroneConsumer& consumer) {
+  const int numOfSpareDrones = consumer.NumOfSpareDrones();
+  if (numOfSpareDrones <= 0) return;
+  consumer.SetNumOfDrones(consumer.NumOfDronesRequired());
+  AssignSpareDrones(numOfSpareDrones);
 }
 
 void DroneManager::AssignAllDrones(IDroneConsumer& consumer) { consumer.SetNumOfDrones(FreeUpDrones(_numOfDrones)); }

@@ -57,6 +57,8 @@ class DroneManager final : public IDroneManager {
   void AssignSpareDrones(int numOfSpareDrones);
   int ActivateIdleConsumers(int numOfSpareDrones);
   int FreeUpDrones(int numOfDronesWanted);
+  void WithdrawDrones(int numOfDrones);
+  void ReleaseSpareDrones(IDroneConsumer& consumer);
   void ProvideRequiredDrones(IDroneConsumer& consumer);
   void AssignAllDrones(IDroneConsumer& consumer);
   void MoveToHead(IDroneConsumer& consumer);

@@ -21,14 +21,16 @@ void FogBanks::OnSwitchedOn() { AllBanks().push_back(this); }
 void FogBanks::OnSwitchedOff() { std::erase(AllBanks(), this); }
 
 float FogBanks::ShadeAt(const Scene& scene, float x) {
-  constexpr float halfWidth = 17, edge = 5;
-  float shade = 0;
+  constexpr float halfWidthInM = 17, edgeInM = 5;
+  float darkest = 0;
   for (const FogBanks* const banks : AllBanks()) {
     if (banks->_density == 0 || &banks->GetScene() != &scene) continue;
-    const float inside = halfWidth - std::abs(banks->GameObject().WorldPosition().x - x);
-    shade = std::max(shade, std::min(1.0f, 2 * banks->_density) * Clamp(inside / edge, 0, 1));
+    const float distanceFromMiddle = std::abs(banks->GameObject().WorldPosition().x - x);
+    const float distanceFromEdge = halfWidthInM - distanceFromMiddle;
+    const float shade = std::min(1.0f, 2 * banks->_density) * Clamp(distanceFromEdge / edgeInM, 0, 1);
+    darkest = std::max(darkest, shade);
   }
-  return shade;
+  return darkest;
 }
 
 void FogBanks::SetLight(const Scene& scene, const Colour& light) {
@@ -42,7 +44,8 @@ void FogBanks::Follow(const SceneObject& fog) {
   _fog = &fog;
   if (!_banks.empty()) return;
   for (SceneObject* const bank : GameObject().Children()) {
-    _banks.push_back({bank, bank->at, bank->scale, bank->Get<SpriteRenderer>().sprite->box.max.y * bank->scale.y});
+    const float height = bank->Get<SpriteRenderer>().sprite->box.max.y * bank->scale.y;
+    _banks.push_back({bank, bank->at, bank->scale, height});
     bank->SetActive(false);
   }
 }
@@ -52,7 +55,8 @@ void FogBanks::ShowFrame(float deltaTime) {
   if (!_fog) return;
   const bool isThere = _fog->IsActive() && !_fog->IsRemoved();
   if (!isThere && _density == 0) return;
-  _density = Clamp(_density + deltaTime * (isThere ? 1 / risesInS : -1 / liftsInS), 0.0f, 1.0f);
+  const float changePerS = isThere ? 1 / risesInS : -1 / liftsInS;
+  _density = Clamp(_density + deltaTime * changePerS, 0, 1);
   ShowBanks();
   if (_tinted && !_tinted->GameObject().IsRemoved()) ShowTint();
 }
@@ -71,31 +75,33 @@ void FogBanks::ShowTint() const {
   }
 }
 
+void FogBanks::ShowBanks() {
+  const float time = static_cast<float>(std::fmod(GetScene().GetClock().Time(), 200 * Pi));
+  for (size_t i = 0; i < _banks.size(); ++i) ShowBank(_banks[i], static_cast<float>(i), time);
+}
+
 // The fog rolls in over the water from both ends, the lowest banks first. The others rise out of the sea behind them
 // until the fog closes over the middle. Each bank starts small and grows. Only the ship's lamps shine through.
-void FogBanks::ShowBanks() {
-  constexpr float rollsInFromM = 7, halfWidth = 14, topHeight = 10, middleDelay = 0.25f, topDelay = 0.15f,
-                  smallest = 0.4f;
-  const float time = static_cast<float>(std::fmod(GetScene().GetClock().Time(), 200 * Pi));
-  for (size_t i = 0; i < _banks.size(); ++i) {
-    const Bank& bank = _banks[i];
-    const float outside = std::min(1.0f, std::abs(bank.at.x) / halfWidth), nearness = static_cast<float>(i);
-    const float delay = middleDelay * (1 - outside) + topDelay * Clamp(bank.at.y / topHeight, 0, 1);
-    const float progress = Clamp((_density - delay) / (1 - middleDelay - topDelay), 0, 1);
-    const float grown = progress * progress * (3 - 2 * progress);
-    // The banks drift and billow against each other, and nearer banks drift farther. All frequencies are multiples of
-    // 0.01, so that nothing jumps when the time wraps around.
-    const float drift =
-        _drift * (0.6f + 0.03f * nearness) * std::sin((0.3f + 0.02f * nearness) * time + 2.3f * nearness);
-    const Vector2 swollen{1.02f + 0.02f * std::sin(0.37f * time + 1.7f * nearness),
-                          1.04f + 0.04f * std::sin(0.46f * time + 2.9f * nearness)};
-    const float size = Lerp(smallest, 1, grown);
-    const float rollingOffset = std::copysign(rollsInFromM * outside * (1 - grown), bank.at.x);
-    bank.object->SetActive(grown > 0);
-    bank.object->scale = {bank.scale.x * swollen.x * size, bank.scale.y * swollen.y * size};
-    bank.object->at = {bank.at.x + rollingOffset + drift,
-                       Lerp(WaterLine - bank.height * size * swollen.y, bank.at.y, grown)};
-  }
+void FogBanks::ShowBank(const Bank& bank, float nearness, float time) const {
+  constexpr float halfWidth = 14, topHeight = 10, middleDelay = 0.25f, topDelay = 0.15f;
+  const float outside = std::min(1.0f, std::abs(bank.at.x) / halfWidth);  // 0: in the middle, 1: at the ends
+  const float delay = middleDelay * (1 - outside) + topDelay * Clamp(bank.at.y / topHeight, 0, 1);
+  const float progress = Clamp((_density - delay) / (1 - middleDelay - topDelay), 0, 1);
+  const float grown = progress * progress * (3 - 2 * progress);
+  bank.object->SetActive(grown > 0);
+
+  // The banks drift and billow against each other, and nearer banks drift farther. All frequencies are multiples of
+  // 0.01, so that nothing jumps when the time wraps around.
+  const float drift = _drift * (0.6f + 0.03f * nearness) * std::sin((0.3f + 0.02f * nearness) * time + 2.3f * nearness);
+  const Vector2 swollen{1.02f + 0.02f * std::sin(0.37f * time + 1.7f * nearness),
+                        1.04f + 0.04f * std::sin(0.46f * time + 2.9f * nearness)};
+
+  constexpr float smallest = 0.4f, rollsInFromM = 7;
+  const float size = Lerp(smallest, 1, grown);
+  const float rollingOffset = std::copysign(rollsInFromM * outside * (1 - grown), bank.at.x);
+  const float submergedY = WaterLine - bank.height * size * swollen.y;
+  bank.object->scale = {bank.scale.x * swollen.x * size, bank.scale.y * swollen.y * size};
+  bank.object->at = {bank.at.x + rollingOffset + drift, Lerp(submergedY, bank.at.y, grown)};
 }
 
 void FogOfWar::AddFields(Fields& fields) {
@@ -105,14 +111,17 @@ void FogOfWar::AddFields(Fields& fields) {
 }
 
 void FogOfWar::Initialise(FogStrength fogStrength, ICruiser* cruiser) {
+  const bool isStrong = fogStrength == FogStrength::Strong;
   GameObject().SetActive(false);
   for (FogBanks* const banks : {_weakFog, _behindWeakFog, _strongFog}) {
-    const bool isSeen = (banks == _strongFog) == (fogStrength == FogStrength::Strong);
-    banks->GameObject().SetActive(isSeen);
+    const bool belongsToStrongFog = banks == _strongFog;
+    const bool isUsed = belongsToStrongFog == isStrong;
+    banks->GameObject().SetActive(isUsed);
     banks->GameObject().SetParent(nullptr);  // drawn separately, in front of or behind the cruiser and its buildings
-    if (isSeen) banks->Follow(GameObject());
+    if (isUsed) banks->Follow(GameObject());
   }
-  if (cruiser) (fogStrength == FogStrength::Weak ? _weakFog : _strongFog)->Tint(*cruiser);
+  FogBanks& nearest = isStrong ? *_strongFog : *_weakFog;
+  if (cruiser) nearest.Tint(*cruiser);
 }
 
 FogOfWarManager::FogOfWarManager(SceneObject& fog, ICruiserBuildingMonitor& friendlyBuildingMonitor,
@@ -130,16 +139,19 @@ FogOfWarManager::FogOfWarManager(SceneObject& fog, ICruiserBuildingMonitor& frie
 }
 
 void FogOfWarManager::Count(std::vector<Counted>& list, ITarget& target) {
-  list.push_back({&target, target.Destroyed().Subscribe([this, &list, &target] {
-                    std::erase_if(list, [&](const Counted& counted) { return counted.target == &target; });
-                    Update();
-                  })});
+  const auto forget = [this, &list, &target] {
+    std::erase_if(list, [&target](const Counted& counted) { return counted.target == &target; });
+    Update();
+  };
+  list.push_back({&target, target.Destroyed().Subscribe(forget)});
   Update();
 }
 
 void FogOfWarManager::Update() {
-  _fog.SetActive(ShouldFogBeVisible(static_cast<int>(_stealthGenerators.size()),
-                                    static_cast<int>(_spySatellites.size()), static_cast<int>(_spyPlanes.size())));
+  const bool isVisible =
+      ShouldFogBeVisible(static_cast<int>(_stealthGenerators.size()), static_cast<int>(_spySatellites.size()),
+                         static_cast<int>(_spyPlanes.size()));
+  _fog.SetActive(isVisible);
 }
 
 bool FogOfWarManager::ShouldFogBeVisible(int stealthGenerators, int spySatellites, int spyPlanes) {

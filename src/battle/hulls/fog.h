@@ -31,6 +31,7 @@ class FogBanks final : public Component {
     float height;  // from the bank's position to the top of its picture
   };
   void ShowBanks();
+  void ShowBank(const Bank& bank, float nearness, float time) const;
   void ShowTint() const;
   float _drift = 0.9f;  // metres to either side
   const SceneObject* _fog = nullptr;

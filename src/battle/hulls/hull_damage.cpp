@@ -58,28 +58,35 @@ void Leaning::Jolt(float strength) {
 // A hit pushes the drawing away at once, and then it swings back. Ships swing more slowly than cruisers and buildings.
 Affine Leaning::Jolted(const Affine& lean) const {
   const bool floats = sway > 0;
-  const float durationInS = floats ? 0.55f : 0.35f, swings = floats ? 1.25f : 2;
-  const auto age = static_cast<float>(GetScene().GetClock().Time() - _joltedAt) / durationInS;
-  if (age >= 1) return lean;
+  const float durationInS = floats ? 0.55f : 0.35f;
+  const float progress = static_cast<float>(GetScene().GetClock().Time() - _joltedAt) / durationInS;
+  if (progress >= 1) return lean;
+
+  const float numOfSwings = floats ? 1.25f : 2;
+  const float kick = _jolt * (1 - progress) * (1 - progress) * std::cos(2 * Pi * numOfSwings * progress);
+
   constexpr float usualLength = 8, shortest = 3;
   const float size = std::max(shortest, _length) / usualLength;
-  const float kick = _jolt * (1 - age) * (1 - age) * std::cos(2 * Pi * swings * age);
-  const float degrees = floats ? 2.4f / size : 2.6f / (size * size);  // a cruiser's hull hardly moves
-  Affine jolted = Turned(-degrees * kick, GameObject().WorldPosition()) * lean;
-  jolted.tx += (floats ? 0.14f : 0.07f / size) * kick;
+  const float maxDegrees = floats ? 2.4f / size : 2.6f / (size * size);  // a cruiser's hull hardly moves
+  const float maxShiftInM = floats ? 0.14f : 0.07f / size;
+  Affine jolted = Turned(-maxDegrees * kick, GameObject().WorldPosition()) * lean;
+  jolted.tx += maxShiftInM * kick;
   return jolted;
 }
 
 Affine Leaning::Now() const {
   if (sway == 0) return Jolted(_lean);
+
   constexpr float usualLength = 8, usualPeriodInS = 3.3f, risesInM = 0.23f;
   constexpr float bowRises = 1.2f, pitch = 0.6f;  // at full speed, as multiples of the sway
   const Vector2 at = GameObject().WorldPosition();
   const double time = GetScene().GetClock().Time();
-  const float size = std::sqrt(_length / usualLength), periodInS = usualPeriodInS * size;
-  const float toBow = sway * (1 + pitch * _way) / size * WaveAt(time + periodInS / 4, at.x, periodInS) +
-                      sway * bowRises * _way + _rises;
-  Affine now = Turned(GameObject().IsMirrored() ? -toBow : toBow, at);
+  const float size = std::sqrt(_length / usualLength);
+  const float periodInS = usualPeriodInS * size;
+
+  const float pitching = sway * (1 + pitch * _way) / size * WaveAt(time + periodInS / 4, at.x, periodInS);
+  const float bowAngle = pitching + sway * bowRises * _way + _rises;
+  Affine now = Turned(GameObject().IsMirrored() ? -bowAngle : bowAngle, at);
   now.ty += risesInM * WaveAt(time, at.x, periodInS);
   return Jolted(now);
 }
@@ -90,12 +97,13 @@ static Colour SootColour(float soot) {
 }
 
 void Leaning::BeforeDraw(Painter& painter) const {
-  if (_soot > 0) {
-    painter.state.colour = painter.state.colour * SootColour(_soot);
-    painter.state.lamps *= 1 - _soot;
-  }
-  if (sway > 0 && painter.state.isPreview) return;
   Painter::State& state = painter.state;
+  if (_soot > 0) {
+    state.colour = state.colour * SootColour(_soot);
+    state.lamps *= 1 - _soot;
+  }
+  const bool ridesTheWaves = sway > 0;
+  if (ridesTheWaves && state.isPreview) return;
   state.frame = state.world * Now() * state.world.Inverse() * state.frame;
 }
 
@@ -123,35 +131,43 @@ void HullDamage::AddFields(Fields& fields) {
 }
 
 void HullDamage::OnLoaded() {
-  constexpr float places[] = {0.17f, -0.24f, 0.02f};  // x offsets from the hull's middle, as fractions of its length
-  const SceneObject* const hull = GameObject().Parent();
-  const SpriteRenderer* const drawing = hull ? hull->Find<SpriteRenderer>() : nullptr;
+  const SceneObject* const parent = GameObject().Parent();
+  const SpriteRenderer* const drawing = parent ? parent->Find<SpriteRenderer>() : nullptr;
   if (!drawing || !drawing->sprite) return;
-  float deck = drawing->sprite->box.max.y;
-  for (const auto& [name, at] : drawing->sprite->points) {
+
+  const Picture& hull = *drawing->sprite;
+  float deck = hull.box.max.y;
+  for (const auto& [name, at] : hull.points) {
     if (name.starts_with("slot-Deck")) deck = std::min(deck, at.y);
   }
-  for (size_t i = 0; i < _wounds.size(); ++i) {
-    const float x = drawing->sprite->box.Centre().x + places[i % std::size(places)] * drawing->sprite->box.Size().x;
-    // The drawings of hulls without a closed side, such as a rig, have points for the wounds.
-    const Vector2* const drawn = drawing->sprite->FindPoint("wound-" + std::to_string(i));
-    _wounds[i]->GameObject().at = drawn ? *drawn : Vector2{x, (deck + WaterLine) / 2};
-  }
+  PlaceWounds(hull, deck);
+
   constexpr float burningFraction = 0.72f;  // fraction of the deck that burns
   for (ParticleSystem* const fire : _deckFires) {
-    fire->GameObject().at = {drawing->sprite->box.Centre().x, deck};
-    fire->shapeWidth = burningFraction * drawing->sprite->box.Size().x;
+    fire->GameObject().at = {hull.box.Centre().x, deck};
+    fire->shapeWidth = burningFraction * hull.box.Size().x;
+  }
+}
+
+void HullDamage::PlaceWounds(const Picture& hull, float deck) {
+  constexpr float places[] = {0.17f, -0.24f, 0.02f};  // x offsets from the hull's middle, as fractions of its length
+  for (size_t i = 0; i < _wounds.size(); ++i) {
+    const float x = hull.box.Centre().x + places[i % std::size(places)] * hull.box.Size().x;
+    const Vector2 onTheSide{x, (deck + WaterLine) / 2};
+    // The drawings of hulls without a closed side, such as a rig, have points for the wounds.
+    const Vector2* const drawn = hull.FindPoint("wound-" + std::to_string(i));
+    _wounds[i]->GameObject().at = drawn ? *drawn : onTheSide;
   }
 }
 
 void HullDamage::OnCreated() {
   _cruiser = GameObject().FindAbove<Cruiser>();
+  const SceneObject& ship = _cruiser->GameObject().GetBelow<Leaning>().GameObject();
   // A boss is drawn in several parts.
-  for (SpriteRenderer* const drawing :
-       _cruiser->GameObject().GetBelow<Leaning>().GameObject().FindAllBelow<SpriteRenderer>()) {
-    const bool isHull =
-        drawing->sprite && (drawing->sprite->name.starts_with("hull-") || drawing->sprite->name.starts_with("ship-"));
-    if (isHull) _drawings.push_back(drawing);
+  for (SpriteRenderer* const drawing : ship.FindAllBelow<SpriteRenderer>()) {
+    if (!drawing->sprite) continue;
+    const std::string_view name = drawing->sprite->name;
+    if (name.starts_with("hull-") || name.starts_with("ship-")) _drawings.push_back(drawing);
   }
 }
 
@@ -180,22 +196,37 @@ size_t FindStage(float proportion) {
 
 }  // namespace
 
+// Moves a value towards its target, but not farther than maxChange.
+static float Approach(float value, float target, float maxChange) {
+  return Clamp(target, value - maxChange, value + maxChange);
+}
+
 void HullDamage::ShowFrame(float deltaTime) {
-  constexpr float degreesPerS = 0.7f, sootPerS = 0.6f, sootAfterANuke = 0.62f;
   const size_t stage = FindStage(_cruiser->Health() / _cruiser->MaxHealth());
-  const Stage& looks = Stages[stage];
-  if (std::exchange(_stage, stage) != stage) {
-    for (size_t i = 0; i < std::min(_wounds.size(), looks.wounds.size()); ++i) _wounds[i]->Show(looks.wounds[i]);
-    for (ParticleSystem* const fire : _deckFires) SetPlaying(*fire, looks.deckBurns);
-  }
+  if (stage != _stage) ShowStage(stage);
   if (_burnt->IsActive() && _cruiser->Health() >= _cruiser->MaxHealth()) _burnt->SetActive(false);
-  const float blackest = std::max(looks.soot, _burnt->IsActive() ? sootAfterANuke : 0);
-  const float soot = Clamp(blackest, _soot - sootPerS * deltaTime, _soot + sootPerS * deltaTime);
-  if (std::exchange(_soot, soot) != soot) Blacken();
-  _listInDegrees =
-      Clamp(looks.listInDegrees, _listInDegrees - degreesPerS * deltaTime, _listInDegrees + degreesPerS * deltaTime);
+  ShowSoot(deltaTime);
+
+  constexpr float degreesPerS = 0.7f;
+  _listInDegrees = Approach(_listInDegrees, Stages[stage].listInDegrees, degreesPerS * deltaTime);
   _sinceNuke += deltaTime;
   Lean();
+}
+
+void HullDamage::ShowStage(size_t stage) {
+  _stage = stage;
+  const Stage& looks = Stages[stage];
+  for (size_t i = 0; i < std::min(_wounds.size(), looks.wounds.size()); ++i) _wounds[i]->Show(looks.wounds[i]);
+  for (ParticleSystem* const fire : _deckFires) SetPlaying(*fire, looks.deckBurns);
+}
+
+void HullDamage::ShowSoot(float deltaTime) {
+  constexpr float sootPerS = 0.6f, sootAfterANuke = 0.62f;
+  const float nukeSoot = _burnt->IsActive() ? sootAfterANuke : 0;
+  const float soot = Approach(_soot, std::max(Stages[_stage].soot, nukeSoot), sootPerS * deltaTime);
+  if (soot == _soot) return;
+  _soot = soot;
+  Blacken();
 }
 
 // Soot slowly fades from an undamaged building, as if washed off by wind and rain.
@@ -210,31 +241,39 @@ static float KickAfter(float seconds) {
   constexpr float fallsInS = 0.35f, listsUntilS = 3, uprightAfterS = 9, rockingStrength = 0.3f, rockingPeriodInS = 1.9f,
                   rockingDecayInS = 1.6f;
   if (seconds >= uprightAfterS) return 0;
-  const float back = Clamp((seconds - listsUntilS) / (uprightAfterS - listsUntilS), 0, 1),
-              lists = 1 - back * back * (3 - 2 * back);
+  const float fall = std::min(1.0f, seconds / fallsInS);
   const float rocking =
       rockingStrength * std::exp(-seconds / rockingDecayInS) * std::sin(2 * Pi * seconds / rockingPeriodInS);
-  return lists * (std::min(1.0f, seconds / fallsInS) + rocking);
+  const float recovery = Clamp((seconds - listsUntilS) / (uprightAfterS - listsUntilS), 0, 1);
+  const float remainingList = 1 - recovery * recovery * (3 - 2 * recovery);
+  return remainingList * (fall + rocking);
 }
 
 // Water runs in at the bow, so the hull turns about its stern and sinks at the same time. The waves turn it about its
 // middle.
-void HullDamage::Lean() {
+Affine HullDamage::FindTilt() const {
   constexpr float sternFromMiddle = 12, periodInS = 5.6f, risesInM = 0.21f, pitchInDegrees = 0.6f;
   const bool facesLeft = _cruiser->GameObject().IsMirrored();
-  const Vector2 middle = _cruiser->Position(),
-                stern = middle + Vector2{facesLeft ? sternFromMiddle : -sternFromMiddle, 0};
+  const Vector2 middle = _cruiser->Position();
+  const Vector2 stern = middle + Vector2{facesLeft ? sternFromMiddle : -sternFromMiddle, 0};
   const double time = GetScene().GetClock().Time();
-  _tilt = Leaning::Turned(pitchInDegrees * WaveAt(time + periodInS / 4, middle.x, periodInS), middle) *
-          Leaning::Turned(facesLeft ? _listInDegrees : -_listInDegrees, stern);
-  _tilt.ty += risesInM * WaveAt(time, middle.x, periodInS);
-  if (const float kick = KickAfter(_sinceNuke); kick != 0) {
-    constexpr float kickInDegrees = 6, sinksInM = 0.35f;
-    _tilt = Leaning::Turned(_wasStruckRight ? -kickInDegrees * kick : kickInDegrees * kick, middle) * _tilt;
-    _tilt.ty -= sinksInM * kick;
-  }
+  const Affine pitch = Leaning::Turned(pitchInDegrees * WaveAt(time + periodInS / 4, middle.x, periodInS), middle);
+  const Affine list = Leaning::Turned(facesLeft ? _listInDegrees : -_listInDegrees, stern);
+  Affine tilt = pitch * list;
+  tilt.ty += risesInM * WaveAt(time, middle.x, periodInS);
+
+  const float kick = KickAfter(_sinceNuke);
+  if (kick == 0) return tilt;
+  constexpr float kickInDegrees = 6, sinksInM = 0.35f;
+  const float turnInDegrees = (_wasStruckRight ? -kickInDegrees : kickInDegrees) * kick;
+  tilt = Leaning::Turned(turnInDegrees, middle) * tilt;
+  tilt.ty -= sinksInM * kick;
+  return tilt;
+}
+
+void HullDamage::Lean() {
   auto& hull = _cruiser->GameObject().GetBelow<Leaning>();  // for a boss, the great ship leans and not the hull
-  hull.Lean(_tilt);
+  hull.Lean(FindTilt());
   _tilt = hull.Now();  // includes the jolt of a hit, so that buildings move with the hull
   for (const IBuilding* building : _cruiser->BuildingMonitor().AliveBuildings()) {
     auto& leaning = building->GameObject().Get<Leaning>();
@@ -244,21 +283,27 @@ void HullDamage::Lean() {
 }
 
 void HullDamage::Burn(Vector2 at) {
-  const Picture& hull = *_cruiser->GameObject().Get<SpriteRenderer>().sprite;
-  const float room = std::max(0.0f, hull.box.Size().x / 2 - _burnt->Get<SpriteRenderer>().sprite->box.Size().x / 2);
-  const float middle = hull.box.Centre().x;
-  const float x = _cruiser->GameObject().ToWorld().Inverse().Point(at).x;
-  _burnt->at = {Clamp(x, middle - room, middle + room), _wounds.front()->GameObject().at.y};
-  _burnt->SetActive(false);  // restarts a fire that is still burning
-  _burnt->SetActive(true);
+  ShowBurntPatch(at);
   _sinceNuke = 0;
   _wasStruckRight = at.x > _cruiser->Position().x;
+
   constexpr float reach = 14, nearestSoot = 1, farthestSoot = 0.6f;
   for (const IBuilding* building : _cruiser->BuildingMonitor().AliveBuildings()) {
     const float distance = std::abs(building->Position().x - at.x);
     if (distance > reach || building->GetBuildableState() == BuildableState::NotStarted) continue;
     building->GameObject().Get<Leaning>().Blacken(Lerp(nearestSoot, farthestSoot, distance / reach));
   }
+}
+
+void HullDamage::ShowBurntPatch(Vector2 at) {
+  const Bounds& hull = _cruiser->GameObject().Get<SpriteRenderer>().sprite->box;
+  const Bounds& patch = _burnt->Get<SpriteRenderer>().sprite->box;
+  const float maxFromMiddle = std::max(0.0f, hull.Size().x / 2 - patch.Size().x / 2);
+  const float middle = hull.Centre().x;
+  const float x = _cruiser->GameObject().ToWorld().Inverse().Point(at).x;
+  _burnt->at = {Clamp(x, middle - maxFromMiddle, middle + maxFromMiddle), _wounds.front()->GameObject().at.y};
+  _burnt->SetActive(false);  // restarts a fire that is still burning
+  _burnt->SetActive(true);
 }
 
 static void DetachSmoke(ParticleSystem& smoke) {

@@ -78,6 +78,11 @@ class HullDamage final : public Component {
   void LeaveSmoke();  // leaves the smoke in the air after the hull has gone
 
  private:
+  void PlaceWounds(const Picture& hull, float deck);
+  void ShowStage(size_t stage);
+  void ShowSoot(float deltaTime);
+  void ShowBurntPatch(Vector2 at);
+  Affine FindTilt() const;
   void Lean();
   void Clean(Leaning& building) const;
   void Blacken();

@@ -67,6 +67,8 @@ class Slot final : public Component, public virtual IClickableEmitter, public ui
   void SetKind(std::string_view kind);
 
  private:
+  void OnBuildingDestroyed(const IBuilding& building);
+
   SlotType type = SlotType::Deck;
   BuildingFunction buildingFunctionAffinity = BuildingFunction::Generic;
   Direction direction = Direction::Right;

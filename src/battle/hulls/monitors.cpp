@@ -49,7 +49,8 @@ void CruiserUnitMonitor::WatchUnit(IUnit& unit) {
 void CruiserUnitMonitor::Forget(IUnit& unit) {
   const auto found = std::find(_aliveUnits.begin(), _aliveUnits.end(), &unit);
   if (found == _aliveUnits.end()) return;
-  _watched.erase(_watched.begin() + (found - _aliveUnits.begin()));
+  const auto index = found - _aliveUnits.begin();
+  _watched.erase(_watched.begin() + index);
   _aliveUnits.erase(found);
   _unitDestroyed.Raise({unit});
 }
@@ -64,10 +65,11 @@ PopulationLimitMonitor::PopulationLimitMonitor(ICruiserUnitMonitor& unitMonitor)
 
 UnitTargets::UnitTargets(ICruiserUnitMonitor& unitMonitor) {
   Listen(unitMonitor.UnitStarted(), [this](const UnitStartedEventArgs& args) {
-    const TargetType type = args.StartedUnit.GetTargetType();
-    if (type != TargetType::Ships && type != TargetType::Aircraft) return;
-    (type == TargetType::Ships ? _ships : _aircraft).push_back(&args.StartedUnit);
-    _shipsAndAircraft.push_back(&args.StartedUnit);
+    ITarget* const target = &args.StartedUnit;
+    const TargetType type = target->GetTargetType();
+    if (type == TargetType::Ships) _ships.push_back(target);
+    if (type == TargetType::Aircraft) _aircraft.push_back(target);
+    if (type == TargetType::Ships || type == TargetType::Aircraft) _shipsAndAircraft.push_back(target);
   });
   Listen(unitMonitor.UnitDestroyed(), [this](const UnitDestroyedEventArgs& args) {
     ITarget* const target = &args.DestroyedUnit;

@@ -17,12 +17,26 @@ static const RegisterComponents<Ruin> registered;
 
 namespace {
 
-constexpr float debrisFliesForS = 4, rubbleLiesForS = 15, rubbleFadesForS = 1;
+constexpr float debrisFliesForS = 4, rubbleLiesForS = 15, rubbleFadesForS = 1, secondsBetweenBlasts = 0.22f;
+constexpr float tallBuildingInM = 6;
 
 // A large building takes longer to collapse, with more than one blast.
 float SecondsToFall(const Bounds& area) { return 0.9f + 0.12f * area.Size().y; }
-int BlastsFor(const Bounds& area) { return area.Size().y > 6 ? 3 : area.Size().x * area.Size().y > 12 ? 2 : 1; }
-constexpr float secondsBetweenBlasts = 0.22f;
+
+size_t NumOfBlasts(const Bounds& area) {
+  constexpr float largeInM2 = 12;
+  const Vector2 size = area.Size();
+  if (size.y > tallBuildingInM) return 3;
+  return size.x * size.y > largeInM2 ? 2 : 1;
+}
+
+ExplosionKind KindOfBlast(const Bounds& area, size_t number) {
+  constexpr float smallInM2 = 7;
+  const Vector2 size = area.Size();
+  if (size.x * size.y < smallInM2) return ExplosionKind::Medium;
+  const bool isLastOfTall = size.y > tallBuildingInM && number == 2;
+  return isLastOfTall ? ExplosionKind::NovaShellImpact : ExplosionKind::Large;
+}
 
 Affine Turned(float degrees, Vector2 about, Vector2 by) {
   return Affine{1, 0, 0, 1, by.x, by.y} * Leaning::Turned(degrees, about);
@@ -41,35 +55,56 @@ void Ruin::Fall(const IBuilding& building, ExplosionPoolProvider& explosions) {
   const auto& fallen = dynamic_cast<const Buildable&>(building);
   if (fallen.BuildProgress() <= 0) return;  // only a plan
   GameObject().SetActive(true);
-  constexpr float clearOfTheDeck = 1.2f;
-  const SceneObject& slot = *GameObject().Parent();
-  const auto& slots = slot.Parent()->Children();
-  _stoodHigh =
-      std::ranges::any_of(slots, [&](const SceneObject* other) { return other->at.y < slot.at.y - clearOfTheDeck; });
-  const Affine toSlot = GameObject().ToWorld().Inverse();
-  _numOfParts = 0;
-  for (const SpriteRenderer* drawing : fallen.InGameRenderers()) {
-    if (_numOfParts == _parts.size()) break;
-    _parts[_numOfParts++] = {drawing, toSlot * drawing->GameObject().ToWorld()};
-  }
-  // The largest part is the building's body, and comes first.
-  const auto size = [](const Part& part) {
-    const Vector2 box = part.drawing->sprite ? part.drawing->sprite->box.Size() : Vector2{};
-    return box.x * box.y;
-  };
-  const auto body = std::max_element(_parts.begin(), _parts.begin() + static_cast<std::ptrdiff_t>(_numOfParts),
-                                     [&](const Part& a, const Part& b) { return size(a) < size(b); });
+  _stoodHigh = StandsHigh();
+  GatherParts(fallen);
   if (_numOfParts == 0) return;
-  std::swap(*body, _parts.front());
-  const Bounds seen = _parts.front().drawing->WorldBounds();
-  _area = {toSlot.Point(seen.min), toSlot.Point(seen.min)};
-  _area.Include(toSlot.Point(seen.max));
+
+  _area = FindBodyArea();
   _look = LookOf(building.GetFaction());
   _explosions = &explosions;
   _time = 0;
   _numOfBlasts = 0;
   _isBuiltOver = false;
   Explode();
+  BeginFire();
+}
+
+bool Ruin::StandsHigh() const {
+  constexpr float clearOfTheDeck = 1.2f;
+  const SceneObject& slot = *GameObject().Parent();
+  const auto isBelow = [&slot](const SceneObject* other) { return other->at.y < slot.at.y - clearOfTheDeck; };
+  return std::ranges::any_of(slot.Parent()->Children(), isBelow);
+}
+
+// Puts the largest part first, which is the building's body.
+void Ruin::GatherParts(const Buildable& building) {
+  const Affine toSlot = GameObject().ToWorld().Inverse();
+  _numOfParts = 0;
+  for (const SpriteRenderer* drawing : building.InGameRenderers()) {
+    if (_numOfParts == _parts.size()) break;
+    _parts[_numOfParts] = {drawing, toSlot * drawing->GameObject().ToWorld()};
+    ++_numOfParts;
+  }
+  if (_numOfParts == 0) return;
+
+  const auto sizeOf = [](const Part& part) {
+    const Vector2 box = part.drawing->sprite ? part.drawing->sprite->box.Size() : Vector2{};
+    return box.x * box.y;
+  };
+  const auto isSmaller = [&](const Part& a, const Part& b) { return sizeOf(a) < sizeOf(b); };
+  const auto end = _parts.begin() + static_cast<std::ptrdiff_t>(_numOfParts);
+  std::swap(*std::max_element(_parts.begin(), end, isSmaller), _parts.front());
+}
+
+Bounds Ruin::FindBodyArea() const {
+  const Affine toSlot = GameObject().ToWorld().Inverse();
+  const Bounds body = _parts.front().drawing->WorldBounds();
+  Bounds area{toSlot.Point(body.min), toSlot.Point(body.min)};
+  area.Include(toSlot.Point(body.max));
+  return area;
+}
+
+void Ruin::BeginFire() {
   const float width = Clamp(_area.Size().x, 1.4f, 5);
   for (ParticleSystem* system : {_fire, _smoke, _shards}) {
     system->shapeWidth = 0.7f * width;
@@ -91,27 +126,28 @@ void Ruin::Clear() {
 
 // The first blast sits in the middle, the others at both ends.
 void Ruin::Explode() {
-  const int number = _numOfBlasts++;
+  // Offsets from the area's centre, as fractions of its size.
+  constexpr Vector2 places[] = {{0, -0.15f}, {0.28f, -0.15f}, {-0.28f, 0.1f}};
+  const size_t number = _numOfBlasts;
+  ++_numOfBlasts;
   const Vector2 size = _area.Size();
-  const float side = number == 0 ? 0 : number == 1 ? 0.28f : -0.28f;
-  const Vector2 at = _area.Centre() + Vector2{side * size.x, (number == 2 ? 0.1f : -0.15f) * size.y};
-  const ExplosionKind kind = size.x * size.y < 7         ? ExplosionKind::Medium
-                             : size.y > 6 && number == 2 ? ExplosionKind::NovaShellImpact
-                                                         : ExplosionKind::Large;
-  _explosions->GetPool(kind).GetItem(GameObject().ToWorld().Point(at));
+  const Vector2 at = _area.Centre() + Vector2{places[number].x * size.x, places[number].y * size.y};
+  _explosions->GetPool(KindOfBlast(_area, number)).GetItem(GameObject().ToWorld().Point(at));
 }
 
 void Ruin::ShowFrame(float deltaTime) {
   _time += deltaTime;
-  if (_numOfBlasts < BlastsFor(_area) && _time >= secondsBetweenBlasts * static_cast<float>(_numOfBlasts)) Explode();
-  const float fall = SecondsToFall(_area);
+  const float nextBlastAtS = secondsBetweenBlasts * static_cast<float>(_numOfBlasts);
+  if (_numOfBlasts < NumOfBlasts(_area) && _time >= nextBlastAtS) Explode();
   Splash();
   if (_isBuiltOver) {
     GameObject().SetActive(_time < debrisFliesForS);
     return;
   }
-  _rubble->SetAlpha(
-      std::min(Clamp((_time - 0.6f * fall) / 0.2f, 0, 1), Clamp((rubbleLiesForS - _time) / rubbleFadesForS, 0, 1)));
+
+  const float appears = Clamp((_time - 0.6f * SecondsToFall(_area)) / 0.2f, 0, 1);
+  const float remains = Clamp((rubbleLiesForS - _time) / rubbleFadesForS, 0, 1);
+  _rubble->SetAlpha(std::min(appears, remains));
   if (_time > rubbleLiesForS && !_smoke->IsAlive()) GameObject().SetActive(false);
 }
 
@@ -121,7 +157,8 @@ Affine Ruin::DebrisMotion(size_t part) const {
     const Vector2 by{1.1f * _time, 1.5f * _time - Gravity / 2 * _time * _time};
     return Turned(-38 * _time * _time, _area.Centre(), by);
   }
-  const float side = part % 2 ? 1.0f : -1.0f, number = static_cast<float>(part);
+  const float side = part % 2 ? 1.0f : -1.0f;
+  const float number = static_cast<float>(part);
   const Vector2 by{side * (1.2f + 0.7f * number) * _time, (8.5f - number) * _time - Gravity / 2 * _time * _time};
   return Turned(-side * (150 + 40 * number) * _time, frame.Point({}), by);
 }
@@ -139,7 +176,7 @@ float Ruin::SizeOf(size_t part) const {
 // Shows a large splash when the body falls into the sea, and small ones for the first of the other parts.
 void Ruin::Splash() {
   constexpr size_t maxSplashes = 4;
-  for (size_t i = _stoodHigh ? 0 : 1; i < std::min(_numOfParts, maxSplashes); ++i) {
+  for (size_t i = FirstDebris(); i < std::min(_numOfParts, maxSplashes); ++i) {
     const Vector2 at = PlaceOf(i);
     if (_parts[i].isInWater || at.y > WaterLine + 0.25f * SizeOf(i)) continue;
     _parts[i].isInWater = true;
@@ -156,21 +193,30 @@ void Ruin::Draw(Painter& painter) const {
   painter.state.look = _look;
   painter.state.lamps = 0;
   painter.state.colour = before.colour * Colour{burnt, burnt * 0.92f, burnt * 0.86f, 1};
-  const auto draw = [&](const Part& part, const Affine& moved) {
-    painter.state.frame = before.frame * moved * part.frame;
+  const auto draw = [&](const Part& part, const Affine& motion) {
+    painter.state.frame = before.frame * motion * part.frame;
     part.drawing->Draw(painter);
   };
-  for (size_t i = _numOfParts; i-- > (_stoodHigh ? 0 : 1);) {
-    if (PlaceOf(i).y > WaterLine - 0.6f * SizeOf(i)) draw(_parts[i], DebrisMotion(i));
+
+  for (size_t end = _numOfParts; end > FirstDebris(); --end) {  // the first part is drawn last, over the others
+    const size_t part = end - 1;
+    const bool isUnderWater = PlaceOf(part).y <= WaterLine - 0.6f * SizeOf(part);
+    if (!isUnderWater) draw(_parts[part], DebrisMotion(part));
   }
-  if (progress < 1 && _numOfParts > 0 && !_stoodHigh && !_isBuiltOver) {
+  const bool isCollapsing = progress < 1 && _numOfParts > 0 && !_stoodHigh && !_isBuiltOver;
+  if (isCollapsing) {
     // The deck hides what has sunk into it.
     painter.Clip({{_area.min.x - 2, _area.min.y}, {_area.max.x + 2, _area.max.y + 3}});
-    const float down = progress * progress * progress, trembling = std::sin(_time * 70) * 0.05f * (1 - progress);
-    draw(_parts[0],
-         Turned(-20 * progress * progress, {_area.Centre().x, _area.min.y}, {trembling, -down * _area.Size().y}));
+    draw(_parts.front(), CollapseMotion(progress));
   }
   painter.state = before;
+}
+
+Affine Ruin::CollapseMotion(float progress) const {
+  const float sunkInM = progress * progress * progress * _area.Size().y;
+  const float trembling = std::sin(_time * 70) * 0.05f * (1 - progress);
+  const Vector2 foot{_area.Centre().x, _area.min.y};
+  return Turned(-20 * progress * progress, foot, {trembling, -sunkInM});
 }
 
 }  // namespace warfleet::battle

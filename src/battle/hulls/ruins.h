@@ -12,6 +12,7 @@ class SpriteRenderer;
 
 namespace warfleet::battle {
 
+class Buildable;
 class ExplosionPoolProvider;
 class IBuilding;
 
@@ -32,8 +33,14 @@ class Ruin final : public Component {
     Affine frame;  // relative to the slot
     bool isInWater = false;
   };
+  bool StandsHigh() const;
+  void GatherParts(const Buildable& building);
+  Bounds FindBodyArea() const;
+  void BeginFire();
   void Explode();
-  Affine DebrisMotion(size_t part) const;  // the part's motion so far, on its way into the sea
+  size_t FirstDebris() const { return _stoodHigh ? 0 : 1; }  // index of the first part that flies overboard
+  Affine DebrisMotion(size_t part) const;                    // the part's motion so far, on its way into the sea
+  Affine CollapseMotion(float progress) const;               // the body's motion so far, on its way into the deck
   Vector2 PlaceOf(size_t part) const;
   float SizeOf(size_t part) const;
   void Splash();
@@ -43,7 +50,7 @@ class Ruin final : public Component {
   std::string_view _look;
   Bounds _area;  // of the body, relative to the slot
   float _time = 0;
-  int _numOfBlasts = 0;
+  size_t _numOfBlasts = 0;
   bool _isBuiltOver = false;
   bool _stoodHigh = false;  // without a deck below to collapse into, the body falls into the sea
 

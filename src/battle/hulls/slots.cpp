@@ -60,14 +60,18 @@ static T NamedValue(std::string_view name) {
 
 void Slot::SetKind(std::string_view kind) {
   const size_t first = kind.find('-');
-  const size_t second = kind.find('-', first + 1);
   if (first == std::string_view::npos)
     throw std::invalid_argument("\"" + std::string(kind) + "\" is not a slot, such as \"Deck-1\"");
-  type = NamedValue<SlotType>(kind.substr(0, first));
-  index = static_cast<float>(std::atoi(std::string(kind.substr(first + 1, second - first - 1)).c_str()));
-  buildingFunctionAffinity = second == std::string_view::npos ? BuildingFunction::Generic
-                                                              : NamedValue<BuildingFunction>(kind.substr(second + 1));
-  _slotImage->Get<SpriteRenderer>().sprite = pictures::Find("marker-" + std::string(kind.substr(0, first)));
+  const size_t second = kind.find('-', first + 1);
+  const bool namesFunction = second != std::string_view::npos;
+  const std::string typeName(kind.substr(0, first));
+  const std::string number(kind.substr(first + 1, second - first - 1));
+
+  type = NamedValue<SlotType>(typeName);
+  index = static_cast<float>(std::atoi(number.c_str()));
+  buildingFunctionAffinity =
+      namesFunction ? NamedValue<BuildingFunction>(kind.substr(second + 1)) : BuildingFunction::Generic;
+  _slotImage->Get<SpriteRenderer>().sprite = pictures::Find("marker-" + typeName);
 }
 
 void Slot::Initialise(ICruiser& parentCruiser, std::vector<ISlot*> neighbouringSlots) {
@@ -88,19 +92,27 @@ void Slot::SetBuilding(IBuilding* building) {
   if (building) {
     _ruin->Clear();
     BuildingPlacer().PlaceBuilding(*building, *this);
-    _buildingDestroyed = building->Destroyed().Subscribe([this, building] {
-      _ruin->Fall(*building, _parentCruiser->FactoryProvider().PoolProviders().ExplosionPoolProvider());
-      const float timeUntilFreeInS = _parentCruiser->FactoryProvider().Context().rules.combat.slotReleaseDelayInS;
-      if (timeUntilFreeInS <= 0) return SetBuilding(nullptr);  // so that later listeners can build here at once
-      GetScene().Defer(*this, timeUntilFreeInS, [this, building] {
-        if (_building.Value() == building) SetBuilding(nullptr);
-      });
-    });
+    _buildingDestroyed = building->Destroyed().Subscribe([this, building] { OnBuildingDestroyed(*building); });
   }
   _building.SetValue(building);
+
   // Highlights a slot that has become free, if the player is placing a building of its type.
   ISlotHighlighter& highlighter = _parentCruiser->SlotHighlighter();
   if (!building && highlighter.AreHighlighted(type)) highlighter.HighlightAvailableSlotsCurrent();
+}
+
+void Slot::OnBuildingDestroyed(const IBuilding& building) {
+  IFactoryProvider& factories = _parentCruiser->FactoryProvider();
+  _ruin->Fall(building, factories.PoolProviders().ExplosionPoolProvider());
+
+  const float timeUntilFreeInS = factories.Context().rules.combat.slotReleaseDelayInS;
+  if (timeUntilFreeInS <= 0) {
+    SetBuilding(nullptr);  // so that later listeners can build here at once
+    return;
+  }
+  GetScene().Defer(*this, timeUntilFreeInS, [this, &building] {
+    if (_building.Value() == &building) SetBuilding(nullptr);
+  });
 }
 
 bool Slot::OnPointer(const PointerEvent& event) {
@@ -190,26 +202,28 @@ static void CheckSlotPoints(const Picture& drawing) {
       {SlotType::Bow, 1}, {SlotType::Deck, 4}, {SlotType::Mast, 2}, {SlotType::Utility, 2}, {SlotType::Platform, 1}};
   std::string missing;
   for (const auto& [type, count] : minCounts) {
-    const std::string kind = "slot-" + NameOf(type) + "-";
-    const auto drawn = std::ranges::count_if(
-        drawing.points, [&kind](const auto& point) { return std::string_view(point.first).starts_with(kind); });
-    if (drawn < count) missing += fmt::format(" {}… ({} of {})", kind, drawn, count);
+    const std::string prefix = "slot-" + NameOf(type) + "-";
+    const auto hasPrefix = [&prefix](const auto& point) { return std::string_view(point.first).starts_with(prefix); };
+    const auto drawn = std::ranges::count_if(drawing.points, hasPrefix);
+    if (drawn < count) missing += fmt::format(" {}… ({} of {})", prefix, drawn, count);
   }
   if (!missing.empty()) throw std::invalid_argument("The hull's drawing lacks points:" + missing);
 }
 
 // The hull's drawing has a point for each slot: "slot-Deck-2-AntiAir".
 void SlotWrapperController::OnLoaded() {
+  constexpr std::string_view prefix = "slot-";
   const SceneObject* const hull = GameObject().Parent();
   const SpriteRenderer* const drawing = hull ? hull->Find<SpriteRenderer>() : nullptr;
   if (!drawing || !drawing->sprite || !GameObject().Children().empty()) return;
+
   CheckSlotPoints(*drawing->sprite);
   for (const auto& [name, at] : drawing->sprite->points) {
-    if (!name.starts_with("slot-")) continue;
+    if (!name.starts_with(prefix)) continue;
     SceneObject& place = Templates::Clone(*_slot.root, GameObject());
     place.name = name;
     place.at = at;
-    place.Get<Slot>().SetKind(std::string_view(name).substr(5));
+    place.Get<Slot>().SetKind(std::string_view(name).substr(prefix.size()));
   }
 }
 
@@ -234,8 +248,9 @@ const std::vector<ISlot*>& SlotWrapperController::GetSlots(const SlotSpecificati
 }
 
 static bool Suits(const ISlot& slot, const SlotSpecification& specification) {
-  return slot.IsFree() && (specification.Function == BuildingFunction::Generic ||
-                           specification.Function == slot.BuildingFunctionAffinity());
+  const bool suitsFunction =
+      specification.Function == BuildingFunction::Generic || specification.Function == slot.BuildingFunctionAffinity();
+  return suitsFunction && slot.IsFree();
 }
 
 bool SlotWrapperController::IsSlotAvailable(const SlotSpecification& specification) const {

@@ -25,7 +25,8 @@ void DroneController::Activate(const DroneActivationArgs& args) {
   // Two out of three drones work behind the building, so that the player sees it grow. The position decides which, so
   // that both devices of a match agree.
   constexpr int behindBuildings = 14, beforeShips = 22;
-  GameObject().order = std::lround(10 * args.Position.x) % 3 == 0 ? beforeShips : behindBuildings;
+  const bool isInFront = std::lround(10 * args.Position.x) % 3 == 0;
+  GameObject().order = isInFront ? beforeShips : behindBuildings;
   _faction = args.Faction;
   GameObject().Get<PaintBelow>().paint.look = LookOf(_faction);
   // Drones must not move in unison. This is only visual, so it doesn't use the battle's own random numbers.
@@ -74,7 +75,8 @@ class DroneFeedback final : public IDroneFeedback {
   }
   IDroneConsumer* DroneConsumer() const override { return _consumer; }
   void DisposeManagedState() override {
-    if (!std::exchange(_consumer, nullptr)) return;
+    if (!_consumer) return;
+    _consumer = nullptr;
     _droneNumChanged.End();
     ShowDrones(0);
     _idle.push_back(this);
@@ -97,11 +99,12 @@ class DroneFeedback final : public IDroneFeedback {
   // Returns a random point in the area, but not under water. The seed depends only on the position and the drone's
   // number, so that both devices of a match show the drone at the same point.
   Vector2 FindSpawnPosition() const {
+    const auto place = static_cast<uint64_t>(std::lround(_position.x) * 1000 + std::lround(_position.y));
+    Random random(place * 1000 + _drones.size());
     const Bounds area = Bounds::Around(_position, _size);
-    Random random(static_cast<uint64_t>(std::lround(_position.x) * 1000 + std::lround(_position.y)) * 1000 +
-                  _drones.size());
     const float x = random.Uniform(area.min.x, area.max.x);
-    return {x, random.Uniform(std::max(WaterLine, area.min.y), std::max(WaterLine, area.max.y))};
+    const float y = random.Uniform(std::max(WaterLine, area.min.y), std::max(WaterLine, area.max.y));
+    return {x, y};
   }
 
   IDroneConsumer* _consumer = nullptr;
@@ -145,7 +148,8 @@ void DroneSoundFeedbackInitialiser::Initialise(const ObservableValue<bool>& hasA
 }
 
 void DroneSoundFeedbackInitialiser::SimulateFrame(float) {
-  if (!std::exchange(_isDue, false)) return;
+  if (!_isDue) return;
+  _isDue = false;
   Play();
   _played.Raise();
 }
@@ -155,7 +159,9 @@ void DroneSoundFeedbackInitialiser::Play() { _audioSource->Play(); }
 DroneManagerMonitor::DroneManagerMonitor(IDroneManager& droneManager, Scene& scene)
     : _droneManager(droneManager), _scene(scene), _previousNumOfDrones(droneManager.NumOfDrones()) {
   Listen(droneManager.DroneNumChanged(), [this](const DroneNumChangedEventArgs& args) {
-    if (std::exchange(_previousNumOfDrones, args.NewNumOfDrones) < args.NewNumOfDrones) _droneNumIncreased.Raise();
+    const bool hasIncreased = args.NewNumOfDrones > _previousNumOfDrones;
+    _previousNumOfDrones = args.NewNumOfDrones;
+    if (hasIncreased) _droneNumIncreased.Raise();
     CheckLater();
   });
   Listen(droneManager.DroneConsumers().CollectionChanged(), [this] { CheckLater(); });
@@ -168,12 +174,15 @@ void DroneManagerMonitor::CheckLater() {
 
 void DroneManagerMonitor::Check() {
   const std::vector<IDroneConsumer*>& consumers = _droneManager.DroneConsumers().Items();
-  const bool areIdle = std::all_of(consumers.begin(), consumers.end(), [](const IDroneConsumer* consumer) {
-    return consumer->State() == DroneConsumerState::Idle;
-  });
+  const auto isIdle = [](const IDroneConsumer* consumer) { return consumer->State() == DroneConsumerState::Idle; };
+  const bool areIdle = std::all_of(consumers.begin(), consumers.end(), isIdle);
   if (areIdle == _areDronesIdle) return;
   _areDronesIdle = areIdle;
-  (areIdle ? _idleDronesStarted : _idleDronesEnded).Raise();
+  if (areIdle) {
+    _idleDronesStarted.Raise();
+  } else {
+    _idleDronesEnded.Raise();
+  }
 }
 
 DroneEventSoundPlayer::DroneEventSoundPlayer(const IDroneManagerMonitor& monitor, IPrioritisedSoundPlayer& soundPlayer,

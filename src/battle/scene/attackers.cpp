@@ -28,16 +28,20 @@ void AttackerMark::AddFields(Fields& fields) {
   fields.Add("tip", tip).Child(".");
 }
 
+static std::string TemplateAddressOf(const IBuildable& item) {
+  if (const auto* const unit = dynamic_cast<const IUnit*>(&item))
+    return PrefabFetcher::AddressOf(BuildableKeyFactory::CreateUnitKey(*unit));
+  return PrefabFetcher::AddressOf(BuildableKeyFactory::CreateBuildingKey(dynamic_cast<const IBuilding&>(item)));
+}
+
 void AttackerMark::Show(const IBuildable& attacker, int number) {
   _attacker = &attacker;
   if (attacker.PrefabName() == _kind && number == _number) return;
   _kind = attacker.PrefabName();
   _number = number;
-  const auto* const unit = dynamic_cast<const IUnit*>(&attacker);
+
+  const std::string address = TemplateAddressOf(attacker);
   picture->look = LookOf(attacker.GetFaction());
-  const std::string address =
-      unit ? PrefabFetcher::AddressOf(BuildableKeyFactory::CreateUnitKey(*unit))
-           : PrefabFetcher::AddressOf(BuildableKeyFactory::CreateBuildingKey(dynamic_cast<const IBuilding&>(attacker)));
   picture->shows = Templates::Exists(address) ? &Templates::Load(address) : &attacker.GameObject();
   count->SetText(number > 1 ? std::to_string(number) : "");
   tip->SetText(texts::Fill(texts::Find("BattleScene/Attacker"), {attacker.Name()}));
@@ -55,15 +59,17 @@ void Attackers::Initialise(const Cruiser& mine, const Cruiser& theirs, IUIManage
 
 void Attackers::ShowFrame(float deltaTime) {
   constexpr float lookIntervalInS = 0.3f;
-  constexpr size_t maxKinds = 4;
+  constexpr size_t maxMarks = 4;
   _untilNextLook -= deltaTime;
   if (!_mine || _untilNextLook > 0) return;
   _untilNextLook = lookIntervalInS;
+
   _kinds.clear();
   if (_mine->IsAlive() && _theirs->IsAlive()) Find();
-  const size_t number = std::min(maxKinds, _kinds.size());
-  for (size_t i = 0; i < number; ++i) MarkOf(i).Show(*_kinds[i].one, _kinds[i].number);
-  for (size_t i = 0; i < _marks.size(); ++i) _marks[i]->GameObject().SetActive(i < number);
+
+  const size_t shownMarks = std::min(maxMarks, _kinds.size());
+  for (size_t i = 0; i < shownMarks; ++i) MarkOf(i).Show(*_kinds[i].one, _kinds[i].number);
+  for (size_t i = 0; i < _marks.size(); ++i) _marks[i]->GameObject().SetActive(i < shownMarks);
 }
 
 static bool ShootsAtHulls(const std::vector<TargetType>& targets) {
@@ -79,28 +85,39 @@ static float ReachOf(const IUnit& ship) {
   return reach;
 }
 
+// Returns whether a ship or aircraft is close enough to hit the cruiser.
+static bool IsInRange(const IUnit& unit, const Cruiser& target) {
+  constexpr float overshootInM = 15;  // aircraft turn beyond the bow or stern between attacks
+  const float distance = std::abs(unit.Position().x - target.Position().x) - target.Size().x / 2;
+  switch (unit.GetTargetType()) {
+    case TargetType::Aircraft: return distance <= overshootInM && ShootsAtHulls(unit.AttackCapabilities());
+    case TargetType::Ships: return distance <= ReachOf(unit);
+    default: return false;
+  }
+}
+
+// A Vuravediv's launcher counts as a gun, because destroying it is the only way to stop the Vuravediv.
+static bool IsGun(const IBuilding& building) {
+  if (!ShootsAtHulls(building.AttackCapabilities())) return false;
+  const bool isVuravediv = dynamic_cast<const VuravedivLauncherController*>(&building) != nullptr;
+  return isVuravediv || building.GameObject().FindBelow<IBarrelWrapper>();
+}
+
 // Uses only what a guest's device also knows: ships and aircraft within range, and finished guns that no fog hides.
 void Attackers::Find() {
   for (const IUnit* unit : _theirs->UnitMonitor().AliveUnits()) {
-    const TargetType type = unit->GetTargetType();
-    if (unit->GetBuildableState() != BuildableState::Completed) continue;
-    const float distance = std::abs(unit->Position().x - _mine->Position().x) - _mine->Size().x / 2;
-    constexpr float overshootInM = 15;  // aircraft turn beyond the bow or stern between attacks
-    const bool comesByAir = type == TargetType::Aircraft && ShootsAtHulls(unit->AttackCapabilities());
-    if (comesByAir ? distance <= overshootInM : type == TargetType::Ships && distance <= ReachOf(*unit)) Note(*unit);
+    if (unit->GetBuildableState() == BuildableState::Completed && IsInRange(*unit, *_mine)) Note(*unit);
   }
+
   if (!_theirs->IsCruiser()) {
     const SceneObject& boss = _theirs->VisibleObject();
     const std::vector<BarrelController*> guns = boss.FindAllBelow<BarrelController>();
     if (std::ranges::any_of(guns, &BarrelController::CurrentTarget)) Note(boss.Get<IUnit>());
   }
+
   if (_theirs->Fog().IsActive()) return;
   for (const IBuilding* building : _theirs->BuildingMonitor().AliveBuildings()) {
-    // A Vuravediv's launcher counts as a gun, because destroying it is the only way to stop the Vuravediv.
-    const bool isGun =
-        ShootsAtHulls(building->AttackCapabilities()) && (building->GameObject().FindBelow<IBarrelWrapper>() ||
-                                                          dynamic_cast<const VuravedivLauncherController*>(building));
-    if (isGun && building->GetBuildableState() == BuildableState::Completed) Note(*building);
+    if (building->GetBuildableState() == BuildableState::Completed && IsGun(*building)) Note(*building);
   }
 }
 
@@ -118,8 +135,9 @@ void Attackers::Note(const IBuildable& attacker) {
 bool Attackers::IsSeen(const IBuildable& attacker) const {
   const Camera* const camera = Camera::Main(GetScene());
   if (!camera) return true;
-  const Vector2 at = attacker.Position();
-  const float x = camera->WorldToScreen(at + DrawnElsewhere::Offset(attacker.GameObject(), at)).x;
+  const Vector2 position = attacker.Position();
+  const Vector2 drawnPosition = position + DrawnElsewhere::Offset(attacker.GameObject(), position);
+  const float x = camera->WorldToScreen(drawnPosition).x;
   return x > 0 && x < static_cast<float>(Screen::Current().width);
 }
 

@@ -12,8 +12,8 @@ WindManager::WindManager(IAudioSource& audioSource, const ICamera& camera,
     : _audioSource(audioSource) {
   const auto setVolume = [&audioSource, &camera, &cameraSettings] {
     const Range<float>& sizes = cameraSettings.ValidOrthographicSizes();
-    audioSource.SetVolume((Clamp(camera.OrthographicSize(), sizes.Min, sizes.Max) - sizes.Min) /
-                          (sizes.Max - sizes.Min));
+    const float size = Clamp(camera.OrthographicSize(), sizes.Min, sizes.Max);
+    audioSource.SetVolume((size - sizes.Min) / (sizes.Max - sizes.Min));
   };
   Listen(camera.OrthographicSizeChanged(), setVolume);
   setVolume();

@@ -48,14 +48,16 @@ void MainMenuManager::Initialise(const Args& args) {
     saveButton->Get<ui::Button>().SetInteractable(hasChanges);
     backText->SetKey(hasChanges ? "BattleScene/ResumeUnsaved" : "BattleScene/Resume");
   });
+
   retryButton->SetActive(!args.isTutorial && !args.isMatch);
+  endGameButton->SetActive(!args.isTutorial);
+  skipTutorialButton->SetActive(args.isTutorial);
+
   if (args.isOnlyPauseButton) openIcon->SetSprite(pictures::Find("i-Pause"));
   if (args.isMatch) {
     title->SetKey("BattleScene/GoesOn");
     openButton->Get<ui::Tooltip>().SetText(texts::Find("BattleScene/Tips/MenuOfMatch"));
   }
-  endGameButton->SetActive(!args.isTutorial);
-  skipTutorialButton->SetActive(args.isTutorial);
 }
 
 void MainMenuManager::ShowFrame(float) {
@@ -82,10 +84,12 @@ void MainMenuManager::ShowMenu() {
   _modal->ShowModal();
   _stoppedBattle = GetScene().GetClock().TimeScale() > 0;  // the player may have paused the battle already
   if (_stoppedBattle) _args->pauseGameManager.PauseGame();
+
   menu->SetActive(true);
   GameObject().Get<ui::Canvas>().takesKeys = true;
   buttons->SetActive(true);
-  keysOfBattle->SetActive(InputWF::Instance().LastInputDevice() == InputDevice::Keys && !_args->isTutorial);
+  const bool usesKeys = InputWF::Instance().LastInputDevice() == InputDevice::Keys;
+  keysOfBattle->SetActive(usesKeys && !_args->isTutorial);
   settings->SetActive(false);
   question->SetActive(false);
 }
@@ -112,11 +116,16 @@ void MainMenuManager::SaveSettings() { _editor.Save(); }
 void MainMenuManager::Leave(bool retryLevel) {
   _isRetrying = retryLevel;
   if (_args->isTutorial || _args->battleCompletionHandler.IsDecided()) return Complete();
-  questionTitle->SetKey(retryLevel ? "BattleScene/StartingAgain" : "BattleScene/Leaving");
-  questionText->SetKey(retryLevel       ? "BattleScene/StartingAgainCosts"
-                       : _args->isMatch ? "BattleScene/LeavingCosts"
-                                        : "BattleScene/LeavingBattleCosts");
-  leaveText->SetKey(retryLevel ? "BattleScene/Retry" : "BattleScene/EndGame");
+
+  if (retryLevel) {
+    questionTitle->SetKey("BattleScene/StartingAgain");
+    questionText->SetKey("BattleScene/StartingAgainCosts");
+    leaveText->SetKey("BattleScene/Retry");
+  } else {
+    questionTitle->SetKey("BattleScene/Leaving");
+    questionText->SetKey(_args->isMatch ? "BattleScene/LeavingCosts" : "BattleScene/LeavingBattleCosts");
+    leaveText->SetKey("BattleScene/EndGame");
+  }
   buttons->SetActive(false);
   question->SetActive(true);
 }

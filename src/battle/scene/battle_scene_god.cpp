@@ -41,21 +41,19 @@ Task<> BattleSceneGod::Open() {
 Task<> BattleSceneGod::ReadTemplates() {
   static bool s_areRead = false;
   constexpr int templatesPerFrame = 40;
-  if (!ISceneNavigator::IsThere() || std::exchange(s_areRead, true)) co_return;
-  int read = 0;
+  if (!ISceneNavigator::IsThere() || s_areRead) co_return;
+  s_areRead = true;
+
+  int numOfRead = 0;
   for (const auto& key : data::StaticPrefabKeys::AllBattleKeys()) {
     Templates::Load(PrefabFetcher::AddressOf(*key));
-    if (++read % templatesPerFrame == 0) co_await GetScene().NextFrame(*this);
+    ++numOfRead;
+    if (numOfRead % templatesPerFrame == 0) co_await GetScene().NextFrame(*this);
   }
 }
 
-Task<> BattleSceneGod::SetUp() {
-  Scene& scene = GetScene();
-  ISceneNavigator& navigator = ISceneNavigator::Current();
-  data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
-  data::DataProvider& data = application.GetDataProvider();
-  data::PrioritisedSoundKeys::SetSoundKeys(data.GetSettingsManager().AltDroneSounds());
-
+// The menus have already chosen a level or a side quest, unless the scene was opened directly.
+void BattleSceneGod::ChooseBattle(data::ApplicationModel& application) {
   if (!ISceneNavigator::IsThere()) {
     if (defaultLevel < 1) {
       application.Mode = GameMode::SideQuest;
@@ -69,29 +67,45 @@ Task<> BattleSceneGod::SetUp() {
     application.SetSelectedLevel(1);
   }
   isTutorial = application.IsTutorial();
+}
+
+static void ResetStatistics(DestructionStatistics& statistics, const BattleSetup& setup) {
+  const SideSetup& enemy = setup.rules.Of(Opposite(setup.localSide));
+  statistics.Reset(setup.rules.difficulty, setup.localSide);
+  statistics.enemyHull = enemy.hull.PrefabName();
+  statistics.enemyBodykit = enemy.bodykit;
+}
+
+Task<> BattleSceneGod::SetUp() {
+  Scene& scene = GetScene();
+  ISceneNavigator& navigator = ISceneNavigator::Current();
+  data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
+  data::DataProvider& data = application.GetDataProvider();
+  data::PrioritisedSoundKeys::SetSoundKeys(data.GetSettingsManager().AltDroneSounds());
+  ChooseBattle(application);
 
   co_await ReadTemplates();
   const ILocTable& storyStrings = *co_await LocTableFactory::Instance().LoadStoryTableAsync();
   const std::unique_ptr<BattleSceneHelper> helper =
       CreateHelper(application, scene.Make<PrefabFetcher>(), storyStrings);
   const BattlePlace place = helper->GetPlace();
+
   DestructionStatistics& statistics = DestructionStatistics::Last();
   BattleSetup setup{.rules = helper->Rules(),
                     .seed = static_cast<uint64_t>(Random::Shared().Below(1 << 30)),
                     .preloadsAssets = true,
                     .score = &statistics};
-  statistics.Reset(setup.rules.difficulty, setup.localSide);
-  statistics.enemyHull = setup.rules.Of(Opposite(setup.localSide)).hull.PrefabName();
-  statistics.enemyBodykit = setup.rules.Of(Opposite(setup.localSide)).bodykit;
+  ResetStatistics(statistics, setup);
   _view->Prepare(setup, data.GetSettingsManager());
   _battle = std::make_unique<Battle>(scene, setup);
-  Cruiser& enemy = _battle->Theirs();
   // The music and the display read the boss's full health below, so it must be final by then.
+  Cruiser& enemy = _battle->Theirs();
   if (!enemy.IsCruiser()) enemy.AdjustStatsByDifficulty(data.GetSettingsManager().AIDifficulty());
 
   auto& completion = scene.Make<BattleCompletionHandler>(application, navigator, scene.Make<TimeWF>(scene.GetClock()));
   _view->Show(*_battle, {place, data, completion, helper->CreateAI(*_battle), statistics, helper->ShowInGameHints()});
   if (Cheater* const cheater = GameObject().FindBelow<Cheater>()) cheater->Initialise(*_battle);
+
   application.CoinBattleLevelNum = -1;  // the coin battle has begun, so the menus no longer offer it
   navigator.SceneLoaded("BattleScene");
   _begun.Raise();

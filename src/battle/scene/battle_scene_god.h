@@ -4,6 +4,10 @@
 #include "battle/scene/battle_view.h"
 #include "engine/base/task.h"
 
+namespace warfleet::data {
+class ApplicationModel;
+}
+
 namespace warfleet::battle {
 
 class BattleSceneGod final : public Component {
@@ -26,6 +30,7 @@ class BattleSceneGod final : public Component {
   Task<> Open();
   Task<> ReadTemplates();
   Task<> SetUp();
+  void ChooseBattle(data::ApplicationModel& application);
 
   BattleView* _view = nullptr;
   std::unique_ptr<Battle> _battle;

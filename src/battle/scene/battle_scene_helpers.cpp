@@ -57,16 +57,20 @@ std::string BattleSceneHelper::EnemyName(int number, bool isSideQuest) const {
 }
 
 SideSetup SetupOf(const data::Loadout& loadout, IPrefabFetcher& prefabFetcher) {
-  const auto take = [](auto& all, const auto& limits) {
-    for (const auto& [category, keys] : limits)
-      all.insert(all.end(), keys.begin(), keys.begin() + std::min<size_t>(keys.size(), MaxPerCategory));
-  };
   SideSetup side{.isPerson = true,
                  .hull = loadout.Hull,
                  .bodykit = loadout.SelectedBodykit,
                  .buildSpeedMultiplier = BuildSpeedCalculator::PlayerBuildSpeed};
-  take(side.buildings, loadout.GetBuildLimits());
-  take(side.units, loadout.GetUnitLimits());
+
+  const auto addFirstOfEachCategory = [](auto& buildables, const auto& keysByCategory) {
+    for (const auto& [category, keys] : keysByCategory) {
+      const size_t count = std::min<size_t>(keys.size(), MaxPerCategory);
+      buildables.insert(buildables.end(), keys.begin(), keys.begin() + count);
+    }
+  };
+  addFirstOfEachCategory(side.buildings, loadout.GetBuildLimits());
+  addFirstOfEachCategory(side.units, loadout.GetUnitLimits());
+
   for (const data::BuildingKey& key : data::StaticPrefabKeys::Buildings::AllKeys()) {
     side.variants[key.PrefabName()] = loadout.GetSelectedBuildingVariantIndex(prefabFetcher, key.PrefabName());
   }
@@ -76,9 +80,41 @@ SideSetup SetupOf(const data::Loadout& loadout, IPrefabFetcher& prefabFetcher) {
   return side;
 }
 
+SideSetup BattleSceneHelper::PlayerSide() const {
+  SideSetup side = SetupOf(GetPlayerLoadout(), _prefabFetcher);
+  const data::HullKey hull = PlayerCruiser();
+  if (hull != side.hull) side.bodykit = -1;  // a bodykit only fits the hull that it was chosen for
+  side.hull = hull;
+  return side;
+}
+
+SideSetup BattleSceneHelper::EnemySide() const {
+  const bool isCoinBattle = _appModel.Mode == GameMode::CoinBattle;
+  const int bodykit = isCoinBattle ? _appModel.GetDataProvider().GetGameModel().ID_Bodykit_AIbot : -1;
+  return {.hull = EnemyCruiser(), .bodykit = bodykit, .buildSpeedMultiplier = EnemyBuildSpeed()};
+}
+
+// Makes the sides faster, slower, weaker or stronger, as the mode and the level require.
+static void Balance(BattleRules& rules) {
+  constexpr float healthInTutorial = 0.4f;  // low enough for one gun to sink the cruiser while the player only watches
+  SideSetup& player = rules.Of(Faction::Blues);
+  SideSetup& enemy = rules.Of(Faction::Reds);
+  switch (rules.mode) {
+    case GameMode::Campaign: {
+      const data::HeadStart headStart = data::HeadStartIn(rules.level, rules.difficulty);
+      player.tempo = headStart.playersTempo;
+      enemy.tempo = data::TempoOf(rules.level, false);
+      enemy.healthMultiplier = headStart.opponentsHealth;
+      break;
+    }
+    case GameMode::SideQuest: enemy.tempo = data::TempoOf(rules.sideQuest, true); break;
+    case GameMode::Tutorial: enemy.healthMultiplier = healthInTutorial; break;
+    default: break;
+  }
+}
+
 BattleRules BattleSceneHelper::Rules() const {
-  data::DataProvider& data = _appModel.GetDataProvider();
-  const ISettingsManager& settings = data.GetSettingsManager();
+  const ISettingsManager& settings = _appModel.GetDataProvider().GetSettingsManager();
   BattleRules rules;
   rules.mode = _appModel.Mode;
   rules.level = _appModel.BattleLevel();
@@ -86,23 +122,9 @@ BattleRules BattleSceneHelper::Rules() const {
   rules.difficulty = FindDifficulty();
   rules.isRich = settings.RichMode();
   rules.isTurbo = settings.TurboMode();
-  SideSetup& player = rules.Of(Faction::Blues);
-  player = SetupOf(GetPlayerLoadout(), _prefabFetcher);
-  if (PlayerCruiser() != player.hull) player.bodykit = -1;  // a bodykit only fits the hull that it was chosen for
-  player.hull = PlayerCruiser();
-  const int bodykit = rules.mode == GameMode::CoinBattle ? data.GetGameModel().ID_Bodykit_AIbot : -1;
-  rules.Of(Faction::Reds) = {.hull = EnemyCruiser(), .bodykit = bodykit, .buildSpeedMultiplier = EnemyBuildSpeed()};
-  const bool isSideQuest = rules.mode == GameMode::SideQuest;
-  if (isSideQuest || rules.mode == GameMode::Campaign) {
-    rules.Of(Faction::Reds).tempo = data::TempoOf(isSideQuest ? rules.sideQuest : rules.level, isSideQuest);
-  }
-  if (rules.mode == GameMode::Campaign) {
-    const data::HeadStart headStart = data::HeadStartIn(rules.level, rules.difficulty);
-    player.tempo = headStart.playersTempo;
-    rules.Of(Faction::Reds).healthMultiplier = headStart.opponentsHealth;
-  }
-  constexpr float healthInTutorial = 0.4f;  // low enough for one gun to sink the cruiser while the player only watches
-  if (rules.mode == GameMode::Tutorial) rules.Of(Faction::Reds).healthMultiplier = healthInTutorial;
+  rules.Of(Faction::Blues) = PlayerSide();
+  rules.Of(Faction::Reds) = EnemySide();
+  Balance(rules);
   return rules;
 }
 

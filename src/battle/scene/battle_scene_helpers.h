@@ -61,6 +61,9 @@ class BattleSceneHelper {
   data::ApplicationModel& _appModel;
 
  private:
+  SideSetup PlayerSide() const;
+  SideSetup EnemySide() const;
+
   IPrefabFetcher& _prefabFetcher;
   const ILocTable& _storyStrings;
 };

@@ -68,83 +68,132 @@ void BattleView::Prepare(BattleSetup& setup, ISettingsManager& settingsManager) 
 void BattleView::Show(Battle& battle, const Args& args) {
   _battle = &battle;
   Scene& scene = GetScene();
-  Cruiser& player = battle.Mine();
-  Cruiser& enemy = battle.Theirs();
-  ISettingsManager& settings = args.data.GetSettingsManager();
-  const data::GameModel& game = args.data.GetGameModel();
-  const bool isTutorial = battle.Context().rules.mode == GameMode::Tutorial;
-  const bool isMatch = battle.Context().rules.IsMatch();
-  ISoundFactoryProvider& sound = battle.Factories().Sound();
   ITime& time = scene.Make<TimeWF>(scene.GetClock());
-  IDeferrer& deferrer = GameObject().Get<TimeScaleDeferrer>();
 
-  if (player.GetFaction() == Faction::Reds) {
+  if (battle.Mine().GetFaction() == Faction::Reds) {
     _hud->SwapSides(_menu->OpenButton());
     _navigationButtons->SwapSides();
   }
   for (NavigationButtonsPanel* buttons : {_navigationButtons, &_hud->Captains()}) {
-    buttons->Initialise(_navigation.NavigationButtonsFilter, _camera->CameraFocuser, sound.UISoundPlayer());
+    buttons->Initialise(_navigation.NavigationButtonsFilter, _camera->CameraFocuser,
+                        battle.Factories().Sound().UISoundPlayer());
   }
-  NavigationPermitterManager& navigationManager = scene.Make<NavigationPermitterManager>(_navigation);
-  IPlayerCruiserFocusHelper& focusHelper =
-      scene.Make<PlayerCruiserFocusHelper>(_camera->MainCamera, _camera->CameraFocuser, player, isTutorial);
-  _hud->Initialise(
-      {.battle = battle,
-       .uiManager = *_uiManager,
-       .mine = {data::DisplayName(game.PlayerName), ui::PortraitOf(game.PlayerLoadout->CaptainName()), isMatch},
-       .theirs = {args.place.enemyName, ui::PortraitOf(args.place.captain.PrefabName())},
-       .staticData = args.data.GetStaticData(),
-       .playerCruiserFocusHelper = focusHelper,
-       .navigationPermitterManager = navigationManager,
-       .time = time});
-  ShowSky(args.place);
-  IPauseGameManager& pause = scene.Make<PauseGameManager>(time, !isMatch);
-  scene.Make<PausableAudioListener>(pause);
-  _menu->Initialise({navigationManager, pause, args.completion, settings, isTutorial, isMatch,
-                     !isMatch && battle.Context().rules.mode != GameMode::Skirmish});
-  _music->Initialise(args.place.music);
-  scene.Make<AudioInitialiser>(
-      BattleAudioArgs{*_music, player, enemy, deferrer, time, args.completion, sound.PrioritisedSoundPlayer(),
-                      isTutorial ? sound.DummySoundPlayer() : sound.PrioritisedSoundPlayer(), _hud->DroneMonitor(),
-                      _hud->PopLimitReachedFeedback(), [this] { _hud->ShowUltraWarning(); }});
-  auto& endHandler = scene.Make<GameEndHandler>(GameEndArgs{
-      player, enemy, args.ai, args.completion, deferrer, _camera->CruiserDeathCameraFocuser, navigationManager,
-      *_uiManager, *_targetIndicator, StartWind(), _hud->Filters().Categories(), _hud->Speeds().SpeedButtonGroup()});
-  auto& end = scene.Make<GameEndMonitor>(scene.Make<CruiserDestroyedMonitor>(player, enemy), args.completion,
-                                         endHandler, args.statistics);
-  if (args.givesHints) _hud->GiveHints(*_uiManager, end.GameEnded(), &Preferences::Current());
 
-  if (SystemInfoWF::Instance().IsHandheld()) return;
-  scene.Make<BattleHotkeys>(BattleHotkeys::Args{.hotkeys = *args.data.GetGameModel().Hotkeys,
-                                                .input = InputWF::Instance(),
-                                                .updater = battle.Factories().UpdaterProvider().SwitchableUpdater(),
-                                                .hotkeyFilter = _navigation.HotkeyFilter,
-                                                .cameraFocuser = _camera->CameraFocuser,
-                                                .dragTracker = _camera->DragTracker,
-                                                .speeds = _hud->Speeds(),
-                                                .buildMenu = _hud->GetBuildMenu(),
-                                                .navigationButtons = *_navigationButtons,
-                                                .explanation = _hud->Explanation(),
-                                                .details = _hud->ItemDetails(),
-                                                .uiManager = *_uiManager,
-                                                .commands = battle.CommandsOf(player.GetFaction()),
-                                                .playerCruiserFocusHelper = focusHelper,
-                                                .playerCruiser = player,
-                                                .enemyCruiser = enemy,
-                                                .canChangeSpeed = !isMatch});
+  auto& navigationManager = scene.Make<NavigationPermitterManager>(_navigation);
+  auto& focusHelper =
+      scene.Make<PlayerCruiserFocusHelper>(_camera->MainCamera, _camera->CameraFocuser, battle.Mine(), IsTutorial());
+  ShowHud(args, focusHelper, navigationManager, time);
+  ShowSky(args.place);
+  ShowMenu(args, navigationManager, time);
+  StartAudio(args, time);
+
+  const GameEndMonitor& end = WatchForEnd(args, navigationManager);
+  if (args.givesHints) _hud->GiveHints(*_uiManager, end.GameEnded(), &Preferences::Current());
+  if (!SystemInfoWF::Instance().IsHandheld()) ListenToKeys(args, focusHelper);
+}
+
+bool BattleView::IsTutorial() const { return _battle->Context().rules.mode == GameMode::Tutorial; }
+bool BattleView::IsMatch() const { return _battle->Context().rules.IsMatch(); }
+
+void BattleView::ShowHud(const Args& args, IPlayerCruiserFocusHelper& focusHelper,
+                         NavigationPermitterManager& navigationManager, ITime& time) {
+  const data::GameModel& game = args.data.GetGameModel();
+  const Commander player{data::DisplayName(game.PlayerName), ui::PortraitOf(game.PlayerLoadout->CaptainName()),
+                         IsMatch()};
+  const Commander enemy{args.place.enemyName, ui::PortraitOf(args.place.captain.PrefabName())};
+  _hud->Initialise({.battle = *_battle,
+                    .uiManager = *_uiManager,
+                    .mine = player,
+                    .theirs = enemy,
+                    .staticData = args.data.GetStaticData(),
+                    .playerCruiserFocusHelper = focusHelper,
+                    .navigationPermitterManager = navigationManager,
+                    .time = time});
+}
+
+void BattleView::ShowMenu(const Args& args, NavigationPermitterManager& navigationManager, ITime& time) {
+  IPauseGameManager& pause = GetScene().Make<PauseGameManager>(time, !IsMatch());
+  GetScene().Make<PausableAudioListener>(pause);
+  const bool hasPauseButton = _battle->Context().rules.mode == GameMode::Skirmish;
+  _menu->Initialise({.navigationPermitterManager = navigationManager,
+                     .pauseGameManager = pause,
+                     .battleCompletionHandler = args.completion,
+                     .settingsManager = args.data.GetSettingsManager(),
+                     .isTutorial = IsTutorial(),
+                     .isMatch = IsMatch(),
+                     .isOnlyPauseButton = !IsMatch() && !hasPauseButton});
+}
+
+void BattleView::StartAudio(const Args& args, ITime& time) {
+  ISoundFactoryProvider& sound = _battle->Factories().Sound();
+  _music->Initialise(args.place.music);
+  GetScene().Make<AudioInitialiser>(
+      BattleAudioArgs{.musicPlayer = *_music,
+                      .playerCruiser = _battle->Mine(),
+                      .enemyCruiser = _battle->Theirs(),
+                      .deferrer = GameObject().Get<TimeScaleDeferrer>(),
+                      .time = time,
+                      .battleCompletionHandler = args.completion,
+                      .announcer = sound.PrioritisedSoundPlayer(),
+                      .droneAnnouncer = IsTutorial() ? sound.DummySoundPlayer() : sound.PrioritisedSoundPlayer(),
+                      .droneMonitor = _hud->DroneMonitor(),
+                      .popLimitReachedFeedback = _hud->PopLimitReachedFeedback(),
+                      .showUltraWarning = [this] { _hud->ShowUltraWarning(); }});
+}
+
+GameEndMonitor& BattleView::WatchForEnd(const Args& args, NavigationPermitterManager& navigationManager) {
+  Scene& scene = GetScene();
+  auto& handler = scene.Make<GameEndHandler>(GameEndArgs{.playerCruiser = _battle->Mine(),
+                                                         .enemyCruiser = _battle->Theirs(),
+                                                         .ai = args.ai,
+                                                         .battleCompletionHandler = args.completion,
+                                                         .deferrer = GameObject().Get<TimeScaleDeferrer>(),
+                                                         .cameraFocuser = _camera->CruiserDeathCameraFocuser,
+                                                         .navigation = navigationManager,
+                                                         .uiManager = *_uiManager,
+                                                         .targetIndicator = *_targetIndicator,
+                                                         .windManager = StartWind(),
+                                                         .buildingCategoryPermitter = _hud->Filters().Categories(),
+                                                         .speedButtonGroup = _hud->Speeds().SpeedButtonGroup()});
+  auto& sinkingMonitor = scene.Make<CruiserDestroyedMonitor>(_battle->Mine(), _battle->Theirs());
+  return scene.Make<GameEndMonitor>(sinkingMonitor, args.completion, handler, args.statistics);
+}
+
+void BattleView::ListenToKeys(const Args& args, IPlayerCruiserFocusHelper& focusHelper) {
+  Cruiser& player = _battle->Mine();
+  GetScene().Make<BattleHotkeys>(
+      BattleHotkeys::Args{.hotkeys = *args.data.GetGameModel().Hotkeys,
+                          .input = InputWF::Instance(),
+                          .updater = _battle->Factories().UpdaterProvider().SwitchableUpdater(),
+                          .hotkeyFilter = _navigation.HotkeyFilter,
+                          .cameraFocuser = _camera->CameraFocuser,
+                          .dragTracker = _camera->DragTracker,
+                          .speeds = _hud->Speeds(),
+                          .buildMenu = _hud->GetBuildMenu(),
+                          .navigationButtons = *_navigationButtons,
+                          .explanation = _hud->Explanation(),
+                          .details = _hud->ItemDetails(),
+                          .uiManager = *_uiManager,
+                          .commands = _battle->CommandsOf(player.GetFaction()),
+                          .playerCruiserFocusHelper = focusHelper,
+                          .playerCruiser = player,
+                          .enemyCruiser = _battle->Theirs(),
+                          .canChangeSpeed = !IsMatch()});
 }
 
 void BattleView::ShowSky(const BattlePlace& place) {
   const SceneObject& background =
       place.isSideQuestBackground ? PrefabFetcher().GetPrefab(data::SideQuestBackgroundImageStatsKey(place.background))
                                   : PrefabFetcher().GetPrefab(data::LevelBackgroundImageStatsKey(place.background));
+
   // Both players of a match see the same clouds, because their devices derive the same seed.
-  const BattleRules& rules = _battle->Context().rules;
-  Random sharedRandom(
-      std::hash<std::string>()(place.sky + rules.sides[0].hull.PrefabName() + rules.sides[1].hull.PrefabName()));
+  const auto& sides = _battle->Context().rules.sides;
+  const std::string seed = place.sky + sides[0].hull.PrefabName() + sides[1].hull.PrefabName();
+  Random sharedRandom(std::hash<std::string>()(seed));
+  Random& weather = IsMatch() ? sharedRandom : Random::Shared();
+
   _sky->Initialise(*Camera::Main(GetScene()), place.sky, background.Get<BackgroundImageStats>(),
-                   _battle->Factories().UpdaterProvider().PerFrameUpdater(),
-                   rules.IsMatch() ? sharedRandom : Random::Shared());
+                   _battle->Factories().UpdaterProvider().PerFrameUpdater(), weather);
 }
 
 IWindManager& BattleView::StartWind() {

@@ -21,6 +21,7 @@ class GameEndMonitor;
 class Hud;
 class IArtificialIntelligence;
 class IBattleCompletionHandler;
+class IPlayerCruiserFocusHelper;
 class IWindManager;
 class LayeredMusicPlayer;
 class MainMenuManager;
@@ -61,8 +62,16 @@ class BattleView final : public Component {
   IBroadcastingFilter& NavigationButtonsFilter() { return _navigation.NavigationButtonsFilter; }
 
  private:
+  bool IsTutorial() const;
+  bool IsMatch() const;
+  void ShowHud(const Args& args, IPlayerCruiserFocusHelper& focusHelper, NavigationPermitterManager& navigationManager,
+               ITime& time);
   void ShowSky(const BattlePlace& place);
+  void ShowMenu(const Args& args, NavigationPermitterManager& navigationManager, ITime& time);
+  void StartAudio(const Args& args, ITime& time);
   IWindManager& StartWind();
+  GameEndMonitor& WatchForEnd(const Args& args, NavigationPermitterManager& navigationManager);
+  void ListenToKeys(const Args& args, IPlayerCruiserFocusHelper& focusHelper);
 
   Hud* _hud = nullptr;
   MainMenuManager* _menu = nullptr;

@@ -19,12 +19,15 @@ namespace warfleet::battle {
 static const RegisterComponents<BuildMenu> registered;
 
 Buildables PrefabOrganiser::GetBuildables() const {
-  const BuildableSorterFactory sorterFactory(_staticData);
   Buildables all;
-  for (const data::BuildingKey& key : _side.buildings)
+  for (const data::BuildingKey& key : _side.buildings) {
     all.buildings[key.GetBuildingCategory()].push_back(&_prefabFactory.GetBuildingWrapperPrefab(key));
-  for (const data::UnitKey& key : _side.units)
+  }
+  for (const data::UnitKey& key : _side.units) {
     all.units[key.GetUnitCategory()].push_back(&_prefabFactory.GetUnitWrapperPrefab(key));
+  }
+
+  const BuildableSorterFactory sorterFactory(_staticData);
   for (auto& [category, buildings] : all.buildings) buildings = sorterFactory.CreateBuildingSorter().Sort(buildings);
   for (auto& [category, units] : all.units) units = sorterFactory.CreateUnitSorter().Sort(units);
   return all;
@@ -63,9 +66,11 @@ void BuildMenu::Fill(Menu& filled, const Template<TButton>& card,
 void BuildMenu::Initialise(const Args& args) {
   _uiManager = &args.uiManager;
   _uiSoundPlayer = &args.uiSoundPlayer;
+  const Faction side = args.playerCruiser.GetFaction();
   clickAndDragIcon->GameObject().SetActive(false);
-  if (args.playerCruiser.GetFaction() == Faction::Reds)
+  if (side == Faction::Reds) {
     clickAndDragIcon->GameObject().scale = {-1, 1};  // mirrored, like the buildings on the right cruiser
+  }
   selectorPanel->Initialise();
 
   auto& dismiss = dismissButton->Get<ui::CanvasGroupButton>();
@@ -73,25 +78,43 @@ void BuildMenu::Initialise(const Args& args) {
   _dismissToggler = std::make_unique<ui::FilterToggler>(args.filters.DismissButtonVisibilityFilter,
                                                         std::vector<ui::ITogglable*>{&dismiss});
 
+  FillMenus(args);
+  ConnectCategoryButtons(args);
+  for (ui::ObjectView* picture : GameObject().FindAllBelow<ui::ObjectView>()) picture->look = LookOf(side);
+  // Shrinks the background to the unlocked categories, so that it hides less of the sea. The cards stay where they are.
+  const float margin = categories->left - ground->left;
+  ground->SetWidth(categories->NaturalWidth() + 2 * margin);
+}
+
+void BuildMenu::FillMenus(const Args& args) {
+  IBuildableFilter& filter = args.filters.BuildableButtonVisibilityFilter;
+
   _buildingClickHandler = std::make_unique<BuildingClickHandler>(
       args.uiManager, args.commands, args.playerCruiser, args.eventSoundPlayer, args.uiSoundPlayer,
       args.playerCruiserFocusHelper, buildingButtonSelectedSound);
+  const auto initialiseBuilding = [&](BuildingButtonController& button, const IBuildableWrapper<IBuilding>& building,
+                                      const Variant* variant) {
+    button.Initialise(args.uiSoundPlayer, building, variant, *_buildingClickHandler, filter, *clickAndDragIcon);
+  };
+
   _unitClickHandler =
       std::make_unique<UnitClickHandler>(args.uiManager, args.commands, args.eventSoundPlayer, args.uiSoundPlayer,
                                          args.playerCruiser.PopulationLimitMonitor());
-  IBuildableFilter& filter = args.filters.BuildableButtonVisibilityFilter;
+  const auto initialiseUnit = [&](UnitButtonController& button, const IBuildableWrapper<IUnit>& unit,
+                                  const Variant* variant) {
+    button.Initialise(args.uiSoundPlayer, unit, variant, *_unitClickHandler, filter);
+  };
+
   for (const auto& [category, buildings] : args.buildables.buildings) {
-    Fill(_buildingMenus[category], buildingCard, buildings, NameOf(category), args.rules,
-         [&](BuildingButtonController& button, const IBuildableWrapper<IBuilding>& building, const Variant* variant) {
-           button.Initialise(args.uiSoundPlayer, building, variant, *_buildingClickHandler, filter, *clickAndDragIcon);
-         });
+    Fill(_buildingMenus[category], buildingCard, buildings, NameOf(category), args.rules, initialiseBuilding);
   }
   for (const auto& [category, units] : args.buildables.units) {
-    Fill(_unitMenus[category], unitCard, units, NameOf(category), args.rules,
-         [&](UnitButtonController& button, const IBuildableWrapper<IUnit>& unit, const Variant* variant) {
-           button.Initialise(args.uiSoundPlayer, unit, variant, *_unitClickHandler, filter);
-         });
+    Fill(_unitMenus[category], unitCard, units, NameOf(category), args.rules, initialiseUnit);
   }
+}
+
+// Connects each category's button to its menu, and removes the buttons of categories without anything to build.
+void BuildMenu::ConnectCategoryButtons(const Args& args) {
   for (BuildingCategoryButton* button : GameObject().FindAllBelow<BuildingCategoryButton>()) {
     const auto found = _buildingMenus.find(button->Category());
     if (found == _buildingMenus.end()) {
@@ -101,25 +124,25 @@ void BuildMenu::Initialise(const Args& args) {
     button->Initialise(args.uiSoundPlayer, args.uiManager, args.filters.CategoryButtonVisibilityFilter);
     found->second.categoryButton = button;
   }
-  for (ui::ObjectView* picture : GameObject().FindAllBelow<ui::ObjectView>())
-    picture->look = LookOf(args.playerCruiser.GetFaction());
-  // Shrinks the background to the unlocked categories, so that it hides less of the sea. The cards stay where they are.
-  ground->SetWidth(categories->NaturalWidth() + 2 * (categories->left - ground->left));
 }
 
 Vector2 BuildMenu::CategoryRowEnd() const { return {ground->left + ground->width, ground->bottom}; }
 
 std::vector<IBuildableButton*> BuildMenu::BuildableButtons() const {
   std::vector<IBuildableButton*> all;
-  for (const auto& [category, shown] : _buildingMenus)
-    all.insert(all.end(), shown.buttons.begin(), shown.buttons.end());
-  for (const auto& [category, shown] : _unitMenus) all.insert(all.end(), shown.buttons.begin(), shown.buttons.end());
+  const auto addButtonsOf = [&all](const auto& menusByCategory) {
+    for (const auto& [category, shown] : menusByCategory) {
+      all.insert(all.end(), shown.buttons.begin(), shown.buttons.end());
+    }
+  };
+  addButtonsOf(_buildingMenus);
+  addButtonsOf(_unitMenus);
   return all;
 }
 
 std::vector<IBuildableButton*> BuildMenu::ShownButtons() const {
-  return _currentMenu ? std::vector<IBuildableButton*>(_currentMenu->buttons.begin(), _currentMenu->buttons.end())
-                      : std::vector<IBuildableButton*>();
+  if (!_currentMenu) return {};
+  return {_currentMenu->buttons.begin(), _currentMenu->buttons.end()};
 }
 
 IBuildingCategoryButton* BuildMenu::GetBuildingCategoryButton(BuildingCategory category) const {
@@ -163,7 +186,9 @@ void BuildMenu::ShowMenu(Menu& shown, IFactory* factory) {
   if (!_currentMenu && selectorOpeningSound) _uiSoundPlayer->PlaySound(*selectorOpeningSound);
   HideCurrentlyShownMenu();
   selectorPanel->Show();
-  if (_lastShownMenu) std::exchange(_lastShownMenu, nullptr)->object->SetActive(false);
+  if (_lastShownMenu) _lastShownMenu->object->SetActive(false);
+  _lastShownMenu = nullptr;
+
   SetFactory(shown, factory);
   if (factory) _factoryDestroyed = factory->Destroyed().Subscribe([this] { _uiManager->HideCurrentlyShownMenu(); });
   if (shown.categoryButton) shown.categoryButton->SetIsActiveFeedbackVisible(true);
@@ -173,7 +198,9 @@ void BuildMenu::ShowMenu(Menu& shown, IFactory* factory) {
 
 void BuildMenu::HideCurrentlyShownMenu() {
   if (!_currentMenu) return;
-  _lastShownMenu = std::exchange(_currentMenu, nullptr);
+  _lastShownMenu = _currentMenu;
+  _currentMenu = nullptr;
+
   _factoryDestroyed.End();
   SetFactory(*_lastShownMenu, nullptr);
   for (BuildableButtonController* button : _lastShownMenu->buttons) button->Reset();

@@ -82,6 +82,8 @@ class BuildMenu final : public Component, public virtual IBuildMenu {
   void Fill(Menu& menu, const Template<TButton>& card,
             const std::vector<const IBuildableWrapper<TBuildable>*>& buildables, const std::string& name,
             const SideSetup& rules, TInitialise initialise);
+  void FillMenus(const Args& args);
+  void ConnectCategoryButtons(const Args& args);
   void ShowMenu(Menu& menu, IFactory* factory);
   static void SetFactory(const Menu& menu, IFactory* factory);
 

@@ -37,8 +37,9 @@ void BuildableButtonController::InitialiseButton(ISingleSoundPlayer& soundPlayer
   buildableImage->shows = &look;
   if (buildableName) buildableName->SetText(buildable.Name());
   droneLevel->SetText(std::to_string(DronesFor(buildable, variant)));
-  variantIcon->GameObject().SetActive(variant && variant->icon);
-  if (variant && variant->icon) variantIcon->SetSprite(variant->icon);
+  const bool hasIcon = variant && variant->icon;
+  variantIcon->GameObject().SetActive(hasIcon);
+  if (hasIcon) variantIcon->SetSprite(variant->icon);
   Listen(shouldBeEnabledFilter.PotentialMatchChange(), [this] { UpdateEnabled(); });
   UpdateEnabled();
 }
@@ -71,7 +72,8 @@ bool BuildableButtonController::OnPointer(const PointerEvent& event) {
   if (event.kind == Kind::Enter && isMouse && !event.dragged) {
     _isHovered = true;
     HandleHover();
-  } else if (event.kind == Kind::Exit && std::exchange(_isHovered, false)) {
+  } else if (event.kind == Kind::Exit && _isHovered) {
+    _isHovered = false;
     HandleHoverExit();
   }
   return ElementWithClickSound::OnPointer(event);
@@ -90,8 +92,10 @@ void BuildingButtonController::Initialise(ISingleSoundPlayer& soundPlayer, const
 
 // Ends a drag when another menu replaces this one, because a hidden card doesn't receive the end of the drag.
 void BuildingButtonController::OnSwitchedOff() {
-  if (std::exchange(_isDragged, false)) _clickAndDragIcon->GameObject().SetActive(false);
-  if (ISlot* const place = std::exchange(_aimedAt, nullptr)) place->ShowPlacementBeacon(false);
+  if (_isDragged) _clickAndDragIcon->GameObject().SetActive(false);
+  if (_aimedAt) _aimedAt->ShowPlacementBeacon(false);
+  _isDragged = false;
+  _aimedAt = nullptr;
 }
 
 bool BuildingButtonController::OnPointer(const PointerEvent& event) {
@@ -116,34 +120,50 @@ void BuildingButtonController::TriggerClick() {
 }
 
 void BuildingButtonController::OnClicked() {
-  std::exchange(_isChosenByPress, false) ? ElementWithClickSound::OnClicked() : BuildableButtonController::OnClicked();
+  const bool wasChosenByPress = std::exchange(_isChosenByPress, false);
+  if (wasChosenByPress) {
+    ElementWithClickSound::OnClicked();
+  } else {
+    BuildableButtonController::OnClicked();
+  }
 }
 
 void BuildingButtonController::Drag(const PointerEvent& event) {
   // The picture floats higher above a finger than above the mouse pointer, because a finger covers more.
-  const Vector2 picture =
-      event.position + Vector2{0, static_cast<float>(Screen::Current().height) / (event.pointer > 0 ? 5 : 10)};
-  _isDragged = event.kind == Kind::Drag;
+  const bool isFinger = event.pointer > 0;
+  const float height = static_cast<float>(Screen::Current().height) / (isFinger ? 5 : 10);
+  const Vector2 picture = event.position + Vector2{0, height};
+  const Camera* const camera = Camera::Main(GetScene());
+  const bool isDropped = event.kind == Kind::EndDrag;
+  _isDragged = !isDropped;
+  ShowDraggedPicture(picture, camera);
+
+  ISlot* const place = FindPlace(event.position, picture, camera);
+  if (_aimedAt && _aimedAt != place) _aimedAt->ShowPlacementBeacon(false);
+  _aimedAt = isDropped ? nullptr : place;
+  if (!place) return;
+  place->ShowPlacementBeacon(!isDropped);
+  if (isDropped) _clickHandler->HandleDrop(*_buildingWrapper, *place);
+}
+
+void BuildingButtonController::ShowDraggedPicture(Vector2 position, const Camera* camera) const {
   _clickAndDragIcon->GameObject().SetActive(_isDragged);
   _clickAndDragIcon->shows = Shown();
   const ui::Rect& display = ui::Rect::Of(*_clickAndDragIcon->GameObject().Parent());
-  _clickAndDragIcon->GetRect().SetOffset(display.FromScreen(picture));
+  _clickAndDragIcon->GetRect().SetOffset(display.FromScreen(position));
+  if (!camera) return;
+  const float unitsPerMetre = camera->PixelsPerMetre() / std::max(0.01f, display.PixelsPerUnit());
+  _clickAndDragIcon->scale = unitsPerMetre;  // as large as the building will be
+}
 
-  const Camera* const camera = Camera::Main(GetScene());
-  if (camera)  // as large as the building will be
-    _clickAndDragIcon->scale = camera->PixelsPerMetre() / std::max(0.01f, display.PixelsPerUnit());
-
-  // Over the interface there is no slot to aim at, so a drop there builds nothing.
-  const SceneObject* const below = ui::PointerRouter::Instance().Hit(event.position);
-  const bool isOverBattle = camera && !(below && below->FindAbove<ui::Canvas>());
-  ISlot* const place = isOverBattle ? _clickHandler->FindPlace(*_buildingWrapper, camera->ScreenToWorld(event.position),
-                                                               camera->ScreenToWorld(picture))
-                                    : nullptr;
-  if (_aimedAt && _aimedAt != place) _aimedAt->ShowPlacementBeacon(false);
-  _aimedAt = place;
-  if (place) place->ShowPlacementBeacon(event.kind == Kind::Drag);
-  if (event.kind == Kind::EndDrag && std::exchange(_aimedAt, nullptr))
-    _clickHandler->HandleDrop(*_buildingWrapper, *place);
+// Returns the slot that the player is aiming at, or null. There is none over the interface, so a drop there builds
+// nothing.
+ISlot* BuildingButtonController::FindPlace(Vector2 pointer, Vector2 picture, const Camera* camera) const {
+  if (!camera) return nullptr;
+  const SceneObject* const below = ui::PointerRouter::Instance().Hit(pointer);
+  const bool isOverInterface = below && below->FindAbove<ui::Canvas>();
+  if (isOverInterface) return nullptr;
+  return _clickHandler->FindPlace(*_buildingWrapper, camera->ScreenToWorld(pointer), camera->ScreenToWorld(picture));
 }
 
 void BuildingButtonController::HandleClick(bool isButtonEnabled) {
@@ -216,13 +236,16 @@ BuildableButtonColourController::BuildableButtonColourController(const Observabl
                                                                  std::vector<IBuildableButton*> buttons)
     : _buttons(std::move(buttons)) {
   Listen(selectedItem.ValueChanged(), [this, &selectedItem] {
-    const auto found = std::find_if(_buttons.begin(), _buttons.end(), [&](const IBuildableButton* button) {
-      return selectedItem.Value() && static_cast<const ITarget*>(button->Buildable()) == selectedItem.Value();
-    });
     if (_selectedButton) _selectedButton->SetIsSelected(false);
-    _selectedButton = found == _buttons.end() ? nullptr : *found;
+    _selectedButton = FindButtonOf(selectedItem.Value());
     if (_selectedButton) _selectedButton->SetIsSelected(true);
   });
+}
+
+IBuildableButton* BuildableButtonColourController::FindButtonOf(const ITarget* item) const {
+  if (!item) return nullptr;
+  const auto found = std::ranges::find(_buttons, item, &IBuildableButton::Buildable);
+  return found == _buttons.end() ? nullptr : *found;
 }
 
 }  // namespace warfleet::battle

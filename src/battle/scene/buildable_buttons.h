@@ -7,6 +7,9 @@
 #include "battle/scene/i_battle_scene.h"
 #include "ui/buttons.h"
 
+namespace warfleet {
+class Camera;
+}
 namespace warfleet::ui {
 class ObjectView;
 class Text;
@@ -73,6 +76,8 @@ class BuildingButtonController final : public BuildableButtonController {
 
  private:
   void Drag(const PointerEvent& event);
+  void ShowDraggedPicture(Vector2 position, const Camera* camera) const;
+  ISlot* FindPlace(Vector2 pointer, Vector2 picture, const Camera* camera) const;
   const IBuildableWrapper<IBuilding>* _buildingWrapper = nullptr;
   BuildingClickHandler* _clickHandler = nullptr;
   ui::ObjectView* _clickAndDragIcon = nullptr;
@@ -127,6 +132,7 @@ class BuildableButtonColourController final : public Listener {
                                   std::vector<IBuildableButton*> buttons);
 
  private:
+  IBuildableButton* FindButtonOf(const ITarget* item) const;  // null if no card shows the item
   std::vector<IBuildableButton*> _buttons;
   IBuildableButton* _selectedButton = nullptr;
 };

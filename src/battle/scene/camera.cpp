@@ -29,20 +29,24 @@ constexpr float MAX_SPEED = 1000, equalityMargin = 0.1f;
 
 bool SmoothCameraAdjuster::AdjustZoom(float targetOrthographicSize) {
   const float size = _camera.OrthographicSize();
-  const bool isDone = std::abs(size - targetOrthographicSize) < equalityMargin;
-  _camera.SetOrthographicSize(isDone ? targetOrthographicSize
-                                     : SmoothDamp(size, targetOrthographicSize, _sizeChangeVelocity,
-                                                  _speedManager.SmoothTime(), MAX_SPEED, _time.UnscaledDeltaTime()));
-  return isDone;
+  if (std::abs(size - targetOrthographicSize) < equalityMargin) {
+    _camera.SetOrthographicSize(targetOrthographicSize);
+    return true;
+  }
+  _camera.SetOrthographicSize(SmoothDamp(size, targetOrthographicSize, _sizeChangeVelocity, _speedManager.SmoothTime(),
+                                         MAX_SPEED, _time.UnscaledDeltaTime()));
+  return false;
 }
 
 bool SmoothCameraAdjuster::AdjustPosition(Vector2 targetPosition) {
   const Vector2 position = _camera.Position();
-  const bool isDone = (position - targetPosition).Length() < equalityMargin;
-  _camera.SetPosition(isDone ? targetPosition
-                             : SmoothDamp(position, targetPosition, _positionChangeVelocity, _speedManager.SmoothTime(),
-                                          MAX_SPEED, _time.UnscaledDeltaTime()));
-  return isDone;
+  if ((position - targetPosition).Length() < equalityMargin) {
+    _camera.SetPosition(targetPosition);
+    return true;
+  }
+  _camera.SetPosition(SmoothDamp(position, targetPosition, _positionChangeVelocity, _speedManager.SmoothTime(),
+                                 MAX_SPEED, _time.UnscaledDeltaTime()));
+  return false;
 }
 
 // ---------------------------------------------------------------- named places
@@ -52,29 +56,36 @@ CameraTargets::CameraTargets(const CameraCalculator& calculator, const CameraCal
   constexpr float CRUISER_DEATH_ORTHOGRAPHIC_SIZE = 10, MID_ORTHOGRAPHIC_SIZE = 17, NUKE_ORTHOGRAPHIC_SIZE = 30;
   // These sizes keep bombers and the top of the naval factory's crane below the health bars.
   constexpr float sizeAroundCruiser = 0.75f, NAVAL_FACTORY_ORTHOGRAPHIC_SIZE = 10;
-  const auto at = [&](float x, float size) { return CameraTarget{{x, calculator.FindCameraYPosition(size)}, size}; };
+  const Range<float>& sizes = settings.ValidOrthographicSizes();
+
+  const auto viewAt = [&](float x, float size) {
+    return CameraTarget{{x, calculator.FindCameraYPosition(size)}, size};
+  };
   const auto wholeViewOf = [&](const ICruiser& cruiser) {
     const float size = std::max(calculator.FindCameraOrthographicSize(cruiser) + sizeAroundCruiser,
                                 calculator.FindSizeBelowBar(cruiser));
     return CameraTarget{calculator.FindCruiserCameraPosition(cruiser, size), size};
   };
-  const float playerX = playerCruiser.Position().x, enemyX = enemyCruiser.Position().x;
-  const Range<float>& sizes = settings.ValidOrthographicSizes();
   const auto bowOf = [&](const ICruiser& cruiser) {
-    const float x = cruiser.Position().x, towardsMiddle = x < 0 ? 1 : -1;
-    return at(x + towardsMiddle * cruiser.Size().x / 2, std::max(sizes.Min, NAVAL_FACTORY_ORTHOGRAPHIC_SIZE));
+    const float x = cruiser.Position().x;
+    const float towardsMiddle = x < 0 ? 1 : -1;
+    return viewAt(x + towardsMiddle * cruiser.Size().x / 2, std::max(sizes.Min, NAVAL_FACTORY_ORTHOGRAPHIC_SIZE));
   };
 
+  const float playerX = playerCruiser.Position().x;
   PlayerCruiserTarget = wholeViewOf(playerCruiser);
-  PlayerCruiserDeathTarget = at(playerX, CRUISER_DEATH_ORTHOGRAPHIC_SIZE);
-  PlayerCruiserNukedTarget = at(playerX, NUKE_ORTHOGRAPHIC_SIZE);
+  PlayerCruiserDeathTarget = viewAt(playerX, CRUISER_DEATH_ORTHOGRAPHIC_SIZE);
+  PlayerCruiserNukedTarget = viewAt(playerX, NUKE_ORTHOGRAPHIC_SIZE);
   PlayerNavalFactoryTarget = bowOf(playerCruiser);
+
+  const float enemyX = enemyCruiser.Position().x;
   EnemyCruiserTarget = wholeViewOf(enemyCruiser);
-  EnemyCruiserDeathTarget = at(enemyX, CRUISER_DEATH_ORTHOGRAPHIC_SIZE);
-  EnemyCruiserNukedTarget = at(enemyX, NUKE_ORTHOGRAPHIC_SIZE);
+  EnemyCruiserDeathTarget = viewAt(enemyX, CRUISER_DEATH_ORTHOGRAPHIC_SIZE);
+  EnemyCruiserNukedTarget = viewAt(enemyX, NUKE_ORTHOGRAPHIC_SIZE);
   EnemyNavalFactoryTarget = bowOf(enemyCruiser);
-  MidLeftTarget = at(calculator.FindValidCameraXPositions(MID_ORTHOGRAPHIC_SIZE).Min, MID_ORTHOGRAPHIC_SIZE);
-  OverviewTarget = at(0, sizes.Max);
+
+  MidLeftTarget = viewAt(calculator.FindValidCameraXPositions(MID_ORTHOGRAPHIC_SIZE).Min, MID_ORTHOGRAPHIC_SIZE);
+  OverviewTarget = viewAt(0, sizes.Max);
 }
 
 void CameraFocuser::Show(const CameraTarget& target) {
@@ -130,16 +141,22 @@ void IndirectCameraFocuser::GoOn() {
 
 void CruiserDeathCameraFocuser::FocusOnLosingCruiser(const ICruiser& losingCruiser) {
   const bool isNuked = dynamic_cast<const NukeLauncherController*>(losingCruiser.LastDamagedSource()) != nullptr;
-  if (losingCruiser.FactoryProvider().Context().localSide.IsMine(losingCruiser)) {
-    isNuked ? _cameraFocuser.FocusOnPlayerCruiserNuke() : _cameraFocuser.FocusOnPlayerCruiserDeath();
+  const bool isMine = losingCruiser.FactoryProvider().Context().localSide.IsMine(losingCruiser);
+  if (isMine && isNuked) {
+    _cameraFocuser.FocusOnPlayerCruiserNuke();
+  } else if (isMine) {
+    _cameraFocuser.FocusOnPlayerCruiserDeath();
+  } else if (isNuked) {
+    _cameraFocuser.FocusOnEnemyCruiserNuke();
   } else {
-    isNuked ? _cameraFocuser.FocusOnEnemyCruiserNuke() : _cameraFocuser.FocusOnEnemyCruiserDeath();
+    _cameraFocuser.FocusOnEnemyCruiserDeath();
   }
 }
 
 void PlayerCruiserFocusHelper::FocusOnPlayerCruiserIfNeeded() {
   constexpr float marginInM = 10;
-  if ((_camera.Position() - _playerCruiser.Position()).Length() >= marginInM) _cameraFocuser.FocusOnPlayerCruiser();
+  const float distance = (_camera.Position() - _playerCruiser.Position()).Length();
+  if (distance >= marginInM) _cameraFocuser.FocusOnPlayerCruiser();
 }
 
 void PlayerCruiserFocusHelper::FocusOnPlayerBowSlotIfNeeded() {
@@ -147,8 +164,9 @@ void PlayerCruiserFocusHelper::FocusOnPlayerBowSlotIfNeeded() {
   if (_isTutorial) return;
   const std::vector<ISlot*>& bowSlots =
       _playerCruiser.SlotAccessor().GetSlots({SlotType::Bow, BuildingFunction::Generic, true});
-  if (bowSlots.empty() || (_camera.Position() - bowSlots.front()->Position()).Length() < marginInM) return;
-  _cameraFocuser.FocusOnPlayerNavalFactory();
+  if (bowSlots.empty()) return;
+  const float distance = (_camera.Position() - bowSlots.front()->Position()).Length();
+  if (distance >= marginInM) _cameraFocuser.FocusOnPlayerNavalFactory();
 }
 
 // ---------------------------------------------------------------- navigation
@@ -192,44 +210,64 @@ void ViewLift::AddFields(Fields& fields) {
 constexpr float widestView = 50.65f, almostWidestView = 45;  // half the width of the view, in metres
 
 float ViewLift::FindLift() const {
-  constexpr float keel = 0.8f, highestMast = 11, upperBar = 0.13f, gap = 0.01f;
-  const bool isWidest = camera->orthographicSize * camera->Aspect() >= almostWidestView;
+  constexpr float keel = 0.8f;                    // metres below the waterline
+  constexpr float highestMast = 11;               // y position in the battle
+  constexpr float upperBar = 0.13f, gap = 0.01f;  // fractions of the view's height
+  const float top = FindTopOfPanels();
+  if (top == 0) return 0;
+
+  const auto shareOf = [this](float y) { return camera->WorldToViewport({0, y}).y - camera->lift; };
+  const float wanted = top / static_cast<float>(Screen::Current().height) + gap - shareOf(WaterLine - keel);
+  const float roomAboveMast = 1 - upperBar - shareOf(highestMast);
+  return Clamp(wanted, 0, std::max(0.0f, roomAboveMast));
+}
+
+// Returns the upper edge of the panels that the sea has to clear, in pixels; 0: none is shown.
+float ViewLift::FindTopOfPanels() const {
   float top = 0;
-  const auto clear = [&top](SceneObject* panel) {
+  const auto include = [&top](SceneObject* panel) {
     if (panel && panel->IsActiveInScene()) top = std::max(top, ui::Rect::Of(*panel).ScreenBox().max.y);
   };
-  clear(explanation);
-  if (isWidest) std::ranges::for_each(panels, clear);
-  if (top == 0) return 0;
-  const auto shareOf = [&](float y) { return camera->WorldToViewport({0, y}).y - camera->lift; };
-  const float wanted = top / static_cast<float>(Screen::Current().height) + gap - shareOf(WaterLine - keel);
-  return Clamp(wanted, 0, std::max(0.0f, 1 - upperBar - shareOf(highestMast)));
+  include(explanation);
+  const bool isWidest = camera->orthographicSize * camera->Aspect() >= almostWidestView;
+  if (isWidest) std::ranges::for_each(panels, include);
+  return top;
 }
 
 // Returns how far to shift the view if the player's cruiser is on the right. The shift fades towards the middle of the
 // sea, where both cruisers are in view.
 float ViewLift::FindAside() const {
   if (!playerCruiser || !playerCruiser->IsAlive() || playerCruiser->Position().x < 0) return 0;
-  const float width = playerCruiser->Size().x,
-              towardsMiddle = width * CameraCalculatorSettings::CruiserCameraPositionAdjustmentMultiplier;
+  const float towardsMiddle =
+      playerCruiser->Size().x * CameraCalculatorSettings::CruiserCameraPositionAdjustmentMultiplier;
   const float nearness = camera->GameObject().WorldPosition().x / (playerCruiser->Position().x - towardsMiddle);
   return 2 * towardsMiddle * Clamp(nearness, 0, 1);
 }
 
+// Returns how much to enlarge the widest views, so that the last building at each stern is in view.
+float ViewLift::FindWidening() const {
+  constexpr float roomAstern = 0.045f;
+  const float halfWidth = camera->orthographicSize * camera->Aspect();
+  const float share = (halfWidth - almostWidestView) / (widestView - almostWidestView);
+  return roomAstern * Clamp(share, 0, 1);
+}
+
 // Runs in real time, so that it also works while the game is paused.
 void ViewLift::ShowLate(float) {
-  constexpr float sinksAfterS = 0.8f, rate = 7;  // rate: fraction of the remaining distance per second
-  constexpr float roomAstern = 0.045f;
-  const float share =
-      (camera->orthographicSize * camera->Aspect() - almostWidestView) / (widestView - almostWidestView);
-  camera->widening = roomAstern * Clamp(share, 0, 1);
-  const float wanted = FindLift(), time = GetScene().GetClock().UnscaledDeltaTime();
-  camera->aside += (FindAside() - camera->aside) * std::min(1.0f, rate * time);
-  float& lift = camera->lift;
-  if (wanted >= lift) _sinksIn = sinksAfterS;
+  constexpr float sinksAfterS = 0.8f;
+  constexpr float rate = 7;  // fraction of the remaining distance per second
+  const float time = GetScene().GetClock().UnscaledDeltaTime();
+  const float step = std::min(1.0f, rate * time);
+
+  camera->widening = FindWidening();
+  const float wantedLift = FindLift();
+  camera->aside += (FindAside() - camera->aside) * step;
+
+  const bool sinks = wantedLift < camera->lift;
+  if (!sinks) _sinksIn = sinksAfterS;
   _sinksIn -= time;
-  if (wanted < lift && _sinksIn > 0) return;
-  lift += (wanted - lift) * std::min(1.0f, rate * time);
+  if (sinks && _sinksIn > 0) return;
+  camera->lift += (wantedLift - camera->lift) * step;
 }
 
 // ---------------------------------------------------------------- assembly
@@ -267,7 +305,8 @@ struct CameraInitialiser::Parts final : Listener {
   ScrollCalculator swipeCalculator, edgeCalculator;
   Updater zoomAndEdgeUpdater;  // runs while the player may zoom and may scroll at the edges of the screen
 
-  StaticCameraTargetProvider trumpTargetProvider{6}, defaultTargetProvider{1};
+  StaticCameraTargetProvider trumpTargetProvider{CameraPriorities::Trump};
+  StaticCameraTargetProvider defaultTargetProvider{CameraPriorities::Default};
   CompositeCameraTargetProvider targetProvider;
   CameraTransitionSpeedManager speedManager;
   SmoothCameraAdjuster adjuster{targetProvider, camera, time, speedManager};
@@ -321,22 +360,28 @@ std::vector<UserInputCameraTargetProvider*> CameraInitialiser::Parts::MakeInputP
                                                                        calculator, input, Screen::Current(),
                                                                        initialiser.edgeRegionWidthInPixels));
   }
+  const Swipe::SteepDrags steepDrags = isHandheld ? Swipe::SteepDrags::Zoom : Swipe::SteepDrags::Scroll;
   providers.push_back(&scene.Make<Swipe>(*initialiser.dragTracker, swipeCalculator, zoomCalculator, camera, calculator,
-                                         directionalZoom,
-                                         isHandheld ? Swipe::SteepDrags::Zoom : Swipe::SteepDrags::Scroll));
+                                         directionalZoom, steepDrags));
   return providers;
 }
 
 // Keeps the same part of the sea in view, and nothing beyond it, when the window's aspect ratio changes.
 void CameraInitialiser::Parts::FitToScreen() {
-  const float before = settings.AspectRatio(), now = camera.Aspect();
-  if (now == before) return;
+  const float oldAspect = settings.AspectRatio();
+  const float newAspect = camera.Aspect();
+  if (newAspect == oldAspect) return;
+
   const CameraTarget* const named = coreFocuser.FindNamedTarget(defaultTargetProvider.Target());
-  settings.FitTo(now);
+  settings.FitTo(newAspect);
   targets = CameraTargets(calculator, settings, playerCruiser, enemyCruiser);
-  const float size = defaultTargetProvider.Target().OrthographicSize;
-  defaultTargetProvider.SetTarget(named ? *named
-                                        : directionalZoom.ZoomOut(size * before / now - camera.OrthographicSize()));
+  if (named) {
+    defaultTargetProvider.SetTarget(*named);
+  } else {
+    const float oldSize = defaultTargetProvider.Target().OrthographicSize;
+    const float newSize = oldSize * oldAspect / newAspect;
+    defaultTargetProvider.SetTarget(directionalZoom.ZoomOut(newSize - camera.OrthographicSize()));
+  }
 }
 
 CameraComponents CameraInitialiser::Initialise(const ISettingsManager& settingsManager, const ICruiser& playerCruiser,

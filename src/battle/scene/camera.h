@@ -168,7 +168,9 @@ class ViewLift final : public Component {
 
  private:
   float FindLift() const;
+  float FindTopOfPanels() const;
   float FindAside() const;
+  float FindWidening() const;
   float _sinksIn = 0;  // seconds until the sea may sink again, because panels often open and close as the pointer moves
 };
 

@@ -23,25 +23,35 @@ float CameraCalculator::FindCameraOrthographicSize(const ICruiser& cruiser) cons
   return std::max(width / _camera.Aspect() * 0.5f, _settings.ValidOrthographicSizes().Min);
 }
 
-float CameraCalculator::FindSizeBelowBar(const ICruiser& cruiser) const {
+// Returns the height of the highest building that the hull has room for, or of a bomber above it if that is higher.
+static float HighestPointOver(const Picture& hull) {
   constexpr float highestBuilding = 3.8f, factoryWithAircraft = 6, bomber = 16.5f;
+  float highest = bomber;
+  for (const auto& [name, slot] : hull.points) {
+    if (!name.starts_with("slot-")) continue;
+    const float building = name.starts_with("slot-Deck") ? factoryWithAircraft : highestBuilding;
+    highest = std::max(highest, slot.y + building);
+  }
+  return highest;
+}
+
+float CameraCalculator::FindSizeBelowBar(const ICruiser& cruiser) const {
   constexpr float bar = 124, leastWidth = 1920, leastHeight = 900;  // in display units
   const Picture* const drawing = cruiser.Sprite();
   if (!drawing) return 0;
-  float top = bomber;
-  for (const auto& [name, at] : drawing->points) {
-    if (name.starts_with("slot-"))
-      top = std::max(top, at.y + (name.starts_with("slot-Deck") ? factoryWithAircraft : highestBuilding));
-  }
+
   // The waterline is always at the same height in the view; see FindCameraYPosition.
   const float barShare = bar / std::max(leastHeight, leastWidth / _camera.Aspect());
-  return (cruiser.Position().y + top - _settings.MaxWaterPositionY) / (2 * (1 - _settings.WaterProportion - barShare));
+  const float shareAboveWater = 1 - _settings.WaterProportion - barShare;
+  const float heightAboveWater = cruiser.Position().y + HighestPointOver(*drawing) - _settings.MaxWaterPositionY;
+  return heightAboveWater / (2 * shareAboveWater);
 }
 
 Vector2 CameraCalculator::FindCruiserCameraPosition(const ICruiser& cruiser, float orthographicSize) const {
-  const float towardsMiddle = cruiser.Size().x * _settings.CruiserCameraPositionAdjustmentMultiplier;
-  return {cruiser.Position().x + (cruiser.Position().x < 0 ? towardsMiddle : -towardsMiddle),
-          FindCameraYPosition(orthographicSize)};
+  const float x = cruiser.Position().x;
+  const float shift = cruiser.Size().x * _settings.CruiserCameraPositionAdjustmentMultiplier;
+  const float towardsMiddle = x < 0 ? shift : -shift;
+  return {x + towardsMiddle, FindCameraYPosition(orthographicSize)};
 }
 
 float CameraCalculator::FindCameraYPosition(float desiredOrthographicSize) const {

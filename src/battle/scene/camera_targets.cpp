@@ -22,12 +22,15 @@ bool CameraTarget::operator==(const CameraTarget& other) const {
 void UserInputCameraTargetProvider::SetTarget(const CameraTarget& target) {
   if (_target == target) return;
   _target = target;
-  if (std::exchange(_duringUserInput, true)) return;
+  if (_duringUserInput) return;
+  _duringUserInput = true;
   _userInputStarted.Raise();
 }
 
 void UserInputCameraTargetProvider::UserInputEnd() {
-  if (std::exchange(_duringUserInput, false)) _userInputEnded.Raise();
+  if (!_duringUserInput) return;
+  _duringUserInput = false;
+  _userInputEnded.Raise();
 }
 
 CompositeCameraTargetProvider::CompositeCameraTargetProvider(
@@ -56,20 +59,22 @@ CameraTarget DirectionalZoom::At(float x, float orthographicSize) const {
 
 CameraTarget DirectionalZoom::ZoomOut(float orthographicSizeDelta) const {
   const Range<float>& sizes = _settings.ValidOrthographicSizes();
-  return At(_camera.Position().x, Clamp(_camera.OrthographicSize() + orthographicSizeDelta, sizes.Min, sizes.Max));
+  const float size = Clamp(_camera.OrthographicSize() + orthographicSizeDelta, sizes.Min, sizes.Max);
+  return At(_camera.Position().x, size);
 }
 
 CameraTarget DirectionalZoom::ZoomIn(float orthographicSizeDelta, Vector2 contactPosition) const {
   const Range<float>& sizes = _settings.ValidOrthographicSizes();
-  const Vector2 contact = _camera.ScreenToWorldPoint(contactPosition);
   const float size = Clamp(_camera.OrthographicSize() - orthographicSizeDelta, sizes.Min, sizes.Max);
-  return At(_cameraCalculator.FindZoomingCameraPosition(contact, _camera.WorldToViewportPoint(contact), size).x, size);
+  const Vector2 contact = _camera.ScreenToWorldPoint(contactPosition);
+  const Vector2 contactInView = _camera.WorldToViewportPoint(contact);
+  return At(_cameraCalculator.FindZoomingCameraPosition(contact, contactInView, size).x, size);
 }
 
 PinchZoomCameraTargetProvider::PinchZoomCameraTargetProvider(IUpdater& updater, const IInput& input,
                                                              const ZoomCalculator& zoomCalculator,
                                                              const DirectionalZoom& directionalZoom)
-    : UserInputCameraTargetProvider(4),
+    : UserInputCameraTargetProvider(CameraPriorities::PinchZoom),
       _input(input),
       _zoomCalculator(zoomCalculator),
       _directionalZoom(directionalZoom) {
@@ -84,17 +89,20 @@ void PinchZoomCameraTargetProvider::Update() {
   }
   const Vector2 firstTouch = _input.GetTouchPosition(0);
   const float distance = (firstTouch - _input.GetTouchPosition(1)).Length();
-  if (const std::optional<float> lastDistance = std::exchange(_lastDistance, distance)) {
-    const float delta = distance - *lastDistance;
-    const float sizeDelta = _zoomCalculator.FindOrthographicSizeDelta(delta);
-    SetTarget(delta < 0 ? _directionalZoom.ZoomOut(sizeDelta) : _directionalZoom.ZoomIn(sizeDelta, firstTouch));
-  }
+  const std::optional<float> lastDistance = std::exchange(_lastDistance, distance);
+  if (!lastDistance) return;
+
+  const float delta = distance - *lastDistance;
+  const float sizeDelta = _zoomCalculator.FindOrthographicSizeDelta(delta);
+  SetTarget(delta < 0 ? _directionalZoom.ZoomOut(sizeDelta) : _directionalZoom.ZoomIn(sizeDelta, firstTouch));
 }
 
 ScrollWheelCameraTargetProvider::ScrollWheelCameraTargetProvider(IUpdater& updater, const TogglableDragTracker& tracker,
                                                                  const ZoomCalculator& zoomCalculator,
                                                                  const DirectionalZoom& directionalZoom)
-    : UserInputCameraTargetProvider(5), _zoomCalculator(zoomCalculator), _directionalZoom(directionalZoom) {
+    : UserInputCameraTargetProvider(CameraPriorities::ScrollWheel),
+      _zoomCalculator(zoomCalculator),
+      _directionalZoom(directionalZoom) {
   Listen(tracker.Wheel(), [this](const TogglableDragTracker::DragEventArgs& wheel) {
     _turn += wheel.Delta.y;
     _pointer = wheel.Position;
@@ -135,7 +143,7 @@ SwipeCameraTargetProvider::SwipeCameraTargetProvider(const TogglableDragTracker&
                                                      const ZoomCalculator& zoomCalculator, const ICamera& camera,
                                                      const CameraCalculator& cameraCalculator,
                                                      const DirectionalZoom& directionalZoom, SteepDrags steepDrags)
-    : UserInputCameraTargetProvider(3),
+    : UserInputCameraTargetProvider(CameraPriorities::Swipe),
       _scrollCalculator(scrollCalculator),
       _zoomCalculator(zoomCalculator),
       _camera(camera),
@@ -148,21 +156,22 @@ SwipeCameraTargetProvider::SwipeCameraTargetProvider(const TogglableDragTracker&
 }
 
 CameraTarget SwipeCameraTargetProvider::Follow(Vector2 position, Vector2 delta) const {
-  static const BufferClamper clamper(2);
-  const bool isScroll = _steepDrags == SteepDrags::Scroll || std::abs(delta.x) >= 2 * std::abs(delta.y);
-  if (isScroll) {
-    const float size = _camera.OrthographicSize();
-    const float x = _camera.Position().x + _scrollCalculator.FindScrollDelta(delta.x);
-    return {{clamper.Clamp(x, _cameraCalculator.FindValidCameraXPositions(size)), _camera.Position().y}, size};
+  constexpr float overshootInM = 2;
+  static const BufferClamper clamper(overshootInM);
+  const bool isSteep = std::abs(delta.x) < 2 * std::abs(delta.y);
+  if (isSteep && _steepDrags == SteepDrags::Zoom) {
+    const float sizeDelta = _zoomCalculator.FindOrthographicSizeDelta(delta.y);
+    return delta.y > 0 ? _directionalZoom.ZoomIn(sizeDelta, position) : _directionalZoom.ZoomOut(sizeDelta);
   }
-  const float sizeDelta = _zoomCalculator.FindOrthographicSizeDelta(delta.y);
-  return delta.y > 0 ? _directionalZoom.ZoomIn(sizeDelta, position) : _directionalZoom.ZoomOut(sizeDelta);
+  const float size = _camera.OrthographicSize();
+  const float x = _camera.Position().x + _scrollCalculator.FindScrollDelta(delta.x);
+  return {{clamper.Clamp(x, _cameraCalculator.FindValidCameraXPositions(size)), _camera.Position().y}, size};
 }
 
 EdgeScrollingCameraTargetProvider::EdgeScrollingCameraTargetProvider(
     IUpdater& updater, const ScrollCalculator& scrollCalculator, const ICamera& camera,
     const CameraCalculator& cameraCalculator, const IInput& input, const Screen& screen, int edgeRegionWidthInPixels)
-    : UserInputCameraTargetProvider(2),
+    : UserInputCameraTargetProvider(CameraPriorities::EdgeScrolling),
       _scrollCalculator(scrollCalculator),
       _camera(camera),
       _cameraCalculator(cameraCalculator),
@@ -180,8 +189,10 @@ void EdgeScrollingCameraTargetProvider::Update() {
     UserInputEnd();
     return;
   }
-  const float size = _camera.OrthographicSize(), step = _scrollCalculator.FindScrollStep();
+
+  const float size = _camera.OrthographicSize();
   const Range<float> validXPositions = _cameraCalculator.FindValidCameraXPositions(size);
+  const float step = _scrollCalculator.FindScrollStep();
   const float x = _camera.Position().x + (isAtRightEdge ? step : -step);
   SetTarget({{Clamp(x, validXPositions.Min, validXPositions.Max), _camera.Position().y}, size});
 }

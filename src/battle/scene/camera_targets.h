@@ -27,6 +27,10 @@ struct CameraTarget {
   bool operator==(const CameraTarget& other) const;  // ignores differences that are too small to see
 };
 
+struct CameraPriorities {
+  static constexpr int Default = 1, EdgeScrolling = 2, Swipe = 3, PinchZoom = 4, ScrollWheel = 5, Trump = 6;
+};
+
 class ICameraTargetProvider {
  public:
   virtual ~ICameraTargetProvider() = default;

@@ -76,10 +76,9 @@ void AdminPanel::UnlockEverything() {
 
 void AdminPanel::ResetToState() {
   data::GameModel& game = Data().GetGameModel();
-  const data::StaticData& content = Data().GetStaticData();
-  for (int level = 1; level <= levelToUnlock; ++level) {
-    if (level <= static_cast<int>(content.Levels().size())) game.AddCompletedLevel({level, Difficulty::Normal});
-  }
+  const int numOfLevels = static_cast<int>(Data().GetStaticData().Levels().size());
+  const int lastLevel = std::min(levelToUnlock, numOfLevels);
+  for (int level = 1; level <= lastLevel; ++level) game.AddCompletedLevel({level, Difficulty::Normal});
   SaveAsIfPlayed();
   log::Message("Progress reset and levels up to " + std::to_string(levelToUnlock) + " unlocked. Restart game.");
 }
@@ -117,13 +116,16 @@ void AdminPanel::DvorakHotkeys() {
   Data().SaveGame();
 }
 
+constexpr int64_t COINS_PER_PRESS = 1000;
+
 void AdminPanel::AddMoney() {
-  Data().GetWallet().Add(data::Currency::Coins, 1000);
+  Data().GetWallet().Add(data::Currency::Coins, COINS_PER_PRESS);
   Data().SaveGame();
 }
 void AdminPanel::RemoveMoney() {
   data::Wallet& wallet = Data().GetWallet();
-  wallet.Add(data::Currency::Coins, -std::min<int64_t>(1000, wallet.Balance(data::Currency::Coins)));
+  const int64_t removed = std::min<int64_t>(COINS_PER_PRESS, wallet.Balance(data::Currency::Coins));
+  wallet.Add(data::Currency::Coins, -removed);
   Data().SaveGame();
 }
 
@@ -163,12 +165,9 @@ void Cheater::Lose() {
 }
 
 void Cheater::ShowNuke() {
-  if (_battle)
-    _battle->Factories()
-        .PoolProviders()
-        .ExplosionPoolProvider()
-        .GetPool(ExplosionKind::Huge)
-        .GetItem(PointerInWorld(GetScene()));
+  if (!_battle) return;
+  ExplosionPoolProvider& explosions = _battle->Factories().PoolProviders().ExplosionPoolProvider();
+  explosions.GetPool(ExplosionKind::Huge).GetItem(PointerInWorld(GetScene()));
 }
 
 void Cheater::TogglePause() {
@@ -200,7 +199,11 @@ void Cheater::ToggleCursor() { Device::SetCursorVisible(!Device::IsCursorVisible
 void Cheater::ToggleEnemyGodMode() {
   if (!_battle) return;
   _isEnemyGodMode = !_isEnemyGodMode;
-  _isEnemyGodMode ? _battle->Theirs().MakeInvincible() : _battle->Theirs().MakeDamagable();
+  if (_isEnemyGodMode) {
+    _battle->Theirs().MakeInvincible();
+  } else {
+    _battle->Theirs().MakeDamagable();
+  }
 }
 
 void KeyboardCheater::AddFields(Fields& fields) { fields.Add("cheater", cheater).Child("."); }

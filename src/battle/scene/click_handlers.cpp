@@ -83,17 +83,18 @@ void BuildingClickHandler::HandleHoverExit() { _uiManager.UnpeakBuildingDetails(
 
 ISlot* BuildingClickHandler::FindPlace(const IBuildableWrapper<IBuilding>& building, Vector2 finger,
                                        Vector2 picture) const {
-  constexpr float reach = 3;
+  constexpr float reachInM = 3;
   constexpr Vector2 toMiddle{0, 1.2f};
   ISlot* nearest = nullptr;
-  float distance = reach;
+  float nearestDistance = reachInM;
   for (ISlot* slot : _playerCruiser.SlotAccessor().GetFreeSlots(building.Buildable().GetSlotSpecification().Type)) {
     if (!slot->IsVisible()) continue;
     const Vector2 middle = slot->Position() + toMiddle;
-    const float slotDistance = std::min(Distance(middle, finger), Distance(middle, picture));
-    if (slotDistance >= distance) continue;
-    distance = slotDistance;
-    nearest = slot;
+    const float distance = std::min(Distance(middle, finger), Distance(middle, picture));
+    if (distance < nearestDistance) {
+      nearest = slot;
+      nearestDistance = distance;
+    }
   }
   return nearest;
 }
@@ -110,6 +111,7 @@ void UnitClickHandler::HandleClick(bool canAffordBuildable, const IBuildableWrap
     _eventSoundPlayer.PlaySound(isFactoryReady ? Events::Drones::NotEnoughDronesToBuild : Events::IncompleteFactory);
     return;
   }
+
   if (&unitClicked != factory.UnitWrapper()) {
     _commands.StartUnit(factory, unitClicked);
   } else if (factory.IsUnitPaused().Value()) {

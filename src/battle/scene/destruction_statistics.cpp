@@ -7,10 +7,18 @@ DestructionStatistics& DestructionStatistics::Last() {
   return statistics;
 }
 
+static float ScoreMultiplierOf(Difficulty difficulty) {
+  switch (difficulty) {
+    case Difficulty::Harder: return 2;
+    case Difficulty::Hard: return 1.5f;
+    default: return 1;
+  }
+}
+
 void DestructionStatistics::Reset(Difficulty difficulty, Faction localSide) {
   *this = {};
   _localSide = localSide;
-  _difficultyMultiplier = difficulty == Difficulty::Harder ? 2 : difficulty == Difficulty::Hard ? 1.5f : 1;
+  _difficultyMultiplier = ScoreMultiplierOf(difficulty);
 }
 
 // Counts nothing more once a cruiser on either side has sunk.
@@ -18,8 +26,9 @@ void DestructionStatistics::AddDeadBuildable(Faction side, TargetType type, int 
   const auto counter = _deadBuildables.find(type);
   if (_isGameOver || counter == _deadBuildables.end()) return;
   _isGameOver = type == TargetType::Cruiser;
-  if (side != _localSide)
-    counter->second.AddDeadBuildable(static_cast<int>(_difficultyMultiplier * static_cast<float>(value)));
+  if (side == _localSide) return;
+  const float credits = _difficultyMultiplier * static_cast<float>(value);
+  counter->second.AddDeadBuildable(static_cast<int>(credits));
 }
 
 void DestructionStatistics::AddPlayedTime(TargetType type, float seconds) {

@@ -37,13 +37,16 @@ void ExplanationPanel::DisplayText(const std::string& shown) {
 // Returns the panel's offset from its default place above the cards. The panel moves next to the categories unless a
 // menu is open or it would overlap the details, and it moves up while a help label needs its place.
 Vector2 ExplanationPanel::FindOffset() const {
-  constexpr float gap = 6, details = 502, heightOfLabel = 130;
+  constexpr float gap = 6, widthOfDetails = 502, heightOfLabel = 130;  // in display units
   if (_makesRoomForLabel) return {0, heightOfLabel};
+  if (buildMenu->IsOpen()) return {};
+
   const ui::Rect& rect = GameObject().Get<ui::Rect>();
   const Vector2 place = buildMenu->CategoryRowEnd() + Vector2{gap, 0};
-  const float room = buildMenu->GameObject().Get<ui::Rect>().Size().x - details;
-  return buildMenu->IsOpen() || place.x + rect.width > room ? Vector2{}
-                                                            : Vector2{place.x - rect.left, place.y - rect.bottom};
+  const float leftOfDetails = buildMenu->GameObject().Get<ui::Rect>().Size().x - widthOfDetails;
+  const bool overlapsDetails = place.x + rect.width > leftOfDetails;
+  if (overlapsDetails) return {};
+  return {place.x - rect.left, place.y - rect.bottom};
 }
 
 ExplanationDismissButton* ExplanationPanel::ShownButton() const {
@@ -57,11 +60,14 @@ ExplanationDismissButton* ExplanationPanel::ShownButton() const {
 // hasn't read the text yet.
 void ExplanationPanel::ShowFrame(float) {
   ExplanationDismissButton* const shown = ShownButton();
-  const bool isNew = std::exchange(_button, shown) != shown;
+  const bool isNew = shown != _button;
+  _button = shown;
   if (!shown || ui::keys::WereUsedLast()) return;
+
   Input& input = Input::Current();
-  if (input.LastInputDevice() == InputDevice::Keys && !_ignoresReturn)
+  if (input.LastInputDevice() == InputDevice::Keys && !_ignoresReturn) {
     ui::keys::MarkReturnTarget(ui::Rect::Of(shown->GameObject()).ScreenBox());
+  }
   const bool isPressed = (input.WasReleased(keys::Return) && !_ignoresReturn) || input.WasReleased(keys::Space);
   if (isNew || !isPressed) return;
   input.Consume(keys::Return);

@@ -34,17 +34,19 @@ void BattleCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel) {
 
 static data::FittedOutCruiser FittedOut(const ICruiser& cruiser) {
   const auto templateOf = [](const SceneObject& object) { return object.name.substr(0, object.name.find("(Clone)")); };
-  const std::string& worn = cruiser.GameObject().Get<SpriteRenderer>().paint.look;
+  const SceneObject& hull = cruiser.GameObject();
+  const std::string& paint = hull.Get<SpriteRenderer>().paint.look;
   const std::string fleet = LookOf(cruiser.GetFaction());
-  data::FittedOutCruiser fitted{templateOf(cruiser.GameObject()), worn.empty() ? fleet : worn, fleet, {}};
+  data::FittedOutCruiser fittedOut{templateOf(hull), paint.empty() ? fleet : paint, fleet, {}};
+
   for (const IBuilding* building : cruiser.BuildingMonitor().AliveBuildings()) {
     if (building->GetBuildableState() != BuildableState::Completed) continue;
     const SceneObject& parent = *building->GameObject().Parent();
     // Uses the building's own position: its parent, which also holds the health bar, wasn't moved onto the slot.
-    const Vector2 at = cruiser.GameObject().ToWorld().Inverse().Point(building->GameObject().WorldPosition());
-    fitted.Buildings.emplace_back(templateOf(parent), at);
+    const Vector2 position = hull.ToWorld().Inverse().Point(building->GameObject().WorldPosition());
+    fittedOut.Buildings.emplace_back(templateOf(parent), position);
   }
-  return fitted;
+  return fittedOut;
 }
 
 void BattleCompletionHandler::RememberCruisers(const ICruiser& mine, const ICruiser& theirs) {
@@ -55,12 +57,15 @@ void BattleCompletionHandler::RememberCruisers(const ICruiser& mine, const ICrui
 // `wasVictory` and `destructionScore` only count while the battle is undecided. Once a cruiser has sunk, leaving
 // doesn't change the result.
 void BattleCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel, int64_t destructionScore) {
-  if (std::exchange(_isCompleted, true)) return;
+  if (_isCompleted) return;
+  _isCompleted = true;
   Decide(wasVictory, destructionScore, {"Flight"});
   _battleCompleted.Raise();
   _applicationModel.ShowPostBattleScreen = _applicationModel.Mode != GameMode::CoinBattle;
   _time.SetTimeScale(1);
-  _sceneNavigator.GoToScene(*_wasVictory ? "DestructionScene" : retryLevel ? "BattleScene" : "ScreensScene", true);
+
+  const char* const sceneAfterDefeat = retryLevel ? "BattleScene" : "ScreensScene";
+  _sceneNavigator.GoToScene(*_wasVictory ? "DestructionScene" : sceneAfterDefeat, true);
 }
 
 // Returns the kind of advice that the player gets after a defeat. Some enemies need their own advice: for example, two
@@ -70,9 +75,10 @@ static std::string KindOf(const ITarget& enemy) {
       {"AttackBoat", "Boats"},        {"Destroyer", "Destroyers"}, {"SiegeDestroyer", "Destroyers"},
       {"ArchonBattleship", "Archon"}, {"Railgun", "Beams"},        {"IonCannon", "Beams"}};
   if (dynamic_cast<const NukeLauncherController*>(&enemy)) return "Nuke";
-  const auto* const buildable = dynamic_cast<const IBuildable*>(&enemy);
-  const auto found = buildable ? known.find(buildable->PrefabName()) : known.end();
-  if (found != known.end()) return found->second;
+  if (const auto* const buildable = dynamic_cast<const IBuildable*>(&enemy)) {
+    const auto found = known.find(buildable->PrefabName());
+    if (found != known.end()) return found->second;
+  }
   switch (enemy.GetTargetType()) {
     case TargetType::Aircraft: return "Aircraft";
     case TargetType::Satellite: return "Satellite";
@@ -90,9 +96,11 @@ WorstEnemy::WorstEnemy(const ICruiser& cruiser) : _cruiser(cruiser), _health(cru
 }
 
 void WorstEnemy::Remember(const ITarget* source) {
-  const float lost = std::exchange(_health, _cruiser.Health()) - _cruiser.Health();
+  const float lost = _health - _cruiser.Health();
+  _health = _cruiser.Health();
   const auto* const buildable = dynamic_cast<const IBuildable*>(source);
   if (!buildable || lost <= 0) return;
+
   auto enemy = std::ranges::find(_enemies, buildable->Name(), &Enemy::name);
   if (enemy == _enemies.end()) enemy = _enemies.insert(enemy, {buildable->Name(), KindOf(*source)});
   enemy->damage += lost;
@@ -103,14 +111,29 @@ data::Downfall WorstEnemy::GetDownfall() {
   Remember(_cruiser.LastDamagedSource());
   const auto worst = std::ranges::max_element(_enemies, {}, &Enemy::damage);
   if (worst == _enemies.end()) return {"Guns"};
+
   data::Downfall downfall{worst->kind, worst->name};
-  const bool byAircraft = worst->kind == "Aircraft", byShips = worst->kind == "Boats" || worst->kind == "Ships";
-  const Defence* const defence = byAircraft ? &_againstAircraft : byShips ? &_againstShips : nullptr;
+  const Defence* const defence = DefenceAgainst(worst->kind);
   const IBuilding* late = defence ? defence->late : nullptr;
   // If the player had no defence against this enemy at all, advice on building one is more useful.
-  if (!late && (!defence || defence->stands)) late = _lateForRepairs;
+  const bool lackedDefence = defence && !defence->stands;
+  if (!late && !lackedDefence) late = _lateForRepairs;
   if (late) downfall.late = late->Name();
   return downfall;
+}
+
+const WorstEnemy::Defence* WorstEnemy::DefenceAgainst(const std::string& kindOfEnemy) const {
+  if (kindOfEnemy == "Aircraft") return &_againstAircraft;
+  if (kindOfEnemy == "Boats" || kindOfEnemy == "Ships") return &_againstShips;
+  return nullptr;
+}
+
+WorstEnemy::Defence* WorstEnemy::DefenceOf(const IBuilding& building) {
+  switch (building.GetSlotSpecification().Function) {
+    case BuildingFunction::AntiShip: return &_againstShips;
+    case BuildingFunction::AntiAir: return &_againstAircraft;
+    default: return nullptr;
+  }
 }
 
 // Runs at every hit, because it would be too late once the cruiser has sunk: repairs then stop, and their builders move
@@ -118,23 +141,24 @@ data::Downfall WorstEnemy::GetDownfall() {
 void WorstEnemy::FindLateBuildings() {
   _againstShips = _againstAircraft = {};
   _lateForRepairs = nullptr;
-  const bool allRepair = 2 * _cruiser.RepairManager().NumOfDrones() > _cruiser.DroneManager().NumOfDrones();
+  const int numOfDrones = _cruiser.DroneManager().NumOfDrones();
+  const bool areMostRepairing = 2 * _cruiser.RepairManager().NumOfDrones() > numOfDrones;
   for (const IBuilding* building : _cruiser.BuildingMonitor().AliveBuildings()) {
-    const BuildingFunction function = building->GetSlotSpecification().Function;
-    Defence* const defence = function == BuildingFunction::AntiShip  ? &_againstShips
-                             : function == BuildingFunction::AntiAir ? &_againstAircraft
-                                                                     : nullptr;
+    Defence* const defence = DefenceOf(*building);
     if (building->GetBuildableState() == BuildableState::Completed) {
       if (defence) defence->stands = true;
-      continue;
+    } else if (IsLate(*building)) {
+      if (defence) defence->late = building;
+      if (areMostRepairing) _lateForRepairs = building;
     }
-    const IDroneConsumer* const builders = building->DroneConsumer();
-    if (!builders || builders->State() != DroneConsumerState::Idle) continue;
-    if (builders->NumOfDronesRequired() > _cruiser.DroneManager().NumOfDrones())
-      continue;  // the player couldn't have called enough builders
-    if (defence) defence->late = building;
-    if (allRepair) _lateForRepairs = building;
   }
+}
+
+// Returns whether an unfinished building is waiting for builders that the player could have called.
+bool WorstEnemy::IsLate(const IBuilding& building) const {
+  const IDroneConsumer* const builders = building.DroneConsumer();
+  if (!builders || builders->State() != DroneConsumerState::Idle) return false;
+  return builders->NumOfDronesRequired() <= _cruiser.DroneManager().NumOfDrones();
 }
 
 static void DestroyFleet(const ICruiser& cruiser) {
@@ -146,19 +170,27 @@ static void DestroyFleet(const ICruiser& cruiser) {
   }
 }
 
-void FreezeBattlefield(ICruiser& winner, const ICruiser& loser) {
-  Scene& scene = loser.GameObject().GetScene();
+static void StopMissiles(const Scene& scene) {
   for (const SceneObject* root : scene.Roots()) {
     for (SmartMissileController* missile : root->FindAllBelow<SmartMissileController>()) missile->SetEnabled(false);
   }
-  winner.MakeInvincible();
-  DestroyFleet(loser);
-  for (IUnit* unit : winner.UnitMonitor().AliveUnits()) {
+}
+
+static void StopShips(const ICruiser& cruiser) {
+  for (IUnit* unit : cruiser.UnitMonitor().AliveUnits()) {
     if (IShip* const ship = dynamic_cast<IShip*>(unit)) {
       ship->DisableMovement();
       ship->StopMoving();
     }
   }
+}
+
+void FreezeBattlefield(ICruiser& winner, const ICruiser& loser) {
+  Scene& scene = loser.GameObject().GetScene();
+  StopMissiles(scene);
+  winner.MakeInvincible();
+  DestroyFleet(loser);
+  StopShips(winner);
   if (winner.FactoryProvider().Context().rules.IsMatch()) {
     scene.Defer(winner.GameObject().Get<Cruiser>(), VictorsFleetStaysForS, [&winner] { DestroyFleet(winner); });
   }

@@ -71,6 +71,7 @@ class WorstEnemy final : public Listener {
  private:
   void Remember(const ITarget* source);
   void FindLateBuildings();
+  bool IsLate(const IBuilding& building) const;
   struct Enemy {
     std::string name, kind;
     float damage = 0;
@@ -82,6 +83,8 @@ class WorstEnemy final : public Listener {
     bool stands = false;
     const IBuilding* late = nullptr;  // a defence that is still waiting for builders, or null
   };
+  const Defence* DefenceAgainst(const std::string& kindOfEnemy) const;  // null if no building counts as a defence
+  Defence* DefenceOf(const IBuilding& building);                        // null if the building isn't a defence
   Defence _againstShips, _againstAircraft;
   const IBuilding* _lateForRepairs = nullptr;
 };

@@ -55,13 +55,13 @@ void SpeedPanelController::AddFields(Fields& fields) {
 
 void SpeedPanelController::Initialise(ISingleSoundPlayer& soundPlayer, IBroadcastingFilter& shouldBeEnabledFilter,
                                       ITime& time, GameMode mode) {
+  const bool isMatch = mode == GameMode::PvP_1VS1;
+  ITime* const changedTime = isMatch ? nullptr : &time;  // neither player of a match may change the speed
+  pause->isKeyOnly = mode != GameMode::Skirmish;         // other modes are paused from the menu or by hotkey
+
   const std::vector<GameSpeedButton*> buttons{slowMotion, normalSpeed, fastForward, pause};
-  pause->isKeyOnly = mode != GameMode::Skirmish;  // other modes are paused from the menu or by hotkey
-  for (GameSpeedButton* button : buttons) {
-    button->Initialise(soundPlayer, shouldBeEnabledFilter,
-                       mode == GameMode::PvP_1VS1 ? nullptr : &time);  // neither player of a match may change the speed
-  }
-  GameObject().SetActive(mode != GameMode::PvP_1VS1);
+  for (GameSpeedButton* button : buttons) button->Initialise(soundPlayer, shouldBeEnabledFilter, changedTime);
+  GameObject().SetActive(!isMatch);
   _group =
       std::make_unique<ToggleButtonGroup>(std::vector<IGameSpeedButton*>(buttons.begin(), buttons.end()), *normalSpeed);
 }
@@ -82,11 +82,15 @@ void GameSpeedController::AddFields(Fields& fields) {
 void GameSpeedController::OnStart() {
   Scene& scene = GetScene();
   _time = &scene.Make<TimeWF>(scene.GetClock());
-  _increaseSpeedCommand = &scene.Make<Command>(
-      [this] { SetSpeed(_time->TimeScale() == 0 ? minSpeed : _time->TimeScale() * SPEED_CHANGE_FACTOR); },
-      [this] { return _time->TimeScale() < maxSpeed; });
-  _decreaseSpeedCommand = &scene.Make<Command>([this] { SetSpeed(_time->TimeScale() / SPEED_CHANGE_FACTOR); },
-                                               [this] { return _time->TimeScale() > minSpeed; });
+
+  const auto speedUp = [this] {
+    const float speed = _time->TimeScale();
+    SetSpeed(speed == 0 ? minSpeed : speed * SPEED_CHANGE_FACTOR);
+  };
+  const auto slowDown = [this] { SetSpeed(_time->TimeScale() / SPEED_CHANGE_FACTOR); };
+  _increaseSpeedCommand = &scene.Make<Command>(speedUp, [this] { return _time->TimeScale() < maxSpeed; });
+  _decreaseSpeedCommand = &scene.Make<Command>(slowDown, [this] { return _time->TimeScale() > minSpeed; });
+
   ISingleSoundPlayer& silence = scene.Make<SilentSoundPlayer>();
   increaseSpeedButton->Initialise(silence, *_increaseSpeedCommand);
   decreaseSpeedButton->Initialise(silence, *_decreaseSpeedCommand);

@@ -17,7 +17,13 @@ void HelpLabels::AddFields(Fields& fields) {
 }
 
 void HelpLabels::Show(bool isSelectorShown, bool isInformatorShown) {
-  const auto show = [](ui::Panel* panel, bool isShown) { isShown ? panel->Show() : panel->Hide(); };
+  const auto show = [](ui::Panel* panel, bool isShown) {
+    if (isShown) {
+      panel->Show();
+    } else {
+      panel->Hide();
+    }
+  };
   show(cruiserHealth, true);
   show(leftBottom, !isInformatorShown);
   show(rightBottom, _hasSpeeds && !isInformatorShown);
@@ -52,7 +58,11 @@ void HelpLabelManager::HideHelpLabels() {
 
 void HelpButton::Initialise(ISingleSoundPlayer& soundPlayer, HelpLabelManager& helpLabelManager) {
   CanvasGroupButton::Initialise(soundPlayer, [&helpLabelManager] {
-    helpLabelManager.IsShown().Value() ? helpLabelManager.HideHelpLabels() : helpLabelManager.ShowHelpLabels();
+    if (helpLabelManager.IsShown().Value()) {
+      helpLabelManager.HideHelpLabels();
+    } else {
+      helpLabelManager.ShowHelpLabels();
+    }
   });
 }
 

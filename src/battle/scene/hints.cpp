@@ -42,16 +42,22 @@ HintDisplayer::HintDisplayer(IExplanationPanel& explanationPanel, Scene& scene, 
 
 static std::string PreferenceKeyOf(const std::string& key) { return "HINT " + key; }
 
+bool HintDisplayer::WasRead(const std::string& key) const {
+  if (!_memory) return false;
+  const std::string words = texts::Find(key);  // older versions stored the hint's text instead of its key
+  return _memory->Has(PreferenceKeyOf(key)) || _memory->Has(PreferenceKeyOf(words));
+}
+
 void HintDisplayer::ShowHint(const std::string& key) {
   const bool isWarning = IsWarning(key);
-  const float timeoutInS = isWarning ? 40 : 14;
-  const std::string words = texts::Find(key);
-  // Older versions stored the hint's text instead of its key.
-  if (!isWarning && _memory && (_memory->Has(PreferenceKeyOf(key)) || _memory->Has(PreferenceKeyOf(words)))) return;
+  if (!isWarning && WasRead(key)) return;
   _hint = key;
   _explanationPanel.DisplayText(texts::FindFor(Input::Current().LastInputDevice(), key));
   _explanationPanel.OkButton().SetEnabled(true);
-  _scene.DeferReal(*this, timeoutInS, [this, number = ++_shown] {
+
+  const float timeoutInS = isWarning ? 40 : 14;
+  const int number = ++_shown;
+  _scene.DeferReal(*this, timeoutInS, [this, number] {
     if (number == _shown && _explanationPanel.IsVisible()) FinishHint();
   });
 }
@@ -101,36 +107,46 @@ HintManager::HintManager(ICruiser& playerCruiser, ICruiser& enemyCruiser,
       _hintDisplayer(hintDisplayer) {
   Listen(enemyCruiser.BuildingStarted(),
          [this](const BuildingStartedEventArgs& args) { OnEnemyMove(FindMove(args.StartedBuilding)); });
+  Listen(enemyCruiser.UnitMonitor().UnitCompleted(),
+         [this](const UnitCompletedEventArgs& args) { OnEnemyUnitCompleted(args.CompletedUnit); });
+
   Listen(playerCruiser.BuildingStarted(), [this](const BuildingStartedEventArgs& args) {
     _hintDisplayer.HideHint(PLACE_BUILDING_HINT);
     OnOwnMove(FindMove(args.StartedBuilding));
   });
-  Listen(playerCruiser.BuildingMonitor().BuildingCompleted(), [this](const BuildingCompletedEventArgs& args) {
-    if (FindMove(args.CompletedBuilding) == BuildingMove::Offensive) OnArmed();
-    const IFactory* const factory = dynamic_cast<const IFactory*>(&args.CompletedBuilding);
-    if (!factory) return;
-    _hintDisplayer.ShowHint(FACTORY_COMPLETED_HINT);
-    Listen(factory->NewUnitChosen(), [this] {
-      _hintDisplayer.HideHint(FACTORY_COMPLETED_HINT);
-      _hintDisplayer.ShowHint(UNIT_CHOSEN_HINT);
-    });
-    Listen(factory->Destroyed(), [this] { _hintDisplayer.Withdraw(FACTORY_COMPLETED_HINT); });
-  });
+  Listen(playerCruiser.BuildingMonitor().BuildingCompleted(),
+         [this](const BuildingCompletedEventArgs& args) { OnOwnBuildingCompleted(args.CompletedBuilding); });
   Listen(playerCruiser.UnitMonitor().UnitCompleted(), [this] { OnArmed(); });
-  Listen(enemyCruiser.UnitMonitor().UnitCompleted(), [this](const UnitCompletedEventArgs& args) {
-    const Attack& attack = args.CompletedUnit.GetTargetType() == TargetType::Aircraft ? AIRCRAFT : SHIPS;
-    if (IsUnanswered(attack)) _hintDisplayer.ShowHint(attack.unitHint);
-  });
   Listen(chosenTarget.UserChosenTargetChanged(), [this] { _hintDisplayer.HideHint(CHOOSE_TARGET_HINT); });
+
   Listen(playerCruiserDamageMonitor.CruiserOrBuildingDamaged(),
          [this] { _hintDisplayer.ShowHint(PLAYER_DAMAGED_HINT); });
   Listen(playerCruiser.DroneFocuser().PlayerTriggeredRepair(),
          [this] { _hintDisplayer.HideHint(PLAYER_DAMAGED_HINT); });
+
   Listen(gameEnded, [this] {
     StopListening();  // the winner's factories keep working for a moment
     _hintDisplayer.HideAllHints();
   });
   _hintDisplayer.ShowHint(MORE_BUILDERS_HINT);
+}
+
+void HintManager::OnOwnBuildingCompleted(const IBuilding& building) {
+  if (FindMove(building) == BuildingMove::Offensive) OnArmed();
+
+  const IFactory* const factory = dynamic_cast<const IFactory*>(&building);
+  if (!factory) return;
+  _hintDisplayer.ShowHint(FACTORY_COMPLETED_HINT);
+  Listen(factory->NewUnitChosen(), [this] {
+    _hintDisplayer.HideHint(FACTORY_COMPLETED_HINT);
+    _hintDisplayer.ShowHint(UNIT_CHOSEN_HINT);
+  });
+  Listen(factory->Destroyed(), [this] { _hintDisplayer.Withdraw(FACTORY_COMPLETED_HINT); });
+}
+
+void HintManager::OnEnemyUnitCompleted(const IUnit& unit) {
+  const Attack& attack = unit.GetTargetType() == TargetType::Aircraft ? AIRCRAFT : SHIPS;
+  if (IsUnanswered(attack)) _hintDisplayer.ShowHint(attack.unitHint);
 }
 
 void HintManager::OnEnemyMove(BuildingMove move) {
@@ -145,13 +161,10 @@ bool HintManager::IsUnanswered(const Attack& attack) const {
   return HasBuilt(_enemyCruiser, attack.factory) && !HasBuilt(_playerCruiser, attack.answer);
 }
 
-// Hides the hints that the player has followed. A gun keeps all builders busy for a while, so after ordering one, the
-// player learns how to build something else first.
+// Hides the hints that the player has followed.
 void HintManager::OnOwnMove(BuildingMove move) {
   if (move == BuildingMove::Offensive) {
-    _hintDisplayer.ShowHint(IsUnanswered(SHIPS)      ? SHIPS.unitHint  // a missing turret is more urgent
-                            : IsUnanswered(AIRCRAFT) ? AIRCRAFT.unitHint
-                                                     : MEANWHILE_HINT);
+    _hintDisplayer.ShowHint(FindHintAfterGun());
   } else {
     _hintDisplayer.HideHint(MEANWHILE_HINT);
   }
@@ -162,6 +175,14 @@ void HintManager::OnOwnMove(BuildingMove move) {
     _hintDisplayer.HideHint(attack.unitHint);
   }
   if (move == BuildingMove::Shield) _hintDisplayer.HideHint(OFFENSIVE_RESPONSE_HINT);
+}
+
+// A gun keeps all builders busy for a while, so after ordering one, the player learns how to build something else
+// first.
+const char* HintManager::FindHintAfterGun() const {
+  if (IsUnanswered(SHIPS)) return SHIPS.unitHint;  // a missing turret is more urgent
+  if (IsUnanswered(AIRCRAFT)) return AIRCRAFT.unitHint;
+  return MEANWHILE_HINT;
 }
 
 // Once the player has a weapon, explains how to choose its target. Without a chosen target, weapons pick their own.

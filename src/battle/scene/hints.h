@@ -21,6 +21,7 @@ class ICruiser;
 class ICruiserController;
 class ICruiserDamageMonitor;
 class IExplanationPanel;
+class IUnit;
 class IUserChosenTargetHelper;
 
 // Explains how to place a building that was chosen in the build menu.
@@ -47,6 +48,7 @@ class HintDisplayer final : public IHintDisplayer, public Listener, public TaskO
   void HideAllHints() override;
 
  private:
+  bool WasRead(const std::string& key) const;
   void FinishHint();
   IExplanationPanel& _explanationPanel;
   Scene& _scene;
@@ -85,7 +87,10 @@ class HintManager final : public Listener {
 
  private:
   void OnEnemyMove(BuildingMove move);
+  void OnEnemyUnitCompleted(const IUnit& unit);
   void OnOwnMove(BuildingMove move);
+  void OnOwnBuildingCompleted(const IBuilding& building);
+  const char* FindHintAfterGun() const;
   void OnArmed();
   bool IsUnanswered(const Attack& attack) const;
   ICruiser &_playerCruiser, &_enemyCruiser;

@@ -31,26 +31,22 @@ void BattleHotkeys::Check() {
   ShowKeyCaps();
   CheckZoom();
   _args.explanation.SetIgnoresReturn(false);
-  if (!_args.hotkeyFilter.IsMatch() || ui::keys::AreTaken()) return _args.details.HoldDeleteKey(false);
-  const data::HotkeysModel& hotkeys = _args.hotkeys;
-
-  if (IsPressed(hotkeys.PlayerCruiser)) _args.cameraFocuser.FocusOnPlayerCruiser();
-  if (IsPressed(hotkeys.Overview)) _args.cameraFocuser.FocusOnOverview();
-  if (IsPressed(hotkeys.EnemyCruiser)) _args.cameraFocuser.FocusOnEnemyCruiser();
-
+  if (!_args.hotkeyFilter.IsMatch() || ui::keys::AreTaken()) {
+    _args.details.HoldDeleteKey(false);
+    return;
+  }
+  CheckViews();
   if (_args.canChangeSpeed) CheckSpeeds();
   CheckBattlefield();
   CheckOpenMenu();
-  const std::pair<KeyCode, BuildingCategory> categories[] = {{hotkeys.Factories, BuildingCategory::Factory},
-                                                             {hotkeys.Defensives, BuildingCategory::Defence},
-                                                             {hotkeys.Offensives, BuildingCategory::Offence},
-                                                             {hotkeys.Tacticals, BuildingCategory::Tactical},
-                                                             {hotkeys.Ultras, BuildingCategory::Ultra}};
-  for (const auto& [key, category] : categories) {
-    IBuildingCategoryButton* const button =
-        IsPressed(key) ? _args.buildMenu.GetBuildingCategoryButton(category) : nullptr;
-    if (button) button->TriggerClick();
-  }
+  CheckCategories();
+}
+
+void BattleHotkeys::CheckViews() {
+  const data::HotkeysModel& hotkeys = _args.hotkeys;
+  if (IsPressed(hotkeys.PlayerCruiser)) _args.cameraFocuser.FocusOnPlayerCruiser();
+  if (IsPressed(hotkeys.Overview)) _args.cameraFocuser.FocusOnOverview();
+  if (IsPressed(hotkeys.EnemyCruiser)) _args.cameraFocuser.FocusOnEnemyCruiser();
 }
 
 void BattleHotkeys::CheckSpeeds() {
@@ -60,8 +56,28 @@ void BattleHotkeys::CheckSpeeds() {
   if (IsPressed(hotkeys.SlowMotion)) speeds.SlowMotionButton().TriggerClick();
   if (IsPressed(hotkeys.NormalSpeed)) speeds.NormalSpeedButton().TriggerClick();
   if (IsPressed(hotkeys.FastForward)) speeds.FastForwardButton().TriggerClick();
-  if (IsPressed(hotkeys.ToggleSpeed))
-    (speeds.PauseButton().IsSelected() ? speeds.NormalSpeedButton() : speeds.PauseButton()).TriggerClick();
+  if (IsPressed(hotkeys.ToggleSpeed)) {
+    const bool isPaused = speeds.PauseButton().IsSelected();
+    IGameSpeedButton& other = isPaused ? speeds.NormalSpeedButton() : speeds.PauseButton();
+    other.TriggerClick();
+  }
+}
+
+std::array<std::pair<KeyCode, BuildingCategory>, 5> BattleHotkeys::CategoryKeys() const {
+  const data::HotkeysModel& hotkeys = _args.hotkeys;
+  return {{{hotkeys.Factories, BuildingCategory::Factory},
+           {hotkeys.Defensives, BuildingCategory::Defence},
+           {hotkeys.Offensives, BuildingCategory::Offence},
+           {hotkeys.Tacticals, BuildingCategory::Tactical},
+           {hotkeys.Ultras, BuildingCategory::Ultra}}};
+}
+
+void BattleHotkeys::CheckCategories() {
+  for (const auto& [key, category] : CategoryKeys()) {
+    if (!IsPressed(key)) continue;
+    IBuildingCategoryButton* const button = _args.buildMenu.GetBuildingCategoryButton(category);
+    if (button) button->TriggerClick();
+  }
 }
 
 // Returns the keys of all cards in this card's menu, from left to right. Different menus may share keys.
@@ -90,11 +106,14 @@ void BattleHotkeys::CheckOpenMenu() {
   const std::vector<IBuildableButton*> buttons = _args.buildMenu.ShownButtons();
   const IBuildable* const first = buttons.empty() ? nullptr : buttons.front()->Buildable();
   if (!first) return;
+
   const std::array<KeyCode, 5> keys = FindMenuKeys(*first);
   for (size_t i = 0; i < std::min(buttons.size(), keys.size()); ++i) {
-    if (!IsPressed(keys[i])) continue;
-    buttons[i]->TriggerClick();
-    return AimAtBestSlot();
+    if (IsPressed(keys[i])) {
+      buttons[i]->TriggerClick();
+      AimAtBestSlot();
+      return;
+    }
   }
 }
 
@@ -121,21 +140,23 @@ void BattleHotkeys::Aim(ISlot* place) {
 void BattleHotkeys::AimAtBestSlot() {
   const std::vector<ISlot*> places = HighlightedSlots();
   if (places.empty()) return Aim(nullptr);
+
   const SlotSpecification& wanted = _args.playerCruiser.SelectedBuildingPrefab()->Buildable().GetSlotSpecification();
   const ISlotAccessor& slots = _args.playerCruiser.SlotAccessor();
-  const auto best =
-      slots.IsSlotAvailable(wanted) ? std::find(places.begin(), places.end(), slots.GetFreeSlot(wanted)) : places.end();
-  Aim(best == places.end() ? places.front() : *best);
+  ISlot* const best = slots.IsSlotAvailable(wanted) ? slots.GetFreeSlot(wanted) : nullptr;
+  const bool isBestHighlighted = std::ranges::find(places, best) != places.end();
+  Aim(isBestHighlighted ? best : places.front());
 }
 
-void BattleHotkeys::CheckSlots(bool presses, int step) {
+void BattleHotkeys::CheckSlots(bool isReturnPressed, int step) {
   if (!_aimedAt) return AimAtBestSlot();  // the first press only highlights a slot
-  if (presses) {
+  if (isReturnPressed) {
     _aimedAt->OnPointer({.kind = PointerEvent::Kind::Click});
     return AimAtBestSlot();  // for another building of the same kind
   }
   const std::vector<ISlot*> places = HighlightedSlots();
-  const auto next = std::find(places.begin(), places.end(), _aimedAt) - places.begin() + step;
+  const auto current = std::find(places.begin(), places.end(), _aimedAt) - places.begin();
+  const auto next = current + step;
   if (next >= 0 && next < static_cast<ptrdiff_t>(places.size())) Aim(places[next]);
 }
 
@@ -156,45 +177,57 @@ bool BattleHotkeys::IsFree(KeyCode key) const {
 // Works like the mouse wheel, and is permitted whenever the wheel is.
 void BattleHotkeys::CheckZoom() {
   constexpr float notchesPerS = 25;
-  const int direction = (_args.input.IsHeld(keys::UpArrow) && IsFree(keys::UpArrow)) -
-                        (_args.input.IsHeld(keys::DownArrow) && IsFree(keys::DownArrow));
-  if (direction == 0 || ui::keys::WereUsedLast()) return;
+  const bool zoomsIn = _args.input.IsHeld(keys::UpArrow) && IsFree(keys::UpArrow);
+  const bool zoomsOut = _args.input.IsHeld(keys::DownArrow) && IsFree(keys::DownArrow);
+  if (zoomsIn == zoomsOut || ui::keys::WereUsedLast()) return;
+
   const Screen& screen = Screen::Current();
   const Vector2 middle{static_cast<float>(screen.width) / 2, static_cast<float>(screen.height) / 2};
-  const float seconds = _args.playerCruiser.GetScene().GetClock().UnscaledDeltaTime();
-  const float turn = static_cast<float>(direction) * notchesPerS * seconds;
+  const float notches = notchesPerS * _args.playerCruiser.GetScene().GetClock().UnscaledDeltaTime();
+  const float turn = zoomsIn ? notches : -notches;
   _args.dragTracker.OnPointer({.kind = PointerEvent::Kind::Wheel, .position = middle, .delta = {0, turn}});
 }
 
 void BattleHotkeys::CheckBattlefield() {
-  if (_aimedAt && !(_aimedAt->IsVisible() && _aimedAt->IsFree())) Aim(nullptr);
-  const bool presses = IsFreePressed(keys::Return) || IsPressed(keys::KeypadEnter);
+  if (_aimedAt && (!_aimedAt->IsVisible() || !_aimedAt->IsFree())) Aim(nullptr);
+  const bool isReturnPressed = IsFreePressed(keys::Return) || IsPressed(keys::KeypadEnter);
   const int step = IsFreePressed(keys::RightArrow) - IsFreePressed(keys::LeftArrow);
+
   _args.details.HoldDeleteKey(_args.input.IsHeld(keys::Delete));
   if (IsFreePressed(keys::Backspace)) _args.uiManager.HideCurrentlyShownMenu();
   if (IsFreePressed(keys::I)) _args.details.ToggleFigures();
   if (IsFreePressed(keys::Tab)) {
     SelectNextUrgent();
-  } else if (presses || step != 0) {
-    HighlightedSlots().empty() ? CheckTargets(presses, step) : CheckSlots(presses, step);
+  } else if (isReturnPressed || step != 0) {
+    if (HighlightedSlots().empty()) {
+      CheckTargets(isReturnPressed, step);
+    } else {
+      CheckSlots(isReturnPressed, step);
+    }
   }
   FrameReturnTarget();
 }
 
-void BattleHotkeys::CheckTargets(bool presses, int step) {
+void BattleHotkeys::CheckTargets(bool isReturnPressed, int step) {
   ITarget* const selected = Selected();
-  if (presses) {
+  if (isReturnPressed) {
     if (selected && CanActOn(*selected)) return ActOn(*selected);
     // An enemy stays selected, because the player is watching it.
     if (selected && selected->GetFaction() != _args.playerCruiser.GetFaction()) return;
     if (!_args.explanation.IsAsking()) SelectNextUrgent();  // otherwise, Return presses the explanation's button
   }
-  if (step == 0) return;
+  if (step != 0) SelectNeighbour(selected, step);
+}
+
+// Selects the next item in view, to the right or to the left. Begins at either end if nothing in view is selected.
+void BattleHotkeys::SelectNeighbour(const ITarget* selected, int step) {
   const std::vector<ITarget*> targets = VisibleTargets();
   if (targets.empty()) return;
+
   const auto number = static_cast<ptrdiff_t>(targets.size());
-  const auto at = std::find(targets.begin(), targets.end(), selected) - targets.begin();
-  const ptrdiff_t next = at == number ? (step > 0 ? 0 : number - 1) : (at + step + number) % number;
+  const ptrdiff_t current = std::find(targets.begin(), targets.end(), selected) - targets.begin();
+  ptrdiff_t next = (current + step + number) % number;
+  if (current == number) next = step > 0 ? 0 : number - 1;
   Select(*targets[next]);
 }
 
@@ -228,30 +261,37 @@ std::vector<ITarget*> BattleHotkeys::VisibleTargets() const {
 std::vector<ITarget*> BattleHotkeys::UrgentTargets() const {
   std::vector<ITarget*> waiting, idle, busy, unfinished;
   for (IBuilding* building : _args.playerCruiser.BuildingMonitor().AliveBuildings()) {
-    const auto* const factory = dynamic_cast<const IFactory*>(building);
-    const bool isReady = factory && factory->GetBuildableState() == BuildableState::Completed;
+    const bool isCompleted = building->GetBuildableState() == BuildableState::Completed;
+    const auto* const factory = isCompleted ? dynamic_cast<const IFactory*>(building) : nullptr;
+    const bool isBusy = factory && factory->UnitWrapper() && !factory->IsUnitPaused().Value();
     if (WaitingMarks::Waits(_args.playerCruiser, *building)) {
       waiting.push_back(building);
-    } else if (isReady) {
-      (factory->UnitWrapper() && !factory->IsUnitPaused().Value() ? busy : idle).push_back(building);
-    } else if (building->GetBuildableState() != BuildableState::Completed) {
+    } else if (isBusy) {
+      busy.push_back(building);
+    } else if (factory) {
+      idle.push_back(building);
+    } else if (!isCompleted) {
       unfinished.push_back(building);
     }
   }
-  std::ranges::stable_sort(
-      waiting, {}, [](const ITarget* target) { return dynamic_cast<const IBuilding*>(target)->CostInDroneS(); });
+
+  const auto cost = [](const ITarget* target) { return dynamic_cast<const IBuilding*>(target)->CostInDroneS(); };
+  std::ranges::stable_sort(waiting, {}, cost);
+  std::vector<ITarget*> targets = std::move(waiting);
   for (const std::vector<ITarget*>* others : {&idle, &busy, &unfinished}) {
-    waiting.insert(waiting.end(), others->begin(), others->end());
+    targets.insert(targets.end(), others->begin(), others->end());
   }
-  return waiting;
+  return targets;
 }
 
 void BattleHotkeys::SelectNextUrgent() {
   const std::vector<ITarget*> targets = UrgentTargets();
   if (targets.empty()) return;
-  const auto at = std::find(targets.begin(), targets.end(), Selected());
+  auto next = std::find(targets.begin(), targets.end(), Selected());
+  if (next != targets.end()) ++next;
+  if (next == targets.end()) next = targets.begin();
   _args.playerCruiserFocusHelper.FocusOnPlayerCruiserIfNeeded();
-  Select(at == targets.end() || at + 1 == targets.end() ? *targets.front() : **(at + 1));
+  Select(**next);
 }
 
 // Does the same as clicking the target.
@@ -295,8 +335,10 @@ void BattleHotkeys::FrameReturnTarget() const {
   if (!acts && _args.explanation.IsAsking()) return;  // the explanation frames its own button
   if (_args.input.LastInputDevice() != InputDevice::Keys) return;
   if (_aimedAt) {
+    constexpr Vector2 toMiddle{0, 1};
+    constexpr float frameSize = 1.2f;  // relative to the slot's
     const Camera& camera = *Camera::Main(_aimedAt->GetScene());
-    const Bounds box = Bounds::Around(_aimedAt->Position() + Vector2{0, 1}, 1.2f * _aimedAt->Size());
+    const Bounds box = Bounds::Around(_aimedAt->Position() + toMiddle, frameSize * _aimedAt->Size());
     ui::keys::MarkReturnTarget({camera.WorldToScreen(box.min), camera.WorldToScreen(box.max)});
   } else if (selected) {
     ui::keys::MarkReturnTarget(ScreenBoundsOf(*selected));
@@ -305,19 +347,24 @@ void BattleHotkeys::FrameReturnTarget() const {
 
 static SceneObject& ObjectOf(IButton& button) { return dynamic_cast<Component&>(button).GameObject(); }
 
+// Moves a wide key cap above its button, where it doesn't hide the icon, or below it if there is no room above.
+static void MoveOffIcon(SceneObject& cap, SceneObject& button) {
+  constexpr float width = 104, above = -34, below = 106;  // in display units
+  const float upperEdge = ui::Rect::Of(button).ScreenBox().max.y;
+  const bool isAtTopOfScreen = upperEdge > 0.95f * static_cast<float>(Screen::Current().height);
+  ui::Rect& rect = ui::Rect::Of(cap);
+  rect.left = 0;
+  rect.width = width;
+  rect.top = isAtTopOfScreen ? below : above;
+}
+
 void BattleHotkeys::PutKeyCap(SceneObject& button, KeyCode key) {
   if (key == keys::None) return;
   SceneObject& cap = Templates::Clone(Templates::Load("BattleScene/Hud/KeyCap"), button);
   const std::string name = keys::ShortNameOf(key);
   cap.GetBelow<ui::Text>().SetText(name);
-  if (name.size() > 2) {  // a wide label would hide the icon
-    constexpr float wide = 104, above = -34, below = 106;
-    const float upperEdge = ui::Rect::Of(button).ScreenBox().max.y;
-    ui::Rect& rect = ui::Rect::Of(cap);
-    rect.left = 0;
-    rect.width = wide;
-    rect.top = upperEdge > 0.95f * static_cast<float>(Screen::Current().height) ? below : above;
-  }
+  const bool isWide = name.size() > 2;
+  if (isWide) MoveOffIcon(cap, button);
   cap.SetActive(true);
   _keyCaps.push_back(&cap);
 }
@@ -326,28 +373,33 @@ void BattleHotkeys::PutKeyCap(SceneObject& button, KeyCode key) {
 void BattleHotkeys::ShowKeyCaps() {
   _areKeysUsed |= _args.input.LastInputDevice() == InputDevice::Keys;
   const bool isShown = _areKeysUsed && _args.hotkeyFilter.IsMatch();
-  if (std::exchange(_areCapsShown, isShown) != isShown) {
+  if (isShown != _areCapsShown) {
+    _areCapsShown = isShown;
     for (SceneObject* cap : _keyCaps) cap->SetActive(isShown);
   }
   if (!isShown) return;
   if (_keyCaps.empty()) PutFixedKeyCaps();
+  PutKeyCapsOnOpenMenu();
+}
+
+void BattleHotkeys::PutKeyCapsOnOpenMenu() {
   const std::vector<IBuildableButton*> cards = _args.buildMenu.ShownButtons();
-  if (cards.empty() || std::ranges::find(_menusWithCaps, cards.front()) != _menusWithCaps.end()) return;
+  if (cards.empty()) return;
+  const bool hasCaps = std::ranges::find(_menusWithCaps, cards.front()) != _menusWithCaps.end();
+  if (hasCaps) return;
+
   _menusWithCaps.push_back(cards.front());
   const std::array<KeyCode, 5> keys = FindMenuKeys(*cards.front()->Buildable());
   for (size_t i = 0; i < std::min(cards.size(), keys.size()); ++i) PutKeyCap(ObjectOf(*cards[i]), keys[i]);
 }
 
 void BattleHotkeys::PutFixedKeyCaps() {
-  const data::HotkeysModel& hotkeys = _args.hotkeys;
-  for (const auto& [category, key] : {std::pair{BuildingCategory::Factory, hotkeys.Factories},
-                                      {BuildingCategory::Defence, hotkeys.Defensives},
-                                      {BuildingCategory::Offence, hotkeys.Offensives},
-                                      {BuildingCategory::Tactical, hotkeys.Tacticals},
-                                      {BuildingCategory::Ultra, hotkeys.Ultras}}) {
-    if (IBuildingCategoryButton* const button = _args.buildMenu.GetBuildingCategoryButton(category))
-      PutKeyCap(ObjectOf(*button), key);
+  for (const auto& [key, category] : CategoryKeys()) {
+    IBuildingCategoryButton* const button = _args.buildMenu.GetBuildingCategoryButton(category);
+    if (button) PutKeyCap(ObjectOf(*button), key);
   }
+
+  const data::HotkeysModel& hotkeys = _args.hotkeys;
   const NavigationButtonsPanel& views = _args.navigationButtons;
   PutKeyCap(views.PlayerCruiserButton(), hotkeys.PlayerCruiser);
   PutKeyCap(views.OverviewButton(), hotkeys.Overview);
@@ -355,6 +407,7 @@ void BattleHotkeys::PutFixedKeyCaps() {
   for (const auto& [button, key] : _args.details.KeysOfButtons()) {
     if (IsFree(key)) PutKeyCap(button, key);
   }
+
   if (!_args.canChangeSpeed) return;
   PutKeyCap(ObjectOf(_args.speeds.PauseButton()), hotkeys.PauseSpeed);
   PutKeyCap(ObjectOf(_args.speeds.SlowMotionButton()), hotkeys.SlowMotion);

@@ -55,8 +55,11 @@ class BattleHotkeys final : public Listener {
 
  private:
   void Check();
+  void CheckViews();
   void CheckSpeeds();
   void CheckOpenMenu();
+  void CheckCategories();
+  std::array<std::pair<KeyCode, BuildingCategory>, 5> CategoryKeys() const;
   std::array<KeyCode, 5> FindMenuKeys(const IBuildable& card) const;
   bool IsPressed(KeyCode key) const { return key != keys::None && _args.input.GetKeyUp(key); }
 
@@ -65,11 +68,12 @@ class BattleHotkeys final : public Listener {
   void CheckBattlefield();
   bool IsFree(KeyCode key) const;  // whether the player has assigned the key to nothing else
   bool IsFreePressed(KeyCode key) const { return IsPressed(key) && IsFree(key); }
-  void CheckSlots(bool presses, int step);
+  void CheckSlots(bool isReturnPressed, int step);
   std::vector<ISlot*> HighlightedSlots() const;
   void AimAtBestSlot();
   void Aim(ISlot* place);
-  void CheckTargets(bool presses, int step);
+  void CheckTargets(bool isReturnPressed, int step);
+  void SelectNeighbour(const ITarget* selected, int step);
   ITarget* Selected() const;  // null if nothing is selected, or only a card of the build menu
   std::vector<ITarget*> VisibleTargets() const;
   std::vector<ITarget*> UrgentTargets() const;
@@ -83,6 +87,7 @@ class BattleHotkeys final : public Listener {
   // Key caps: labels on the buttons that show their hotkeys.
   void ShowKeyCaps();
   void PutFixedKeyCaps();
+  void PutKeyCapsOnOpenMenu();
   void PutKeyCap(SceneObject& button, KeyCode key);
 
   const Args _args;

@@ -96,10 +96,15 @@ void DronesPanel::Initialise(const ICruiser& cruiser, const IDroneManagerMonitor
 void DronesPanel::ShowFrame(float) {
   if (!_cruiser) return;
   const IDroneManager& drones = _cruiser->DroneManager();
-  const int all = drones.NumOfDrones(), repairing = _cruiser->RepairManager().NumOfDrones();
+  const int all = drones.NumOfDrones();
+  const int repairing = _cruiser->RepairManager().NumOfDrones();
   int free = all;
   for (const IDroneConsumer* consumer : drones.DroneConsumers().Items()) free -= consumer->NumOfDrones();
-  if (const std::array shown{all, free, repairing}; std::exchange(_shown, shown) == shown) return;
+
+  const std::array shown{all, free, repairing};
+  if (shown == _shown) return;
+  _shown = shown;
+
   constexpr int maxShown = 99;  // there is only room for two digits
   numOfDrones->SetText(fmt::format("{:02}", std::min(all, maxShown)));
   numOfFreeDrones->SetText(texts::Fill(texts::Find("BattleScene/FreeBuilders"), {std::to_string(free)}));
@@ -155,20 +160,38 @@ void Hud::AddFields(Fields& fields) {
 
 void Hud::Initialise(const Args& args) {
   _battle = &args.battle;
-  Cruiser& player = args.battle.Mine();
-  Cruiser& enemy = args.battle.Theirs();
-  IFactoryProvider& factories = args.battle.Factories();
-  const BattleRules& rules = args.battle.Context().rules;
-  const bool isTutorial = rules.mode == GameMode::Tutorial;
-  ISingleSoundPlayer& uiSoundPlayer = factories.Sound().UISoundPlayer();
-  IPrioritisedSoundPlayer& eventSoundPlayer = factories.Sound().PrioritisedSoundPlayer();
-
-  IPlayerCommands& commands = args.battle.CommandsOf(player.GetFaction());
+  Cruiser& player = _battle->Mine();
+  ISoundFactoryProvider& sound = _battle->Factories().Sound();
+  const SideSetup& side = _battle->Context().rules.Of(player.GetFaction());
   const Buildables buildables =
-      PrefabOrganiser(rules.Of(player.GetFaction()), factories.PrefabFactory(), args.staticData).GetBuildables();
-  _filters = std::make_unique<HudFilters>(player, isTutorial);
+      PrefabOrganiser(side, _battle->Factories().PrefabFactory(), args.staticData).GetBuildables();
+  _filters = std::make_unique<HudFilters>(player, IsTutorial());
   _droneManagerMonitor = &GetScene().Make<DroneManagerMonitor>(player.DroneManager(), GetScene());
 
+  ShowCruisers(args);
+  ShowWarnings(args);
+  FillBuildMenu(args, buildables);
+  ConnectDetails(args);
+  explanation->Initialise(sound.UISoundPlayer());
+  ConnectSpeeds(args);
+  _colourController =
+      std::make_unique<BuildableButtonColourController>(itemDetails->SelectedItem(), buildMenu->BuildableButtons());
+  _userTargetTracker = std::make_unique<UserTargetTracker>(itemDetails->SelectedItem());
+  popLimitReachedFeedback->SetActive(false);
+  ConnectHelp(args);
+  TellWhenNoSlotIsFree(args.uiManager);
+
+  GameObject().Get<InformatorDismisser>().Initialise(args.uiManager);
+  args.uiManager.Initialise({player, _battle->Theirs(), *buildMenu, *itemDetails, sound.PrioritisedSoundPlayer(),
+                             sound.UISoundPlayer(), _battle->CommandsOf(player.GetFaction())});
+}
+
+bool Hud::IsTutorial() const { return _battle->Context().rules.mode == GameMode::Tutorial; }
+bool Hud::IsMatch() const { return _battle->Context().rules.IsMatch(); }
+
+void Hud::ShowCruisers(const Args& args) {
+  Cruiser& player = _battle->Mine();
+  Cruiser& enemy = _battle->Theirs();
   cruiserHealth[static_cast<int>(player.GetFaction())]->Initialise(player, args.mine);
   cruiserHealth[static_cast<int>(enemy.GetFaction())]->Initialise(enemy, args.theirs);
   drones->Initialise(player, *_droneManagerMonitor);
@@ -178,56 +201,77 @@ void Hud::Initialise(const Args& args) {
       waitingMarks->GameObject().SetActive(false);
     });
   }
-  waitingMarks->Initialise(player, commands, args.uiManager, uiSoundPlayer);
-  if (!isTutorial) attackers->Initialise(player, enemy, args.uiManager, uiSoundPlayer);
-  losses->Initialise({*_battle, *notice, uiSoundPlayer});
-  if (rules.IsMatch()) {
+}
+
+void Hud::ShowWarnings(const Args& args) {
+  Cruiser& player = _battle->Mine();
+  Cruiser& enemy = _battle->Theirs();
+  ISingleSoundPlayer& soundPlayer = _battle->Factories().Sound().UISoundPlayer();
+  waitingMarks->Initialise(player, _battle->CommandsOf(player.GetFaction()), args.uiManager, soundPlayer);
+  if (!IsTutorial()) attackers->Initialise(player, enemy, args.uiManager, soundPlayer);
+  losses->Initialise({*_battle, *notice, soundPlayer});
+  if (IsMatch()) {
     LetCaptainsReact(player);
     LetCaptainsReact(enemy);
   }
+}
+
+void Hud::FillBuildMenu(const Args& args, const Buildables& buildables) {
+  Cruiser& player = _battle->Mine();
+  ISoundFactoryProvider& sound = _battle->Factories().Sound();
   buildMenu->Initialise({.uiManager = args.uiManager,
-                         .commands = commands,
+                         .commands = _battle->CommandsOf(player.GetFaction()),
                          .buildables = buildables,
-                         .rules = rules.Of(player.GetFaction()),
+                         .rules = _battle->Context().rules.Of(player.GetFaction()),
                          .filters = _filters->All(),
                          .playerCruiserFocusHelper = args.playerCruiserFocusHelper,
-                         .eventSoundPlayer = isTutorial ? factories.Sound().DummySoundPlayer() : eventSoundPlayer,
-                         .uiSoundPlayer = uiSoundPlayer,
+                         .eventSoundPlayer = IsTutorial() ? sound.DummySoundPlayer() : sound.PrioritisedSoundPlayer(),
+                         .uiSoundPlayer = sound.UISoundPlayer(),
                          .playerCruiser = player});
-  itemDetails->Initialise({args.uiManager, commands, args.battle.UserChosenTargetHelper(), player,
-                           buildMenu->GameObject(), rules.Of(player.GetFaction()), uiSoundPlayer, isTutorial});
+}
+
+void Hud::ConnectDetails(const Args& args) {
+  Cruiser& player = _battle->Mine();
+  itemDetails->Initialise({.uiManager = args.uiManager,
+                           .commands = _battle->CommandsOf(player.GetFaction()),
+                           .userChosenTargetHelper = _battle->UserChosenTargetHelper(),
+                           .cruiser = player,
+                           .buildMenu = buildMenu->GameObject(),
+                           .rules = _battle->Context().rules.Of(player.GetFaction()),
+                           .soundPlayer = _battle->Factories().Sound().UISoundPlayer(),
+                           .isTutorial = IsTutorial()});
   Listen(itemDetails->Demolishing(), [this](const IBuilding* building) { losses->Expect(*building); });
   Listen(itemDetails->ReleasedTooEarly(), [this] { notice->ShowMessage(texts::Find("BattleScene/Tips/Delete")); });
   itemDetails->HideDetails();
-  explanation->Initialise(uiSoundPlayer);
-  speeds->Initialise(uiSoundPlayer, _filters->SpeedButtons(), args.time,
-                     rules.IsMatch() ? GameMode::PvP_1VS1 : rules.mode);
-  if (rules.IsMatch()) speeds->GameObject().SetActive(false);  // neither player of a match may change the speed
-  _colourController =
-      std::make_unique<BuildableButtonColourController>(itemDetails->SelectedItem(), buildMenu->BuildableButtons());
+}
 
-  _userTargetTracker = std::make_unique<UserTargetTracker>(itemDetails->SelectedItem());
+void Hud::ConnectSpeeds(const Args& args) {
+  const GameMode mode = IsMatch() ? GameMode::PvP_1VS1 : _battle->Context().rules.mode;
+  speeds->Initialise(_battle->Factories().Sound().UISoundPlayer(), _filters->SpeedButtons(), args.time, mode);
+  if (IsMatch()) speeds->GameObject().SetActive(false);  // neither player of a match may change the speed
+}
 
-  popLimitReachedFeedback->SetActive(false);
+void Hud::ConnectHelp(const Args& args) {
   _helpLabelManager =
       std::make_unique<HelpLabelManager>(args.navigationPermitterManager, *helpLabels, buildMenu->SelectorPanel(),
                                          [this] { return itemDetails->GameObject().IsActive(); });
-  if (rules.IsMatch()) helpLabels->HideSpeeds();
-  helpButton->Initialise(uiSoundPlayer, *_helpLabelManager);
+  if (IsMatch()) helpLabels->HideSpeeds();
+  helpButton->Initialise(_battle->Factories().Sound().UISoundPlayer(), *_helpLabelManager);
   // The tutorial explains the display step by step, and a help label could cover what is being highlighted.
-  helpButton->GameObject().SetActive(!isTutorial);
+  helpButton->GameObject().SetActive(!IsTutorial());
   const ObservableValue<bool>& isHelpShown = _helpLabelManager->IsShown();
   Listen(isHelpShown.ValueChanged(), [this, &isHelpShown] {
     explanation->MakeRoomForLabel(isHelpShown.Value());
     attackers->GameObject().SetActive(!isHelpShown.Value());
   });
-  Listen(args.uiManager.NoSlotIsFree(), [this](SlotType type) {
+}
+
+void Hud::TellWhenNoSlotIsFree(UIManager& uiManager) {
+  Listen(uiManager.NoSlotIsFree(), [this](SlotType type) {
     _noPlace = texts::Find("BattleScene/NoPlace/" + NameOf(type));
     notice->ShowMessage(_noPlace);
   });
-  Listen(args.uiManager.SelectionChanged(), [this] { notice->Withdraw(_noPlace); });
-  GameObject().Get<InformatorDismisser>().Initialise(args.uiManager);
-  args.uiManager.Initialise({player, enemy, *buildMenu, *itemDetails, eventSoundPlayer, uiSoundPlayer, commands});
+  Listen(uiManager.SelectionChanged(), [this] { notice->Withdraw(_noPlace); });
 }
 
 void Hud::SwapSides(SceneObject& menuButton) {
@@ -244,17 +288,23 @@ void Hud::SwapSides(SceneObject& menuButton) {
 void Hud::ShowUltraWarning() { losses->Tell(texts::Find("BattleScene/EnemyUltra")); }
 
 void Hud::LetCaptainsReact(Cruiser& cruiser) {
-  ui::Figure &loser = CaptainOf(cruiser.GetFaction()), &other = CaptainOf(Opposite(cruiser.GetFaction()));
+  ui::Figure& loser = CaptainOf(cruiser.GetFaction());
+  ui::Figure& other = CaptainOf(Opposite(cruiser.GetFaction()));
   const auto react = [&loser, &other](bool mayTaunt) {
     const bool taunts = mayTaunt && Random::Shared().Below(2) == 1;
-    taunts ? other.Taunt() : other.Happy();
+    if (taunts) {
+      other.Taunt();
+    } else {
+      other.Happy();
+    }
     loser.Angry();
   };
   Listen(cruiser.BuildingMonitor().BuildingDestroyed(), [this, react] {
     if (!_battle->IsDecided()) react(true);  // what sinks with its cruiser doesn't count as a loss
   });
   Listen(cruiser.UnitMonitor().UnitDestroyed(), [this, react](const UnitDestroyedEventArgs& args) {
-    if (!_battle->IsDecided() && args.DestroyedUnit.GetTargetType() == TargetType::Ships) react(true);
+    const bool isShip = args.DestroyedUnit.GetTargetType() == TargetType::Ships;
+    if (isShip && !_battle->IsDecided()) react(true);
   });
   Listen(cruiser.Destroyed(), [react] { react(false); });
 }

@@ -46,6 +46,7 @@ class NavigationPermitterManager;
 class SpeedPanelController;
 class UIManager;
 class WaitingMarks;
+struct Buildables;
 
 // A display-only panel that the tutorial can highlight.
 class HighlightablePanel : public Component, public virtual IHighlightable {
@@ -157,7 +158,17 @@ class Hud final : public Component {
   void ShowUltraWarning();
 
  private:
+  void ShowCruisers(const Args& args);
+  void ShowWarnings(const Args& args);
+  void FillBuildMenu(const Args& args, const Buildables& buildables);
+  void ConnectDetails(const Args& args);
+  void ConnectSpeeds(const Args& args);
+  void ConnectHelp(const Args& args);
+  void TellWhenNoSlotIsFree(UIManager& uiManager);
   void LetCaptainsReact(Cruiser& cruiser);  // makes both captains react to the cruiser's losses
+  bool IsTutorial() const;
+  bool IsMatch() const;
+
   WaitingMarks* waitingMarks = nullptr;
   Attackers* attackers = nullptr;
   ui::ErrorMessageHandler* notice = nullptr;

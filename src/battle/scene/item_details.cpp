@@ -46,10 +46,12 @@ void ItemDetailsPanel::Initialise(const Args& args) {
   _buildMenu = &args.buildMenu;
   _rules = &args.rules;
   _isTutorial = args.isTutorial;
+  _soundPlayer = &args.soundPlayer;
+
   repairButton->Initialise(args.soundPlayer, [this] { _commands->ToggleRepairFocus(*_selectedItem.Value()); });
   toggleDronesButton->Initialise(args.soundPlayer, [this] {
-    if (auto* const buildable = dynamic_cast<IBuildable*>(_selectedItem.Value()))
-      _commands->ToggleDroneFocus(*buildable);
+    auto* const buildable = dynamic_cast<IBuildable*>(_selectedItem.Value());
+    if (buildable) _commands->ToggleDroneFocus(*buildable);
   });
   chooseTargetButton->Initialise(args.soundPlayer, [this] { _commands->ToggleChosenTarget(*_selectedItem.Value()); });
   extendButton->Initialise(args.soundPlayer, [this] {
@@ -57,8 +59,8 @@ void ItemDetailsPanel::Initialise(const Args& args) {
     extendButton->SetIsSelected(details->AreFiguresShown());
   });
   closeButton->Initialise(args.soundPlayer, [this] { _uiManager->HideItemDetails(); });
+
   deleteButton->Initialise(args.soundPlayer);
-  _soundPlayer = &args.soundPlayer;
   Listen(deleteButton->PointerDown(), [this] { BeginDelete(); });
   Listen(deleteButton->PointerUp(), [this] { ReleaseDelete(); });
 }
@@ -105,15 +107,23 @@ void ItemDetailsPanel::ShowFrame(float) {
   ShowButtons();
 }
 
-// A template has no health yet, so this shows the health of the variant that the player would build.
 void ItemDetailsPanel::ShowHealth() {
   const ITarget& item = *_selectedItem.Value();
-  const auto* const buildable = item.IsInScene() ? nullptr : dynamic_cast<const IBuildable*>(&item);
-  const std::string fullHealth = texts::Number(
-      std::round(buildable ? StatsOf(*buildable, ChosenVariant(*_rules, *buildable)).maxHealth : item.MaxHealth()));
-  const bool isUndamaged = !item.IsInScene() || item.Health() >= item.MaxHealth();
-  health->SetText(isUndamaged ? fullHealth : texts::Number(std::ceil(item.Health())) + " / " + fullHealth);
-  healthBar->SetValue(isUndamaged ? 1 : item.Health() / item.MaxHealth());
+  const std::string maxHealth = texts::Number(std::round(MaxHealthOf(item)));
+  const bool isDamaged = item.IsInScene() && item.Health() < item.MaxHealth();
+  if (isDamaged) {
+    health->SetText(texts::Number(std::ceil(item.Health())) + " / " + maxHealth);
+    healthBar->SetValue(item.Health() / item.MaxHealth());
+  } else {
+    health->SetText(maxHealth);
+    healthBar->SetValue(1);
+  }
+}
+
+// For a template, returns the health of the variant that the player would build.
+float ItemDetailsPanel::MaxHealthOf(const ITarget& item) const {
+  const auto* const plan = item.IsInScene() ? nullptr : dynamic_cast<const IBuildable*>(&item);
+  return plan ? StatsOf(*plan, ChosenVariant(*_rules, *plan)).maxHealth : item.MaxHealth();
 }
 
 // ---------------------------------------------------------------- actions
@@ -121,32 +131,40 @@ void ItemDetailsPanel::ShowHealth() {
 void ItemDetailsPanel::ShowButtons() {
   ITarget& item = *_selectedItem.Value();
   auto* const buildable = dynamic_cast<IBuildable*>(&item);
-  const bool isInScene = item.IsInScene();
-  const bool isMine = isInScene && item.GetFaction() == _cruiser->GetFaction(), isEnemy = isInScene && !isMine;
-  const auto show = [](ui::CanvasGroupButton& button, bool isShown) { button.GameObject().SetActive(isShown); };
+  const bool isMine = item.IsInScene() && item.GetFaction() == _cruiser->GetFaction();
+  const bool isEnemy = item.IsInScene() && !isMine;
   const bool canBeRepaired = isMine && !item.IsDestroyed() && _cruiser->IsAlive() && item.RepairCommand().CanExecute();
+  const bool canBeBuilt = isMine && buildable && buildable->ToggleDroneConsumerFocusCommand().CanExecute();
+  const bool isMyBuilding = isMine && item.GetTargetType() == TargetType::Buildings;
+
+  const auto show = [](ui::CanvasGroupButton& button, bool isShown) { button.GameObject().SetActive(isShown); };
   show(*repairButton, canBeRepaired);
-  show(*toggleDronesButton, isMine && buildable && buildable->ToggleDroneConsumerFocusCommand().CanExecute());
+  show(*toggleDronesButton, canBeBuilt);
   show(*chooseTargetButton, !_isTutorial && isEnemy && CanBeChosen(item));
-  show(*deleteButton, !_isTutorial && isMine && item.GetTargetType() == TargetType::Buildings);
+  show(*deleteButton, !_isTutorial && isMyBuilding);
   MakeRoomForDelete();
-  // A button stays down while all builders work on the item, because the next press releases unneeded ones.
+  ShowPressedButtons(item, buildable, canBeRepaired);
+  deleteProgress->fillAmount = std::max(0.0f, _heldFor) / secondsToDelete;
+  ShowMissingBuilders(item);
+}
+
+// A button stays down while all builders work on the item, because the next press releases unneeded ones.
+void ItemDetailsPanel::ShowPressedButtons(const ITarget& item, const IBuildable* buildable, bool canBeRepaired) {
   const auto areAllAt = [this](const IDroneConsumer* work) {
     return work && work->NumOfDrones() == _cruiser->DroneManager().NumOfDrones();
   };
   repairButton->SetIsSelected(canBeRepaired && areAllAt(&_cruiser->RepairManager().GetDroneConsumer(item)));
-  toggleDronesButton->SetIsSelected(areAllAt(buildable ? buildable->DroneConsumer() : nullptr));
+  toggleDronesButton->SetIsSelected(buildable && areAllAt(buildable->DroneConsumer()));
   chooseTargetButton->SetIsSelected(_userChosenTargetHelper->UserChosenTarget() == &item);
-  deleteProgress->fillAmount = std::max(0.0f, _heldFor) / secondsToDelete;
-  ShowMissingBuilders(item);
 }
 
 // Moves the delete button aside when both the repair and the builder button are shown, as for a damaged factory that is
 // building a unit. Return then calls builders, so the repair button shows no hotkey.
 void ItemDetailsPanel::MakeRoomForDelete() {
+  constexpr float leftWhenCrowded = -76;
   const bool isCrowded = repairButton->GameObject().IsActive() && toggleDronesButton->GameObject().IsActive();
+  const float left = isCrowded ? leftWhenCrowded : 0;
   repairKey->SetActive(!isCrowded);
-  const float left = isCrowded ? -76.0f : 0;
   ui::Rect& place = ui::Rect::Of(deleteButton->GameObject());
   if (place.left == left) return;
   place.left = left;
@@ -155,13 +173,14 @@ void ItemDetailsPanel::MakeRoomForDelete() {
 
 // Explains why a card is faded: "Needs 11 builders. You have 8."
 void ItemDetailsPanel::ShowMissingBuilders(const ITarget& item) {
-  const auto* const buildable = item.IsInScene() ? nullptr : dynamic_cast<const IBuildable*>(&item);
-  const int needed = buildable ? StatsOf(*buildable, ChosenVariant(*_rules, *buildable)).drones : 0;
+  const auto* const plan = item.IsInScene() ? nullptr : dynamic_cast<const IBuildable*>(&item);
+  const int needed = plan ? StatsOf(*plan, ChosenVariant(*_rules, *plan)).drones : 0;
   const int present = _cruiser->DroneManager().NumOfDrones();
-  missing->GameObject().Parent()->SetActive(needed > present);
-  if (needed > present)
-    missing->SetText(
-        texts::Fill(texts::Find("BattleScene/MissingBuilders"), {std::to_string(needed), std::to_string(present)}));
+  const bool areMissing = needed > present;
+  missing->GameObject().Parent()->SetActive(areMissing);
+  if (!areMissing) return;
+  const std::string words = texts::Find("BattleScene/MissingBuilders");
+  missing->SetText(texts::Fill(words, {std::to_string(needed), std::to_string(present)}));
 }
 
 // Disables the build menu, so that a second finger can't build anything while the delete button is held.
@@ -173,7 +192,8 @@ void ItemDetailsPanel::BeginDelete() {
 }
 
 void ItemDetailsPanel::HoldDeleteKey(bool isHeld) {
-  if (std::exchange(_isDeleteKeyHeld, isHeld) == isHeld) return;
+  if (isHeld == _isDeleteKeyHeld) return;
+  _isDeleteKeyHeld = isHeld;
   if (!isHeld) {
     ReleaseDelete();
   } else if (deleteButton->GameObject().IsActiveInScene()) {
@@ -210,7 +230,9 @@ void ItemDetailsPanel::ReleaseDelete() {
 // destroy it. A building that hasn't been started is removed at once.
 void ItemDetailsPanel::HoldDelete() {
   auto* const building = dynamic_cast<IBuilding*>(_selectedItem.Value());
-  if (!building || (_heldFor < secondsToDelete && building->GetBuildableState() != BuildableState::NotStarted)) return;
+  if (!building) return;
+  const bool isStarted = building->GetBuildableState() != BuildableState::NotStarted;
+  if (isStarted && _heldFor < secondsToDelete) return;
   EndDelete();
   _uiManager->HideItemDetails();
   _demolishing.Raise(building);

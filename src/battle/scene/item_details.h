@@ -70,7 +70,9 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   void ShowBuildable(TBuildable& buildable);
   void Select(ITarget& item);
   void ShowHealth();
+  float MaxHealthOf(const ITarget& item) const;
   void ShowButtons();
+  void ShowPressedButtons(const ITarget& item, const IBuildable* buildable, bool canBeRepaired);
   void MakeRoomForDelete();
   void ShowMissingBuilders(const ITarget& item);
   void BeginDelete();

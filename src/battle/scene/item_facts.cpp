@@ -28,16 +28,22 @@ void StatsValue::AddFields(Fields& fields) {
 void StatsValue::ShowNumber(float value) {
   GameObject().SetActive(true);
   if (!rowValue) return;
-  rowValue->SetText(unit.empty() ? texts::Number(value, 1)
-                                 : texts::Fill(texts::Find(unit), {texts::Number(std::round(value))}));
+  if (unit.empty()) {
+    rowValue->SetText(texts::Number(value, 1));
+  } else {
+    rowValue->SetText(texts::Fill(texts::Find(unit), {texts::Number(std::round(value))}));
+  }
 }
 
 void StatsValue::ShowStars(int stars) {
+  constexpr float faded = 0.15f;
   GameObject().SetActive(true);
   if (!diceStars) return;
-  int star = 0;
-  for (SceneObject* object : diceStars->Children())
-    object->Get<ui::Image>().SetAlpha(star++ < std::max(1, stars) ? 1 : 0.15f);
+  int starsLeft = std::max(1, stars);
+  for (SceneObject* star : diceStars->Children()) {
+    star->Get<ui::Image>().SetAlpha(starsLeft > 0 ? 1 : faded);
+    --starsLeft;
+  }
 }
 
 void StatsValue::Hide() { GameObject().SetActive(false); }
@@ -80,17 +86,26 @@ ItemStats StatsOf(const IBuildable& item, const Variant* variant) {
   const auto* const unit = dynamic_cast<const IUnit*>(&item);
   ItemStats stats;
   stats.drones = std::max(1, item.NumOfDronesRequired() + changes.drone_num);
-  if (item.GetTargetType() != TargetType::Satellite)  // a satellite is built together with its launcher
-    stats.buildTime = std::max(0.1f, item.BuildTimeInS() + changes.build_time) * static_cast<float>(stats.drones) / 2;
+  if (item.GetTargetType() != TargetType::Satellite) {  // a satellite is built together with its launcher
+    const float buildTime = std::max(0.1f, item.BuildTimeInS() + changes.build_time);
+    stats.buildTime = buildTime * static_cast<float>(stats.drones) / 2;
+  }
   stats.maxHealth = item.MaxHealth() * changes.max_health;
+
   stats.shipDamage = DamageAgainst(item, TargetType::Ships, changes);
   stats.airDamage = DamageAgainst(item, TargetType::Aircraft, changes);
   // Units that can attack ships are built for that, so their damage to cruisers isn't shown.
-  if (!unit || !Has(unit->AttackCapabilities(), TargetType::Ships))
-    stats.cruiserDamage = DamageAgainst(item, TargetType::Cruiser, changes);
+  const bool isForShips = unit && Has(unit->AttackCapabilities(), TargetType::Ships);
+  if (!isForShips) stats.cruiserDamage = DamageAgainst(item, TargetType::Cruiser, changes);
+
   stats.reach = ReachOf(item, changes.range);
   if (unit) stats.speed = unit->MaxVelocityInMPerS() + changes.max_velocity;
   return stats;
+}
+
+static void AddSentence(std::string& words, const std::string& sentence) {
+  if (!words.empty()) words += " ";
+  words += sentence;
 }
 
 std::string ChangesOf(const IBuildable& item, const Variant& variant) {
@@ -111,7 +126,7 @@ std::string ChangesOf(const IBuildable& item, const Variant& variant) {
     const long percent = before > 0 ? std::lrint(100 * (after / before - 1)) : 0;
     if (percent == 0) continue;
     const std::string change = (percent > 0 ? "+" : "\u2212") + std::to_string(std::abs(percent)) + "%";
-    words += (words.empty() ? "" : " ") + texts::Fill(texts::Find(std::string("Common/Changes/") + key), {change});
+    AddSentence(words, texts::Fill(texts::Find(std::string("Common/Changes/") + key), {change}));
   }
   return words;
 }
@@ -150,9 +165,8 @@ bool ItemDetails::AreFiguresShown() const { return figures->GameObject().IsActiv
 static std::string InWords(std::initializer_list<std::pair<const char*, float>> figures) {
   std::string words;
   for (const auto& [key, value] : figures) {
-    if (value > 0)
-      words += (words.empty() ? "" : " ") +
-               texts::Fill(texts::Find(std::string("Common/Figures/") + key), {texts::Number(value, 1)});
+    if (value <= 0) continue;
+    AddSentence(words, texts::Fill(texts::Find(std::string("Common/Figures/") + key), {texts::Number(value, 1)}));
   }
   return words;
 }
@@ -167,18 +181,22 @@ void ItemDetails::HideStats() {
     row->Hide();
 }
 
+static std::string NameWith(const Variant& variant, const IComparableItem& item) {
+  return texts::Fill(texts::Find("Common/NameOfVariant"), {texts::Find("Common/" + variant.nameKey), item.Name()});
+}
+
 void ItemDetails::ShowItem(const IComparableItem& item, const SceneObject& picture, const char* look,
                            const Variant* variant) {
   GameObject().SetActive(true);
-  itemName->SetText(variant ? texts::Fill(texts::Find("Common/NameOfVariant"),
-                                          {texts::Find("Common/" + variant->nameKey), item.Name()})
-                            : item.Name());
+  itemName->SetText(variant ? NameWith(*variant, item) : item.Name());
   itemDescription->SetText(item.Description());
+
   itemImage->shows = &picture;
   itemImage->look = look;
   itemImage->vertical = ui::Align::End;
   itemImage->water = Colour{0, 0, 0, 0};
   ground->colour = Sea;
+
   const bool hasIcon = variant && variant->icon;
   variantIcon->GameObject().SetActive(hasIcon);
   if (hasIcon) variantIcon->SetSprite(variant->icon);
@@ -209,6 +227,7 @@ void ItemDetails::ShowBuildable(const IBuildable& item, const SceneObject& pictu
                             {"AirDamage", stats.airDamage},
                             {stats.speed > 0 ? "Reach" : "ReachFromDeck", stats.reach},
                             {"Speed", stats.speed}}));
+
   if (stats.buildTime > 0) {
     drones->ShowNumber(static_cast<float>(stats.drones));
     buildTime->ShowNumber(stats.buildTime);
@@ -227,10 +246,11 @@ void ItemDetails::ShowItemDetails(const IBuilding& building, const Variant* vari
 }
 void ItemDetails::ShowItemDetails(const IUnit& unit, const Variant* variant, const char* look) {
   ShowBuildable(unit, TemplateOf(unit, BuildableKeyFactory::CreateUnitKey(unit)), variant, look);
-  if (unit.Category() == UnitCategory::Naval)
+  if (unit.Category() == UnitCategory::Naval) {
     itemImage->water = Water;
-  else
+  } else {
     itemImage->vertical = ui::Align::Centre;  // it flies
+  }
 }
 
 // Returns the hull's template, without the marks and tints that a cruiser has in a battle.
@@ -241,25 +261,22 @@ static const SceneObject& HullTemplateOf(const ICruiser& cruiser) {
 }
 
 void ItemDetails::ShowItemDetails(const ICruiser& cruiser, const char* look) {
-  const std::string& worn = cruiser.GameObject().Get<SpriteRenderer>().paint.look;
-  ShowItem(cruiser, HullTemplateOf(cruiser),
-           look           ? look
-           : worn.empty() ? LookOf(cruiser.GetFaction())
-                          : worn.c_str(),
-           nullptr);
+  const std::string& paint = cruiser.GameObject().Get<SpriteRenderer>().paint.look;
+  const char* const lookInBattle = paint.empty() ? LookOf(cruiser.GetFaction()) : paint.c_str();
+  ShowItem(cruiser, HullTemplateOf(cruiser), look ? look : lookInBattle, nullptr);
   itemImage->water = Water;
-  health->ShowStars(CruiserHealthToStarsConverter().ConvertValueToStars(cruiser.MaxHealth()));
-  builders->ShowNumber(static_cast<float>(cruiser.NumOfDrones()));
   // The description mentions the hull's special abilities, so it is part of the figures.
   figures->SetText(InWords({{"Health", cruiser.MaxHealth()}}) + " " + cruiser.Description());
-  const ISlotNumProvider& slots = cruiser.SlotNumProvider();
-  const auto show = [&](StatsValue& row, SlotType type) {
-    row.ShowNumber(static_cast<float>(slots.GetSlotCount(type)));
+
+  health->ShowStars(CruiserHealthToStarsConverter().ConvertValueToStars(cruiser.MaxHealth()));
+  builders->ShowNumber(static_cast<float>(cruiser.NumOfDrones()));
+  const auto showSlots = [&cruiser](StatsValue& row, SlotType type) {
+    row.ShowNumber(static_cast<float>(cruiser.SlotNumProvider().GetSlotCount(type)));
   };
-  show(*platformSlots, SlotType::Platform);
-  show(*deckSlots, SlotType::Deck);
-  show(*utilitySlots, SlotType::Utility);
-  show(*mastSlots, SlotType::Mast);
+  showSlots(*platformSlots, SlotType::Platform);
+  showSlots(*deckSlots, SlotType::Deck);
+  showSlots(*utilitySlots, SlotType::Utility);
+  showSlots(*mastSlots, SlotType::Mast);
 }
 
 }  // namespace warfleet::battle

@@ -36,7 +36,9 @@ void LossMark::ShowLate(float) {
   const Camera* const camera = Camera::Main(GetScene());
   if (!camera) return;
   const ui::Rect& display = ui::Rect::Of(*GameObject().Parent());
-  const float size = Clamp(camera->PixelsPerMetre() / std::max(0.01f, display.PixelsPerUnit()) / 40, 0.5f, 1);
+  constexpr float unitsPerMetreAtFullSize = 40;
+  const float unitsPerMetre = camera->PixelsPerMetre() / std::max(0.01f, display.PixelsPerUnit());
+  const float size = Clamp(unitsPerMetre / unitsPerMetreAtFullSize, 0.5f, 1);
   GameObject().scale = {size, size};
   ui::Rect::Of(GameObject()).SetOffset(display.FromScreen(camera->WorldToScreen(_place)));
 }
@@ -48,26 +50,32 @@ void Losses::AddFields(Fields& fields) {
 
 void Losses::Initialise(const Args& args) {
   _args.emplace(args);
-  Listen(args.battle.Mine().BuildingMonitor().BuildingDestroyed(), [this](const BuildingDestroyedEventArgs& event) {
-    const IBuilding& lost = event.DestroyedBuilding;
-    const bool isTakenDown = std::erase(_takenDown, &lost) > 0;
-    if (isTakenDown || _args->battle.IsDecided() || lost.GetBuildableState() == BuildableState::NotStarted) return;
-    Templates::Clone(*mark.root, GameObject()).Get<LossMark>().Show(lost);
-    Tell(lost);
-    _buildingLost.Raise();
-  });
-  Listen(args.battle.Mine().UnitMonitor().UnitDestroyed(), [this](const UnitDestroyedEventArgs& event) {
-    constexpr float minCostInDroneS = 400;  // cheaper units are lost without notice
-    const IUnit& lost = event.DestroyedUnit;
-    if (lost.GetBuildableState() == BuildableState::Completed && lost.CostInDroneS() >= minCostInDroneS &&
-        !_args->battle.IsDecided())
-      Tell(lost);
-  });
+  const Cruiser& mine = args.battle.Mine();
+  Listen(mine.BuildingMonitor().BuildingDestroyed(),
+         [this](const BuildingDestroyedEventArgs& event) { OnBuildingDestroyed(event.DestroyedBuilding); });
+  Listen(mine.UnitMonitor().UnitDestroyed(),
+         [this](const UnitDestroyedEventArgs& event) { OnUnitDestroyed(event.DestroyedUnit); });
   if (auto* const huntress = args.battle.Theirs().GameObject().FindBelow<HuntressUnit>()) {
     Listen(huntress->GameObject().GetBelow<BroadcastingAnimationController>().AnimationAnnounced(),
            [this] { Tell(texts::Find("BattleScene/HuntressRears")); });
     Listen(huntress->RearingStarted(), [this] { Tell(texts::Find("BattleScene/HuntressStruck")); });
   }
+}
+
+void Losses::OnBuildingDestroyed(const IBuilding& building) {
+  const bool isTakenDown = std::erase(_takenDown, &building) > 0;
+  const bool wasStarted = building.GetBuildableState() != BuildableState::NotStarted;
+  if (isTakenDown || !wasStarted || _args->battle.IsDecided()) return;
+  Templates::Clone(*mark.root, GameObject()).Get<LossMark>().Show(building);
+  Tell(building);
+  _buildingLost.Raise();
+}
+
+void Losses::OnUnitDestroyed(const IUnit& unit) {
+  constexpr float minCostInDroneS = 400;  // cheaper units are lost without notice
+  const bool isLarge = unit.CostInDroneS() >= minCostInDroneS;
+  const bool isCompleted = unit.GetBuildableState() == BuildableState::Completed;
+  if (isLarge && isCompleted && !_args->battle.IsDecided()) Tell(unit);
 }
 
 void Losses::Tell(const IBuildable& lost) { Tell(texts::Fill(texts::Find("BattleScene/Lost"), {lost.Name()})); }

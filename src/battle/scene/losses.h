@@ -21,6 +21,7 @@ namespace warfleet::battle {
 class Battle;
 class IBuildable;
 class IBuilding;
+class IUnit;
 
 class LossMark final : public Component {
  public:
@@ -51,6 +52,8 @@ class Losses final : public Component {
   void Tell(std::string line);
 
  private:
+  void OnBuildingDestroyed(const IBuilding& building);
+  void OnUnitDestroyed(const IUnit& unit);
   void Tell(const IBuildable& lost);
   Template<LossMark> mark;
   const AudioClip* sound = nullptr;

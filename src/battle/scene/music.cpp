@@ -104,11 +104,14 @@ void DangerMonitor::Watch(const ICruiserController& cruiser, const IHealthThresh
     if (completed.CompletedUnit.IsUltra()) StartForAWhile();
   });
   Listen(healthMonitor.DroppedBelowThreshold(), [this, &isCruiserInDanger] {
-    if (!_playerCruiser.IsAlive() || !_enemyCruiser.IsAlive() || std::exchange(isCruiserInDanger, true)) return;
+    if (!_playerCruiser.IsAlive() || !_enemyCruiser.IsAlive() || isCruiserInDanger) return;
+    isCruiserInDanger = true;
     Start();
   });
   Listen(healthMonitor.RoseAboveThreshold(), [this, &isCruiserInDanger] {
-    if (std::exchange(isCruiserInDanger, false)) End();
+    if (!isCruiserInDanger) return;
+    isCruiserInDanger = false;
+    End();
   });
 }
 
@@ -131,7 +134,11 @@ LevelMusicPlayer::LevelMusicPlayer(LayeredMusicPlayer& musicPlayer, const Danger
                                    const IBattleCompletionHandler& battleCompletionHandler,
                                    const ICruiser& playerCruiser, const ICruiser& enemyCruiser) {
   Listen(dangerMonitor.IsInDanger().ValueChanged(), [&musicPlayer, &dangerMonitor] {
-    dangerMonitor.IsInDanger().Value() ? musicPlayer.PlaySecondary() : musicPlayer.StopSecondary();
+    if (dangerMonitor.IsInDanger().Value()) {
+      musicPlayer.PlaySecondary();
+    } else {
+      musicPlayer.StopSecondary();
+    }
   });
   const auto end = [this, &musicPlayer](const auto&...) {
     StopListening();

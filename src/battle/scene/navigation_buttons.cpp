@@ -18,7 +18,10 @@ void NavigationButtonsPanel::AddFields(Fields& fields) {
 
 // The captains' portraits stay in place, so these buttons swap roles. The buttons with icons swap places instead.
 void NavigationButtonsPanel::SwapSides() {
-  if (!overviewButton) return std::swap(playerCruiserButton, enemyCruiserButton);
+  if (!overviewButton) {
+    std::swap(playerCruiserButton, enemyCruiserButton);
+    return;
+  }
   for (ui::CanvasGroupButton* button : {overviewButton, playerCruiserButton}) button->GameObject().MoveToFront();
   ui::Rect::Of(GameObject()).Changed();
 }

@@ -72,7 +72,8 @@ void Glitter::BeforeDraw(Painter& painter) const {
   constexpr float aspectOfTheSky = 16 / 9.0f;  // the sky's picture covers the view, whatever the window's aspect ratio
   const View view(painter.state);
   const float widthOfTheSky = 2 * view.halfWidth * std::max(1.0f, aspectOfTheSky / view.aspect);
-  const float flattening = view.Share(), x = view.centreX + sunPosition * widthOfTheSky;
+  const float flattening = view.Share();
+  const float x = view.centreX + sunPosition * widthOfTheSky;
   MoveWorld(painter.state, {flattening, 0, 0, flattening, x, WaterLine * (1 - flattening)});
   painter.state.colour.a *= 1 - FogBanks::ShadeAt(GetScene(), x);
 }
@@ -96,21 +97,23 @@ void NearSea::SetColours(const Colour& sea, const Colour& deepSea) {
   deep->colour = deepSea;
 }
 
+// Makes the crests on the water reflect a share of the light.
+static void LightCrests(const SpriteRenderer& water, const Colour& light, float share) {
+  static const Colour foam = Colour::Bytes(228, 247, 240);
+  for (SceneObject* const crests : water.GameObject().Children()) {
+    Colour& colour = crests->Get<SpriteRenderer>().paint.colour;
+    colour = Lerp(foam, light, share).WithAlpha(colour.a);
+  }
+}
+
 void NearSea::SetGlitter(float sunPosition, const Colour& glitterColour) {
   glitter->sunPosition = sunPosition;
   for (SpriteRenderer* const lights : glitter->GameObject().FindAllBelow<SpriteRenderer>()) {
     lights->paint.colour = glitterColour.WithAlpha(lights->paint.colour.a);
   }
   // The crests reflect the sky, more strongly near the horizon.
-  const auto shineOn = [&glitterColour](const SpriteRenderer& water, float share) {
-    static const Colour foam = Colour::Bytes(228, 247, 240);
-    for (SceneObject* const crests : water.GameObject().Children()) {
-      Colour& colour = crests->Get<SpriteRenderer>().paint.colour;
-      colour = Lerp(foam, glitterColour, share).WithAlpha(colour.a);
-    }
-  };
-  shineOn(*surface, 0.6f);
-  for (size_t i = 0; i < swells.size(); ++i) shineOn(*swells[i], 0.8f / static_cast<float>(i + 1));
+  LightCrests(*surface, glitterColour, 0.6f);
+  for (size_t i = 0; i < swells.size(); ++i) LightCrests(*swells[i], glitterColour, 0.8f / static_cast<float>(i + 1));
 }
 
 // ---------------------------------------------------------------- the sky and coast of a level
@@ -144,8 +147,10 @@ void BackgroundImageStats::AddFields(Fields& fields) {
 }
 
 Vector2 BackgroundImageStats::FindPosition(float cameraAspectRatio) const {
-  constexpr float RATIO_4_TO_3 = 1.333f, RATIO_16_TO_9 = 1.778f, yOnUprightScreens = -300, loweringOnWiderScreens = 70;
+  constexpr float RATIO_4_TO_3 = 1.333f, RATIO_16_TO_9 = 1.778f;
+  constexpr float yOnUprightScreens = -300, loweringOnWiderScreens = 70;
   if (cameraAspectRatio < 1) return {positionAt4to3.x, yOnUprightScreens};
+
   const float slope = (yPositionAt16to9 - positionAt4to3.y) / (RATIO_16_TO_9 - RATIO_4_TO_3);
   const float lowering = cameraAspectRatio > RATIO_16_TO_9 ? loweringOnWiderScreens * cameraAspectRatio : 0;
   return {positionAt4to3.x, yPositionAt16to9 + slope * (cameraAspectRatio - RATIO_16_TO_9) - lowering};
@@ -158,6 +163,7 @@ void CloudController::Initialise(const SkyStats& skyStats) {
   _formation = &Templates::Clone(*skyStats.clouds.root, GameObject());
   GameObject().at.y = skyStats.cloudYPosition;
   _speed = skyStats.movementSpeedInMPerS;
+
   std::optional<Bounds> bounds;
   for (SpriteRenderer* const cloud : _formation->FindAllBelow<SpriteRenderer>()) {
     cloud->paint.colour = cloud->paint.colour * skyStats.cloudColour;
@@ -218,14 +224,22 @@ void CloudInitialiser::Initialise(Camera& camera, const std::string& skyMaterial
   camera.tint = sky.tint;
   camera.lamps = sky.lamps;
   ShowBackground(*background, backgroundStats, camera.Aspect(), sky.coastColour);
+  StartClouds(sky, updater, weather);
+  ColourSea(sky);
+  FogBanks::SetLight(GetScene(), sky.fogColour);
+  ShowMist(sky, weather);
+}
 
+void CloudInitialiser::StartClouds(const SkyStats& sky, IUpdater& updater, Random& weather) {
   leftCloud->Initialise(sky);
   rightCloud->Initialise(sky);
   const float gap = std::abs(rightCloud->X() - leftCloud->X());
   rightCloud->SetX(weather.Uniform(-100, 400));
   leftCloud->SetX(rightCloud->X() - gap);
   _teleporter.emplace(updater, *leftCloud, *rightCloud);
+}
 
+void CloudInitialiser::ColourSea(const SkyStats& sky) {
   farSea->colour = sky.seaColour;
   sheen->paint.colour = sky.horizonColour;
   if (nearSea) {
@@ -234,7 +248,9 @@ void CloudInitialiser::Initialise(Camera& camera, const std::string& skyMaterial
   }
   glitter->sunPosition = sky.sunPosition;
   glitter->GameObject().Get<SpriteRenderer>().paint.colour = sky.glitterColour;
-  FogBanks::SetLight(GetScene(), sky.fogColour);
+}
+
+void CloudInitialiser::ShowMist(const SkyStats& sky, Random& weather) {
   mist->at.y = sky.mistYPosition;
   for (SpriteRenderer* const layer : mist->FindAllBelow<SpriteRenderer>()) layer->paint.colour = sky.mistColour;
   for (Animator* const animator : mist->FindAllBelow<Animator>()) animator->Play("MistRotor", weather.Uniform());

@@ -131,6 +131,10 @@ class CloudInitialiser final : public Component {
                   IUpdater& updater, Random& weather = Random::Shared());
 
  private:
+  void StartClouds(const SkyStats& sky, IUpdater& updater, Random& weather);
+  void ColourSea(const SkyStats& sky);
+  void ShowMist(const SkyStats& sky, Random& weather);
+
   std::vector<SkyStats> skies;
   CloudController* leftCloud = nullptr;
   CloudController* rightCloud = nullptr;

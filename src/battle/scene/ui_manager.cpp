@@ -12,16 +12,21 @@ namespace warfleet::battle {
 
 void UIManager::Initialise(const ManagerArgs& args) {
   _args.emplace(args);
-  // A player who loses a builder bay may have too few builders for the chosen building until another bay is finished.
-  _droneNumChanged = args.PlayerCruiser.DroneManager().DroneNumChanged().Subscribe([this] {
-    const IBuildableWrapper<IBuilding>* const inHand = Args().PlayerCruiser.SelectedBuildingPrefab();
-    if (!inHand) return;
-    if (!Args().Commands.SelectBuilding(*inHand)) return HideSlotsIfCannotAffordable();
-    ISlotHighlighter& highlighter = Args().PlayerCruiser.SlotHighlighter();
-    const SlotSpecification& places = inHand->Buildable().GetSlotSpecification();
-    const bool isStillChosen = _selected == decltype(_selected)(&inHand->Buildable());
-    if (isStillChosen && !highlighter.AreHighlighted(places.Type)) highlighter.HighlightAvailableSlots(places);
-  });
+  _droneNumChanged = args.PlayerCruiser.DroneManager().DroneNumChanged().Subscribe([this] { OnDroneNumChanged(); });
+}
+
+// A player who loses a builder bay may have too few builders for the chosen building until another bay is finished.
+void UIManager::OnDroneNumChanged() {
+  const IBuildableWrapper<IBuilding>* const inHand = Args().PlayerCruiser.SelectedBuildingPrefab();
+  if (!inHand) return;
+  const bool canAfford = Args().Commands.SelectBuilding(*inHand);
+  if (!canAfford) return HideSlotsIfCannotAffordable();
+
+  ISlotHighlighter& highlighter = Args().PlayerCruiser.SlotHighlighter();
+  const SlotSpecification& places = inHand->Buildable().GetSlotSpecification();
+  const auto* const selected = std::get_if<IBuilding*>(&_selected);
+  const bool isStillSelected = selected && *selected == &inHand->Buildable();
+  if (isStillSelected && !highlighter.AreHighlighted(places.Type)) highlighter.HighlightAvailableSlots(places);
 }
 
 // Returns whether a cruiser has sunk. Nothing can be selected then, because a panel would cover the sinking cruiser.
@@ -42,22 +47,30 @@ void UIManager::SelectBuildingGroup(BuildingCategory category) {
 }
 
 void UIManager::SelectBuildingFromMenu(const IBuildableWrapper<IBuilding>& buildingWrapper) {
-  if (!Args().Commands.SelectBuilding(buildingWrapper)) return;
+  const bool isSelected = Args().Commands.SelectBuilding(buildingWrapper);
+  if (!isSelected) return;
   const SlotSpecification& specification = buildingWrapper.Buildable().GetSlotSpecification();
   ISlotHighlighter& highlighter = Args().PlayerCruiser.SlotHighlighter();
   const bool isAnyFree = highlighter.HighlightAvailableSlots(specification);
-  if (isAnyFree && _hintDisplayer) _hintDisplayer->ShowHint(PLACE_BUILDING_HINT);
+  if (isAnyFree) {
+    if (_hintDisplayer) _hintDisplayer->ShowHint(PLACE_BUILDING_HINT);
+    return;
+  }
+
   // A building that was just destroyed frees its slot in a moment, and the slot is highlighted then.
   const auto isLeaving = [](const ISlot* slot) { return !slot->IsFree() && slot->Building().Value()->IsDestroyed(); };
-  if (isAnyFree || std::ranges::any_of(Args().PlayerCruiser.SlotAccessor().GetSlots(specification), isLeaving)) return;
+  if (std::ranges::any_of(Args().PlayerCruiser.SlotAccessor().GetSlots(specification), isLeaving)) return;
+
   Args().SoundPlayer.PlaySound(data::PrioritisedSoundKeys::Events::Cruiser::NoBuildingSlotsLeft);
   highlighter.HighlightSlots(specification);
   _noSlotIsFree.Raise(specification.Type);
 }
 
 void UIManager::ShowFactoryUnits(IFactory& factory) {
-  if (IsDecided() || &factory.ParentCruiser() != &Args().PlayerCruiser || !Args().BuildMenu.ShowUnitsMenu(factory))
-    return;
+  const bool isOwn = &factory.ParentCruiser() == &Args().PlayerCruiser;
+  if (!isOwn || IsDecided()) return;
+  const bool hasUnits = Args().BuildMenu.ShowUnitsMenu(factory);
+  if (!hasUnits) return;
   HideSlotsIfCannotAffordable();  // the slots were for a building, and its menu has just closed
   if (factory.SelectedSound()) Args().UISoundPlayer.PlaySound(*factory.SelectedSound());
 }

@@ -62,6 +62,7 @@ class UIManager : public IUIManager {
   void Select(TItem& item);
   void ShowSelected();
   void ForgetSelected();
+  void OnDroneNumChanged();
 
   std::optional<ManagerArgs> _args;
   IHintDisplayer* _hintDisplayer = nullptr;

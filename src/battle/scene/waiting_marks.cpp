@@ -38,18 +38,29 @@ void WaitingMark::ShowWords(bool inWords) {
   ui::Rect::Of(GameObject()).SetSize(inWords ? sizeWithWords : sizeWithout);
 }
 
+static const char* AdviceOn(WaitingMark::Cause cause) {
+  using Cause = WaitingMark::Cause;
+  switch (cause) {
+    case Cause::Missing: return "BattleScene/Waits/BuildBay";
+    case Cause::NoUnit: return "BattleScene/Waits/ChooseUnit";
+    case Cause::NoRoom:
+    case Cause::UnderFire:
+    case Cause::NoSky: return "BattleScene/Waits/ChooseOther";
+    default: return "BattleScene/Waits/Call";
+  }
+}
+
 void WaitingMark::Show(Cause cause, const IBuilding* building) {
   const IDroneConsumer* const builders = waits->DroneConsumer();  // for a factory, the builders of its unit
   const Shown shown{cause, building, builders ? builders->NumOfDronesRequired() : 0};
-  if (std::exchange(_shown, shown) == shown) return;
+  if (_shown == shown) return;
+  _shown = shown;
+
   const std::string about = building ? building->Name() : std::to_string(shown.numOfDronesRequired);
   const std::string key = "BattleScene/Waits/" + std::string(NameOf(cause));
   caption->SetText(texts::Fill(texts::Find(key), {about}));
   icon->SetSprite(cause == Cause::NoUnit ? factory : hourglass);
-  advice->SetText(texts::Find(cause == Cause::Missing  ? "BattleScene/Waits/BuildBay"
-                              : cause == Cause::NoUnit ? "BattleScene/Waits/ChooseUnit"
-                              : cause >= Cause::NoRoom ? "BattleScene/Waits/ChooseOther"
-                                                       : "BattleScene/Waits/Call"));
+  advice->SetText(texts::Find(AdviceOn(cause)));
   tip->SetText(texts::Fill(texts::Find(key + "Tip"), {about}));
 }
 
@@ -92,58 +103,72 @@ bool WaitingMarks::HasNoUnit(const IBuilding& building) const {
 }
 
 WaitingMark& WaitingMarks::MarkOf(const IBuilding& building) {
-  const auto showing = [this](const IBuilding* wanted) {
-    return std::find_if(_marks.begin(), _marks.end(), [&](const WaitingMark* shown) { return shown->waits == wanted; });
-  };
-  if (const auto found = showing(&building); found != _marks.end()) return **found;
-  if (const auto unused = showing(nullptr); unused != _marks.end()) {
-    (*unused)->waits = &building;
-    (*unused)->seconds = 0;
-    return **unused;
-  }
-  WaitingMark& made = Templates::Clone(*mark.root, GameObject()).Get<WaitingMark>();
-  made.GameObject().name = "Waits";
-  made.Initialise(*_soundPlayer, [this, &made] { Press(made); });
-  made.waits = &building;
-  _marks.push_back(&made);
-  return made;
+  if (WaitingMark* const shown = FindMark(&building)) return *shown;
+  WaitingMark* const unused = FindMark(nullptr);
+  WaitingMark& chosen = unused ? *unused : AddMark();
+  chosen.waits = &building;
+  chosen.seconds = 0;
+  return chosen;
+}
+
+WaitingMark* WaitingMarks::FindMark(const IBuilding* building) const {
+  const auto found = std::ranges::find(_marks, building, &WaitingMark::waits);
+  return found == _marks.end() ? nullptr : *found;
+}
+
+WaitingMark& WaitingMarks::AddMark() {
+  WaitingMark& added = Templates::Clone(*mark.root, GameObject()).Get<WaitingMark>();
+  added.GameObject().name = "Waits";
+  added.Initialise(*_soundPlayer, [this, &added] { Press(added); });
+  _marks.push_back(&added);
+  return added;
 }
 
 void WaitingMarks::ShowLate(float) {
-  constexpr float delayInS = 0.6f;  // many buildings get builders right away, and need no mark
   if (!_cruiser) return;
-  const std::vector<IBuilding*>& buildings = _cruiser->BuildingMonitor().AliveBuildings();
-  for (WaitingMark* shown : _marks) {
-    const bool stillWaits = shown->waits &&
-                            std::find(buildings.begin(), buildings.end(), shown->waits) != buildings.end() &&
-                            Waits(*shown->waits);
-    if (!stillWaits) shown->waits = nullptr;
-    shown->GameObject().SetActive(stillWaits);
-  }
+  FreeUnneededMarks();
   const IBuilding* const quickest = FindQuickestToBuild();
   if (!quickest) return UpdateReminder(nullptr);
 
   _placed.clear();
-  const auto show = [&](const IBuilding& building) {
-    WaitingMark& shown = MarkOf(building);
-    shown.ShowWords(&building == quickest);
-    shown.seconds += GetScene().GetClock().UnscaledDeltaTime();
-    ShowCause(shown);
-    const bool isShown = shown.seconds > delayInS && !(givesWayTo && givesWayTo->IsActive());
-    shown.GameObject().SetActive(isShown);
-    if (isShown) Place(shown);
-    if (&building == quickest) UpdateReminder(&shown);
-  };
-  show(*quickest);  // comes first, so that the other marks make room for the one with words
-  for (const IBuilding* building : buildings) {
-    if (building != quickest && Waits(*building)) show(*building);
+  // The mark with words comes first, so that the other marks make room for it.
+  const WaitingMark& markWithWords = ShowMark(*quickest, true);
+  UpdateReminder(&markWithWords);
+  for (const IBuilding* building : _cruiser->BuildingMonitor().AliveBuildings()) {
+    if (building != quickest && Waits(*building)) ShowMark(*building, false);
   }
+}
+
+void WaitingMarks::FreeUnneededMarks() {
+  const std::vector<IBuilding*>& buildings = _cruiser->BuildingMonitor().AliveBuildings();
+  for (WaitingMark* shown : _marks) {
+    const bool isAlive = shown->waits && std::ranges::find(buildings, shown->waits) != buildings.end();
+    const bool stillWaits = isAlive && Waits(*shown->waits);
+    if (!stillWaits) shown->waits = nullptr;
+    shown->GameObject().SetActive(stillWaits);
+  }
+}
+
+WaitingMark& WaitingMarks::ShowMark(const IBuilding& building, bool inWords) {
+  constexpr float delayInS = 0.6f;  // many buildings get builders right away, and need no mark
+  WaitingMark& shown = MarkOf(building);
+  shown.ShowWords(inWords);
+  shown.seconds += GetScene().GetClock().UnscaledDeltaTime();
+  ShowCause(shown);
+
+  const bool givesWay = givesWayTo && givesWayTo->IsActive();
+  const bool isShown = shown.seconds > delayInS && !givesWay;
+  shown.GameObject().SetActive(isShown);
+  if (isShown) Place(shown);
+  return shown;
 }
 
 void WaitingMarks::UpdateReminder(const WaitingMark* quickest) {
   constexpr float intervalInS = 6;
   const bool canCall = quickest && quickest->CanCall();
-  if (std::exchange(_couldCall, canCall) && !canCall) _callNotNeeded.Raise();
+  const bool couldCall = std::exchange(_couldCall, canCall);
+  if (couldCall && !canCall) _callNotNeeded.Raise();
+
   _uncalledFor = canCall ? _uncalledFor + GetScene().GetClock().DeltaTime() : 0;
   if (_uncalledFor < intervalInS) return;
   _uncalledFor = 0;
@@ -153,15 +178,24 @@ void WaitingMarks::UpdateReminder(const WaitingMark* quickest) {
 // Returns the waiting building that would be finished soonest, because builders are worth most there. A factory that
 // isn't waiting for builders has a low priority. Among equals, returns the one ordered last.
 const IBuilding* WaitingMarks::FindQuickestToBuild() const {
-  const IBuilding* soonest = nullptr;
-  const auto effort = [this](const IBuilding& building) {
-    constexpr float lowPriority = 1e6f;
-    return building.CostInDroneS() + (WaitsForBuilders(*_cruiser, building) ? 0 : lowPriority);
-  };
+  constexpr float lowPriority = 1e6f;
+  const IBuilding* quickest = nullptr;
+  float leastEffort = 0;
   for (const IBuilding* building : _cruiser->BuildingMonitor().AliveBuildings()) {
-    if (Waits(*building) && (!soonest || effort(*building) <= effort(*soonest))) soonest = building;
+    if (!Waits(*building)) continue;
+    const float effort = building->CostInDroneS() + (WaitsForBuilders(*_cruiser, *building) ? 0 : lowPriority);
+    if (!quickest || effort <= leastEffort) {
+      quickest = building;
+      leastEffort = effort;
+    }
   }
-  return soonest;
+  return quickest;
+}
+
+static WaitingMark::Cause FindLaunchCause(const IFactory& factory) {
+  if (factory.GetLaunchTrouble() == LaunchTrouble::UnderFire) return WaitingMark::Cause::UnderFire;
+  const bool flies = factory.GetUnitCategory() == UnitCategory::Aircraft;
+  return flies ? WaitingMark::Cause::NoSky : WaitingMark::Cause::NoRoom;
 }
 
 void WaitingMarks::ShowCause(WaitingMark& shown) const {
@@ -169,21 +203,28 @@ void WaitingMarks::ShowCause(WaitingMark& shown) const {
   const IBuilding& waiting = *shown.waits;
   if (!Waits(*_cruiser, waiting)) return shown.Show(Cause::NoUnit);
   if (!WaitsForBuilders(*_cruiser, waiting)) {
-    const auto& factory = dynamic_cast<const IFactory&>(waiting);
-    if (factory.GetLaunchTrouble() == LaunchTrouble::UnderFire) return shown.Show(Cause::UnderFire);
-    return shown.Show(factory.GetUnitCategory() == UnitCategory::Aircraft ? Cause::NoSky : Cause::NoRoom);
+    return shown.Show(FindLaunchCause(dynamic_cast<const IFactory&>(waiting)));
   }
-  const std::vector<IDroneConsumer*>& consumers = _cruiser->DroneManager().DroneConsumers().Items();
-  const int mostBuilders = (*std::ranges::max_element(consumers, {}, &IDroneConsumer::NumOfDrones))->NumOfDrones();
-  const bool canBeBuilt = waiting.DroneConsumer()->NumOfDronesRequired() <= _cruiser->DroneManager().NumOfDrones();
+
+  const IDroneManager& drones = _cruiser->DroneManager();
+  const bool canBeBuilt = waiting.DroneConsumer()->NumOfDronesRequired() <= drones.NumOfDrones();
   if (!canBeBuilt) return shown.Show(Cause::Missing);
+  int mostBuilders = 0;
+  for (const IDroneConsumer* consumer : drones.DroneConsumers().Items()) {
+    mostBuilders = std::max(mostBuilders, consumer->NumOfDrones());
+  }
   if (mostBuilders == 0) return shown.Show(Cause::Nobody);
+
   // In a tie, names the building ordered first, because a guest's device doesn't know which one has priority.
   const std::vector<IBuilding*>& buildings = _cruiser->BuildingMonitor().AliveBuildings();
   const auto busyBuilding = std::ranges::find_if(buildings, [mostBuilders](const IBuilding* building) {
     return building->DroneConsumer() && building->DroneConsumer()->NumOfDrones() == mostBuilders;
   });
-  busyBuilding == buildings.end() ? shown.Show(Cause::Repair) : shown.Show(Cause::Building, *busyBuilding);
+  if (busyBuilding == buildings.end()) {
+    shown.Show(Cause::Repair);
+  } else {
+    shown.Show(Cause::Building, *busyBuilding);
+  }
 }
 
 void WaitingMarks::Press(WaitingMark& pressed) {
@@ -207,28 +248,41 @@ void WaitingMarks::Press(WaitingMark& pressed) {
 void WaitingMarks::Place(WaitingMark& shown) {
   const Camera* const camera = Camera::Main(GetScene());
   if (!camera) return;
-  const Vector2 top = shown.waits->Position() + Vector2{0, shown.waits->HealthBar().Offset().y + 0.3f};
   const ui::Rect& display = ui::Rect::Of(GameObject());
   const float unitsPerMetre = camera->PixelsPerMetre() / std::max(0.01f, display.PixelsPerUnit());
   const float unitsAtFullSize = Device::Current().isHandheld ? 26 : 40;  // marks are larger on a small screen
-  const float size = Clamp(unitsPerMetre / unitsAtFullSize, 0.65f, 1);
+  const float scale = Clamp(unitsPerMetre / unitsAtFullSize, 0.65f, 1);
   ui::Rect& rect = ui::Rect::Of(shown.GameObject());
+  const Vector2 size = rect.Size() * scale;
+
   constexpr float upperBar = 124;
-  const Vector2 markSize = rect.Size() * size;
-  Vector2 middle = display.FromScreen(camera->WorldToScreen(top)) + Vector2{0, markSize.y / 2};
   Bounds seen = display.Box();
   seen.max.y -= upperBar;
-  middle.y = std::min(middle.y, seen.max.y - markSize.y / 2);
-  if (middle.x > seen.min.x && middle.x < seen.max.x)
-    middle.x = Clamp(middle.x, seen.min.x + markSize.x / 2, seen.max.x - markSize.x / 2);
-  middle = FindRoom(middle, markSize, seen);
-  _placed.push_back(Bounds::Around(middle, markSize));
-  rect.SetOffset(middle);
-  shown.GameObject().scale = {size, size};
+  const Vector2 top = shown.waits->Position() + Vector2{0, shown.waits->HealthBar().Offset().y + 0.3f};
+  Vector2 middle = display.FromScreen(camera->WorldToScreen(top)) + Vector2{0, size.y / 2};
+  middle.y = std::min(middle.y, seen.max.y - size.y / 2);
+  const bool isInView = middle.x > seen.min.x && middle.x < seen.max.x;
+  if (isInView) middle.x = Clamp(middle.x, seen.min.x + size.x / 2, seen.max.x - size.x / 2);
+  middle = FindRoom(middle, size, seen);
 
+  _placed.push_back(Bounds::Around(middle, size));
+  rect.SetOffset(middle);
+  shown.GameObject().scale = {scale, scale};
+  FadeWhereInTheWay(shown);
+}
+
+void WaitingMarks::FadeWhereInTheWay(WaitingMark& shown) const {
   ui::CanvasGroup& group = shown.GameObject().Get<ui::CanvasGroup>();
-  group.blocksPointer = !HidesHighlightedSlot(rect.ScreenBox());
-  group.alpha = !group.blocksPointer ? 0.3f : HidesConstruction(rect.ScreenBox()) ? 0.6f : 1;
+  const Bounds box = ui::Rect::Of(shown.GameObject()).ScreenBox();
+  const bool hidesSlot = HidesHighlightedSlot(box);
+  group.blocksPointer = !hidesSlot;
+  if (hidesSlot) {
+    group.alpha = 0.3f;
+  } else if (HidesConstruction(box)) {
+    group.alpha = 0.6f;
+  } else {
+    group.alpha = 1;
+  }
 }
 
 // Moves the mark above any marks that it overlaps, or next to them if there is no room above.

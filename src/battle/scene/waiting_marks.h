@@ -75,8 +75,13 @@ class WaitingMarks final : public Component {
   const IBuilding* FindQuickestToBuild() const;  // the quickest of those that are waiting, or null
   void Press(WaitingMark& pressed);
   void UpdateReminder(const WaitingMark* quickest);
+  void FreeUnneededMarks();
+  WaitingMark& ShowMark(const IBuilding& building, bool inWords);
   WaitingMark& MarkOf(const IBuilding& building);
+  WaitingMark* FindMark(const IBuilding* building) const;  // null: finds an unused mark
+  WaitingMark& AddMark();
   void Place(WaitingMark& shown);
+  void FadeWhereInTheWay(WaitingMark& shown) const;
   Vector2 FindRoom(Vector2 middle, Vector2 size, const Bounds& seen) const;
   bool HidesHighlightedSlot(const Bounds& box) const;  // box: in pixels
   bool HidesConstruction(const Bounds& box) const;

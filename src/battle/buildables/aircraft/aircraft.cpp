@@ -49,10 +49,13 @@ void AircraftController::Initialise(IUIManager& uiManager, IFactoryProvider& fac
   constexpr float flatness = 0.4f;  // keeps aircraft from vanishing behind the bar at the top of the screen
   Unit::Initialise(uiManager, factoryProvider);
   _velocityBoostable = &factoryProvider.BoostFactory().CreateBoostable();
+
   Random& random = factoryProvider.Context().random;
   _fuzziedMaxVelocityInMPerS =
       MaxVelocityInMPerS() * random.Uniform(1 - maxVelocityFuzzingProportion, 1 + maxVelocityFuzzingProportion);
-  _placeInFormation = UnitVector(random.Uniform(0, 360)) * random.Uniform(0, formationRadiusInM);
+  const float angle = random.Uniform(0, 360);
+  const float distance = random.Uniform(0, formationRadiusInM);
+  _placeInFormation = UnitVector(angle) * distance;
   _placeInFormation.y *= flatness;
 }
 
@@ -68,8 +71,10 @@ void AircraftController::Activate(const BuildableActivationArgs& args) {
   for (const Fitting& fitting : _fittings) fitting.object->at.x = fitting.x;
   _kamikazeController->GameObject().SetActive(false);
   GameObject().turn = 0;
+
   Unit::Activate(args);
   Parent().order = InTheAir;
+
   IBoostableGroup& boosts = LocalBoosterBoostableGroup();
   boosts.AddBoostable(*_velocityBoostable);
   boosts.AddBoostProvidersList(CruiserSpecificFactories().GlobalBoostProviders().AircraftBoostProviders);
@@ -123,6 +128,7 @@ void AircraftController::SetActiveMovementController(IMovementController* contro
     Body().velocity = {};
     return;
   }
+
   controller->SetVelocity(velocity);
   _directionChanged = controller->DirectionChanged().Subscribe(
       [this](const XDirectionChangeEventArgs& args) { SetFacingDirection(args.NewDirection); });
@@ -154,17 +160,21 @@ void AircraftController::ShowCompleted() {
 // With n pictures, picture k (from 0) is shown above k/n and up to (k+1)/n of the top speed.
 void AircraftController::ShowFrame(float) {
   if (_sprites.empty() || GetBuildableState() != BuildableState::Completed || IsDestroyed()) return;
-  const int count = static_cast<int>(_sprites.size());
   constexpr float slowest = 0.01f;
-  const float proportion = std::min(1.0f, Velocity().Length() / std::max(slowest, VelocityInMPerS()));
-  ShowSprite(std::clamp(static_cast<int>(std::ceil(proportion * count)) - 1, 0, count - 1));
+  const float topSpeed = std::max(slowest, VelocityInMPerS());
+  const float proportion = std::min(1.0f, Velocity().Length() / topSpeed);
+  const int count = static_cast<int>(_sprites.size());
+  const int index = static_cast<int>(std::ceil(proportion * count)) - 1;
+  ShowSprite(std::clamp(index, 0, count - 1));
 }
 
 // Also moves the fittings towards the middle, as the aircraft turns towards the viewer.
 void AircraftController::ShowSprite(size_t index) {
   if (_spriteRenderer->sprite == _sprites[index]) return;
   _spriteRenderer->sprite = _sprites[index];
-  const float foreshortening = std::sin(static_cast<float>(index) / std::max<size_t>(1, _sprites.size() - 1) * Pi / 2);
+  const size_t lastIndex = std::max<size_t>(1, _sprites.size() - 1);
+  const float sideways = static_cast<float>(index) / lastIndex;  // 0: front view, 1: side view
+  const float foreshortening = std::sin(sideways * Pi / 2);
   for (const Fitting& fitting : _fittings) fitting.object->at.x = fitting.x * foreshortening;
 }
 
@@ -202,29 +212,40 @@ void AircraftController::ShowDeathEffects() {
 }
 
 void AircraftController::ContinueFall(float deltaTime) {
-  constexpr float seabedY = -14, waterResistance = 0.6f, noseInM = 1.3f;
-  const float y = Position().y;
-  // Moves the drawing from where the aircraft was last seen to where the wreck really hits the sea.
+  constexpr float seabedY = -14, noseInM = 1.3f;
   const float surface = WaterLine + noseInM;
-  if (_aside) _aside->by = _fallsFromAside * Clamp((y - surface) / std::max(1.0f, _fallsFrom - surface), 0, 1);
-  const auto holdSplash = [this] {  // upright and on the water, no matter how the wreck turns and sinks
-    _splash->GameObject().SetWorldPosition({_splashX, WaterLine});
-    _splash->GameObject().SetWorldRotation(false, 0);
-  };
+  const float y = Position().y;
+  if (_aside) {
+    // Moves the drawing from where the aircraft was last seen to where the wreck really hits the sea.
+    const float remainingFall = (y - surface) / std::max(1.0f, _fallsFrom - surface);
+    _aside->by = _fallsFromAside * Clamp(remainingFall, 0, 1);
+  }
+
   if (_fall == Fall::ThroughAir && y < surface) {
-    _fall = Fall::ThroughWater;
-    Parent().order = BehindTheWaves;
-    _splashX = Position().x;
-    holdSplash();
-    _splash->Play();
-    _splashSound->Play();
-    Body().velocity *= waterResistance;
+    OnHitWater();
   } else if (_fall == Fall::ThroughWater && y < seabedY) {
     OnHitSeabed();
   } else if (_fall == Fall::ThroughWater) {
-    holdSplash();
+    HoldSplash();
   }
   if (_fall != Fall::Ended) TurnIntoFall(deltaTime);
+}
+
+void AircraftController::OnHitWater() {
+  constexpr float waterResistance = 0.6f;
+  _fall = Fall::ThroughWater;
+  Parent().order = BehindTheWaves;
+  _splashX = Position().x;
+  HoldSplash();
+  _splash->Play();
+  _splashSound->Play();
+  Body().velocity *= waterResistance;
+}
+
+// Keeps the splash upright and on the water, no matter how the wreck turns and sinks.
+void AircraftController::HoldSplash() {
+  _splash->GameObject().SetWorldPosition({_splashX, WaterLine});
+  _splash->GameObject().SetWorldRotation(false, 0);
 }
 
 // Turns the nose in the direction of the fall, overshooting a little at first.
@@ -232,8 +253,10 @@ void AircraftController::TurnIntoFall(float deltaTime) {
   constexpr float strength = 16, resistance = 4;
   Rigidbody& body = Body();
   const SceneObject& object = GameObject();
-  const float remaining = std::remainder(FindAngle({}, body.velocity, object.mirrored) - object.turn, 360.0f);
-  body.spin += (strength * (object.IsMirrored() ? -remaining : remaining) - resistance * body.spin) * deltaTime;
+  const float wantedTurn = FindAngle({}, body.velocity, object.mirrored);
+  const float remainingTurn = std::remainder(wantedTurn - object.turn, 360.0f);
+  const float pull = strength * (object.IsMirrored() ? -remainingTurn : remainingTurn);
+  body.spin += (pull - resistance * body.spin) * deltaTime;
 }
 
 // Keeps the wreck out of sight until its smoke has cleared.
@@ -251,7 +274,7 @@ bool AircraftController::IsInKamikazeMode() const { return _kamikazeController->
 
 void AircraftController::Kamikaze(ITarget& kamikazeTarget) {
   if (IsInKamikazeMode()) return;
-  IMovementController* homing;
+  IMovementController* homing = nullptr;
   {
     const Scene::MakingIn making = UseLifeArena();
     ITargetProvider& target = CruiserSpecificFactories().Targets().CreateStaticTargetProvider(kamikazeTarget);
@@ -291,6 +314,7 @@ void KamikazeController::Initialise(AircraftController& parentAircraft, IFactory
   _remainingPotentialDamage = parentAircraft.MaxHealth();
   _targetFilter = &factoryProvider.Targets().CreateTargetFilter(
       target.GetFaction(), {TargetType::Buildings, TargetType::Cruiser, TargetType::Ships});
+
   _initialTargetDestroyed = target.Destroyed().Subscribe([this] {
     if (_parentAircraft->IsDestroyed()) return;
     _parentAircraft->ApplyRamHit();
@@ -315,25 +339,30 @@ void KamikazeController::SimulateStep(float) {
   if (!_targetToDamage || _parentAircraft->IsDestroyed()) return;
   ITarget& target = *_targetToDamage;
   const float healthBefore = target.Health();
-  const DamageStats stats(std::min(_remainingPotentialDamage, healthBefore), _parentAircraft->Size().x);
-  if (healthBefore > 0) {
-    const FactionTargetFilter itsSide(target.GetFaction());
-    const bool addsUp = _parentAircraft->ParentCruiser().FactoryProvider().Context().rules.combat.explosionsAddUp;
-    ApplyAreaOfEffectDamage(GetScene().GetPhysics(), stats, _parentAircraft->Position(), _parentAircraft, &itsSide,
-                            addsUp);
-    _parentAircraft->ApplyRamHit();
-  }
+  if (healthBefore > 0) Hit(target);
   const float dealt = healthBefore - target.Health();
-  if (target.IsDestroyed() || dealt == 0)
-    _targetToDamage = nullptr;  // destroyed, or protected by a shield; the aircraft moves on to the next target
   _remainingPotentialDamage -= dealt;
+
+  // If the target is destroyed or protected by a shield, the aircraft moves on to the next one.
+  if (target.IsDestroyed() || dealt == 0) _targetToDamage = nullptr;
   if (_parentAircraft->IsDestroyed()) return;
+
   constexpr float minDamage = 1;  // rounding may leave a remainder that is too small to damage a hull
   if (_remainingPotentialDamage >= minDamage) {
     _parentAircraft->TakeDamage(dealt, _parentAircraft);
   } else {
     _parentAircraft->Destroy();
   }
+}
+
+void KamikazeController::Hit(const ITarget& target) {
+  const float damage = std::min(_remainingPotentialDamage, target.Health());
+  const DamageStats stats(damage, _parentAircraft->Size().x);
+  const FactionTargetFilter itsSide(target.GetFaction());
+  const bool addsUp = _parentAircraft->ParentCruiser().FactoryProvider().Context().rules.combat.explosionsAddUp;
+  ApplyAreaOfEffectDamage(GetScene().GetPhysics(), stats, _parentAircraft->Position(), _parentAircraft, &itsSide,
+                          addsUp);
+  _parentAircraft->ApplyRamHit();
 }
 
 }  // namespace warfleet::battle

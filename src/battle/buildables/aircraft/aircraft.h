@@ -87,6 +87,8 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
   enum class Fall { None, ThroughAir, ThroughWater, Ended };
   void ContinueFall(float deltaTime);
   void TurnIntoFall(float deltaTime);
+  void OnHitWater();
+  void HoldSplash();
   void OnHitSeabed();
 
   float cruisingAltitudeInM = 15;
@@ -124,6 +126,8 @@ class KamikazeController final : public Component {
   void OnSwitchedOff() override;
 
  private:
+  void Hit(const ITarget& target);
+
   AircraftController* _parentAircraft = nullptr;
   ITargetFilter* _targetFilter = nullptr;
   ITarget* _targetToDamage = nullptr;

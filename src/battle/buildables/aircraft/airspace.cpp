@@ -38,12 +38,14 @@ void Airspace::Enter(DrawnAside& aside, const Rigidbody& body, Vector2 room, Vec
   Leave(aside);
   aside.middle = &body.GameObject();
   aside.behind = 0;
-  constexpr float spacing = 1.4f;
+
   constexpr size_t usualNumber = 100;
   if (_planes.capacity() < usualNumber) {
     _planes.reserve(usualNumber);
     _lanes.reserve(NumOfLanes * usualNumber);
   }
+
+  constexpr float spacing = 1.4f;
   const int number = _numOfEntered++;
   _planes.push_back({.aside = &aside,
                      .body = &body,
@@ -82,42 +84,59 @@ static float FindMaxRise(float y, float ceiling) {
 // Compresses positions beyond the cruisers, so that aircraft that turn there stay in sight.
 constexpr float SeaEdgeX = 50;
 static float CompressTowardsEdge(float x) {
-  constexpr float unchangedUpTo = 41, edge = SeaEdgeX;
+  constexpr float unchangedUpTo = 41, edgeWidth = SeaEdgeX - unchangedUpTo;
   const float excess = std::abs(x) - unchangedUpTo;
   if (excess <= 0) return x;
-  return std::copysign(unchangedUpTo + (edge - unchangedUpTo) * (1 - std::exp(-excess / (edge - unchangedUpTo))), x);
+  const float compressedExcess = edgeWidth * (1 - std::exp(-excess / edgeWidth));
+  return std::copysign(unchangedUpTo + compressedExcess, x);
 }
 
 // Neighbours push each other away, while each aircraft is pulled towards its own place. This turns a crowd into a
 // flock, while a lone aircraft is drawn at its real position. An aircraft's place follows from real positions, never
 // from where aircraft were drawn before, so that both devices of a match show nearly the same flock.
 void Airspace::MoveApart(float deltaTime) {
-  constexpr float pull = 2.5f, offsetFadePerS = 3, maxSpeed = 10, minHeightInM = 2.5f;
-  constexpr Vector2 maxOffset{20, 18};
   if (deltaTime <= 0) return;
-  constexpr float aboveCruisers = 14.5f, unlimited = 1000;
   const float ceiling = FindCeiling(_scene, CeilingOfCloseViews, CeilingOfCloseViews);
-  const float ceilingWhenAlone = FindCeiling(_scene, aboveCruisers, unlimited);
-  for (Plane& plane : _planes) {
-    const Vector2 by = plane.aside->by;
-    plane.at = plane.body->GameObject().WorldPosition();
-    plane.place = plane.at + by;
-    plane.wanted =
-        plane.fadesOffset ? by * -offsetFadePerS : (plane.PlaceInCrowd(ceiling, ceilingWhenAlone) - by) * pull;
-  }
+  PullToPlaces(ceiling);
   CountNeighbours();
   PushApart();
   for (Plane& plane : _planes) {
     UpdateDepth(plane, deltaTime);
-    const float speed = plane.wanted.Length();
-    Vector2& by = plane.aside->by;
-    by += plane.wanted * (std::min(1.0f, maxSpeed / std::max(speed, maxSpeed)) * deltaTime);
-    const float relativeLength = Vector2{by.x / maxOffset.x, by.y / maxOffset.y}.Length();
-    if (relativeLength > 1) by = by / relativeLength;
-    by.x = Clamp(by.x, -SeaEdgeX - plane.at.x, SeaEdgeX - plane.at.x);
-    const float y = plane.at.y;
-    by.y = std::min(by.y, FindMaxRise(y, ceiling));
-    if (by.y < 0) by.y = std::min(0.0f, std::max(by.y, WaterLine + minHeightInM - y));
+    Move(plane, ceiling, deltaTime);
+  }
+}
+
+void Airspace::PullToPlaces(float ceiling) {
+  constexpr float pull = 2.5f, offsetFadePerS = 3;
+  constexpr float aboveCruisers = 14.5f, unlimited = 1000;
+  const float ceilingWhenAlone = FindCeiling(_scene, aboveCruisers, unlimited);
+  for (Plane& plane : _planes) {
+    const Vector2 offset = plane.aside->by;
+    plane.at = plane.body->GameObject().WorldPosition();
+    plane.place = plane.at + offset;
+    if (plane.fadesOffset) {
+      plane.wanted = offset * -offsetFadePerS;
+    } else {
+      plane.wanted = (plane.PlaceInCrowd(ceiling, ceilingWhenAlone) - offset) * pull;
+    }
+  }
+}
+
+void Airspace::Move(const Plane& plane, float ceiling, float deltaTime) {
+  constexpr float maxSpeed = 10, minHeightInM = 2.5f;
+  constexpr Vector2 maxOffset{20, 18};
+  Vector2& offset = plane.aside->by;
+  const float speed = plane.wanted.Length();
+  const float slowdown = std::min(1.0f, maxSpeed / std::max(speed, maxSpeed));
+  offset += plane.wanted * (slowdown * deltaTime);
+
+  const float relativeLength = Vector2{offset.x / maxOffset.x, offset.y / maxOffset.y}.Length();
+  if (relativeLength > 1) offset = offset / relativeLength;
+  offset.x = Clamp(offset.x, -SeaEdgeX - plane.at.x, SeaEdgeX - plane.at.x);
+  offset.y = std::min(offset.y, FindMaxRise(plane.at.y, ceiling));
+  if (offset.y < 0) {
+    const float lowest = WaterLine + minHeightInM - plane.at.y;
+    offset.y = std::min(0.0f, std::max(offset.y, lowest));
   }
 }
 
@@ -126,20 +145,24 @@ void Airspace::PushApart() {
   constexpr float roomBetweenRows = 0.8f;  // as a fraction of the room kept between aircraft in the same row
   float maxRoom = 0;
   for (const Plane& plane : _planes) maxRoom = std::max(maxRoom, plane.room.x);
+
   for (size_t i = 0; i < _planes.size(); ++i) {
     Plane& one = _planes[i];
     for (size_t k = i + 1; k < _planes.size(); ++k) {
       Plane& other = _planes[k];
       const Vector2 delta = one.place - other.place;
       if (std::abs(delta.x) >= maxRoom) continue;  // true for most pairs
-      const Vector2 room = (one.room + other.room) * (one.row == other.row ? 0.5f : 0.5f * roomBetweenRows);
+      const float share = one.row == other.row ? 0.5f : 0.5f * roomBetweenRows;
+      const Vector2 room = (one.room + other.room) * share;
       if (std::abs(delta.x) >= room.x || std::abs(delta.y) >= room.y) continue;
+
       // The distance in multiples of the room that both aircraft need. Aircraft at the very same point are pushed apart
       // in a direction that differs from pair to pair.
       Vector2 relativeDelta{delta.x / room.x, delta.y / room.y};
       const float length = relativeDelta.Length();
       if (length >= 1) continue;
       if (length < 0.01f) relativeDelta = UnitVector(static_cast<float>(i * 137 + k * 61)) * 0.01f;
+
       const Vector2 direction = relativeDelta.Normalised();
       const Vector2 apart = Vector2{direction.x * room.x, direction.y * room.y} * (push * (1 - length) / 2);
       if (!one.fadesOffset) one.wanted += apart;
@@ -184,20 +207,23 @@ void Airspace::CountNeighbours() {
 // alone behind the bar at the top of the screen would shoot unseen, so it is drawn lower.
 Vector2 Airspace::Plane::PlaceInCrowd(float ceiling, float ceilingWhenAlone) const {
   constexpr float aboveMasts = 10, fullCrowd = 6;
-  const float x = sideways * room.x * std::sqrt(company);
-  const float alone = std::min(at.y, ceilingWhenAlone);
-  const float y = Lerp(alone, Lerp(aboveMasts, ceiling, height), std::min(1.0f, company / fullCrowd)) - at.y;
-  return {CompressTowardsEdge(at.x + x) - at.x, y};
+  const float x = at.x + sideways * room.x * std::sqrt(company);
+  const float yAlone = std::min(at.y, ceilingWhenAlone);
+  const float yInCrowd = Lerp(aboveMasts, ceiling, height);
+  const float y = Lerp(yAlone, yInCrowd, std::min(1.0f, company / fullCrowd));
+  return {CompressTowardsEdge(x) - at.x, y - at.y};
 }
 
 void Airspace::UpdateDepth(Plane& plane, float deltaTime) const {
   constexpr int few = 5, many = 12;
   constexpr float changePerS = 0.8f;
-  const float crowd = Clamp((plane.neighbours - few) / (many - few), 0.0f, 1.0f);
-  const float wanted = plane.fadesOffset ? 0 : crowd * static_cast<float>(plane.row) / (NumOfRows - 1);
+  const float crowdedness = Clamp((plane.neighbours - few) / (many - few), 0.0f, 1.0f);
+  const float wantedDepth = plane.fadesOffset ? 0 : crowdedness * static_cast<float>(plane.row) / (NumOfRows - 1);
+  const float maxChange = changePerS * deltaTime;
+
   DrawnAside& aside = *plane.aside;
   aside.isInCrowd = plane.neighbours > few || _planes.size() > static_cast<size_t>(many);
-  aside.behind = Clamp(wanted, aside.behind - changePerS * deltaTime, aside.behind + changePerS * deltaTime);
+  aside.behind = Clamp(wantedDepth, aside.behind - maxChange, aside.behind + maxChange);
   // Even a lone aircraft keeps its row, because the two devices of a match may count different neighbours.
   aside.GameObject().order = InTheAir - plane.row;
 }

@@ -47,6 +47,8 @@ class Airspace final : public Listener {
     Vector2 PlaceInCrowd(float ceiling, float ceilingWhenAlone) const;
   };
   void MoveApart(float deltaTime);
+  void PullToPlaces(float ceiling);
+  static void Move(const Plane& plane, float ceiling, float deltaTime);
   void CountNeighbours();
   void PushApart();
   void UpdateDepth(Plane& plane, float deltaTime) const;

@@ -93,6 +93,7 @@ void BomberController::Aim() {
   constexpr float stepInM = 1, farthestInM = 10;
   _aim = 0;
   if (!_target || _target->GetTargetType() != TargetType::Cruiser) return;
+
   const float heading = _bomberMovementController->TargetVelocity().x;
   const float velocity = _haveDroppedBombOnRun ? -heading : heading;  // when it drops the next bomb
   for (float distance = 0; distance <= farthestInM; distance += stepInM) {
@@ -106,29 +107,37 @@ void BomberController::Aim() {
 
 // Returns whether a bomb with this aim hits the target before anything else.
 bool BomberController::IsFree(float aim, float velocity) const {
-  constexpr int numOfParts = 8;
   constexpr float halfABombInM = 0.4f;
-  constexpr LayerMask mask = MaskOf(Layer::Buildings) | MaskOf(Layer::Cruisers);
-  static std::vector<RayHit> hits;  // static to avoid allocations
-  const float fallTime = FindBombFallTimeInS(), gravity = _bombStats->GravityScale() * Gravity;
   for (const float edge : {-halfABombInM, halfABombInM}) {
-    const auto bombAt = [&](int part) {
-      const float time = fallTime * part / numOfParts;
-      return Vector2{_target->Position().x + aim + edge - (fallTime - time) * velocity,
-                     Position().y - 0.5f * gravity * time * time};
-    };
-    const ITarget* firstHit = nullptr;
-    for (int part = 0; part < numOfParts && !firstHit; ++part) {
-      const Vector2 path = bombAt(part + 1) - bombAt(part);
-      GetScene().GetPhysics().CastRay(bombAt(part), path, path.Length(), mask, hits);
-      for (const RayHit& hit : hits) {
-        const ITarget* const target = TargetOf(*hit.collider);
-        if (!firstHit && target && !target->IsDestroyed() && target->GetFaction() != GetFaction()) firstHit = target;
-      }
-    }
-    if (firstHit != _target) return false;
+    const float impactX = _target->Position().x + aim + edge;
+    if (FindFirstHit(impactX, velocity) != _target) return false;
   }
   return true;
+}
+
+// Follows the path of a bomb that is dropped so that it reaches the target's height at impactX. Returns the first enemy
+// that it hits.
+const ITarget* BomberController::FindFirstHit(float impactX, float velocity) const {
+  constexpr int numOfParts = 8;
+  constexpr LayerMask mask = MaskOf(Layer::Buildings) | MaskOf(Layer::Cruisers);
+  const float fallTime = FindBombFallTimeInS();
+  const float gravity = _bombStats->GravityScale() * Gravity;
+  const auto bombAt = [&](int part) {
+    const float time = fallTime * part / numOfParts;
+    return Vector2{impactX - (fallTime - time) * velocity, Position().y - 0.5f * gravity * time * time};
+  };
+
+  static std::vector<RayHit> hits;  // static to avoid allocations
+  for (int part = 0; part < numOfParts; ++part) {
+    const Vector2 start = bombAt(part);
+    const Vector2 path = bombAt(part + 1) - start;
+    GetScene().GetPhysics().CastRay(start, path, path.Length(), mask, hits);
+    for (const RayHit& hit : hits) {
+      const ITarget* const target = TargetOf(*hit.collider);
+      if (target && !target->IsDestroyed() && target->GetFaction() != GetFaction()) return target;
+    }
+  }
+  return nullptr;
 }
 
 void BomberController::OnFixedUpdate(float deltaTime) {
@@ -160,8 +169,9 @@ bool BomberController::IsReadyToTurnAround() const {
   const float distance = FindBombFallTimeInS() * VelocityInMPerS() * turnAroundDistanceMultiplier;
   const float offset = Position().x - _target->Position().x;
   const float heading = _bomberMovementController->TargetVelocity().x;
-  return heading > 0 ? offset >= distance + std::max(0.0f, _aim)
-                     : heading < 0 && offset <= std::min(0.0f, _aim) - distance;
+  if (heading > 0) return offset >= distance + std::max(0.0f, _aim);
+  if (heading < 0) return offset <= std::min(0.0f, _aim) - distance;
+  return false;
 }
 
 // A falling bomb keeps the speed of its aircraft. No bomb is dropped in the middle of a turn.

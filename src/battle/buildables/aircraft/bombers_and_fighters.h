@@ -43,6 +43,7 @@ class BomberController final : public AircraftController, public ITargetConsumer
   void TurnAround();
   void Aim();
   bool IsFree(float aim, float velocity) const;
+  const ITarget* FindFirstHit(float impactX, float velocity) const;
 
   ProjectileStats* _bombStats = nullptr;
   BombSpawner* _bombSpawner = nullptr;

@@ -37,11 +37,12 @@ std::vector<SpriteRenderer*> GunshipController::GetInGameRenderers() const {
 }
 
 void GunshipController::Activate(const BuildableActivationArgs& args) {
+  constexpr float withinRangeVelocityMultiplier = 0.5f;
   AircraftController::Activate(args);
   _isAtCruisingHeight = false;
   _target = nullptr;
+
   const Scene::MakingIn making = UseLifeArena();
-  constexpr float withinRangeVelocityMultiplier = 0.5f;
   IMovementControllerFactory& factory = FactoryProvider().MovementControllerFactory();
   _outsideRangeMovementController = &factory.CreateFollowingXAxisMovementController(Body(), *this);
   _inRangeMovementController = &factory.CreateFollowingXAxisMovementController(
@@ -62,15 +63,17 @@ std::vector<PatrolPoint> GunshipController::GetPatrolPoints() {
       return ProcessPatrolPoints(AircraftProvider().FindGunshipPatrolPoints(CruisingAltitudeInM()), onReached);
     case GunshipRole::Ram:
       return ProcessPatrolPoints(AircraftProvider().FindBomberPatrolPoints(CruisingAltitudeInM()), onReached);
-    case GunshipRole::Siege: break;
+    case GunshipRole::Siege: return GetSiegePatrolPoints();
   }
-  // The first point only leads clear of a launcher, which a gunship doesn't have. The next one, straight up, is needed
-  // only once.
+  return {};
+}
+
+std::vector<PatrolPoint> GunshipController::GetSiegePatrolPoints() {
   std::vector<Vector2> positions = AircraftProvider().FindVuravedivPatrolPoints(Position(), CruisingAltitudeInM());
-  positions.erase(positions.begin());
+  positions.erase(positions.begin());  // this point only leads clear of a launcher, which a gunship doesn't have
   for (Vector2& position : positions) position += PlaceInFormation();
   std::vector<PatrolPoint> points = ProcessPatrolPoints(positions);
-  points.front().RemoveOnceReached = true;
+  points.front().RemoveOnceReached = true;  // this point is straight up and needed only once
   return points;
 }
 
@@ -127,9 +130,10 @@ void GunshipController::ChooseMovementController() {
   if (IsInKamikazeMode()) return;
   if (!_isAtCruisingHeight || !_target) {
     Patrol();
+  } else if (_inRangeTargetTracker->ContainsTarget(*_target)) {
+    SetActiveMovementController(_inRangeMovementController);
   } else {
-    SetActiveMovementController(_inRangeTargetTracker->ContainsTarget(*_target) ? _inRangeMovementController
-                                                                                : _outsideRangeMovementController);
+    SetActiveMovementController(_outsideRangeMovementController);
   }
 }
 
@@ -150,7 +154,8 @@ void GunshipController::OnLifeEnded() {
 }
 
 void GunshipController::SilenceBarrels() {
-  if (!std::exchange(_areBarrelsActive, false)) return;
+  if (!_areBarrelsActive) return;
+  _areBarrelsActive = false;
   for (IBarrelWrapper* wrapper : _barrelWrappers) wrapper->DisposeManagedState();
 }
 

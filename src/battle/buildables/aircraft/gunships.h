@@ -39,6 +39,7 @@ class GunshipController final : public AircraftController, public ITargetConsume
   std::vector<SpriteRenderer*> GetInGameRenderers() const override;
 
  private:
+  std::vector<PatrolPoint> GetSiegePatrolPoints();
   void SetupTargetDetection();
   void OnFirstPatrolPointReached();
   void ChooseMovementController();

@@ -23,7 +23,8 @@ float GravityAffectedAngleCalculator::FindDesiredAngle(Vector2 source, Vector2 t
   const float x = std::abs(source.x - target.x);
   const float u = _stats.MaxVelocityInMPerS() * _stats.MaxVelocityInMPerS();
   const float root = std::sqrt(FindDiscriminant(source, target));
-  const float elevation = std::atan((_arc == Arc::Upper ? u + root : u - root) / (gravity * x));
+  const float numerator = _arc == Arc::Upper ? u + root : u - root;
+  const float elevation = std::atan(numerator / (gravity * x));
   _previousAngle = WrapAngle(ToDegrees(elevation));
   return _previousAngle;
 }
@@ -42,18 +43,22 @@ float GravityAffectedAngleCalculator::FindDiscriminant(Vector2 source, Vector2 t
 
 float AngleLimiter::LimitAngle(float desired) const {
   if (!IsLimited) return desired;
-  return WrapAngle(Clamp(desired > 180 ? desired - 360 : desired, MinAngle, MaxAngle));
+  const float signedAngle = desired > 180 ? desired - 360 : desired;
+  return WrapAngle(Clamp(signedAngle, MinAngle, MaxAngle));
 }
 
 float AccuracyAdjuster::FindAngleInDegrees(float, Vector2 source, Vector2 target, bool isSourceMirrored) {
   constexpr float lowestAccuracy = 0.05f;
-  const Vector2 margin{source.x < target.x ? _targetMarginInM.x : -_targetMarginInM.x, _targetMarginInM.y};
+  const float marginX = source.x < target.x ? _targetMarginInM.x : -_targetMarginInM.x;
+  const Vector2 margin{marginX, _targetMarginInM.y};
   const float near = _angleCalculator.FindDesiredAngle(source, target - margin, isSourceMirrored);
   const float far = _angleCalculator.FindDesiredAngle(source, target + margin, isSourceMirrored);
+
   // Uses the smaller of the two angles between near and far, because a target straight ahead lies on both sides of 0.
   float width = far - near;
   if (width > 180) width -= 360;
   if (width < -180) width += 360;
+
   const float middle = near + width / 2;
   const float spread = std::abs(width) / std::max(lowestAccuracy, _turretStats.Accuracy()) / 2;
   return WrapAngle(_random.Uniform(middle - spread, middle + spread));
@@ -66,7 +71,8 @@ Vector2 ClosestPositionFinder::FindClosestAttackablePosition(Vector2 source, con
   const float width = target.Size().x;
   if (width <= targetCutoffWidthInM) return position;
   const float toEdge = width / 2 - targetBufferInM;
-  return {position.x + (source.x < position.x ? -toEdge : toEdge), position.y};
+  const bool isSourceLeft = source.x < position.x;
+  return {position.x + (isSourceLeft ? -toEdge : toEdge), position.y};
 }
 
 }  // namespace warfleet::battle

@@ -49,20 +49,16 @@ void BarrelWrapper::Initialise(ITarget& parent, IFactoryProvider& factoryProvide
   ICruiser& enemyCruiser = dynamic_cast<IBuildable&>(parent).EnemyCruiser();
   ITargetFilter& filter = CreateTargetFilter(factoryProvider.Targets(), enemyFaction);
   IAngleCalculator& angleCalculator = CreateAngleCalculator(_barrels.front()->GetProjectileStats());
-  static const DummyPositionFinder centre;
-  static const ClosestPositionFinder nearEnd;
-  const bool aimsAtNearEnd = GameObject().Find<ClosestPositionFinderWrapper>() != nullptr;
+  const IAttackablePositionFinder& positionFinder = ChoosePositionFinder();
   BoostProviders& noBoosts = factories.GlobalBoostProviders().DummyBoostProviders;
+
   for (BarrelController* barrel : _barrels) {
-    IAnimation* animation = barrelFiringAnimation;
-    if (!animation) animation = barrel->GameObject().Find<IAnimation>();
-    if (!animation) animation = GameObject().Find<IAnimation>();
     barrel->Initialise({
         .Updater = factoryProvider.UpdaterProvider().BarrelControllerUpdater(),
         .TargetFilter = filter,
         .TargetPositionPredictor = CreateTargetPositionPredictor(factoryProvider.TargetPositionPredictorFactory()),
         .AngleCalculator = angleCalculator,
-        .AttackablePositionFinder = aimsAtNearEnd ? static_cast<const IAttackablePositionFinder&>(nearEnd) : centre,
+        .AttackablePositionFinder = positionFinder,
         .AccuracyAdjuster = CreateAccuracyAdjuster(angleCalculator, *barrel, factoryProvider.Context().random),
         .RotationMovementController =
             CreateRotationMovementController(*barrel, factoryProvider.MovementControllerFactory()),
@@ -75,14 +71,27 @@ void BarrelWrapper::Initialise(ITarget& parent, IFactoryProvider& factoryProvide
         .GlobalFireRateBoostProviders = globalFireRateBoostProviders ? *globalFireRateBoostProviders : noBoosts,
         .EnemyCruiser = enemyCruiser,
         .FiringSound = firingSound,
-        .BarrelFiringAnimation = animation,
+        .BarrelFiringAnimation = barrelFiringAnimation ? barrelFiringAnimation : FindFiringAnimation(*barrel),
     });
   }
+
   _targetProcessorWrapper = &GameObject().GetBelow<TargetProcessorWrapper>();
   _targetProcessor = &_targetProcessorWrapper->CreateTargetProcessor(
       {factories, factoryProvider.Targets(), enemyFaction, _damageCapability->AttackCapabilities(), _rangeInM,
        _minRangeInM, parent});
   _targetProcessor->AddTargetConsumer(*this);
+}
+
+const IAttackablePositionFinder& BarrelWrapper::ChoosePositionFinder() const {
+  static const DummyPositionFinder centre;
+  static const ClosestPositionFinder nearEnd;
+  if (GameObject().Find<ClosestPositionFinderWrapper>()) return nearEnd;
+  return centre;
+}
+
+IAnimation* BarrelWrapper::FindFiringAnimation(const BarrelController& barrel) const {
+  IAnimation* const ownAnimation = barrel.GameObject().Find<IAnimation>();
+  return ownAnimation ? ownAnimation : GameObject().Find<IAnimation>();
 }
 
 void BarrelWrapper::ApplyVariantStats(const StatVariant& variant) {
@@ -103,7 +112,10 @@ void BarrelWrapper::AimAt(ITarget* target) {
 // If the barrels haven't been able to reach the best target for a while, looks for one that they can reach.
 void BarrelWrapper::SimulateStep(float deltaTime) {
   constexpr float patienceInS = 0.5f;
-  if (!_targetProcessor || (!HasSubstitute() && _barrels.front()->TimeOutOfReachInS() <= patienceInS)) return;
+  if (!_targetProcessor) return;
+  const bool isOutOfReach = _barrels.front()->TimeOutOfReachInS() > patienceInS;
+  if (!isOutOfReach && !HasSubstitute()) return;
+
   _timeSinceLookInS += deltaTime;
   if (_timeSinceLookInS < patienceInS) return;
   _timeSinceLookInS = 0;
@@ -117,6 +129,7 @@ void BarrelWrapper::SwitchToReachableTarget() {
   if (target == _barrels.front()->CurrentTarget()) return;
   if (target == _bestTarget) return SetTarget(target);
   AimAt(target);
+
   const auto forget = [this] { AimAt(nullptr); };  // until the next search
   _substituteLost[0] = target->Destroyed().Subscribe(forget);
   // A unit that leaves the battle may return from its pool on either side.

@@ -40,6 +40,8 @@ class BarrelWrapper : public Component, public virtual IBarrelWrapper {
 
  private:
   void AddUpBarrels();
+  const IAttackablePositionFinder& ChoosePositionFinder() const;
+  IAnimation* FindFiringAnimation(const BarrelController& barrel) const;
   void AimAt(ITarget* target);
   bool HasSubstitute() const { return _barrels.front()->CurrentTarget() != _bestTarget; }
   void SwitchToReachableTarget();

@@ -34,8 +34,8 @@ void BarrelController::StaticInitialise() {
 float BarrelController::FindDamagePerSWith(const StatVariant& variant) const {
   // In play, boosts from the cruiser and from local boosters raise the fire rate.
   const float boost = _turretStats->FireRatePerS() / _baseTurretStats->FireRatePerS();
-  return _projectileStats->Damage() * variant.damage * NumOfBarrels() * _baseTurretStats->MeanFireRateWith(variant) *
-         boost;
+  const float damagePerSalvo = _projectileStats->Damage() * variant.damage * NumOfBarrels();
+  return damagePerSalvo * _baseTurretStats->MeanFireRateWith(variant) * boost;
 }
 
 void BarrelController::Initialise(const BarrelControllerArgs& args) {
@@ -75,20 +75,25 @@ void BarrelController::OnTick() {
 }
 
 BarrelController::Aim BarrelController::FindAim(const ITarget& target) const {
+  constexpr float toleranceInDegrees = 1;
   const Vector2 source = ProjectileSpawnerPosition();
   const Vector2 point = _args->AttackablePositionFinder.FindClosestAttackablePosition(source, target);
   const bool isMirrored = IsSourceMirrored();
-  Aim aim{_args->TargetPositionPredictor.PredictTargetPosition(
-      source, point, target, _projectileStats->MaxVelocityInMPerS(), ToRadians(BarrelAngleInDegrees()))};
-  const Vector2 predicted = aim.predictedPosition;
-  const bool isValid = !_args->MinRangeInM || (Distance(source, predicted) >= *_args->MinRangeInM &&
-                                               IsFacingTarget(predicted, source, isMirrored));
-  aim.isInRange = isValid && _args->AngleCalculator.IsInReach(source, predicted, isMirrored);
+  const Vector2 predicted = _args->TargetPositionPredictor.PredictTargetPosition(
+      source, point, target, _projectileStats->MaxVelocityInMPerS(), ToRadians(BarrelAngleInDegrees()));
+  Aim aim{predicted};
+
+  if (_args->MinRangeInM) {
+    const bool isTooNear = Distance(source, predicted) < *_args->MinRangeInM;
+    if (isTooNear || !IsFacingTarget(predicted, source, isMirrored)) return aim;
+  }
+  aim.isInRange = _args->AngleCalculator.IsInReach(source, predicted, isMirrored);
   if (!aim.isInRange) return aim;
+
   aim.desiredAngle = _args->AngleCalculator.FindDesiredAngle(source, predicted, isMirrored);
   aim.limitedAngle = _args->AngleLimiter.LimitAngle(aim.desiredAngle);
-  aim.isInReach = std::abs(aim.limitedAngle - aim.desiredAngle) < 1 &&
-                  (!target.IsBuildingImmune() || WouldHitTarget(aim.desiredAngle));
+  const bool canTurnThere = std::abs(aim.limitedAngle - aim.desiredAngle) < toleranceInDegrees;
+  aim.isInReach = canTurnThere && (!target.IsBuildingImmune() || WouldHitTarget(aim.desiredAngle));
   return aim;
 }
 
@@ -107,12 +112,13 @@ bool BarrelController::TryFire(const Adjustment& adjustment) {
   if (!_fireIntervalManager->ShouldFire()) return false;
   const bool finishesBurst = _turretStats->IsInBurst() && (_target || CanFireWithoutTarget());
   if (!adjustment.isOnTarget && !finishesBurst) return false;
-  // If the target is gone, the rest of the burst flies where the barrel points.
-  const float angle = adjustment.isOnTarget
-                          ? _args->AccuracyAdjuster.FindAngleInDegrees(
-                                finishesBurst ? BarrelAngleInDegrees() : adjustment.angleInDegrees,
-                                ProjectileSpawnerPosition(), adjustment.predictedPosition, IsSourceMirrored())
-                          : BarrelAngleInDegrees();
+
+  float angle = BarrelAngleInDegrees();  // if the target is gone, the rest of the burst flies where the barrel points
+  if (adjustment.isOnTarget) {
+    const float aimedAngle = finishesBurst ? angle : adjustment.angleInDegrees;
+    angle = _args->AccuracyAdjuster.FindAngleInDegrees(aimedAngle, ProjectileSpawnerPosition(),
+                                                       adjustment.predictedPosition, IsSourceMirrored());
+  }
   if (DelayInS() > 0) {
     GetScene().Defer(*this, DelayInS(), [this, angle] { FireNow(angle); });
   } else {

@@ -14,8 +14,10 @@ void FireIntervalManager::ProcessTimeInterval(float deltaTime) {
   const bool isFiring = !_isWaiting && _firingDurationInS > 0 && _haveFired;
   if (!_isWaiting && !isFiring) return;
   _elapsedTimeInS += deltaTime;
-  if (_elapsedTimeInS < (isFiring ? _firingDurationInS : _waitingDuration.DurationInS())) return;
-  _isWaiting = isFiring;
+  const float durationInS = isFiring ? _firingDurationInS : _waitingDuration.DurationInS();
+  if (_elapsedTimeInS < durationInS) return;
+
+  _isWaiting = isFiring;  // each burst is followed by a pause
   _haveFired = false;
   _elapsedTimeInS = 0;
 }

@@ -62,7 +62,9 @@ void BurstFireTurretStats::Initialise() {
 float BurstFireTurretStats::MeanFireRateWith(const StatVariant& variant) const {
   const int shots = std::max(1, burstSize + variant.burst_size);
   const float rateInBurst = PositiveOr(FallbackRate, burstFireRatePerS + variant.burst_fire_rate);
-  return shots / (1 / TurretStats::MeanFireRateWith(variant) + (shots - 1) / rateInBurst);
+  const float longPauseInS = 1 / TurretStats::MeanFireRateWith(variant);
+  const float shortPausesInS = (shots - 1) / rateInBurst;
+  return shots / (longPauseInS + shortPausesInS);
 }
 
 void BurstFireTurretStats::Change(const StatVariant& variant) {

@@ -44,8 +44,10 @@ void ShipController::ApplyVariantStats(const StatVariant& variant) {
 
 void ShipController::UpdateArmament() {
   FindDamageCapabilities();
-  const IBarrelWrapper* const deciding = _decidingGun || _turrets.empty() ? _decidingGun : _turrets.front();
-  _optimalArmamentRangeInM = (deciding ? FindFightingDistance(*deciding) : 0) + extraDistanceInM;
+  const IBarrelWrapper* decidingGun = _decidingGun;
+  if (!decidingGun && !_turrets.empty()) decidingGun = _turrets.front();
+  const float distance = decidingGun ? FindFightingDistance(*decidingGun) : 0;
+  _optimalArmamentRangeInM = distance + extraDistanceInM;
 }
 
 float ShipController::FindFightingDistance(const IBarrelWrapper& gun) const {
@@ -70,11 +72,13 @@ void ShipController::FindDamageCapabilities() {
   _combinedCapabilities.clear();
   for (const TargetType type : {TargetType::Aircraft, TargetType::Ships}) {
     float damagePerS = 0;
-    const std::vector<TargetType>* attackCapabilities = nullptr;
+    const std::vector<TargetType>* attackCapabilities = nullptr;  // of the first turret that can hit this type
     for (const IBarrelWrapper* turret : _turrets) {
-      const std::vector<TargetType>& types = turret->DamageCapability().AttackCapabilities();
-      if (std::find(types.begin(), types.end(), type) == types.end()) continue;
-      damagePerS += turret->DamageCapability().DamagePerS();
+      const IDamageCapability& capability = turret->DamageCapability();
+      const std::vector<TargetType>& types = capability.AttackCapabilities();
+      const bool canHit = std::ranges::find(types, type) != types.end();
+      if (!canHit) continue;
+      damagePerS += capability.DamagePerS();
       if (!attackCapabilities) attackCapabilities = &types;
     }
     if (!attackCapabilities) continue;
@@ -110,18 +114,27 @@ void ShipController::InitialiseTurrets() {
 }
 
 void ShipController::SetupMovement() {
-  constexpr float enemyDetectionRadiusMultiplier = 2;
   const Scene::MakingIn making = UseLifeArena();
-  TargetFactoriesProvider& targets = FactoryProvider().Targets();
-  CruiserTargetFactoriesProvider& cruiserTargets = CruiserSpecificFactories().Targets();
+  ITargetProcessor& processor = CreateTargetProcessor();
+  _movementDecider = &CreateMovementDecider();
+  processor.AddTargetConsumer(*_movementDecider);
+}
 
+// The processor finds the targets that the ship stops for. Aircraft are never among them.
+ITargetProcessor& ShipController::CreateTargetProcessor() {
+  constexpr float noMinRange = 0;
   TargetTypes targetTypes = AttackCapabilities();
   targetTypes.Remove(TargetType::Aircraft);
   if (KeepDistanceFromEnemyCruiser()) targetTypes.Add(TargetType::Cruiser);
-  constexpr float noMinRange = 0;
-  ITargetProcessor& processor =
-      _targetProcessorWrapper->CreateTargetProcessor({CruiserSpecificFactories(), targets, Opposite(GetFaction()),
-                                                      targetTypes, OptimalArmamentRangeInM(), noMinRange, *this});
+  return _targetProcessorWrapper->CreateTargetProcessor({CruiserSpecificFactories(), FactoryProvider().Targets(),
+                                                         Opposite(GetFaction()), targetTypes, OptimalArmamentRangeInM(),
+                                                         noMinRange, *this});
+}
+
+IMovementDecider& ShipController::CreateMovementDecider() {
+  constexpr float enemyDetectionRadiusMultiplier = 2;
+  TargetFactoriesProvider& targets = FactoryProvider().Targets();
+  CruiserTargetFactoriesProvider& cruiserTargets = CruiserSpecificFactories().Targets();
 
   const float radius = Size().x / 2;
   IRangeCalculator& range = targets.SizeInclusiveCalculator();
@@ -129,13 +142,12 @@ void ShipController::SetupMovement() {
       &cruiserTargets.CreateEnemyShipTargetDetector(GameObject(), enemyDetectionRadiusMultiplier * radius, range);
   _friendDetector =
       &cruiserTargets.CreateFriendlyShipTargetDetector(GameObject(), friendDetectionRadiusMultiplier * radius, range);
-  _movementDecider = &GetScene().Make<ShipMovementDecider>(
+  return GetScene().Make<ShipMovementDecider>(
       *this, cruiserTargets.CreateShipBlockingEnemyProvider(_enemyDetector->TargetDetector(), *this),
       cruiserTargets.CreateShipBlockingFriendlyProvider(_friendDetector->TargetDetector(), *this),
       cruiserTargets.CreateTargetTracker(_targetProcessorWrapper->InRangeTargetFinder()),
       EnemyCruiser().BlockedShipsTracker(), targets.CreateShipRangeHelper(*this),
       FactoryProvider().UpdaterProvider().SlowUpdater());
-  processor.AddTargetConsumer(*_movementDecider);
 }
 
 void ShipController::DisableMovement() {
@@ -145,12 +157,15 @@ void ShipController::DisableMovement() {
     _enemyDetector->DisposeManagedState();
     _friendDetector->DisposeManagedState();
   }
-  if (!std::exchange(_isArmed, false)) return;
-  for (IBarrelWrapper* turret : _turrets) turret->DisposeManagedState();
+  if (_isArmed) {
+    _isArmed = false;
+    for (IBarrelWrapper* turret : _turrets) turret->DisposeManagedState();
+  }
 }
 
 void ShipController::StartMoving() {
-  Body().velocity = {FacingDirection() == Direction::Right ? MaxVelocityInMPerS() : -MaxVelocityInMPerS(), 0};
+  const float speed = MaxVelocityInMPerS();
+  Body().velocity = {FacingDirection() == Direction::Right ? speed : -speed, 0};
 }
 
 void ShipController::StopMoving() { Body().velocity = {}; }

@@ -11,6 +11,7 @@ namespace warfleet::battle {
 class IBarrelWrapper;
 class IManualDetectorProvider;
 class IMovementDecider;
+class ITargetProcessor;
 class MovementEffect;
 class ShipTargetProcessorWrapper;
 
@@ -57,6 +58,8 @@ class ShipController : public Unit, public virtual IShip {
   void UpdateArmament();
   float FindFightingDistance(const IBarrelWrapper& gun) const;
   void FindDamageCapabilities();
+  ITargetProcessor& CreateTargetProcessor();
+  IMovementDecider& CreateMovementDecider();
 
   float ySpawnOffset = 0;
   FightingDistance fightingDistance = FightingDistance::Reach;

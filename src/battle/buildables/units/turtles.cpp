@@ -41,9 +41,10 @@ float TurtleController::TimeSinceBeatInS() const {
 void TurtleController::OnUpdate(float deltaTime) {
   ShipController::OnUpdate(deltaTime);
   constexpr float arrivedAfterInS = 0.5f;
-  _timeSinceStopInS =
-      GetBuildableState() == BuildableState::Completed && !IsMoving() ? _timeSinceStopInS + deltaTime : 0;
-  if (!_animator->Enabled() && _timeSinceStopInS > arrivedAfterInS && TimeSinceBeatInS() < deltaTime) ApplyUnfolding();
+  const bool hasStopped = GetBuildableState() == BuildableState::Completed && !IsMoving();
+  _timeSinceStopInS = hasStopped ? _timeSinceStopInS + deltaTime : 0;
+  const bool hasArrived = _timeSinceStopInS > arrivedAfterInS;
+  if (!_animator->Enabled() && hasArrived && TimeSinceBeatInS() < deltaTime) ApplyUnfolding();
 }
 
 // All turtles move to the same slow beat, so that both devices of a match show the same movement, no matter how late

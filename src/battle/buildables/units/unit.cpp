@@ -64,10 +64,12 @@ void Unit::Activate(const BuildableActivationArgs& args) {
     ActivateBuildable(args);
   }
   SetFacingDirection(ParentCruiser().GetDirection());
+
   rigidBody->kind = Rigidbody::Kind::Kinematic;
   rigidBody->gravityScale = 0;
   rigidBody->velocity = {};
   rigidBody->spin = 0;
+
   // A reused unit may now serve the other side and must not show the badge of its former side. In a match the badge is
   // still correct, because all units in a pool have the same variant.
   if (!FactoryProvider().Context().rules.IsMatch()) HealthBar().ShowVariant(nullptr);
@@ -98,7 +100,8 @@ void Unit::AddBuildRateBoostProviders(BoostProviders& providers) {
 void Unit::DecideVariant(int variantIndex) {
   if (isAppliedVariant) return;
   const BattleContext& context = FactoryProvider().Context();
-  if (!context.rules.Of(GetFaction()).isPerson && variantIndex < 0) {
+  const bool isPerson = context.rules.Of(GetFaction()).isPerson;
+  if (!isPerson && variantIndex < 0) {
     variantIndex = PickVariant(context, *this);
     if (variantIndex < 0) return;
   }
@@ -159,12 +162,17 @@ void Unit::OnSingleClick() {
 // The factory's drones build the unit, so this also resumes a factory that is paused.
 void Unit::ToggleDroneConsumerFocus() {
   auto* const factory = DroneConsumer() ? dynamic_cast<IBuilding*>(&DroneConsumerProvider()) : nullptr;
-  factory ? factory->ToggleDroneConsumerFocusCommand().Execute() : Buildable::ToggleDroneConsumerFocus();
+  if (factory) {
+    factory->ToggleDroneConsumerFocusCommand().Execute();
+  } else {
+    Buildable::ToggleDroneConsumerFocus();
+  }
 }
 
 // In a match, each variant has its own pool, so that players only get variants that they own.
 Pool<Unit, BuildableActivationArgs>& UnitPoolProvider::GetPool(const IBuildableWrapper<IUnit>& unit, int variantIndex) {
-  auto& pool = _pools[{&unit, _factoryProvider.Context().rules.IsMatch() ? variantIndex : -1}];
+  const int poolVariant = _factoryProvider.Context().rules.IsMatch() ? variantIndex : -1;
+  auto& pool = _pools[{&unit, poolVariant}];
   if (!pool) {
     pool = std::make_unique<Pool<Unit, BuildableActivationArgs>>([this, &unit]() -> Unit& {
       return dynamic_cast<Unit&>(_factoryProvider.PrefabFactory().CreateUnit(unit, _uiManager, _factoryProvider));

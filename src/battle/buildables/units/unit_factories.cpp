@@ -32,15 +32,16 @@ void Factory::ChooseUnit(const IBuildableWrapper<IUnit>* unit) {
   _unitWrapper = unit;
   if (!unit) return;
 
-  // The player's variant also decides how many drones the AI needs for this unit.
+  const IUnit& prefab = unit->Buildable();
   const BattleRules& rules = FactoryProvider().Context().rules;
-  const SideSetup& own = rules.Of(GetFaction());
-  const Variant* const variant =
-      ChosenVariant(own.isPerson ? own : rules.Of(Opposite(GetFaction())), unit->Buildable());
-  SetupDroneConsumer(DronesFor(unit->Buildable(), variant), false);
+  const SideSetup& mySide = rules.Of(GetFaction());
+  // The player's variant also decides how many drones the AI needs for this unit.
+  const SideSetup& playerSide = mySide.isPerson ? mySide : rules.Of(Opposite(GetFaction()));
+  SetupDroneConsumer(DronesFor(prefab, ChosenVariant(playerSide, prefab)), false);
   EnsureHighestPriority();
-  _unitPool =
-      &FactoryProvider().PoolProviders().UnitPoolProvider().GetPool(*unit, ChosenVariantIndex(own, unit->Buildable()));
+
+  UnitPoolProvider& pools = FactoryProvider().PoolProviders().UnitPoolProvider();
+  _unitPool = &pools.GetPool(*unit, ChosenVariantIndex(mySide, prefab));
   ApplyChosenUnit(unit);
 }
 
@@ -81,7 +82,11 @@ void Factory::ToggleDroneConsumerFocus() {
 void Factory::ApplyIsUnitPaused(bool isPaused) {
   if (IDroneConsumer* const consumer = DroneConsumer()) {
     IDroneConsumerProvider& provider = ParentCruiser().DroneConsumerProvider();
-    isPaused ? provider.ReleaseDroneConsumer(*consumer) : provider.ActivateDroneConsumer(*consumer);
+    if (isPaused) {
+      provider.ReleaseDroneConsumer(*consumer);
+    } else {
+      provider.ActivateDroneConsumer(*consumer);
+    }
   }
   _isUnitPaused.SetValue(isPaused);
 }
@@ -97,25 +102,29 @@ void Factory::OnUpdate(float deltaTime) {
 bool Factory::CanSpawnUnit(const IUnit& unit) {
   constexpr double minBuildBreakInS = 0.5;
   const double now = GetScene().GetClock().Time();
-  if (now - _timeWhenUnitWasChosen >= minBuildBreakInS && now - _timeWhenFactoryWasClear <= minBuildBreakInS)
-    return false;
-  return ParentCruiser().UnitMonitor().AliveUnits().size() < POPULATION_LIMIT && IsSpaceFree(unit);
+  const bool wasJustChosen = now - _timeWhenUnitWasChosen < minBuildBreakInS;
+  const bool isResting = now - _timeWhenFactoryWasClear <= minBuildBreakInS;
+  if (isResting && !wasJustChosen) return false;
+
+  const bool isFleetFull = ParentCruiser().UnitMonitor().AliveUnits().size() >= POPULATION_LIMIT;
+  return !isFleetFull && IsSpaceFree(unit);
 }
 
 // A ship that blocks the launch position because its target is in range is asked to move on. Aircraft have more room:
 // only the one that was launched last must have left.
 bool Factory::IsSpaceFree(const IUnit& unit) {
   constexpr float spawnRadiusMultiplier = 1.2f;
-  static std::vector<Collider*> inTheWay;  // static to avoid allocations
-  GetScene().GetPhysics().FindInCircle(FindSpawnPosition(unit), spawnRadiusMultiplier * unit.Size().x, UnitLayerMask(),
-                                       inTheWay);
+  const float radius = spawnRadiusMultiplier * unit.Size().x;
+  static std::vector<Collider*> colliders;  // static to avoid allocations
+  GetScene().GetPhysics().FindInCircle(FindSpawnPosition(unit), radius, UnitLayerMask(), colliders);
+
+  const bool isAircraft = unit.GetTargetType() == TargetType::Aircraft;
   bool isFree = true;
-  for (const Collider* collider : inTheWay) {
+  for (const Collider* collider : colliders) {
     Unit* const other = dynamic_cast<Unit*>(TargetOf(*collider));
-    if (!other || other->GetTargetType() != unit.GetTargetType() ||
-        other->GetBuildableState() != BuildableState::Completed)
-      continue;
-    if (unit.GetTargetType() == TargetType::Aircraft && other->Life() != _lastLaunched.lock()) continue;
+    if (!other || other->GetTargetType() != unit.GetTargetType()) continue;
+    if (other->GetBuildableState() != BuildableState::Completed) continue;
+    if (isAircraft && other->Life() != _lastLaunched.lock()) continue;
     isFree = false;
     if (IShip* const ship = dynamic_cast<IShip*>(other)) ship->GiveWay();
   }
@@ -123,14 +132,15 @@ bool Factory::IsSpaceFree(const IUnit& unit) {
 }
 
 LaunchTrouble Factory::GetLaunchTrouble() const {
-  constexpr int minLossesUnderFire = 2;
-  constexpr double attackEndsAfterS = 6;
-  constexpr double patienceInS = 30;  // the slowest unit, an Archon, makes room for the next one after 28.5 s
   if (!_unitWrapper || _isUnitPaused.Value()) return LaunchTrouble::None;
   const double now = GetScene().GetClock().Time();
-  // After attackEndsAfterS, the attacker is assumed to have stopped or to be busy elsewhere.
+
+  constexpr int minLossesUnderFire = 2;
+  constexpr double attackEndsAfterS = 6;  // the attacker is then assumed to have stopped or to be busy elsewhere
   const bool isUnderFire = _unitsLostInARow >= minLossesUnderFire && now - _timeWhenFactoryWasClear < attackEndsAfterS;
   if (isUnderFire) return LaunchTrouble::UnderFire;
+
+  constexpr double patienceInS = 30;  // the slowest unit, an Archon, makes room for the next one after 28.5 s
   const bool isFleetFull = ParentCruiser().UnitMonitor().AliveUnits().size() >= POPULATION_LIMIT;
   const double waitingSince = std::max(_timeWhenFactoryWasClear, _timeWhenUnitWasChosen);
   const bool isBlocked = !_unitUnderConstruction && !isFleetFull && now - waitingSince > patienceInS;
@@ -138,7 +148,8 @@ LaunchTrouble Factory::GetLaunchTrouble() const {
 }
 
 void Factory::StartUnit() {
-  const int variant = ChosenVariantIndex(FactoryProvider().Context().rules.Of(GetFaction()), _unitWrapper->Buildable());
+  const SideSetup& side = FactoryProvider().Context().rules.Of(GetFaction());
+  const int variant = ChosenVariantIndex(side, _unitWrapper->Buildable());
   Unit* const unit = _unitPool->GetItem({ParentCruiser(), EnemyCruiser(), CruiserSpecificFactories(), variant});
   if (!unit) return;
   unit->SetPosition(FindSpawnPosition(*unit));
@@ -149,6 +160,7 @@ void Factory::StartUnit() {
 void Factory::ApplyUnitUnderConstruction(Unit& unit) {
   _unitUnderConstruction = &unit;
   unit.SetDroneConsumerProvider(*this);
+
   _unitConstructionStarted = unit.StartedConstruction().Subscribe([this, &unit] { _unitStarted.Raise({unit}); });
   _unitBuilt = unit.CompletedBuildable().Subscribe([this, &unit] {
     _unitsLostInARow = 0;
@@ -161,6 +173,7 @@ void Factory::ApplyUnitUnderConstruction(Unit& unit) {
     CleanUpUnitUnderConstruction();
     _unitUnderConstructionDestroyed.Raise();
   });
+
   unit.AddBuildRateBoostProviders(ParentSlot().BoostProviders());
   RaiseFactChanged(Fact::UnitUnderConstruction);
 }
