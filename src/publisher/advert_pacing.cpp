@@ -91,10 +91,11 @@ void PaxAdInterface::Init(PaxControl& control, PaxAdType type) {
 
 void PaxAdInterface::loadAD() {
   if (_isLoaded || _failures >= MaxFailures) return;
-  // Hidden and rewarded videos share one list of IDs, but start at different positions in it.
-  const int turn = _next++ + (_type == PaxAdType::HiddenVideo);
+  int turn = _next++;
+  if (_type == PaxAdType::HiddenVideo) ++turn;  // shares its list of IDs with rewarded videos, but starts later in it
   const std::string id = _control->NextId(_type, turn);
   if (id.empty()) return;
+
   _adid = id;
   load(_adid);
 }
@@ -152,25 +153,39 @@ void PaxControl::analysisPaxControlData(const std::string& json) {
   } catch (const nlohmann::json::exception& exception) {
     return log::Exception(exception, "Exception-analysisPaxControlData:");
   }
+
   _ids.clear();
   const bool isFirst = _units.empty();
   for (int i = 0; i <= static_cast<int>(PaxAdType::InterstVideo); ++i) {
     const auto type = static_cast<PaxAdType>(i);
-    if (const auto ids = TraitsOf(type).ids)
-      _ids[type] = type == PaxAdType::HiddenVideo ? _ids[PaxAdType::Reward] : Shuffled(_params.advertIdMini.*ids);
-    if (!IsOn(type)) continue;
-    std::unique_ptr<PaxAdInterface>& unit = _units[type];
-    if (!unit) unit = _makeUnit(type);
-    unit->Init(*this, type);
+    SetIds(type);
+    if (IsOn(type)) StartUnit(type);
   }
   if (isFirst && !_units.empty()) KeepLoading();
 }
 
+void PaxControl::SetIds(PaxAdType type) {
+  const auto ids = TraitsOf(type).ids;
+  if (!ids) return;
+  if (type == PaxAdType::HiddenVideo) {
+    _ids[type] = _ids[PaxAdType::Reward];
+  } else {
+    _ids[type] = Shuffled(_params.advertIdMini.*ids);
+  }
+}
+
+void PaxControl::StartUnit(PaxAdType type) {
+  std::unique_ptr<PaxAdInterface>& unit = _units[type];
+  if (!unit) unit = _makeUnit(type);
+  unit->Init(*this, type);
+}
+
 Task<> PaxControl::KeepLoading() {
-  for (double next = Now() + SecondsBetweenLoads;;) {
+  double nextLoad = Now() + SecondsBetweenLoads;
+  while (true) {
     co_await Scenes::Current().NextFrame();
-    if (Now() < next) continue;
-    next = Now() + SecondsBetweenLoads;
+    if (Now() < nextLoad) continue;
+    nextLoad = Now() + SecondsBetweenLoads;
     for (const auto& [type, unit] : _units) unit->loadAD();
   }
 }
@@ -182,8 +197,8 @@ std::string PaxControl::NextId(PaxAdType type, int turn) const {
 }
 
 bool PaxControl::IsOn(PaxAdType type) const {
-  return type == PaxAdType::HiddenVideo ? _params.adIncentiveVideoControl.enableSwitch
-                                        : _params.adSwitch.*TraitsOf(type).isOn;
+  if (type == PaxAdType::HiddenVideo) return _params.adIncentiveVideoControl.enableSwitch;
+  return _params.adSwitch.*TraitsOf(type).isOn;
 }
 
 PaxAdInterface* PaxControl::PaxAd(PaxAdType type) const {
@@ -197,11 +212,13 @@ bool PaxControl::IsLoaded(PaxAdType type) const {
 }
 
 void PaxControl::Show(PaxAdType type, const std::string& data, Vector2 place) {
-  if (PaxAdInterface* const unit = PaxAd(type); unit && IsOn(type)) unit->Show(data, place);
+  PaxAdInterface* const unit = PaxAd(type);
+  if (unit && IsOn(type)) unit->Show(data, place);
 }
 
 void PaxControl::Hide(PaxAdType type) {
-  if (PaxAdInterface* const unit = PaxAd(type); unit && IsOn(type)) unit->hide();
+  PaxAdInterface* const unit = PaxAd(type);
+  if (unit && IsOn(type)) unit->hide();
 }
 
 // Chooses the kind of the next interstitial at random, weighted by the configured ratios.
@@ -213,6 +230,7 @@ PaxAdType PaxControl::getInterstControl() const {
                                               {PaxAdType::InterstVideo, combine.intersVideoRatio},
                                               {PaxAdType::HiddenVideo, combine.incentiveVideoRatio},
                                               {PaxAdType::Splash, combine.splashAdvertRatio}};
+
   int sum = 0;
   for (const auto& [type, ratio] : ratios) sum += std::max(0, ratio);
   int drawn = sum > 0 ? Random::Shared().Below(sum) : 0;
@@ -230,23 +248,34 @@ bool PaxControl::getIntersFlag() {
 }
 
 void PaxControl::showInterst(const std::string& data) {
-  const AdvertParams::AdIntersControl& control = _params.adIntersControl;
   const int request = _interstRequests++;
-  if (request < control.startNum || (control.intervalNum > 0 && request % control.intervalNum != 0)) return;
-  if (_lastInterst && Now() - *_lastInterst <= control.intervalTime) return;
+  if (!IsInterstDue(request)) return;
   _lastInterst = Now();
+  UpdateDelay(request);
+  ShowLater(_interst, data, _delayInS);
+}
+
+bool PaxControl::IsInterstDue(int request) const {
+  const AdvertParams::AdIntersControl& control = _params.adIntersControl;
+  if (request < control.startNum) return false;
+  if (control.intervalNum > 0 && request % control.intervalNum != 0) return false;
+  return !_lastInterst || Now() - *_lastInterst > control.intervalTime;
+}
+
+// Draws a new random delay, unless this request shares the previous one.
+void PaxControl::UpdateDelay(int request) {
   const AdvertParams::AdCombineDelayed& delayed = _params.adCombineDelayed;
-  if (delayed.delayedSwitch && delayed.ejectionEndTime > 0 &&
-      (delayed.ejectionInterval <= 0 || request % delayed.ejectionInterval == 0)) {
-    _delay = static_cast<float>(Random::Shared().Int(delayed.ejectionTime,
-                                                     std::max(delayed.ejectionTime, delayed.ejectionEndTime - 1))) /
-             1000;
-  }
-  ShowLater(_interst, data, _delay);
+  if (!delayed.delayedSwitch || delayed.ejectionEndTime <= 0) return;
+  if (delayed.ejectionInterval > 0 && request % delayed.ejectionInterval != 0) return;
+
+  const int longest = std::max(delayed.ejectionTime, delayed.ejectionEndTime - 1);
+  const int delayInMs = Random::Shared().Int(delayed.ejectionTime, longest);
+  _delayInS = static_cast<float>(delayInMs) / 1000;
 }
 
 Task<> PaxControl::ShowLater(PaxAdType type, std::string data, float seconds) {
-  for (const double due = Now() + seconds; Now() < due;) co_await Scenes::Current().NextFrame();
+  const double due = Now() + seconds;
+  while (Now() < due) co_await Scenes::Current().NextFrame();
   Show(type, data);
 }
 
@@ -254,10 +283,12 @@ void PaxControl::showHiddenVideo(const std::string& data) {
   const AdvertParams::AdIncentiveVideoControl& control = _params.adIncentiveVideoControl;
   const int request = _videoRequests++;
   PaxAdInterface* const unit = PaxAd(PaxAdType::HiddenVideo);
-  const bool mayShow = unit && _params.adSwitch.videoSwitch && control.enableSwitch && request >= control.startNum &&
-                       (control.limitNum <= 0 || _videos < control.limitNum) &&
-                       (!_lastVideo || Now() - *_lastVideo > control.intervalTime);
+  const bool isOn = _params.adSwitch.videoSwitch && control.enableSwitch;
+  const bool isWithinLimit = control.limitNum <= 0 || _videos < control.limitNum;
+  const bool isPauseOver = !_lastVideo || Now() - *_lastVideo > control.intervalTime;
+  const bool mayShow = unit && isOn && request >= control.startNum && isWithinLimit && isPauseOver;
   if (!mayShow) return _reward("0");
+
   ++_videos;
   _lastVideo = Now();
   unit->Show(data, {});
@@ -275,8 +306,8 @@ void PaxControl::hideBnner() {
 }
 
 PaxAdType PaxControl::BannerType() const {
-  return _params.adBannerControl.priority == "nativeBanner" && IsOn(PaxAdType::NativeBanner) ? PaxAdType::NativeBanner
-                                                                                             : PaxAdType::Banner;
+  const bool isNative = _params.adBannerControl.priority == "nativeBanner" && IsOn(PaxAdType::NativeBanner);
+  return isNative ? PaxAdType::NativeBanner : PaxAdType::Banner;
 }
 
 }  // namespace warfleet::publisher

@@ -130,9 +130,13 @@ class PaxControl final : public TaskOwner {
   friend class PaxAdInterface;
   bool IsOn(PaxAdType type) const;
   PaxAdInterface* PaxAd(PaxAdType type) const;
+  void SetIds(PaxAdType type);
+  void StartUnit(PaxAdType type);
   Task<> KeepLoading();
   Task<> ShowLater(PaxAdType type, std::string data, float seconds);
   PaxAdType getInterstControl() const;
+  bool IsInterstDue(int request) const;
+  void UpdateDelay(int request);
   bool ShowsBanners() const;
   PaxAdType BannerType() const;
   std::string NextId(PaxAdType type, int turn) const;
@@ -148,7 +152,7 @@ class PaxControl final : public TaskOwner {
   PaxAdType _interst = PaxAdType::Interst;  // the kind that getIntersFlag() has chosen for the next interstitial
   int _interstRequests = 0;
   std::optional<double> _lastInterst;
-  float _delay = 0;
+  float _delayInS = 0;
   int _videoRequests = 0, _videos = 0;
   std::optional<double> _lastVideo;
 };

@@ -62,8 +62,9 @@ class FirstIn final : public Component {
         .partyName = "宇宙无敌超级厉害帮",
     });
     constexpr const char* activityWasShown = "LumoShowActivityPanel";  // the panel opens once per login
-    if (Preferences& preferences = Preferences::Current(); preferences.Has(activityWasShown))
-      preferences.Remove(activityWasShown);
+    Preferences& preferences = Preferences::Current();
+    if (preferences.Has(activityWasShown)) preferences.Remove(activityWasShown);
+
     if (self.Get()) self.Get()->LeaveForLandingScene();  // null after later logins, which mustn't interrupt the game
   }
 

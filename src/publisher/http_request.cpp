@@ -46,18 +46,45 @@ bool MaySend(std::string_view url) { return url.starts_with("https://") || url.s
 
 size_t Receive(const char* data, size_t size, size_t count, void* text) {
   std::string& reply = *static_cast<std::string*>(text);
-  if (reply.size() + size * count > MaxReplyBytes) return 0;
-  reply.append(data, size * count);
-  return size * count;
+  const size_t numOfBytes = size * count;
+  if (reply.size() + numOfBytes > MaxReplyBytes) return 0;  // aborts the request
+  reply.append(data, numOfBytes);
+  return numOfBytes;
+}
+
+// Returns the form as "name=value&name=value".
+std::string Encoded(const HttpRequest::Form& form, CURL* handle) {
+  const Curl& curl = Curl::Instance();
+  std::string text;
+  for (const auto& [name, value] : form) {
+    if (!text.empty()) text += "&";
+    char* const escaped = curl.easy_escape(handle, value.data(), static_cast<int>(value.size()));
+    text += name + "=" + escaped;
+    curl.free(escaped);
+  }
+  return text;
 }
 
 }  // namespace
 
 struct HttpRequest::Exchange {
+  Exchange(const std::string& url, const std::string& token) {
+    const Curl& curl = Curl::Instance();
+    handle = curl.easy_init();
+    curl.easy_setopt(handle, CURLOPT_URL, url.c_str());
+    curl.easy_setopt(handle, CURLOPT_TIMEOUT_MS, TimeoutMs);
+    curl.easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
+    curl.easy_setopt(handle, CURLOPT_FAILONERROR, 1L);
+    curl.easy_setopt(handle, CURLOPT_WRITEFUNCTION, &Receive);
+    curl.easy_setopt(handle, CURLOPT_WRITEDATA, &reply.text);
+    if (!token.empty()) headers = curl.slist_append(nullptr, ("Authorization: " + token).c_str());
+    curl.easy_setopt(handle, CURLOPT_HTTPHEADER, headers);
+  }
   ~Exchange() {
     Curl::Instance().easy_cleanup(handle);
     Curl::Instance().slist_free_all(headers);
   }
+
   CURL* handle = nullptr;
   curl_slist* headers = nullptr;
   Completion<Reply> answer;
@@ -82,27 +109,11 @@ Completion<HttpRequest::Reply> HttpRequest::Send(const std::string& url, const F
   const Curl& curl = Curl::Instance();
   if (!curl.library) return refuse("libcurl is not installed");
 
-  Exchange& exchange = *_exchanges.emplace_back(std::make_unique<Exchange>());
-  CURL* const handle = exchange.handle = curl.easy_init();
-  curl.easy_setopt(handle, CURLOPT_URL, url.c_str());
-  curl.easy_setopt(handle, CURLOPT_TIMEOUT_MS, TimeoutMs);
-  curl.easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
-  curl.easy_setopt(handle, CURLOPT_FAILONERROR, 1L);
-  curl.easy_setopt(handle, CURLOPT_WRITEFUNCTION, &Receive);
-  curl.easy_setopt(handle, CURLOPT_WRITEDATA, &exchange.reply.text);
-  if (!token.empty()) exchange.headers = curl.slist_append(nullptr, ("Authorization: " + token).c_str());
-  curl.easy_setopt(handle, CURLOPT_HTTPHEADER, exchange.headers);
-  if (form) {
-    std::string body;
-    for (const auto& [name, value] : *form) {
-      char* const escaped = curl.easy_escape(handle, value.data(), static_cast<int>(value.size()));
-      body += (body.empty() ? "" : "&") + name + "=" + escaped;
-      curl.free(escaped);
-    }
-    curl.easy_setopt(handle, CURLOPT_COPYPOSTFIELDS, body.c_str());
-  }
+  Exchange& exchange = *_exchanges.emplace_back(std::make_unique<Exchange>(url, token));
+  if (form) curl.easy_setopt(exchange.handle, CURLOPT_COPYPOSTFIELDS, Encoded(*form, exchange.handle).c_str());
   if (!_multi) _multi = curl.multi_init();
-  curl.multi_add_handle(_multi, handle);
+  curl.multi_add_handle(_multi, exchange.handle);
+
   const Completion<Reply> answer = exchange.answer;
   if (!_isPolling) Poll();
   return answer;
@@ -116,16 +127,20 @@ Task<> HttpRequest::Poll() {
     int count = 0;
     curl.multi_perform(_multi, &count);
     while (const CURLMsg* const message = curl.multi_info_read(_multi, &count)) {
-      const auto ended = std::find_if(_exchanges.begin(), _exchanges.end(),
-                                      [&](const auto& exchange) { return exchange->handle == message->easy_handle; });
-      const std::unique_ptr<Exchange> exchange = std::move(*ended);
-      _exchanges.erase(ended);
+      const std::unique_ptr<Exchange> exchange = Take(message->easy_handle);
       if (message->data.result != CURLE_OK) exchange->reply.error = curl.easy_strerror(message->data.result);
       curl.multi_remove_handle(_multi, exchange->handle);
       exchange->answer.Set(std::move(exchange->reply));
     }
   }
   _isPolling = false;
+}
+
+std::unique_ptr<HttpRequest::Exchange> HttpRequest::Take(const void* handle) {
+  const auto found = std::ranges::find_if(_exchanges, [&](const auto& each) { return each->handle == handle; });
+  std::unique_ptr<Exchange> exchange = std::move(*found);
+  _exchanges.erase(found);
+  return exchange;
 }
 
 }  // namespace warfleet::publisher

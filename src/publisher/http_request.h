@@ -31,6 +31,7 @@ class HttpRequest final : public TaskOwner {
   struct Exchange;
   Completion<Reply> Send(const std::string& url, const Form* form);
   Task<> Poll();
+  std::unique_ptr<Exchange> Take(const void* handle);
 
   void* _multi = nullptr;
   std::vector<std::unique_ptr<Exchange>> _exchanges;

@@ -1,5 +1,6 @@
 #include "publisher/mini_game.h"
 
+#include <fmt/format.h>
 #include <openssl/evp.h>
 
 #include <nlohmann/json.hpp>
@@ -25,14 +26,18 @@ std::optional<Json> DataOf(const HttpRequest::Reply& reply, const char* request)
     return std::nullopt;
   };
   if (!reply.error.empty()) return fail(reply.error);
+
   constexpr int maxDepth = 32;  // serialising JSON that is nested too deeply would overflow the stack
   const auto isShallow = [](int depth, Json::parse_event_t, const Json&) { return depth < maxDepth; };
   const Json json = Json::parse(reply.text, isShallow, false);
   const auto status = json.find("status");
   if (status == json.end()) return fail("the reply is invalid");
-  if (*status != 200) return fail("status " + status->dump());
+  constexpr int success = 200;
+  if (*status != success) return fail("status " + status->dump());
+
   const auto data = json.find("data");
-  return data != json.end() && data->is_object() ? std::optional(*data) : fail("the reply has no data");
+  if (data == json.end() || !data->is_object()) return fail("the reply has no data");
+  return std::optional(*data);
 }
 
 std::string Text(const Json& data, const char* key) {
@@ -46,9 +51,7 @@ std::string EncryptMD5_32(const std::string& text) {
   unsigned int length = 0;
   EVP_Digest(text.data(), text.size(), digest, &length, EVP_md5(), nullptr);
   std::string digits;
-  for (unsigned i = 0; i < length; ++i) {
-    for (const int half : {digest[i] >> 4, digest[i] & 15}) digits += "0123456789ABCDEF"[half];
-  }
+  for (unsigned i = 0; i < length; ++i) digits += fmt::format("{:02X}", digest[i]);
   return digits;
 }
 
@@ -62,15 +65,22 @@ class PlaceholderUnit final : public PaxAdInterface {
   void load(const std::string&) override { OnLoad(true); }
   void show(Vector2 place) override {
     ShowPlaceholder(*this, _adType, place, [this](AdParams::AdStatus status, bool isEarned) {
-      if (status == AdParams::AD_SHOW_SUCCESS) OnShow(true);
-      if (status == AdParams::AD_CLICK) OnClick();
-      if (status != AdParams::AD_CLOSE) return;
-      if (Type() == PaxAdType::Reward || Type() == PaxAdType::HiddenVideo) RewardCallBack(isEarned ? "1" : "0");
-      OnClose();
+      switch (status) {
+        case AdParams::AD_SHOW_SUCCESS: return OnShow(true);
+        case AdParams::AD_CLICK: return OnClick();
+        case AdParams::AD_CLOSE: return Closed(isEarned);
+        default: return;
+      }
     });
   }
 
  private:
+  void Closed(bool isEarned) {
+    const bool hasReward = Type() == PaxAdType::Reward || Type() == PaxAdType::HiddenVideo;
+    if (hasReward) RewardCallBack(isEarned ? "1" : "0");
+    OnClose();
+  }
+
   const AdParams::AdType _adType;
 };
 
@@ -87,6 +97,7 @@ Task<bool> OrbSDKMiniManager::login(std::string extension) {
   const HttpRequest::Reply reply = co_await _http.HttpRequestPost(address, form);
   const std::optional<Json> data = DataOf(reply, "login");
   if (!data) co_return false;
+
   _http.token = Text(*data, "token");
   config.userId = Text(*data, "userId");
   config.nickName = Text(*data, "nickName");
@@ -105,39 +116,53 @@ Task<std::string> OrbSDKMiniManager::getAdConfigToApp() {
   co_return Preferences::Current().Text(AdKey);
 }
 
-// Reports the link that led the player to the game, if it is known, and then the install. Passes the tracking server's
-// answer on to the publisher.
 Task<> OrbSDKMiniManager::ascribeTrack() {
-  const GameSetting& setting = GameSetting::Instance();
-  if (!tracking.trackParams.empty() && !tracking.trackOpenId.empty()) {
-    const HttpRequest::Form link{{"trackParams", tracking.trackParams}, {"openId", tracking.trackOpenId}};
-    const HttpRequest::Reply reply =
-        co_await _http.HttpRequestPost(setting.trackingAddress + "/track/link/" + tracking.trackChannelId, link);
-    DataOf(reply, "ascribeTrackLink");
-  }
+  const bool isLinkKnown = !tracking.trackParams.empty() && !tracking.trackOpenId.empty();
+  if (isLinkKnown) co_await TrackLink();
   if (tracking.trackChannelId.empty() || tracking.trackAppKey.empty()) {
     co_return log::Message("ORBSDK-Mini-SDK:sdkConfig is null , can not do ascribeTrackActive");
   }
+  const bool isTracked = co_await TrackInstall();
+  if (isTracked) co_await ReportInstall();
+}
+
+// Sends the link that led the player to the game to the tracking server.
+Task<> OrbSDKMiniManager::TrackLink() {
+  const HttpRequest::Form form{{"trackParams", tracking.trackParams}, {"openId", tracking.trackOpenId}};
+  const std::string address = GameSetting::Instance().trackingAddress + "/track/link/" + tracking.trackChannelId;
+  const HttpRequest::Reply reply = co_await _http.HttpRequestPost(address, form);
+  DataOf(reply, "ascribeTrackLink");
+}
+
+// Registers the install with the tracking server, and stores its answer. Returns false if there is none.
+Task<bool> OrbSDKMiniManager::TrackInstall() {
   const std::string osType = "3";
-  const HttpRequest::Form install{{"trackChannelId", tracking.trackChannelId},
-                                  {"gameAppId", tracking.trackChannelId.substr(0, 4)},
-                                  {"osType", osType},
-                                  {"sign", EncryptMD5_32(tracking.trackChannelId + osType + tracking.trackAppKey)}};
-  const HttpRequest::Reply installed =
-      co_await _http.HttpRequestPost(setting.trackingAddress + "/track/mobile/activateMulti", install);
-  const std::optional<Json> data = DataOf(installed, "ascribeTrackActive");
-  if (!data) co_return;
+  const HttpRequest::Form form{{"trackChannelId", tracking.trackChannelId},
+                               {"gameAppId", tracking.trackChannelId.substr(0, 4)},
+                               {"osType", osType},
+                               {"sign", EncryptMD5_32(tracking.trackChannelId + osType + tracking.trackAppKey)}};
+  const std::string address = GameSetting::Instance().trackingAddress + "/track/mobile/activateMulti";
+  const HttpRequest::Reply reply = co_await _http.HttpRequestPost(address, form);
+  const std::optional<Json> data = DataOf(reply, "ascribeTrackActive");
+  if (!data) co_return false;
+
   tracking.deviceSource = Text(*data, "deviceSource");
   tracking.trackDeviceId = Text(*data, "trackDeviceId");
   tracking.trackToken = Text(*data, "trackToken");
-  const HttpRequest::Form report{{"channelId", std::to_string(config.channelId)},
-                                 {"userId", config.userId},
-                                 {"trackChannelId", tracking.trackChannelId},
-                                 {"trackDeviceId", tracking.trackDeviceId},
-                                 {"deviceSource", tracking.deviceSource}};
-  const std::string address = setting.serverAddress + "/api/velmora-orbsdk-server/mobile/reportUserAscribeTrack";
-  const HttpRequest::Reply reported = co_await _http.HttpRequestPost(address, report);
-  DataOf(reported, "reportUserAscribeTrack");
+  co_return true;
+}
+
+// Passes the tracking server's answer on to the publisher.
+Task<> OrbSDKMiniManager::ReportInstall() {
+  const HttpRequest::Form form{{"channelId", std::to_string(config.channelId)},
+                               {"userId", config.userId},
+                               {"trackChannelId", tracking.trackChannelId},
+                               {"trackDeviceId", tracking.trackDeviceId},
+                               {"deviceSource", tracking.deviceSource}};
+  const std::string address =
+      GameSetting::Instance().serverAddress + "/api/velmora-orbsdk-server/mobile/reportUserAscribeTrack";
+  const HttpRequest::Reply reply = co_await _http.HttpRequestPost(address, form);
+  DataOf(reply, "reportUserAscribeTrack");
 }
 
 MiniGameManager::MiniGameManager()
@@ -157,10 +182,11 @@ Task<> MiniGameManager::LogIn() {
     OnLoginFail();
     co_return;
   }
+
   LoggedIn();
-  AnalyticsManager::Instance().Login(
-      Json{{"userId", _server.config.userId}, {"nickName", _server.config.nickName}}.dump());
-  if (_server.config.gameType != 2) {
+  const Json player{{"userId", _server.config.userId}, {"nickName", _server.config.nickName}};
+  AnalyticsManager::Instance().Login(player.dump());
+  if (_server.config.gameType != MiniSDKConfig::gameTypeWithoutAdverts) {
     const std::string configuration = co_await _server.getAdConfigToApp();
     if (!configuration.empty()) _adverts.analysisPaxControlData(configuration);
   }

@@ -9,8 +9,10 @@ namespace warfleet::publisher {
 
 // Settings of this build, and the player's data once the server has sent it.
 struct MiniSDKConfig {
+  static constexpr int gameTypeWithoutAdverts = 2;
+
   bool onlineGame = false;
-  int gameType = 3;  // 2: no adverts
+  int gameType = 3;
   int channelId = 0;
   std::string gameVersion = "1.0.0";
   std::string sdkVersionCode = "0";
@@ -30,9 +32,14 @@ class OrbSDKMiniManager final : public TaskOwner {
 
   Task<bool> login(std::string extension);  // extension: the host app's data about its player
   Task<std::string> getAdConfigToApp();     // returns the last valid configuration if the server sends none
+  // Tells the tracking server about the install, and passes its answer on to the publisher.
   Task<> ascribeTrack();
 
  private:
+  Task<> TrackLink();
+  Task<bool> TrackInstall();
+  Task<> ReportInstall();
+
   HttpRequest _http;
 };
 

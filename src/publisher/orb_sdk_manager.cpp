@@ -144,18 +144,18 @@ void OrbSDKManager::ShowNativeLucency(float x, float y, AdCallbacks callbacks, c
 void OrbSDKManager::ShowReward(Callback success, Callback fail, AdCallbacks callbacks, const std::string& data) {
   EndVideo("0");
   Clock& clock = GetScene().GetClock();
-  if (!BeginVideo(_interface->getVideoFlag(), {std::move(success), std::move(fail), clock.TimeScale()},
-                  std::move(callbacks)))
-    return;
+  Video video{std::move(success), std::move(fail), clock.TimeScale()};
+  const bool hasBegun = BeginVideo(_interface->getVideoFlag(), std::move(video), std::move(callbacks));
+  if (!hasBegun) return;
   clock.SetTimeScale(0);
   _interface->ShowReward(data);
 }
 
 void OrbSDKManager::ShowHidenVideo(Callback success, Callback fail, AdCallbacks callbacks, const std::string& data) {
   EndVideo("0");
-  if (!BeginVideo(_interface->getHiddenVideoFlag(), {std::move(success), std::move(fail)}, std::move(callbacks)))
-    return;
-  _interface->ShowHiddenVideo(data);
+  Video video{std::move(success), std::move(fail)};
+  const bool hasBegun = BeginVideo(_interface->getHiddenVideoFlag(), std::move(video), std::move(callbacks));
+  if (hasBegun) _interface->ShowHiddenVideo(data);
 }
 
 bool OrbSDKManager::BeginVideo(bool isReady, Video video, AdCallbacks callbacks) {
@@ -164,24 +164,29 @@ bool OrbSDKManager::BeginVideo(bool isReady, Video video, AdCallbacks callbacks)
     Call(video.fail);
     return false;
   }
+
   _video = std::move(video);
-  _lateSuccess = {};
   _video->timeoutInS = SecondsToBegin;
+  _lateSuccess = {};
   _interface->OnVideoResult = [this, callbacks = std::move(callbacks)](const AdParams& params) {
     const bool isWatched = params.adStatus == AdParams::AD_SHOW_SUCCESS || params.adStatus == AdParams::AD_CLICK;
     if (_video) _video->timeoutInS = isWatched ? SecondsToWatch : SecondsToReward;
     Tell(callbacks, params.adStatus);
   };
   _interface->OnRewardVideo = [this](const std::string& code) {
-    if (!_video && code == "1") return Call(std::exchange(_lateSuccess, {}));
-    EndVideo(code);
+    if (_video) return EndVideo(code);
+    if (code != "1") return;
+    const Callback success = std::exchange(_lateSuccess, {});
+    Call(success);
   };
   return true;
 }
 
 void OrbSDKManager::EndVideo(const std::string& code) {
   if (!_video) return;
-  const Video video = *std::exchange(_video, {});
+  const Video video = std::move(*_video);
+  _video.reset();  // before the callbacks, which may show the next video
+
   Clock& clock = GetScene().GetClock();
   if (video.timeScale && clock.TimeScale() == 0) clock.SetTimeScale(*video.timeScale);
   if (code == "1") {
@@ -237,9 +242,12 @@ void OrbSDKManager::UmCustomeEvent(const std::string& eventId, const std::map<st
 }
 
 void OrbSDKManager::ShowFrame(float) {
-  if (_video && (_video->timeoutInS -= GetScene().GetClock().UnscaledDeltaTime()) < 0) {
-    _lateSuccess = _video->success;
-    EndVideo("0");
+  if (_video) {
+    _video->timeoutInS -= GetScene().GetClock().UnscaledDeltaTime();
+    if (_video->timeoutInS < 0) {
+      _lateSuccess = _video->success;
+      EndVideo("0");
+    }
   }
   // The phone's back key, unless it has just closed something: the host asks the player whether to leave the game.
   if (_hasBackKey && Input::Current().WasReleased(keys::Escape)) _interface->Exit();

@@ -19,9 +19,11 @@ class Host final : public IHost, public TaskOwner {
 
   Value Call(std::string_view method, const std::vector<Value>& arguments) override {
     if (method == ReceiveMessage) {
-      Receive(static_cast<SendAndroid>(std::get<int64_t>(arguments.at(0))), std::get<std::string>(arguments.at(1)));
+      const auto code = static_cast<SendAndroid>(std::get<int64_t>(arguments.at(0)));
+      Receive(code, std::get<std::string>(arguments.at(1)));
       return {};
     }
+
     static const std::map<std::string_view, Value> answers = {
         {"getIntersFlag", true},        {"getVideoFlag", true},
         {"getHiddenVideoFlag", true},   {"getBigNativeFlag", true},
@@ -61,12 +63,14 @@ class Host final : public IHost, public TaskOwner {
 
       case setGameArchive: {
         const size_t end = message.find('_');
-        return ReplyArchive(_archives[message.substr(0, end)] = message.substr(end + 1));
+        return SetArchive(message.substr(0, end), message.substr(end + 1));
       }
       case getGameArchive: return ReplyArchive(_archives[message]);
-      case ClearGameArchive: return ReplyArchive(_archives[message] = "");
-      case getBlockedWords:
-        return Reply(FromAndroid::OnSelectResult, message.find("sb") == std::string::npos ? "true_false" : "true_true");
+      case ClearGameArchive: return SetArchive(message, "");
+      case getBlockedWords: {
+        const bool isBlocked = message.find("sb") != std::string::npos;
+        return Reply(FromAndroid::OnSelectResult, isBlocked ? "true_true" : "true_false");
+      }
       case getGameObbRes:
         return Reply(FromAndroid::onResourceResult, "All resources of " + message + " are available.");
       case callSpecialFinc: return Reply(FromAndroid::ThirdResult, message);
@@ -85,19 +89,27 @@ class Host final : public IHost, public TaskOwner {
   void ReplyArchive(const std::string& archive) {
     Reply(FromAndroid::getGameArchive, Json{{"gameArchive", archive}}.dump());
   }
+  void SetArchive(const std::string& id, const std::string& archive) {
+    _archives[id] = archive;
+    ReplyArchive(archive);
+  }
+  void ReplyAdvert(AdParams::AdType adType, AdParams::AdStatus status) {
+    const Json report{
+        {"adCode", "placeholder"}, {"adType", static_cast<int>(adType)}, {"adStatus", static_cast<int>(status)}};
+    Reply(FromAndroid::onAdResult, report.dump());
+  }
 
+  // `message` contains the place of the advert, if the request has one.
   void Show(AdParams::AdType adType, const std::string& message = {}) {
-    const Json place = Json::parse(message, nullptr, false);
-    const auto share = [&](const char* key) { return place.is_object() ? place.value(key, 1.0f) : 1.0f; };
-    ShowPlaceholder(*this, adType, {share("PosX"), share("PosY")},
-                    [this, adType](AdParams::AdStatus status, bool isEarned) {
-                      if (adType == AdParams::AD_TYPE_VIDEO && status == AdParams::AD_CLOSE)
-                        Reply(FromAndroid::onResult, isEarned ? "1" : "0");
-                      Reply(FromAndroid::onAdResult, Json{{"adCode", "placeholder"},
-                                                          {"adType", static_cast<int>(adType)},
-                                                          {"adStatus", static_cast<int>(status)}}
-                                                         .dump());
-                    });
+    Vector2 place{1, 1};
+    const Json json = Json::parse(message, nullptr, false);
+    if (json.is_object()) place = {json.value("PosX", 1.0f), json.value("PosY", 1.0f)};
+
+    ShowPlaceholder(*this, adType, place, [this, adType](AdParams::AdStatus status, bool isEarned) {
+      const bool isEndOfVideo = adType == AdParams::AD_TYPE_VIDEO && status == AdParams::AD_CLOSE;
+      if (isEndOfVideo) Reply(FromAndroid::onResult, isEarned ? "1" : "0");
+      ReplyAdvert(adType, status);
+    });
   }
 
   std::map<std::string, std::string> _archives;

@@ -2,6 +2,7 @@
 
 #include <charconv>
 #include <nlohmann/json.hpp>
+#include <sstream>
 
 #include "engine/base/log.h"
 #include "engine/files/preferences.h"
@@ -16,14 +17,26 @@ using Json = nlohmann::ordered_json;
 std::optional<int> Number(const Json& value) {
   if (value.is_number_integer()) return value.get<int>();
   if (!value.is_string()) return {};
+
   const std::string& text = value.get_ref<const std::string&>();
+  const char* const last = text.data() + text.size();
   int number = 0;
-  const auto [end, fault] = std::from_chars(text.data(), text.data() + text.size(), number);
-  return fault == std::errc() && end == text.data() + text.size() ? std::optional(number) : std::nullopt;
+  const auto [end, error] = std::from_chars(text.data(), last, number);
+  if (error != std::errc() || end != last) return {};
+  return number;
 }
 
 std::string Text(const Json& value) {
-  return value.is_string() ? value.get<std::string>() : value.is_null() ? "" : value.dump();
+  if (value.is_string()) return value.get<std::string>();
+  if (value.is_null()) return "";
+  return value.dump();
+}
+
+// Parses "true" or "false", in upper or lower case.
+bool Flag(std::string text) {
+  for (char& letter : text) letter = static_cast<char>(std::tolower(static_cast<unsigned char>(letter)));
+  if (text != "true" && text != "false") throw std::invalid_argument("\"" + text + "\" is neither true nor false");
+  return text == "true";
 }
 
 // Reads a host's report about an advert; throws if it is malformed.
@@ -169,6 +182,7 @@ class Android final : public PhoneBridge {
     const auto answered = static_cast<FromAndroid>(*type);
     const bool isSecret = answered == FromAndroid::LoginSuccess || answered == FromAndroid::onSwitchAccount;
     log::Message("The host answers " + std::to_string(*type) + (isSecret ? "" : ": " + message));
+
     switch (answered) {
       case FromAndroid::InitSDKSuccessful: return OnInitSDKSuccessful();
       case FromAndroid::InitSDKFail: return OnInitSDKFail();
@@ -187,15 +201,13 @@ class Android final : public PhoneBridge {
   }
   // Handles an answer like "true_false": the text was checked, and contains no blocked word.
   void ReceiveBlockedWords(const std::string& message) {
-    const size_t middle = message.find('_');
-    const auto flag = [](std::string text) {
-      for (char& c : text) c = static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
-      if (text != "true" && text != "false") throw std::invalid_argument("\"" + text + "\" is neither true nor false");
-      return text == "true";
-    };
-    const bool reqSuccess = flag(message.substr(0, middle));
-    const std::string rest = middle == std::string::npos ? "" : message.substr(middle + 1);
-    OnBlockedWordsResult(reqSuccess, flag(rest.substr(0, rest.find('_'))));
+    std::istringstream parts(message);
+    std::string wasChecked, isContained;
+    std::getline(parts, wasChecked, '_');
+    std::getline(parts, isContained, '_');
+    const bool reqSuccess = Flag(wasChecked);
+    const bool isContain = Flag(isContained);
+    OnBlockedWordsResult(reqSuccess, isContain);
   }
 };
 
@@ -233,7 +245,11 @@ class Apple final : public PhoneBridge {
   void HideNativeLucency() override { SDKCall("OrbSdkHideNativeLucency"); }
 
   void CentermutualPush(MutualPush value) override {
-    SDKCall(value == Centre ? "GameCenterMutualPush" : value == Select ? "GameOverMutualPush" : "HiddenMutualPush");
+    switch (value) {
+      case Centre: SDKCall("GameCenterMutualPush"); break;
+      case Select: SDKCall("GameOverMutualPush"); break;
+      default: SDKCall("HiddenMutualPush");
+    }
   }
   void CrossPushAction(int type) override { SDKCall("CrossPushAction", {int64_t{type}}); }
   void Openforum() override { SDKCall("openforum"); }

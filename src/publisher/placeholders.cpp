@@ -46,29 +46,35 @@ void PlaceholderAdvert::AddFields(Fields& fields) {
   });
 }
 
+// Moves an icon to its place on the screen.
+static void MoveTo(Vector2 place, SceneObject& panel, SceneObject& screen) {
+  screen.Get<ui::Canvas>().Layout();
+  ui::Rect& rect = ui::Rect::Of(panel);
+  const Vector2 room = ui::Rect::Of(screen).Size() - Vector2{rect.width, rect.height};
+  rect.left = room.x * place.x;
+  rect.top = room.y * place.y;
+  rect.Changed();
+}
+
 void PlaceholderAdvert::Show(Vector2 place, TellOfAdvert tell) {
   Close(false);
   _tell = tell;
   _secondsLeft = seconds;
   GameObject().SetActive(true);
-  if (isPlaced) {
-    GameObject().Get<ui::Canvas>().Layout();
-    ui::Rect& rect = ui::Rect::Of(*panel);
-    const Vector2 room = ui::Rect::Of(GameObject()).Size() - Vector2{rect.width, rect.height};
-    rect.left = room.x * place.x;
-    rect.top = room.y * place.y;
-    rect.Changed();
-  }
+  if (isPlaced) MoveTo(place, *panel, GameObject());
   tell(AdParams::AD_SHOW_SUCCESS, false);
 }
 
 void PlaceholderAdvert::Close(bool isEarned) {
   GameObject().SetActive(false);
-  if (const TellOfAdvert tell = std::exchange(_tell, {})) tell(AdParams::AD_CLOSE, isEarned);
+  const TellOfAdvert tell = std::exchange(_tell, {});
+  if (tell) tell(AdParams::AD_CLOSE, isEarned);
 }
 
 void PlaceholderAdvert::ShowFrame(float) {
-  if (_secondsLeft > 0 && (_secondsLeft -= GetScene().GetClock().UnscaledDeltaTime()) <= 0) Close(true);
+  if (_secondsLeft <= 0) return;
+  _secondsLeft -= GetScene().GetClock().UnscaledDeltaTime();
+  if (_secondsLeft <= 0) Close(true);
 }
 
 }  // namespace warfleet::publisher

@@ -51,8 +51,10 @@ void OrbSDKInterface::OnAdStatusResult(const AdParams& result) {
       &OrbSDKInterface::OnSplashResult,       &OrbSDKInterface::OnBannerResult, &OrbSDKInterface::OnIntersResult,
       &OrbSDKInterface::OnVideoResult,        &OrbSDKInterface::OnNativeResult, &OrbSDKInterface::OnFloatIconResult,
       &OrbSDKInterface::OnNativeLucencyResult};
-  if (result.adType >= AdParams::AD_TYPE_SPLASH && result.adType <= AdParams::AD_TYPE_NATIVE_LUCENCY)
-    (this->*answers[result.adType - 1])(result);
+  const bool isKnown = result.adType >= AdParams::AD_TYPE_SPLASH && result.adType <= AdParams::AD_TYPE_NATIVE_LUCENCY;
+  if (!isKnown) return;
+  const Answer<const AdParams&>& answer = this->*answers[result.adType - AdParams::AD_TYPE_SPLASH];
+  answer(result);
 }
 
 }  // namespace warfleet::publisher

@@ -30,13 +30,17 @@ static const RegisterComponents<DestructionCard, RandomParticleMaterial, StopPar
 // ---------------------------------------------------------------- formatting
 
 std::string FormatTime(float seconds) {
-  const int totalSeconds = static_cast<int>(seconds);
-  if (totalSeconds >= 86400) return "Owwww";
+  constexpr int secondsPerHour = 3600, secondsPerDay = 24 * secondsPerHour;
+  const int total = static_cast<int>(seconds);
+  if (total >= secondsPerDay) return "Owwww";
+
+  const int hours = total / secondsPerHour;
+  const int minutes = total / 60 % 60;
   char text[16];
-  if (totalSeconds < 3600) {
-    std::snprintf(text, sizeof text, "%02d:%02d", totalSeconds / 60, totalSeconds % 60);
+  if (hours == 0) {
+    std::snprintf(text, sizeof text, "%02d:%02d", minutes, total % 60);
   } else {
-    std::snprintf(text, sizeof text, "%02d:%02d:%02d", totalSeconds / 3600, totalSeconds / 60 % 60, totalSeconds % 60);
+    std::snprintf(text, sizeof text, "%02d:%02d:%02d", hours, minutes, total % 60);
   }
   return text;
 }
@@ -114,30 +118,38 @@ void DestructionSceneGod::AddFields(Fields& fields) {
 
 void DestructionSceneGod::OnStart() {
   const auto& match = data::ApplicationModelProvider::ApplicationModel().LastMatchReward;
-  match && !match->wasVictory ? battle::MusicPlayer::Current().PlayDefeatMusic()
-                              : battle::MusicPlayer::Current().PlayVictoryMusic();
+  const bool isLost = match && !match->wasVictory;
+  if (isLost) {
+    battle::MusicPlayer::Current().PlayDefeatMusic();
+  } else {
+    battle::MusicPlayer::Current().PlayVictoryMusic();
+  }
+
+  const float playedTime = battle::DestructionStatistics::Last().Of(battle::TargetType::PlayedTime).GetPlayedTime();
   _isMatch = match.has_value();
-  _isBattleKnown =
-      _isMatch || battle::DestructionStatistics::Last().Of(battle::TargetType::PlayedTime).GetPlayedTime() > 0;
+  _isBattleKnown = _isMatch || playedTime > 0;
   _report = _isBattleKnown ? MakeBattleReport() : MakeSampleReport();
   PopulateScreen();
   ISceneNavigator::Current().SceneLoaded(GetScene().name);
   AnimateScreen();
 }
 
+constexpr size_t CruiserCard = 2;  // position of the cruiser in a report and among the cards
+
 DestructionSceneGod::Report DestructionSceneGod::MakeBattleReport() {
   using battle::TargetType;
-  const battle::DestructionStatistics& statistics = battle::DestructionStatistics::Last();
-  Report report{};
   static constexpr TargetType types[] = {TargetType::Aircraft, TargetType::Ships, TargetType::Cruiser,
                                          TargetType::Buildings};
+  const battle::DestructionStatistics& statistics = battle::DestructionStatistics::Last();
+  const data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
+
+  Report report{};
   for (size_t i = 0; i < std::size(types); ++i) {
     report.values[i] = statistics.Of(types[i]).GetTotalDamageInCredits();
     report.counts[i] = statistics.Of(types[i]).GetTotalDestroyed();
   }
   report.total = statistics.TotalScore();
-  report.allTime =
-      data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().LifetimeDestructionScore;
+  report.allTime = application.GetDataProvider().GetGameModel().LifetimeDestructionScore;
   report.seconds = statistics.Of(TargetType::PlayedTime).GetPlayedTime();
   return report;
 }
@@ -145,70 +157,88 @@ DestructionSceneGod::Report DestructionSceneGod::MakeBattleReport() {
 DestructionSceneGod::Report DestructionSceneGod::MakeSampleReport() {
   Random& random = Random::Shared();
   Report report{.allTime = 10000, .seconds = static_cast<float>(random.Int(300, 599))};
-  for (int i = 0; i < 4; ++i) {
+  for (size_t i = 0; i < std::size(report.values); ++i) {
     report.values[i] = report.allTime / random.Int(4, 5);
-    report.counts[i] = i == 2 ? 1 : random.Int(1, 99);
+    report.counts[i] = i == CruiserCard ? 1 : random.Int(1, 99);
     report.total += report.values[i];
   }
   return report;
 }
 
 static const char* TitleAfter(const data::ApplicationModel::MatchReward& match) {
-  return match.wasVictory ? "VictoryNoLoot" : match.wasCutOff ? "CutOff" : "Defeat";
+  if (match.wasVictory) return "VictoryNoLoot";
+  return match.wasCutOff ? "CutOff" : "Defeat";
 }
 
 static const char* WhyUnpaid(const data::ApplicationModel::MatchReward& match) {
-  if (match.hasSlept) return match.entryCoins > 0 || match.entryCredits > 0 ? "Slept" : "SleptForFree";
+  const bool hadEntryFee = match.entryCoins > 0 || match.entryCredits > 0;
+  if (match.hasSlept) return hadEntryFee ? "Slept" : "SleptForFree";
   if (!match.wasCutOff) return "TooShort";
   return match.notorietyGained < 0 ? "CutOffCosts" : "CutOff";
 }
 
 void DestructionSceneGod::PopulateScreen() {
-  for (size_t i = 0; i < cards.size(); ++i) {
-    cards[i]->numberOfUnitsDestroyed->SetText(texts::GroupDigits(_report.counts[i]));
-    cards[i]->destructionValue->SetText(ui::FormatCost(_report.values[i]));
-    cards[i]->image->look = battle::LookOf(battle::Opposite(battle::DestructionStatistics::Last().LocalSide()));
-    cards[i]->GameObject().SetActive(false);
-  }
-  const std::string& enemyHull = battle::DestructionStatistics::Last().enemyHull;
-  if (!enemyHull.empty()) {
-    cards[2]->image->shows = &Templates::Load("Hulls/" + enemyHull);
-    cards[2]->image->look =
-        screens::LookOfHull(battle::DestructionStatistics::Last().enemyBodykit, cards[2]->image->look);
-    if (_isMatch) cards[2]->description->SetText(texts::Find("Common/Cruisers/" + enemyHull + "Name"));
-  }
+  PopulateCards();
   rewards->SetActive(false);
   rankUpPanel->SetActive(false);
   damageCaused->SetText(ui::FormatCost(0));
   battleTime->SetText("00:00");
   score->SetText("");
-  data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
-  const auto paid = std::exchange(application.LastMatchReward, std::nullopt);
-  _lifetimeGain = paid && !paid->counts ? 0 : _report.total;
-  const int64_t before = std::max<int64_t>(0, _report.allTime - _lifetimeGain);
-  allTimeDamage->SetText(ui::FormatCost(before));
-  _rank = ui::DestructionRanker::CalculateRank(before);
-  ShowRank();
-  ShowXP(before);
 
-  if (!_isBattleKnown) {
-    screenTitle->SetText("Debug Mode");
-    ShowNotoriety(1215, 15);
-    ShowEntry(10000, 0);
-    const data::RewardRules rules(data::ShopCatalogue::GameConfigs());
-    return ShowRewards(rules.CalculateCoins(rules.CalculateScore(_report.seconds, _report.total)),
-                       rules.CalculateCredits(_report.total));
+  data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
+  const auto match = std::exchange(application.LastMatchReward, std::nullopt);
+  _lifetimeGain = match && !match->counts ? 0 : _report.total;
+  const int64_t scoreBeforeBattle = std::max<int64_t>(0, _report.allTime - _lifetimeGain);
+  ShowLifetimeScore(scoreBeforeBattle);
+
+  if (!_isBattleKnown) return ShowSampleRewards();
+  if (match) {
+    screenTitle->SetText(texts::Find(std::string("ScreensScene/UI/PostBattleScreen/Title/") + TitleAfter(*match)));
+    ShowNotoriety(match->notoriety, match->notorietyGained);
+    ShowEntry(match->entryCoins, match->entryCredits);
+    if (!match->counts) _whyUnpaid = WhyUnpaid(*match);
+    return ShowRewards(match->coins, match->credits);
   }
-  if (paid) {
-    screenTitle->SetText(texts::Find(std::string("ScreensScene/UI/PostBattleScreen/Title/") + TitleAfter(*paid)));
-    ShowNotoriety(paid->notoriety, paid->notorietyGained);
-    ShowEntry(paid->entryCoins, paid->entryCredits);
-    if (!paid->counts) _whyUnpaid = WhyUnpaid(*paid);
-    return ShowRewards(paid->coins, paid->credits);
-  }
+
   const auto reward = std::exchange(application.LastReward, std::nullopt);
-  if (reward) ShowRewards(reward->coins, reward->credits);
-  if (!reward && application.Mode == GameMode::Campaign) _whyUnpaid = "PaidBefore";
+  if (reward) {
+    ShowRewards(reward->coins, reward->credits);
+  } else if (application.Mode == GameMode::Campaign) {
+    _whyUnpaid = "PaidBefore";
+  }
+}
+
+void DestructionSceneGod::PopulateCards() {
+  const battle::DestructionStatistics& statistics = battle::DestructionStatistics::Last();
+  for (size_t i = 0; i < cards.size(); ++i) {
+    cards[i]->numberOfUnitsDestroyed->SetText(texts::GroupDigits(_report.counts[i]));
+    cards[i]->destructionValue->SetText(ui::FormatCost(_report.values[i]));
+    cards[i]->image->look = battle::LookOf(battle::Opposite(statistics.LocalSide()));
+    cards[i]->GameObject().SetActive(false);
+  }
+
+  const std::string& enemyHull = statistics.enemyHull;
+  if (enemyHull.empty()) return;
+  DestructionCard& cruiser = *cards[CruiserCard];
+  cruiser.image->shows = &Templates::Load("Hulls/" + enemyHull);
+  cruiser.image->look = screens::LookOfHull(statistics.enemyBodykit, cruiser.image->look);
+  if (_isMatch) cruiser.description->SetText(texts::Find("Common/Cruisers/" + enemyHull + "Name"));
+}
+
+void DestructionSceneGod::ShowLifetimeScore(int64_t lifetimeScore) {
+  allTimeDamage->SetText(ui::FormatCost(lifetimeScore));
+  _rank = ui::DestructionRanker::CalculateRank(lifetimeScore);
+  ShowRank();
+  ShowXP(lifetimeScore);
+}
+
+void DestructionSceneGod::ShowSampleRewards() {
+  screenTitle->SetText("Debug Mode");
+  ShowNotoriety(1215, 15);
+  ShowEntry(10000, 0);
+  const data::RewardRules rules(data::ShopCatalogue::GameConfigs());
+  const auto battleScore = rules.CalculateScore(_report.seconds, _report.total);
+  ShowRewards(rules.CalculateCoins(battleScore), rules.CalculateCredits(_report.total));
 }
 
 void DestructionSceneGod::ShowRewards(int coinsToAward, int creditsToAward) {
@@ -234,14 +264,33 @@ void DestructionSceneGod::ShowEntry(int coinsPaid, int creditsPaid) {
 }
 
 void DestructionSceneGod::ShowNotoriety(int64_t value, int64_t gained) {
+  const char* const sign = gained > 0 ? "+" : "\u2212";
   notoriety->GameObject().Parent()->SetActive(true);
   notoriety->SetText(texts::GroupDigits(value));
-  notorietyGained->SetText(gained == 0 ? "" : (gained > 0 ? "+" : "\u2212") + texts::GroupDigits(std::abs(gained)));
+  notorietyGained->SetText(gained == 0 ? "" : sign + texts::GroupDigits(std::abs(gained)));
   notorietyGained->SetColour(gained > 0 ? Colour::Bytes(0x8f, 0xd0, 0x8a) : ui::Bad);
 }
 
 Task<> DestructionSceneGod::AnimateScreen() {
   co_await GetScene().Seconds(*this, 1);
+  co_await CountDamage();
+  co_await Count(timeStep, [this](float share) { battleTime->SetText(FormatTime(_report.seconds * share)); });
+  co_await Count(timeStep, [this, battleScore = CalculateBattleScore()](float share) {
+    score->SetText(texts::GroupDigits(static_cast<int64_t>(static_cast<double>(battleScore) * share)));
+  });
+  skipButton->SetActive(false);
+  RevealRewards();
+
+  constexpr float nextButtonDelayInS = 0.5f;  // so that a double press doesn't skip the rewards
+  GetScene().Defer(*this, nextButtonDelayInS, [this] { nextButton->SetActive(true); });
+  const int64_t before = _report.allTime - _lifetimeGain;
+  co_await Count(timeStep, [this, before](float share) {
+    allTimeDamage->SetText(ui::FormatCost(before + static_cast<int64_t>(static_cast<double>(_lifetimeGain) * share)));
+  });
+}
+
+// Reveals the cards one after another, while the total damage and the player's rank rise.
+Task<> DestructionSceneGod::CountDamage() {
   int64_t counted = 0;
   for (size_t i = 0; i < cards.size(); ++i) {
     const int64_t value = _report.values[i];
@@ -253,27 +302,23 @@ Task<> DestructionSceneGod::AnimateScreen() {
     counted += value;
     if (_lifetimeGain > 0) co_await AdvanceRank(value);
   }
-  co_await Count(timeStep, [this](float share) { battleTime->SetText(FormatTime(_report.seconds * share)); });
+}
+
+int64_t DestructionSceneGod::CalculateBattleScore() const {
   constexpr float minMatchTimeInS = 60;  // without it, an opponent who gives up at once would bring a record score
+  const data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
+  const data::RewardRules rules(application.GetDataProvider().GetGameModel().GameConfigs);
   const float scoredTime = _isMatch ? std::max(minMatchTimeInS, _report.seconds) : _report.seconds;
-  const int64_t battleScore =
-      data::RewardRules(data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().GameConfigs)
-          .CalculateScore(scoredTime, _report.total);
-  co_await Count(timeStep, [this, battleScore](float share) {
-    score->SetText(texts::GroupDigits(static_cast<int64_t>(static_cast<double>(battleScore) * share)));
-  });
-  skipButton->SetActive(false);
-  rewards->SetActive(!_whyUnpaid && (_coinsToAward > 0 || _creditsToAward > 0 || entry->IsActive()));
-  if (_whyUnpaid) {
-    unpaid->SetText(texts::Find(std::string("ScreensScene/UI/DestructionScene/") + _whyUnpaid));
-    unpaid->GameObject().Parent()->SetActive(true);
-  }
-  constexpr float nextButtonDelayInS = 0.5f;  // so that a double press doesn't skip the rewards
-  GetScene().Defer(*this, nextButtonDelayInS, [this] { nextButton->SetActive(true); });
-  const int64_t before = _report.allTime - _lifetimeGain;
-  co_await Count(timeStep, [this, before](float share) {
-    allTimeDamage->SetText(ui::FormatCost(before + static_cast<int64_t>(static_cast<double>(_lifetimeGain) * share)));
-  });
+  return rules.CalculateScore(scoredTime, _report.total);
+}
+
+// Shows the reward and the entry fee, or why there is no reward.
+void DestructionSceneGod::RevealRewards() {
+  const bool hasRewards = _coinsToAward > 0 || _creditsToAward > 0 || entry->IsActive();
+  rewards->SetActive(hasRewards && !_whyUnpaid);
+  if (!_whyUnpaid) return;
+  unpaid->SetText(texts::Find(std::string("ScreensScene/UI/DestructionScene/") + _whyUnpaid));
+  unpaid->GameObject().Parent()->SetActive(true);
 }
 
 Task<> DestructionSceneGod::Count(float seconds, std::function<void(float)> show) {
@@ -289,11 +334,13 @@ Task<> DestructionSceneGod::Count(float seconds, std::function<void(float)> show
 Task<> DestructionSceneGod::AdvanceRank(int64_t amount) {
   const int64_t target = _xp + amount;
   while (_rank < ui::DestructionRanker::NumOfRanks() - 1 && _xp < target) {
-    const int64_t from = _xp, to = std::min(target, ui::DestructionRanker::CalculateLevelXP(_rank));
+    const int64_t nextRankAt = ui::DestructionRanker::CalculateLevelXP(_rank);
+    const int64_t from = _xp;
+    const int64_t to = std::min(target, nextRankAt);
     co_await Count(timeStep / 2, [this, from, to](float share) {
       ShowXP(from + static_cast<int64_t>(static_cast<double>(to - from) * share));
     });
-    if (to < ui::DestructionRanker::CalculateLevelXP(_rank)) break;
+    if (to < nextRankAt) break;
     co_await RankUp();
   }
   ShowXP(target);  // at the highest rank, the loop above doesn't run

@@ -74,10 +74,16 @@ class DestructionSceneGod final : public Component {
   static Report MakeBattleReport();
 
   void PopulateScreen();
+  void PopulateCards();
+  void ShowLifetimeScore(int64_t lifetimeScore);
+  void ShowSampleRewards();
   void ShowRewards(int coins, int credits);
   void ShowEntry(int coins, int credits);
   void ShowNotoriety(int64_t value, int64_t gained);
   Task<> AnimateScreen();
+  Task<> CountDamage();
+  int64_t CalculateBattleScore() const;
+  void RevealRewards();
   Task<> Count(float seconds, std::function<void(float)> show);  // calls show with values from 0 to 1
   Task<> AdvanceRank(int64_t amount);
   Task<> RankUp();

@@ -57,19 +57,10 @@ Task<> LandingSceneGod::Start() {
   _hecklesStrings = &tables.LoadTable(LocTableFactory::TableName::HECKLES);
   _screensSceneStrings = co_await tables.LoadScreensSceneTableAsync();
 
-  _musicSource = std::make_unique<AudioSourceWF>(GameObject().Get<AudioSource>());
-  _musicSoundPlayer = std::make_unique<SingleSoundPlayer>(_soundFetcher, *_musicSource);
-  _music = std::make_unique<battle::MusicPlayer>(*_musicSoundPlayer);
-  battle::MusicPlayer::SetCurrent(_music.get());
-  _clickSource = std::make_unique<AudioSourceWF>(GameObject().Child("Clicks").Get<AudioSource>());
-  _clickSoundPlayer = std::make_unique<SingleSoundPlayer>(_soundFetcher, *_clickSource);
-  ui::ElementWithClickSound::SharedSoundPlayer() = _clickSoundPlayer.get();
+  SetUpSound();
   Scenes::Current().Keep(GameObject());
   ISceneNavigator::SetCurrent(this);
-  _hintProviders = std::make_unique<HintProviders>(_random, *_commonStrings, SystemInfoWF::Instance().IsHandheld());
-  _hintProvider = std::make_unique<CompositeHintProvider>(
-      _hintProviders->BasicHints, _hintProviders->AdvancedHints,
-      data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel(), _random);
+  SetUpHints();
 
   data::OnlineStart& online = data::ApplicationModelProvider::ApplicationModel().Online();
   if (online.PayStake()) Tell(_commonStrings->GetString("LeftMatch"));
@@ -77,13 +68,35 @@ Task<> LandingSceneGod::Start() {
   GoToScene("ScreensScene", true);
 }
 
+void LandingSceneGod::SetUpSound() {
+  _musicSource = std::make_unique<AudioSourceWF>(GameObject().Get<AudioSource>());
+  _musicSoundPlayer = std::make_unique<SingleSoundPlayer>(_soundFetcher, *_musicSource);
+  _music = std::make_unique<battle::MusicPlayer>(*_musicSoundPlayer);
+  battle::MusicPlayer::SetCurrent(_music.get());
+
+  _clickSource = std::make_unique<AudioSourceWF>(GameObject().Child("Clicks").Get<AudioSource>());
+  _clickSoundPlayer = std::make_unique<SingleSoundPlayer>(_soundFetcher, *_clickSource);
+  ui::ElementWithClickSound::SharedSoundPlayer() = _clickSoundPlayer.get();
+}
+
+void LandingSceneGod::SetUpHints() {
+  const data::GameModel& game = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel();
+  _hintProviders = std::make_unique<HintProviders>(_random, *_commonStrings, SystemInfoWF::Instance().IsHandheld());
+  _hintProvider =
+      std::make_unique<CompositeHintProvider>(_hintProviders->BasicHints, _hintProviders->AdvancedHints, game, _random);
+}
+
 void LandingSceneGod::GoToScene(const std::string& sceneName, bool stopMusic) {
   if (_isLeaving || sceneName == _target) return;
-  const bool isTutorial = data::ApplicationModelProvider::ApplicationModel().IsTutorial();
+
+  _loadingScreenHint.clear();
   const bool leadsToBattle = sceneName == "BattleScene" || sceneName == "PvPBootScene";
-  if (_nextHint.empty() && leadsToBattle && !isTutorial) NewHint();
-  _loadingScreenHint = leadsToBattle && !isTutorial ? _nextHint : "";
-  if (leadsToBattle) _nextHint.clear();
+  if (leadsToBattle) {
+    const bool isTutorial = data::ApplicationModelProvider::ApplicationModel().IsTutorial();
+    if (!isTutorial) _loadingScreenHint = _nextHint.empty() ? NewHint() : _nextHint;
+    _nextHint.clear();
+  }
+
   if (stopMusic) _music->Stop();
   if (_target.empty()) {
     ChangeScene(sceneName);
@@ -93,18 +106,18 @@ void LandingSceneGod::GoToScene(const std::string& sceneName, bool stopMusic) {
 }
 
 const std::string& LandingSceneGod::NewHint() {
-  constexpr size_t remembered = 3;
-  constexpr int tries = 100;
+  constexpr size_t maxLastHints = 3;
+  constexpr int maxRetries = 100;
   const data::GameModel& game = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel();
-  const std::string cruiserHint =
-      game.UnlockedHulls().size() > 1 ? "" : _commonStrings->GetString("Hints/HowToChangeCruiser");
-  const auto isUseless = [&] {  // shown recently, or about changing cruisers while the player has only one
-    return _nextHint == cruiserHint || std::ranges::find(_lastHints, _nextHint) != _lastHints.end();
-  };
+  const bool canChangeCruiser = game.UnlockedHulls().size() > 1;
+  const std::string uselessHint = canChangeCruiser ? "" : _commonStrings->GetString("Hints/HowToChangeCruiser");
+  const auto wasShown = [this] { return std::ranges::find(_lastHints, _nextHint) != _lastHints.end(); };
+
   _nextHint = _hintProvider->GetHint();
-  for (int i = 0; i < tries && isUseless(); ++i) _nextHint = _hintProvider->GetHint();
+  for (int i = 0; i < maxRetries && (_nextHint == uselessHint || wasShown()); ++i) _nextHint = _hintProvider->GetHint();
+
   _lastHints.push_back(_nextHint);
-  if (_lastHints.size() > remembered) _lastHints.erase(_lastHints.begin());
+  if (_lastHints.size() > maxLastHints) _lastHints.erase(_lastHints.begin());
   return _nextHint;
 }
 
@@ -122,13 +135,22 @@ Task<> LandingSceneGod::ChangeScene(std::string sceneName) {
     _isLeaving = false;
     SceneFailed(exception);
   }
+
   while (_lastSceneLoaded != sceneName && _nextScene.empty()) co_await GetScene().NextFrame(*this);
-  // Draws the new scene behind the loading screen until all its pictures are loaded, but for at most 60 frames.
-  for (int frame = 0; frame < 2 || (frame < 60 && Screen::Current().lacksPictures && _nextScene.empty()); ++frame)
-    co_await GetScene().NextFrame(*this);
+  co_await WaitForPictures();
   if (SceneObject* const curtain = Curtain().Get()) curtain->Remove();
   _target.clear();
   if (!_nextScene.empty()) GoToScene(std::exchange(_nextScene, ""), false);
+}
+
+// Draws the new scene behind the loading screen until all its pictures are loaded, or until another scene is requested.
+Task<> LandingSceneGod::WaitForPictures() {
+  constexpr int minFrames = 2, maxFrames = 60;
+  for (int frame = 0; frame < maxFrames; ++frame) {
+    const bool mustWait = Screen::Current().lacksPictures && _nextScene.empty();
+    if (frame >= minFrames && !mustWait) break;
+    co_await GetScene().NextFrame(*this);
+  }
 }
 
 // ---------------------------------------------------------------- when something fails
@@ -141,22 +163,25 @@ void LandingSceneGod::SceneLoaded(const std::string& sceneName) {
 
 void LandingSceneGod::SceneFailed(const std::exception& reason) {
   constexpr char menus[] = "ScreensScene";
-  log::Exception(reason, _target.empty() ? "Something failed" : _target + " cannot be set up");
+  const bool isBeingLoaded = !_target.empty();
+  log::Exception(reason, isBeingLoaded ? _target + " cannot be set up" : "Something failed");
   if (_isLeaving) return;  // the failing scene is about to be unloaded
-  const bool isInMenus = (_target.empty() ? _lastSceneLoaded : _target) == menus;
-  const bool wasRunning = _target.empty() && GetScene().GetClock().UnscaledTime() > _loadedAt + 1;
-  if (isInMenus && !wasRunning && _isRecovering)
+
+  const std::string& failedScene = isBeingLoaded ? _target : _lastSceneLoaded;
+  const bool wasRunning = !isBeingLoaded && GetScene().GetClock().UnscaledTime() > _loadedAt + 1;
+  if (failedScene == menus && !wasRunning && _isRecovering)
     return Application::Fail("The game cannot show its menus. It may be damaged: please install it again.");
   _isRecovering = true;
   Tell(_commonStrings->GetString("UI/SomethingFailed"));
+
   Scenes::Current().GetClock().SetTimeScale(1);
   data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
   application.Mode = GameMode::Campaign;
   application.ShowPostBattleScreen = false;
-  if (_target.empty()) {
-    ChangeScene(menus);
-  } else {
+  if (isBeingLoaded) {
     _nextScene = menus;
+  } else {
+    ChangeScene(menus);
   }
 }
 

@@ -53,7 +53,10 @@ class LandingSceneGod final : public Component, public ISceneNavigator {
  private:
   Task<> Open();
   Task<> Start();
+  void SetUpSound();
+  void SetUpHints();
   Task<> ChangeScene(std::string sceneName);
+  Task<> WaitForPictures();
   std::string TakeFileWarning() const;
 
   const ILocTable* _commonStrings = nullptr;

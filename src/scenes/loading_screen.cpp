@@ -88,7 +88,8 @@ void StandsStill::AddFields(Fields& fields) { fields.Add("after", _after).Main()
 void StandsStill::ShowLate(float) {
   _untouchedFor = Input::Current().IsUsed() ? 0 : _untouchedFor + GetScene().GetClock().UnscaledDeltaTime();
   const bool moves = _untouchedFor < _after;
-  if (std::exchange(_moves, moves) == moves) return;
+  if (moves == _moves) return;
+  _moves = moves;
   for (Animator* animator : GameObject().FindAllBelow<Animator>()) animator->SetEnabled(moves);
 }
 

@@ -59,25 +59,20 @@ Task<> ScreensSceneGod::Open() {
 }
 
 Task<> ScreensSceneGod::Start() {
+  _audioSource = std::make_unique<AudioSourceWF>(GameObject().Get<AudioSource>());
+  _soundPlayer = std::make_unique<SingleSoundPlayer>(_soundFetcher, *_audioSource);
+  const LandingSceneGod* const landing = LandingSceneGod::Instance();
+  if (!landing) SetUpOwnMusic();
+
   data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
   data::DataProvider& data = application.GetDataProvider();
   LocTableFactory& tables = LocTableFactory::Instance();
-  AudioSource& source = GameObject().Get<AudioSource>();
-  _audioSource = std::make_unique<AudioSourceWF>(source);
-  _soundPlayer = std::make_unique<SingleSoundPlayer>(_soundFetcher, *_audioSource);
-  const LandingSceneGod* const landing = LandingSceneGod::Instance();
-  if (!landing) {
-    ui::ElementWithClickSound::SharedSoundPlayer() = _soundPlayer.get();
-    AudioSource& music = GetScene().AddObject("Music").Add<AudioSource>();
-    music.kind = SoundKind::Music;
-    _ownMusicSource = std::make_unique<AudioSourceWF>(music);
-    _ownMusicPlayer = std::make_unique<SingleSoundPlayer>(_soundFetcher, *_ownMusicSource);
-    _ownMusic = std::make_unique<battle::MusicPlayer>(*_ownMusicPlayer);
-  }
-  _services.reset(new screens::ScreenServices{
-      *this, *_soundPlayer, landing ? landing->Music() : *_ownMusic, application, data, _prefabFetcher,
-      *co_await tables.LoadCommonTableAsync(), *co_await tables.LoadScreensSceneTableAsync(),
-      *co_await tables.LoadStoryTableAsync()});
+  const ILocTable* const commonStrings = co_await tables.LoadCommonTableAsync();
+  const ILocTable* const screensStrings = co_await tables.LoadScreensSceneTableAsync();
+  const ILocTable* const storyStrings = co_await tables.LoadStoryTableAsync();
+  _services.reset(new screens::ScreenServices{*this, *_soundPlayer, landing ? landing->Music() : *_ownMusic,
+                                              application, data, _prefabFetcher, *commonStrings, *screensStrings,
+                                              *storyStrings});
 
   data.GetGameModel().ID_Bodykit_AIbot = -1;
   for (screens::ScreenController* screen :
@@ -87,6 +82,15 @@ Task<> ScreensSceneGod::Start() {
   }
   Begin();
   ISceneNavigator::Current().SceneLoaded("ScreensScene");
+}
+
+void ScreensSceneGod::SetUpOwnMusic() {
+  ui::ElementWithClickSound::SharedSoundPlayer() = _soundPlayer.get();
+  AudioSource& music = GetScene().AddObject("Music").Add<AudioSource>();
+  music.kind = SoundKind::Music;
+  _ownMusicSource = std::make_unique<AudioSourceWF>(music);
+  _ownMusicPlayer = std::make_unique<SingleSoundPlayer>(_soundFetcher, *_ownMusicSource);
+  _ownMusic = std::make_unique<battle::MusicPlayer>(*_ownMusicPlayer);
 }
 
 void ScreensSceneGod::Begin() {
@@ -105,19 +109,19 @@ void ScreensSceneGod::Begin() {
 
 void ScreensSceneGod::OpenFirstScreen() {
   data::ApplicationModel& application = _services->application;
-  if (std::exchange(application.ShowPostBattleScreen, false) && postBattleScreen) {
-    if (application.Mode == GameMode::PvP_1VS1) return GotoHubScreen();
-    return GoToScreen(postBattleScreen, false);
-  }
-  if (application.Mode == GameMode::CoinBattle || application.Mode == GameMode::PvP_1VS1) {
-    if (application.Mode == GameMode::CoinBattle && application.CoinBattleLevelNum > 0)
-      return GoToTrashScreen(application.CoinBattleLevelNum);
-    GotoHubScreen();
-    if (application.Mode == GameMode::CoinBattle && !application.UserWonSkirmish && hubScreen)
-      hubScreen->GameObject().Get<screens::BattleHubScreensController>().ShowCoinBattleDefeat();
-    return;
-  }
+  const bool isAfterBattle = std::exchange(application.ShowPostBattleScreen, false);
+  if (application.Mode == GameMode::PvP_1VS1) return GotoHubScreen();
+  if (isAfterBattle && postBattleScreen) return GoToScreen(postBattleScreen, false);
+  if (application.Mode == GameMode::CoinBattle) return ReturnFromCoinBattle();
   ContinueOrGoHome();
+}
+
+void ScreensSceneGod::ReturnFromCoinBattle() {
+  const data::ApplicationModel& application = _services->application;
+  if (application.CoinBattleLevelNum > 0) return GoToTrashScreen(application.CoinBattleLevelNum);
+  GotoHubScreen();
+  if (!application.UserWonSkirmish && hubScreen)
+    hubScreen->GameObject().Get<screens::BattleHubScreensController>().ShowCoinBattleDefeat();
 }
 
 void ScreensSceneGod::ContinueOrGoHome() {
@@ -144,8 +148,9 @@ void ScreensSceneGod::GoToScreen(screens::ScreenController* destination, bool pl
 // Leads from the screen before a battle back to the charts, unless the player came from home or the harbour.
 void ScreensSceneGod::GoBack() {
   const data::ApplicationModel& application = _services->application;
-  if (_currentScreen != trashScreen || _previousScreen == homeScreen || _previousScreen == hubScreen)
-    return GoToScreen(_rootScreen ? _rootScreen : hubScreen);
+  const bool cameFromRoot = _previousScreen == homeScreen || _previousScreen == hubScreen;
+  if (_currentScreen != trashScreen || cameFromRoot) return GoToScreen(_rootScreen ? _rootScreen : hubScreen);
+
   GoToLevelsScreen();
   if (levelsScreen && application.Mode == GameMode::SideQuest)
     levelsScreen->GameObject().Get<screens::LevelsScreenController>().ShowSideQuest(application.SelectedSideQuestID());
@@ -160,33 +165,44 @@ void ScreensSceneGod::SelectLevel(int levelNum) {
   }
 }
 
+// Returns whether a chapter of the campaign begins with this level, and its picture hasn't just been shown.
+bool ScreensSceneGod::BeginsChapter(int levelNum) const {
+  return _services->application.Mode == GameMode::Campaign && LevelStages::IsFirstOfStage(levelNum) &&
+         levelNum != s_lastStoryLevel && Templates::SceneExists("StageInterstitialScene");
+}
+
+bool ScreensSceneGod::HasTrashTalk() const {
+  const GameMode mode = _services->application.Mode;
+  return trashScreen && (mode == GameMode::Campaign || mode == GameMode::CoinBattle);
+}
+
 void ScreensSceneGod::GoToTrashScreen(int levelNum) {
-  data::ApplicationModel& application = _services->application;
   data::GameModel& game = _services->data.GetGameModel();
   SelectLevel(levelNum);
   game.ID_Bodykit_AIbot = -1;
-  if (application.Mode == GameMode::Campaign && LevelStages::IsFirstOfStage(levelNum) && levelNum != s_lastStoryLevel &&
-      Templates::SceneExists("StageInterstitialScene")) {
-    s_levelToShowCutscene = s_lastStoryLevel = levelNum;
-    s_wasAtHome = _rootScreen == homeScreen;
-    s_wasOnCharts = _currentScreen != homeScreen && _currentScreen != hubScreen;
-    _services->data.SaveGame();
-    return ISceneNavigator::Current().GoToScene("StageInterstitialScene", true);
-  }
+  if (BeginsChapter(levelNum)) return ShowChapter(levelNum);
+
   s_levelToShowCutscene = 0;
-  if (application.Mode == GameMode::CoinBattle && Random::Shared().Int(0, 4) == 2)
-    game.ID_Bodykit_AIbot = FindRandomBodykitForAI(levelNum);
+  const bool isCoinBattle = _services->application.Mode == GameMode::CoinBattle;
+  const bool hasBodykit = isCoinBattle && Random::Shared().Int(0, 4) == 2;  // in one of five coin battles
+  if (hasBodykit) game.ID_Bodykit_AIbot = FindRandomBodykitForAI(levelNum);
   _services->data.SaveGame();
-  if (!trashScreen || (application.Mode != GameMode::Campaign && application.Mode != GameMode::CoinBattle))
-    return LoadBattleScene();
+  if (!HasTrashTalk()) return LoadBattleScene();
   GoToScreen(trashScreen, false);
 }
 
+// Opens the picture of the chapter that begins with this level. The menus go on to the level afterwards.
+void ScreensSceneGod::ShowChapter(int firstLevel) {
+  s_levelToShowCutscene = s_lastStoryLevel = firstLevel;
+  s_wasAtHome = _rootScreen == homeScreen;
+  s_wasOnCharts = _currentScreen != homeScreen && _currentScreen != hubScreen;
+  _services->data.SaveGame();
+  ISceneNavigator::Current().GoToScene("StageInterstitialScene", true);
+}
+
 void ScreensSceneGod::GoStraightToTrashScreen(int levelNum) {
-  const data::ApplicationModel& application = _services->application;
   SelectLevel(levelNum);
-  if (!trashScreen || (application.Mode != GameMode::Campaign && application.Mode != GameMode::CoinBattle))
-    return LoadBattleScene();
+  if (!HasTrashTalk()) return LoadBattleScene();
   s_levelToShowCutscene = 0;
   GoToScreen(trashScreen, false);
 }

@@ -50,7 +50,12 @@ class ScreensSceneGod : public Component, public screens::IScreensSceneGod {
  private:
   Task<> Open();
   Task<> Start();
+  void SetUpOwnMusic();
   void OpenFirstScreen();
+  void ReturnFromCoinBattle();
+  bool BeginsChapter(int levelNum) const;
+  void ShowChapter(int firstLevel);
+  bool HasTrashTalk() const;  // before battles of the current mode
   int FindRandomBodykitForAI(int levelNum) const;
 
   screens::ScreenController* homeScreen = nullptr;

@@ -52,10 +52,11 @@ void InterstitialSceneGod::OnStart() {
   int stage = TestingScreen;
   if (ISceneNavigator::IsThere()) {
     battle::MusicPlayer::Current().PlayCutsceneMusic();
+    // Finds the stage that contains the level. The menus open this scene with the first level of a stage.
     const int level = data::ApplicationModelProvider::ApplicationModel().SelectedLevel();
     const auto& starts = LevelStages::STAGE_STARTS;
-    // Finds the stage that contains the level. The menus open this scene with the first level of a stage.
-    stage = static_cast<int>(std::upper_bound(starts.begin(), starts.end(), std::max(0, level - 1)) - starts.begin());
+    const auto nextStart = std::upper_bound(starts.begin(), starts.end(), std::max(0, level - 1));
+    stage = static_cast<int>(nextStart - starts.begin());
   }
   ShowStage(stage);
   ISceneNavigator::Current().SceneLoaded("StageInterstitialScene");
@@ -80,12 +81,17 @@ void CutsceneSceneGod::OnStart() {
 }
 
 Task<> CreakingWreck::Creak() {
+  constexpr float minPauseInS = 4, maxPauseInS = 9;
   const std::vector<AudioSource*> sounds = GameObject().FindAllBelow<AudioSource>();
-  for (size_t last = 0; !sounds.empty();) {
-    last = (last + 1 + static_cast<size_t>(Random::Shared().Below(std::max(1, static_cast<int>(sounds.size()) - 1)))) %
-           sounds.size();
-    sounds[last]->Play();
-    co_await GetScene().RealSeconds(*this, Random::Shared().Uniform(4.0f, 9.0f));
+  if (sounds.empty()) co_return;
+
+  const int numOfOthers = std::max(1, static_cast<int>(sounds.size()) - 1);
+  size_t current = 0;
+  while (true) {
+    const auto steps = 1 + static_cast<size_t>(Random::Shared().Below(numOfOthers));
+    current = (current + steps) % sounds.size();
+    sounds[current]->Play();
+    co_await GetScene().RealSeconds(*this, Random::Shared().Uniform(minPauseInS, maxPauseInS));
   }
 }
 

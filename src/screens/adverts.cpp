@@ -11,14 +11,20 @@ namespace warfleet::screens {
 static const RegisterComponents<AdvertisingBannerScrollingText, FakeAdBanner, FullScreenAdverts> registered;
 
 int AdvertLines::Next() {
-  constexpr int remembered = 14;
+  constexpr int numOfLines = 15;
+  constexpr int numOfRetryLines = 7;  // retries choose only from the first lines
+  constexpr int maxRetries = 14;
+  constexpr int maxRecentLines = 14;
   const auto wasShown = [this](int line) {
     return std::find(_recentLines.begin(), _recentLines.end(), line) != _recentLines.end();
   };
-  int line = _random.Int(1, 15);
-  for (int i = 0; i < 14 && wasShown(line); ++i) line = _random.Int(1, 7);
-  _recentLines[static_cast<size_t>(++_numOfRecentLines)] = line;
-  if (_numOfRecentLines == remembered) {
+
+  int line = _random.Int(1, numOfLines);
+  for (int i = 0; i < maxRetries && wasShown(line); ++i) line = _random.Int(1, numOfRetryLines);
+
+  ++_numOfRecentLines;
+  _recentLines[static_cast<size_t>(_numOfRecentLines)] = line;
+  if (_numOfRecentLines == maxRecentLines) {
     _recentLines.fill(0);
     _numOfRecentLines = 0;
   }
@@ -46,9 +52,11 @@ void AdvertisingBannerScrollingText::setupText() {
 // The beginning of the text appears first, so right-to-left languages scroll to the right.
 void AdvertisingBannerScrollingText::ShowFrame(float deltaTime) {
   _travelled += speed * deltaTime;
-  const float room = ui::Rect::Of(GameObject()).Size().x, length = TextBox->NaturalWidth();
-  if (room > 0 && _travelled > room + length) setupText();
-  const float offset = (room + length) / 2 - _travelled;
+  const float bannerWidth = ui::Rect::Of(GameObject()).Size().x;
+  const float textWidth = TextBox->NaturalWidth();
+  if (bannerWidth > 0 && _travelled > bannerWidth + textWidth) setupText();
+
+  const float offset = (bannerWidth + textWidth) / 2 - _travelled;
   TextBox->GetRect().SetOffset({texts::IsRightToLeft() ? -offset : offset, 0});
 }
 

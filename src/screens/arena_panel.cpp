@@ -49,8 +49,11 @@ void ArenaSelectPanelScreenController::OnInitialise() {
 void ArenaSelectPanelScreenController::OnPresenting() {
   _direction = 0;
   Place(*picture, 0);
+
   const data::GameModel& game = Services().data.GetGameModel();
-  _index = std::clamp(_index < 0 ? game.GameMap : _index, 0, game.NumOfOpenArenas() - 1);
+  if (_index < 0) _index = game.GameMap;
+  _index = std::clamp(_index, 0, game.NumOfOpenArenas() - 1);  // the operators may have closed the last arenas
+
   battleButton->SetInteractable(true);
   battleButton->GameObject().SetActive(true);
   loadingSpinner->SetActive(false);
@@ -68,6 +71,7 @@ void ArenaSelectPanelScreenController::UpdateValueStrings() {
   const data::Arena& arena = game.ArenaOf(data::ArenaAt(_index));
   picture->SetSprite(PictureOf(_index));
   arenaName->SetText(Services().screensStrings.GetString(data::ArenaNameKey(data::ArenaAt(_index))));
+
   const auto showCost = [](ui::Text& text, int cost, int64_t owned) {
     text.SetText(texts::GroupDigits(cost));
     text.SetColour(owned < cost ? ui::Bad : ui::Cream);
@@ -76,12 +80,16 @@ void ArenaSelectPanelScreenController::UpdateValueStrings() {
   showCost(*costCredits, arena.costcredits, game.Credits);
   prizeCoins->SetText(texts::GroupDigits(arena.prizecoins));
   prizeCredits->SetText(texts::GroupDigits(arena.prizecredits));
-  nextButton->SetInteractable(_direction == 0 && _index < game.NumOfOpenArenas() - 1);
-  previousButton->SetInteractable(_direction == 0 && _index > 0);
+
+  const bool isSliding = _direction != 0;
+  nextButton->SetInteractable(!isSliding && _index < game.NumOfOpenArenas() - 1);
+  previousButton->SetInteractable(!isSliding && _index > 0);
 }
 
 void ArenaSelectPanelScreenController::ShowArena(int index) {
-  if (_direction != 0 || index < 0 || index >= Services().data.GetGameModel().NumOfOpenArenas()) return;
+  const bool isSliding = _direction != 0;
+  if (isSliding || index < 0 || index >= Services().data.GetGameModel().NumOfOpenArenas()) return;
+
   lastPicture->SetSprite(PictureOf(_index));
   lastPicture->GameObject().SetActive(true);
   _direction = index > _index ? 1 : -1;
@@ -103,12 +111,15 @@ void ArenaSelectPanelScreenController::Place(ui::Image& image, float share) {
 void ArenaSelectPanelScreenController::ShowFrame(float) {
   constexpr float slideInS = 0.3f;
   if (_direction == 0) return;
+
   _slideTime += GetScene().GetClock().UnscaledDeltaTime();
-  const float share = std::min(1.0f, _slideTime / slideInS), eased = 1 - (1 - share) * (1 - share),
-              direction = static_cast<float>(_direction);
+  const float progress = std::min(1.0f, _slideTime / slideInS);
+  const float eased = 1 - (1 - progress) * (1 - progress);
+  const auto direction = static_cast<float>(_direction);
   Place(*picture, direction * (1 - eased));
   Place(*lastPicture, -direction * eased);
-  if (share < 1) return;
+  if (progress < 1) return;
+
   _direction = 0;
   lastPicture->GameObject().SetActive(false);
   UpdateValueStrings();
@@ -119,27 +130,40 @@ bool ArenaSelectPanelScreenController::CanMeetPlayers(const data::DataProvider& 
   return data.pvpServerAvailable && warfleet::Services::Current().authentication->IsSignedIn();
 }
 
+// Returns the key of the text that explains why the player can't start a match, or null if they can.
+const char* ArenaSelectPanelScreenController::WhyRefused() const {
+  if (!CanMeetPlayers(Services().data)) return "OfflineOnlySubtitle";
+
+  const data::GameModel& game = Services().data.GetGameModel();
+  const data::Arena& arena = game.ArenaOf(data::ArenaAt(_index));
+  if (game.Credits < arena.costcredits) return "InsufficientCredits";
+  if (game.Coins < arena.costcoins) return "InsufficientCoins";
+  return nullptr;
+}
+
+// Opens the popup for the player's name, and starts the battle when it closes.
+void ArenaSelectPanelScreenController::AskForName() {
+  _namePopupClosed = namePopup->Closed().Subscribe([this] {
+    _namePopupClosed.End();
+    StartBattle();
+  });
+  namePopup->GameObject().SetActive(true);
+  namePopup->OnPresenting();
+}
+
 // Doesn't charge the entry fee yet: the fee is due once the match has lasted long enough to count.
 void ArenaSelectPanelScreenController::StartBattle() {
-  if (_direction != 0 || !battleButton->IsInteractable()) return;
-  const auto refuse = [this](const char* reason) { ui::MessageBox::Tell(Services().screensStrings.GetString(reason)); };
-  if (!CanMeetPlayers(Services().data)) return refuse("OfflineOnlySubtitle");
-  data::GameModel& game = Services().data.GetGameModel();
-  const data::Arena& arena = game.ArenaOf(data::ArenaAt(_index));
-  if (game.Credits < arena.costcredits) return refuse("InsufficientCredits");
-  if (game.Coins < arena.costcoins) return refuse("InsufficientCoins");
-  if (namePopup && InputNamePopupPanelController::ShouldAsk()) {  // otherwise all players would have the same name
-    _namePopupClosed = namePopup->Closed().Subscribe([this] {
-      _namePopupClosed.End();
-      StartBattle();
-    });
-    namePopup->GameObject().SetActive(true);
-    return namePopup->OnPresenting();
-  }
+  const bool isSliding = _direction != 0;
+  if (isSliding || !battleButton->IsInteractable()) return;
+  if (const char* const reason = WhyRefused()) return ui::MessageBox::Tell(Services().screensStrings.GetString(reason));
+
+  const bool needsName = namePopup && InputNamePopupPanelController::ShouldAsk();
+  if (needsName) return AskForName();  // otherwise all players would have the same name
+
   battleButton->SetInteractable(false);
   battleButton->GameObject().SetActive(false);
   loadingSpinner->SetActive(true);
-  game.GameMap = _index;
+  Services().data.GetGameModel().GameMap = _index;
   Services().data.SaveGame();
   God().LoadPvPBattleScene();
 }

@@ -35,6 +35,8 @@ class ArenaSelectPanelScreenController final : public ScreenController {
  private:
   void ShowArena(int index);
   void UpdateValueStrings();
+  const char* WhyRefused() const;
+  void AskForName();
   void Place(ui::Image& picture, float share);
 
   ui::Image *picture = nullptr, *lastPicture = nullptr;

@@ -62,55 +62,71 @@ void SkirmishScreenController::OnInitialise() {
 
 // Restores the last choices, and adds hulls won since then. All lists except the difficulties begin with "Random".
 void SkirmishScreenController::OnPresenting() {
+  FillDifficulties();
+  FillStrategies();
+
+  const auto& saved = Services().data.GetGameModel().Skirmish;
+  const bool wasPlayerChosen = saved && !saved->WasRandomPlayerCruiser;
+  const bool wasEnemyChosen = saved && !saved->WasRandomAICruiser;
+  FillHulls(*playerCruiserDropdown, wasPlayerChosen ? &saved->PlayerCruiser : nullptr);
+  FillHulls(*aiCruiserDropdown, wasEnemyChosen ? &saved->AICruiser : nullptr);
+  ShowHull(*playerCruiser, *playerCruiserDropdown);
+  ShowHull(*aiCruiser, *aiCruiserDropdown);
+}
+
+void SkirmishScreenController::FillDifficulties() {
   const auto& saved = Services().data.GetGameModel().Skirmish;
   const ILocTable& common = Services().commonStrings;
   const Difficulty difficulty = saved ? saved->Difficulty : Services().data.GetSettingsManager().AIDifficulty();
   difficultyDropdown->SetOptions({common.GetString("Enums/Difficulty/Normal"),
                                   common.GetString("Enums/Difficulty/Hard"),
                                   common.GetString("Enums/Difficulty/Harder")});
-  difficultyDropdown->Select(std::max(0, static_cast<int>(difficulty) - 1));
-
-  std::vector<std::string> strategies{Services().screensStrings.GetString("UI/SkirmishScreen/RandomDropdownEntry")};
-  for (const data::StrategyType strategy : Strategies)
-    strategies.push_back(common.GetString("Enums/StrategyType/" + NameOf(strategy)));
-  strategyDropdown->SetOptions(std::move(strategies));
-  strategyDropdown->Select(saved && !saved->WasRandomStrategy ? static_cast<int>(saved->AIStrategy) + 1 : 0);
-
-  FillHulls(*playerCruiserDropdown, !saved || saved->WasRandomPlayerCruiser,
-            saved ? saved->PlayerCruiser : data::HullKey());
-  FillHulls(*aiCruiserDropdown, !saved || saved->WasRandomAICruiser, saved ? saved->AICruiser : data::HullKey());
-  ShowHull(*playerCruiser, *playerCruiserDropdown);
-  ShowHull(*aiCruiser, *aiCruiserDropdown);
+  difficultyDropdown->Select(std::max(0, static_cast<int>(difficulty) - 1));  // the list has no Easy
 }
 
-void SkirmishScreenController::FillHulls(ui::Dropdown& list, bool wasRandom, const data::HullKey& chosen) {
+void SkirmishScreenController::FillStrategies() {
+  std::vector<std::string> names{Services().screensStrings.GetString("UI/SkirmishScreen/RandomDropdownEntry")};
+  for (const data::StrategyType strategy : Strategies)
+    names.push_back(Services().commonStrings.GetString("Enums/StrategyType/" + NameOf(strategy)));
+  strategyDropdown->SetOptions(std::move(names));
+
+  const auto& saved = Services().data.GetGameModel().Skirmish;
+  const bool wasChosen = saved && !saved->WasRandomStrategy;
+  strategyDropdown->Select(wasChosen ? static_cast<int>(saved->AIStrategy) + 1 : 0);
+}
+
+void SkirmishScreenController::FillHulls(ui::Dropdown& list, const data::HullKey* chosen) {
   std::vector<std::string> names{Services().screensStrings.GetString("UI/SkirmishScreen/RandomDropdownEntry")};
   int selected = 0;
   for (const data::HullKey& hull : Services().data.GetGameModel().UnlockedHulls()) {
-    if (!wasRandom && hull == chosen) selected = static_cast<int>(names.size());
+    if (chosen && hull == *chosen) selected = static_cast<int>(names.size());
     names.push_back(Services().commonStrings.GetString("Cruisers/" + hull.PrefabName() + "Name"));
   }
+
   list.dressRow = [this](SceneObject& row, int index) {
-    if (index > 0)
-      row.Child("Picture").Get<ui::ObjectView>().shows =
-          &HullOf(Services().data.GetGameModel().UnlockedHulls()[index - 1]).GameObject();
+    if (index <= 0) return;  // "Random" has no picture
+    const data::HullKey& hull = Services().data.GetGameModel().UnlockedHulls()[index - 1];
+    row.Child("Picture").Get<ui::ObjectView>().shows = &HullOf(hull).GameObject();
   };
   list.SetOptions(std::move(names));
   list.Select(selected);
 }
 
 void SkirmishScreenController::ShowHull(ui::ObjectView& view, const ui::Dropdown& list) const {
+  const data::GameModel& game = Services().data.GetGameModel();
   const int index = list.Selected() - 1;
-  const std::vector<data::HullKey>& hulls = Services().data.GetGameModel().UnlockedHulls();
-  const data::HullKey& hull = hulls[std::max(0, index)];
+  const data::HullKey& hull = game.UnlockedHulls()[std::max(0, index)];
   view.shows = &HullOf(hull).GameObject();
-  view.look = "opponent";
-  if (&view == playerCruiser) {
-    const battle::Bodykit* const paint =
-        battle::FindBodykit(Services().data.GetGameModel().PlayerLoadout->SelectedBodykit);
-    view.look = paint && paint->cruiserType == hull.PrefabName() ? paint->look : "player";
+
+  if (index < 0) {
+    view.look = "blueprint";  // a random cruiser stays secret
+  } else if (&view == playerCruiser) {
+    const battle::Bodykit* const paint = battle::FindBodykit(game.PlayerLoadout->SelectedBodykit);
+    const bool fits = paint && paint->cruiserType == hull.PrefabName();
+    view.look = fits ? paint->look : "player";
+  } else {
+    view.look = "opponent";
   }
-  if (index < 0) view.look = "blueprint";  // a random cruiser stays secret
 }
 
 data::HullKey SkirmishScreenController::GetSelectedCruiser(const ui::Dropdown& list) const {
@@ -122,18 +138,21 @@ data::HullKey SkirmishScreenController::GetSelectedCruiser(const ui::Dropdown& l
 // Makes all random choices now, so that a retry of the battle has the same cruisers.
 void SkirmishScreenController::SaveSkirmishSettings() {
   constexpr int lastBackground = 31;
-  data::GameModel& game = Services().data.GetGameModel();
+  constexpr int numOfStrategies = std::size(Strategies);
   data::SkirmishModel skirmish;
   skirmish.BackgroundLevelNum = Random::Shared().Int(1, lastBackground);
   skirmish.WasRandomPlayerCruiser = playerCruiserDropdown->Selected() == 0;
   skirmish.PlayerCruiser = GetSelectedCruiser(*playerCruiserDropdown);
   skirmish.WasRandomAICruiser = aiCruiserDropdown->Selected() == 0;
   skirmish.AICruiser = GetSelectedCruiser(*aiCruiserDropdown);
+
   skirmish.WasRandomStrategy = strategyDropdown->Selected() == 0;
-  skirmish.AIStrategy =
-      skirmish.WasRandomStrategy ? Strategies[Random::Shared().Below(3)] : Strategies[strategyDropdown->Selected() - 1];
+  const int strategy =
+      skirmish.WasRandomStrategy ? Random::Shared().Below(numOfStrategies) : strategyDropdown->Selected() - 1;
+  skirmish.AIStrategy = Strategies[strategy];
   skirmish.Difficulty = static_cast<Difficulty>(difficultyDropdown->Selected() + 1);
-  game.Skirmish = skirmish;
+
+  Services().data.GetGameModel().Skirmish = skirmish;
   Services().data.SaveGame();
 }
 

@@ -31,7 +31,9 @@ class SkirmishScreenController final : public ScreenController {
   void OnInitialise() override;
 
  private:
-  void FillHulls(ui::Dropdown& list, bool wasRandom, const data::HullKey& chosen);
+  void FillDifficulties();
+  void FillStrategies();
+  void FillHulls(ui::Dropdown& list, const data::HullKey* chosen);  // null: random
   void ShowHull(ui::ObjectView& view, const ui::Dropdown& list) const;
   data::HullKey GetSelectedCruiser(const ui::Dropdown& list) const;
 

@@ -68,13 +68,15 @@ static std::string FormatInUtc(CardDrawingSystem::Time time) {
 // further away than the longest wait, because then the device's clock was wrong when the time was stored.
 std::chrono::seconds CardDrawingSystem::Until(const char* name, std::chrono::hours longest, Time now) {
   using namespace std::chrono;
-  int month = 0, day = 0, year = 0, hour = 0, minute = 0, second = 0;
   const std::string text = Preferences::Current().Text(name);
-  if (std::sscanf(text.c_str(), "%d/%d/%d %d:%d:%d", &month, &day, &year, &hour, &minute, &second) != 6)
-    return seconds(0);
+  int month = 0, day = 0, year = 0, hour = 0, minute = 0, second = 0;
+  const int numOfParts = std::sscanf(text.c_str(), "%d/%d/%d %d:%d:%d", &month, &day, &year, &hour, &minute, &second);
+  if (numOfParts != 6) return seconds(0);
+
   const year_month_day date(std::chrono::year(year), std::chrono::month(static_cast<unsigned>(month)),
                             std::chrono::day(static_cast<unsigned>(day)));
   if (!date.ok()) return seconds(0);
+
   const seconds left = sys_days(date) + hours(hour) + minutes(minute) + seconds(second) - now;
   return left > longest ? seconds(0) : std::max(seconds(0), left);
 }
@@ -89,10 +91,13 @@ std::vector<CardType> CardDrawingSystem::Table() {
 
 void CardDrawingSystem::Draw(int number, Preferences::Values others) {
   std::string cards = Preferences::Current().Text("LumoGachaTable");
-  for (int i = 0; i < number; ++i)
-    cards += static_cast<char>('0' + static_cast<int>(CardAt(Random::Shared().Uniform())));
+  for (int i = 0; i < number; ++i) {
+    const CardType card = CardAt(Random::Shared().Uniform());
+    cards += static_cast<char>('0' + static_cast<int>(card));
+  }
+  const int numOfDraws = Preferences::Current().Int("LumoPlayerGachaCount") + number;
   others["LumoGachaTable"] = cards;
-  others["LumoPlayerGachaCount"] = static_cast<double>(Preferences::Current().Int("LumoPlayerGachaCount") + number);
+  others["LumoPlayerGachaCount"] = static_cast<double>(numOfDraws);
   Preferences::Current().Set(others);
 }
 
@@ -113,12 +118,13 @@ void CardDrawingSystem::Collect(int times) {
     coupons += times * CouponsOf(card);
     fragments += times * FragmentsOf(card);
   }
+
   const Preferences& preferences = Preferences::Current();
-  PlayersWallet().AddCoupons(
-      coupons,
-      {{"LumoGachaTable", std::string()},
-       {"LumoAllCouponCount", static_cast<double>(preferences.Int("LumoAllCouponCount") + coupons)},
-       {"LumoFreeAdFragmentCount", static_cast<double>(preferences.Int("LumoFreeAdFragmentCount") + fragments)}});
+  const int allCoupons = preferences.Int("LumoAllCouponCount") + coupons;
+  const int allFragments = preferences.Int("LumoFreeAdFragmentCount") + fragments;
+  PlayersWallet().AddCoupons(coupons, {{"LumoGachaTable", std::string()},
+                                       {"LumoAllCouponCount", static_cast<double>(allCoupons)},
+                                       {"LumoFreeAdFragmentCount", static_cast<double>(allFragments)}});
 }
 
 // ---------------------------------------------------------------- one card
@@ -228,16 +234,18 @@ static std::string WaitingTime(std::chrono::seconds time) {
 }
 
 void LumoGachaStoreManager::ShowWaitTime() {
-  const CardDrawingSystem::Time now = CardDrawingSystem::Now();
   const auto show = [](ui::CanvasGroupButton& button, SceneObject& wait, ui::Text& text, std::chrono::seconds time) {
     button.GameObject().SetActive(time.count() == 0);
     wait.SetActive(time.count() > 0);
     text.SetText(WaitingTime(time));
   };
+  const CardDrawingSystem::Time now = CardDrawingSystem::Now();
+  const bool hasAdverts = HasAdverts();
+  const std::chrono::seconds untilTen = hasAdverts ? std::chrono::seconds(0) : CardDrawingSystem::TimeUntilTen(now);
   show(*oneGachaBtn, *oneWait, *oneTimeText, CardDrawingSystem::TimeUntilOne(now));
-  show(*tenGachaBtn, *tenWait, *tenTimeText,
-       HasAdverts() ? std::chrono::seconds(0) : CardDrawingSystem::TimeUntilTen(now));
-  advertMark->SetActive(HasAdverts());
+  show(*tenGachaBtn, *tenWait, *tenTimeText, untilTen);
+  advertMark->SetActive(hasAdverts);
+
   const Preferences& preferences = Preferences::Current();
   getCouponNumber->SetText(texts::GroupDigits(preferences.Int("LumoAllCouponCount")));
   playerGachaCount->SetText(texts::GroupDigits(preferences.Int("LumoPlayerGachaCount")));
@@ -247,62 +255,83 @@ void LumoGachaStoreManager::ShowWaitTime() {
 void LumoGachaStoreManager::ShowFrame(float) {
   if (!panel->IsActive()) return;
   const float deltaTime = GetScene().GetClock().UnscaledDeltaTime();  // game time stops during a video
-  const auto coupons = static_cast<double>(PlayersWallet().Balance(data::Currency::Coupons));
-  const double step = std::max(1.0, std::abs(coupons - _shownCoupons) * 6 * deltaTime);
-  _shownCoupons = _shownCoupons < coupons ? std::min(coupons, _shownCoupons + step) : coupons;
-  currentCouponNumber->SetText(texts::GroupDigits(static_cast<int64_t>(_shownCoupons)));
+  CountCoupons(deltaTime);
   if (_wasAnyFaceDown != IsAnyFaceDown()) ShowNextStep();
+
   _untilRefresh -= deltaTime;
   if (_untilRefresh > 0) return;
   _untilRefresh = RefreshIntervalInS;
   ShowWaitTime();
 }
 
+// Lets the displayed number of coupons rise gradually to the player's balance. A lower balance is shown at once.
+void LumoGachaStoreManager::CountCoupons(float deltaTime) {
+  constexpr double sharePerSecond = 6;
+  const auto balance = static_cast<double>(PlayersWallet().Balance(data::Currency::Coupons));
+  const double step = std::max(1.0, (balance - _shownCoupons) * sharePerSecond * deltaTime);
+  _shownCoupons = std::min(balance, _shownCoupons + step);
+  currentCouponNumber->SetText(texts::GroupDigits(static_cast<int64_t>(_shownCoupons)));
+}
+
 // Shows the cards that are drawn but not collected yet, face down, or the buttons for drawing if there are none.
 void LumoGachaStoreManager::ShowTable() {
-  const int64_t missing = _neededCoupons - PlayersWallet().Balance(data::Currency::Coupons);
-  title->SetText(missing > 0
-                     ? texts::Fill(texts::Find("ScreensScene/UI/CardScreen/Missing"), {texts::GroupDigits(missing)})
-                     : texts::Find("ScreensScene/UI/CardScreen/Title"));
+  ShowTitle();
   for (SceneObject* const old : std::vector(cards->Children())) old->Remove();
   _cards.clear();
   _isFlipping = false;
   _times = 1;
+
   const std::vector<CardType> drawn = CardDrawingSystem::Table();
   store->SetActive(drawn.empty());
   table->SetActive(!drawn.empty());
   doubleButton->SetActive(HasAdverts());
+  Deal(drawn);
+  ShowNextStep();
+  ShowWaitTime();
+}
+
+void LumoGachaStoreManager::ShowTitle() {
+  const int64_t missing = _neededCoupons - PlayersWallet().Balance(data::Currency::Coupons);
+  if (missing > 0) {
+    title->SetText(texts::Fill(texts::Find("ScreensScene/UI/CardScreen/Missing"), {texts::GroupDigits(missing)}));
+  } else {
+    title->SetText(texts::Find("ScreensScene/UI/CardScreen/Title"));
+  }
+}
+
+// Puts cards on the empty table, face down. A single card is shown larger.
+void LumoGachaStoreManager::Deal(const std::vector<CardType>& drawn) {
+  constexpr int cardsPerRow = 5;
   for (const CardType type : drawn) {
     _cards.push_back(&Templates::Clone(*card.root, *cards).GetBelow<LumoGachaCard>());
     _cards.back()->SetCard(type);
   }
-  // A single card is shown larger.
-  constexpr int cardsPerRow = 5;
   const float size = drawn.size() == 1 ? 1.5f : 1;
   cards->scale = {size, size};
   cards->Get<ui::Grid>().columns = std::clamp(static_cast<int>(drawn.size()), 1, cardsPerRow);
   ui::Rect::Of(*cards).Changed();
-  ShowNextStep();
-  ShowWaitTime();
 }
 
 void LumoGachaStoreManager::ShowNextStep() {
   _wasAnyFaceDown = IsAnyFaceDown();
   const char* next = "ScreensScene/UI/CardScreen/Collect";
-  if (_wasAnyFaceDown)
+  if (_wasAnyFaceDown) {
     next = "ScreensScene/UI/CardScreen/Turn";
-  else if (CardDrawingSystem::Table().empty())
+  } else if (CardDrawingSystem::Table().empty()) {
     next = "ScreensScene/UI/OkButton";  // the doubled cards are already collected
+  }
   collectText->SetText(texts::Find(next));
-  const auto show = [this](const char* kind, int (*worth)(CardType)) {
-    int number = 0;
-    for (const LumoGachaCard* const each : _cards) number += _times * worth(each->Type());
-    SceneObject& purse = sum->Child(kind);
-    purse.SetActive(!_wasAnyFaceDown && number > 0);
-    purse.Child("Number").Get<ui::Text>().SetText("+" + texts::GroupDigits(number));
-  };
-  show("Coupons", CardDrawingSystem::CouponsOf);
-  show("Fragments", CardDrawingSystem::FragmentsOf);
+  ShowSum("Coupons", CardDrawingSystem::CouponsOf);
+  ShowSum("Fragments", CardDrawingSystem::FragmentsOf);
+}
+
+// Shows how many coupons or fragments the cards on the table are worth, once all of them are turned over.
+void LumoGachaStoreManager::ShowSum(const char* kind, int (*worthOf)(CardType)) {
+  int number = 0;
+  for (const LumoGachaCard* const each : _cards) number += _times * worthOf(each->Type());
+  SceneObject& purse = sum->Child(kind);
+  purse.SetActive(!_wasAnyFaceDown && number > 0);
+  purse.Child("Number").Get<ui::Text>().SetText("+" + texts::GroupDigits(number));
 }
 
 void LumoGachaStoreManager::FreeOneGacha() {
@@ -312,10 +341,10 @@ void LumoGachaStoreManager::FreeOneGacha() {
 }
 
 void LumoGachaStoreManager::AdsTenGacha() {
-  const auto isReady = [] {
-    return HasAdverts() || CardDrawingSystem::TimeUntilTen(CardDrawingSystem::Now()).count() == 0;
-  };
-  if (!CardDrawingSystem::Table().empty() || !isReady()) return;
+  if (!CardDrawingSystem::Table().empty()) return;
+  const bool isReady = HasAdverts() || CardDrawingSystem::TimeUntilTen(CardDrawingSystem::Now()).count() == 0;
+  if (!isReady) return;
+
   const auto draw = [self = Ref(*this)] {
     CardDrawingSystem::DrawTen(CardDrawingSystem::Now());
     if (self) self->ShowTable();
@@ -377,10 +406,13 @@ void LuckyCardsButton::AddFields(Fields& fields) {
 }
 
 void LuckyCardsButton::ShowFrame(float deltaTime) {
-  if (!mark || (_untilRefresh -= deltaTime) > 0) return;
+  if (!mark) return;
+  _untilRefresh -= deltaTime;
+  if (_untilRefresh > 0) return;
   _untilRefresh = RefreshIntervalInS;
-  mark->SetActive(CardDrawingSystem::TimeUntilOne(CardDrawingSystem::Now()).count() == 0 ||
-                  !CardDrawingSystem::Table().empty());
+
+  const bool isOneFree = CardDrawingSystem::TimeUntilOne(CardDrawingSystem::Now()).count() == 0;
+  mark->SetActive(isOneFree || !CardDrawingSystem::Table().empty());
 }
 
 void LuckyCardsButton::OnClicked() {

@@ -82,8 +82,12 @@ class LumoGachaStoreManager final : public Component {
 
  private:
   void ShowTable();
+  void ShowTitle();
+  void Deal(const std::vector<CardType>& drawn);
   void ShowWaitTime();
   void ShowNextStep();
+  void ShowSum(const char* kind, int (*worthOf)(CardType));
+  void CountCoupons(float deltaTime);
   Task<> FlipAllCard();
   void TakeCards(int times);
   bool IsAnyFaceDown() const;

@@ -31,13 +31,15 @@ data::FittedOutCruiser OwnCruiser(const data::ApplicationModel& application) {
 void CruiserDrawing::Show(const data::FittedOutCruiser& cruiser) {
   _look = cruiser.Look;
   _fleet = cruiser.Fleet;
+
   // A boss is drawn as the ship on top of its hull, not as the hull itself.
   const auto& hull = Templates::Load("BattleScene/Hulls/" + cruiser.Hull).Get<battle::Cruiser>();
   const Affine toCruiser = hull.GameObject().ToWorld().Inverse() * hull.VisibleObject().ToWorld();
   const float size = std::sqrt(std::abs(toCruiser.Determinant()));
+  const Bounds& drawn = hull.VisibleSprite()->box;
+  _hull = {toCruiser.Point(drawn.min), toCruiser.Point(drawn.max)};
+
   _parts = {{&hull.VisibleObject(), toCruiser.Point({}), size}};
-  _hull = hull.VisibleSprite()->box;
-  _hull = {toCruiser.Point(_hull.min), toCruiser.Point(_hull.max)};
   for (const auto& [building, at] : cruiser.Buildings) {
     if (Templates::Exists(building)) _parts.push_back({&Templates::Load(building), at});
   }
@@ -65,13 +67,18 @@ void CruiserPicture::Draw(Painter& painter) const {
   if (hull.Size().x <= 0 || !_rect) return;
   const Bounds box = _rect->Box();
   if (!painter.Sees(box)) return;
+
   float scale = box.Size().x / hull.Size().x;
-  if (_keepsWithin) scale = std::min(scale, box.Size().y / (hull.max.y - battle::WaterLine));
-  const float width = _rect->IsMirrored() ? -scale : scale;
+  if (_keepsWithin) {
+    const float heightAboveWater = hull.max.y - battle::WaterLine;
+    scale = std::min(scale, box.Size().y / heightAboveWater);
+  }
+  const float scaleX = _rect->IsMirrored() ? -scale : scale;
+  const Vector2 origin{box.Centre().x - hull.Centre().x * scaleX, box.min.y - battle::WaterLine * scale};
+
   const Colour before = painter.state.colour;
   painter.state.colour = before * colour;
-  _cruiser.Draw(painter,
-                {width, 0, 0, scale, box.Centre().x - hull.Centre().x * width, box.min.y - battle::WaterLine * scale});
+  _cruiser.Draw(painter, {scaleX, 0, 0, scale, origin.x, origin.y});
   painter.state.colour = before;
 }
 

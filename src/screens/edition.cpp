@@ -42,24 +42,26 @@ std::string InviteFriends(data::DataProvider& data) {
   return answer + words("ThankYou");
 }
 
+static std::string InvitationText(const battle::Bodykit& paint, bool bringsPaint) {
+  if (!bringsPaint) return texts::Find("ScreensScene/UI/HubScreen/InviteMore");
+  const std::string paintName = texts::Find("Common/" + paint.nameKey);
+  const std::string hullName = texts::Find("Common/Cruisers/" + paint.cruiserType + "Name");
+  return texts::Fill(texts::Find("ScreensScene/UI/HubScreen/Invite"), {paintName, hullName});
+}
+
 void OpenInvitation() {
   ui::MessageBoxBig* const box = ui::MessageBoxBig::Current();
   if (!box) return;
   Preferences::Current().Set(openedKey, "001");
   InvitationOpened().Raise();
+
   const bool bringsPaint = !HasPaint(Data());
-  const std::string share = texts::Find("ScreensScene/UI/ShopScreen/Share");
   const battle::Bodykit& paint = *battle::FindBodykit(data::Shop::paintForSharing);
-  const std::string& hull = paint.cruiserType;
-  box->ShowMessage(
-      share,
-      bringsPaint
-          ? texts::Fill(texts::Find("ScreensScene/UI/HubScreen/Invite"),
-                        {texts::Find("Common/" + paint.nameKey), texts::Find("Common/Cruisers/" + hull + "Name")})
-          : texts::Find("ScreensScene/UI/HubScreen/InviteMore"),
-      // The answer appears in the same box: it stays until it is read, and closing the box can't press another button.
-      [box, share] { box->ShowMessage(share, InviteFriends(Data())); }, share);
-  if (bringsPaint) box->ShowPicture(Templates::Load("BattleScene/Hulls/" + hull), paint.look);
+  const std::string share = texts::Find("ScreensScene/UI/ShopScreen/Share");
+  // The answer appears in the same box: it stays until it is read, and closing the box can't press another button.
+  const auto invite = [box, share] { box->ShowMessage(share, InviteFriends(Data())); };
+  box->ShowMessage(share, InvitationText(paint, bringsPaint), invite, share);
+  if (bringsPaint) box->ShowPicture(Templates::Load("BattleScene/Hulls/" + paint.cruiserType), paint.look);
 }
 
 void OpenInvitationOnce() {

@@ -48,37 +48,51 @@ static void ShowBelowName(SceneObject& button, const char* line, const std::stri
   ui::Rect::Of(button.Child("Label")).SetOffset({0, 13});
 }
 
+static std::string StarsText(const data::GameModel& game) {
+  constexpr int maxStars = 3 * data::StaticData::NUM_OF_STANDARD_LEVELS;
+  int stars = 0;
+  for (const data::CompletedLevel& level : game.CompletedLevels()) stars += StarsOf(level.HardestDifficulty);
+  return texts::Fill(texts::Find("ScreensScene/UI/HomeScreen/Stars"),
+                     {std::to_string(stars), std::to_string(maxStars)});
+}
+
 // Once the campaign is won, the menu offers the last battle again and the side quests instead of the next level.
 void HomeScreenController::ShowCampaignButtons() {
   const bool isWon = IsCampaignWon();
   for (SceneObject* const button : {continueButton, levelsButton}) button->SetActive(!isWon);
   for (SceneObject* const button : {lastBattleButton, sideQuestsButton}) button->SetActive(isWon);
   if (!isWon) return;
-  const int next = data::NextLevelHelper(Services().application).FindNextLevel();
+
+  const int lastBattle = data::NextLevelHelper(Services().application).FindNextLevel();
+  const std::string& captainName = FindTrashTalk(lastBattle).EnemyName;
   ShowBelowName(*lastBattleButton, "Who",
-                texts::Fill(texts::Find("ScreensScene/UI/HubScreen/SameCaptain"), {FindTrashTalk(next).EnemyName}));
-  const int left = Services().data.LockedInfo().NumOfSideQuestsLeft();
-  int stars = 0;
-  for (const data::CompletedLevel& level : Services().data.GetGameModel().CompletedLevels())
-    stars += StarsOf(level.HardestDifficulty);
-  ShowBelowName(
-      *sideQuestsButton, "Left",
-      left > 0 ? texts::Fill(texts::Find("ScreensScene/UI/HomeScreen/SideQuestsLeft"), {std::to_string(left)})
-               : texts::Fill(texts::Find("ScreensScene/UI/HomeScreen/Stars"),
-                             {std::to_string(stars), std::to_string(3 * data::StaticData::NUM_OF_STANDARD_LEVELS)}));
-  sideQuestsButton->Child("New").SetActive(left > 0);
+                texts::Fill(texts::Find("ScreensScene/UI/HubScreen/SameCaptain"), {captainName}));
+
+  const int questsLeft = Services().data.LockedInfo().NumOfSideQuestsLeft();
+  if (questsLeft > 0) {
+    ShowBelowName(*sideQuestsButton, "Left",
+                  texts::Fill(texts::Find("ScreensScene/UI/HomeScreen/SideQuestsLeft"), {std::to_string(questsLeft)}));
+  } else {
+    ShowBelowName(*sideQuestsButton, "Left", StarsText(Services().data.GetGameModel()));
+  }
+  sideQuestsButton->Child("New").SetActive(questsLeft > 0);
 }
 
 void HomeScreenController::OnPresenting() {
   const data::GameModel& game = Services().data.GetGameModel();
-  const SceneObject* const layout = !game.HasAttemptedTutorial      ? firstTimeLayout
-                                    : game.FirstNonTutorialBattle() ? firstTimeNonTutorial
-                                                                    : defaultLayout;
+  const SceneObject* layout = defaultLayout;
+  if (!game.HasAttemptedTutorial) {
+    layout = firstTimeLayout;
+  } else if (game.FirstNonTutorialBattle()) {
+    layout = firstTimeNonTutorial;
+  }
   for (SceneObject* each : {firstTimeLayout, firstTimeNonTutorial, defaultLayout}) each->SetActive(each == layout);
+
+  const int rank = ui::DestructionRanker::CalculateRank(game.LifetimeDestructionScore);
   captain->Child("Portrait").Get<ui::Image>().SetSprite(PlayersCaptain());
   captain->Child("Name").Get<ui::Text>().SetText(data::DisplayName(game.PlayerName));
-  captain->Child("Rank").Get<ui::Text>().SetText(
-      ui::DestructionRanker::NameOf(ui::DestructionRanker::CalculateRank(game.LifetimeDestructionScore)));
+  captain->Child("Rank").Get<ui::Text>().SetText(ui::DestructionRanker::NameOf(rank));
+
   ShowCampaignButtons();
   version->SetText(std::string("ver.") + Device::applicationVersion);
   lumoCheckBtn->SetActive(publisher::GameSetting::Instance().IsAndroid());

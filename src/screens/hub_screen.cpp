@@ -56,6 +56,19 @@ data::MatchService BattlePanelScreenController::Matches() const {
   return matches;
 }
 
+static const char* OnlineCardTextKey(data::MatchService matches) {
+  switch (matches) {
+    case data::MatchService::Available: return "Common/BattleOnline";
+    case data::MatchService::UpdateNeeded: return "ScreensScene/UpdateForMatches";
+    case data::MatchService::Unavailable: return "Common/CoinBattleDescription";
+    case data::MatchService::SignedOut: return "Common/BattleSignedOut";
+    case data::MatchService::OpeningAccount: return "Common/BattleOpeningAccount";
+    case data::MatchService::Untrusted: return "Common/BattleUntrusted";
+    case data::MatchService::Offline: break;
+  }
+  return "Common/BattleBots";
+}
+
 // Shows on the online card who the opponent will be, or why matches aren't available.
 void BattlePanelScreenController::ShowMatches() {
   using enum data::MatchService;
@@ -63,13 +76,7 @@ void BattlePanelScreenController::ShowMatches() {
   serverStatusPanel->SetActive(matches == Unavailable || matches == UpdateNeeded);
   // Playing with friends without the service needs a command line, which phones lack.
   howFriendsMeet->SetActive(matches == Offline && !Device::Current().isHandheld);
-  onlineSubtitle->SetText(texts::Find(matches == Available        ? "Common/BattleOnline"
-                                      : matches == UpdateNeeded   ? "ScreensScene/UpdateForMatches"
-                                      : matches == Unavailable    ? "Common/CoinBattleDescription"
-                                      : matches == SignedOut      ? "Common/BattleSignedOut"
-                                      : matches == OpeningAccount ? "Common/BattleOpeningAccount"
-                                      : matches == Untrusted      ? "Common/BattleUntrusted"
-                                                                  : "Common/BattleBots"));
+  onlineSubtitle->SetText(texts::Find(OnlineCardTextKey(matches)));
 }
 
 // Checks regularly whether the service is back while the harbour is open.
@@ -85,15 +92,18 @@ void BattlePanelScreenController::OnPresenting() {
   const int level = data::NextLevelHelper(Services().application).FindNextLevel();
   const data::TrashTalkData& talk = FindTrashTalk(level);
   nextCaptain->SetSprite(talk.EnemySprite());
-  continueTitle->SetText(
-      texts::Find(IsCampaignWon() ? "ScreensScene/UI/HubScreen/LastBattle" : "ScreensScene/ContinueCampaign"));
-  continueSubtitle->SetText(texts::Fill(
-      texts::Find(IsCampaignWon() ? "ScreensScene/UI/HubScreen/SameCaptain" : "ScreensScene/UI/HubScreen/NextCaptain"),
-      {talk.EnemyName}));
-  levelsSubtitle->SetText(IsCampaignWon() ? RemainingGoalsText() : texts::Find("ScreensScene/UI/HubScreen/Levels"));
+
+  const bool isWon = IsCampaignWon();
+  const char* const title = isWon ? "ScreensScene/UI/HubScreen/LastBattle" : "ScreensScene/ContinueCampaign";
+  const char* const subtitle =
+      isWon ? "ScreensScene/UI/HubScreen/SameCaptain" : "ScreensScene/UI/HubScreen/NextCaptain";
+  continueTitle->SetText(texts::Find(title));
+  continueSubtitle->SetText(texts::Fill(texts::Find(subtitle), {talk.EnemyName}));
+  levelsSubtitle->SetText(isWon ? RemainingGoalsText() : texts::Find("ScreensScene/UI/HubScreen/Levels"));
+
   // Players who always press Continue never open the charts, so this mark points out new side quests.
-  levelsMark->SetActive(IsSideQuestNew() ||
-                        (IsCampaignWon() && !Services().data.LockedInfo().SideQuestsLeft().empty()));
+  const bool areQuestsLeft = isWon && !Services().data.LockedInfo().SideQuestsLeft().empty();
+  levelsMark->SetActive(areQuestsLeft || IsSideQuestNew());
 }
 
 void BattleHubScreensController::AddFields(Fields& fields) {
@@ -122,13 +132,14 @@ void BattleHubScreensController::AddFields(Fields& fields) {
   fields.Operation("GotoPvPMode", [this] { GotoPvPMode(); });
   fields.Operation("ShowNews", [this] { ShowNews(); });
   fields.Operation("ShowHowFriendsMeet", [this] { ShowHowFriendsMeet(); });
-  fields.Operation("GoHome", [this] { _currentScreen == arenaSelectPanel ? OpenBattleHub() : God().GoToHomeScreen(); });
+  fields.Operation("GoHome", [this] { GoHome(); });
 }
 
 void BattleHubScreensController::OnInitialise() {
-  for (ScreenController* const panel :
-       std::initializer_list<ScreenController*>{battlePanel, arenaSelectPanel, leaderboardPanel, profilePanel})
-    panel->Initialise(Services());
+  battlePanel->Initialise(Services());
+  arenaSelectPanel->Initialise(Services());
+  leaderboardPanel->Initialise(Services());
+  profilePanel->Initialise(Services());
 }
 
 void BattleHubScreensController::OnPresenting() { OpenBattleHub(); }
@@ -157,6 +168,12 @@ void BattleHubScreensController::Cancel() {
   God().GoToHomeScreen();
 }
 
+// Leaves the harbour at once, except from the choice of an arena.
+void BattleHubScreensController::GoHome() {
+  if (_currentScreen == arenaSelectPanel) return OpenBattleHub();
+  God().GoToHomeScreen();
+}
+
 void BattleHubScreensController::Continue() {
   Services().application.Mode = GameMode::Campaign;
   God().GoToTrashScreen(data::NextLevelHelper(Services().application).FindNextLevel());
@@ -167,10 +184,12 @@ void BattleHubScreensController::GotoCoinBattle() {
     if (_currentScreen != battlePanel) return;  // the player has switched to another panel
     Services().application.Mode = GameMode::CoinBattle;
     data::GameModel& game = Services().data.GetGameModel();
-    game.CoinBattle =
-        data::CoinBattleModel{Services().data.GetSettingsManager().AIDifficulty(), game.PlayerLoadout->Hull};
+    const Difficulty difficulty = Services().data.GetSettingsManager().AIDifficulty();
+    game.CoinBattle = data::CoinBattleModel{difficulty, game.PlayerLoadout->Hull};
     Services().data.SaveGame();
-    God().GoToTrashScreen(Random::Shared().Int(1, std::max(1, game.NumOfLevelsCompleted() - 1)));
+
+    const int lastLevel = std::max(1, game.NumOfLevelsCompleted() - 1);
+    God().GoToTrashScreen(Random::Shared().Int(1, lastLevel));
   });
 }
 
@@ -192,6 +211,26 @@ static void ShowPage(const char* title, const char* text, const std::string& par
     box->ShowMessage(texts::Find(title), texts::Fill(texts::Find(text), {part}));
 }
 
+// Breaks a long path into lines. A line ends at a slash, so that the names of folders stay whole.
+static std::string BreakIntoLines(std::string path) {
+  constexpr size_t minLineLength = 40;  // leaves room for the rest of the folder's name
+  size_t slash = path.find('/', minLineLength);
+  while (slash != std::string::npos) {
+    const size_t nextLine = slash + 1;
+    path.insert(nextLine, "\n");
+    slash = path.find('/', nextLine + minLineLength);
+  }
+  return path;
+}
+
+// Explains why the game doesn't trust the service: its certificate is missing, or is the wrong one.
+static void ShowCertificateHelp() {
+  const char* const file = std::getenv("WARFLEET_SERVICE_CERTIFICATE");
+  if (!file || !*file) return ShowPage("ScreensScene/OfflineOnlySubtitle", "Common/MissingCertificate");
+  const std::string path = std::filesystem::absolute(file).string();
+  ShowPage("ScreensScene/OfflineOnlySubtitle", "Common/WrongCertificate", BreakIntoLines(path));
+}
+
 void BattleHubScreensController::GotoPvPMode() {
   switch (battlePanel->Matches()) {
     case data::MatchService::Available: return GoToScreen(*arenaSelectPanel);
@@ -200,14 +239,7 @@ void BattleHubScreensController::GotoPvPMode() {
     case data::MatchService::UpdateNeeded:
       ui::MessageBox::Tell(texts::Find("ScreensScene/UpdateForMatches"));
       return publisher::OrbSDKManager::Instance().Interface().updateApk();  // does nothing on the desktop
-    case data::MatchService::Untrusted: {
-      const char* const file = std::getenv("WARFLEET_SERVICE_CERTIFICATE");
-      if (!file || !*file) return ShowPage("ScreensScene/OfflineOnlySubtitle", "Common/MissingCertificate");
-      std::string path = std::filesystem::absolute(file).string();
-      constexpr size_t lineLength = 40;  // characters per line; leaves room for the rest of the folder's name
-      for (size_t i = lineLength; (i = path.find('/', i)) != std::string::npos; i += lineLength) path.insert(++i, "\n");
-      return ShowPage("ScreensScene/OfflineOnlySubtitle", "Common/WrongCertificate", path);
-    }
+    case data::MatchService::Untrusted: return ShowCertificateHelp();
     case data::MatchService::Offline:
     case data::MatchService::Unavailable: return GotoCoinBattle();
   }

@@ -63,6 +63,7 @@ class BattleHubScreensController final : public ScreenController {
  private:
   // Switches to another panel. Panels are screens within this screen.
   void GoToScreen(ScreenController& destination);
+  void GoHome();
 
   Task<> OpenAccount();  // opens an online account, and then the panel with the arenas
 

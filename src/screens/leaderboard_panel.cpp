@@ -24,20 +24,24 @@ void LeaderboradPanel::AddFields(Fields& fields) {
 
 // Returns the captain in an account name such as "Ann#CaptainExo007#1234", or the default captain if there is none.
 static std::string CaptainOf(const std::string& accountName) {
+  constexpr size_t maxDigits = 3;
   std::string captain = "CaptainExo000";
   const size_t mark = accountName.find('#');
   if (mark == std::string::npos) return captain;
-  const std::string named = accountName.substr(mark + 1, accountName.find('#', mark + 1) - mark - 1);
+
+  const size_t begin = mark + 1;
+  const std::string captainName = accountName.substr(begin, accountName.find('#', begin) - begin);
   std::string digits;
-  for (const char letter : named) {
+  for (const char letter : captainName) {
     if (letter >= '0' && letter <= '9') digits += letter;
   }
-  if (digits.empty() || digits.size() > 3) return captain;
+  if (digits.empty() || digits.size() > maxDigits) return captain;
   return captain.replace(captain.size() - digits.size(), digits.size(), digits);
 }
 
 void LeaderboradPanel::Show(const ILeaderboards::Score& score) {
-  PlayerName->SetText(data::DisplayName(texts::Sanitised(score.PlayerName.substr(0, score.PlayerName.find('#')))));
+  const std::string name = score.PlayerName.substr(0, score.PlayerName.find('#'));
+  PlayerName->SetText(data::DisplayName(texts::Sanitised(name)));
   EOL->SetText(texts::GroupDigits(static_cast<int64_t>(std::floor(score.Value))));
   PlaceNumber->SetText(std::to_string(score.Rank + 1));
   Captain->SetSprite(ui::PortraitOf(CaptainOf(score.PlayerName)));
@@ -54,10 +58,12 @@ void LeaderboardPanelScreenController::AddFields(Fields& fields) {
 }
 
 Task<> LeaderboardPanelScreenController::Refresh() {
-  if (std::exchange(_isAsking, true)) co_return;
   constexpr int timeoutMs = 10000;
+  if (_isAsking) co_return;
+  _isAsking = true;
   const bool isEmpty = leaderboardPanelParent->Children().empty() && !TopPlayer->GameObject().IsActive();
   spinner->SetActive(isEmpty && !noData->IsActive());
+
   bool isAnswered = false;
   try {
     const bool isConnected = co_await warfleet::Services::Current().internet->IsReachable(timeoutMs);
@@ -70,14 +76,18 @@ Task<> LeaderboardPanelScreenController::Refresh() {
   } catch (const std::exception& exception) {
     log::Message(std::string("No leaderboard: ") + exception.what());
   }
+
   spinner->SetActive(false);
-  if (!isAnswered && isEmpty) {
-    noData->SetActive(true);
-    noDataText->SetText(texts::Find(data::OnlineStart::IsAccountWanted()
-                                        ? "ScreensScene/UI/LeaderboardScreen/Offline"
-                                        : "ScreensScene/UI/SettingsScreen/DeleteCloudDataQuestion"));
-  }
+  if (!isAnswered && isEmpty) ShowUnreachable();
   _isAsking = false;
+}
+
+void LeaderboardPanelScreenController::ShowUnreachable() {
+  const char* const reason = data::OnlineStart::IsAccountWanted()
+                                 ? "ScreensScene/UI/LeaderboardScreen/Offline"
+                                 : "ScreensScene/UI/SettingsScreen/DeleteCloudDataQuestion";
+  noData->SetActive(true);
+  noDataText->SetText(texts::Find(reason));
 }
 
 // While the panel is open without data, keeps trying to load the leaderboard.
@@ -95,14 +105,17 @@ void LeaderboardPanelScreenController::Show(const std::vector<ILeaderboards::Sco
   constexpr size_t maxRows = 20;
   TopPlayer->GameObject().SetActive(false);
   for (SceneObject* const row : std::vector(leaderboardPanelParent->Children())) row->Remove();
+
+  const auto addRow = [this]() -> LeaderboradPanel& {
+    return Templates::Clone(*leaderboardPanelPrefab.root, *leaderboardPanelParent).Get<LeaderboradPanel>();
+  };
   for (size_t i = 0; i < std::min(scores.size(), maxRows); ++i) {
     const bool isFirst = scores[i].Rank == 0;
-    LeaderboradPanel& row =
-        isFirst ? *TopPlayer
-                : Templates::Clone(*leaderboardPanelPrefab.root, *leaderboardPanelParent).Get<LeaderboradPanel>();
+    LeaderboradPanel& row = isFirst ? *TopPlayer : addRow();
     row.GameObject().SetActive(true);
     row.Show(scores[i]);
   }
+
   board->SetActive(!scores.empty());
   noData->SetActive(scores.empty());
   noDataText->SetText(texts::Find("ScreensScene/UI/LeaderboardScreen/NoData"));

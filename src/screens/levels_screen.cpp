@@ -55,71 +55,102 @@ void LevelsScreenController::DrawCharts() {
   for (const Set& set : _sets) set.object->SetActive(false);
 }
 
+static void AddPicture(SceneObject& chart, const Picture& picture, Vector2 size) {
+  SceneObject& image = chart.AddChild(picture.name);
+  ui::Rect::Of(image).SetSize(size);
+  image.Add<ui::Image>().SetSprite(&picture);
+}
+
+static void AddMeridian(SceneObject& chart, float x, float top, float height) {
+  SceneObject& meridian = chart.AddChild("Meridian");
+  auto& rect = ui::Rect::Of(meridian);
+  rect.left = x - 1;
+  rect.top = top;
+  rect.SetSize({2, height});
+  meridian.Add<ui::Image>().SetColour(ui::Cream.WithAlpha(0.13f));
+}
+
+// Continues the chart's meridians beyond its edges, because windows with another aspect ratio show more than the chart.
+static void AddMeridians(SceneObject& chart, Vector2 size, float seaHeight) {
+  constexpr float firstMeridian = 120, step = 240;
+  constexpr float beyondEdge = 4 * step;
+  const float overhang = (seaHeight - size.y) / 2;
+  for (float x = firstMeridian - beyondEdge; x < size.x + beyondEdge; x += step) {
+    const bool isOnChart = x > 0 && x < size.x;
+    if (isOnChart) {
+      AddMeridian(chart, x, -overhang, overhang);
+      AddMeridian(chart, x, size.y, overhang);
+    } else {
+      AddMeridian(chart, x, -overhang, seaHeight);
+    }
+  }
+}
+
 static SceneObject& AddChart(SceneObject& parent, const Picture& chart) {
-  SceneObject& object = parent.AddChild(chart.name);
-  ui::Rect::Of(object).SetSize(chart.box.Size());
-  const auto add = [&](const Picture& picture, Vector2 size) {
-    SceneObject& image = object.AddChild(picture.name);
-    ui::Rect::Of(image).SetSize(size);
-    image.Add<ui::Image>().SetSprite(&picture);
-  };
   const Picture& sea = *pictures::Find(chart.name + ".sea");
   const Vector2 size = chart.box.Size();
-  add(sea, {2 * size.x, sea.box.Size().y});
-  // Windows with another aspect ratio show more than the chart, so its meridians continue beyond the chart's edges.
-  constexpr float first = 120, step = 240;
-  const auto line = [&](float x, float top, float height) {
-    SceneObject& meridian = object.AddChild("Meridian");
-    auto& rect = ui::Rect::Of(meridian);
-    rect.left = x - 1;
-    rect.top = top;
-    rect.SetSize({2, height});
-    meridian.Add<ui::Image>().SetColour(ui::Cream.WithAlpha(0.13f));
-  };
-  const float overhang = (sea.box.Size().y - size.y) / 2;
-  for (float x = first - 4 * step; x < size.x + 4 * step; x += step) {
-    const bool isOnChart = x > 0 && x < size.x;
-    line(x, -overhang, isOnChart ? overhang : sea.box.Size().y);
-    if (isOnChart) line(x, size.y, overhang);
-  }
-  add(chart, size);
+  const float seaHeight = sea.box.Size().y;
+  SceneObject& object = parent.AddChild(chart.name);
+  ui::Rect::Of(object).SetSize(size);
+  AddPicture(object, sea, {2 * size.x, seaHeight});
+  AddMeridians(object, size, seaHeight);
+  AddPicture(object, chart, size);
   return object;
+}
+
+static void AddDot(SceneObject& chart, Vector2 centre) {
+  constexpr float radius = 6;
+  SceneObject& dot = chart.AddChild("Dot");
+  auto& rect = ui::Rect::Of(dot);
+  rect.left = centre.x - radius;
+  rect.top = -centre.y - radius;
+  rect.Changed();
+  dot.Add<ui::Image>().SetSprite(pictures::Find("dot"));
 }
 
 // Draws the route to an unlocked harbour: dots along a curve, except on land.
 void LevelsScreenController::AddTrail(const Set& set, Vector2 from, Vector2 to, bool bendsUp) {
-  constexpr float gap = 24, shore = 165, bend = 0.16f;
+  constexpr float gap = 24, bend = 0.16f;
+  constexpr float lengthOfCurve = 1.05f;  // compared with the straight line
+  constexpr float landRadius = 165;       // around each harbour
   const Vector2 way = to - from;
   const Vector2 control = (from + to) / 2 + Vector2{-way.y, way.x} * (bendsUp ? bend : -bend);
-  const int dots = static_cast<int>(way.Length() * 1.05f / gap);
-  for (int i = 0; i <= dots; ++i) {
-    const float share = static_cast<float>(i) / static_cast<float>(dots);
-    const Vector2 at = Lerp(Lerp(from, control, share), Lerp(control, to, share), share);
-    const auto isAshore = [&](Vector2 harbour) {
-      return harbour.x > 0 && harbour.x < set.width && Distance(at, harbour) < shore;
-    };
-    if (isAshore(from) || isAshore(to) || at.x < gap / 2 || at.x > set.width - gap / 2) continue;
-    SceneObject& dot = set.object->AddChild("Dot");
-    auto& rect = ui::Rect::Of(dot);
-    rect.left = at.x - 6;
-    rect.top = -at.y - 6;
-    rect.Changed();
-    dot.Add<ui::Image>().SetSprite(pictures::Find("dot"));
+  const int numOfDots = static_cast<int>(way.Length() * lengthOfCurve / gap);
+  const auto isAshore = [&](Vector2 place, Vector2 harbour) {
+    const bool isOnChart = harbour.x > 0 && harbour.x < set.width;  // otherwise the route only crosses the edge there
+    return isOnChart && Distance(place, harbour) < landRadius;
+  };
+
+  for (int i = 0; i <= numOfDots; ++i) {
+    const float share = static_cast<float>(i) / static_cast<float>(numOfDots);
+    const Vector2 place = Lerp(Lerp(from, control, share), Lerp(control, to, share), share);
+    const bool isBeyondEdge = place.x < gap / 2 || place.x > set.width - gap / 2;
+    if (isBeyondEdge || isAshore(place, from) || isAshore(place, to)) continue;
+    AddDot(*set.object, place);
   }
+}
+
+// Draws the route from the left edge of the chart through its unlocked harbours.
+void LevelsScreenController::AddTrails(const Set& set, const SeaChart& chart) {
+  constexpr float overhang = 30;  // the route begins and ends beyond the edges
+  const float middle = -chart.picture.box.Size().y / 2;
+  Vector2 from{-overhang, middle};
+  bool bendsUp = false;
+  for (const auto& [levelNum, harbour] : chart.harbours) {
+    if (levelNum <= _numOfLevelsUnlocked) AddTrail(set, from, harbour, bendsUp);
+    bendsUp = !bendsUp;
+    from = harbour;
+  }
+  const bool leadsToNextChart = set.lastLevel < _numOfLevelsUnlocked;
+  if (leadsToNextChart) AddTrail(set, from, {set.width + overhang, middle}, bendsUp);
 }
 
 void LevelsScreenController::AddSet(const SeaChart& chart) {
   const auto& [picture, harbours, sideQuests] = chart;
-  Set set{&AddChart(*sets, picture), harbours.begin()->first, harbours.rbegin()->first, picture.box.Size().x};
-  const float middle = -picture.box.Size().y / 2;
-  Vector2 from{-30, middle};
-  bool bendsUp = false;
-  for (const auto& [levelNum, at] : harbours) {
-    if (levelNum <= _numOfLevelsUnlocked) AddTrail(set, from, at, bendsUp);
-    bendsUp = !bendsUp;
-    from = at;
-  }
-  if (set.lastLevel < _numOfLevelsUnlocked) AddTrail(set, from, {set.width + 30, middle}, bendsUp);
+  const int firstLevel = harbours.begin()->first;
+  const int lastLevel = harbours.rbegin()->first;
+  Set set{&AddChart(*sets, picture), firstLevel, lastLevel, picture.box.Size().x};
+  AddTrails(set, chart);
   for (const auto& [levelNum, at] : harbours) AddLevel(set, levelNum, at);
   for (const auto& [id, at] : sideQuests) AddSideQuest(set, id, at);
   AddIndicator(set, static_cast<int>(_sets.size()));
@@ -129,12 +160,15 @@ void LevelsScreenController::AddSet(const SeaChart& chart) {
 // Adds the last chart, which has side quests but no harbours. It opens after the last level.
 void LevelsScreenController::AddSecretSet() {
   const Picture& chart = *pictures::Find("ui-SecretChart");
-  Set set{&AddChart(*sets, chart), LastLevelOnCharts + 1, static_cast<int>(Services().data.Levels().size()),
-          chart.box.Size().x};
-  size_t place = 0;
-  for (int id = 0; id < static_cast<int>(Services().data.SideQuests().size()); ++id) {
-    if (Services().data.LockedInfo().LevelOfSideQuest(id) > LastLevelOnCharts && place < chart.points.size())
-      AddSideQuest(set, id, chart.points[place++].second);
+  const int lastLevel = static_cast<int>(Services().data.Levels().size());
+  const int numOfSideQuests = static_cast<int>(Services().data.SideQuests().size());
+  Set set{&AddChart(*sets, chart), LastLevelOnCharts + 1, lastLevel, chart.box.Size().x};
+
+  size_t numOfPlaced = 0;
+  for (int id = 0; id < numOfSideQuests && numOfPlaced < chart.points.size(); ++id) {
+    if (Services().data.LockedInfo().LevelOfSideQuest(id) <= LastLevelOnCharts) continue;
+    AddSideQuest(set, id, chart.points[numOfPlaced].second);
+    ++numOfPlaced;
   }
   AddIndicator(set, static_cast<int>(_sets.size()));
   _sets.push_back(set);
@@ -170,6 +204,21 @@ static void ShowCaptain(SceneObject& place, const data::TrashTalkData& talk, boo
   if (!isKnown) captain.SetColour({0, 0, 0, 0.6f});
 }
 
+static int StarsWonIn(int levelNum, const std::vector<data::CompletedLevel>& completed) {
+  const auto won = std::ranges::find(completed, levelNum, &data::CompletedLevel::LevelNum);
+  return won == completed.end() ? 0 : StarsOf(won->HardestDifficulty);
+}
+
+static void ShowStars(SceneObject& place, int stars) {
+  SceneObject& row = *place.FindChild("Stars");
+  row.SetActive(stars > 0);
+  for (int i = 0; i < 3; ++i) {
+    const Picture* const star = pictures::Find(i < stars ? "star" : "star-off");
+    row.Children()[i]->Get<ui::Image>().SetSprite(star);
+  }
+  if (stars == 0) place.Get<ui::Tooltip>().SetText("");
+}
+
 void LevelsScreenController::AddLevel(const Set& set, int levelNum, Vector2 at) {
   SceneObject& place = AddPlace(set, at, levelButton);
   place.name = "Level" + std::to_string(levelNum);
@@ -181,22 +230,18 @@ void LevelsScreenController::AddLevel(const Set& set, int levelNum, Vector2 at) 
   for (const char* const part : {"Plate", "Name", "Badge", "Number"}) place.FindChild(part)->SetActive(isUnlocked);
   place.FindChild("Locked")->SetActive(!isUnlocked);
   if (!isUnlocked) SetText(*place.FindChild("Locked"), "Text", TextAfterHarbour(levelNum - 1));
+
   const std::vector<data::CompletedLevel>& completed = Services().data.GetGameModel().CompletedLevels();
-  const auto won = std::find_if(completed.begin(), completed.end(),
-                                [levelNum](const data::CompletedLevel& level) { return level.LevelNum == levelNum; });
-  const int stars = won == completed.end() ? 0 : StarsOf(won->HardestDifficulty);
-  place.FindChild("Stars")->SetActive(stars > 0);
-  for (int i = 0; i < 3; ++i)
-    place.FindChild("Stars")->Children()[i]->Get<ui::Image>().SetSprite(
-        pictures::Find(i < stars ? "star" : "star-off"));
-  if (stars == 0) place.Get<ui::Tooltip>().SetText("");
+  ShowStars(place, StarsWonIn(levelNum, completed));
+
   auto& button = place.Get<ui::CanvasGroupButton>();
   button.Initialise(Services().soundPlayer, [this, levelNum] {
     Services().application.Mode = GameMode::Campaign;
     God().GoToTrashScreen(levelNum);
   });
   SetOpen(button, isUnlocked);
-  place.FindChild("Next")->SetActive(isUnlocked && levelNum > static_cast<int>(completed.size()));
+  const bool isNext = isUnlocked && levelNum > static_cast<int>(completed.size());
+  place.FindChild("Next")->SetActive(isNext);
 }
 
 namespace {
@@ -235,24 +280,29 @@ std::string LevelsScreenController::UnlockConditionOf(const data::SideQuestData&
   return texts::Fill(texts::Find("ScreensScene/UI/LevelsScreen/AfterCaptain"), {FindTrashTalk(before, true).EnemyName});
 }
 
+// Describes how to unlock the side quest, or what the player can win in it.
+std::string LevelsScreenController::TextOfSideQuest(int sideQuestID, bool isOpen, bool isWon) const {
+  if (!isOpen) return UnlockConditionOf(Services().data.GetSideQuest(sideQuestID));
+  const std::string prize = isWon ? "" : NameOfPrize(sideQuestID);
+  if (prize.empty()) return texts::Find("ScreensScene/UI/LevelsScreen/SideQuest");
+  return texts::Fill(texts::Find("ScreensScene/UI/LevelsScreen/SideQuestFor"), {prize});
+}
+
 void LevelsScreenController::AddSideQuest(const Set& set, int sideQuestID, Vector2 at) {
   const data::SideQuestData& quest = Services().data.GetSideQuest(sideQuestID);
-  const data::GameModel& game = Services().data.GetGameModel();
   const bool isOpen = Services().data.LockedInfo().IsSideQuestOpen(sideQuestID);
-  const bool isWon = game.IsSideQuestCompleted(sideQuestID);
+  const bool isWon = Services().data.GetGameModel().IsSideQuestCompleted(sideQuestID);
   SceneObject& place = AddPlace(set, at, sideQuestButton);
   place.name = "SideQuest" + std::to_string(sideQuestID);
+
   const data::TrashTalkData& talk = FindTrashTalk(quest.SideLevelNum, true);
   ShowCaptain(place, talk, isOpen);
   // Shows the name even if the place is locked, because the conditions of other side quests mention this captain.
   SetText(place, "Name", talk.EnemyName);
-  const std::string prize = isOpen && !isWon ? NameOfPrize(sideQuestID) : "";
-  SetText(place, "Prize",
-          !isOpen         ? UnlockConditionOf(quest)
-          : prize.empty() ? texts::Find("ScreensScene/UI/LevelsScreen/SideQuest")
-                          : texts::Fill(texts::Find("ScreensScene/UI/LevelsScreen/SideQuestFor"), {prize}));
+  SetText(place, "Prize", TextOfSideQuest(sideQuestID, isOpen, isWon));
   place.FindChild("Checked")->SetActive(isOpen && isWon);
   place.FindChild("New")->SetActive(isOpen && !isWon);
+
   auto& button = place.Get<ui::CanvasGroupButton>();
   button.Initialise(Services().soundPlayer, [this, sideQuestID, first = set.firstLevel] {
     God().GoToSideQuestTrashScreen(sideQuestID, first - 1);
@@ -309,13 +359,16 @@ void LevelsScreenController::ShowSet(int setIndex) {
   if (_sets.empty()) return;
   _sets[_visibleSetIndex].object->SetActive(false);
   _visibleSetIndex = std::clamp(setIndex, 0, static_cast<int>(_sets.size()) - 1);
-  _sets[_visibleSetIndex].object->SetActive(true);
-  for (const Set& set : _sets) set.indicator->SetIsSelected(&set == &_sets[_visibleSetIndex]);
+  const Set& shown = _sets[_visibleSetIndex];
+  shown.object->SetActive(true);
+  for (const Set& set : _sets) set.indicator->SetIsSelected(&set == &shown);
   nextSetButton->SetActive(CanShowNext());
   previousSetButton->SetActive(_visibleSetIndex > 0);
-  secretLevelsHint->SetActive(IsCampaignWon() || (_numOfLevelsUnlocked == LastLevelOnCharts &&
-                                                  _sets[_visibleSetIndex].lastLevel == LastLevelOnCharts));
-  if (IsCampaignWon()) SetText(*secretLevelsHint, "Text", RemainingGoalsText());
+
+  const bool isWon = IsCampaignWon();
+  const bool isAtLastLevel = _numOfLevelsUnlocked == LastLevelOnCharts && shown.lastLevel == LastLevelOnCharts;
+  secretLevelsHint->SetActive(isWon || isAtLastLevel);
+  if (isWon) SetText(*secretLevelsHint, "Text", RemainingGoalsText());
 }
 
 }  // namespace warfleet::screens

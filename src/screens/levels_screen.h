@@ -35,6 +35,7 @@ class LevelsScreenController final : public ScreenController {
   };
   void DrawCharts();
   void AddTrail(const Set& set, Vector2 from, Vector2 to, bool bendsUp);
+  void AddTrails(const Set& set, const SeaChart& chart);
   void AddSet(const SeaChart& chart);
   void AddSecretSet();
   SceneObject& AddPlace(const Set& set, Vector2 at, const Template<ui::CanvasGroupButton>& look);
@@ -43,6 +44,7 @@ class LevelsScreenController final : public ScreenController {
   void AddIndicator(Set& set, int index);
   std::string NameOfPrize(int sideQuestID) const;  // empty if there is no prize
   std::string UnlockConditionOf(const data::SideQuestData& quest) const;
+  std::string TextOfSideQuest(int sideQuestID, bool isOpen, bool isWon) const;
   bool CanShowNext() const;
   int SetOf(int levelNum) const;
   void SetKeyboardFocus(const std::string& place) const;  // keyboard navigation starts at this place on the shown chart

@@ -88,6 +88,7 @@ void InfiniteLoadoutScreenController::OnInitialise() {
   _top = listed.top;
   _bottom = listed.bottom;
   _right = listed.right;
+
   _prefabFactory = std::make_unique<battle::PrefabFactory>(GetScene(), Services().prefabs, Services().commonStrings);
   Listen(categories->Changed(), [this](int category) {
     changeCategorySlider->SetValue(static_cast<float>(category));
@@ -95,8 +96,8 @@ void InfiniteLoadoutScreenController::OnInitialise() {
   });
   Listen(changeCategorySlider->Changed(), [this](float position) {
     const auto category = static_cast<size_t>(std::lrint(position));
-    if (categories->GameObject().Children().at(category)->Get<ui::ButtonLook>().IsInteractable())
-      categories->Select(static_cast<int>(category));
+    const SceneObject& tab = *categories->GameObject().Children().at(category);
+    if (tab.Get<ui::ButtonLook>().IsInteractable()) categories->Select(static_cast<int>(category));
   });
 }
 
@@ -112,10 +113,11 @@ void InfiniteLoadoutScreenController::OnPresenting() {
 void InfiniteLoadoutScreenController::ShowCategories() {
   for (int i = 0; i < static_cast<int>(ItemType::Heckle); ++i) {
     const std::vector<Key> owned = Owned(static_cast<ItemType>(i));
+    const bool canOpen = !owned.empty() && (!_compared || _compared->index() == owned.front().index());
+    const bool hasNew = std::ranges::any_of(owned, [this](const Key& key) { return IsNew(key); });
     const SceneObject& tab = *categories->GameObject().Children()[i];
-    tab.Get<ui::ButtonLook>().SetInteractable(!owned.empty() &&
-                                              (!_compared || _compared->index() == owned.front().index()));
-    tab.Child("New").SetActive(std::any_of(owned.begin(), owned.end(), [this](const Key& key) { return IsNew(key); }));
+    tab.Get<ui::ButtonLook>().SetInteractable(canOpen);
+    tab.Child("New").SetActive(hasNew);
   }
 }
 
@@ -144,9 +146,11 @@ std::vector<InfiniteLoadoutScreenController::Key> InfiniteLoadoutScreenControlle
         if (heckle->isOwned) owned.push_back(heckle->index);
       }
       break;
-    default:
-      add(game.GetUnlockedBuildings(
-          static_cast<BuildingCategory>(static_cast<int>(type) - static_cast<int>(ItemType::Factory))));
+    default: {
+      // The tabs for buildings are in the order of the building categories.
+      const int category = static_cast<int>(type) - static_cast<int>(ItemType::Factory);
+      add(game.GetUnlockedBuildings(static_cast<BuildingCategory>(category)));
+    }
   }
   return owned;
 }
@@ -181,121 +185,166 @@ const SceneObject* InfiniteLoadoutScreenController::PictureOf(const Key& key) co
 void InfiniteLoadoutScreenController::ShowItems(ItemType type, const std::optional<Key>& wanted) {
   for (const Item& item : _items) item.card->GameObject().Remove();
   _items.clear();
-  if (std::exchange(_compared, std::nullopt)) ShowCategories();
-  const bool isAlone = Owned(type).size() < 2;
-  compareButton->GameObject().SetActive(type != ItemType::Heckle);
-  compareButton->SetEnabled(!isAlone);
+  if (_compared) {
+    _compared.reset();
+    ShowCategories();
+  }
+
+  const std::vector<Key> owned = Owned(type);
   const SceneObject& tab = *categories->GameObject().Children().at(static_cast<size_t>(type));
+  compareButton->GameObject().SetActive(type != ItemType::Heckle);
+  compareButton->SetEnabled(owned.size() > 1);
   categoryName->SetText(texts::Find("ScreensScene/UI/LoadoutScreen/Tabs/" + tab.name));
-  size_t shown = 0;
-  bool isFound = false;
-  for (const Key& key : Owned(type)) {
-    auto& made = Templates::Clone(*(type == ItemType::Hull ? hullCard : card).root, *list).Get<LoadoutCard>();
-    const size_t place = _items.size();
-    made.Initialise(Services().soundPlayer, [this, place] { ShowDetails(place); });
-    made.chosen->Initialise(Services().soundPlayer, [this, place] {
-      ShowDetails(place);
-      ToggleSelected();
-    });
-    _items.push_back({key, &made});
-    const bool isHeckle = std::holds_alternative<Heckle>(key);
-    if (isHeckle) ui::Rect::Of(made.GameObject()).SetSize(made.sizeOfWords);
-    if (isHeckle)
-      made.GameObject().name = Services().data.GetGameModel().Heckles.at(std::get<Heckle>(key))->stringKeyBase;
-    made.picture->shows = PictureOf(key);
-    made.picture->GameObject().Parent()->SetActive(!isHeckle);
-    made.words->GameObject().SetActive(isHeckle);
-    (isHeckle ? made.words : made.itemName)->SetText(NameOfItem(key));
-    if (type == ItemType::Hull && IsChosen(key) && !isFound) shown = place;
-    if (!isFound && (wanted ? key == *wanted : type != ItemType::Hull && IsNew(key))) {
-      shown = place;
-      isFound = true;
-    }
-    UpdateCard(_items.back());
-  }
+  for (const Key& key : owned) AddCard(key);
   Arrange();
-  const bool isEmpty = _items.empty();
-  if (isEmpty) {
-    details->Hide();
-    hullDetails->Hide();
-    for (SceneObject* object :
-         {heckleDetails, browser, selectButton, deselectButton, coloursButton, &limitText->GameObject()})
-      object->SetActive(false);
-    ShowComparison();
-  } else {
-    ShowDetails(shown);
-    list->Parent()->Get<ui::ScrollView>().Show(ui::Rect::Of(_items[shown].card->GameObject()));
-  }
+
+  if (_items.empty()) return ShowNothing();
+  const size_t shown = FirstToShow(type, wanted);
+  ShowDetails(shown);
+  list->Parent()->Get<ui::ScrollView>().Show(ui::Rect::Of(_items[shown].card->GameObject()));
 }
 
+void InfiniteLoadoutScreenController::AddCard(const Key& key) {
+  const bool isHull = std::holds_alternative<HullKey>(key);
+  const bool isHeckle = std::holds_alternative<Heckle>(key);
+  auto& added = Templates::Clone(*(isHull ? hullCard : card).root, *list).Get<LoadoutCard>();
+  const size_t place = _items.size();
+  added.Initialise(Services().soundPlayer, [this, place] { ShowDetails(place); });
+  added.chosen->Initialise(Services().soundPlayer, [this, place] {
+    ShowDetails(place);
+    ToggleSelected();
+  });
+  _items.push_back({key, &added});
+
+  if (isHeckle) {
+    ui::Rect::Of(added.GameObject()).SetSize(added.sizeOfWords);
+    added.GameObject().name = Services().data.GetGameModel().Heckles.at(std::get<Heckle>(key))->stringKeyBase;
+  }
+  added.picture->shows = PictureOf(key);
+  added.picture->GameObject().Parent()->SetActive(!isHeckle);
+  added.words->GameObject().SetActive(isHeckle);
+  ui::Text& label = isHeckle ? *added.words : *added.itemName;
+  label.SetText(NameOfItem(key));
+  UpdateCard(_items.back());
+}
+
+// Returns the position of the wanted item. If none is wanted, returns that of the player's hull, or of the first new
+// item.
+size_t InfiniteLoadoutScreenController::FirstToShow(ItemType type, const std::optional<Key>& wanted) const {
+  const bool areHulls = type == ItemType::Hull;
+  const auto isWanted = [&](const Item& item) {
+    if (wanted) return item.key == *wanted;
+    return !areHulls && IsNew(item.key);
+  };
+  const auto isOwnHull = [&](const Item& item) { return areHulls && IsChosen(item.key); };
+
+  auto found = std::ranges::find_if(_items, isWanted);
+  if (found == _items.end()) found = std::ranges::find_if(_items, isOwnHull);
+  return found == _items.end() ? 0 : static_cast<size_t>(found - _items.begin());
+}
+
+void InfiniteLoadoutScreenController::ShowNothing() {
+  details->Hide();
+  hullDetails->Hide();
+  for (SceneObject* object :
+       {heckleDetails, browser, selectButton, deselectButton, coloursButton, &limitText->GameObject()})
+    object->SetActive(false);
+  ShowComparison();
+}
+
+constexpr float ScrollBarSize = 30;
+
 void InfiniteLoadoutScreenController::Arrange() {
-  constexpr float gap = 14, minSlipHeight = 230;  // gap: between list and slip
-  constexpr float groundBorder = 22, scrollBarSize = 30;
   for (SceneObject* const old : _plans) old->Remove();
   _plans.clear();
   const bool areHulls = !_items.empty() && std::holds_alternative<HullKey>(_items.front().key);
   const bool isWide = areHulls && !_compared;  // a comparison needs the room beside the list
+  SpreadList(isWide);
+  _arrangedFor = ui::Rect::Of(GameObject()).Size();
+
+  ui::Rect& content = ui::Rect::Of(*list);
+  list->Parent()->Get<ui::ScrollView>().SetSideways(areHulls);
+  list->Get<ui::Grid>().columns = 0;  // 0: as many as fit
+  content.right = areHulls ? ui::None : ScrollBarSize;
+  slip->SetActive(false);
+  if (!_items.empty()) MakeRoomForSlip(areHulls);
+
+  content.Changed();
+  ui::Rect::Of(*list->Parent()).Changed();
+  ArrangeSlip(isWide);
+}
+
+// Gives the list the whole height, and both the list and the slip their width.
+void InfiniteLoadoutScreenController::SpreadList(bool isWide) {
+  constexpr float groundBorder = 22;
   ui::Rect& listed = ui::Rect::Of(*list->Parent());
-  ui::Rect& place = ui::Rect::Of(*slip);
   listed.top = _top;
   listed.bottom = _bottom;
-  listed.right = place.right = isWide ? listed.left : _right;
+  listed.right = isWide ? listed.left : _right;
+  ui::Rect::Of(*slip).right = listed.right;
   ground->right = listed.right - groundBorder;
   ground->Changed();
   listed.Changed();
   if (ui::Canvas* const canvas = listed.GetCanvas()) canvas->Layout();
-  const ui::Rect& screen = ui::Rect::Of(GameObject());
-  _arrangedFor = screen.Size();
-  list->Parent()->Get<ui::ScrollView>().SetSideways(areHulls);
-  ui::Rect& content = ui::Rect::Of(*list);
-  content.right = areHulls ? ui::None : scrollBarSize;
-  list->Get<ui::Grid>().columns = 0;  // 0: as many as fit
-  slip->SetActive(false);
-  if (!_items.empty()) {
-    const ui::Rect& cell = ui::Rect::Of(_items.front().card->GameObject());
-    const float between = list->Get<ui::Grid>().gap, step = cell.height + between;
-    const size_t cardsPerRow =
-        static_cast<size_t>(std::max(1.0f, (listed.Size().x + between) / (cell.width + between)));
-    const float room = screen.Size().y - _top - _bottom - gap;
-    if (areHulls) {
-      constexpr size_t minPlans = 2;  // always shows a few cruisers that can still be won
-      AddPlans(std::max(cardsPerRow, _items.size() + minPlans));
-      list->Get<ui::Grid>().columns = static_cast<int>(_items.size() + _plans.size());
-      place.top = _top;
-      place.height = room - cell.height - scrollBarSize;
-      listed.top = _top + place.height + gap;
-    } else {
-      const float height = static_cast<float>((_items.size() + cardsPerRow - 1) / cardsPerRow) * step - between;
-      place.top = _top + height + gap;
-      place.height = room - height;
-      if (place.height >= minSlipHeight) listed.bottom = _bottom + place.height + gap;
-    }
-    slip->SetActive(place.height >= minSlipHeight);
-    place.Changed();
+}
+
+// Divides the height between the list and the slip. Hides the slip if too little is left for it.
+void InfiniteLoadoutScreenController::MakeRoomForSlip(bool areHulls) {
+  constexpr float gap = 14, minSlipHeight = 230;  // gap: between list and slip
+  ui::Rect& listed = ui::Rect::Of(*list->Parent());
+  ui::Rect& place = ui::Rect::Of(*slip);
+  const ui::Rect& cell = ui::Rect::Of(_items.front().card->GameObject());
+  const float between = list->Get<ui::Grid>().gap;
+  const float cardsThatFit = (listed.Size().x + between) / (cell.width + between);
+  const auto cardsPerRow = static_cast<size_t>(std::max(1.0f, cardsThatFit));
+  const float room = ui::Rect::Of(GameObject()).Size().y - _top - _bottom - gap;
+
+  if (areHulls) {
+    constexpr size_t minPlans = 2;  // always shows a few cruisers that can still be won
+    AddPlans(std::max(cardsPerRow, _items.size() + minPlans));
+    list->Get<ui::Grid>().columns = static_cast<int>(_items.size() + _plans.size());
+    place.top = _top;
+    place.height = room - cell.height - ScrollBarSize;
+    listed.top = _top + place.height + gap;
+  } else {
+    const size_t rows = (_items.size() + cardsPerRow - 1) / cardsPerRow;
+    const float height = static_cast<float>(rows) * (cell.height + between) - between;
+    place.top = _top + height + gap;
+    place.height = room - height;
+    if (place.height >= minSlipHeight) listed.bottom = _bottom + place.height + gap;
   }
-  content.Changed();
-  listed.Changed();
-  ArrangeSlip(isWide);
+  slip->SetActive(place.height >= minSlipHeight);
+  place.Changed();
 }
 
 // Places the ship beside her details, and scales the yard so that the crane above her is fully visible.
 void InfiniteLoadoutScreenController::ArrangeSlip(bool isWide) {
-  constexpr float padding = 16;
-  const ui::Rect &place = ui::Rect::Of(*slip), &facts = ui::Rect::Of(hullDetails->GameObject());
+  constexpr float padding = 16, minYardScale = 0.1f;
+  const ui::Rect& place = ui::Rect::Of(*slip);
+  const ui::Rect& facts = ui::Rect::Of(hullDetails->GameObject());
   const float widthOfFacts = facts.width * hullDetails->GameObject().scale.x;
   quay->right = isWide ? facts.right - place.right + widthOfFacts : 0;
   berth->right = quay->right + 1.5f * padding;
-  yard->GameObject().scale =
-      Vector2{1, 1} * std::min(1.0f, std::max(0.1f, (place.height - yard->bottom) / yard->height));
+  const float yardScale = std::min(1.0f, std::max(minYardScale, (place.height - yard->bottom) / yard->height));
+  yard->GameObject().scale = Vector2{1, 1} * yardScale;
   quay->Changed();
   berth->Changed();
+
   // On a wide slip, the select button is below the details, and the colours are above the slip.
-  ui::Rect &choice = ui::Rect::Of(*selectButton), &colours = ui::Rect::Of(*browser);
+  ui::Rect& choice = ui::Rect::Of(*selectButton);
+  ui::Rect& colours = ui::Rect::Of(*browser);
   const ui::Rect& usual = ui::Rect::Of(*deselectButton);
-  choice.right = isWide ? facts.right : usual.right;
-  choice.width = isWide ? widthOfFacts : usual.width;
-  choice.bottom = isWide ? ui::Rect::Of(GameObject()).Size().y - place.top - place.height + padding : usual.bottom;
-  colours.top = ui::Rect::Of(isWide ? categories->GameObject() : comparedDetails->GameObject()).top;
+  if (isWide) {
+    choice.right = facts.right;
+    choice.width = widthOfFacts;
+    choice.bottom = ui::Rect::Of(GameObject()).Size().y - place.top - place.height + padding;
+    colours.top = ui::Rect::Of(categories->GameObject()).top;
+  } else {
+    choice.right = usual.right;
+    choice.width = usual.width;
+    choice.bottom = usual.bottom;
+    colours.top = ui::Rect::Of(comparedDetails->GameObject()).top;
+  }
   choice.Changed();
   colours.Changed();
 }
@@ -321,22 +370,26 @@ void InfiniteLoadoutScreenController::ShowFrame(float) {
 }
 
 void InfiniteLoadoutScreenController::UpdateCard(const Item& item) {
+  LoadoutCard& updated = *item.card;
   const bool isChosen = IsChosen(item.key);
-  item.card->chosen->GameObject().Get<ui::Image>().SetSprite(pictures::Find(isChosen ? "tick-on" : "tick-off"));
-  item.card->chosen->SetEnabled(isChosen || CanToggle(item.key));
+  updated.chosen->GameObject().Get<ui::Image>().SetSprite(pictures::Find(isChosen ? "tick-on" : "tick-off"));
+  updated.chosen->SetEnabled(isChosen || CanToggle(item.key));
+
   constexpr float atEdge = 18, besideMark = 54;
   const bool isNew = IsNew(item.key);
-  item.card->newItemMark->SetActive(isNew);
-  ui::Rect& name = ui::Rect::Of(item.card->itemName->GameObject());
+  updated.newItemMark->SetActive(isNew);
+  ui::Rect& name = ui::Rect::Of(updated.itemName->GameObject());
   name.left = isNew ? besideMark : atEdge;
   name.Changed();
-  const bool isBuildable = std::holds_alternative<BuildingKey>(item.key) || std::holds_alternative<UnitKey>(item.key);
-  const battle::Variant* const variant = isBuildable ? battle::FindVariant(ChosenOption(item.key)) : nullptr;
-  const battle::Bodykit* const paint =
-      std::holds_alternative<HullKey>(item.key) ? battle::FindBodykit(ChosenOption(item.key)) : nullptr;
-  item.card->picture->look = paint ? paint->look : "player";
-  item.card->variantIcon->GameObject().SetActive(variant && variant->icon);
-  if (variant && variant->icon) item.card->variantIcon->SetSprite(variant->icon);
+
+  const int option = ChosenOption(item.key);
+  const bool isHull = std::holds_alternative<HullKey>(item.key);
+  const battle::Bodykit* const paint = isHull ? battle::FindBodykit(option) : nullptr;
+  const battle::Variant* const variant = isHull ? nullptr : battle::FindVariant(option);
+  const bool hasIcon = variant && variant->icon;
+  updated.picture->look = paint ? paint->look : "player";
+  updated.variantIcon->GameObject().SetActive(hasIcon);
+  if (hasIcon) updated.variantIcon->SetSprite(variant->icon);
 }
 
 bool InfiniteLoadoutScreenController::IsNew(const Key& key) const {
@@ -391,33 +444,40 @@ bool InfiniteLoadoutScreenController::CanToggle(const Key& key) const {
 void InfiniteLoadoutScreenController::ToggleSelected() {
   if (_selected >= _items.size() || !CanToggle(_items[_selected].key)) return;
   const Key key = _items[_selected].key;
-  data::Loadout& loadout = Loadout();
-  const bool wasChosen = IsChosen(key);
-  std::visit(Cases{[&](const HullKey& hull) {
-                     loadout.Hull = hull;
-                     loadout.SelectedBodykit = _options[_option];
-                   },
-                   [&](const BuildingKey& building) {
-                     const BuildingCategory category = building.GetBuildingCategory();
-                     wasChosen ? loadout.RemoveBuildItem(category, building)
-                               : loadout.AddBuildingItem(category, building);
-                   },
-                   [&](const UnitKey& unit) {
-                     const UnitCategory category = unit.GetUnitCategory();
-                     wasChosen ? loadout.RemoveUnitItem(category, unit) : loadout.AddUnitItem(category, unit);
-                   },
-                   [&](Heckle heckle) {
-                     if (!loadout.CurrentHeckles) loadout.CurrentHeckles.emplace();
-                     if (wasChosen) {
-                       std::erase(*loadout.CurrentHeckles, heckle);
-                     } else {
-                       loadout.CurrentHeckles->push_back(heckle);
-                     }
-                   }},
-             key);
+  if (IsChosen(key)) {
+    RemoveFromLoadout(key);
+  } else {
+    AddToLoadout(key);
+  }
   Services().data.SaveGame();
   for (const Item& item : _items) UpdateCard(item);
   ShowChoice();
+}
+
+void InfiniteLoadoutScreenController::AddToLoadout(const Key& key) {
+  data::Loadout& loadout = Loadout();
+  std::visit(
+      Cases{[&](const HullKey& hull) {
+              loadout.Hull = hull;
+              loadout.SelectedBodykit = _options[_option];
+            },
+            [&](const BuildingKey& building) { loadout.AddBuildingItem(building.GetBuildingCategory(), building); },
+            [&](const UnitKey& unit) { loadout.AddUnitItem(unit.GetUnitCategory(), unit); },
+            [&](Heckle heckle) {
+              if (!loadout.CurrentHeckles) loadout.CurrentHeckles.emplace();
+              loadout.CurrentHeckles->push_back(heckle);
+            }},
+      key);
+}
+
+void InfiniteLoadoutScreenController::RemoveFromLoadout(const Key& key) {
+  data::Loadout& loadout = Loadout();
+  std::visit(
+      Cases{[](const HullKey&) {},  // the player always has a hull
+            [&](const BuildingKey& building) { loadout.RemoveBuildItem(building.GetBuildingCategory(), building); },
+            [&](const UnitKey& unit) { loadout.RemoveUnitItem(unit.GetUnitCategory(), unit); },
+            [&](Heckle heckle) { std::erase(*loadout.CurrentHeckles, heckle); }},
+      key);
 }
 
 // ---------------------------------------------------------------- variants and colours
@@ -434,8 +494,8 @@ std::vector<int> InfiniteLoadoutScreenController::FindOptions(const Key& key) co
   };
   std::visit(Cases{[&](const HullKey& hull) {
                      for (const auto& record : game.Bodykits) {
-                       const battle::Bodykit* const bodykit =
-                           record->isOwned ? battle::FindBodykit(record->index) : nullptr;
+                       if (!record->isOwned) continue;
+                       const battle::Bodykit* const bodykit = battle::FindBodykit(record->index);
                        if (bodykit && bodykit->cruiserType == hull.PrefabName()) options.push_back(record->index);
                      }
                    },
@@ -463,25 +523,33 @@ int InfiniteLoadoutScreenController::ChosenOption(const Key& key) const {
 
 void InfiniteLoadoutScreenController::Browse(int steps) {
   if (_selected >= _items.size()) return;
-  const Item& item = _items[_selected];
   const int newIndex = static_cast<int>(_option) + steps;
   if (newIndex < 0 || newIndex >= static_cast<int>(_options.size())) return;
   _option = static_cast<size_t>(newIndex);
-  const int option = _options[_option];
-  data::Loadout& loadout = Loadout();
+
+  const Item& item = _items[_selected];
   if (!std::holds_alternative<HullKey>(item.key)) {
-    if (!loadout.SelectedVariants) loadout.SelectedVariants.emplace();
-    // Games saved by an earlier version may have two variants selected for this item, because one of them used to
-    // belong to another building.
-    for (int chosen; (chosen = ChosenOption(item.key)) >= 0;) loadout.RemoveCurrentSelectedVariant(chosen);
-    if (option >= 0) loadout.AddSelectedVariant(option);
+    SelectVariant(item.key, _options[_option]);
     Services().data.SaveGame();
   } else if (IsChosen(item.key)) {  // for other hulls this is only a preview
-    loadout.SelectedBodykit = option;
+    Loadout().SelectedBodykit = _options[_option];
     Services().data.SaveGame();
   }
   UpdateCard(item);
   ShowItemDetails();
+}
+
+void InfiniteLoadoutScreenController::SelectVariant(const Key& key, int variant) {
+  data::Loadout& loadout = Loadout();
+  if (!loadout.SelectedVariants) loadout.SelectedVariants.emplace();
+  // Games saved by an earlier version may have two variants selected for this item, because one of them used to belong
+  // to another building.
+  int before = ChosenOption(key);
+  while (before >= 0) {
+    loadout.RemoveCurrentSelectedVariant(before);
+    before = ChosenOption(key);
+  }
+  if (variant >= 0) loadout.AddSelectedVariant(variant);
 }
 
 // ---------------------------------------------------------------- details
@@ -495,6 +563,7 @@ void InfiniteLoadoutScreenController::ShowDetails(size_t place) {
   }
   for (const Item& other : _items) other.card->SetIsSelected(&other == &item);
   UpdateCard(item);
+
   _options = FindOptions(item.key);
   const auto chosen = std::find(_options.begin(), _options.end(), ChosenOption(item.key));
   _option = chosen == _options.end() ? 0 : static_cast<size_t>(chosen - _options.begin());
@@ -546,43 +615,69 @@ void InfiniteLoadoutScreenController::ShowComparison() {
 void InfiniteLoadoutScreenController::ShowItemDetails() {
   const Key& key = _items[_selected].key;
   const int option = _options[_option];
-  const bool isHeckle = std::holds_alternative<Heckle>(key), isHull = std::holds_alternative<HullKey>(key);
-  const battle::Variant* const variant = isHull ? nullptr : battle::FindVariant(option);
-  const battle::Bodykit* const bodykit = isHull ? battle::FindBodykit(option) : nullptr;
+  const HullKey* const hull = std::get_if<HullKey>(&key);
+  ShowHeckle(key);
+
+  const bool isHullAlone = hull && !_compared;
+  battle::ItemDetails& shown = isHullAlone ? *hullDetails : *details;
+  battle::ItemDetails& hidden = isHullAlone ? *details : *hullDetails;
+  hidden.Hide();
+  ShowIn(shown, key, option);
+  details->ShowFigures(_compared.has_value());
+
+  const data::Loadout& loadout = Loadout();
+  const HullKey& hullOnSlip = hull ? *hull : loadout.Hull;
+  const int bodykit = hull ? option : loadout.SelectedBodykit;
+  cruiser->Show({.Hull = hullOnSlip.PrefabName(), .Look = LookOfHull(bodykit, "player")});
+  ShowOption();
+  ShowComparison();
+}
+
+void InfiniteLoadoutScreenController::ShowHeckle(const Key& key) {
+  const bool isHeckle = std::holds_alternative<Heckle>(key);
   heckleDetails->SetActive(false);
   heckleDetails->SetActive(isHeckle);  // off and on again, to replay the speech bubble's appearance
-  if (isHeckle) {
-    heckleText->SetText(NameOfItem(key));
-    heckleDetails->Child("Window/Image").Get<ui::Image>().SetSprite(PlayersCaptain());
-  }
-  const bool isAlone = isHull && !_compared;
-  (isAlone ? details : hullDetails)->Hide();
-  ShowIn(isAlone ? *hullDetails : *details, key, option);
-  details->ShowFigures(_compared.has_value());
-  const HullKey& shownHull = isHull ? std::get<HullKey>(key) : Loadout().Hull;
-  cruiser->Show(
-      {.Hull = shownHull.PrefabName(), .Look = LookOfHull(isHull ? option : Loadout().SelectedBodykit, "player")});
+  if (!isHeckle) return;
+  heckleText->SetText(NameOfItem(key));
+  heckleDetails->Child("Window/Image").Get<ui::Image>().SetSprite(PlayersCaptain());
+}
 
+// Shows the chosen variant or colour of the selected item.
+void InfiniteLoadoutScreenController::ShowOption() {
   browser->SetActive(_options.size() > 1);
   leftNav->SetActive(_option > 0);
   rightNav->SetActive(_option + 1 < _options.size());
-  const std::string nameKey = variant ? variant->nameKey : bodykit ? bodykit->nameKey : "";
-  const std::string descriptionKey = variant ? variant->descriptionKey : bodykit ? bodykit->descriptionKey : "";
-  optionName->SetText(nameKey.empty() ? texts::Find("ScreensScene/UI/LoadoutScreen/Plain")
-                                      : Services().commonStrings.GetString(nameKey));
-  optionDescription->SetText(descriptionKey.empty() ? texts::Find("ScreensScene/UI/LoadoutScreen/PlainDescription")
-                                                    : Services().commonStrings.GetString(descriptionKey));
-  ShowComparison();
+
+  const int option = _options[_option];
+  const bool isHull = std::holds_alternative<HullKey>(_items[_selected].key);
+  const battle::Variant* const variant = isHull ? nullptr : battle::FindVariant(option);
+  const battle::Bodykit* const bodykit = isHull ? battle::FindBodykit(option) : nullptr;
+  std::string nameKey, descriptionKey;
+  if (variant) {
+    nameKey = variant->nameKey;
+    descriptionKey = variant->descriptionKey;
+  } else if (bodykit) {
+    nameKey = bodykit->nameKey;
+    descriptionKey = bodykit->descriptionKey;
+  }
+
+  const auto show = [this](ui::Text& text, const std::string& key, const char* plainKey) {
+    text.SetText(key.empty() ? texts::Find(plainKey) : Services().commonStrings.GetString(key));
+  };
+  show(*optionName, nameKey, "ScreensScene/UI/LoadoutScreen/Plain");
+  show(*optionDescription, descriptionKey, "ScreensScene/UI/LoadoutScreen/PlainDescription");
 }
 
 void InfiniteLoadoutScreenController::ShowChoice() {
   const Key& key = _items[_selected].key;
-  const bool isChosen = IsChosen(key), isHull = std::holds_alternative<HullKey>(key);
+  const bool isChosen = IsChosen(key);
+  const bool isHull = std::holds_alternative<HullKey>(key);
   const bool canToggle = !_compared && CanToggle(key);
   selectButton->SetActive(canToggle && !isChosen);
   deselectButton->SetActive(canToggle && isChosen);
   coloursButton->SetActive(!_compared && isHull);
   selectText->SetText(texts::Find(std::string("ScreensScene/UI/LoadoutScreen/") + (isHull ? "SelectHull" : "Select")));
+
   const int maxChosen = std::holds_alternative<Heckle>(key) ? HeckleLimit : BuildableLimit;
   limitText->GameObject().SetActive(!isHull && !_compared);
   limitText->SetText(texts::Fill(texts::Find("ScreensScene/UI/LoadoutScreen/Limit"),

@@ -80,17 +80,27 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   void ShowCategories();
   void ShowItems(ItemType type,
                  const std::optional<Key>& wanted = std::nullopt);  // default: the player's hull, or the first new item
+  void AddCard(const Key& key);
+  size_t FirstToShow(ItemType type, const std::optional<Key>& wanted) const;
+  void ShowNothing();  // hides the details if the list is empty
   // Arranges the list and the slip. For cruisers, the slip is above the list and as wide as the screen. For other
   // items, it is below the list, if there is enough room.
   void Arrange();
+  void SpreadList(bool isWide);
+  void MakeRoomForSlip(bool areHulls);
   void ArrangeSlip(bool isWide);
   void AddPlans(size_t maxCards);  // adds cruisers that the player hasn't won yet until the list has this many cards
   void ShowDetails(size_t item);
   void ShowItemDetails();
+  void ShowHeckle(const Key& key);
+  void ShowOption();
   void ShowIn(battle::ItemDetails& view, const Key& key, int option) const;
   void ShowComparison();
   void ShowChoice();
   void UpdateCard(const Item& item);
+  void AddToLoadout(const Key& key);
+  void RemoveFromLoadout(const Key& key);
+  void SelectVariant(const Key& key, int variant);  // -1: the plain item
   void MakeOld(const Key& key);
   bool IsNew(const Key& key) const;
   bool IsChosen(const Key& key) const;

@@ -93,6 +93,7 @@ void PostBattleScreenController::PreparePreview() {
                                                     {"Artillery", {8.8f, 7.9f}},
                                                     {"AntiAirTurret", {3.3f, 1.76f}},
                                                     {"EngineeringBay", {-11.2f, 1.92f}}}};
+
   const std::string name = NameOf(desiredBehaviour);
   const bool isVictory = !name.starts_with("Defeat");
   if (desiredBehaviour == Behaviour::TutorialCompleted) {
@@ -107,9 +108,10 @@ void PostBattleScreenController::PreparePreview() {
     application.Mode = GameMode::Skirmish;
     application.UserWonSkirmish = isVictory;
   } else {
-    application.Mode = name.find("SideQuest") != std::string::npos ? GameMode::SideQuest : GameMode::Campaign;
-    game.LastBattleResult =
-        data::BattleResult{desiredBehaviour == Behaviour::Victory_GameCompleted ? LastLevel : levelNum, isVictory};
+    const bool isSideQuest = name.find("SideQuest") != std::string::npos;
+    const int level = desiredBehaviour == Behaviour::Victory_GameCompleted ? LastLevel : levelNum;
+    application.Mode = isSideQuest ? GameMode::SideQuest : GameMode::Campaign;
+    game.LastBattleResult = data::BattleResult{level, isVictory};
   }
 }
 
@@ -140,50 +142,67 @@ void PostBattleScreenController::OnPresenting() {
 
 // Highlights the most useful button: the shipyard after new loot, or home if there is no other way to continue.
 void PostBattleScreenController::HighlightNextStep() {
-  const auto isThere = [](const SceneObject* button) { return button->IsActive(); };
-  const bool hasWay =
-      std::ranges::any_of(std::array{nextButton, retryButton, returnButton, clockedGameButton}, isThere);
-  if (hasWay && !_unlockedLoot) return;
-  auto &plain = homeButton->Get<ui::ButtonLook>(), &marked = nextButton->Get<ui::ButtonLook>();
-  (_unlockedLoot ? loadoutButton : homeButton)->Get<ui::ButtonLook>().LookLike(marked);
-  if (_unlockedLoot) marked.LookLike(plain);
+  const auto isShown = [](const SceneObject* button) { return button->IsActive(); };
+  const bool canContinue =
+      std::ranges::any_of(std::array{nextButton, retryButton, returnButton, clockedGameButton}, isShown);
+  auto& plain = homeButton->Get<ui::ButtonLook>();
+  auto& highlighted = nextButton->Get<ui::ButtonLook>();
+  if (_unlockedLoot) {
+    loadoutButton->Get<ui::ButtonLook>().LookLike(highlighted);
+    highlighted.LookLike(plain);
+  } else if (!canContinue) {
+    plain.LookLike(highlighted);
+  }
 }
 
 void PostBattleScreenController::ShowTitle(const char* key, bool isVictory) {
-  constexpr float bannerEnds = 34;
   title->SetText(Services().screensStrings.GetString(std::string("UI/PostBattleScreen/Title/") + key));
   title->SetColour(isVictory ? Colour::Bytes(0x43, 0x1f, 0x0a) : Colour{1, 1, 1, 1});
   title->shadow = isVictory ? Colour::Bytes(0xff, 0xf2, 0xc4) : Colour{0, 0, 0, 0.6f};
   titlePlate->SetSprite(isVictory ? victoryPlate : defeatPlate);
+
   // The ends of the victory banner hang below its middle, so the title has to sit higher.
+  constexpr float bannerEnds = 34;
   ui::Rect& lettering = ui::Rect::Of(title->GameObject());
   lettering.bottom = isVictory ? bannerEnds : lettering.top;
   lettering.Changed();
   ui::Rect& name = ui::Rect::Of(levelName->GameObject());
   name.top = isVictory ? 164 : 178;
   name.Changed();
+
   background->SetSprite(isVictory ? victoryBackground : defeatBackground);
   ShowCruisers(isVictory);
 }
 
+static bool IsGun(const std::string& buildingName) {
+  if (!Templates::Exists(buildingName)) return false;
+  const auto* const building = Templates::Load(buildingName).FindBelow<battle::Building>();
+  return building && building->Category() != BuildingCategory::Factory &&
+         building->Category() != BuildingCategory::Tactical;
+}
+
+// Returns the free slot for a gun that is closest to the bow.
+static std::optional<Vector2> FindForemostSlot(const data::FittedOutCruiser& cruiser) {
+  const auto isTaken = [&cruiser](Vector2 slot) {
+    return std::ranges::any_of(cruiser.Buildings,
+                               [slot](const auto& building) { return (building.second - slot).Length() < 1; });
+  };
+  const auto& hull = Templates::Load("BattleScene/Hulls/" + cruiser.Hull).Get<battle::Cruiser>();
+  std::optional<Vector2> foremost;
+  for (const auto& [name, slot] : hull.Sprite()->points) {
+    const bool isForGuns = name.starts_with("slot-Deck-") && name.ends_with("-AntiShip");
+    if (!isForGuns || isTaken(slot)) continue;
+    if (!foremost || slot.x > foremost->x) foremost = slot;
+  }
+  return foremost;
+}
+
 // Adds a gun if the victor has none left: losing to an unarmed ship looks wrong.
 static void ArmVictor(data::FittedOutCruiser& victor) {
-  using Placed = std::pair<std::string, Vector2>;
-  const auto isGun = [](const Placed& building) {
-    const auto* const known =
-        Templates::Exists(building.first) ? Templates::Load(building.first).FindBelow<battle::Building>() : nullptr;
-    return known && known->Category() != BuildingCategory::Factory && known->Category() != BuildingCategory::Tactical;
-  };
-  if (std::ranges::any_of(victor.Buildings, isGun)) return;
-  const auto& hull = Templates::Load("BattleScene/Hulls/" + victor.Hull).Get<battle::Cruiser>();
-  std::optional<Vector2> foremost;  // the free slot closest to the bow
-  for (const auto& [name, at] : hull.Sprite()->points) {
-    const bool isTaken = std::ranges::any_of(
-        victor.Buildings, [&place = at](const Placed& building) { return (building.second - place).Length() < 1; });
-    if (name.starts_with("slot-Deck-") && name.ends_with("-AntiShip") && !isTaken && (!foremost || at.x > foremost->x))
-      foremost = at;
-  }
-  if (foremost) victor.Buildings.emplace_back("AntiShipTurret", *foremost);
+  const bool isArmed =
+      std::ranges::any_of(victor.Buildings, [](const auto& building) { return IsGun(building.first); });
+  if (isArmed) return;
+  if (const auto slot = FindForemostSlot(victor)) victor.Buildings.emplace_back("AntiShipTurret", *slot);
 }
 
 // Shows both cruisers as they were at the end of the battle.
@@ -192,6 +211,7 @@ void PostBattleScreenController::ShowCruisers(bool isVictory) {
   const data::FittedOutCruiser mine = OwnCruiser(application);
   data::FittedOutCruiser theirs = application.LastOpponent.value_or(
       data::FittedOutCruiser{"Raptor", "opponent", "opponent", {}});  // previews have no opponent
+
   if (isVictory) {
     ownCruiser->Show(mine);
     beaten->Show(theirs);
@@ -222,15 +242,21 @@ void PostBattleScreenController::ShowTutorialCompleted() {
   ShowTitle(wasSkipped ? "TutorialSkipped" : "Tutorial", true);
   fireworks->SetActive(!wasSkipped);
   beaten->GameObject().SetActive(!wasSkipped);
-  Appraise(Services().screensStrings.GetString(wasSkipped ? "UI/PostBattleScreen/TutorialSkippedText"
-                                                          : "UI/PostBattleScreen/TutorialDroneText"));
-  wasSkipped ? Services().music.PlayScreensSceneMusic() : Services().music.PlayVictoryMusic();
-  loadoutButton->SetActive(false);
-  retryButton->SetActive(false);
+  if (wasSkipped) {
+    Appraise(Services().screensStrings.GetString("UI/PostBattleScreen/TutorialSkippedText"));
+    Services().music.PlayScreensSceneMusic();
+  } else {
+    Appraise(Services().screensStrings.GetString("UI/PostBattleScreen/TutorialDroneText"));
+    Services().music.PlayVictoryMusic();
+  }
+
   // The tutorial leads to the first level, even if that level is already won. New players can't go home yet. Players
   // who have won the level can also return to the harbour, where their next battle is waiting.
-  const bool hasWon = Services().data.GetGameModel().NumOfLevelsCompleted() > 0;
-  homeButton->SetActive(!hasWon && !Services().data.GetGameModel().FirstNonTutorialBattle());
+  const data::GameModel& game = Services().data.GetGameModel();
+  const bool hasWon = game.NumOfLevelsCompleted() > 0;
+  loadoutButton->SetActive(false);
+  retryButton->SetActive(false);
+  homeButton->SetActive(!hasWon && !game.FirstNonTutorialBattle());
   nextButton->SetActive(!hasWon);
   returnButton->SetActive(hasWon);
   onwardButton->SetActive(hasWon);
@@ -241,8 +267,8 @@ void PostBattleScreenController::ShowTutorialCompleted() {
 void PostBattleScreenController::ShowSkirmish() {
   const bool won = Services().application.UserWonSkirmish;
   ShowTitle(won ? "VictoryNoLoot" : "Defeat", won);
-  Appraise(Services().screensStrings.GetString("UI/PostBattleScreen/VictoryMessage"));
   if (won) {
+    Appraise(Services().screensStrings.GetString("UI/PostBattleScreen/VictoryMessage"));
     Services().music.PlayVictoryMusic();
     if (const auto& skirmish = Services().data.GetGameModel().Skirmish) ShowDifficulty(skirmish->Difficulty);
   } else {
@@ -265,39 +291,31 @@ void PostBattleScreenController::ShowDefeat() {
   constexpr int firstBattles = 3;
   ShowOpponent();
   ShowTitle("Defeat", false);
-  std::string words = DefeatExplanation();
+
   // The default difficulty is hard, so beginners who lose are told that they can lower it.
-  if (Services().data.GetGameModel().NumOfLevelsCompleted() < firstBattles &&
-      Services().data.GetSettingsManager().AIDifficulty() > Difficulty::Normal)
-    words += " " + Services().screensStrings.GetString("UI/PostBattleScreen/CalmerSea");
+  const bool isBeginner = Services().data.GetGameModel().NumOfLevelsCompleted() < firstBattles;
+  const bool isHard = Services().data.GetSettingsManager().AIDifficulty() > Difficulty::Normal;
+  std::string words = DefeatExplanation();
+  if (isBeginner && isHard) words += " " + Services().screensStrings.GetString("UI/PostBattleScreen/CalmerSea");
   Appraise(words);
+
   Services().music.PlayDefeatMusic();
   nextButton->SetActive(false);
   onwardButton->SetActive(CanGoToNextLevel());  // only if this level was already won before
 }
 
 void PostBattleScreenController::ShowVictory() {
-  const int won = Services().data.GetGameModel().LastBattleResult->LevelNum;
-  const bool isSideQuest = _gameMode == GameMode::SideQuest;
+  const int levelWon = Services().data.GetGameModel().LastBattleResult->LevelNum;
   Appraise(ShowOpponent().AppraisalDroneText);
   ShowDifficulty(Services().data.GetSettingsManager().AIDifficulty());
 
-  LootManager manager(Services().data, Services().application.WasFirstVictory);
-  bool hasLoot = desiredBehaviour == Behaviour::Victory_LootUnlocked ||
-                 desiredBehaviour == Behaviour::Victory_SideQuest_LootUnlocked;
-  if (desiredBehaviour == Behaviour::Default)
-    hasLoot = isSideQuest ? manager.ShouldShowSideQuestLoot(won) : manager.ShouldShowLevelLoot(won);
-  if (hasLoot) {
+  if (HasLoot(levelWon)) {
     ShowTitle("VictoryLoot", true);
-    _unlockedLoot = isSideQuest ? manager.UnlockSideQuestLoot(won) : manager.UnlockLevelLoot(won);
-    lootButton->SetActive(true);
-    crate->GameObject().SetActive(true);
-    opening->Play("Waits");
-    MakeRoomForCrate();
-    buttons->SetActive(false);
+    OfferLoot(levelWon);
   } else {
     ShowTitle("VictoryNoLoot", true);
   }
+
   retryButton->SetActive(false);
   nextButton->SetActive(CanGoToNextLevel());
   clockedGameButton->SetActive(WasLastLevel());
@@ -305,12 +323,35 @@ void PostBattleScreenController::ShowVictory() {
   loadoutButton->SetActive(!WasLastLevel());
 }
 
+bool PostBattleScreenController::HasLoot(int levelWon) const {
+  switch (desiredBehaviour) {
+    case Behaviour::Victory_LootUnlocked:
+    case Behaviour::Victory_SideQuest_LootUnlocked: return true;
+    case Behaviour::Default: break;
+    default: return false;
+  }
+  const LootManager manager(Services().data, Services().application.WasFirstVictory);
+  return _gameMode == GameMode::SideQuest ? manager.ShouldShowSideQuestLoot(levelWon)
+                                          : manager.ShouldShowLevelLoot(levelWon);
+}
+
+// Gives the loot to the player, and shows the crate that contains it.
+void PostBattleScreenController::OfferLoot(int levelWon) {
+  LootManager manager(Services().data);
+  _unlockedLoot =
+      _gameMode == GameMode::SideQuest ? manager.UnlockSideQuestLoot(levelWon) : manager.UnlockLevelLoot(levelWon);
+  lootButton->SetActive(true);
+  crate->GameObject().SetActive(true);
+  opening->Play("Waits");
+  MakeRoomForCrate();
+  buttons->SetActive(false);
+}
+
 void PostBattleScreenController::ShowDifficulty(Difficulty difficulty) {
   completedDifficultySymbol->SetActive(true);
-  const int stars = StarsOf(difficulty);
-  int star = 0;
-  for (const SceneObject* socket : completedDifficultySymbol->Children())
-    socket->Child("Star").SetActive(star++ < stars);
+  const auto stars = static_cast<size_t>(StarsOf(difficulty));
+  const auto& sockets = completedDifficultySymbol->Children();
+  for (size_t i = 0; i < sockets.size(); ++i) sockets[i]->Child("Star").SetActive(i < stars);
 }
 
 // ---------------------------------------------------------------- loot
@@ -337,28 +378,40 @@ void PostBattleScreenController::FinishOpening() {
   ui::keys::SetFocusStart(*loadoutButton);
 }
 
+namespace {
+
+// Visits an item of loot to show its details.
+class LootPresenter final : public data::IItemDetails {
+ public:
+  LootPresenter(battle::PrefabFactory& prefabs, battle::ItemDetails& view) : _prefabs(prefabs), _view(view) {}
+  void ShowItemDetails(const data::HullKey& hull) override { _view.ShowItemDetails(_prefabs.GetCruiserPrefab(hull)); }
+  void ShowItemDetails(const data::UnitKey& unit) override {
+    _view.ShowItemDetails(_prefabs.GetUnitWrapperPrefab(unit).Buildable());
+  }
+  void ShowItemDetails(const data::BuildingKey& building) override {
+    _view.ShowItemDetails(_prefabs.GetBuildingWrapperPrefab(building).Buildable());
+  }
+
+ private:
+  battle::PrefabFactory& _prefabs;
+  battle::ItemDetails& _view;
+};
+
+}  // namespace
+
 void PostBattleScreenController::ShowLoot() {
-  struct Shower final : data::IItemDetails {
-    Shower(Scene& scene, const ScreenServices& services) : factory(scene, services.prefabs, services.commonStrings) {}
-    void ShowItemDetails(const data::HullKey& hull) override { view->ShowItemDetails(factory.GetCruiserPrefab(hull)); }
-    void ShowItemDetails(const data::UnitKey& unit) override {
-      view->ShowItemDetails(factory.GetUnitWrapperPrefab(unit).Buildable());
-    }
-    void ShowItemDetails(const data::BuildingKey& building) override {
-      view->ShowItemDetails(factory.GetBuildingWrapperPrefab(building).Buildable());
-    }
-    battle::PrefabFactory factory;
-    battle::ItemDetails* view = nullptr;
-  } shower(GetScene(), Services());
+  battle::PrefabFactory prefabs(GetScene(), Services().prefabs, Services().commonStrings);
   const auto& items = _unlockedLoot->Items();
   for (size_t i = 0; i < itemDetails.size(); ++i) {
-    prizes[i]->GameObject().Parent()->SetActive(i < items.size());
-    if (i >= items.size()) {
+    const bool isUsed = i < items.size();
+    prizes[i]->GameObject().Parent()->SetActive(isUsed);
+    if (!isUsed) {
       itemDetails[i]->Hide();
       continue;
     }
-    shower.view = itemDetails[i];
-    items[i]->ShowItemDetails(shower);
+
+    LootPresenter presenter(prefabs, *itemDetails[i]);
+    items[i]->ShowItemDetails(presenter);
     const auto& picture = itemDetails[i]->GameObject().Child("Window/Item").Get<ui::ObjectView>();
     prizes[i]->shows = picture.shows;
     prizes[i]->look = picture.look;
@@ -371,11 +424,14 @@ void PostBattleScreenController::ShowLoot() {
 void PostBattleScreenController::PlaceLoot(size_t number, size_t count) {
   constexpr float widths[] = {640, 375, 245}, height = 340;
   ui::Rect::Of(*prizes[number]->GameObject().Parent()).SetSize({widths[count - 1], height});
+
   // The height of the card depends on its text.
   ui::Rect& words = ui::Rect::Of(itemDetails[number]->GameObject().Child("Description"));
   words.SetSize({words.width, ui::None});
+
   ui::Rect& card = ui::Rect::Of(itemDetails[number]->GameObject());
-  const bool isOnLeft = count > 1 && number == 0, isInMiddle = count > 2 && number == 1;
+  const bool isOnLeft = count > 1 && number == 0;
+  const bool isInMiddle = count > 2 && number == 1;
   card.left = card.right = ui::None;
   if (count > 1) card.top = 0;
   if (isInMiddle) {
@@ -384,8 +440,10 @@ void PostBattleScreenController::PlaceLoot(size_t number, size_t count) {
     card.bottom = onCrate;
     card.top = ui::None;
     itemDetails[number]->GameObject().Child("Facts").SetActive(false);
+  } else if (isOnLeft != texts::IsRightToLeft()) {
+    card.left = 0;
   } else {
-    (isOnLeft != texts::IsRightToLeft() ? card.left : card.right) = 0;
+    card.right = 0;
   }
   card.height = ui::None;
   card.Changed();
@@ -407,7 +465,8 @@ bool PostBattleScreenController::CanGoToNextLevel() const {
 // Opens the crate instead of leaving, so that players don't miss their loot.
 void PostBattleScreenController::Cancel() {
   if (buttons->IsActive()) return GoToHomeScreen();
-  lootButton->IsActive() ? OpenCrate() : FinishOpening();
+  if (lootButton->IsActive()) return OpenCrate();
+  FinishOpening();
 }
 
 void PostBattleScreenController::GoToHomeScreen() { God().GotoHubScreen(); }

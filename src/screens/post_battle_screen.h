@@ -69,6 +69,8 @@ class PostBattleScreenController final : public ScreenController {
   void ShowTitle(const char* key, bool isVictory);
   void HighlightNextStep();
   void ShowCruisers(bool isVictory);
+  bool HasLoot(int levelWon) const;  // levelWon: the number of a level or side quest
+  void OfferLoot(int levelWon);
   void MakeRoomForCrate();
   void Appraise(const std::string& text);
   void ShowDifficulty(Difficulty difficulty);

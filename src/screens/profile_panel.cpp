@@ -27,6 +27,7 @@ Task<> IdentityPopup::UpdateAccount() {
   const bool isConnected = co_await warfleet::Services::Current().internet->IsReachable(timeoutInMs);
   IAuthentication& authentication = *warfleet::Services::Current().authentication;
   if (!isConnected || !authentication.IsSignedIn()) co_return;
+
   co_await Services().data.CloudSave();
   const data::GameModel& game = Services().data.GetGameModel();
   co_await authentication.SetPlayerName(game.PlayerName + "#" + game.PlayerLoadout->CaptainName());
@@ -75,24 +76,21 @@ void InputNamePopupPanelController::SetName(const std::string& name) {
 // Removes "#", which separates player and captain in the account's name, and spaces at both ends.
 static std::string Cleaned(std::string name) {
   std::erase(name, '#');
-  const size_t first = name.find_first_not_of(' '), last = name.find_last_not_of(' ');
+  const size_t first = name.find_first_not_of(' ');
+  const size_t last = name.find_last_not_of(' ');
   return first == std::string::npos ? "" : name.substr(first, last - first + 1);
 }
 
 Task<> InputNamePopupPanelController::ApplyName() {
-  const std::string before = Services().data.GetGameModel().PlayerName, name = Cleaned(inputField->GetText());
+  const std::string before = Services().data.GetGameModel().PlayerName;
+  const std::string name = Cleaned(inputField->GetText());
   if (name.empty() || name == data::DisplayName(before)) {
     Cancel();
     co_return;
   }
-  if (std::exchange(_isSaving, true)) co_return;
-  const auto showSaving = [this](bool isSaving) {
-    _isSaving = isSaving;
-    btnLabel->SetActive(!isSaving);
-    spinner->SetActive(isSaving);
-    applyBtn->SetEnabled(!isSaving);
-  };
-  showSaving(true);
+  if (_isSaving) co_return;
+
+  ShowSaving(true);
   SetName(name);
   try {
     co_await UpdateAccount();
@@ -101,8 +99,15 @@ Task<> InputNamePopupPanelController::ApplyName() {
     SetName(before);
     ui::MessageBox::Tell(texts::Find("ScreensScene/TryAgain"));
   }
-  showSaving(false);
+  ShowSaving(false);
   Cancel();
+}
+
+void InputNamePopupPanelController::ShowSaving(bool isSaving) {
+  _isSaving = isSaving;
+  btnLabel->SetActive(!isSaving);
+  spinner->SetActive(isSaving);
+  applyBtn->SetEnabled(!isSaving);
 }
 
 // ---------------------------------------------------------------- the captain
@@ -129,10 +134,11 @@ void CaptainSelectorPanel::AddFields(Fields& fields) {
 }
 
 void CaptainSelectorPanel::DisplayOwnedCaptains() {
-  const data::GameModel& game = Services().data.GetGameModel();
   for (const Item& item : _items) item.button->GameObject().Remove();
   _items.clear();
   _chosen = -1;
+
+  const data::GameModel& game = Services().data.GetGameModel();
   size_t shown = 0;
   for (const auto& captain : game.Captains) {
     if (!captain->isOwned) continue;
@@ -144,19 +150,22 @@ void CaptainSelectorPanel::DisplayOwnedCaptains() {
     if (captain->nameStringKeyBase == game.PlayerLoadout->CaptainName()) shown = place;
     _items.push_back({captain->index, &button});
   }
+
   alone->SetActive(_items.size() == 1);
   if (!_items.empty()) Choose(shown);
 }
 
 void CaptainSelectorPanel::Choose(size_t place) {
   for (size_t i = 0; i < _items.size(); ++i) _items[i].button->SetIsSelected(i == place);
-  const bool isAnother = std::exchange(_chosen, _items[place].captain) != _chosen;
-  const data::CaptainData& captain = *Services().data.GetGameModel().Captains.at(_chosen);
+  const int before = std::exchange(_chosen, _items[place].captain);
+  const data::GameModel& game = Services().data.GetGameModel();
+  const data::CaptainData& captain = *game.Captains.at(_chosen);
   figure->SetSprite(ui::PortraitOf(captain.nameStringKeyBase));
-  if (isAnother) figure->GameObject().Get<ui::Figure>().React(ui::Figure::Reaction::Select);
+  if (_chosen != before) figure->GameObject().Get<ui::Figure>().React(ui::Figure::Reaction::Select);
   captainName->SetText(Services().commonStrings.GetString(captain.nameStringKeyBase));
   description->SetText(Services().commonStrings.GetString(captain.descriptionKeyBase));
-  const bool isAtHelm = captain.nameStringKeyBase == Services().data.GetGameModel().PlayerLoadout->CaptainName();
+
+  const bool isAtHelm = captain.nameStringKeyBase == game.PlayerLoadout->CaptainName();
   label->Parent()->Get<ui::CanvasGroupButton>().SetEnabled(!isAtHelm);
   label->Get<ui::LocalisedText>().SetKey(isAtHelm ? "ScreensScene/UI/ProfileScreen/AtTheHelm"
                                                   : "ScreensScene/UI/ProfileScreen/Select");
@@ -182,12 +191,14 @@ Task<bool> CaptainSelectorPanel::SaveCurrentItem() {
   loadout.CurrentCaptain = data::CaptainExoKey(data.GetGameModel().Captains.at(_chosen)->nameStringKeyBase);
   data.SaveGame();
   _changed.Raise();
+
   try {
     co_await UpdateAccount();
     co_return true;
   } catch (const std::exception& exception) {
     log::Exception(exception, "The captain could not be changed");
   }
+
   loadout.CurrentCaptain = before;
   data.SaveGame();
   _changed.Raise();
@@ -232,27 +243,34 @@ void ProfilePanelScreenController::OnDismissing() {
 }
 
 void ProfilePanelScreenController::Refresh() {
-  using ui::DestructionRanker;
   const data::GameModel& game = Services().data.GetGameModel();
   playerName->SetText(data::DisplayName(game.PlayerName));
   captainImage->SetSprite(ui::PortraitOf(game.PlayerLoadout->CaptainName()));
   captainName->SetText(Services().commonStrings.GetString(game.PlayerLoadout->CaptainName()));
-
-  const int64_t score = game.LifetimeDestructionScore;
-  const int reached = DestructionRanker::CalculateRank(score);
-  const bool isHighest = reached == DestructionRanker::NumOfRanks() - 1;
-  const int64_t missing = DestructionRanker::CalculateXpToNextLevel(score),
-                level = DestructionRanker::CalculateLevelXP(reached);
-  rank->Show(reached);
-  nextRank->GameObject().SetActive(!isHighest);
-  if (!isHighest) nextRank->Show(reached + 1);
-  xpBar->SetValue(isHighest ? 1 : 1 - static_cast<float>(static_cast<double>(missing) / static_cast<double>(level)));
-  currentXPString->SetText(isHighest ? texts::Find("ScreensScene/UI/ProfileScreen/HighestRank")
-                                     : texts::Fill(texts::Find("ScreensScene/UI/ProfileScreen/Missing"),
-                                                   {ui::FormatCost(missing), ui::FormatCost(level)}));
-  totalDamage->SetText(ui::FormatCost(score));
+  ShowRank(game.LifetimeDestructionScore);
+  totalDamage->SetText(ui::FormatCost(game.LifetimeDestructionScore));
   notorietyScore->SetText(texts::GroupDigits(static_cast<int64_t>(game.BattleWinScore())));
   if (ui::PlayerInfoPanelController* const header = ui::PlayerInfoPanelController::Instance()) header->UpdateInfo();
+}
+
+void ProfilePanelScreenController::ShowRank(int64_t score) {
+  using ui::DestructionRanker;
+  const int reached = DestructionRanker::CalculateRank(score);
+  const bool isHighest = reached == DestructionRanker::NumOfRanks() - 1;
+  rank->Show(reached);
+  nextRank->GameObject().SetActive(!isHighest);
+  if (isHighest) {
+    xpBar->SetValue(1);
+    currentXPString->SetText(texts::Find("ScreensScene/UI/ProfileScreen/HighestRank"));
+    return;
+  }
+
+  nextRank->Show(reached + 1);
+  const int64_t missing = DestructionRanker::CalculateXpToNextLevel(score);
+  const int64_t required = DestructionRanker::CalculateLevelXP(reached);
+  xpBar->SetValue(1 - static_cast<float>(static_cast<double>(missing) / static_cast<double>(required)));
+  currentXPString->SetText(texts::Fill(texts::Find("ScreensScene/UI/ProfileScreen/Missing"),
+                                       {ui::FormatCost(missing), ui::FormatCost(required)}));
 }
 
 }  // namespace warfleet::screens

@@ -44,6 +44,7 @@ class InputNamePopupPanelController final : public IdentityPopup {
 
  private:
   void SetName(const std::string& name);
+  void ShowSaving(bool isSaving);
   ui::Image* charlieImage = nullptr;
   ui::TextInput* inputField = nullptr;
   ui::CanvasGroupButton* applyBtn = nullptr;
@@ -101,6 +102,7 @@ class ProfilePanelScreenController final : public ScreenController {
 
  private:
   void Refresh();
+  void ShowRank(int64_t score);
   void Open(ScreenController& popup);
 
   ui::Text *playerName = nullptr, *captainName = nullptr, *currentXPString = nullptr, *totalDamage = nullptr,

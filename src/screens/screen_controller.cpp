@@ -55,16 +55,20 @@ std::string ScreenController::RemainingGoalsText() const {
     return texts::Find(areStarsLeft ? "ScreensScene/UI/LevelsScreen/StarsLeft"
                                     : "ScreensScene/UI/LevelsScreen/NobodyLeft");
   }
-  const std::string& name = FindTrashTalk(Services().data.GetSideQuest(quests.front()).SideLevelNum, true).EnemyName;
-  const int harbour = HarbourNear(quests.front(), locked);
+
+  const int next = quests.front();
+  const std::string& captainName = FindTrashTalk(Services().data.GetSideQuest(next).SideLevelNum, true).EnemyName;
+  const int harbour = HarbourNear(next, locked);
+  const bool isOnLastChart = harbour == 0;
   return texts::Fill(
-      texts::Find(harbour == 0 ? "ScreensScene/UI/LevelsScreen/LeftOnLastChart" : "ScreensScene/UI/LevelsScreen/Left"),
-      {std::to_string(locked.NumOfSideQuestsLeft()), name, std::to_string(harbour)});
+      texts::Find(isOnLastChart ? "ScreensScene/UI/LevelsScreen/LeftOnLastChart" : "ScreensScene/UI/LevelsScreen/Left"),
+      {std::to_string(locked.NumOfSideQuestsLeft()), captainName, std::to_string(harbour)});
 }
 
 std::string ScreenController::DefeatExplanation() const {
   const auto& [kind, by, late] = Services().application.LastDownfall;
-  const std::string key = kind.empty() ? "DefeatMessage" : "Downfall/" + (late.empty() ? kind : "Late");
+  std::string key = "DefeatMessage";
+  if (!kind.empty()) key = "Downfall/" + (late.empty() ? kind : "Late");
   const std::string advice = texts::Fill(Services().screensStrings.GetString("UI/PostBattleScreen/" + key), {late});
   if (by.empty()) return advice;
   return texts::Fill(Services().screensStrings.GetString("UI/PostBattleScreen/WorstEnemy"), {by}) + " " + advice;
@@ -72,20 +76,21 @@ std::string ScreenController::DefeatExplanation() const {
 
 std::string ScreenController::WhereToWin(const data::HullKey& hull) const {
   const data::StaticData& content = Services().data.GetStaticData();
-  const auto at = [](const char* key, int level) {
-    return texts::Fill(texts::Find(std::string("ScreensScene/UI/LoadoutScreen/") + key), {std::to_string(level)});
+  const auto textFor = [](const char* key, int harbour) {
+    return texts::Fill(texts::Find(std::string("ScreensScene/UI/LoadoutScreen/") + key), {std::to_string(harbour)});
   };
   const auto isAmong = [&hull](const std::vector<data::HullKey>& hulls) {
     return std::ranges::find(hulls, hull) != hulls.end();
   };
+
   constexpr int lastLevel = data::StaticData::NUM_OF_STANDARD_LEVELS;
-  for (int won = 1; won <= lastLevel; ++won) {
-    if (isAmong(content.GetHullsUnlockedInLevel(won + 1))) return at("WonInHarbour", won);
+  for (int level = 1; level <= lastLevel; ++level) {
+    if (isAmong(content.GetHullsUnlockedInLevel(level + 1))) return textFor("WonInHarbour", level);
   }
   for (int quest = 0; quest < data::StaticData::NUM_OF_SIDEQUESTS; ++quest) {
     if (!isAmong(content.GetHullsUnlockedInSideQuest(quest))) continue;
     const int harbour = HarbourNear(quest, Services().data.LockedInfo());
-    return at(harbour == 0 ? "WonOnLastChart" : "WonBySideQuest", harbour);
+    return textFor(harbour == 0 ? "WonOnLastChart" : "WonBySideQuest", harbour);
   }
   return {};
 }

@@ -21,10 +21,15 @@ static SeaChart Read(const Picture& picture, const data::LockedInformation& lock
     }
   }
   if (chart.harbours.empty()) return chart;
-  for (int id = 0; id < data::StaticData::NUM_OF_SIDEQUESTS && chart.sideQuests.size() < islands.size(); ++id) {
+
+  // Each side quest gets the next free island on the chart of its level.
+  const int firstLevel = chart.harbours.begin()->first;
+  const int lastLevel = chart.harbours.rbegin()->first;
+  for (int id = 0; id < data::StaticData::NUM_OF_SIDEQUESTS; ++id) {
+    const size_t numOfTaken = chart.sideQuests.size();
+    if (numOfTaken == islands.size()) break;
     const int level = locked.LevelOfSideQuest(id);
-    if (level >= chart.harbours.begin()->first && level <= chart.harbours.rbegin()->first)
-      chart.sideQuests.emplace_back(id, islands[chart.sideQuests.size()]);
+    if (level >= firstLevel && level <= lastLevel) chart.sideQuests.emplace_back(id, islands[numOfTaken]);
   }
   return chart;
 }

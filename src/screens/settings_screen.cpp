@@ -40,10 +40,11 @@ void HotkeyRow::AddFields(Fields& fields) {
 void HotkeyRow::Initialise(SettingsScreenController& screen) { _screen = &screen; }
 
 void HotkeyRow::Show() {
+  constexpr std::string_view digitPrefix = "Alpha";  // as in "Alpha1", the key 1 above the letters
   const KeyCode key = KeyOf(_screen->EditedHotkeys(), names.front());
-  const std::string keyName =
-      key == keys::None ? texts::Find("ScreensScene/UI/SettingsScreen/NoKey") : keys::NameOf(key);
-  label->SetText(keyName.starts_with("Alpha") ? keyName.substr(5) : keyName);
+  std::string keyName = key == keys::None ? texts::Find("ScreensScene/UI/SettingsScreen/NoKey") : keys::NameOf(key);
+  if (keyName.starts_with(digitPrefix)) keyName.erase(0, digitPrefix.size());
+  label->SetText(keyName);
   look->SetSelected(_screen->IsListening(*this));
 }
 
@@ -101,8 +102,13 @@ void SettingsScreenController::ListenForKeys(HotkeyRow* row) {
 }
 
 void SettingsScreenController::ShowFrame(float) {
-  if (!_listening || std::exchange(_isJustChosen, false)) return;  // this key press selected the row
+  if (!_listening) return;
+  if (_isJustChosen) {  // the current key press selected the row
+    _isJustChosen = false;
+    return;
+  }
   if (!_listening->GameObject().IsActiveInScene()) return ListenForKeys(nullptr);
+
   const KeyCode key = InputWF::Instance().GetFirstKeyDown();
   if (key == keys::None) return;
   _listening->SetKey(key);
@@ -114,9 +120,10 @@ void SettingsScreenController::Cancel() {
   if (_listening) return ListenForKeys(nullptr);
   if (!HasChanges()) return God().GoBack();
   const auto find = [this](const char* key) { return Services().screensStrings.GetString(key); };
-  ui::MessageBoxBig::Current()->ShowMessage(
-      find("UI/SettingsScreen/LeaveUnsaved"), find("UI/SettingsScreen/LeaveUnsavedCosts"), [this] { God().GoBack(); },
-      find("UI/SettingsScreen/Leave"));
+  const auto leave = [this] { God().GoBack(); };
+  ui::MessageBoxBig::Current()->ShowMessage(find("UI/SettingsScreen/LeaveUnsaved"),
+                                            find("UI/SettingsScreen/LeaveUnsavedCosts"), leave,
+                                            find("UI/SettingsScreen/Leave"));
 }
 
 void SettingsScreenController::ShowHotkeys() {
@@ -173,6 +180,7 @@ void SettingsScreenController::DeleteCloudData() {
 Task<> SettingsScreenController::DeleteAccount() {
   auto& button = deleteCloudData->Get<ui::Button>();
   button.SetInteractable(false);
+
   const char* outcome = "UI/SettingsScreen/CloudDataDeleted";
   try {
     co_await Services().application.Online().DeleteAccount();
@@ -185,6 +193,7 @@ Task<> SettingsScreenController::DeleteAccount() {
     log::Exception(exception, "The cloud data could not be deleted");
     outcome = "TryAgain";
   }
+
   button.SetInteractable(true);
   answer->SetText(Services().screensStrings.GetString(outcome));
 }

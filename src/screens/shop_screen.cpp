@@ -136,12 +136,16 @@ auto ShopPanelScreenController::WithGoods(Call call) const {
 std::vector<int> ShopPanelScreenController::GeneratePseudoRandomList(int elements, int maxValue, int dailyShift,
                                                                      int startValue,
                                                                      std::chrono::year_month_day today) {
-  const int day = static_cast<int>(static_cast<unsigned>(today.day())),
-            month = static_cast<int>(static_cast<unsigned>(today.month()));
+  const int day = static_cast<int>(static_cast<unsigned>(today.day()));
+  const int month = static_cast<int>(static_cast<unsigned>(today.month()));
+  const int shift = month + dailyShift * day;
+  const int step = maxValue / elements;
+  const int numOfValues = maxValue - startValue + 1;
+
   std::vector<int> values;
   for (int i = 0; i < elements; ++i) {
-    values.push_back(startValue +
-                     (month + dailyShift * day + maxValue / elements * (startValue + i)) % (maxValue - startValue + 1));
+    const int position = shift + step * (startValue + i);
+    values.push_back(startValue + position % numOfValues);
   }
   return values;
 }
@@ -173,6 +177,7 @@ std::vector<int> ShopPanelScreenController::Offers(Tab tab) const {
     case Tab::Variants: return VariantsForOwnedItems();
     case Tab::Bodykits: break;
   }
+
   std::vector<int> all(game.Bodykits.size());
   std::iota(all.begin(), all.end(), 0);
   return all;
@@ -301,55 +306,79 @@ void ShopPanelScreenController::AddItem(int index) {
   auto& button = Templates::Clone(*itemPrefab.root, *list).Get<ShopItem>();
   const size_t place = _items.size();
   button.Initialise(Services().soundPlayer, [this, place] { ShowDetails(place); });
-  const bool isHeckle = _tab == Tab::Heckles, isCaptain = _tab == Tab::Captains;
   button.GameObject().name = WithGoods([&](const auto& goods) { return fmt::format("{}{:03}", goods.noun, index); });
+
+  const bool isHeckle = _tab == Tab::Heckles;
+  const bool isCaptain = _tab == Tab::Captains;
   button.window->SetActive(!isHeckle);
   if (isHeckle) ui::Rect::Of(button.GameObject()).SetSize(button.sizeOfWords);
   button.words->GameObject().SetActive(isHeckle);
   button.portrait->GameObject().SetActive(isCaptain);
   button.object->GameObject().SetActive(!isCaptain);
   button.variantIcon->GameObject().SetActive(_tab == Tab::Variants);
-  (isHeckle ? button.words : button.itemName)->SetText(NameOfItem(index));
-  if (isCaptain)
-    button.portrait->SetSprite(ui::PortraitOf(Services().data.GetGameModel().Captains.at(index)->nameStringKeyBase));
-  // Paint and variants show below their name which item they are for.
-  if (_tab == Tab::Bodykits || _tab == Tab::Variants) {
-    constexpr float roomForOwner = 28;
-    auto& place = ui::Rect::Of(button.itemName->GameObject());
-    place.bottom = roomForOwner;
-    place.Changed();
-    button.ownerName->SetText(_tab == Tab::Bodykits ? HullNameOf(index)
-                                                    : VariantNumber(index).GetParentName(*_prefabFactory));
-  }
-  if (_tab == Tab::Bodykits) {
-    const battle::Bodykit& paint = *battle::FindBodykit(index);
-    button.object->shows = &Templates::Load("BattleScene/Hulls/" + paint.cruiserType);
-    button.object->look = paint.look;
-  }
-  if (_tab == Tab::Variants) {
-    const battle::VariantPrefab& variant = VariantNumber(index);
-    button.object->shows = &ParentOf(variant, *_prefabFactory);
-    if (variant.variant.icon) button.variantIcon->SetSprite(variant.variant.icon);
+  ui::Text& label = isHeckle ? *button.words : *button.itemName;
+  label.SetText(NameOfItem(index));
+
+  switch (_tab) {
+    case Tab::Captains:
+      button.portrait->SetSprite(ui::PortraitOf(Services().data.GetGameModel().Captains.at(index)->nameStringKeyBase));
+      break;
+    case Tab::Heckles: break;
+    case Tab::Bodykits: DressAsPaint(button, index); break;
+    case Tab::Variants: DressAsVariant(button, index); break;
   }
   _items.push_back({index, &button});
   UpdateItem(_items.back());
 }
 
+// Shows below the name of paint or a variant which item it is for.
+static void ShowOwner(ShopItem& button, const std::string& owner) {
+  constexpr float roomForOwner = 28;
+  auto& name = ui::Rect::Of(button.itemName->GameObject());
+  name.bottom = roomForOwner;
+  name.Changed();
+  button.ownerName->SetText(owner);
+}
+
+void ShopPanelScreenController::DressAsPaint(ShopItem& button, int index) const {
+  const battle::Bodykit& paint = *battle::FindBodykit(index);
+  ShowOwner(button, HullNameOf(index));
+  button.object->shows = &Templates::Load("BattleScene/Hulls/" + paint.cruiserType);
+  button.object->look = paint.look;
+}
+
+void ShopPanelScreenController::DressAsVariant(ShopItem& button, int index) const {
+  const battle::VariantPrefab& variant = VariantNumber(index);
+  ShowOwner(button, variant.GetParentName(*_prefabFactory));
+  button.object->shows = &ParentOf(variant, *_prefabFactory);
+  if (variant.variant.icon) button.variantIcon->SetSprite(variant.variant.icon);
+}
+
+// Places a heckle's text so that it leaves room for the price or the tick.
+static void PlaceHeckle(const ShopItem& button, bool isPriced, bool isOwned) {
+  auto& place = ui::Rect::Of(button.words->GameObject());
+  place.left = place.right = 48;
+  if (isPriced) {
+    place.left = 84;
+    place.right = 20;
+  } else if (isOwned) {
+    place.left = 24;
+    place.right = 72;
+  }
+  place.Changed();
+}
+
 void ShopPanelScreenController::UpdateItem(const Item& item) const {
-  item.button->ownedItemMark->SetActive(IsOwned(item.index));
-  item.button->lockedItemMark->SetActive(!IsOwned(item.index) && IsLocked(item.index));
+  const bool isOwned = IsOwned(item.index);
+  item.button->ownedItemMark->SetActive(isOwned);
+  item.button->lockedItemMark->SetActive(!isOwned && IsLocked(item.index));
+
   // Cards show prices only in tabs where the prices differ.
   const data::Price price = PriceOf(item.index);
-  const bool isPriced = !IsOwned(item.index) && price.amount > 0 &&
-                        (_tab == Tab::Heckles || (_tab == Tab::Bodykits && Shop::IsPaintSold(item.index)));
+  const bool doPricesDiffer = _tab == Tab::Heckles || (_tab == Tab::Bodykits && Shop::IsPaintSold(item.index));
+  const bool isPriced = !isOwned && price.amount > 0 && doPricesDiffer;
   item.button->price->GameObject().Parent()->SetActive(isPriced);
-  if (_tab == Tab::Heckles) {
-    auto& place = ui::Rect::Of(item.button->words->GameObject());
-    const bool isOwned = IsOwned(item.index);
-    place.left = isPriced ? 84 : isOwned ? 24 : 48;  // leaves room for the price, or the tick
-    place.right = isPriced ? 20 : isOwned ? 72 : 48;
-    place.Changed();
-  }
+  if (_tab == Tab::Heckles) PlaceHeckle(*item.button, isPriced, isOwned);
   item.button->price->SetText(texts::GroupDigits(price.amount));
   item.button->currency->SetSprite(IconOf(price.currency));
 }
@@ -363,71 +392,104 @@ void ShopPanelScreenController::Say(const std::string& words) {
 }
 
 void ShopPanelScreenController::ShowDetails(size_t place) {
-  const bool isAnother = std::exchange(_selected, place) != place;
+  const size_t before = std::exchange(_selected, place);
   for (size_t i = 0; i < _items.size(); ++i) _items[i].button->SetIsSelected(i == place);
-  if (isAnother) characterOfShop->React(ui::Figure::Reaction::Select);
+  if (place != before) characterOfShop->React(ui::Figure::Reaction::Select);
+
   const int index = _items[place].index;
-  const data::GameModel& game = Services().data.GetGameModel();
-  const bool isHeckle = _tab == Tab::Heckles, isPerson = isHeckle || _tab == Tab::Captains;
-  portraitDetails->SetActive(isPerson);
-  if (isPerson) {
-    details->Hide();
-    portrait->SetSprite(isHeckle ? PlayersCaptain() : ui::PortraitOf(game.Captains.at(index)->nameStringKeyBase));
-    portraitName->SetText(isHeckle ? "" : NameOfItem(index));
-    portraitDescription->SetText(DescriptionOf(index));
-    heckleBubble->SetActive(false);
-    heckleBubble->SetActive(isHeckle);
-    if (isHeckle) heckleText->SetText(NameOfItem(index));
-  } else if (_tab == Tab::Bodykits) {
-    const battle::Bodykit& paint = *battle::FindBodykit(index);
-    details->ShowItemDetails(_prefabFactory->GetCruiserPrefab(data::HullKey(paint.cruiserType)), paint.look.c_str());
-    detailsName->SetText(NameOfItem(index));
-    detailsDescription->SetText(DescriptionOf(index));
-  } else {
-    const battle::VariantPrefab& variant = VariantNumber(index);
-    const auto show = [&](const auto& buildable) {
-      details->ShowItemDetails(buildable, &variant.variant);
-      return battle::ChangesOf(buildable, variant.variant);
-    };
-    const std::string changes =
-        variant.IsUnit() ? show(*variant.GetUnit(*_prefabFactory)) : show(*variant.GetBuilding(*_prefabFactory));
-    detailsName->SetText(
-        texts::Fill(Words("UI/ShopScreen/VariantOf"), {NameOfItem(index), variant.GetParentName(*_prefabFactory)}));
-    detailsDescription->SetText(changes + " " + DescriptionOf(index));
+  portraitDetails->SetActive(_tab == Tab::Captains || _tab == Tab::Heckles);
+  switch (_tab) {
+    case Tab::Captains:
+    case Tab::Heckles: ShowPortrait(index); break;
+    case Tab::Bodykits: ShowPaint(index); break;
+    case Tab::Variants: ShowVariant(index); break;
   }
   ShowPrice();
 }
 
+// Shows a captain who is for sale, or the player's own captain with a heckle.
+void ShopPanelScreenController::ShowPortrait(int index) {
+  const bool isHeckle = _tab == Tab::Heckles;
+  const data::GameModel& game = Services().data.GetGameModel();
+  details->Hide();
+  portrait->SetSprite(isHeckle ? PlayersCaptain() : ui::PortraitOf(game.Captains.at(index)->nameStringKeyBase));
+  portraitName->SetText(isHeckle ? "" : NameOfItem(index));
+  portraitDescription->SetText(DescriptionOf(index));
+  heckleBubble->SetActive(false);  // off and on again, to replay its appearance
+  heckleBubble->SetActive(isHeckle);
+  if (isHeckle) heckleText->SetText(NameOfItem(index));
+}
+
+void ShopPanelScreenController::ShowPaint(int index) {
+  const battle::Bodykit& paint = *battle::FindBodykit(index);
+  details->ShowItemDetails(_prefabFactory->GetCruiserPrefab(data::HullKey(paint.cruiserType)), paint.look.c_str());
+  detailsName->SetText(NameOfItem(index));
+  detailsDescription->SetText(DescriptionOf(index));
+}
+
+void ShopPanelScreenController::ShowVariant(int index) {
+  const battle::VariantPrefab& variant = VariantNumber(index);
+  const auto show = [&](const auto& buildable) {
+    details->ShowItemDetails(buildable, &variant.variant);
+    return battle::ChangesOf(buildable, variant.variant);
+  };
+  const std::string changes =
+      variant.IsUnit() ? show(*variant.GetUnit(*_prefabFactory)) : show(*variant.GetBuilding(*_prefabFactory));
+  const std::string parentName = variant.GetParentName(*_prefabFactory);
+  detailsName->SetText(texts::Fill(Words("UI/ShopScreen/VariantOf"), {NameOfItem(index), parentName}));
+  detailsDescription->SetText(changes + " " + DescriptionOf(index));
+}
+
+// Returns whether this is the paint that the player's cruiser has now.
+bool ShopPanelScreenController::IsWorn(int index) const {
+  const data::Loadout& loadout = *Services().data.GetGameModel().PlayerLoadout;
+  return _tab == Tab::Bodykits && IsOwned(index) && !IsLocked(index) && HullKeyOf(index) == loadout.Hull &&
+         loadout.SelectedBodykit == index;
+}
+
+// Returns whether the player gets this paint for inviting friends.
+bool ShopPanelScreenController::IsForSharing(int index) const {
+  return _tab == Tab::Bodykits && index == Shop::paintForSharing && !IsOwned(index);
+}
+
+std::string ShopPanelScreenController::EquipTextOf(int paint) const {
+  if (IsForSharing(paint)) return Words("UI/ShopScreen/Share");
+  const bool isForOwnHull = HullKeyOf(paint) == Services().data.GetGameModel().PlayerLoadout->Hull;
+  if (isForOwnHull) return Words("UI/ShopScreen/Equip");
+  return texts::Fill(Words("UI/ShopScreen/EquipHull"), {HullNameOf(paint)});
+}
+
+// Describes why the player can neither buy nor equip the item.
+std::string ShopPanelScreenController::StatusTextOf(int index) const {
+  const bool isPaint = _tab == Tab::Bodykits;
+  const std::string hull = isPaint ? HullNameOf(index) : "";
+  const std::string place = isPaint ? WhereToWin(HullKeyOf(index)) : "";
+  const char* status = place.empty() ? "UI/ShopScreen/HullMissing" : "UI/ShopScreen/HullToBeWon";
+  if (IsWorn(index)) {
+    status = "UI/ShopScreen/Equipped";
+  } else if (IsOwned(index)) {
+    status = _tab == Tab::Captains ? "UI/ShopScreen/Aboard" : "UI/ShopScreen/Owned";
+  } else if (isPaint && index == Shop::shopkeepersPaint) {
+    status = "UI/ShopScreen/NotForSale";
+  }
+  return texts::Fill(Words(status), {hull, place});
+}
+
 void ShopPanelScreenController::ShowPrice() {
   const int index = _items[_selected].index;
-  const bool isOwned = IsOwned(index), isBodykit = _tab == Tab::Bodykits,
-             isShared = isBodykit && index == Shop::paintForSharing;
-  const bool canEquip = isBodykit && isOwned && !IsLocked(index);
   const data::Price price = PriceOf(index);
   btnBuy->GameObject().SetActive(IsForSale(index));
   priceText->SetText(price.amount == 0 ? Words("UI/ShopScreen/Free") : texts::GroupDigits(price.amount));
   priceIcon->SetSprite(IconOf(price.currency));
 
-  const data::Loadout& loadout = *Services().data.GetGameModel().PlayerLoadout;
-  const bool isForOwn = isBodykit && HullKeyOf(index) == loadout.Hull;
-  const bool isWorn = canEquip && isForOwn && loadout.SelectedBodykit == index;
-  const bool isToBeShared = isShared && !isOwned;
-  equipBtn->GameObject().SetActive((canEquip && !isWorn) || isToBeShared);
-  const std::string hull = isBodykit ? HullNameOf(index) : "";
-  equipText->SetText(isToBeShared ? Words("UI/ShopScreen/Share")
-                     : isForOwn   ? Words("UI/ShopScreen/Equip")
-                                  : texts::Fill(Words("UI/ShopScreen/EquipHull"), {hull}));
-  ownFeedback->SetActive(!btnBuy->GameObject().IsActive() && !equipBtn->GameObject().IsActive());
-  const std::string place = isBodykit ? WhereToWin(HullKeyOf(index)) : "";
-  const char* reason = place.empty() ? "UI/ShopScreen/HullMissing" : "UI/ShopScreen/HullToBeWon";
-  if (isWorn) {
-    reason = "UI/ShopScreen/Equipped";
-  } else if (isOwned) {
-    reason = _tab == Tab::Captains ? "UI/ShopScreen/Aboard" : "UI/ShopScreen/Owned";
-  } else if (isBodykit && index == Shop::shopkeepersPaint) {
-    reason = "UI/ShopScreen/NotForSale";
-  }
-  ownText->SetText(texts::Fill(Words(reason), {hull, place}));
+  const bool isPaint = _tab == Tab::Bodykits;
+  const bool canEquip = isPaint && IsOwned(index) && !IsLocked(index) && !IsWorn(index);
+  equipBtn->GameObject().SetActive(canEquip || IsForSharing(index));
+  if (isPaint) equipText->SetText(EquipTextOf(index));
+
+  const bool hasButton = btnBuy->GameObject().IsActive() || equipBtn->GameObject().IsActive();
+  ownFeedback->SetActive(!hasButton);
+  ownText->SetText(StatusTextOf(index));
 }
 
 // ---------------------------------------------------------------- buying
@@ -445,43 +507,58 @@ void ShopPanelScreenController::Purchase() {
   const Item& item = _items[_selected];
   const data::Price price = PriceOf(item.index);
   const Sale sale = WithGoods([&](const auto& goods) { return Services().data.GetShop().Buy(goods, item.index); });
-  if (sale == Sale::TooDear) {
-    static constexpr const char* missing[] = {"InsufficientCoins", "InsufficientCredits", "InsufficientCoupons"};
-    const bool isCoupons = price.currency == data::Currency::Coupons;
-    Say(Words(isCoupons && !LumoGachaStoreManager::HasCards() ? "InsufficientCouponsYet"
-                                                              : missing[static_cast<int>(price.currency)]));
-    if (isCoupons)  // opens on top of the shopkeeper's answer
-      LumoGachaStoreManager::OpenLumoShop(price.amount - Services().data.GetWallet().Balance(price.currency));
-  }
+  if (sale == Sale::TooDear) RefuseToSell(price);
   if (sale != Sale::Bought) return;
+
   static constexpr const char* thanks[] = {"CaptainExoPurchased", "HecklePurchased", "BodykitPurchased",
                                            "PurchasedVariant"};
   const std::string name = NameOfItem(item.index);
   Say(Words(thanks[static_cast<int>(_tab)]) + " " + (_tab == Tab::Heckles ? Quoted(name) : name));
+  Celebrate();
+  UpdateItem(item);
+  ShowPrice();
+}
+
+// Tells the player what they are short of. For coupons, also opens the lucky cards.
+void ShopPanelScreenController::RefuseToSell(const data::Price& price) {
+  switch (price.currency) {
+    case data::Currency::Coins: return Say(Words("InsufficientCoins"));
+    case data::Currency::Credits: return Say(Words("InsufficientCredits"));
+    case data::Currency::Coupons: break;
+  }
+  Say(Words(LumoGachaStoreManager::HasCards() ? "InsufficientCoupons" : "InsufficientCouponsYet"));
+  const int64_t missingCoupons = price.amount - Services().data.GetWallet().Balance(price.currency);
+  LumoGachaStoreManager::OpenLumoShop(missingCoupons);  // opens on top of the shopkeeper's answer
+}
+
+void ShopPanelScreenController::Celebrate() {
   characterOfShop->React(ui::Figure::Reaction::Buy);
   shine->Flare();
   Services().soundPlayer.PlaySound(data::SoundKeys::UI::Purchase);
-  UpdateItem(item);
-  ShowPrice();
 }
 
 void ShopPanelScreenController::LumoEquipBody() {
   if (_selected >= _items.size() || _tab != Tab::Bodykits) return;
   const Item& item = _items[_selected];
-  data::GameModel& game = Services().data.GetGameModel();
-  if (item.index == Shop::paintForSharing && !IsOwned(item.index)) {
+  const bool isOwned = IsOwned(item.index);
+  if (item.index == Shop::paintForSharing && !isOwned) {
     Say(InviteFriends(Services().data));
-    characterOfShop->React(ui::Figure::Reaction::Buy);
-    shine->Flare();
-    Services().soundPlayer.PlaySound(data::SoundKeys::UI::Purchase);
-  } else if (const data::HullKey* const hull = HullOf(game, item.index); hull && IsOwned(item.index)) {
-    game.PlayerLoadout->Hull = *hull;
-    game.PlayerLoadout->SelectedBodykit = item.index;
-    Services().data.SaveGame();
-    characterOfShop->React(ui::Figure::Reaction::Select);
+    Celebrate();
+  } else if (isOwned) {
+    Equip(item.index);
   }
   UpdateItem(item);
   ShowPrice();
+}
+
+void ShopPanelScreenController::Equip(int paint) {
+  data::GameModel& game = Services().data.GetGameModel();
+  const data::HullKey* const hull = HullOf(game, paint);
+  if (!hull) return;
+  game.PlayerLoadout->Hull = *hull;
+  game.PlayerLoadout->SelectedBodykit = paint;
+  Services().data.SaveGame();
+  characterOfShop->React(ui::Figure::Reaction::Select);
 }
 
 }  // namespace warfleet::screens

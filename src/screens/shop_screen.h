@@ -80,18 +80,30 @@ class ShopPanelScreenController final : public ScreenController {
   size_t FirstToShow(const std::vector<int>& offers) const;
   Task<> FillList(std::vector<int> offers, size_t first);
   void AddItem(int index);
+  void DressAsPaint(ShopItem& button, int index) const;
+  void DressAsVariant(ShopItem& button, int index) const;
   void UpdateItem(const Item& item) const;
   void ShowDetails(size_t place);
+  void ShowPortrait(int index);
+  void ShowPaint(int index);
+  void ShowVariant(int index);
   void ShowPrice();
   void Say(const std::string& words);
+  void RefuseToSell(const data::Price& price);
+  void Celebrate();
+  void Equip(int paint);
 
   data::Price PriceOf(int index) const;
   bool IsOwned(int index) const;
   bool IsLocked(int index) const;  // for paint whose hull the player doesn't own
   bool IsForSale(int index) const;
+  bool IsWorn(int index) const;
+  bool IsForSharing(int index) const;
   std::string NameOfItem(int index) const;
   std::string DescriptionOf(int index) const;
   std::string HullNameOf(int bodykit) const;
+  std::string EquipTextOf(int paint) const;
+  std::string StatusTextOf(int index) const;
 
   ui::Tabs* tabs = nullptr;
   SceneObject* list = nullptr;

@@ -50,8 +50,10 @@ void TrashScreenController::OnInitialise() {
 void TrashScreenController::ShowLight(const std::string& skyMaterial) {
   const auto& skies = Templates::Load("Sky").Get<battle::CloudInitialiser>();
   const battle::SkyStats& light = skies.FindSky(skyMaterial);
-  const Colour drawn = Colour::Bytes(68, 122, 134), now = light.seaColour;  // water in the menus, and in the battle
-  const Colour tint{std::min(1.0f, now.r / drawn.r), std::min(1.0f, now.g / drawn.g), std::min(1.0f, now.b / drawn.b)};
+  const Colour menuWater = Colour::Bytes(68, 122, 134);
+  const Colour battleWater = light.seaColour;
+  const Colour tint{std::min(1.0f, battleWater.r / menuWater.r), std::min(1.0f, battleWater.g / menuWater.g),
+                    std::min(1.0f, battleWater.b / menuWater.b)};
   for (const auto& [image, colour] : _water) image->colour = colour * tint;
   playerCruiser->colour = enemyCruiser->colour = light.tint;
   sky->SetSprite(MaterialFetcher().GetMaterialAsync(skyMaterial));
@@ -59,17 +61,20 @@ void TrashScreenController::ShowLight(const std::string& skyMaterial) {
 
 void TrashScreenController::OnPresenting() {
   const data::DataProvider& data = Services().data;
-  const bool isSideQuest = Services().application.Mode == GameMode::SideQuest;
-  const int number = isSideQuest ? Services().application.SelectedSideQuestID() : Services().application.BattleLevel();
+  const data::ApplicationModel& application = Services().application;
+  const bool isSideQuest = application.Mode == GameMode::SideQuest;
+  const int number = isSideQuest ? application.SelectedSideQuestID() : application.BattleLevel();
   const data::TrashTalkData& talk = FindTrashTalk(number, isSideQuest);
   ShowBubbles(talk);
   ShowDifficulty();
-  const bool leavesStars = Services().application.Mode == GameMode::Campaign;
+  const bool leavesStars = application.Mode == GameMode::Campaign;
   difficulty->Get<ui::Tooltip>().SetText(leavesStars ? texts::Find("ScreensScene/UI/LevelsScreen/Stars") : "");
+
   enemyCaptain->SetSprite(talk.EnemySprite());
   playerCaptain->SetSprite(PlayersCaptain());
   ShowLight(isSideQuest ? data.GetSideQuest(number).SkyMaterial : data.GetLevel(number).SkyMaterialName);
   ShowCruisers();
+
   const std::string words = God().Advice();
   advice->GameObject().Parent()->SetActive(!words.empty());
   advice->SetText(words);
@@ -86,11 +91,12 @@ static void ShowBubble(SceneObject& bubble, const std::string& name, const std::
 }
 
 void TrashScreenController::ShowBubbles(const data::TrashTalkData& talk) {
+  std::string playerText = talk.PlayerText;
   // The opponent may be a captain that the player has already bought in the market.
   const bool isDouble = PlayersCaptain() == talk.EnemySprite();
-  ShowBubble(*playerBubble, data::DisplayName(Services().data.GetGameModel().PlayerName),
-             (isDouble ? texts::Find("ScreensScene/UI/TrashScreen/Double") + " " : "") + talk.PlayerText,
-             talk.PlayerTalksFirst);
+  if (isDouble) playerText = texts::Find("ScreensScene/UI/TrashScreen/Double") + " " + playerText;
+  const std::string playerName = data::DisplayName(Services().data.GetGameModel().PlayerName);
+  ShowBubble(*playerBubble, playerName, playerText, talk.PlayerTalksFirst);
   ShowBubble(*enemyBubble, talk.EnemyName, talk.EnemyText, !talk.PlayerTalksFirst);
 }
 
@@ -103,21 +109,25 @@ void ShowCruiser(ui::ObjectView& view, const std::string& hull, int bodykit, boo
 }
 
 void TrashScreenController::ShowCruisers() {
-  const data::GameModel& game = Services().data.GetGameModel();
-  const bool isSideQuest = Services().application.Mode == GameMode::SideQuest;
-  const data::HullKey& enemys = isSideQuest
-                                    ? Services().data.GetSideQuest(Services().application.SelectedSideQuestID()).Hull
-                                    : Services().data.GetLevel(Services().application.BattleLevel()).Hull;
-  ShowCruiser(*playerCruiser, game.PlayerLoadout->Hull.PrefabName(), game.PlayerLoadout->SelectedBodykit, false);
-  ShowCruiser(*enemyCruiser, enemys.PrefabName(), game.ID_Bodykit_AIbot, true);
+  const data::DataProvider& data = Services().data;
+  const data::ApplicationModel& application = Services().application;
+  const data::HullKey& enemyHull = application.Mode == GameMode::SideQuest
+                                       ? data.GetSideQuest(application.SelectedSideQuestID()).Hull
+                                       : data.GetLevel(application.BattleLevel()).Hull;
+  const data::GameModel& game = data.GetGameModel();
+  const data::Loadout& loadout = *game.PlayerLoadout;
+  ShowCruiser(*playerCruiser, loadout.Hull.PrefabName(), loadout.SelectedBodykit, false);
+  ShowCruiser(*enemyCruiser, enemyHull.PrefabName(), game.ID_Bodykit_AIbot, true);
 }
 
 void TrashScreenController::ShowDifficulty() {
   const Difficulty chosen = Services().data.GetSettingsManager().AIDifficulty();
   difficulty->Child("Label").Get<ui::Text>().SetText(texts::Find("Common/Enums/Difficulty/" + NameOf(chosen)));
-  for (int i = 0; i < 3; ++i)
-    difficulty->Child("Stars").Children()[i]->Get<ui::Image>().SetSprite(
-        pictures::Find(i < StarsOf(chosen) ? "star" : "star-off"));
+  const auto& stars = difficulty->Child("Stars").Children();
+  for (int i = 0; i < 3; ++i) {
+    const Picture* const star = pictures::Find(i < StarsOf(chosen) ? "star" : "star-off");
+    stars[i]->Get<ui::Image>().SetSprite(star);
+  }
 }
 
 void TrashScreenController::ChangeDifficulty() {

@@ -55,15 +55,14 @@ int LockedInformation::NumOfLevelsUnlocked() const {
 
 bool LockedInformation::IsSideQuestOpen(int sideQuestID) const {
   const SideQuestData& quest = _staticData.SideQuests().at(sideQuestID);
-  return NumOfLevelsUnlocked() >= quest.UnlockRequirementLevel &&
-         (quest.RequiredSideQuestID < 0 || _gameModel.IsSideQuestCompleted(quest.RequiredSideQuestID));
+  if (NumOfLevelsUnlocked() < quest.UnlockRequirementLevel) return false;
+  return quest.RequiredSideQuestID < 0 || _gameModel.IsSideQuestCompleted(quest.RequiredSideQuestID);
 }
 
 int LockedInformation::LevelOfSideQuest(int sideQuestID) const {
   const SideQuestData& quest = _staticData.SideQuests().at(sideQuestID);
-  return quest.UnlockRequirementLevel > 0 || quest.RequiredSideQuestID < 0
-             ? quest.UnlockRequirementLevel
-             : LevelOfSideQuest(quest.RequiredSideQuestID);
+  if (quest.UnlockRequirementLevel > 0 || quest.RequiredSideQuestID < 0) return quest.UnlockRequirementLevel;
+  return LevelOfSideQuest(quest.RequiredSideQuestID);
 }
 
 std::vector<int> LockedInformation::SideQuestsLeft() const {
@@ -77,8 +76,9 @@ std::vector<int> LockedInformation::SideQuestsLeft() const {
 
 int LockedInformation::NumOfSideQuestsLeft() const {
   int left = 0;
-  for (int id = 0; id < static_cast<int>(_staticData.SideQuests().size()); ++id)
-    left += _gameModel.IsSideQuestCompleted(id) ? 0 : 1;
+  for (int id = 0; id < static_cast<int>(_staticData.SideQuests().size()); ++id) {
+    if (!_gameModel.IsSideQuestCompleted(id)) ++left;
+  }
   return left;
 }
 

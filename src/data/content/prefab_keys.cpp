@@ -20,7 +20,8 @@ bool PrefabKey::Equals(const IPrefabKey* other) const {
   if (!key) return false;
   // Within one class, different names mean different paths, and comparing names is faster.
   const bool isSameClass = typeid(*key) == typeid(*this);
-  return !(isSameClass && key->_prefabName != _prefabName) && key->PrefabPath() == PrefabPath();
+  if (isSameClass && key->_prefabName != _prefabName) return false;
+  return key->PrefabPath() == PrefabPath();
 }
 
 std::string PrefabKey::ToString() const { return std::string(SavedClass()) + " " + _prefabName; }

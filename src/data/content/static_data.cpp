@@ -7,20 +7,23 @@ namespace warfleet::data {
 
 using namespace StaticPrefabKeys;
 
+// Returns the number of the level or side quest that unlocks an item.
 template <class TFamily, class TKey>
 static int Lookup(int Unlock::* number, const TKey& key) {
   for (const auto& row : TFamily::Rows()) {
-    if (row.key == key && row.unlock.*number >= 0 && !row.unlock.isForDevelopers) return row.unlock.*number;
+    const bool canBeUnlocked = row.unlock.*number >= 0 && !row.unlock.isForDevelopers;
+    if (canBeUnlocked && row.key == key) return row.unlock.*number;
   }
   throw std::out_of_range("nothing unlocks " + key.ToString());
 }
 
+// Returns all items that the level or side quest `wanted` unlocks.
 template <class TFamily>
 static auto UnlockedBy(int Unlock::* number, int wanted) {
-  auto keys = TFamily::AllKeys();
-  keys.clear();
+  std::vector<decltype(TFamily::Row::key)> keys;
+  if (wanted < 0) return keys;
   for (const auto& row : TFamily::Rows()) {
-    if (row.unlock.*number == wanted && wanted >= 0) keys.push_back(row.key);
+    if (row.unlock.*number == wanted) keys.push_back(row.key);
   }
   return keys;
 }
@@ -64,6 +67,7 @@ static std::vector<HullKey> AllHullKeys() {
   std::vector<Hulls::Row> rows = Hulls::Rows();
   std::erase_if(rows, [](const Hulls::Row& row) { return row.unlock.isBoss; });
   std::ranges::stable_sort(rows, {}, [](const Hulls::Row& row) { return row.unlock.place; });
+
   std::vector<HullKey> keys;
   for (const Hulls::Row& row : rows) keys.push_back(row.key);
   return keys;

@@ -64,11 +64,11 @@ template <class Key>
 static const std::vector<Key>& KeysOf(const char* family) {
   static const std::vector<Key> keys = [family] {
     std::vector<Key> found;
-    for (Key key(IndexedName(family, 0)); Templates::Exists(PrefabFetcher::AddressOf(key));
-         key = Key(IndexedName(family, static_cast<int>(found.size())))) {
+    while (true) {
+      const Key key(IndexedName(family, static_cast<int>(found.size())));
+      if (!Templates::Exists(PrefabFetcher::AddressOf(key))) return found;
       found.push_back(key);
     }
-    return found;
   }();
   return keys;
 }

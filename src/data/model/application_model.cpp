@@ -29,31 +29,52 @@ bool ApplicationModel::PaysRewards() const {
   return Mode != GameMode::Campaign || SelectedLevel() == _dataProvider->GetGameModel().NumOfLevelsCompleted() + 1;
 }
 
+static ApplicationModel::Reward RewardFor(const GameModel& game, int64_t destructionScore, float seconds) {
+  const RewardRules rules(game.GameConfigs);
+  const int64_t score = rules.CalculateScore(seconds, destructionScore);
+  return {rules.CalculateCoins(score), rules.CalculateCredits(destructionScore)};
+}
+
+// Record a battle, and return whether it was the first victory in that level or side quest.
+static bool RecordLevel(GameModel& game, int level, bool wasVictory, Difficulty difficulty) {
+  game.LastBattleResult = BattleResult{level, wasVictory};
+  if (!wasVictory) return false;
+  const bool isFirst = level > game.NumOfLevelsCompleted();
+  game.AddCompletedLevel({level, difficulty});
+  return isFirst;
+}
+static bool RecordSideQuest(GameModel& game, int id, bool wasVictory, Difficulty difficulty) {
+  game.LastBattleResult = BattleResult{id, wasVictory};
+  if (!wasVictory) return false;
+  const bool isFirst = !game.IsSideQuestCompleted(id);
+  game.AddCompletedSideQuest({id, difficulty});
+  return isFirst;
+}
+
 void ApplicationModel::RecordResult(bool wasVictory, int64_t destructionScore, float seconds) {
   GameModel& game = _dataProvider->GetGameModel();
   LastReward.reset();
-  if (wasVictory && PaysRewards()) {
-    const RewardRules rules(game.GameConfigs);
-    LastReward = {rules.CalculateCoins(rules.CalculateScore(seconds, destructionScore)),
-                  rules.CalculateCredits(destructionScore)};
-  }
-  const bool isSideQuest = Mode == GameMode::SideQuest;
-  if (Mode == GameMode::Campaign || isSideQuest) {
-    const int number = isSideQuest ? SelectedSideQuestID() : SelectedLevel();
-    game.LastBattleResult = BattleResult{number, wasVictory};
-    const CompletedLevel won{number, _dataProvider->GetSettingsManager().AIDifficulty()};
-    WasFirstVictory =
-        wasVictory && (isSideQuest ? !game.IsSideQuestCompleted(number) : number > game.NumOfLevelsCompleted());
-    if (wasVictory) isSideQuest ? game.AddCompletedSideQuest(won) : game.AddCompletedLevel(won);
-  } else if (Mode != GameMode::Tutorial) {
-    UserWonSkirmish = wasVictory;
+  if (wasVictory && PaysRewards()) LastReward = RewardFor(game, destructionScore, seconds);
+
+  const Difficulty difficulty = _dataProvider->GetSettingsManager().AIDifficulty();
+  switch (Mode) {
+    case GameMode::Campaign: WasFirstVictory = RecordLevel(game, SelectedLevel(), wasVictory, difficulty); break;
+    case GameMode::SideQuest:
+      WasFirstVictory = RecordSideQuest(game, SelectedSideQuestID(), wasVictory, difficulty);
+      break;
+    case GameMode::Tutorial: break;
+    default: UserWonSkirmish = wasVictory;
   }
   if (wasVictory) {
     game.LifetimeDestructionScore += destructionScore;
     game.BestDestructionScore = std::max(game.BestDestructionScore, destructionScore);
   }
-  if (LastReward) return _dataProvider->GetWallet().Earn(LastReward->coins, LastReward->credits);  // saves the game
-  _dataProvider->SaveGame();
+
+  if (LastReward) {
+    _dataProvider->GetWallet().Earn(LastReward->coins, LastReward->credits);  // saves the game
+  } else {
+    _dataProvider->SaveGame();
+  }
 }
 
 int NextLevelHelper::FindNextLevel() const {
@@ -77,8 +98,8 @@ ApplicationModel& ApplicationModelProvider::ApplicationModel() {
         std::make_shared<DataProvider>(std::make_shared<StaticData>(), Serializer(ModelFilePathProvider())));
     ISettingsManager& settings = Instance()->GetDataProvider().GetSettingsManager();
     Apply(settings);
-    static Subscription saved;
-    saved = settings.SettingsSaved().Subscribe([&settings] { Apply(settings); });
+    static Subscription settingsSaved;
+    settingsSaved = settings.SettingsSaved().Subscribe([&settings] { Apply(settings); });
   }
   return *Instance();
 }

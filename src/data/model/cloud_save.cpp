@@ -18,9 +18,8 @@ template <class TKey>
 static Names NamesOfKeys(const std::vector<TKey>& keys) {
   Names names;
   for (const TKey& key : keys) {
-    if (!names.emplace(key.PrefabName(), CategoryOf(key)).second) {
-      throw std::invalid_argument(key.PrefabName() + " appears twice");
-    }
+    const bool isNew = names.emplace(key.PrefabName(), CategoryOf(key)).second;
+    if (!isNew) throw std::invalid_argument(key.PrefabName() + " appears twice");
   }
   return names;
 }
@@ -35,7 +34,8 @@ static std::map<std::string, Names> NamesOfLimits(const std::map<TCategory, std:
 static std::map<int, int> Completed(const std::vector<CompletedLevel>& levels) {
   std::map<int, int> completed;
   for (const CompletedLevel& level : levels) {
-    if (!completed.emplace(level.LevelNum, static_cast<int>(level.HardestDifficulty)).second) {
+    const bool isNew = completed.emplace(level.LevelNum, static_cast<int>(level.HardestDifficulty)).second;
+    if (!isNew) {
       throw std::invalid_argument("level " + std::to_string(level.LevelNum) +
                                   " appears twice among the completed levels");
     }
@@ -67,6 +67,7 @@ SaveGameModel::SaveGameModel(const GameModel& game)
       _hasAttemptedTutorial(game.HasAttemptedTutorial),
       _isDoneMigration(game.IsDoneMigration) {
   for (const HullKey& hull : game.UnlockedHulls()) _unlockedHulls.push_back(hull.PrefabName());
+
   const Loadout& loadout = *game.PlayerLoadout;
   _currentHullKey = loadout.Hull.PrefabName();
   _currentBuildings = NamesOfKeys(loadout.GetAllBuildings());
@@ -123,40 +124,54 @@ static void SetPurchases(GameModel& game, const std::vector<std::shared_ptr<TRec
   }
 }
 
+static void SetAllPurchases(GameModel& game, const SaveGameModel& save) {
+  SetPurchases(game, game.Captains, game.GetExos(), save._purchasedExos, &GameModel::AddExo, &GameModel::RemoveExo);
+  SetPurchases(game, game.Heckles, game.GetHeckles(), save._purchasedHeckles, &GameModel::AddHeckle,
+               &GameModel::RemoveHeckle);
+  SetPurchases(game, game.Bodykits, game.GetBodykits(), save._purchasedBodykits, &GameModel::AddBodykit,
+               &GameModel::RemoveBodykit);
+  SetPurchases(game, game.Variants, game.GetVariants(), save._purchasedVariants, &GameModel::AddVariant,
+               &GameModel::RemoveVariant);
+}
+
+static void AddProgress(GameModel& game, const SaveGameModel& save) {
+  for (const auto& [level, difficulty] : save._levelsCompleted)
+    game.AddCompletedLevel({level, static_cast<Difficulty>(difficulty)});
+  for (const auto& [id, difficulty] : save._sideQuestsCompleted)
+    game.AddCompletedSideQuest({id, static_cast<Difficulty>(difficulty)});
+
+  for (const std::string& hull : save._unlockedHulls) game.AddUnlockedHull(HullKey(hull));
+  for (const BuildingKey& key : KeysOf<BuildingKey, BuildingCategory>(save._unlockedBuildings))
+    game.AddUnlockedBuilding(key);
+  for (const UnitKey& key : KeysOf<UnitKey, UnitCategory>(save._unlockedUnits)) game.AddUnlockedUnit(key);
+}
+
+static std::shared_ptr<Loadout> CreateLoadout(const GameModel& game, const SaveGameModel& save) {
+  const auto loadout = std::make_shared<Loadout>(
+      HullKey(save._currentHullKey), KeysOf<BuildingKey, BuildingCategory>(save._currentBuildings),
+      KeysOf<UnitKey, UnitCategory>(save._currentUnits), LimitsOf<BuildingKey, BuildingCategory>(save._buildLimits),
+      LimitsOf<UnitKey, UnitCategory>(save._unitLimits));
+  loadout->OnDeserializedMethod();
+
+  loadout->SelectedVariants = save._selectedVariants;
+  const int bodykit = save._currentBodykit;
+  const bool ownsBodykit = bodykit >= 0 && game.Bodykits.at(bodykit)->isOwned;
+  loadout->SelectedBodykit = ownsBodykit ? bodykit : -1;
+  if (save._currentHeckles) loadout->CurrentHeckles = save._currentHeckles;
+  loadout->CurrentCaptain = CaptainExoKey(save._currentCaptain.empty() ? "CaptainExo000" : save._currentCaptain);
+  return loadout;
+}
+
 void SaveGameModel::AssignSaveToGameModel(GameModel& game) const {
   game.LifetimeDestructionScore = _lifetimeDestructionScore;
   game.SetBattleWinScore(_battleWinScore);
   if (game.PlayerName == FirstName) game.PlayerName = _playerName;
   game.IsDoneMigration = _isDoneMigration;
 
-  SetPurchases(game, game.Captains, game.GetExos(), _purchasedExos, &GameModel::AddExo, &GameModel::RemoveExo);
-  SetPurchases(game, game.Heckles, game.GetHeckles(), _purchasedHeckles, &GameModel::AddHeckle,
-               &GameModel::RemoveHeckle);
-  SetPurchases(game, game.Bodykits, game.GetBodykits(), _purchasedBodykits, &GameModel::AddBodykit,
-               &GameModel::RemoveBodykit);
-  SetPurchases(game, game.Variants, game.GetVariants(), _purchasedVariants, &GameModel::AddVariant,
-               &GameModel::RemoveVariant);
-
-  for (const auto& [level, difficulty] : _levelsCompleted)
-    game.AddCompletedLevel({level, static_cast<Difficulty>(difficulty)});
-  for (const auto& [id, difficulty] : _sideQuestsCompleted)
-    game.AddCompletedSideQuest({id, static_cast<Difficulty>(difficulty)});
-  for (const std::string& hull : _unlockedHulls) game.AddUnlockedHull(HullKey(hull));
-  for (const BuildingKey& key : KeysOf<BuildingKey, BuildingCategory>(_unlockedBuildings))
-    game.AddUnlockedBuilding(key);
-  for (const UnitKey& key : KeysOf<UnitKey, UnitCategory>(_unlockedUnits)) game.AddUnlockedUnit(key);
-
-  const auto loadout = std::make_shared<Loadout>(
-      HullKey(_currentHullKey), KeysOf<BuildingKey, BuildingCategory>(_currentBuildings),
-      KeysOf<UnitKey, UnitCategory>(_currentUnits), LimitsOf<BuildingKey, BuildingCategory>(_buildLimits),
-      LimitsOf<UnitKey, UnitCategory>(_unitLimits));
-  loadout->OnDeserializedMethod();
-  loadout->SelectedVariants = _selectedVariants;
-  const bool ownsBodykit = _currentBodykit >= 0 && game.Bodykits.at(_currentBodykit)->isOwned;
-  loadout->SelectedBodykit = ownsBodykit ? _currentBodykit : -1;
-  if (_currentHeckles) loadout->CurrentHeckles = _currentHeckles;
+  SetAllPurchases(game, *this);
+  AddProgress(game, *this);
+  const std::shared_ptr<Loadout> loadout = CreateLoadout(game, *this);
   for (const int heckle : *loadout->CurrentHeckles) game.Heckles.at(heckle)->isOwned = true;
-  loadout->CurrentCaptain = CaptainExoKey(_currentCaptain.empty() ? "CaptainExo000" : _currentCaptain);
   game.PlayerLoadout = loadout;
   game.HasAttemptedTutorial = _levelsCompleted.contains(1) || _hasAttemptedTutorial;
 }
@@ -225,7 +240,8 @@ SaveGameModel DeserializeGameModel(std::string_view gameModelJSON) {
   const nlohmann::json json = nlohmann::json::parse(gameModelJSON);
   SaveGameModel gameModel;
   WalkFields(gameModel, [&](const char* name, auto& value) {
-    if (const auto found = json.find(name); found != json.end() && !found->is_null()) FromJson(*found, value);
+    const auto found = json.find(name);
+    if (found != json.end() && !found->is_null()) FromJson(*found, value);
   });
   return gameModel;
 }

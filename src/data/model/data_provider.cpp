@@ -11,21 +11,7 @@ namespace warfleet::data {
 
 DataProvider::DataProvider(std::shared_ptr<const StaticData> staticData, Serializer serializer)
     : _staticData(std::move(staticData)), _serializer(std::move(serializer)) {
-  if (_serializer.DoesSavedGameExist()) {
-    try {
-      _gameModel = _serializer.LoadGame(*_staticData->InitialGameModel()->PlayerLoadout);
-    } catch (const UnreadableFile& unreadable) {
-      log::Exception(unreadable, "The saved game is unreadable and stays as it is, so progress will not be saved");
-      _mayReplaceFile = false;
-      _unreadableFile = std::filesystem::path(_serializer.Path()).filename();
-    } catch (const std::exception& exception) {
-      log::Exception(exception, "The saved game is damaged");
-      const std::string kept = files::SetAside(_serializer.Path());
-      _mayReplaceFile = !_serializer.DoesSavedGameExist();  // on a read-only disk the old file is still there
-      log::Error("A new game begins. The old one is kept as " + kept);
-      (_mayReplaceFile ? _damagedFile : _unreadableFile) = std::filesystem::path(kept).filename();
-    }
-  }
+  if (_serializer.DoesSavedGameExist()) LoadSavedGame();
   if (!_gameModel) {
     _gameModel = _staticData->CreateInitialGameModel();
     _gameModel->Settings->InitialiseGraphicsSettings();
@@ -34,6 +20,7 @@ DataProvider::DataProvider(std::shared_ptr<const StaticData> staticData, Seriali
     _gameModel->PlayerLoadout->Create_buildsAnd_units();
     SaveGame();
   }
+
   _settingsManager = std::make_unique<SettingsManager>(*this);
   _lockedInfo = std::make_unique<LockedInformation>(*_gameModel, *_staticData);
   _wallet = std::make_unique<Wallet>(*this);
@@ -42,6 +29,23 @@ DataProvider::DataProvider(std::shared_ptr<const StaticData> staticData, Seriali
 }
 
 DataProvider::~DataProvider() = default;
+
+void DataProvider::LoadSavedGame() {
+  try {
+    _gameModel = _serializer.LoadGame(*_staticData->InitialGameModel()->PlayerLoadout);
+  } catch (const UnreadableFile& unreadable) {
+    log::Exception(unreadable, "The saved game is unreadable and stays as it is, so progress will not be saved");
+    _mayReplaceFile = false;
+    _unreadableFile = std::filesystem::path(_serializer.Path()).filename();
+  } catch (const std::exception& exception) {
+    log::Exception(exception, "The saved game is damaged");
+    const std::string kept = files::SetAside(_serializer.Path());
+    _mayReplaceFile = !_serializer.DoesSavedGameExist();  // on a read-only disk the old file is still there
+    log::Error("A new game begins. The old one is kept as " + kept);
+    std::string& file = _mayReplaceFile ? _damagedFile : _unreadableFile;
+    file = std::filesystem::path(kept).filename();
+  }
+}
 
 // Unlocks the loot of all completed levels again, because a new version of the game may have added some. Leaves out the
 // last level, because the player hasn't been shown its loot yet.
@@ -72,8 +76,10 @@ bool DataProvider::SaveGame() {
 }
 
 bool DataProvider::TakeSaveFailure() {
-  const bool isAny = (_isSavingFailing && _mayReplaceFile) || !Preferences::Current().IsSaved();
-  return isAny && !std::exchange(_toldOfSaveTrouble, true);
+  const bool hasFailed = (_isSavingFailing && _mayReplaceFile) || !Preferences::Current().IsSaved();
+  if (!hasFailed || _toldOfSaveTrouble) return false;
+  _toldOfSaveTrouble = true;
+  return true;
 }
 
 void DataProvider::SaveAndReport() {

@@ -99,6 +99,7 @@ class DataProvider : public TaskOwner {
   Task<bool> PurchaseBodykit(int) { co_return false; }
 
  private:
+  void LoadSavedGame();  // leaves _gameModel null if the file can't be loaded
   void ReplayLoot();
   Task<> Apply(ConfigOrigin origin);
 

@@ -24,6 +24,7 @@ Task<> DataProvider::Apply(ConfigOrigin origin) {
     case ConfigOrigin::Cached: log::Message("===> config.Cached"); co_return;
     case ConfigOrigin::Remote: log::Message("===> config.Remote"); break;
   }
+
   GetConfigValues();
   co_await SyncItemsCostV2();
   co_await SyncCurrencyFromCloud();
@@ -100,28 +101,32 @@ Task<bool> DataProvider::SyncInventoryFromCloud() {
 
 // Adds all items that are marked as owned to the lists of purchases.
 void DataProvider::MigrateInventory() {
-  const auto migrate = [this](const auto& records, void (GameModel::*add)(int)) {
+  GameModel& game = *_gameModel;
+  const auto addOwned = [&game](const auto& records, void (GameModel::*add)(int)) {
     for (size_t i = 0; i < records.size(); ++i) {
-      if (records[i]->isOwned) (_gameModel.get()->*add)(static_cast<int>(i));
+      if (records[i]->isOwned) (game.*add)(static_cast<int>(i));
     }
   };
-  migrate(_gameModel->Captains, &GameModel::AddExo);
-  migrate(_gameModel->Heckles, &GameModel::AddHeckle);
-  migrate(_gameModel->Bodykits, &GameModel::AddBodykit);
-  migrate(_gameModel->Variants, &GameModel::AddVariant);
+  addOwned(game.Captains, &GameModel::AddExo);
+  addOwned(game.Heckles, &GameModel::AddHeckle);
+  addOwned(game.Bodykits, &GameModel::AddBodykit);
+  addOwned(game.Variants, &GameModel::AddVariant);
 }
 
 // Marks all purchased items as owned.
 void DataProvider::SyncInventroyV2() {
   for (const int index : _gameModel->GetExos()) _gameModel->Captains.at(index)->isOwned = true;
   for (const int index : _gameModel->GetHeckles()) _gameModel->Heckles.at(index)->isOwned = true;
+
+  const int numOfBodykits = static_cast<int>(_gameModel->Bodykits.size());
   for (const int index : _gameModel->GetBodykits()) {
-    if (index < 0 || index >= static_cast<int>(_gameModel->Bodykits.size())) {
+    if (index < 0 || index >= numOfBodykits) {
       log::Error("Not all bodykits could be loaded. " + std::to_string(index) + " Bodykits were loaded successfully.");
       break;
     }
     _gameModel->Bodykits[index]->isOwned = true;
   }
+
   for (const int index : _gameModel->GetVariants()) _gameModel->Variants.at(index)->isOwned = true;
 }
 

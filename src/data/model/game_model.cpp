@@ -25,7 +25,8 @@ GameModel::GameModel()
       Settings(std::make_shared<SettingsModel>()),
       Hotkeys(std::make_shared<HotkeysModel>()),
       _purchasedExos{0} {
-  for (int i = 0; i < 15; ++i) {
+  constexpr int numOfListedItems = 15;
+  for (int i = 0; i < numOfListedItems; ++i) {
     CaptainExoList.push_back(i);
     HeckleList.push_back(i);
   }
@@ -174,26 +175,35 @@ static void KeepOnly(const std::vector<TKey>& known, std::vector<TKey>& unlocked
   }
 }
 
+template <class TRecord>
+static void KeepValid(std::vector<int>& indices, const std::vector<std::shared_ptr<TRecord>>& records) {
+  const int size = static_cast<int>(records.size());
+  std::erase_if(indices, [&](int index) { return index < 0 || index >= size; });
+}
+
 void GameModel::DropUnknownItems() {
   const std::vector<HullKey> hulls = StaticPrefabKeys::Hulls::AllKeys();
   KeepOnly(hulls, _unlockedHulls, NewHulls);
   KeepOnly(StaticPrefabKeys::Buildings::AllKeys(), _unlockedBuildings, NewBuildings);
   KeepOnly(StaticPrefabKeys::Units::AllKeys(), _unlockedUnits, NewUnits);
-  const auto keepValid = [](std::vector<int>& indices, const auto& records) {
-    std::erase_if(indices, [&](int index) { return index < 0 || index >= static_cast<int>(records.size()); });
-  };
-  keepValid(_purchasedExos, Captains);
-  keepValid(_purchasedHeckles, Heckles);
-  keepValid(_purchasedBodykits, Bodykits);
-  keepValid(_purchasedVariants, Variants);
+
+  KeepValid(_purchasedExos, Captains);
+  KeepValid(_purchasedHeckles, Heckles);
+  KeepValid(_purchasedBodykits, Bodykits);
+  KeepValid(_purchasedVariants, Variants);
+
   if (PlayerLoadout) {
-    PlayerLoadout->DropUnknownItems();
-    if (PlayerLoadout->CurrentHeckles) keepValid(*PlayerLoadout->CurrentHeckles, Heckles);
-    if (PlayerLoadout->SelectedVariants) keepValid(*PlayerLoadout->SelectedVariants, Variants);
-    if (PlayerLoadout->SelectedBodykit >= static_cast<int>(Bodykits.size())) PlayerLoadout->SelectedBodykit = -1;
+    Loadout& loadout = *PlayerLoadout;
+    loadout.DropUnknownItems();
+    if (loadout.CurrentHeckles) KeepValid(*loadout.CurrentHeckles, Heckles);
+    if (loadout.SelectedVariants) KeepValid(*loadout.SelectedVariants, Variants);
+    if (loadout.SelectedBodykit >= static_cast<int>(Bodykits.size())) loadout.SelectedBodykit = -1;
   }
-  if (Skirmish && (!Contains(hulls, Skirmish->PlayerCruiser) || !Contains(hulls, Skirmish->AICruiser)))
-    Skirmish.reset();
+
+  if (Skirmish) {
+    const bool areHullsKnown = Contains(hulls, Skirmish->PlayerCruiser) && Contains(hulls, Skirmish->AICruiser);
+    if (!areHullsKnown) Skirmish.reset();
+  }
 }
 
 void GameModel::AddCompletedLevel(const CompletedLevel& completedLevel) {

@@ -29,9 +29,11 @@ Loadout::Loadout(HullKey hull, std::vector<BuildingKey> buildings, std::vector<U
       _unit(std::move(unitLimit)) {}
 
 std::vector<int> Loadout::UnlockedHeckles() {
+  constexpr size_t numOfHeckles = 3;
+  constexpr int lastHeckle = 278;
   std::vector<int> heckles;
-  while (heckles.size() < 3) {
-    const int heckle = Random::Shared().Int(0, 278);
+  while (heckles.size() < numOfHeckles) {
+    const int heckle = Random::Shared().Int(0, lastHeckle);
     if (!Contains(heckles, heckle)) heckles.push_back(heckle);
   }
   return heckles;
@@ -119,19 +121,20 @@ void Loadout::OnDeserializedMethod() {
 }
 
 void Loadout::DropUnknownItems() {
-  const auto keep = [](const auto& known, auto& items) {
+  const auto keepOnly = [](const auto& known, auto& items) {
     std::erase_if(items, [&](const auto& key) { return !Contains(known, key); });
   };
   const std::vector<BuildingKey> buildings = StaticPrefabKeys::Buildings::AllKeys();
-  const std::vector<UnitKey> units = StaticPrefabKeys::Units::AllKeys();
-  keep(buildings, _buildings);
-  keep(units, _units);
+  keepOnly(buildings, _buildings);
   if (_builds) {
-    for (auto& [category, keys] : *_builds) keep(buildings, keys);
+    for (auto& [category, keys] : *_builds) keepOnly(buildings, keys);
   }
+  const std::vector<UnitKey> units = StaticPrefabKeys::Units::AllKeys();
+  keepOnly(units, _units);
   if (_unit) {
-    for (auto& [category, keys] : *_unit) keep(units, keys);
+    for (auto& [category, keys] : *_unit) keepOnly(units, keys);
   }
+
   if (!Contains(StaticPrefabKeys::Hulls::AllKeysExplicit(), Hull)) Hull = StaticPrefabKeys::Hulls::Trident;
   if (CurrentCaptain && !Contains(StaticPrefabKeys::CaptainExos::AllKeys(), *CurrentCaptain))
     CurrentCaptain = StaticPrefabKeys::CaptainExo::CaptainExo000;
@@ -149,8 +152,12 @@ void Loadout::RemoveCurrentSelectedVariant(int index) { RemoveFirst(SelectedVari
 static std::string PlainName(std::string_view name) {
   std::string plain(name);
   for (char& letter : plain) letter = static_cast<char>(std::toupper(static_cast<unsigned char>(letter)));
-  constexpr std::string_view copied = "(CLONE)";
-  for (size_t at; (at = plain.find(copied)) != std::string::npos;) plain.erase(at, copied.size());
+  constexpr std::string_view mark = "(CLONE)";
+  size_t start = plain.find(mark);
+  while (start != std::string::npos) {
+    plain.erase(start, mark.size());
+    start = plain.find(mark);
+  }
   return plain;
 }
 
@@ -168,6 +175,7 @@ int Loadout::GetSelectedVariantIndex(IPrefabFetcher& prefabs, std::string_view n
   for (const int index : SelectedVariants.value()) {
     const IVariantPrefab* const variant = FindVariant(prefabs, index);
     if (!variant || variant->IsUnit() != isUnit) continue;
+
     const std::shared_ptr<const IPrefabKey> parent = variant->GetPrefabKey();
     if (parent && PlainName(parent->PrefabName()) == wanted) return index;
   }

@@ -39,10 +39,12 @@ enum class MemberType : uint8_t {
 };
 enum class Primitive : uint8_t { Boolean = 1, Double = 6, Int32 = 8, Int64 = 9, Single = 11 };
 
+constexpr int majorVersion = 1, minorVersion = 0;
 constexpr int rootId = 1, libraryId = 2;
 constexpr std::string_view libraryName = "Warfleet";
 constexpr std::string_view pairName = "Warfleet.Pair";  // class name of a map's entries
 constexpr int maxDepth = 32;                            // how deep records may be nested
+constexpr size_t maxFieldsOnOneLine = 9;                // in descriptions of records
 
 bool IsPrimitive(const Kind& kind) {
   switch (kind.type) {
@@ -55,6 +57,9 @@ bool IsPrimitive(const Kind& kind) {
     default: return false;
   }
 }
+
+// Optional and shared values are saved like plain ones, or as null.
+bool IsHolder(const Kind& kind) { return kind.type == Kind::Type::Optional || kind.type == Kind::Type::Shared; }
 
 Primitive PrimitiveOf(const Kind& kind) {
   switch (kind.type) {
@@ -71,22 +76,11 @@ Primitive PrimitiveOf(const Kind& kind) {
 class Writer {
  public:
   std::string Write(const void* root, const Kind& kind) {
-    Put(RecordType::Header);
-    Put<int32_t>(rootId);
-    Put<int32_t>(-1);
-    Put<int32_t>(1);
-    Put<int32_t>(0);
-    Put(RecordType::Library);
-    Put<int32_t>(libraryId);
-    PutText(libraryName);
+    WriteHeader();
     WriteRecord(rootId, root, kind);
     for (size_t i = 0; i < _deferred.size(); ++i) {
-      const Deferred deferred = _deferred[i];
-      switch (deferred.kind->type) {
-        case Kind::Type::List: WriteList(deferred.id, deferred.value, *deferred.kind); break;
-        case Kind::Type::Map: WriteMap(deferred.id, deferred.value, *deferred.kind); break;
-        default: WriteRecord(deferred.id, deferred.value, *deferred.kind);
-      }
+      const Deferred deferred = _deferred[i];  // a copy, because writing it may add others
+      WriteDeferred(deferred);
     }
     Put(RecordType::End);
     return std::move(_stream);
@@ -105,13 +99,37 @@ class Writer {
     std::memcpy(bytes, &value, sizeof(T));
     _stream.append(bytes, sizeof(T));
   }
+  // Writes seven bits of the length per byte, lowest first. The eighth bit says that another byte follows.
   void PutText(std::string_view text) {
     size_t length = text.size();
-    for (; length >= 128; length >>= 7) Put<uint8_t>(static_cast<uint8_t>(length | 128));
+    while (length >= 128) {
+      Put<uint8_t>(static_cast<uint8_t>(length | 128));
+      length >>= 7;
+    }
     Put<uint8_t>(static_cast<uint8_t>(length));
     _stream += text;
   }
   int32_t NewId() { return ++_lastId; }
+
+  void WriteHeader() {
+    Put(RecordType::Header);
+    Put<int32_t>(rootId);
+    Put<int32_t>(-1);
+    Put<int32_t>(majorVersion);
+    Put<int32_t>(minorVersion);
+
+    Put(RecordType::Library);
+    Put<int32_t>(libraryId);
+    PutText(libraryName);
+  }
+
+  void WriteDeferred(const Deferred& deferred) {
+    switch (deferred.kind->type) {
+      case Kind::Type::List: return WriteList(deferred.id, deferred.value, *deferred.kind);
+      case Kind::Type::Map: return WriteMap(deferred.id, deferred.value, *deferred.kind);
+      default: return WriteRecord(deferred.id, deferred.value, *deferred.kind);
+    }
+  }
 
   void WritePrimitive(const void* value, const Kind& kind) {
     switch (kind.type) {
@@ -124,10 +142,12 @@ class Writer {
   }
 
   void WriteString(const std::string& text) {
-    const auto [known, isNew] = _texts.try_emplace(text, _lastId + 1);
+    const auto [known, isNew] = _texts.try_emplace(text);
     if (!isNew) return WriteReference(known->second);
+
+    known->second = NewId();
     Put(RecordType::String);
-    Put<int32_t>(NewId());
+    Put<int32_t>(known->second);
     PutText(text);
   }
 
@@ -136,52 +156,61 @@ class Writer {
     Put<int32_t>(id);
   }
 
+  // Writes a reference to a list or map, whose content follows later.
+  void WriteLater(const void* value, const Kind& kind) {
+    const int32_t id = NewId();
+    _deferred.push_back({id, value, &kind});
+    WriteReference(id);
+  }
+
+  void WriteOptional(const void* held, const Kind& kind) {
+    if (!held) return Put(RecordType::Null);
+    WriteValue(held, kind);
+  }
+
+  // Writes a reference to a shared object, whose content follows later, but only once.
+  void WriteShared(const void* held, const Kind& kind) {
+    if (!held) return Put(RecordType::Null);
+    const auto [known, isNew] = _shared.try_emplace(held);
+    if (isNew) {
+      known->second = NewId();
+      _deferred.push_back({known->second, held, &kind});
+    }
+    WriteReference(known->second);
+  }
+
   // Writes the value itself, or a reference to a value whose content follows later.
   void WriteValue(const void* value, const Kind& kind) {
     switch (kind.type) {
       case Kind::Type::Text: WriteString(*static_cast<const std::string*>(value)); break;
       case Kind::Type::Record: WriteRecord(NewId(), value, kind); break;
       case Kind::Type::List:
-      case Kind::Type::Map:
-        _deferred.push_back({NewId(), value, &kind});
-        WriteReference(_lastId);
-        break;
-      case Kind::Type::Optional:
-        if (const void* const held = kind.held(value)) {
-          WriteValue(held, *kind.element);
-        } else {
-          Put(RecordType::Null);
-        }
-        break;
-      case Kind::Type::Shared: {
-        const void* const held = kind.held(value);
-        if (!held) return Put(RecordType::Null);
-        const auto [known, isNew] = _shared.try_emplace(held, _lastId + 1);
-        if (isNew) _deferred.push_back({NewId(), held, kind.element});
-        WriteReference(known->second);
-        break;
-      }
+      case Kind::Type::Map: WriteLater(value, kind); break;
+      case Kind::Type::Optional: WriteOptional(kind.held(value), *kind.element); break;
+      case Kind::Type::Shared: WriteShared(kind.held(value), *kind.element); break;
       default:
         if (!IsPrimitive(kind)) throw std::logic_error("a field of this type cannot be saved");
         WritePrimitive(value, kind);
     }
   }
 
+  static MemberType MemberTypeOf(const Kind& kind) {
+    if (IsPrimitive(kind)) return MemberType::Primitive;
+    if (kind.type == Kind::Type::Text) return MemberType::String;
+    if (kind.type == Kind::Type::Record) return MemberType::Class;
+    if (kind.type != Kind::Type::List) return MemberType::ObjectArray;
+
+    if (IsPrimitive(*kind.element)) return MemberType::PrimitiveArray;
+    if (kind.element->type == Kind::Type::Text) return MemberType::StringArray;
+    return MemberType::ObjectArray;
+  }
   void WriteMemberType(const Kind& kind) {
-    if (kind.type == Kind::Type::Optional || kind.type == Kind::Type::Shared) {
-      if (IsPrimitive(*kind.element)) throw std::logic_error("an optional or shared number cannot be saved");
-      return WriteMemberType(*kind.element);
-    }
-    const bool isList = kind.type == Kind::Type::List;
-    Put(IsPrimitive(kind)                                  ? MemberType::Primitive
-        : kind.type == Kind::Type::Text                    ? MemberType::String
-        : kind.type == Kind::Type::Record                  ? MemberType::Class
-        : isList && IsPrimitive(*kind.element)             ? MemberType::PrimitiveArray
-        : isList && kind.element->type == Kind::Type::Text ? MemberType::StringArray
-                                                           : MemberType::ObjectArray);
+    if (!IsHolder(kind)) return Put(MemberTypeOf(kind));
+    if (IsPrimitive(*kind.element)) throw std::logic_error("an optional or shared number cannot be saved");
+    WriteMemberType(*kind.element);
   }
   void WriteMemberDetail(const Kind& kind) {
-    if (kind.type == Kind::Type::Optional || kind.type == Kind::Type::Shared) return WriteMemberDetail(*kind.element);
+    if (IsHolder(kind)) return WriteMemberDetail(*kind.element);
     if (IsPrimitive(kind)) {
       Put(PrimitiveOf(kind));
     } else if (kind.type == Kind::Type::Record) {
@@ -204,7 +233,7 @@ class Writer {
   };
   // The first object of each class contains the names and types of its members. Later objects refer to the first one.
   void WriteClass(int32_t id, std::string_view name, const Kind& kind, std::span<const Member> members) {
-    const auto [known, isNew] = _classes.try_emplace(&kind, id);
+    const auto [firstObject, isNew] = _classes.try_emplace(&kind, id);
     if (isNew) {
       Put(RecordType::ClassWithMembersAndTypes);
       Put<int32_t>(id);
@@ -217,7 +246,7 @@ class Writer {
     } else {
       Put(RecordType::ClassWithId);
       Put<int32_t>(id);
-      Put<int32_t>(known->second);
+      Put<int32_t>(firstObject->second);
     }
     for (const Member& member : members) WriteValue(member.value, *member.kind);
   }
@@ -225,6 +254,7 @@ class Writer {
   void WriteRecord(int32_t id, const void* value, const Kind& kind) {
     Fields fields;
     kind.addFields(const_cast<void*>(value), fields);
+
     std::vector<Member> members;
     members.reserve(fields.All().size());
     for (const Field& field : fields.All()) members.push_back({field.name, field.value, field.kind});
@@ -235,12 +265,15 @@ class Writer {
     const Kind& element = *kind.element;
     const bool isPrimitive = IsPrimitive(element);
     const size_t size = kind.size(value);
-    Put(isPrimitive                        ? RecordType::PrimitiveArray
-        : element.type == Kind::Type::Text ? RecordType::StringArray
-                                           : RecordType::ObjectArray);
+
+    RecordType type = RecordType::ObjectArray;
+    if (isPrimitive) type = RecordType::PrimitiveArray;
+    if (element.type == Kind::Type::Text) type = RecordType::StringArray;
+    Put(type);
     Put<int32_t>(id);
     Put<int32_t>(static_cast<int32_t>(size));
     if (isPrimitive) Put(PrimitiveOf(element));
+
     for (size_t i = 0; i < size; ++i) WriteValue(kind.item(const_cast<void*>(value), i), element);
   }
 
@@ -269,26 +302,13 @@ class Reader {
   explicit Reader(std::string_view stream) : _stream(stream) {}
 
   void Read(void* root, const Kind& kind) {
-    if (Get<RecordType>() != RecordType::Header) Fail("this is not a saved record");
-    const int32_t id = Get<int32_t>();
-    Get<int32_t>();
-    if (Get<int32_t>() != 1 || Get<int32_t>() != 0) Fail("an unsupported version of the format");
+    const int32_t id = ReadHeader();
     IndexObjects();
-
     _isIndexing = false;
+
     AddReference(id, {root, &kind});
-    for (size_t i = 0; i < _toFill.size(); ++i) {
-      const int32_t object = _toFill[i];
-      const auto start = _starts.find(object);
-      if (start == _starts.end()) Fail(fmt::format("object {} is missing", object));
-      _position = start->second;
-      ReadObject(Get<RecordType>(), Open(_places[object]));
-    }
-    for (const auto& [place, object] : _shares) {
-      const Place& from = _places[object];
-      if (from.kind != place.kind) Fail(fmt::format("object {} has the wrong class", object));
-      place.kind->copy(place.value, from.value);
-    }
+    for (size_t i = 0; i < _toFill.size(); ++i) FillObject(_toFill[i]);  // may find more objects to fill
+    CopyShares();
     for (const Place& loaded : _loaded) loaded.kind->afterLoad(loaded.value);
   }
 
@@ -297,6 +317,11 @@ class Reader {
   struct Place {
     void* value = nullptr;
     const Kind* kind = nullptr;
+  };
+  struct Number {
+    Primitive type;
+    int64_t integer = 0;  // for whole numbers, and 0 or 1 for booleans
+    double real = 0;      // for floating-point numbers
   };
   struct Member {
     std::string_view name;
@@ -320,14 +345,18 @@ class Reader {
     _position += sizeof(T);
     return value;
   }
-  std::string_view GetText() {
+  // Reads a length as written by Writer::PutText. It takes at most five bytes.
+  size_t GetTextLength() {
     size_t length = 0;
     for (int shift = 0;; shift += 7) {
       const uint8_t part = Get<uint8_t>();
       if (shift > 28) Fail("an impossible length");
       length |= static_cast<size_t>(part & 127) << shift;
-      if (part < 128) break;
+      if (part < 128) return length;
     }
+  }
+  std::string_view GetText() {
+    const size_t length = GetTextLength();
     if (length > Left()) Fail("an impossible length");
     const std::string_view text = _stream.substr(_position, length);
     _position += length;
@@ -339,8 +368,18 @@ class Reader {
     return static_cast<size_t>(length);
   }
 
+  // Returns the id of the root.
+  int32_t ReadHeader() {
+    if (Get<RecordType>() != RecordType::Header) Fail("this is not a saved record");
+    const int32_t id = Get<int32_t>();
+    Get<int32_t>();
+    if (Get<int32_t>() != majorVersion) Fail("an unsupported version of the format");
+    if (Get<int32_t>() != minorVersion) Fail("an unsupported version of the format");
+    return id;
+  }
+
   void IndexObjects() {
-    for (;;) {
+    while (true) {
       const size_t start = _position;
       const RecordType type = Get<RecordType>();
       if (type == RecordType::End) break;
@@ -355,23 +394,44 @@ class Reader {
     if (_position != _stream.size()) Fail("unexpected data after the end");
   }
 
+  void FillObject(int32_t id) {
+    const auto start = _starts.find(id);
+    if (start == _starts.end()) Fail(fmt::format("object {} is missing", id));
+    _position = start->second;
+    const RecordType type = Get<RecordType>();
+    ReadObject(type, Open(_places[id]));
+  }
+
+  // Copies each object that was read to the other places that refer to it.
+  void CopyShares() {
+    for (const auto& [place, id] : _shares) {
+      const Place& from = _places[id];
+      if (from.kind != place.kind) Fail(fmt::format("object {} has the wrong class", id));
+      place.kind->copy(place.value, from.value);
+    }
+  }
+
   // Reads the id of an object. Fails if another object already has this id.
   int32_t GetId() {
     const int32_t id = Get<int32_t>();
-    if (_isIndexing && !_ids.insert(id).second) Fail(fmt::format("object {} appears twice", id));
+    if (_isIndexing) {
+      const bool isNew = _ids.insert(id).second;
+      if (!isNew) Fail(fmt::format("object {} appears twice", id));
+    }
     return id;
   }
 
   // If the place is an optional or a shared pointer, creates the value in it and returns the place of that value.
   static Place Open(Place place) {
-    while (place.value && (place.kind->type == Kind::Type::Optional || place.kind->type == Kind::Type::Shared)) {
+    while (place.value && IsHolder(*place.kind)) {
       place = {place.kind->hold(place.value), place.kind->element};
     }
     return place;
   }
 
   void AddReference(int32_t id, const Place& place) {
-    if (_places.try_emplace(id, place).second) {
+    const bool isFirst = _places.try_emplace(id, place).second;
+    if (isFirst) {
       _toFill.push_back(id);
     } else {
       _shares.push_back({place, id});
@@ -383,30 +443,33 @@ class Reader {
     switch (type) {
       case RecordType::ClassWithId:
       case RecordType::ClassWithMembersAndTypes: ReadClass(type, id, place, 0); break;
-      case RecordType::PrimitiveArray: {
-        const int32_t count = Get<int32_t>();
-        const Primitive primitive = GetPrimitive();
-        const size_t length = CheckLength(count, SizeOf(primitive));
-        OpenList(place, length);
-        for (size_t i = 0; i < length; ++i) ReadPrimitive(primitive, Item(place, i));
-        break;
-      }
+      case RecordType::PrimitiveArray: ReadPrimitives(place); break;
       case RecordType::ObjectArray:
-      case RecordType::StringArray: {
-        const size_t length = CheckLength(Get<int32_t>(), 1);
-        if (place.value && place.kind->type == Kind::Type::Map) {
-          for (size_t i = 0; i < length; ++i) ReadEntry(place);
-          break;
-        }
-        OpenList(place, length);
-        for (size_t i = 0; i < length; ++i) ReadValue(Item(place, i), 0);
-        break;
-      }
+      case RecordType::StringArray: ReadValues(place); break;
       default: Fail(fmt::format("an unknown record of type {}", static_cast<int>(type)));
     }
     return id;
   }
 
+  void ReadPrimitives(const Place& list) {
+    const int32_t count = Get<int32_t>();
+    const Primitive primitive = GetPrimitive();
+    const size_t length = CheckLength(count, SizeOf(primitive));
+    OpenList(list, length);
+    for (size_t i = 0; i < length; ++i) ReadPrimitive(primitive, Item(list, i));
+  }
+
+  void ReadValues(const Place& listOrMap) {
+    const size_t length = CheckLength(Get<int32_t>(), 1);
+    if (listOrMap.value && listOrMap.kind->type == Kind::Type::Map) {
+      for (size_t i = 0; i < length; ++i) ReadEntry(listOrMap);
+    } else {
+      OpenList(listOrMap, length);
+      for (size_t i = 0; i < length; ++i) ReadValue(Item(listOrMap, i), 0);
+    }
+  }
+
+  // Empties the list first, so that no item keeps an old value.
   void OpenList(const Place& list, size_t length) {
     if (!list.value) return;
     if (list.kind->type != Kind::Type::List) Fail("an unexpected list");
@@ -437,40 +500,46 @@ class Reader {
     Fail("an unknown kind of number");
   }
 
-  // Converts between 32 and 64 bits, because the type of a field may have changed since the game was saved.
   void ReadPrimitive(Primitive primitive, const Place& place) {
-    int64_t integer = 0;
-    double real = 0;
+    const Number number = GetNumber(primitive);
+    if (place.value) SetNumber(place, number);
+  }
+
+  Number GetNumber(Primitive primitive) {
     switch (primitive) {
-      case Primitive::Boolean: integer = Get<uint8_t>() != 0; break;
-      case Primitive::Int32: integer = Get<int32_t>(); break;
-      case Primitive::Int64: integer = Get<int64_t>(); break;
-      case Primitive::Single: real = Get<float>(); break;
-      case Primitive::Double: real = Get<double>(); break;
+      case Primitive::Boolean: return {.type = primitive, .integer = Get<uint8_t>() != 0};
+      case Primitive::Int32: return {.type = primitive, .integer = Get<int32_t>()};
+      case Primitive::Int64: return {.type = primitive, .integer = Get<int64_t>()};
+      case Primitive::Single: return {.type = primitive, .real = Get<float>()};
+      case Primitive::Double: return {.type = primitive, .real = Get<double>()};
     }
-    if (!place.value) return;
-    const bool isReal = primitive == Primitive::Single || primitive == Primitive::Double;
+    Fail("an unknown kind of number");
+  }
+
+  // Converts between 32 and 64 bits, because the type of a field may have changed since the game was saved.
+  void SetNumber(const Place& place, const Number& number) {
+    const bool isBoolean = number.type == Primitive::Boolean;
+    const bool isReal = number.type == Primitive::Single || number.type == Primitive::Double;
     switch (place.kind->type) {
       case Kind::Type::Bool:
-        if (primitive != Primitive::Boolean) Fail("expected true or false, not a number");
-        *static_cast<bool*>(place.value) = integer != 0;
+        if (!isBoolean) Fail("expected true or false, not a number");
+        *static_cast<bool*>(place.value) = number.integer != 0;
         break;
       case Kind::Type::Float:
+        if (!isReal) Fail("expected a floating-point number, not a whole one");
+        *static_cast<float*>(place.value) = static_cast<float>(number.real);
+        break;
       case Kind::Type::Double:
         if (!isReal) Fail("expected a floating-point number, not a whole one");
-        if (place.kind->type == Kind::Type::Float) {
-          *static_cast<float*>(place.value) = static_cast<float>(real);
-        } else {
-          *static_cast<double*>(place.value) = real;
-        }
+        *static_cast<double*>(place.value) = number.real;
         break;
       case Kind::Type::Int:
       case Kind::Type::Enum:
-        if (integer != static_cast<int32_t>(integer)) Fail("a number that is too large");
+        if (number.integer != static_cast<int32_t>(number.integer)) Fail("a number that is too large");
         [[fallthrough]];
       case Kind::Type::Long:
-        if (isReal || primitive == Primitive::Boolean) Fail("expected a whole number");
-        place.kind->setNumber(place.value, integer);
+        if (isReal || isBoolean) Fail("expected a whole number");
+        place.kind->setNumber(place.value, number.integer);
         break;
       default: Fail("an unexpected number");
     }
@@ -482,28 +551,31 @@ class Reader {
     *static_cast<std::string*>(open.value) = text;
   }
 
+  void ReadText(const Place& place) {
+    const int32_t id = GetId();
+    const std::string_view text = GetText();
+    if (_isIndexing) _texts[id] = text;
+    if (place.value) SetText(place, text);
+  }
+
+  void ReadReference(const Place& place) {
+    const int32_t id = Get<int32_t>();
+    if (!place.value) return;
+    const auto text = _texts.find(id);
+    if (text != _texts.end()) {
+      SetText(place, text->second);
+    } else {
+      AddReference(id, place);
+    }
+  }
+
   // Reads any value except a primitive member.
   void ReadValue(const Place& place, int depth) {
     const RecordType type = Get<RecordType>();
     switch (type) {
       case RecordType::Null: break;
-      case RecordType::String: {
-        const int32_t id = GetId();
-        const std::string_view text = GetText();
-        if (_isIndexing) _texts[id] = text;
-        if (place.value) SetText(place, text);
-        break;
-      }
-      case RecordType::Reference: {
-        const int32_t id = Get<int32_t>();
-        if (!place.value) break;
-        if (const auto text = _texts.find(id); text != _texts.end()) {
-          SetText(place, text->second);
-        } else {
-          AddReference(id, place);
-        }
-        break;
-      }
+      case RecordType::String: ReadText(place); break;
+      case RecordType::Reference: ReadReference(place); break;
       case RecordType::ClassWithId:
       case RecordType::ClassWithMembersAndTypes: {
         const int32_t id = GetId();
@@ -514,37 +586,48 @@ class Reader {
     }
   }
 
+  // Returns the class of the object `id`. The stream contains either a description of the class, or the id of an
+  // earlier object of the same class.
   const Class& GetClass(RecordType type, int32_t id) {
-    if (type == RecordType::ClassWithId) id = Get<int32_t>();
-    if (type == RecordType::ClassWithId || !_isIndexing) {
-      const auto found = _classes.find(id);
-      if (found == _classes.end()) Fail("an object of an unknown class");
-      if (type != RecordType::ClassWithId) _position = found->second.end;
-      return found->second;
-    }
-    Class& made = _classes[id];
-    made.name = GetText();
-    made.members.resize(CheckLength(Get<int32_t>(), 2));
-    for (Member& member : made.members) member.name = GetText();
-    for (Member& member : made.members) {
+    if (type == RecordType::ClassWithId) return FindClass(Get<int32_t>());
+    if (_isIndexing) return ReadClassDescription(id);
+    const Class& known = FindClass(id);
+    _position = known.end;
+    return known;
+  }
+
+  const Class& FindClass(int32_t id) const {
+    const auto found = _classes.find(id);
+    if (found == _classes.end()) Fail("an object of an unknown class");
+    return found->second;
+  }
+
+  const Class& ReadClassDescription(int32_t id) {
+    Class& read = _classes[id];
+    read.name = GetText();
+    read.members.resize(CheckLength(Get<int32_t>(), 2));
+    for (Member& member : read.members) member.name = GetText();
+    for (Member& member : read.members) {
       member.type = Get<MemberType>();
       if (member.type > MemberType::PrimitiveArray) Fail("an unknown type of member");
     }
-    for (Member& member : made.members) {
-      switch (member.type) {
-        case MemberType::Primitive:
-        case MemberType::PrimitiveArray: member.primitive = GetPrimitive(); break;
-        case MemberType::SystemClass: GetText(); break;
-        case MemberType::Class:
-          GetText();
-          Get<int32_t>();
-          break;
-        default: break;
-      }
-    }
+    for (Member& member : read.members) ReadMemberDetail(member);
     Get<int32_t>();
-    made.end = _position;
-    return made;
+    read.end = _position;
+    return read;
+  }
+
+  void ReadMemberDetail(Member& member) {
+    switch (member.type) {
+      case MemberType::Primitive:
+      case MemberType::PrimitiveArray: member.primitive = GetPrimitive(); break;
+      case MemberType::SystemClass: GetText(); break;
+      case MemberType::Class:
+        GetText();
+        Get<int32_t>();
+        break;
+      default: break;
+    }
   }
 
   void ReadMember(const Member& member, const Place& place, int depth) {
@@ -562,57 +645,68 @@ class Reader {
       for (const Member& member : read.members) ReadMember(member, {}, depth);
       return;
     }
-    if (place.kind->type != Kind::Type::Record || place.kind->savedName.empty() || place.kind->savedName != read.name) {
-      Fail("an unexpected object of class \"" + std::string(read.name) + "\"");
-    }
+    const Kind& kind = *place.kind;
+    const bool isExpected = kind.type == Kind::Type::Record && !kind.savedName.empty() && kind.savedName == read.name;
+    if (!isExpected) Fail("an unexpected object of class \"" + std::string(read.name) + "\"");
+
     Fields fields;
-    place.kind->addFields(place.value, fields);
-    std::vector<Field>& known = fields.All();
+    kind.addFields(place.value, fields);
     for (size_t i = 0; i < read.members.size(); ++i) {
       const Member& member = read.members[i];
-      // The members in the stream are almost always in the same order as the record's fields.
-      Field* const field = i < known.size() && known[i].name == member.name ? &known[i] : fields.Find(member.name);
-      Place to;
-      if (field) {
-        if (!field->value) Fail("member \"" + std::string(member.name) + "\" appears twice");
-        to = {std::exchange(field->value, nullptr), field->kind};
-      }
-      ReadMember(member, to, depth);
+      const Place field = TakeField(fields, member.name, i);
+      ReadMember(member, field, depth);
     }
-    if (place.kind->afterLoad) _loaded.push_back(place);
+    if (kind.afterLoad) _loaded.push_back(place);
+  }
+
+  // Returns where to store a member, or nowhere if the record has no such field. Tries the field at `index` first,
+  // because the members in the stream are almost always in the same order as the record's fields.
+  Place TakeField(Fields& fields, std::string_view name, size_t index) const {
+    std::vector<Field>& all = fields.All();
+    const bool isAtIndex = index < all.size() && all[index].name == name;
+    Field* const field = isAtIndex ? &all[index] : fields.Find(name);
+    if (!field) return {};
+    if (!field->value) Fail("member \"" + std::string(name) + "\" appears twice");
+
+    const Place place{field->value, field->kind};
+    field->value = nullptr;  // marks the field as taken
+    return place;
   }
 
   void ReadEntry(const Place& map) {
     const RecordType type = Get<RecordType>();
     if (type != RecordType::ClassWithId && type != RecordType::ClassWithMembersAndTypes)
       Fail("expected an entry of a map");
-    const Class& read = GetClass(type, GetId());
+    const int32_t id = GetId();
+    const Class& read = GetClass(type, id);
     if (read.name != pairName || read.members.size() != 2) Fail("expected an entry of a map");
+    const Member& keyMember = read.members[0];
+    const Member& valueMember = read.members[1];
+
+    // Keys must be numbers or strings. A reference to any other object would only be filled later, when the local
+    // variables below no longer exist.
+    const bool isText = map.kind->key->type == Kind::Type::Text;
+    const bool isNumberInStream = keyMember.type == MemberType::Primitive;
+    if (isText == isNumberInStream) Fail("a map with keys of the wrong type");
+    if (isText && !IsTextNext()) Fail("a map with keys of the wrong type");
+
     std::string text;
     alignas(8) std::byte number[8]{};  // storage for a key that is a number or an enumerator
-    const bool isText = map.kind->key->type == Kind::Type::Text;
     void* const key = isText ? static_cast<void*>(&text) : number;
-    // Keys must be numbers or strings. A reference to any other object would only be filled later, when these local
-    // variables no longer exist.
-    if ((read.members[0].type == MemberType::Primitive) == isText) Fail("a map with keys of the wrong type");
-    if (isText && Peek() != RecordType::String && !RefersToText()) Fail("a map with keys of the wrong type");
-    ReadMember(read.members[0], {key, map.kind->key}, 1);
+    ReadMember(keyMember, {key, map.kind->key}, 1);
     void* const value = map.kind->insert(map.value, key);
     if (!value) Fail("a map with two equal keys");
-    ReadMember(read.members[1], {value, map.kind->element}, 1);
+    ReadMember(valueMember, {value, map.kind->element}, 1);
   }
 
-  RecordType Peek() {
+  // Returns whether the next value is a string or a reference to one. Doesn't change the position.
+  bool IsTextNext() {
+    const size_t start = _position;
     const RecordType type = Get<RecordType>();
-    --_position;
-    return type;
-  }
-  bool RefersToText() {
-    if (Peek() != RecordType::Reference) return false;
-    const size_t here = _position++;
-    const int32_t id = Get<int32_t>();
-    _position = here;
-    return _texts.contains(id);
+    bool isText = type == RecordType::String;
+    if (type == RecordType::Reference) isText = _texts.contains(Get<int32_t>());
+    _position = start;
+    return isText;
   }
 
   const std::string_view _stream;
@@ -649,37 +743,8 @@ class Describer {
           text += "none";
         }
         break;
-      case Kind::Type::Record: {
-        Fields fields;
-        kind.addFields(const_cast<void*>(value), fields);
-        const bool isShort =
-            std::all_of(fields.All().begin(), fields.All().end(), [](const Field& f) { return IsPlain(*f.kind); }) &&
-            fields.All().size() < 10;
-        for (const Field& field : fields.All()) {
-          if (isShort) {
-            if (&field != fields.All().data()) text += ", ";
-          } else {
-            NewLine(indent);
-          }
-          text += std::string(field.name) + ": ";
-          Describe(field.value, *field.kind, indent + 1);
-        }
-        break;
-      }
-      case Kind::Type::List: {
-        const size_t size = kind.size(value);
-        if (size == 0) text += "empty";
-        for (size_t i = 0; i < size; ++i) {
-          if (!IsPlain(*kind.element)) {
-            NewLine(indent);
-            text += "- ";
-          } else if (i > 0) {
-            text += ", ";
-          }
-          Describe(kind.item(const_cast<void*>(value), i), *kind.element, indent + 1);
-        }
-        break;
-      }
+      case Kind::Type::Record: DescribeRecord(value, kind, indent); break;
+      case Kind::Type::List: DescribeList(value, kind, indent); break;
       case Kind::Type::Map:
         kind.each(const_cast<void*>(value), [&](const void* key, const void* entry) {
           NewLine(indent);
@@ -693,6 +758,39 @@ class Describer {
   }
 
  private:
+  void DescribeRecord(const void* value, const Kind& kind, int indent) {
+    Fields fields;
+    kind.addFields(const_cast<void*>(value), fields);
+    const std::vector<Field>& all = fields.All();
+    const bool areAllPlain =
+        std::all_of(all.begin(), all.end(), [](const Field& field) { return IsPlain(*field.kind); });
+    const bool isOnOneLine = areAllPlain && all.size() <= maxFieldsOnOneLine;
+
+    for (size_t i = 0; i < all.size(); ++i) {
+      if (!isOnOneLine) {
+        NewLine(indent);
+      } else if (i > 0) {
+        text += ", ";
+      }
+      text += std::string(all[i].name) + ": ";
+      Describe(all[i].value, *all[i].kind, indent + 1);
+    }
+  }
+
+  void DescribeList(const void* value, const Kind& kind, int indent) {
+    const size_t size = kind.size(value);
+    if (size == 0) text += "empty";
+    for (size_t i = 0; i < size; ++i) {
+      if (!IsPlain(*kind.element)) {
+        NewLine(indent);
+        text += "- ";
+      } else if (i > 0) {
+        text += ", ";
+      }
+      Describe(kind.item(const_cast<void*>(value), i), *kind.element, indent + 1);
+    }
+  }
+
   static bool IsPlain(const Kind& kind) { return IsPrimitive(kind) || kind.type == Kind::Type::Text; }
   void NewLine(int indent) {
     if (text.ends_with(' ')) text.pop_back();

@@ -26,6 +26,13 @@ void OnlineStart::Begin() {
   if (!_isRunning) Run();
 }
 
+// Returns why there is no connection to the service.
+static MatchService ReasonForNoConnection(bool isReachable, bool isAccountWanted) {
+  if (isReachable && !isAccountWanted) return MatchService::SignedOut;
+  if (Services::Current().internet->IsUntrusted()) return MatchService::Untrusted;
+  return MatchService::Offline;
+}
+
 Task<> OnlineStart::Run() {
   _isRunning = true;
   try {
@@ -36,15 +43,13 @@ Task<> OnlineStart::Run() {
     if (isReachable && isAccountWanted) isConnected = co_await SignIn();
     if (!isConnected && _wasConnected) log::Message("Offline, can't find out status of PVP Server.");
     _wasConnected = isConnected;
+
     if (isConnected) {
       SendName();
       co_await Refresh();
     } else {
       _data.pvpServerAvailable = false;
-      const bool isUntrusted = Services::Current().internet->IsUntrusted();
-      _matches.SetValue(isReachable && !isAccountWanted ? MatchService::SignedOut
-                        : isUntrusted                   ? MatchService::Untrusted
-                                                        : MatchService::Offline);
+      _matches.SetValue(ReasonForNoConnection(isReachable, isAccountWanted));
     }
   } catch (const std::exception& exception) {
     log::Message(exception.what());
@@ -80,6 +85,14 @@ Task<> OnlineStart::OpenAccount() {
   if (_matches.Value() == MatchService::OpeningAccount) _matches.SetValue(MatchService::Offline);
 }
 
+// Returns whether purchases or changed balances haven't been settled with the service yet.
+static bool NeedsSettling(const GameModel& game) {
+  const bool hasOutstandingPurchases =
+      !game.OutstandingCaptainTransactions.empty() || !game.OutstandingHeckleTransactions.empty() ||
+      !game.OutstandingBodykitTransactions.empty() || !game.OutstandingVariantTransactions.empty();
+  return hasOutstandingPurchases || game.CoinsChange > 0 || game.CreditsChange > 0;
+}
+
 Task<> OnlineStart::Refresh() {
   const Completion<> economy = _data.RefreshEconomyConfiguration();
   if (_isFirstTime) {
@@ -89,14 +102,11 @@ Task<> OnlineStart::Refresh() {
   co_await economy;
   co_await _data.ApplyRemoteConfig();
 
-  const GameModel& game = _data.GetGameModel();
-  const bool hasOutstanding =
-      !game.OutstandingCaptainTransactions.empty() || !game.OutstandingHeckleTransactions.empty() ||
-      !game.OutstandingBodykitTransactions.empty() || !game.OutstandingVariantTransactions.empty();
-  if (hasOutstanding || game.CoinsChange > 0 || game.CreditsChange > 0) {
+  if (NeedsSettling(_data.GetGameModel())) {
     log::Message("Processing offline shop purchases and currency changes.");
     co_await _data.ProcessOfflineTransactions();
   }
+
   _refreshed.Raise();
   UpdateMatchService();
   if (Preferences::Current().Int(HasUnsentPoints) == 1) SendPoints();
@@ -139,10 +149,13 @@ void OnlineStart::ReleaseStake() {
 bool OnlineStart::PayStake() {
   const Preferences stake(StakeFile());
   if (!stake.Has(RatingIfLeft)) return false;
+
   GameModel& game = _data.GetGameModel();
   const float rating = game.BattleWinScore();
-  game.SetBattleWinScore(std::clamp(stake.Float(RatingIfLeft, rating), rating - online::MaxRatingChange, rating));
+  const float lowestRating = rating - online::MaxRatingChange;
+  game.SetBattleWinScore(std::clamp(stake.Float(RatingIfLeft, rating), lowestRating, rating));
   if (stake.Has(PointsIfLeft)) SaveUnsentPoints(stake.Float(PointsIfLeft), "");
+
   ReleaseStake();
   _data.SaveGame();
   return true;
@@ -152,10 +165,13 @@ void OnlineStart::UpdateMatchService() {
   const std::string requiredVersion = _data.GetPVPVersion();
   log::Message(std::string("Application Version: ") + Device::applicationVersion);
   log::Message("DataProvider Version: " + requiredVersion);
-  if (requiredVersion != "EDITOR" && CompareVersions(Device::applicationVersion, requiredVersion) < 0) {
+  const bool isOutdated =
+      requiredVersion != "EDITOR" && CompareVersions(Device::applicationVersion, requiredVersion) < 0;
+  if (isOutdated) {
     log::Message("PvP version mismatch, an update will be required to play online.");
     return _matches.SetValue(MatchService::UpdateNeeded);
   }
+
   const bool isAvailable = _data.RefreshPVPServerStatus();
   log::Message(isAvailable ? "PVP Server Available." : "PVP Server Unavailable.");
   _matches.SetValue(isAvailable ? MatchService::Available : MatchService::Unavailable);
@@ -165,6 +181,7 @@ void OnlineStart::UpdateMatchService() {
 Task<> OnlineStart::SendName() {
   Preferences& preferences = Preferences::Current();
   if (preferences.Int(NameSent) == 1) co_return;
+
   const GameModel& game = _data.GetGameModel();
   const std::string captain = game.PlayerLoadout->CaptainName();
   int isSet = 0;

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <charconv>
 #include <nlohmann/json.hpp>
+#include <optional>
 
 namespace warfleet::data {
 
@@ -12,7 +13,8 @@ using nlohmann::json;
 
 static std::vector<json> ListIn(const json& object, const char* name) {
   const auto found = object.find(name);
-  return found == object.end() || found->is_null() ? std::vector<json>() : found->get<std::vector<json>>();
+  if (found == object.end() || found->is_null()) return {};
+  return found->get<std::vector<json>>();
 }
 
 static json ParseObject(std::string_view text) {
@@ -95,25 +97,28 @@ std::string ToText(const VirtualShopConfig& config) { return "categories: " + Fo
 std::string ToText(const EcoConfig& config) { return "categories: " + FormatItems("", config.categories); }
 std::string ToText(const ItemAndAmountSpec& item) { return fmt::format("{}:{}", item.id, item.amount); }
 
-int ParsePrice(std::string_view text) {
-  int price = 0;
-  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), price);
-  return error == std::errc() && end == text.data() + text.size() ? ClampAmount(price) : 0;
+static std::optional<int> ParseWholeNumber(std::string_view text) {
+  int number = 0;
+  const char* const last = text.data() + text.size();
+  const auto [end, error] = std::from_chars(text.data(), last, number);
+  if (error != std::errc() || end != last) return std::nullopt;
+  return number;
 }
+
+int ParsePrice(std::string_view text) { return ClampAmount(ParseWholeNumber(text).value_or(0)); }
 
 static std::vector<int> VersionNumbers(std::string_view version) {
   std::vector<int> numbers;
-  const char* at = version.data();
-  const char* const last = at + version.size();
-  for (;;) {
-    int number = 0;
-    const auto [end, error] = std::from_chars(at, last, number);
-    if (error != std::errc() || number < 0 || (end != last && *end != '.')) {
+  std::string_view rest = version;
+  while (true) {
+    const size_t dot = rest.find('.');
+    const std::optional<int> number = ParseWholeNumber(rest.substr(0, dot));
+    if (!number || *number < 0) {
       throw std::invalid_argument("\"" + std::string(version) + "\" is not a version number");
     }
-    numbers.push_back(number);
-    if (end == last) break;
-    at = end + 1;
+    numbers.push_back(*number);
+    if (dot == std::string_view::npos) break;
+    rest.remove_prefix(dot + 1);
   }
   while (!numbers.empty() && numbers.back() == 0) numbers.pop_back();  // 1.2 equals 1.2.0
   return numbers;

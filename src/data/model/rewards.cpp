@@ -18,9 +18,11 @@ RewardRules::RewardRules(const std::map<std::string, int>& configs) {
 }
 
 int64_t RewardRules::CalculateScore(float seconds, int64_t damage) const {
+  constexpr int timeWeight = 250, damageWeight = 1000;
   if (damage < 1) return 0;
-  const int64_t time = scoreDivider == 0 ? 0 : static_cast<int64_t>(seconds * 250) / scoreDivider;
-  return damage * 1000 / std::max<int64_t>(time, 1);
+  int64_t weightedTime = 0;
+  if (scoreDivider != 0) weightedTime = static_cast<int64_t>(seconds * timeWeight) / scoreDivider;
+  return damage * damageWeight / std::max<int64_t>(weightedTime, 1);
 }
 
 int RewardRules::CalculateCoins(int64_t score) const {
@@ -31,7 +33,8 @@ int RewardRules::CalculateCoins(int64_t score) const {
 }
 
 int RewardRules::CalculateCredits(int64_t damage) const {
-  return creditDivider == 0 ? 0 : static_cast<int>(std::min<int64_t>(damage / creditDivider, creditMax));
+  if (creditDivider == 0) return 0;
+  return static_cast<int>(std::min<int64_t>(damage / creditDivider, creditMax));
 }
 
 }  // namespace warfleet::data

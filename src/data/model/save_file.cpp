@@ -19,18 +19,20 @@ ModelFilePathProvider::ModelFilePathProvider()
 
 bool Serializer::DoesSavedGameExist() const { return files::Exists(_path); }
 
-static bool Holds(const std::string& path, const std::string& content) {
+static bool HasContent(const std::string& path, const std::string& content) {
   std::error_code error;
   if (std::filesystem::file_size(path, error) != content.size()) return false;  // also if the file doesn't exist
+
   std::ifstream file(path, std::ios::binary);
-  std::string held(content.size(), '\0');
-  return file.read(held.data(), static_cast<std::streamsize>(held.size())) && held == content;
+  std::string found(content.size(), '\0');
+  file.read(found.data(), static_cast<std::streamsize>(found.size()));
+  return !file.fail() && found == content;
 }
 
 // Skips writing if the file already has the same content: a single click may cause several saves, and writing is slow.
 void Serializer::SaveGame(const GameModel& game) const {
   const std::string content = nrbf::Write(game);
-  if (!Holds(_path, content)) files::WriteAtomically(_path, content);
+  if (!HasContent(_path, content)) files::WriteAtomically(_path, content);
 }
 
 void Serializer::DeleteSavedGame() const { std::filesystem::remove(_path); }
@@ -42,16 +44,18 @@ static void FitToCatalogue(std::vector<std::shared_ptr<TRecord>>& records,
                            std::vector<std::shared_ptr<TRecord>>& outstanding,
                            std::vector<std::shared_ptr<TRecord>> catalogue) {
   for (const auto* list : {&records, &outstanding}) {
-    if (std::find(list->begin(), list->end(), nullptr) != list->end())
-      throw std::runtime_error("a list in the saved game has a gap");
+    const bool hasGap = std::find(list->begin(), list->end(), nullptr) != list->end();
+    if (hasGap) throw std::runtime_error("a list in the saved game has a gap");
   }
-  const int known = static_cast<int>(catalogue.size());
-  for (int i = 0; i < std::min(known, static_cast<int>(records.size())); ++i) {
+
+  const int size = static_cast<int>(catalogue.size());
+  const int numOfSaved = std::min(size, static_cast<int>(records.size()));
+  for (int i = 0; i < numOfSaved; ++i) {
     catalogue[i] = records[i];
     catalogue[i]->index = i;
   }
   records = std::move(catalogue);
-  std::erase_if(outstanding, [&](const auto& record) { return record->index < 0 || record->index >= known; });
+  std::erase_if(outstanding, [&](const auto& record) { return record->index < 0 || record->index >= size; });
 }
 
 static std::string ReadSavedGame(const std::string& path) {
@@ -66,6 +70,7 @@ std::shared_ptr<GameModel> Serializer::LoadGame(const Loadout& initialLoadout) c
   const auto game = std::make_shared<GameModel>(Blank{});
   nrbf::Read(ReadSavedGame(_path), *game);
   const bool isCompatible = IsCompatible(*game);
+
   FitToCatalogue(game->Captains, game->OutstandingCaptainTransactions, ShopCatalogue::Captains());
   FitToCatalogue(game->Heckles, game->OutstandingHeckleTransactions, ShopCatalogue::Heckles());
   FitToCatalogue(game->Bodykits, game->OutstandingBodykitTransactions, ShopCatalogue::Bodykits());
@@ -92,18 +97,41 @@ static void CarryOver(const std::vector<std::shared_ptr<TRecord>>& old,
   }
 }
 
+static void AddMissingSelections(Loadout& loadout) {
+  if (!loadout.CurrentCaptain) {
+    loadout.PurchaseExo("CaptainExo000");
+    loadout.CurrentCaptain = CaptainExoKey("CaptainExo000");
+  }
+  if (!loadout.CurrentHeckles) loadout.CurrentHeckles = {0, 1, 2};
+  if (!loadout.SelectedVariants) loadout.SelectedVariants.emplace();
+}
+
+// Marks the side quests whose loot the player owns as completed, because only a victory unlocks that loot.
+static void AddWonSideQuests(GameModel& game) {
+  using namespace StaticPrefabKeys;
+  const bool hasWon[] = {
+      game.IsBuildingUnlocked(Buildings::NovaArtillery),
+      game.IsHullUnlocked(Hulls::Rickshaw),
+      game.IsHullUnlocked(Hulls::TasDevil),
+      game.IsBuildingUnlocked(Buildings::MissilePod),
+      game.IsHullUnlocked(Hulls::BlackRig),
+      game.IsBuildingUnlocked(Buildings::IonCannon),
+      game.IsBuildingUnlocked(Buildings::Coastguard),
+      game.IsHullUnlocked(Hulls::Yeti),
+      game.IsUnitUnlocked(Units::Zedovavudo),
+  };
+  for (int sideQuest = 0; sideQuest < static_cast<int>(std::size(hasWon)); ++sideQuest) {
+    if (hasWon[sideQuest]) game.AddCompletedSideQuest({sideQuest, Difficulty::Hard});
+  }
+}
+
 std::shared_ptr<GameModel> Serializer::MakeCompatible(const GameModel& gameData, const Loadout& initialLoadout) {
   const std::shared_ptr<Loadout> loadout =
       gameData.PlayerLoadout ? gameData.PlayerLoadout : std::make_shared<Loadout>(initialLoadout);
   const auto game = std::make_shared<GameModel>(
       false, gameData.HasAttemptedTutorial, gameData.LifetimeDestructionScore, gameData.BestDestructionScore, loadout,
       gameData.LastBattleResult, gameData.UnlockedHulls(), gameData.UnlockedBuildings(), gameData.UnlockedUnits());
-  if (!loadout->CurrentCaptain) {
-    loadout->PurchaseExo("CaptainExo000");
-    loadout->CurrentCaptain = CaptainExoKey("CaptainExo000");
-  }
-  if (!loadout->CurrentHeckles) loadout->CurrentHeckles = {0, 1, 2};
-  if (!loadout->SelectedVariants) loadout->SelectedVariants.emplace();
+  AddMissingSelections(*loadout);
 
   CarryOver(gameData.Captains, game->Captains, *game, &GameModel::AddExo);
   CarryOver(gameData.Heckles, game->Heckles, *game, &GameModel::AddHeckle);
@@ -119,24 +147,7 @@ std::shared_ptr<GameModel> Serializer::MakeCompatible(const GameModel& gameData,
 
   const int levels = std::min(gameData.NumOfLevelsCompleted(), StaticData::NUM_OF_LEVELS);
   for (int i = 0; i < levels; ++i) game->AddCompletedLevel(gameData.CompletedLevels()[i]);
-
-  // A player who owns the loot of a side quest must have won that side quest.
-  using namespace StaticPrefabKeys;
-  const bool hasWon[] = {
-      game->IsBuildingUnlocked(Buildings::NovaArtillery),
-      game->IsHullUnlocked(Hulls::Rickshaw),
-      game->IsHullUnlocked(Hulls::TasDevil),
-      game->IsBuildingUnlocked(Buildings::MissilePod),
-      game->IsHullUnlocked(Hulls::BlackRig),
-      game->IsBuildingUnlocked(Buildings::IonCannon),
-      game->IsBuildingUnlocked(Buildings::Coastguard),
-      game->IsHullUnlocked(Hulls::Yeti),
-      game->IsUnitUnlocked(Units::Zedovavudo),
-  };
-  for (int sideQuest = 0; sideQuest < static_cast<int>(std::size(hasWon)); ++sideQuest) {
-    if (hasWon[sideQuest]) game->AddCompletedSideQuest({sideQuest, Difficulty::Hard});
-  }
-
+  AddWonSideQuests(*game);
   if (game->NumOfLevelsCompleted() > 0) game->HasAttemptedTutorial = true;
   return game;
 }

@@ -12,13 +12,14 @@ namespace warfleet::data {
 SettingsModel::SettingsModel() { AltDroneSounds = Device::Current().language != "en"; }
 
 void SettingsModel::InitialiseGraphicsSettings() {
+  constexpr int smallestWidth = 600, smallestHeight = 400;
   VSync = false;
   FullScreen = true;
   Screen::DisplaySize(ResolutionWidth, ResolutionHeight);
-  if (ResolutionWidth <= 599) {
+  if (ResolutionWidth < smallestWidth) {
     FullScreen = false;
-    ResolutionWidth = 600;
-    ResolutionHeight = 400;
+    ResolutionWidth = smallestWidth;
+    ResolutionHeight = smallestHeight;
   }
   InitialisedGraphics = true;
 }
@@ -66,6 +67,7 @@ void SettingsModel::OnDeserializedMethod() {
   };
   keepWithin(ZoomSpeedLevel, MIN_ZOOM_SPEED_LEVEL, MAX_ZOOM_SPEED_LEVEL, DEFAULT_ZOOM_SPEED_LEVEL);
   keepWithin(ScrollSpeedLevel, MIN_SCROLL_SPEED_LEVEL, MAX_SCROLL_SPEED_LEVEL, DEFAULT_SCROLL_SPEED_LEVEL);
+
   if (Version == ModelVersion::PreMusicVolume) {
     Version = ModelVersion::WithMusicVolume;
   } else if (Version == ModelVersion::WithMusicVolume) {

@@ -56,31 +56,37 @@ const Goods<VariantData>& Shop::Variants() {
 }
 
 Shop::Shop(DataProvider& data, Wallet& wallet) : _data(data), _wallet(wallet) {
+  const auto deliver = [&](const auto& goods, int index) {
+    const int size = static_cast<int>((_data.GetGameModel().*goods.catalogue).size());
+    if (index >= 0 && index < size) Own(goods, index);
+  };
   std::istringstream deals(Preferences::Current().Text(undelivered));
   std::string noun;
-  int index;
+  int index = 0;
   bool isAny = false;
-  const auto deliver = [&](const auto& goods) {
-    const int known = static_cast<int>((_data.GetGameModel().*goods.catalogue).size());
-    if (noun == goods.noun && index >= 0 && index < known) Own(goods, index);
-  };
   while (deals >> noun >> index) {
     isAny = true;
-    deliver(Bodykits());
-    deliver(Variants());
+    if (noun == Bodykits().noun) deliver(Bodykits(), index);
+    if (noun == Variants().noun) deliver(Variants(), index);
   }
   if (isAny && _data.SaveGame()) Preferences::Current().Remove(undelivered);
 }
 
 template <class TRecord>
+static TRecord& RecordOf(GameModel& game, const Goods<TRecord>& goods, int index) {
+  return *(game.*goods.catalogue).at(index);
+}
+
+template <class TRecord>
 Sale Shop::Buy(const Goods<TRecord>& goods, int index) {
-  const TRecord& record = *(_data.GetGameModel().*goods.catalogue).at(index);
-  const Price price = PriceOf(goods, record);
+  const TRecord& record = RecordOf(_data.GetGameModel(), goods, index);
   if (record.isOwned) return Sale::NotForSale;
   if constexpr (std::is_same_v<TRecord, BodykitData>) {
     if (!IsPaintSold(index)) return Sale::NotForSale;
   }
+  const Price price = PriceOf(goods, record);
   if (!_wallet.Covers(price)) return Sale::TooDear;
+
   HandOver(goods, index, price);
   _wallet.Tell();
   return Sale::Bought;
@@ -89,7 +95,7 @@ Sale Shop::Buy(const Goods<TRecord>& goods, int index) {
 template <class TRecord>
 void Shop::Own(const Goods<TRecord>& goods, int index) {
   GameModel& game = _data.GetGameModel();
-  (game.*goods.catalogue).at(index)->isOwned = true;
+  RecordOf(game, goods, index).isOwned = true;
   (game.*goods.add)(index);
 }
 
@@ -98,10 +104,11 @@ void Shop::HandOver(const Goods<TRecord>& goods, int index, Price price) {
   GameModel& game = _data.GetGameModel();
   Own(goods, index);
   // A copy keeps the price that was paid, even if the shop's price changes later.
-  (game.*goods.outstanding).push_back(std::make_shared<TRecord>(*(game.*goods.catalogue).at(index)));
+  (game.*goods.outstanding).push_back(std::make_shared<TRecord>(RecordOf(game, goods, index)));
+
   if (price.currency == Currency::Coupons) {
-    const std::string deal = std::string(goods.noun) + " " + std::to_string(index) + " ";
-    _wallet.AddCoupons(-price.amount, {{undelivered, Preferences::Current().Text(undelivered) + deal}});
+    const std::string deals = Preferences::Current().Text(undelivered) + goods.noun + " " + std::to_string(index) + " ";
+    _wallet.AddCoupons(-price.amount, {{undelivered, deals}});
   } else {
     _wallet.Add(price.currency, -price.amount);
   }
@@ -111,7 +118,8 @@ void Shop::HandOver(const Goods<TRecord>& goods, int index, Price price) {
 template <class TRecord>
 Task<bool> Shop::BuyFromList(Goods<TRecord> goods, int index, Currency currency, int TRecord::* price) {
   co_await Scenes::Current().NextFrame();
-  HandOver(goods, index, {currency, (*(_data.GetGameModel().*goods.catalogue).at(index)).*price});
+  const TRecord& record = RecordOf(_data.GetGameModel(), goods, index);
+  HandOver(goods, index, {currency, record.*price});
   co_await _wallet.Push(currency);
   co_return true;
 }
@@ -144,38 +152,38 @@ void Shop::ClearOutstanding(Currency currency) {
 template <class TRecord>
 int64_t Shop::RevokeUnpaid(const Goods<TRecord>& goods, int64_t money) {
   GameModel& game = _data.GetGameModel();
-  for (const std::shared_ptr<TRecord>& record : game.*goods.outstanding) money += goods.price(*record);
-  for (const std::shared_ptr<TRecord>& record : game.*goods.outstanding) {
+  const std::vector<std::shared_ptr<TRecord>>& purchases = game.*goods.outstanding;
+  for (const std::shared_ptr<TRecord>& record : purchases) money += goods.price(*record);
+
+  for (const std::shared_ptr<TRecord>& record : purchases) {
+    const std::string item = std::string(goods.noun) + " " + std::to_string(record->index);
     const int price = goods.price(*record);
     if (price <= money) {
-      log::Message("Purchasing " + std::string(goods.noun) + " " + std::to_string(record->index));
+      log::Message("Purchasing " + item);
       money -= price;
-      continue;
+    } else {
+      log::Message("Reverting purchase of " + item);
+      RecordOf(game, goods, record->index).isOwned = false;
+      (game.*goods.remove)(record->index);
     }
-    log::Message("Reverting purchase of " + std::string(goods.noun) + " " + std::to_string(record->index));
-    (game.*goods.catalogue).at(record->index)->isOwned = false;
-    (game.*goods.remove)(record->index);
   }
   return money;
 }
 
 Task<> Shop::Settle() {
-  GameModel& game = _data.GetGameModel();
   co_await _wallet.SyncCurrencyFromCloud();
   log::Message("Processing offline transactions.");
-  if (game.Coins < 0) {
+  const auto resolveDebt = [this](const auto& goods, const std::string& currencyName) {
+    const int64_t balance = _wallet.Balance(goods.currency);
+    if (balance >= 0) return log::Message("Offline " + currencyName + " transactions do not conflict.");
     log::Message("Offline transaction conflict!");
-    _wallet.Add(Currency::Coins, RevokeUnpaid(Heckles(), game.Coins) - game.Coins);
-  } else {
-    log::Message("Offline coin transactions do not conflict.");
-  }
-  if (game.Credits < 0) {
-    log::Message("Offline transaction conflict!");
-    _wallet.Add(Currency::Credits, RevokeUnpaid(Captains(), game.Credits) - game.Credits);
-  } else {
-    log::Message("Offline credits transactions do not conflict.");
-  }
+    const int64_t newBalance = RevokeUnpaid(goods, balance);
+    _wallet.Add(goods.currency, newBalance - balance);
+  };
+  resolveDebt(Heckles(), "coin");
+  resolveDebt(Captains(), "credits");
   _wallet.ForgiveDebts();  // in case revoking purchases wasn't enough
+
   ClearOutstanding(Currency::Coupons);
   for (const Currency currency : {Currency::Coins, Currency::Credits}) co_await _wallet.PushChanges(currency);
   _data.SaveGame();
@@ -190,8 +198,8 @@ void Shop::SetPrices(const EcoConfig& prices) {
   const auto set = [&](size_t category, const auto& records, std::string PriceConfig::* text, auto price) {
     if (category >= prices.categories.size()) return;
     const std::vector<PriceConfig>& items = prices.categories[category].items;
-    for (size_t i = 0; i < std::min(items.size(), records.size()); ++i)
-      (*records[i]).*price = ParsePrice(items[i].*text);
+    const size_t size = std::min(items.size(), records.size());
+    for (size_t i = 0; i < size; ++i) (*records[i]).*price = ParsePrice(items[i].*text);
   };
   set(EcoConfig::Captains, game.Captains, &PriceConfig::coins, &CaptainData::captainCost);
   set(EcoConfig::Heckles, game.Heckles, &PriceConfig::coins, &HeckleData::heckleCost);

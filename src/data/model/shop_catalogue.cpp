@@ -4,15 +4,17 @@
 namespace warfleet::data {
 
 std::vector<std::shared_ptr<HeckleData>> ShopCatalogue::Heckles() {
+  constexpr int numOfHeckles = 280;
   std::vector<std::shared_ptr<HeckleData>> heckles;
-  for (int i = 0; i < 280; ++i)
+  for (int i = 0; i < numOfHeckles; ++i)
     heckles.push_back(std::make_shared<HeckleData>(HeckleData{IndexedName("Heckle", i), 0, false, i}));
   return heckles;
 }
 
 std::vector<std::shared_ptr<CaptainData>> ShopCatalogue::Captains() {
+  constexpr int numOfCaptains = 51;
   std::vector<std::shared_ptr<CaptainData>> captains;
-  for (int i = 0; i < 51; ++i) {
+  for (int i = 0; i < numOfCaptains; ++i) {
     const bool isOwned = i == 0;
     captains.push_back(std::make_shared<CaptainData>(
         CaptainData{IndexedName("CaptainExo", i), IndexedName("CaptainDescription", i), 0, isOwned, i}));
@@ -56,11 +58,12 @@ std::vector<std::shared_ptr<VariantData>> ShopCatalogue::Variants() {
       Sniper,     Robust,     RapidFire,  DoubleShot, Refined,    LongRange,  TripleShot, DoubleShot, QuickBuild,
       RapidFire,  Refined,    Sniper,     Robust,     Damaging,
   };
+  constexpr int credits = 662;
   std::vector<std::shared_ptr<VariantData>> variants;
   for (const std::string kind : kinds) {
     const int i = static_cast<int>(variants.size());
     variants.push_back(std::make_shared<VariantData>(
-        VariantData{IndexedName("Variant", i), kind, kind + "Description", 0, 662, false, i}));
+        VariantData{IndexedName("Variant", i), kind, kind + "Description", 0, credits, false, i}));
   }
   return variants;
 }

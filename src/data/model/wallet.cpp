@@ -61,19 +61,19 @@ bool Wallet::ForgiveDebts() {
 // began in the meantime, the service's answer is outdated, so the service is asked again.
 Task<bool> Wallet::SyncFromCloud(Currency currency) {
   const int index = static_cast<int>(currency);
-  std::optional<int64_t> known;
-  int pushes;
+  std::optional<int64_t> balance;
+  int pushesBefore = 0;
   do {
     while (_isPushing[index]) co_await Scenes::Current().NextFrame();
-    pushes = _pushes[index];
-    known = co_await Services::Current().economy->GetBalance(IdOf(currency));
-  } while (known && pushes != _pushes[index]);
-  if (known) {
-    if (*known == *Stored(currency)) *UnsentChange(currency) = 0;
-    *Stored(currency) = *known + *UnsentChange(currency);
-    _changed.Raise();
-  }
-  co_return known.has_value();
+    pushesBefore = _pushes[index];
+    balance = co_await Services::Current().economy->GetBalance(IdOf(currency));
+  } while (balance && _pushes[index] != pushesBefore);
+  if (!balance) co_return false;
+
+  if (*balance == *Stored(currency)) *UnsentChange(currency) = 0;
+  *Stored(currency) = *balance + *UnsentChange(currency);
+  _changed.Raise();
+  co_return true;
 }
 
 Task<bool> Wallet::SyncCurrencyFromCloud() {
@@ -101,23 +101,26 @@ Task<bool> Wallet::Push(Currency currency) {
 
 // Pushes one balance at a time, so that an older one never arrives after a newer one.
 Task<> Wallet::PushChanges(Currency currency) {
-  bool& isPushing = _isPushing[static_cast<int>(currency)];
-  if (std::exchange(isPushing, true)) co_return;
-  ++_pushes[static_cast<int>(currency)];
-  bool isKnown = false;
+  const int index = static_cast<int>(currency);
+  if (_isPushing[index]) co_return;
+  _isPushing[index] = true;
+  ++_pushes[index];
+
+  bool isSent = false;
   do {
-    const int told = *UnsentChange(currency);
-    isKnown = co_await Push(currency);
-    if (isKnown) *UnsentChange(currency) -= told;
-  } while (isKnown && *UnsentChange(currency) != 0);
-  if (isKnown) _data.GetShop().ClearOutstanding(currency);
-  isPushing = false;
+    const int change = *UnsentChange(currency);
+    isSent = co_await Push(currency);
+    if (isSent) *UnsentChange(currency) -= change;
+  } while (isSent && *UnsentChange(currency) != 0);
+  if (isSent) _data.GetShop().ClearOutstanding(currency);
+  _isPushing[index] = false;
 }
 
 Task<> Wallet::Tell() {
-  constexpr int timeoutMs = 10000;
-  const bool isConnected = co_await Services::Current().internet->IsReachable(timeoutMs);
+  constexpr int timeoutInMs = 10000;
+  const bool isConnected = co_await Services::Current().internet->IsReachable(timeoutInMs);
   if (!isConnected || !Services::Current().authentication->IsSignedIn()) co_return;
+
   for (const Currency currency : {Currency::Coins, Currency::Credits}) {
     if (*UnsentChange(currency) != 0) co_await PushChanges(currency);
   }
