@@ -24,8 +24,38 @@
 
 static volatile std::sig_atomic_t s_endSignals = 0;
 
+using namespace warfleet;
+
+static network::MatchplayNetworkServer::Place PlaceFromCommandLine() {
+  const network::ApplicationData arguments;
+  network::MatchplayNetworkServer::Place place;
+  place.ip = network::Route().At(arguments.IP()).address;
+  place.port = arguments.Port();
+  place.listen = Device::Argument("-listen").value_or("");
+  place.proxy = Device::Argument("-proxy").value_or("");
+  if (const char* const key = std::getenv("WARFLEET_SERVERS_KEY")) place.key = key;
+  return place;
+}
+
+// Returns after the first signal, once a running match is over. A second signal ends the match at once.
+static void Serve(const network::MatchplayNetworkServer::Place& place) {
+  using Clock = std::chrono::steady_clock;
+  constexpr std::chrono::microseconds frameLength{16'667};
+  network::OnlineService service(network::ServicePlace::FromEnvironment(), "arena");
+  network::MatchplayNetworkServer server(service, place);
+  Clock::time_point last = Clock::now();
+  while (s_endSignals == 0 || (s_endSignals == 1 && server.IsPlaying())) {
+    const Clock::time_point now = Clock::now();
+    const std::chrono::duration<double> passed = now - last;
+    last = now;
+    server.Advance();
+    Scenes::Current().Frame(passed.count());
+    std::this_thread::sleep_until(now + frameLength);
+  }
+  Scenes::Current().RemoveAll();
+}
+
 int main() {
-  using namespace warfleet;
   for (const int signal : {SIGTERM, SIGINT}) std::signal(signal, [](int) { s_endSignals = s_endSignals + 1; });
   std::signal(SIGPIPE, SIG_IGN);
   // Keeps the server's saved data apart from that of the operator's own game and of other servers.
@@ -36,27 +66,10 @@ int main() {
   }
   pictures::Find("hull-Trident");  // reads the list of pictures now, before an update of the project can change it
   Random::Shared().Seed(std::random_device()());
-  network::MatchplayNetworkServer::Place place;
-  const network::ApplicationData started;
-  place.ip = network::Route().At(started.IP()).address;
-  place.port = started.Port();
-  place.listen = Device::Argument("-listen").value_or("");
-  place.proxy = Device::Argument("-proxy").value_or("");
-  if (const char* const key = std::getenv("WARFLEET_SERVERS_KEY")) place.key = key;
+
+  const network::MatchplayNetworkServer::Place place = PlaceFromCommandLine();
   try {
-    network::OnlineService service(network::ServicePlace::FromEnvironment(), "arena");
-    network::MatchplayNetworkServer server(service, place);
-    using Clock = std::chrono::steady_clock;
-    constexpr std::chrono::microseconds frame{16'667};
-    Clock::time_point last = Clock::now();
-    // The first signal lets a running match finish. The second one ends it at once.
-    while (s_endSignals == 0 || (s_endSignals == 1 && server.IsPlaying())) {
-      const Clock::time_point now = Clock::now();
-      server.Advance();
-      Scenes::Current().Frame(std::chrono::duration<double>(now - std::exchange(last, now)).count());
-      std::this_thread::sleep_until(now + frame);
-    }
-    Scenes::Current().RemoveAll();
+    Serve(place);
   } catch (const std::exception& exception) {
     std::fprintf(stderr, "The match server stopped: %s\n", exception.what());
     return 1;

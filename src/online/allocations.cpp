@@ -50,12 +50,13 @@ static bool Change(const Records::Session& session, const std::string& id, const
 
 static void RevokeKey(const Records::Session& session, const std::string& id, const std::string& host,
                       const std::string& guest) {
-  std::string record;
-  std::optional<KeptMatch> match;
-  do {
-    match = ReadMatch(session, id, record);
-  } while (match && match->host() == host && match->mutable_guest_keys()->erase(guest) > 0 &&
-           !Change(session, id, record, *match));
+  while (true) {
+    std::string record;
+    std::optional<KeptMatch> match = ReadMatch(session, id, record);
+    if (!match || match->host() != host) return;
+    const bool hadKey = match->mutable_guest_keys()->erase(guest) > 0;
+    if (!hadKey || Change(session, id, record, *match)) return;
+  }
 }
 
 void Uninvite(const Records::Session& session, const std::string& player, const Lobby& lobby) {
@@ -73,6 +74,7 @@ static void Describe(const Records::Session& session, const KeptMatch& match, co
   allocation.set_address(match.address());
   allocation.set_join_code(code);
   allocation.set_host_connection_data(match.host_connection_data());
+
   const int64_t now = Now();
   std::string address;
   soci::statement others =
@@ -104,7 +106,10 @@ grpc::ServerUnaryReactor* AllocationsService::Create(grpc::CallbackServerContext
     if (request->connections() < 1 || request->connections() > maxGuests) {
       throw Refusal{grpc::StatusCode::INVALID_ARGUMENT, "A match has 1 to 8 guests.", VALIDATION};
     }
-    const std::string code = RandomCode(codeLength), key = RandomBytes(keyLength), id = MatchIdOf(code);
+
+    const std::string code = RandomCode(codeLength);
+    const std::string key = RandomBytes(keyLength);
+    const std::string id = MatchIdOf(code);
     KeptMatch match;
     match.set_address(_address);
     match.set_process(_process);
@@ -113,11 +118,13 @@ grpc::ServerUnaryReactor* AllocationsService::Create(grpc::CallbackServerContext
     match.set_guests(request->connections());
     match.set_host(player);
     match.set_host_key(HashOf(key));
+
     const std::string record = TextOf(match);
     const int64_t expires = Now() + lifeMs;
     const Records::Session session(_desk.records);
     *session << "INSERT INTO allocations (join_code, expires, record) VALUES (:id, :expires, :record)", use(id),
         use(expires), use(record);
+
     Describe(session, match, code, *allocation);
     allocation->set_key(key);
     allocation->set_connection_data(match.host_connection_data());
@@ -129,13 +136,16 @@ grpc::ServerUnaryReactor* AllocationsService::Join(grpc::CallbackServerContext* 
                                                    const AllocationRequest* request, Allocation* allocation) {
   return _desk.Answer(context, [=, this](const std::string& player) {
     constexpr int maxTries = 20, maxKeys = 32;
-    const std::string code = request->join_code(), id = MatchIdOf(code), key = RandomBytes(keyLength);
+    const std::string code = request->join_code();
+    const std::string id = MatchIdOf(code);
+    const std::string key = RandomBytes(keyLength);
     const Records::Session session(_desk.records);
     for (int i = 0; i < maxTries; ++i) {
       std::string record;
       std::optional<KeptMatch> match = ReadMatch(session, id, record);
       if (!match || !IsInvited(session, player, match->host(), code))
         throw Refusal{grpc::StatusCode::NOT_FOUND, "There is no match with this code, or you are not in its lobby."};
+
       if (match->guest_keys_size() >= maxKeys) match->clear_guest_keys();  // most of these players have left
       (*match->mutable_guest_keys())[player] = HashOf(key);
       if (!Change(session, id, record, *match)) continue;
@@ -143,6 +153,7 @@ grpc::ServerUnaryReactor* AllocationsService::Join(grpc::CallbackServerContext* 
         RevokeKey(session, id, match->host(), player);
         continue;
       }
+
       Describe(session, *match, code, *allocation);
       allocation->set_key(key);
       allocation->set_connection_data(RandomBytes(keyLength));
@@ -152,9 +163,16 @@ grpc::ServerUnaryReactor* AllocationsService::Join(grpc::CallbackServerContext* 
   });
 }
 
-// A match runs on the process to which its host is connected. If that process has ended, the host moves the match here
-// by connecting; other players are redirected to the right process. If the match ran on the previous process at this
-// address, any returning player moves it here, because that process no longer accepts connections.
+// Returns whether the match should continue on this process. That is the case if the host connects here because the
+// match's own process has ended. If the match ran on the previous process at this address, a returning guest suffices,
+// because that process no longer accepts connections.
+bool AllocationsService::MayTakeOver(const KeptMatch& match, const Frame::Open& who, bool isHost) const {
+  if (_isClosing) return false;
+  if (match.address() != _address) return isHost && who.gone() == match.address();
+  return match.process() != _process && (isHost || who.returns());
+}
+
+// A match runs on the process to which its host is connected. Other players are redirected to that process.
 IGuestList::Entry AllocationsService::Find(const Frame::Open& who, const std::string& from) {
   try {
     _desk.CheckAddress(from);
@@ -164,20 +182,20 @@ IGuestList::Entry AllocationsService::Find(const Frame::Open& who, const std::st
     const Records::Session session(_desk.records);
     std::optional<KeptMatch> match = ReadMatch(session, id, record);
     if (!match) return {};
+
     const bool isHost = hash == match->host_key();
     const auto guest = std::find_if(match->guest_keys().begin(), match->guest_keys().end(),
                                     [&hash](const auto& entry) { return entry.second == hash; });
     if (!isHost && guest == match->guest_keys().end()) return {};
-    const bool isFromPredecessor =
-        match->address() == _address && match->process() != _process && (isHost || who.returns());
-    const bool isFromElsewhere = match->address() != _address && isHost && who.gone() == match->address();
-    if ((isFromPredecessor || isFromElsewhere) && !_isClosing) {
+
+    if (MayTakeOver(*match, who, isHost)) {
       match->set_address(_address);
       match->set_process(_process);
       if (!Change(session, id, record, *match)) throw std::runtime_error("another process has changed the match");
       Log("Took over a match from a process that has ended.");
     }
     if (match->address() != _address) return {Role::Elsewhere, 0, match->address()};
+
     const std::string& player = isHost ? match->host() : guest->first;
     return {isHost ? Role::Host : Role::Guest, match->guests(), {}, player, RatingOf(session, player)};
   } catch (const soci::soci_error& error) {

@@ -34,6 +34,8 @@ class AllocationsService final : public Allocations::CallbackService, public IGu
   void Keep(const std::vector<std::string>& matches);  // keeps these matches and this process from expiring
 
  private:
+  bool MayTakeOver(const KeptMatch& match, const Frame::Open& who, bool isHost) const;
+
   Desk& _desk;
   std::string _address;
   const std::string _process = RandomId();

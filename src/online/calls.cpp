@@ -31,8 +31,9 @@ Calls::Call& Calls::Begin(grpc::CallbackServerContext& context, const std::strin
   std::list<Call*>& all = call._address->second;
   call._place = all.insert(all.end(), &call);
   if (static_cast<std::ptrdiff_t>(all.size()) <= maxAtOnce) return call;
-  if (std::count_if(all.begin(), all.end(), [](const Call* other) { return !other->_isCancelled; }) <= maxAtOnce)
-    return call;
+  const auto pending = std::count_if(all.begin(), all.end(), [](const Call* other) { return !other->_isCancelled; });
+  if (pending <= maxAtOnce) return call;
+
   const auto oldest = std::find_if(all.begin(), all.end(),
                                    [](const Call* other) { return other->_isAnswered && !other->_isCancelled; });
   if (oldest == all.end()) {

@@ -43,14 +43,17 @@ Certificate Certificate::Read(const std::string& certificateFile, const std::str
     fail("The setting \"privateKey\" is missing. It must name the file with the private key of " + certificateFile +
          ".");
   Certificate read{ReadFile(certificateFile), ReadFile(keyFile)};
+
   const auto first = FirstOf(read.certificate);
   if (!first) fail(certificateFile + " is not a certificate in PEM format.");
+
   const auto noPassword = [](char*, int, int, void*) { return -1; };
   const Owned<EVP_PKEY, EVP_PKEY_free> key(
       PEM_read_bio_PrivateKey(TextOf(read.key).get(), nullptr, noPassword, nullptr));
   if (!key) fail(keyFile + " is not a private key in PEM format without a password.");
   if (X509_check_private_key(first.get(), key.get()) != 1)
     fail("The key in " + keyFile + " does not belong to the certificate in " + certificateFile + ".");
+
   if (X509_cmp_current_time(X509_get0_notAfter(first.get())) < 0)
     fail("The certificate in " + certificateFile + " has expired.");
   if (X509_cmp_current_time(X509_get0_notBefore(first.get())) > 0)
@@ -62,9 +65,9 @@ bool Certificate::Holds(const std::string& address) const {
   std::string host = address.substr(0, address.rfind(':'));
   if (host.starts_with('[') && host.ends_with(']')) host = host.substr(1, host.size() - 2);
   const auto first = FirstOf(certificate);
-  return first &&
-         (X509_check_ip_asc(first.get(), host.c_str(), 0) == 1 ||
-          X509_check_host(first.get(), host.data(), host.size(), X509_CHECK_FLAG_NEVER_CHECK_SUBJECT, nullptr) == 1);
+  if (!first) return false;
+  if (X509_check_ip_asc(first.get(), host.c_str(), 0) == 1) return true;
+  return X509_check_host(first.get(), host.data(), host.size(), X509_CHECK_FLAG_NEVER_CHECK_SUBJECT, nullptr) == 1;
 }
 
 }  // namespace warfleet::online

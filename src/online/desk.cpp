@@ -5,16 +5,17 @@
 namespace warfleet::online {
 
 bool Throttle::Allows(const std::string& who) {
+  constexpr size_t maxAccounts = 10000;
   const Clock::time_point now = Clock::now();
   const double maxCredit = 2 * _perSecond;
   const std::lock_guard lock(_mutex);
-  constexpr size_t maxAccounts = 10000;
   if (_accounts.size() > maxAccounts) {
     std::erase_if(_accounts, [&](const auto& entry) { return now - entry.second.at > std::chrono::seconds(2); });
   }
+
   Account& account = _accounts.try_emplace(who, Account{maxCredit, now}).first->second;
-  account.credit =
-      std::min(maxCredit, account.credit + _perSecond * std::chrono::duration<double>(now - account.at).count());
+  const double elapsedInS = std::chrono::duration<double>(now - account.at).count();
+  account.credit = std::min(maxCredit, account.credit + _perSecond * elapsedInS);
   account.at = now;
   if (account.credit < 1) return false;
   account.credit -= 1;
@@ -72,13 +73,14 @@ static std::string HashOfKey(const grpc::CallbackServerContext& context) {
 grpc::ServerUnaryReactor* Desk::Queue(grpc::CallbackServerContext& context, std::function<void()> work) {
   const std::string home = ClientAddressOf(context);
   Calls::Call& call = calls.Begin(context, home);
+  auto answer = [this, &context, &call, work = std::move(work)] {
+    call.Answer(context.IsCancelled() ? grpc::Status::CANCELLED : Guard(work));
+  };
   const grpc::Status refusal = Guard([&] {
     if (call.IsOverLimit()) throw TooManyCalls();
     CheckAddress(home);
-    const bool isInLine = _workers.Do([this, &context, &call, work = std::move(work)] {
-      call.Answer(context.IsCancelled() ? grpc::Status::CANCELLED : Guard(work));
-    });
-    if (!isInLine) throw TooManyCalls();
+    const bool isQueued = _workers.Do(std::move(answer));
+    if (!isQueued) throw TooManyCalls();
   });
   if (!refusal.ok()) call.Answer(refusal);
   return &call;
@@ -89,11 +91,13 @@ std::string Desk::Authenticate(const grpc::CallbackServerContext& context) {
   constexpr size_t maxKnown = 100000;
   const std::string hash = HashOfKey(context);
   if (!_players.Allows(hash)) throw TooManyCalls();
-  std::string player;
+
   const int removals = _removals;
+  std::string player;
   const Records::Session session(records);
   *session << "SELECT player_id FROM players WHERE key_hash = :hash", soci::use(hash), soci::into(player);
   if (!session->got_data()) throw Refusal{grpc::StatusCode::UNAUTHENTICATED, "You are not signed in."};
+
   const std::lock_guard lock(_mutex);
   if (removals != _removals) return player;  // the player may have been deleted since the query
   if (_known.size() > maxKnown) _known.clear();

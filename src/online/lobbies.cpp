@@ -67,8 +67,9 @@ bool IsInvited(const Records::Session& session, const std::string& player, const
   *session << "SELECT record FROM lobbies WHERE host_id = :host AND expires > :now", use(host), use(now), into(record);
   if (!session->got_data()) return false;
   Lobby lobby = FromJson(record);
-  return FindPlayer(lobby, player) && std::any_of(lobby.data().begin(), lobby.data().end(),
-                                                  [&](const auto& entry) { return entry.second.value() == joinCode; });
+  if (!FindPlayer(lobby, player)) return false;
+  return std::any_of(lobby.data().begin(), lobby.data().end(),
+                     [&](const auto& entry) { return entry.second.value() == joinCode; });
 }
 
 // Returns the lobby without the data that the viewer may not see.
@@ -93,9 +94,10 @@ static Lobby SeenBy(const std::string& viewer, Lobby lobby) {
 static std::optional<double> NumberOf(const LobbyValue& value) {
   double number = 0;
   const std::string& text = value.value();
-  const auto [end, fault] = std::from_chars(text.data(), text.data() + text.size(), number);
-  return fault == std::errc() && end == text.data() + text.size() && std::isfinite(number) ? std::optional(number)
-                                                                                           : std::nullopt;
+  const char* const textEnd = text.data() + text.size();
+  const auto [end, fault] = std::from_chars(text.data(), textEnd, number);
+  const bool isNumber = fault == std::errc() && end == textEnd && std::isfinite(number);
+  return isNumber ? std::optional(number) : std::nullopt;
 }
 
 static void Merge(const google::protobuf::Map<std::string, LobbyValue>& changes,
@@ -112,6 +114,7 @@ static void Apply(const LobbyChange& change, Lobby& lobby) {
   if (change.has_max_players()) lobby.set_max_players(change.max_players());
   if (change.has_is_private()) lobby.set_is_private(change.is_private());
   if (change.has_is_locked()) lobby.set_is_locked(change.is_locked());
+
   if (lobby.name().empty() || lobby.name().size() > maxNameLength) throw Invalid("A lobby's name has 1 to 128 bytes.");
   if (lobby.max_players() < std::max(1, lobby.players_size()) || lobby.max_players() > maxPlayers)
     throw Invalid("A lobby has room for 1 to 16 players.");
@@ -122,6 +125,7 @@ static void Apply(const LobbyPlayer& change, LobbyPlayer& player) {
   constexpr size_t maxLength = 256;
   if (change.allocation_id().size() > maxLength || change.connection_info().size() > maxLength)
     throw Invalid("The player's connection data is too long.");
+
   if (!change.allocation_id().empty()) player.set_allocation_id(change.allocation_id());
   if (!change.connection_info().empty()) player.set_connection_info(change.connection_info());
   Merge(change.data(), *player.mutable_data());
@@ -147,12 +151,12 @@ struct Row {
         slots(lobby.is_private() || lobby.is_locked() ? -1 : lobby.max_players() - lobby.players_size()) {
     CheckSize(lobby);
     for (const auto& [key, value] : lobby.data()) {
-      if (value.index() < N1) continue;
+      if (value.index() < N1 || value.index() > N5) continue;
+      const std::optional<double> number = NumberOf(value);
+      if (!number) continue;
       const size_t column = static_cast<size_t>(value.index() - N1);
-      if (const std::optional<double> number = NumberOf(value); number && column < 5) {
-        numbers[column] = *number;
-        has[column] = soci::i_ok;
-      }
+      numbers[column] = *number;
+      has[column] = soci::i_ok;
     }
   }
   std::string id, code, host, record;
@@ -162,44 +166,70 @@ struct Row {
   soci::indicator has[5] = {soci::i_null, soci::i_null, soci::i_null, soci::i_null, soci::i_null};
 };
 
+// A lobby as it was read from the database. Every change increments the version, so that a call notices if another one
+// was quicker.
+struct StoredLobby {
+  Lobby lobby;
+  int64_t version = 0;
+  int64_t expires = 0;
+};
+
+static StoredLobby ReadLobby(const Records::Session& session, const LobbyChange& request, int64_t now) {
+  const bool isByCode = !request.lobby_code().empty();
+  const std::string& name = isByCode ? request.lobby_code() : request.lobby_id();
+  StoredLobby stored;
+  std::string record;
+  *session << "SELECT record, version, expires FROM lobbies WHERE " << (isByCode ? "lobby_code" : "lobby_id")
+           << " = :name AND expires > :now",
+      use(name), use(now), into(record), into(stored.version), into(stored.expires);
+  if (!session->got_data()) throw NotFound();
+  stored.lobby = FromJson(record);
+  return stored;
+}
+
+// Returns false if another call has changed the lobby since it was read.
+static bool DeleteLobby(const Records::Session& session, const std::string& id, int64_t version) {
+  soci::statement removal =
+      (session->prepare << "DELETE FROM lobbies WHERE lobby_id = :id AND version = :version", use(id), use(version));
+  removal.execute(true);
+  return removal.get_affected_rows() == 1;
+}
+
+// Returns false if another call has changed the lobby since it was read.
+static bool UpdateLobby(const Records::Session& session, Row& row, int64_t version) {
+  soci::statement update =
+      (session->prepare
+           << "UPDATE lobbies SET host_id = :host, version = version + 1, expires = :expires, available_slots = "
+              ":slots, n1 = :n1,"
+              " n2 = :n2, n3 = :n3, n4 = :n4, n5 = :n5, record = :record WHERE lobby_id = :id AND version = :version",
+       use(row.host), use(row.expires), use(row.slots), use(row.numbers[0], row.has[0]),
+       use(row.numbers[1], row.has[1]), use(row.numbers[2], row.has[2]), use(row.numbers[3], row.has[3]),
+       use(row.numbers[4], row.has[4]), use(row.record), use(row.id), use(version));
+  update.execute(true);
+  return update.get_affected_rows() == 1;
+}
+
 template <class Change>
 Lobby LobbiesService::ChangeLobby(const std::string& player, const LobbyChange& request, Change change) {
   constexpr int maxTries = 20;
   for (int i = 0; i < maxTries; ++i) {
-    std::string record;
-    int64_t version = 0, expires = 0;
     const int64_t now = Now();
     const Records::Session session(_desk.records);
-    const bool isByCode = !request.lobby_code().empty();
-    const std::string& name = isByCode ? request.lobby_code() : request.lobby_id();
-    *session << "SELECT record, version, expires FROM lobbies WHERE " << (isByCode ? "lobby_code" : "lobby_id")
-             << " = :name AND expires > :now",
-        use(name), use(now), into(record), into(version), into(expires);
-    if (!session->got_data()) throw NotFound();
-    Lobby lobby = FromJson(record);
+    StoredLobby stored = ReadLobby(session, request, now);
+    Lobby& lobby = stored.lobby;
     const std::string hostBefore = lobby.host_id();
     change(lobby);
+
     if (lobby.players().empty()) {
-      soci::statement removal = (session->prepare << "DELETE FROM lobbies WHERE lobby_id = :id AND version = :version",
-                                 use(lobby.lobby_id()), use(version));
-      removal.execute(true);
-      if (removal.get_affected_rows() == 1) return lobby;
+      if (DeleteLobby(session, lobby.lobby_id(), stored.version)) return std::move(lobby);
       continue;  // a player has just joined
     }
+
     Row row(lobby);  // not const, because the database library takes the indicators by reference
-    if (player != hostBefore) row.expires = expires;  // only the host keeps the lobby alive
+    if (player != hostBefore) row.expires = stored.expires;  // only the host keeps the lobby alive
     if (row.host != hostBefore)
       *session << "DELETE FROM lobbies WHERE host_id = :host AND lobby_id <> :id", use(row.host), use(row.id);
-    soci::statement update =
-        (session->prepare
-             << "UPDATE lobbies SET host_id = :host, version = version + 1, expires = :expires, available_slots = "
-                ":slots, n1 = :n1,"
-                " n2 = :n2, n3 = :n3, n4 = :n4, n5 = :n5, record = :record WHERE lobby_id = :id AND version = :version",
-         use(row.host), use(row.expires), use(row.slots), use(row.numbers[0], row.has[0]),
-         use(row.numbers[1], row.has[1]), use(row.numbers[2], row.has[2]), use(row.numbers[3], row.has[3]),
-         use(row.numbers[4], row.has[4]), use(row.record), use(row.id), use(version));
-    update.execute(true);
-    if (update.get_affected_rows() == 1) return lobby;
+    if (UpdateLobby(session, row, stored.version)) return std::move(lobby);
   }
   throw Refusal{grpc::StatusCode::ABORTED, "Too many players are changing this lobby at once."};
 }
@@ -207,17 +237,19 @@ Lobby LobbiesService::ChangeLobby(const std::string& player, const LobbyChange& 
 // Limits how many players from one address can host or join lobbies at the same time. Otherwise, one person could fill
 // the whole list, or take every free place in it.
 void LobbiesService::LimitPerAddress(Origins& origins, const std::string& address, const std::string& player) {
-  const Clock::time_point now = Clock::now();
   constexpr size_t maxAddresses = 4096;
-  const std::lock_guard lock(_mutex);
+  const Clock::time_point now = Clock::now();
   const auto isOld = [now](const auto& player) { return player.second < now; };
+  const std::lock_guard lock(_mutex);
   if (origins.size() > maxAddresses) {
     std::erase_if(origins,
                   [&](const auto& entry) { return std::all_of(entry.second.begin(), entry.second.end(), isOld); });
   }
+
   auto& players = origins[address];
   std::erase_if(players, isOld);
-  if (static_cast<int>(players.size()) >= _desk.settings.lobbiesPerAddress && !players.contains(player))
+  const bool isFull = static_cast<int>(players.size()) >= _desk.settings.lobbiesPerAddress;
+  if (isFull && !players.contains(player))
     throw Refusal{grpc::StatusCode::RESOURCE_EXHAUSTED, "Too many players at your address are in lobbies.", RATE_LIMIT};
   players[player] = now + std::chrono::milliseconds(lifeMs);
 }
@@ -230,13 +262,15 @@ static std::string TraceOf(const std::string& player, const std::string& home) {
 }
 
 static void Remove(const std::string& player, Lobby& lobby) {
+  constexpr int maxKept = 24;  // older entries are dropped: those players may try again
   const auto found = std::find_if(lobby.players().begin(), lobby.players().end(),
                                   [&](const LobbyPlayer& other) { return other.player_id() == player; });
   if (found == lobby.players().end())
     throw Refusal{grpc::StatusCode::NOT_FOUND, "That player is not in this lobby.", PLAYER_NOT_FOUND};
-  constexpr int maxKept = 24;  // older entries are dropped: those players may try again
+
   if (!found->home().empty()) lobby.add_sent_away(TraceOf(player, found->home()));
   if (lobby.sent_away_size() > maxKept) lobby.mutable_sent_away()->DeleteSubrange(0, 2);
+
   lobby.mutable_players()->erase(found);
   if (lobby.host_id() == player && !lobby.players().empty())
     lobby.set_host_id(lobby.players(0).player_id());  // the one who has waited longest
@@ -247,20 +281,34 @@ static bool IsSentAway(const std::string& player, const std::string& home, const
   constexpr size_t maxFromHome = 3;  // an attacker may use a new account each time
   const auto& away = lobby.sent_away();
   if (away.empty()) return false;
+
+  const bool wasRemovedByHost = std::count(away.begin(), away.end(), player) > 0;
+  if (wasRemovedByHost) return true;
+
   std::set<std::string> neighbours;  // a set, so that one player who keeps leaving doesn't bar their neighbours
   std::copy_if(away.begin(), away.end(), std::inserter(neighbours, neighbours.end()),
                [&home](const std::string& who) { return who.starts_with(home); });
-  return neighbours.size() >= maxFromHome || std::count(away.begin(), away.end(), player) > 0 ||
-         std::count(away.begin(), away.end(), TraceOf(player, home)) >= maxVisits;
+  if (neighbours.size() >= maxFromHome) return true;
+
+  return std::count(away.begin(), away.end(), TraceOf(player, home)) >= maxVisits;
 }
 
 // Returns whether the player is barred from the lobby. That is the case if the host has removed them, if they or others
 // at their address have left it too often, or if either side has met several players from the other's address in the
 // last few minutes. Those meetings were too short for matches, so it is time to try other opponents.
 bool LobbiesService::IsBarred(const std::string& player, const std::string& home, Lobby& lobby) {
+  if (IsSentAway(player, home, lobby) || _meetings.TooManyFrom(lobby.host_id() + home)) return true;
   const LobbyPlayer* const host = FindPlayer(lobby, lobby.host_id());
-  return IsSentAway(player, home, lobby) || _meetings.TooManyFrom(lobby.host_id() + home) ||
-         (host && _meetings.TooManyFrom(player + host->home()));
+  return host && _meetings.TooManyFrom(player + host->home());
+}
+
+// Remembers that the guest and the lobby's host have met. Players at the same address aren't strangers, so their
+// meetings don't count.
+void LobbiesService::RecordMeeting(const std::string& guest, const std::string& home, Lobby& lobby) {
+  const LobbyPlayer* const host = FindPlayer(lobby, lobby.host_id());
+  if (!host || host->home().empty() || host->home() == home) return;
+  _meetings.Add(guest + host->home(), host->player_id());
+  _meetings.Add(host->player_id() + home, guest);
 }
 
 // Revokes a player's key to the host's match after they have left the lobby. Does nothing if the lobby is closed,
@@ -290,17 +338,18 @@ grpc::ServerUnaryReactor* LobbiesService::Create(grpc::CallbackServerContext* co
                                                  Lobby* answer) {
   return _desk.Answer(context, [=, this](const std::string& player) {
     constexpr size_t codeLength = 8;
+    const std::string address = _desk.ClientAddressOf(*context);
     Lobby lobby;
     lobby.set_lobby_id(RandomId());
     lobby.set_lobby_code(RandomCode(codeLength));
     lobby.set_host_id(player);
     lobby.set_created(Now());
     LobbyPlayer& host = *lobby.add_players();
-    const std::string address = _desk.ClientAddressOf(*context);
     host.set_player_id(player);
     host.set_home(HashedHome(address));
     Apply(request->player(), host);
     Apply(*request, lobby);
+
     Row row(lobby);  // not const, because the database library takes the indicators by reference
     LimitPerAddress(_hosts, address, player);
     const Records::Session session(_desk.records);
@@ -322,7 +371,8 @@ grpc::ServerUnaryReactor* LobbiesService::Create(grpc::CallbackServerContext* co
 grpc::ServerUnaryReactor* LobbiesService::Join(grpc::CallbackServerContext* context, const LobbyChange* request,
                                                Lobby* answer) {
   return _desk.Answer(context, [=, this](const std::string& player) {
-    const std::string address = _desk.ClientAddressOf(*context), home = HashedHome(address);
+    const std::string address = _desk.ClientAddressOf(*context);
+    const std::string home = HashedHome(address);
     LimitPerAddress(_guests, address, player);
     Lobby joined = ChangeLobby(player, *request, [&](Lobby& lobby) {
       if (IsBarred(player, home, lobby)) throw NotPermitted();
@@ -332,38 +382,44 @@ grpc::ServerUnaryReactor* LobbiesService::Join(grpc::CallbackServerContext* cont
       if (lobby.is_locked() || lobby.players_size() >= lobby.max_players()) {
         throw Refusal{grpc::StatusCode::FAILED_PRECONDITION, "The lobby is full.", LOBBY_FULL};
       }
+
       LobbyPlayer& guest = *lobby.add_players();
       guest.set_player_id(player);
       guest.set_home(home);
       Apply(request->player(), guest);
     });
     LeavePreviousLobby(player, joined.lobby_id());
-    const LobbyPlayer* const host = FindPlayer(joined, joined.host_id());
-    if (host && !host->home().empty() && host->home() != home) {  // players at the same address aren't strangers
-      _meetings.Add(player + host->home(), host->player_id());
-      _meetings.Add(host->player_id() + home, player);
-    }
+    RecordMeeting(player, home, joined);
     *answer = SeenBy(player, std::move(joined));
   });
+}
+
+// Returns the query's ORDER BY clause. It is empty if the order doesn't matter.
+static std::string OrderOf(const LobbyQuery& query) {
+  constexpr int maxOrders = 6;
+  if (query.orders_size() > maxOrders) throw Invalid("The query sorts by too many values.");
+  std::string clause;
+  for (const LobbyOrder& order : query.orders()) {
+    const bool isByAge = order.index() == NO_INDEX;
+    if (!isByAge && (order.index() < N1 || order.index() > N5)) throw Invalid("Lobbies can only be sorted by numbers.");
+    clause += clause.empty() ? " ORDER BY " : ", ";
+    clause += isByAge ? "created" : "n" + std::to_string(order.index() - N1 + 1);
+    clause += order.ascending() ? " ASC" : " DESC";
+    clause += " NULLS LAST";  // SQLite and PostgreSQL have different defaults
+  }
+  return clause;
 }
 
 grpc::ServerUnaryReactor* LobbiesService::Query(grpc::CallbackServerContext* context, const LobbyQuery* request,
                                                 LobbyList* list) {
   return _desk.AnswerReadOnly(context, [=, this](const std::string& player) {
-    constexpr int maxLobbies = 50, maxOrders = 6, maxRows = 200;
+    constexpr int maxLobbies = 50, maxRows = 200;
     const int count = std::clamp(request->count(), 1, maxLobbies);
     const int slots = std::max(0, request->available_slots());  // closed lobbies have -1
     const int64_t now = Now();
     const std::string home = HashedHome(_desk.ClientAddressOf(*context));
-    if (request->orders_size() > maxOrders) throw Invalid("The query sorts by too many values.");
-    std::string order;
-    for (const LobbyOrder& by : request->orders()) {
-      if (by.index() != NO_INDEX && (by.index() < N1 || by.index() > N5))
-        throw Invalid("Lobbies can only be sorted by numbers.");
-      const std::string column = by.index() == NO_INDEX ? "created" : "n" + std::to_string(by.index() - N1 + 1);
-      order += (order.empty() ? " ORDER BY " : ", ") + column + (by.ascending() ? " ASC" : " DESC") +
-               " NULLS LAST";  // SQLite and PostgreSQL have different defaults
-    }
+    const std::string order = OrderOf(*request);
+
     std::string record;
     const Records::Session session(_desk.records);
     soci::statement statement =
@@ -371,11 +427,14 @@ grpc::ServerUnaryReactor* LobbiesService::Query(grpc::CallbackServerContext* con
                           << (slots > 0 ? "= :slots" : "> :slots") << " AND expires > :now" << order << " LIMIT :count",
          use(slots), use(now), use(maxRows), into(record));
     statement.execute();
-    for (size_t size = 0; size < maxListSize && list->lobbies_size() < count && statement.fetch();) {
+
+    size_t size = 0;
+    while (size < maxListSize && list->lobbies_size() < count && statement.fetch()) {
       Lobby lobby = FromJson(record);
       if (IsBarred(player, home, lobby)) continue;  // otherwise, the game would keep trying to join it
-      *list->add_lobbies() = SeenBy(player, std::move(lobby));
-      size += list->lobbies().rbegin()->ByteSizeLong();
+      Lobby& listed = *list->add_lobbies();
+      listed = SeenBy(player, std::move(lobby));
+      size += listed.ByteSizeLong();
     }
   });
 }

@@ -39,6 +39,7 @@ class LobbiesService final : public Lobbies::CallbackService {
   using Origins = std::map<std::string, std::map<std::string, Clock::time_point>>;
   void LimitPerAddress(Origins& origins, const std::string& address, const std::string& player);
   bool IsBarred(const std::string& player, const std::string& home, Lobby& lobby);
+  void RecordMeeting(const std::string& guest, const std::string& home, Lobby& lobby);
   void WithdrawInvitation(const std::string& player, const Lobby& left);
   void LeavePreviousLobby(const std::string& player, const std::string& lobbyId);
 

@@ -17,13 +17,18 @@ static int Remove(const Settings& settings, const std::string& nameOrId) {
   Records records(settings);
   const Records::Session session(records);
   const std::vector<NamedPlayer> players = PlayersNamed(session, nameOrId);
-  if (players.size() == 1) RemovePlayer(session, players[0].id);
-  std::printf("%s\n", players.empty()       ? "There is no such player."
-                      : players.size() == 1 ? "This player has been removed:"
-                                            : "Several players have this name. Use an ID instead:");
+  const bool isUnique = players.size() == 1;
+  if (isUnique) {
+    RemovePlayer(session, players[0].id);
+    std::printf("This player has been removed:\n");
+  } else if (players.empty()) {
+    std::printf("There is no such player.\n");
+  } else {
+    std::printf("Several players have this name. Use an ID instead:\n");
+  }
   for (const NamedPlayer& player : players)
     std::printf("%s  %s  %.0f points\n", player.id.c_str(), player.name.c_str(), player.score);
-  return players.size() == 1 ? 0 : 1;
+  return isUnique ? 0 : 1;
 }
 
 static void TellHowToPlay(const Server& server, const Settings& settings) {
@@ -40,6 +45,65 @@ static void TellHowToPlay(const Server& server, const Settings& settings) {
   std::fflush(stdout);
 }
 
+static void PrintSettingsForDoor(const Settings& settings) {
+  if (settings.proxy.empty()) return;
+  const size_t colon = settings.publicAddress.rfind(':');
+  if (colon == std::string::npos || settings.certificate.empty())
+    throw std::runtime_error(
+        "With a proxy, \"publicAddress\" must be the address and port for players, and \"certificate\" must be set.");
+  const std::string port = settings.publicAddress.substr(colon + 1);
+  std::printf("%s\n%s\n%s\n%s\n", port.c_str(), settings.listen.c_str(), settings.certificate.c_str(),
+              settings.privateKey.c_str());
+}
+
+// Blocks the signals that end the service in all threads, so that Serve() can wait for them with sigwait().
+static sigset_t BlockEndSignals() {
+  sigset_t endSignals;
+  sigemptyset(&endSignals);
+  for (const int signal : {SIGTERM, SIGINT}) sigaddset(&endSignals, signal);
+  pthread_sigmask(SIG_BLOCK, &endSignals, nullptr);
+  return endSignals;
+}
+
+// Lets running matches finish, unless SIGINT arrives.
+static void Drain(Server& server, const sigset_t& endSignals) {
+  using Clock = std::chrono::steady_clock;
+  constexpr std::chrono::seconds drainTimeout{3600};
+  constexpr timespec tenth{0, 100'000'000};
+  SetLogPrefix("[ending] ");  // the next process may be writing to the same log
+  Log("Stopping. Running matches may go on for up to an hour; \"./serve stop now\" ends them at once.");
+  server.Drain(drainTimeout);
+  const Clock::time_point begun = Clock::now();
+  const auto isNeeded = [&] {
+    const Clock::duration passed = Clock::now() - begun;
+    return passed < 2 * Server::Handover || (server.Links() > 0 && passed < drainTimeout);
+  };
+  while (isNeeded()) {
+    if (sigtimedwait(&endSignals, nullptr, &tenth) == SIGINT) return;
+  }
+}
+
+// Ends the program if it is still running after a few seconds, because some clients don't respond. Everything important
+// is in the database.
+static void ExitAfterTimeout() {
+  std::thread([] {
+    constexpr std::chrono::seconds goodbyeTimeout{5};
+    std::this_thread::sleep_for(goodbyeTimeout);
+    Log("The online service has ended, although some clients were still connected.");
+    std::_Exit(0);
+  }).detach();
+}
+
+static void Serve(const Settings& settings, const sigset_t& endSignals) {
+  Server server(settings);
+  Log("The online service listens at " + server.Address());
+  TellHowToPlay(server, settings);
+  int signal = 0;
+  sigwait(&endSignals, &signal);
+  if (signal == SIGTERM) Drain(server, endSignals);
+  ExitAfterTimeout();  // in case the server's destructor blocks
+}
+
 }  // namespace warfleet::online
 
 int main(int count, char** arguments) {
@@ -53,11 +117,8 @@ int main(int count, char** arguments) {
                  "SETTINGS is the file with the service's settings, which ./serve creates.\n");
     return 2;
   }
-  // Blocks these signals in all threads. This thread waits for them with sigwait().
-  sigset_t endSignals;
-  sigemptyset(&endSignals);
-  for (const int signal : {SIGTERM, SIGINT}) sigaddset(&endSignals, signal);
-  pthread_sigmask(SIG_BLOCK, &endSignals, nullptr);
+
+  const sigset_t endSignals = BlockEndSignals();
   std::signal(SIGPIPE, SIG_IGN);
   umask(077);                                                           // other users must not read the database
   std::signal(SIGXFSZ, SIG_IGN);                                        // treats a limit on file sizes like a full disk
@@ -66,47 +127,14 @@ int main(int count, char** arguments) {
     const Settings settings = Settings::Read(arguments[1]);
     if (removes) return Remove(settings, arguments[3]);
     if (tellsOfDoor) {
-      if (settings.proxy.empty()) return 0;
-      const size_t colon = settings.publicAddress.rfind(':');
-      if (colon == std::string::npos || settings.certificate.empty())
-        throw std::runtime_error(
-            "With a proxy, \"publicAddress\" must be the address and port for players, and \"certificate\" must be "
-            "set.");
-      std::printf("%s\n%s\n%s\n%s\n", settings.publicAddress.c_str() + colon + 1, settings.listen.c_str(),
-                  settings.certificate.c_str(), settings.privateKey.c_str());
+      PrintSettingsForDoor(settings);
       return 0;
     }
     if (checks) {
       Server::Check(settings);
       return 0;
     }
-    Server server(settings);
-    Log("The online service listens at " + server.Address());
-    TellHowToPlay(server, settings);
-    int signal = 0;
-    sigwait(&endSignals, &signal);
-    if (signal == SIGTERM) {
-      constexpr std::chrono::seconds drainTimeout{3600};
-      constexpr timespec tenth{0, 100'000'000};
-      SetLogPrefix("[ending] ");  // the next process may be writing to the same log
-      Log("Stopping. Running matches may go on for up to an hour; \"./serve stop now\" ends them at once.");
-      server.Drain(drainTimeout);
-      using Clock = std::chrono::steady_clock;
-      const Clock::time_point begun = Clock::now();
-      const auto isNeeded = [&] {
-        const Clock::duration passed = Clock::now() - begun;
-        return passed < 2 * Server::Handover || (server.Links() > 0 && passed < drainTimeout);
-      };
-      while (isNeeded() && sigtimedwait(&endSignals, nullptr, &tenth) != SIGINT) {
-      }
-    }
-    // Ends the program even if some clients don't respond. Everything important is in the database.
-    std::thread([] {
-      constexpr std::chrono::seconds goodbyeTimeout{5};
-      std::this_thread::sleep_for(goodbyeTimeout);
-      Log("The online service has ended, although some clients were still connected.");
-      std::_Exit(0);
-    }).detach();
+    Serve(settings, endSignals);
   } catch (const soci::soci_error& error) {
     const std::string reason = error.get_error_message();
     // Errors about the connection string quote it, including the password.

@@ -36,9 +36,11 @@ grpc::ServerUnaryReactor* MatchmakerService::CreateTicket(grpc::CallbackServerCo
     constexpr size_t longestQueue = 64;
     if (request->queue().size() > longestQueue)
       throw Refusal{grpc::StatusCode::INVALID_ARGUMENT, "A queue's name has at most 64 bytes.", VALIDATION};
+
     const std::string id = RandomId(), hashedId = HashOf(id);
     const int64_t now = Now(), expires = now + lifeMs;
-    const int map = request->map(), status = StatusOf(*context, player);
+    const int map = request->map();
+    const int status = StatusOf(*context, player);
     const Records::Session session(_desk.records);
     *session
         << "INSERT INTO tickets (ticket_id, player_id, queue, map, created, expires, status, ip, port, backfill_id)"
@@ -48,6 +50,7 @@ grpc::ServerUnaryReactor* MatchmakerService::CreateTicket(grpc::CallbackServerCo
            " created = excluded.created, expires = excluded.expires, status = excluded.status, ip = '', port = 0, "
            "backfill_id = ''",
         use(hashedId), use(player), use(request->queue()), use(map), use(now), use(expires), use(status);
+
     *ticket = *request;
     ticket->set_ticket_id(id);
   });
@@ -71,15 +74,18 @@ grpc::ServerUnaryReactor* MatchmakerService::GetTicket(grpc::CallbackServerConte
   return _desk.Answer(context, [=, this](const std::string& player) {
     const std::string hashedId = HashOf(request->ticket_id());
     const int64_t now = Now(), expires = now + lifeMs;
-    int status = StatusOf(*context, player), port = 0;
-    std::string ip;
+    int status = StatusOf(*context, player);
     const Records::Session session(_desk.records);
     *session << "UPDATE tickets SET expires = :expires, status = :status WHERE ticket_id = :id AND player_id = :player "
                 "AND expires > :now AND status <= 0",  // the time to reach an assigned server isn't extended
         use(expires), use(status), use(hashedId), use(player), use(now);
+
+    std::string ip;
+    int port = 0;
     *session << "SELECT status, ip, port FROM tickets WHERE ticket_id = :id AND player_id = :player AND expires > :now",
         use(hashedId), use(player), use(now), into(status), into(ip), into(port);
     if (!session->got_data()) throw NotFound();
+
     ticket->set_ticket_id(request->ticket_id());
     ticket->set_status(static_cast<Ticket::Status>(std::max(0, status)));
     ticket->set_ip(ip);
@@ -118,9 +124,14 @@ static void ListPlayers(soci::session& session, const std::string& id, int64_t n
   }
 }
 
-// Selects tickets with the given status, and all normal ones that have waited for longWaitMs. A low-priority player
-// can't hold up an opponent on a server for that long, so players who were held up are still matched with each other
-// first.
+// The tickets with the given status, and all normal ones that have waited for longWaitMs. A low-priority player can't
+// hold up an opponent on a server for that long, so players who were held up are still matched with each other first.
+struct Candidates {
+  int status;
+  const std::string& queue;
+  int64_t now;
+  int64_t longAgo = now - longWaitMs;
+};
 static const std::string fromCandidates =
     " FROM tickets WHERE (status = :status OR (status = 0 AND created < :longAgo))"
     " AND queue = :queue AND expires > :now";
@@ -131,20 +142,74 @@ static constexpr int anyArena = -1;
 // without an opponent in their own arena are matched with each other (anyArena), and play in the arena that costs
 // nothing. They get their turn even while others keep being matched elsewhere, and after longWaitMs, even a single one
 // of them does.
-static std::optional<int> FindArena(soci::session& session, int status, const std::string& queue, int64_t now,
-                                    int players) {
-  const int64_t longAgo = now - longWaitMs, since = now - anyArenaAfterMs;
-  int map = 0, waiting = 0;
-  int64_t first = 0, oldest = 0;
+static std::optional<int> FindArena(soci::session& session, const Candidates& candidates, int players) {
+  const auto& [status, queue, now, longAgo] = candidates;
+  int map = 0;
+  int64_t mapsOldest = 0;
   session << "SELECT map, MIN(created)" + fromCandidates +
                  " GROUP BY map HAVING COUNT(*) >= :players ORDER BY MIN(created) LIMIT 1",
-      use(status), use(longAgo), use(queue), use(now), use(players), into(map), into(first);
+      use(status), use(longAgo), use(queue), use(now), use(players), into(map), into(mapsOldest);
   const bool isFound = session.got_data();
+
+  const int64_t since = now - anyArenaAfterMs;
+  int waiting = 0;
+  int64_t oldest = 0;
   session << "SELECT COUNT(*), COALESCE(MIN(created), 0)" + fromCandidates + " AND created < :since", use(status),
       use(longAgo), use(queue), use(now), use(since), into(waiting), into(oldest);
-  const bool areEnough = waiting >= players || (isFound && waiting > 0 && oldest < longAgo);
-  if (areEnough && (!isFound || oldest + anyArenaAfterMs < first)) return anyArena;
-  return isFound ? std::optional(map) : std::nullopt;
+  const bool areEnough = waiting >= players;
+  if (!isFound) return areEnough ? std::optional(anyArena) : std::nullopt;
+
+  const bool hasOneWaitedLong = waiting > 0 && oldest < longAgo;
+  const bool isTheirTurn = oldest + anyArenaAfterMs < mapsOldest;
+  return (areEnough || hasOneWaitedLong) && isTheirTurn ? anyArena : map;
+}
+
+// Returns the arena of the players who are already on the server or on their way, or nullopt if there are none.
+static std::optional<int> ArenaInUse(const Backfill& request, const Backfill& assigned) {
+  if (request.has_map()) return request.map();
+  if (assigned.players_size() > 0) return assigned.players(0).map();
+  return std::nullopt;
+}
+
+// Returns the tickets that have waited longest for this arena.
+static std::vector<std::string> FindTickets(soci::session& session, const Candidates& candidates, int map, int count) {
+  const auto& [status, queue, now, longAgo] = candidates;
+  std::vector<std::string> tickets;
+  std::string id;
+  soci::statement statement =
+      (session.prepare << "SELECT ticket_id" + fromCandidates + " AND :map IN (map, -1) ORDER BY created LIMIT :count",
+       use(status), use(longAgo), use(queue), use(now), use(map), use(count), into(id));
+  statement.execute();
+  while (statement.fetch()) tickets.push_back(id);
+  return tickets;
+}
+
+// Sends the players to the server, except those whom another server has taken in the meantime.
+static void Assign(soci::session& session, const std::vector<std::string>& tickets, const Backfill& server,
+                   int64_t now) {
+  const int64_t arrives = now + arrivalMs;
+  const int port = server.port();
+  for (const std::string& ticket : tickets) {
+    session << "UPDATE tickets SET status = 1, ip = :ip, port = :port, backfill_id = :backfill, expires = :arrives"
+               " WHERE ticket_id = :id AND status <= 0",
+        use(server.ip()), use(port), use(server.backfill_id()), use(arrives), use(ticket);
+  }
+}
+
+// Removes the tickets of players who have arrived at the server or are overdue, and records the no-shows.
+void MatchmakerService::UpdateArrivals(soci::session& session, const Backfill& request, int64_t now) {
+  for (const std::string& ticket : request.arrived()) {
+    session << "DELETE FROM tickets WHERE ticket_id = :id AND backfill_id = :backfill", use(ticket),
+        use(request.backfill_id());
+  }
+  for (const std::string& player : request.absent()) RecordNoShow(player);
+
+  std::string late;
+  soci::statement overdue =
+      (session.prepare << "DELETE FROM tickets WHERE backfill_id = :id AND expires <= :now RETURNING player_id",
+       use(request.backfill_id()), use(now), into(late));
+  overdue.execute();
+  while (overdue.fetch()) RecordNoShow(late);
 }
 
 grpc::ServerUnaryReactor* MatchmakerService::ApproveBackfill(grpc::CallbackServerContext* context,
@@ -155,53 +220,30 @@ grpc::ServerUnaryReactor* MatchmakerService::ApproveBackfill(grpc::CallbackServe
     if (key.empty() || HashOf(request->servers_key()) != HashOf(key)) {
       throw Refusal{grpc::StatusCode::PERMISSION_DENIED, "Only the operators' servers may do that.", NOT_PERMITTED};
     }
+
     const int64_t now = Now();
-    const int port = request->port();
     const Records::Session session(_desk.records);
-    for (const std::string& ticket : request->arrived()) {
-      *session << "DELETE FROM tickets WHERE ticket_id = :id AND backfill_id = :backfill", use(ticket),
-          use(request->backfill_id());
-    }
-    for (const std::string& player : request->absent()) RecordNoShow(player);
-    std::string late;
-    soci::statement overdue = (session->prepare << "DELETE FROM tickets WHERE backfill_id = :id AND expires <= :now "
-                                                   "RETURNING player_id",
-                               use(request->backfill_id()), use(now), into(late));
-    overdue.execute();
-    while (overdue.fetch()) RecordNoShow(late);
+    UpdateArrivals(*session, *request, now);
     if (request->played_size() == 2) {
       CountMatch(session, request->backfill_id(), {request->played(0), request->played(1)},
                  _desk.settings.matchCountsAfterInS, request->won());
     }
+
     ListPlayers(*session, request->backfill_id(), now, *backfill);
     const int missing = request->room() - backfill->players_size();
     if (missing <= 0) return;
-    std::optional<int> map;
-    int status = Ticket::IN_PROGRESS;
-    if (request->has_map())
-      map = request->map();
-    else if (backfill->players_size() > 0)
-      map = backfill->players(0).map();
-    else
-      map = FindArena(*session, status, request->queue(), now, missing);
-    if (!map) map = FindArena(*session, status = lowPriority, request->queue(), now, missing);
-    if (!map) return;
-    const int64_t longAgo = now - longWaitMs;
-    std::vector<std::string> waiting;
-    std::string id;
-    soci::statement statement =
-        (session->prepare << "SELECT ticket_id" + fromCandidates +
-                                 " AND :map IN (map, -1) ORDER BY created LIMIT :missing",
-         use(status), use(longAgo), use(request->queue()), use(now), use(*map), use(missing), into(id));
-    statement.execute();
-    while (statement.fetch()) waiting.push_back(id);
-    // Another server may have taken some of these players in the meantime.
-    const int64_t arrives = now + arrivalMs;
-    for (const std::string& ticket : waiting) {
-      *session << "UPDATE tickets SET status = 1, ip = :ip, port = :port, backfill_id = :backfill, expires = :arrives"
-                  " WHERE ticket_id = :id AND status <= 0",
-          use(request->ip()), use(port), use(request->backfill_id()), use(arrives), use(ticket);
+
+    Candidates candidates{Ticket::IN_PROGRESS, request->queue(), now};
+    std::optional<int> map = ArenaInUse(*request, *backfill);
+    if (!map) map = FindArena(*session, candidates, missing);
+    if (!map) {
+      candidates.status = lowPriority;
+      map = FindArena(*session, candidates, missing);
     }
+    if (!map) return;
+
+    const std::vector<std::string> tickets = FindTickets(*session, candidates, *map, missing);
+    Assign(*session, tickets, *request, now);
     ListPlayers(*session, request->backfill_id(), now, *backfill);
   });
 }

@@ -22,6 +22,7 @@ class MatchmakerService final : public Matchmaker::CallbackService {
   int StatusOf(const grpc::CallbackServerContext& context, const std::string& player);
   // Records that a player didn't reach the assigned server, or never started the match there.
   void RecordNoShow(const std::string& player);
+  void UpdateArrivals(soci::session& session, const Backfill& request, int64_t now);
 
   Desk& _desk;
   Visits _visits;  // by address

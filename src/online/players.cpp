@@ -62,9 +62,11 @@ float RatingOf(const Records::Session& session, const std::string& player) {
 // of them is only farming points.
 static bool MayWin(const Records::Session& session, const std::string& player, int seconds) {
   constexpr int maxAtOnce = 3;
+  const int64_t interval = int64_t{5000} * seconds;
   const int64_t now = Now();  // later times were stored while the clock was ahead
-  const int64_t interval = int64_t{5000} * seconds, latest = now - interval, earliest = now - maxAtOnce * interval,
-                first = earliest + interval;
+  const int64_t latest = now - interval;
+  const int64_t earliest = now - maxAtOnce * interval;
+  const int64_t first = earliest + interval;
   soci::statement count =
       (session->prepare << "INSERT INTO played (player_id, matches, counted) SELECT player_id, 0, CAST(:first AS "
                            "BIGINT) FROM players WHERE player_id = :player ON CONFLICT (player_id) DO UPDATE SET "
@@ -75,29 +77,36 @@ static bool MayWin(const Records::Session& session, const std::string& player, i
   return count.get_affected_rows() == 1;
 }
 
+static void AddPoints(const Records::Session& session, const std::string& player, double points) {
+  const std::string board = Leaderboard;
+  *session << "INSERT INTO scores (leaderboard, player_id, value) SELECT :board, player_id, CAST(:worth AS DOUBLE "
+              "PRECISION) FROM players WHERE player_id = :player ON CONFLICT (leaderboard, player_id) DO UPDATE SET "
+              "value = scores.value + excluded.value",
+      use(board), use(points), use(player);
+}
+
 void CountMatch(const Records::Session& session, const std::string& match, std::array<std::string, 2> players,
                 int seconds, const std::string& winner) {
-  const std::string board = Leaderboard;
   const int64_t now = Now();
-  int known = 0;
   std::sort(players.begin(), players.end());  // a fixed order prevents deadlocks
   soci::transaction transaction(*session);
   for (const std::string& player : players)  // locks the rows, so that these players can't be deleted in the meantime
     *session << "UPDATE players SET seen = :now WHERE player_id = :player", use(now), use(player);
+
+  int known = 0;
   *session << "SELECT COUNT(*) FROM matches WHERE match_id = :match", use(match), into(known);
   if (known > 0 || players[0] == players[1]) return;  // another process has already counted it
+
   const float ratings[] = {RatingOf(session, players[0]), RatingOf(session, players[1])};
+  const int isClaimed = winner.empty() ? 0 : 1;
   for (const size_t i : {0, 1}) {
-    const double worth = MayWin(session, players[i], seconds) ? RatingChange(ratings[i], ratings[1 - i], true) : 0;
+    const std::string& player = players[i];
+    const double worth = MayWin(session, player, seconds) ? RatingChange(ratings[i], ratings[1 - i], true) : 0;
     *session << "INSERT INTO matches (match_id, player_id, counted, worth, is_claimed) SELECT :match, player_id, "
                 "CAST(:now AS BIGINT), CAST(:worth AS DOUBLE PRECISION), "
-             << (winner.empty() ? 0 : 1) << " FROM players WHERE player_id = :player",
-        use(match), use(now), use(worth), use(players[i]);
-    if (players[i] != winner) continue;
-    *session << "INSERT INTO scores (leaderboard, player_id, value) SELECT :board, player_id, CAST(:worth AS DOUBLE "
-                "PRECISION) FROM players WHERE player_id = :player ON CONFLICT (leaderboard, player_id) DO UPDATE SET "
-                "value = scores.value + excluded.value",
-        use(board), use(worth), use(winner);
+             << isClaimed << " FROM players WHERE player_id = :player",
+        use(match), use(now), use(worth), use(player);
+    if (player == winner) AddPoints(session, player, worth);
   }
   transaction.commit();
 }
@@ -111,24 +120,27 @@ grpc::ServerUnaryReactor* PlayersService::SignIn(grpc::CallbackServerContext* co
       throw Refusal{grpc::StatusCode::RESOURCE_EXHAUSTED, "Too many players at your address are signing in at once.",
                     RATE_LIMIT};
     }
+
     const std::string hash = HashOf(request->key());
     const std::string newId = RandomId();
-    const int64_t now = Now(), seenIfNew = now - Records::LongestAbsence + Records::Day;
-    std::string id, name;
+    const int64_t now = Now();
     const Records::Session session(_desk.records);
+    std::string id, name;
     const auto find = [&] {
       *session << "SELECT player_id, player_name FROM players WHERE key_hash = :hash", use(hash), into(id), into(name);
       return session->got_data();
     };
     const bool isNew = !find();
     if (isNew) {
+      const int64_t seen = now - Records::LongestAbsence + Records::Day;
       *session << "INSERT INTO players (player_id, key_hash, player_name, seen) VALUES (:id, :hash, '', :seen) ON "
                   "CONFLICT (key_hash) DO NOTHING",
-          use(newId), use(hash), use(seenIfNew);
+          use(newId), use(hash), use(seen);
       if (!find()) throw std::runtime_error("a new player could not be saved");
     }
     player->set_player_id(id);
     player->set_player_name(name);
+
     if (isNew) return;  // deleted after a day, unless the player takes a name, plays or signs in again
     try {
       *session << "UPDATE players SET seen = :now WHERE player_id = :id", use(now), use(id);
@@ -217,24 +229,28 @@ grpc::ServerUnaryReactor* BoardsService::AddScore(grpc::CallbackServerContext* c
                                                   Nothing*) {
   return _desk.Answer(context, [=, this](const std::string& id) {
     CheckBoard(request->leaderboard());
-    double value = request->value();
-    if (!std::isfinite(value)) throw Invalid("The score is not a valid number.");
+    if (!std::isfinite(request->value())) throw Invalid("The score is not a valid number.");
+
     const Records::Session session(_desk.records);
-    const std::string won = request->has_won() ? request->won() : LastMatchOf(session, id, value);
+    const std::string won = request->has_won() ? request->won() : LastMatchOf(session, id, request->value());
     const std::optional<std::string> opponent = OpponentIn(session, won, id);
     soci::transaction transaction(*session);
     // Locks both players' rows against other claims, always in the same order to avoid a deadlock.
     for (const std::string& player : std::set{id, opponent.value_or(id)})
       *session << "UPDATE played SET matches = matches WHERE player_id = :player", use(player);
+
     int matches = 0;  // counted by the service's previous version; each one is worth up to MaxRatingChange
-    double before = 0;
     *session << "SELECT matches FROM played WHERE player_id = :id", use(id), into(matches);
     if (!session->got_data()) return;
+
+    double before = 0;
     *session << "SELECT value FROM scores WHERE leaderboard = :board AND player_id = :id", use(request->leaderboard()),
         use(id), into(before);
     if (!session->got_data()) before = 0;
+
     const double worth = opponent ? ClaimVictory(session, won, id, *opponent) : 0;
-    value = std::clamp(value, 0.0, before + MaxRatingChange * matches + worth);
+    const double highest = before + MaxRatingChange * matches + worth;
+    const double value = std::clamp(request->value(), 0.0, highest);
     *session << "INSERT INTO scores (leaderboard, player_id, value) VALUES (:board, :id, :value)"
                 " ON CONFLICT (leaderboard, player_id) DO UPDATE SET value = excluded.value",
         use(request->leaderboard()), use(id), use(value);

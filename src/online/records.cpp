@@ -23,16 +23,46 @@ static bool IsPostgres(const std::string& database) { return database.starts_wit
 static std::string WithLimits(const std::string& database) {
   if (!IsPostgres(database)) return database;
   const std::string connection = database.substr(database.find("//") + 2);
-  const size_t word = connection.find_first_not_of("abcdefghijklmnopqrstuvwxyz_ ");
-  if (word != std::string::npos && connection[word] == '=') {
+  const size_t wordEnd = connection.find_first_not_of("abcdefghijklmnopqrstuvwxyz_ ");
+  const bool isListOfOptions = wordEnd != std::string::npos && connection[wordEnd] == '=';
+  if (isListOfOptions) {
     return database +
            " connect_timeout=5 tcp_user_timeout=5000 options='-c statement_timeout=5000 -c lock_timeout=4000 -c "
            "client_min_messages=warning'";
   }
-  return "postgresql://" + database + (connection.find('?') == std::string::npos ? "?" : "&") +
+  const char* const separator = connection.find('?') == std::string::npos ? "?" : "&";
+  return "postgresql://" + database + separator +
          "connect_timeout=5&tcp_user_timeout=5000&options=-c%20statement_timeout%3D5000%20-c%20lock_timeout%3D4000%20-"
          "c%20client_min_messages%3Dwarning";
 }
+
+static constexpr const char* schema[] = {
+    "CREATE TABLE IF NOT EXISTS players (player_id TEXT PRIMARY KEY, key_hash TEXT NOT NULL UNIQUE, player_name "
+    "TEXT NOT NULL, seen BIGINT NOT NULL)",
+    "CREATE TABLE IF NOT EXISTS scores (leaderboard TEXT NOT NULL, player_id TEXT NOT NULL, value DOUBLE PRECISION "
+    "NOT NULL,"
+    " PRIMARY KEY (leaderboard, player_id))",
+    "CREATE TABLE IF NOT EXISTS played (player_id TEXT PRIMARY KEY, matches INTEGER NOT NULL, counted BIGINT NOT "
+    "NULL)",
+    "CREATE TABLE IF NOT EXISTS matches (match_id TEXT NOT NULL, player_id TEXT NOT NULL, counted BIGINT NOT NULL, "
+    "worth DOUBLE PRECISION NOT NULL, is_claimed INTEGER NOT NULL, PRIMARY KEY (match_id, player_id))",
+    "CREATE INDEX IF NOT EXISTS matches_of_player ON matches (player_id, counted)",
+    "CREATE INDEX IF NOT EXISTS scores_by_value ON scores (leaderboard, value)",
+    "CREATE INDEX IF NOT EXISTS scores_of_player ON scores (player_id)",
+    "CREATE TABLE IF NOT EXISTS allocations (join_code TEXT PRIMARY KEY, expires BIGINT NOT NULL, record TEXT NOT "
+    "NULL)",
+    "CREATE TABLE IF NOT EXISTS processes (address TEXT PRIMARY KEY, expires BIGINT NOT NULL)",
+    "CREATE TABLE IF NOT EXISTS lobbies (lobby_id TEXT PRIMARY KEY, lobby_code TEXT NOT NULL UNIQUE, host_id TEXT "
+    "NOT NULL UNIQUE,"
+    " version BIGINT NOT NULL, expires BIGINT NOT NULL, created BIGINT NOT NULL, available_slots INTEGER NOT NULL,"
+    " n1 DOUBLE PRECISION, n2 DOUBLE PRECISION, n3 DOUBLE PRECISION, n4 DOUBLE PRECISION, n5 DOUBLE PRECISION, "
+    "record TEXT NOT NULL)",
+    "CREATE INDEX IF NOT EXISTS open_lobbies ON lobbies (available_slots, created)",
+    "CREATE TABLE IF NOT EXISTS tickets (ticket_id TEXT PRIMARY KEY, player_id TEXT NOT NULL UNIQUE, queue TEXT "
+    "NOT NULL, map INTEGER NOT NULL,"
+    " created BIGINT NOT NULL, expires BIGINT NOT NULL, status INTEGER NOT NULL, ip TEXT NOT NULL, port INTEGER "
+    "NOT NULL, backfill_id TEXT NOT NULL)",
+    "CREATE INDEX IF NOT EXISTS waiting_tickets ON tickets (status, queue, created)"};
 
 Records::Records(const Settings& settings)
     : _database(WithLimits(settings.database)), _connections(static_cast<size_t>(settings.databaseConnections)) {
@@ -41,35 +71,7 @@ Records::Records(const Settings& settings)
   // If two processes start at once, the second waits here.
   soci::transaction transaction(*session);
   if (IsPostgres(_database)) *session << "SELECT pg_advisory_xact_lock(7700)";
-  for (const char* const statement :
-       {"CREATE TABLE IF NOT EXISTS players (player_id TEXT PRIMARY KEY, key_hash TEXT NOT NULL UNIQUE, player_name "
-        "TEXT NOT NULL, seen BIGINT NOT NULL)",
-        "CREATE TABLE IF NOT EXISTS scores (leaderboard TEXT NOT NULL, player_id TEXT NOT NULL, value DOUBLE PRECISION "
-        "NOT NULL,"
-        " PRIMARY KEY (leaderboard, player_id))",
-        "CREATE TABLE IF NOT EXISTS played (player_id TEXT PRIMARY KEY, matches INTEGER NOT NULL, counted BIGINT NOT "
-        "NULL)",
-        "CREATE TABLE IF NOT EXISTS matches (match_id TEXT NOT NULL, player_id TEXT NOT NULL, counted BIGINT NOT NULL, "
-        "worth DOUBLE PRECISION NOT NULL, is_claimed INTEGER NOT NULL, PRIMARY KEY (match_id, player_id))",
-        "CREATE INDEX IF NOT EXISTS matches_of_player ON matches (player_id, counted)",
-        "CREATE INDEX IF NOT EXISTS scores_by_value ON scores (leaderboard, value)",
-        "CREATE INDEX IF NOT EXISTS scores_of_player ON scores (player_id)",
-        "CREATE TABLE IF NOT EXISTS allocations (join_code TEXT PRIMARY KEY, expires BIGINT NOT NULL, record TEXT NOT "
-        "NULL)",
-        "CREATE TABLE IF NOT EXISTS processes (address TEXT PRIMARY KEY, expires BIGINT NOT NULL)",
-        "CREATE TABLE IF NOT EXISTS lobbies (lobby_id TEXT PRIMARY KEY, lobby_code TEXT NOT NULL UNIQUE, host_id TEXT "
-        "NOT NULL UNIQUE,"
-        " version BIGINT NOT NULL, expires BIGINT NOT NULL, created BIGINT NOT NULL, available_slots INTEGER NOT NULL,"
-        " n1 DOUBLE PRECISION, n2 DOUBLE PRECISION, n3 DOUBLE PRECISION, n4 DOUBLE PRECISION, n5 DOUBLE PRECISION, "
-        "record TEXT NOT NULL)",
-        "CREATE INDEX IF NOT EXISTS open_lobbies ON lobbies (available_slots, created)",
-        "CREATE TABLE IF NOT EXISTS tickets (ticket_id TEXT PRIMARY KEY, player_id TEXT NOT NULL UNIQUE, queue TEXT "
-        "NOT NULL, map INTEGER NOT NULL,"
-        " created BIGINT NOT NULL, expires BIGINT NOT NULL, status INTEGER NOT NULL, ip TEXT NOT NULL, port INTEGER "
-        "NOT NULL, backfill_id TEXT NOT NULL)",
-        "CREATE INDEX IF NOT EXISTS waiting_tickets ON tickets (status, queue, created)"}) {
-    *session << statement;
-  }
+  for (const char* const statement : schema) *session << statement;
   transaction.commit();
   SyncClock(session);
 }

@@ -50,20 +50,23 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   }
 
   void OnReadDone(bool isRead) override {
-    if (isRead && !std::exchange(_hasKnocked, true)) return Knock();
+    if (isRead && !_hasKnocked) {
+      _hasKnocked = true;
+      return Knock();
+    }
     const std::lock_guard lock(_match->mutex);
-    if (!isRead) {
-      HandleDisconnect();
-      _isOver = true;
-      if (_waiting.empty()) {
-        FinishOnce();
-      } else {
-        _context.TryCancel();  // otherwise the pending write might never end
-      }
+    if (isRead) {
+      if (_hasJoined) Forward();
+      if (!_hasFinished) StartRead(&_incoming);
       return;
     }
-    if (_hasJoined) Forward();
-    if (!_hasFinished) StartRead(&_incoming);
+    HandleDisconnect();
+    _isOver = true;
+    if (_waiting.empty()) {
+      FinishOnce();
+    } else {
+      _context.TryCancel();  // otherwise the pending write might never end
+    }
   }
 
   void OnWriteDone(bool isWritten) override {
@@ -91,7 +94,8 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
       _relay._silent.erase(this);
       AddWaiting(-_bytesWaiting);
       _relay._links.erase(this);
-      if (--_home.second.links == 0) _relay._loads.erase(_home.first);
+      --_home.second.links;
+      if (_home.second.links == 0) _relay._loads.erase(_home.first);
     }
     delete this;
   }
@@ -108,12 +112,9 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     } catch (...) {
       trouble = {grpc::StatusCode::UNAVAILABLE, "The service can't look up matches at the moment."};
     }
-    if (entry.role == IGuestList::Role::Host || entry.role == IGuestList::Role::Guest) {
-      const std::lock_guard lock(_relay._mutex);
-      std::shared_ptr<Match>& match = _relay._matches[_incoming.open().allocation_id()];
-      if (!match) match = std::make_shared<Match>();
-      _match = match;
-    }
+    const bool isPlayer = entry.role == IGuestList::Role::Host || entry.role == IGuestList::Role::Guest;
+    if (isPlayer) EnterMatch(_incoming.open().allocation_id());
+
     // Keeps the mutex alive, because this link may be deleted as soon as the mutex is unlocked.
     const std::shared_ptr<Match> match = _match;
     const std::lock_guard lock(match->mutex);
@@ -125,7 +126,8 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     if (!_hasFinished) StartRead(&_incoming);
   }
 
-  // The functions below require that the match's mutex is locked, except for Knock() and the first RedirectPlayers().
+  // The functions below require that the match's mutex is locked, except for Knock(), EnterMatch() and the first
+  // RedirectPlayers().
 
   void Send(Frame frame) {
     if (_isOver) return;
@@ -160,10 +162,13 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   // Returns whether the match with this guest counts for the leaderboard now. Both players must have been sending for
   // the whole minimum time.
   bool HasPlayed(Clock::time_point now) const {
+    if (_player.empty()) return false;
     const Link& host = *_match->host;
-    const Clock::time_point since = std::max({_metAt, _activeSince, host._activeSince});
-    return !_player.empty() && now - since >= std::chrono::seconds(_relay._bounds.matchCountsAfterInS) &&
-           now - std::min(_lastFrame, host._lastFrame) < idleTimeout && !_match->counted.contains(_player);
+    const Clock::time_point bothActiveSince = std::max({_metAt, _activeSince, host._activeSince});
+    const Clock::time_point bothLastActive = std::min(_lastFrame, host._lastFrame);
+    const bool isLongEnough = now - bothActiveSince >= std::chrono::seconds(_relay._bounds.matchCountsAfterInS);
+    const bool areBothActive = now - bothLastActive < idleTimeout;
+    return isLongEnough && areBothActive && !_match->counted.contains(_player);
   }
   const std::string& Player() const { return _player; }
 
@@ -173,8 +178,10 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   static bool RedirectPlayers(const std::shared_ptr<Match>& match) {
     const std::lock_guard lock(match->mutex);
     if (match->hasEnded) return false;
-    if (!match->host && match->guests.empty()) return match.use_count() == 1;  // otherwise a player is joining
-    if ((match->host && !match->guests.empty()) || !match->absent.empty()) return false;
+    const bool hasHost = match->host != nullptr;
+    const bool hasGuests = !match->guests.empty();
+    if (!hasHost && !hasGuests) return match.use_count() == 1;  // otherwise a player is joining
+    if ((hasHost && hasGuests) || !match->absent.empty()) return false;
     RedirectPlayers(*match);
     return true;
   }
@@ -214,7 +221,9 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     _relay._bytes += bytes;
   }
   void FinishOnce() {
-    if (!std::exchange(_hasFinished, true)) Finish(_status);
+    if (_hasFinished) return;
+    _hasFinished = true;
+    Finish(_status);
   }
   void Refuse(const std::string& reason) { Close({grpc::StatusCode::PERMISSION_DENIED, reason}); }
 
@@ -225,52 +234,92 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     _relay._wakeUp.notify_all();
   }
 
+  // Replaces the temporary match with the one that the device wants to join. The first to join creates it.
+  void EnterMatch(const std::string& id) {
+    const std::lock_guard lock(_relay._mutex);
+    std::shared_ptr<Match>& match = _relay._matches[id];
+    if (!match) match = std::make_shared<Match>();
+    _match = match;
+  }
+
   void Join(const IGuestList::Entry& entry) {
     using Role = IGuestList::Role;
-    const Frame::Open& who = _incoming.open();
     Match& match = *_match;
-    _returns = who.returns();
+    _returns = _incoming.open().returns();
     _player = entry.player;
     _rating = entry.rating;
-    std::erase_if(match.allowances, [now = Clock::now()](const auto& other) {
-      constexpr std::chrono::duration<double> untilFull{MaxBytesAtOnce / MaxBytesPerSecond};
-      return now - other.second.at > untilFull;  // the allowance is full again, like a new player's
-    });
+    RemoveFullAllowances(match);
+
     if (entry.role == Role::None || match.hasEnded) return Refuse("There is no such match, or it has ended.");
     if (entry.role == Role::Elsewhere)
       return Close({grpc::StatusCode::FAILED_PRECONDITION, "The match runs at another process.", entry.address});
     if (entry.role == Role::Host) {
-      if (match.host) match.host->GiveWay();
-      match.host = this;
-      match.absent.erase(0);
-    } else {
-      if (!who.place().empty()) _place = HashOf(who.place());
-      const auto before = std::find_if(match.guests.begin(), match.guests.end(),
-                                       [this](const auto& guest) { return guest.second->_place == _place; });
-      if (_returns && !_place.empty() && before != match.guests.end()) {
-        before->second->GiveWay();
-        match.guests.erase(before);
-      }
-      const auto isFull = [&] { return static_cast<int>(match.guests.size()) >= entry.guests; };
-      if (isFull()) FreeDuplicatePlace(match);
-      if (isFull()) {
-        return _returns ? Close({grpc::StatusCode::UNAVAILABLE, "The match is full at the moment."})
-                        : Refuse("The match is full.");
-      }
-      std::erase_if(match.absent, [&](const auto& absent) {
-        const bool isSameGuest = absent.first > 0 && !_place.empty() && absent.second.place == _place;
-        if (isSameGuest && !_returns) TellOthers(match, absent.first);  // the guest starts over instead of resuming
-        return isSameGuest;
-      });
-      _number = ++match.lastGuest;
-      match.guests[_number] = this;
+      JoinAsHost(match);
+    } else if (!JoinAsGuest(match, entry.guests)) {
+      return;
     }
+
     _hasJoined = true;
     if (_returns) _mayReturnUntil = Clock::now() + returnTimeout;
     Send({});
     for (const auto& [number, guest] : match.guests) {
       if (match.host && (match.host == this || guest == this)) Introduce(*match.host, *guest);
     }
+  }
+
+  // Removes allowances that are full again, because a new player gets the same.
+  static void RemoveFullAllowances(Match& match) {
+    constexpr std::chrono::duration<double> untilFull{MaxBytesAtOnce / MaxBytesPerSecond};
+    const Clock::time_point now = Clock::now();
+    std::erase_if(match.allowances, [&](const auto& allowance) { return now - allowance.second.at > untilFull; });
+  }
+
+  void JoinAsHost(Match& match) {
+    if (match.host) match.host->GiveWay();
+    match.host = this;
+    match.absent.erase(0);
+  }
+
+  // Returns false if the match is full. In that case, the stream has been closed.
+  bool JoinAsGuest(Match& match, int maxGuests) {
+    const std::string& place = _incoming.open().place();
+    if (!place.empty()) _place = HashOf(place);
+    if (_returns && !_place.empty()) ReplaceOldLink(match);
+
+    const auto isFull = [&] { return static_cast<int>(match.guests.size()) >= maxGuests; };
+    if (isFull()) FreeDuplicatePlace(match);
+    if (isFull()) {
+      if (_returns) {
+        Close({grpc::StatusCode::UNAVAILABLE, "The match is full at the moment."});
+      } else {
+        Refuse("The match is full.");
+      }
+      return false;
+    }
+
+    if (!_place.empty()) EndAbsence(match);
+    _number = ++match.lastGuest;
+    match.guests[_number] = this;
+    return true;
+  }
+
+  // Drops the guest's previous link if it hasn't ended yet.
+  void ReplaceOldLink(Match& match) {
+    const auto old = std::find_if(match.guests.begin(), match.guests.end(),
+                                  [this](const auto& guest) { return guest.second->_place == _place; });
+    if (old == match.guests.end()) return;
+    old->second->GiveWay();
+    match.guests.erase(old);
+  }
+
+  // Removes this guest from the absent players. If the guest starts over instead of resuming, tells the host that the
+  // earlier link is gone.
+  void EndAbsence(Match& match) {
+    const auto isThisGuest = [this](const auto& absent) { return absent.first > 0 && absent.second.place == _place; };
+    for (const auto& absent : match.absent) {
+      if (!_returns && isThisGuest(absent)) TellOthers(match, absent.first);
+    }
+    std::erase_if(match.absent, isThisGuest);
   }
 
   // Frees a place in a full match, if another player occupies two.
@@ -292,15 +341,19 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
 
   static void Introduce(Link& host, Link& guest) {
     if (guest._metAt == Clock::time_point()) guest._metAt = Clock::now();
-    Frame frame;
-    Rate(host, guest, *frame.mutable_open());
-    guest.Send(frame);
-    frame.set_peer(guest._number);
-    Rate(guest, host, *frame.mutable_open());
-    frame.mutable_open()->set_place(guest._place);
-    frame.mutable_open()->set_player(guest._player);
-    frame.mutable_open()->set_returns(std::exchange(guest._returns, true));
-    host.Send(std::move(frame));
+
+    Frame toGuest;
+    Rate(host, guest, *toGuest.mutable_open());
+    guest.Send(std::move(toGuest));
+
+    Frame toHost;
+    toHost.set_peer(guest._number);
+    Frame::Open& open = *toHost.mutable_open();
+    Rate(guest, host, open);
+    open.set_place(guest._place);
+    open.set_player(guest._player);
+    open.set_returns(std::exchange(guest._returns, true));
+    host.Send(std::move(toHost));
   }
 
   static void Rate(const Link& peer, const Link& receiver, Frame::Open& open) {
@@ -312,48 +365,61 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   void Forward() {
     if (_isOver || !IsWithinLimits()) return;
     _mayReturnUntil = {};
-    const bool isHost = _number == 0;
-    Link* to = _match->host;
-    if (isHost) {
-      const auto guest = _match->guests.find(_incoming.peer());
-      to = guest == _match->guests.end() ? nullptr : guest->second;
-    }
     if (_incoming.has_closed()) {
-      const std::string reason(CutReason(_incoming.closed().reason()));
-      if (!isHost) {
-        Leave(reason);
-        return Close(grpc::Status::OK);
-      }
-      if (!to) return;
-      to->SendClosed(0, reason);  // the host removes the guest
-      to->Close(grpc::Status::OK);
-    } else if (_incoming.has_data() && to) {
-      _incoming.set_peer(isHost ? 0 : _number);
-      to->Send(std::move(_incoming));
-      _incoming.Clear();
+      HandleClosed(std::string(CutReason(_incoming.closed().reason())));
     } else if (!_incoming.has_data()) {
       Refuse("A frame had neither data nor a reason to close.");
+    } else if (Link* const receiver = Receiver()) {
+      _incoming.set_peer(_number);
+      receiver->Send(std::move(_incoming));
+      _incoming.Clear();
+    }
+  }
+
+  // Returns the link to which the incoming frame is addressed, or null if that player isn't connected.
+  Link* Receiver() const {
+    const bool isHost = _number == 0;
+    if (!isHost) return _match->host;
+    const auto guest = _match->guests.find(_incoming.peer());
+    return guest == _match->guests.end() ? nullptr : guest->second;
+  }
+
+  // A guest leaves the match with a Closed frame, and the host removes a guest with it.
+  void HandleClosed(const std::string& reason) {
+    const bool isHost = _number == 0;
+    if (!isHost) {
+      Leave(reason);
+      Close(grpc::Status::OK);
+    } else if (Link* const guest = Receiver()) {
+      guest->SendClosed(0, reason);
+      guest->Close(grpc::Status::OK);
     }
   }
 
   bool IsWithinLimits() {
     const Clock::time_point now = Clock::now();
-    const size_t size = std::max(_incoming.data().size(), MinBytesCounted);
-    Match::Allowance& own = _match->allowances[Sender()];
-    const double seconds = std::chrono::duration<double>(now - std::exchange(own.at, now)).count();
-    own.bytes = std::min(own.bytes + seconds * MaxBytesPerSecond, MaxBytesAtOnce) - static_cast<double>(size);
-    // It isn't the player's fault if frames piled up while this process was stalled.
-    if (_relay.WasStalled()) own.bytes = std::max(own.bytes, 0.0);
     if (now - _lastFrame >= idleTimeout) _activeSince = now;
     _lastFrame = now;
-    if (own.bytes >= 0 && size <= MaxMessageBytes) return true;
+
+    const size_t size = std::max(_incoming.data().size(), MinBytesCounted);
+    Match::Allowance& allowance = _match->allowances[Sender()];
+    const double elapsedInS = std::chrono::duration<double>(now - allowance.at).count();
+    allowance.at = now;
+    allowance.bytes =
+        std::min(allowance.bytes + elapsedInS * MaxBytesPerSecond, MaxBytesAtOnce) - static_cast<double>(size);
+    // It isn't the player's fault if frames piled up while this process was stalled.
+    if (_relay.WasStalled()) allowance.bytes = std::max(allowance.bytes, 0.0);
+    if (allowance.bytes >= 0 && size <= MaxMessageBytes) return true;
     Close({grpc::StatusCode::RESOURCE_EXHAUSTED, "Your device sent too much."});
     return false;
   }
 
   // Returns whose allowance this link uses. A host's own relay doesn't know its guests' accounts, so it uses their
   // addresses.
-  std::string Sender() const { return _number == 0 ? "" : _player.empty() ? _home.first : _player; }
+  std::string Sender() const {
+    if (_number == 0) return "";
+    return _player.empty() ? _home.first : _player;
+  }
 
   // Ends the stream but not the match: the device will reconnect, to another process if necessary.
   void GoOn(const char* reason = "The match continues at another process.") {
@@ -375,8 +441,11 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     const Clock::time_point now = Clock::now();
     const bool hasLonger = _relay.WasStalled(_lastFrame) || now < _mayReturnUntil;
     const bool isKnownAgain = _number == 0 || !_place.empty();
-    if (!_status.ok() || (!hasLonger && !isKnownAgain)) return Leave();
-    if (!std::exchange(_hasJoined, false)) return;
+    const bool mayReturn = _status.ok() && (hasLonger || isKnownAgain);
+    if (!mayReturn) return Leave();
+
+    if (!_hasJoined) return;
+    _hasJoined = false;
     if (!hasLonger) _match->absent[_number] = {_place, now};
     _match->guests.erase(_number);
     if (_number > 0) return;
@@ -385,7 +454,8 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   }
 
   void Leave(const std::string& reason = "The player is no longer connected.") {
-    if (!std::exchange(_hasJoined, false)) return;
+    if (!_hasJoined) return;
+    _hasJoined = false;
     _match->guests.erase(_number);
     if (_number == 0) _match->host = nullptr;
     TellOthers(*_match, _number, reason);
@@ -468,7 +538,8 @@ grpc::ServerBidiReactor<Frame, Frame>* RelayService::Carry(grpc::CallbackServerC
   auto* const link = new Link(*this, *context, home);  // deletes itself when it is over
   _silent[link] = Clock::now();
   _links.insert(link);
-  if (++home.second.links > _bounds.linksPerAddress) link->Cancel();
+  ++home.second.links;
+  if (home.second.links > _bounds.linksPerAddress) link->Cancel();
   return link;
 }
 
@@ -476,8 +547,10 @@ grpc::ServerBidiReactor<Frame, Frame>* RelayService::Carry(grpc::CallbackServerC
 // After a suspension, that is no longer true for players who have sent frames since the backlog was read.
 bool RelayService::WasStalled(Clock::time_point lastFrame) const {
   const Clock::time_point now = Clock::now(), resumedAt = _resumedAt;
-  return _isInterrupted || now - _lastCheck.load() > stallThreshold ||
-         (now - resumedAt < returnTimeout && lastFrame < resumedAt + stallThreshold);
+  const bool isStalled = now - _lastCheck.load() > stallThreshold;
+  const bool hasJustResumed = now - resumedAt < returnTimeout;
+  const bool hasSentSince = lastFrame >= resumedAt + stallThreshold;
+  return _isInterrupted || isStalled || (hasJustResumed && !hasSentSince);
 }
 
 void RelayService::Watch() {
@@ -501,28 +574,41 @@ void RelayService::CheckTimeouts(Clock::time_point now) {
     for (const auto& [number, guest] : match->guests) {
       if (match->host && guest->HasPlayed(now)) _played[{id, match->host->Player(), guest->Player()}] = match;
     }
-    std::erase_if(match->absent, [&](const auto& player) {
-      const bool isHost = player.first == 0;
-      const Clock::duration timeout = _redirectsPlayers ? absenceTimeoutElsewhere : absenceTimeout;
-      const bool hasGone = now - player.second.since > timeout && (isHost || match->host);
-      if (hasGone) Link::TellOthers(*match, player.first);
-      return hasGone;
-    });
+    EndLongAbsences(*match, now);
     if (_redirectsPlayers && !match->absent.empty()) _maybeMoved.insert(id);
-    const Clock::duration withoutHost = match->host ? Clock::duration() : now - match->withoutHostSince;
-    if (withoutHost > hostTimeout) match->hasEnded = true;
-    if (match->hasEnded) {
-      _ended.insert(id);
-      for (const auto& [number, guest] : match->guests) {
-        guest->SendClosed(0, "The host did not connect in time.");
-        guest->Close(grpc::Status::OK);
-      }
-    } else if (withoutHost > hostReturnTimeout && !match->absent.contains(0)) {
-      std::erase_if(match->guests, [](const auto& guest) { return guest.second->RedirectToHost(); });
-    }
+    CheckHost(*match, now);
+    if (match->hasEnded) _ended.insert(id);
   }
   if (_redirectsPlayers) std::erase_if(_matches, [](const auto& entry) { return Link::RedirectPlayers(entry.second); });
   if (!_ended.empty() || !_played.empty() || !_maybeMoved.empty()) _wakeUp.notify_all();
+}
+
+// Tells the others about players who haven't returned in time. Only the host is told about missing guests, so that has
+// to wait while the host is missing, too.
+void RelayService::EndLongAbsences(Match& match, Clock::time_point now) const {
+  const Clock::duration timeout = _redirectsPlayers ? absenceTimeoutElsewhere : absenceTimeout;
+  const auto hasGone = [&](const auto& absent) {
+    const bool isHost = absent.first == 0;
+    return now - absent.second.since > timeout && (isHost || match.host);
+  };
+  for (const auto& absent : match.absent) {
+    if (hasGone(absent)) Link::TellOthers(match, absent.first);
+  }
+  std::erase_if(match.absent, hasGone);
+}
+
+// Ends the match if the host has been away for too long. Before that, sends guests to look for the host elsewhere.
+void RelayService::CheckHost(Match& match, Clock::time_point now) {
+  const Clock::duration withoutHost = match.host ? Clock::duration() : now - match.withoutHostSince;
+  if (withoutHost > hostTimeout) match.hasEnded = true;
+  if (match.hasEnded) {
+    for (const auto& [number, guest] : match.guests) {
+      guest->SendClosed(0, "The host did not connect in time.");
+      guest->Close(grpc::Status::OK);
+    }
+  } else if (withoutHost > hostReturnTimeout && !match.absent.contains(0)) {
+    std::erase_if(match.guests, [](const auto& guest) { return guest.second->RedirectToHost(); });
+  }
 }
 
 // Runs on its own thread, because calls to the guest list may block.
@@ -536,29 +622,28 @@ void RelayService::QueryGuestList() {
       _callers.pop_front();
       lock.unlock();
       caller->Admit();
-      lock.lock();
-      continue;
-    }
-    if (!_maybeMoved.empty()) {
+    } else if (!_maybeMoved.empty()) {
       const std::string id = _maybeMoved.extract(_maybeMoved.begin()).value();
       lock.unlock();
       Follow(id);
-      lock.lock();
-      continue;
-    }
-    const std::string id = _ended.extract(_ended.begin()).value();
-    lock.unlock();
-    bool isRemoved = true;
-    try {
-      _guestList.Remove(id);
-    } catch (...) {
-      isRemoved = false;  // the match stays closed, and CheckTimeouts() tries again
+    } else {
+      const std::string id = _ended.extract(_ended.begin()).value();
+      lock.unlock();
+      RemoveEnded(id);
     }
     lock.lock();
-    if (!isRemoved) continue;
-    _matches.erase(id);
-    _ended.erase(id);  // CheckTimeouts() may have added it again in the meantime
   }
+}
+
+void RelayService::RemoveEnded(const std::string& id) {
+  try {
+    _guestList.Remove(id);
+  } catch (...) {
+    return;  // the match stays closed, and CheckTimeouts() tries again
+  }
+  const std::lock_guard lock(_mutex);
+  _matches.erase(id);
+  _ended.erase(id);  // CheckTimeouts() may have added it again in the meantime
 }
 
 // If the missing player has reconnected to another process, sends the others there, too.

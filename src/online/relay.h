@@ -75,8 +75,11 @@ class RelayService final : public Relay::CallbackService {
   };
   void Watch();
   void CheckTimeouts(Clock::time_point now);
+  void EndLongAbsences(Match& match, Clock::time_point now) const;
+  static void CheckHost(Match& match, Clock::time_point now);
   void QueryGuestList();
   void Follow(const std::string& id);
+  void RemoveEnded(const std::string& id);
   void RecordMatches();
   bool WasStalled(Clock::time_point lastFrame = {}) const;
 

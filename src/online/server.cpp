@@ -24,7 +24,8 @@ static std::string AddressText(const sockaddr_storage& address, bool withPort) {
   getnameinfo(reinterpret_cast<const sockaddr*>(&address), sizeof(address), host, sizeof(host), port, sizeof(port),
               NI_NUMERICHOST | NI_NUMERICSERV);
   if (!withPort) return host;
-  return address.ss_family == AF_INET6 ? "[" + std::string(host) + "]:" + port : std::string(host) + ":" + port;
+  const bool isIpv6 = address.ss_family == AF_INET6;
+  return (isIpv6 ? "[" + std::string(host) + "]" : host) + ":" + port;
 }
 
 static sockaddr_storage LocalAddressOf(int socket) {
@@ -36,7 +37,8 @@ static sockaddr_storage LocalAddressOf(int socket) {
 
 // Returns the listening socket, or -1 with the reason in errno.
 static int ListenAt(const addrinfo& place) {
-  const int listener = ::socket(place.ai_family, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0), on = 1, off = 0;
+  const int on = 1, off = 0;
+  const int listener = ::socket(place.ai_family, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0);
   ::setsockopt(listener, IPPROTO_IPV6, IPV6_V6ONLY, &off, sizeof(off));
   // Not SO_REUSEPORT: a second service must notice that the port is taken.
   ::setsockopt(listener, SOL_SOCKET, SO_REUSEADDR, &on, sizeof(on));
@@ -47,25 +49,35 @@ static int ListenAt(const addrinfo& place) {
   return -1;
 }
 
+// Like ListenAt(), but retries while the port is taken, because the previous process may be about to release it.
+static int ListenOnceFree(const addrinfo& place) {
+  constexpr int pauseInMs = 20, maxTries = 75;
+  int listener = -1;
+  for (int i = 0; i < maxTries; ++i) {
+    listener = ListenAt(place);
+    if (listener >= 0 || errno != EADDRINUSE) break;
+    ::poll(nullptr, 0, pauseInMs);
+  }
+  return listener;
+}
+
 Door::Door(const std::string& listen, int connectionsPerAddress, std::string proxy)
     : _connectionsPerAddress(connectionsPerAddress), _proxy(std::move(proxy)) {
   const size_t colon = listen.rfind(':');
   if (colon == std::string::npos) throw std::runtime_error("\"" + listen + "\" is not an address with a port");
   std::string host = listen.substr(0, colon);
+  const std::string port = listen.substr(colon + 1);
   if (host.starts_with('[') && host.ends_with(']')) host = host.substr(1, host.size() - 2);
   if (host == "::" && ::access("/proc/net/if_inet6", F_OK) != 0) host = "0.0.0.0";  // the system has no IPv6
+
   addrinfo hints{};
   hints.ai_socktype = SOCK_STREAM;
   hints.ai_flags = AI_PASSIVE;
   addrinfo* found = nullptr;
-  if (const int fault =
-          getaddrinfo(host.empty() ? nullptr : host.c_str(), listen.c_str() + colon + 1, &hints, &found)) {
-    throw std::runtime_error("cannot listen at " + listen + ": " + gai_strerror(fault));
-  }
-  // Retries, because the previous process may be about to release the port.
-  constexpr int pauseInMs = 20, maxTries = 75;
-  for (int i = 0; i < maxTries && (_listener = ListenAt(*found)) < 0 && errno == EADDRINUSE; ++i)
-    ::poll(nullptr, 0, pauseInMs);
+  const int fault = getaddrinfo(host.empty() ? nullptr : host.c_str(), port.c_str(), &hints, &found);
+  if (fault != 0) throw std::runtime_error("cannot listen at " + listen + ": " + gai_strerror(fault));
+
+  _listener = ListenOnceFree(*found);
   const std::string reason = std::strerror(errno);
   freeaddrinfo(found);
   if (_listener < 0) throw std::runtime_error("cannot listen at " + listen + ": " + reason);
@@ -90,10 +102,12 @@ static uint64_t IdentityOf(int connection) {
   return ::fstat(connection, &status) == 0 && S_ISSOCK(status.st_mode) ? status.st_ino : 0;
 }
 
+bool Door::Guest::HasLeft() const { return IdentityOf(connection) != identity; }
+
 bool Door::HasRoomFor(const std::string& address) {
   std::vector<Guest>& guests = _guests[address];
   if (static_cast<int>(guests.size()) < _connectionsPerAddress) return true;
-  std::erase_if(guests, [](const Guest& guest) { return IdentityOf(guest.connection) != guest.identity; });
+  std::erase_if(guests, [](const Guest& guest) { return guest.HasLeft(); });
   return static_cast<int>(guests.size()) < _connectionsPerAddress;
 }
 
@@ -108,24 +122,29 @@ void Door::Listen() {
     const int connection =
         ::accept4(_listener, reinterpret_cast<sockaddr*>(&from), &length, SOCK_CLOEXEC | SOCK_NONBLOCK);
     if (connection < 0) {
-      if (errno == EMFILE || errno == ENFILE || errno == ENOBUFS || errno == ENOMEM)
-        ::poll(nullptr, 0, waitInMs);  // waits until other connections are closed
+      const bool lacksResources = errno == EMFILE || errno == ENFILE || errno == ENOBUFS || errno == ENOMEM;
+      if (lacksResources) ::poll(nullptr, 0, waitInMs);  // waits until other connections are closed
       continue;
     }
+
     const std::string address = ClientAddressOf(AddressText(from, false));
-    if (address != _proxy && !HasRoomFor(address)) {
-      ++_refusals;
-      Log("No more than " + std::to_string(_connectionsPerAddress) + " connections from " + address + " are allowed.");
-      ::close(connection);
-      continue;
+    if (address != _proxy) {
+      if (!HasRoomFor(address)) {
+        ++_refusals;
+        Log("No more than " + std::to_string(_connectionsPerAddress) + " connections from " + address +
+            " are allowed.");
+        ::close(connection);
+        continue;
+      }
+      _guests[address].push_back({connection, IdentityOf(connection)});
     }
-    if (address != _proxy) _guests[address].push_back({connection, IdentityOf(connection)});
     if (_guests.size() > maxAddresses) {
       std::erase_if(_guests, [](const auto& entry) {
         return std::all_of(entry.second.begin(), entry.second.end(),
-                           [](const Guest& guest) { return IdentityOf(guest.connection) != guest.identity; });
+                           [](const Guest& guest) { return guest.HasLeft(); });
       });
     }
+
     const int on = 1;
     ::setsockopt(connection, IPPROTO_TCP, TCP_NODELAY, &on, sizeof(on));
     _enter(_listener, connection);
@@ -134,15 +153,18 @@ void Door::Listen() {
 
 static std::shared_ptr<grpc::ServerCredentials> CredentialsOf(const Settings& settings, const Door& door) {
   const bool isBehindProxy = !settings.proxy.empty();  // the proxy handles TLS
-  if (settings.certificate.empty() || isBehindProxy) {
-    if (!door.IsOnThisMachine())
+  const bool isEncrypted = !settings.certificate.empty() && !isBehindProxy;
+  if (!isEncrypted) {
+    if (door.IsOnThisMachine()) return grpc::InsecureServerCredentials();
+    if (isBehindProxy) {
       throw std::runtime_error(
-          isBehindProxy
-              ? "Behind a proxy, the service may only listen on this machine. Set \"listen\" to \"127.0.0.1:7710\"."
-              : "Without a certificate, the service may only listen on this machine. Set \"certificate\" and "
-                "\"privateKey\".");
-    return grpc::InsecureServerCredentials();
+          "Behind a proxy, the service may only listen on this machine. Set \"listen\" to \"127.0.0.1:7710\".");
+    }
+    throw std::runtime_error(
+        "Without a certificate, the service may only listen on this machine. Set \"certificate\" and "
+        "\"privateKey\".");
   }
+
   grpc::SslServerCredentialsOptions options;
   const Certificate certificate = Certificate::Read(settings.certificate, settings.privateKey);
   options.pem_key_cert_pairs.push_back({certificate.key, certificate.certificate});
@@ -174,20 +196,9 @@ void Server::Check(Settings settings) {
   OperatorValues(settings.values).Check();
 }
 
-Server::Server(const Settings& settings)
-    : _door(settings.listen, settings.connectionsPerAddress, settings.proxy),
-      _desk(settings),
-      _relay(_allocations, {settings.connectionsPerAddress, settings.matchCountsAfterInS, settings.proxy}) {
-  AllowManyFiles();
-  // Silences gRPC and protobuf, which only log clients that speak another protocol or send invalid text.
-  gpr_set_log_function([](gpr_log_func_args*) {});
-  google::protobuf::SetLogHandler(nullptr);
-  // A service that listens on all interfaces doesn't know its public address. Players then keep using the address that
-  // they know.
-  _allocations.SetAddress(settings.publicAddress.empty() && !_door.ListensEverywhere() ? _door.Address()
-                                                                                       : settings.publicAddress);
-  grpc::ServerBuilder builder;
-  constexpr int second = 1000, maxCallSize = MaxMessageBytes + 44 * 1024;  // with room for the frame around the message
+static void SetLimits(grpc::ServerBuilder& builder) {
+  constexpr int second = 1000;
+  constexpr int maxCallSize = MaxMessageBytes + 44 * 1024;  // with room for the frame around the message
   builder.SetMaxReceiveMessageSize(maxCallSize);
   builder.AddChannelArgument(GRPC_ARG_SERVER_HANDSHAKE_TIMEOUT_MS, 10 * second);
   builder.AddChannelArgument(GRPC_ARG_MAX_CONNECTION_IDLE_MS, 300 * second);
@@ -198,6 +209,25 @@ Server::Server(const Settings& settings)
   builder.AddChannelArgument(GRPC_ARG_ALLOW_REUSEPORT, 0);
   // The game never compresses its messages, and a few compressed bytes could expand until the memory is full.
   builder.AddChannelArgument(GRPC_ARG_ENABLE_PER_MESSAGE_DECOMPRESSION, 0);
+}
+
+Server::Server(const Settings& settings)
+    : _door(settings.listen, settings.connectionsPerAddress, settings.proxy),
+      _desk(settings),
+      _relay(_allocations, {settings.connectionsPerAddress, settings.matchCountsAfterInS, settings.proxy}) {
+  AllowManyFiles();
+  // Silences gRPC and protobuf, which only log clients that speak another protocol or send invalid text.
+  gpr_set_log_function([](gpr_log_func_args*) {});
+  google::protobuf::SetLogHandler(nullptr);
+
+  // A service that listens on all interfaces doesn't know its public address. Players then keep using the address that
+  // they know.
+  std::string publicAddress = settings.publicAddress;
+  if (publicAddress.empty() && !_door.ListensEverywhere()) publicAddress = _door.Address();
+  _allocations.SetAddress(publicAddress);
+
+  grpc::ServerBuilder builder;
+  SetLimits(builder);
   for (grpc::Service* const service :
        std::initializer_list<grpc::Service*>{&_players, &_boards, &_lobbies, &_allocations, &_relay, &_matchmaker}) {
     builder.RegisterService(service);
@@ -206,6 +236,7 @@ Server::Server(const Settings& settings)
       grpc::ServerBuilder::experimental_type::ExternalConnectionType::FROM_FD, CredentialsOf(settings, _door));
   _server = builder.BuildAndStart();
   if (!_server) throw std::runtime_error(UselessCertificate);
+
   _door.Open([this](int listener, int connection) {
     grpc::experimental::ExternalConnectionAcceptor::NewConnectionParameters parameters;
     parameters.listener_fd = listener;
@@ -234,27 +265,31 @@ Server::~Server() {
   }
 }
 
-// Returns the address that players should use. If the service listens on all interfaces, that is the first address that
-// other machines can reach. The system lists IPv4 addresses first.
+// Returns the first address at which other machines can reach this one. The system lists IPv4 addresses first.
+static std::string HostForOthers() {
+  std::string host = "127.0.0.1";
+  ifaddrs* all = nullptr;
+  if (::getifaddrs(&all) != 0) return host;
+  for (const ifaddrs* one = all; one; one = one->ifa_next) {
+    const sa_family_t family = one->ifa_addr ? one->ifa_addr->sa_family : AF_UNSPEC;
+    const bool isLoopback = one->ifa_flags & IFF_LOOPBACK;
+    if ((family != AF_INET && family != AF_INET6) || isLoopback) continue;
+    sockaddr_storage address{};
+    std::memcpy(&address, one->ifa_addr, family == AF_INET ? sizeof(sockaddr_in) : sizeof(sockaddr_in6));
+    const std::string name = AddressText(address, true);
+    if (name.starts_with("[fe80:")) continue;  // link-local, so only valid within one network
+    host = name.substr(0, name.rfind(':'));
+    break;
+  }
+  ::freeifaddrs(all);
+  return host;
+}
+
 std::string Server::AddressForPlayers() const {
   if (!_desk.settings.publicAddress.empty()) return _desk.settings.publicAddress;
   if (!_door.ListensEverywhere()) return Address();
-  std::string host = "127.0.0.1";
-  ifaddrs* all = nullptr;
-  if (::getifaddrs(&all) == 0) {
-    for (const ifaddrs* one = all; one; one = one->ifa_next) {
-      const sa_family_t family = one->ifa_addr ? one->ifa_addr->sa_family : AF_UNSPEC;
-      if ((family != AF_INET && family != AF_INET6) || (one->ifa_flags & IFF_LOOPBACK)) continue;
-      sockaddr_storage address{};
-      std::memcpy(&address, one->ifa_addr, family == AF_INET ? sizeof(sockaddr_in) : sizeof(sockaddr_in6));
-      const std::string name = AddressText(address, true);
-      if (name.starts_with("[fe80:")) continue;  // link-local, so only valid within one network
-      host = name.substr(0, name.rfind(':'));
-      break;
-    }
-    ::freeifaddrs(all);
-  }
-  return host + Address().substr(Address().rfind(':'));
+  const std::string port = Address().substr(Address().rfind(':'));
+  return HostForOthers() + port;
 }
 
 void Server::Drain(std::chrono::seconds timeout) {
@@ -284,7 +319,8 @@ void Server::RunHousekeeping() {
       _allocations.Keep(_relay.Matches());
       _desk.records.RemoveExpired();
       if (round % forgetsEvery == 0) _desk.RemoveInactivePlayers();
-      if (++round % reportsEvery == 0) Report();
+      ++round;
+      if (round % reportsEvery == 0) Report();
     } catch (const soci::soci_error& error) {
       Log("The regular update of the database failed and will be repeated: " + error.get_error_message());
     } catch (const std::exception& exception) {

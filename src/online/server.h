@@ -34,6 +34,7 @@ class Door {
   struct Guest {
     int connection;
     uint64_t identity;  // inode of the socket, because its descriptor may have been reused
+    bool HasLeft() const;
   };
   void Listen();
   bool HasRoomFor(const std::string& address);

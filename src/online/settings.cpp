@@ -22,11 +22,18 @@ static nlohmann::json ReadJson(const std::filesystem::path& file) {
   try {
     return nlohmann::json::parse(text, nullptr, true, true);
   } catch (const nlohmann::json::parse_error& error) {
-    const auto mistake =
-        text.begin() + static_cast<std::ptrdiff_t>(std::clamp<size_t>(error.byte, 1, text.size() + 1) - 1);
-    throw std::runtime_error(file.string() + ":" + std::to_string(1 + std::count(text.begin(), mistake, '\n')) +
-                             ": this is not valid JSON");
+    const size_t position = std::clamp<size_t>(error.byte, 1, text.size() + 1) - 1;
+    const auto line = 1 + std::count(text.begin(), text.begin() + static_cast<std::ptrdiff_t>(position), '\n');
+    throw std::runtime_error(file.string() + ":" + std::to_string(line) + ": this is not valid JSON");
   }
+}
+
+static void WarnIfPublic(const std::filesystem::path& secret) {
+  std::error_code missing;
+  const std::filesystem::perms allowed = std::filesystem::status(secret, missing).permissions();
+  if (missing) return;
+  const bool isPublic = (allowed & std::filesystem::perms::others_read) != std::filesystem::perms::none;
+  if (isPublic) Log("All users of this machine can read the secrets in " + secret.string() + ".");
 }
 
 Settings Settings::Read(const std::filesystem::path& file) {
@@ -68,17 +75,16 @@ Settings Settings::Read(const std::filesystem::path& file) {
     else
       throw std::runtime_error(file.string() + ": there is no setting \"" + name + "\"");
   }
+
   const std::filesystem::path folder = file.parent_path();
   for (std::string* const path : {&settings.certificate, &settings.privateKey, &settings.values}) {
     if (!path->empty()) *path = (folder / *path).string();
   }
+
   const bool hasSecrets = !settings.serversKey.empty() || settings.database.starts_with("postgresql://");
-  for (const std::filesystem::path& secret : {hasSecrets ? file : "", std::filesystem::path(settings.privateKey)}) {
-    std::error_code missing;
-    const std::filesystem::perms allowed = std::filesystem::status(secret, missing).permissions();
-    if (!missing && (allowed & std::filesystem::perms::others_read) != std::filesystem::perms::none)
-      Log("All users of this machine can read the secrets in " + secret.string() + ".");
-  }
+  if (hasSecrets) WarnIfPublic(file);
+  if (!settings.privateKey.empty()) WarnIfPublic(settings.privateKey);
+
   const std::string sqlite = "sqlite3://";
   if (settings.database.starts_with(sqlite))
     settings.database = sqlite + (folder / settings.database.substr(sqlite.size())).string();
@@ -88,6 +94,15 @@ Settings Settings::Read(const std::filesystem::path& file) {
 static std::atomic<const char*> mark = "";
 
 void SetLogPrefix(const char* newMark) { mark = newMark; }
+
+static std::string LocalTime() {
+  const std::time_t now = std::time(nullptr);
+  std::tm local{};
+  localtime_r(&now, &local);
+  char text[32];
+  std::strftime(text, sizeof(text), "%F %T", &local);
+  return text;
+}
 
 // Logs only a few lines of each kind per ten minutes and counts the others, so that a recurring error can't flood the
 // log. Lines are of the same kind if they match up to the first digit or colon.
@@ -101,23 +116,21 @@ void Log(const std::string& text) {
   };
   static std::mutex mutex;
   static std::map<std::string, Kind> kinds;
+
   const std::lock_guard lock(mutex);
   const Clock::time_point now = Clock::now();
   Kind& kind = kinds[text.substr(0, text.find_first_of("0123456789:"))];
   std::string line = text;
   if (now - kind.since >= period) {
-    if (kind.lines > maxInPeriod)
-      line += "  (and " + std::to_string(kind.lines - maxInPeriod) + " similar lines before)";
+    const int unlogged = kind.lines - maxInPeriod;
+    if (unlogged > 0) line += "  (and " + std::to_string(unlogged) + " similar lines before)";
     kind = {now, 0};
   }
-  if (++kind.lines > maxInPeriod) return;
-  const std::time_t date = std::time(nullptr);
-  std::tm local{};
-  localtime_r(&date, &local);
-  char time[32];
-  std::strftime(time, sizeof(time), "%F %T", &local);
+  ++kind.lines;
+  if (kind.lines > maxInPeriod) return;
+
   std::replace_if(line.begin(), line.end(), [](unsigned char c) { return c < ' '; }, ' ');
-  std::fprintf(stderr, "%s  %s%s\n", time, mark.load(), line.c_str());
+  std::fprintf(stderr, "%s  %s%s\n", LocalTime().c_str(), mark.load(), line.c_str());
 }
 
 namespace {
@@ -134,7 +147,9 @@ class LineReader {
   reference operator*() const { return *_at; }
   LineReader& operator++() {
     // Counts a line only at the next step, because the parser reads one character past a number.
-    *_line += std::exchange(_isNext, *_at++ == '\n');
+    if (_isNext) ++*_line;
+    _isNext = *_at == '\n';
+    ++_at;
     return *this;
   }
   bool operator==(const LineReader& other) const { return _at == other._at; }

@@ -9,21 +9,26 @@ namespace warfleet::network {
 constexpr float ResendAfterInS = 3;
 
 void NetCourse::Sample(float value, float tolerance, double now) {
+  constexpr float toleratedChange = 0.1f;  // fraction by which a steady growth may change
   const float interval = static_cast<float>(now - _lastTime);
   if (interval <= 0) return;
+
   const float growth = (value - _lastValue) / interval;
   const bool stands = value == _lastValue;
   // The value grows in physics steps, and the number of steps between two samples varies.
   const float average = (growth * interval + _lastGrowth * _lastInterval) / (interval + _lastInterval);
   const float unevenness = static_cast<float>(Object().GetScene().GetClock().StepLength()) / interval;
-  const bool isSteady = std::abs(growth - _lastGrowth) <= (0.1f + unevenness) * std::abs(average);
+  const bool isSteady = std::abs(growth - _lastGrowth) <= (toleratedChange + unevenness) * std::abs(average);
   _lastValue = value;
   _lastGrowth = growth;
   _lastInterval = interval;
   _lastTime = now;
+
   const float guestValue = _course.value + _course.perSecond * static_cast<float>(now - _since);
   const bool isRecent = _course.perSecond == 0 || now - _since < ResendAfterInS;
-  if (stands ? _course == Course{value, 0} : isRecent && std::abs(value - guestValue) <= tolerance) return;
+  const bool isCloseEnough = isRecent && std::abs(value - guestValue) <= tolerance;
+  const bool isExact = _course == Course{value, 0};
+  if (stands ? isExact : isCloseEnough) return;
   _course = {value, isSteady && !stands ? average : 0};
   _since = now;
   Wait();
@@ -68,27 +73,39 @@ void NetPlace::Begin(Vector2 velocity) {
   _toCatchUp = {};
 }
 
+// Returns where the object is on the guest's device, `time` seconds after the last message about it.
+Vector2 NetPlace::GuestPosition(float time) const {
+  const float fall = _body->kind == Rigidbody::Kind::Dynamic ? Gravity * _body->gravityScale * time : 0;
+  return _known.at + _known.velocity * time - Vector2{0, fall * time / 2};
+}
+
+bool NetPlace::IsFacingKnown(const Flight& present) const {
+  constexpr float toleranceInDegrees = 6;
+  if (_turnsItself) return true;
+  const float difference = std::remainder(present.turn - _known.turn, 360.0f);
+  return std::abs(difference) <= toleranceInDegrees && present.isMirrored == _known.isMirrored;
+}
+
 void NetPlace::Sample(Vector2 velocity) {
-  constexpr float toleranceInM = 0.08f, toleranceInDegrees = 6;
+  constexpr float toleranceInM = 0.08f;
   constexpr float farthestInM = 320;  // out of sight, and close to the largest coordinate that can be sent
   const Flight present = Present(velocity);
   if (std::max(std::abs(present.at.x), std::abs(present.at.y)) > farthestInM) return;
-  const float time = static_cast<float>(Now() - _since);
-  const float fall = _body->kind == Rigidbody::Kind::Dynamic ? Gravity * _body->gravityScale * time : 0;
-  const Vector2 guestPosition = _known.at + _known.velocity * time - Vector2{0, fall * time / 2};
+
   // The object started at some moment within a frame, and the guest doesn't know when.
   constexpr float lengthOfFrameInS = 0.03f;
-  const float tolerance = toleranceInM + (std::exchange(_isNew, false) ? lengthOfFrameInS * velocity.Length() : 0);
-  const bool isPlaced = (present.at - guestPosition).SquaredLength() <= tolerance * tolerance;
+  const bool wasNew = std::exchange(_isNew, false);
+  const float tolerance = toleranceInM + (wasNew ? lengthOfFrameInS * velocity.Length() : 0);
+  const float time = static_cast<float>(Now() - _since);
+  const bool isPlaced = (present.at - GuestPosition(time)).SquaredLength() <= tolerance * tolerance;
   if (isPlaced && tolerance > toleranceInM) {
     SetKnown(present);
     return;
   }
-  const bool isTurned =
-      _turnsItself || (std::abs(std::remainder(present.turn - _known.turn, 360.0f)) <= toleranceInDegrees &&
-                       present.isMirrored == _known.isMirrored);
+
+  const bool wasKnown = std::exchange(_isKnown, true);
   const bool isRecent = velocity == Vector2{} || time < ResendAfterInS;
-  if (std::exchange(_isKnown, true) && isPlaced && isTurned && isRecent) return;
+  if (wasKnown && isPlaced && isRecent && IsFacingKnown(present)) return;
   SetKnown(present);
   Wait();
 }
@@ -121,8 +138,10 @@ void NetPlace::Receive(Reader& reader) {
     _known.turn = facing >= TurnFlag ? reader.Byte() / TurnStepsPerDegree : 0;
     if (_known.isMirrored != _object->mirrored) _face(_known.isMirrored);
   }
+
   _toCatchUp = _known.at - _object->WorldPosition();
-  if (std::exchange(_isKnown, true) && _toCatchUp.SquaredLength() < furthestInM * furthestInM) return;
+  const bool wasKnown = std::exchange(_isKnown, true);
+  if (wasKnown && _toCatchUp.SquaredLength() < furthestInM * furthestInM) return;
   _object->SetWorldPosition(_known.at);
   if (!_turnsItself) _object->turn = _known.turn;
   _toCatchUp = {};

@@ -58,6 +58,8 @@ class NetPlace final : public Member {
   };
   double Now() const;
   Flight Present(Vector2 velocity) const;
+  Vector2 GuestPosition(float time) const;
+  bool IsFacingKnown(const Flight& present) const;
   void SetKnown(const Flight& flight);
 
   SceneObject* const _object;

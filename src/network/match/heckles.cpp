@@ -73,7 +73,11 @@ void HecklePanel::Initialise(const data::DataProvider& data, battle::BattleView&
     if (!mayOpen.IsMatch()) panel->Hide();
   });
   GameObject().SetActive(data.GetSettingsManager().HecklesAllowed());
-  const std::vector<int> chosen = data.GetGameModel().PlayerLoadout->CurrentHeckles.value_or(std::vector<int>());
+  InitialiseButtons(send);
+}
+
+void HecklePanel::InitialiseButtons(const std::function<void(int)>& send) {
+  const std::vector<int> chosen = _data->GetGameModel().PlayerLoadout->CurrentHeckles.value_or(std::vector<int>());
   for (size_t i = 0; i < buttons.size(); ++i) {
     ui::Button& button = *buttons[i];
     button.GameObject().SetActive(i < chosen.size());
@@ -151,38 +155,45 @@ MatchTunnel::MatchTunnel(NetworkObject& object, Match& match, MatchScore& score,
       _results(*this,
                [this, &match](bool isOnLeft, int aircraft, int ships, int cruisers, int buildings, int aircraftValue,
                               int shipsValue, int cruiserValue, int buildingsValue) {
-                 if (SideOf(isOnLeft) != match.GetBattle().Mine().GetFaction()) return;
-                 const int counts[] = {aircraft, ships, cruisers, buildings},
-                           values[] = {aircraftValue, shipsValue, cruiserValue, buildingsValue};
-                 const bool isSound = std::all_of(std::begin(counts), std::end(counts), [](int n) { return n >= 0; }) &&
-                                      std::all_of(std::begin(values), std::end(values), [](int n) { return n >= 0; });
-                 const int64_t total = std::accumulate(std::begin(values), std::end(values), int64_t{0});
-                 if (!isSound || total > _score.MaxWorthOf(match.GetBattle().Theirs().GetFaction()))
-                   throw Malformed("the destruction score is more than the fleet was worth");
-                 for (size_t i = 0; i < std::size(Counted); ++i)
-                   battle::DestructionStatistics::Last().Set(Counted[i], counts[i], values[i]);
+                 const Ledger results{{aircraft, ships, cruisers, buildings},
+                                      {aircraftValue, shipsValue, cruiserValue, buildingsValue}};
+                 if (SideOf(isOnLeft) == match.GetBattle().Mine().GetFaction()) ApplyResults(results, match);
                }),
       _decided(*this,
                // Uses the host's time if it is plausible, so that both players see the same.
                [this, &match](float seconds) {
                  const float own = match.SecondsPlayed();
-                 battle::DestructionStatistics::Last().Set(TargetType::PlayedTime, 0, 0,
-                                                           std::clamp(seconds, own / 2, own * 2));
+                 const float plausible = std::clamp(seconds, own / 2, own * 2);
+                 battle::DestructionStatistics::Last().Set(TargetType::PlayedTime, 0, 0, plausible);
                  _listeners.statisticsReady();
                }),
       _connections(std::make_shared<NetworkedMessageChannel<ConnectionEventMessage>>(object)) {
   _connections->Subscribe(Handler<const ConnectionEventMessage&>::Of<&MatchTunnel::OnConnectionEvent>(*this));
   score.Watch(match.GetBattle());
   if (!IsHost()) return;
-  for (battle::Cruiser* const cruiser : {&match.GetBattle().Mine(), &match.GetBattle().Theirs()}) {
-    Listen(cruiser->Destroyed(), [this](const auto&) {
-      Sample();
-      log::Message("Left Destruction Score: " + std::to_string(_score.Of(Faction::Blues).TotalScore()) +
-                   " Right Destruction Score: " + std::to_string(_score.Of(Faction::Reds).TotalScore()));
-      _decided(_score.Of(Faction::Blues).Of(TargetType::PlayedTime).GetPlayedTime());
-      _listeners.statisticsReady();
-    });
-  }
+  for (battle::Cruiser* const cruiser : {&match.GetBattle().Mine(), &match.GetBattle().Theirs()})
+    Listen(cruiser->Destroyed(), [this](const auto&) { OnCruiserSunk(); });
+}
+
+void MatchTunnel::OnCruiserSunk() {
+  Sample();
+  log::Message("Left Destruction Score: " + std::to_string(_score.Of(Faction::Blues).TotalScore()) +
+               " Right Destruction Score: " + std::to_string(_score.Of(Faction::Reds).TotalScore()));
+  _decided(_score.Of(Faction::Blues).Of(TargetType::PlayedTime).GetPlayedTime());
+  _listeners.statisticsReady();
+}
+
+// Stores this player's statistics, as the host has counted them. Throws Malformed if they can't be true.
+void MatchTunnel::ApplyResults(const Ledger& results, const Match& match) {
+  const auto isNegative = [](int number) { return number < 0; };
+  const auto& [counts, values] = results;
+  const bool isSound = std::none_of(std::begin(counts), std::end(counts), isNegative) &&
+                       std::none_of(std::begin(values), std::end(values), isNegative);
+  const int64_t total = std::accumulate(std::begin(values), std::end(values), int64_t{0});
+  if (!isSound || total > _score.MaxWorthOf(match.GetBattle().Theirs().GetFaction()))
+    throw Malformed("the destruction score is more than the fleet was worth");
+  for (size_t i = 0; i < std::size(Counted); ++i)
+    battle::DestructionStatistics::Last().Set(Counted[i], counts[i], values[i]);
 }
 
 void MatchTunnel::OnConnectionEvent(const ConnectionEventMessage& message) {
@@ -218,7 +229,10 @@ void MatchTunnel::Sample() {
       ledger.counts[i] = static_cast<int>(player.Of(Counted[i]).GetTotalDestroyed());
       ledger.values[i] = static_cast<int>(player.Of(Counted[i]).GetTotalDamageInCredits());
     }
-    if (ledger == std::exchange(_told[static_cast<int>(side)], ledger)) continue;
+    Ledger& told = _told[static_cast<int>(side)];
+    if (ledger == told) continue;
+
+    told = ledger;
     const auto& [counts, values] = ledger;
     _results(side == Faction::Blues, counts[0], counts[1], counts[2], counts[3], values[0], values[1], values[2],
              values[3]);

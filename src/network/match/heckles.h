@@ -53,6 +53,7 @@ class HecklePanel final : public Component {
   void ShowAIBotHeckle();
 
  private:
+  void InitialiseButtons(const std::function<void(int)>& send);
   std::string WordsOf(int heckle) const;
   int botHecklesCount = 3;
   ui::SlidingPanel* panel = nullptr;
@@ -99,6 +100,8 @@ class MatchTunnel final : public NetworkBehaviour {
     int counts[4], values[4];  // destroyed aircraft, ships, cruisers, buildings
     bool operator==(const Ledger&) const = default;
   };
+  void OnCruiserSunk();
+  void ApplyResults(const Ledger& results, const Match& match);
   MatchScore& _score;
   const Listeners _listeners;
   int _shouts[2] = {};  // number of heckles sent, by side; counted on the host

@@ -37,11 +37,7 @@ class GuestCommands final : public battle::PlayerCommands {
     using Kind = battle::Order::Kind;
     _send(order);
     if (order.kind == Kind::ChooseTarget) act();  // marks the target on this device at once
-    if (order.kind == Kind::Construct) {
-      if (IsLastFreeSlot(*order.slot)) dynamic_cast<battle::Cruiser&>(_cruiser).UiManager().HideCurrentlyShownMenu();
-      order.slot->ShowOutline(order.prefab->Get<battle::IBuildableWrapper<battle::IBuilding>>());
-      order.slot->SetPlacementFeedbackActive(true);
-    }
+    if (order.kind == Kind::Construct) ShowOutline(*order.slot, *order.prefab);
     if (order.kind == Kind::StartUnit) {  // so that a second press already refers to this unit
       dynamic_cast<battle::IFactory&>(*order.target)
           .ApplyChosenUnit(&order.prefab->Get<battle::IBuildableWrapper<battle::IUnit>>());
@@ -49,6 +45,12 @@ class GuestCommands final : public battle::PlayerCommands {
   }
 
  private:
+  void ShowOutline(battle::ISlot& slot, const SceneObject& prefab) {
+    if (IsLastFreeSlot(slot)) dynamic_cast<battle::Cruiser&>(_cruiser).UiManager().HideCurrentlyShownMenu();
+    slot.ShowOutline(prefab.Get<battle::IBuildableWrapper<battle::IBuilding>>());
+    slot.SetPlacementFeedbackActive(true);
+  }
+
   // Returns whether this is the last free slot that is highlighted. If so, the menu closes at once: by the time the
   // host answers, the player may be looking at something else.
   bool IsLastFreeSlot(const battle::ISlot& slot) const {
@@ -78,6 +80,7 @@ void Match::Begin(std::unique_ptr<Link> link, Role role, battle::BattleSetup set
   } else {
     scene.SetSimulates(false);
   }
+
   const double now = scene.GetClock().UnscaledTime();
   _stream = std::make_unique<Stream>(*link, isHost);
   _opposites.push_back({std::move(link), now});
@@ -85,6 +88,7 @@ void Match::Begin(std::unique_ptr<Link> link, Role role, battle::BattleSetup set
     _stream->AddGuest(*leftGuestLink);
     _opposites.push_back({std::move(leftGuestLink), now});
   }
+
   setup.localSide = role == Role::Guest ? Faction::Reds : Faction::Blues;
   if (!isHost) {
     setup.makeCommands = [this](battle::ICruiser& mine,
@@ -104,18 +108,18 @@ void Match::Begin(std::unique_ptr<Link> link, Role role, battle::BattleSetup set
 void Match::ShowFrame(float) {
   if (!_stream || _hasEnded) return;
   const bool hadBegun = HasBegun();
-  if (WasAsleep() && hadBegun) return End(MatchEnd::Cause::Slept, "a device was asleep");
+  const double secondsPassed = GetScene().GetClock().UnscaledDeltaTime() + GetScene().GetClock().MissedTime();
+  CountTime(secondsPassed);
+  if (hadBegun && WasAsleep(secondsPassed)) return End(MatchEnd::Cause::Slept, "a device was asleep");
+
   for (size_t i = 0; i < _opposites.size() && !_hasEnded; ++i) Receive(i);
   if (_hasEnded) return;
-  if (!hadBegun && HasBegun()) {
-    if (IsServer()) _mirror->SendGreeting();  // only now, so that neither guest begins before the other one is ready
-    GetScene().GetClock().SetTimeScale(1);
-    _begunAt = GetScene().GetClock().UnscaledTime();
-    _begun.Raise();
-  }
+  if (!hadBegun && HasBegun()) BeginBattle();
+
   int attempt = 0;
   for (const Opposite& opposite : _opposites) attempt = std::max(attempt, opposite.link->Attempt());
   Search(HasBegun() && !IsDecided() ? attempt : 0);
+
   if (_stream->IsHost() || _attempt > 0) return;
   try {
     _stream->Advance(GetScene().GetClock().UnscaledDeltaTime());
@@ -124,14 +128,26 @@ void Match::ShowFrame(float) {
   }
 }
 
+void Match::BeginBattle() {
+  if (IsServer()) _mirror->SendGreeting();  // only now, so that neither guest begins before the other one is ready
+  GetScene().GetClock().SetTimeScale(1);
+  _begunAt = GetScene().GetClock().UnscaledTime();
+  _begun.Raise();
+}
+
 void Match::Search(int attempt) {
-  if (_attempt > 0) _begunAt += GetScene().GetClock().UnscaledDeltaTime();  // interruptions don't count as playing time
+  Clock& clock = GetScene().GetClock();
+  if (_attempt > 0) _begunAt += clock.UnscaledDeltaTime();  // interruptions don't count as playing time
   if (attempt == _attempt) return;
-  log::Message(attempt == 0 ? "The opponent is connected again."
-                            : fmt::format("Lost the connection to the opponent. Reconnecting, attempt {}/{}", attempt,
-                                          Link::MaxAttempts));
+
+  if (attempt == 0) {
+    log::Message("The opponent is connected again.");
+  } else {
+    log::Message(
+        fmt::format("Lost the connection to the opponent. Reconnecting, attempt {}/{}", attempt, Link::MaxAttempts));
+  }
   _attempt = attempt;
-  GetScene().GetClock().SetTimeScale(attempt == 0 ? 1 : 0);
+  clock.SetTimeScale(attempt == 0 ? 1 : 0);
   _searching.Raise(attempt);
 }
 
@@ -157,17 +173,21 @@ double Match::Pauses::Present() const {
   return passed - played > shortestPauseInS ? passed - played : 0;
 }
 
+void Match::CountTime(double secondsPassed) {
+  if (!HasBegun() || IsDecided()) return;
+  if (_attempt > 0) {
+    _searched += secondsPassed;
+  } else {
+    _passed += secondsPassed;
+    _pauses.Look(secondsPassed, GetScene().GetClock().DeltaTime());
+  }
+  _searched = std::max(0.0, _searched - (1 - MinPace) * secondsPassed);
+}
+
 // Returns whether this device was asleep. On a host, shorter pauses add up as well, because the guest has to wait
 // during them. Nobody waits for a guest.
-bool Match::WasAsleep() {
-  const Clock& clock = GetScene().GetClock();
-  const double passed = clock.UnscaledDeltaTime() + clock.MissedTime();
-  if (HasBegun() && !IsDecided()) {
-    (_attempt > 0 ? _searched : _passed) += passed;
-    _searched = std::max(0.0, _searched - (1 - MinPace) * passed);
-    if (_attempt == 0) _pauses.Look(passed, clock.DeltaTime());
-  }
-  return passed > LongestSilenceInS || (_stream->IsHost() && _pauses.Total() > MaxTotalPauseInS);
+bool Match::WasAsleep(double secondsPassed) const {
+  return secondsPassed > LongestSilenceInS || (_stream->IsHost() && _pauses.Total() > MaxTotalPauseInS);
 }
 
 // Returns whether the host's battle has fallen too far behind this device's clock. A host also counts its own pauses,
@@ -180,10 +200,14 @@ bool Match::HasHostStoodStill() {
   return hasReadAll && behind - _leastBehind > MaxTotalPauseInS;
 }
 
+// Devices send many times a second. If a player leaves, or their program ends, messages arrive until just before. After
+// a longer silence than this, the connection must have been lost already.
+constexpr double LongestPauseInS = 2;
+
 void Match::Receive(size_t number) {
-  constexpr double longestLoadingInS = 30;
   Opposite& opposite = _opposites[number];
   if (opposite.hasGone) return;
+
   const double now = GetScene().GetClock().UnscaledTime();
   const Link::State state = opposite.link->GetState();  // read first, so that nothing sent before the end is lost
   try {
@@ -197,58 +221,74 @@ void Match::Receive(size_t number) {
   }
   if (!_stream->IsHost() && opposite.lastReceived == now && HasHostStoodStill())
     return Lose(number, MatchEnd::Cause::OpponentSilent, StoodStill);
-  const Link& link = *opposite.link;
-  if (link.Attempt() > 0) opposite.lastReceived = now;
+
+  if (opposite.link->Attempt() > 0) opposite.lastReceived = now;
   if (opposite.lastReceived == now) opposite.isSilent = false;
-  // Devices send many times a second. If a player leaves, or their program ends, messages arrive until just before.
-  // After a longer silence, the connection must have been lost already.
-  constexpr double longestPauseInS = 2;
   const double silence = now - opposite.lastReceived;
-  switch (state) {
-    case Link::State::Open:
-      if (silence > (HasBegun() ? LongestSilenceInS : longestLoadingInS))
-        return Lose(number, MatchEnd::Cause::OpponentSilent, "a device has stopped sending");
-      if (silence > longestPauseInS && !std::exchange(opposite.isSilent, true) && HasBegun() && !IsDecided())
-        _opponentSilent.Raise();
-      break;
-    case Link::State::Left:
-      // The opponent may be lying to avoid a defeat, so the claim must agree with this device's own count.
-      if (link.Reason() == StoodStill && _pauses.Total() + _searched > 0.75 * MaxTotalPauseInS)
-        return End(MatchEnd::Cause::Slept, StoodStill);
-      Lose(number,
-           HasBegun() && silence > longestPauseInS ? MatchEnd::Cause::OpponentSilent : MatchEnd::Cause::OpponentLeft,
-           link.Reason());
-      break;
-    case Link::State::Lost: Lose(number, MatchEnd::Cause::ConnectionLost, link.Reason()); break;
-    case Link::State::Closed: Lose(number, MatchEnd::Cause::Left, link.Reason()); break;
+  if (state == Link::State::Open) {
+    CheckSilence(number, silence);
+  } else {
+    OnLinkEnded(number, state, silence);
   }
+}
+
+void Match::CheckSilence(size_t number, double silence) {
+  constexpr double longestLoadingInS = 30;
+  const double longestSilence = HasBegun() ? LongestSilenceInS : longestLoadingInS;
+  if (silence > longestSilence) return Lose(number, MatchEnd::Cause::OpponentSilent, "a device has stopped sending");
+
+  Opposite& opposite = _opposites[number];
+  if (silence <= LongestPauseInS || opposite.isSilent) return;
+  opposite.isSilent = true;
+  if (HasBegun() && !IsDecided()) _opponentSilent.Raise();
+}
+
+void Match::OnLinkEnded(size_t number, Link::State state, double silence) {
+  using Cause = MatchEnd::Cause;
+  const std::string& reason = _opposites[number].link->Reason();
+  if (state == Link::State::Lost) return Lose(number, Cause::ConnectionLost, reason);
+  if (state == Link::State::Closed) return Lose(number, Cause::Left, reason);
+
+  // The opponent may be lying to avoid a defeat, so the claim must agree with this device's own count.
+  constexpr double leastCredibleInS = 0.75 * MaxTotalPauseInS;
+  if (reason == StoodStill && _pauses.Total() + _searched > leastCredibleInS) return End(Cause::Slept, StoodStill);
+  const bool wasSilent = HasBegun() && silence > LongestPauseInS;
+  Lose(number, wasSilent ? Cause::OpponentSilent : Cause::OpponentLeft, reason);
 }
 
 // Ends the match, unless this is a server and the other guest can go on.
 void Match::Lose(size_t number, MatchEnd::Cause cause, const std::string& reason) {
   _opposites[number].hasGone = true;
+  if (!HasBegun()) {
+    // Tells a server's other guest that the opponent is to blame, and not the server.
+    return End(cause, IsServer() ? NameOf(ConnectStatus::UserRequestedDisconnect) : reason);
+  }
   const bool isAnybodyThere =
       std::any_of(_opposites.begin(), _opposites.end(), [](const Opposite& opposite) { return !opposite.hasGone; });
-  if (!isAnybodyThere || !HasBegun()) {
-    // Tells a server's other guest that the opponent is to blame, and not the server.
-    return End(cause, IsServer() && !HasBegun() ? NameOf(ConnectStatus::UserRequestedDisconnect) : reason);
-  }
+  if (!isAnybodyThere) return End(cause, reason);
+
   _opposites[number].link->Close(reason);
   _guestLeft.Raise(number == 0 ? Faction::Reds : Faction::Blues);
 }
 
 void Match::ShowLate(float) {
-  constexpr double interval = 1.0 / 25;
+  constexpr double intervalInS = 1.0 / 25;
+  if (!_stream || _hasEnded || _attempt > 0) return;
+  if (IsServer() && !HasBegun()) return;
   const double now = GetScene().GetClock().UnscaledTime();
-  if (!_stream || _hasEnded || _attempt > 0 || now - _lastSent < interval || (IsServer() && !HasBegun())) return;
+  if (now - _lastSent < intervalInS) return;
+
   _lastSent = now;
   if (_stream->IsHost()) _mirror->SetTime(static_cast<uint32_t>(_passed - _pauses.Total()));
   _stream->Flush();
 }
 
 void Match::End(MatchEnd::Cause cause, const std::string& reason) {
-  if (std::exchange(_hasEnded, true)) return;
-  if (std::exchange(_attempt, 0) > 0) _searching.Raise(0);
+  if (_hasEnded) return;
+  _hasEnded = true;
+  const bool wasSearching = std::exchange(_attempt, 0) > 0;
+  if (wasSearching) _searching.Raise(0);
+
   log::Message("The match has ended: " + reason);
   for (const Opposite& opposite : _opposites) opposite.link->Close(reason);
   // Without the host, projectiles and aircraft would fly on forever on the guest's screen.

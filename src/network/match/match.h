@@ -78,11 +78,15 @@ class Match final : public Component {
     double earlier = 0;
     double passed = 0, played = 0;  // real time and game time of the current pause
   };
-  bool WasAsleep();
+  void BeginBattle();
+  void CountTime(double secondsPassed);
+  bool WasAsleep(double secondsPassed) const;
   bool HasHostStoodStill();
   bool IsDecided() const;
   void Search(int attempt);
   void Receive(size_t number);
+  void CheckSilence(size_t number, double silence);
+  void OnLinkEnded(size_t number, Link::State state, double silence);
   void Lose(size_t number, MatchEnd::Cause cause, const std::string& reason);
   void End(MatchEnd::Cause cause, const std::string& reason);
 

@@ -28,15 +28,18 @@ std::string MatchVersion() {
 
 OtherVersion CompareWithOwn(const std::string& matchVersion) {
   const size_t slash = std::min(matchVersion.find('/'), matchVersion.size());
-  const std::string protocol = slash < matchVersion.size() ? matchVersion.substr(slash + 1) : "0";
+  const std::string gameVersion = matchVersion.substr(0, slash);
+  const std::string rest = slash < matchVersion.size() ? matchVersion.substr(slash + 1) : "0";
+  const std::string protocolVersion = rest.substr(0, rest.find('.'));
   try {
-    std::strong_ordering order = data::CompareVersions(matchVersion.substr(0, slash), Device::applicationVersion);
-    if (order == 0)
-      order = data::CompareVersions(protocol.substr(0, protocol.find('.')), std::to_string(ProtocolVersion));
-    return order < 0 ? OtherVersion::Older : order > 0 ? OtherVersion::Newer : OtherVersion::Unknown;
+    std::strong_ordering order = data::CompareVersions(gameVersion, Device::applicationVersion);
+    if (order == 0) order = data::CompareVersions(protocolVersion, std::to_string(ProtocolVersion));
+    if (order < 0) return OtherVersion::Older;
+    if (order > 0) return OtherVersion::Newer;
   } catch (const std::invalid_argument&) {
-    return OtherVersion::Unknown;
+    // The text isn't a version.
   }
+  return OtherVersion::Unknown;
 }
 
 std::string MatchRecord::Encode(battle::Faction receiver) const {
@@ -48,22 +51,25 @@ std::string MatchRecord::Encode(battle::Faction receiver) const {
 }
 
 std::optional<MatchRecord> MatchRecord::Decode(std::string_view text) {
-  constexpr size_t longest = 40 * 1024;
-  if (text.size() > longest) return std::nullopt;
+  constexpr size_t maxBytes = 40 * 1024;
+  if (text.size() > maxBytes) return std::nullopt;
   const nlohmann::json json = nlohmann::json::parse(text, nullptr, false);
   if (!json.is_object()) return std::nullopt;
+
   const auto player = [&](const char* name) {
     const auto found = json.find(name);
     const std::string* const payload = found == json.end() ? nullptr : found->get_ptr<const std::string*>();
     return payload ? ConnectionPayload::Decode(*payload) : std::nullopt;
   };
-  std::optional<ConnectionPayload> host = player("host"), guest = player("guest");
+  std::optional<ConnectionPayload> host = player("host");
+  std::optional<ConnectionPayload> guest = player("guest");
   if (!host || !guest || !Accept(*host) || !Accept(*guest)) return std::nullopt;
+
   const auto map = json.find("map");
-  const int number = map != json.end() && map->is_number_integer() ? map->get<int>() : 0;
+  const bool hasMap = map != json.end() && map->is_number_integer();
   const auto left = json.find("isOnLeft");
   const bool isOnLeft = left != json.end() && left->is_boolean() && left->get<bool>();
-  return MatchRecord{*std::move(host), *std::move(guest), data::ArenaAt(number),
+  return MatchRecord{*std::move(host), *std::move(guest), data::ArenaAt(hasMap ? map->get<int>() : 0),
                      isOnLeft ? battle::Faction::Blues : battle::Faction::Reds};
 }
 
@@ -82,12 +88,17 @@ static UnitCategory CategoryOf(const data::UnitKey& key) { return key.GetUnitCat
 
 template <class TKey>
 static void KeepWhatFitsMenu(std::vector<std::string>& names, const std::vector<TKey>& all) {
-  std::map<decltype(CategoryOf(all.front())), int> taken;
+  std::map<decltype(CategoryOf(all.front())), int> numOfKept;
   std::vector<std::string> kept;
   for (const std::string& name : names) {
     const std::vector<TKey> keys = KeysOf({name}, all);
-    const bool isNew = std::find(kept.begin(), kept.end(), name) == kept.end();
-    if (!keys.empty() && isNew && ++taken[CategoryOf(keys.front())] <= battle::MaxPerCategory) kept.push_back(name);
+    const bool isRepeated = std::find(kept.begin(), kept.end(), name) != kept.end();
+    if (keys.empty() || isRepeated) continue;
+
+    int& numInCategory = numOfKept[CategoryOf(keys.front())];
+    if (numInCategory == battle::MaxPerCategory) continue;
+    ++numInCategory;
+    kept.push_back(name);
   }
   names = std::move(kept);
 }
@@ -143,22 +154,26 @@ static std::string TruncateName(std::string name) {
   return name;
 }
 
+static bool CanHaveVariant(const std::string& name, int variant) {
+  const std::vector<int> variants = battle::FindVariantsOf(name);
+  return std::find(variants.begin(), variants.end(), variant) != variants.end();
+}
+
 bool Accept(ConnectionPayload& player) {
   if (player.gameVersion != MatchVersion()) return false;
   if (!FindHull(player.playerHullPrefabName)) return false;
+
   player.playerName = TruncateName(texts::Sanitised(player.playerName));
   if (KeysOf({player.playerCaptainPrefabName}, CaptainExos::AllKeys()).empty())
     player.playerCaptainPrefabName = "CaptainExo000";
   const battle::Bodykit* const bodykit = battle::FindBodykit(player.playerBodykit);
   if (!bodykit || bodykit->cruiserType != player.playerHullPrefabName) player.playerBodykit = -1;
+
   KeepWhatFitsMenu(player.buildings, Buildings::AllKeys());
   std::vector<data::UnitKey> units = Units::AllKeys();
   std::erase(units, Units::TestAircraft);  // players can't get it
   KeepWhatFitsMenu(player.units, units);
-  std::erase_if(player.variants, [](const auto& variant) {
-    const std::vector<int> fitting = battle::FindVariantsOf(variant.first);
-    return std::find(fitting.begin(), fitting.end(), variant.second) == fitting.end();
-  });
+  std::erase_if(player.variants, [](const auto& entry) { return !CanHaveVariant(entry.first, entry.second); });
   return true;
 }
 

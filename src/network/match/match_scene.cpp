@@ -107,18 +107,20 @@ void MatchScore::Watch(battle::Battle& battle) {
   for (const Faction side : {Faction::Blues, Faction::Reds}) {
     battle::Cruiser& cruiser = battle.Of(side);
     Fleet& fleet = _fleets[static_cast<int>(side)];
-    fleet.most = maxMultiplier *
-                 std::max(static_cast<int64_t>(std::ceil(cruiser.MaxHealth())), int64_t{WorthOfAbandoned(cruiser)});
+    const auto maxHealth = static_cast<int64_t>(std::ceil(cruiser.MaxHealth()));
+    fleet.most = maxMultiplier * std::max(maxHealth, int64_t{WorthOfAbandoned(cruiser)});
+
     const auto begin = [&fleet](const battle::IBuildable& begun) {
       // Drones may exceed the cost in their last step, which is long on a slow device.
       constexpr float maxOvershoot = 0.5f;
       fleet.most += maxMultiplier * static_cast<int64_t>(std::ceil(begun.CostInDroneS() * (1 + maxOvershoot)));
     };
+    Listen(cruiser.BuildingMonitor().BuildingStarted(), [begin](const auto& args) { begin(args.StartedBuilding); });
+    Listen(cruiser.UnitMonitor().UnitStarted(), [begin](const auto& args) { begin(args.StartedUnit); });
+
     const auto complete = [&fleet](const battle::IBuildable& completed) {
       fleet.completed.emplace_back(completed.GetTargetType(), static_cast<int>(completed.CostInDroneS()));
     };
-    Listen(cruiser.BuildingMonitor().BuildingStarted(), [begin](const auto& args) { begin(args.StartedBuilding); });
-    Listen(cruiser.UnitMonitor().UnitStarted(), [begin](const auto& args) { begin(args.StartedUnit); });
     Listen(cruiser.BuildingMonitor().BuildingCompleted(),
            [complete](const auto& args) { complete(args.CompletedBuilding); });
     Listen(cruiser.UnitMonitor().UnitCompleted(), [complete](const auto& args) { complete(args.CompletedUnit); });
@@ -126,6 +128,21 @@ void MatchScore::Watch(battle::Battle& battle) {
 }
 
 void MatchScore::SinkAbandoned(battle::Cruiser& cruiser) {
+  CreditAbandoned(cruiser);
+  Scene& scene = cruiser.GameObject().GetScene();
+  scene.GetClock().SetTimeScale(1);
+  if (scene.Simulates()) return cruiser.Destroy();
+
+  // A guest doesn't simulate the battle, so it has to apply everything that a sinking cruiser causes.
+  cruiser.ApplyHealth(0);
+  cruiser.ApplyDestroyed();
+  EndShots(scene);
+  EndFleet(scene, cruiser.GetFaction());
+  scene.Defer(scene, battle::VictorsFleetStaysForS,
+              [&scene, victor = battle::Opposite(cruiser.GetFaction())] { EndFleet(scene, victor); });
+}
+
+void MatchScore::CreditAbandoned(const battle::Cruiser& cruiser) {
   const Faction side = cruiser.GetFaction();
   for (battle::DestructionStatistics* ledger : {&_left, &_right}) {
     if (ledger->LocalSide() == side) continue;
@@ -133,20 +150,12 @@ void MatchScore::SinkAbandoned(battle::Cruiser& cruiser) {
       ledger->Set(type, 0, 0);
   }
   for (const auto& [type, worth] : _fleets[static_cast<int>(side)].completed) AddDeadBuildable(side, type, worth);
+
   const int worth = WorthOfAbandoned(cruiser);
   AddDeadBuildable(side, TargetType::Cruiser, worth);
   for (battle::DestructionStatistics* ledger : {&_left, &_right}) {
     if (ledger->LocalSide() != side) ledger->Set(TargetType::Cruiser, 1, worth);  // whatever the winner's difficulty
   }
-  Scene& scene = cruiser.GameObject().GetScene();
-  scene.GetClock().SetTimeScale(1);
-  if (scene.Simulates()) return cruiser.Destroy();
-  cruiser.ApplyHealth(0);
-  cruiser.ApplyDestroyed();
-  EndShots(scene);
-  EndFleet(scene, cruiser.GetFaction());
-  scene.Defer(scene, battle::VictorsFleetStaysForS,
-              [&scene, victor = battle::Opposite(cruiser.GetFaction())] { EndFleet(scene, victor); });
 }
 
 MatchCompletionHandler::MatchCompletionHandler(data::ApplicationModel& application, MatchRecord record, Faction side,
@@ -188,19 +197,26 @@ void MatchCompletionHandler::Begin() {
 // Changes the rating at once, so that players can't escape a defeat by closing the game.
 void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const data::Downfall& downfall) {
   if (_wasVictory) return;
-  const bool hasFled = downfall.kind == Fled || _fault == Fault::Own;
   _wasVictory = wasVictory;
-  data::GameModel& game = _application.GetDataProvider().GetGameModel();
-  _notorietyBefore = static_cast<int64_t>(game.BattleWinScore());
-  if (_fault != Fault::Servers && (_match.SecondsPlayed() > CountsAfterInS || (hasFled && _match.HasBegun()))) {
-    game.SetBattleWinScore(Changed(game.BattleWinScore(), wasVictory));
-    const ConnectionManager* const connection = ConnectionManager::Instance();
-    if (const std::optional<float> points = PointsAfter(wasVictory))
-      _application.Online().SendPoints(*points, wasVictory && connection ? connection->RelayedMatchId() : "");
-  }
+  _notorietyBefore = static_cast<int64_t>(_application.GetDataProvider().GetGameModel().BattleWinScore());
+
+  const bool hasFled = downfall.kind == Fled || _fault == Fault::Own;
+  const bool counts = _match.SecondsPlayed() > CountsAfterInS || (hasFled && _match.HasBegun());
+  if (counts && _fault != Fault::Servers) ChangeRating(wasVictory);
   data::OnlineStart::ReleaseStake();
   _application.GetDataProvider().SaveGame();
   Settle();
+}
+
+void MatchCompletionHandler::ChangeRating(bool wasVictory) {
+  data::GameModel& game = _application.GetDataProvider().GetGameModel();
+  game.SetBattleWinScore(Changed(game.BattleWinScore(), wasVictory));
+
+  const std::optional<float> points = PointsAfter(wasVictory);
+  if (!points) return;
+  const ConnectionManager* const connection = ConnectionManager::Instance();
+  const std::string wonMatchId = wasVictory && connection ? connection->RelayedMatchId() : "";
+  _application.Online().SendPoints(*points, wonMatchId);
 }
 
 // Losing the connection lowers the rating. Otherwise, players could avoid a defeat by pulling the cable. The only
@@ -220,38 +236,50 @@ void MatchCompletionHandler::OnStatisticsReady() {
   Settle();
 }
 
+// Adds what the player has earned in a match that was played to the end, and updates the player's records.
+static void AddEarnings(data::ApplicationModel::MatchReward& reward, data::GameModel& game, data::Map map) {
+  const battle::DestructionStatistics& mine = battle::DestructionStatistics::Last();
+  const int64_t total = mine.TotalScore();
+  game.LifetimeDestructionScore += total;
+  game.BestDestructionScore = std::max(game.BestDestructionScore, total);
+
+  const data::RewardRules rules(game.GameConfigs);
+  const float seconds = mine.Of(TargetType::PlayedTime).GetPlayedTime();
+  reward.coins = rules.CalculateCoins(rules.CalculateScore(seconds, total));
+  reward.credits = rules.CalculateCredits(total);
+
+  const data::Arena* const arena = FindArena(game, map);
+  const bool hasSunkCruiser = mine.Of(TargetType::Cruiser).GetTotalDestroyed() > 0;
+  if (arena && reward.wasVictory && hasSunkCruiser) {
+    reward.coins += arena->prizecoins;
+    reward.credits += arena->prizecredits;
+  }
+}
+
 // Pays everything in one step, and only once. Only matches that were played to the end earn prizes. After a short or
 // interrupted match the player gets the entry fee back, unless the player's own device was asleep.
 void MatchCompletionHandler::Settle() {
-  if (!_wasVictory || !_hasStatistics || std::exchange(_isSettled, true)) return;
-  const battle::DestructionStatistics& mine = battle::DestructionStatistics::Last();
+  if (!_wasVictory || !_hasStatistics || _isSettled) return;
+  _isSettled = true;
   data::GameModel& game = _application.GetDataProvider().GetGameModel();
-  const float seconds = mine.Of(TargetType::PlayedTime).GetPlayedTime();
+  const float seconds = battle::DestructionStatistics::Last().Of(TargetType::PlayedTime).GetPlayedTime();
   data::ApplicationModel::MatchReward reward{*_wasVictory};
   reward.counts = seconds > CountsAfterInS && !_wasCutOff;
-  if (reward.counts) {
-    const int64_t total = mine.TotalScore();
-    game.LifetimeDestructionScore += total;
-    game.BestDestructionScore = std::max(game.BestDestructionScore, total);
-    const data::RewardRules rules(game.GameConfigs);
-    reward.coins = rules.CalculateCoins(rules.CalculateScore(seconds, total));
-    reward.credits = rules.CalculateCredits(total);
-    const data::Arena* const arena = FindArena(game, _record.map);
-    if (arena && *_wasVictory && mine.Of(TargetType::Cruiser).GetTotalDestroyed() > 0) {
-      reward.coins += arena->prizecoins;
-      reward.credits += arena->prizecredits;
-    }
-  }
-  if (reward.counts || _fault == Fault::Own) {
+  if (reward.counts) AddEarnings(reward, game, _record.map);
+
+  const bool isFeeSpent = reward.counts || _fault == Fault::Own;
+  if (isFeeSpent) {
     reward.entryCoins = std::exchange(_paidCoins, 0);
     reward.entryCredits = std::exchange(_paidCredits, 0);
   }
+  const int refundedCoins = _paidCoins, refundedCredits = _paidCredits;
+
   reward.notoriety = static_cast<int64_t>(game.BattleWinScore());
   reward.notorietyGained = reward.notoriety - _notorietyBefore;
   reward.hasSlept = _fault == Fault::Own;
   reward.wasCutOff = _wasCutOff && !reward.hasSlept;
   _application.LastMatchReward = reward;
-  _application.GetDataProvider().GetWallet().Earn(reward.coins + _paidCoins, reward.credits + _paidCredits);
+  _application.GetDataProvider().GetWallet().Earn(reward.coins + refundedCoins, reward.credits + refundedCredits);
 }
 
 void MatchCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel) {
@@ -312,52 +340,18 @@ static battle::BattlePlace PlaceOf(const MatchRecord& record, Faction mine, cons
 Task<> PvPBattleSceneGod::SetUp() {
   ConnectionManager& connection = *ConnectionManager::Instance();
   _record = connection.Record().value();
-  const Faction mine = _record->mine;
   data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
-  data::DataProvider& data = application.GetDataProvider();
-  data::PrioritisedSoundKeys::SetSoundKeys(data.GetSettingsManager().AltDroneSounds(), true);
+  data::PrioritisedSoundKeys::SetSoundKeys(application.GetDataProvider().GetSettingsManager().AltDroneSounds(), true);
   application.Mode = GameMode::PvP_1VS1;
   application.LastMatchReward.reset();
-
-  battle::DestructionStatistics& statistics = battle::DestructionStatistics::Last();
-  const Difficulty difficulty = data.GetSettingsManager().AIDifficulty();
-  statistics.Reset(difficulty, mine);
-  statistics.enemyHull = _record->Of(battle::Opposite(mine)).playerHullPrefabName;
-  statistics.enemyBodykit = _record->Of(battle::Opposite(mine)).playerBodykit;
-  _score = std::make_unique<MatchScore>(statistics, difficulty);
+  ResetStatistics(application.GetDataProvider().GetSettingsManager().AIDifficulty());
 
   // Both devices show the opponent for the same time, so that they begin together.
   while (!MatchmakingScreenController::HasIntroducedOpponent()) co_await GetScene().NextFrame(*this);
   connection.LeaveLobby();
-  battle::BattleSetup setup{
-      .rules = _record->Rules(), .localSide = mine, .preloadsAssets = true, .score = _score.get()};
-  _view->Prepare(setup, data.GetSettingsManager());
-  std::unique_ptr<Link> link = connection.TakeLink();
-  if (!link) throw Disconnected({}, "the opponent has left");
-  Listen(_match->Ended(), [this](const MatchEnd& end) { OnMatchEnded(end); });
-  Listen(_match->Searching(), [](int attempt) {
-    ApplicationController::Instance()->Services().reconnects->Publish(
-        {attempt == 0 ? Link::MaxAttempts : attempt - 1, Link::MaxAttempts});
-  });
-  Listen(_match->OpponentSilent(), [] { ISceneNavigator::Current().Tell(texts::Find("Common/EnemySilent")); });
-  using Role = Match::Role;
-  _match->Begin(std::move(link),
-                connection.IsHost()      ? Role::Host
-                : mine == Faction::Blues ? Role::LeftGuest
-                                         : Role::Guest,
-                setup);
-  _completion = std::make_unique<MatchCompletionHandler>(application, *_record, mine, *_match);
-  _tunnel = &_match->Add<MatchTunnel>(
-      *_match, *_score,
-      MatchTunnel::Listeners{[this](int heckle, Faction speaker) { _heckles->Hear(heckle, speaker); },
-                             [this] { _completion->OnStatisticsReady(); },
-                             [this] {  // believes only a server: any other host is the opponent, who is still there
-                               if (_record->IsOnServer())
-                                 ISceneNavigator::Current().Tell(texts::Find("Common/EnemyLeft"));
-                             }});
-  _view->Show(_match->GetBattle(), {PlaceOf(*_record, mine, data), data, *_completion,
-                                    GetScene().Make<battle::DummyArtificialIntelligence>(), statistics});
-  _heckles->Initialise(data, *_view, [this](int heckle) { _tunnel->SendHeckle(heckle); });
+  BeginMatch(application);
+  ShowBattle(application.GetDataProvider());
+
   battle::ISwitchableUpdater& keys = _match->GetBattle().Factories().UpdaterProvider().SwitchableUpdater();
   keys.SetEnabled(false);
   while (!_match->HasBegun()) co_await GetScene().NextFrame(*this);
@@ -365,6 +359,54 @@ Task<> PvPBattleSceneGod::SetUp() {
   keys.SetEnabled(true);
   ISceneNavigator::Current().SceneLoaded("PvPBootScene");
   ApplyEconomy();
+}
+
+void PvPBattleSceneGod::ResetStatistics(Difficulty difficulty) {
+  const ConnectionPayload& opponent = _record->Of(battle::Opposite(_record->mine));
+  battle::DestructionStatistics& statistics = battle::DestructionStatistics::Last();
+  statistics.Reset(difficulty, _record->mine);
+  statistics.enemyHull = opponent.playerHullPrefabName;
+  statistics.enemyBodykit = opponent.playerBodykit;
+  _score = std::make_unique<MatchScore>(statistics, difficulty);
+}
+
+static Match::Role RoleOf(const ConnectionManager& connection, Faction mine) {
+  if (connection.IsHost()) return Match::Role::Host;
+  return mine == Faction::Blues ? Match::Role::LeftGuest : Match::Role::Guest;
+}
+
+void PvPBattleSceneGod::BeginMatch(data::ApplicationModel& application) {
+  ConnectionManager& connection = *ConnectionManager::Instance();
+  const Faction mine = _record->mine;
+  battle::BattleSetup setup{
+      .rules = _record->Rules(), .localSide = mine, .preloadsAssets = true, .score = _score.get()};
+  _view->Prepare(setup, application.GetDataProvider().GetSettingsManager());
+  std::unique_ptr<Link> link = connection.TakeLink();
+  if (!link) throw Disconnected({}, "the opponent has left");
+
+  Listen(_match->Ended(), [this](const MatchEnd& end) { OnMatchEnded(end); });
+  Listen(_match->Searching(), [](int attempt) {
+    const int currentAttempt = attempt == 0 ? Link::MaxAttempts : attempt - 1;
+    ApplicationController::Instance()->Services().reconnects->Publish({currentAttempt, Link::MaxAttempts});
+  });
+  Listen(_match->OpponentSilent(), [] { ISceneNavigator::Current().Tell(texts::Find("Common/EnemySilent")); });
+  _match->Begin(std::move(link), RoleOf(connection, mine), setup);
+
+  _completion = std::make_unique<MatchCompletionHandler>(application, *_record, mine, *_match);
+  const MatchTunnel::Listeners listeners{
+      .heckled = [this](int heckle, Faction speaker) { _heckles->Hear(heckle, speaker); },
+      .statisticsReady = [this] { _completion->OnStatisticsReady(); },
+      .opponentHasLeft = [this] {  // believes only a server: any other host is the opponent, who is still there
+        if (_record->IsOnServer()) ISceneNavigator::Current().Tell(texts::Find("Common/EnemyLeft"));
+      }};
+  _tunnel = &_match->Add<MatchTunnel>(*_match, *_score, listeners);
+}
+
+void PvPBattleSceneGod::ShowBattle(data::DataProvider& data) {
+  _view->Show(_match->GetBattle(),
+              {PlaceOf(*_record, _record->mine, data), data, *_completion,
+               GetScene().Make<battle::DummyArtificialIntelligence>(), battle::DestructionStatistics::Last()});
+  _heckles->Initialise(data, *_view, [this](int heckle) { _tunnel->SendHeckle(heckle); });
 }
 
 // Pays the entry fee of the arena as soon as the match counts.
@@ -375,6 +417,18 @@ Task<> PvPBattleSceneGod::ApplyEconomy() {
 
 // ---------------------------------------------------------------- the end of the match
 
+// Returns whether the other side has caused the end of the match: the opponent or, on a match server, the server.
+static bool IsOtherSideToBlame(MatchEnd::Cause cause, const Match& match) {
+  switch (cause) {
+    case MatchEnd::Cause::OpponentLeft: return true;
+    case MatchEnd::Cause::OpponentSilent: return ConnectionManager::Instance()->IsRelayed();
+    // The versions were compared at the beginning. A device that sends invalid data after that is probably trying to
+    // avoid a defeat.
+    case MatchEnd::Cause::Misunderstood: return match.HasBegun();
+    default: return false;
+  }
+}
+
 void PvPBattleSceneGod::OnMatchEnded(const MatchEnd& end) {
   using Cause = MatchEnd::Cause;
   if (end.cause == Cause::Left || !_completion) return;
@@ -382,38 +436,46 @@ void PvPBattleSceneGod::OnMatchEnded(const MatchEnd& end) {
     if (!GetScene().Simulates()) EndShots(GetScene());
     return;
   }
-  const bool isNonsense = end.cause == Cause::Misunderstood;
-  // The versions were compared at the beginning. A device that sends invalid data after that is probably trying to
-  // avoid a defeat.
-  const bool isBlamed = end.cause == Cause::OpponentLeft || (isNonsense && _match->HasBegun()) ||
-                        (end.cause == Cause::OpponentSilent && ConnectionManager::Instance()->IsRelayed());
-  const bool isOpponentsFault = !_record->IsOnServer() && isBlamed;
-  if (!_match->HasBegun()) {
-    ConnectionManager& connection = *ConnectionManager::Instance();
-    if (!isNonsense || connection.IsRelayed()) return connection.LoseOpponent(isBlamed || isNonsense, end.reason);
+  if (!_match->HasBegun()) return OnEndedBeforeBattle(end);
+
+  // The guest uses its own clock, because the host no longer sends the time.
+  if (!GetScene().Simulates())
+    battle::DestructionStatistics::Last().Set(TargetType::PlayedTime, 0, 0, _match->SecondsPlayed());
+  const bool isOpponentsFault = !_record->IsOnServer() && IsOtherSideToBlame(end.cause, *_match);
+  log::Message(isOpponentsFault ? "Opponent Quit" : "No-fault Disconnect");
+  if (!isOpponentsFault) return CutOff(end.cause);
+
+  ISceneNavigator::Current().Tell(texts::Find("Common/EnemyLeft"));
+  _score->SinkAbandoned(_match->GetBattle().Theirs());
+  _completion->OnStatisticsReady();
+}
+
+void PvPBattleSceneGod::OnEndedBeforeBattle(const MatchEnd& end) {
+  ConnectionManager& connection = *ConnectionManager::Instance();
+  const bool isNonsense = end.cause == MatchEnd::Cause::Misunderstood;
+  if (isNonsense && !connection.IsRelayed()) {
     // Without a service, the search would only find the same opponent again.
     return MatchmakingScreenController::Instance()->ConnectionFailed(
         std::make_exception_ptr(Disconnected({ConnectStatus::IncompatibleBuildType}, end.reason)));
   }
-  // The guest uses its own clock, because the host no longer sends the time.
-  if (!GetScene().Simulates())
-    battle::DestructionStatistics::Last().Set(TargetType::PlayedTime, 0, 0, _match->SecondsPlayed());
-  log::Message(isOpponentsFault ? "Opponent Quit" : "No-fault Disconnect");
+  connection.LoseOpponent(isNonsense || IsOtherSideToBlame(end.cause, *_match), end.reason);
+}
+
+// Ends a battle whose connection was lost. The opponent isn't to blame.
+void PvPBattleSceneGod::CutOff(MatchEnd::Cause cause) {
+  using Fault = MatchCompletionHandler::Fault;
+  const bool isOnServer = _record->IsOnServer();
   // A device that was asleep counts as having left. The opponent wins, provided that a server or relay knows who was
   // still there.
   const bool hasOpponentWon =
-      end.cause == Cause::Slept && (_record->IsOnServer() || ConnectionManager::Instance()->IsRelayed());
-  ISceneNavigator::Current().Tell(texts::Find(isOpponentsFault ? "Common/EnemyLeft"
-                                              : hasOpponentWon ? "Common/BattleWentOn"
-                                                               : "Common/BattleCutOff"));
-  if (isOpponentsFault) {
-    _score->SinkAbandoned(_match->GetBattle().Theirs());
-    return _completion->OnStatisticsReady();
-  }
+      cause == MatchEnd::Cause::Slept && (isOnServer || ConnectionManager::Instance()->IsRelayed());
+  ISceneNavigator::Current().Tell(texts::Find(hasOpponentWon ? "Common/BattleWentOn" : "Common/BattleCutOff"));
   GetScene().GetClock().SetTimeScale(0);
-  using Fault = MatchCompletionHandler::Fault;
-  const bool hasServerEnded = end.cause == Cause::OpponentLeft && _record->IsOnServer();
-  _completion->CutOff(hasOpponentWon ? Fault::Own : hasServerEnded ? Fault::Servers : Fault::Unknown);
+
+  Fault fault = Fault::Unknown;
+  if (hasOpponentWon) fault = Fault::Own;
+  if (isOnServer && cause == MatchEnd::Cause::OpponentLeft) fault = Fault::Servers;
+  _completion->CutOff(fault);
   _completion->OnStatisticsReady();
   constexpr float leavesAfterInS = 5;
   GetScene().DeferReal(*this, leavesAfterInS, [this] { _completion->CompleteBattle(false, false); });

@@ -23,7 +23,8 @@ class UnitPoolProvider;
 }  // namespace warfleet::battle
 namespace warfleet::data {
 class ApplicationModel;
-}
+class DataProvider;
+}  // namespace warfleet::data
 
 namespace warfleet::network {
 
@@ -52,6 +53,7 @@ class MatchScore final : public battle::IBattleScore, public Listener {
     std::vector<std::pair<battle::TargetType, int>> completed;  // type and worth of each
     int64_t most = 0;                                           // see MaxWorthOf()
   };
+  void CreditAbandoned(const battle::Cruiser& cruiser);  // to the opponent
   battle::DestructionStatistics& _left;
   battle::DestructionStatistics _right;
   Fleet _fleets[2];
@@ -83,6 +85,7 @@ class MatchCompletionHandler final : public battle::IBattleCompletionHandler, pu
   std::optional<bool> _wasVictory;
   bool _wasCutOff = false;
   Fault _fault = Fault::Unknown;
+  void ChangeRating(bool wasVictory);
   void Settle();
   float Changed(float rating, bool wasVictory) const;
   std::optional<float> PointsAfter(bool wasVictory) const;  // on the leaderboard, if the match counts there
@@ -105,8 +108,13 @@ class PvPBattleSceneGod final : public Component {
  private:
   Task<> Open();
   Task<> SetUp();
+  void ResetStatistics(Difficulty difficulty);
+  void BeginMatch(data::ApplicationModel& application);
+  void ShowBattle(data::DataProvider& data);
   Task<> ApplyEconomy();
   void OnMatchEnded(const MatchEnd& end);
+  void OnEndedBeforeBattle(const MatchEnd& end);
+  void CutOff(MatchEnd::Cause cause);
   void CallOff();  // the opponent left before the battle began; the search goes on
 
   battle::BattleView* _view = nullptr;

@@ -39,10 +39,12 @@ uint8_t Reader::Byte() {
 }
 
 uint32_t Reader::Number() {
+  constexpr int shiftOfLastByte = 28;
+  constexpr uint8_t maxLastByte = 0x0f;  // the four bits that are left of 32
   uint32_t number = 0;
-  for (int shift = 0; shift < 35; shift += 7) {
+  for (int shift = 0; shift <= shiftOfLastByte; shift += 7) {
     const uint8_t byte = Byte();
-    if (shift == 28 && byte > 0x0f) break;
+    if (shift == shiftOfLastByte && byte > maxLastByte) break;
     number |= static_cast<uint32_t>(byte & 0x7f) << shift;
     if (byte < 0x80) return number;
   }
@@ -109,9 +111,12 @@ void Take(Reader& reader, Course& course) {
   course.perSecond = grows ? reader.Real() : 0;
 }
 
+static bool IsWithinLetter(char byte) { return (static_cast<unsigned char>(byte) & 0xc0) == 0x80; }
+
 FixedPlayerName::FixedPlayerName(std::string name) : std::string(texts::Sanitised(name)) {
-  size_t end = std::min(size(), MaxBytes);
-  while (end > 0 && end < size() && (static_cast<unsigned char>((*this)[end]) & 0xc0) == 0x80) --end;
+  if (size() <= MaxBytes) return;
+  size_t end = MaxBytes;
+  while (end > 0 && IsWithinLetter((*this)[end])) --end;
   resize(end);
 }
 

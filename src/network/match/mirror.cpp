@@ -98,10 +98,13 @@ void Mirror::Greet(uint32_t print) {
 Faction Mirror::SideOfSender() const { return Object().GetStream().Sender() == 0 ? Faction::Reds : Faction::Blues; }
 
 uint32_t Mirror::Fingerprint() const {
-  uint32_t print = 2166136261u;
+  // An FNV-1a hash.
+  constexpr uint32_t seed = 2166136261u, multiplier = 16777619u;
+  uint32_t print = seed;
   const auto add = [&print](std::string_view text) {
-    for (const char letter : text) print = (print ^ static_cast<uint8_t>(letter)) * 16777619u;
+    for (const char letter : text) print = (print ^ static_cast<uint8_t>(letter)) * multiplier;
   };
+
   add(std::to_string(ProtocolVersion));
   for (const SideSetup& side : _battle.Context().rules.sides) {
     add(side.hull.PrefabName());
@@ -118,13 +121,14 @@ uint32_t Mirror::Fingerprint() const {
 // Adds the replicators that an object needs. Their order must be the same on both devices.
 void Mirror::Join(SceneObject& sceneObject) {
   NetworkObject& object = Object().GetStream().Register(sceneObject);
-  if (auto* const cruiser = sceneObject.Find<Cruiser>()) object.Make<CruiserReplicator>(*cruiser);
+  auto* const cruiser = sceneObject.Find<Cruiser>();
+  if (cruiser) object.Make<CruiserReplicator>(*cruiser);
   if (auto* const building = sceneObject.FindBelow<Building>()) {
     object.Make<BuildingReplicator>(*building, *this);
     if (auto* const factory = dynamic_cast<IFactory*>(building)) object.Make<FactoryReplicator>(*factory, *this);
   }
-  if (auto* const unit = sceneObject.FindBelow<Unit>(); unit && !sceneObject.Find<Cruiser>())
-    object.Make<UnitReplicator>(*unit, *this);
+  auto* const unit = sceneObject.FindBelow<Unit>();
+  if (unit && !cruiser) object.Make<UnitReplicator>(*unit, *this);
   if (auto* const projectile = sceneObject.FindBelow<ProjectileController>())
     object.Make<ProjectileReplicator>(*projectile);
   for (Shield* shield : sceneObject.FindAllBelow<Shield>()) object.Make<ShieldReplicator>(*shield);
@@ -158,8 +162,9 @@ void Mirror::Make(uint32_t number) {
 }
 
 void Mirror::SendOrder(const Order& order) {
-  _order(static_cast<uint8_t>(order.kind), order.target ? NumberOf(*order.target) : 0,
-         order.slot ? NumberOf(*order.slot) : 0, NumberOf(order.prefab));
+  const uint32_t target = order.target ? NumberOf(*order.target) : 0;
+  const uint32_t slot = order.slot ? NumberOf(*order.slot) : 0;
+  _order(static_cast<uint8_t>(order.kind), target, slot, NumberOf(order.prefab));
 }
 
 // Carries out an order for drones, and plays their reply on the device of the player who gave the order.
@@ -176,15 +181,14 @@ void Mirror::CarryOut(uint8_t kind, uint32_t targetNumber, uint32_t slotNumber, 
   const double now = Object().GetScene().GetClock().UnscaledTime();
   if (!_orders[side].all.Take(now)) throw Malformed("too many orders");
   if (!_battle.Of(side).IsAlive()) return;
-  IPlayerCommands& commands = _battle.CommandsOf(side);
   if (kind == static_cast<uint8_t>(Order::Kind::Construct)) {
-    if (!_orders[side].constructions.Take(now)) return;
-    const auto* const building = Template(prefabNumber).Find<IBuildableWrapper<IBuilding>>();
-    if (building) commands.Construct(Slot(side, slotNumber), *building);
+    if (_orders[side].constructions.Take(now)) Construct(side, slotNumber, prefabNumber);
     return;
   }
+
   const NetworkObject* const object = Object().GetStream().Find(targetNumber);
   if (!object) throw Malformed("an order for an object that does not exist");
+  IPlayerCommands& commands = _battle.CommandsOf(side);
   auto* const target = object->GameObject().FindBelow<ITarget>();
   auto* const building = dynamic_cast<IBuilding*>(target);
   auto* const factory = dynamic_cast<IFactory*>(target);
@@ -198,32 +202,47 @@ void Mirror::CarryOut(uint8_t kind, uint32_t targetNumber, uint32_t slotNumber, 
         SendDrones(buildable->DroneConsumer(), [&] { commands.ToggleDroneFocus(*buildable); });
       break;
     case Order::Kind::RepairFocus:
-      if (target && target->GetFaction() == side && !target->IsDestroyed() && target->RepairCommand().CanExecute())
-        SendDrones(&_battle.Of(side).RepairManager().GetDroneConsumer(*target),
-                   [&] { commands.ToggleRepairFocus(*target); });
+      if (target) FocusOnRepair(side, *target);
       break;
-    case Order::Kind::StartUnit:
-      if (const auto* const unit = Template(prefabNumber).Find<IBuildableWrapper<IUnit>>(); unit && factory) {
-        commands.StartUnit(*factory, *unit);
-        object->Get<FactoryReplicator>().ResendChoice();  // the guest already shows its choice, which may be wrong
-      }
+    case Order::Kind::StartUnit: {
+      const auto* const unit = Template(prefabNumber).Find<IBuildableWrapper<IUnit>>();
+      if (!unit || !factory) break;
+      commands.StartUnit(*factory, *unit);
+      object->Get<FactoryReplicator>().ResendChoice();  // the guest already shows its choice, which may be wrong
       break;
+    }
     case Order::Kind::PauseUnit:
       if (factory) commands.PauseUnit(*factory);
       break;
     case Order::Kind::ResumeUnit:
       if (factory) commands.ResumeUnit(*factory);
       break;
-    case Order::Kind::ChooseTarget: {
-      if (target && commands.ToggleChosenTarget(*target)) break;
-      // The target is already gone. The guest has dropped its previous target, so the host must drop it, too.
-      const RankedTarget* const before =
-          _battle.Of(side).CruiserSpecificFactories().Targets().UserChosenTargetTracker().HighestPriorityTarget();
-      if (before) commands.ToggleChosenTarget(*before->Target);
-      break;
-    }
+    case Order::Kind::ChooseTarget: ChooseTarget(side, target); break;
     default: throw Malformed("an unknown kind of order");
   }
+}
+
+void Mirror::Construct(Faction side, uint32_t slotNumber, uint32_t prefabNumber) {
+  const auto* const building = Template(prefabNumber).Find<IBuildableWrapper<IBuilding>>();
+  if (building) _battle.CommandsOf(side).Construct(Slot(side, slotNumber), *building);
+}
+
+void Mirror::FocusOnRepair(Faction side, ITarget& target) {
+  const bool canBeRepaired =
+      target.GetFaction() == side && !target.IsDestroyed() && target.RepairCommand().CanExecute();
+  if (!canBeRepaired) return;
+  SendDrones(&_battle.Of(side).RepairManager().GetDroneConsumer(target),
+             [&] { _battle.CommandsOf(side).ToggleRepairFocus(target); });
+}
+
+void Mirror::ChooseTarget(Faction side, ITarget* target) {
+  IPlayerCommands& commands = _battle.CommandsOf(side);
+  const bool isChosen = target && commands.ToggleChosenTarget(*target);
+  if (isChosen) return;
+  // The target is already gone. The guest has dropped its previous target, so the host must drop it, too.
+  const RankedTarget* const previous =
+      _battle.Of(side).CruiserSpecificFactories().Targets().UserChosenTargetTracker().HighestPriorityTarget();
+  if (previous) commands.ToggleChosenTarget(*previous->Target);
 }
 
 }  // namespace warfleet::network

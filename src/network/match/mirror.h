@@ -54,6 +54,9 @@ class Mirror final : public NetworkBehaviour {
   void Make(uint32_t number);
   void SendDrones(const battle::IDroneConsumer* consumer, const std::function<void()>& order);
   void CarryOut(uint8_t kind, uint32_t target, uint32_t slot, uint32_t prefab);
+  void Construct(battle::Faction side, uint32_t slot, uint32_t prefab);
+  void FocusOnRepair(battle::Faction side, battle::ITarget& target);
+  void ChooseTarget(battle::Faction side, battle::ITarget* target);  // null: the target is gone
 
   battle::Battle& _battle;
   std::vector<data::ProjectileKey> _projectiles;  // these come first in _templates

@@ -70,13 +70,15 @@ void TargetReplicator::Tell(Fact fact) {
 void TargetReplicator::Sample() {
   // The first damage makes the health bar and smoke appear, so the exact health is sent with it, and also when a shield
   // comes back.
-  const bool wasFull = std::exchange(_isFull, _target.IsFullHealth()),
-             wasGone = std::exchange(_isGone, _target.IsDestroyed());
+  const bool wasFull = std::exchange(_isFull, _target.IsFullHealth());
+  const bool wasGone = std::exchange(_isGone, _target.IsDestroyed());
   if (_isFull != wasFull || _isGone != wasGone) SendHealth();
-  // A fraction of the full health. For cruisers the tolerance is 1 point, because players see their health as a number.
-  constexpr float tolerance = 0.01f;
-  _health.Sample(_target.Health(), _target.GetTargetType() == TargetType::Cruiser ? 1 : tolerance * _target.MaxHealth(),
-                 TimeOf(Object()));
+
+  // For cruisers the tolerance is 1 point, because players see their health as a number.
+  constexpr float toleratedShare = 0.01f;  // of the full health
+  const bool isCruiser = _target.GetTargetType() == TargetType::Cruiser;
+  const float tolerance = isCruiser ? 1 : toleratedShare * _target.MaxHealth();
+  _health.Sample(_target.Health(), tolerance, TimeOf(Object()));
 }
 
 // Extrapolates the health on the guest, but never to zero or to full health: only the host decides that.
@@ -215,7 +217,8 @@ void BuildableReplicator::ApplyStarted() { _buildable.ApplyConstruction(); }
 
 void BuildableReplicator::ApplyWork(const Work& work) {
   const IDroneConsumer* const consumer = _buildable.DroneConsumer();
-  if ((consumer ? consumer->NumOfDronesRequired() : -1) == work.numOfDronesRequired) return;
+  const int numOfDronesRequired = consumer ? consumer->NumOfDronesRequired() : -1;
+  if (numOfDronesRequired == work.numOfDronesRequired) return;
   _buildable.ApplyDroneConsumer(work.numOfDronesRequired < 0 ? std::nullopt : std::optional(work.numOfDronesRequired));
 }
 
@@ -271,26 +274,29 @@ FactoryReplicator::FactoryReplicator(NetworkObject& object, IFactory& factory, M
     : NetworkBehaviour(object),
       _factory(factory),
       _mirror(mirror),
-      _unit(*this,
-            [this](uint32_t unit) {
-              const auto* const chosen = unit == 0 ? nullptr : &_mirror.Template(unit).Get<IBuildableWrapper<IUnit>>();
-              // Applied even if the guest already shows this choice. The previous, unfinished unit has only just been
-              // removed, and this resets the count of units lost under fire, which must not include it.
-              _factory.ApplyChosenUnit(chosen);
-            }),
+      _unit(*this, [this](uint32_t number) { ApplyChosenUnit(number); }),
       _isPaused(*this, [this](bool isPaused) { _factory.ApplyIsUnitPaused(isPaused); }),
-      _unitUnderConstruction(*this, [this](uint32_t number) {
-        const NetworkObject* const unit = Object().GetStream().Find(number);
-        if (!unit) throw Malformed("a unit that does not exist");
-        Object().Get<BuildingReplicator>().CheckIsAt(BuildableReplicator::Stage::Completed);
-        unit->Get<UnitReplicator>().CheckIsAt(BuildableReplicator::Stage::Activated);
-        _factory.ApplyUnitUnderConstruction(unit->GameObject().GetBelow<Unit>());
-      }) {
+      _unitUnderConstruction(*this, [this](uint32_t number) { ApplyUnitUnderConstruction(number); }) {
   if (!IsHost()) return;
   Listen(factory.FactChanged(), [this](const Fact& fact) {
     if (fact == Fact::UnitUnderConstruction)
       _unitUnderConstruction(Mirror::NumberOf(*_factory.UnitUnderConstruction()));
   });
+}
+
+// Applies the choice even if the guest already shows it. The previous, unfinished unit has only just been removed, and
+// this resets the count of units lost under fire, which must not include it.
+void FactoryReplicator::ApplyChosenUnit(uint32_t number) {
+  const auto* const chosen = number == 0 ? nullptr : &_mirror.Template(number).Get<IBuildableWrapper<IUnit>>();
+  _factory.ApplyChosenUnit(chosen);
+}
+
+void FactoryReplicator::ApplyUnitUnderConstruction(uint32_t number) {
+  const NetworkObject* const unit = Object().GetStream().Find(number);
+  if (!unit) throw Malformed("a unit that does not exist");
+  Object().Get<BuildingReplicator>().CheckIsAt(BuildableReplicator::Stage::Completed);
+  unit->Get<UnitReplicator>().CheckIsAt(BuildableReplicator::Stage::Activated);
+  _factory.ApplyUnitUnderConstruction(unit->GameObject().GetBelow<Unit>());
 }
 
 void FactoryReplicator::ResendChoice() {
@@ -313,16 +319,7 @@ UnitReplicator::UnitReplicator(NetworkObject& object, Unit& unit, Mirror& mirror
       _mirror(mirror),
       _place(*this, unit.GameObject(), unit.GameObject().Get<Rigidbody>(),
              [this](bool isMirrored) { _unit.SetFacingDirection(isMirrored ? Direction::Left : Direction::Right); }),
-      _activated(*this,
-                 [this](Faction side, int variantIndex) {
-                   EndLife();
-                   Enter(Stage::Activated);
-                   _place.Forget();
-                   _unit.RemoveWreck();
-                   Cruiser& cruiser = _mirror.GetBattle().Of(side);
-                   _unit.Activate({cruiser, _mirror.GetBattle().Of(Opposite(side)), cruiser.CruiserSpecificFactories(),
-                                   variantIndex});
-                 }),
+      _activated(*this, [this](Faction side, int variantIndex) { ApplyActivated(side, variantIndex); }),
       _removed(*this,
                [this] {
                  CheckIsAlive();
@@ -341,6 +338,16 @@ UnitReplicator::UnitReplicator(NetworkObject& object, Unit& unit, Mirror& mirror
   Listen(unit.Deactivated(), [this] {
     if (!_unit.IsDestroyed()) _removed();
   });
+}
+
+void UnitReplicator::ApplyActivated(Faction side, int variantIndex) {
+  EndLife();
+  Enter(Stage::Activated);
+  _place.Forget();
+  _unit.RemoveWreck();
+  Cruiser& cruiser = _mirror.GetBattle().Of(side);
+  Cruiser& enemy = _mirror.GetBattle().Of(Opposite(side));
+  _unit.Activate({cruiser, enemy, cruiser.CruiserSpecificFactories(), variantIndex});
 }
 
 AircraftController& UnitReplicator::Aircraft(Stage least) const {
@@ -394,14 +401,7 @@ static uint8_t StepOf(float turn) { return static_cast<uint8_t>(std::lround(Wrap
 WeaponsReplicator::WeaponsReplicator(NetworkObject& object)
     : NetworkBehaviour(object),
       _turned(*this, [this](uint8_t number, uint8_t turn) { _barrels.at(number).turn = turn; }),
-      _laser(*this,
-             [this](uint8_t number, Vector2 end) {
-               Laser& laser = _lasers.at(number);
-               laser.isFiring = true;
-               laser.end = end;
-               // Shown at once, because the beam may end before the next frame.
-               if (Object().GameObject().IsActiveInScene()) laser.emitter->ShowLaser(end);
-             }),
+      _laser(*this, [this](uint8_t number, Vector2 end) { ApplyLaser(_lasers.at(number), end); }),
       _laserStopped(*this,
                     [this](uint8_t number) {
                       _lasers.at(number).isFiring = false;
@@ -414,12 +414,20 @@ WeaponsReplicator::WeaponsReplicator(NetworkObject& object)
     _barrels.push_back({barrel, StepOf(barrel->GameObject().turn)});
   for (LaserEmitter* laser : root.FindAllBelow<LaserEmitter>()) _lasers.push_back({laser});
   _lightnings = root.FindAllBelow<LightningEmitter>();
+
   if (!IsHost()) return;
   for (size_t i = 0; i < _lasers.size(); ++i)
     Listen(_lasers[i].emitter->IsLaserFiring().ValueChanged(), [this, i] { SampleLaser(i); });
   for (size_t i = 0; i < _lightnings.size(); ++i) {
     Listen(_lightnings[i]->Struck(), [this, i](const Vector2& end) { _lightning(static_cast<uint8_t>(i), end); });
   }
+}
+
+void WeaponsReplicator::ApplyLaser(Laser& laser, Vector2 end) {
+  laser.isFiring = true;
+  laser.end = end;
+  // Shown at once, because the beam may end before the next frame.
+  if (Object().GameObject().IsActiveInScene()) laser.emitter->ShowLaser(end);
 }
 
 bool WeaponsReplicator::IsNeededBy(const SceneObject& object) {
@@ -447,14 +455,17 @@ void WeaponsReplicator::Sample() {
 void WeaponsReplicator::SampleLaser(size_t number) {
   constexpr float toleranceInM = 0.15f;
   Laser& laser = _lasers[number];
-  const bool isFiring = laser.emitter->IsLaserFiring().Value();
-  if (isFiring && (!laser.isFiring || Distance(laser.end, laser.emitter->End()) > toleranceInM)) {
-    laser.end = laser.emitter->End();
-    _laser(static_cast<uint8_t>(number), laser.end);
-  } else if (!isFiring && laser.isFiring) {
-    _laserStopped(static_cast<uint8_t>(number));
+  const bool wasFiring = laser.isFiring;
+  laser.isFiring = laser.emitter->IsLaserFiring().Value();
+  if (!laser.isFiring) {
+    if (wasFiring) _laserStopped(static_cast<uint8_t>(number));
+    return;
   }
-  laser.isFiring = isFiring;
+  const Vector2 end = laser.emitter->End();
+  const bool hasMoved = Distance(laser.end, end) > toleranceInM;
+  if (wasFiring && !hasMoved) return;
+  laser.end = end;
+  _laser(static_cast<uint8_t>(number), end);
 }
 
 void WeaponsReplicator::Advance(float deltaTime) {
@@ -477,8 +488,8 @@ void WeaponsReplicator::Laser::Aim() const {
   const BarrelController* const barrel = emitter->GameObject().FindAbove<BarrelController>();
   if (!barrel) return;
   SceneObject& object = barrel->GameObject();
-  const float rest = std::remainder(
-      AngleOf(end - emitter->GameObject().WorldPosition()) - AngleOf(emitter->GameObject().Right()), 360.0f);
+  const float wantedAngle = AngleOf(end - emitter->GameObject().WorldPosition());
+  const float rest = std::remainder(wantedAngle - AngleOf(emitter->GameObject().Right()), 360.0f);
   object.turn = WrapAngle(object.turn + (object.IsMirrored() ? -rest : rest));
 }
 
@@ -514,10 +525,11 @@ ProjectileReplicator::ProjectileReplicator(NetworkObject& object, ProjectileCont
 void ProjectileReplicator::SendLaunch() {
   const ProjectileActivationArgs& args = _projectile.Args();
   const uint32_t parent = Mirror::NumberOf(*args.Parent);
-  const uint8_t spawner =
-      args.Spawner
-          ? static_cast<uint8_t>(Object().GetStream().Find(parent)->Get<WeaponsReplicator>().NumberOf(*args.Spawner))
-          : FromSilo;
+  uint8_t spawner = FromSilo;
+  if (args.Spawner) {
+    const auto& weapons = Object().GetStream().Find(parent)->Get<WeaponsReplicator>();
+    spawner = static_cast<uint8_t>(weapons.NumberOf(*args.Spawner));
+  }
   _launched(parent, spawner, args.Position, args.InitialVelocityInMPerS);
   _place.Begin(args.InitialVelocityInMPerS);
 }

@@ -137,6 +137,8 @@ class FactoryReplicator final : public NetworkBehaviour {
   void ResendChoice();  // sends the chosen unit even if it hasn't changed
 
  private:
+  void ApplyChosenUnit(uint32_t number);
+  void ApplyUnitUnderConstruction(uint32_t number);
   battle::IFactory& _factory;
   Mirror& _mirror;
   NetVar<uint32_t> _unit;  // the number of the chosen template, from 1; 0: none
@@ -156,6 +158,7 @@ class UnitReplicator final : public BuildableReplicator {
 
  private:
   battle::AircraftController& Aircraft(Stage least = Stage::Started) const;
+  void ApplyActivated(battle::Faction side, int variantIndex);
   battle::Unit& _unit;
   battle::AircraftController* const _aircraft;  // null for a ship
   Mirror& _mirror;
@@ -190,6 +193,7 @@ class WeaponsReplicator final : public NetworkBehaviour {
     Vector2 end;
     void Aim() const;  // turns the emitter's barrel along the beam
   };
+  void ApplyLaser(Laser& laser, Vector2 end);
   void SampleLaser(size_t number);
   std::vector<battle::ProjectileSpawner*> _spawners;
   std::vector<Barrel> _barrels;

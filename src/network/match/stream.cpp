@@ -47,8 +47,8 @@ void NetworkObject::WriteWaiting() {
 
 void NetworkObject::Receive(Reader& reader) {
   Member& member = *_members[reader.NumberBelow(_members.size())];
-  if (member._from == (_stream->IsHost() ? Member::From::Host : Member::From::Guest))
-    throw Malformed("a call that the sender may not make");
+  const Member::From sender = _stream->IsHost() ? Member::From::Guest : Member::From::Host;
+  if (member._from != sender) throw Malformed("a call that the sender may not make");
   try {
     member.Receive(reader);
   } catch (const std::exception& exception) {

@@ -13,8 +13,8 @@ static constexpr const char *IPCmd = "ip", *PortCmd = "port", *QueryPortCmd = "q
 static void SavePort(const char* name, const std::string& text, const char* what) {
   uint16_t port = 0;
   const char* const end = text.data() + text.size();
-  if (std::from_chars(text.data(), end, port).ptr != end || port == 0)
-    return log::Error(text + " does not contain a parseable " + what + "!");
+  const bool isNumber = std::from_chars(text.data(), end, port).ptr == end;
+  if (!isNumber || port == 0) return log::Error(text + " does not contain a parseable " + what + "!");
   Preferences::Current().Set(name, static_cast<int>(port));
 }
 

@@ -11,19 +11,28 @@ std::optional<Caller> Callers::Next(Host& host, double now) {
   std::erase_if(_waiting, [now](const Waiting& caller) {
     return caller.link->GetState() != Link::State::Open || now - caller.since > TimeoutInS;
   });
+
   std::string message;
-  for (size_t i = 0; i < _waiting.size(); ++i) {
-    if (!_waiting[i].link->Receive(message)) continue;
+  size_t i = 0;
+  while (i < _waiting.size()) {
+    if (!_waiting[i].link->Receive(message)) {
+      ++i;
+      continue;
+    }
     std::unique_ptr<Link> link = std::move(_waiting[i].link);
-    _waiting.erase(_waiting.begin() + static_cast<std::ptrdiff_t>(i--));
+    _waiting.erase(_waiting.begin() + static_cast<std::ptrdiff_t>(i));
     std::optional<ConnectionPayload> payload = ConnectionPayload::Decode(message);
     if (payload && Accept(*payload)) return Caller{std::move(link), *std::move(payload)};
-    log::Message("Refused a guest: their game has another version or sent invalid data.");
-    link->Send(MatchVersion());  // tells the guest which of the two games is older
-    link->Close(NameOf(ConnectStatus::IncompatibleBuildType));
-    _versionRejected.Raise(payload ? CompareWithOwn(payload->gameVersion) : OtherVersion::Unknown);
+    TurnAway(*link, payload);
   }
   return std::nullopt;
+}
+
+void Callers::TurnAway(Link& link, const std::optional<ConnectionPayload>& payload) {
+  log::Message("Refused a guest: their game has another version or sent invalid data.");
+  link.Send(MatchVersion());  // tells the guest which of the two games is older
+  link.Close(NameOf(ConnectStatus::IncompatibleBuildType));
+  _versionRejected.Raise(payload ? CompareWithOwn(payload->gameVersion) : OtherVersion::Unknown);
 }
 
 }  // namespace warfleet::network

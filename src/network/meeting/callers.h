@@ -31,6 +31,8 @@ class Callers {
     std::unique_ptr<Link> link;
     double since;
   };
+  // Tells a guest that their game doesn't match this one. `payload` is empty if it was invalid.
+  void TurnAway(Link& link, const std::optional<ConnectionPayload>& payload);
   std::vector<Waiting> _waiting;
   Event<OtherVersion> _versionRejected;
 };

@@ -102,17 +102,20 @@ void ConnectionManager::Enter(State state) {
   _stateChanged.Raise(state);
 }
 
-void ConnectionManager::Fail(const std::exception_ptr& failure) {
-  std::string reason = "unknown";
+static std::string MessageOf(const std::exception_ptr& failure) {
   try {
     std::rethrow_exception(failure);
   } catch (const std::exception& exception) {
-    reason = exception.what();
+    return exception.what();
   } catch (...) {
+    return "unknown";
   }
+}
+
+void ConnectionManager::Fail(const std::exception_ptr& failure) {
   // Only a warning, because this can happen in normal play: a host may leave at the very moment when a guest joins.
   log::Warning("Error ---> connecting client, see following exception");
-  log::Warning(reason);
+  log::Warning(MessageOf(failure));
   GoOffline();
   _failed.Raise(failure);
 }
@@ -122,6 +125,7 @@ void ConnectionManager::Fail(const std::exception_ptr& failure) {
 Task<> ConnectionManager::StartHost(std::unique_ptr<ConnectionMethodBase> method) {
   _method = std::move(method);
   Enter(State::StartingHost);
+
   std::exception_ptr failure;
   try {
     co_await _method->SetupHostConnectionAsync();
@@ -137,27 +141,38 @@ Task<> ConnectionManager::StartHost(std::unique_ptr<ConnectionMethodBase> method
 }
 
 void ConnectionManager::ShowFrame(float) {
-  if (_link && _link->GetState() != Link::State::Open)
-    return LoseOpponent(_link->GetState() == Link::State::Left, _link->Reason());
-  if (_state != State::Hosting || !_host) return;
-  if (const Link::State state = _host->GetState(); !_record && state != Link::State::Open) {
-    const ConnectStatus why = state == Link::State::Closed ? ConnectStatus::Undefined : ConnectStatus::Reconnecting;
-    return Fail(std::make_exception_ptr(Disconnected({why}, _host->Reason())));
+  if (_link && _link->GetState() != Link::State::Open) {
+    const bool hasLeft = _link->GetState() == Link::State::Left;
+    return LoseOpponent(hasLeft, _link->Reason());
   }
+  if (_state != State::Hosting || !_host) return;
+
+  const Link::State hostState = _host->GetState();
+  if (!_record && hostState != Link::State::Open) {
+    const bool isClosed = hostState == Link::State::Closed;
+    const ConnectStatus status = isClosed ? ConnectStatus::Undefined : ConnectStatus::Reconnecting;
+    return Fail(std::make_exception_ptr(Disconnected({status}, _host->Reason())));
+  }
+
   while (std::optional<Caller> caller = _callers.Next(*_host, GetScene().GetClock().UnscaledTime()))
     Approve(*std::move(caller));
 }
 
 void ConnectionManager::Approve(Caller caller) {
+  const std::string relayedId = caller.link->Player();
+  if (!relayedId.empty()) caller.payload.playerId = relayedId;
+  if (_record || Avoids(caller.payload.playerId)) return caller.link->Close(NameOf(ConnectStatus::ServerFull));
+
   std::optional<ConnectionPayload> host = ConnectionPayload::Decode(Services().connection.connectionData);
-  if (const std::string known = caller.link->Player(); !known.empty()) caller.payload.playerId = known;
-  if (_record || !host || !Accept(*host) || Avoids(caller.payload.playerId))
-    return caller.link->Close(NameOf(ConnectStatus::ServerFull));
-  const data::Map map = data::ArenaAt(Game().GameMap), guestMap = data::ArenaAt(caller.payload.playerGameMap);
+  if (!host || !Accept(*host)) return caller.link->Close(NameOf(ConnectStatus::ServerFull));
+
+  const data::Map map = data::ArenaAt(Game().GameMap);
+  const data::Map guestMap = data::ArenaAt(caller.payload.playerGameMap);
   if (!CostsNoMore(Game(), map, guestMap)) {
     caller.link->Close(DisconnectReason{ConnectStatus::ArenaTooDear, map}.Name());
     return _cheaperArenaRejected.Raise(guestMap);
   }
+
   caller.payload.playerNetworkId = 1;
   Meet({*std::move(host), std::move(caller.payload), map}, std::move(caller.link));
   _link->Send(_record->Encode(battle::Faction::Reds));
@@ -208,13 +223,15 @@ void ConnectionManager::Meet(MatchRecord record, std::unique_ptr<Link> link) {
 // the player's fleet nor raise the stake. Throws Disconnected.
 void ConnectionManager::CheckRecord(MatchRecord& record) const {
   std::optional<ConnectionPayload> own = ConnectionPayload::Decode(Services().connection.connectionData);
-  const data::Map chosen = data::ArenaAt(own.value().playerGameMap);
+  const data::Map chosenMap = data::ArenaAt(own.value().playerGameMap);
   if (!record.Restore(*std::move(own)))
     throw Disconnected({ConnectStatus::IncompatibleBuildType}, "the host changed this player's fleet");
-  const auto& lobby = Services().lobbies.CurrentOnlineLobby();
+
+  const std::optional<Lobby>& lobby = Services().lobbies.CurrentOnlineLobby();
   if (lobby) record.host.playerId = lobby->HostId;
   const bool isAsInLobby = !lobby || (lobby->ValueOf("GameMap") == NameOf(record.map) && !record.IsOnServer());
-  if (!isAsInLobby || !CostsNoMore(Game(), record.map, chosen) || !IsAffordable(Game(), record.map))
+  const bool isWithinStake = CostsNoMore(Game(), record.map, chosenMap) && IsAffordable(Game(), record.map);
+  if (!isAsInLobby || !isWithinStake)
     throw Disconnected({ConnectStatus::ArenaTooDear, record.map},
                        "the host's arena differs from the one in the lobby, or costs too much");
 }
@@ -223,35 +240,43 @@ void ConnectionManager::Reconnect() {
   if (_state == State::ClientConnected) AskAgain();
 }
 
+// Returns whether another attempt to reconnect can succeed after this failure.
+static bool IsWorthAskingAgain(const std::exception_ptr& failure) {
+  try {
+    std::rethrow_exception(failure);
+  } catch (const Disconnected& disconnected) {
+    switch (disconnected.reason.Reason) {
+      case ConnectStatus::ServerFull:
+      case ConnectStatus::UserRequestedDisconnect:
+      case ConnectStatus::IncompatibleBuildType:
+      case ConnectStatus::HostEndedSession:
+      case ConnectStatus::ArenaTooDear: return false;
+      default: return true;
+    }
+  } catch (...) {
+    return false;
+  }
+}
+
 Task<> ConnectionManager::AskAgain() {
-  using enum ConnectStatus;
   constexpr float secondsBetweenAttempts = 5;
   Enter(State::ClientReconnecting);
   _link.reset();
   const std::string lobbyId = Services().lobbies.CurrentOnlineLobby() ? Services().localLobby->LobbyID() : "";
+
   std::exception_ptr failure;
-  bool isWorthIt = true;
-  for (int attempt = 0; attempt < nbReconnectAttempts && isWorthIt; ++attempt) {
+  for (int attempt = 0; attempt < nbReconnectAttempts; ++attempt) {
     if (attempt > 0) co_await GetScene().RealSeconds(*this, secondsBetweenAttempts);
     if (_state != State::ClientReconnecting) co_return;
     log::Message(fmt::format("Lost connection to host, trying to reconnect... Reconnecting attempt {}/{}...",
                              attempt + 1, nbReconnectAttempts));
     Services().reconnects->Publish({attempt, nbReconnectAttempts});
+
     failure = nullptr;
     try {
-      if (!lobbyId.empty()) {
-        const std::optional<Lobby> lobby = co_await Services().lobbies.ReconnectToLobbyAsync(lobbyId);
-        if (!lobby) throw Disconnected({GenericDisconnect}, "Failed reconnecting to lobby.");
-      }
-      co_await AskToJoin(*_method);
-    } catch (const Disconnected& disconnected) {
-      failure = std::current_exception();
-      const ConnectStatus reason = disconnected.reason.Reason;
-      isWorthIt = reason != ServerFull && reason != UserRequestedDisconnect && reason != IncompatibleBuildType &&
-                  reason != HostEndedSession && reason != ArenaTooDear;
+      co_await JoinAgain(lobbyId);
     } catch (...) {
       failure = std::current_exception();
-      isWorthIt = false;
     }
     if (_state != State::ClientReconnecting) co_return;
     if (!failure) {
@@ -259,8 +284,17 @@ Task<> ConnectionManager::AskAgain() {
       _opponentFound.Raise();
       co_return;
     }
+    if (!IsWorthAskingAgain(failure)) break;
   }
   Fail(failure);
+}
+
+Task<> ConnectionManager::JoinAgain(std::string lobbyId) {
+  if (!lobbyId.empty()) {
+    const std::optional<Lobby> lobby = co_await Services().lobbies.ReconnectToLobbyAsync(lobbyId);
+    if (!lobby) throw Disconnected({ConnectStatus::GenericDisconnect}, "Failed reconnecting to lobby.");
+  }
+  co_await AskToJoin(*_method);
 }
 
 // ---------------------------------------------------------------- lobby and end
@@ -284,7 +318,8 @@ void ConnectionManager::Avoid(const std::string& playerId) {
 // lose each other. A host without the service has nobody else to search for, and keeps waiting for the invited guest.
 void ConnectionManager::LoseOpponent(bool isBlamed, const std::string& reason) {
   log::Message("Lost the opponent before the battle: " + reason);
-  const bool hasLeft = isBlamed && (!_record->IsOnServer() || reason == NameOf(ConnectStatus::UserRequestedDisconnect));
+  const bool isBlamedByServer = reason == NameOf(ConnectStatus::UserRequestedDisconnect);
+  const bool hasLeft = isBlamed && (!_record->IsOnServer() || isBlamedByServer);
   if (IsHost() && !IsRelayed()) {
     _link.reset();
     _record.reset();

@@ -78,6 +78,7 @@ class ConnectionManager final : public Component, public INetworkObject {
   Task<> StartClient(std::unique_ptr<ConnectionMethodBase> method);
   Task<> AskToJoin(ConnectionMethodBase& method);
   Task<> AskAgain();
+  Task<> JoinAgain(std::string lobbyId);  // an empty ID means that the match has no lobby
   void Approve(Caller caller);
   void CheckRecord(MatchRecord& record) const;
   void Meet(MatchRecord record, std::unique_ptr<Link> link);

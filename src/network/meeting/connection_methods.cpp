@@ -20,13 +20,18 @@ namespace warfleet::network {
 
 // Puts a bare IPv6 address in brackets, to tell its own colons from the one before the port.
 Route Route::At(const std::string& place) const {
-  if (place.find(':') != place.rfind(':') && !place.starts_with('[')) return At("[" + place + "]");
+  const bool isBareIpv6 = place.find(':') != place.rfind(':') && !place.starts_with('[');
+  if (isBareIpv6) return At("[" + place + "]");
+
   Route route = *this;
-  const size_t colon = std::min(place.find(':', place.find(']') + 1), place.size());
+  const size_t afterBrackets = place.find(']') + 1;  // 0 if there are none
+  const size_t colon = std::min(place.find(':', afterBrackets), place.size());
   if (colon > 0) route.address = place.substr(0, colon);
-  uint16_t number = 0;
-  if (colon < place.size()) std::from_chars(&place[colon + 1], place.data() + place.size(), number);
-  if (number > 0) route.port = number;
+  if (colon < place.size()) {
+    uint16_t number = 0;
+    std::from_chars(place.data() + colon + 1, place.data() + place.size(), number);
+    if (number > 0) route.port = number;
+  }
   return route;
 }
 
@@ -50,37 +55,36 @@ std::string ConnectionPayload::Encode() const {
 }
 
 std::optional<ConnectionPayload> ConnectionPayload::Decode(std::string_view text) {
-  constexpr size_t longest = 16384;
-  if (text.size() > longest) return std::nullopt;
+  constexpr size_t maxBytes = 16 * 1024;
+  if (text.size() > maxBytes) return std::nullopt;
   const nlohmann::json json = nlohmann::json::parse(text, nullptr, false);
   if (!json.is_object()) return std::nullopt;
+
   ConnectionPayload payload;
-  bool isSound = true;
-  const auto read = [&](const char* name, auto& field) {
+  const auto read = [&json](const char* name, auto& field) {
     const auto found = json.find(name);
-    if (found == json.end()) return;
-    try {
-      found->get_to(field);
-    } catch (const nlohmann::json::exception&) {
-      isSound = false;
-    }
+    if (found != json.end()) found->get_to(field);
   };
-  read("playerId", payload.playerId);
-  read("playerName", payload.playerName);
-  read("playerHullPrefabName", payload.playerHullPrefabName);
-  read("playerScore", payload.playerScore);
-  read("playerNetworkId", payload.playerNetworkId);
-  read("playerCaptainPrefabName", payload.playerCaptainPrefabName);
-  read("playerGameMap", payload.playerGameMap);
-  read("playerRating", payload.playerRating);
-  read("playerBodykit", payload.playerBodykit);
-  read("gameVersion", payload.gameVersion);
-  read("ticket", payload.ticket);
-  read("avoided", payload.avoided);
-  read("buildings", payload.buildings);
-  read("units", payload.units);
-  read("variants", payload.variants);
-  if (!isSound || !std::isfinite(payload.playerRating)) return std::nullopt;
+  try {
+    read("playerId", payload.playerId);
+    read("playerName", payload.playerName);
+    read("playerHullPrefabName", payload.playerHullPrefabName);
+    read("playerScore", payload.playerScore);
+    read("playerNetworkId", payload.playerNetworkId);
+    read("playerCaptainPrefabName", payload.playerCaptainPrefabName);
+    read("playerGameMap", payload.playerGameMap);
+    read("playerRating", payload.playerRating);
+    read("playerBodykit", payload.playerBodykit);
+    read("gameVersion", payload.gameVersion);
+    read("ticket", payload.ticket);
+    read("avoided", payload.avoided);
+    read("buildings", payload.buildings);
+    read("units", payload.units);
+    read("variants", payload.variants);
+  } catch (const nlohmann::json::exception&) {
+    return std::nullopt;  // a field of the wrong type
+  }
+  if (!std::isfinite(payload.playerRating)) return std::nullopt;
   return payload;
 }
 
@@ -96,6 +100,7 @@ ConnectionPayload ConnectionPayload::OfThisDevice(std::string playerName) {
   payload.playerRating = game.BattleWinScore();
   payload.playerBodykit = loadout.SelectedBodykit;
   payload.gameVersion = MatchVersion();
+
   PrefabFetcher prefabs;
   const battle::SideSetup side = battle::SetupOf(loadout, prefabs);
   for (const data::BuildingKey& building : side.buildings) payload.buildings.push_back(building.PrefabName());
@@ -146,11 +151,13 @@ Task<> ConnectionMethodLobby::SetupClientConnectionAsync() {
   SetConnectionPayload(GetPlayerId(), _playerName);
   if (!_lobbyServiceFacade.CurrentOnlineLobby())
     throw std::runtime_error("Trying to start relay while Lobby isn't set");
+
   const std::string joinCode = _localLobby.RelayJoinCode();
   log::Message("Setting client relay with join code " + BeginningOf(joinCode));
   const Allocation joined = co_await _service.JoinAllocation(joinCode);
   log::Message(fmt::format("client: {}, host: {}, client: {}", Beginning(joined.ConnectionData),
                            Beginning(joined.HostConnectionData), joined.AllocationId));
+
   co_await _lobbyServiceFacade.UpdatePlayerRelayInfoAsync(joined.AllocationId, joinCode);
   _setup.route = {joined};
 }
@@ -161,6 +168,7 @@ Task<> ConnectionMethodLobby::SetupHostConnectionAsync() {
   const Allocation allocation = co_await _service.CreateAllocation(MaxConnectedPlayers);
   log::Message(fmt::format("server: connection data: {}, allocation ID:{}, region:{}",
                            Beginning(allocation.ConnectionData), allocation.AllocationId, allocation.Region));
+
   const std::vector<LatencyResult> latencies = co_await _service.MeasureLatency({allocation.Region});
   const int latency = latencies.front().AverageLatencyMs;
   log::Message("===>host latency ---> " + std::to_string(latency));
@@ -169,8 +177,9 @@ Task<> ConnectionMethodLobby::SetupHostConnectionAsync() {
   _localLobby.SetRelayJoinCode(allocation.JoinCode);
   _localLobby.SetRegion(allocation.Region);
   _localLobby.SetLatency(std::to_string(latency));
-  const bool isHeard = co_await _lobbyServiceFacade.UpdateLobbyDataAsync(_localLobby.GetDataForOnlineServices());
-  if (!isHeard) throw Disconnected({ConnectStatus::Reconnecting}, "the join code could not be published in the lobby");
+  const bool isPublished = co_await _lobbyServiceFacade.UpdateLobbyDataAsync(_localLobby.GetDataForOnlineServices());
+  if (!isPublished)
+    throw Disconnected({ConnectStatus::Reconnecting}, "the join code could not be published in the lobby");
   co_await _lobbyServiceFacade.UpdatePlayerRelayInfoAsync(allocation.AllocationId, allocation.JoinCode);
   _setup.route = {allocation};
 }

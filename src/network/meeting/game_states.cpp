@@ -38,12 +38,13 @@ SceneObject& DynamicPrefabLoadingUtilities::LoadDynamicPrefab(const AssetGUID& g
 }
 
 int DynamicPrefabLoadingUtilities::HashOfDynamicPrefabGUIDs() const {
+  constexpr uint32_t seed = 17, multiplier = 31;
   if (_loaded.empty()) return EmptyDynamicPrefabHash;
-  uint32_t hash = 17;
+  uint32_t hash = seed;
   for (const AssetGUID& guid : _loaded) {
-    uint32_t own = 0;
-    for (const char letter : guid) own = own * 31 + static_cast<uint8_t>(letter);
-    hash = hash * 31 + own;
+    uint32_t hashOfGuid = 0;
+    for (const char letter : guid) hashOfGuid = hashOfGuid * multiplier + static_cast<uint8_t>(letter);
+    hash = hash * multiplier + hashOfGuid;
   }
   return static_cast<int>(hash);
 }

@@ -178,20 +178,25 @@ void LobbyServiceFacade::BeginTracking() {
 
 Task<> LobbyServiceFacade::EndTracking() {
   if (_obtaining && !_obtaining->IsDone()) _service.GiveBack(*std::exchange(_obtaining, std::nullopt));
-  std::optional<Task<>> goodbye;
-  if (std::exchange(_currentOnlineLobby, std::nullopt)) {
+
+  std::optional<Task<>> leaving;
+  if (_currentOnlineLobby) {
+    _currentOnlineLobby.reset();
     const std::string lobbyId = _localLobby->LobbyID();
-    if (!lobbyId.empty()) goodbye = _localUser->IsHost() ? DeleteLobbyAsync(lobbyId) : LeaveLobbyAsync(lobbyId);
+    if (!lobbyId.empty()) leaving = _localUser->IsHost() ? DeleteLobbyAsync(lobbyId) : LeaveLobbyAsync(lobbyId);
     _localUser->ResetState();
     _localLobby->Reset(_localUser);
     _guest.clear();
   }
-  if (std::exchange(_isTracking, false)) {
+
+  if (_isTracking) {
+    _isTracking = false;
     _updateRunner.Unsubscribe(Handler<float>::Of<&LobbyServiceFacade::UpdateLobby>(*this));
     _heartbeatTime = 0;
     _heartbeat->EndTracking();
   }
-  if (goodbye) co_await *goodbye;
+
+  if (leaving) co_await *leaving;
 }
 
 void LobbyServiceFacade::UpdateLobby(float) { Poll(); }
@@ -199,9 +204,10 @@ void LobbyServiceFacade::UpdateLobby(float) { Poll(); }
 Task<> LobbyServiceFacade::Poll() {
   if (!_rateLimitQuery.CanCall()) co_return;
   const std::string lobbyId = _localLobby->LobbyID();
-  const Found record = co_await ReconnectToLobbyAsync(lobbyId);
-  if (!record || !_currentOnlineLobby || record->Id != _localLobby->LobbyID()) co_return;
-  SetRemoteLobby(*record);
+  const Found latest = co_await ReconnectToLobbyAsync(lobbyId);
+  if (!latest || !_currentOnlineLobby || latest->Id != _localLobby->LobbyID()) co_return;
+  SetRemoteLobby(*latest);
+
   const LocalLobby::Users& users = _localLobby->LobbyUsers();
   const bool hasHost = std::any_of(users.begin(), users.end(), [](const auto& user) { return user.second->IsHost(); });
   if (!_localUser->IsHost() && !hasHost) co_await EndTracking();
@@ -216,7 +222,10 @@ void LobbyServiceFacade::SendAwayLostGuest() {
   const auto found =
       std::find_if(users.begin(), users.end(), [this](const auto& user) { return user.first != _localUser->ID(); });
   const std::string guest = found == users.end() ? "" : found->first;
-  if (std::exchange(_guest, guest) != guest) _guestSince = Now();
+  if (guest != _guest) {
+    _guest = guest;
+    _guestSince = Now();
+  }
   if (!guest.empty() && Now() - _guestSince > patienceInS) RemovePlayerFromLobbyAsync(guest, _localLobby->LobbyID());
 }
 

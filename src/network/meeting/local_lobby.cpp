@@ -5,10 +5,12 @@
 namespace warfleet::network {
 
 void LocalLobbyUser::Change(UserData data) {
-  const int changed = (data.IsHost != IsHost() ? static_cast<int>(UserMembers::IsHost) : 0) |
-                      (data.DisplayName != DisplayName() ? static_cast<int>(UserMembers::DisplayName) : 0) |
-                      (data.ID != ID() ? static_cast<int>(UserMembers::ID) : 0);
+  int changed = 0;
+  if (data.IsHost != IsHost()) changed |= static_cast<int>(UserMembers::IsHost);
+  if (data.DisplayName != DisplayName()) changed |= static_cast<int>(UserMembers::DisplayName);
+  if (data.ID != ID()) changed |= static_cast<int>(UserMembers::ID);
   if (changed == 0) return;
+
   _userData = std::move(data);
   _lastChanged = changed;
   _changed.Raise();
@@ -57,33 +59,47 @@ void LocalLobby::Remove(const LocalLobbyUser& user) {
   _lobbyUsers.erase(id);
 }
 
+static UserData DataOf(const LobbyPlayer& player, const Lobby& lobby) {
+  const auto name = player.Data.find("DisplayName");
+  return {.IsHost = lobby.HostId == player.Id,
+          .DisplayName = name == player.Data.end() ? "" : name->second.Value.value_or(""),
+          .ID = player.Id};
+}
+
 void LocalLobby::ApplyRemoteData(const Lobby& lobby) {
-  LobbyData data{lobby.Id,        lobby.LobbyCode,  lobby.ValueOf("RelayJoinCode"), lobby.Name,
-                 lobby.IsPrivate, lobby.MaxPlayers, lobby.ValueOf("Region"),        lobby.ValueOf("Latency")};
+  LobbyData data;
+  data.LobbyID = lobby.Id;
+  data.LobbyCode = lobby.LobbyCode;
+  data.RelayJoinCode = lobby.ValueOf("RelayJoinCode");
+  data.LobbyName = lobby.Name;
+  data.Private = lobby.IsPrivate;
+  data.MaxPlayerCount = lobby.MaxPlayers;
+  data.Region = lobby.ValueOf("Region");
+  data.Latency = lobby.ValueOf("Latency");
+
   Users users;
   for (const LobbyPlayer& player : lobby.Players) {
     const auto known = _lobbyUsers.find(player.Id);
-    if (known != _lobbyUsers.end() && !player.Data.empty()) {
-      users[player.Id] = known->second;
-      continue;
-    }
-    const auto name = player.Data.find("DisplayName");
-    users[player.Id] = std::make_shared<LocalLobbyUser>(UserData{
-        lobby.HostId == player.Id, name == player.Data.end() ? "" : name->second.Value.value_or(""), player.Id});
+    const bool isKnown = known != _lobbyUsers.end() && !player.Data.empty();
+    users[player.Id] = isKnown ? known->second : std::make_shared<LocalLobbyUser>(DataOf(player, lobby));
   }
   CopyDataFrom(std::move(data), users);
 }
 
 void LocalLobby::CopyDataFrom(LobbyData data, const Users& users) {
   _data = std::move(data);
-  for (const auto& [id, user] : Users(_lobbyUsers)) {
-    if (const auto found = users.find(id); found != users.end()) {
+
+  const Users previous = _lobbyUsers;
+  for (const auto& [id, user] : previous) {
+    const auto found = users.find(id);
+    if (found != users.end()) {
       user->CopyDataFrom(*found->second);
     } else {
       _userChanges.erase(id);  // not Remove(): the user's ID may have changed
       _lobbyUsers.erase(id);
     }
   }
+
   for (const auto& [id, user] : users) {
     if (!_lobbyUsers.contains(id)) Add(user);
   }

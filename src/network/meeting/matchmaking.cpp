@@ -50,7 +50,6 @@ bool PvPBootManager::CheckMinCPUReq() {
   return !isKnown || (device.processors > cores && device.processorFrequencyInMHz > frequency);
 }
 
-// Any failure leads back to the menus, with a message.
 Task<> PvPBootManager::Start() {
   co_await GetScene().NextFrame(*this);
   if (!ConnectionManager::Instance())
@@ -64,18 +63,29 @@ Task<> PvPBootManager::Start() {
       Screen().ConnectionFailed(reason);
     }
   });
-  const std::string name = Data().GetGameModel().PlayerName;
-  if (const std::optional<DirectMatch> direct = DirectMatch::FromCommandLine()) {
-    const Route standard{.address = direct->isHost ? "0.0.0.0" : ConnectionManager::DefaultIP,
-                         .port = ConnectionManager::DefaultPort};
-    const Route route = standard.At(direct->address);
-    if (direct->isHost) {
-      ConnectionManager::Instance()->StartHostIp(name, route.address, route.port);
-    } else {
-      co_await JoinHost(name, route);
-    }
-    co_return;
+
+  const std::optional<DirectMatch> direct = DirectMatch::FromCommandLine();
+  if (direct) {
+    co_await StartDirectMatch(*direct);
+  } else {
+    co_await Search();
   }
+}
+
+Task<> PvPBootManager::StartDirectMatch(DirectMatch match) {
+  const std::string name = Data().GetGameModel().PlayerName;
+  const Route standard{.address = match.isHost ? "0.0.0.0" : ConnectionManager::DefaultIP,
+                       .port = ConnectionManager::DefaultPort};
+  const Route route = standard.At(match.address);
+  if (match.isHost) {
+    ConnectionManager::Instance()->StartHostIp(name, route.address, route.port);
+  } else {
+    co_await JoinHost(name, route);
+  }
+}
+
+// Any failure leads back to the menus, with a message.
+Task<> PvPBootManager::Search() {
   std::exception_ptr failure;
   try {
     _areMatchesOnServers = warfleet::Services::Current().remoteConfiguration->GetBool(MatchesOnServersKey, false);
@@ -117,27 +127,31 @@ Task<> PvPBootManager::WaitUntilOpponentLeaves() {
   while (ConnectionManager::Instance()->Record()) co_await GetScene().NextFrame(*this);
 }
 
+static MMStatus StatusWhileJoining(const ConnectionManager& connection, bool wasHostFull) {
+  if (wasHostFull || connection.IsInLine()) return MMStatus::WatersTaken;
+  return connection.IsAnswered() ? MMStatus::LookingVictim : MMStatus::WaitingForHost;
+}
+
 // Asks the host again and again until it answers or the player gives up. The host's player may start later, or still be
 // looking at the result of the last match.
 Task<> PvPBootManager::JoinHost(std::string name, Route route) {
+  constexpr double statusDelayInS = 2;
   ConnectionManager& connection = *ConnectionManager::Instance();
   const Clock& clock = GetScene().GetClock();
-  constexpr double statusDelayInS = 2;
   const double begunAt = clock.UnscaledTime();
   _isJoining = true;
-  bool isTaken = false;
+  bool wasHostFull = false;
   while (true) {
     _failure = nullptr;
     connection.StartClientIp(name, route.address, route.port);
     while (connection.GetState() == ConnectionManager::State::ClientConnecting) {
-      const MMStatus status = isTaken || connection.IsInLine() ? MMStatus::WatersTaken
-                              : connection.IsAnswered()        ? MMStatus::LookingVictim
-                                                               : MMStatus::WaitingForHost;
-      if (clock.UnscaledTime() - begunAt > statusDelayInS) Screen().SetMMStatus(status, route.address);
+      if (clock.UnscaledTime() - begunAt > statusDelayInS)
+        Screen().SetMMStatus(StatusWhileJoining(connection, wasHostFull), route.address);
       co_await GetScene().NextFrame(*this);
     }
     co_await WaitUntilOpponentLeaves();
-    isTaken = _failure && StatusOf(_failure) == ConnectStatus::ServerFull;
+
+    wasHostFull = _failure && StatusOf(_failure) == ConnectStatus::ServerFull;
     if (_failure && !IsWorthRetrying(_failure)) break;
     co_await GetScene().RealSeconds(*this, 1);
   }
@@ -146,7 +160,8 @@ Task<> PvPBootManager::JoinHost(std::string name, Route route) {
 
 static std::optional<data::Map> MapNamed(std::string_view name) {
   int64_t number = 0;
-  return EnumNumber(NamesOf(data::Map{}), name, number) ? std::optional(static_cast<data::Map>(number)) : std::nullopt;
+  if (!EnumNumber(NamesOf(data::Map{}), name, number)) return std::nullopt;
+  return static_cast<data::Map>(number);
 }
 
 data::Map PvPBootManager::WantedMap() const { return data::ArenaAt(Data().GetGameModel().GameMap); }
@@ -191,8 +206,11 @@ Task<bool> PvPBootManager::WaitForServer() {
       co_await RefreshMatchLocation();
     } while (isWaiting() && _areMatchesOnServers);
     co_await WaitUntilOpponentLeaves();
-    _silentHosts = _failure && IsNoAnswer(_failure) ? _silentHosts + 1 : 0;
-    if (_failure && (!IsWorthRetrying(_failure) || _silentHosts >= MaxSilentHosts)) std::rethrow_exception(_failure);
+
+    const bool wasSilent = _failure && IsNoAnswer(_failure);
+    _silentHosts = wasSilent ? _silentHosts + 1 : 0;
+    const bool isHopeless = _failure && (!IsWorthRetrying(_failure) || _silentHosts >= MaxSilentHosts);
+    if (isHopeless) std::rethrow_exception(_failure);
   }
   _isJoining = false;
   connection.GoOffline();
@@ -215,30 +233,42 @@ Task<bool> PvPBootManager::JoinWithLobbyRequest() {
     services.localUser->SetID(services.service.PlayerId());
     services.localUser->SetDisplayName(Data().GetGameModel().PlayerName);
     services.localLobby->AddUser(services.localUser);
+
     log::Message("===> Started Finding Lobbies");
     _latencies.clear();  // measured anew, because a bad connection may have recovered
     const std::optional<std::vector<Lobby>> found = co_await services.lobbies.QueryLobbyListAsync(query);
     Screen().SetMMStatus(found ? MMStatus::FindingLobby : MMStatus::NoAnswer);
-    if (found) {
-      if (!found->empty()) log::Message("Found Lobbies :\n" + NamesOf(*found));
-      Outcome outcome = co_await TryLobbies(*found, true);
-      if (outcome == Outcome::Nobody) outcome = co_await TryLobbies(*found, false);
-      if (outcome == Outcome::Nobody && mayHost) outcome = co_await OpenLobby(query);
-      if (outcome == Outcome::TooFar) {
-        HandleClientLatency();
-        co_return false;
-      }
-      if (outcome != Outcome::Nobody) {
-        co_await WaitUntilOpponentLeaves();
-        continue;
-      }
-      if (!mayHost) log::Message("CPU requirments are not met, can't host");
+    Outcome outcome = Outcome::Nobody;
+    if (found) outcome = co_await JoinOrOpenLobby(*found, query, mayHost);
+
+    if (outcome == Outcome::TooFar) {
+      HandleClientLatency();
+      co_return false;
+    }
+    if (outcome != Outcome::Nobody) {
+      co_await WaitUntilOpponentLeaves();
+      continue;
     }
     co_await GetScene().RealSeconds(*this, 1);
     log::Message("Join with Lobby Loop");
     co_await RefreshMatchLocation();
   }
   co_return true;
+}
+
+Task<PvPBootManager::Outcome> PvPBootManager::JoinOrOpenLobby(std::vector<Lobby> found, LobbyQuery query,
+                                                              bool mayHost) {
+  if (!found.empty()) log::Message("Found Lobbies :\n" + NamesOf(found));
+  Outcome outcome = co_await TryLobbies(found, true);
+  if (outcome == Outcome::Nobody) outcome = co_await TryLobbies(found, false);
+  if (outcome != Outcome::Nobody) co_return outcome;
+
+  if (mayHost) {
+    outcome = co_await OpenLobby(query);
+  } else {
+    log::Message("CPU requirments are not met, can't host");
+  }
+  co_return outcome;
 }
 
 static int MillisecondsOf(const std::string& text) {
@@ -259,9 +289,11 @@ int PvPBootManager::LatencyTo(const Lobby& lobby) const {
 bool PvPBootManager::IsOpen(const Lobby& lobby) const {
   const auto has = [&lobby](const char* key) { return !lobby.ValueOf(key).value_or("").empty(); };
   const bool isReady = has("RelayJoinCode") && has("Region") && has("Latency") && has("GameMap");
-  return isReady && !_triedLobbies.contains(lobby.Id) && lobby.HostId != Services().service.PlayerId() &&
-         !ConnectionManager::Instance()->Avoids(lobby.HostId) &&
-         lobby.ValueOf("RelayJoinCode") != Preferences::Current().Text(LastJoinCodeKey, " ");
+  if (!isReady || lobby.HostId == Services().service.PlayerId()) return false;
+  if (ConnectionManager::Instance()->Avoids(lobby.HostId)) return false;
+
+  const bool wasJoinedLast = lobby.ValueOf("RelayJoinCode") == Preferences::Current().Text(LastJoinCodeKey, " ");
+  return !wasJoinedLast && !_triedLobbies.contains(lobby.Id);
 }
 
 static bool IsOfThisVersion(const Lobby& lobby) { return lobby.ValueOf("Version") == MatchVersion(); }
@@ -270,9 +302,9 @@ bool PvPBootManager::Fits(const Lobby& lobby, bool onlyWantedMap) const {
   if (!IsOpen(lobby) || !IsOfThisVersion(lobby)) return false;
   const std::optional<data::Map> map = MapNamed(*lobby.ValueOf("GameMap"));
   if (!map || (onlyWantedMap && *map != WantedMap())) return false;
+  if (LatencyTo(lobby) > ConnectionManager::LatencyLimit()) return false;
   const data::GameModel& game = Data().GetGameModel();
-  return LatencyTo(lobby) <= ConnectionManager::LatencyLimit() && CostsNoMore(game, *map, WantedMap()) &&
-         IsAffordable(game, *map);
+  return CostsNoMore(game, *map, WantedMap()) && IsAffordable(game, *map);
 }
 
 Task<PvPBootManager::Outcome> PvPBootManager::TryLobbies(std::vector<Lobby> lobbies, bool onlyWantedMap) {
@@ -280,6 +312,7 @@ Task<PvPBootManager::Outcome> PvPBootManager::TryLobbies(std::vector<Lobby> lobb
   if (lobbies.empty()) co_return Outcome::Nobody;
   const bool isNear = co_await IsNear();
   if (!isNear) co_return _joinTryCount >= JoinTryLimit ? Outcome::TooFar : Outcome::Nobody;
+
   for (const Lobby& lobby : lobbies) {
     if (_silentHosts >= MaxSilentHosts && CheckMinCPUReq()) break;
     if (!Fits(lobby, onlyWantedMap)) continue;  // checked again, with the latencies that IsNear() has measured
@@ -297,31 +330,44 @@ Task<bool> PvPBootManager::TryJoin(Lobby lobby) {
   if (!joined) co_return false;
   services.lobbies.SetRemoteLobby(*joined);
   log::Message("Joined Lobby " + joined->Name + " (" + joined->Id + ")");
-  Preferences::Current().Set(LastJoinCodeKey, lobby.ValueOf("RelayJoinCode").value_or(" "));
+
   // This lobby isn't tried again, because its host may have gone silent.
+  Preferences::Current().Set(LastJoinCodeKey, lobby.ValueOf("RelayJoinCode").value_or(" "));
   _triedLobbies.insert(lobby.Id);
+
+  const bool isConnected = co_await ConnectToHost();
+  co_return isConnected;
+}
+
+Task<bool> PvPBootManager::ConnectToHost() {
+  ConnectionManager& connection = *ConnectionManager::Instance();
   _isJoining = true;
   _failure = nullptr;
-  ConnectionManager& connection = *ConnectionManager::Instance();
   connection.StartClientLobby(Data().GetGameModel().PlayerName);
   while (connection.GetState() == ConnectionManager::State::ClientConnecting) co_await GetScene().NextFrame(*this);
   _isJoining = false;
-  const bool isIn = connection.GetState() == ConnectionManager::State::ClientConnected;
+
+  const bool isConnected = connection.GetState() == ConnectionManager::State::ClientConnected;
   const bool hasAnswered = !_failure || StatusOf(_failure) == ConnectStatus::ServerFull;  // another guest was quicker
   _silentHosts = hasAnswered ? 0 : _silentHosts + 1;
-  co_return isIn;
+  co_return isConnected;
+}
+
+// Returns what the searches of other players need to know about a lobby in this arena.
+static DataMap LobbyDataFor(data::Map map) {
+  const auto rating = static_cast<int64_t>(Data().GetGameModel().BattleWinScore());
+  return {{"GameMap", {NameOf(map), Visibility::Public, DataIndex::S1}},
+          {"Version", {MatchVersion(), Visibility::Public, DataIndex::None}},
+          {"Score", {std::to_string(rating), Visibility::Public, DataIndex::N1}}};
 }
 
 Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby(LobbyQuery query) {
   MatchServices& services = Services();
   const bool isNear = co_await IsNear();
   if (!isNear) co_return _joinTryCount >= JoinTryLimit ? Outcome::TooFar : Outcome::Nobody;
+
   Screen().SetMMStatus(MMStatus::CreatingLobby);
-  const DataMap lobbyData{{"GameMap", {NameOf(WantedMap()), Visibility::Public, DataIndex::S1}},
-                          {"Version", {MatchVersion(), Visibility::Public, DataIndex::None}},
-                          {"Score",
-                           {std::to_string(static_cast<int64_t>(Data().GetGameModel().BattleWinScore())),
-                            Visibility::Public, DataIndex::N1}}};
+  const DataMap lobbyData = LobbyDataFor(WantedMap());
   const std::string lobbyName = GenerateName();
   const std::optional<Lobby> created =
       co_await services.lobbies.TryCreateLobbyAsync(lobbyName, ConnectionManager::MaxConnectedPlayers, false,
@@ -330,6 +376,12 @@ Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby(LobbyQuery query) {
   services.localUser->SetIsHost(true);
   services.lobbies.SetRemoteLobby(*created);
   log::Message("Created new Lobby " + created->Name + " (" + created->Id + ")");
+
+  const Outcome outcome = co_await HostInLobby(std::move(query));
+  co_return outcome;
+}
+
+Task<PvPBootManager::Outcome> PvPBootManager::HostInLobby(LobbyQuery query) {
   ConnectionManager& connection = *ConnectionManager::Instance();
   _isJoining = true;
   _failure = nullptr;
@@ -337,10 +389,27 @@ Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby(LobbyQuery query) {
   while (connection.GetState() == ConnectionManager::State::StartingHost) co_await GetScene().NextFrame(*this);
   if (!_failure) co_await WaitForOpponent(std::move(query));
   _isJoining = false;
+
   const bool isBad = _failure && !IsWorthRetrying(_failure);  // for example, no relay has ever accepted this host
   _joinTryCount = isBad ? _joinTryCount + 1 : 0;
   if (_joinTryCount > JoinTryLimit) std::rethrow_exception(_failure);
   co_return _failure ? Outcome::Nobody : Outcome::Hosted;
+}
+
+static MMStatus StatusFor(OtherVersion version) {
+  switch (version) {
+    case OtherVersion::Newer: return MMStatus::NewerVersions;
+    case OtherVersion::Older: return MMStatus::OlderVersions;
+    case OtherVersion::Unknown: break;
+  }
+  return MMStatus::OtherVersions;
+}
+
+static void LogOtherVersions(MMStatus status) {
+  const char* version = "another";
+  if (status == MMStatus::NewerVersions) version = "a newer";
+  if (status == MMStatus::OlderVersions) version = "an older";
+  log::Message(std::string("Other players are waiting, but with ") + version + " version of the game.");
 }
 
 // Tells the player why nobody joins: others are waiting, but with another version or for another stake.
@@ -353,78 +422,91 @@ void PvPBootManager::ShowWaiting(const std::vector<Lobby>& others) {
     if (!IsOfThisVersion(lobby)) {
       const OtherVersion version = CompareWithOwn(lobby.ValueOf("Version").value_or(""));
       // A newer version takes precedence, because the player can update the game.
-      status = std::max(status, version == OtherVersion::Newer   ? MMStatus::NewerVersions
-                                : version == OtherVersion::Older ? MMStatus::OlderVersions
-                                                                 : MMStatus::OtherVersions);
-    } else if (const std::optional<data::Map> map = MapNamed(*lobby.ValueOf("GameMap"));
-               map && !CostsNoMore(game, *map, WantedMap()) && IsAffordable(game, *map)) {
-      otherArena = map;
+      status = std::max(status, StatusFor(version));
+      continue;
     }
+    const std::optional<data::Map> map = MapNamed(*lobby.ValueOf("GameMap"));
+    const bool costsMore = map && !CostsNoMore(game, *map, WantedMap());
+    if (costsMore && IsAffordable(game, *map)) otherArena = map;
   }
-  if (status != MMStatus::LookingVictim) {
-    log::Message(std::string("Other players are waiting, but with ") +
-                 (status == MMStatus::NewerVersions   ? "a newer"
-                  : status == MMStatus::OlderVersions ? "an older"
-                                                      : "another") +
-                 " version of the game.");
-  }
+
+  if (status != MMStatus::LookingVictim) LogOtherVersions(status);
   Screen().SetMMStatus(status);
   if (otherArena) Screen().ShowOtherArena(*otherArena);
   Screen().SetConnectionQuality(_ownLatency);
+}
+
+static bool IsAlone(const ConnectionManager& connection) {
+  return connection.GetState() != ConnectionManager::State::Offline && !connection.Record();
+}
+
+static bool IsWaiting(const ConnectionManager& connection) {
+  return connection.GetState() == ConnectionManager::State::Hosting && IsAlone(connection);
 }
 
 // Waits in the player's own lobby, but also looks for others at random intervals. Otherwise, two players who start at
 // the same moment would each wait in their own lobby forever.
 Task<> PvPBootManager::WaitForOpponent(LobbyQuery query) {
   ConnectionManager& connection = *ConnectionManager::Instance();
-  const auto isAlone = [&connection] {
-    return connection.GetState() != ConnectionManager::State::Offline && !connection.Record();
-  };
-  const auto isWaiting = [&] { return connection.GetState() == ConnectionManager::State::Hosting && isAlone(); };
   const Clock& clock = GetScene().GetClock();
-  int unanswered = 0;
-  bool hadGuest = false;
   double staysUntil = 0;
   if (_silentHosts >= MaxSilentHosts) {
     staysUntil = clock.UnscaledTime() + Random::Shared().Uniform(20, 40);
     _silentHosts = MaxSilentHosts - 1;  // one more host is tried after this wait
   }
-  while (isAlone()) {
-    for (const double due = clock.UnscaledTime() + Random::Shared().Uniform(2, 7);
-         isAlone() && clock.UnscaledTime() < due;)
-      co_await GetScene().NextFrame(*this);
+
+  int unanswered = 0;
+  bool hadGuest = false;
+  while (IsAlone(connection)) {
+    const double nextSearchAt = clock.UnscaledTime() + Random::Shared().Uniform(2, 7);
+    while (IsAlone(connection) && clock.UnscaledTime() < nextSearchAt) co_await GetScene().NextFrame(*this);
     co_await RefreshMatchLocation();
-    if (_areMatchesOnServers && isWaiting()) break;
+    if (_areMatchesOnServers && IsWaiting(connection)) break;
+
     const std::optional<std::vector<Lobby>> found = co_await Services().lobbies.QueryLobbyListAsync(query);
-    if (!isWaiting()) continue;
+    if (!IsWaiting(connection)) continue;
     if (!found) {
       if (Services().service.PlayerId().empty()) break;
-      if (++unanswered > 1) Screen().SetMMStatus(MMStatus::NoAnswer);  // a single failure may only be the rate limit
+      ++unanswered;
+      if (unanswered > 1) Screen().SetMMStatus(MMStatus::NoAnswer);  // a single failure may only be the rate limit
       continue;
     }
     unanswered = 0;
     ShowWaiting(*found);
-    // The player's own lobby can be missing for several reasons:
-    // - Many players are waiting, and this lobby isn't among the newest.
-    // - A guest has just joined. If the guest is still there at the next check, they keep others out.
-    // - The lobby has ended, for example because the service was unreachable for a long time.
-    // - So many players from the host's own address have left the lobby that the service hides it from that address.
-    // In the last two cases, there is no point in waiting any longer.
-    const std::string own = Services().localLobby->LobbyID();
-    if (std::none_of(found->begin(), found->end(), [&own](const Lobby& lobby) { return lobby.Id == own; })) {
-      const std::optional<Lobby> kept = co_await Services().lobbies.ReconnectToLobbyAsync(own);
-      if (!isWaiting()) continue;
-      const bool hasGuest = kept && kept->Players.size() > 1;
-      if (hasGuest && !std::exchange(hadGuest, true)) continue;
-      if (!hasGuest && (!kept || found->size() < static_cast<size_t>(query.Count))) break;
-    } else {
-      hadGuest = false;
+
+    const OwnLobby ownLobby = co_await CheckOwnLobby(*found, static_cast<size_t>(query.Count));
+    if (!IsWaiting(connection)) continue;
+    if (ownLobby == OwnLobby::Gone) break;
+    if (ownLobby == OwnLobby::Listed) hadGuest = false;
+    if (ownLobby == OwnLobby::HasGuest && !hadGuest) {
+      hadGuest = true;
+      continue;  // the guest may be about to connect
     }
-    if (clock.UnscaledTime() >= staysUntil &&
-        std::any_of(found->begin(), found->end(), [this](const Lobby& lobby) { return Fits(lobby, false); }))
-      break;
+
+    if (clock.UnscaledTime() < staysUntil) continue;
+    const bool canJoinAnother =
+        std::any_of(found->begin(), found->end(), [this](const Lobby& lobby) { return Fits(lobby, false); });
+    if (canJoinAnother) break;
   }
-  if (isAlone()) connection.GoOffline();
+  if (IsAlone(connection)) connection.GoOffline();
+}
+
+// The player's own lobby can be missing from the list for several reasons:
+// - Many players are waiting, and this lobby isn't among the newest.
+// - A guest has just joined. If the guest is still there at the next check, they keep others out.
+// - The lobby has ended, for example because the service was unreachable for a long time.
+// - So many players from the host's own address have left the lobby that the service hides it from that address.
+// In the last two cases, there is no point in waiting any longer.
+Task<PvPBootManager::OwnLobby> PvPBootManager::CheckOwnLobby(std::vector<Lobby> listed, size_t maxListed) {
+  const std::string ownId = Services().localLobby->LobbyID();
+  const bool isListed =
+      std::any_of(listed.begin(), listed.end(), [&ownId](const Lobby& lobby) { return lobby.Id == ownId; });
+  if (isListed) co_return OwnLobby::Listed;
+
+  const std::optional<Lobby> kept = co_await Services().lobbies.ReconnectToLobbyAsync(ownId);
+  if (!kept) co_return OwnLobby::Gone;
+  if (kept->Players.size() > 1) co_return OwnLobby::HasGuest;
+  co_return listed.size() < maxListed ? OwnLobby::Gone : OwnLobby::CrowdedOut;
 }
 
 // ---------------------------------------------------------------- latency
@@ -434,6 +516,7 @@ Task<> PvPBootManager::WaitForOpponent(LobbyQuery query) {
 Task<bool> PvPBootManager::IsNear() {
   const int limit = ConnectionManager::LatencyLimit() / 2;
   if (!_latencies.empty() && _ownLatency <= limit) co_return true;  // measured a moment ago
+
   std::vector<LatencyResult> results;
   try {
     results = co_await Services().service.MeasureLatency({});
@@ -447,6 +530,7 @@ Task<bool> PvPBootManager::IsNear() {
   log::Message("===>client latency ---> " + std::to_string(_ownLatency));
   Screen().SetConnectionQuality(_ownLatency);
   if (_ownLatency <= limit) co_return true;
+
   if (_joinTryCount < JoinTryLimit) {
     ++_joinTryCount;
     co_await GetScene().RealSeconds(*this, 0.5f);

@@ -39,8 +39,11 @@ class PvPBootManager final : public GameStateBehaviour {
 
  private:
   enum class Outcome { Nobody, Joined, Hosted, TooFar };
+  enum class OwnLobby { Listed, CrowdedOut, HasGuest, Gone };  // CrowdedOut: newer lobbies fill the list
 
   Task<> Start();
+  Task<> StartDirectMatch(DirectMatch match);
+  Task<> Search();
   // The two search methods: in the lobbies, and in the queue for match servers. They return true if the operators have
   // switched to the other method, with which the search must go on.
   Task<bool> JoinWithLobbyRequest();
@@ -48,14 +51,18 @@ class PvPBootManager final : public GameStateBehaviour {
   Task<> WaitUntilOpponentLeaves();  // returns at once if there is no opponent
   Task<> RefreshMatchLocation();     // asks the service at most every 20 s
   Task<> JoinHost(std::string name, Route route);
+  Task<Outcome> JoinOrOpenLobby(std::vector<Lobby> found, LobbyQuery query, bool mayHost);
   Task<Outcome> TryLobbies(std::vector<Lobby> lobbies, bool onlyWantedMap);
   // Returns when an opponent has joined, when there is another lobby to join, or when the player's own lobby is gone.
   Task<> WaitForOpponent(LobbyQuery query);
+  Task<OwnLobby> CheckOwnLobby(std::vector<Lobby> listed, size_t maxListed);
   bool IsOpen(const Lobby& lobby) const;  // ready to join, not tried before, and its host isn't avoided
   bool Fits(const Lobby& lobby, bool onlyWantedMap) const;
   void ShowWaiting(const std::vector<Lobby>& others);
   Task<bool> TryJoin(Lobby lobby);
+  Task<bool> ConnectToHost();                 // of the lobby that the player has joined
   Task<Outcome> OpenLobby(LobbyQuery query);  // and waits in it
+  Task<Outcome> HostInLobby(LobbyQuery query);
   Task<bool> IsNear();  // returns whether the relay is close enough; if not, counts the attempt and pauses
   int LatencyTo(const Lobby& lobby) const;  // estimated round trip to its host, in ms
   void HandleClientLatency();

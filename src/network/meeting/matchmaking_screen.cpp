@@ -47,12 +47,12 @@ void PlayerCard::Show(const ConnectionPayload& player, battle::Faction side, boo
   you->SetActive(isMine);
   playerName->SetText(data::DisplayName(player.playerName));
   rank->DisplayRank(player.playerScore);
-  const battle::Bodykit* const worn = battle::FindBodykit(player.playerBodykit);
-  const bool fits = worn && worn->cruiserType == player.playerHullPrefabName;
-  screens::ShowCruiser(*cruiser, player.playerHullPrefabName, fits ? player.playerBodykit : -1,
-                       side == battle::Faction::Reds);
-  cruiserName->SetText(
-      texts::Find("Common/" + (fits ? worn->nameKey : "Cruisers/" + player.playerHullPrefabName + "Name")));
+
+  const std::string& hull = player.playerHullPrefabName;
+  const battle::Bodykit* const bodykit = battle::FindBodykit(player.playerBodykit);
+  const bool isWorn = bodykit && bodykit->cruiserType == hull;
+  screens::ShowCruiser(*cruiser, hull, isWorn ? player.playerBodykit : -1, side == battle::Faction::Reds);
+  cruiserName->SetText(texts::Find("Common/" + (isWorn ? bodykit->nameKey : "Cruisers/" + hull + "Name")));
   captain->SetSprite(ui::PortraitOf(player.playerCaptainPrefabName));
 }
 
@@ -85,6 +85,15 @@ void MatchmakingScreenController::AddFields(Fields& fields) {
 
 void MatchmakingScreenController::OnCreated() { s_instance = this; }
 
+static const char* RejectionKey(OtherVersion version) {
+  switch (version) {
+    case OtherVersion::Older: return "Common/OlderVersionCame";
+    case OtherVersion::Newer: return "Common/NewerVersionCame";
+    case OtherVersion::Unknown: break;
+  }
+  return "Common/OtherVersionCame";
+}
+
 void MatchmakingScreenController::OnStart() {
   Scenes::Current().Keep(GameObject());
   scenes::Curtain() = GameObject();
@@ -92,16 +101,14 @@ void MatchmakingScreenController::OnStart() {
   if (_isOver) return ISceneNavigator::Current().GoToScene("ScreensScene", true);
   ShowSearch();
   SetConnectionQuality(std::nullopt);
+
   ConnectionManager& connection = *ConnectionManager::Instance();
   Listen(connection.StateChanged(), [this](ConnectionManager::State state) { OnStateChanged(state); });
   Listen(connection.OpponentFound(), [this] { FoundCompetitor(); });
   Listen(connection.OpponentLost(), [this](bool hasLeft) { LoseCompetitor(hasLeft); });
   Listen(connection.CheaperArenaRejected(), [this](data::Map map) { ShowOtherArena(map); });
-  Listen(connection.OtherVersionRejected(), [this](OtherVersion version) {
-    ShowStatus(texts::Find(version == OtherVersion::Older   ? "Common/OlderVersionCame"
-                           : version == OtherVersion::Newer ? "Common/NewerVersionCame"
-                                                            : "Common/OtherVersionCame"));
-  });
+  Listen(connection.OtherVersionRejected(),
+         [this](OtherVersion version) { ShowStatus(texts::Find(RejectionKey(version))); });
 }
 
 // The battle has begun, or an error leads back to the menus. Both end the search.
@@ -123,16 +130,17 @@ void MatchmakingScreenController::ShowSearch() {
 void MatchmakingScreenController::ShowArena(data::Map map) {
   sky->SetSprite(MaterialFetcher().GetMaterialAsync(Data().GetPvPLevel(map).SkyMaterialName));
   title->SetText(texts::Find("ScreensScene/" + data::ArenaNameKey(map)));
+
   const data::Arena* const arena = FindArena(Data().GetGameModel(), map);
-  const data::Arena shown = arena ? *arena : data::Arena();
+  const data::Arena stakes = arena ? *arena : data::Arena();
   const auto show = [](ui::Text& coins, int numOfCoins, ui::Text& credits, int numOfCredits) {
     coins.SetText(texts::GroupDigits(numOfCoins));
     credits.SetText(texts::GroupDigits(numOfCredits));
     coins.GameObject().Parent()->SetActive(numOfCoins > 0 || numOfCredits == 0);
     credits.GameObject().Parent()->SetActive(numOfCredits > 0);
   };
-  show(*costCoins, shown.costcoins, *costCredits, shown.costcredits);
-  show(*prizeCoins, shown.prizecoins, *prizeCredits, shown.prizecredits);
+  show(*costCoins, stakes.costcoins, *costCredits, stakes.costcredits);
+  show(*prizeCoins, stakes.prizecoins, *prizeCredits, stakes.prizecredits);
 }
 
 void MatchmakingScreenController::SetMMStatus(MMStatus status, const std::string& address) {
@@ -155,9 +163,18 @@ void MatchmakingScreenController::ShowStatus(const std::string& words) {
   if (_noticeUntil == 0) statusText->SetText(words);
 }
 
+// Returns the index of the icon for this latency; see MatchmakingScreenController::qualities.
+static size_t QualityOf(int latencyInMs) {
+  if (latencyInMs < 50) return 3;
+  if (latencyInMs < 100) return 2;
+  return latencyInMs < 150 ? 1 : 0;
+}
+
 void MatchmakingScreenController::SetConnectionQuality(std::optional<int> latencyInMs) {
-  const size_t quality = latencyInMs < 50 ? 3 : latencyInMs < 100 ? 2 : latencyInMs < 150 ? 1 : 0;
-  for (size_t i = 0; i < qualities.size(); ++i) qualities[i]->SetActive(latencyInMs && i == quality);
+  for (size_t i = 0; i < qualities.size(); ++i) {
+    const bool isShown = latencyInMs && i == QualityOf(*latencyInMs);
+    qualities[i]->SetActive(isShown);
+  }
 }
 
 void MatchmakingScreenController::OnStateChanged(ConnectionManager::State state) {
@@ -174,22 +191,14 @@ void MatchmakingScreenController::FoundCompetitor() {
   _foundAt = GetScene().GetClock().UnscaledTime();
   _noticeUntil = 0;
   log::Message("Opponent sighted: " + record.Of(battle::Opposite(record.mine)).playerName);
+
   ShowArena(record.map);  // the host's arena, which may differ from the player's choice
   heading->SetText(texts::Find("Common/FoundOpponent"));
   SetMMStatus(MMStatus::LoadingAssets);
-  rightCard->GameObject().SetActive(true);
-  for (const battle::Faction side : {battle::Faction::Blues, battle::Faction::Reds}) {
-    PlayerCard& card = side == battle::Faction::Blues ? *leftCard : *rightCard;
-    card.Show(record.Of(side), side, record.mine == side);
-    if (record.mine == side) card.Rejoice();
-  }
-  versus->SetActive(true);
-  PersistentPlayerRuntimeCollection players;
-  players.Add(record.host);
-  players.Add(record.guest);
-  loading->Begin(players, record.Of(record.mine).playerNetworkId);
+  ShowPlayers(record);
   searching->SetActive(false);
   buttons->SetActive(false);
+
   connection.LockLobby();
   battle::MusicPlayer::Current().PlayVictoryMusic();
   // Loading the battle freezes the picture for a moment, so the opponent's cruiser must be drawn first.
@@ -199,12 +208,28 @@ void MatchmakingScreenController::FoundCompetitor() {
   });
 }
 
+void MatchmakingScreenController::ShowPlayers(const MatchRecord& record) {
+  rightCard->GameObject().SetActive(true);
+  for (const battle::Faction side : {battle::Faction::Blues, battle::Faction::Reds}) {
+    const bool isMine = record.mine == side;
+    PlayerCard& card = side == battle::Faction::Blues ? *leftCard : *rightCard;
+    card.Show(record.Of(side), side, isMine);
+    if (isMine) card.Rejoice();
+  }
+  versus->SetActive(true);
+
+  PersistentPlayerRuntimeCollection players;
+  players.Add(record.host);
+  players.Add(record.guest);
+  loading->Begin(players, record.Of(record.mine).playerNetworkId);
+}
+
 // Shows the search again, which goes on by itself.
 void MatchmakingScreenController::LoseCompetitor(bool hasLeft) {
   constexpr double noticeDurationInS = 5;
   _foundAt = -1;
-  for (SceneObject* const found : {&rightCard->GameObject(), versus, &loading->GameObject()}) found->SetActive(false);
-  for (SceneObject* const sought : {searching, buttons}) sought->SetActive(true);
+  for (SceneObject* const object : {&rightCard->GameObject(), versus, &loading->GameObject()}) object->SetActive(false);
+  for (SceneObject* const object : {searching, buttons}) object->SetActive(true);
   ShowSearch();
   statusText->SetText(texts::Find(hasLeft ? "Common/EnemyLeftBefore" : "Common/Popups/ConnectionLost"));
   _noticeUntil = GetScene().GetClock().UnscaledTime() + noticeDurationInS;
@@ -218,13 +243,14 @@ bool MatchmakingScreenController::HasIntroducedOpponent() {
 }
 
 void MatchmakingScreenController::ShowFrame(float) {
-  if (_noticeUntil > 0 && GetScene().GetClock().UnscaledTime() > _noticeUntil) {
+  const double now = GetScene().GetClock().UnscaledTime();
+  if (_noticeUntil > 0 && now > _noticeUntil) {
     _noticeUntil = 0;
     statusText->SetText(_status);
   }
   if (_foundAt < 0) return;
-  loading->SetProgress(
-      static_cast<float>(std::min(1.0, (GetScene().GetClock().UnscaledTime() - _foundAt) / IntroductionInS)));
+  const double progress = std::min(1.0, (now - _foundAt) / IntroductionInS);
+  loading->SetProgress(static_cast<float>(progress));
 }
 
 // ---------------------------------------------------------------- leaving the search
@@ -239,8 +265,9 @@ void MatchmakingScreenController::FightComputer() {
   data::GameModel& game = Data().GetGameModel();
   game.CoinBattle = data::CoinBattleModel{Data().GetSettingsManager().AIDifficulty(), game.PlayerLoadout->Hull};
   Data().SaveGame();
-  data::ApplicationModelProvider::ApplicationModel().CoinBattleLevelNum =
-      Random::Shared().Int(1, std::max(1, game.NumOfLevelsCompleted() - 1));
+
+  const int lastLevel = std::max(1, game.NumOfLevelsCompleted() - 1);
+  data::ApplicationModelProvider::ApplicationModel().CoinBattleLevelNum = Random::Shared().Int(1, lastLevel);
   FailedMatchmaking(GameMode::CoinBattle);
 }
 

@@ -80,6 +80,7 @@ class MatchmakingScreenController final : public Component {
   void ShowArena(data::Map map);
   void OnStateChanged(ConnectionManager::State state);
   void FoundCompetitor();
+  void ShowPlayers(const MatchRecord& record);
   void LoseCompetitor(bool hasLeft);  // before the battle has begun
   void FailedMatchmaking(GameMode next = GameMode::PvP_1VS1);
 

@@ -21,18 +21,28 @@ MatchplayNetworkClient::MatchplayNetworkClient() = default;
 MatchplayNetworkClient::~MatchplayNetworkClient() { DisconnectClient(); }
 
 Task<MatchRecord> MatchplayNetworkClient::Connect(std::unique_ptr<Link> link, std::string connectionData) {
-  const Clock& clock = Scenes::Current().GetClock();
   _link = std::move(link);
   _link->Send(connectionData);
+  const std::string answer = co_await WaitForAnswer();
+  const std::optional<MatchRecord> record = MatchRecord::Decode(answer);
+  if (!record)
+    throw Disconnected({ConnectStatus::IncompatibleBuildType, {}, CompareWithOwn(answer)},
+                       "the host's game has another version");
+  co_return *record;
+}
+
+Task<std::string> MatchplayNetworkClient::WaitForAnswer() {
+  const Clock& clock = Scenes::Current().GetClock();
   double lastHeard = clock.UnscaledTime();
   std::string answer;
-  while (answer.empty()) {
-    const Link::State state = _link->GetState();
+  while (true) {
+    const Link::State state = _link->GetState();  // read first, so that nothing sent before the end is lost
     if (_link->Receive(answer)) {
-      lastHeard = clock.UnscaledTime();  // if the answer is empty, a server is waiting for the opponent
+      lastHeard = clock.UnscaledTime();
       _isAnswered = true;
       _isInLine = answer == InLine;
-      if (_isInLine) answer.clear();
+      const bool isWaitingForOpponent = answer.empty();  // only a server sends this
+      if (!_isInLine && !isWaitingForOpponent) co_return answer;
       continue;
     }
     if (state != Link::State::Open) throw Disconnected(DisconnectReason::Of(*_link), _link->Reason());
@@ -40,11 +50,6 @@ Task<MatchRecord> MatchplayNetworkClient::Connect(std::unique_ptr<Link> link, st
       throw Disconnected({ConnectStatus::Timeout}, "the host does not answer");
     co_await Scenes::Current().NextFrame();
   }
-  const std::optional<MatchRecord> record = MatchRecord::Decode(answer);
-  if (!record)
-    throw Disconnected({ConnectStatus::IncompatibleBuildType, {}, CompareWithOwn(answer)},
-                       "the host's game has another version");
-  co_return *record;
 }
 
 std::unique_ptr<Link> MatchplayNetworkClient::TakeLink() { return std::move(_link); }
@@ -84,42 +89,53 @@ std::string MatchplayUser::ToText() const {
 
 // ---------------------------------------------------------------- the queue
 
+static MatchmakingResult ResultOf(const MatchTicket& ticket) {
+  if (ticket.Status == MatchTicket::Assignment::Found)
+    return {MatchmakerPollingResult::Success, ticket.Message, ticket.Ip, ticket.Port, ticket.Id};
+  return {MatchmakerPollingResult::MatchAssignmentError, "No match server was assigned: " + ticket.Message};
+}
+
 Task<MatchmakingResult> MatchplayMatchmaker::Matchmake(std::string queue, GameInfo wishes) {
   using enum MatchmakerPollingResult;
-  constexpr double ticketCooldownInS = 1;
   log::Message("===> QueueName ---> " + queue);
   _isMatchmaking = true;
-  const Clock& clock = Scenes::Current().GetClock();
+
   MatchmakingResult result{TicketCreationError};
   try {
-    const Completion<MatchTicket> asked = _service.CreateTicket(std::move(queue), static_cast<int>(wishes.map));
-    _ticket = asked;
-    const MatchTicket created = co_await asked;
+    const Completion<MatchTicket> requested = _service.CreateTicket(std::move(queue), static_cast<int>(wishes.map));
+    _ticket = requested;
+    const MatchTicket created = co_await requested;
     result.result = TicketRetrievalError;
-    while (_isMatchmaking) {
-      const MatchTicket ticket = co_await _service.GetTicket(created.Id);
-      if (!_isMatchmaking) break;
-      if (ticket.Status == MatchTicket::Assignment::Found) {
-        _isMatchmaking = false;
-        co_return MatchmakingResult{Success, ticket.Message, ticket.Ip, ticket.Port, ticket.Id};
-      }
-      if (ticket.Status != MatchTicket::Assignment::InProgress) {
-        _isMatchmaking = false;
-        co_return MatchmakingResult{MatchAssignmentError, "No match server was assigned: " + ticket.Message};
-      }
-      if (MatchmakingScreenController* const screen = MatchmakingScreenController::Instance())
-        screen->SetMMStatus(ticket.Message.empty() ? MMStatus::LookingVictim : MMStatus::WatersTaken);
-      for (const double due = clock.UnscaledTime() + ticketCooldownInS; clock.UnscaledTime() < due;)
-        co_await Scenes::Current().NextFrame();
+    const std::optional<MatchTicket> decided = co_await WaitForAssignment(created.Id);
+    if (decided) {
+      _isMatchmaking = false;
+      co_return ResultOf(*decided);
     }
   } catch (const std::exception& exception) {
     result.resultMessage = exception.what();
     result.isServiceUnavailable = true;  // or the service has restarted, and no longer knows the player
   }
+
   // After a cancellation, the last query may have failed only because the ticket had already been returned.
   const bool wasCancelled = !std::exchange(_isMatchmaking, false);
   if (wasCancelled) result = {TicketCancellationError, "Cancelled Matchmaking"};
   co_return result;
+}
+
+Task<std::optional<MatchTicket>> MatchplayMatchmaker::WaitForAssignment(std::string ticketId) {
+  constexpr double ticketCooldownInS = 1;
+  const Clock& clock = Scenes::Current().GetClock();
+  while (_isMatchmaking) {
+    const MatchTicket ticket = co_await _service.GetTicket(ticketId);
+    if (!_isMatchmaking) break;
+    if (ticket.Status != MatchTicket::Assignment::InProgress) co_return ticket;
+
+    MatchmakingScreenController* const screen = MatchmakingScreenController::Instance();
+    if (screen) screen->SetMMStatus(ticket.Message.empty() ? MMStatus::LookingVictim : MMStatus::WatersTaken);
+    const double nextCheckAt = clock.UnscaledTime() + ticketCooldownInS;
+    while (clock.UnscaledTime() < nextCheckAt) co_await Scenes::Current().NextFrame();
+  }
+  co_return std::nullopt;
 }
 
 void MatchplayMatchmaker::CancelMatchmaking() {

@@ -29,6 +29,7 @@ class MatchplayNetworkClient final : public TaskOwner {
   bool IsAnswered() const { return _isAnswered; }  // the host or server has responded
 
  private:
+  Task<std::string> WaitForAnswer();  // except for the messages that a server sends while the player has to wait
   std::unique_ptr<Link> _link;
   bool _isInLine = false, _isAnswered = false;
 };
@@ -86,6 +87,8 @@ class MatchplayMatchmaker final : public TaskOwner {
   bool IsMatchmaking() const { return _isMatchmaking; }
 
  private:
+  // Returns the ticket once the service has found a server or given up, or nothing if the player cancels.
+  Task<std::optional<MatchTicket>> WaitForAssignment(std::string ticketId);
   OnlineService& _service;
   std::optional<Completion<MatchTicket>> _ticket;  // the latest one requested
   bool _isMatchmaking = false;

@@ -58,33 +58,39 @@ Task<> MatchplayBackfiller::BackfillLoop() {
   constexpr double ticketCheckInS = 1;
   const Clock& clock = Scenes::Current().GetClock();
   while (true) {
-    if (_victory) {  // comes first, so that the players' ratings are up to date when they return to the queue
-      try {
-        co_await _service.ApproveBackfill(*_victory);
-        _victory.reset();
-      } catch (const std::exception& exception) {
-        log::Message(std::string("The result of the last match could not be reported yet: ") + exception.what());
-      }
-    }
-    if (NeedsPlayers()) {
-      ++_questions;
-      try {
-        if (_service.PlayerId().empty()) co_await _service.SignIn();
-        _place.Count = _maxPlayers - MatchPlayerCount();
-        _place.Map = _players.empty() ? std::nullopt : std::optional(_players.front().Map);
-        _place.Arrived.clear();
-        for (const MatchTicket& player : _players) _place.Arrived.push_back(player.Id);
-        const std::vector<MatchTicket> onTheirWay = co_await _service.ApproveBackfill(_place);
-        _place.Absent.clear();
-        Approve(onTheirWay);
-      } catch (const std::exception& exception) {
-        log::Message(std::string("Cannot get players from the queue: ") + exception.what());
-      }
-      _answered = _questions;
-    }
-    for (const double due = clock.UnscaledTime() + ticketCheckInS; clock.UnscaledTime() < due;)
-      co_await Scenes::Current().NextFrame();
+    // The result comes first, so that the players' ratings are up to date when they return to the queue.
+    if (_victory) co_await SendVictory();
+    if (NeedsPlayers()) co_await RequestPlayers();
+    const double nextCheckAt = clock.UnscaledTime() + ticketCheckInS;
+    while (clock.UnscaledTime() < nextCheckAt) co_await Scenes::Current().NextFrame();
   }
+}
+
+Task<> MatchplayBackfiller::SendVictory() {
+  try {
+    co_await _service.ApproveBackfill(*_victory);
+    _victory.reset();
+  } catch (const std::exception& exception) {
+    log::Message(std::string("The result of the last match could not be reported yet: ") + exception.what());
+  }
+}
+
+Task<> MatchplayBackfiller::RequestPlayers() {
+  ++_questions;
+  try {
+    if (_service.PlayerId().empty()) co_await _service.SignIn();
+    _place.Count = _maxPlayers - MatchPlayerCount();
+    _place.Map = _players.empty() ? std::nullopt : std::optional(_players.front().Map);
+    _place.Arrived.clear();
+    for (const MatchTicket& player : _players) _place.Arrived.push_back(player.Id);
+
+    const std::vector<MatchTicket> onTheirWay = co_await _service.ApproveBackfill(_place);
+    _place.Absent.clear();
+    Approve(onTheirWay);
+  } catch (const std::exception& exception) {
+    log::Message(std::string("Cannot get players from the queue: ") + exception.what());
+  }
+  _answered = _questions;
 }
 
 // Leaves out players who have arrived while the request was pending.

@@ -30,6 +30,8 @@ class MatchplayBackfiller final : public TaskOwner {
 
  private:
   Task<> BackfillLoop();
+  Task<> SendVictory();
+  Task<> RequestPlayers();
   void Approve(const std::vector<MatchTicket>& onTheirWay);
 
   OnlineService& _service;

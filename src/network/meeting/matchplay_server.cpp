@@ -33,12 +33,17 @@ MatchplayNetworkServer::~MatchplayNetworkServer() = default;
 
 void MatchplayNetworkServer::Advance() {
   if (_scene && _isOver) EndMatch();
-  for (Early& early : std::exchange(_early, {})) ApprovalCheck(std::move(early.caller), early.question);
+
+  std::vector<Early> early = std::exchange(_early, {});
+  for (Early& player : early) ApprovalCheck(std::move(player.caller), player.question);
   while (std::optional<Caller> caller = _callers.Next(*_host, Now())) {
     log::Message("Host ApprovalCheck: connecting client: " + caller->payload.playerName);
     ApprovalCheck(*std::move(caller), _backfiller ? _backfiller->NextQuestion() : 0);
   }
-  UpdateGuests();
+
+  DropGoneGuests();
+  SendBackLoneGuest();
+  SendKeepAlives();
   if (!_scene && _guests.size() >= 2) BeginMatch();
 }
 
@@ -55,27 +60,21 @@ void MatchplayNetworkServer::SendAway(const Caller& guest) {
 
 void MatchplayNetworkServer::ApprovalCheck(Caller caller, int question) {
   if (_backfiller && !_scene) {
-    const std::optional<MatchTicket> player = _backfiller->AddPlayerToMatch(caller.payload.ticket);
-    if (!player && !_backfiller->IsAnswered(question)) return _early.push_back({std::move(caller), question});
-    if (!player) return caller.link->Close(NameOf(MatchplayConnectStatus::ServerFull));
-    caller.payload.playerId = player->PlayerId;
-    caller.payload.playerGameMap = player->Map;
-    caller.payload.playerRating = player->Rating.value_or(caller.payload.playerRating);
-    // A player who joins again has lost the first link, so that one is closed. Only the ID from the service counts:
-    // otherwise, players could disconnect others by claiming their ID.
-    std::erase_if(_guests, [&](const Caller& guest) {
-      if (guest.payload.playerId != player->PlayerId) return false;
-      guest.link->Close(NameOf(MatchplayConnectStatus::LoggedInAgain));
-      return true;
-    });
-    std::erase_if(_guests, [&](const Caller& guest) {
-      const bool mustGo = HasBeenLeftBy(caller, guest);
-      if (mustGo) SendAway(guest);
-      return mustGo;
-    });
-    if (std::any_of(_guests.begin(), _guests.end(), [&](const Caller& guest) { return HasBeenLeftBy(guest, caller); }))
-      return SendAway(caller);
+    const std::optional<MatchTicket> ticket = _backfiller->AddPlayerToMatch(caller.payload.ticket);
+    if (!ticket && !_backfiller->IsAnswered(question)) return _early.push_back({std::move(caller), question});
+    if (!ticket) return caller.link->Close(NameOf(MatchplayConnectStatus::ServerFull));
+
+    ConnectionPayload& player = caller.payload;
+    player.playerId = ticket->PlayerId;
+    player.playerGameMap = ticket->Map;
+    player.playerRating = ticket->Rating.value_or(player.playerRating);
+    DropEarlierLinkOf(player.playerId);
+    SendAwayGuestsWhoLeft(caller);
+    const bool hasLeftGuest =
+        std::any_of(_guests.begin(), _guests.end(), [&](const Caller& guest) { return HasBeenLeftBy(guest, caller); });
+    if (hasLeftGuest) return SendAway(caller);
   }
+
   constexpr size_t maxWaitingGuests = 12;  // only without the service's queue
   const bool isFull = _backfiller ? _scene || _guests.size() == 2 : _guests.size() == maxWaitingGuests;
   if (isFull) return caller.link->Close(NameOf(MatchplayConnectStatus::ServerFull));
@@ -83,37 +82,81 @@ void MatchplayNetworkServer::ApprovalCheck(Caller caller, int question) {
   _guests.push_back(std::move(caller));
 }
 
-// Tells waiting guests every second that the server is still there, and whether it is busy with another match. Drops
-// guests who send anything: the game doesn't, and the data would pile up until their match begins.
-void MatchplayNetworkServer::UpdateGuests() {
-  std::string said;
-  std::erase_if(_guests, [&](const Caller& guest) {
-    const bool hasGone = guest.link->GetState() != Link::State::Open || guest.link->Receive(said);
-    if (hasGone && _backfiller) _backfiller->RemovePlayerFromMatch(guest.payload.playerId);
-    return hasGone;
-  });
-  // Sends a lone guest back to the queue if no opponent comes. Others may be waiting there by now, or alone on another
-  // server.
-  constexpr double longestAloneInS = 10;
-  if (!_backfiller || _guests.size() != 1) _aloneSince = Now();
-  if (Now() - _aloneSince > longestAloneInS) {
-    SendAway(_guests.front());
-    _guests.clear();
+// A player who joins again has lost the first link, so that one is closed. Only the ID from the service counts:
+// otherwise, players could disconnect others by claiming their ID.
+void MatchplayNetworkServer::DropEarlierLinkOf(const std::string& playerId) {
+  const auto isSamePlayer = [&](const Caller& guest) { return guest.payload.playerId == playerId; };
+  for (const Caller& guest : _guests) {
+    if (isSamePlayer(guest)) guest.link->Close(NameOf(MatchplayConnectStatus::LoggedInAgain));
   }
-  if (Now() - _lastKeepAlive < 1) return;
+  std::erase_if(_guests, isSamePlayer);
+}
+
+void MatchplayNetworkServer::SendAwayGuestsWhoLeft(const Caller& player) {
+  const auto hasLeft = [&](const Caller& guest) { return HasBeenLeftBy(player, guest); };
+  for (const Caller& guest : _guests) {
+    if (hasLeft(guest)) SendAway(guest);
+  }
+  std::erase_if(_guests, hasLeft);
+}
+
+// Also drops guests who send anything: the game doesn't, and the data would pile up until their match begins.
+void MatchplayNetworkServer::DropGoneGuests() {
+  std::string message;
+  auto guest = _guests.begin();
+  while (guest != _guests.end()) {
+    const bool isConnected = guest->link->GetState() == Link::State::Open;
+    const bool mayStay = isConnected && !guest->link->Receive(message);
+    if (mayStay) {
+      ++guest;
+      continue;
+    }
+    if (_backfiller) _backfiller->RemovePlayerFromMatch(guest->payload.playerId);
+    guest = _guests.erase(guest);
+  }
+}
+
+// Sends a lone guest back to the queue if no opponent comes. Others may be waiting there by now, or alone on another
+// server.
+void MatchplayNetworkServer::SendBackLoneGuest() {
+  constexpr double longestAloneInS = 10;
+  const bool isAlone = _backfiller && _guests.size() == 1;
+  if (!isAlone) _aloneSince = Now();
+  if (Now() - _aloneSince <= longestAloneInS) return;
+  SendAway(_guests.front());
+  _guests.clear();
+}
+
+// Tells waiting guests every second that the server is still there, and whether it is busy with another match.
+void MatchplayNetworkServer::SendKeepAlives() {
+  constexpr double intervalInS = 1;
+  if (Now() - _lastKeepAlive < intervalInS) return;
   _lastKeepAlive = Now();
   for (const Caller& guest : _guests) guest.link->Send(_scene ? MatchplayNetworkClient::InLine : "");
+}
+
+// Returns a number that grows with everything that is built or hit.
+static double ActivityIn(const Match& match, const MatchScore& score) {
+  double activity = 0;
+  for (const Faction side : {Faction::Blues, Faction::Reds})
+    activity += static_cast<double>(score.MaxWorthOf(side)) - match.GetBattle().Of(side).Health();
+  return activity;
 }
 
 // Ends a match in which nothing happens any more, or that takes too long, because it keeps others from playing.
 static void EndWhenDeserted(Match& match, const MatchScore& score, double lastActivity = -1) {
   constexpr float longestIdleInS = 300, longestMatchInS = 3600;
-  double activity = 0;  // grows with everything that is built or hit
-  for (const Faction side : {Faction::Blues, Faction::Reds})
-    activity += static_cast<double>(score.MaxWorthOf(side)) - match.GetBattle().Of(side).Health();
+  const double activity = ActivityIn(match, score);
   if (activity == lastActivity || match.SecondsPlayed() > longestMatchInS) return match.Leave();
   match.GetScene().DeferReal(match, longestIdleInS,
                              [&match, &score, activity] { EndWhenDeserted(match, score, activity); });
+}
+
+static data::Map ArenaFor(const Caller& left, const Caller& right) {
+  constexpr data::Map freeArena = data::Map::PracticeWreckyards;
+  const data::Map wanted = data::ArenaAt(left.payload.playerGameMap);
+  const bool isWantedByBoth = wanted == data::ArenaAt(right.payload.playerGameMap);
+  return isWantedByBoth ? wanted : freeArena;
 }
 
 void MatchplayNetworkServer::BeginMatch() {
@@ -123,10 +166,8 @@ void MatchplayNetworkServer::BeginMatch() {
   left.payload.playerNetworkId = 1;
   right.payload.playerNetworkId = 2;
   if (_backfiller) _backfiller->StopBackfill();
-  const data::Map wanted = data::ArenaAt(left.payload.playerGameMap);
-  const bool isWantedByBoth = wanted == data::ArenaAt(right.payload.playerGameMap);
-  constexpr data::Map freeArena = data::Map::PracticeWreckyards;
-  const MatchRecord record{left.payload, right.payload, isWantedByBoth ? wanted : freeArena};
+
+  const MatchRecord record{left.payload, right.payload, ArenaFor(left, right)};
   left.link->Send(record.Encode(Faction::Blues));
   right.link->Send(record.Encode(Faction::Reds));
   log::Message("A match begins: " + left.payload.playerName + " against " + right.payload.playerName);
@@ -139,9 +180,11 @@ void MatchplayNetworkServer::Play(const MatchRecord& record, std::unique_ptr<Lin
   auto& statistics = _scene->Make<battle::DestructionStatistics>();
   statistics.Reset(usual, Faction::Blues);
   MatchScore& score = _scene->Make<MatchScore>(statistics, usual);  // in the scene, because it must outlive the battle
+
   Match& match = _scene->AddObject("Match").Add<Match>();
-  match.Begin(std::move(right), Match::Role::Server,
-              {.rules = record.Rules(), .seed = static_cast<uint64_t>(RandomSeed()), .score = &score}, std::move(left));
+  const battle::BattleSetup setup{
+      .rules = record.Rules(), .seed = static_cast<uint64_t>(RandomSeed()), .score = &score};
+  match.Begin(std::move(right), Match::Role::Server, setup, std::move(left));
   auto& tunnel = match.Add<MatchTunnel>(match, score, MatchTunnel::Listeners{[](int, Faction) {}, [] {}, [] {}});
   EndWhenDeserted(match, score);
   EndWhenDecided(match, tunnel, score, record);
@@ -150,11 +193,8 @@ void MatchplayNetworkServer::Play(const MatchRecord& record, std::unique_ptr<Lin
 void MatchplayNetworkServer::EndWhenDecided(Match& match, MatchTunnel& tunnel, MatchScore& score,
                                             const MatchRecord& record) {
   _ended = match.Ended().Subscribe([this, &match, record, begunAt = Now()](const MatchEnd&) {
-    constexpr double patienceInS = 15;  // most players are ready in half that time
     _isOver = true;
-    if (!_backfiller || match.HasBegun() || Now() - begunAt < patienceInS) return;
-    for (const Faction side : {Faction::Blues, Faction::Reds})
-      if (!match.IsPlayerReady(side)) _backfiller->ReportAbsent(record.Of(side).playerId);
+    ReportAbsentPlayers(match, record, begunAt);
   });
   _guestLeft = match.GuestLeft().Subscribe([&match, &tunnel, &score, record](Faction side) {
     if (match.GetBattle().IsDecided()) return;
@@ -162,15 +202,27 @@ void MatchplayNetworkServer::EndWhenDecided(Match& match, MatchTunnel& tunnel, M
     score.SinkAbandoned(match.GetBattle().Of(side));
   });
   for (const Faction side : {Faction::Blues, Faction::Reds}) {
-    _sunk[static_cast<int>(side)] =
-        match.GetBattle().Of(side).Destroyed().Subscribe([this, &match, side, record](const auto&) {
-          constexpr float longestGoodbyeInS = 60;
-          if (_backfiller && match.SecondsPlayed() > online::MatchCountsAfterInS)
-            _backfiller->ReportVictory(record.Of(battle::Opposite(side)).playerId, record.Of(side).playerId);
-          battle::FreezeBattlefield(match.GetBattle().Of(battle::Opposite(side)), match.GetBattle().Of(side));
-          match.GetScene().DeferReal(match, longestGoodbyeInS, [&match] { match.Leave(); });
-        });
+    _sunk[static_cast<int>(side)] = match.GetBattle().Of(side).Destroyed().Subscribe(
+        [this, &match, side, record](const auto&) { OnSunk(match, side, record); });
   }
+}
+
+// Reports the players who have kept their opponent waiting in vain for the match to begin.
+void MatchplayNetworkServer::ReportAbsentPlayers(const Match& match, const MatchRecord& record, double begunAt) {
+  constexpr double patienceInS = 15;  // most players are ready in half that time
+  if (!_backfiller || match.HasBegun() || Now() - begunAt < patienceInS) return;
+  for (const Faction side : {Faction::Blues, Faction::Reds}) {
+    if (!match.IsPlayerReady(side)) _backfiller->ReportAbsent(record.Of(side).playerId);
+  }
+}
+
+void MatchplayNetworkServer::OnSunk(Match& match, Faction loser, const MatchRecord& record) {
+  constexpr float longestGoodbyeInS = 60;
+  const Faction winner = battle::Opposite(loser);
+  if (_backfiller && match.SecondsPlayed() > online::MatchCountsAfterInS)
+    _backfiller->ReportVictory(record.Of(winner).playerId, record.Of(loser).playerId);
+  battle::FreezeBattlefield(match.GetBattle().Of(winner), match.GetBattle().Of(loser));
+  match.GetScene().DeferReal(match, longestGoodbyeInS, [&match] { match.Leave(); });
 }
 
 void MatchplayNetworkServer::EndMatch() {

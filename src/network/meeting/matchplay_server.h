@@ -40,10 +40,16 @@ class MatchplayNetworkServer final : public TaskOwner {
   };
   void ApprovalCheck(Caller caller, int question);
   void SendAway(const Caller& guest);  // sends the guest back to the queue
-  void UpdateGuests();
+  void DropEarlierLinkOf(const std::string& playerId);
+  void SendAwayGuestsWhoLeft(const Caller& player);
+  void DropGoneGuests();
+  void SendBackLoneGuest();
+  void SendKeepAlives();
   void BeginMatch();
   void Play(const MatchRecord& record, std::unique_ptr<Link> left, std::unique_ptr<Link> right);
   void EndWhenDecided(Match& match, MatchTunnel& tunnel, MatchScore& score, const MatchRecord& record);
+  void ReportAbsentPlayers(const Match& match, const MatchRecord& record, double begunAt);
+  void OnSunk(Match& match, battle::Faction loser, const MatchRecord& record);
   void EndMatch();
 
   const Place _place;

@@ -55,14 +55,7 @@ class MessageChannel : public std::enable_shared_from_this<MessageChannel<T>> {
   virtual ~MessageChannel() = default;
 
   virtual void Publish(const T& message) {
-    for (const auto& [handler, isAdded] : std::exchange(_pendingHandlers, {})) {
-      if (isAdded) {
-        _messageHandlers.push_back(handler);
-      } else if (const auto found = std::find(_messageHandlers.begin(), _messageHandlers.end(), handler);
-                 found != _messageHandlers.end()) {
-        _messageHandlers.erase(found);
-      }
-    }
+    ApplyPending();
     const std::vector<MessageHandler> handlers = _messageHandlers;
     for (const MessageHandler& handler : handlers) {
       if (handler) handler(message);
@@ -96,6 +89,16 @@ class MessageChannel : public std::enable_shared_from_this<MessageChannel<T>> {
   bool IsDisposed() const { return _isDisposed; }
 
  private:
+  void ApplyPending() {
+    for (const auto& [handler, isAdded] : std::exchange(_pendingHandlers, {})) {
+      if (isAdded) {
+        _messageHandlers.push_back(handler);
+        continue;
+      }
+      const auto found = std::find(_messageHandlers.begin(), _messageHandlers.end(), handler);
+      if (found != _messageHandlers.end()) _messageHandlers.erase(found);
+    }
+  }
   auto Pending(const MessageHandler& handler) {
     return std::find_if(_pendingHandlers.begin(), _pendingHandlers.end(),
                         [&](const auto& pending) { return pending.first == handler; });

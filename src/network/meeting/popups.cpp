@@ -112,16 +112,21 @@ void OnlineServicesUIHandler::ServiceErrorHandler(const OnlineServiceErrorMessag
   }
 }
 
-void OnlineServicesUIHandler::HandleLobbyError(const OnlineServiceErrorMessage& error) {
-  int reason = 0;
+// Returns one of ServiceError's reasons, or 0 if the service didn't cause the error.
+static int ReasonOf(const OnlineServiceErrorMessage& error) {
+  if (!error.OriginalException) return 0;
   try {
-    if (error.OriginalException) std::rethrow_exception(error.OriginalException);
+    std::rethrow_exception(error.OriginalException);
   } catch (const ServiceError& failure) {
-    reason = failure.Reason;
+    return failure.Reason;
   } catch (...) {
+    return 0;
   }
+}
+
+void OnlineServicesUIHandler::HandleLobbyError(const OnlineServiceErrorMessage& error) {
   const std::string failed = Words("LobbyFailed");
-  switch (reason) {
+  switch (ReasonOf(error)) {
     case ServiceError::Validation:
       PopupManager::ShowPopupPanel(Words("ValidationError"), Words("ValidationErrorText"));
       break;

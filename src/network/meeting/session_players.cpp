@@ -11,29 +11,34 @@ static constexpr size_t Dashes[] = {8, 13, 18, 23};
 
 std::optional<NetworkGuid> ToNetworkGuid(std::string_view id) {
   constexpr size_t length = 36;
-  if (id.size() != length ||
-      std::any_of(std::begin(Dashes), std::end(Dashes), [&](size_t at) { return id[at] != '-'; }))
-    return std::nullopt;
+  if (id.size() != length) return std::nullopt;
+  for (const size_t position : Dashes) {
+    if (id[position] != '-') return std::nullopt;
+  }
+
   std::string digits(id);
   std::erase(digits, '-');
   NetworkGuid guid;
   for (size_t i = 0; i < std::size(ByteOfDigits); ++i) {
     uint8_t byte = 0;
-    const char* const from = digits.data() + 2 * i;
-    if (std::from_chars(from, from + 2, byte, 16).ptr != from + 2) return std::nullopt;
-    (ByteOfDigits[i] < 8 ? guid.FirstHalf : guid.SecondHalf) |= uint64_t{byte} << 8 * (ByteOfDigits[i] % 8);
+    const char* const pair = digits.data() + 2 * i;
+    if (std::from_chars(pair, pair + 2, byte, 16).ptr != pair + 2) return std::nullopt;
+    uint64_t& half = ByteOfDigits[i] < 8 ? guid.FirstHalf : guid.SecondHalf;
+    half |= uint64_t{byte} << 8 * (ByteOfDigits[i] % 8);
   }
   return guid;
 }
 
 std::string ToGuid(const NetworkGuid& networkId) {
   std::string id;
-  for (const int at : ByteOfDigits) {
-    const uint64_t half = at < 8 ? networkId.FirstHalf : networkId.SecondHalf;
+  for (const int position : ByteOfDigits) {
+    const uint64_t half = position < 8 ? networkId.FirstHalf : networkId.SecondHalf;
+    const auto byte = static_cast<uint8_t>(half >> 8 * (position % 8));
     char digits[3];
-    std::snprintf(digits, sizeof digits, "%02x", static_cast<unsigned>(half >> 8 * (at % 8) & 0xff));
+    std::snprintf(digits, sizeof digits, "%02x", unsigned{byte});
     id += digits;
-    if (std::find(std::begin(Dashes), std::end(Dashes), id.size()) != std::end(Dashes)) id += '-';
+    const bool isDashNext = std::find(std::begin(Dashes), std::end(Dashes), id.size()) != std::end(Dashes);
+    if (isDashNext) id += '-';
   }
   return id;
 }

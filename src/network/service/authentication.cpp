@@ -150,8 +150,8 @@ Task<> AuthenticationWrapper::SignInAnonymouslyAsync(int maxRetries) {
       ++tries;
       if (IsRefusal(failure)) break;
     }
-    for (const double due = clock.UnscaledTime() + pauseInS; clock.UnscaledTime() < due;)
-      co_await Scenes::Current().NextFrame();
+    const double nextTry = clock.UnscaledTime() + pauseInS;
+    while (clock.UnscaledTime() < nextTry) co_await Scenes::Current().NextFrame();
   }
   log::Warning("Player was not signed in successfully after " + std::to_string(tries) + " attempts");
   _state = AuthState::Timedout;

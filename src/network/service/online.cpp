@@ -44,13 +44,19 @@ class Configuration final : public HeldConfiguration {
     Answer(answer, isAnswered);
   }
 
+  static std::string ToJson(const Values& values) {
+    std::string members;
+    for (const auto& [key, value] : values) {
+      if (!members.empty()) members += ",\n";
+      members += nlohmann::json(key).dump() + ": " + value;
+    }
+    return "{" + members + "}";
+  }
+
   // Saves the values for the next start. Throws if they can't be parsed, because they could crash every later start.
   void Keep(Values values) {
     if (values == _values) return;
-    std::string object = "{";
-    for (const auto& [key, value] : values)
-      object += (object.size() == 1 ? "" : ",\n") + nlohmann::json(key).dump() + ": " + value;
-    object += "}";
+    const std::string object = ToJson(values);
     if (!Read(object)) throw std::runtime_error("the service sent values that cannot be parsed");
     _values = std::move(values);
     files::WriteAtomically(_file, object);
@@ -103,6 +109,7 @@ class Authentication final : public IAuthentication, public TaskOwner {
       failure = std::current_exception();
       reason = exception.what();
     }
+
     if (failure) {
       _signInFailed.Raise(reason);
       done.Fail(failure);

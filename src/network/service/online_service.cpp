@@ -127,6 +127,26 @@ struct OpenCall {
   std::chrono::steady_clock::time_point begun, ended;
 };
 
+// Completes with what `reader` makes of the answer.
+template <class Request, class Answer, class Reader>
+struct TypedCall final : OpenCall {
+  using Result = std::invoke_result_t<Reader&, const Answer&, const OpenCall&>;
+  TypedCall(Request request, Reader reader) : request(std::move(request)), reader(std::move(reader)) {}
+  void Complete() override {
+    if (status.ok()) {
+      done.Set(reader(answer, *this));
+    } else {
+      done.Fail(std::make_exception_ptr(ErrorOf(status)));
+    }
+  }
+  void Abandon() override { done.Abandon(); }
+
+  Request request;
+  Answer answer;
+  Reader reader;
+  Completion<Result> done;
+};
+
 struct OnlineService::Wires final : TaskOwner {
   explicit Wires(ServicePlace place, std::string profile) : place(std::move(place)), key(std::move(profile)) {}
 
@@ -153,37 +173,21 @@ struct OnlineService::Wires final : TaskOwner {
   auto AskAt(const std::string& address,
              void (Service::*method)(grpc::ClientContext*, const Request*, Answer*, std::function<void(grpc::Status)>),
              Request request, Reader reader, std::chrono::milliseconds timeout = callTimeout, bool sendsKey = true) {
-    using Result = decltype(reader(std::declval<const Answer&>(), std::declval<const OpenCall&>()));
-    struct Asked final : OpenCall {
-      explicit Asked(Reader reader) : reader(std::move(reader)) {}
-      void Complete() override {
-        if (status.ok()) {
-          done.Set(reader(answer, *this));
-        } else {
-          done.Fail(std::make_exception_ptr(ErrorOf(status)));
-        }
-      }
-      void Abandon() override { done.Abandon(); }
-      Reader reader;
-      Request request;
-      Answer answer;
-      Completion<Result> done;
-    };
-    auto asked = std::make_unique<Asked>(std::move(reader));
-    Asked& call = *asked;
-    const Completion<Result> done = call.done;
+    auto created = std::make_unique<TypedCall<Request, Answer, Reader>>(std::move(request), std::move(reader));
+    auto& call = *created;
+    const auto done = call.done;
     if (address.empty()) {
       done.Fail(std::make_exception_ptr(ServiceError(ServiceError::Kind::Unreachable, ServiceError::ServiceFailure,
                                                      "The online services are not connected.")));
       return done;
     }
-    call.request = std::move(request);
+
     call.begun = std::chrono::steady_clock::now();
     call.context.set_deadline(std::chrono::system_clock::now() + timeout);
     if (sendsKey && key.IsKnown()) call.context.AddMetadata("key-bin", key.Secret());
     {
       const std::lock_guard lock(mutex);
-      calls.push_back(std::move(asked));
+      calls.push_back(std::move(created));
     }
     auto* const service = StubOf(address, static_cast<Service*>(nullptr));
     (service->*method)(&call.context, &call.request, &call.answer,
@@ -205,16 +209,7 @@ struct OnlineService::Wires final : TaskOwner {
     isDelivering = true;
     while (!calls.empty()) {
       co_await Scenes::Current().NextFrame();
-      std::vector<std::unique_ptr<OpenCall>> ended;
-      {
-        const std::lock_guard lock(mutex);
-        for (OpenCall* const call : std::exchange(over, {})) {
-          const auto found =
-              std::find_if(calls.begin(), calls.end(), [&](const auto& other) { return other.get() == call; });
-          ended.push_back(std::move(*found));
-          calls.erase(found);
-        }
-      }
+      const std::vector<std::unique_ptr<OpenCall>> ended = TakeEnded();
       for (const std::unique_ptr<OpenCall>& call : ended) {
         if (call->status.error_code() == grpc::StatusCode::UNAUTHENTICATED && !playerId.empty()) {
           playerId.clear();
@@ -224,6 +219,20 @@ struct OnlineService::Wires final : TaskOwner {
       }
     }
     isDelivering = false;
+  }
+
+  // Removes the calls that have ended from `calls`, and returns them in the order in which they ended.
+  std::vector<std::unique_ptr<OpenCall>> TakeEnded() {
+    std::vector<std::unique_ptr<OpenCall>> ended;
+    const std::lock_guard lock(mutex);
+    for (const OpenCall* const call : over) {
+      const auto found =
+          std::find_if(calls.begin(), calls.end(), [call](const auto& other) { return other.get() == call; });
+      ended.push_back(std::move(*found));
+      calls.erase(found);
+    }
+    over.clear();
+    return ended;
   }
 
   struct Stubs {
@@ -255,7 +264,6 @@ struct OnlineService::Wires final : TaskOwner {
   auto* StubOf(const std::string& address, class contract::Allocations::Stub::async*) {
     return StubsOf(address).allocations->async();
   }
-
   auto* StubOf(const std::string& address, class contract::Matchmaker::Stub::async*) {
     return StubsOf(address).matchmaker->async();
   }
@@ -263,6 +271,13 @@ struct OnlineService::Wires final : TaskOwner {
   Task<> Reach(std::chrono::milliseconds timeout, Completion<bool> done);
   Task<> Measure(std::vector<std::string> wanted, Completion<std::vector<LatencyResult>> done);
   Task<> Probe(contract::Region region, std::shared_ptr<std::vector<LatencyResult>> results);
+  // Completes with the time that one call takes, in ms.
+  Completion<double> Ping(const std::string& address, std::chrono::milliseconds timeout) {
+    const auto duration = [](const contract::Nothing&, const OpenCall& call) {
+      return std::chrono::duration<double, std::milli>(call.ended - call.begun).count();
+    };
+    return AskAt(address, &contract::Allocations::Stub::async::Echo, contract::Nothing(), duration, timeout, false);
+  }
 
   const ServicePlace place;
   PlayerKey key;
@@ -481,7 +496,11 @@ Completion<> OnlineService::DeleteLobby(std::string lobbyId) {
 Task<> OnlineService::GiveBack(Completion<Lobby> lobby) {
   try {
     const Lobby obtained = co_await lobby;
-    obtained.HostId == PlayerId() ? DeleteLobby(obtained.Id) : RemovePlayer(obtained.Id, PlayerId());
+    if (obtained.HostId == PlayerId()) {
+      DeleteLobby(obtained.Id);
+    } else {
+      RemovePlayer(obtained.Id, PlayerId());
+    }
   } catch (const std::exception&) {
     // There is nothing to give back.
   }
@@ -560,6 +579,7 @@ Completion<std::vector<LatencyResult>> OnlineService::MeasureLatency(std::vector
 }
 
 Task<> OnlineService::Wires::Measure(std::vector<std::string> wanted, Completion<std::vector<LatencyResult>> done) {
+  constexpr size_t maxRegions = 16;  // otherwise a hostile service could make all games flood a third party
   std::exception_ptr failure;
   try {
     const std::vector<contract::Region> regions =
@@ -567,19 +587,20 @@ Task<> OnlineService::Wires::Measure(std::vector<std::string> wanted, Completion
                        [](const contract::Regions& answer, const OpenCall&) {
                          return std::vector<contract::Region>(answer.regions().begin(), answer.regions().end());
                        });
+
     const auto results = std::make_shared<std::vector<LatencyResult>>();
     std::vector<Task<>> probes;
-    constexpr size_t maxRegions = 16;  // otherwise a hostile service could make all games flood a third party
     for (const contract::Region& region : regions) {
       if (probes.size() == maxRegions) break;
-      if (wanted.empty() || std::find(wanted.begin(), wanted.end(), region.name()) != wanted.end())
-        probes.push_back(Probe(region, results));
+      const bool isWanted = wanted.empty() || std::find(wanted.begin(), wanted.end(), region.name()) != wanted.end();
+      if (isWanted) probes.push_back(Probe(region, results));
     }
     for (Task<>& probe : probes) co_await probe;
-    std::sort(results->begin(), results->end(),
-              [](const LatencyResult& a, const LatencyResult& b) { return a.AverageLatencyMs < b.AverageLatencyMs; });
+
     if (results->empty())
       throw ServiceError(ServiceError::Kind::Unreachable, 0, "The relay has none of the requested regions.");
+    std::sort(results->begin(), results->end(),
+              [](const LatencyResult& a, const LatencyResult& b) { return a.AverageLatencyMs < b.AverageLatencyMs; });
     done.Set(*results);
   } catch (...) {
     failure = std::current_exception();
@@ -591,27 +612,25 @@ Task<> OnlineService::Wires::Measure(std::vector<std::string> wanted, Completion
 Task<> OnlineService::Wires::Probe(contract::Region region, std::shared_ptr<std::vector<LatencyResult>> results) {
   constexpr int probes = 3;
   constexpr std::chrono::milliseconds openingTimeout{1200}, probeTimeout{500};
+  const std::string address = region.address().empty() ? place.address : region.address();
   int answers = 0;
   double sum = 0;
   for (int i = 0; i <= probes; ++i) {
+    const bool isOpening = i == 0;
     try {
-      const double elapsed = co_await AskAt(
-          region.address().empty() ? place.address : region.address(), &contract::Allocations::Stub::async::Echo,
-          contract::Nothing(),
-          [](const contract::Nothing&, const OpenCall& call) {
-            return std::chrono::duration<double, std::milli>(call.ended - call.begun).count();
-          },
-          i == 0 ? openingTimeout : probeTimeout, false);
-      if (i == 0) continue;
+      const double elapsed = co_await Ping(address, isOpening ? openingTimeout : probeTimeout);
+      if (isOpening) continue;
       ++answers;
       sum += elapsed;
     } catch (const ServiceError& error) {
       if (error.kind == ServiceError::Kind::TooMany) co_return;  // says nothing about the latency
-      if (i == 0) break;
+      if (isOpening) break;
     }
   }
+
   const double latency = answers > 0 ? sum / answers : static_cast<double>(openingTimeout.count());
-  results->push_back({region.name(), static_cast<int>(std::lround(latency)), 1 - static_cast<float>(answers) / probes});
+  const float loss = 1 - static_cast<float>(answers) / probes;
+  results->push_back({region.name(), static_cast<int>(std::lround(latency)), loss});
 }
 
 }  // namespace warfleet::network

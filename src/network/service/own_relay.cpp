@@ -20,23 +20,26 @@ static std::string RandomKey() {
 
 constexpr int maxLinksPerAddress = 6;  // so that one stranger can't keep everyone else out
 
-OwnRelay::OwnRelay(const Route& route)
-    : _hostKey(RandomKey()), _relay(*this, {.linksPerAddress = maxLinksPerAddress, .proxy = route.proxy}) {
-  int port = 0;
-  grpc::ServerBuilder builder;
+static void SetLimits(grpc::ServerBuilder& builder) {
+  constexpr int second = 1000;
   builder.AddChannelArgument(GRPC_ARG_ALLOW_REUSEPORT, 0);  // fail if another game uses the port
   // Strangers can connect, and a small compressed message could expand and fill the memory.
   builder.AddChannelArgument(GRPC_ARG_ENABLE_PER_MESSAGE_DECOMPRESSION, 0);
-  constexpr int second = 1000;
   // Guests ping every few seconds, and gRPC would disconnect them for it by default.
   builder.AddChannelArgument(GRPC_ARG_HTTP2_MIN_RECV_PING_INTERVAL_WITHOUT_DATA_MS, second);
   builder.SetMaxReceiveMessageSize(static_cast<int>(2 * Link::MaxMessageBytes));
-  builder.AddListeningPort(route.address + ":" + std::to_string(route.port), grpc::InsecureServerCredentials(), &port);
+}
+
+OwnRelay::OwnRelay(const Route& route)
+    : _hostKey(RandomKey()), _relay(*this, {.linksPerAddress = maxLinksPerAddress, .proxy = route.proxy}) {
+  const std::string address = route.address + ":" + std::to_string(route.port);
+  int port = 0;  // stays 0 if the device can't listen
+  grpc::ServerBuilder builder;
+  SetLimits(builder);
+  builder.AddListeningPort(address, grpc::InsecureServerCredentials(), &port);
   builder.RegisterService(&_relay);
   _server = builder.BuildAndStart();
-  if (!_server || port == 0)
-    throw Disconnected({ConnectStatus::StartHostFailed},
-                       "cannot listen at " + route.address + ":" + std::to_string(route.port));
+  if (!_server || port == 0) throw Disconnected({ConnectStatus::StartHostFailed}, "cannot listen at " + address);
 }
 
 online::IGuestList::Entry OwnRelay::Find(const online::Frame::Open& who, const std::string&) {

@@ -41,32 +41,36 @@ static std::string ReadKey(const std::string& path) {
   return {};
 }
 
+// Creates a key and saves it. If another instance of the game was quicker, returns its key instead.
+static std::string CreateKey(const std::string& path) {
+  std::string key(keyLength, '\0');
+  if (::getrandom(key.data(), keyLength, 0) != static_cast<ssize_t>(keyLength))
+    throw std::runtime_error("the system provides no random numbers for a key");
+
+  const std::string temporaryPath = path + "." + std::to_string(::getpid());
+  const int file = ::open(temporaryPath.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
+  const bool isWritten =
+      file >= 0 && ::write(file, key.data(), keyLength) == static_cast<ssize_t>(keyLength) && ::fsync(file) == 0;
+  const std::string reason = std::strerror(errno);
+  if (file >= 0) ::close(file);
+
+  if (isWritten && ::link(temporaryPath.c_str(), path.c_str()) != 0) {
+    if (errno == EEXIST) {
+      key = ReadKey(path);
+    } else if (::rename(temporaryPath.c_str(), path.c_str()) != 0) {  // file systems without links need this
+      key.clear();
+    }
+  }
+  ::unlink(temporaryPath.c_str());
+  if (!isWritten || key.empty()) throw std::runtime_error("cannot save the player's key: " + reason);
+  return key;
+}
+
 void PlayerKey::Load() {
   if (IsKnown()) return;
   const std::string path = File();
-  std::string key = ReadKey(path);
-  if (key.empty()) {
-    key.resize(keyLength);
-    if (::getrandom(key.data(), keyLength, 0) != static_cast<ssize_t>(keyLength))
-      throw std::runtime_error("the system provides no random numbers for a key");
-    const std::string temporaryPath = path + "." + std::to_string(::getpid());
-    const int file = ::open(temporaryPath.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
-    const bool isWritten =
-        file >= 0 && ::write(file, key.data(), keyLength) == static_cast<ssize_t>(keyLength) && ::fsync(file) == 0;
-    const std::string reason = std::strerror(errno);
-    if (file >= 0) ::close(file);
-    // If another instance of the game was quicker, its key is used. File systems without links need rename().
-    if (isWritten && ::link(temporaryPath.c_str(), path.c_str()) != 0) {
-      if (errno == EEXIST) {
-        key = ReadKey(path);
-      } else if (::rename(temporaryPath.c_str(), path.c_str()) != 0) {
-        key.clear();
-      }
-    }
-    ::unlink(temporaryPath.c_str());
-    if (!isWritten || key.empty()) throw std::runtime_error("cannot save the player's key: " + reason);
-  }
-  _secret = std::move(key);
+  _secret = ReadKey(path);
+  if (_secret.empty()) _secret = CreateKey(path);
 }
 
 void PlayerKey::Delete() {

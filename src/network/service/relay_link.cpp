@@ -50,28 +50,20 @@ class RelayLink : public Link {
   std::string Player() const override { return _player; }
   int Attempt() const override {
     if (!_awaySince || _state != State::Open) return 0;
-    return std::min(MaxAttempts, 1 + static_cast<int>(MaxAttempts * (Time::now() - *_awaySince) / Way::LongestSearch));
+    const Time::duration away = Time::now() - *_awaySince;
+    return std::min(MaxAttempts, 1 + static_cast<int>(MaxAttempts * away / Way::LongestSearch));
   }
   std::optional<Ratings> GetRatings() const override { return _ratings; }
 
   void Take(Frame& frame) {
     if (frame.has_open()) {
-      _isThere = _hasMet = true;
-      _awaySince.reset();
-      if (!_ratings && frame.open().has_rating()) _ratings = {frame.open().own_rating(), frame.open().rating()};
-      _player = frame.open().player();
-      if (!std::exchange(_mustRepeat, true)) return;  // first meeting: the stream has held all messages back until now
-      _isRepeating = true;
-      _lastRepeated = 0;
+      Meet(frame.open());
     } else if (frame.has_closed()) {
       // If nothing has arrived since this side lost its connection, the other side gave up waiting for it, which is no
       // victory for this side. The reason will be logged, so control characters are removed.
       End(_hasHeard ? State::Left : State::Lost, texts::Sanitised(frame.closed().reason()));
     } else if (frame.has_data()) {
-      while (!_unacknowledged.empty() && _unacknowledged.front().number() <= frame.heard()) {
-        _bytesUnacknowledged -= _unacknowledged.front().data().size();
-        _unacknowledged.pop_front();
-      }
+      ForgetAcknowledged(frame.heard());
       Hear(frame);
     }
   }
@@ -97,8 +89,9 @@ class RelayLink : public Link {
   void Tend() {
     constexpr double perSecond = 0.75 * online::MaxBytesPerSecond, atOnce = 0.5 * online::MaxBytesAtOnce;
     const Time::time_point now = Time::now();
-    _allowance = std::min(
-        atOnce, _allowance + perSecond * std::chrono::duration<double>(now - std::exchange(_lastTended, now)).count());
+    const double elapsedInS = std::chrono::duration<double>(now - _lastTended).count();
+    _lastTended = now;
+    _allowance = std::min(atOnce, _allowance + perSecond * elapsedInS);
     Repeat(_allowance);
     if (_awaySince && Time::now() - *_awaySince > Way::LongestSearch)
       Leave(State::Lost, "A device did not reconnect in time.");
@@ -120,6 +113,23 @@ class RelayLink : public Link {
     frame.set_heard(_lastHeard);
     _bytesToAcknowledge = 0;
     _way->Write(std::move(frame));
+  }
+  // Called when the relay introduces the other side, at the start and each time that either side has reconnected.
+  void Meet(const Frame::Open& open) {
+    _isThere = _hasMet = true;
+    _awaySince.reset();
+    if (!_ratings && open.has_rating()) _ratings = {open.own_rating(), open.rating()};
+    _player = open.player();
+    const bool mustRepeat = std::exchange(_mustRepeat, true);
+    if (!mustRepeat) return;  // first meeting: the stream has held all messages back until now
+    _isRepeating = true;
+    _lastRepeated = 0;
+  }
+  void ForgetAcknowledged(uint64_t lastNumber) {
+    while (!_unacknowledged.empty() && _unacknowledged.front().number() <= lastNumber) {
+      _bytesUnacknowledged -= _unacknowledged.front().data().size();
+      _unacknowledged.pop_front();
+    }
   }
   // Resends what the other side may have missed, up to `allowance` bytes: the relay disconnects devices that send too
   // much. New messages wait until this is done.
@@ -169,6 +179,15 @@ class RelayLink : public Link {
   std::string _reason, _player;
 };
 
+// Returns whether this error on a direct connection means that the host's program has ended. Other errors are not the
+// host's fault.
+bool HasHungUp(const std::string& networkError) {
+  static constexpr const char* hangUpErrors[] = {"reset by peer", "Socket closed", "Broken pipe",
+                                                 "RST_STREAM with error code 2"};  // from a server's proxy
+  return std::any_of(std::begin(hangUpErrors), std::end(hangUpErrors),
+                     [&networkError](const char* hangUp) { return networkError.find(hangUp) != std::string::npos; });
+}
+
 class GuestLink final : public RelayLink {
  public:
   GuestLink(std::shared_ptr<Way> way, bool leadsToHost) : RelayLink(std::move(way)), _leadsToHost(leadsToHost) {}
@@ -182,14 +201,8 @@ class GuestLink final : public RelayLink {
     if (news == Way::News::Broken) Miss();
     Tend();
     if (news != Way::News::Over) return;
-    // On a direct connection these errors mean that the host's program has ended; the last one comes from a server's
-    // proxy. Other errors are not the host's fault.
-    static constexpr const char* hangUpErrors[] = {"reset by peer", "Socket closed", "Broken pipe",
-                                                   "RST_STREAM with error code 2"};
-    const std::string& reason = _way->Reason();
-    const bool hasHungUp = std::any_of(std::begin(hangUpErrors), std::end(hangUpErrors),
-                                       [&reason](const char* end) { return reason.find(end) != std::string::npos; });
-    End(_leadsToHost && hasHungUp ? State::Left : _way->GetState(), reason);
+    const bool hasHostLeft = _leadsToHost && HasHungUp(_way->Reason());
+    End(hasHostLeft ? State::Left : _way->GetState(), _way->Reason());
   }
   uint64_t Peer() const override { return 0; }
   const bool _leadsToHost;
@@ -211,19 +224,7 @@ struct Table {
   void Fetch() {
     const Way::News news = way->Read(_frames);
     for (Frame& frame : _frames) {
-      if (frame.peer() == 0) continue;
-      const auto seat = std::find_if(seats.begin(), seats.end(), [&frame](const Seat& other) {
-        return other.peer == frame.peer() ||
-               (frame.open().returns() && !other.place.empty() && other.place == frame.open().place());
-      });
-      if (seat == seats.end()) {
-        Keep(frame);
-      } else if (!seat->link->IsOpen()) {
-        if (frame.has_open()) Refuse(frame.peer(), tooLate);
-      } else {
-        seat->peer = frame.peer();
-        seat->link->Take(frame);
-      }
+      if (frame.peer() != 0) Deliver(frame);
     }
     if (news == Way::News::Broken) {
       newcomers.clear();  // newcomers have to join again
@@ -248,23 +249,44 @@ struct Table {
 
  private:
   static constexpr const char* tooLate = "The match has gone on without you.";
+  // Returns whether the frame is from the guest who had this place before the connection broke.
+  static bool IsReturnTo(const std::string& place, const Frame& frame) {
+    return frame.open().returns() && !place.empty() && place == frame.open().place();
+  }
+  void Deliver(Frame& frame) {
+    const auto seat = std::find_if(seats.begin(), seats.end(), [&frame](const Seat& other) {
+      return other.peer == frame.peer() || IsReturnTo(other.place, frame);
+    });
+    if (seat == seats.end()) {
+      Keep(frame);
+    } else if (seat->link->IsOpen()) {
+      seat->peer = frame.peer();
+      seat->link->Take(frame);
+    } else if (frame.has_open()) {
+      Refuse(frame.peer(), tooLate);
+    }
+  }
   // Keeps a newcomer's frames until the host accepts the guest. Their number is limited, so that strangers can't fill
   // the host's memory during a match.
   void Keep(Frame& frame) {
     constexpr size_t maxFrames = 32;
     const uint64_t peer = frame.peer();
-    if (frame.has_open() && frame.open().returns() && known.contains(frame.open().place()))
-      return Refuse(peer, tooLate);
+    const bool hadLink = frame.open().returns() && known.contains(frame.open().place());
+    if (hadLink) return Refuse(peer, tooLate);
     if (!frame.has_open() && !newcomers.contains(peer)) return;  // this guest has already been refused
-    std::erase_if(newcomers, [&frame](const auto& other) {  // the guest has reconnected, which replaces the old entry
-      return frame.open().returns() && !other.second.place.empty() && other.second.place == frame.open().place();
-    });
+
+    // If the guest has reconnected, the new entry replaces the old one.
+    std::erase_if(newcomers, [&frame](const auto& other) { return IsReturnTo(other.second.place, frame); });
     Newcomer& newcomer = newcomers[peer];
     if (frame.has_open()) newcomer.place = frame.open().place();
-    const bool isTooMuch = newcomer.frames.size() == maxFrames;
-    if (!isTooMuch && !frame.has_closed()) return newcomer.frames.push_back(std::move(frame));
+
+    const bool isFull = newcomer.frames.size() == maxFrames;
+    if (!isFull && !frame.has_closed()) {
+      newcomer.frames.push_back(std::move(frame));
+      return;
+    }
     newcomers.erase(peer);
-    if (isTooMuch) Refuse(peer, "The host does not answer.");
+    if (isFull) Refuse(peer, "The host does not answer.");
   }
   void Refuse(uint64_t peer, const char* reason) {
     Frame refusal;
@@ -342,13 +364,12 @@ std::unique_ptr<Host> HostMatch(OnlineService& service, const Route& route) {
 }
 
 std::unique_ptr<Link> JoinMatch(OnlineService& service, const Route& route) {
-  if (route.relay)
-    return std::make_unique<GuestLink>(std::make_shared<Way>(RelayStream::Side::Guest, service, *route.relay), false);
+  constexpr RelayStream::Side side = RelayStream::Side::Guest;
+  if (route.relay) return std::make_unique<GuestLink>(std::make_shared<Way>(side, service, *route.relay), false);
   const std::string address = route.address + ":" + std::to_string(route.port);
-  return std::make_unique<GuestLink>(
-      std::make_shared<Way>(
-          RelayStream::Open(RelayStream::Side::Guest, OpenPlainChannel(address), OwnRelay::GuestsHello(), true)),
-      true);
+  const std::shared_ptr<RelayStream> stream =
+      RelayStream::Open(side, OpenPlainChannel(address), OwnRelay::GuestsHello(), true);
+  return std::make_unique<GuestLink>(std::make_shared<Way>(stream), true);
 }
 
 void FinishLinks() {

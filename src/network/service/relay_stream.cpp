@@ -27,6 +27,7 @@ std::shared_ptr<RelayStream> RelayStream::Open(Side side, std::shared_ptr<grpc::
   stream->_stub->async()->Carry(&stream->_context, stream.get());
   stream->AddHold();  // allows writes from outside gRPC's callbacks
   stream->StartRead(&stream->_reading);
+
   Frame hello;
   *hello.mutable_open() = std::move(open);
   stream->Write(std::move(hello));
@@ -45,7 +46,8 @@ void RelayStream::Write(Frame frame) {
 
 void RelayStream::Close() {
   const std::lock_guard lock(_mutex);
-  if (std::exchange(_isClosing, true) || _isOver) return;
+  const bool wasClosing = std::exchange(_isClosing, true);
+  if (wasClosing || _isOver) return;
   if (!_hasMet) return _context.TryCancel();  // otherwise the guest would take up a place when the host arrives
   WriteNext();
 }
@@ -84,11 +86,15 @@ void RelayStream::OnReadDone(bool isRead) {
   const std::lock_guard lock(_mutex);
   if (isRead) {
     _isAccepted = true;
-    if (_reading.has_open() && !std::exchange(_hasMet, true)) WriteNext();
+    if (_reading.has_open() && !_hasMet) {
+      _hasMet = true;
+      WriteNext();
+    }
     _arrived.push_back(std::move(_reading));
     _reading.Clear();
     StartRead(&_reading);
-  } else if (!std::exchange(_isOver, true)) {
+  } else if (!_isOver) {
+    _isOver = true;
     _overSince = std::chrono::steady_clock::now();
     RemoveHold();
   }
@@ -104,10 +110,13 @@ void RelayStream::OnWriteDone(bool isWritten) {
 
 void RelayStream::WriteNext() {
   if (_isWriting || _isOver) return;
-  if (!_waiting.empty() && (_hasMet || _waiting.front().has_open())) {
+  if (!_waiting.empty()) {
+    const bool mustWaitForHost = !_hasMet && !_waiting.front().has_open();
+    if (mustWaitForHost) return;
     _isWriting = true;
     StartWrite(&_waiting.front());
-  } else if (_waiting.empty() && _isClosing && !std::exchange(_areWritesDone, true)) {
+  } else if (_isClosing && !_areWritesDone) {
+    _areWritesDone = true;
     StartWritesDone();
   }
 }

@@ -10,16 +10,9 @@ static bool IsThisMachine(std::string_view address) {
   return address.starts_with("127.0.0.1:") || address.starts_with("localhost:") || address.starts_with("[::1]:");
 }
 
-// Channels are kept for good: gRPC must not shut down while the program runs, and an unused channel costs nothing.
-static std::shared_ptr<grpc::Channel> Open(const std::string& address, const std::string& certificate, bool isPlain,
-                                           bool isForMatches) {
-  using Kind = std::tuple<std::string, std::string, bool, bool>;
-  static auto& channels = *new std::map<Kind, std::shared_ptr<grpc::Channel>>;
-  std::shared_ptr<grpc::Channel>& channel = channels[{address, certificate, isPlain, isForMatches}];
-  if (channel) return channel;
-  gpr_set_log_function([](gpr_log_func_args*) {});  // calls return errors as a status, which is logged
-  grpc::ChannelArguments arguments;
+static grpc::ChannelArguments ArgumentsFor(bool isForMatches) {
   constexpr int second = 1000;
+  grpc::ChannelArguments arguments;
   arguments.SetInt(GRPC_ARG_INITIAL_RECONNECT_BACKOFF_MS, second / 4);
   arguments.SetInt(GRPC_ARG_MAX_RECONNECT_BACKOFF_MS, 5 * second);
   // How long gRPC tries one address of a host before the next. Often only IPv4 or only IPv6 works, and a call has ten
@@ -32,8 +25,21 @@ static std::shared_ptr<grpc::Channel> Open(const std::string& address, const std
   arguments.SetInt(GRPC_ARG_HTTP2_MAX_PINGS_WITHOUT_DATA, 0);
   arguments.SetInt(GRPC_ARG_ENABLE_HTTP_PROXY, 0);
   arguments.SetInt(GRPC_ARG_ENABLE_PER_MESSAGE_DECOMPRESSION, 0);  // a few compressed bytes could expand to fill memory
-  channel = grpc::CreateCustomChannel(
-      address, isPlain ? grpc::InsecureChannelCredentials() : grpc::SslCredentials({certificate, "", ""}), arguments);
+  return arguments;
+}
+
+// Channels are kept for good: gRPC must not shut down while the program runs, and an unused channel costs nothing.
+static std::shared_ptr<grpc::Channel> Open(const std::string& address, const std::string& certificate, bool isPlain,
+                                           bool isForMatches) {
+  using Kind = std::tuple<std::string, std::string, bool, bool>;
+  static auto& channels = *new std::map<Kind, std::shared_ptr<grpc::Channel>>;
+  std::shared_ptr<grpc::Channel>& channel = channels[{address, certificate, isPlain, isForMatches}];
+  if (channel) return channel;
+
+  gpr_set_log_function([](gpr_log_func_args*) {});  // calls return errors as a status, which is logged
+  const std::shared_ptr<grpc::ChannelCredentials> credentials =
+      isPlain ? grpc::InsecureChannelCredentials() : grpc::SslCredentials({certificate, "", ""});
+  channel = grpc::CreateCustomChannel(address, credentials, ArgumentsFor(isForMatches));
   return channel;
 }
 

@@ -30,6 +30,7 @@ static std::string ReasonOf(const grpc::Status& status) {
 }
 
 Way::News Way::Read(std::vector<Frame>& frames) {
+  constexpr std::chrono::seconds tryTimeout{3};
   frames.clear();
   if (_state != Link::State::Open) return News::Over;
   const Time::time_point now = Time::now();
@@ -41,30 +42,38 @@ Way::News Way::Read(std::vector<Frame>& frames) {
     if (now >= _nextTry) Try(now);
     return News::None;
   }
-  const bool isOpen = _stream->Read(frames), isIn = _stream->IsAccepted();
-  if (isIn) Arrive();
+
+  const bool isOpen = _stream->Read(frames);
+  const bool isAccepted = _stream->IsAccepted();
+  if (isAccepted) Arrive();
   _hasMet |= std::any_of(frames.begin(), frames.end(), [](const Frame& frame) { return frame.has_open(); });
-  if (isOpen && _stream->HasStoppedReading()) {
-    if (!_service) {
-      _stream->Cancel();
-      return News::None;
-    }
-    // The relay drops this stream when the new one arrives. Cancelling it now would look as if the player had left.
-    _stream.reset();
-    _nextTry = now;
-    _brokenSince = now;
-    return News::Broken;
+  if (!isOpen) return HandleEnd(now, isAccepted);
+  if (_stream->HasStoppedReading()) return HandleStall(now);
+
+  if (isAccepted) {
+    _brokenSince.reset();
+  } else if (_brokenSince && now - _lastTry > tryTimeout) {
+    _reason = "The service does not answer.";
+    Leave(now);
   }
-  if (isOpen) {
-    constexpr std::chrono::seconds tryTimeout{3};
-    if (isIn) {
-      _brokenSince.reset();
-    } else if (_brokenSince && now - _lastTry > tryTimeout) {
-      _reason = "The service does not answer.";
-      Leave(now);
-    }
+  return News::None;
+}
+
+// Called when the stream can't receive anything any more, but hasn't ended.
+Way::News Way::HandleStall(Time::time_point now) {
+  if (!_service) {
+    _stream->Cancel();
     return News::None;
   }
+  // The relay drops this stream when the new one arrives. Cancelling it now would look as if the player had left.
+  _stream.reset();
+  _nextTry = now;
+  _brokenSince = now;
+  return News::Broken;
+}
+
+// Ends the match if the relay has closed it or refuses this device. Otherwise, the device will reconnect.
+Way::News Way::HandleEnd(Time::time_point now, bool wasAccepted) {
   const grpc::Status status = _stream->Status();
   if (!_service) return End(StateOf(status), ReasonOf(status));
   switch (status.error_code()) {
@@ -75,9 +84,10 @@ Way::News Way::Read(std::vector<Frame>& frames) {
     case grpc::StatusCode::FAILED_PRECONDITION: Follow(status.error_details()); break;
     default: break;
   }
+
   _reason = ReasonOf(status);
   Leave(now);
-  if (_brokenSince && !isIn) return News::None;
+  if (_brokenSince && !wasAccepted) return News::None;
   _brokenSince = now;
   return News::Broken;
 }

@@ -38,6 +38,8 @@ class Way {
 
  private:
   News End(Link::State state, std::string reason);
+  News HandleStall(Time::time_point now);
+  News HandleEnd(Time::time_point now, bool wasAccepted);
   void Leave(Time::time_point now);
   void Arrive();
   void Follow(const std::string& address);
