@@ -125,52 +125,74 @@ constexpr const char* manyAllowed = R"("connectionsPerAddress": 100000, "lobbies
 
 constexpr int framesPerSecond = 30, seconds = 5;
 
+// Reserves places for both sides of a match at the relay, and connects them.
+void Connect(const std::string& address, const Caller& caller, std::vector<std::unique_ptr<Device>>& devices) {
+  const std::unique_ptr<Allocations::Stub> allocations = Allocations::NewStub(caller.channel);
+  AllocationRequest request;
+  request.set_connections(2);
+  Allocation host, guest;
+  grpc::ClientContext hosts, guests;
+  caller.Authorise(hosts);
+  caller.Authorise(guests);
+  if (!allocations->Create(&hosts, request, &host).ok()) throw std::runtime_error("no place at the relay");
+  request.set_join_code(host.join_code());
+
+  LobbyChange lobby;  // guests can only join from a lobby that contains the join code
+  lobby.set_name("match");
+  lobby.set_max_players(2);
+  (*lobby.mutable_data())["RelayJoinCode"].set_value(host.join_code());
+  Lobby opened;
+  grpc::ClientContext opening;
+  caller.Authorise(opening);
+  if (!Lobbies::NewStub(caller.channel)->Create(&opening, lobby, &opened).ok()) throw std::runtime_error("no lobby");
+
+  if (!allocations->Join(&guests, request, &guest).ok()) throw std::runtime_error("no place for a guest");
+  devices.push_back(std::make_unique<Device>(address, host, 1));
+  devices.push_back(std::make_unique<Device>(address, guest, 0));
+}
+
 // Plays both sides of several matches, beginning at the given time. Returns the ages of the frames that arrived, in ms.
 std::vector<float> Play(const std::string& address, int matches, Clock::time_point begin) {
   absl::SetMutexDeadlockDetectionMode(absl::OnDeadlockCycle::kIgnore);
   const Caller caller(address);
-  const std::unique_ptr<Allocations::Stub> allocations = Allocations::NewStub(caller.channel);
   std::vector<std::unique_ptr<Device>> devices;
-  for (int i = 0; i < matches; ++i) {
-    AllocationRequest request;
-    request.set_connections(2);
-    Allocation host, guest;
-    grpc::ClientContext hosts, guests;
-    caller.Authorise(hosts);
-    caller.Authorise(guests);
-    if (!allocations->Create(&hosts, request, &host).ok()) throw std::runtime_error("no place at the relay");
-    request.set_join_code(host.join_code());
-    LobbyChange lobby;  // guests can only join from a lobby that contains the join code
-    lobby.set_name("match");
-    lobby.set_max_players(2);
-    (*lobby.mutable_data())["RelayJoinCode"].set_value(host.join_code());
-    Lobby opened;
-    grpc::ClientContext opening;
-    caller.Authorise(opening);
-    if (!Lobbies::NewStub(caller.channel)->Create(&opening, lobby, &opened).ok()) throw std::runtime_error("no lobby");
-    if (!allocations->Join(&guests, request, &guest).ok()) throw std::runtime_error("no place for a guest");
-    devices.push_back(std::make_unique<Device>(address, host, 1));
-    devices.push_back(std::make_unique<Device>(address, guest, 0));
-  }
+  for (int i = 0; i < matches; ++i) Connect(address, caller, devices);
   for (const auto& device : devices) {
     while (!device->HasPeer()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }
+
   // Spreads the frames evenly over time, because the clocks of real players are independent.
   for (int frame = 0; frame < framesPerSecond * seconds; ++frame) {
     for (size_t i = 0; i < devices.size(); ++i) {
-      const double due = (frame + static_cast<double>(i) / static_cast<double>(devices.size())) / framesPerSecond;
-      std::this_thread::sleep_until(begin +
-                                    std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(due)));
+      const double share = static_cast<double>(i) / static_cast<double>(devices.size());
+      const std::chrono::duration<double> due((frame + share) / framesPerSecond);
+      std::this_thread::sleep_until(begin + std::chrono::duration_cast<Clock::duration>(due));
       devices[i]->SendFrame();
     }
   }
   std::this_thread::sleep_for(std::chrono::milliseconds(500));
+
   std::vector<float> ages;
   for (const auto& device : devices) {
     device->Finish();
     ages.insert(ages.end(), device->ages.begin(), device->ages.end());
   }
   return ages;
+}
+
+// Plays matches in a process of their own. Returns a stream of the ages of all frames.
+FILE* PlayInProcess(const std::string& address, int matches, Clock::time_point begin) {
+  int ends[2];
+  if (::pipe(ends) != 0) throw std::runtime_error("no pipe");
+  if (::fork() == 0) {
+    const std::vector<float> ages = Play(address, matches, begin);
+    FILE* const out = ::fdopen(ends[1], "w");
+    std::fwrite(ages.data(), sizeof(float), ages.size(), out);
+    std::fflush(out);
+    ::_exit(0);
+  }
+  ::close(ends[1]);
+  return ::fdopen(ends[0], "r");
 }
 
 // Sends 30 frames per second for each player through one process of the service. The simulated players run in several
@@ -182,19 +204,8 @@ void MatchesThroughTheRelay(benchmark::State& state) {
   for (auto _ : state) {
     const Clock::time_point begin = Clock::now() + std::chrono::seconds(2);
     std::vector<FILE*> results;
-    for (int i = 0; i < processes; ++i) {
-      int ends[2];
-      if (::pipe(ends) != 0) throw std::runtime_error("no pipe");
-      if (::fork() == 0) {
-        const std::vector<float> ages = Play(service.address, matches / processes, begin);
-        FILE* const out = ::fdopen(ends[1], "w");
-        std::fwrite(ages.data(), sizeof(float), ages.size(), out);
-        std::fflush(out);
-        ::_exit(0);
-      }
-      ::close(ends[1]);
-      results.push_back(::fdopen(ends[0], "r"));
-    }
+    for (int i = 0; i < processes; ++i) results.push_back(PlayInProcess(service.address, matches / processes, begin));
+
     std::vector<float> ages;
     for (FILE* const result : results) {
       for (float age; std::fread(&age, sizeof(age), 1, result) == 1;) ages.push_back(age);

@@ -99,6 +99,13 @@ void* realloc(void* memory, size_t size) {
 
 namespace {
 
+// Returns true for files that are part of nearly every call stack, and so explain nothing.
+bool IsMachinery(const std::string& file) {
+  constexpr const char* machinery[] = {"engine/base/memory", "engine/base/event", "engine/objects/arena",
+                                       "engine/objects/scene.", "engine/base/standard"};
+  return std::ranges::any_of(machinery, [&](const char* part) { return file.find(part) != std::string::npos; });
+}
+
 // Returns the game's own functions at each call address, with file and line, innermost first.
 std::map<void*, std::string> NameCalls(const std::vector<const Asker*>& askers) {
   std::map<void*, std::string> names;
@@ -112,13 +119,16 @@ std::map<void*, std::string> NameCalls(const std::vector<const Asker*>& askers) 
   file.close();
   char program[4096] = {};
   if (!realpath("/proc/self/exe", program)) return names;
-  FILE* const symbolizer =
-      popen(("llvm-symbolizer-19 --relativenames --obj=" + std::string(program) + " < " + addresses).c_str(), "r");
+  const std::string command = "llvm-symbolizer-19 --relativenames --obj=" + std::string(program) + " < " + addresses;
+  FILE* const symbolizer = popen(command.c_str(), "r");
+
+  // For each address, the symbolizer prints pairs of lines (function, then file and line), and an empty line at the
+  // end.
   auto next = names.begin();
   std::string function;
   char line[65536];
   while (symbolizer && next != names.end() && std::fgets(line, sizeof(line), symbolizer)) {
-    std::string text(line, std::strcspn(line, "\n"));
+    const std::string text(line, std::strcspn(line, "\n"));
     if (text.empty()) {
       ++next;
       function.clear();
@@ -126,12 +136,7 @@ std::map<void*, std::string> NameCalls(const std::vector<const Asker*>& askers) 
       function = text.substr(0, text.find('('));
     } else {
       const size_t source = text.find("src/");
-      constexpr const char* Machinery[] = {"engine/base/memory", "engine/base/event", "engine/objects/arena",
-                                           "engine/objects/scene.", "engine/base/standard"};
-      const bool isMachinery = source == std::string::npos || std::ranges::any_of(Machinery, [&](const char* part) {
-                                 return text.find(part) != std::string::npos;
-                               });
-      if (!isMachinery)
+      if (source != std::string::npos && !IsMachinery(text))
         next->second += "      " + text.substr(source, text.rfind(':') - source) + "  " + function + "\n";
       function.clear();
     }
@@ -139,6 +144,56 @@ std::map<void*, std::string> NameCalls(const std::vector<const Asker*>& askers) 
   if (symbolizer) pclose(symbolizer);
   std::remove(addresses.c_str());
   return names;
+}
+
+// Returns the innermost lines of a call stack.
+std::string StackOf(const Asker& asker, std::map<void*, std::string>& names) {
+  constexpr int maxLines = 7;
+  std::string stack;
+  int lines = 0;
+  for (void* const call : std::span(asker.calls, asker.count)) {
+    const std::string& name = names[call];
+    for (size_t at = 0; lines < maxLines && at < name.size(); ++lines) {
+      const size_t end = name.find('\n', at) + 1;
+      stack += name.substr(at, end - at);
+      at = end;
+    }
+  }
+  return stack;
+}
+
+// What all allocations with the same lines of the call stack add up to.
+struct Place {
+  size_t frames = 0, times = 0, bytes = 0, bytesHeld = 0;
+};
+
+void ShowPlaces(size_t maxPlaces) {
+  std::vector<const Asker*> askers;
+  for (const Asker& asker : std::span(s_askers, MostAskers)) {
+    if (asker.count > 0) askers.push_back(&asker);
+  }
+  std::map<void*, std::string> names = NameCalls(askers);
+  std::map<std::string, Place> found;
+  for (const Asker* asker : askers) {
+    Place& place = found[StackOf(*asker, names)];
+    place.frames += asker->frames;
+    place.times += asker->times;
+    place.bytes += asker->bytes;
+    place.bytesHeld += asker->bytesHeld;
+  }
+
+  std::vector<std::pair<std::string, Place>> order(found.begin(), found.end());
+#if __has_feature(address_sanitizer)
+  const auto rank = &Place::bytesHeld;
+#else
+  const auto rank = &Place::frames;
+#endif
+  std::ranges::sort(order, std::greater(), [rank](const auto& each) { return each.second.*rank; });
+  for (size_t i = 0; i < std::min(maxPlaces, order.size()); ++i) {
+    const auto& [stack, place] = order[i];
+    std::printf("%zu frames, %zu allocations, %zu bytes, %zu of them still in use\n%s", place.frames, place.times,
+                place.bytes, place.bytesHeld, stack.c_str());
+  }
 }
 
 }  // namespace
@@ -173,43 +228,5 @@ int main(int count, char** arguments) {
   for (const Device& device : devices) {
     std::printf("%s: %zu of %.0f frames allocate memory\n", device.name, device.frames, frames);
   }
-
-  std::vector<const Asker*> askers;
-  for (const Asker& asker : std::span(s_askers, MostAskers)) {
-    if (asker.count > 0) askers.push_back(&asker);
-  }
-  std::map<void*, std::string> names = NameCalls(askers);
-  struct Place {
-    size_t frames = 0, times = 0, bytes = 0, bytesHeld = 0;
-  };
-  std::map<std::string, Place> found;
-  for (const Asker* asker : askers) {
-    constexpr int maxLines = 7;
-    std::string stack;
-    int lines = 0;
-    for (void* const call : std::span(asker->calls, asker->count)) {
-      for (size_t at = 0; lines < maxLines && at < names[call].size(); ++lines) {
-        const size_t end = names[call].find('\n', at) + 1;
-        stack += names[call].substr(at, end - at);
-        at = end;
-      }
-    }
-    Place& place = found[stack];
-    place.frames += asker->frames;
-    place.times += asker->times;
-    place.bytes += asker->bytes;
-    place.bytesHeld += asker->bytesHeld;
-  }
-  std::vector<std::pair<std::string, Place>> order(found.begin(), found.end());
-#if __has_feature(address_sanitizer)
-  const auto rank = &Place::bytesHeld;
-#else
-  const auto rank = &Place::frames;
-#endif
-  std::ranges::sort(order, std::greater(), [rank](const auto& each) { return each.second.*rank; });
-  for (size_t i = 0; i < std::min(places, order.size()); ++i) {
-    const Place& place = order[i].second;
-    std::printf("%zu frames, %zu allocations, %zu bytes, %zu of them still in use\n%s", place.frames, place.times,
-                place.bytes, place.bytesHeld, order[i].first.c_str());
-  }
+  ShowPlaces(places);
 }

@@ -6,6 +6,7 @@
 #include <fstream>
 #include <numeric>
 #include <random>
+#include <span>
 
 #include "battle/ai/ai_manager.h"
 #include "battle/battle.h"
@@ -103,14 +104,11 @@ static bool IsUnlocked(const TKey& key, int level, int (data::StaticData::*unloc
 
 static std::unique_ptr<data::GameModel> Unlocks(const Side& side) {
   auto game = std::make_unique<data::GameModel>();
-  const data::BuildingKey* only = nullptr;
+  const data::BuildingKey* const only = Find(Content().BuildingKeys(), side.only);
   for (const data::BuildingKey& key : Content().BuildingKeys()) {
-    if (key.PrefabName() == side.only) only = &key;
-  }
-  for (const data::BuildingKey& key : Content().BuildingKeys()) {
-    const bool isLeftOut = only && key.GetBuildingCategory() == only->GetBuildingCategory() && !(key == *only);
-    if (!isLeftOut && (only == &key || IsUnlocked(key, side.level, &data::StaticData::BuildingUnlockLevel)))
-      game->AddUnlockedBuilding(key);
+    const bool isLeftOut = only && key.GetBuildingCategory() == only->GetBuildingCategory();
+    const bool isUnlocked = IsUnlocked(key, side.level, &data::StaticData::BuildingUnlockLevel);
+    if (&key == only || (isUnlocked && !isLeftOut)) game->AddUnlockedBuilding(key);
   }
   for (const data::UnitKey& key : Content().UnitKeys()) {
     if (IsUnlocked(key, side.level, &data::StaticData::UnitUnlockLevel)) game->AddUnlockedUnit(key);
@@ -119,26 +117,41 @@ static std::unique_ptr<data::GameModel> Unlocks(const Side& side) {
   return game;
 }
 
+// Returns how far something has been built, or nothing if it is finished.
+static std::string ProgressOf(const IBuildable& buildable) {
+  if (buildable.GetBuildableState() == BuildableState::Completed) return "";
+  return " " + std::to_string(std::lround(100 * buildable.BuildProgress())) + " %";
+}
+
 // Prints everything that a side has at the moment, whether finished or not.
 static void Show(const Cruiser& cruiser) {
   std::map<std::string, int> standing;
   for (const IBuilding* building : cruiser.BuildingMonitor().AliveBuildings()) {
-    const bool isDone = building->GetBuildableState() == BuildableState::Completed;
-    const std::string drones =
-        building->DroneConsumer() ? " (" + std::to_string(building->DroneConsumer()->NumOfDrones()) + ")" : "";
-    ++standing[building->PrefabName() +
-               (isDone ? "" : " " + std::to_string(std::lround(100 * building->BuildProgress())) + " %") + drones];
+    std::string description = building->PrefabName() + ProgressOf(*building);
+    if (building->DroneConsumer()) description += " (" + std::to_string(building->DroneConsumer()->NumOfDrones()) + ")";
+    ++standing[description];
   }
   for (const IUnit* unit : cruiser.UnitMonitor().AliveUnits()) {
-    const bool isDone = unit->GetBuildableState() == BuildableState::Completed;
-    const std::string place =
-        unit->GetTargetType() == TargetType::Ships ? " at " + std::to_string(std::lround(unit->Position().x)) : "";
-    ++standing["~" + unit->PrefabName() + place +
-               (isDone ? "" : " " + std::to_string(std::lround(100 * unit->BuildProgress())) + " %")];
+    std::string description = "~" + unit->PrefabName();
+    if (unit->GetTargetType() == TargetType::Ships)
+      description += " at " + std::to_string(std::lround(unit->Position().x));
+    ++standing[description + ProgressOf(*unit)];
   }
+
   std::printf("  %s %.0f, %d drones:", cruiser.Name().c_str(), cruiser.Health(), cruiser.DroneManager().NumOfDrones());
   for (const auto& [name, count] : standing) std::printf(" %d %s", count, name.c_str());
   std::printf("\n");
+}
+
+// Lets the factory that has just started a unit build another one instead.
+static void Replace(Cruiser& cruiser, const IUnit& started, const IBuildableWrapper<IUnit>& wrapper) {
+  for (IBuilding* building : cruiser.BuildingMonitor().AliveBuildings()) {
+    IFactory* const factory = dynamic_cast<IFactory*>(building);
+    if (!factory || factory->UnitUnderConstruction() != &started) continue;
+    cruiser.GetScene().Defer(cruiser, 0, [factory, &wrapper] {
+      if (!factory->IsDestroyed()) factory->StartBuildingUnit(wrapper);
+    });
+  }
 }
 
 // Helps the computer when it plays for the player. The AI is made for opponents: it builds only one defence against
@@ -216,23 +229,20 @@ class PersonsEye final {
       _battle.CommandsOf(_own.GetFaction()).ToggleChosenTarget(*target);
   }
 
+  // Replaces a ship that would take too many builders with the best one that doesn't.
   void Reconsider(const IUnit& started) {
     if (started.GetTargetType() != TargetType::Ships) return;
     const int maxDrones = std::max(2, 2 * _own.DroneManager().NumOfDrones() / 3);
     if (started.NumOfDronesRequired() <= maxDrones) return;
+
     const IBuildableWrapper<IUnit>* best = nullptr;
     for (const data::UnitKey& key : _unlocks.GetUnlockedUnits(UnitCategory::Naval)) {
       const auto& wrapper = Prefabs().GetUnitWrapperPrefab(key);
       const int numOfDrones = wrapper.Buildable().NumOfDronesRequired();
-      if (numOfDrones <= maxDrones && (!best || numOfDrones > best->Buildable().NumOfDronesRequired())) best = &wrapper;
+      if (numOfDrones > maxDrones) continue;
+      if (!best || numOfDrones > best->Buildable().NumOfDronesRequired()) best = &wrapper;
     }
-    for (IBuilding* building : _own.BuildingMonitor().AliveBuildings()) {
-      IFactory* const factory = dynamic_cast<IFactory*>(building);
-      if (!best || !factory || factory->UnitUnderConstruction() != &started) continue;
-      _own.GetScene().Defer(_own, 0, [factory, best] {
-        if (!factory->IsDestroyed()) factory->StartBuildingUnit(*best);
-      });
-    }
+    if (best) Replace(_own, started, *best);
   }
 
   Battle& _battle;
@@ -272,8 +282,7 @@ class Wounds final {
   Subscription _damaged, _buildingLost;
 };
 
-static Result Play(const Match& match, uint64_t seed, float showEvery = 0) {
-  const std::unique_ptr<data::GameModel> unlocks[] = {Unlocks(match.left), Unlocks(match.right)};
+static BattleRules RulesOf(const Match& match) {
   BattleRules rules;
   if (std::getenv("MATCH")) rules.combat = CombatRules::ForMatch();
   rules.mode = match.quest >= 0 ? GameMode::SideQuest : GameMode::Campaign;
@@ -293,97 +302,137 @@ static Result Play(const Match& match, uint64_t seed, float showEvery = 0) {
     rules.Of(Faction::Blues).buildings = Buildings::AllKeys();
     rules.Of(Faction::Blues).units = data::StaticPrefabKeys::Units::AllKeys();
   }
-  Scene scene("Arena");
-  Battle battle(scene, BattleSetup{.rules = rules, .seed = seed});
-  if (!battle.Theirs().IsCruiser()) battle.Theirs().AdjustStatsByDifficulty(match.difficulty);
+  return rules;
+}
 
-  std::vector<Subscription> listening;
-  Result result{Result::Nobody};
-  float lastEvent = 0;
-  const auto happens = [&] {
-    const float now = static_cast<float>(scene.GetClock().Time());
-    result.dullest = std::max(result.dullest, now - lastEvent);
-    lastEvent = now;
-  };
-  std::optional<Person> follower;
-  if (match.person) follower.emplace(battle, *match.person, *unlocks[0]);
-  Wounds wounds[] = {Wounds(battle.Mine()), Wounds(battle.Theirs())};
-  float healthBefore = battle.Mine().Health();
-  listening.push_back(battle.Mine().Damaged().Subscribe([&](const DamagedEventArgs&) {
-    result.suffered += std::max(0.0f, healthBefore - battle.Mine().Health()) / battle.Mine().MaxHealth();
-    healthBefore = battle.Mine().Health();
-  }));
-  for (const Faction faction : {Faction::Blues, Faction::Reds}) {
-    const Side& side = faction == Faction::Blues ? match.left : match.right;
-    Cruiser& cruiser = battle.Of(faction);
-    if (follower && faction == Faction::Blues) continue;
-    const auto& info = scene.Make<LevelInfo>(cruiser, battle.Of(Opposite(faction)), *unlocks[faction == Faction::Reds],
-                                             battle.Factories().PrefabFactory());
-    const FixedPlan plan(side.plan);
-    AIManager(battle.Factories(), Content(), plan)
-        .CreateAI(info, Difficulty::Normal);  // always the adaptive AI, regardless of the level's difficulty
-    listening.push_back(cruiser.BuildingStarted().Subscribe([&] { cruiser.SlotHighlighter().UnhighlightSlots(); }));
-    listening.push_back(cruiser.BuildingMonitor().BuildingCompleted().Subscribe(happens));
-    listening.push_back(cruiser.BuildingMonitor().BuildingDestroyed().Subscribe(happens));
-    listening.push_back(cruiser.UnitMonitor().UnitCompleted().Subscribe(happens));
-    listening.push_back(cruiser.UnitMonitor().UnitDestroyed().Subscribe(happens));
-    for (const data::UnitKey& key : Content().UnitKeys()) {  // the callback refers to these keys, which are never freed
-      if (key.PrefabName() != side.unit) continue;
-      const auto& wrapper = battle.Factories().PrefabFactory().GetUnitWrapperPrefab(key);
-      listening.push_back(cruiser.UnitMonitor().UnitStarted().Subscribe([&](const UnitStartedEventArgs& args) {
-        const bool isAffordable = wrapper.Buildable().NumOfDronesRequired() <= cruiser.DroneManager().NumOfDrones();
-        if (!isAffordable || args.StartedUnit.PrefabName() == side.unit ||
-            args.StartedUnit.Category() != key.GetUnitCategory())
-          return;
-        for (IBuilding* building : cruiser.BuildingMonitor().AliveBuildings()) {
-          IFactory* const factory = dynamic_cast<IFactory*>(building);
-          if (factory && factory->UnitUnderConstruction() == &args.StartedUnit) {
-            scene.Defer(cruiser, 0, [factory, &wrapper] {
-              if (!factory->IsDestroyed()) factory->StartBuildingUnit(wrapper);
-            });
-          }
-        }
-      }));
+static void LetComputerPlay(Battle& battle, Faction faction, const Plan& plan, const data::GameModel& unlocks) {
+  const auto& info = battle.Of(faction).GetScene().Make<LevelInfo>(battle.Of(faction), battle.Of(Opposite(faction)),
+                                                                   unlocks, battle.Factories().PrefabFactory());
+  const FixedPlan strategies(plan);
+  // Always the adaptive AI, regardless of the level's difficulty.
+  AIManager(battle.Factories(), Content(), strategies).CreateAI(info, Difficulty::Normal);
+}
+
+// Lets the factories of a side build this unit, once it is affordable, instead of others of its category.
+static Subscription Prefer(const data::UnitKey& key, Cruiser& cruiser, IPrefabFactory& prefabs) {
+  const auto& wrapper = prefabs.GetUnitWrapperPrefab(key);
+  return cruiser.UnitMonitor().UnitStarted().Subscribe([key, &cruiser, &wrapper](const UnitStartedEventArgs& args) {
+    const IUnit& started = args.StartedUnit;
+    const bool isAffordable = wrapper.Buildable().NumOfDronesRequired() <= cruiser.DroneManager().NumOfDrones();
+    if (!isAffordable || started.PrefabName() == key.PrefabName()) return;
+    if (started.Category() == key.GetUnitCategory()) Replace(cruiser, started, wrapper);
+  });
+}
+
+// Records the result of a battle and how it came about.
+class Course final {
+ public:
+  explicit Course(Battle& battle) : _battle(battle), _health(battle.Mine().Health()) {
+    _listening.push_back(battle.Mine().Damaged().Subscribe([this](const DamagedEventArgs&) {
+      const Cruiser& left = _battle.Mine();
+      _result.suffered += std::max(0.0f, _health - left.Health()) / left.MaxHealth();
+      _health = left.Health();
+    }));
+    _listening.push_back(battle.Mine().Destroyed().Subscribe([this] { Win(Result::Right); }));
+    _listening.push_back(battle.Theirs().Destroyed().Subscribe([this] { Win(Result::Left); }));
+  }
+
+  // Counts everything that a side finishes or loses as an event.
+  void Follow(Cruiser& cruiser) {
+    const auto happens = [this] { Happens(); };
+    _listening.push_back(cruiser.BuildingMonitor().BuildingCompleted().Subscribe(happens));
+    _listening.push_back(cruiser.BuildingMonitor().BuildingDestroyed().Subscribe(happens));
+    _listening.push_back(cruiser.UnitMonitor().UnitCompleted().Subscribe(happens));
+    _listening.push_back(cruiser.UnitMonitor().UnitDestroyed().Subscribe(happens));
+  }
+
+  void Measure() {
+    const Cruiser* const cruisers[] = {&_battle.Mine(), &_battle.Theirs()};
+    for (int side = 0; side < 2; ++side) {
+      _result.health[side] = cruisers[side]->Health() / cruisers[side]->MaxHealth();
+      _result.lowest[side] = std::min(_result.lowest[side], _result.health[side]);
     }
+    _leads.push_back(_result.health[0] - _result.health[1]);
+  }
+
+  void Look() { _health = _battle.Mine().Health(); }  // call this after repairs, which don't count as damage
+
+  Result Finish() {
+    Happens();
+    _result.seconds = Now();
+    _result.lead = _leads[_leads.size() / 2];
+    return _result;
+  }
+
+ private:
+  float Now() const { return static_cast<float>(_battle.Mine().GetScene().GetClock().Time()); }
+
+  void Happens() {
+    _result.dullest = std::max(_result.dullest, Now() - _lastEvent);
+    _lastEvent = Now();
   }
 
   // Only the first loss counts: shells in the air may still sink the winner.
-  listening.push_back(battle.Mine().Destroyed().Subscribe([&] {
-    if (result.winner == Result::Nobody) result.winner = Result::Right;
-  }));
-  listening.push_back(battle.Theirs().Destroyed().Subscribe([&] {
-    if (result.winner == Result::Nobody) result.winner = Result::Left;
-  }));
+  void Win(Result::Winner winner) {
+    if (_result.winner == Result::Nobody) _result.winner = winner;
+  }
 
+  Battle& _battle;
+  Result _result{Result::Nobody};
+  float _health;  // of the left cruiser, when it was last damaged or repaired
+  float _lastEvent = 0;
+  std::vector<float> _leads;
+  std::vector<Subscription> _listening;
+};
+
+static Result Play(const Match& match, uint64_t seed, float showEvery = 0) {
+  const std::unique_ptr<data::GameModel> unlocks[] = {Unlocks(match.left), Unlocks(match.right)};
+  Scene scene("Arena");
+  Battle battle(scene, BattleSetup{.rules = RulesOf(match), .seed = seed});
+  if (!battle.Theirs().IsCruiser()) battle.Theirs().AdjustStatsByDifficulty(match.difficulty);
+
+  std::optional<Person> follower;
+  if (match.person) follower.emplace(battle, *match.person, *unlocks[0]);
+  Wounds wounds[] = {Wounds(battle.Mine()), Wounds(battle.Theirs())};
+  Course course(battle);
+  std::vector<Subscription> listening;
+  for (const Faction faction : {Faction::Blues, Faction::Reds}) {
+    if (follower && faction == Faction::Blues) continue;
+    const Side& side = faction == Faction::Blues ? match.left : match.right;
+    Cruiser& cruiser = battle.Of(faction);
+    LetComputerPlay(battle, faction, side.plan, *unlocks[faction == Faction::Reds]);
+    listening.push_back(
+        cruiser.BuildingStarted().Subscribe([&cruiser] { cruiser.SlotHighlighter().UnhighlightSlots(); }));
+    course.Follow(cruiser);
+    if (const data::UnitKey* const unit = Find(Content().UnitKeys(), side.unit))
+      listening.push_back(Prefer(*unit, cruiser, battle.Factories().PrefabFactory()));
+  }
   std::optional<PersonsEye> person;
   if (!match.isEven && !follower && match.left.plan.name != "Bombers") person.emplace(battle, *unlocks[0]);
-  const float moment = follower ? Person::SecondsBetweenOrders : 2;
-  std::vector<float> leads;
+
+  const float secondsBetweenLooks = follower ? Person::SecondsBetweenOrders : 2;
   while (scene.GetClock().Time() < maxBattleInS && !battle.Mine().IsDestroyed() && !battle.Theirs().IsDestroyed()) {
-    result.health[0] = battle.Mine().Health() / battle.Mine().MaxHealth();
-    result.health[1] = battle.Theirs().Health() / battle.Theirs().MaxHealth();
-    for (int side = 0; side < 2; ++side) result.lowest[side] = std::min(result.lowest[side], result.health[side]);
-    leads.push_back(result.health[0] - result.health[1]);
-    if (showEvery > 0 && std::fmod(scene.GetClock().Time(), showEvery) < moment) {
+    course.Measure();
+    if (showEvery > 0 && std::fmod(scene.GetClock().Time(), showEvery) < secondsBetweenLooks) {
       std::printf("%.0f s", scene.GetClock().Time());
       if (follower) std::printf(", %d orders, the last one %.0f s ago", follower->NumOfOrders(), follower->Pause());
       std::printf("\n");
       Show(battle.Mine());
       Show(battle.Theirs());
     }
+
     if (person) person->Look();
     if (follower) follower->Look();
-    healthBefore = battle.Mine().Health();  // repairs don't count as damage
+    course.Look();
     for (Wounds& side : wounds) side.Look();
-    scene.Run(moment, 0.1);
+    scene.Run(secondsBetweenLooks, 0.1);
   }
+
+  if (showEvery > 0) {
+    for (const Wounds& side : wounds) side.Show();
+  }
+  Result result = course.Finish();
   if (follower) result.longestPause = follower->LongestPause();
-  for (const Wounds& side : wounds) {
-    if (showEvery > 0) side.Show();
-  }
-  happens();
-  result.seconds = static_cast<float>(scene.GetClock().Time());
-  result.lead = leads[leads.size() / 2];
   return result;
 }
 
@@ -400,14 +449,17 @@ struct Knob {
   bool isPerk = false;
 };
 
+// Finds the numbers in all fields with these names, including those of list items.
 static void Collect(Fields& fields, const std::vector<std::string>& names, std::vector<float*>& values) {
   for (const Field& field : fields.All()) {
-    if (field.kind->type == Kind::Type::Float && std::find(names.begin(), names.end(), field.name) != names.end()) {
+    const Kind& kind = *field.kind;
+    const bool isNamed = std::ranges::find(names, field.name) != names.end();
+    if (kind.type == Kind::Type::Float && isNamed) {
       values.push_back(static_cast<float*>(field.value));
-    } else if (field.kind->type == Kind::Type::List && field.kind->element->addFields) {
-      for (size_t i = 0; i < field.kind->size(field.value); ++i) {
+    } else if (kind.type == Kind::Type::List && kind.element->addFields) {
+      for (size_t i = 0; i < kind.size(field.value); ++i) {
         Fields below;
-        field.kind->element->addFields(field.kind->item(field.value, i), below);
+        kind.element->addFields(kind.item(field.value, i), below);
         Collect(below, names, values);
       }
     }
@@ -442,11 +494,12 @@ static std::vector<Knob> ReadKnobs() {
 
 static void Turn(std::vector<Knob>& knobs, uint64_t raised) {
   for (size_t i = 0; i < knobs.size(); ++i) {
-    const float factor = raised >> i & 1 ? 1 + knobs[i].amount : 1 / (1 + knobs[i].amount);
-    for (size_t value = 0; value < knobs[i].values.size(); ++value) {
-      const float base = knobs[i].isPerk ? 1.0f : 0.0f;
-      *knobs[i].values[value] = base + (knobs[i].usual[value] - base) * factor;
-    }
+    const Knob& knob = knobs[i];
+    const bool isRaised = raised >> i & 1;
+    const float factor = isRaised ? 1 + knob.amount : 1 / (1 + knob.amount);
+    const float base = knob.isPerk ? 1.0f : 0.0f;
+    for (size_t value = 0; value < knob.values.size(); ++value)
+      *knob.values[value] = base + (knob.usual[value] - base) * factor;
   }
 }
 
@@ -470,23 +523,32 @@ static void WriteDown(const char* file, const std::vector<Match>& matches, const
   std::fclose(out);
 }
 
+static uint64_t SeedOf(size_t match) { return s_seed * 100000 + match; }
+
+// Prints the commands that replay the battles without a winner.
+static void ListEndless(const std::vector<Match>& matches, const std::vector<Result>& results) {
+  for (size_t i = 0; i < results.size(); ++i) {
+    if (results[i].winner != Result::Nobody) continue;
+    const Side& left = matches[i].left;
+    const Side& right = matches[i].right;
+    std::printf("arena watch %s %s %s %s %d %llu\n", left.hull.c_str(), left.plan.name.c_str(), right.hull.c_str(),
+                right.plan.name.c_str(), left.level, static_cast<unsigned long long>(SeedOf(i)));
+  }
+}
+
 // Plays all matches in several processes. A battle that crashes counts as not played.
 static std::vector<Result> PlayAll(const std::vector<Match>& matches) {
-  const std::vector<Result> copy = InProcesses<Result>(matches.size(), s_processes, [&](size_t match, Result& result) {
+  const auto play = [&](size_t match, Result& result) {
     static std::vector<Knob> knobs = ReadKnobs();  // one copy per process
-    const uint64_t raised = std::mt19937_64(s_seed * 100000 + match)();
+    const uint64_t raised = std::mt19937_64(SeedOf(match))();
     Turn(knobs, raised);
-    result = Play(matches[match], s_seed * 100000 + match);
+    result = Play(matches[match], SeedOf(match));
     result.raised = raised;
-  });
-  for (size_t i = 0; i < copy.size() && std::getenv("ENDLESS"); ++i) {  // prints the commands that replay these battles
-    const auto& [left, right] = std::tie(matches[i].left, matches[i].right);
-    if (copy[i].winner != Result::Nobody) continue;
-    std::printf("arena watch %s %s %s %s %d %llu\n", left.hull.c_str(), left.plan.name.c_str(), right.hull.c_str(),
-                right.plan.name.c_str(), left.level, static_cast<unsigned long long>(s_seed * 100000 + i));
-  }
-  if (const char* const file = std::getenv("RESULTS")) WriteDown(file, matches, copy);
-  return copy;
+  };
+  const std::vector<Result> results = InProcesses<Result>(matches.size(), s_processes, play);
+  if (std::getenv("ENDLESS")) ListEndless(matches, results);
+  if (const char* const file = std::getenv("RESULTS")) WriteDown(file, matches, results);
+  return results;
 }
 
 struct Tally {
@@ -525,17 +587,18 @@ static void ShowCourse(const char* title, const std::vector<Result>& results) {
     ++behind;
     comebacks += result.Won(result.lead < 0);
   }
-  std::sort(lengths.begin(), lengths.end());
   if (lengths.empty()) return;
-  const auto at = [&](double share) {
+
+  std::sort(lengths.begin(), lengths.end());
+  const auto percentile = [&](double share) {
     return lengths[static_cast<size_t>(share * static_cast<double>(lengths.size() - 1))];
   };
   std::printf(
       "%s: %zu battles, left side wins %.0f %%, unfinished after 15 min %.1f %%,\n"
       "  minutes %.1f / %.1f / %.1f (10th, 50th and 90th percentile),\n"
       "  won by the side that was behind at half time %.0f %%, longest time without events %.0f s on average%s\n",
-      title, lengths.size(), left.Share(), 100.0 * left.drawn / left.played, at(0.1), at(0.5), at(0.9),
-      behind ? 100.0 * comebacks / behind : 0.0, dull / static_cast<double>(lengths.size()),
+      title, lengths.size(), left.Share(), 100.0 * left.drawn / left.played, percentile(0.1), percentile(0.5),
+      percentile(0.9), behind ? 100.0 * comebacks / behind : 0.0, dull / static_cast<double>(lengths.size()),
       missing ? (", CRASHED " + std::to_string(missing)).c_str() : "");
 }
 
@@ -543,6 +606,13 @@ static void ShowCourse(const char* title, const std::vector<Result>& results) {
 
 using Type = data::OffensiveType;
 static constexpr data::OffensiveRequest High(Type type) { return {type, data::OffensiveFocus::High}; }
+
+// Adds two of these buildings to a build order: early on, or later if they are ultras.
+static void AddPair(const data::BuildingKey& key, data::BuildOrder& order) {
+  const int place = key.GetBuildingCategory() == BuildingCategory::Ultra ? 12 : 3;
+  const Entry extra{Entry::Kind::Building, &key};
+  order.insert(order.begin() + place, {extra, extra});
+}
 
 static Plan MakePlan(const std::string& opening, const std::string& attack) {
   using Orders = data::StaticBuildOrders::Adaptive;
@@ -555,15 +625,12 @@ static Plan MakePlan(const std::string& opening, const std::string& attack) {
       {"Ultras", {High(Type::Ultras), {Type::Buildings}}},
       {"Mixed", {{Type::Naval}, {Type::Air}, {Type::Buildings}}},
       {"ShipsAndUltra", {High(Type::Naval), High(Type::Ultras)}}};
+
   // "Ships+CIWS" builds two CIWS early on.
   const std::vector<std::string> words = Split(attack, '+');
   Plan plan{opening + " " + attack, openings.at(opening), attacks.at(words[0])};
-  for (const data::BuildingKey& key : Content().BuildingKeys()) {
-    if (words.size() < 2 || key.PrefabName() != words[1]) continue;
-    const Entry extra{Entry::Kind::Building, &key};
-    plan.opening.insert(plan.opening.begin() + (key.GetBuildingCategory() == BuildingCategory::Ultra ? 12 : 3),
-                        {extra, extra});
-  }
+  const data::BuildingKey* const extra = words.size() > 1 ? Find(Content().BuildingKeys(), words[1]) : nullptr;
+  if (extra) AddPair(*extra, plan.opening);
   return plan;
 }
 
@@ -590,32 +657,32 @@ static std::vector<std::string> PlayableHulls() {
 
 // Plays every hull against every other one, on both sides, with the unlocks of an early, a middle and a late level.
 static std::vector<Result> Hulls(int rounds) {
-  constexpr int stages[] = {5, 15, 31};
+  constexpr int levels[] = {5, 15, 31};
   const std::vector<std::string> names = PlayableHulls();
   std::vector<Match> matches;
   for (int round = 0; round < rounds; ++round) {
     for (const std::string& left : names) {
       for (const std::string& right : names) {
         if (left == right) continue;
+        const Plan plan = MakePlan(s_openings[(matches.size() / 3 + round) % 3], "Mixed");
         for (int stage = 0; stage < 3; ++stage) {
-          const Plan plan = MakePlan(s_openings[(matches.size() / 3 + round) % 3], "Mixed");
-          matches.push_back({.left = {left, plan, stages[stage]},
-                             .right = {right, plan, stages[stage]},
-                             .level = stages[stage],
-                             .group = stage});
+          const int level = levels[stage];
+          matches.push_back(
+              {.left = {left, plan, level}, .right = {right, plan, level}, .level = level, .group = stage});
         }
       }
     }
   }
   const std::vector<Result> results = PlayAll(matches);
+
   std::printf("\n1. Hulls: share of wins in %% (early, middle, late, all), minutes\n");
   for (const std::string& name : names) {
     Tally stage[3], all;
     for (size_t i = 0; i < matches.size(); ++i) {
-      if (matches[i].left.hull != name && matches[i].right.hull != name) continue;
-      const bool left = matches[i].left.hull == name;
-      stage[matches[i].group].Add(results[i], left);
-      all.Add(results[i], left);
+      const bool isLeft = matches[i].left.hull == name;
+      if (!isLeft && matches[i].right.hull != name) continue;
+      stage[matches[i].group].Add(results[i], isLeft);
+      all.Add(results[i], isLeft);
     }
     std::printf("%-12s %4.0f %4.0f %4.0f  %4.0f   %4.1f\n", name.c_str(), stage[0].Share(), stage[1].Share(),
                 stage[2].Share(), all.Share(), all.Minutes());
@@ -630,6 +697,22 @@ static const std::string& HullOf(size_t battle) {
   return hulls[battle * 7 % hulls.size()];
 }
 
+// The results of one plan, building or unit against each of the attacks.
+struct Row {
+  Tally against[std::size(s_attacks)], all;
+
+  static void ShowHeader() {
+    std::printf("%-18s", "");
+    for (const char* attack : s_attacks) std::printf(" %8s", attack);
+    std::printf("      all   min  endless\n");
+  }
+  void Show(const std::string& name) const {
+    std::printf("%-18s", name.c_str());
+    for (const Tally& tally : against) std::printf(" %8.0f", tally.Share());
+    std::printf(" %8.0f  %4.1f %7.0f%%\n", all.Share(), all.Minutes(), all.Endless());
+  }
+};
+
 // Plays every plan against every other one. Rounds alternate between half of the unlocks and all of them.
 static std::vector<Result> Plans(int rounds) {
   std::vector<Plan> plans;
@@ -641,37 +724,54 @@ static std::vector<Result> Plans(int rounds) {
   }
   std::vector<Match> matches;
   for (int round = 0; round < rounds; ++round) {
+    const int level = round % 2 == 0 ? 15 : allUnlocked;
     for (size_t left = 0; left < plans.size(); ++left) {
       for (size_t right = 0; right < plans.size(); ++right) {
-        const int level = round % 2 == 0 ? 15 : allUnlocked;
+        if (left == right) continue;
         const std::string& hull = HullOf(matches.size());
-        if (left != right)
-          matches.push_back({.left = {hull, plans[left], level},
-                             .right = {hull, plans[right], level},
-                             .group = static_cast<int>(left * 100 + right)});
+        matches.push_back({.left = {hull, plans[left], level},
+                           .right = {hull, plans[right], level},
+                           .group = static_cast<int>(left * 100 + right)});
       }
     }
   }
   const std::vector<Result> results = PlayAll(matches);
-  std::printf("\n2a. Plans: share of wins in %% against each attack, against all, minutes\n%-18s", "");
-  for (const char* attack : s_attacks) std::printf(" %8s", attack);
-  std::printf("      all   min  endless\n");
+
+  std::printf("\n2a. Plans: share of wins in %% against each attack, against all, minutes\n");
+  Row::ShowHeader();
   for (size_t plan = 0; plan < plans.size(); ++plan) {
-    Tally against[4], all;
+    Row row;
     for (size_t i = 0; i < matches.size(); ++i) {
       const size_t left = matches[i].group / 100, right = matches[i].group % 100;
       if (left != plan && right != plan) continue;
-      const std::string& other = plans[left == plan ? right : left].name;
-      for (int attack = 0; attack < 4; ++attack) {
-        if (other.ends_with(s_attacks[attack])) against[attack].Add(results[i], left == plan);
+      const bool isLeft = left == plan;
+      const std::string& other = plans[isLeft ? right : left].name;
+      for (size_t attack = 0; attack < std::size(s_attacks); ++attack) {
+        if (other.ends_with(s_attacks[attack])) row.against[attack].Add(results[i], isLeft);
       }
-      all.Add(results[i], left == plan);
+      row.all.Add(results[i], isLeft);
     }
-    std::printf("%-18s", plans[plan].name.c_str());
-    for (const Tally& tally : against) std::printf(" %8.0f", tally.Share());
-    std::printf(" %8.0f  %4.1f %7.0f%%\n", all.Share(), all.Minutes(), all.Endless());
+    row.Show(plans[plan].name);
   }
   return results;
+}
+
+static bool IsWeapon(const data::BuildingKey& key) {
+  if (key.GetBuildingCategory() == BuildingCategory::Offence) return true;
+  if (key.GetBuildingCategory() != BuildingCategory::Ultra) return false;
+  constexpr const char* harmlessUltras[] = {"GlobeShield", "KamikazeSignal", "Ultralisk", "UltraCIWS"};
+  return std::ranges::find(harmlessUltras, key.PrefabName()) == std::end(harmlessUltras);
+}
+
+// Returns a side that makes good use of this building.
+static Side UserOf(const data::BuildingKey& key) {
+  if (!IsWeapon(key)) {
+    Side side{.plan = MakePlan("Balanced", "Ships")};
+    AddPair(key, side.plan.opening);
+    return side;
+  }
+  const bool isUltra = key.GetBuildingCategory() == BuildingCategory::Ultra;
+  return {.plan = MakePlan("Balanced", isUltra ? "ShipsAndUltra" : "Ships"), .only = key.PrefabName()};
 }
 
 // Measures how valuable each building and unit is. The tested side builds ships and a gun, while its opponent attacks
@@ -685,10 +785,10 @@ static std::vector<Result> Buildables(int rounds) {
       for (int attack = 0; attack < 4; ++attack) {
         side.hull = HullOf(matches.size());
         const Side other{side.hull, MakePlan("Balanced", s_attacks[attack])};
-        const bool left = (round + attack) % 2 == 0;
-        matches.push_back({.left = left ? side : other,
-                           .right = left ? other : side,
-                           .group = static_cast<int>(names.size() * 10 + attack * 2 + left)});
+        const bool isLeft = (round + attack) % 2 == 0;
+        matches.push_back({.left = isLeft ? side : other,
+                           .right = isLeft ? other : side,
+                           .group = static_cast<int>(names.size() * 10 + attack * 2 + isLeft)});
       }
     }
     names.push_back(name);
@@ -696,43 +796,26 @@ static std::vector<Result> Buildables(int rounds) {
   add("(ships and a gun)", {.plan = MakePlan("Balanced", "Ships")});
   static const std::vector<data::BuildingKey> keys = Buildings::AllKeys();
   for (const data::BuildingKey& key : keys) {
-    const BuildingCategory category = key.GetBuildingCategory();
-    const bool isWeapon =
-        category == BuildingCategory::Offence ||
-        (category == BuildingCategory::Ultra && key.PrefabName() != "GlobeShield" &&
-         key.PrefabName() != "KamikazeSignal" && key.PrefabName() != "Ultralisk" && key.PrefabName() != "UltraCIWS");
-    Side side{.plan =
-                  MakePlan("Balanced", category == BuildingCategory::Ultra && isWeapon ? "ShipsAndUltra" : "Ships")};
-    if (isWeapon) {
-      side.only = key.PrefabName();
-    } else {
-      const Entry extra{Entry::Kind::Building, &key};
-      side.plan.opening.insert(side.plan.opening.begin() + (category == BuildingCategory::Ultra ? 12 : 3),
-                               {extra, extra});
-    }
-    if (category != BuildingCategory::Factory) add(key.PrefabName(), side);
+    if (key.GetBuildingCategory() != BuildingCategory::Factory) add(key.PrefabName(), UserOf(key));
   }
   for (const data::UnitKey& key : Content().UnitKeys()) {
-    add(key.PrefabName(),
-        {.plan = MakePlan("Balanced", key.GetUnitCategory() == UnitCategory::Naval ? "Ships" : "Aircraft"),
-         .unit = key.PrefabName()});
+    const bool isShip = key.GetUnitCategory() == UnitCategory::Naval;
+    add(key.PrefabName(), {.plan = MakePlan("Balanced", isShip ? "Ships" : "Aircraft"), .unit = key.PrefabName()});
   }
   const std::vector<Result> results = PlayAll(matches);
-  std::printf(
-      "\n2b. Buildings and units: share of wins in %% of the side that uses them, by the opponent's attack\n%-18s", "");
-  for (const char* attack : s_attacks) std::printf(" %8s", attack);
-  std::printf("      all   min  endless\n");
+
+  std::printf("\n2b. Buildings and units: share of wins in %% of the side that uses them, by the opponent's attack\n");
+  Row::ShowHeader();
   for (size_t name = 0; name < names.size(); ++name) {
-    Tally against[4], all;
+    Row row;
     for (size_t i = 0; i < matches.size(); ++i) {
       if (matches[i].group / 10 != static_cast<int>(name)) continue;
-      const bool left = matches[i].group % 2;
-      against[matches[i].group % 10 / 2].Add(results[i], left);
-      all.Add(results[i], left);
+      const int attack = matches[i].group % 10 / 2;
+      const bool isLeft = matches[i].group % 2;
+      row.against[attack].Add(results[i], isLeft);
+      row.all.Add(results[i], isLeft);
     }
-    std::printf("%-18s", names[name].c_str());
-    for (const Tally& tally : against) std::printf(" %8.0f", tally.Share());
-    std::printf(" %8.0f  %4.1f %7.0f%%\n", all.Share(), all.Minutes(), all.Endless());
+    row.Show(names[name]);
   }
   return results;
 }
@@ -807,33 +890,41 @@ static std::vector<int> BattlesOfCampaign() {
   return battles;
 }
 
+// Returns a battle against the opponent with this index in the list of all levels and side quests.
+static Match MatchAgainst(int opponent, Difficulty difficulty, const Plan& plan, int olderHull,
+                          const PersonsPlan* person = nullptr) {
+  const bool isQuest = opponent >= s_levels;
+  const int number = isQuest ? opponent - s_levels : opponent + 1;
+  return CampaignMatch(number, isQuest, difficulty, plan, olderHull, person);
+}
+
 // Plays the campaign with each plan in turn, and alternates between the three newest hulls.
 static std::vector<Result> Campaign(int rounds, const std::vector<Difficulty>& difficulties,
                                     const std::vector<Plan>& plans) {
   const std::vector<int> battles = BattlesOfCampaign();
+  const auto groupOf = [](size_t difficulty, int battle) { return static_cast<int>(difficulty) * 100 + battle; };
   std::vector<Match> matches;
   for (int round = 0; round < rounds; ++round) {
     for (size_t difficulty = 0; difficulty < difficulties.size(); ++difficulty) {
-      for (const int i : battles) {
-        const bool isQuest = i >= s_levels;
-        matches.push_back(CampaignMatch(isQuest ? i - s_levels : i + 1, isQuest, difficulties[difficulty],
-                                        plans[round % plans.size()], round % 3));
-        matches.back().group = static_cast<int>(difficulty) * 100 + i;
-        if (plans.size() == 1) matches.back().left.unit = "Bomber";
+      for (const int battle : battles) {
+        Match& match = matches.emplace_back(
+            MatchAgainst(battle, difficulties[difficulty], plans[round % plans.size()], round % 3));
+        match.group = groupOf(difficulty, battle);
+        if (plans.size() == 1) match.left.unit = "Bomber";
       }
     }
   }
   const std::vector<Result> results = PlayAll(matches);
+
   std::printf("\n3. Campaign: the player's share of wins in %%, and minutes, on");
   for (const Difficulty difficulty : difficulties) std::printf(" %s", std::string(NameOf(difficulty)).c_str());
   std::printf("\n");
   for (size_t row = 0; row < battles.size(); ++row) {
-    const int i = battles[row];
-    std::printf("%-8s %-13s", NameOfBattle(i).c_str(), matches[row].right.hull.c_str());
+    std::printf("%-8s %-13s", NameOfBattle(battles[row]).c_str(), matches[row].right.hull.c_str());
     for (size_t difficulty = 0; difficulty < difficulties.size(); ++difficulty) {
       Tally tally;
-      for (size_t match = 0; match < matches.size(); ++match) {
-        if (matches[match].group == static_cast<int>(difficulty) * 100 + i) tally.Add(results[match], true);
+      for (size_t i = 0; i < matches.size(); ++i) {
+        if (matches[i].group == groupOf(difficulty, battles[row])) tally.Add(results[i], true);
       }
       std::printf("  %4.0f %4.1f", tally.Share(), tally.Minutes());
     }
@@ -842,22 +933,21 @@ static std::vector<Result> Campaign(int rounds, const std::vector<Difficulty>& d
   return results;
 }
 
-// Simulates players who stick to one plan. No plan should win the whole campaign, and a victory should cost some
-// health.
-static std::vector<Result> Persons(int rounds) {
-  constexpr Difficulty difficulties[] = {Difficulty::Normal, Difficulty::Hard, Difficulty::Harder};
-  constexpr int firstLevel = 10;  // by then the buildings of the plans are unlocked
+// Reads the file that the environment variable PERSONS names, or else the usual one.
+static std::vector<PersonsPlan> ReadPersons() {
   const char* const file = std::getenv("PERSONS");
-  const std::vector<PersonsPlan> plans = ReadPersonsPlans(file ? file : "tools/persons.txt");
-  const auto isCounted = [](int level) {
-    return level >= firstLevel && level != 15 && level != s_levels;
-  };  // no bosses
+  return ReadPersonsPlans(file ? file : "tools/persons.txt");
+}
+
+constexpr Difficulty s_personsDifficulties[] = {Difficulty::Normal, Difficulty::Hard, Difficulty::Harder};
+
+static std::vector<Match> MatchesOfPersons(const std::vector<PersonsPlan>& plans, int rounds) {
   const char* const only = std::getenv("ONLY");
   const std::vector<std::string> names = Split(only ? only : "", ',');
   std::vector<Match> matches;
   for (int round = 0; round < rounds; ++round) {
     for (size_t plan = 0; plan < plans.size(); ++plan) {
-      for (const Difficulty difficulty : difficulties) {
+      for (const Difficulty difficulty : s_personsDifficulties) {
         for (int level = 1; level <= s_levels; ++level) {
           if (only && std::ranges::find(names, "level " + std::to_string(level)) == names.end()) continue;
           Match& match = matches.emplace_back(CampaignMatch(level, false, difficulty, {}, round % 3, &plans[plan]));
@@ -867,15 +957,25 @@ static std::vector<Result> Persons(int rounds) {
       }
     }
   }
-  const std::vector<Result> results = PlayAll(matches);
+  return matches;
+}
+
+static void ShowByPlan(const std::vector<PersonsPlan>& plans, const std::vector<Match>& matches,
+                       const std::vector<Result>& results) {
+  constexpr int firstLevel = 10;  // by then the buildings of the plans are unlocked
   std::printf("\n5. One plan for all levels: wins on 20 ordinary levels from %d on, on Normal and Harder;\n",
               firstLevel);
   std::printf(
       "   victories that cost a tenth of the health or more, in %%; longest time without an order, in s; minutes\n");
+  const auto isCounted = [](const Match& match) {
+    const bool isBoss = match.level == 15 || match.level == s_levels;
+    return match.level >= firstLevel && !isBoss && match.difficulty != Difficulty::Hard;
+  };
   const auto show = [&](const char* name, const auto& isMeant) {
-    double won[2] = {}, played[2] = {}, fights = 0, pause = 0, seconds = 0;
+    double won[2] = {}, played[2] = {};  // on Normal and Harder
+    double fights = 0, pause = 0, seconds = 0;
     for (size_t i = 0; i < matches.size(); ++i) {
-      if (!isMeant(matches[i]) || !isCounted(matches[i].level) || matches[i].difficulty == Difficulty::Hard) continue;
+      if (!isMeant(matches[i]) || !isCounted(matches[i])) continue;
       const int harder = matches[i].difficulty == Difficulty::Harder;
       ++played[harder];
       if (!results[i].Won(true)) continue;
@@ -891,10 +991,13 @@ static std::vector<Result> Persons(int rounds) {
   for (size_t plan = 0; plan < plans.size(); ++plan)
     show(plans[plan].name.c_str(), [&](const Match& match) { return match.group == static_cast<int>(plan); });
   show("all", [](const Match&) { return true; });
+}
+
+static void ShowByLevel(const std::vector<Match>& matches, const std::vector<Result>& results) {
   std::printf(
       "   by level: player's wins, close battles (winner down to half) and the winner's lowest health, in %%;\n"
       "   minutes; initials of the plans that won\n");
-  for (const Difficulty difficulty : difficulties) {
+  for (const Difficulty difficulty : s_personsDifficulties) {
     for (int level = 1; level <= s_levels; ++level) {
       Tally tally;
       std::string winners;
@@ -912,6 +1015,16 @@ static std::vector<Result> Persons(int rounds) {
                   winners.c_str());
     }
   }
+}
+
+// Simulates players who stick to one plan. No plan should win the whole campaign, and a victory should cost some
+// health.
+static std::vector<Result> Persons(int rounds) {
+  const std::vector<PersonsPlan> plans = ReadPersons();
+  const std::vector<Match> matches = MatchesOfPersons(plans, rounds);
+  const std::vector<Result> results = PlayAll(matches);
+  ShowByPlan(plans, matches, results);
+  ShowByLevel(matches, results);
   return results;
 }
 
@@ -967,8 +1080,21 @@ class OpponentsCurve final {
   std::vector<std::pair<double, double>> _battles;
 };
 
-// Writes the new tempos into the table in the source code.
-static void WriteTempos(const std::vector<float>& tempos) {
+// Writes the rows of a table: five numbers each, and the number of the last one.
+static void WriteRows(std::ostream& out, std::span<const float> tempos, int firstNumber) {
+  constexpr size_t columns = 5;
+  for (size_t i = 0; i < tempos.size(); ++i) {
+    const size_t column = i % columns;
+    char text[40];
+    std::snprintf(text, sizeof text, "%s%.2ff,", column == 0 ? "    " : " ", tempos[i]);
+    out << text;
+    if (column == columns - 1) out << "  // " << i + firstNumber << "\n";
+  }
+  if (tempos.size() % columns != 0) out << "\n";
+}
+
+// Writes the new tempos into the tables in the source code.
+static void WriteTempos(std::span<const float> tempos) {
   const std::string file = "src/data/content/tempos.cpp";
   std::ifstream in(file);
   std::vector<std::string> lines;
@@ -976,80 +1102,103 @@ static void WriteTempos(const std::vector<float>& tempos) {
     const bool isRow = line.starts_with("    ") && std::isdigit(line[4]);
     if (!isRow) lines.push_back(line);
   }
+
   std::ofstream out(file);
   for (const std::string& line : lines) {
     out << line << "\n";
-    const bool isQuests = line.find("float sideQuests[]") != line.npos;
-    if (!isQuests && line.find("float levels[]") == line.npos) continue;
-    const size_t first = isQuests ? s_levels : 0, end = isQuests ? tempos.size() : s_levels;
-    for (size_t i = first; i < end; ++i) {
-      const size_t place = i - first;
-      char text[40];
-      std::snprintf(text, sizeof text, "%s%.2ff,", place % 5 == 0 ? "    " : " ", tempos[i]);
-      out << text;
-      if (place % 5 == 4) out << "  // " << (isQuests ? place : place + 1) << "\n";
-    }
-    if ((end - first) % 5 != 0) out << "\n";
+    if (line.find("float levels[]") != line.npos) WriteRows(out, tempos.first(s_levels), 1);
+    if (line.find("float sideQuests[]") != line.npos) WriteRows(out, tempos.subspan(s_levels), 0);
   }
   if (!out) throw std::runtime_error("Can't write " + file);
 }
 
-// Lets simulated persons with different plans play each battle of the campaign many times per round, and adjusts the
-// opponent's tempo until they win as often as they should.
-static void FindTempos(int rounds) {
-  constexpr Difficulty difficulties[] = {Difficulty::Normal, Difficulty::Hard, Difficulty::Harder};
-  constexpr double slowest = 0.65, fastest = 1.6;  // tempo is a captain's trait, not a second difficulty
-  constexpr int lastUnhurriedLevel = 4;            // players are still learning: tempo 1 at most
-  constexpr int lastCalmLevel = 6;                 // players get used to pressure: tempo 1.15 at most
-  const std::vector<PersonsPlan> plans = ReadPersonsPlans("tools/persons.txt");
-  std::vector<float> tempos;
-  const int numOfOpponents = s_levels + data::StaticData::NUM_OF_SIDEQUESTS;
-  const std::vector<int> opponents = BattlesOfCampaign();
-  const auto matchOf = [&](int opponent, Difficulty difficulty, size_t battle) {
-    const bool isQuest = opponent >= s_levels;
-    return CampaignMatch(isQuest ? opponent - s_levels : opponent + 1, isQuest, difficulty, {},
-                         static_cast<int>(battle % 3), &plans[battle % plans.size()]);
-  };
-  std::vector<OpponentsCurve> curves(numOfOpponents);
-  for (int opponent = 0; opponent < numOfOpponents; ++opponent) {
-    const bool isQuest = opponent >= s_levels;
-    tempos.push_back(data::TempoOf(isQuest ? opponent - s_levels : opponent + 1, isQuest));
-    const Match match = matchOf(opponent, Difficulty::Hard, 0);
-    curves[opponent].Believe(match.right.buildSpeed * match.right.tempo, WantedShare(match.left.level));
+// Finds the tempo of each opponent of the campaign.
+class TempoSearch final {
+ public:
+  TempoSearch() {
+    for (int opponent = 0; opponent < s_levels + data::StaticData::NUM_OF_SIDEQUESTS; ++opponent) {
+      const Match match = MatchOf(opponent, Difficulty::Hard, 0);
+      _tempos.push_back(match.right.tempo);
+      _curves.emplace_back().Believe(match.right.buildSpeed * match.right.tempo, WantedShare(match.left.level));
+    }
   }
-  for (int round = 0; round < rounds; ++round, ++s_seed) {
+
+  std::vector<Match> MakeMatches(int round) const {
     std::vector<Match> matches;
-    for (size_t battle = 0; battle < 2 * plans.size(); ++battle) {
-      for (const int opponent : opponents) {
-        for (const Difficulty difficulty : difficulties) {
-          const bool isBoss = matchOf(opponent, difficulty, battle).right.hull.ends_with("Boss");
+    for (size_t battle = 0; battle < 2 * _plans.size(); ++battle) {
+      // Tries tempos on both sides of the current one, to learn the slope.
+      const bool isFaster = (battle / _plans.size() + battle + round) % 2 == 0;
+      const float change = isFaster ? 1.15f : 1 / 1.15f;
+      for (const int opponent : _opponents) {
+        for (const Difficulty difficulty : {Difficulty::Normal, Difficulty::Hard, Difficulty::Harder}) {
+          Match match = MatchOf(opponent, difficulty, battle);
           // Bosses are only played on Hard, because the difficulty changes more than their speed.
-          if (isBoss && difficulty != Difficulty::Hard) continue;
-          Match& match = matches.emplace_back(matchOf(opponent, difficulty, battle));
-          // Tries tempos on both sides of the current one, to learn the slope.
-          const bool isFaster = (battle / plans.size() + battle + round) % 2 == 0;
-          match.right.tempo = tempos[opponent] * (isFaster ? 1.15f : 1 / 1.15f);
+          if (match.right.hull.ends_with("Boss") && difficulty != Difficulty::Hard) continue;
+          match.right.tempo = _tempos[opponent] * change;
           match.group = opponent;
+          matches.push_back(std::move(match));
         }
       }
     }
-    const std::vector<Result> results = PlayAll(matches);
+    return matches;
+  }
+
+  void Learn(const std::vector<Match>& matches, const std::vector<Result>& results) {
     for (size_t i = 0; i < matches.size(); ++i) {
       if (results[i].winner == Result::NotPlayed) continue;
-      const double won = results[i].winner == Result::Left ? 1 : results[i].winner == Result::Nobody ? 0.5 : 0;
-      curves[matches[i].group].Add(matches[i].right.buildSpeed * matches[i].right.tempo, won);
+      double won = 0;
+      if (results[i].winner == Result::Left) won = 1;
+      if (results[i].winner == Result::Nobody) won = 0.5;
+      _curves[matches[i].group].Add(matches[i].right.buildSpeed * matches[i].right.tempo, won);
     }
-    for (OpponentsCurve& curve : curves) curve.Fit();
+    for (OpponentsCurve& curve : _curves) curve.Fit();
+  }
+
+  // Returns by how much the tempos have changed on average, as a fraction.
+  double Adjust() {
     double moved = 0;
-    for (const int opponent : opponents) {
-      const Match match = matchOf(opponent, Difficulty::Hard, 0);
-      const double limit = opponent < lastUnhurriedLevel ? 1 : opponent < lastCalmLevel ? 1.15 : fastest;
-      const double speed = curves[opponent].SpeedFor(WantedShare(match.left.level));
-      const double found = std::clamp(speed / match.right.buildSpeed, slowest, limit);
-      moved += std::abs(std::log(found / tempos[opponent])) / static_cast<double>(opponents.size());
-      tempos[opponent] = static_cast<float>(std::round(100 * found) / 100);
+    for (const int opponent : _opponents) {
+      const Match match = MatchOf(opponent, Difficulty::Hard, 0);
+      const double speed = _curves[opponent].SpeedFor(WantedShare(match.left.level));
+      const double found = std::clamp(speed / match.right.buildSpeed, Slowest, FastestFor(opponent));
+      moved += std::abs(std::log(found / _tempos[opponent])) / static_cast<double>(_opponents.size());
+      _tempos[opponent] = static_cast<float>(std::round(100 * found) / 100);
     }
-    WriteTempos(tempos);
+    return moved;
+  }
+
+  const std::vector<float>& Tempos() const { return _tempos; }
+
+ private:
+  static constexpr double Slowest = 0.65, Fastest = 1.6;  // tempo is a captain's trait, not a second difficulty
+
+  static double FastestFor(int opponent) {
+    constexpr int lastUnhurriedLevel = 4;  // players are still learning
+    constexpr int lastCalmLevel = 6;       // players get used to pressure
+    if (opponent < lastUnhurriedLevel) return 1;
+    return opponent < lastCalmLevel ? 1.15 : Fastest;
+  }
+
+  Match MatchOf(int opponent, Difficulty difficulty, size_t battle) const {
+    return MatchAgainst(opponent, difficulty, {}, static_cast<int>(battle % 3), &_plans[battle % _plans.size()]);
+  }
+
+  const std::vector<PersonsPlan> _plans = ReadPersonsPlans("tools/persons.txt");
+  const std::vector<int> _opponents = BattlesOfCampaign();
+  // Of all opponents, including those that aren't played.
+  std::vector<float> _tempos;
+  std::vector<OpponentsCurve> _curves;
+};
+
+// Lets simulated persons with different plans play each battle of the campaign many times per round, and adjusts the
+// opponent's tempo until they win as often as they should.
+static void FindTempos(int rounds) {
+  TempoSearch search;
+  for (int round = 0; round < rounds; ++round, ++s_seed) {
+    const std::vector<Match> matches = search.MakeMatches(round);
+    search.Learn(matches, PlayAll(matches));
+    const double moved = search.Adjust();
+    WriteTempos(search.Tempos());
     std::printf("Round %d: tempos moved by %.0f %% on average\n", round + 1, 100 * moved);
   }
 }
@@ -1077,72 +1226,72 @@ static std::vector<Result> Listed(const std::string& file, int rounds) {
   return PlayAll(matches);
 }
 
-// Plays one battle and prints its course.
-static int Watch(const std::vector<std::string>& words) {
-  const auto word = [&](size_t i, const char* otherwise) {
-    return i < words.size() ? words[i] : std::string(otherwise);
-  };
-  Match match;
-  size_t next = 4;
-  if (word(0, "") == "level" || word(0, "") == "quest") {
-    const bool isBombers = word(3, "") == "Bombers", isPerson = word(3, "") == "person";
-    const PersonsPlan* person = nullptr;
-    if (isPerson) {
-      next = 5;
-      const char* const file = std::getenv("PERSONS");
-      static const std::vector<PersonsPlan> plans = ReadPersonsPlans(file ? file : "tools/persons.txt");
-      const auto plan = std::ranges::find(plans, word(4, ""), &PersonsPlan::name);
-      if (plan == plans.end()) throw std::runtime_error("There is no plan " + word(4, ""));
-      person = &*plan;
-    }
-    match =
-        CampaignMatch(std::stoi(word(1, "1")), words[0] == "quest", static_cast<Difficulty>(std::stoi(word(2, "1"))),
-                      isBombers  ? OnlyBombers()
-                      : isPerson ? Plan{}
-                                 : MakePlan("Balanced", word(3, "Mixed")),
-                      0, person);
-    if (isBombers) match.left.unit = "Bomber";
-    if (isPerson && match.quest < 0) match.headStart = data::HeadStartIn(match.level, match.difficulty);
-    if (const char* const hull = std::getenv("HULL")) match.left.hull = hull;
-  } else {
-    const int level = std::stoi(word(6, "100"));
-    match = {.left = {word(0, "Trident"), MakePlan(word(1, "Balanced"), word(2, "Mixed")), level},
-             .right = {word(3, "Trident"), MakePlan(word(4, "Balanced"), word(5, "Mixed")), level}};
-    next = 7;
-  }
-  std::vector<Knob> knobs = ReadKnobs();
-  Turn(knobs, ~0ull);
-  const Result result = Play(match, std::stoi(word(next, "1")), std::stof(word(next + 1, "30")));
-  std::printf("%s after %.0f s; lowest health of the left cruiser %.0f %%; longest pause %.0f s\n",
-              result.winner == Result::Left    ? "Left wins"
-              : result.winner == Result::Right ? "Right wins"
-                                               : "Nobody wins",
-              result.seconds, 100 * result.lowest[0], match.person ? result.longestPause : result.dullest);
-  return 0;
+// Returns the word at this index, or else the usual one.
+static std::string WordAt(const std::vector<std::string>& words, size_t index, const char* usual) {
+  return index < words.size() ? words[index] : usual;
 }
 
-int main(int count, char** arguments) {
-  std::setvbuf(stdout, nullptr, _IOLBF, 0);
-  const std::string what = count > 1 ? arguments[1] : "all";
-  if (what == "watch") return Watch({arguments + 2, arguments + count});
-  if (what == "tempo") {
-    if (count > 3) s_seed = std::strtoull(arguments[3], nullptr, 10);
-    if (const char* const processes = std::getenv("PROCESSES")) s_processes = std::atoi(processes);
-    FindTempos(count > 2 ? std::atoi(arguments[2]) : 2);
-    return 0;
+static const PersonsPlan& FindPerson(const std::string& name) {
+  static const std::vector<PersonsPlan> plans = ReadPersons();
+  const auto plan = std::ranges::find(plans, name, &PersonsPlan::name);
+  if (plan == plans.end()) throw std::runtime_error("There is no plan " + name);
+  return *plan;
+}
+
+// Reads words such as "level 20 2 Mixed" or "quest 3 1 person Guns".
+static Match ReadCampaignMatch(const std::vector<std::string>& words) {
+  const int number = std::stoi(WordAt(words, 1, "1"));
+  const bool isQuest = words[0] == "quest";
+  const Difficulty difficulty = static_cast<Difficulty>(std::stoi(WordAt(words, 2, "1")));
+  const std::string attack = WordAt(words, 3, "Mixed");
+  Match match;
+  if (attack == "person") {
+    match = CampaignMatch(number, isQuest, difficulty, {}, 0, &FindPerson(WordAt(words, 4, "")));
+    if (!isQuest) match.headStart = data::HeadStartIn(match.level, difficulty);
+  } else if (attack == "Bombers") {
+    match = CampaignMatch(number, isQuest, difficulty, OnlyBombers());
+    match.left.unit = "Bomber";
+  } else {
+    match = CampaignMatch(number, isQuest, difficulty, MakePlan("Balanced", attack));
   }
-  const bool isListed = what == "list" && count > 2;
-  const int rounds = isListed ? (count > 3 ? std::atoi(arguments[3]) : 1) : count > 2 ? std::atoi(arguments[2]) : 1;
-  if (count > 3 + isListed) s_seed = std::strtoull(arguments[3 + isListed], nullptr, 10);
-  if (const char* const processes = std::getenv("PROCESSES")) s_processes = std::atoi(processes);
-  if (what == "guns") return ShowGuns(s_processes) ? 0 : 1;
-  if (what == "uses") {
-    ShowUses(rounds, s_seed, s_processes);
-    return 0;
-  }
+  if (const char* const hull = std::getenv("HULL")) match.left.hull = hull;
+  return match;
+}
+
+// Reads words such as "Trident Rush Guns Raptor Boom Ships 15".
+static Match ReadDuel(const std::vector<std::string>& words) {
+  const int level = std::stoi(WordAt(words, 6, "100"));
+  const auto side = [&](size_t first) {
+    const Plan plan = MakePlan(WordAt(words, first + 1, "Balanced"), WordAt(words, first + 2, "Mixed"));
+    return Side{WordAt(words, first, "Trident"), plan, level};
+  };
+  return {.left = side(0), .right = side(3)};
+}
+
+// Plays one battle and prints its course.
+static void Watch(const std::vector<std::string>& words) {
+  const std::string first = WordAt(words, 0, "");
+  const bool isOfCampaign = first == "level" || first == "quest";
+  const Match match = isOfCampaign ? ReadCampaignMatch(words) : ReadDuel(words);
+  size_t next = 7;  // index of the first word after those of the match
+  if (isOfCampaign) next = match.person ? 5 : 4;
+  const int seed = std::stoi(WordAt(words, next, "1"));
+  const float showEvery = std::stof(WordAt(words, next + 1, "30"));
+
+  std::vector<Knob> knobs = ReadKnobs();
+  Turn(knobs, ~0ull);
+  const Result result = Play(match, seed, showEvery);
+  const char* outcome = "Nobody wins";
+  if (result.winner == Result::Left) outcome = "Left wins";
+  if (result.winner == Result::Right) outcome = "Right wins";
+  std::printf("%s after %.0f s; lowest health of the left cruiser %.0f %%; longest pause %.0f s\n", outcome,
+              result.seconds, 100 * result.lowest[0], match.person ? result.longestPause : result.dullest);
+}
+
+// Plays the battles of one table, or of all tables, and prints how they went.
+static void ShowTables(const std::string& what, int rounds) {
   const bool all = what == "all";
   std::vector<std::pair<const char*, std::vector<Result>>> played;
-  if (isListed) played.push_back({"Listed", Listed(arguments[2], rounds)});
   if (all || what == "hulls") played.push_back({"Hulls", Hulls(rounds)});
   if (all || what == "plans") played.push_back({"Plans", Plans(2 * rounds)});
   if (all || what == "buildables") played.push_back({"Buildables", Buildables(4 * rounds)});
@@ -1155,6 +1304,37 @@ int main(int count, char** arguments) {
   if (all || what == "bombers")
     played.push_back(
         {"Bombers and nothing else", Campaign(3 * rounds, {Difficulty::Normal, Difficulty::Hard}, {OnlyBombers()})});
+
   std::printf("\n4. Course of the battles\n");
   for (const auto& [title, results] : played) ShowCourse(title, results);
+}
+
+int main(int count, char** arguments) {
+  std::setvbuf(stdout, nullptr, _IOLBF, 0);
+  const std::vector<std::string> words(arguments + 1, arguments + count);
+  const std::string what = WordAt(words, 0, "all");
+  if (what == "watch") {
+    Watch({words.begin() + 1, words.end()});
+    return 0;
+  }
+
+  const bool isListed = what == "list" && words.size() > 1;
+  const size_t next = isListed ? 2 : 1;  // "list" is followed by the name of a file
+  const char* const usualRounds = what == "tempo" ? "2" : "1";
+  const int rounds = std::atoi(WordAt(words, next, usualRounds).c_str());
+  s_seed = std::strtoull(WordAt(words, next + 1, "1").c_str(), nullptr, 10);
+  if (const char* const processes = std::getenv("PROCESSES")) s_processes = std::atoi(processes);
+
+  if (what == "guns") return ShowGuns(s_processes) ? 0 : 1;
+  if (what == "tempo") {
+    FindTempos(rounds);
+  } else if (what == "uses") {
+    ShowUses(rounds, s_seed, s_processes);
+  } else if (isListed) {
+    const std::vector<Result> results = Listed(words[1], rounds);
+    std::printf("\n4. Course of the battles\n");
+    ShowCourse("Listed", results);
+  } else {
+    ShowTables(what, rounds);
+  }
 }

@@ -42,6 +42,24 @@ void Save(Renderer& renderer, Scene& scene, const View& view, const std::string&
   camera.lift = lift;
 }
 
+battle::BattleRules Rules(const std::string& leftHull, const std::string& rightHull) {
+  battle::BattleRules rules = sandbox::RulesOfMatch(data::HullKey(leftHull), data::HullKey(rightHull));
+  rules.isRich = true;
+  for (battle::SideSetup& side : rules.sides) {
+    side.buildSpeedMultiplier = 10;
+    sandbox::DressUp(side);
+  }
+  return rules;
+}
+
+// Saves the whole sea and both of its halves, as each device shows them.
+void SaveAll(Renderer& renderer, Scene (&scenes)[2], const std::string& prefix) {
+  for (const View& view : {View{"all", {0, 12}, 28.49f}, View{"left", {-33, 5}, 13}, View{"right", {33, 5}, 13}}) {
+    Save(renderer, scenes[0], view, prefix + view.name + "-1.png");
+    Save(renderer, scenes[1], view, prefix + view.name + "-2.png");
+  }
+}
+
 void Run(const std::string& leftHull, const std::string& rightHull, double seconds, double interval,
          const std::string& folder) {
   const network::Online online;
@@ -50,12 +68,7 @@ void Run(const std::string& leftHull, const std::string& rightHull, double secon
   renderer.GetTextures().SetSynchronous(true);
   Random::Shared().Seed(1);
 
-  battle::BattleRules rules = sandbox::RulesOfMatch(data::HullKey(leftHull), data::HullKey(rightHull));
-  rules.isRich = true;
-  for (battle::SideSetup& side : rules.sides) {
-    side.buildSpeedMultiplier = 10;
-    sandbox::DressUp(side);
-  }
+  const battle::BattleRules rules = Rules(leftHull, rightHull);
   const auto way = std::make_shared<sandbox::LocalWay>();
   auto [hosts, guests] = sandbox::LocalWay::Connect(way);
   Scene scenes[] = {Scene("Host"), Scene("Guest")};
@@ -72,7 +85,7 @@ void Run(const std::string& leftHull, const std::string& rightHull, double secon
   // Neither cruiser can sink before the last quarter.
   for (const Faction side : {Faction::Blues, Faction::Reds}) matches[0]->GetBattle().Of(side).MakeInvincible();
 
-  std::map<std::string, std::array<int, 2>> heard;
+  std::map<std::string, std::array<int, 2>> heard;  // by the host and the guest
   bool isGuestsTurn = false;
   Audio::Device().onStart = [&](const AudioClip& clip) { ++heard[clip.name][isGuestsTurn]; };
   constexpr double frame = 1.0 / 60;
@@ -80,26 +93,24 @@ void Run(const std::string& leftHull, const std::string& rightHull, double secon
   double nextPicture = interval;
   bool hasSunk = false;
   for (int i = 0; i * frame < seconds; ++i) {
+    const double now = i * frame;
     for (const bool isGuest : {false, true}) {
       isGuestsTurn = isGuest;
       scenes[isGuest].Frame(frame);
       if (i % framesBetweenOrders == 0) players[isGuest].Play();
     }
     way->Advance(frame);
-    if (i * frame > 0.75 * seconds && !std::exchange(hasSunk, true)) {
+
+    if (!hasSunk && now > 0.75 * seconds) {
+      hasSunk = true;
       isGuestsTurn = false;
       battle::Cruiser& loser = matches[0]->GetBattle().Of(Faction::Reds);
       loser.MakeDamagable();
       loser.Destroy();
     }
-    if (i * frame < nextPicture) continue;
-    const std::string moment = std::to_string(std::lround(nextPicture));
-    nextPicture += interval;
-    for (const View& view : {View{"all", {0, 12}, 28.49f}, View{"left", {-33, 5}, 13}, View{"right", {33, 5}, 13}}) {
-      for (const bool isGuest : {false, true}) {
-        Save(renderer, scenes[isGuest], view,
-             folder + "/" + moment + "-" + view.name + (isGuest ? "-2.png" : "-1.png"));
-      }
+    if (now >= nextPicture) {
+      SaveAll(renderer, scenes, folder + "/" + std::to_string(std::lround(nextPicture)) + "-");
+      nextPicture += interval;
     }
   }
   Audio::Device().onStart = nullptr;

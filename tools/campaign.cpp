@@ -90,40 +90,45 @@ static Outcome Play(const Opponent& opponent, Difficulty difficulty, const data:
   return {seconds, battle.Theirs().IsDestroyed(), battle.Mine().IsDestroyed()};
 }
 
-static bool Try(const Opponent& opponent) {
-  constexpr int tenMinutes = 600, quarterOfAnHour = 900;
-  static constexpr std::pair<Difficulty, const char*> difficulties[] = {{Difficulty::Easy, "Easy"},
-                                                                        {Difficulty::Normal, "Normal"},
-                                                                        {Difficulty::Hard, "Hard"},
-                                                                        {Difficulty::Harder, "Harder"}};
+// Returns how soon the opponent sinks an idle player on each difficulty. Clears `isSound` if it ever fails to.
+static std::string TryIdlePlayer(const Opponent& opponent, bool& isSound) {
+  constexpr int tenMinutes = 600;
+  std::string times;
+  for (const Difficulty difficulty : {Difficulty::Easy, Difficulty::Normal, Difficulty::Hard, Difficulty::Harder}) {
+    const Outcome outcome = Play(opponent, difficulty, nullptr, 0, tenMinutes);
+    isSound &= outcome.isLost;
+    times += outcome.isLost ? " " + std::to_string(outcome.seconds) : " NEVER";
+  }
+  return times;
+}
+
+// Returns which plans beat the opponent on Normal, and how soon.
+static std::string TryPlans(const Opponent& opponent) {
+  constexpr int quarterOfAnHour = 900;
   static constexpr std::pair<data::StrategyType, const char*> plans[] = {{data::StrategyType::Balanced, "Balanced"},
                                                                          {data::StrategyType::Boom, "Boom"},
                                                                          {data::StrategyType::Rush, "Rush"}};
-  bool isSound = true;
-  std::string line = opponent.Name() + "  sinks an idle player after";
-  for (const auto& [difficulty, name] : difficulties) {
-    const Outcome outcome = Play(opponent, difficulty, nullptr, 0, tenMinutes);
-    isSound &= outcome.isLost;
-    line += outcome.isLost ? " " + std::to_string(outcome.seconds) : " NEVER";
-  }
-  line += " s; on Normal it is beaten by";
-  int wins = 0;
+  std::string wins;
   Random random(1);
   RandomGenerator generator(random);
-  for (int older = 0; older < 3; ++older) {
+  for (int olderHull = 0; olderHull < 3; ++olderHull) {
     for (const auto& [type, name] : plans) {
-      const Outcome outcome =
-          Play(opponent, Difficulty::Normal,
-               std::make_unique<data::SkirmishStrategyFactory>(type, true, generator).get(), older, quarterOfAnHour);
-      if (!outcome.isWon) continue;
-      ++wins;
-      line += " " + std::string(name) + " (" + std::to_string(outcome.seconds) + " s)";
+      const data::SkirmishStrategyFactory plan(type, true, generator);
+      const Outcome outcome = Play(opponent, Difficulty::Normal, &plan, olderHull, quarterOfAnHour);
+      if (outcome.isWon) wins += " " + std::string(name) + " (" + std::to_string(outcome.seconds) + " s)";
     }
   }
-  if (wins == 0) line += " NO PLAN";
-  std::printf("%s\n", line.c_str());
+  return wins;
+}
+
+static bool Try(const Opponent& opponent) {
+  bool isSound = true;
+  const std::string times = TryIdlePlayer(opponent, isSound);
+  const std::string wins = TryPlans(opponent);
+  std::printf("%s  sinks an idle player after%s s; on Normal it is beaten by%s\n", opponent.Name().c_str(),
+              times.c_str(), wins.empty() ? " NO PLAN" : wins.c_str());
   std::fflush(stdout);
-  return isSound && wins > 0;
+  return isSound && !wins.empty();
 }
 
 int main(int argc, char** argv) {

@@ -114,18 +114,7 @@ static void Rest(Application& application, const char* where) {
               (MillisecondsOfProcessor() - before) / seconds, Megabytes());
 }
 
-static void Play(const std::string& folder, int lastLevel) {
-  files::SetSavedData(folder);
-  const network::Online online;
-  const double before = Megabytes();
-  Application application({.title = "Evening", .width = 1600, .height = 720, .isHidden = true});
-  std::printf("Driver     %8.1f MB are used by the driver that draws in place of a graphics card\n",
-              Megabytes() - before);
-  Audio::Device().Open();
-  Random::Shared().Seed(1);
-  data::ApplicationModel& model = data::ApplicationModelProvider::ApplicationModel();
-  model.GetDataProvider().GetGameModel().HasAttemptedTutorial = true;
-
+static void VisitMenus(Application& application) {
   GoTo(application, "ScreensScene");
   scenes::ScreensSceneGod* menus = Scenes::Current().FindFirst<scenes::ScreensSceneGod>();
   Rest(application, "Title");
@@ -135,22 +124,43 @@ static void Play(const std::string& folder, int lastLevel) {
   Rest(application, "Shipyard");
   menus->GoToSettingsScreen();
   Rest(application, "Settings");
+}
 
+// Returns how the level loaded.
+static Way PlayLevel(Application& application, int level) {
+  data::ApplicationModel& model = data::ApplicationModelProvider::ApplicationModel();
+  model.Mode = GameMode::Campaign;
+  model.SetSelectedLevel(level);
+  const Way way = GoTo(application, "BattleScene");
+  if (level == 1) {
+    Run(application, 10, 60);
+    Scenes::Current().GetClock().SetTimeScale(0);
+    Rest(application, "Pause");
+    Scenes::Current().GetClock().SetTimeScale(1);
+  }
+  Run(application, 30, 10);
+  GoTo(application, "ScreensScene");
+  model.GetDataProvider().GetGameModel().AddCompletedLevel({level, Difficulty::Normal});
+  return way;
+}
+
+static void Play(const std::string& folder, int lastLevel) {
+  files::SetSavedData(folder);
+  const network::Online online;
+  const double before = Megabytes();
+  Application application({.title = "Evening", .width = 1600, .height = 720, .isHidden = true});
+  std::printf("Driver     %8.1f MB are used by the driver that draws in place of a graphics card\n",
+              Megabytes() - before);
+  Audio::Device().Open();
+  Random::Shared().Seed(1);
+  data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().HasAttemptedTutorial = true;
+
+  VisitMenus(application);
   double peak = PeakMegabytes(), afterThird = 0;
   std::printf("Menus      %8.1f MB at most\n", peak);
+
   for (int level = 1; level <= lastLevel; ++level) {
-    model.Mode = GameMode::Campaign;
-    model.SetSelectedLevel(level);
-    const Way way = GoTo(application, "BattleScene");
-    if (level == 1) {
-      Run(application, 10, 60);
-      Scenes::Current().GetClock().SetTimeScale(0);
-      Rest(application, "Pause");
-      Scenes::Current().GetClock().SetTimeScale(1);
-    }
-    Run(application, 30, 10);
-    GoTo(application, "ScreensScene");
-    model.GetDataProvider().GetGameModel().AddCompletedLevel({level, Difficulty::Normal});
+    const Way way = PlayLevel(application, level);
     if (level == 3) afterThird = Megabytes();
     const double levelPeak = PeakMegabytes();
     peak = std::max(peak, levelPeak);

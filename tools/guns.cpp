@@ -147,6 +147,36 @@ void FindWeapons(std::vector<Weapon>& weapons, std::vector<Cover>& covers) {
   }
 }
 
+// One cell of the table.
+struct Combination {
+  const Weapon* weapon;
+  const data::HullKey* hull;
+  const Cover* cover;  // null: unprotected
+};
+
+// Returns no damage if the combination is impossible.
+Damage Try(const Combination& combination) {
+  const Weapon& weapon = *combination.weapon;
+  const Cover* const cover = combination.cover;
+  const bool isAircraft = weapon.unit && weapon.unit->GetUnitCategory() == UnitCategory::Aircraft;
+  if (cover && cover->isAgainstAircraft && isAircraft) return {};  // this defence would shoot down all aircraft
+  Range range(Hulls::Longbow, *combination.hull);                  // Longbow has slots for everything
+  if (!range.Build(Faction::Reds, Buildings::DroneStation)) return {};
+  if (cover && !range.Build(Faction::Reds, cover->key)) return {};
+  return range.Measure(weapon);
+}
+
+bool IsUseless(const Damage& damage) { return damage.minutes > 0 && damage.behind < 1 && !damage.breaksThrough; }
+
+void ShowCell(const Damage& damage, int width) {
+  char cell[40] = "-";  // no slot for it
+  if (damage.minutes > 0) {
+    std::snprintf(cell, sizeof(cell), "%s%.0f (%.0f)", IsUseless(damage) ? "NOTHING " : "",
+                  damage.behind / damage.minutes, damage.shields / damage.minutes);
+  }
+  std::printf("%*s", width, cell);
+}
+
 }  // namespace
 
 bool ShowGuns(int processes) {
@@ -156,42 +186,29 @@ bool ShowGuns(int processes) {
   if (const char* const only = std::getenv("ONLY"))
     std::erase_if(weapons, [&](const Weapon& weapon) { return weapon.name != only; });
   const std::vector<data::HullKey> hulls = Hulls::AllKeysExplicit();
-  const size_t columns = covers.size() + 1;
-  const std::vector<Damage> damages =
-      InProcesses<Damage>(weapons.size() * hulls.size() * columns, processes, [&](size_t i, Damage& damage) {
-        const data::HullKey& hull = hulls[i / columns % hulls.size()];
-        const Weapon& weapon = weapons[i / columns / hulls.size()];
-        const Cover* const cover = i % columns > 0 ? &covers[i % columns - 1] : nullptr;
-        const bool isAircraft = weapon.unit && weapon.unit->GetUnitCategory() == UnitCategory::Aircraft;
-        if (cover && cover->isAgainstAircraft && isAircraft) return;  // this defence would shoot down all aircraft
-        Range range(Hulls::Longbow, hull);                            // Longbow has slots for everything
-        if (!range.Build(Faction::Reds, Buildings::DroneStation)) return;
-        if (cover && !range.Build(Faction::Reds, cover->key)) return;
-        damage = range.Measure(weapon);
-      });
+  std::vector<Combination> combinations;
+  for (const Weapon& weapon : weapons) {
+    for (const data::HullKey& hull : hulls) {
+      combinations.push_back({&weapon, &hull, nullptr});
+      for (const Cover& cover : covers) combinations.push_back({&weapon, &hull, &cover});
+    }
+  }
+  const std::vector<Damage> damages = InProcesses<Damage>(
+      combinations.size(), processes, [&](size_t i, Damage& damage) { damage = Try(combinations[i]); });
 
   std::printf(
       "Damage per minute to a hull with a builder bay, over %.0f minutes; in brackets: to its protection\n%-34s%14s",
       minutes, "", "bare");
   for (const Cover& cover : covers) std::printf("%20s", cover.key.PrefabName().c_str());
-  int nothing = 0;
   for (size_t i = 0; i < damages.size(); ++i) {
-    const Damage& damage = damages[i];
-    if (i % columns == 0) {
-      std::printf("\n%-18s%-16s", weapons[i / columns / hulls.size()].name.c_str(),
-                  hulls[i / columns % hulls.size()].PrefabName().c_str());
-    }
-    const bool isNothing = damage.minutes > 0 && damage.behind < 1 && !damage.breaksThrough;
-    nothing += isNothing;
-    char cell[40] = "-";  // no slot for it
-    if (damage.minutes > 0) {
-      std::snprintf(cell, sizeof(cell), "%s%.0f (%.0f)", isNothing ? "NOTHING " : "", damage.behind / damage.minutes,
-                    damage.shields / damage.minutes);
-    }
-    std::printf("%*s", i % columns == 0 ? 14 : 20, cell);
+    const bool isFirstOfRow = !combinations[i].cover;
+    if (isFirstOfRow)
+      std::printf("\n%-18s%-16s", combinations[i].weapon->name.c_str(), combinations[i].hull->PrefabName().c_str());
+    ShowCell(damages[i], isFirstOfRow ? 14 : 20);
   }
-  std::printf("\n%d combinations do no damage\n", nothing);
-  return nothing == 0;
+  const auto numOfUseless = std::ranges::count_if(damages, IsUseless);
+  std::printf("\n%d combinations do no damage\n", static_cast<int>(numOfUseless));
+  return numOfUseless == 0;
 }
 
 }  // namespace warfleet

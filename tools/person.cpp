@@ -23,12 +23,14 @@ static std::vector<Wish> ReadWishes(const std::string& text) {
   std::istringstream in(text);
   for (std::string word; in >> word;) {
     const size_t times = word.find('*'), makes = word.find('=');
-    const Wish wish{Split(word.substr(0, std::min(times, makes)), '/'),
-                    makes == word.npos ? std::vector<std::string>() : Split(word.substr(makes + 1), '/')};
+    Wish wish;
+    wish.buildings = Split(word.substr(0, std::min(times, makes)), '/');
+    if (makes != word.npos) wish.units = Split(word.substr(makes + 1), '/');
     for (const std::string& building : wish.buildings) {
       if (!Find(keys, building)) throw std::runtime_error("There is no building " + building);
     }
-    wishes.insert(wishes.end(), times == word.npos ? 1 : std::stoi(word.substr(times + 1)), wish);
+    const int number = times == word.npos ? 1 : std::stoi(word.substr(times + 1));
+    wishes.insert(wishes.end(), number, wish);
   }
   return wishes;
 }
@@ -72,29 +74,41 @@ bool Person::IsUnlocked(const std::string& building) const {
   return _unlocks.IsBuildingUnlocked(*Find(keys, building));
 }
 
+static bool Includes(const Wish& wish, const std::string& building) {
+  return std::ranges::find(wish.buildings, building) != wish.buildings.end();
+}
+
 bool Person::Order() {
   if (!Own().IsAlive() || !_battle.Theirs().IsAlive()) return false;
   if (ClearEmptySilo() || SetFactoriesToWork() || CallBuilders()) return true;
-  const auto& buildings = Own().BuildingMonitor().AliveBuildings();
+
   const auto numUnderWay = std::ranges::count_if(
-      buildings, [](const IBuilding* building) { return building->GetBuildableState() != BuildableState::Completed; });
-  if (numUnderWay < 2 && (Answer("AirFactory", _plan.againstAircraft) || Answer("NavalFactory", _plan.againstShips)))
-    return true;
+      Own().BuildingMonitor().AliveBuildings(),
+      [](const IBuilding* building) { return building->GetBuildableState() != BuildableState::Completed; });
+  if (numUnderWay < 2) {
+    if (Answer("AirFactory", _plan.againstAircraft)) return true;
+    if (Answer("NavalFactory", _plan.againstShips)) return true;
+  }
   if (numUnderWay > 0) return false;
+
+  if (FollowPlan()) return true;
+  return !_battle.UserChosenTargetHelper().UserChosenTarget() && Own().Commands().ToggleChosenTarget(_battle.Theirs());
+}
+
+// Builds the next building of the plan, or one that has been lost.
+bool Person::FollowPlan() {
   std::vector<std::string> standing;
-  for (const IBuilding* building : buildings) standing.push_back(building->PrefabName());
-  for (const Wish& wish : _plan.first) {  // rebuilds lost buildings, too
-    const auto stands = std::ranges::find_if(standing, [&](const std::string& name) {
-      return std::ranges::find(wish.buildings, name) != wish.buildings.end();
-    });
-    if (stands != standing.end()) {
-      standing.erase(stands);
+  for (const IBuilding* building : Own().BuildingMonitor().AliveBuildings()) standing.push_back(building->PrefabName());
+  for (const Wish& wish : _plan.first) {
+    const auto fulfilled =
+        std::ranges::find_if(standing, [&](const std::string& building) { return Includes(wish, building); });
+    if (fulfilled != standing.end()) {
+      standing.erase(fulfilled);
     } else if (Place(wish)) {
       return true;
     }
   }
-  if (std::ranges::any_of(_plan.later, [this](const Wish& wish) { return Place(wish); })) return true;
-  return !_battle.UserChosenTargetHelper().UserChosenTarget() && Own().Commands().ToggleChosenTarget(_battle.Theirs());
+  return std::ranges::any_of(_plan.later, [this](const Wish& wish) { return Place(wish); });
 }
 
 // Demolishes a launcher that has fired its nuke, to make room for the next one.
@@ -145,14 +159,14 @@ bool Person::CallBuilders() {
 bool Person::Answer(const std::string& danger, const std::vector<Wish>& answers) {
   const auto numOfDangers =
       std::ranges::count(_battle.Theirs().BuildingMonitor().AliveBuildings(), danger, &IBuilding::PrefabName);
-  const auto numOfAnswers =
-      std::ranges::count_if(Own().BuildingMonitor().AliveBuildings(), [&](const IBuilding* building) {
-        return std::ranges::any_of(answers, [&](const Wish& wish) {
-          return std::ranges::find(wish.buildings, building->PrefabName()) != wish.buildings.end();
-        });
-      });
-  return numOfDangers > 0 && numOfAnswers <= std::min<long>(numOfDangers, 2) &&
-         std::ranges::any_of(answers, [this](const Wish& wish) { return Place(wish); });
+  if (numOfDangers == 0) return false;
+
+  const auto isAnswer = [&](const IBuilding* building) {
+    return std::ranges::any_of(answers, [&](const Wish& wish) { return Includes(wish, building->PrefabName()); });
+  };
+  const auto numOfAnswers = std::ranges::count_if(Own().BuildingMonitor().AliveBuildings(), isAnswer);
+  if (numOfAnswers > std::min<long>(numOfDangers, 2)) return false;
+  return std::ranges::any_of(answers, [this](const Wish& wish) { return Place(wish); });
 }
 
 bool Person::Place(const Wish& wish) {

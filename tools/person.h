@@ -44,6 +44,7 @@ class Person final {
 
  private:
   bool Order();
+  bool FollowPlan();
   bool ClearEmptySilo();
   bool SetFactoriesToWork();
   bool CallBuilders();

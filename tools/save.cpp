@@ -50,6 +50,14 @@ static void Reach(int level) {
   Preferences::Current().Set("LumoShowActivityPanel", "");
 }
 
+static void Earn(int number) {
+  data::DataProvider& data = data::ApplicationModelProvider::ApplicationModel().GetDataProvider();
+  for (const data::Currency currency : {data::Currency::Coins, data::Currency::Credits, data::Currency::Coupons})
+    data.GetWallet().Add(currency, number);
+  data.GetGameModel().LifetimeDestructionScore += number;
+  data.SaveGame();
+}
+
 static void Set(const std::string& name, const std::string& value) {
   data::DataProvider& data = data::ApplicationModelProvider::ApplicationModel().GetDataProvider();
   Fields fields;
@@ -82,12 +90,7 @@ int main(int count, char** arguments) {
       return 0;
     }
     if (what == "earn" && count == 3) {
-      data::DataProvider& data = data::ApplicationModelProvider::ApplicationModel().GetDataProvider();
-      for (const data::Currency currency : {data::Currency::Coins, data::Currency::Credits, data::Currency::Coupons}) {
-        data.GetWallet().Add(currency, std::atoi(arguments[2]));
-      }
-      data.GetGameModel().LifetimeDestructionScore += std::atoi(arguments[2]);
-      data.SaveGame();
+      Earn(std::atoi(arguments[2]));
       return 0;
     }
   } catch (const std::exception& exception) {

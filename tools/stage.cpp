@@ -90,6 +90,18 @@ Options Read(int count, char** arguments) {
   return options;
 }
 
+// Returns the area that the visible pictures of an object take up, or a few metres if there are none.
+Bounds BoundsOf(SceneObject& shown) {
+  std::optional<Bounds> bounds;
+  for (const SpriteRenderer* renderer : shown.FindAllBelow<SpriteRenderer>(SceneObject::Inactive::LeftOut)) {
+    const Bounds own = renderer->WorldBounds();
+    if (!bounds) bounds = own;
+    bounds->Include(own.min);
+    bounds->Include(own.max);
+  }
+  return bounds.value_or(Bounds{{-5, -5}, {5, 5}});
+}
+
 // Shows a single template in front of a plain background, as large as possible.
 void ShowTemplate(const Options& options) {
   Scene& scene = Scenes::Current().Make("Stage");
@@ -102,21 +114,15 @@ void ShowTemplate(const Options& options) {
   // Disables components that only work in a battle.
   for (battle::Target* target : shown.FindAllBelow<battle::Target>()) target->SetEnabled(false);
   for (battle::HullDamage* damage : shown.FindAllBelow<battle::HullDamage>()) damage->SetEnabled(false);
-  std::optional<Bounds> bounds;
-  for (const SpriteRenderer* renderer : shown.FindAllBelow<SpriteRenderer>(SceneObject::Inactive::LeftOut)) {
-    const Bounds own = renderer->WorldBounds();
-    if (!bounds) bounds = own;
-    bounds->Include(own.min);
-    bounds->Include(own.max);
-  }
-  if (!bounds) bounds = Bounds{{-5, -5}, {5, 5}};
+
+  const Bounds bounds = BoundsOf(shown);
   SceneObject& eye = scene.AddObject("Camera");
   eye.tag = "MainCamera";
-  eye.at = bounds->Centre();
+  eye.at = bounds.Centre();
   Camera& camera = eye.Add<Camera>();
   camera.background = Colour::Bytes(140, 185, 190);
   const float aspect = static_cast<float>(options.width) / static_cast<float>(options.height);
-  camera.orthographicSize = 0.6f * std::max({bounds->Size().y, bounds->Size().x / aspect, 0.5f});
+  camera.orthographicSize = 0.6f * std::max({bounds.Size().y, bounds.Size().x / aspect, 0.5f});
 }
 
 std::string Numbered(const std::string& file, int number) {
@@ -173,6 +179,30 @@ class Recording {
   std::string _begun;
 };
 
+// Makes game time pass at a given pace, in game seconds per real second.
+class Metronome {
+ public:
+  explicit Metronome(double pace) : _pace(pace) {}
+
+  // Waits until the next frame is due. If frames take too long, adds the time that was missed to the game's clock.
+  void Wait(Clock& clock, double frame) {
+    using Seconds = std::chrono::duration<double>;
+    std::this_thread::sleep_until(_next);
+    const RealTime::time_point earliest = RealTime::now() - std::chrono::milliseconds(50);
+    if (_next < earliest) {
+      clock.AddMissedTime(_pace * Seconds(earliest - _next).count());
+      _next = earliest;
+    }
+    _next += std::chrono::duration_cast<RealTime::duration>(Seconds(frame / _pace));
+  }
+
+ private:
+  using RealTime = std::chrono::steady_clock;
+
+  const double _pace;
+  RealTime::time_point _next = RealTime::now();
+};
+
 void Run(const Options& options) {
   const network::Online online;
   Application application({.title = "Stage", .width = options.width, .height = options.height, .isHidden = true});
@@ -198,34 +228,27 @@ void Run(const Options& options) {
 
   std::optional<Wanderer> wanderer;
   if (options.wanderer) wanderer.emplace(*options.wanderer, options.pace.has_value());
+  std::optional<Metronome> metronome;
+  if (options.pace) metronome.emplace(*options.pace);
 
   constexpr double frame = 1.0 / 60;
   const int frames = std::max(1, static_cast<int>(std::lround(options.seconds / frame)));
   double nextShot = options.shotsEvery;
   int shots = 0;
-  using RealTime = std::chrono::steady_clock;
-  RealTime::time_point next = RealTime::now();
   for (int i = 0; i < frames; ++i) {
-    if (options.pace) {
-      using Seconds = std::chrono::duration<double>;
-      std::this_thread::sleep_until(next);
-      const RealTime::time_point earliest = RealTime::now() - std::chrono::milliseconds(50);
-      if (next < earliest) {
-        scenes.GetClock().AddMissedTime(*options.pace * Seconds(earliest - next).count());
-        next = earliest;
-      }
-      next += std::chrono::duration_cast<RealTime::duration>(Seconds(frame / *options.pace));
-    }
+    if (metronome) metronome->Wait(scenes.GetClock(), frame);
     const double now = i * frame;
     script.Run(now, Input::Current());
     if (wanderer) wanderer->Run(now, Input::Current());
     application.Frame(frame, options.measures);
     recording.AddFrame();
     if (options.shotsEvery > 0 && now + frame >= nextShot - 1e-6) {
-      script.takePicture(Numbered(options.shot.empty() ? "stage.png" : options.shot, ++shots));
+      ++shots;
+      script.takePicture(Numbered(options.shot.empty() ? "stage.png" : options.shot, shots));
       nextShot += options.shotsEvery;
     }
   }
+
   if (!options.shot.empty() && options.shotsEvery == 0) script.takePicture(options.shot);
   if (options.measures) {
     log::Message(std::to_string(renderer.DrawCalls()) + " draw calls, " + std::to_string(renderer.Quads()) +

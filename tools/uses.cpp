@@ -5,7 +5,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <fstream>
-#include <optional>
+#include <span>
 
 #include "battle/battle.h"
 #include "battle/buildables/build_speed.h"
@@ -99,10 +99,25 @@ Forces ReadForces(const std::string& text) {
       const std::vector<std::string> parts = Split(word.substr(isLater), '*');
       if (!BuildingKeyOf(parts[0])) throw std::runtime_error("There is no building " + parts[0]);
       std::vector<std::string>& list = isLater ? forces.later : forces.buildings;
-      list.insert(list.end(), parts.size() > 1 ? std::stoi(parts[1]) : 1, parts[0]);
+      const int number = parts.size() > 1 ? std::stoi(parts[1]) : 1;
+      list.insert(list.end(), number, parts[0]);
     }
   }
   return forces;
+}
+
+Situation ReadSituation(const std::vector<std::string>& parts) {
+  Situation situation;
+  for (const std::string& word : Words(parts.at(0))) {
+    if (!situation.name.empty()) situation.name += " ";
+    situation.name += word;
+  }
+  situation.hulls = Words(parts.at(1));
+  situation.seconds = std::stof(parts.at(2));
+  situation.own = ReadForces(parts.at(3));
+  situation.enemy = ReadForces(parts.at(4));
+  if (parts.size() > 5) situation.level = std::stoi(parts[5]);
+  return situation;
 }
 
 std::vector<Job> ReadJobs(const std::string& file) {
@@ -112,15 +127,10 @@ std::vector<Job> ReadJobs(const std::string& file) {
   for (std::string line; std::getline(in, line);) {
     if (line.empty() || line[0] == '#') continue;
     const std::vector<std::string> parts = Split(line, '|');
-    if (line[0] != ' ') {
-      jobs.push_back({.name = parts.at(0), .number = std::stoi(parts.at(1)), .choices = Words(parts.at(2))});
+    if (line[0] == ' ') {
+      jobs.back().situations.push_back(ReadSituation(parts));
     } else {
-      const std::vector<std::string> name = Words(parts.at(0));
-      std::string joined;
-      for (const std::string& word : name) joined += (joined.empty() ? "" : " ") + word;
-      jobs.back().situations.push_back(
-          {joined, Words(parts.at(1)), std::stof(parts.at(2)), ReadForces(parts.at(3)), ReadForces(parts.at(4))});
-      if (parts.size() > 5) jobs.back().situations.back().level = std::stoi(parts[5]);
+      jobs.push_back({.name = parts.at(0), .number = std::stoi(parts.at(1)), .choices = Words(parts.at(2))});
     }
   }
   return jobs;
@@ -161,7 +171,16 @@ class Captain final {
   }
 
   void Look() {
-    if (++_looks * secondsBetweenLooks > static_cast<float>(_forces.after)) BuildNext();
+    ++_looks;
+    if (_looks * secondsBetweenLooks > static_cast<float>(_forces.after)) BuildNext();
+    SetFactoriesToWork();
+    if (_forces.aims && !_enemy.Fog().IsActive()) Aim();
+  }
+
+  const Cruiser& Own() const { return _own; }
+
+ private:
+  void SetFactoriesToWork() {
     for (IBuilding* building : _own.BuildingMonitor().AliveBuildings()) {
       IFactory* const factory = dynamic_cast<IFactory*>(building);
       if (!factory || factory->GetBuildableState() != BuildableState::Completed || factory->UnitWrapper()) continue;
@@ -169,23 +188,20 @@ class Captain final {
       if (!unit.empty())
         factory->StartBuildingUnit(_battle.Factories().PrefabFactory().GetUnitWrapperPrefab(*UnitKeyOf(unit)));
     }
-    if (_forces.aims && !_enemy.Fog().IsActive()) Aim();
   }
 
-  const Cruiser& Own() const { return _own; }
-
- private:
+  // Returns null if there is no free slot, or if the building needs more builders than the side has.
   IBuilding* Build(const std::string& name) {
-    const auto& prefab = _battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(*BuildingKeyOf(name));
-    std::vector<ISlot*> slots = _own.SlotAccessor().GetFreeSlots(prefab.Buildable().GetSlotSpecification().Type);
-    if (slots.empty() || !_own.DroneManager().CanSupportDroneConsumer(prefab.Buildable().NumOfDronesRequired()))
-      return nullptr;
-    if (!prefab.Buildable().GetSlotSpecification().PreferFromFront)
-      std::reverse(slots.begin(), slots.end());  // guns prefer slots at the back
-    const auto worse = [&](const ISlot* a, const ISlot* b) {
-      return Suits(*a, prefab.Buildable()) < Suits(*b, prefab.Buildable());
-    };
-    IBuilding& building = _own.ConstructBuilding(prefab, **std::max_element(slots.begin(), slots.end(), worse));
+    const auto& wrapper = _battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(*BuildingKeyOf(name));
+    const IBuilding& prefab = wrapper.Buildable();
+    const auto& place = prefab.GetSlotSpecification();
+    std::vector<ISlot*> slots = _own.SlotAccessor().GetFreeSlots(place.Type);
+    if (slots.empty() || !_own.DroneManager().CanSupportDroneConsumer(prefab.NumOfDronesRequired())) return nullptr;
+
+    if (!place.PreferFromFront) std::reverse(slots.begin(), slots.end());  // guns prefer slots at the back
+    const auto isWorse = [&](const ISlot* a, const ISlot* b) { return Suits(*a, prefab) < Suits(*b, prefab); };
+    ISlot& best = **std::max_element(slots.begin(), slots.end(), isWorse);
+    IBuilding& building = _own.ConstructBuilding(wrapper, best);
     _own.SlotHighlighter().UnhighlightSlots();
     return &building;
   }
@@ -204,22 +220,23 @@ class Captain final {
 
   // Builds one building at a time, with all the builders that it needs.
   void BuildNext() {
+    constexpr int looksUntilLaunched = 20;
     std::vector<std::string> standing;
     for (IBuilding* building : _own.BuildingMonitor().AliveBuildings()) {
       standing.push_back(building->PrefabName());
-      if (building->GetBuildableState() == BuildableState::Completed) {
-        if (building->PrefabName() == "NukeLauncher" && ++_looksAtSilo > 20) {  // the nuke has been launched
-          _looksAtSilo = 0;
-          building->Destroy();
-          return;
-        }
-        continue;
+      if (building->GetBuildableState() != BuildableState::Completed) {
+        CallBuilders(*building);
+        return;
       }
-      IDroneConsumer* const consumer = building->DroneConsumer();
-      if (consumer && consumer->State() == DroneConsumerState::Idle)
-        _own.DroneManager().ToggleDroneConsumerFocus(*consumer);
-      return;
+      if (building->PrefabName() != "NukeLauncher") continue;
+      ++_looksAtSilo;
+      if (_looksAtSilo > looksUntilLaunched) {  // makes room for the next nuke
+        _looksAtSilo = 0;
+        building->Destroy();
+        return;
+      }
     }
+
     for (const std::string& name : _wishes) {
       const auto found = std::find(standing.begin(), standing.end(), name);
       if (found != standing.end()) {
@@ -228,6 +245,12 @@ class Captain final {
         return;
       }
     }
+  }
+
+  void CallBuilders(IBuilding& building) {
+    IDroneConsumer* const consumer = building.DroneConsumer();
+    if (consumer && consumer->State() == DroneConsumerState::Idle)
+      _own.DroneManager().ToggleDroneConsumerFocus(*consumer);
   }
 
   void Aim() {
@@ -255,6 +278,23 @@ struct Outcome {
   float seconds = 0, own = 0, enemy = 0;
 };
 
+// Returns the remaining health as a fraction.
+float HealthOf(const Captain& captain) { return captain.Own().Health() / captain.Own().MaxHealth(); }
+
+// Prints everything that a side has. Instead of its health, an unfinished building shows its progress as a negative
+// percentage.
+void Show(const Captain& captain, float seconds) {
+  const Cruiser& cruiser = captain.Own();
+  std::printf("%4.0f s  %4.0f %%, %2d drones:", seconds, 100 * HealthOf(captain), cruiser.DroneManager().NumOfDrones());
+  for (const IBuilding* building : cruiser.BuildingMonitor().AliveBuildings()) {
+    const bool isFinished = building->GetBuildableState() == BuildableState::Completed;
+    std::printf(" %s %.0f", building->PrefabName().c_str(),
+                isFinished ? building->Health() : -100 * building->BuildProgress());
+  }
+  for (const IUnit* unit : cruiser.UnitMonitor().AliveUnits()) std::printf(" ~%s", unit->PrefabName().c_str());
+  std::printf("\n");
+}
+
 // Plays a situation with one choice. The choice is worth the remaining health of the own hull minus the enemy's, both
 // as fractions. Sinking the enemy adds a bonus, and losing the own hull costs as much; both are greater the earlier it
 // happens.
@@ -268,53 +308,42 @@ Outcome Play(const Situation& situation, const std::string& choice, int number, 
   }
   Scene scene("Uses");
   Battle battle(scene, BattleSetup{.rules = rules, .seed = seed});
-  const bool isLeft = round % 2 == 0;
-  Captain own(battle, isLeft ? Faction::Blues : Faction::Reds, situation.own);
-  Captain enemy(battle, isLeft ? Faction::Reds : Faction::Blues, situation.enemy);
+  const Faction ownSide = round % 2 == 0 ? Faction::Blues : Faction::Reds;
+  Captain own(battle, ownSide, situation.own);
+  Captain enemy(battle, Opposite(ownSide), situation.enemy);
   enemy.SetUp(scene);
   own.SetUp(scene);
   own.Begin(choice, number);
   enemy.Begin("", 0);
+
   const double start = scene.GetClock().Time();
-  Outcome outcome;
   const auto elapsed = [&] { return static_cast<float>(scene.GetClock().Time() - start); };
-  const auto health = [](const Captain& captain) { return captain.Own().Health() / captain.Own().MaxHealth(); };
-  for (float shown = 0; elapsed() < situation.seconds && !own.Own().IsDestroyed() && !enemy.Own().IsDestroyed();) {
+  float nextShown = 0;
+  while (elapsed() < situation.seconds && !own.Own().IsDestroyed() && !enemy.Own().IsDestroyed()) {
     own.Look();
     enemy.Look();
     scene.Run(secondsBetweenLooks, 0.1);
-    if (showEvery > 0 && elapsed() >= shown) {
-      shown += showEvery;
-      for (const Captain* captain : {&own, &enemy}) {
-        std::printf("%4.0f s  %4.0f %%, %2d drones:", elapsed(), 100 * health(*captain),
-                    captain->Own().DroneManager().NumOfDrones());
-        for (const IBuilding* building : captain->Own().BuildingMonitor().AliveBuildings()) {
-          std::printf(" %s %.0f", building->PrefabName().c_str(),
-                      building->GetBuildableState() == BuildableState::Completed ? building->Health()
-                                                                                 : -100 * building->BuildProgress());
-        }
-        for (const IUnit* unit : captain->Own().UnitMonitor().AliveUnits())
-          std::printf(" ~%s", unit->PrefabName().c_str());
-        std::printf("\n");
-      }
+    if (showEvery > 0 && elapsed() >= nextShown) {
+      nextShown += showEvery;
+      Show(own, elapsed());
+      Show(enemy, elapsed());
     }
   }
+
+  Outcome outcome;
   outcome.seconds = elapsed();
-  outcome.own = own.Own().IsDestroyed() ? 0 : health(own);
-  outcome.enemy = enemy.Own().IsDestroyed() ? 0 : health(enemy);
+  outcome.own = own.Own().IsDestroyed() ? 0 : HealthOf(own);
+  outcome.enemy = enemy.Own().IsDestroyed() ? 0 : HealthOf(enemy);
   const float early = 1 + (situation.seconds - outcome.seconds) / situation.seconds;
-  outcome.worth =
-      outcome.own - outcome.enemy + (enemy.Own().IsDestroyed() ? early : 0) - (own.Own().IsDestroyed() ? early : 0);
+  outcome.worth = outcome.own - outcome.enemy;
+  if (enemy.Own().IsDestroyed()) outcome.worth += early;
+  if (own.Own().IsDestroyed()) outcome.worth -= early;
   return outcome;
 }
 
-}  // namespace
-
-void ShowUses(int rounds, uint64_t seed, int processes) {
-  const char* const file = std::getenv("SITUATIONS");
-  std::vector<Job> jobs = ReadJobs(file ? file : "tools/uses.txt");
-  if (const char* const only = std::getenv("ONLY"))
-    std::erase_if(jobs, [&](const Job& job) { return !job.name.starts_with(only); });
+// Plays all situations of all jobs. Returns the outcomes of one situation after the other, each in the order that
+// `Rate` expects.
+std::vector<Outcome> PlayAll(const std::vector<Job>& jobs, int rounds, uint64_t seed, int processes) {
   struct Match {
     const Job* job;
     const Situation* situation;
@@ -329,58 +358,85 @@ void ShowUses(int rounds, uint64_t seed, int processes) {
       }
     }
   }
-  const std::vector<Outcome> outcomes =
-      InProcesses<Outcome>(matches.size(), processes, [&](size_t i, Outcome& outcome) {
-        const Match& match = matches[i];
-        if (UnlockLevelOf(*match.choice) > match.situation->level) return;
-        outcome = Play(*match.situation, *match.choice, match.job->number, match.round, seed * 1000 + match.round);
-      });
+  return InProcesses<Outcome>(matches.size(), processes, [&](size_t i, Outcome& outcome) {
+    const Match& match = matches[i];
+    if (UnlockLevelOf(*match.choice) > match.situation->level) return;
+    outcome = Play(*match.situation, *match.choice, match.job->number, match.round, seed * 1000 + match.round);
+  });
+}
 
-  size_t next = 0;
+// How well the choices of a job did in one situation, on average.
+struct Rating {
+  std::vector<double> best;  // percentage of rounds in which no other choice did better
+  std::vector<double> worth;
+  double seconds = 0;
+};
+
+// The outcomes are those of all choices in the first round, then those of the second round, and so on.
+Rating Rate(std::span<const Outcome> outcomes, size_t choices) {
+  const int rounds = static_cast<int>(outcomes.size() / choices);
+  Rating rating{std::vector<double>(choices), std::vector<double>(choices)};
+  for (; !outcomes.empty(); outcomes = outcomes.subspan(choices)) {
+    const std::span<const Outcome> round = outcomes.first(choices);
+    const float highestWorth = std::ranges::max(round, {}, &Outcome::worth).worth;
+    const auto numOfBest = std::ranges::count(round, highestWorth, &Outcome::worth);
+    for (size_t i = 0; i < choices; ++i) {
+      if (round[i].worth == highestWorth) rating.best[i] += 100.0 / static_cast<double>(numOfBest) / rounds;
+      rating.worth[i] += round[i].worth / rounds;
+      rating.seconds += round[i].seconds / rounds / static_cast<double>(choices);
+    }
+  }
+  return rating;
+}
+
+// Returns the index of the best choice in a situation, apart from this one.
+size_t RivalOf(size_t choice, const Rating& rating) {
+  size_t rival = choice == 0 ? 1 : 0;
+  for (size_t other = 0; other < rating.best.size(); ++other) {
+    if (other != choice && rating.best[other] > rating.best[rival]) rival = other;
+  }
+  return rival;
+}
+
+// Prints in which situation a choice has the greatest lead over all others.
+void ShowBestUse(const Job& job, const std::vector<Rating>& ratings, size_t choice) {
+  const auto lead = [&](const Rating& rating) { return rating.best[choice] - rating.best[RivalOf(choice, rating)]; };
+  size_t best = 0;
+  for (size_t situation = 1; situation < ratings.size(); ++situation) {
+    if (lead(ratings[situation]) > lead(ratings[best])) best = situation;
+  }
+  const Rating& rating = ratings[best];
+  const size_t rival = RivalOf(choice, rating);
+  std::printf("%-22s %-10s %-44s %3.0f %%, %s %.0f %%\n", job.choices[choice].c_str(),
+              lead(rating) > 0 ? "best" : "NOWHERE", job.situations[best].name.c_str(), rating.best[choice],
+              job.choices[rival].c_str(), rating.best[rival]);
+}
+
+}  // namespace
+
+void ShowUses(int rounds, uint64_t seed, int processes) {
+  const char* const file = std::getenv("SITUATIONS");
+  std::vector<Job> jobs = ReadJobs(file ? file : "tools/uses.txt");
+  if (const char* const only = std::getenv("ONLY"))
+    std::erase_if(jobs, [&](const Job& job) { return !job.name.starts_with(only); });
+  const std::vector<Outcome> outcomes = PlayAll(jobs, rounds, seed, processes);
+
+  std::span<const Outcome> remaining = outcomes;
   for (const Job& job : jobs) {
     const size_t choices = job.choices.size();
-    std::vector<std::vector<double>> shares;  // percentages of rounds in which no other choice did better
+    const size_t numOfOutcomes = choices * rounds;  // per situation
+    std::vector<Rating> ratings;
     std::printf("\n%s\n", job.name.c_str());
     for (const Situation& situation : job.situations) {
-      std::vector<double> best(choices), worth(choices);
-      double seconds = 0;
-      for (int round = 0; round < rounds; ++round, next += choices) {
-        float highestWorth = -100;
-        for (size_t i = 0; i < choices; ++i) highestWorth = std::max(highestWorth, outcomes[next + i].worth);
-        const auto equal = std::count_if(&outcomes[next], &outcomes[next] + choices,
-                                         [&](const Outcome& outcome) { return outcome.worth == highestWorth; });
-        for (size_t i = 0; i < choices; ++i) {
-          if (outcomes[next + i].worth == highestWorth) best[i] += 100.0 / static_cast<double>(equal) / rounds;
-          worth[i] += outcomes[next + i].worth / rounds;
-          seconds += outcomes[next + i].seconds / rounds / static_cast<double>(choices);
-        }
-      }
-      shares.push_back(best);
-      if (std::getenv("DETAILS")) {
-        std::printf("  %-44s %4.0f s ", situation.name.c_str(), seconds);
-        for (size_t i = 0; i < choices; ++i) std::printf(" %s %+.2f (%.0f)", job.choices[i].c_str(), worth[i], best[i]);
-        std::printf("\n");
-      }
+      const Rating& rating = ratings.emplace_back(Rate(remaining.first(numOfOutcomes), choices));
+      remaining = remaining.subspan(numOfOutcomes);
+      if (!std::getenv("DETAILS")) continue;
+      std::printf("  %-44s %4.0f s ", situation.name.c_str(), rating.seconds);
+      for (size_t i = 0; i < choices; ++i)
+        std::printf(" %s %+.2f (%.0f)", job.choices[i].c_str(), rating.worth[i], rating.best[i]);
+      std::printf("\n");
     }
-    for (size_t i = 0; i < choices; ++i) {
-      size_t where = 0;
-      const auto lead = [&](size_t situation) {
-        double others = 0;
-        for (size_t other = 0; other < choices; ++other)
-          others = std::max(others, other == i ? 0 : shares[situation][other]);
-        return shares[situation][i] - others;
-      };
-      for (size_t situation = 1; situation < shares.size(); ++situation) {
-        if (lead(situation) > lead(where)) where = situation;
-      }
-      size_t second = i == 0 ? 1 : 0;
-      for (size_t other = 0; other < choices; ++other) {
-        if (other != i && shares[where][other] > shares[where][second]) second = other;
-      }
-      std::printf("%-22s %-10s %-44s %3.0f %%, %s %.0f %%\n", job.choices[i].c_str(),
-                  lead(where) > 0 ? "best" : "NOWHERE", job.situations[where].name.c_str(), shares[where][i],
-                  job.choices[second].c_str(), shares[where][second]);
-    }
+    for (size_t i = 0; i < choices; ++i) ShowBestUse(job, ratings, i);
   }
 }
 

@@ -37,6 +37,7 @@ class Wanderer {
     Vector2 place;
   };
 
+  // Returns a command for an input script, or an empty string to wait.
   std::string Choose() {
     const std::vector<Thing> things = ThingsToPress();
     if (_seeksCompany) {
@@ -47,31 +48,34 @@ class Wanderer {
         if (leadsToOthers && _random.Uniform(0, 1) < joiningChance) return Click(thing.place);
       }
     }
-    std::vector<Thing> places, cards;
+
+    std::vector<Thing> slots, cards;
     for (const Thing& thing : things) {
       const SceneObject* const light = thing.object->FindChild("SlotImage");
-      if (light && light->IsActive()) places.push_back(thing);
+      if (light && light->IsActive()) slots.push_back(thing);
       if (IsIn(thing, "Menus", "SelectorPanel")) cards.push_back(thing);
     }
-    if (!places.empty() && _random.Below(2) == 0) return Click(_random.Item(places).place);
+    if (!slots.empty() && _random.Below(2) == 0) return Click(_random.Item(slots).place);
     if (!cards.empty() && _random.Below(4) == 0) return Click(_random.Item(cards).place);
+    return ChooseAnything(things);
+  }
 
+  std::string ChooseAnything(const std::vector<Thing>& things) {
     static constexpr const char* keys[] = {"Escape", "Return", "Space", "Tab", "Up", "Down", "Left", "Right",
                                            "1",      "2",      "3",     "4",   "5",  "A",    "S",    "D",
                                            "F",      "Q",      "W",     "E",   "Z",  "X"};
     const Vector2 here = Anywhere(), there = Anywhere();
-    switch (const int chance = _random.Below(100); chance) {
-      case 0:
-        if (!_seeksCompany || _random.Below(5) == 0) Sink();  // matches between two players should last
-        return "wheel 0 1";
-      case 1: return "type \"Ahoy #7\"";
-      case 2: return "wheel 0 -1";
-      default:
-        if (chance < 10) return fmt::format("drag {} {} {} {} 0.3", here.x, here.y, there.x, there.y);
-        if (chance < 15) return fmt::format("right-click {} {}", here.x, here.y);
-        if (chance < 30) return Click(here);
-        if (chance < 45) return fmt::format("key {}", keys[_random.Below(static_cast<int>(std::size(keys)))]);
+    const int chance = _random.Below(100);
+    if (chance == 0) {
+      if (!_seeksCompany || _random.Below(5) == 0) Sink();  // matches between two players should last
+      return "wheel 0 1";
     }
+    if (chance == 1) return "type \"Ahoy #7\"";
+    if (chance == 2) return "wheel 0 -1";
+    if (chance < 10) return fmt::format("drag {} {} {} {} 0.3", here.x, here.y, there.x, there.y);
+    if (chance < 15) return fmt::format("right-click {} {}", here.x, here.y);
+    if (chance < 30) return Click(here);
+    if (chance < 45) return fmt::format("key {}", keys[_random.Below(static_cast<int>(std::size(keys)))]);
     return Click(things.empty() ? here : _random.Item(things).place);
   }
 

@@ -39,27 +39,38 @@ float ToLoudness(double power) { return power > 0 ? static_cast<float>(-0.691 + 
 
 }  // namespace
 
-float LoudnessOf(const Clip& clip, bool music) {
-  // Power of each window, over all channels; windows overlap by three quarters.
-  const size_t stretch = static_cast<size_t>(Rate * (music ? 0.4 : 0.2)), step = stretch / 4;
+// Returns the power of each window of this size, over all channels. The windows overlap by three quarters.
+static std::vector<double> PowersOf(const Clip& clip, size_t windowSize) {
+  const size_t step = windowSize / 4;
   std::vector<double> steps(clip.Size() / step + 4);
   for (const Signal& channel : clip.channels) {
     const Signal heard = AsHeard(channel);
     for (size_t i = 0; i < heard.size(); ++i) steps[i / step] += static_cast<double>(heard[i]) * heard[i];
   }
+
   std::vector<double> powers;
   for (size_t i = 0; i + 3 < steps.size(); ++i)
-    powers.push_back((steps[i] + steps[i + 1] + steps[i + 2] + steps[i + 3]) / static_cast<double>(stretch));
+    powers.push_back((steps[i] + steps[i + 1] + steps[i + 2] + steps[i + 3]) / static_cast<double>(windowSize));
+  return powers;
+}
+
+float LoudnessOf(const Clip& clip, bool music) {
+  const double windowInS = music ? 0.4 : 0.2;
+  const std::vector<double> powers = PowersOf(clip, static_cast<size_t>(Rate * windowInS));
   if (!music) return ToLoudness(*std::max_element(powers.begin(), powers.end()));
+
   // Leaves out silence and very quiet passages.
-  const auto mean = [&](float gate) {
+  const auto meanAbove = [&](float gate) {
     double sum = 0;
     int count = 0;
-    for (const double power : powers)
-      if (ToLoudness(power) > gate) sum += power, ++count;
+    for (const double power : powers) {
+      if (ToLoudness(power) <= gate) continue;
+      sum += power;
+      ++count;
+    }
     return ToLoudness(count ? sum / count : 0);
   };
-  return mean(mean(-70) - 10);
+  return meanAbove(meanAbove(-70) - 10);
 }
 
 float PeakOf(const Clip& clip) {
@@ -131,7 +142,8 @@ void Master(Clip& clip, float loudness, float ceiling, bool music, bool loops) {
 void Trim(Clip& clip, bool music) {
   // In a battle, the long faint tail of an effect is inaudible but takes up a voice. Music keeps its reverb.
   const float audible = music ? 0.002f : 0.025f;
-  const size_t out = music ? Rate / 50 : Rate * 8 / 100;
+  const size_t usualFade = music ? Rate / 50 : Rate * 8 / 100;
+
   float peak = 0;
   for (const Signal& channel : clip.channels)
     for (const float sample : channel) peak = std::max(peak, std::abs(sample));
@@ -139,10 +151,13 @@ void Trim(Clip& clip, bool music) {
   for (const Signal& channel : clip.channels)
     for (size_t i = end; i < channel.size(); ++i)
       if (std::abs(channel[i]) > audible * peak) end = i;
-  // A clip that is still audible at its end gets a longer fade.
-  const bool cut = end + out > clip.Size();
-  const size_t fade = cut ? std::min<size_t>(Rate / 2, clip.Size() / 5) : out;
-  const size_t size = cut ? clip.Size() : end + fade;
+
+  size_t fade = usualFade;
+  size_t size = end + fade;
+  if (size > clip.Size()) {  // still audible at its end, so it needs a longer fade
+    fade = std::min<size_t>(Rate / 2, clip.Size() / 5);
+    size = clip.Size();
+  }
   for (Signal& channel : clip.channels) {
     channel.resize(size);
     for (size_t i = 0; i < std::min(fade, size); ++i)

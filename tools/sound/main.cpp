@@ -32,38 +32,56 @@ struct Product {
   std::function<std::vector<Clip>()> render;
 };
 
+Product ReadMusic(const fs::path& file, const std::shared_ptr<const Library>& library) {
+  const std::vector<Line> lines = ReadLines(file);
+  const Song song = ReadSong(lines);
+  Product product;
+  if (song.IsLayered())
+    product.names = {"Music/" + song.name + "-base", "Music/" + song.name + "-danger"};
+  else
+    product.names = {"Music/" + song.name};
+  product.music = true;
+  product.loops = song.loops;
+  product.loudness = song.loudness;
+
+  product.text = TextOf(lines);
+  for (const Voice& voice : song.voices) {
+    const auto found = library->instruments.find(voice.instrument);
+    if (found == library->instruments.end()) continue;
+    const Instrument& instrument = found->second;
+    product.text += fmt::format("{} {}room\n{}", instrument.tail, TextOf(instrument.note), TextOf(instrument.room));
+  }
+  product.remarks = song.rubs;
+  product.render = [song, library] { return Render(song, *library); };
+  return product;
+}
+
+Product ProductOf(const Sound& sound) {
+  Product product;
+  product.names = {sound.folder + "/" + sound.name};
+  product.music = sound.stereo;
+  product.loops = sound.loops;
+  product.loudness = sound.loudness;
+  product.text = TextOf(sound);
+  product.render = [sound] { return std::vector<Clip>{{Render(sound)}}; };
+  return product;
+}
+
 std::vector<Product> ReadRecipes(const fs::path& folder) {
   std::set<fs::path> files;
   for (const auto& entry : fs::recursive_directory_iterator(folder)) files.insert(entry.path());
+
   const auto library = std::make_shared<Library>();
   for (const fs::path& file : files)
     if (file.extension() == ".library") ReadLibrary(ReadLines(file), *library);
+
   std::vector<Product> products;
   for (const fs::path& file : files) {
     if (file.extension() == ".song") {
-      const std::vector<Line> lines = ReadLines(file);
-      const Song song = ReadSong(lines);
-      Product& product = products.emplace_back();
-      if (song.IsLayered())
-        product.names = {"Music/" + song.name + "-base", "Music/" + song.name + "-danger"};
-      else
-        product.names = {"Music/" + song.name};
-      product.music = true;
-      product.loops = song.loops;
-      product.loudness = song.loudness;
-      product.text = TextOf(lines);
-      for (const Voice& voice : song.voices)
-        if (const auto found = library->instruments.find(voice.instrument); found != library->instruments.end())
-          product.text += fmt::format("{} {}", found->second.tail,
-                                      TextOf(found->second.note) + "room\n" + TextOf(found->second.room));
-      product.remarks = song.rubs;
-      product.render = [song, library] { return Render(song, *library); };
+      products.push_back(ReadMusic(file, library));
     } else if (file.extension() == ".sounds") {
       for (const Sound& sound : ReadSounds(ReadLines(file), file.stem(), *library))
-        products.push_back(
-            {{sound.folder + "/" + sound.name}, sound.stereo, sound.loops, sound.loudness, TextOf(sound), {}, [sound] {
-               return std::vector<Clip>{{Render(sound)}};
-             }});
+        products.push_back(ProductOf(sound));
     }
   }
   return products;
@@ -96,39 +114,69 @@ void Deliver(const fs::path& from, const fs::path& to) {
   fs::last_write_time(to, fs::last_write_time(from));
 }
 
-int Build(std::vector<Product> products, const fs::path& target, const std::string& only, unsigned jobs) {
+fs::path CacheFolder() {
+  if (const char* const caches = std::getenv("XDG_CACHE_HOME")) return fs::path(caches) / "warfleet-sounds";
   const char* const home = std::getenv("HOME");
-  const char* const caches = std::getenv("XDG_CACHE_HOME");
-  const fs::path cache = (caches ? fs::path(caches) : fs::path(home ? home : "/tmp") / ".cache") / "warfleet-sounds";
+  return fs::path(home ? home : "/tmp") / ".cache" / "warfleet-sounds";
+}
+
+// Returns the place of each clip in the cache, which depends on everything that affects the sound.
+std::vector<fs::path> CachedFiles(const Product& product, const fs::path& cache) {
+  std::vector<fs::path> files;
+  for (const std::string& name : product.names) {
+    const std::string text = std::string(SYNTHESISER) + name + product.text;
+    files.push_back(cache / fmt::format("{:016x}{:08x}.ogg", std::hash<std::string>()(text), SeedOf(text)));
+  }
+  return files;
+}
+
+// Removes sounds whose recipes no longer exist, but leaves files that this tool hasn't created.
+void RemoveOldSounds(const std::set<std::string>& wanted, const fs::path& target) {
+  const fs::path list = target / "delivered.txt";
+  std::ifstream delivered(list);
+  for (std::string name; std::getline(delivered, name);)
+    if (!wanted.count(name)) fs::remove(target / (name + ".ogg"));
+  delivered.close();
+
+  fs::create_directories(target);
+  std::ofstream now(list);
+  for (const std::string& name : wanted) now << name << '\n';
+}
+
+int Build(std::vector<Product> products, const fs::path& target, const std::string& only, unsigned jobs) {
+  const fs::path cache = CacheFolder();
   fs::create_directories(cache);
   // Renders music first, because it takes longest.
   std::stable_sort(products.begin(), products.end(),
                    [](const Product& a, const Product& b) { return a.music > b.music; });
+
   std::atomic<size_t> next = 0;
   std::atomic<int> made = 0, faults = 0;
   std::mutex speaking;
   const bool isWatched = ::isatty(STDOUT_FILENO);
-  const auto work = [&] {
-    for (size_t i; (i = next++) < products.size();) {
-      const Product& product = products[i];
-      if (product.names[0].find(only) == std::string::npos) continue;
-      std::vector<fs::path> files;
-      bool exists = true;
-      for (const std::string& name : product.names) {
-        const std::string text = std::string(SYNTHESISER) + name + product.text;
-        files.push_back(cache / fmt::format("{:016x}{:08x}.ogg", std::hash<std::string>()(text), SeedOf(text)));
-        exists = exists && fs::exists(files.back());
+  const auto provide = [&](const Product& product) {
+    const std::vector<fs::path> files = CachedFiles(product, cache);
+    const bool isCached =
+        std::all_of(files.begin(), files.end(), [](const fs::path& file) { return fs::exists(file); });
+    if (!isCached) {
+      Make(product, files);
+      ++made;
+      if (isWatched) {
+        fmt::print("\r{} of {} sounds", made.load(), products.size());
+        std::fflush(stdout);
       }
+    }
+    for (size_t i = 0; i < files.size(); ++i) Deliver(files[i], target / (product.names[i] + ".ogg"));
+  };
+  const auto work = [&] {
+    for (size_t i = next++; i < products.size(); i = next++) {
+      const std::string& name = products[i].names[0];
+      if (name.find(only) == std::string::npos) continue;
       try {
-        if (!exists) {
-          Make(product, files);
-          ++made;
-          if (isWatched) fmt::print("\r{} of {} sounds", made.load(), products.size()), std::fflush(stdout);
-        }
-        for (size_t k = 0; k < files.size(); ++k) Deliver(files[k], target / (product.names[k] + ".ogg"));
+        provide(products[i]);
       } catch (const std::exception& error) {
         const std::lock_guard lock(speaking);
-        fmt::print(stderr, "{}: {}\n", product.names[0], error.what());
+        fmt::print(stderr, "{}: {}\n", name, error.what());
         ++faults;
       }
     }
@@ -136,17 +184,10 @@ int Build(std::vector<Product> products, const fs::path& target, const std::stri
   std::vector<std::thread> threads;
   for (unsigned i = 0; i < jobs; ++i) threads.emplace_back(work);
   for (std::thread& thread : threads) thread.join();
-  // Removes sounds whose recipes no longer exist, but leaves files that this tool hasn't created.
+
   std::set<std::string> wanted;
   for (const Product& product : products) wanted.insert(product.names.begin(), product.names.end());
-  const fs::path list = target / "delivered.txt";
-  std::ifstream delivered(list);
-  for (std::string name; std::getline(delivered, name);)
-    if (!wanted.count(name)) fs::remove(target / (name + ".ogg"));
-  delivered.close();
-  fs::create_directories(target);
-  std::ofstream now(list);
-  for (const std::string& name : wanted) now << name << '\n';
+  RemoveOldSounds(wanted, target);
   fmt::print("{}{} sounds, {} rendered\n", isWatched ? "\r" : "", wanted.size(), made.load());
   return faults ? 1 : 0;
 }
@@ -164,53 +205,95 @@ float SeamOf(const Clip& clip) {
   return worst;
 }
 
-int Check(const std::vector<Product>& products, const fs::path& target, bool tells) {
-  int faults = 0;
-  double bytes = 0;
-  const auto fault = [&](const std::string& name, const std::string& what) {
-    fmt::print("{}: {}\n", name, what);
-    ++faults;
-  };
-  for (const Product& product : products) {
-    if (tells)
+// Checks rendered sounds, and prints their faults. With `tells`, also prints their measurements.
+class Checker {
+ public:
+  Checker(const fs::path& target, bool tells) : _target(target), _tells(tells) {}
+
+  void Check(const Product& product) {
+    if (_tells)
       for (const std::string& remark : product.remarks) fmt::print("{}\n", remark);
+
     std::vector<Clip> clips;
     for (const std::string& name : product.names) {
-      const fs::path file = target / (name + ".ogg");
+      const fs::path file = _target / (name + ".ogg");
       if (!fs::exists(file)) {
-        fault(name, "is missing");
+        Report(name, "is missing");
         continue;
       }
-      bytes += static_cast<double>(fs::file_size(file));
-      const Clip& clip = clips.emplace_back(ReadClip(file));
-      const float peak = PeakOf(clip), loudness = LoudnessOf(clip, product.music);
-      const float seconds = static_cast<float>(clip.Size()) / Rate;
-      if (tells) fmt::print("{:44} {:6.2f} s  peak {:5.1f} dB  {:5.1f} LUFS\n", name, seconds, peak, loudness);
-      if (seconds < 0.02f) fault(name, "is empty");
-      if (peak > -1) fault(name, fmt::format("peaks at {:.1f} dB", peak));
-      if (std::abs(loudness - product.loudness) > 1.5f)
-        fault(name, fmt::format("has {:.1f} LUFS instead of {:.1f}", loudness, product.loudness));
-      if (product.loops && SeamOf(clip) > 1.5f)
-        fault(name, fmt::format("clicks where it loops ({:.1f})", SeamOf(clip)));
+      _bytes += static_cast<double>(fs::file_size(file));
+      CheckClip(product, name, clips.emplace_back(ReadClip(file)));
     }
-    if (clips.size() < 2) continue;
-    if (clips[0].Size() != clips[1].Size()) {
-      fault(product.names[0], "differs in length from its danger layer");
-      continue;
+    if (clips.size() == 2) CheckLayers(product.names[0], clips[0], clips[1]);
+  }
+
+  int Finish() {
+    const double megabytes = _bytes / 1e6;
+    if (_bytes > 45e6) Report("All sounds", fmt::format("take {:.1f} MB", megabytes));
+    fmt::print("{:.1f} MB, {} faults\n", megabytes, _faults);
+    return _faults ? 1 : 0;
+  }
+
+ private:
+  static constexpr float HighestPeak = -1;  // in dB
+
+  void Report(const std::string& name, const std::string& fault) {
+    fmt::print("{}: {}\n", name, fault);
+    ++_faults;
+  }
+
+  void CheckClip(const Product& product, const std::string& name, const Clip& clip) {
+    const float peak = PeakOf(clip), loudness = LoudnessOf(clip, product.music);
+    const float seconds = static_cast<float>(clip.Size()) / Rate;
+    if (_tells) fmt::print("{:44} {:6.2f} s  peak {:5.1f} dB  {:5.1f} LUFS\n", name, seconds, peak, loudness);
+    if (seconds < 0.02f) Report(name, "is empty");
+    if (peak > HighestPeak) Report(name, fmt::format("peaks at {:.1f} dB", peak));
+    if (std::abs(loudness - product.loudness) > 1.5f)
+      Report(name, fmt::format("has {:.1f} LUFS instead of {:.1f}", loudness, product.loudness));
+    if (product.loops && SeamOf(clip) > 1.5f) Report(name, fmt::format("clicks where it loops ({:.1f})", SeamOf(clip)));
+  }
+
+  // Checks both layers of a battle's music together, as they are heard in danger.
+  void CheckLayers(const std::string& name, Clip& base, const Clip& danger) {
+    if (base.Size() != danger.Size()) {
+      Report(name, "differs in length from its danger layer");
+      return;
     }
     for (int channel = 0; channel < 2; ++channel)
-      for (size_t i = 0; i < clips[0].Size(); ++i) clips[0].channels[channel][i] += clips[1].channels[channel][i];
-    if (const float peak = PeakOf(clips[0]); peak > -1)
-      fault(product.names[0], fmt::format("peaks at {:.1f} dB with its danger layer", peak));
+      for (size_t i = 0; i < base.Size(); ++i) base.channels[channel][i] += danger.channels[channel][i];
+    const float peak = PeakOf(base);
+    if (peak > HighestPeak) Report(name, fmt::format("peaks at {:.1f} dB with its danger layer", peak));
   }
-  if (bytes > 45e6) fault("All sounds", fmt::format("take {:.1f} MB", bytes / 1e6));
-  fmt::print("{:.1f} MB, {} faults\n", bytes / 1e6, faults);
-  return faults ? 1 : 0;
+
+  const fs::path _target;
+  const bool _tells;
+  int _faults = 0;
+  double _bytes = 0;
+};
+
+int Check(const std::vector<Product>& products, const fs::path& target, bool tells) {
+  Checker checker(target, tells);
+  for (const Product& product : products) checker.Check(product);
+  return checker.Finish();
+}
+
+// Returns how loud a frequency is from this sample on, in dB.
+double LevelOf(const Signal& signal, size_t from, double frequency) {
+  constexpr int longestSpan = 4096;
+  const int span = std::clamp(static_cast<int>(12 * Rate / frequency), 256, longestSpan);
+  const std::complex<double> turn = std::polar(1.0, 2 * M_PI * frequency / Rate);
+  std::complex<double> hand = 1, sum = 0;
+  for (size_t i = from; i < std::min(signal.size(), from + span); ++i) {
+    const float weighted = signal[i] * std::min(i - from, from + span - i);
+    sum += hand * static_cast<double>(weighted) * 2.0 / static_cast<double>(span);
+    hand *= turn;
+  }
+  return 10 * std::log10(std::norm(sum) / span / span + 1e-12);
 }
 
 // Draws the wave and, below it, the spectrum from 20 Hz to 20 kHz on a logarithmic scale, as a portable pixmap.
 void Draw(const Clip& clip, const std::string& path) {
-  constexpr int width = 1200, wave = 160, height = 440;
+  constexpr int width = 1200, waveHeight = 160, height = 440;
   std::vector<unsigned char> pixels(width * height * 3, 16);
   const auto put = [&](int x, int y, float light) {
     unsigned char* const pixel = &pixels[(y * width + x) * 3];
@@ -219,30 +302,71 @@ void Draw(const Clip& clip, const std::string& path) {
     pixel[1] = static_cast<unsigned char>(255 * light * light);
     pixel[2] = static_cast<unsigned char>(120 * light * light);
   };
+
   const Signal& signal = clip.channels[0];
-  constexpr int window = 4096;
   for (int x = 0; x < width; ++x) {
-    const size_t from = signal.size() * x / width, to = std::max(from + 1, signal.size() * (x + 1) / width);
+    const size_t from = signal.size() * x / width;
+    const size_t to = std::max(from + 1, signal.size() * (x + 1) / width);
     const auto [low, high] = std::minmax_element(signal.begin() + from, signal.begin() + to);
-    for (int y = 0; y < wave; ++y) {
-      const float level = 1 - 2 * static_cast<float>(y) / wave;
+    for (int y = 0; y < waveHeight; ++y) {
+      const float level = 1 - 2 * static_cast<float>(y) / waveHeight;
       if (level >= *low - 0.01f && level <= *high + 0.01f) put(x, y, 0.75f);
     }
-    for (int y = wave + 4; y < height && x % 2 == 0; ++y) {
-      const double frequency = 20000 * std::pow(0.001, static_cast<double>(y - wave) / (height - wave));
-      const int span = std::clamp(static_cast<int>(12 * Rate / frequency), 256, window);
-      const std::complex<double> turn = std::polar(1.0, 2 * M_PI * frequency / Rate);
-      std::complex<double> hand = 1, sum = 0;
-      for (size_t i = from; i < std::min(signal.size(), from + span); ++i, hand *= turn)
-        sum += hand * static_cast<double>(signal[i] * std::min(i - from, from + span - i)) * 2.0 /
-               static_cast<double>(span);
-      const double decibels = 10 * std::log10(std::norm(sum) / span / span + 1e-12);
-      put(x, y, static_cast<float>((decibels + 75) / 65));
-      put(x + 1, y, static_cast<float>((decibels + 75) / 65));
+
+    if (x % 2) continue;  // the spectrum has half the resolution
+    for (int y = waveHeight + 4; y < height; ++y) {
+      const double frequency = 20000 * std::pow(0.001, static_cast<double>(y - waveHeight) / (height - waveHeight));
+      const float light = static_cast<float>((LevelOf(signal, from, frequency) + 75) / 65);
+      put(x, y, light);
+      put(x + 1, y, light);
     }
   }
   std::ofstream(path, std::ios::binary) << "P6 " << width << ' ' << height << " 255\n"
                                         << std::string(pixels.begin(), pixels.end());
+}
+
+struct Options {
+  std::string recipes, target;  // folders
+  std::string only, picture;
+  std::vector<std::string> recordings;  // to measure
+  bool checks = false, tells = false;
+  unsigned jobs = std::max(1u, std::thread::hardware_concurrency());
+};
+
+Options ReadOptions(int count, char** words) {
+  Options options;
+  for (int i = 1; i < count; ++i) {
+    const std::string word = words[i];
+    const auto next = [&] {
+      ++i;
+      if (i >= count) throw std::runtime_error(word + " needs a value");
+      return std::string(words[i]);
+    };
+    if (word == "--check") {
+      options.checks = true;
+    } else if (word == "--list") {
+      options.checks = options.tells = true;
+    } else if (word == "--only") {
+      options.only = next();
+    } else if (word == "--jobs") {
+      options.jobs = std::stoi(next());
+    } else if (word == "--measure") {
+      options.recordings.push_back(next());
+    } else if (word == "--picture") {
+      options.picture = next();
+    } else if (options.recipes.empty()) {
+      options.recipes = word;
+    } else {
+      options.target = word;
+    }
+  }
+  return options;
+}
+
+void Measure(const std::string& recording) {
+  const Clip clip = ReadClip(recording);
+  fmt::print("{:16} {:6.1f} LUFS  peak {:5.1f} dB\n", fs::path(recording).stem().string(), LoudnessOf(clip, true),
+             PeakOf(clip));
 }
 
 }  // namespace
@@ -251,42 +375,20 @@ void Draw(const Clip& clip, const std::string& path) {
 
 int main(int count, char** words) try {
   using namespace warfleet::sound;
-  std::string recipes, target, only, picture;
-  std::vector<std::string> recordings;
-  bool checks = false, tells = false;
-  unsigned jobs = std::max(1u, std::thread::hardware_concurrency());
-  for (int i = 1; i < count; ++i) {
-    const std::string word = words[i];
-    const auto next = [&] {
-      return ++i < count ? std::string(words[i]) : throw std::runtime_error(word + " needs a value");
-    };
-    if (word == "--check")
-      checks = true;
-    else if (word == "--list")
-      checks = tells = true;
-    else if (word == "--only")
-      only = next();
-    else if (word == "--jobs")
-      jobs = std::stoi(next());
-    else if (word == "--measure")
-      recordings.push_back(next());
-    else if (word == "--picture")
-      picture = next();
-    else
-      (recipes.empty() ? recipes : target) = word;
-  }
-  for (const std::string& recording : recordings) {
-    const Clip clip = ReadClip(recording);
-    fmt::print("{:16} {:6.1f} LUFS  peak {:5.1f} dB\n", fs::path(recording).stem().string(), LoudnessOf(clip, true),
-               PeakOf(clip));
-  }
-  if (!recordings.empty()) return 0;
-  if (!picture.empty()) {
-    Draw(ReadClip(target + "/" + picture + ".ogg"), picture.substr(picture.find('/') + 1) + ".ppm");
+  const Options options = ReadOptions(count, words);
+  if (!options.recordings.empty()) {
+    for (const std::string& recording : options.recordings) Measure(recording);
     return 0;
   }
-  std::vector<Product> products = ReadRecipes(recipes);
-  return checks ? Check(products, target, tells) : Build(products, target, only, jobs);
+  if (!options.picture.empty()) {
+    const std::string name = options.picture.substr(options.picture.find('/') + 1);
+    Draw(ReadClip(options.target + "/" + options.picture + ".ogg"), name + ".ppm");
+    return 0;
+  }
+
+  const std::vector<Product> products = ReadRecipes(options.recipes);
+  if (options.checks) return Check(products, options.target, options.tells);
+  return Build(products, options.target, options.only, options.jobs);
 } catch (const std::exception& error) {
   fmt::print(stderr, "{}\n", error.what());
   return 1;

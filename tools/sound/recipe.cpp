@@ -8,45 +8,73 @@
 
 namespace warfleet::sound {
 
+// Reads the parts of a value such as "440>220@0.3" from left to right.
+class ValueReader {
+ public:
+  explicit ValueReader(const std::string& text) : _text(text), _next(text.c_str()) {}
+
+  float Number() {
+    char* behind = nullptr;
+    const float value = std::strtof(_next, &behind);
+    if (behind == _next) Complain();
+    _next = behind;
+    return value;
+  }
+
+  // Moves past the sign and returns true if it comes next.
+  bool Skip(char sign) {
+    if (*_next != sign) return false;
+    ++_next;
+    return true;
+  }
+
+  void ExpectEnd() const {
+    if (*_next) Complain();
+  }
+
+ private:
+  [[noreturn]] void Complain() const { throw std::runtime_error("\"" + _text + "\" is not a value"); }
+
+  const std::string& _text;
+  const char* _next;
+};
+
 Curve::Curve(const std::string& text, const Take& take) : _settles(take.pitch > 0 && !take.loops) {
   const float end = static_cast<float>(take.length) / Rate;
-  const char* next = text.c_str();
-  const auto number = [&] {
-    char* behind = nullptr;
-    const float value = std::strtof(next, &behind);
-    if (behind == next) throw std::runtime_error("\"" + text + "\" is not a value");
-    next = behind;
-    return value;
-  };
-  while (true) {
-    float value = number();
-    if (*next == 'x') value *= take.pitch, ++next;
-    if (*next == 'v') value *= 0.35f + 0.65f * take.velocity, ++next;
+  ValueReader reader(text);
+
+  do {
+    float value = reader.Number();
+    if (reader.Skip('x')) value *= take.pitch;
+    if (reader.Skip('v')) value *= 0.35f + 0.65f * take.velocity;
     float time = _points.empty() ? 0 : end;
-    if (*next == '@') ++next, time = number();
+    if (reader.Skip('@')) time = reader.Number();
     _points.push_back({time, value});
-    if (*next != '>') break;
-    ++next;
+  } while (reader.Skip('>'));
+
+  if (reader.Skip('~')) {
+    _depth = reader.Number();
+    if (reader.Skip('*')) _speed = reader.Number();
   }
-  if (*next == '~') {
-    ++next, _depth = number();
-    if (*next == '*') ++next, _speed = number();
-  }
-  if (*next) throw std::runtime_error("\"" + text + "\" is not a value");
+  reader.ExpectEnd();
   if (take.loops) _speed = std::max(1.0f, std::round(_speed * end)) / end;
 }
 
-float Curve::At(float seconds) const {
+float Curve::WithoutVibrato(float seconds) const {
   size_t next = 0;
   while (next < _points.size() && _points[next].time <= seconds) ++next;
-  float value = next ? _points[next - 1].value : _points[0].value;
-  if (next && next < _points.size()) {
-    const Point& from = _points[next - 1];
-    const Point& to = _points[next];
-    const float part = (seconds - from.time) / (to.time - from.time);
-    value = from.value > 0 && to.value > 0 ? from.value * std::pow(to.value / from.value, part)
-                                           : from.value + (to.value - from.value) * part;
-  }
+  if (next == 0) return _points[0].value;
+  const Point& from = _points[next - 1];
+  if (next == _points.size()) return from.value;
+
+  const Point& to = _points[next];
+  const float part = (seconds - from.time) / (to.time - from.time);
+  if (from.value > 0 && to.value > 0) return from.value * std::pow(to.value / from.value, part);
+  return from.value + (to.value - from.value) * part;
+}
+
+float Curve::At(float seconds) const {
+  const float value = WithoutVibrato(seconds);
   if (_depth == 0) return value;
   const float depth = _settles ? _depth * std::min(1.0f, seconds * 2.5f) : _depth;
   return value * (1 + depth * std::sin(2 * static_cast<float>(M_PI) * _speed * seconds));
@@ -81,29 +109,37 @@ std::string Line::Text(const std::string& name, const std::string& otherwise) co
   return found == words.end() ? otherwise : Word(found - words.begin() + 1);
 }
 
+// Splits a line at its spaces, except for those between quotation marks. Leaves out a comment.
+static std::vector<std::string> ReadWords(const std::string& text) {
+  std::vector<std::string> words;
+  for (size_t i = 0; i < text.size();) {
+    if (std::isspace(static_cast<unsigned char>(text[i]))) {
+      ++i;
+    } else if (text[i] == '#') {
+      break;
+    } else if (text[i] == '"') {
+      const size_t end = std::min(text.find('"', i + 1), text.size());
+      words.push_back(text.substr(i + 1, end - i - 1));
+      i = end + 1;
+    } else {
+      const size_t end = std::min(text.find_first_of(" \t", i), text.size());
+      words.push_back(text.substr(i, end - i));
+      i = end;
+    }
+  }
+  return words;
+}
+
 std::vector<Line> ReadLines(const std::string& path) {
   std::ifstream file(path);
   if (!file) throw std::runtime_error(path + " cannot be read");
+
+  const std::string name = std::filesystem::path(path).filename().string();
   std::vector<Line> lines;
   std::string text;
   for (int number = 1; std::getline(file, text); ++number) {
-    Line line{std::filesystem::path(path).filename().string() + ":" + std::to_string(number), {}};
-    for (size_t i = 0; i < text.size();) {
-      if (std::isspace(static_cast<unsigned char>(text[i]))) {
-        ++i;
-      } else if (text[i] == '#') {
-        break;
-      } else if (text[i] == '"') {
-        const size_t end = std::min(text.find('"', i + 1), text.size());
-        line.words.push_back(text.substr(i + 1, end - i - 1));
-        i = end + 1;
-      } else {
-        const size_t end = std::min(text.find_first_of(" \t", i), text.size());
-        line.words.push_back(text.substr(i, end - i));
-        i = end;
-      }
-    }
-    if (!line.words.empty()) lines.push_back(std::move(line));
+    std::vector<std::string> words = ReadWords(text);
+    if (!words.empty()) lines.push_back({name + ":" + std::to_string(number), std::move(words)});
   }
   return lines;
 }
@@ -148,43 +184,54 @@ void ReadLibrary(const std::vector<Line>& lines, Library& library) {
   }
 }
 
+static Sound ReadSound(const Line& line, const std::string& folder, float loudness) {
+  const auto has = [&](const char* flag) {
+    return std::find(line.words.begin(), line.words.end(), flag) != line.words.end();
+  };
+  Sound sound;
+  sound.folder = folder;
+  sound.name = line.Word(1);
+  sound.length = line.Number(2);
+  sound.loops = has("loop");
+  sound.stereo = has("stereo");
+  sound.loudness = loudness - line.Named("softer", 0);
+  return sound;
+}
+
+static Layer ReadLayer(const Line& line) {
+  Layer layer;
+  layer.gain = line.Named("gain", 0);
+  layer.at = line.Named("at", 0);
+  layer.pan = line.Named("pan", 0);
+  return layer;
+}
+
 std::vector<Sound> ReadSounds(const std::vector<Line>& lines, const std::string& folder, Library library) {
   ReadLibrary(lines, library);
   std::vector<Sound> sounds;
-  std::vector<Line>* block = nullptr;
+  std::vector<Line>* block = nullptr;  // receives the commands that follow
   float loudness = -16;
-  bool defining = false;
+  bool isDefinition = false;
+
   for (const Line& outer : lines) {
     const std::string& first = outer.words[0];
-    if (first == "define" || first == "instrument") defining = true;
-    if (first == "sound") defining = false;
-    if (defining) continue;
+    if (first == "define" || first == "instrument") isDefinition = true;
+    if (first == "sound") isDefinition = false;
+    if (isDefinition) continue;
+
     std::vector<Line> expanded;
     Expand(outer, library, expanded);
     for (const Line& line : expanded) {
       const std::string& word = line.words[0];
-      const auto has = [&](const char* flag) {
-        return std::find(line.words.begin(), line.words.end(), flag) != line.words.end();
-      };
       if (word == "loudness" && sounds.empty()) {
         loudness = line.Number(1);
       } else if (word == "sound") {
-        Sound& sound = sounds.emplace_back();
-        sound.folder = folder;
-        sound.name = line.Word(1);
-        sound.length = line.Number(2);
-        sound.loops = has("loop");
-        sound.stereo = has("stereo");
-        sound.loudness = loudness - line.Named("softer", 0);
+        sounds.push_back(ReadSound(line, folder, loudness));
         block = nullptr;
       } else if (sounds.empty()) {
         line.Complain("a sound must come first");
       } else if (word == "layer") {
-        Layer& layer = sounds.back().layers.emplace_back();
-        layer.gain = line.Named("gain", 0);
-        layer.at = line.Named("at", 0);
-        layer.pan = line.Named("pan", 0);
-        block = &layer.lines;
+        block = &sounds.back().layers.emplace_back(ReadLayer(line)).lines;
       } else if (word == "all") {
         block = &sounds.back().all;
       } else {

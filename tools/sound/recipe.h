@@ -34,6 +34,8 @@ class Curve {
   float At(float seconds) const;
 
  private:
+  float WithoutVibrato(float seconds) const;
+
   struct Point {
     float time, value;
   };

@@ -27,8 +27,12 @@ template <class Step>
 void Feed(Signal& signal, const Take& take, Step step) {
   const size_t size = signal.size();
   if (take.loops) {
-    const size_t before = 6 * Rate;
-    for (size_t i = size - before % size, fed = 0; fed < before; ++i, ++fed) step(signal[i % size], i % size);
+    const size_t warmUp = 6 * Rate;
+    const size_t start = size - warmUp % size;
+    for (size_t fed = 0; fed < warmUp; ++fed) {
+      const size_t i = (start + fed) % size;
+      step(signal[i], i);
+    }
   }
   for (size_t i = 0; i < size; ++i) signal[i] = step(signal[i], i);
 }
@@ -43,6 +47,16 @@ float Corner(float at, float step) {
   return 0;
 }
 
+// Returns a similar ratio with which a whole number of waves fits into the signal. Otherwise, a loop would click.
+float FitIntoLoop(float ratio, const Curve& frequency, size_t size) {
+  double waves = 0;
+  for (size_t i = 0; i < size; i += SamplesPerUpdate) {
+    const size_t samples = std::min<size_t>(SamplesPerUpdate, size - i);
+    waves += frequency.At(Seconds(i)) * ratio * static_cast<float>(samples);
+  }
+  return ratio * static_cast<float>(std::max(1.0, std::round(waves)) / waves);
+}
+
 template <class Wave>
 void Oscillate(const Line& line, Signal& signal, const Take& take, Wave wave) {
   const Curve frequency(line.Word(1), take);
@@ -50,17 +64,17 @@ void Oscillate(const Line& line, Signal& signal, const Take& take, Wave wave) {
   const float detune = line.Named("detune", 10) / 1200;
   const float gain = Amplitude(line.Named("gain", 0)) / std::sqrt(static_cast<float>(voices));
   Noise noise(take.seed + 977 * take.channel);
+
   for (int voice = 0; voice < voices; ++voice) {
-    const float off = voices == 1 ? 0 : 2.0f * static_cast<float>(voice) / static_cast<float>(voices - 1) - 1;
-    float ratio = std::exp2(off * detune) / Rate;
-    float phase = voices == 1 ? 0 : 0.5f + 0.5f * noise();
-    if (take.loops) {  // a whole number of waves, or the loop would click
-      double waves = 0;
-      for (size_t i = 0; i < signal.size(); i += SamplesPerUpdate)
-        waves += frequency.At(Seconds(i)) * ratio *
-                 static_cast<float>(std::min<size_t>(SamplesPerUpdate, signal.size() - i));
-      ratio *= static_cast<float>(std::max(1.0, std::round(waves)) / waves);
+    float offset = 0;  // from the middle of the detuned voices, -1 to 1
+    float phase = 0;
+    if (voices > 1) {
+      offset = 2.0f * static_cast<float>(voice) / static_cast<float>(voices - 1) - 1;
+      phase = 0.5f + 0.5f * noise();
     }
+    float ratio = std::exp2(offset * detune) / Rate;
+    if (take.loops) ratio = FitIntoLoop(ratio, frequency, signal.size());
+
     double place = phase;
     float step = 0;
     for (size_t i = 0; i < signal.size(); ++i) {
@@ -144,16 +158,22 @@ void Crackle(const Line& line, Signal& signal, const Take& take) {
 // A plucked string: a burst of noise that circulates in a delay line, and loses high frequencies in every round.
 void Pluck(const Line& line, Signal& signal, const Take& take) {
   const float frequency = Curve(line.Word(1), take).At(0);
-  const float gain = Amplitude(line.Named("gain", 0)), bright = line.Named("bright", 0.5f);
+  const float gain = Amplitude(line.Named("gain", 0));
+  const float bright = line.Named("bright", 0.5f);
   const float decay = std::pow(0.001f, 1 / (frequency * line.Named("decay", 2)));
   const float period = Rate / frequency - 0.5f;
   const int size = static_cast<int>(period - 0.2f);
   const float part = period - static_cast<float>(size);
   const float slide = (1 - part) / (1 + part);  // tunes the string to a fraction of a sample
+
   std::vector<float> string(size);
   Noise noise(take.seed);
   float soft = 0;
-  for (float& sample : string) sample = soft += (noise() - soft) * bright;
+  for (float& sample : string) {
+    soft += (noise() - soft) * bright;
+    sample = soft;
+  }
+
   float last = 0, before = 0, passed = 0;
   for (size_t i = 0; i < signal.size(); ++i) {
     float& sample = string[i % size];
@@ -203,20 +223,23 @@ Signal ReadWave(const std::string& path) {
   std::vector<float> samples(info.frames * info.channels);
   samples.resize(sf_readf_float(file, samples.data(), info.frames) * info.channels);
   sf_close(file);
+
+  const size_t frames = samples.size() / info.channels;
   const double step = static_cast<double>(info.samplerate) / Rate;
-  Signal signal(static_cast<size_t>(static_cast<double>(samples.size() / info.channels) / step));
+  Signal signal(static_cast<size_t>(static_cast<double>(frames) / step));
   for (size_t i = 0; i < signal.size(); ++i) {
-    const size_t at = static_cast<size_t>(static_cast<double>(i) * step);
-    const float part = static_cast<float>(static_cast<double>(i) * step - static_cast<double>(at));
+    const double place = static_cast<double>(i) * step;
+    const size_t at = static_cast<size_t>(place);
+    const float part = static_cast<float>(place - static_cast<double>(at));
     const float here = samples[at * info.channels];
-    const float next = samples[std::min(at + 1, samples.size() / info.channels - 1) * info.channels];
+    const float next = samples[std::min(at + 1, frames - 1) * info.channels];
     signal[i] = here + (next - here) * part;
   }
   return signal;
 }
 
-// A spoken line. `static` adds radio noise, from just before the words to just after them.
-void Say(const Line& line, Signal& signal, const Take& take) {
+// Lets the speech synthesiser speak a line.
+Signal Speak(const Line& line) {
   static std::atomic<int> count = 0;
   const std::string path =
       std::filesystem::temp_directory_path() / fmt::format("warfleet-voice-{}-{}.wav", getpid(), count++);
@@ -225,21 +248,36 @@ void Say(const Line& line, Signal& signal, const Take& take) {
     line.Complain("no voice has that name");
   const std::string command = fmt::format("espeak-ng --stdin -w '{}' -v {} -s {:.0f} -p {:.0f} -g {:.0f}", path, voice,
                                           line.Named("speed", 160), line.Named("pitch", 40), line.Named("gap", 0));
+
   FILE* const speaker = popen(command.c_str(), "w");
   if (!speaker) line.Complain("espeak-ng does not start");
   std::fputs(line.Word(1).c_str(), speaker);
   if (pclose(speaker) != 0) line.Complain("espeak-ng has failed");
   Signal speech = ReadWave(path);
   std::filesystem::remove(path);
-  const auto audible = [](float sample) { return std::abs(sample) > 0.005f; };
-  speech.erase(std::find_if(speech.rbegin(), speech.rend(), audible).base(), speech.end());
-  speech.erase(speech.begin(), std::find_if(speech.begin(), speech.end(), audible));
-  const size_t keyed = Rate / 15;
-  if (speech.size() + 2 * keyed > signal.size()) line.Complain("the words take longer than the sound");
-  const float gain = Amplitude(line.Named("gain", 0)), hiss = Amplitude(line.Named("static", -100));
+  return speech;
+}
+
+void CutOffSilence(Signal& speech) {
+  const auto isAudible = [](float sample) { return std::abs(sample) > 0.005f; };
+  speech.erase(std::find_if(speech.rbegin(), speech.rend(), isAudible).base(), speech.end());
+  speech.erase(speech.begin(), std::find_if(speech.begin(), speech.end(), isAudible));
+}
+
+// A spoken line. `static` adds radio noise, from just before the words to just after them.
+void Say(const Line& line, Signal& signal, const Take& take) {
+  Signal speech = Speak(line);
+  CutOffSilence(speech);
+  const size_t margin = Rate / 15;  // noise before and after the words
+  const size_t size = speech.size() + 2 * margin;
+  if (size > signal.size()) line.Complain("the words take longer than the sound");
+
+  const float gain = Amplitude(line.Named("gain", 0));
+  const float hiss = Amplitude(line.Named("static", -100));
   Noise noise(take.seed);
-  for (size_t i = 0; i < speech.size() + 2 * keyed; ++i) {
-    const float word = i >= keyed && i - keyed < speech.size() ? speech[i - keyed] : 0;
+  for (size_t i = 0; i < size; ++i) {
+    const bool isInWords = i >= margin && i - margin < speech.size();
+    const float word = isInWords ? speech[i - margin] : 0;
     signal[i] += gain * (word + hiss * noise());
   }
 }
@@ -361,7 +399,10 @@ void Press(const Line& line, Signal& signal, const Take& take) {
 class Tape {
  public:
   explicit Tape(size_t size) : _samples(size + 2) {}
-  void Write(float sample) { _samples[_at = (_at + 1) % _samples.size()] = sample; }
+  void Write(float sample) {
+    _at = (_at + 1) % _samples.size();
+    _samples[_at] = sample;
+  }
   float Read(float distance) const {
     const size_t whole = static_cast<size_t>(distance);
     const float part = distance - static_cast<float>(whole);
@@ -520,22 +561,31 @@ void Apply(const std::vector<Line>& lines, Signal& signal, Take take) {
   }
 }
 
+// Adds a layer to the mix of one channel.
+static void AddLayer(const Sound& sound, const Layer& layer, const Take& take, Signal& mix) {
+  Signal signal(take.length);
+  Apply(layer.lines, signal, take);
+
+  const float side = sound.stereo ? std::sqrt(1 + (take.channel ? layer.pan : -layer.pan)) : 1;
+  const float gain = Amplitude(layer.gain) * side;
+  const size_t start = static_cast<size_t>(layer.at * Rate);
+  for (size_t i = 0; i < mix.size(); ++i) {
+    if (!sound.loops && i + start >= mix.size()) break;
+    mix[(i + start) % mix.size()] += gain * signal[i];
+  }
+}
+
 std::vector<Signal> Render(const Sound& sound) {
   std::vector<Signal> channels;
   Take take;
   take.length = static_cast<int>(sound.length * Rate);
   take.loops = sound.loops;
-  for (take.channel = 0; take.channel < (sound.stereo ? 2 : 1); ++take.channel) {
+  const int numOfChannels = sound.stereo ? 2 : 1;
+  for (take.channel = 0; take.channel < numOfChannels; ++take.channel) {
     Signal& mix = channels.emplace_back(take.length);
     take.seed = SeedOf(sound.folder + sound.name);
     for (const Layer& layer : sound.layers) {
-      Signal signal(take.length);
-      Apply(layer.lines, signal, take);
-      const float side = sound.stereo ? std::sqrt(1 + (take.channel ? layer.pan : -layer.pan)) : 1;
-      const float gain = Amplitude(layer.gain) * side;
-      const size_t at = static_cast<size_t>(layer.at * Rate);
-      for (size_t i = 0; i < mix.size() && (sound.loops || i + at < mix.size()); ++i)
-        mix[(i + at) % mix.size()] += gain * signal[i];
+      AddLayer(sound, layer, take, mix);
       take.seed += 1013;
     }
     Apply(sound.all, mix, take);

@@ -59,16 +59,9 @@ class Section {
   void AddChords(const Line& line) {
     for (size_t i = 1; i < line.words.size(); ++i) {
       if (line.words[i] == "|") continue;
-      // The chords of "Dm,A" share the bar.
-      std::vector<Chord> chords;
-      for (size_t at = 0; at <= line.words[i].size();) {
-        const size_t comma = std::min(line.words[i].find(',', at), line.words[i].size());
-        Chord& chord = chords.emplace_back(ReadChord(line, line.words[i].substr(at, comma - at)));
-        chord.root = (chord.root + _up + 12) % 12, chord.bass = (chord.bass + _up + 12) % 12;
-        at = comma + 1;
-      }
-      for (int step = 0; step < _song.bar; ++step)
-        _chords.push_back(chords[step * static_cast<int>(chords.size()) / _song.bar]);
+      const std::vector<Chord> chords = ReadBar(line, line.words[i]);
+      const int count = static_cast<int>(chords.size());
+      for (int step = 0; step < _song.bar; ++step) _chords.push_back(chords[step * count / _song.bar]);
     }
   }
 
@@ -78,17 +71,13 @@ class Section {
   void Proofread(const Line& line, const std::vector<Note>& notes, std::set<std::string>& rubs) const {
     for (const Note& note : notes) {
       if (note.length < 6) continue;  // shorter ones are passing notes
-      const int step = static_cast<int>(note.start);
-      for (int at = step; at < step + static_cast<int>(note.length) && at < Steps(); at += 4)
-        for (const int tone : _chords[at].tones) {
-          const int apart = ((static_cast<int>(note.key) - _chords[at].root - tone) % 12 + 12) % 12;
-          const bool own = std::any_of(_chords[at].tones.begin(), _chords[at].tones.end(), [&](int other) {
-            return (static_cast<int>(note.key) - _chords[at].root - other) % 12 == 0;
-          });
-          if (!own && (apart == 1 || apart == 11))
-            rubs.insert(line.place + ": " + line.words[0] + " clashes with its chord in bar " +
-                        std::to_string(at / _song.bar + 1) + ", step " + std::to_string(at % _song.bar));
-        }
+      const int start = static_cast<int>(note.start);
+      const int end = std::min(start + static_cast<int>(note.length), Steps());
+      for (int step = start; step < end; step += StepsPerBeat) {
+        if (!Clashes(static_cast<int>(note.key), _chords[step])) continue;
+        rubs.insert(line.place + ": " + line.words[0] + " clashes with its chord in bar " +
+                    std::to_string(step / _song.bar + 1) + ", step " + std::to_string(step % _song.bar));
+      }
     }
   }
 
@@ -98,25 +87,62 @@ class Section {
     const auto riff = _riffs.find(part.words.at(0));
     std::vector<Note> played;
     if (riff != _riffs.end())
-      PlayMelody(line, riff->second, part, played);
+      PlayMelody(line, riff->second, played);
     else if (part.words[0] == "|")
-      PlayMelody(line, part.words, part, played);
+      PlayMelody(line, part.words, played);
     else
       PlayPattern(line, voice, part, played);
     if (part.up % 12 == 0) Proofread(line, played, rubs);
+
     for (Note note : played) {
       const int step = static_cast<int>(note.start);
-      if (step / _song.bar < part.from || step / _song.bar >= part.to) continue;
-      const float way = note.start / static_cast<float>(Steps());
+      const int bar = step / _song.bar;
+      if (bar < part.from || bar >= part.to) continue;
       if (part.under) note.key = Under(note.key, _chords[std::min(step, Steps() - 1)]);
       note.key += static_cast<float>(part.up);
-      note.velocity *= Amplitude(-part.soft) * (part.grows ? 0.3f + 0.7f * way : 1) * (part.fades ? 1 - 0.8f * way : 1);
+
+      const float progress = note.start / static_cast<float>(Steps());
+      const float growth = part.grows ? 0.3f + 0.7f * progress : 1;
+      const float fading = part.fades ? 1 - 0.8f * progress : 1;
+      note.velocity *= Amplitude(-part.soft) * growth * fading;
       note.start += static_cast<float>(start);
       notes.push_back(note);
     }
   }
 
  private:
+  static constexpr int StepsPerBeat = 4;
+
+  // Reads the chords of one bar. For example, those of "Dm,A" last half a bar each.
+  std::vector<Chord> ReadBar(const Line& line, const std::string& bar) const {
+    std::vector<Chord> chords;
+    for (size_t start = 0; start <= bar.size();) {
+      const size_t comma = std::min(bar.find(',', start), bar.size());
+      Chord& chord = chords.emplace_back(ReadChord(line, bar.substr(start, comma - start)));
+      chord.root = (chord.root + _up + 12) % 12;
+      chord.bass = (chord.bass + _up + 12) % 12;
+      start = comma + 1;
+    }
+    return chords;
+  }
+
+  // Returns true if the key doesn't belong to the chord, but is only a semitone away from one of its tones.
+  static bool Clashes(int key, const Chord& chord) {
+    bool isClose = false;
+    for (const int tone : chord.tones) {
+      const int apart = ((key - chord.root - tone) % 12 + 12) % 12;
+      if (apart == 0) return false;
+      if (apart == 1 || apart == 11) isClose = true;
+    }
+    return isClose;
+  }
+
+  // Returns how hard a note is played. The first one of a bar is the loudest.
+  float AccentAt(int step, float onBeat, float betweenBeats) const {
+    if (step % _song.bar == 0) return 0.95f;
+    return step % StepsPerBeat == 0 ? onBeat : betweenBeats;
+  }
+
   Part ReadPart(const Line& line) const {
     Part part;
     std::vector<std::string>* into = &part.words;
@@ -147,33 +173,39 @@ class Section {
 
   // Plays notes like "| d5:4 f r:2 e4 |". A note without an octave or a length keeps that of the previous note. Bar
   // lines are checked.
-  void PlayMelody(const Line& line, const std::vector<std::string>& words, const Part&,
-                  std::vector<Note>& notes) const {
-    int at = 0, octave = 5, length = 4, barred = 0;
+  void PlayMelody(const Line& line, const std::vector<std::string>& words, std::vector<Note>& notes) const {
+    int step = 0, octave = 5, length = 4;
     const int end = Steps();
-    while (at < end) {
-      const int before = at;
+    while (step < end) {
+      const int before = step;
       for (const std::string& word : words) {
         if (word == "|") {
-          if ((at - barred) % _song.bar)
-            line.Complain("there is a bar line at step " + std::to_string((at - barred) % _song.bar));
+          if (step % _song.bar) line.Complain("there is a bar line at step " + std::to_string(step % _song.bar));
           continue;
         }
+
+        const bool isRest = word[0] == 'r', isTie = word[0] == '_';
         size_t next = 0;
-        const bool rests = word[0] == 'r', ties = word[0] == '_';
-        const int tone = rests || ties ? (next = 1, 0) : ReadTone(word, next);
+        int tone = 0;
+        if (isRest || isTie)
+          next = 1;
+        else
+          tone = ReadTone(word, next);
         if (tone < 0) line.Complain("\"" + word + "\" is neither a riff nor a note");
-        if (next < word.size() && std::isdigit(word[next])) octave = word[next++] - '0';
+        if (next < word.size() && std::isdigit(word[next])) {
+          octave = word[next] - '0';
+          ++next;
+        }
         if (next < word.size() && word[next] == ':') length = std::stoi(word.substr(next + 1));
-        const float accent = at % _song.bar == 0 ? 0.95f : at % 4 == 0 ? 0.86f : 0.76f;
-        if (ties && !notes.empty())
+
+        if (isTie && !notes.empty())
           notes.back().length += static_cast<float>(length);
-        else if (!rests && at < end)
-          notes.push_back({static_cast<float>(at), static_cast<float>(std::min(length, end - at)),
-                           static_cast<float>(12 * (octave + 1) + tone + _up), accent});
-        at += length;
+        else if (!isRest && step < end)
+          notes.push_back({static_cast<float>(step), static_cast<float>(std::min(length, end - step)),
+                           static_cast<float>(12 * (octave + 1) + tone + _up), AccentAt(step, 0.86f, 0.76f)});
+        step += length;
       }
-      if (at == before) break;
+      if (step == before) break;
     }
   }
 
@@ -182,43 +214,54 @@ class Section {
   // so on.
   void PlayPattern(const Line& line, const Voice& voice, const Part& part, std::vector<Note>& notes) const {
     std::string pattern, fill;
-    for (const std::string& word : part.words) pattern += word == "|" ? "" : word;
+    for (const std::string& word : part.words)
+      if (word != "|") pattern += word;
     for (const std::string& word : part.fill) fill += word;
     for (const std::string& signs : {pattern, fill})
       if (!signs.empty() && signs.size() % _song.bar && _song.bar % signs.size())
         line.Complain(std::to_string(signs.size()) + " steps do not fit into bars");
-    size_t struck = 0;
-    char last = '.';
+
+    size_t firstStruck = 0;  // index of the first note that was struck last
+    char lastSign = '.';
     for (int step = 0; step < Steps(); ++step) {
       const int left = Steps() - step;
-      char sign = !fill.empty() && left <= static_cast<int>(fill.size()) ? fill[fill.size() - left]
-                                                                         : pattern[step % pattern.size()];
-      const Chord& chord = _chords[step];
-      const auto strike = [&](int key, float velocity) {
-        notes.push_back({static_cast<float>(step), 1, static_cast<float>(key), velocity});
-      };
-      // Held notes follow a change of the chord.
-      if (sign != '-')
-        last = sign;
-      else if (step > 0 && _chords[step - 1] != chord && last != 'x' && last != 'X' && last != 'o')
-        sign = last;
-      if (sign == '.') {
-        struck = notes.size();
-      } else if (sign == '-') {
-        for (size_t i = struck; i < notes.size(); ++i) notes[i].length += 1;
+      const bool isFill = left <= static_cast<int>(fill.size());
+      char sign = isFill ? fill[fill.size() - left] : pattern[step % pattern.size()];
+      if (sign != '-') {
+        lastSign = sign;
       } else {
-        struck = notes.size();
-        const float accent = step % _song.bar == 0 ? 0.95f : step % 4 == 0 ? 0.85f : 0.72f;
-        if (sign == 'x' || sign == 'X' || sign == 'o') {
-          strike(voice.centre, sign == 'X' ? 1.0f : sign == 'x' ? 0.75f : 0.4f);
-        } else if (sign == 'c' || sign == 'C') {
-          for (const int tone : chord.tones) strike(Near(voice.centre, chord.root + tone), sign == 'C' ? 0.95f : 0.7f);
-        } else if (std::isdigit(sign)) {
-          strike(ToneOf(chord, sign - '0', voice.centre), accent);
-        } else {
-          line.Complain(std::string("a pattern can't contain \"") + sign + "\", and no riff has that name");
-        }
+        // Held notes follow a change of the chord.
+        const bool isDrum = lastSign == 'x' || lastSign == 'X' || lastSign == 'o';
+        if (step > 0 && _chords[step - 1] != _chords[step] && !isDrum) sign = lastSign;
       }
+
+      if (sign == '-') {
+        for (size_t i = firstStruck; i < notes.size(); ++i) notes[i].length += 1;
+      } else {
+        firstStruck = notes.size();
+        if (sign != '.') Strike(line, voice, sign, step, notes);
+      }
+    }
+  }
+
+  // Adds the notes of one sign of a pattern.
+  void Strike(const Line& line, const Voice& voice, char sign, int step, std::vector<Note>& notes) const {
+    const Chord& chord = _chords[step];
+    const auto add = [&](int key, float velocity) {
+      notes.push_back({static_cast<float>(step), 1, static_cast<float>(key), velocity});
+    };
+    switch (sign) {
+      case 'X': add(voice.centre, 1); break;
+      case 'x': add(voice.centre, 0.75f); break;
+      case 'o': add(voice.centre, 0.4f); break;
+      case 'C':
+      case 'c':
+        for (const int tone : chord.tones) add(Near(voice.centre, chord.root + tone), sign == 'C' ? 0.95f : 0.7f);
+        break;
+      default:
+        if (!std::isdigit(sign))
+          line.Complain(std::string("a pattern can't contain \"") + sign + "\", and no riff has that name");
+        add(ToneOf(chord, sign - '0', voice.centre), AccentAt(step, 0.85f, 0.72f));
     }
   }
 
@@ -228,13 +271,14 @@ class Section {
   static int ToneOf(const Chord& chord, int degree, int centre) {
     const int root = Near(centre, centre < 48 && degree == 1 ? chord.bass : chord.root);
     const int third = chord.tones.size() > 2 ? chord.tones[1] : 7;
+    const int fifth = chord.tones[chord.tones.size() > 2 ? 2 : 1];
     switch (degree) {
-      case 0: return root - 12 + chord.tones[chord.tones.size() > 2 ? 2 : 1];
+      case 0: return root - 12 + fifth;
       case 1: return root;
       case 2: return root + 2;
       case 3: return root + third;
       case 4: return root + 5;
-      case 5: return root + chord.tones[chord.tones.size() > 2 ? 2 : 1];
+      case 5: return root + fifth;
       case 6: return root + 9;
       case 7: return root + (chord.tones.size() > 3 ? chord.tones[3] % 12 : 10);
       case 8: return root + 12;
@@ -257,32 +301,40 @@ class Section {
 
 // ---- Playing ----
 
+// Renders a single note, and fades out its end, which could click otherwise.
+Signal RenderNote(const Instrument& instrument, const Take& take) {
+  Signal signal(take.length);
+  Apply(instrument.note, signal, take);
+  const size_t fade = std::min<size_t>(Rate / 50, signal.size());
+  for (size_t i = 0; i < fade; ++i) signal[signal.size() - 1 - i] *= static_cast<float>(i) / static_cast<float>(fade);
+  return signal;
+}
+
 // Renders one voice for both channels.
 std::vector<Signal> Perform(const Song& song, const Voice& voice, const std::vector<Note>& notes,
                             const Instrument& instrument, int size) {
+  constexpr int variants = 3;  // of equal notes, which sound livelier if they differ a little
   const double step = 15.0 / song.tempo * Rate;
   std::vector<Signal> channels(2, Signal(size));
-  std::map<std::tuple<int, int, int, int>, Signal> played;  // caches rendered notes, because many are the same
+  std::map<std::tuple<int, int, int, int>, Signal> rendered;  // caches notes, because many are the same
   Noise loose(SeedOf(song.name + voice.name));
-  int count = 0;
+  int variant = 0;
+
   for (const Note& note : notes) {
-    const bool late = static_cast<int>(note.start) % 2;
-    const double start = (note.start + (late ? song.swing : 0)) * step + std::abs(loose()) * 0.006 * Rate;
+    const bool isLate = static_cast<int>(note.start) % 2;
+    const double start = (note.start + (isLate ? song.swing : 0)) * step + std::abs(loose()) * 0.006 * Rate;
     const float velocity = std::clamp(note.velocity * (1 + 0.08f * loose()), 0.05f, 1.0f);
+
     Take take;
     take.held = note.length * voice.gate * static_cast<float>(step) / Rate;
     take.length = static_cast<int>((take.held + instrument.tail) * Rate);
     take.velocity = std::ceil(velocity * 6) / 6;
     take.pitch = 440 * std::exp2((note.key - 69) / 12);
-    take.seed = SeedOf(voice.name) + static_cast<unsigned>(note.key) * 17 + count % 3;
-    Signal& signal =
-        played[{static_cast<int>(note.key), take.length, static_cast<int>(take.velocity * 6), count++ % 3}];
-    if (signal.empty()) {
-      signal.resize(take.length);
-      Apply(instrument.note, signal, take);
-      const size_t end = std::min<size_t>(Rate / 50, signal.size());
-      for (size_t i = 0; i < end; ++i) signal[signal.size() - 1 - i] *= static_cast<float>(i) / static_cast<float>(end);
-    }
+    take.seed = SeedOf(voice.name) + static_cast<unsigned>(note.key) * 17 + variant;
+    Signal& signal = rendered[{static_cast<int>(note.key), take.length, static_cast<int>(take.velocity * 6), variant}];
+    if (signal.empty()) signal = RenderNote(instrument, take);
+    variant = (variant + 1) % variants;
+
     const float pan = std::clamp(voice.pan + voice.spread * loose(), -1.0f, 1.0f);
     const float left = velocity * std::sqrt(1 - pan), right = velocity * std::sqrt(1 + pan);
     size_t at = static_cast<size_t>(start);
@@ -296,6 +348,7 @@ std::vector<Signal> Perform(const Song& song, const Voice& voice, const std::vec
       ++at;
     }
   }
+
   Take room;
   room.length = size;
   room.loops = song.loops;
@@ -310,19 +363,85 @@ bool Song::IsLayered() const {
   return std::any_of(voices.begin(), voices.end(), [](const Voice& voice) { return voice.danger; });
 }
 
+namespace {
+
+using Riffs = std::map<std::string, std::vector<std::string>>;
+
+// A section as it is written in the recipe.
+struct Draft {
+  std::vector<Line> lines;
+  size_t inherited = 0;  // number of lines at the beginning that come from another section
+  int up = 0;
+  float soft = 0;
+};
+using Drafts = std::map<std::string, Draft>;
+
+Voice ReadVoice(const Line& line) {
+  Voice voice;
+  voice.name = line.Word(1);
+  voice.instrument = line.Word(2);
+  voice.danger = std::find(line.words.begin(), line.words.end(), "danger") != line.words.end();
+  voice.gain = line.Named("gain", 0);
+  voice.pan = line.Named("pan", 0);
+  voice.spread = line.Named("spread", 0);
+  voice.wet = line.Named("wet", 0.25f);
+  voice.gate = line.Named("gate", 0.96f);
+  voice.centre = static_cast<int>(line.Named("centre", 60));
+  return voice;
+}
+
+// "like A" copies section A, except for the voices that have a line of their own here.
+Draft& BeginSection(const Line& line, Drafts& sections) {
+  Draft& draft = sections[line.Word(1)];
+  const std::string like = line.Text("like", "");
+  if (!like.empty()) draft = sections.at(like);
+  draft.inherited = draft.lines.size();
+  draft.up += static_cast<int>(line.Named("up", 0));
+  draft.soft = line.Named("soft", 0);
+  return draft;
+}
+
+// Adds a line to a section, in place of an inherited one for the same voice.
+void AddLine(const Line& line, Draft& draft) {
+  const auto end = draft.lines.begin() + static_cast<long>(draft.inherited);
+  const auto kept = std::remove_if(draft.lines.begin(), end,
+                                   [&](const Line& inherited) { return inherited.words[0] == line.words[0]; });
+  draft.inherited -= static_cast<size_t>(end - kept);
+  draft.lines.erase(kept, end);
+  draft.lines.push_back(line);
+}
+
+// Appends the notes of a section to the song.
+void PlaySection(const Draft& draft, const Riffs& riffs, Song& song) {
+  Section section(song, riffs, draft.up);
+  for (const Line& line : draft.lines)
+    if (line.words[0] == "chords") section.AddChords(line);
+
+  for (const Line& line : draft.lines) {
+    if (line.words[0] == "chords") continue;
+    const auto voice = std::find_if(song.voices.begin(), song.voices.end(),
+                                    [&](const Voice& candidate) { return candidate.name == line.words[0]; });
+    if (voice == song.voices.end()) line.Complain("there is no voice " + line.words[0]);
+    std::vector<Note>& notes = song.notes[voice - song.voices.begin()];
+    const size_t before = notes.size();
+    section.Play(line, *voice, song.steps, notes, song.rubs);
+    // A soft section doesn't make the danger layer quieter.
+    if (voice->danger) continue;
+    for (size_t i = before; i < notes.size(); ++i) notes[i].velocity *= Amplitude(-draft.soft);
+  }
+  song.steps += section.Steps();
+}
+
+}  // namespace
+
 Song ReadSong(const std::vector<Line>& lines) {
   Song song;
-  std::map<std::string, std::vector<std::string>> riffs;
-  struct Draft {
-    std::vector<Line> lines;
-    int up = 0;
-    float soft = 0;
-  };
-  std::map<std::string, Draft> sections;
-  std::vector<Line>* section = nullptr;
+  Riffs riffs;
+  Drafts sections;
+  Draft* section = nullptr;
   std::vector<std::string>* riff = nullptr;
   const Line* form = nullptr;
-  size_t inherited = 0;
+
   for (const Line& line : lines) {
     const std::string& word = line.words[0];
     if (word == "|" && riff) {
@@ -330,112 +449,88 @@ Song ReadSong(const std::vector<Line>& lines) {
       continue;
     }
     riff = nullptr;
-    if (word == "song")
+    const auto command = [&] { return Line{line.place, {line.words.begin() + 1, line.words.end()}}; };
+    if (word == "song") {
       song.name = line.Word(1);
-    else if (word == "tempo")
+    } else if (word == "tempo") {
       song.tempo = line.Number(1);
-    else if (word == "swing")
+    } else if (word == "swing") {
       song.swing = line.Number(1);
-    else if (word == "bar")
+    } else if (word == "bar") {
       song.bar = static_cast<int>(line.Number(1));
-    else if (word == "loudness")
+    } else if (word == "loudness") {
       song.loudness = line.Number(1);
-    else if (word == "loop")
+    } else if (word == "loop") {
       song.loops = true;
-    else if (word == "hall" || word == "all")
-      (word == "hall" ? song.hall : song.all).push_back({line.place, {line.words.begin() + 1, line.words.end()}});
-    else if (word == "voice") {
-      Voice& voice = song.voices.emplace_back();
-      voice.name = line.Word(1);
-      voice.instrument = line.Word(2);
-      voice.danger = std::find(line.words.begin(), line.words.end(), "danger") != line.words.end();
-      voice.gain = line.Named("gain", 0);
-      voice.pan = line.Named("pan", 0);
-      voice.spread = line.Named("spread", 0);
-      voice.wet = line.Named("wet", 0.25f);
-      voice.gate = line.Named("gate", 0.96f);
-      voice.centre = static_cast<int>(line.Named("centre", 60));
+    } else if (word == "hall") {
+      song.hall.push_back(command());
+    } else if (word == "all") {
+      song.all.push_back(command());
+    } else if (word == "voice") {
+      song.voices.push_back(ReadVoice(line));
     } else if (word == "riff") {
       riff = &riffs[line.Word(1)];
       riff->assign(line.words.begin() + 2, line.words.end());
     } else if (word == "section") {
-      // "like A" copies section A, except for the voices that have a line of their own here.
-      Draft& draft = sections[line.Word(1)];
-      if (const std::string like = line.Text("like", ""); !like.empty()) draft = sections.at(like);
-      draft.up += static_cast<int>(line.Named("up", 0));
-      draft.soft = line.Named("soft", 0);
-      section = &draft.lines;
-      inherited = section->size();
-    } else if (word == "form")
+      section = &BeginSection(line, sections);
+    } else if (word == "form") {
       form = &line;
-    else if (section) {
-      const auto end = section->begin() + static_cast<long>(inherited);
-      const auto kept = std::remove_if(section->begin(), end, [&](const Line& old) { return old.words[0] == word; });
-      inherited -= static_cast<size_t>(end - kept);
-      section->erase(kept, end);
-      section->push_back(line);
-    } else
+    } else if (section) {
+      AddLine(line, *section);
+    } else {
       line.Complain("belongs to no section");
+    }
   }
+
   song.notes.resize(song.voices.size());
   if (!form) lines.at(0).Complain("the song has no form");
   for (size_t i = 1; i < form->words.size(); ++i) {
     const auto found = sections.find(form->words[i]);
     if (found == sections.end()) form->Complain("there is no section " + form->words[i]);
-    const Draft& draft = found->second;
-    Section play(song, riffs, draft.up);
-    for (const Line& line : draft.lines)
-      if (line.words[0] == "chords") play.AddChords(line);
-    for (const Line& line : draft.lines) {
-      if (line.words[0] == "chords") continue;
-      const auto voice = std::find_if(song.voices.begin(), song.voices.end(),
-                                      [&](const Voice& candidate) { return candidate.name == line.words[0]; });
-      if (voice == song.voices.end()) line.Complain("there is no voice " + line.words[0]);
-      std::vector<Note>& notes = song.notes[voice - song.voices.begin()];
-      const size_t before = notes.size();
-      play.Play(line, *voice, song.steps, notes, song.rubs);
-      // A soft section doesn't make the danger layer quieter.
-      if (!voice->danger)
-        for (size_t k = before; k < notes.size(); ++k) notes[k].velocity *= Amplitude(-draft.soft);
-    }
-    song.steps += play.Steps();
+    PlaySection(found->second, riffs, song);
   }
   return song;
+}
+
+// Renders the voices that are always heard, or those that are heard in danger.
+static Clip RenderLayer(const Song& song, const Library& library, bool isDanger, int size) {
+  Clip clip;
+  clip.channels.assign(2, Signal(size));
+  std::vector<Signal> hall(2, Signal(size));
+  for (size_t i = 0; i < song.voices.size(); ++i) {
+    const Voice& voice = song.voices[i];
+    if (voice.danger != isDanger || song.notes[i].empty()) continue;
+    const auto instrument = library.instruments.find(voice.instrument);
+    if (instrument == library.instruments.end())
+      throw std::runtime_error(song.name + ": there is no instrument " + voice.instrument);
+
+    const std::vector<Signal> played = Perform(song, voice, song.notes[i], instrument->second, size);
+    // Adjusts all voices to the same loudness first, so that only a voice's gain decides how prominent it is.
+    const float gain = Amplitude(voice.gain - 20 - LoudnessOf({played}, true));
+    for (int channel = 0; channel < 2; ++channel)
+      for (int at = 0; at < size; ++at) {
+        clip.channels[channel][at] += gain * played[channel][at];
+        hall[channel][at] += gain * voice.wet * played[channel][at];
+      }
+  }
+
+  Take take;
+  take.length = size;
+  take.loops = song.loops;
+  for (take.channel = 0; take.channel < 2; ++take.channel) {
+    Signal& mix = clip.channels[take.channel];
+    Apply(song.hall, hall[take.channel], take);
+    for (int at = 0; at < size; ++at) mix[at] += hall[take.channel][at];
+    Apply(song.all, mix, take);
+  }
+  return clip;
 }
 
 std::vector<Clip> Render(const Song& song, const Library& library) {
   const double seconds = song.steps * 15.0 / song.tempo + (song.loops ? 0 : 5);
   const int size = static_cast<int>(seconds * Rate);
-  std::vector<Clip> clips;
-  for (int layer = 0; layer < (song.IsLayered() ? 2 : 1); ++layer) {
-    Clip& clip = clips.emplace_back();
-    clip.channels.assign(2, Signal(size));
-    std::vector<Signal> hall(2, Signal(size));
-    for (size_t i = 0; i < song.voices.size(); ++i) {
-      const Voice& voice = song.voices[i];
-      if (voice.danger != (layer == 1) || song.notes[i].empty()) continue;
-      const auto instrument = library.instruments.find(voice.instrument);
-      if (instrument == library.instruments.end())
-        throw std::runtime_error(song.name + ": there is no instrument " + voice.instrument);
-      const std::vector<Signal> played = Perform(song, voice, song.notes[i], instrument->second, size);
-      // Adjusts all voices to the same loudness first, so that only a voice's gain decides how prominent it is.
-      const float gain = Amplitude(voice.gain - 20 - LoudnessOf({played}, true));
-      for (int channel = 0; channel < 2; ++channel)
-        for (int at = 0; at < size; ++at) {
-          clip.channels[channel][at] += gain * played[channel][at];
-          hall[channel][at] += gain * voice.wet * played[channel][at];
-        }
-    }
-    Take take;
-    take.length = size;
-    take.loops = song.loops;
-    for (take.channel = 0; take.channel < 2; ++take.channel) {
-      Signal& mix = clip.channels[take.channel];
-      Apply(song.hall, hall[take.channel], take);
-      for (int at = 0; at < size; ++at) mix[at] += hall[take.channel][at];
-      Apply(song.all, mix, take);
-    }
-  }
+  std::vector<Clip> clips{RenderLayer(song, library, false, size)};
+  if (song.IsLayered()) clips.push_back(RenderLayer(song, library, true, size));
   return clips;
 }
 
