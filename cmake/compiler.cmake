@@ -2,6 +2,7 @@
 set(WARFLEET_SANITIZE "" CACHE STRING "Sanitizers to build with, for example address,undefined")
 
 add_compile_options(-Wall -Wextra -Wno-unused-parameter -Wno-missing-field-initializers -Wno-deprecated-declarations -Woverloaded-virtual
+                    -Werror=thread-safety
                     -fno-math-errno -pthread "SHELL:-Xclang -fno-pch-timestamp")
 add_compile_options(-ffile-prefix-map=${CMAKE_SOURCE_DIR}/=)
 add_link_options(-fuse-ld=lld)
