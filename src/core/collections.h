@@ -58,7 +58,8 @@ struct Container {
   T Value{};
 };
 
-// Combines the hashes of a record's fields, for use in hash tables. Null pointers are skipped.
+// Combines the hashes of a record's fields, for use in hash tables. Null pointers are skipped. The order of the fields
+// doesn't matter, because their hashes are multiplied. Records with a field whose hash is 0 all share the hash 0.
 template <class... Fields>
 int32_t GetHashCode(const Fields&... fields) {
   uint32_t hash = 17;

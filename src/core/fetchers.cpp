@@ -1,6 +1,7 @@
 #include "core/fetchers.h"
 
 #include "core/i_prefab_key.h"
+#include "engine/base/enums.h"
 #include "engine/base/log.h"
 #include "engine/files/audio_clip.h"
 #include "engine/files/picture.h"
@@ -27,11 +28,9 @@ SceneObject& IPrefabFetcher::GetPrefab(const IPrefabKey& prefabKey) {
 }
 
 static void WriteSoundPath(const SoundKey& soundKey, std::string& path) {
-  static constexpr const char* folders[] = {"Deaths", "Engines", "Explosions", "Firing", "Completed",
-                                            "Events", "Music",   "UI",         "Shields"};
   path = Root;
   path += "Sounds/";
-  path += folders[static_cast<int>(soundKey.Type())];
+  path += NameOf(soundKey.Type());
   path += '/';
   path += soundKey.Name();
 }

@@ -67,20 +67,22 @@ std::string keys::ShortNameOf(KeyCode key) {
   return name.ends_with(arrow) ? name.substr(0, name.size() - arrow.size()) : name;
 }
 
+static std::vector<KeyCode> ListHotkeys() {
+  using namespace keys;
+  // Each range contains the keys whose codes lie between its ends. Most codes are those of ASCII characters.
+  static constexpr std::pair<KeyCode, KeyCode> ranges[] = {
+      {A, Z},          {UpArrow, PageDown},      {Backspace, Tab}, {Clear, Return},  {Pause, Pause},     {Space, Slash},
+      {Semicolon, At}, {LeftBracket, BackQuote}, {F1, F15},        {Alpha0, Alpha9}, {Keypad0, Keypad9},
+  };
+  std::vector<KeyCode> hotkeys;
+  for (const auto& [first, last] : ranges) {
+    for (KeyCode key = first; key <= last; ++key) hotkeys.push_back(key);
+  }
+  return hotkeys;
+}
+
 std::span<const KeyCode> IInput::ValidHotkeys() {
-  static const std::vector<KeyCode> hotkeys = [] {
-    using namespace keys;
-    static constexpr std::pair<KeyCode, KeyCode> runs[] = {
-        {A, Z},         {UpArrow, PageDown}, {Backspace, Tab},   {Clear, Return},
-        {Pause, Pause}, {Space, Slash},      {Semicolon, At},    {LeftBracket, BackQuote},
-        {F1, F15},      {Alpha0, Alpha9},    {Keypad0, Keypad9},
-    };
-    std::vector<KeyCode> listed;
-    for (const auto& [first, last] : runs) {
-      for (KeyCode key = first; key <= last; ++key) listed.push_back(key);
-    }
-    return listed;
-  }();
+  static const std::vector<KeyCode> hotkeys = ListHotkeys();
   return hotkeys;
 }
 

@@ -11,40 +11,49 @@ namespace warfleet {
 
 enum class LoggingLevel { Warning, Normal, Verbose };
 
-// Some values are misspelt. They stay that way, because searches of old logs rely on them.
+// Each tag adds its name to `Logging::TagsToActiveness`, switched on or off. Some names are misspelt. They stay that
+// way, because searches of old logs rely on them.
 struct Tags {
-  static constexpr std::string_view
-      AIRCRAFT = "Aircraft",
-      FIGHTER = "Figher", SHIPS = "Ships", BUILDABLE = "Buildable", BUILDING = "Building",
-      DEFENSIVE_TURRET = "DefensiveTurret", FACTORY = "Factory", SPAWN_DECIDER = "SpawnDecider",
-      ACCURACY_ADJUSTERS = "AccuraryAdjusters", ANGLE_CALCULATORS = "AngleCalculators",
-      BARREL_CONTROLLER = "BarrelController", BARREL_WRAPPER = "BarrelWrapper", BEAM = "Beam",
-      CLOSEST_POSITION_FINDER = "ClosestPositionFinder", FIRE_INTERVAL_MANAGER = "FireIntervalManager", LASER = "Laser",
-      MISSILE = "MissileController", PROJECTILE_SPAWNER = "ProjectileSpawner", SMART_MISSILE = "SmartMissileController",
-      SHELLS = "Shells", COMPOSITE_TARGET_TRACKER = "CompositeTargetTracker",
-      GLOBAL_TARGET_FINDER = "GlobalTargetFinder", RANKED_TARGET_TRACKER = "RankedTargetTracker", TARGET = "Target",
-      TARGET_DETECTOR = "TargetDetector", MANUAL_TARGET_DETECTOR = "ManualProximityTargetDetector",
-      TARGET_FINDER = "TargetFinder", TARGET_FILTER = "TargetFilter", TARGET_PROCESSORS = "TargetProcessors",
-      TARGET_PROVIDERS = "TargetProviders", TARGET_RANGE_HELPER = "TargetRangeHelpers",
-      TARGET_TRACKER = "TargetTracker", USER_CHOSEN_TARGET = "UserChosenTarget", HELP_LABELS = "HelpLabels",
-      LOADOUT_SCREEN = "LoadoutScreen", LOCALISATION = "Loc", MASKS = "Masks",
-      PREFAB_KEY_HELPER = "StaticPrefabKeyHelper", PROGRESS_BARS = "ProgressBars", SKIRMISH_SCREEN = "SkirmishScreen",
-      SLIDING_PANEL = "SlidingPanel", TUTORIAL_EXPLANATION_PANEL = "TutoraliExplanationPanel",
-      TUTORIAL_STEP = "TutorialStep", UI_MANAGER = "UIManager", UI = "UI", AI = "AI", AI_BUILD_ORDERS = "AIBuildOrders",
-      AI_TASKS = "Tasks", DRONE_CONUMSER_FOCUS_MANAGER = "DroneConsumerFocusManager", BUILD_PROGRESS = "BuildProgress",
-      DRONE_FEEDBACK = "DroneFeedback", DRONE_MANAGER = "DroneManager",
-      DRONE_CONSUMER_PROVIDER = "DroneConsumerProvider", MOVEMENT = "Movement", ROTATION_HELPER = "RotationHelper",
-      ROTATION_MOVEMENT_CONTROLLER = "RotationMovementController", SHIP_MOVEMENT_DECIDER = "ShipMovementDecider",
-      CAMERA = "Camera", CAMERA_CALCULATOR = "CameraCalculator", CAMERA_FOCUSER = "CameraFocuser",
-      CAMERA_NAVIGATION_WHEEL_CALCULATOR = "CameraNavigationWheelCalculator",
-      CAMERA_TARGET_PROVIDER = "CameraTargetProvider", DIRECTIONAL_ZOOM = "DirectionalZoom", PINCH = "Pinch",
-      SCROLL_WHEEL_NAVIGATION = "ScrollWheelNavigation", SWIPE_NAVIGATION = "SwipeNavigation", CRUISER = "Cruiser",
-      SLOTS = "Slots", UNIT_MONITOR = "UnitMonitor", UNIT_TARGETS = "UnitTargets", CLOUDS = "Clouds", DEATHS = "Deaths",
-      EXPLOSIONS = "Explosions", PREFAB_CACHE_FACTORY = "PrefabCacheFactory", SCENE_NAVIGATION = "SceneNavigation",
-      SCREENS_SCENE_GOD = "ScreensSceneGod", ALWAYS = "Always", BOOST = "Boost", BATTLE_SCENE = "BattleScene",
-      HOTKEYS = "Hotkeys", GENERIC = "Generic", LIFETIME_EVENTS = "LifetimeEvents", LOCAL_BOOSTER = "LocalBooster",
-      MODELS = "Model", POOLS = "Pools", PREDICTORS = "TargetPositionPredictors", PREFAB_FACTORY = "PrefabFactory",
-      PYRAMID = "Pyramid", REPAIR_MANAGER = "RepairManager", SOUND = "Sound", TIME = "Time";
+  static std::string_view On(std::string_view name);
+  static std::string_view Off(std::string_view name);
+  static inline const std::string_view
+      AIRCRAFT = Off("Aircraft"),
+      FIGHTER = Off("Figher"), SHIPS = Off("Ships"), BUILDABLE = Off("Buildable"), BUILDING = Off("Building"),
+      DEFENSIVE_TURRET = Off("DefensiveTurret"), FACTORY = Off("Factory"), SPAWN_DECIDER = Off("SpawnDecider"),
+      ACCURACY_ADJUSTERS = Off("AccuraryAdjusters"), ANGLE_CALCULATORS = Off("AngleCalculators"),
+      BARREL_CONTROLLER = Off("BarrelController"), BARREL_WRAPPER = Off("BarrelWrapper"), BEAM = Off("Beam"),
+      CLOSEST_POSITION_FINDER = Off("ClosestPositionFinder"), FIRE_INTERVAL_MANAGER = Off("FireIntervalManager"),
+      LASER = Off("Laser"), MISSILE = Off("MissileController"), PROJECTILE_SPAWNER = Off("ProjectileSpawner"),
+      SMART_MISSILE = Off("SmartMissileController"), SHELLS = Off("Shells"),
+      COMPOSITE_TARGET_TRACKER = Off("CompositeTargetTracker"), GLOBAL_TARGET_FINDER = Off("GlobalTargetFinder"),
+      RANKED_TARGET_TRACKER = Off("RankedTargetTracker"), TARGET = Off("Target"),
+      TARGET_DETECTOR = Off("TargetDetector"), MANUAL_TARGET_DETECTOR = Off("ManualProximityTargetDetector"),
+      TARGET_FINDER = Off("TargetFinder"), TARGET_FILTER = Off("TargetFilter"),
+      TARGET_PROCESSORS = Off("TargetProcessors"), TARGET_PROVIDERS = Off("TargetProviders"),
+      TARGET_RANGE_HELPER = Off("TargetRangeHelpers"), TARGET_TRACKER = Off("TargetTracker"),
+      USER_CHOSEN_TARGET = Off("UserChosenTarget"), HELP_LABELS = Off("HelpLabels"),
+      LOADOUT_SCREEN = Off("LoadoutScreen"), LOCALISATION = Off("Loc"), MASKS = Off("Masks"),
+      PREFAB_KEY_HELPER = Off("StaticPrefabKeyHelper"), PROGRESS_BARS = Off("ProgressBars"),
+      SKIRMISH_SCREEN = Off("SkirmishScreen"), SLIDING_PANEL = Off("SlidingPanel"),
+      TUTORIAL_EXPLANATION_PANEL = Off("TutoraliExplanationPanel"), TUTORIAL_STEP = Off("TutorialStep"),
+      UI_MANAGER = Off("UIManager"), UI = Off("UI"), AI = Off("AI"), AI_BUILD_ORDERS = Off("AIBuildOrders"),
+      AI_TASKS = Off("Tasks"), DRONE_CONUMSER_FOCUS_MANAGER = Off("DroneConsumerFocusManager"),
+      BUILD_PROGRESS = Off("BuildProgress"), DRONE_FEEDBACK = Off("DroneFeedback"), DRONE_MANAGER = Off("DroneManager"),
+      DRONE_CONSUMER_PROVIDER = Off("DroneConsumerProvider"), MOVEMENT = Off("Movement"),
+      ROTATION_HELPER = Off("RotationHelper"), ROTATION_MOVEMENT_CONTROLLER = Off("RotationMovementController"),
+      SHIP_MOVEMENT_DECIDER = Off("ShipMovementDecider"), CAMERA = Off("Camera"),
+      CAMERA_CALCULATOR = Off("CameraCalculator"), CAMERA_FOCUSER = Off("CameraFocuser"),
+      CAMERA_NAVIGATION_WHEEL_CALCULATOR = Off("CameraNavigationWheelCalculator"),
+      CAMERA_TARGET_PROVIDER = Off("CameraTargetProvider"), DIRECTIONAL_ZOOM = Off("DirectionalZoom"),
+      PINCH = Off("Pinch"), SCROLL_WHEEL_NAVIGATION = Off("ScrollWheelNavigation"),
+      SWIPE_NAVIGATION = Off("SwipeNavigation"), CRUISER = Off("Cruiser"), SLOTS = Off("Slots"),
+      UNIT_MONITOR = Off("UnitMonitor"), UNIT_TARGETS = Off("UnitTargets"), CLOUDS = Off("Clouds"),
+      DEATHS = Off("Deaths"), EXPLOSIONS = Off("Explosions"), PREFAB_CACHE_FACTORY = Off("PrefabCacheFactory"),
+      SCENE_NAVIGATION = Off("SceneNavigation"), SCREENS_SCENE_GOD = Off("ScreensSceneGod"), ALWAYS = On("Always"),
+      BOOST = Off("Boost"), BATTLE_SCENE = Off("BattleScene"), HOTKEYS = Off("Hotkeys"), GENERIC = On("Generic"),
+      LIFETIME_EVENTS = Off("LifetimeEvents"), LOCAL_BOOSTER = Off("LocalBooster"), MODELS = Off("Model"),
+      POOLS = Off("Pools"), PREDICTORS = Off("TargetPositionPredictors"), PREFAB_FACTORY = Off("PrefabFactory"),
+      PYRAMID = Off("Pyramid"), REPAIR_MANAGER = Off("RepairManager"), SOUND = Off("Sound"), TIME = Off("Time");
 };
 
 class Logging {

@@ -69,18 +69,21 @@ class Pool final {
 
   TPoolable& Create() {
     TPoolable& item = _createItem();
-    TaskOwner* tasks = nullptr;
-    if constexpr (std::is_convertible_v<TPoolable*, TaskOwner*>) {
-      tasks = &item;
-    } else if constexpr (std::is_polymorphic_v<TPoolable>) {
-      tasks = dynamic_cast<TaskOwner*>(&item);
-    }
-    _subscriptions.push_back(item.Deactivated().Subscribe([this, &item, tasks] {
-      if (tasks) tasks->EndTasks();
+    TaskOwner* const taskOwner = TaskOwnerOf(item);
+    _subscriptions.push_back(item.Deactivated().Subscribe([this, &item, taskOwner] {
+      if (taskOwner) taskOwner->EndTasks();
       _items.push_back(&item);
     }));
     ++_createCount;
     return item;
+  }
+
+  // Returns null if the item has no tasks. If TPoolable is an interface, only the item's own class may derive from
+  // TaskOwner, which is only known at run time.
+  static TaskOwner* TaskOwnerOf(TPoolable& item) {
+    if constexpr (std::is_convertible_v<TPoolable*, TaskOwner*>) return &item;
+    if constexpr (std::is_polymorphic_v<TPoolable>) return dynamic_cast<TaskOwner*>(&item);
+    return nullptr;
   }
 
   std::vector<TPoolable*> _items;

@@ -17,16 +17,16 @@ SceneObject& PrefabCache::GetPrefab(const IPrefabKey& key) {
 }
 
 void PrefabCache::Fill(const std::vector<std::shared_ptr<const IPrefabKey>>& keys) {
-  std::exception_ptr first;
+  std::exception_ptr firstError;
   for (const auto& key : keys) {
     try {
       GetPrefab(*key);
     } catch (const std::exception& fault) {
       log::Exception(fault);
-      if (!first) first = std::current_exception();
+      if (!firstError) firstError = std::current_exception();
     }
   }
-  if (first) std::rethrow_exception(first);
+  if (firstError) std::rethrow_exception(firstError);
 }
 
 }  // namespace warfleet

@@ -117,13 +117,17 @@ bool HeldConfiguration::GetBool(std::string_view key, bool fallback) const {
 std::optional<HeldConfiguration::Values> HeldConfiguration::Read(const std::string& object) {
   constexpr size_t maxSize = 256 * 1024;
   constexpr int maxDepth = 32;  // dump() is recursive: deeper nesting could overflow the stack
-  bool isTooDeep = object.size() > maxSize;
+  if (object.size() > maxSize) return std::nullopt;
+
+  bool isTooDeep = false;
   const auto checkDepth = [&isTooDeep](int depth, nlohmann::json::parse_event_t, const nlohmann::json&) {
-    isTooDeep |= depth > maxDepth;
+    if (depth > maxDepth) isTooDeep = true;
     return !isTooDeep;
   };
-  const nlohmann::json json = nlohmann::json::parse(object, checkDepth, false, true);
+  constexpr bool throwsErrors = false, allowsComments = true;
+  const nlohmann::json json = nlohmann::json::parse(object, checkDepth, throwsErrors, allowsComments);
   if (isTooDeep || !json.is_object()) return std::nullopt;
+
   Values values;
   for (const auto& [key, value] : json.items()) values[key] = value.dump();
   return values;

@@ -10,9 +10,10 @@ void SingleSoundPlayer::PlaySound(const SoundKey& key, bool loop) {
 }
 
 void SingleSoundPlayer::PlaySound(const AudioClip& clip, bool loop) {
+  constexpr bool isSpatial = false;
   _audioSource.Stop();
   _audioSource.SetAudioClip(&clip);
-  _audioSource.Play(false, loop);
+  _audioSource.Play(isSpatial, loop);
 }
 
 void PrioritisedSoundPlayer::PlaySound(const PrioritisedSoundKey& key) {
@@ -25,7 +26,8 @@ void AudioSourcePoolable::Activate(const AudioSourceActivationArgs& args) {
   _source.SetIsActive(true);
   _source.SetAudioClip(args.Sound);
   _source.SetPosition(args.Position);
-  _source.Play(true, false);
+  _source.Play();
+
   _scene.DeferReal(*this, args.Sound->lengthInS, [this] {
     _source.SetIsActive(false);
     _deactivated.Raise();

@@ -12,16 +12,23 @@ namespace warfleet {
 
 static std::string TextsFolder() { return files::Assets() + "/Texts"; }
 
+// Returns the language's code: "ar" for "Arabic (ar)".
+static std::string CodeOf(const Locale& locale) {
+  const std::string& name = locale.displayName;
+  const size_t bracket = name.rfind('(');
+  if (bracket == std::string::npos) return "en";
+  const size_t start = bracket + 1;
+  return name.substr(start, name.size() - start - 1);
+}
+
 // Returns the locale for the device's language, or else the first one.
 static const Locale* FindDeviceLocale() {
-  const std::vector<Locale>& available = Locales::Available();
   const std::string& deviceLanguage = Device::Current().language;  // "de", "pt_BR"
-  const std::string code = "(" + deviceLanguage.substr(0, deviceLanguage.find_first_of("_-")) + ")";
-  const Locale* found = &available.front();
-  for (const Locale& locale : available) {
-    if (locale.displayName.ends_with(code)) found = &locale;
+  const std::string code = deviceLanguage.substr(0, deviceLanguage.find_first_of("_-"));
+  for (const Locale& locale : Locales::Available()) {
+    if (CodeOf(locale) == code) return &locale;
   }
-  return found;
+  return &Locales::Available().front();
 }
 
 static const Locale*& SelectedLocale() {
@@ -33,8 +40,10 @@ static std::vector<Locale> ReadLocales() {
   std::vector<Locale> locales;
   const std::string list = TextsFolder() + "/locales.txt";
   if (files::Exists(list)) {
-    for (const auto& [name, names] : ReadDocument(ReadWholeFile(list), "Texts/locales.txt").members) {
-      locales.push_back({name, names.items.at(0).text, names.items.at(1).text});
+    for (const auto& [name, otherNames] : ReadDocument(ReadWholeFile(list), "Texts/locales.txt").members) {
+      const std::string& displayName = otherNames.items.at(0).text;
+      const std::string& nativeName = otherNames.items.at(1).text;
+      locales.push_back({name, displayName, nativeName});
     }
   }
   if (locales.empty()) locales.push_back({"English", "English (en)", "English"});
@@ -114,17 +123,8 @@ static texts::Look ReadLook() {
           .isBold = texts::Capitals(table.GetString("Bold")) == "TRUE"};
 }
 
-// Returns the language's code: "ar" for "Arabic (ar)".
-static std::string CodeOf(const Locale& locale) {
-  const std::string& name = locale.displayName;
-  const size_t bracket = name.rfind('(');
-  if (bracket == std::string::npos) return "en";
-  const size_t start = bracket + 1;
-  return name.substr(start, name.size() - start - 1);
-}
-
-// Lets the user interface find strings by table and key.
-static const bool isSourceSet = [] {
+// Lets the user interface find strings by table and key. Returns true once that is done.
+static bool SetSourceOfTexts() {
   texts::Source& source = texts::Tables();
   source.find = [](std::string_view table, std::string_view key) {
     return LocTableFactory::Instance().LoadTable(table).GetString(key);
@@ -135,7 +135,8 @@ static const bool isSourceSet = [] {
   source.look = ReadLook;
   source.language = [] { return CodeOf(Locales::Selected()); };
   return true;
-}();
+}
+static const bool isSourceSet = SetSourceOfTexts();  // at program start
 
 bool IndefiniteyArticleHelper::StartsWithVowel(std::string_view noun) {
   return !noun.empty() && std::string_view("AEIOUaeiou").find(noun.front()) != std::string_view::npos;

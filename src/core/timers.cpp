@@ -32,6 +32,7 @@ void Countdown::OnUpdate(float timeInS) {
     _timeElapsedInFullS = fullSeconds;
     _onSecondPassed.Raise({_durationInS - fullSeconds});
   }
+
   // A listener may have cancelled or restarted the countdown.
   if (!_countdownInProgress || _timeElapsedInS < static_cast<float>(_durationInS)) return;
   _countdownInProgress = false;
