@@ -66,15 +66,16 @@ std::vector<Level> CreateLevels() {
 }
 
 std::vector<SideQuestData> CreateSideQuests() {
+  constexpr int none = -1;
   const struct {
-    int captain;
+    int captain;  // the opponent's
     int unlockRequirementLevel;
-    int requiredSideQuestID;
+    int requiredSideQuestID;  // must be won first
     const HullKey& hull;
     const SoundKeyPair& music;
     const char* sky;
   } rows[] = {
-      {32, 32, -1, Hulls::Trident, Music::Experimental, Sky::Purple},  // 0
+      {32, 32, none, Hulls::Trident, Music::Experimental, Sky::Purple},  // 0
       {33, 32, 0, Hulls::Raptor, Music::Juggernaut, Sky::Cold},
       {34, 32, 1, Hulls::Bullshark, Music::Againagain, Sky::Dusk},
       {35, 32, 2, Hulls::Rockjaw, Music::Confusion, Sky::Midnight},
@@ -83,18 +84,18 @@ std::vector<SideQuestData> CreateSideQuests() {
       {38, 32, 5, Hulls::Longbow, Music::Nothing, Sky::Morning},
       {39, 32, 6, Hulls::Megalodon, Music::Juggernaut, Sky::Sunrise},
       {40, 32, 7, Hulls::TasDevil, Music::Againagain, Sky::Midnight},
-      {41, 8, -1, Hulls::Rickshaw, Music::Zarro, Sky::Purple},
-      {42, 11, -1, Hulls::BlackRig, Music::Confusion, Sky::Midnight},  // 10
-      {2, 16, -1, Hulls::Longbow, Music::Againagain, Sky::Cold},
-      {8, 19, -1, Hulls::Microlodon, Music::Nothing, Sky::Dusk},
+      {41, 8, none, Hulls::Rickshaw, Music::Zarro, Sky::Purple},
+      {42, 11, none, Hulls::BlackRig, Music::Confusion, Sky::Midnight},  // 10
+      {2, 16, none, Hulls::Longbow, Music::Againagain, Sky::Cold},
+      {8, 19, none, Hulls::Microlodon, Music::Nothing, Sky::Dusk},
       {15, 0, 3, Hulls::Flea, Music::Sleeper, Sky::Sunrise},
-      {17, 23, -1, Hulls::Shepherd, Music::Experimental, Sky::Morning},
+      {17, 23, none, Hulls::Shepherd, Music::Experimental, Sky::Morning},
       {50, 0, 9, Hulls::Shepherd, Music::Juggernaut, Sky::Midday},  // 15
       {25, 0, 14, Hulls::Flea, Music::Zarro, Sky::Dusk},
-      {29, 27, -1, Hulls::Microlodon, Music::Confusion, Sky::Purple},
+      {29, 27, none, Hulls::Microlodon, Music::Confusion, Sky::Purple},
       {1, 0, 17, Hulls::Rickshaw, Music::Againagain, Sky::Midnight},
-      {8, 27, -1, Hulls::TasDevil, Music::Nothing, Sky::Cold},
-      {46, 32, -1, Hulls::TasDevil, Music::Sleeper, Sky::Sunrise},  // 20
+      {8, 27, none, Hulls::TasDevil, Music::Nothing, Sky::Cold},
+      {46, 32, none, Hulls::TasDevil, Music::Sleeper, Sky::Sunrise},  // 20
       {47, 32, 20, Hulls::Megalodon, Music::Experimental, Sky::Morning},
       {48, 32, 21, Hulls::Yeti, Music::Juggernaut, Sky::Midday},
       {49, 32, 22, Hulls::FortressPrime, Music::Fortress, Sky::Midnight},

@@ -60,24 +60,6 @@ static const std::vector<Entry>& Entries() {
   return entries;
 }
 
-PrioritisedSoundKey Keys::Completed::Ultra;
-PrioritisedSoundKey Keys::Completed::Buildings::AirFactory, Keys::Completed::Buildings::AntiAirTurret,
-    Keys::Completed::Buildings::AntiShipTurret, Keys::Completed::Buildings::Artillery,
-    Keys::Completed::Buildings::Booster, Keys::Completed::Buildings::DroneStation,
-    Keys::Completed::Buildings::ControlTower, Keys::Completed::Buildings::Mortar,
-    Keys::Completed::Buildings::NavalFactory, Keys::Completed::Buildings::Railgun,
-    Keys::Completed::Buildings::RocketLauncher, Keys::Completed::Buildings::SamSite,
-    Keys::Completed::Buildings::SpySatellite, Keys::Completed::Buildings::Shields,
-    Keys::Completed::Buildings::StealthGenerator, Keys::Completed::Buildings::TeslaCoil;
-PrioritisedSoundKey Keys::Events::EnemyStartedUltra, Keys::Events::IncompleteFactory,
-    Keys::Events::PopulationLimitReached;
-PrioritisedSoundKey Keys::Events::Cruiser::UnderAttack, Keys::Events::Cruiser::SignificantlyDamaged,
-    Keys::Events::Cruiser::NoBuildingSlotsLeft;
-PrioritisedSoundKey Keys::Events::Drones::NewDronesReady, Keys::Events::Drones::Idle,
-    Keys::Events::Drones::NotEnoughDronesToBuild, Keys::Events::Drones::NotEnoughDronesToFocus,
-    Keys::Events::Drones::Focusing, Keys::Events::Drones::AllFocused, Keys::Events::Drones::Dispersing;
-PrioritisedSoundKey Keys::Events::Targetting::NewTarget, Keys::Events::Targetting::TargetCleared;
-
 const PrioritisedSoundKey* Keys::Completed::Of(CompletedSound sound) {
   using B = Buildings;
   static constexpr const PrioritisedSoundKey* keys[] = {

@@ -34,25 +34,25 @@ inline const char* NamesOf(CompletedSound) {
 
 struct PrioritisedSoundKeys {
   struct Completed {
-    static PrioritisedSoundKey Ultra;
+    static inline PrioritisedSoundKey Ultra;
     struct Buildings {
-      static PrioritisedSoundKey AirFactory, AntiAirTurret, AntiShipTurret, Artillery, Booster, DroneStation,
+      static inline PrioritisedSoundKey AirFactory, AntiAirTurret, AntiShipTurret, Artillery, Booster, DroneStation,
           ControlTower, Mortar, NavalFactory, Railgun, RocketLauncher, SamSite, SpySatellite, Shields, StealthGenerator,
           TeslaCoil;
     };
     static const PrioritisedSoundKey* Of(CompletedSound sound);  // null if nothing is announced
   };
   struct Events {
-    static PrioritisedSoundKey EnemyStartedUltra, IncompleteFactory, PopulationLimitReached;
+    static inline PrioritisedSoundKey EnemyStartedUltra, IncompleteFactory, PopulationLimitReached;
     struct Cruiser {
-      static PrioritisedSoundKey UnderAttack, SignificantlyDamaged, NoBuildingSlotsLeft;
+      static inline PrioritisedSoundKey UnderAttack, SignificantlyDamaged, NoBuildingSlotsLeft;
     };
     struct Drones {
-      static PrioritisedSoundKey NewDronesReady, Idle, NotEnoughDronesToBuild, NotEnoughDronesToFocus, Focusing,
+      static inline PrioritisedSoundKey NewDronesReady, Idle, NotEnoughDronesToBuild, NotEnoughDronesToFocus, Focusing,
           AllFocused, Dispersing;
     };
     struct Targetting {
-      static PrioritisedSoundKey NewTarget, TargetCleared;
+      static inline PrioritisedSoundKey NewTarget, TargetCleared;
     };
   };
 

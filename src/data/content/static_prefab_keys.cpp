@@ -51,9 +51,10 @@ std::vector<RankData> Ranks::AllRanks() {
       "Rank32Admiral5Star",    "Rank33SupremeCommander",
   };
   std::vector<RankData> ranks;
-  for (const std::string image : images) {
-    const std::string number = image.substr(4, 2);
-    ranks.push_back({image, number == "02" ? "002" : number, "Rank" + std::to_string(ranks.size())});
+  for (const char* const image : images) {
+    const size_t rank = ranks.size();
+    const std::string number = rank == 2 ? "002" : fmt::format("{:02}", rank);  // "002" was agreed with others
+    ranks.push_back({image, number, "Rank" + std::to_string(rank)});
   }
   return ranks;
 }
@@ -61,16 +62,13 @@ std::vector<RankData> Ranks::AllRanks() {
 // Returns a key for each template that exists. Two devices with the same content therefore get the same list, no matter
 // what their players own.
 template <class Key>
-static const std::vector<Key>& KeysOf(const char* family) {
-  static const std::vector<Key> keys = [family] {
-    std::vector<Key> found;
-    while (true) {
-      const Key key(IndexedName(family, static_cast<int>(found.size())));
-      if (!Templates::Exists(PrefabFetcher::AddressOf(key))) return found;
-      found.push_back(key);
-    }
-  }();
-  return keys;
+static std::vector<Key> FindKeys(const char* family) {
+  std::vector<Key> keys;
+  while (true) {
+    const Key next(IndexedName(family, static_cast<int>(keys.size())));
+    if (!Templates::Exists(PrefabFetcher::AddressOf(next))) return keys;
+    keys.push_back(next);
+  }
 }
 
 std::vector<CaptainExoKey> CaptainExo::AllKeys() {
@@ -81,13 +79,22 @@ std::vector<CaptainExoKey> CaptainExo::AllKeys() {
 
 CaptainExoKey CaptainExos::GetCaptainExoKey(int index) { return CaptainExoKey(IndexedName("CaptainExo", index)); }
 int CaptainExos::CaptainExoCount() { return static_cast<int>(AllKeys().size()); }
-std::vector<CaptainExoKey> CaptainExos::AllKeys() { return KeysOf<CaptainExoKey>("CaptainExo"); }
+std::vector<CaptainExoKey> CaptainExos::AllKeys() {
+  static const std::vector<CaptainExoKey> keys = FindKeys<CaptainExoKey>("CaptainExo");
+  return keys;
+}
 
 BodykitKey BodyKits::GetBodykitKey(int index) { return BodykitKey(IndexedName("Bodykit", index)); }
-std::vector<BodykitKey> BodyKits::AllKeys() { return KeysOf<BodykitKey>("Bodykit"); }
+std::vector<BodykitKey> BodyKits::AllKeys() {
+  static const std::vector<BodykitKey> keys = FindKeys<BodykitKey>("Bodykit");
+  return keys;
+}
 
 VariantKey Variants::GetVariantKey(int index) { return VariantKey(IndexedName("Variant", index)); }
-std::vector<VariantKey> Variants::AllKeys() { return KeysOf<VariantKey>("Variant"); }
+std::vector<VariantKey> Variants::AllKeys() {
+  static const std::vector<VariantKey> keys = FindKeys<VariantKey>("Variant");
+  return keys;
+}
 
 std::vector<std::shared_ptr<const IPrefabKey>> AllBattleKeys() {
   std::vector<std::shared_ptr<const IPrefabKey>> keys;

@@ -125,75 +125,77 @@ struct Row {
   std::vector<OffensiveRequest> offensives;
 };
 
+// For each level, from 1: the strategies of the adaptive and the basic opponent, and how both attack.
 const std::vector<Row>& Levels() {
   static const std::vector<Row> rows{
       {BalancedStrategy, BasicTurtleStrategy, {Naval}},
       {BalancedStrategy, BasicTurtleStrategy, {Air}},
       {RushStrategy, BasicRushStrategy, {Naval, Buildings}},
       {BoomStrategy, BasicBoomDefensiveStrategy, {Air, BuildingsHigh}},
-      {BoomStrategy, BasicBoomAggressiveStrategy, {Naval, Air, Buildings}},
+      {BoomStrategy, BasicBoomAggressiveStrategy, {Naval, Air, Buildings}},  // 5
       {RushStrategy, BasicRushStrategy, {Naval, Air}},
       {BalancedStrategy, BasicBalancedStrategy, {Air, BuildingsHigh}},
       {RushStrategy, BasicRushStrategy, {Naval, Air, Buildings}},
       {BoomStrategy, BasicTurtleStrategy, {Ultras, BuildingsHigh}},
-      {BoomStrategy, BasicBoomAggressiveStrategy, {Air, Naval, Buildings}},
+      {BoomStrategy, BasicBoomAggressiveStrategy, {Air, Naval, Buildings}},  // 10
       {RushStrategy, BasicRushStrategy, {Air}},
       {BoomStrategy, BasicBoomAggressiveStrategy, {Ultras, BuildingsHigh}},
       {BalancedStrategy, BasicBalancedStrategy, {Naval, Air, Ultras}},
       {BalancedStrategy, BasicTurtleStrategy, {Naval, BuildingsHigh}},
-      {BalancedStrategy, BasicTurtleStrategy, {Naval}},
+      {BalancedStrategy, BasicTurtleStrategy, {Naval}},  // 15
       {RushStrategy, BasicRushStrategy, {Naval}},
       {BoomStrategy, BasicBoomDefensiveStrategy, {Air, Naval, UltrasHigh}},
       {BoomStrategy, BasicBoomAggressiveStrategy, {Naval, BuildingsHigh}},
       {BalancedStrategy, BasicBalancedStrategy, {Naval, Air, Ultras, Buildings}},
-      {RushStrategy, BasicRushStrategy, {Naval, BuildingsHigh}},
+      {RushStrategy, BasicRushStrategy, {Naval, BuildingsHigh}},  // 20
       {BoomStrategy, BasicBoomAggressiveStrategy, {Naval, Buildings, Air}},
       {BalancedStrategy, BasicBalancedStrategy, {Air, UltrasHigh}},
       {BalancedStrategy, BasicTurtleStrategy, {Buildings, Ultras, Naval}},
       {BoomStrategy, BasicBoomDefensiveStrategy, {Air, Naval, BuildingsHigh}},
-      {RushStrategy, BasicRushStrategy, {Naval, Air, Buildings, Ultras}},
+      {RushStrategy, BasicRushStrategy, {Naval, Air, Buildings, Ultras}},  // 25
       {BoomStrategy, BasicBoomAggressiveStrategy, {Buildings, Air, Naval, Ultras}},
       {BasicBOOMStrategy, BasicTurtleStrategy, {Buildings, Ultras, Naval}},
       {BasicBOOMStrategy, BasicBoomDefensiveStrategy, {Air, Naval, BuildingsHigh}},
       {RushStrategy, BasicRushStrategy, {Naval, Air, Buildings, Ultras}},
-      {BasicBOOMStrategy, BasicBoomAggressiveStrategy, {Buildings, Air, Naval, Ultras}},
+      {BasicBOOMStrategy, BasicBoomAggressiveStrategy, {Buildings, Air, Naval, Ultras}},  // 30
       {BalancedStrategy, BasicTurtleStrategy, {Naval}},
       {BalancedStrategy, BasicTurtleStrategy, {Buildings, Ultras, Naval}},
       {BoomStrategy, BasicBoomDefensiveStrategy, {Air, Naval, BuildingsHigh}},
       {RushStrategy, BasicRushStrategy, {Naval, Air, Buildings, Ultras}},
-      {BoomStrategy, BasicBoomAggressiveStrategy, {Buildings, Air, Naval, Ultras}},
+      {BoomStrategy, BasicBoomAggressiveStrategy, {Buildings, Air, Naval, Ultras}},  // 35
       {BalancedStrategy, BasicTurtleStrategy, {Buildings, Ultras, Naval}},
       {BoomStrategy, BasicBoomAggressiveStrategy, {Air, Naval, BuildingsHigh}},
       {BoomStrategy, BasicBoomDefensiveStrategy, {Naval, Air, Buildings, Ultras}},
       {RushStrategy, BasicRushStrategy, {Buildings, Air, Naval, Ultras}},
-      {BalancedStrategy, BasicTurtleStrategy, {Buildings, Air, NavalHigh, Ultras}},
+      {BalancedStrategy, BasicTurtleStrategy, {Buildings, Air, NavalHigh, Ultras}},  // 40
   };
   return rows;
 }
 
+// The same for each side quest, from 0. A kind of attack that is listed several times gets more of the building slots.
 const std::vector<Row>& SideQuests() {
   static const std::vector<Row> rows{
-      {BalancedStrategy, BasicTurtleStrategy, {Buildings, Ultras, Naval}},
+      {BalancedStrategy, BasicTurtleStrategy, {Buildings, Ultras, Naval}},  // 0
       {BoomStrategy, BasicBoomDefensiveStrategy, {Air, Naval, BuildingsHigh}},
       {RushStrategy, BasicRushStrategy, {Naval, Air, Buildings, Ultras}},
       {BoomStrategy, BasicBoomAggressiveStrategy, {Buildings, Air, Naval, Ultras}},
       {BalancedStrategy, BasicTurtleStrategy, {Buildings, Ultras, Naval}},
-      {BoomStrategy, BasicBoomAggressiveStrategy, {Air, Naval, BuildingsHigh}},
+      {BoomStrategy, BasicBoomAggressiveStrategy, {Air, Naval, BuildingsHigh}},  // 5
       {BoomStrategy, BasicBoomDefensiveStrategy, {Naval, Air, Buildings, Ultras}},
       {RushStrategy, BasicRushStrategy, {Buildings, Air, Naval, Ultras}},
       {BalancedStrategy, BasicTurtleStrategy, {Buildings, Air, NavalHigh, Ultras}},
       {BoomStrategy, BasicBoomAggressiveStrategy, {Buildings, Buildings, BuildingsHigh, BuildingsHigh, Ultras, Ultras}},
-      {BoomStrategy, BasicBoomDefensiveStrategy, {Buildings, BuildingsHigh, UltrasHigh, Naval}},
+      {BoomStrategy, BasicBoomDefensiveStrategy, {Buildings, BuildingsHigh, UltrasHigh, Naval}},  // 10
       {BalancedStrategy, BasicBalancedStrategy, {AirHigh, Buildings, Ultras}},
       {BoomStrategy, BasicTurtleStrategy, {UltrasHigh, Buildings, Naval, NavalHigh}},
       {BalancedStrategy, BasicBalancedStrategy, {AirHigh, Buildings, Buildings, Naval, NavalHigh}},
       {BoomStrategy, BasicBoomAggressiveStrategy, {Buildings, NavalHigh, BuildingsHigh, Ultras}},
-      {BalancedStrategy, BasicBalancedStrategy, {Buildings, BuildingsHigh, UltrasHigh, Naval}},
+      {BalancedStrategy, BasicBalancedStrategy, {Buildings, BuildingsHigh, UltrasHigh, Naval}},  // 15
       {BoomStrategy, BasicBoomDefensiveStrategy, {Naval, AirHigh, UltrasHigh, Buildings}},
       {BoomStrategy, BasicBOOMStrategy, {Buildings, BuildingsHigh, BuildingsHigh, Buildings, Naval}},
       {BalancedStrategy, BasicBalancedStrategy, {Buildings, BuildingsHigh, AirHigh, BuildingsHigh, Buildings, Naval}},
       {BoomStrategy, BasicBoomAggressiveStrategy, {Buildings, UltrasHigh, NavalHigh, Buildings}},
-      {BoomStrategy, BasicTurtleStrategy, {Buildings, UltrasHigh, NavalHigh, Buildings}},
+      {BoomStrategy, BasicTurtleStrategy, {Buildings, UltrasHigh, NavalHigh, Buildings}},  // 20
       {BalancedStrategy, BasicBalancedStrategy, {NavalHigh, Ultras, UltrasHigh, UltrasHigh}},
       {BoomStrategy, BasicBOOMStrategy, {BuildingsHigh, Air, NavalHigh, BuildingsHigh, UltrasHigh}},
       {FortressPrimeStrategy,

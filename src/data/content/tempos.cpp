@@ -32,6 +32,7 @@ float TempoOf(int number, bool isSideQuest) {
 }
 
 HeadStart HeadStartIn(int level, Difficulty difficulty) {
+  // For each of the first levels: the player's tempo, and the health of the opponent's cruiser.
   static constexpr HeadStart calm[] = {{2, 0.8f}, {1.75f, 0.9f}, {1.4f, 1}, {1.25f, 1}, {1.1f, 1}, {1.1f, 1}};
   // Players who start from the harbour get this difficulty without having chosen it. The third level has a head start,
   // too, because its opponent attacks early.
