@@ -99,9 +99,8 @@ std::shared_ptr<GameModel> StaticData::CreateInitialGameModel() const {
   const auto loadout = std::make_shared<Loadout>(hull, buildings, units, Loadout::BuildLimits(), Loadout::UnitLimits());
   loadout->Create_buildsAnd_units();
 
-  const auto gameModel =
-      std::make_shared<GameModel>(false, false, 0, 0, loadout, std::nullopt, std::vector{hull}, buildings, units);
-  for (const int heckle : *loadout->CurrentHeckles) {
+  const auto gameModel = std::make_shared<GameModel>(loadout, std::vector{hull}, buildings, units);
+  for (const int heckle : *loadout->CurrentHeckles) {  // drawn at random by the loadout
     gameModel->Heckles[heckle]->isOwned = true;
     gameModel->AddHeckle(heckle);
   }

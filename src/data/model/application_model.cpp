@@ -63,7 +63,9 @@ void ApplicationModel::RecordResult(bool wasVictory, int64_t destructionScore, f
       WasFirstVictory = RecordSideQuest(game, SelectedSideQuestID(), wasVictory, difficulty);
       break;
     case GameMode::Tutorial: break;
-    default: UserWonSkirmish = wasVictory;
+    case GameMode::Skirmish:
+    case GameMode::CoinBattle:
+    case GameMode::PvP_1VS1: UserWonSkirmish = wasVictory; break;
   }
   if (wasVictory) {
     game.LifetimeDestructionScore += destructionScore;
@@ -86,20 +88,22 @@ static std::unique_ptr<ApplicationModel>& Instance() {
   return instance;
 }
 
-// Applies the settings to sounds and tooltips: at startup, and whenever they are saved.
-static void Apply(const ISettingsManager& settings) {
-  ui::Tooltip::areWanted = settings.ShowToolTips();
-  settings.Values().SetVolumes();
+// Applies the settings to sounds and tooltips: now, and whenever they are saved.
+static void KeepApplying(const ISettingsManager& settings) {
+  const auto apply = [&settings] {
+    ui::Tooltip::areWanted = settings.ShowToolTips();
+    settings.Values().SetVolumes();
+  };
+  apply();
+  static Subscription settingsSaved;
+  settingsSaved = settings.SettingsSaved().Subscribe(apply);
 }
 
 ApplicationModel& ApplicationModelProvider::ApplicationModel() {
   if (!Instance()) {
     Instance() = std::make_unique<data::ApplicationModel>(
         std::make_shared<DataProvider>(std::make_shared<StaticData>(), Serializer(ModelFilePathProvider())));
-    ISettingsManager& settings = Instance()->GetDataProvider().GetSettingsManager();
-    Apply(settings);
-    static Subscription settingsSaved;
-    settingsSaved = settings.SettingsSaved().Subscribe([&settings] { Apply(settings); });
+    KeepApplying(Instance()->GetDataProvider().GetSettingsManager());
   }
   return *Instance();
 }

@@ -2,7 +2,9 @@
 
 #include <nlohmann/json.hpp>
 
+#include "core/collections.h"
 #include "data/model/game_model.h"
+#include "data/model/shop.h"
 #include "engine/base/enums.h"
 
 namespace warfleet::data {
@@ -46,7 +48,7 @@ static std::map<int, int> Completed(const std::vector<CompletedLevel>& levels) {
 static std::vector<int> Distinct(const std::vector<int>& indices) {
   std::vector<int> distinct;
   for (const int index : indices) {
-    if (std::find(distinct.begin(), distinct.end(), index) == distinct.end()) distinct.push_back(index);
+    if (!Contains(distinct, index)) distinct.push_back(index);
   }
   return distinct;
 }
@@ -104,34 +106,28 @@ static std::map<TCategory, std::vector<TKey>> LimitsOf(const std::map<std::strin
 }
 
 // Adds and removes purchases until the player owns exactly the items in `wanted`. Does nothing if `wanted` is missing.
+// `owned` is a copy, because adding and removing purchases changes the game's own list.
 template <class TRecord>
-static void SetPurchases(GameModel& game, const std::vector<std::shared_ptr<TRecord>>& records,
-                         std::vector<int> present, const std::optional<std::vector<int>>& wanted,
-                         void (GameModel::*add)(int), void (GameModel::*remove)(int)) {
+static void SetPurchases(GameModel& game, const Goods<TRecord>& goods, std::vector<int> owned,
+                         const std::optional<std::vector<int>>& wanted) {
   if (!wanted) return;
-  const auto has = [](const std::vector<int>& indices, int index) {
-    return std::find(indices.begin(), indices.end(), index) != indices.end();
-  };
   for (const int index : *wanted) {
-    if (has(present, index)) continue;
-    records.at(index)->isOwned = true;
-    (game.*add)(index);
+    if (Contains(owned, index)) continue;
+    (game.*goods.catalogue).at(index)->isOwned = true;
+    (game.*goods.add)(index);
   }
-  for (const int index : present) {
-    if (has(*wanted, index)) continue;
-    (game.*remove)(index);
-    records.at(index)->isOwned = false;
+  for (const int index : owned) {
+    if (Contains(*wanted, index)) continue;
+    (game.*goods.remove)(index);
+    (game.*goods.catalogue).at(index)->isOwned = false;
   }
 }
 
 static void SetAllPurchases(GameModel& game, const SaveGameModel& save) {
-  SetPurchases(game, game.Captains, game.GetExos(), save._purchasedExos, &GameModel::AddExo, &GameModel::RemoveExo);
-  SetPurchases(game, game.Heckles, game.GetHeckles(), save._purchasedHeckles, &GameModel::AddHeckle,
-               &GameModel::RemoveHeckle);
-  SetPurchases(game, game.Bodykits, game.GetBodykits(), save._purchasedBodykits, &GameModel::AddBodykit,
-               &GameModel::RemoveBodykit);
-  SetPurchases(game, game.Variants, game.GetVariants(), save._purchasedVariants, &GameModel::AddVariant,
-               &GameModel::RemoveVariant);
+  SetPurchases(game, Shop::Captains(), game.GetExos(), save._purchasedExos);
+  SetPurchases(game, Shop::Heckles(), game.GetHeckles(), save._purchasedHeckles);
+  SetPurchases(game, Shop::Bodykits(), game.GetBodykits(), save._purchasedBodykits);
+  SetPurchases(game, Shop::Variants(), game.GetVariants(), save._purchasedVariants);
 }
 
 static void AddProgress(GameModel& game, const SaveGameModel& save) {
@@ -151,7 +147,7 @@ static std::shared_ptr<Loadout> CreateLoadout(const GameModel& game, const SaveG
       HullKey(save._currentHullKey), KeysOf<BuildingKey, BuildingCategory>(save._currentBuildings),
       KeysOf<UnitKey, UnitCategory>(save._currentUnits), LimitsOf<BuildingKey, BuildingCategory>(save._buildLimits),
       LimitsOf<UnitKey, UnitCategory>(save._unitLimits));
-  loadout->OnDeserializedMethod();
+  loadout->OnDeserializedMethod();  // adds lists for the categories that the save leaves out
 
   loadout->SelectedVariants = save._selectedVariants;
   const int bodykit = save._currentBodykit;
@@ -165,7 +161,7 @@ static std::shared_ptr<Loadout> CreateLoadout(const GameModel& game, const SaveG
 void SaveGameModel::AssignSaveToGameModel(GameModel& game) const {
   game.LifetimeDestructionScore = _lifetimeDestructionScore;
   game.SetBattleWinScore(_battleWinScore);
-  if (game.PlayerName == FirstName) game.PlayerName = _playerName;
+  if (game.PlayerName == FirstName) game.PlayerName = _playerName;  // a name that was chosen on this device stays
   game.IsDoneMigration = _isDoneMigration;
 
   SetAllPurchases(game, *this);

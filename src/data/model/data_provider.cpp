@@ -39,17 +39,26 @@ void DataProvider::LoadSavedGame() {
     _unreadableFile = std::filesystem::path(_serializer.Path()).filename();
   } catch (const std::exception& exception) {
     log::Exception(exception, "The saved game is damaged");
-    const std::string kept = files::SetAside(_serializer.Path());
-    _mayReplaceFile = !_serializer.DoesSavedGameExist();  // on a read-only disk the old file is still there
-    log::Error("A new game begins. The old one is kept as " + kept);
-    std::string& file = _mayReplaceFile ? _damagedFile : _unreadableFile;
-    file = std::filesystem::path(kept).filename();
+    SetDamagedFileAside();
+  }
+}
+
+void DataProvider::SetDamagedFileAside() {
+  const std::string kept = files::SetAside(_serializer.Path());
+  log::Error("A new game begins. The old one is kept as " + kept);
+  const std::string fileName = std::filesystem::path(kept).filename();
+  const bool isStillThere = _serializer.DoesSavedGameExist();  // as on a read-only disk
+  if (isStillThere) {
+    _mayReplaceFile = false;
+    _unreadableFile = fileName;
+  } else {
+    _damagedFile = fileName;
   }
 }
 
 // Unlocks the loot of all completed levels again, because a new version of the game may have added some. Leaves out the
 // last level, because the player hasn't been shown its loot yet.
-void DataProvider::ReplayLoot() {
+void DataProvider::UnlockLootOfCompletedLevels() {
   for (int level = 1; level < _gameModel->NumOfLevelsCompleted(); ++level) {
     const Loot loot = _staticData->GetLevelLoot(level);
     for (const std::shared_ptr<const ILootItem>& item : loot.Items()) item->UnlockItem(*_gameModel);
@@ -60,19 +69,27 @@ void DataProvider::ReplayLoot() {
 bool DataProvider::SaveGame() {
   Preferences::Current().Save();
   try {
-    ReplayLoot();
+    UnlockLootOfCompletedLevels();
   } catch (const std::exception& exception) {
     log::Exception(exception);
   }
+  _isSavingFailing = !WriteSavedGame();
+  return !_isSavingFailing;
+}
+
+// Returns whether the file now contains the game.
+bool DataProvider::WriteSavedGame() {
+  if (!_mayReplaceFile) {
+    log::Error("The game could not be saved: the saved game was unreadable and must not be overwritten");
+    return false;
+  }
   try {
-    if (!_mayReplaceFile) throw std::runtime_error("the saved game was unreadable and must not be overwritten");
     _serializer.SaveGame(*_gameModel);
-    _isSavingFailing = false;
+    return true;
   } catch (const std::exception& exception) {
     log::Exception(exception, "The game could not be saved");
-    _isSavingFailing = true;
+    return false;
   }
-  return !_isSavingFailing;
 }
 
 bool DataProvider::TakeSaveFailure() {
@@ -89,6 +106,7 @@ void DataProvider::SaveAndReport() {
   CloudSave();
 }
 
+// Callers have already saved the game on this device.
 Task<> DataProvider::CloudSave() {
   if (_settingsManager->CloudSaveDisabled()) {
     SaveGame();
@@ -96,7 +114,7 @@ Task<> DataProvider::CloudSave() {
     co_return;
   }
   try {
-    const SaveGameModel record(*_gameModel);
+    const SaveGameModel record(*_gameModel);  // only checks that a service could store the game
     log::Message("There is no cloud service for saved games yet, so this one is only saved on this device.");
   } catch (const std::exception& exception) {
     log::Error(std::string("CloudSave Error: ") + exception.what());

@@ -100,7 +100,9 @@ class DataProvider : public TaskOwner {
 
  private:
   void LoadSavedGame();  // leaves _gameModel null if the file can't be loaded
-  void ReplayLoot();
+  void SetDamagedFileAside();
+  void UnlockLootOfCompletedLevels();
+  bool WriteSavedGame();
   Task<> Apply(ConfigOrigin origin);
 
   const std::shared_ptr<const StaticData> _staticData;

@@ -28,12 +28,14 @@ Task<> DataProvider::Apply(ConfigOrigin origin) {
   GetConfigValues();
   co_await SyncItemsCostV2();
   co_await SyncCurrencyFromCloud();
-  if (_gameModel->IsDoneMigration) {
-    SyncInventroyV2();
-  } else {
+
+  const bool mustMigrate = !_gameModel->IsDoneMigration;  // an older game has no lists of purchases yet
+  if (mustMigrate) {
     co_await SyncInventoryFromCloud();
     MigrateInventory();
-    SyncInventroyV2();
+  }
+  SyncInventroyV2();
+  if (mustMigrate) {
     _gameModel->IsDoneMigration = true;
     SaveGame();
     co_await CloudSave();
@@ -47,6 +49,7 @@ static std::string FetchedJson(const char* key) {
   return json;
 }
 
+// Copies the values of the remote configuration to the game, and saves it.
 void DataProvider::GetConfigValues() {
   // Keeps the previous reward rules if the answer contains none: without rules, battles would earn nothing.
   std::map<std::string, int> gameConfigs = ReadGameConfig(FetchedJson("GAME_CONFIG"));
@@ -57,8 +60,9 @@ void DataProvider::GetConfigValues() {
   _shop->SetPrices(*ecoConfig);
 
   std::vector<Arena> arenas = ReadPvPConfig(FetchedJson("PVP_CONFIG"));
-  if (arenas.size() > 1) _gameModel->Arenas = std::move(arenas);
-  _gameModel->QueueName = "wfqueuname";
+  const bool hasArenas = arenas.size() > 1;  // the first entry is unused
+  if (hasArenas) _gameModel->Arenas = std::move(arenas);
+  _gameModel->QueueName = "wfqueuname";  // as the match servers spell it
 
   const PvPSystemRequirements requirements = ReadPvPRequirements(FetchedJson("PVP_REQUIREMENTS"));
   _gameModel->MinCPUCores = requirements.MinCPUCores;
@@ -101,16 +105,12 @@ Task<bool> DataProvider::SyncInventoryFromCloud() {
 
 // Adds all items that are marked as owned to the lists of purchases.
 void DataProvider::MigrateInventory() {
-  GameModel& game = *_gameModel;
-  const auto addOwned = [&game](const auto& records, void (GameModel::*add)(int)) {
-    for (size_t i = 0; i < records.size(); ++i) {
-      if (records[i]->isOwned) (game.*add)(static_cast<int>(i));
+  Shop::ForEachKind([&game = *_gameModel](const auto& goods) {
+    const auto& catalogue = game.*goods.catalogue;
+    for (size_t i = 0; i < catalogue.size(); ++i) {
+      if (catalogue[i]->isOwned) (game.*goods.add)(static_cast<int>(i));
     }
-  };
-  addOwned(game.Captains, &GameModel::AddExo);
-  addOwned(game.Heckles, &GameModel::AddHeckle);
-  addOwned(game.Bodykits, &GameModel::AddBodykit);
-  addOwned(game.Variants, &GameModel::AddVariant);
+  });
 }
 
 // Marks all purchased items as owned.
@@ -120,7 +120,8 @@ void DataProvider::SyncInventroyV2() {
 
   const int numOfBodykits = static_cast<int>(_gameModel->Bodykits.size());
   for (const int index : _gameModel->GetBodykits()) {
-    if (index < 0 || index >= numOfBodykits) {
+    const bool isInCatalogue = index >= 0 && index < numOfBodykits;
+    if (!isInCatalogue) {
       log::Error("Not all bodykits could be loaded. " + std::to_string(index) + " Bodykits were loaded successfully.");
       break;
     }

@@ -5,16 +5,14 @@
 
 namespace warfleet::data {
 
-bool EconomyManager::AnnounceRetry(int retryAfterSeconds) {
-  constexpr int maxWaitInS = 60;
+void EconomyManager::AnnounceRetry(int retryAfterSeconds) {
   const std::string seconds = std::to_string(retryAfterSeconds);
   if (retryAfterSeconds > maxWaitInS) {
     log::Message("Economy returned a rate limit exception with an extended Retry After time of " + seconds +
                  " seconds. Suggest manually retrying at a later time.");
-    return false;
+  } else {
+    log::Message("Economy returned a rate limit exception. Retrying after " + seconds + " seconds");
   }
-  log::Message("Economy returned a rate limit exception. Retrying after " + seconds + " seconds");
-  return true;
 }
 
 void EconomyManager::AnnounceSuccess() { log::Message("Economy retry successfully completed"); }

@@ -28,8 +28,9 @@ class EconomyManager : public CancellationTokenHelper {
   // or if the retry fails, too.
   template <class T>
   Task<std::optional<T>> RetryEconomyFunction(std::function<Task<T>()> functionToRetry, int retryAfterSeconds) {
-    const bool mayRetry = AnnounceRetry(retryAfterSeconds);
-    if (!mayRetry) co_return std::nullopt;
+    AnnounceRetry(retryAfterSeconds);
+    if (retryAfterSeconds > maxWaitInS) co_return std::nullopt;
+
     co_await Wait(retryAfterSeconds);
     std::optional<T> result;
     try {
@@ -45,7 +46,8 @@ class EconomyManager : public CancellationTokenHelper {
   static std::string GetElapsedTimeRange(std::chrono::system_clock::time_point startTime);
 
  private:
-  static bool AnnounceRetry(int retryAfterSeconds);
+  static constexpr int maxWaitInS = 60;
+  static void AnnounceRetry(int retryAfterSeconds);  // or announces that the wait would be too long
   static void AnnounceSuccess();
   static void AnnounceFailure(const std::exception& exception);
   Task<> Wait(int seconds);

@@ -32,17 +32,10 @@ GameModel::GameModel()
   }
 }
 
-GameModel::GameModel(bool hasSyncdShop, bool hasAttemptedTutorial, int64_t lifetimeDestructionScore,
-                     int64_t bestDestructionScore, std::shared_ptr<Loadout> playerLoadout,
-                     std::optional<BattleResult> lastBattleResult, const std::vector<HullKey>& unlockedHulls,
+GameModel::GameModel(std::shared_ptr<Loadout> playerLoadout, const std::vector<HullKey>& unlockedHulls,
                      const std::vector<BuildingKey>& unlockedBuildings, const std::vector<UnitKey>& unlockedUnits)
     : GameModel() {
-  HasSyncdShop = hasSyncdShop;
-  HasAttemptedTutorial = hasAttemptedTutorial;
-  LifetimeDestructionScore = lifetimeDestructionScore;
-  BestDestructionScore = bestDestructionScore;
   PlayerLoadout = std::move(playerLoadout);
-  LastBattleResult = lastBattleResult;
   _unlockedHulls = unlockedHulls;
   _unlockedBuildings = unlockedBuildings;
   _unlockedUnits = unlockedUnits;

@@ -31,9 +31,7 @@ class GameModel {
 
   GameModel();  // with the shop's full catalogue, but no loadout yet
   explicit GameModel(const Blank&) {}
-  GameModel(bool hasSyncdShop, bool hasAttemptedTutorial, int64_t lifetimeDestructionScore,
-            int64_t bestDestructionScore, std::shared_ptr<Loadout> playerLoadout,
-            std::optional<BattleResult> lastBattleResult, const std::vector<HullKey>& unlockedHulls,
+  GameModel(std::shared_ptr<Loadout> playerLoadout, const std::vector<HullKey>& unlockedHulls,
             const std::vector<BuildingKey>& unlockedBuildings, const std::vector<UnitKey>& unlockedUnits);
   GameModel(const GameModel&) = delete;
   GameModel& operator=(const GameModel&) = delete;

@@ -10,6 +10,7 @@ HotkeysModel::HotkeysModel() {
   if (Device::Current().language == "de") PlayerCruiser = keys::Y;
 }
 
+// Saved games use the names of earlier versions, such as "_broadsword".
 void HotkeysModel::AddFields(Fields& fields) {
   fields.Add("_playerCruiser", PlayerCruiser);
   fields.Add("_overview", Overview);

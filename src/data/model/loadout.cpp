@@ -30,7 +30,7 @@ Loadout::Loadout(HullKey hull, std::vector<BuildingKey> buildings, std::vector<U
 
 std::vector<int> Loadout::UnlockedHeckles() {
   constexpr size_t numOfHeckles = 3;
-  constexpr int lastHeckle = 278;
+  constexpr int lastHeckle = 278;  // the catalogue has one more, which is only sold
   std::vector<int> heckles;
   while (heckles.size() < numOfHeckles) {
     const int heckle = Random::Shared().Int(0, lastHeckle);
@@ -148,7 +148,7 @@ void Loadout::PurchaseExo(const std::string& key) {
 void Loadout::AddSelectedVariant(int index) { SelectedVariants.value().push_back(index); }
 void Loadout::RemoveCurrentSelectedVariant(int index) { RemoveFirst(SelectedVariants.value(), index); }
 
-// Returns the name in upper case, without the "(Clone)" at the end of the names of copied templates.
+// Returns the name in upper case, without any "(Clone)". Each copy of a template adds one to its name.
 static std::string PlainName(std::string_view name) {
   std::string plain(name);
   for (char& letter : plain) letter = static_cast<char>(std::toupper(static_cast<unsigned char>(letter)));

@@ -40,7 +40,7 @@ enum class MemberType : uint8_t {
 enum class Primitive : uint8_t { Boolean = 1, Double = 6, Int32 = 8, Int64 = 9, Single = 11 };
 
 constexpr int majorVersion = 1, minorVersion = 0;
-constexpr int rootId = 1, libraryId = 2;
+constexpr int headerId = -1, rootId = 1, libraryId = 2;
 constexpr std::string_view libraryName = "Warfleet";
 constexpr std::string_view pairName = "Warfleet.Pair";  // class name of a map's entries
 constexpr int maxDepth = 32;                            // how deep records may be nested
@@ -114,7 +114,7 @@ class Writer {
   void WriteHeader() {
     Put(RecordType::Header);
     Put<int32_t>(rootId);
-    Put<int32_t>(-1);
+    Put<int32_t>(headerId);
     Put<int32_t>(majorVersion);
     Put<int32_t>(minorVersion);
 
@@ -196,19 +196,23 @@ class Writer {
 
   static MemberType MemberTypeOf(const Kind& kind) {
     if (IsPrimitive(kind)) return MemberType::Primitive;
-    if (kind.type == Kind::Type::Text) return MemberType::String;
-    if (kind.type == Kind::Type::Record) return MemberType::Class;
-    if (kind.type != Kind::Type::List) return MemberType::ObjectArray;
-
-    if (IsPrimitive(*kind.element)) return MemberType::PrimitiveArray;
-    if (kind.element->type == Kind::Type::Text) return MemberType::StringArray;
-    return MemberType::ObjectArray;
+    switch (kind.type) {
+      case Kind::Type::Text: return MemberType::String;
+      case Kind::Type::Record: return MemberType::Class;
+      case Kind::Type::List: return MemberTypeOfList(*kind.element);
+      default: return MemberType::ObjectArray;  // a map is saved as a list of pairs
+    }
+  }
+  static MemberType MemberTypeOfList(const Kind& element) {
+    if (IsPrimitive(element)) return MemberType::PrimitiveArray;
+    return element.type == Kind::Type::Text ? MemberType::StringArray : MemberType::ObjectArray;
   }
   void WriteMemberType(const Kind& kind) {
     if (!IsHolder(kind)) return Put(MemberTypeOf(kind));
     if (IsPrimitive(*kind.element)) throw std::logic_error("an optional or shared number cannot be saved");
     WriteMemberType(*kind.element);
   }
+  // Writes what some types of members need in addition: the type of their numbers, or the name of their class.
   void WriteMemberDetail(const Kind& kind) {
     if (IsHolder(kind)) return WriteMemberDetail(*kind.element);
     if (IsPrimitive(kind)) {
@@ -261,18 +265,17 @@ class Writer {
     WriteClass(id, SavedNameOf(kind), kind, members);
   }
 
+  static RecordType RecordTypeOfList(const Kind& element) {
+    if (IsPrimitive(element)) return RecordType::PrimitiveArray;
+    return element.type == Kind::Type::Text ? RecordType::StringArray : RecordType::ObjectArray;
+  }
   void WriteList(int32_t id, const void* value, const Kind& kind) {
     const Kind& element = *kind.element;
-    const bool isPrimitive = IsPrimitive(element);
     const size_t size = kind.size(value);
-
-    RecordType type = RecordType::ObjectArray;
-    if (isPrimitive) type = RecordType::PrimitiveArray;
-    if (element.type == Kind::Type::Text) type = RecordType::StringArray;
-    Put(type);
+    Put(RecordTypeOfList(element));
     Put<int32_t>(id);
     Put<int32_t>(static_cast<int32_t>(size));
-    if (isPrimitive) Put(PrimitiveOf(element));
+    if (IsPrimitive(element)) Put(PrimitiveOf(element));
 
     for (size_t i = 0; i < size; ++i) WriteValue(kind.item(const_cast<void*>(value), i), element);
   }
@@ -304,7 +307,6 @@ class Reader {
   void Read(void* root, const Kind& kind) {
     const int32_t id = ReadHeader();
     IndexObjects();
-    _isIndexing = false;
 
     AddReference(id, {root, &kind});
     for (size_t i = 0; i < _toFill.size(); ++i) FillObject(_toFill[i]);  // may find more objects to fill
@@ -313,11 +315,13 @@ class Reader {
   }
 
  private:
-  // Where to store a value from the stream; null: skip the value.
+  // Where to store a value from the stream.
   struct Place {
-    void* value = nullptr;
-    const Kind* kind = nullptr;
+    void* value;
+    const Kind* kind;
   };
+  static constexpr Place nowhere{nullptr, nullptr};  // skips the value
+
   struct Number {
     Primitive type;
     int64_t integer = 0;  // for whole numbers, and 0 or 1 for booleans
@@ -328,10 +332,11 @@ class Reader {
     MemberType type;
     Primitive primitive;
   };
+  // The description of a class in the stream.
   struct Class {
     std::string_view name;
     std::vector<Member> members;
-    size_t end;  // position in the stream after the description of the class
+    size_t end;  // position after the description
   };
 
   [[noreturn]] void Fail(std::string_view what) const { throw Error(_position, what); }
@@ -362,6 +367,8 @@ class Reader {
     _position += length;
     return text;
   }
+  void SkipId() { Get<int32_t>(); }
+  void SkipText() { GetText(); }
   // Checks a length from the stream against the remaining bytes. Each item takes at least `itemSize` bytes.
   size_t CheckLength(int32_t length, size_t itemSize) const {
     if (length < 0 || static_cast<size_t>(length) > Left() / itemSize) Fail("an impossible length");
@@ -372,26 +379,29 @@ class Reader {
   int32_t ReadHeader() {
     if (Get<RecordType>() != RecordType::Header) Fail("this is not a saved record");
     const int32_t id = Get<int32_t>();
-    Get<int32_t>();
+    SkipId();  // the header's own
     if (Get<int32_t>() != majorVersion) Fail("an unsupported version of the format");
     if (Get<int32_t>() != minorVersion) Fail("an unsupported version of the format");
     return id;
   }
 
+  // Reads the stream to its end, to find the positions of all objects, their classes and all strings.
   void IndexObjects() {
+    _isIndexing = true;
     while (true) {
       const size_t start = _position;
       const RecordType type = Get<RecordType>();
       if (type == RecordType::End) break;
       if (type == RecordType::Library) {
-        Get<int32_t>();
-        GetText();
+        SkipId();
+        SkipText();
       } else {
-        const int32_t id = ReadObject(type, {});
+        const int32_t id = ReadObject(type, nowhere);
         _starts[id] = start;
       }
     }
     if (_position != _stream.size()) Fail("unexpected data after the end");
+    _isIndexing = false;
   }
 
   void FillObject(int32_t id) {
@@ -477,7 +487,7 @@ class Reader {
     list.kind->resize(list.value, length);
   }
   static Place Item(const Place& list, size_t i) {
-    return list.value ? Place{list.kind->item(list.value, i), list.kind->element} : Place{};
+    return list.value ? Place{list.kind->item(list.value, i), list.kind->element} : nowhere;
   }
 
   static size_t SizeOf(Primitive primitive) {
@@ -516,13 +526,15 @@ class Reader {
     Fail("an unknown kind of number");
   }
 
-  // Converts between 32 and 64 bits, because the type of a field may have changed since the game was saved.
+  static bool IsReal(const Number& number) {
+    return number.type == Primitive::Single || number.type == Primitive::Double;
+  }
+
   void SetNumber(const Place& place, const Number& number) {
-    const bool isBoolean = number.type == Primitive::Boolean;
-    const bool isReal = number.type == Primitive::Single || number.type == Primitive::Double;
+    const bool isReal = IsReal(number);
     switch (place.kind->type) {
       case Kind::Type::Bool:
-        if (!isBoolean) Fail("expected true or false, not a number");
+        if (number.type != Primitive::Boolean) Fail("expected true or false, not a number");
         *static_cast<bool*>(place.value) = number.integer != 0;
         break;
       case Kind::Type::Float:
@@ -535,14 +547,17 @@ class Reader {
         break;
       case Kind::Type::Int:
       case Kind::Type::Enum:
-        if (number.integer != static_cast<int32_t>(number.integer)) Fail("a number that is too large");
-        [[fallthrough]];
-      case Kind::Type::Long:
-        if (isReal || isBoolean) Fail("expected a whole number");
-        place.kind->setNumber(place.value, number.integer);
-        break;
+      case Kind::Type::Long: SetWholeNumber(place, number); break;
       default: Fail("an unexpected number");
     }
+  }
+
+  // Converts between 32 and 64 bits, because the type of a field may have changed since the game was saved.
+  void SetWholeNumber(const Place& place, const Number& number) {
+    if (IsReal(number) || number.type == Primitive::Boolean) Fail("expected a whole number");
+    const bool fitsInt = number.integer == static_cast<int32_t>(number.integer);
+    if (place.kind->type != Kind::Type::Long && !fitsInt) Fail("a number that is too large");
+    place.kind->setNumber(place.value, number.integer);
   }
 
   void SetText(const Place& place, std::string_view text) {
@@ -603,28 +618,32 @@ class Reader {
   }
 
   const Class& ReadClassDescription(int32_t id) {
-    Class& read = _classes[id];
-    read.name = GetText();
-    read.members.resize(CheckLength(Get<int32_t>(), 2));
-    for (Member& member : read.members) member.name = GetText();
-    for (Member& member : read.members) {
+    constexpr size_t minMemberSize = 2;  // one byte for the length of its name, and one for its type
+    Class& description = _classes[id];
+    description.name = GetText();
+    description.members.resize(CheckLength(Get<int32_t>(), minMemberSize));
+
+    for (Member& member : description.members) member.name = GetText();
+    for (Member& member : description.members) {
       member.type = Get<MemberType>();
       if (member.type > MemberType::PrimitiveArray) Fail("an unknown type of member");
     }
-    for (Member& member : read.members) ReadMemberDetail(member);
-    Get<int32_t>();
-    read.end = _position;
-    return read;
+    for (Member& member : description.members) ReadMemberDetail(member);
+
+    SkipId();  // the library's
+    description.end = _position;
+    return description;
   }
 
+  // Skips the names of classes, because each object names its own class.
   void ReadMemberDetail(Member& member) {
     switch (member.type) {
       case MemberType::Primitive:
       case MemberType::PrimitiveArray: member.primitive = GetPrimitive(); break;
-      case MemberType::SystemClass: GetText(); break;
+      case MemberType::SystemClass: SkipText(); break;
       case MemberType::Class:
-        GetText();
-        Get<int32_t>();
+        SkipText();
+        SkipId();  // the library's
         break;
       default: break;
     }
@@ -640,19 +659,20 @@ class Reader {
 
   void ReadClass(RecordType type, int32_t id, const Place& place, int depth) {
     if (depth > maxDepth) Fail("the records are nested too deeply");
-    const Class& read = GetClass(type, id);
+    const Class& saved = GetClass(type, id);
     if (!place.value) {
-      for (const Member& member : read.members) ReadMember(member, {}, depth);
+      for (const Member& member : saved.members) ReadMember(member, nowhere, depth);
       return;
     }
+
     const Kind& kind = *place.kind;
-    const bool isExpected = kind.type == Kind::Type::Record && !kind.savedName.empty() && kind.savedName == read.name;
-    if (!isExpected) Fail("an unexpected object of class \"" + std::string(read.name) + "\"");
+    const bool isExpected = kind.type == Kind::Type::Record && !kind.savedName.empty() && kind.savedName == saved.name;
+    if (!isExpected) Fail("an unexpected object of class \"" + std::string(saved.name) + "\"");
 
     Fields fields;
     kind.addFields(place.value, fields);
-    for (size_t i = 0; i < read.members.size(); ++i) {
-      const Member& member = read.members[i];
+    for (size_t i = 0; i < saved.members.size(); ++i) {
+      const Member& member = saved.members[i];
       const Place field = TakeField(fields, member.name, i);
       ReadMember(member, field, depth);
     }
@@ -665,7 +685,7 @@ class Reader {
     std::vector<Field>& all = fields.All();
     const bool isAtIndex = index < all.size() && all[index].name == name;
     Field* const field = isAtIndex ? &all[index] : fields.Find(name);
-    if (!field) return {};
+    if (!field) return nowhere;
     if (!field->value) Fail("member \"" + std::string(name) + "\" appears twice");
 
     const Place place{field->value, field->kind};
@@ -678,25 +698,30 @@ class Reader {
     if (type != RecordType::ClassWithId && type != RecordType::ClassWithMembersAndTypes)
       Fail("expected an entry of a map");
     const int32_t id = GetId();
-    const Class& read = GetClass(type, id);
-    if (read.name != pairName || read.members.size() != 2) Fail("expected an entry of a map");
-    const Member& keyMember = read.members[0];
-    const Member& valueMember = read.members[1];
+    const Class& entry = GetClass(type, id);
+    if (entry.name != pairName || entry.members.size() != 2) Fail("expected an entry of a map");
 
-    // Keys must be numbers or strings. A reference to any other object would only be filled later, when the local
-    // variables below no longer exist.
-    const bool isText = map.kind->key->type == Kind::Type::Text;
-    const bool isNumberInStream = keyMember.type == MemberType::Primitive;
-    if (isText == isNumberInStream) Fail("a map with keys of the wrong type");
-    if (isText && !IsTextNext()) Fail("a map with keys of the wrong type");
+    const Member& key = entry.members[0];
+    const Member& value = entry.members[1];
+    const bool hasTextKeys = map.kind->key->type == Kind::Type::Text;
+    void* const inserted = hasTextKeys ? InsertTextKey(key, map) : InsertNumberKey(key, map);
+    if (!inserted) Fail("a map with two equal keys");
+    ReadMember(value, {inserted, map.kind->element}, entryDepth);
+  }
 
-    std::string text;
-    alignas(8) std::byte number[8]{};  // storage for a key that is a number or an enumerator
-    void* const key = isText ? static_cast<void*>(&text) : number;
-    ReadMember(keyMember, {key, map.kind->key}, 1);
-    void* const value = map.kind->insert(map.value, key);
-    if (!value) Fail("a map with two equal keys");
-    ReadMember(valueMember, {value, map.kind->element}, 1);
+  // Read a key and insert an entry with it. Return where to store the entry's value, or null if the key exists.
+  void* InsertTextKey(const Member& member, const Place& map) {
+    // A reference to anything but a string would only be filled later, when the local variable no longer exists.
+    if (member.type == MemberType::Primitive || !IsTextNext()) Fail("a map with keys of the wrong type");
+    std::string key;
+    ReadMember(member, {&key, map.kind->key}, entryDepth);
+    return map.kind->insert(map.value, &key);
+  }
+  void* InsertNumberKey(const Member& member, const Place& map) {
+    if (member.type != MemberType::Primitive) Fail("a map with keys of the wrong type");
+    alignas(8) std::byte key[8]{};  // has room for any number or enumerator
+    ReadMember(member, {key, map.kind->key}, entryDepth);
+    return map.kind->insert(map.value, key);
   }
 
   // Returns whether the next value is a string or a reference to one. Doesn't change the position.
@@ -709,9 +734,11 @@ class Reader {
     return isText;
   }
 
+  static constexpr int entryDepth = 1;  // how deep the keys and values of a map are nested
+
   const std::string_view _stream;
   size_t _position = 0;
-  bool _isIndexing = true;
+  bool _isIndexing = false;
   std::unordered_set<int32_t> _ids;
   std::unordered_map<int32_t, std::string_view> _texts;
   std::unordered_map<int32_t, Class> _classes;  // by the id of the class's first object
@@ -736,28 +763,32 @@ class Describer {
       case Kind::Type::Double: text += fmt::format("{}", *static_cast<const double*>(value)); break;
       case Kind::Type::Text: text += "\"" + *static_cast<const std::string*>(value) + "\""; break;
       case Kind::Type::Optional:
-      case Kind::Type::Shared:
-        if (const void* const held = kind.held(value)) {
-          Describe(held, *kind.element, indent);
-        } else {
-          text += "none";
-        }
-        break;
+      case Kind::Type::Shared: DescribeHeld(kind.held(value), *kind.element, indent); break;
       case Kind::Type::Record: DescribeRecord(value, kind, indent); break;
       case Kind::Type::List: DescribeList(value, kind, indent); break;
-      case Kind::Type::Map:
-        kind.each(const_cast<void*>(value), [&](const void* key, const void* entry) {
-          NewLine(indent);
-          Describe(key, *kind.key, indent + 1);
-          text += ": ";
-          Describe(entry, *kind.element, indent + 1);
-        });
-        break;
+      case Kind::Type::Map: DescribeMap(value, kind, indent); break;
       default: text += "?";
     }
   }
 
  private:
+  void DescribeHeld(const void* held, const Kind& kind, int indent) {
+    if (held) {
+      Describe(held, kind, indent);
+    } else {
+      text += "none";
+    }
+  }
+
+  void DescribeMap(const void* map, const Kind& kind, int indent) {
+    kind.each(const_cast<void*>(map), [&](const void* key, const void* value) {
+      NewLine(indent);
+      Describe(key, *kind.key, indent + 1);
+      text += ": ";
+      Describe(value, *kind.element, indent + 1);
+    });
+  }
+
   void DescribeRecord(const void* value, const Kind& kind, int indent) {
     Fields fields;
     kind.addFields(const_cast<void*>(value), fields);

@@ -14,7 +14,7 @@
 
 namespace warfleet::data {
 
-static constexpr const char *AccountDeleted = "ACCOUNTDELETED", *NameSent = "SETNAME",
+static constexpr const char *AccountDeleted = "ACCOUNTDELETED", *HasPlayed = "PLAYED", *NameSent = "SETNAME",
                             *HasUnsentPoints = "RATINGUNTOLD", *UnsentPoints = "POINTSUNTOLD",
                             *UnsentVictory = "VICTORYUNTOLD", *RatingIfLeft = "RATINGIFLEFT",
                             *PointsIfLeft = "POINTSIFLEFT";
@@ -45,7 +45,7 @@ Task<> OnlineStart::Run() {
     _wasConnected = isConnected;
 
     if (isConnected) {
-      SendName();
+      SendName();  // in the background, because nothing depends on it
       co_await Refresh();
     } else {
       _data.pvpServerAvailable = false;
@@ -150,6 +150,7 @@ bool OnlineStart::PayStake() {
   const Preferences stake(StakeFile());
   if (!stake.Has(RatingIfLeft)) return false;
 
+  // Whatever the file says, leaving a match never raises the rating, and costs no more than a defeat can.
   GameModel& game = _data.GetGameModel();
   const float rating = game.BattleWinScore();
   const float lowestRating = rating - online::MaxRatingChange;
@@ -165,8 +166,10 @@ void OnlineStart::UpdateMatchService() {
   const std::string requiredVersion = _data.GetPVPVersion();
   log::Message(std::string("Application Version: ") + Device::applicationVersion);
   log::Message("DataProvider Version: " + requiredVersion);
+
+  constexpr std::string_view anyVersion = "EDITOR";  // sent by services for developers
   const bool isOutdated =
-      requiredVersion != "EDITOR" && CompareVersions(Device::applicationVersion, requiredVersion) < 0;
+      requiredVersion != anyVersion && CompareVersions(Device::applicationVersion, requiredVersion) < 0;
   if (isOutdated) {
     log::Message("PvP version mismatch, an update will be required to play online.");
     return _matches.SetValue(MatchService::UpdateNeeded);
@@ -184,15 +187,15 @@ Task<> OnlineStart::SendName() {
 
   const GameModel& game = _data.GetGameModel();
   const std::string captain = game.PlayerLoadout->CaptainName();
-  int isSet = 0;
+  bool isSent = false;
   try {
     co_await Services::Current().authentication->SetPlayerName(game.PlayerName + "#" + captain);
-    isSet = 1;
+    isSent = true;
   } catch (const std::exception&) {
     // The next start tries again.
   }
-  preferences.Set(NameSent, isSet);
-  preferences.Set("PLAYED", 1);
+  preferences.Set(NameSent, isSent ? 1 : 0);
+  preferences.Set(HasPlayed, 1);
 }
 
 }  // namespace warfleet::data

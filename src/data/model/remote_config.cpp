@@ -38,23 +38,23 @@ GameConfig ReadGameConfig(std::string_view text) {
 
 VirtualShopConfig ReadShopConfig(std::string_view text) {
   VirtualShopConfig config;
-  for (const json& category : ListIn(ParseObject(text), "categories")) {
-    CategoryConfig& read = config.categories.emplace_back();
-    read.id = category.value("id", "");
-    read.enabledFlag = category.value("enabledFlag", false);
-    for (const json& item : ListIn(category, "items")) read.items.push_back({item.value("id", "")});
+  for (const json& source : ListIn(ParseObject(text), "categories")) {
+    CategoryConfig& category = config.categories.emplace_back();
+    category.id = source.value("id", "");
+    category.enabledFlag = source.value("enabledFlag", false);
+    for (const json& item : ListIn(source, "items")) category.items.push_back({item.value("id", "")});
   }
   return config;
 }
 
 EcoConfig ReadEcoConfig(std::string_view text) {
   EcoConfig config;
-  for (const json& category : ListIn(ParseObject(text), "categories")) {
-    ItemCategory& read = config.categories.emplace_back();
-    read.id = category.value("id", "");
-    read.enabledFlag = category.value("enabledFlag", false);
-    for (const json& item : ListIn(category, "items"))
-      read.items.push_back({item.value("coins", ""), item.value("credits", "")});
+  for (const json& source : ListIn(ParseObject(text), "categories")) {
+    ItemCategory& category = config.categories.emplace_back();
+    category.id = source.value("id", "");
+    category.enabledFlag = source.value("enabledFlag", false);
+    for (const json& price : ListIn(source, "items"))
+      category.items.push_back({price.value("coins", ""), price.value("credits", "")});
   }
   return config;
 }

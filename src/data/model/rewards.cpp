@@ -5,16 +5,15 @@
 namespace warfleet::data {
 
 RewardRules::RewardRules(const std::map<std::string, int>& configs) {
-  const auto find = [&](const char* key) {
+  const auto find = [&](const std::string& key) {
     const auto found = configs.find(key);
     return found == configs.end() ? 0 : found->second;
   };
   scoreDivider = find("scoredivider");
   creditDivider = find("creditdivider");
   creditMax = find("creditmax");
-  static constexpr const char* keys[] = {"coin1threshold", "coin2threshold", "coin3threshold", "coin4threshold",
-                                         "coin5threshold"};
-  std::transform(std::begin(keys), std::end(keys), coinThresholds, find);
+  for (int coins = 1; coins <= maxCoins; ++coins)
+    coinThresholds[coins - 1] = find("coin" + std::to_string(coins) + "threshold");
 }
 
 int64_t RewardRules::CalculateScore(float seconds, int64_t damage) const {
@@ -26,7 +25,7 @@ int64_t RewardRules::CalculateScore(float seconds, int64_t damage) const {
 }
 
 int RewardRules::CalculateCoins(int64_t score) const {
-  for (int coins = 5; coins > 0; --coins) {
+  for (int coins = maxCoins; coins > 0; --coins) {
     if (score >= coinThresholds[coins - 1]) return coins;
   }
   return 0;

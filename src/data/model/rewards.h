@@ -17,8 +17,9 @@ struct RewardRules {
   int CalculateCredits(int64_t damage) const;
 
  private:
+  static constexpr int maxCoins = 5;
   int scoreDivider, creditDivider, creditMax;
-  int coinThresholds[5];
+  int coinThresholds[maxCoins];  // the scores that earn 1, 2, 3, 4 and 5 coins
 };
 
 }  // namespace warfleet::data

@@ -4,10 +4,12 @@
 #include <filesystem>
 #include <fstream>
 
+#include "core/collections.h"
 #include "data/content/static_data.h"
 #include "data/content/static_prefab_keys.h"
 #include "data/model/game_model.h"
 #include "data/model/nrbf.h"
+#include "data/model/shop.h"
 #include "engine/files/document.h"
 #include "engine/files/files.h"
 #include "engine/objects/fields.h"
@@ -40,21 +42,19 @@ void Serializer::DeleteSavedGame() const { std::filesystem::remove(_path); }
 // Matches saved records to this version's catalogue: adds items that an older game lacks, and drops items that only a
 // newer version knows. Records are stored at their own index, so a valid list has no gaps.
 template <class TRecord>
-static void FitToCatalogue(std::vector<std::shared_ptr<TRecord>>& records,
-                           std::vector<std::shared_ptr<TRecord>>& outstanding,
+static void FitToCatalogue(GameModel& game, const Goods<TRecord>& goods,
                            std::vector<std::shared_ptr<TRecord>> catalogue) {
-  for (const auto* list : {&records, &outstanding}) {
-    const bool hasGap = std::find(list->begin(), list->end(), nullptr) != list->end();
-    if (hasGap) throw std::runtime_error("a list in the saved game has a gap");
-  }
+  std::vector<std::shared_ptr<TRecord>>& saved = game.*goods.catalogue;
+  std::vector<std::shared_ptr<TRecord>>& outstanding = game.*goods.outstanding;
+  if (Contains(saved, {}) || Contains(outstanding, {})) throw std::runtime_error("a list in the saved game has a gap");
 
   const int size = static_cast<int>(catalogue.size());
-  const int numOfSaved = std::min(size, static_cast<int>(records.size()));
+  const int numOfSaved = std::min(size, static_cast<int>(saved.size()));
   for (int i = 0; i < numOfSaved; ++i) {
-    catalogue[i] = records[i];
+    catalogue[i] = saved[i];
     catalogue[i]->index = i;
   }
-  records = std::move(catalogue);
+  saved = std::move(catalogue);
   std::erase_if(outstanding, [&](const auto& record) { return record->index < 0 || record->index >= size; });
 }
 
@@ -69,12 +69,12 @@ static std::string ReadSavedGame(const std::string& path) {
 std::shared_ptr<GameModel> Serializer::LoadGame(const Loadout& initialLoadout) const {
   const auto game = std::make_shared<GameModel>(Blank{});
   nrbf::Read(ReadSavedGame(_path), *game);
-  const bool isCompatible = IsCompatible(*game);
+  const bool isCompatible = IsCompatible(*game);  // must be checked before the lists get their new sizes
 
-  FitToCatalogue(game->Captains, game->OutstandingCaptainTransactions, ShopCatalogue::Captains());
-  FitToCatalogue(game->Heckles, game->OutstandingHeckleTransactions, ShopCatalogue::Heckles());
-  FitToCatalogue(game->Bodykits, game->OutstandingBodykitTransactions, ShopCatalogue::Bodykits());
-  FitToCatalogue(game->Variants, game->OutstandingVariantTransactions, ShopCatalogue::Variants());
+  FitToCatalogue(*game, Shop::Captains(), ShopCatalogue::Captains());
+  FitToCatalogue(*game, Shop::Heckles(), ShopCatalogue::Heckles());
+  FitToCatalogue(*game, Shop::Bodykits(), ShopCatalogue::Bodykits());
+  FitToCatalogue(*game, Shop::Variants(), ShopCatalogue::Variants());
   game->DropUnknownItems();
   return isCompatible ? game : MakeCompatible(*game, initialLoadout);
 }
@@ -83,18 +83,6 @@ bool Serializer::IsCompatible(const GameModel& game) {
   return game.PlayerLoadout && game.PlayerLoadout->CurrentCaptain && !game.Bodykits.empty() &&
          game.PlayerLoadout->SelectedVariants && game.Variants.size() >= NUM_OF_VARIANTS &&
          game.NumOfLevelsCompleted() <= StaticData::NUM_OF_LEVELS && game.Captains.size() >= NUM_OF_CAPTAINS;
-}
-
-// Marks the items that were owned in the old game as owned in the new one. Copies nothing else, such as prices.
-template <class TRecord>
-static void CarryOver(const std::vector<std::shared_ptr<TRecord>>& old,
-                      const std::vector<std::shared_ptr<TRecord>>& catalogue, GameModel& game,
-                      void (GameModel::*add)(int)) {
-  for (const std::shared_ptr<TRecord>& record : old) {
-    if (!record->isOwned) continue;
-    (game.*add)(record->index);
-    catalogue[record->index]->isOwned = true;
-  }
 }
 
 static void AddMissingSelections(Loadout& loadout) {
@@ -109,6 +97,7 @@ static void AddMissingSelections(Loadout& loadout) {
 // Marks the side quests whose loot the player owns as completed, because only a victory unlocks that loot.
 static void AddWonSideQuests(GameModel& game) {
   using namespace StaticPrefabKeys;
+  // In the order of the side quests.
   const bool hasWon[] = {
       game.IsBuildingUnlocked(Buildings::NovaArtillery),
       game.IsHullUnlocked(Hulls::Rickshaw),
@@ -125,30 +114,47 @@ static void AddWonSideQuests(GameModel& game) {
   }
 }
 
-std::shared_ptr<GameModel> Serializer::MakeCompatible(const GameModel& gameData, const Loadout& initialLoadout) {
-  const std::shared_ptr<Loadout> loadout =
-      gameData.PlayerLoadout ? gameData.PlayerLoadout : std::make_shared<Loadout>(initialLoadout);
-  const auto game = std::make_shared<GameModel>(
-      false, gameData.HasAttemptedTutorial, gameData.LifetimeDestructionScore, gameData.BestDestructionScore, loadout,
-      gameData.LastBattleResult, gameData.UnlockedHulls(), gameData.UnlockedBuildings(), gameData.UnlockedUnits());
+// Marks the items that were owned in the old game as owned in the new one. Copies nothing else, such as prices.
+static void CarryOverPurchases(const GameModel& oldGame, GameModel& game) {
+  Shop::ForEachKind([&](const auto& goods) {
+    for (const auto& record : oldGame.*goods.catalogue) {
+      if (!record->isOwned) continue;
+      (game.*goods.add)(record->index);
+      (game.*goods.catalogue)[record->index]->isOwned = true;
+    }
+  });
+}
+
+static void CarryOverScoresAndMoney(const GameModel& oldGame, GameModel& game) {
+  game.LifetimeDestructionScore = oldGame.LifetimeDestructionScore;
+  game.BestDestructionScore = oldGame.BestDestructionScore;
+  game.SetBattleWinScore(oldGame.BattleWinScore());
+  game.Coins = oldGame.Coins;
+  game.Credits = oldGame.Credits;
+  game.CoinsChange = oldGame.CoinsChange;
+  game.CreditsChange = oldGame.CreditsChange;
+}
+
+static void CarryOverVictories(const GameModel& oldGame, GameModel& game) {
+  game.LastBattleResult = oldGame.LastBattleResult;
+  const int levels = std::min(oldGame.NumOfLevelsCompleted(), StaticData::NUM_OF_LEVELS);
+  for (int i = 0; i < levels; ++i) game.AddCompletedLevel(oldGame.CompletedLevels()[i]);
+  game.HasAttemptedTutorial = oldGame.HasAttemptedTutorial || levels > 0;
+  AddWonSideQuests(game);
+}
+
+// Carries over what every format has in common. Settings, hotkeys and most side quests start anew.
+std::shared_ptr<GameModel> Serializer::MakeCompatible(const GameModel& oldGame, const Loadout& initialLoadout) {
+  std::shared_ptr<Loadout> loadout = oldGame.PlayerLoadout;
+  if (!loadout) loadout = std::make_shared<Loadout>(initialLoadout);
   AddMissingSelections(*loadout);
 
-  CarryOver(gameData.Captains, game->Captains, *game, &GameModel::AddExo);
-  CarryOver(gameData.Heckles, game->Heckles, *game, &GameModel::AddHeckle);
-  CarryOver(gameData.Bodykits, game->Bodykits, *game, &GameModel::AddBodykit);
-  CarryOver(gameData.Variants, game->Variants, *game, &GameModel::AddVariant);
-
-  game->SetBattleWinScore(gameData.BattleWinScore());
-  game->Coins = gameData.Coins;
-  game->Credits = gameData.Credits;
-  game->CoinsChange = gameData.CoinsChange;
-  game->CreditsChange = gameData.CreditsChange;
-  if (!gameData.PlayerName.empty()) game->PlayerName = gameData.PlayerName;
-
-  const int levels = std::min(gameData.NumOfLevelsCompleted(), StaticData::NUM_OF_LEVELS);
-  for (int i = 0; i < levels; ++i) game->AddCompletedLevel(gameData.CompletedLevels()[i]);
-  AddWonSideQuests(*game);
-  if (game->NumOfLevelsCompleted() > 0) game->HasAttemptedTutorial = true;
+  const auto game = std::make_shared<GameModel>(loadout, oldGame.UnlockedHulls(), oldGame.UnlockedBuildings(),
+                                                oldGame.UnlockedUnits());
+  if (!oldGame.PlayerName.empty()) game->PlayerName = oldGame.PlayerName;
+  CarryOverPurchases(oldGame, *game);
+  CarryOverScoresAndMoney(oldGame, *game);
+  CarryOverVictories(oldGame, *game);
   return game;
 }
 

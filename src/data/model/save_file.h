@@ -49,7 +49,7 @@ class Serializer {
 
  private:
   static bool IsCompatible(const GameModel& game);
-  static std::shared_ptr<GameModel> MakeCompatible(const GameModel& gameData, const Loadout& initialLoadout);
+  static std::shared_ptr<GameModel> MakeCompatible(const GameModel& oldGame, const Loadout& initialLoadout);
 
   const std::string _path;
 };

@@ -12,14 +12,16 @@ namespace warfleet::data {
 SettingsModel::SettingsModel() { AltDroneSounds = Device::Current().language != "en"; }
 
 void SettingsModel::InitialiseGraphicsSettings() {
-  constexpr int smallestWidth = 600, smallestHeight = 400;
   VSync = false;
   FullScreen = true;
   Screen::DisplaySize(ResolutionWidth, ResolutionHeight);
-  if (ResolutionWidth < smallestWidth) {
+
+  constexpr int smallWindowWidth = 600, smallWindowHeight = 400;
+  const bool isDisplayTooSmall = ResolutionWidth < smallWindowWidth;  // no display is wide enough but too low
+  if (isDisplayTooSmall) {
     FullScreen = false;
-    ResolutionWidth = smallestWidth;
-    ResolutionHeight = smallestHeight;
+    ResolutionWidth = smallWindowWidth;
+    ResolutionHeight = smallWindowHeight;
   }
   InitialisedGraphics = true;
 }
@@ -60,7 +62,8 @@ void SettingsModel::AddFields(Fields& fields) {
   fields.Add("_initialisedGraphics", InitialisedGraphics);
 }
 
-// Each load upgrades the settings by only one version.
+// Each load upgrades the settings by only one version. Even those of a new player begin with the oldest version, so the
+// easiest difficulty lasts until the second load.
 void SettingsModel::OnDeserializedMethod() {
   const auto keepWithin = [](int& level, int min, int max, int fallback) {
     if (level < min || level > max) level = fallback;

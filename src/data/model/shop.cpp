@@ -15,61 +15,66 @@ namespace warfleet::data {
 static constexpr const char* undelivered = "Undelivered";
 
 const Goods<CaptainData>& Shop::Captains() {
-  static constexpr Goods<CaptainData> goods{"Captain",
-                                            &GameModel::Captains,
-                                            &GameModel::OutstandingCaptainTransactions,
-                                            Currency::Credits,
-                                            [](const CaptainData&) { return captainPrice; },
-                                            &GameModel::AddExo,
-                                            &GameModel::RemoveExo};
+  static constexpr Goods<CaptainData> goods{.noun = "Captain",
+                                            .catalogue = &GameModel::Captains,
+                                            .outstanding = &GameModel::OutstandingCaptainTransactions,
+                                            .currency = Currency::Credits,
+                                            .price = [](const CaptainData&) { return captainPrice; },
+                                            .add = &GameModel::AddExo,
+                                            .remove = &GameModel::RemoveExo};
   return goods;
 }
 const Goods<HeckleData>& Shop::Heckles() {
-  static constexpr Goods<HeckleData> goods{"Heckle",
-                                           &GameModel::Heckles,
-                                           &GameModel::OutstandingHeckleTransactions,
-                                           Currency::Coins,
-                                           [](const HeckleData& heckle) { return heckle.heckleCost; },
-                                           &GameModel::AddHeckle,
-                                           &GameModel::RemoveHeckle};
+  static constexpr Goods<HeckleData> goods{.noun = "Heckle",
+                                           .catalogue = &GameModel::Heckles,
+                                           .outstanding = &GameModel::OutstandingHeckleTransactions,
+                                           .currency = Currency::Coins,
+                                           .price = [](const HeckleData& heckle) { return heckle.heckleCost; },
+                                           .add = &GameModel::AddHeckle,
+                                           .remove = &GameModel::RemoveHeckle};
   return goods;
 }
 const Goods<BodykitData>& Shop::Bodykits() {
-  static constexpr Goods<BodykitData> goods{"Bodykit",
-                                            &GameModel::Bodykits,
-                                            &GameModel::OutstandingBodykitTransactions,
-                                            Currency::Coupons,
-                                            [](const BodykitData& bodykit) { return bodykit.bodykitCost; },
-                                            &GameModel::AddBodykit,
-                                            &GameModel::RemoveBodykit};
+  static constexpr Goods<BodykitData> goods{.noun = "Bodykit",
+                                            .catalogue = &GameModel::Bodykits,
+                                            .outstanding = &GameModel::OutstandingBodykitTransactions,
+                                            .currency = Currency::Coupons,
+                                            .price = [](const BodykitData& bodykit) { return bodykit.bodykitCost; },
+                                            .add = &GameModel::AddBodykit,
+                                            .remove = &GameModel::RemoveBodykit,
+                                            .isSold = IsPaintSold};
   return goods;
 }
 const Goods<VariantData>& Shop::Variants() {
-  static constexpr Goods<VariantData> goods{"Variant",
-                                            &GameModel::Variants,
-                                            &GameModel::OutstandingVariantTransactions,
-                                            Currency::Coupons,
-                                            [](const VariantData&) { return variantPrice; },
-                                            &GameModel::AddVariant,
-                                            &GameModel::RemoveVariant};
+  static constexpr Goods<VariantData> goods{.noun = "Variant",
+                                            .catalogue = &GameModel::Variants,
+                                            .outstanding = &GameModel::OutstandingVariantTransactions,
+                                            .currency = Currency::Coupons,
+                                            .price = [](const VariantData&) { return variantPrice; },
+                                            .add = &GameModel::AddVariant,
+                                            .remove = &GameModel::RemoveVariant};
   return goods;
 }
 
-Shop::Shop(DataProvider& data, Wallet& wallet) : _data(data), _wallet(wallet) {
-  const auto deliver = [&](const auto& goods, int index) {
+Shop::Shop(DataProvider& data, Wallet& wallet) : _data(data), _wallet(wallet) { DeliverPaidItems(); }
+
+// Delivers the items on the list of undelivered ones, such as "Bodykit 12 Variant 30 ".
+void Shop::DeliverPaidItems() {
+  const auto deliver = [&](const auto& goods, const std::string& noun, int index) {
     const int size = static_cast<int>((_data.GetGameModel().*goods.catalogue).size());
-    if (index >= 0 && index < size) Own(goods, index);
+    if (noun == goods.noun && index >= 0 && index < size) Own(goods, index);
   };
-  std::istringstream deals(Preferences::Current().Text(undelivered));
+
+  std::istringstream items(Preferences::Current().Text(undelivered));
   std::string noun;
   int index = 0;
-  bool isAny = false;
-  while (deals >> noun >> index) {
-    isAny = true;
-    if (noun == Bodykits().noun) deliver(Bodykits(), index);
-    if (noun == Variants().noun) deliver(Variants(), index);
+  bool wereAny = false;
+  while (items >> noun >> index) {
+    wereAny = true;
+    deliver(Bodykits(), noun, index);
+    deliver(Variants(), noun, index);  // nothing else costs coupons
   }
-  if (isAny && _data.SaveGame()) Preferences::Current().Remove(undelivered);
+  if (wereAny && _data.SaveGame()) Preferences::Current().Remove(undelivered);
 }
 
 template <class TRecord>
@@ -80,15 +85,12 @@ static TRecord& RecordOf(GameModel& game, const Goods<TRecord>& goods, int index
 template <class TRecord>
 Sale Shop::Buy(const Goods<TRecord>& goods, int index) {
   const TRecord& record = RecordOf(_data.GetGameModel(), goods, index);
-  if (record.isOwned) return Sale::NotForSale;
-  if constexpr (std::is_same_v<TRecord, BodykitData>) {
-    if (!IsPaintSold(index)) return Sale::NotForSale;
-  }
+  if (record.isOwned || !goods.isSold(index)) return Sale::NotForSale;
   const Price price = PriceOf(goods, record);
   if (!_wallet.Covers(price)) return Sale::TooDear;
 
   HandOver(goods, index, price);
-  _wallet.Tell();
+  _wallet.ReportChanges();
   return Sale::Bought;
 }
 
@@ -99,6 +101,12 @@ void Shop::Own(const Goods<TRecord>& goods, int index) {
   (game.*goods.add)(index);
 }
 
+// Takes the coupons, and adds the item to the list of undelivered ones in the same write.
+void Shop::PayWithCoupons(int amount, const std::string& item) {
+  const std::string items = Preferences::Current().Text(undelivered) + item + " ";
+  _wallet.AddCoupons(-amount, {{undelivered, items}});
+}
+
 template <class TRecord>
 void Shop::HandOver(const Goods<TRecord>& goods, int index, Price price) {
   GameModel& game = _data.GetGameModel();
@@ -107,12 +115,12 @@ void Shop::HandOver(const Goods<TRecord>& goods, int index, Price price) {
   (game.*goods.outstanding).push_back(std::make_shared<TRecord>(RecordOf(game, goods, index)));
 
   if (price.currency == Currency::Coupons) {
-    const std::string deals = Preferences::Current().Text(undelivered) + goods.noun + " " + std::to_string(index) + " ";
-    _wallet.AddCoupons(-price.amount, {{undelivered, deals}});
+    PayWithCoupons(price.amount, goods.noun + (" " + std::to_string(index)));
   } else {
     _wallet.Add(price.currency, -price.amount);
   }
-  if (_data.SaveGame()) Preferences::Current().Remove(undelivered);
+  const bool isDelivered = _data.SaveGame();
+  if (isDelivered) Preferences::Current().Remove(undelivered);
 }
 
 template <class TRecord>
@@ -137,22 +145,18 @@ template void Shop::HandOver(const Goods<BodykitData>&, int, Price);
 // Settling with the service.
 
 void Shop::ClearOutstanding(Currency currency) {
-  GameModel& game = _data.GetGameModel();
-  const auto forget = [&](const auto& goods) {
+  ForEachKind([&game = _data.GetGameModel(), currency](const auto& goods) {
     if (goods.currency == currency) (game.*goods.outstanding).clear();
-  };
-  forget(Captains());
-  forget(Heckles());
-  forget(Bodykits());
-  forget(Variants());
+  });
 }
 
-// Pays for the outstanding purchases in the order in which they were made, and revokes those that the money doesn't
-// cover. Returns the remaining money.
+// Pays for the outstanding purchases again, in the order in which they were made, and revokes those that the money
+// doesn't cover. Returns the new balance.
 template <class TRecord>
-int64_t Shop::RevokeUnpaid(const Goods<TRecord>& goods, int64_t money) {
+int64_t Shop::RevokeUnpaid(const Goods<TRecord>& goods, int64_t balance) {
   GameModel& game = _data.GetGameModel();
   const std::vector<std::shared_ptr<TRecord>>& purchases = game.*goods.outstanding;
+  int64_t money = balance;  // before the purchases
   for (const std::shared_ptr<TRecord>& record : purchases) money += goods.price(*record);
 
   for (const std::shared_ptr<TRecord>& record : purchases) {
@@ -173,6 +177,7 @@ int64_t Shop::RevokeUnpaid(const Goods<TRecord>& goods, int64_t money) {
 Task<> Shop::Settle() {
   co_await _wallet.SyncCurrencyFromCloud();
   log::Message("Processing offline transactions.");
+
   const auto resolveDebt = [this](const auto& goods, const std::string& currencyName) {
     const int64_t balance = _wallet.Balance(goods.currency);
     if (balance >= 0) return log::Message("Offline " + currencyName + " transactions do not conflict.");
@@ -184,7 +189,7 @@ Task<> Shop::Settle() {
   resolveDebt(Captains(), "credits");
   _wallet.ForgiveDebts();  // in case revoking purchases wasn't enough
 
-  ClearOutstanding(Currency::Coupons);
+  ClearOutstanding(Currency::Coupons);  // the service doesn't store coupons; PushChanges settles the other purchases
   for (const Currency currency : {Currency::Coins, Currency::Credits}) co_await _wallet.PushChanges(currency);
   _data.SaveGame();
   co_await _data.CloudSave();
@@ -192,19 +197,25 @@ Task<> Shop::Settle() {
 
 // Prices.
 
+// Returns a category's prices in one of the currencies, or an empty list if the configuration lacks the category.
+static std::vector<int> PricesIn(const EcoConfig& config, size_t category, std::string PriceConfig::* currency) {
+  std::vector<int> prices;
+  if (category >= config.categories.size()) return prices;
+  for (const PriceConfig& price : config.categories[category].items) prices.push_back(ParsePrice(price.*currency));
+  return prices;
+}
+
 // Items that aren't in the lists keep their current price.
-void Shop::SetPrices(const EcoConfig& prices) {
+void Shop::SetPrices(const EcoConfig& config) {
   GameModel& game = _data.GetGameModel();
-  const auto set = [&](size_t category, const auto& records, std::string PriceConfig::* text, auto price) {
-    if (category >= prices.categories.size()) return;
-    const std::vector<PriceConfig>& items = prices.categories[category].items;
-    const size_t size = std::min(items.size(), records.size());
-    for (size_t i = 0; i < size; ++i) (*records[i]).*price = ParsePrice(items[i].*text);
+  const auto set = [](const auto& records, auto price, const std::vector<int>& newPrices) {
+    const size_t size = std::min(records.size(), newPrices.size());
+    for (size_t i = 0; i < size; ++i) (*records[i]).*price = newPrices[i];
   };
-  set(EcoConfig::Captains, game.Captains, &PriceConfig::coins, &CaptainData::captainCost);
-  set(EcoConfig::Heckles, game.Heckles, &PriceConfig::coins, &HeckleData::heckleCost);
-  set(EcoConfig::Bodykits, game.Bodykits, &PriceConfig::coins, &BodykitData::bodykitCost);
-  set(EcoConfig::Variants, game.Variants, &PriceConfig::credits, &VariantData::variantCredits);
+  set(game.Captains, &CaptainData::captainCost, PricesIn(config, EcoConfig::Captains, &PriceConfig::coins));
+  set(game.Heckles, &HeckleData::heckleCost, PricesIn(config, EcoConfig::Heckles, &PriceConfig::coins));
+  set(game.Bodykits, &BodykitData::bodykitCost, PricesIn(config, EcoConfig::Bodykits, &PriceConfig::coins));
+  set(game.Variants, &VariantData::variantCredits, PricesIn(config, EcoConfig::Variants, &PriceConfig::credits));
 }
 
 }  // namespace warfleet::data

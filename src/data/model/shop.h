@@ -24,6 +24,7 @@ struct Goods {
   int (*price)(const TRecord&);
   void (GameModel::*add)(int);
   void (GameModel::*remove)(int);
+  bool (*isSold)(int index) = [](int) { return true; };
 };
 
 class Shop : public TaskOwner {
@@ -39,6 +40,13 @@ class Shop : public TaskOwner {
   static const Goods<HeckleData>& Heckles();
   static const Goods<BodykitData>& Bodykits();
   static const Goods<VariantData>& Variants();
+  template <class Call>
+  static void ForEachKind(Call call) {
+    call(Captains());
+    call(Heckles());
+    call(Bodykits());
+    call(Variants());
+  }
   template <class TRecord>
   static Price PriceOf(const Goods<TRecord>& goods, const TRecord& record) {
     return {goods.currency, goods.price(record)};
@@ -63,15 +71,17 @@ class Shop : public TaskOwner {
   void ClearOutstanding(Currency currency);
 
   // Sets the prices from the operators' latest configuration.
-  void SetPrices(const EcoConfig& prices);
+  void SetPrices(const EcoConfig& config);
 
  private:
+  void DeliverPaidItems();
+  void PayWithCoupons(int amount, const std::string& item);
   template <class TRecord>
   void HandOver(const Goods<TRecord>& goods, int index, Price price);
   template <class TRecord>
   void Own(const Goods<TRecord>& goods, int index);
   template <class TRecord>
-  int64_t RevokeUnpaid(const Goods<TRecord>& goods, int64_t money);
+  int64_t RevokeUnpaid(const Goods<TRecord>& goods, int64_t balance);
 
   DataProvider& _data;
   Wallet& _wallet;

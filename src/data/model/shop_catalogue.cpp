@@ -7,7 +7,7 @@ std::vector<std::shared_ptr<HeckleData>> ShopCatalogue::Heckles() {
   constexpr int numOfHeckles = 280;
   std::vector<std::shared_ptr<HeckleData>> heckles;
   for (int i = 0; i < numOfHeckles; ++i)
-    heckles.push_back(std::make_shared<HeckleData>(HeckleData{IndexedName("Heckle", i), 0, false, i}));
+    heckles.push_back(std::make_shared<HeckleData>(HeckleData{.stringKeyBase = IndexedName("Heckle", i), .index = i}));
   return heckles;
 }
 
@@ -15,10 +15,13 @@ std::vector<std::shared_ptr<CaptainData>> ShopCatalogue::Captains() {
   constexpr int numOfCaptains = 51;
   std::vector<std::shared_ptr<CaptainData>> captains;
   for (int i = 0; i < numOfCaptains; ++i) {
-    const bool isOwned = i == 0;
-    captains.push_back(std::make_shared<CaptainData>(
-        CaptainData{IndexedName("CaptainExo", i), IndexedName("CaptainDescription", i), 0, isOwned, i}));
+    captains.push_back(std::make_shared<CaptainData>(CaptainData{
+        .nameStringKeyBase = IndexedName("CaptainExo", i),
+        .descriptionKeyBase = IndexedName("CaptainDescription", i),
+        .index = i,
+    }));
   }
+  captains[0]->isOwned = true;
   return captains;
 }
 
@@ -31,56 +34,69 @@ std::vector<std::shared_ptr<BodykitData>> ShopCatalogue::Bodykits() {
   std::vector<std::shared_ptr<BodykitData>> bodykits;
   for (const int price : prices) {
     const int i = static_cast<int>(bodykits.size());
-    bodykits.push_back(std::make_shared<BodykitData>(
-        BodykitData{IndexedName("Bodykit", i), IndexedName("BodykitDescription", i), price, false, i}));
+    bodykits.push_back(std::make_shared<BodykitData>(BodykitData{
+        .nameStringKeyBase = IndexedName("Bodykit", i),
+        .descriptionKeyBase = IndexedName("BodykitDescription", i),
+        .bodykitCost = price,
+        .index = i,
+    }));
   }
   return bodykits;
 }
 
+// Lists what each variant improves, in the order of their templates, from Variant000.
 std::vector<std::shared_ptr<VariantData>> ShopCatalogue::Variants() {
-  static constexpr const char *DoubleShot = "DoubleShot", *TripleShot = "TripleShot", *QuickBuild = "QuickBuild",
-                              *RapidFire = "RapidFire", *Robust = "Robust", *Refined = "Refined",
-                              *Damaging = "Damaging", *LongRange = "LongRange", *Sniper = "Sniper";
   static constexpr const char* kinds[] = {
-      DoubleShot, TripleShot, QuickBuild, QuickBuild, RapidFire,  Robust,     Robust,     Refined,    RapidFire,
-      RapidFire,  Refined,    Damaging,   Robust,     RapidFire,  QuickBuild, RapidFire,  RapidFire,  Damaging,
-      QuickBuild, Damaging,   LongRange,  LongRange,  LongRange,  Damaging,   Damaging,   Refined,    Damaging,
-      QuickBuild, Refined,    Refined,    Refined,    Damaging,   Damaging,   LongRange,  RapidFire,  Damaging,
-      DoubleShot, TripleShot, RapidFire,  Sniper,     LongRange,  QuickBuild, Robust,     RapidFire,  Sniper,
-      LongRange,  Sniper,     TripleShot, DoubleShot, QuickBuild, Robust,     Damaging,   Refined,    Refined,
-      Damaging,   Robust,     Damaging,   Refined,    Sniper,     TripleShot, DoubleShot, QuickBuild, Robust,
-      RapidFire,  LongRange,  Refined,    Sniper,     RapidFire,  Robust,     Refined,    Sniper,     TripleShot,
-      DoubleShot, QuickBuild, RapidFire,  QuickBuild, Robust,     Sniper,     TripleShot, DoubleShot, Robust,
-      Refined,    Sniper,     RapidFire,  LongRange,  Damaging,   Sniper,     QuickBuild, Robust,     LongRange,
-      Refined,    Sniper,     TripleShot, DoubleShot, QuickBuild, Robust,     Damaging,   Refined,    Sniper,
-      RapidFire,  Robust,     Refined,    Damaging,   Sniper,     RapidFire,  Damaging,   Refined,    LongRange,
-      Damaging,   Sniper,     TripleShot, DoubleShot, QuickBuild, Robust,     RapidFire,  Damaging,   Refined,
-      Sniper,     Robust,     RapidFire,  DoubleShot, Refined,    LongRange,  TripleShot, DoubleShot, QuickBuild,
-      RapidFire,  Refined,    Sniper,     Robust,     Damaging,
+      "DoubleShot", "TripleShot", "QuickBuild", "QuickBuild", "RapidFire",  "Robust",     "Robust",     "Refined",
+      "RapidFire",  "RapidFire",  "Refined",    "Damaging",   "Robust",     "RapidFire",  "QuickBuild", "RapidFire",
+      "RapidFire",  "Damaging",   "QuickBuild", "Damaging",   "LongRange",  "LongRange",  "LongRange",  "Damaging",
+      "Damaging",   "Refined",    "Damaging",   "QuickBuild", "Refined",    "Refined",    "Refined",    "Damaging",
+      "Damaging",   "LongRange",  "RapidFire",  "Damaging",   "DoubleShot", "TripleShot", "RapidFire",  "Sniper",
+      "LongRange",  "QuickBuild", "Robust",     "RapidFire",  "Sniper",     "LongRange",  "Sniper",     "TripleShot",
+      "DoubleShot", "QuickBuild", "Robust",     "Damaging",   "Refined",    "Refined",    "Damaging",   "Robust",
+      "Damaging",   "Refined",    "Sniper",     "TripleShot", "DoubleShot", "QuickBuild", "Robust",     "RapidFire",
+      "LongRange",  "Refined",    "Sniper",     "RapidFire",  "Robust",     "Refined",    "Sniper",     "TripleShot",
+      "DoubleShot", "QuickBuild", "RapidFire",  "QuickBuild", "Robust",     "Sniper",     "TripleShot", "DoubleShot",
+      "Robust",     "Refined",    "Sniper",     "RapidFire",  "LongRange",  "Damaging",   "Sniper",     "QuickBuild",
+      "Robust",     "LongRange",  "Refined",    "Sniper",     "TripleShot", "DoubleShot", "QuickBuild", "Robust",
+      "Damaging",   "Refined",    "Sniper",     "RapidFire",  "Robust",     "Refined",    "Damaging",   "Sniper",
+      "RapidFire",  "Damaging",   "Refined",    "LongRange",  "Damaging",   "Sniper",     "TripleShot", "DoubleShot",
+      "QuickBuild", "Robust",     "RapidFire",  "Damaging",   "Refined",    "Sniper",     "Robust",     "RapidFire",
+      "DoubleShot", "Refined",    "LongRange",  "TripleShot", "DoubleShot", "QuickBuild", "RapidFire",  "Refined",
+      "Sniper",     "Robust",     "Damaging",
   };
   constexpr int credits = 662;
   std::vector<std::shared_ptr<VariantData>> variants;
   for (const std::string kind : kinds) {
     const int i = static_cast<int>(variants.size());
-    variants.push_back(std::make_shared<VariantData>(
-        VariantData{IndexedName("Variant", i), kind, kind + "Description", 0, credits, false, i}));
+    variants.push_back(std::make_shared<VariantData>(VariantData{
+        .variantPrefabName = IndexedName("Variant", i),
+        .variantNameStringKeyBase = kind,
+        .variantDescriptionStringKeyBase = kind + "Description",
+        .variantCredits = credits,
+        .index = i,
+    }));
   }
   return variants;
 }
 
 std::vector<Arena> ShopCatalogue::Arenas() {
   return {
-      // cost in coins, credits; prize in coins, credits, nukes; consolation in credits, nukes
-      {},
-      {"PracticeWreckyards", 0, 0, 0, 100, 0, 0, 0},
-      {"OzPenitentiary", 0, 0, 1, 0, 0, 0, 0},
-      {"SanFranciscoFightClub", 1, 0, 3, 500, 0, 0, 0},
-      {"UACBattleNight", 0, 100, 0, 500, 0, 0, 0},
-      {"NuclearDome", 3, 0, 4, 400, 1, 0, 1},
-      {"UACArena", 0, 1500, 0, 400, 0, 0, 0},
-      {"RioBattlesport", 10, 0, 15, 2000, 0, 2000, 0},
-      {"UACUltimate", 10000, 0, 0, 20000, 0, 0, 0},
-      {"MercenaryOne", 50, 0, 0, 50000, 1, 0, 0},
+      {},  // unused
+      {.id = "PracticeWreckyards", .prizecredits = 100},
+      {.id = "OzPenitentiary", .prizecoins = 1},
+      {.id = "SanFranciscoFightClub", .costcoins = 1, .prizecoins = 3, .prizecredits = 500},
+      {.id = "UACBattleNight", .costcredits = 100, .prizecredits = 500},
+      {.id = "NuclearDome",
+       .costcoins = 3,
+       .prizecoins = 4,
+       .prizecredits = 400,
+       .prizenukes = 1,
+       .consolationnukes = 1},
+      {.id = "UACArena", .costcredits = 1500, .prizecredits = 400},
+      {.id = "RioBattlesport", .costcoins = 10, .prizecoins = 15, .prizecredits = 2000, .consolationcredits = 2000},
+      {.id = "UACUltimate", .costcoins = 10000, .prizecredits = 20000},
+      {.id = "MercenaryOne", .costcoins = 50, .prizecredits = 50000, .prizenukes = 1},
   };
 }
 

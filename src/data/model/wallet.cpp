@@ -42,7 +42,7 @@ void Wallet::Earn(int coins, int credits) {
   Add(Currency::Coins, coins);
   Add(Currency::Credits, credits);
   _data.SaveGame();
-  Tell();
+  ReportChanges();
 }
 
 bool Wallet::ForgiveDebts() {
@@ -56,24 +56,28 @@ bool Wallet::ForgiveDebts() {
   return wereAny;
 }
 
-// Takes the service's balance, and adds the changes that haven't been sent yet. If the service already has the same
-// balance as this device, it has received the changes, but the game was closed before it could save that. If a push
-// began in the meantime, the service's answer is outdated, so the service is asked again.
+// Takes the service's balance, and adds the changes that haven't been sent yet.
 Task<bool> Wallet::SyncFromCloud(Currency currency) {
-  const int index = static_cast<int>(currency);
-  std::optional<int64_t> balance;
-  int pushesBefore = 0;
-  do {
-    while (_isPushing[index]) co_await Scenes::Current().NextFrame();
-    pushesBefore = _pushes[index];
-    balance = co_await Services::Current().economy->GetBalance(IdOf(currency));
-  } while (balance && _pushes[index] != pushesBefore);
+  const std::optional<int64_t> balance = co_await FetchBalance(currency);
   if (!balance) co_return false;
 
+  // If the balances are equal, the changes were sent, but the game was closed before it could save that.
   if (*balance == *Stored(currency)) *UnsentChange(currency) = 0;
   *Stored(currency) = *balance + *UnsentChange(currency);
   _changed.Raise();
   co_return true;
+}
+
+// Returns the balance that the service has after the last push, or nullopt when not connected.
+Task<std::optional<int64_t>> Wallet::FetchBalance(Currency currency) {
+  const int index = static_cast<int>(currency);
+  while (true) {
+    while (_isPushing[index]) co_await Scenes::Current().NextFrame();
+    const int pushesBefore = _pushes[index];
+    const std::optional<int64_t> balance = co_await Services::Current().economy->GetBalance(IdOf(currency));
+    const bool isOutdated = _pushes[index] != pushesBefore;  // another push began while the service was being asked
+    if (!balance || !isOutdated) co_return balance;
+  }
 }
 
 Task<bool> Wallet::SyncCurrencyFromCloud() {
@@ -108,15 +112,15 @@ Task<> Wallet::PushChanges(Currency currency) {
 
   bool isSent = false;
   do {
-    const int change = *UnsentChange(currency);
+    const int changeBefore = *UnsentChange(currency);
     isSent = co_await Push(currency);
-    if (isSent) *UnsentChange(currency) -= change;
-  } while (isSent && *UnsentChange(currency) != 0);
+    if (isSent) *UnsentChange(currency) -= changeBefore;
+  } while (isSent && *UnsentChange(currency) != 0);  // the balance has changed again during the push
   if (isSent) _data.GetShop().ClearOutstanding(currency);
   _isPushing[index] = false;
 }
 
-Task<> Wallet::Tell() {
+Task<> Wallet::ReportChanges() {
   constexpr int timeoutInMs = 10000;
   const bool isConnected = co_await Services::Current().internet->IsReachable(timeoutInMs);
   if (!isConnected || !Services::Current().authentication->IsSignedIn()) co_return;

@@ -45,12 +45,13 @@ class Wallet : public TaskOwner {
   // Sends all changes so far to the service. If the service can't be reached, they are kept for the next attempt.
   Task<> PushChanges(Currency currency);
   // If there is a connection, sends all changes in coins and credits, and saves the game.
-  Task<> Tell();
+  Task<> ReportChanges();
 
  private:
   int64_t* Stored(Currency currency) const;
   int* UnsentChange(Currency currency) const;
   Task<bool> SyncFromCloud(Currency currency);
+  Task<std::optional<int64_t>> FetchBalance(Currency currency);
 
   DataProvider& _data;
   Event<> _changed;
