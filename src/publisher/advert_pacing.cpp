@@ -2,6 +2,7 @@
 
 #include <nlohmann/json.hpp>
 
+#include "core/collections.h"
 #include "engine/base/log.h"
 #include "engine/base/random.h"
 #include "engine/objects/scenes.h"
@@ -39,36 +40,38 @@ struct Traits {
   bool AdvertParams::AdSwitch::* isOn;
   std::string AdvertParams::AdvertIdMini::* ids;
 };
-const Traits& TraitsOf(PaxAdType type) {
+Traits TraitsOf(PaxAdType type) {
   using Switch = AdvertParams::AdSwitch;
   using Id = AdvertParams::AdvertIdMini;
-  static constexpr Traits traits[] = {
-      {AdParams::AD_TYPE_SPLASH, &Switch::splashSwitch, nullptr},
-      {AdParams::AD_TYPE_BANNER, &Switch::bannerSwitch, &Id::bannerAdvertId},
-      {AdParams::AD_TYPE_INTERSTITIAL, &Switch::intersSwitch, &Id::intersAdvertId},
-      {AdParams::AD_TYPE_VIDEO, &Switch::videoSwitch, &Id::incentiveVideoAdvertId},
-      {AdParams::AD_TYPE_VIDEO, &Switch::videoSwitch, &Id::incentiveVideoAdvertId},
-      {AdParams::AD_TYPE_NATIVEBIG, &Switch::nativeBigSwitch, &Id::nativeBigPictureAdvertId},
-      {AdParams::AD_TYPE_FLOAT_ICON, &Switch::floatSwitch, &Id::floatIconAdvertId},
-      {AdParams::AD_TYPE_NATIVE_LUCENCY, &Switch::nativeLucencyAdvertSwitch, nullptr},
-      {AdParams::AD_TYPE_BANNER, &Switch::nativeBannerSwitch, &Id::nativeBannerAdvertId},
-      {AdParams::AD_TYPE_INTERSTITIAL, &Switch::nativeIntersSwitch, &Id::nativeIntersAdvertId},
-      {AdParams::AD_TYPE_SPLASH, &Switch::nativeSplashSwitch, nullptr},
-      {AdParams::AD_TYPE_INTERSTITIAL, &Switch::intersVideoSwitch, nullptr},
-  };
-  return traits[static_cast<int>(type)];
+  switch (type) {
+    case PaxAdType::Splash: return {AdParams::AD_TYPE_SPLASH, &Switch::splashSwitch, nullptr};
+    case PaxAdType::Banner: return {AdParams::AD_TYPE_BANNER, &Switch::bannerSwitch, &Id::bannerAdvertId};
+    case PaxAdType::Interst: return {AdParams::AD_TYPE_INTERSTITIAL, &Switch::intersSwitch, &Id::intersAdvertId};
+    case PaxAdType::Reward:
+    case PaxAdType::HiddenVideo: return {AdParams::AD_TYPE_VIDEO, &Switch::videoSwitch, &Id::incentiveVideoAdvertId};
+    case PaxAdType::NativeBig:
+      return {AdParams::AD_TYPE_NATIVEBIG, &Switch::nativeBigSwitch, &Id::nativeBigPictureAdvertId};
+    case PaxAdType::FloatIcon: return {AdParams::AD_TYPE_FLOAT_ICON, &Switch::floatSwitch, &Id::floatIconAdvertId};
+    case PaxAdType::NativeLucency:
+      return {AdParams::AD_TYPE_NATIVE_LUCENCY, &Switch::nativeLucencyAdvertSwitch, nullptr};
+    case PaxAdType::NativeBanner:
+      return {AdParams::AD_TYPE_BANNER, &Switch::nativeBannerSwitch, &Id::nativeBannerAdvertId};
+    case PaxAdType::NativeInterst:
+      return {AdParams::AD_TYPE_INTERSTITIAL, &Switch::nativeIntersSwitch, &Id::nativeIntersAdvertId};
+    case PaxAdType::NativeSplash: return {AdParams::AD_TYPE_SPLASH, &Switch::nativeSplashSwitch, nullptr};
+    case PaxAdType::InterstVideo: return {AdParams::AD_TYPE_INTERSTITIAL, &Switch::intersVideoSwitch, nullptr};
+  }
+  throw std::invalid_argument("There is no advert of type " + std::to_string(static_cast<int>(type)));
 }
 
 // Splits "a;b;c" and returns the parts in random order.
 std::vector<std::string> Shuffled(const std::string& ids) {
-  std::vector<std::string> shuffled;
+  std::vector<std::string> parts;
   std::istringstream rest(ids);
   for (std::string id; std::getline(rest, id, ';');) {
-    if (!id.empty()) shuffled.push_back(id);
+    if (!id.empty()) parts.push_back(id);
   }
-  for (size_t i = shuffled.size(); i > 1; --i)
-    std::swap(shuffled[i - 1], shuffled[Random::Shared().Below(static_cast<int>(i))]);
-  return shuffled;
+  return Shuffle(parts);
 }
 
 const char* Platform() {
@@ -128,20 +131,22 @@ void PaxAdInterface::OnClose() {
 void PaxAdInterface::RewardCallBack(const std::string& code) { _control->_reward(code); }
 
 void PaxAdInterface::AdCallback(int adStatus) {
-  const int adType = ReportedAs(_type);
-  if (adType == AdParams::AD_TYPE_BANNER && adStatus == AdParams::AD_CLOSE) ++_control->_bannerCloseNum;
-  const AdParams result{.platform = Platform(),
-                        .adCode = _adid,
-                        .adSource = std::to_string(static_cast<int>(_type)),
-                        .adType = adType,
-                        .adStatus = adStatus,
-                        .gamedata = _gamedata};
-  _control->_result(result);
-  AnalyticsManager::Instance().TrackAdEvent(result);
+  _control->Report({.platform = Platform(),
+                    .adCode = _adid,
+                    .adSource = std::to_string(static_cast<int>(_type)),
+                    .adType = ReportedAs(_type),
+                    .adStatus = adStatus,
+                    .gamedata = _gamedata});
 }
 
 PaxControl::PaxControl(MakeUnit makeUnit, Result result, std::function<void(const std::string&)> reward)
     : _makeUnit(std::move(makeUnit)), _result(std::move(result)), _reward(std::move(reward)) {}
+
+void PaxControl::Report(const AdParams& result) {
+  if (result.adType == AdParams::AD_TYPE_BANNER && result.adStatus == AdParams::AD_CLOSE) ++_bannerCloseNum;
+  _result(result);
+  AnalyticsManager::Instance().TrackAdEvent(result);
+}
 
 void PaxControl::analysisPaxControlData(const std::string& json) {
   try {
@@ -153,15 +158,19 @@ void PaxControl::analysisPaxControlData(const std::string& json) {
   } catch (const nlohmann::json::exception& exception) {
     return log::Exception(exception, "Exception-analysisPaxControlData:");
   }
+  StartUnits();
+}
 
+// Starts the adverts that are switched on, with their new IDs.
+void PaxControl::StartUnits() {
+  const bool isFirstTime = _units.empty();
   _ids.clear();
-  const bool isFirst = _units.empty();
-  for (int i = 0; i <= static_cast<int>(PaxAdType::InterstVideo); ++i) {
+  for (int i = 0; i < NumOfPaxAdTypes; ++i) {
     const auto type = static_cast<PaxAdType>(i);
     SetIds(type);
     if (IsOn(type)) StartUnit(type);
   }
-  if (isFirst && !_units.empty()) KeepLoading();
+  if (isFirstTime && !_units.empty()) KeepLoading();
 }
 
 void PaxControl::SetIds(PaxAdType type) {
@@ -233,11 +242,12 @@ PaxAdType PaxControl::getInterstControl() const {
 
   int sum = 0;
   for (const auto& [type, ratio] : ratios) sum += std::max(0, ratio);
-  int drawn = sum > 0 ? Random::Shared().Below(sum) : 0;
+  if (sum < 1) return PaxAdType::Interst;
+
+  int drawn = Random::Shared().Below(sum);
   for (const auto& [type, ratio] : ratios) {
-    if (ratio < 1) continue;
-    if (drawn <= ratio) return type;
-    drawn -= ratio;
+    if (drawn < ratio) return type;
+    drawn -= std::max(0, ratio);
   }
   return PaxAdType::Interst;
 }
@@ -287,7 +297,7 @@ void PaxControl::showHiddenVideo(const std::string& data) {
   const bool isWithinLimit = control.limitNum <= 0 || _videos < control.limitNum;
   const bool isPauseOver = !_lastVideo || Now() - *_lastVideo > control.intervalTime;
   const bool mayShow = unit && isOn && request >= control.startNum && isWithinLimit && isPauseOver;
-  if (!mayShow) return _reward("0");
+  if (!mayShow) return _reward(RewardCode(false));
 
   ++_videos;
   _lastVideo = Now();

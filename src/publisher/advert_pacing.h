@@ -72,6 +72,7 @@ enum class PaxAdType {
   NativeSplash,
   InterstVideo,
 };
+constexpr int NumOfPaxAdTypes = static_cast<int>(PaxAdType::InterstVideo) + 1;
 // Returns the AdParams::AdType under which this kind is reported.
 int ReportedAs(PaxAdType type);
 
@@ -83,7 +84,7 @@ class PaxAdInterface : public TaskOwner {
   bool isLoad() const { return _isLoaded; }
   void Show(const std::string& gamedata, Vector2 place);
   virtual void hide() = 0;
-  void RewardCallBack(const std::string& code);  // "1": the reward was earned
+  void RewardCallBack(const std::string& code);
   void loadAD();
 
  protected:
@@ -130,8 +131,10 @@ class PaxControl final : public TaskOwner {
   friend class PaxAdInterface;
   bool IsOn(PaxAdType type) const;
   PaxAdInterface* PaxAd(PaxAdType type) const;
+  void StartUnits();
   void SetIds(PaxAdType type);
   void StartUnit(PaxAdType type);
+  void Report(const AdParams& result);
   Task<> KeepLoading();
   Task<> ShowLater(PaxAdType type, std::string data, float seconds);
   PaxAdType getInterstControl() const;

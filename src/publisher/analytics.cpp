@@ -10,17 +10,23 @@ std::function<std::unique_ptr<AnalyticsInterface>()>& AnalyticsManager::OrbGravi
   return make;
 }
 
+// Returns null if this build doesn't include the service, or if it can't be created.
+static std::unique_ptr<AnalyticsInterface> CreateService() {
+  const auto& create = AnalyticsManager::OrbGravityEngine();
+  if (!create) return nullptr;
+  try {
+    return create();
+  } catch (const std::exception& exception) {
+    log::Exception(exception, "ORBSDK AnalyticsManager _analyticsInterface Exception:");
+    return nullptr;
+  }
+}
+
 AnalyticsInterface& AnalyticsManager::Instance() {
   static AnalyticsInterface none;
   static std::unique_ptr<AnalyticsInterface> service;
   if (!GameSetting::Instance().isGravityEngine()) return none;
-  if (!service) {
-    try {
-      if (OrbGravityEngine()) service = OrbGravityEngine()();
-    } catch (const std::exception& exception) {
-      log::Exception(exception, "ORBSDK AnalyticsManager _analyticsInterface Exception:");
-    }
-  }
+  if (!service) service = CreateService();
   return service ? *service : none;
 }
 

@@ -10,7 +10,7 @@ using log::Message;
 void OrbSDKInterfaceDefault::Show(std::string_view line, AdParams::AdType adType, float x, float y) {
   Message(line);
   ShowPlaceholder(*this, adType, {x, y}, [this, adType](AdParams::AdStatus status, bool isEarned) {
-    if (adType == AdParams::AD_TYPE_VIDEO && status == AdParams::AD_CLOSE) OnRewardVideo(isEarned ? "1" : "0");
+    if (adType == AdParams::AD_TYPE_VIDEO && status == AdParams::AD_CLOSE) OnRewardVideo(RewardCode(isEarned));
     OnAdStatusResult({.platform = "default", .adType = adType, .adStatus = status});
   });
 }

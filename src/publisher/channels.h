@@ -13,9 +13,9 @@ class OrbSDKInterfaceNoAd final : public OrbSDKInterface {
   bool isSupportExit() override { return true; }
   bool getIntersFlag() override { return true; }
   bool getVideoFlag() override { return true; }
-  void ShowReward(const std::string&) override { OnRewardVideo("1"); }
+  void ShowReward(const std::string&) override { OnRewardVideo(RewardCode(true)); }
   bool getHiddenVideoFlag() override { return true; }
-  void ShowHiddenVideo(const std::string&) override { OnRewardVideo("1"); }
+  void ShowHiddenVideo(const std::string&) override { OnRewardVideo(RewardCode(true)); }
   bool getBigNativeFlag() override { return true; }
 };
 

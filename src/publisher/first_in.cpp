@@ -18,7 +18,20 @@ class FirstIn final : public Component {
  public:
   void OnStart() override {
     OrbSDKManager& manager = OrbSDKManager::Instance();
-    OrbSDKInterface& sdk = manager.Interface();
+    FollowLogins(manager.Interface());
+    if (manager.IsLogin()) return Enter(*this);
+    try {
+      manager.ShowSplash();
+      manager.Login();
+    } catch (const std::exception& exception) {
+      log::Exception(exception, "Cannot log in with the publisher");
+      manager.Interface().OnLoginFail();
+    }
+  }
+
+ private:
+  // The log messages are for the publisher's developers, who read Chinese.
+  void FollowLogins(OrbSDKInterface& sdk) {
     const Ref<FirstIn> self = *this;
     sdk.OnLoginSuccess = [self](const std::string&) {
       log::Message("登录成功,进入游戏...");
@@ -32,19 +45,20 @@ class FirstIn final : public Component {
     sdk.OnInitSDKSuccessful = [] { log::Message("初始化成功，登录游戏"); };
     sdk.OnInitSDKFail = [] { log::Message("SDK初始化失败！"); };
     sdk.OnSwitchAccount = [](const std::string&) { log::Message("切换账号成功！"); };
-
-    if (manager.IsLogin()) return Enter(self);
-    try {
-      manager.ShowSplash();
-      manager.Login();
-    } catch (const std::exception& exception) {
-      log::Exception(exception, "Cannot log in with the publisher");
-      sdk.OnLoginFail();
-    }
   }
 
- private:
+  // `self` is null after later logins, which mustn't interrupt the game.
   static void Enter(const Ref<FirstIn>& self) {
+    SubmitSampleCharacter();
+    constexpr const char* activityWasShown = "LumoShowActivityPanel";  // the panel opens once per login
+    Preferences& preferences = Preferences::Current();
+    if (preferences.Has(activityWasShown)) preferences.Remove(activityWasShown);
+    if (self.Get()) self.Get()->LeaveForLandingScene();
+  }
+
+  // Publishers expect data about the player's character after each login. This game has no characters, so it always
+  // sends the same sample.
+  static void SubmitSampleCharacter() {
     OrbSDKManager::Instance().Interface().submitExtraData({
         .dataType = 2,
         .roleID = "角色_ID",
@@ -61,11 +75,6 @@ class FirstIn final : public Component {
         .partyID = "123",
         .partyName = "宇宙无敌超级厉害帮",
     });
-    constexpr const char* activityWasShown = "LumoShowActivityPanel";  // the panel opens once per login
-    Preferences& preferences = Preferences::Current();
-    if (preferences.Has(activityWasShown)) preferences.Remove(activityWasShown);
-
-    if (self.Get()) self.Get()->LeaveForLandingScene();  // null after later logins, which mustn't interrupt the game
   }
 
   Task<> LeaveForLandingScene() {

@@ -52,15 +52,21 @@ size_t Receive(const char* data, size_t size, size_t count, void* text) {
   return numOfBytes;
 }
 
-// Returns the form as "name=value&name=value".
-std::string Encoded(const HttpRequest::Form& form, CURL* handle) {
+std::string Escaped(const std::string& value, CURL* handle) {
   const Curl& curl = Curl::Instance();
+  char* const escaped = curl.easy_escape(handle, value.data(), static_cast<int>(value.size()));
+  if (!escaped) return {};  // out of memory
+  const std::string text = escaped;
+  curl.free(escaped);
+  return text;
+}
+
+// Returns the form as "name=value&name=value". The names must not need escaping.
+std::string Encoded(const HttpRequest::Form& form, CURL* handle) {
   std::string text;
   for (const auto& [name, value] : form) {
     if (!text.empty()) text += "&";
-    char* const escaped = curl.easy_escape(handle, value.data(), static_cast<int>(value.size()));
-    text += name + "=" + escaped;
-    curl.free(escaped);
+    text += name + "=" + Escaped(value, handle);
   }
   return text;
 }
@@ -124,9 +130,11 @@ Task<> HttpRequest::Poll() {
   _isPolling = true;
   while (!_exchanges.empty()) {
     co_await Scenes::Current().NextFrame();
-    int count = 0;
-    curl.multi_perform(_multi, &count);
-    while (const CURLMsg* const message = curl.multi_info_read(_multi, &count)) {
+    int numOfRunning = 0;
+    curl.multi_perform(_multi, &numOfRunning);
+
+    int numOfMessagesLeft = 0;
+    while (const CURLMsg* const message = curl.multi_info_read(_multi, &numOfMessagesLeft)) {
       const std::unique_ptr<Exchange> exchange = Take(message->easy_handle);
       if (message->data.result != CURLE_OK) exchange->reply.error = curl.easy_strerror(message->data.result);
       curl.multi_remove_handle(_multi, exchange->handle);

@@ -77,7 +77,7 @@ class PlaceholderUnit final : public PaxAdInterface {
  private:
   void Closed(bool isEarned) {
     const bool hasReward = Type() == PaxAdType::Reward || Type() == PaxAdType::HiddenVideo;
-    if (hasReward) RewardCallBack(isEarned ? "1" : "0");
+    if (hasReward) RewardCallBack(RewardCode(isEarned));
     OnClose();
   }
 
@@ -131,14 +131,15 @@ Task<> OrbSDKMiniManager::TrackLink() {
   const HttpRequest::Form form{{"trackParams", tracking.trackParams}, {"openId", tracking.trackOpenId}};
   const std::string address = GameSetting::Instance().trackingAddress + "/track/link/" + tracking.trackChannelId;
   const HttpRequest::Reply reply = co_await _http.HttpRequestPost(address, form);
-  DataOf(reply, "ascribeTrackLink");
+  DataOf(reply, "ascribeTrackLink");  // only logs a failure
 }
 
 // Registers the install with the tracking server, and stores its answer. Returns false if there is none.
 Task<bool> OrbSDKMiniManager::TrackInstall() {
-  const std::string osType = "3";
+  constexpr size_t appIdLength = 4;  // a channel's ID begins with the ID of its game
+  const std::string osType = "3";    // what mini-games send, whatever the device
   const HttpRequest::Form form{{"trackChannelId", tracking.trackChannelId},
-                               {"gameAppId", tracking.trackChannelId.substr(0, 4)},
+                               {"gameAppId", tracking.trackChannelId.substr(0, appIdLength)},
                                {"osType", osType},
                                {"sign", EncryptMD5_32(tracking.trackChannelId + osType + tracking.trackAppKey)}};
   const std::string address = GameSetting::Instance().trackingAddress + "/track/mobile/activateMulti";
@@ -162,7 +163,7 @@ Task<> OrbSDKMiniManager::ReportInstall() {
   const std::string address =
       GameSetting::Instance().serverAddress + "/api/velmora-orbsdk-server/mobile/reportUserAscribeTrack";
   const HttpRequest::Reply reply = co_await _http.HttpRequestPost(address, form);
-  DataOf(reply, "reportUserAscribeTrack");
+  DataOf(reply, "reportUserAscribeTrack");  // only logs a failure
 }
 
 MiniGameManager::MiniGameManager()

@@ -25,6 +25,11 @@ void Call(const std::function<void(Args...)>& callback, const std::type_identity
   if (callback) callback(args...);
 }
 
+void CallBoth(const std::function<void()>& first, const std::function<void()>& second) {
+  Call(first);
+  Call(second);
+}
+
 void Tell(const AdCallbacks& callbacks, int adStatus) {
   switch (adStatus) {
     case AdParams::AD_SHOW_SUCCESS: return Call(callbacks.onAdShowSuccess);
@@ -87,7 +92,7 @@ OrbSDKManager::OrbSDKManager()
 OrbSDKManager::~OrbSDKManager() = default;
 
 void OrbSDKManager::Use(std::unique_ptr<OrbSDKInterface> channel) {
-  EndVideo("0");
+  EndVideo(RewardCode(false));
   _interface = std::move(channel);
 }
 
@@ -142,44 +147,42 @@ void OrbSDKManager::ShowNativeLucency(float x, float y, AdCallbacks callbacks, c
 }
 
 void OrbSDKManager::ShowReward(Callback success, Callback fail, AdCallbacks callbacks, const std::string& data) {
-  EndVideo("0");
+  EndVideo(RewardCode(false));
+  if (!_interface->getVideoFlag()) return CallBoth(callbacks.onAdShowFailed, fail);
+
   Clock& clock = GetScene().GetClock();
-  Video video{std::move(success), std::move(fail), clock.TimeScale()};
-  const bool hasBegun = BeginVideo(_interface->getVideoFlag(), std::move(video), std::move(callbacks));
-  if (!hasBegun) return;
+  BeginVideo({std::move(success), std::move(fail), clock.TimeScale()}, std::move(callbacks));
   clock.SetTimeScale(0);
   _interface->ShowReward(data);
 }
 
 void OrbSDKManager::ShowHidenVideo(Callback success, Callback fail, AdCallbacks callbacks, const std::string& data) {
-  EndVideo("0");
-  Video video{std::move(success), std::move(fail)};
-  const bool hasBegun = BeginVideo(_interface->getHiddenVideoFlag(), std::move(video), std::move(callbacks));
-  if (hasBegun) _interface->ShowHiddenVideo(data);
+  EndVideo(RewardCode(false));
+  if (!_interface->getHiddenVideoFlag()) return CallBoth(callbacks.onAdShowFailed, fail);
+
+  BeginVideo({std::move(success), std::move(fail)}, std::move(callbacks));
+  _interface->ShowHiddenVideo(data);
 }
 
-bool OrbSDKManager::BeginVideo(bool isReady, Video video, AdCallbacks callbacks) {
-  if (!isReady) {
-    Call(callbacks.onAdShowFailed);
-    Call(video.fail);
-    return false;
-  }
-
+void OrbSDKManager::BeginVideo(Video video, AdCallbacks callbacks) {
   _video = std::move(video);
   _video->timeoutInS = SecondsToBegin;
   _lateSuccess = {};
+
   _interface->OnVideoResult = [this, callbacks = std::move(callbacks)](const AdParams& params) {
-    const bool isWatched = params.adStatus == AdParams::AD_SHOW_SUCCESS || params.adStatus == AdParams::AD_CLICK;
-    if (_video) _video->timeoutInS = isWatched ? SecondsToWatch : SecondsToReward;
+    const bool isBeingWatched = params.adStatus == AdParams::AD_SHOW_SUCCESS || params.adStatus == AdParams::AD_CLICK;
+    if (_video) _video->timeoutInS = isBeingWatched ? SecondsToWatch : SecondsToReward;
     Tell(callbacks, params.adStatus);
   };
-  _interface->OnRewardVideo = [this](const std::string& code) {
-    if (_video) return EndVideo(code);
-    if (code != "1") return;
-    const Callback success = std::exchange(_lateSuccess, {});
-    Call(success);
-  };
-  return true;
+  _interface->OnRewardVideo = [this](const std::string& code) { ReceiveReward(code); };
+}
+
+// Ends the video. If it has already timed out, its reward still counts.
+void OrbSDKManager::ReceiveReward(const std::string& code) {
+  if (_video) return EndVideo(code);
+  if (code != RewardCode(true)) return;
+  const Callback success = std::exchange(_lateSuccess, {});
+  Call(success);
 }
 
 void OrbSDKManager::EndVideo(const std::string& code) {
@@ -188,10 +191,12 @@ void OrbSDKManager::EndVideo(const std::string& code) {
   _video.reset();  // before the callbacks, which may show the next video
 
   Clock& clock = GetScene().GetClock();
-  if (video.timeScale && clock.TimeScale() == 0) clock.SetTimeScale(*video.timeScale);
-  if (code == "1") {
+  const bool isStillPaused = clock.TimeScale() == 0;  // unless somebody else has changed the speed meanwhile
+  if (video.timeScale && isStillPaused) clock.SetTimeScale(*video.timeScale);
+
+  if (code == RewardCode(true)) {
     Call(video.success);
-  } else if (code == "0") {
+  } else if (code == RewardCode(false)) {
     Call(video.fail);
   } else {
     log::Warning("A rewarded video ended with the unknown code \"" + code + "\".");
@@ -241,14 +246,15 @@ void OrbSDKManager::UmCustomeEvent(const std::string& eventId, const std::map<st
   _interface->UmCustomEvent(eventId, eventData.empty() ? "" : nlohmann::json(eventData).dump());
 }
 
+void OrbSDKManager::CheckTimeout() {
+  _video->timeoutInS -= GetScene().GetClock().UnscaledDeltaTime();
+  if (_video->timeoutInS >= 0) return;
+  _lateSuccess = _video->success;  // in case the channel confirms the reward after all
+  EndVideo(RewardCode(false));
+}
+
 void OrbSDKManager::ShowFrame(float) {
-  if (_video) {
-    _video->timeoutInS -= GetScene().GetClock().UnscaledDeltaTime();
-    if (_video->timeoutInS < 0) {
-      _lateSuccess = _video->success;
-      EndVideo("0");
-    }
-  }
+  if (_video) CheckTimeout();
   // The phone's back key, unless it has just closed something: the host asks the player whether to leave the game.
   if (_hasBackKey && Input::Current().WasReleased(keys::Escape)) _interface->Exit();
 }

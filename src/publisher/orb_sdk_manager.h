@@ -71,8 +71,10 @@ class OrbSDKManager final : public Component {
     std::optional<float> timeScale;  // to restore after the video; empty if the game isn't paused
     float timeoutInS;                // until the video counts as failed
   };
-  bool BeginVideo(bool isReady, Video video, AdCallbacks callbacks);
+  void BeginVideo(Video video, AdCallbacks callbacks);
+  void ReceiveReward(const std::string& code);
   void EndVideo(const std::string& code);
+  void CheckTimeout();
   void ForwardArchive(TextCallback callback);
 
   std::unique_ptr<OrbSDKInterface> _interface;

@@ -61,16 +61,10 @@ class Host final : public IHost, public TaskOwner {
       case ShowNativeLucency: return Show(AdParams::AD_TYPE_NATIVE_LUCENCY, message);
       case HideNativeLucency: return HidePlaceholder(AdParams::AD_TYPE_NATIVE_LUCENCY);
 
-      case setGameArchive: {
-        const size_t end = message.find('_');
-        return SetArchive(message.substr(0, end), message.substr(end + 1));
-      }
+      case setGameArchive: return SetArchive(message);
       case getGameArchive: return ReplyArchive(_archives[message]);
       case ClearGameArchive: return SetArchive(message, "");
-      case getBlockedWords: {
-        const bool isBlocked = message.find("sb") != std::string::npos;
-        return Reply(FromAndroid::OnSelectResult, isBlocked ? "true_true" : "true_false");
-      }
+      case getBlockedWords: return ReplyBlockedWords(message);
       case getGameObbRes:
         return Reply(FromAndroid::onResourceResult, "All resources of " + message + " are available.");
       case callSpecialFinc: return Reply(FromAndroid::ThirdResult, message);
@@ -93,6 +87,17 @@ class Host final : public IHost, public TaskOwner {
     _archives[id] = archive;
     ReplyArchive(archive);
   }
+  // `message` contains the ID and the saved game, as in "1_data".
+  void SetArchive(const std::string& message) {
+    const size_t separator = message.find('_');
+    SetArchive(message.substr(0, separator), message.substr(separator + 1));
+  }
+  // Replies that the check has worked, and whether the text contains the only word that this host blocks.
+  void ReplyBlockedWords(const std::string& text) {
+    constexpr std::string_view blockedWord = "sb";
+    const bool isContained = text.find(blockedWord) != std::string::npos;
+    Reply(FromAndroid::OnSelectResult, isContained ? "true_true" : "true_false");
+  }
   void ReplyAdvert(AdParams::AdType adType, AdParams::AdStatus status) {
     const Json report{
         {"adCode", "placeholder"}, {"adType", static_cast<int>(adType)}, {"adStatus", static_cast<int>(status)}};
@@ -107,7 +112,7 @@ class Host final : public IHost, public TaskOwner {
 
     ShowPlaceholder(*this, adType, place, [this, adType](AdParams::AdStatus status, bool isEarned) {
       const bool isEndOfVideo = adType == AdParams::AD_TYPE_VIDEO && status == AdParams::AD_CLOSE;
-      if (isEndOfVideo) Reply(FromAndroid::onResult, isEarned ? "1" : "0");
+      if (isEndOfVideo) Reply(FromAndroid::onResult, RewardCode(isEarned));
       ReplyAdvert(adType, status);
     });
   }

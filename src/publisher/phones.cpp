@@ -60,16 +60,7 @@ AdParams ReadAdvert(const std::string& message, const char* platform, const char
 class PhoneBridge : public OrbSDKInterface {
  public:
   explicit PhoneBridge(std::unique_ptr<IHost> host) : _host(std::move(host)) {
-    _host->reply = [this](std::string_view entryPoint, const std::string& text) {
-      try {
-        Receive(entryPoint, text);
-      } catch (const nlohmann::json::exception& exception) {
-        // Doesn't log what(), because it quotes the text, which may contain a player's token.
-        log::Error("Dropped an invalid answer from the host (JSON error " + std::to_string(exception.id) + ")");
-      } catch (const std::invalid_argument& exception) {
-        log::Exception(exception, "Dropped an invalid answer from the host");
-      }
-    };
+    _host->reply = [this](std::string_view entryPoint, const std::string& text) { ReceiveOrDrop(entryPoint, text); };
   }
 
  protected:
@@ -91,6 +82,17 @@ class PhoneBridge : public OrbSDKInterface {
   }
 
  private:
+  void ReceiveOrDrop(std::string_view entryPoint, const std::string& text) {
+    try {
+      Receive(entryPoint, text);
+    } catch (const nlohmann::json::exception& exception) {
+      // Doesn't log what(), because it quotes the text, which may contain a player's token.
+      log::Error("Dropped an invalid answer from the host (JSON error " + std::to_string(exception.id) + ")");
+    } catch (const std::invalid_argument& exception) {
+      log::Exception(exception, "Dropped an invalid answer from the host");
+    }
+  }
+
   const std::unique_ptr<IHost> _host;
 };
 
@@ -176,14 +178,14 @@ class Android final : public PhoneBridge {
   // Handles a message like {"type": 2, "msg": "..."}.
   void Receive(std::string_view, const std::string& text) override {
     const Json answer = Json::parse(text);
-    const std::optional<int> type = Number(answer.at("type"));
-    if (!type) throw std::invalid_argument("its type is not a number");
+    const std::optional<int> number = Number(answer.at("type"));
+    if (!number) throw std::invalid_argument("its type is not a number");
+    const auto type = static_cast<FromAndroid>(*number);
     const std::string& message = answer.at("msg").get_ref<const std::string&>();
-    const auto answered = static_cast<FromAndroid>(*type);
-    const bool isSecret = answered == FromAndroid::LoginSuccess || answered == FromAndroid::onSwitchAccount;
-    log::Message("The host answers " + std::to_string(*type) + (isSecret ? "" : ": " + message));
+    const bool isSecret = type == FromAndroid::LoginSuccess || type == FromAndroid::onSwitchAccount;
+    log::Message("The host answers " + std::to_string(*number) + (isSecret ? "" : ": " + message));
 
-    switch (answered) {
+    switch (type) {
       case FromAndroid::InitSDKSuccessful: return OnInitSDKSuccessful();
       case FromAndroid::InitSDKFail: return OnInitSDKFail();
       case FromAndroid::LoginSuccess: return LoggedIn(message);
@@ -291,27 +293,35 @@ class Apple final : public PhoneBridge {
   void GameCenter() override { SDKCall("GameCenter"); }
 
  private:
+  // Ignores calls that this version of the game doesn't know.
   void Receive(std::string_view entryPoint, const std::string& message) override {
     log::Message("The host calls " + std::string(entryPoint));
     if (entryPoint == "LogoInCallBack") {
-      Preferences::Current().Set("Logo", 100);
+      StoreLogin(true);
       LoggedIn(message);
     } else if (entryPoint == "ShowOnLoginSuccessful") {
       OnLoginSuccess(message);
     } else if (entryPoint == "ShowOnLoginFailed") {
       OnLoginFail();
     } else if (entryPoint == "LogoOutCallBack") {
-      Preferences::Current().Set("Logo", 0);
+      StoreLogin(false);
       LoggedOut();
     } else if (entryPoint == "ShowVideoCallBack") {  // only called for videos that were watched to the end
-      OnRewardVideo("1");
+      OnRewardVideo(RewardCode(true));
     } else if (entryPoint == "OnAdStatusResult") {
-      AdParams result = ReadAdvert(message, "ios", "msg");
-      const std::optional<int> source = Number(result.adSource);
-      if (!source) throw std::invalid_argument("its source is not a number");
-      result.adSource = std::to_string(*source);
-      OnAdStatusResult(result);
+      ReceiveAdStatus(message);
     }
+  }
+
+  // The game itself never reads this preference.
+  static void StoreLogin(bool isLoggedIn) { Preferences::Current().Set("Logo", isLoggedIn ? 100 : 0); }
+
+  void ReceiveAdStatus(const std::string& message) {
+    AdParams result = ReadAdvert(message, "ios", "msg");
+    const std::optional<int> source = Number(result.adSource);
+    if (!source) throw std::invalid_argument("its source is not a number");
+    result.adSource = std::to_string(*source);  // without leading zeros
+    OnAdStatusResult(result);
   }
 };
 

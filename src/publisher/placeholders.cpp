@@ -42,7 +42,8 @@ void PlaceholderAdvert::AddFields(Fields& fields) {
   fields.Operation("Close", [this] { Close(true); });
   fields.Operation("Skip", [this] { Close(false); });
   fields.Operation("Click", [this] {
-    if (const TellOfAdvert tell = _tell) tell(AdParams::AD_CLICK, false);
+    const TellOfAdvert tell = _tell;  // a copy, because the call may close the advert
+    if (tell) tell(AdParams::AD_CLICK, false);
   });
 }
 

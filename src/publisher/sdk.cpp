@@ -47,14 +47,15 @@ void OrbSDKInterface::LoggedOut() {
 }
 
 void OrbSDKInterface::OnAdStatusResult(const AdParams& result) {
-  static constexpr Answer<const AdParams&> OrbSDKInterface::* answers[] = {
-      &OrbSDKInterface::OnSplashResult,       &OrbSDKInterface::OnBannerResult, &OrbSDKInterface::OnIntersResult,
-      &OrbSDKInterface::OnVideoResult,        &OrbSDKInterface::OnNativeResult, &OrbSDKInterface::OnFloatIconResult,
-      &OrbSDKInterface::OnNativeLucencyResult};
-  const bool isKnown = result.adType >= AdParams::AD_TYPE_SPLASH && result.adType <= AdParams::AD_TYPE_NATIVE_LUCENCY;
-  if (!isKnown) return;
-  const Answer<const AdParams&>& answer = this->*answers[result.adType - AdParams::AD_TYPE_SPLASH];
-  answer(result);
+  switch (result.adType) {
+    case AdParams::AD_TYPE_SPLASH: return OnSplashResult(result);
+    case AdParams::AD_TYPE_BANNER: return OnBannerResult(result);
+    case AdParams::AD_TYPE_INTERSTITIAL: return OnIntersResult(result);
+    case AdParams::AD_TYPE_VIDEO: return OnVideoResult(result);
+    case AdParams::AD_TYPE_NATIVEBIG: return OnNativeResult(result);
+    case AdParams::AD_TYPE_FLOAT_ICON: return OnFloatIconResult(result);
+    case AdParams::AD_TYPE_NATIVE_LUCENCY: return OnNativeLucencyResult(result);
+  }
 }
 
 }  // namespace warfleet::publisher

@@ -29,6 +29,9 @@ class Answer {
   std::function<void(Args...)> _handler;
 };
 
+// The code with which channels say whether a video has earned its reward.
+inline const char* RewardCode(bool isEarned) { return isEarned ? "1" : "0"; }
+
 // Describes a change in an advert's status.
 struct AdParams {
   enum AdType {
@@ -97,7 +100,7 @@ class OrbSDKInterface : public TaskOwner {
   Answer<> OnInitSDKSuccessful, OnInitSDKFail, OnLoginFail, OnLoginOut;
   Answer<const std::string&> OnLoginSuccess, OnSwitchAccount, OnResourceResult, OnGameArchiveResult, OnThirdPartyResult;
   Answer<bool /*reqSuccess*/, bool /*isContain*/> OnBlockedWordsResult;
-  Answer<const std::string&> OnRewardVideo;  // "1": the reward is earned, "0": it isn't
+  Answer<const std::string&> OnRewardVideo;  // with a RewardCode
   Answer<const AdParams&> OnSplashResult, OnBannerResult, OnIntersResult, OnVideoResult, OnNativeResult,
       OnFloatIconResult, OnNativeLucencyResult;
 

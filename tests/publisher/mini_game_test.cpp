@@ -82,6 +82,13 @@ TEST_F(PacingTest, InterstitialsComeByNumberAndTime) {
   EXPECT_THAT(ShownAt(9, ask), ElementsAre(4, 8));  // the last advert of the first part was shown 0.9 s ago
 }
 
+TEST_F(PacingTest, KindsOfInterstitialsWithTheSameRatioAreEquallyFrequent) {
+  Configure(R"("adCombineControl": {"enableSwitch": true, "intersRatio": 1, "nativeIntersRatio": 1})");
+  int interstitials = 0;  // the only kind that is switched on and therefore loaded
+  for (int i = 0; i < 1000; ++i) interstitials += control.getIntersFlag();
+  EXPECT_NEAR(500, interstitials, 100);
+}
+
 TEST_F(PacingTest, HiddenVideosHaveALimitAndSayWhenThereIsNone) {
   Configure(R"("adIncentiveVideoControl": {"enableSwitch": true, "startNum": 1, "intervalTime": 1, "limitNum": 2})");
   EXPECT_THAT(ShownAt(9, [this] { control.showHiddenVideo(""); }), ElementsAre(2, 4));
