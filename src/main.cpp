@@ -43,10 +43,11 @@ static void SetDisplay() {
   if (width <= 0 || height <= 0) Screen::DisplaySize(width, height);
   Screen::SetVerticalSync(chosen.VSync);
 
-  static std::tuple<bool, int, int> shown{false, 0, 0};
+  static std::tuple<bool, int, int> lastApplied{false, 0, 0};
   const std::tuple wanted{chosen.FullScreen, width, height};
-  if (shown == wanted) return;  // keep the size that the player gave the window
-  shown = wanted;
+  if (wanted == lastApplied) return;  // keep the size that the player has given the window since
+  lastApplied = wanted;
+
   if (chosen.FullScreen) {
     Screen::SetFullScreen(width, height);
   } else {
@@ -61,20 +62,25 @@ static bool IsContentComplete() {
          warfleet::files::Exists(content + "/pictures");
 }
 
+// Loads the first scene at once, so that it can move on to the next one before anything is drawn.
+static void LoadFirstScene(const std::string& sceneName) {
+  using namespace warfleet;
+  const Completion<Scene*> loaded = Scenes::Current().Load(sceneName);
+  Scenes::Current().Frame(0);  // scenes are loaded between frames
+  try {
+    loaded.await_resume();  // throws if the scene couldn't be loaded
+  } catch (const std::exception& exception) {
+    Application::FailAsDamaged(exception);
+  }
+}
+
 static void Run(const std::string& sceneName) {
   using namespace warfleet;
   network::Online online;
   Application application({});
   SetDisplay();
   const Subscription saved = Settings().SettingsSaved().Subscribe(SetDisplay);
-
-  const Completion<Scene*> first = Scenes::Current().Load(sceneName);
-  Scenes::Current().Frame(0);  // loads the scene now, so that it can move on to the next one before anything is drawn
-  try {
-    first.await_resume();
-  } catch (const std::exception& exception) {
-    Application::FailAsDamaged(exception);
-  }
+  LoadFirstScene(sceneName);
   application.Run();
 }
 

@@ -43,6 +43,7 @@ static void Serve(const network::MatchplayNetworkServer::Place& place) {
   constexpr std::chrono::microseconds frameLength{16'667};
   network::OnlineService service(network::ServicePlace::FromEnvironment(), "arena");
   network::MatchplayNetworkServer server(service, place);
+
   Clock::time_point last = Clock::now();
   while (s_endSignals == 0 || (s_endSignals == 1 && server.IsPlaying())) {
     const Clock::time_point now = Clock::now();

@@ -1,5 +1,7 @@
 #include "scenes/destruction_scene.h"
 
+#include <fmt/format.h>
+
 #include "battle/scene/destruction_statistics.h"
 #include "battle/scene/music.h"
 #include "core/i_scene_navigator.h"
@@ -32,17 +34,11 @@ static const RegisterComponents<DestructionCard, RandomParticleMaterial, StopPar
 std::string FormatTime(float seconds) {
   constexpr int secondsPerHour = 3600, secondsPerDay = 24 * secondsPerHour;
   const int total = static_cast<int>(seconds);
-  if (total >= secondsPerDay) return "Owwww";
+  if (total >= secondsPerDay) return "Owwww";  // a joke, because no battle lasts that long
 
   const int hours = total / secondsPerHour;
-  const int minutes = total / 60 % 60;
-  char text[16];
-  if (hours == 0) {
-    std::snprintf(text, sizeof text, "%02d:%02d", minutes, total % 60);
-  } else {
-    std::snprintf(text, sizeof text, "%02d:%02d:%02d", hours, minutes, total % 60);
-  }
-  return text;
+  const std::string minutesAndSeconds = fmt::format("{:02}:{:02}", total / 60 % 60, total % 60);
+  return hours == 0 ? minutesAndSeconds : fmt::format("{:02}:{}", hours, minutesAndSeconds);
 }
 
 std::string FormatRankNumber(int rank) { return (rank < 10 ? "0" : "") + std::to_string(rank); }
@@ -165,6 +161,55 @@ DestructionSceneGod::Report DestructionSceneGod::MakeSampleReport() {
   return report;
 }
 
+void DestructionSceneGod::PopulateScreen() {
+  PopulateCards();
+  rewards->SetActive(false);
+  rankUpPanel->SetActive(false);
+  damageCaused->SetText(ui::FormatCost(0));
+  battleTime->SetText("00:00");
+  score->SetText("");
+
+  const auto match = std::exchange(data::ApplicationModelProvider::ApplicationModel().LastMatchReward, std::nullopt);
+  _lifetimeGain = match && !match->counts ? 0 : _report.total;
+  const int64_t scoreBeforeBattle = std::max<int64_t>(0, _report.allTime - _lifetimeGain);
+  ShowLifetimeScore(scoreBeforeBattle);
+
+  if (!_isBattleKnown) {
+    ShowSampleRewards();
+  } else if (match) {
+    ShowMatchRewards(*match);
+  } else {
+    ShowBattleRewards();
+  }
+}
+
+void DestructionSceneGod::PopulateCards() {
+  const battle::DestructionStatistics& statistics = battle::DestructionStatistics::Last();
+  for (size_t i = 0; i < cards.size(); ++i) {
+    cards[i]->numberOfUnitsDestroyed->SetText(texts::GroupDigits(_report.counts[i]));
+    cards[i]->destructionValue->SetText(ui::FormatCost(_report.values[i]));
+    cards[i]->image->look = battle::LookOf(battle::Opposite(statistics.LocalSide()));
+    cards[i]->GameObject().SetActive(false);
+  }
+  if (!statistics.enemyHull.empty()) ShowEnemyHull(*cards[CruiserCard]);
+}
+
+void DestructionSceneGod::ShowEnemyHull(DestructionCard& card) {
+  const battle::DestructionStatistics& statistics = battle::DestructionStatistics::Last();
+  card.image->shows = &Templates::Load("Hulls/" + statistics.enemyHull);
+  card.image->look = screens::LookOfHull(statistics.enemyBodykit, card.image->look);
+  if (_isMatch) card.description->SetText(texts::Find("Common/Cruisers/" + statistics.enemyHull + "Name"));
+}
+
+void DestructionSceneGod::ShowLifetimeScore(int64_t lifetimeScore) {
+  allTimeDamage->SetText(ui::FormatCost(lifetimeScore));
+  _rank = ui::DestructionRanker::CalculateRank(lifetimeScore);
+  ShowRank();
+  ShowXP(lifetimeScore);
+}
+
+// ---------------------------------------------------------------- rewards
+
 static const char* TitleAfter(const data::ApplicationModel::MatchReward& match) {
   if (match.wasVictory) return "VictoryNoLoot";
   return match.wasCutOff ? "CutOff" : "Defeat";
@@ -177,59 +222,22 @@ static const char* WhyUnpaid(const data::ApplicationModel::MatchReward& match) {
   return match.notorietyGained < 0 ? "CutOffCosts" : "CutOff";
 }
 
-void DestructionSceneGod::PopulateScreen() {
-  PopulateCards();
-  rewards->SetActive(false);
-  rankUpPanel->SetActive(false);
-  damageCaused->SetText(ui::FormatCost(0));
-  battleTime->SetText("00:00");
-  score->SetText("");
+void DestructionSceneGod::ShowMatchRewards(const data::ApplicationModel::MatchReward& match) {
+  screenTitle->SetText(texts::Find(std::string("ScreensScene/UI/PostBattleScreen/Title/") + TitleAfter(match)));
+  ShowNotoriety(match.notoriety, match.notorietyGained);
+  ShowEntry(match.entryCoins, match.entryCredits);
+  if (!match.counts) _whyUnpaid = WhyUnpaid(match);
+  ShowRewards(match.coins, match.credits);
+}
 
+void DestructionSceneGod::ShowBattleRewards() {
   data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
-  const auto match = std::exchange(application.LastMatchReward, std::nullopt);
-  _lifetimeGain = match && !match->counts ? 0 : _report.total;
-  const int64_t scoreBeforeBattle = std::max<int64_t>(0, _report.allTime - _lifetimeGain);
-  ShowLifetimeScore(scoreBeforeBattle);
-
-  if (!_isBattleKnown) return ShowSampleRewards();
-  if (match) {
-    screenTitle->SetText(texts::Find(std::string("ScreensScene/UI/PostBattleScreen/Title/") + TitleAfter(*match)));
-    ShowNotoriety(match->notoriety, match->notorietyGained);
-    ShowEntry(match->entryCoins, match->entryCredits);
-    if (!match->counts) _whyUnpaid = WhyUnpaid(*match);
-    return ShowRewards(match->coins, match->credits);
-  }
-
   const auto reward = std::exchange(application.LastReward, std::nullopt);
   if (reward) {
     ShowRewards(reward->coins, reward->credits);
   } else if (application.Mode == GameMode::Campaign) {
     _whyUnpaid = "PaidBefore";
   }
-}
-
-void DestructionSceneGod::PopulateCards() {
-  const battle::DestructionStatistics& statistics = battle::DestructionStatistics::Last();
-  for (size_t i = 0; i < cards.size(); ++i) {
-    cards[i]->numberOfUnitsDestroyed->SetText(texts::GroupDigits(_report.counts[i]));
-    cards[i]->destructionValue->SetText(ui::FormatCost(_report.values[i]));
-    cards[i]->image->look = battle::LookOf(battle::Opposite(statistics.LocalSide()));
-    cards[i]->GameObject().SetActive(false);
-  }
-
-  const std::string& enemyHull = statistics.enemyHull;
-  if (enemyHull.empty()) return;
-  DestructionCard& cruiser = *cards[CruiserCard];
-  cruiser.image->shows = &Templates::Load("Hulls/" + enemyHull);
-  cruiser.image->look = screens::LookOfHull(statistics.enemyBodykit, cruiser.image->look);
-  if (_isMatch) cruiser.description->SetText(texts::Find("Common/Cruisers/" + enemyHull + "Name"));
-}
-
-void DestructionSceneGod::ShowLifetimeScore(int64_t lifetimeScore) {
-  allTimeDamage->SetText(ui::FormatCost(lifetimeScore));
-  _rank = ui::DestructionRanker::CalculateRank(lifetimeScore);
-  ShowRank();
-  ShowXP(lifetimeScore);
 }
 
 void DestructionSceneGod::ShowSampleRewards() {
@@ -241,34 +249,41 @@ void DestructionSceneGod::ShowSampleRewards() {
   ShowRewards(rules.CalculateCoins(battleScore), rules.CalculateCredits(_report.total));
 }
 
+constexpr const char* Minus = "\u2212";
+
+// Shows the amount, or hides the text and the picture beside it if the amount is 0.
+static void ShowMoney(ui::Text& text, const char* sign, int amount) {
+  text.SetText(sign + texts::GroupDigits(amount));
+  text.GameObject().Parent()->SetActive(amount > 0);
+}
+
 void DestructionSceneGod::ShowRewards(int coinsToAward, int creditsToAward) {
   _coinsToAward = coinsToAward;
   _creditsToAward = creditsToAward;
-  const auto show = [](ui::Text& text, int reward) {
-    text.SetText("+" + texts::GroupDigits(reward));
-    text.GameObject().Parent()->SetActive(reward >= 1);
-  };
-  show(*coins, _coinsToAward);
-  show(*credits, _creditsToAward);
+  ShowMoney(*coins, "+", coinsToAward);
+  ShowMoney(*credits, "+", creditsToAward);
 }
 
 void DestructionSceneGod::ShowEntry(int coinsPaid, int creditsPaid) {
-  const auto show = [](ui::Text& text, int paid) {
-    text.SetText("\u2212" + texts::GroupDigits(paid));
-    text.GameObject().Parent()->SetActive(paid > 0);
-  };
-  show(*entryCoins, coinsPaid);
-  show(*entryCredits, creditsPaid);
-  entry->SetActive(coinsPaid > 0 || creditsPaid > 0);
-  for (SceneObject* const use : uses) use->SetActive(!entry->IsActive());
+  ShowMoney(*entryCoins, Minus, coinsPaid);
+  ShowMoney(*entryCredits, Minus, creditsPaid);
+  const bool hasPaid = coinsPaid > 0 || creditsPaid > 0;
+  entry->SetActive(hasPaid);
+  for (SceneObject* const use : uses) use->SetActive(!hasPaid);  // the entry fee takes their place
 }
 
 void DestructionSceneGod::ShowNotoriety(int64_t value, int64_t gained) {
-  const char* const sign = gained > 0 ? "+" : "\u2212";
+  const char* const sign = gained > 0 ? "+" : Minus;
   notoriety->GameObject().Parent()->SetActive(true);
   notoriety->SetText(texts::GroupDigits(value));
   notorietyGained->SetText(gained == 0 ? "" : sign + texts::GroupDigits(std::abs(gained)));
   notorietyGained->SetColour(gained > 0 ? Colour::Bytes(0x8f, 0xd0, 0x8a) : ui::Bad);
+}
+
+// ---------------------------------------------------------------- counting up
+
+static int64_t ShareOf(int64_t amount, float share) {
+  return static_cast<int64_t>(static_cast<double>(amount) * share);
 }
 
 Task<> DestructionSceneGod::AnimateScreen() {
@@ -276,16 +291,18 @@ Task<> DestructionSceneGod::AnimateScreen() {
   co_await CountDamage();
   co_await Count(timeStep, [this](float share) { battleTime->SetText(FormatTime(_report.seconds * share)); });
   co_await Count(timeStep, [this, battleScore = CalculateBattleScore()](float share) {
-    score->SetText(texts::GroupDigits(static_cast<int64_t>(static_cast<double>(battleScore) * share)));
+    score->SetText(texts::GroupDigits(ShareOf(battleScore, share)));
   });
+
   skipButton->SetActive(false);
   RevealRewards();
 
   constexpr float nextButtonDelayInS = 0.5f;  // so that a double press doesn't skip the rewards
   GetScene().Defer(*this, nextButtonDelayInS, [this] { nextButton->SetActive(true); });
-  const int64_t before = _report.allTime - _lifetimeGain;
-  co_await Count(timeStep, [this, before](float share) {
-    allTimeDamage->SetText(ui::FormatCost(before + static_cast<int64_t>(static_cast<double>(_lifetimeGain) * share)));
+
+  const int64_t scoreBefore = _report.allTime - _lifetimeGain;
+  co_await Count(timeStep, [this, scoreBefore](float share) {
+    allTimeDamage->SetText(ui::FormatCost(scoreBefore + ShareOf(_lifetimeGain, share)));
   });
 }
 
@@ -297,7 +314,7 @@ Task<> DestructionSceneGod::CountDamage() {
     cards[i]->GameObject().SetActive(true);
     if (!_isSkipped && value > 0) PlaySound(data::SoundKeys::UI::Counting);
     co_await Count(timeStep, [this, counted, value](float share) {
-      damageCaused->SetText(ui::FormatCost(counted + static_cast<int64_t>(static_cast<double>(value) * share)));
+      damageCaused->SetText(ui::FormatCost(counted + ShareOf(value, share)));
     });
     counted += value;
     if (_lifetimeGain > 0) co_await AdvanceRank(value);
@@ -331,17 +348,17 @@ Task<> DestructionSceneGod::Count(float seconds, std::function<void(float)> show
   show(1);
 }
 
+static bool IsHighest(int rank) { return rank == ui::DestructionRanker::NumOfRanks() - 1; }
+
+// Counts the lifetime score up by this amount, and stops for a moment at each new rank.
 Task<> DestructionSceneGod::AdvanceRank(int64_t amount) {
   const int64_t target = _xp + amount;
-  while (_rank < ui::DestructionRanker::NumOfRanks() - 1 && _xp < target) {
-    const int64_t nextRankAt = ui::DestructionRanker::CalculateLevelXP(_rank);
+  while (!IsHighest(_rank) && _xp < target) {
     const int64_t from = _xp;
+    const int64_t nextRankAt = ui::DestructionRanker::CalculateLevelXP(_rank);
     const int64_t to = std::min(target, nextRankAt);
-    co_await Count(timeStep / 2, [this, from, to](float share) {
-      ShowXP(from + static_cast<int64_t>(static_cast<double>(to - from) * share));
-    });
-    if (to < nextRankAt) break;
-    co_await RankUp();
+    co_await Count(timeStep / 2, [this, from, to](float share) { ShowXP(from + ShareOf(to - from, share)); });
+    if (to == nextRankAt) co_await RankUp();
   }
   ShowXP(target);  // at the highest rank, the loop above doesn't run
 }
@@ -353,6 +370,7 @@ Task<> DestructionSceneGod::RankUp() {
   rankUpPanel->SetActive(true);
   PlaySound(data::SoundKeys::UI::Promotion);
   co_await GetScene().Seconds(*this, modalPeriod);
+
   rankUpPanel->SetActive(false);
   ++_rank;
   ShowRank();
@@ -369,7 +387,7 @@ void DestructionSceneGod::ShowXP(int64_t xp) {
   using ui::DestructionRanker;
   _xp = xp;
   const int64_t end = DestructionRanker::CalculateLevelXP(_rank);
-  const bool isHighest = _rank == DestructionRanker::NumOfRanks() - 1;
+  const bool isHighest = IsHighest(_rank);
   rankBar->SetValue(isHighest ? 1 : static_cast<float>(static_cast<double>(xp) / static_cast<double>(end)));
   xpNumbers->SetText(isHighest ? texts::GroupDigits(xp) : texts::GroupDigits(xp) + " / " + texts::GroupDigits(end));
 }

@@ -7,13 +7,11 @@
 #include <vector>
 
 #include "core/sound_players.h"
+#include "data/model/application_model.h"
 #include "engine/base/task.h"
 #include "engine/objects/scene_object.h"
 #include "ui/destruction_ranker.h"
 
-namespace warfleet::data {
-class ApplicationModel;
-}
 namespace warfleet::ui {
 class Button;
 class DestructionRanker;
@@ -75,7 +73,10 @@ class DestructionSceneGod final : public Component {
 
   void PopulateScreen();
   void PopulateCards();
+  void ShowEnemyHull(DestructionCard& card);
   void ShowLifetimeScore(int64_t lifetimeScore);
+  void ShowMatchRewards(const data::ApplicationModel::MatchReward& match);
+  void ShowBattleRewards();
   void ShowSampleRewards();
   void ShowRewards(int coins, int credits);
   void ShowEntry(int coins, int credits);

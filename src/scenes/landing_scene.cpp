@@ -1,5 +1,6 @@
 #include "scenes/landing_scene.h"
 
+#include "core/collections.h"
 #include "core/input.h"
 #include "core/services.h"
 #include "core/sound_players.h"
@@ -21,6 +22,7 @@ namespace warfleet::scenes {
 
 static const RegisterComponents<LandingSceneGod> registered;
 static LandingSceneGod* s_instance = nullptr;
+static constexpr const char* Menus = "ScreensScene";
 
 LandingSceneGod* LandingSceneGod::Instance() { return s_instance; }
 
@@ -65,7 +67,7 @@ Task<> LandingSceneGod::Start() {
   data::OnlineStart& online = data::ApplicationModelProvider::ApplicationModel().Online();
   if (online.PayStake()) Tell(_commonStrings->GetString("LeftMatch"));
   online.Begin();
-  GoToScene("ScreensScene", true);
+  GoToScene(Menus, true);
 }
 
 void LandingSceneGod::SetUpSound() {
@@ -89,14 +91,7 @@ void LandingSceneGod::SetUpHints() {
 void LandingSceneGod::GoToScene(const std::string& sceneName, bool stopMusic) {
   if (_isLeaving || sceneName == _target) return;
 
-  _loadingScreenHint.clear();
-  const bool leadsToBattle = sceneName == "BattleScene" || sceneName == "PvPBootScene";
-  if (leadsToBattle) {
-    const bool isTutorial = data::ApplicationModelProvider::ApplicationModel().IsTutorial();
-    if (!isTutorial) _loadingScreenHint = _nextHint.empty() ? NewHint() : _nextHint;
-    _nextHint.clear();
-  }
-
+  ChooseHintFor(sceneName);
   if (stopMusic) _music->Stop();
   if (_target.empty()) {
     ChangeScene(sceneName);
@@ -105,16 +100,29 @@ void LandingSceneGod::GoToScene(const std::string& sceneName, bool stopMusic) {
   }
 }
 
+// Only the loading screen before a battle shows a hint, and not before the tutorial.
+void LandingSceneGod::ChooseHintFor(const std::string& sceneName) {
+  _loadingScreenHint.clear();
+  const bool leadsToBattle = sceneName == "BattleScene" || sceneName == "PvPBootScene";
+  if (!leadsToBattle) return;
+
+  const bool isTutorial = data::ApplicationModelProvider::ApplicationModel().IsTutorial();
+  if (!isTutorial) _loadingScreenHint = _nextHint.empty() ? NewHint() : _nextHint;
+  _nextHint.clear();
+}
+
 const std::string& LandingSceneGod::NewHint() {
   constexpr size_t maxLastHints = 3;
-  constexpr int maxRetries = 100;
+  constexpr int maxDraws = 100;  // in case there are hardly any hints
   const data::GameModel& game = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel();
   const bool canChangeCruiser = game.UnlockedHulls().size() > 1;
   const std::string uselessHint = canChangeCruiser ? "" : _commonStrings->GetString("Hints/HowToChangeCruiser");
-  const auto wasShown = [this] { return std::ranges::find(_lastHints, _nextHint) != _lastHints.end(); };
 
-  _nextHint = _hintProvider->GetHint();
-  for (int i = 0; i < maxRetries && (_nextHint == uselessHint || wasShown()); ++i) _nextHint = _hintProvider->GetHint();
+  for (int i = 0; i < maxDraws; ++i) {
+    _nextHint = _hintProvider->GetHint();
+    const bool wasShown = Contains(_lastHints, _nextHint);
+    if (!wasShown && _nextHint != uselessHint) break;
+  }
 
   _lastHints.push_back(_nextHint);
   if (_lastHints.size() > maxLastHints) _lastHints.erase(_lastHints.begin());
@@ -123,6 +131,19 @@ const std::string& LandingSceneGod::NewHint() {
 
 Task<> LandingSceneGod::ChangeScene(std::string sceneName) {
   _target = sceneName;
+  co_await ReplaceScene(sceneName);
+
+  // The loading screen stays until the new scene is ready, or until it is no longer wanted.
+  while (_lastSceneLoaded != sceneName && _nextScene.empty()) co_await GetScene().NextFrame(*this);
+  co_await WaitForPictures();
+  if (SceneObject* const curtain = Curtain().Get()) curtain->Remove();
+
+  _target.clear();
+  if (!_nextScene.empty()) GoToScene(std::exchange(_nextScene, ""), false);
+}
+
+// Replaces the old scene with the loading screen, and loads the new scene behind it.
+Task<> LandingSceneGod::ReplaceScene(std::string sceneName) {
   _isLeaving = true;
   try {
     co_await Scenes::Current().Load(sceneName == "PvPBootScene" ? "PvPInitializeScene" : "LoadingScene");
@@ -133,14 +154,8 @@ Task<> LandingSceneGod::ChangeScene(std::string sceneName) {
     co_await Scenes::Current().LoadBeside(sceneName);
   } catch (const std::exception& exception) {
     _isLeaving = false;
-    SceneFailed(exception);
+    SceneFailed(exception);  // requests the menus as the next scene
   }
-
-  while (_lastSceneLoaded != sceneName && _nextScene.empty()) co_await GetScene().NextFrame(*this);
-  co_await WaitForPictures();
-  if (SceneObject* const curtain = Curtain().Get()) curtain->Remove();
-  _target.clear();
-  if (!_nextScene.empty()) GoToScene(std::exchange(_nextScene, ""), false);
 }
 
 // Draws the new scene behind the loading screen until all its pictures are loaded, or until another scene is requested.
@@ -161,15 +176,19 @@ void LandingSceneGod::SceneLoaded(const std::string& sceneName) {
   _loadedAt = GetScene().GetClock().UnscaledTime();
 }
 
+// Returns whether the menus are being loaded, or have only just been.
+bool LandingSceneGod::HaveMenusJustOpened() const {
+  constexpr double settlingTimeInS = 1;
+  if (!_target.empty()) return _target == Menus;
+  return _lastSceneLoaded == Menus && GetScene().GetClock().UnscaledTime() <= _loadedAt + settlingTimeInS;
+}
+
 void LandingSceneGod::SceneFailed(const std::exception& reason) {
-  constexpr char menus[] = "ScreensScene";
   const bool isBeingLoaded = !_target.empty();
   log::Exception(reason, isBeingLoaded ? _target + " cannot be set up" : "Something failed");
   if (_isLeaving) return;  // the failing scene is about to be unloaded
 
-  const std::string& failedScene = isBeingLoaded ? _target : _lastSceneLoaded;
-  const bool wasRunning = !isBeingLoaded && GetScene().GetClock().UnscaledTime() > _loadedAt + 1;
-  if (failedScene == menus && !wasRunning && _isRecovering)
+  if (_isRecovering && HaveMenusJustOpened())
     return Application::Fail("The game cannot show its menus. It may be damaged: please install it again.");
   _isRecovering = true;
   Tell(_commonStrings->GetString("UI/SomethingFailed"));
@@ -179,9 +198,9 @@ void LandingSceneGod::SceneFailed(const std::exception& reason) {
   application.Mode = GameMode::Campaign;
   application.ShowPostBattleScreen = false;
   if (isBeingLoaded) {
-    _nextScene = menus;
+    _nextScene = Menus;
   } else {
-    ChangeScene(menus);
+    ChangeScene(Menus);
   }
 }
 

@@ -55,8 +55,11 @@ class LandingSceneGod final : public Component, public ISceneNavigator {
   Task<> Start();
   void SetUpSound();
   void SetUpHints();
+  void ChooseHintFor(const std::string& sceneName);
   Task<> ChangeScene(std::string sceneName);
+  Task<> ReplaceScene(std::string sceneName);
   Task<> WaitForPictures();
+  bool HaveMenusJustOpened() const;
   std::string TakeFileWarning() const;
 
   const ILocTable* _commonStrings = nullptr;

@@ -41,9 +41,11 @@ void LoadingScreenController::OnCreated() {
   Curtain() = GameObject();
   const ILocTable& strings = LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON);
   SubTitle->SetText(texts::Capitals(strings.GetString("GameNameSubtitle")));
+
   const LandingSceneGod* const landing = LandingSceneGod::Instance();
   const std::string hint = landing ? landing->LoadingScreenHint() : "";
   loadingText->SetText(hint.empty() ? strings.GetString("UI/LoadingScreen/StartingText") : hint);
+
   const std::string id = Services::Current().authentication->PlayerId();
   idButton->SetActive(!id.empty());
   idText->SetText("ID: " + id);

@@ -50,31 +50,31 @@ void ScreensSceneGod::AddFields(Fields& fields) {
   screen("shopPanelScreen", shopPanelScreen, "ShopPanelScreen");
 }
 
-Task<> ScreensSceneGod::Open() {
+void ScreensSceneGod::OnStart() {
   try {
-    co_await Start();
+    Open();
   } catch (const std::exception& exception) {
     ISceneNavigator::Current().SceneFailed(exception);
   }
 }
 
-Task<> ScreensSceneGod::Start() {
-  _audioSource = std::make_unique<AudioSourceWF>(GameObject().Get<AudioSource>());
-  _soundPlayer = std::make_unique<SingleSoundPlayer>(_soundFetcher, *_audioSource);
+void ScreensSceneGod::Open() {
+  SetUpSound();
   const LandingSceneGod* const landing = LandingSceneGod::Instance();
-  if (!landing) SetUpOwnMusic();
-
   data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
-  data::DataProvider& data = application.GetDataProvider();
+  using Table = LocTableFactory::TableName;
   LocTableFactory& tables = LocTableFactory::Instance();
-  const ILocTable* const commonStrings = co_await tables.LoadCommonTableAsync();
-  const ILocTable* const screensStrings = co_await tables.LoadScreensSceneTableAsync();
-  const ILocTable* const storyStrings = co_await tables.LoadStoryTableAsync();
-  _services.reset(new screens::ScreenServices{*this, *_soundPlayer, landing ? landing->Music() : *_ownMusic,
-                                              application, data, _prefabFetcher, *commonStrings, *screensStrings,
-                                              *storyStrings});
+  _services.reset(new screens::ScreenServices{.god = *this,
+                                              .soundPlayer = *_soundPlayer,
+                                              .music = landing ? landing->Music() : *_ownMusic,
+                                              .application = application,
+                                              .data = application.GetDataProvider(),
+                                              .prefabs = _prefabFetcher,
+                                              .commonStrings = tables.LoadTable(Table::COMMON),
+                                              .screensStrings = tables.LoadTable(Table::SCREENS_SCENE),
+                                              .storyStrings = tables.LoadTable(Table::STORY)});
 
-  data.GetGameModel().ID_Bodykit_AIbot = -1;
+  _services->data.GetGameModel().ID_Bodykit_AIbot = -1;
   for (screens::ScreenController* screen :
        {homeScreen, levelsScreen, postBattleScreen, loadoutScreen, settingsScreen, hubScreen, trashScreen,
         chooseDifficultyScreen, skirmishScreen, shopPanelScreen}) {
@@ -84,7 +84,11 @@ Task<> ScreensSceneGod::Start() {
   ISceneNavigator::Current().SceneLoaded("ScreensScene");
 }
 
-void ScreensSceneGod::SetUpOwnMusic() {
+void ScreensSceneGod::SetUpSound() {
+  _audioSource = std::make_unique<AudioSourceWF>(GameObject().Get<AudioSource>());
+  _soundPlayer = std::make_unique<SingleSoundPlayer>(_soundFetcher, *_audioSource);
+  if (LandingSceneGod::Instance()) return;  // it provides the music and the sound of clicks
+
   ui::ElementWithClickSound::SharedSoundPlayer() = _soundPlayer.get();
   AudioSource& music = GetScene().AddObject("Music").Add<AudioSource>();
   music.kind = SoundKind::Music;
@@ -98,7 +102,9 @@ void ScreensSceneGod::Begin() {
   if (!application.ShowPostBattleScreen) screens::LootManager(_services->data).HandOverForgottenLoot();
   _services->data.SaveGame();
   OpenFirstScreen();
-  if (!std::exchange(s_haveOpened, true)) screens::OpenInvitationOnce();
+  const bool isFirstTime = !std::exchange(s_haveOpened, true);
+  if (isFirstTime) screens::OpenInvitationOnce();
+
   data::OnlineStart& online = application.Online();
   Listen(online.Matches().ValueChanged(), [&online] {
     if (online.Matches().Value() == data::MatchService::UpdateNeeded)
@@ -138,6 +144,7 @@ void ScreensSceneGod::GoToScreen(screens::ScreenController* destination, bool pl
     _currentScreen->GameObject().SetActive(false);
     _soundPlayer->PlaySound(data::SoundKeys::UI::ScreenChange);
   }
+
   _previousScreen = std::exchange(_currentScreen, destination);
   if (destination == homeScreen || destination == hubScreen) _rootScreen = destination;
   destination->GameObject().SetActive(true);
@@ -176,6 +183,8 @@ bool ScreensSceneGod::HasTrashTalk() const {
   return trashScreen && (mode == GameMode::Campaign || mode == GameMode::CoinBattle);
 }
 
+// Leads to the captains' trash talk before a battle. The first level of a chapter shows the chapter's picture before
+// that; battles without trash talk begin at once.
 void ScreensSceneGod::GoToTrashScreen(int levelNum) {
   data::GameModel& game = _services->data.GetGameModel();
   SelectLevel(levelNum);
@@ -184,7 +193,7 @@ void ScreensSceneGod::GoToTrashScreen(int levelNum) {
 
   s_levelToShowCutscene = 0;
   const bool isCoinBattle = _services->application.Mode == GameMode::CoinBattle;
-  const bool hasBodykit = isCoinBattle && Random::Shared().Int(0, 4) == 2;  // in one of five coin battles
+  const bool hasBodykit = isCoinBattle && Random::Shared().Below(5) == 2;  // in one of five coin battles
   if (hasBodykit) game.ID_Bodykit_AIbot = FindRandomBodykitForAI(levelNum);
   _services->data.SaveGame();
   if (!HasTrashTalk()) return LoadBattleScene();
@@ -207,6 +216,7 @@ void ScreensSceneGod::GoStraightToTrashScreen(int levelNum) {
   GoToScreen(trashScreen, false);
 }
 
+// `firstLevelOfStage` counts from 0; if it is negative, the selected level of the campaign stays the same.
 void ScreensSceneGod::GoToSideQuestTrashScreen(int sideQuestID, int firstLevelOfStage) {
   data::ApplicationModel& application = _services->application;
   if (firstLevelOfStage >= 0) application.SetSelectedLevel(firstLevelOfStage + 1);

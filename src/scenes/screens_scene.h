@@ -6,7 +6,6 @@
 #include "battle/scene/music.h"
 #include "core/fetchers.h"
 #include "core/sound_players.h"
-#include "engine/base/task.h"
 #include "screens/screen_controller.h"
 
 namespace warfleet::scenes {
@@ -14,7 +13,7 @@ namespace warfleet::scenes {
 class ScreensSceneGod : public Component, public screens::IScreensSceneGod {
  public:
   void AddFields(Fields& fields) override;
-  void OnStart() override { Open(); }
+  void OnStart() override;
   void ShowFrame(float deltaTime) override;
   void OnQuit() override;
   void OnRemoved() override;
@@ -48,9 +47,8 @@ class ScreensSceneGod : public Component, public screens::IScreensSceneGod {
   screens::ScreenController* postBattleScreen = nullptr;
 
  private:
-  Task<> Open();
-  Task<> Start();
-  void SetUpOwnMusic();
+  void Open();
+  void SetUpSound();
   void OpenFirstScreen();
   void ReturnFromCoinBattle();
   bool BeginsChapter(int levelNum) const;

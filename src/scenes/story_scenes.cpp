@@ -1,6 +1,7 @@
 #include "scenes/story_scenes.h"
 
 #include "battle/scene/music.h"
+#include "core/collections.h"
 #include "core/helper.h"
 #include "core/i_scene_navigator.h"
 #include "core/input.h"
@@ -48,15 +49,17 @@ void InterstitialSceneGod::AddFields(Fields& fields) {
   fields.Add("TestingScreen", TestingScreen).Within(1, 8);
 }
 
+// Returns the stage that contains a level, or the first stage if no level has been chosen yet. Both count from 1.
+static int StageOf(int level) {
+  const int index = std::max(0, level - 1);
+  return static_cast<int>(std::ranges::count_if(LevelStages::STAGE_STARTS, [&](int start) { return start <= index; }));
+}
+
 void InterstitialSceneGod::OnStart() {
   int stage = TestingScreen;
   if (ISceneNavigator::IsThere()) {
     battle::MusicPlayer::Current().PlayCutsceneMusic();
-    // Finds the stage that contains the level. The menus open this scene with the first level of a stage.
-    const int level = data::ApplicationModelProvider::ApplicationModel().SelectedLevel();
-    const auto& starts = LevelStages::STAGE_STARTS;
-    const auto nextStart = std::upper_bound(starts.begin(), starts.end(), std::max(0, level - 1));
-    stage = static_cast<int>(nextStart - starts.begin());
+    stage = StageOf(data::ApplicationModelProvider::ApplicationModel().SelectedLevel());
   }
   ShowStage(stage);
   ISceneNavigator::Current().SceneLoaded("StageInterstitialScene");
@@ -68,7 +71,11 @@ void InterstitialSceneGod::ShowStage(int stage) {
   chapter->SetKey("ScreensScene/UI/Stage" + number + "/Chapter");
   title->SetKey("ScreensScene/UI/Stage" + number + "/Title");
   text->SetKey("ScreensScene/UI/Stage" + number + "/Text");
-  if (std::ranges::find(wordsAbove, stage) == wordsAbove.end()) return;
+  if (Contains(wordsAbove, stage)) MovePlateToTop();
+}
+
+// Turns the plate's distance from the lower edge into one from the upper edge.
+void InterstitialSceneGod::MovePlateToTop() {
   std::swap(plate->top, plate->bottom);
   plate->Changed();
 }
@@ -88,6 +95,7 @@ Task<> CreakingWreck::Creak() {
   const int numOfOthers = std::max(1, static_cast<int>(sounds.size()) - 1);
   size_t current = 0;
   while (true) {
+    // Goes on by at least one sound, but less than once around the list, so that no sound is played twice in a row.
     const auto steps = 1 + static_cast<size_t>(Random::Shared().Below(numOfOthers));
     current = (current + steps) % sounds.size();
     sounds[current]->Play();

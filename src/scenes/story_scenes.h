@@ -32,6 +32,7 @@ class InterstitialSceneGod final : public StoryScene {
 
  private:
   void ShowStage(int stage);  // counted from 1
+  void MovePlateToTop();
 
   ui::Image* picture = nullptr;
   ui::LocalisedText *chapter = nullptr, *title = nullptr, *text = nullptr;
