@@ -29,7 +29,8 @@ std::optional<Json> DataOf(const HttpRequest::Reply& reply, const char* request)
 
   constexpr int maxDepth = 32;  // serialising JSON that is nested too deeply would overflow the stack
   const auto isShallow = [](int depth, Json::parse_event_t, const Json&) { return depth < maxDepth; };
-  const Json json = Json::parse(reply.text, isShallow, false);
+  constexpr bool throwsErrors = false;
+  const Json json = Json::parse(reply.text, isShallow, throwsErrors);
   const auto status = json.find("status");
   if (status == json.end()) return fail("the reply is invalid");
   constexpr int success = 200;

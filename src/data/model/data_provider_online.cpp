@@ -34,7 +34,7 @@ Task<> DataProvider::Apply(ConfigOrigin origin) {
     co_await SyncInventoryFromCloud();
     MigrateInventory();
   }
-  SyncInventroyV2();
+  SyncInventroyV2();  // marks the purchases as owned
   if (mustMigrate) {
     _gameModel->IsDoneMigration = true;
     SaveGame();

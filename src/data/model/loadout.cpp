@@ -124,11 +124,13 @@ void Loadout::DropUnknownItems() {
   const auto keepOnly = [](const auto& known, auto& items) {
     std::erase_if(items, [&](const auto& key) { return !Contains(known, key); });
   };
+
   const std::vector<BuildingKey> buildings = StaticPrefabKeys::Buildings::AllKeys();
   keepOnly(buildings, _buildings);
   if (_builds) {
     for (auto& [category, keys] : *_builds) keepOnly(buildings, keys);
   }
+
   const std::vector<UnitKey> units = StaticPrefabKeys::Units::AllKeys();
   keepOnly(units, _units);
   if (_unit) {

@@ -575,7 +575,7 @@ class Reader {
 
   void ReadReference(const Place& place) {
     const int32_t id = Get<int32_t>();
-    if (!place.value) return;
+    if (!place.value) return;  // the value isn't wanted
     const auto text = _texts.find(id);
     if (text != _texts.end()) {
       SetText(place, text->second);
@@ -660,7 +660,7 @@ class Reader {
   void ReadClass(RecordType type, int32_t id, const Place& place, int depth) {
     if (depth > maxDepth) Fail("the records are nested too deeply");
     const Class& saved = GetClass(type, id);
-    if (!place.value) {
+    if (!place.value) {  // the object isn't wanted, but must be read to get to the next one
       for (const Member& member : saved.members) ReadMember(member, nowhere, depth);
       return;
     }
