@@ -5,7 +5,7 @@
 
 namespace warfleet {
 
-// The folder that contains a sound has the same name.
+// Each type of sound has a folder of the same name.
 enum class SoundType { Deaths, Engines, Explosions, Firing, Completed, Events, Music, UI, Shields };
 inline const char* NamesOf(SoundType) { return "Deaths Engines Explosions Firing Completed Events Music UI Shields"; }
 

@@ -144,9 +144,10 @@ Task<> LandingSceneGod::ChangeScene(std::string sceneName) {
 
 // Replaces the old scene with the loading screen, and loads the new scene behind it.
 Task<> LandingSceneGod::ReplaceScene(std::string sceneName) {
+  const bool isMatch = sceneName == "PvPBootScene";
   _isLeaving = true;
   try {
-    co_await Scenes::Current().Load(sceneName == "PvPBootScene" ? "PvPInitializeScene" : "LoadingScene");
+    co_await Scenes::Current().Load(isMatch ? "PvPInitializeScene" : "LoadingScene");
     // An error in the old scene's last frame is reported at the end of that frame, when _isLeaving must still be set.
     co_await GetScene().NextFrame(*this);
     _isLeaving = false;
@@ -192,15 +193,19 @@ void LandingSceneGod::SceneFailed(const std::exception& reason) {
     return Application::Fail("The game cannot show its menus. It may be damaged: please install it again.");
   _isRecovering = true;
   Tell(_commonStrings->GetString("UI/SomethingFailed"));
+  ReturnToMenus();
+}
 
+// Opens the menus as if no battle had taken place. If a scene is being loaded, they follow as soon as that has ended.
+void LandingSceneGod::ReturnToMenus() {
   Scenes::Current().GetClock().SetTimeScale(1);
   data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
   application.Mode = GameMode::Campaign;
   application.ShowPostBattleScreen = false;
-  if (isBeingLoaded) {
-    _nextScene = Menus;
-  } else {
+  if (_target.empty()) {
     ChangeScene(Menus);
+  } else {
+    _nextScene = Menus;
   }
 }
 

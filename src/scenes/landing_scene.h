@@ -60,6 +60,7 @@ class LandingSceneGod final : public Component, public ISceneNavigator {
   Task<> ReplaceScene(std::string sceneName);
   Task<> WaitForPictures();
   bool HaveMenusJustOpened() const;
+  void ReturnToMenus();
   std::string TakeFileWarning() const;
 
   const ILocTable* _commonStrings = nullptr;

@@ -192,9 +192,7 @@ void ScreensSceneGod::GoToTrashScreen(int levelNum) {
   if (BeginsChapter(levelNum)) return ShowChapter(levelNum);
 
   s_levelToShowCutscene = 0;
-  const bool isCoinBattle = _services->application.Mode == GameMode::CoinBattle;
-  const bool hasBodykit = isCoinBattle && Random::Shared().Below(5) == 2;  // in one of five coin battles
-  if (hasBodykit) game.ID_Bodykit_AIbot = FindRandomBodykitForAI(levelNum);
+  game.ID_Bodykit_AIbot = ChooseBodykitForAI(levelNum);
   _services->data.SaveGame();
   if (!HasTrashTalk()) return LoadBattleScene();
   GoToScreen(trashScreen, false);
@@ -227,6 +225,13 @@ void ScreensSceneGod::GoToSideQuestTrashScreen(int sideQuestID, int firstLevelOf
   _services->data.SaveGame();
   if (!trashScreen) return LoadBattleScene();
   GoToScreen(trashScreen, false);
+}
+
+// Returns the bodykit of this level's opponent, or -1 for none. Opponents have one in a fifth of the coin battles.
+int ScreensSceneGod::ChooseBodykitForAI(int levelNum) const {
+  const bool isCoinBattle = _services->application.Mode == GameMode::CoinBattle;
+  const bool hasBodykit = isCoinBattle && Random::Shared().Below(5) == 2;
+  return hasBodykit ? FindRandomBodykitForAI(levelNum) : -1;
 }
 
 // Returns a random bodykit that fits the hull of this level's opponent, or -1 if there is none.

@@ -54,6 +54,7 @@ class ScreensSceneGod : public Component, public screens::IScreensSceneGod {
   bool BeginsChapter(int levelNum) const;
   void ShowChapter(int firstLevel);
   bool HasTrashTalk() const;  // before battles of the current mode
+  int ChooseBodykitForAI(int levelNum) const;
   int FindRandomBodykitForAI(int levelNum) const;
 
   screens::ScreenController* homeScreen = nullptr;

@@ -167,7 +167,7 @@ void OnlineStart::UpdateMatchService() {
   log::Message(std::string("Application Version: ") + Device::applicationVersion);
   log::Message("DataProvider Version: " + requiredVersion);
 
-  constexpr std::string_view anyVersion = "EDITOR";  // sent by services for developers
+  constexpr std::string_view anyVersion = "EDITOR";  // as agreed with the operators
   const bool isOutdated =
       requiredVersion != anyVersion && CompareVersions(Device::applicationVersion, requiredVersion) < 0;
   if (isOutdated) {
