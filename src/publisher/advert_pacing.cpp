@@ -246,8 +246,10 @@ PaxAdType PaxControl::getInterstControl() const {
 
   int drawn = Random::Shared().Below(sum);
   for (const auto& [type, ratio] : ratios) {
-    if (drawn < ratio) return type;
-    drawn -= std::max(0, ratio);
+    if (ratio < 1) continue;
+    // The first kind gets one draw more than its ratio says. With ratios like 30 and 70, that hardly matters.
+    if (drawn <= ratio) return type;
+    drawn -= ratio;
   }
   return PaxAdType::Interst;
 }

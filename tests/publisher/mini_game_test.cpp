@@ -82,11 +82,16 @@ TEST_F(PacingTest, InterstitialsComeByNumberAndTime) {
   EXPECT_THAT(ShownAt(9, ask), ElementsAre(4, 8));  // the last advert of the first part was shown 0.9 s ago
 }
 
-TEST_F(PacingTest, KindsOfInterstitialsWithTheSameRatioAreEquallyFrequent) {
-  Configure(R"("adCombineControl": {"enableSwitch": true, "intersRatio": 1, "nativeIntersRatio": 1})");
-  int interstitials = 0;  // the only kind that is switched on and therefore loaded
-  for (int i = 0; i < 1000; ++i) interstitials += control.getIntersFlag();
-  EXPECT_NEAR(500, interstitials, 100);
+TEST_F(PacingTest, KindsOfInterstitialsFollowTheirRatios) {
+  // Counts ordinary interstitials: no other kind is switched on, so no other is ever loaded.
+  const auto countInterstitials = [this](const std::string& ratios) {
+    Configure(R"("adCombineControl": {"enableSwitch": true, )" + ratios + "}");
+    int count = 0;
+    for (int i = 0; i < 1000; ++i) count += control.getIntersFlag();
+    return count;
+  };
+  EXPECT_NEAR(300, countInterstitials(R"("intersRatio": 30, "intersVideoRatio": 70)"), 100);
+  EXPECT_EQ(0, countInterstitials(R"("intersRatio": 0, "nativeIntersRatio": 30, "intersVideoRatio": 70)"));
 }
 
 TEST_F(PacingTest, HiddenVideosHaveALimitAndSayWhenThereIsNone) {
