@@ -172,7 +172,7 @@ const std::vector<Row>& Levels() {
   return rows;
 }
 
-// The same for each side quest, from 0. A kind of attack that is listed several times gets more of the building slots.
+// The same for each side quest, from 0. `Buildings` and `Ultras` get more of the weapon slots if listed several times.
 const std::vector<Row>& SideQuests() {
   static const std::vector<Row> rows{
       {BalancedStrategy, BasicTurtleStrategy, {Buildings, Ultras, Naval}},  // 0

@@ -106,7 +106,6 @@ void DataProvider::SaveAndReport() {
   CloudSave();
 }
 
-// Callers have already saved the game on this device.
 Task<> DataProvider::CloudSave() {
   if (_settingsManager->CloudSaveDisabled()) {
     SaveGame();

@@ -25,7 +25,7 @@ GameModel::GameModel()
       Settings(std::make_shared<SettingsModel>()),
       Hotkeys(std::make_shared<HotkeysModel>()),
       _purchasedExos{0} {
-  constexpr int numOfListedItems = 15;  // for voyages, which don't exist yet
+  constexpr int numOfListedItems = 15;  // nothing uses these lists yet
   for (int i = 0; i < numOfListedItems; ++i) {
     CaptainExoList.push_back(i);
     HeckleList.push_back(i);
