@@ -62,7 +62,7 @@ int main() {
   // Keeps the server's saved data apart from that of the operator's own game and of other servers.
   files::SetSavedData(files::SavedData() + "/servers/" + Device::Argument("-port").value_or(""));
   if (!Templates::SceneExists("PvPBattleScene") || !files::Exists(files::Content() + "/pictures.txt")) {
-    std::fprintf(stderr, "Parts of the game are missing. Run tools/build-art to build its pictures.\n");
+    std::fprintf(stderr, "Parts of the game are missing. Build or install it again.\n");
     return 1;
   }
   pictures::Find("hull-Trident");  // reads the list of pictures now, before an update of the project can change it

@@ -14,17 +14,18 @@ namespace warfleet::files {
 namespace fs = std::filesystem;
 
 // Returns the folder that the environment variable names. If it isn't set, searches for `below` in the program's folder
-// and its parents, then in the working folder and its parents.
-static std::string FindRoot(const char* variable, const std::string& below) {
+// and its parents, then in the working folder and its parents. Installed files are in share/warfleet instead.
+static std::string FindRoot(const char* variable, const fs::path& below) {
   if (const char* const set = std::getenv(variable)) return set;
   std::error_code ignored;
   for (fs::path start : {fs::read_symlink("/proc/self/exe", ignored).parent_path(), fs::current_path(ignored)}) {
     for (fs::path folder = start; !folder.empty(); folder = folder.parent_path()) {
-      if (fs::is_directory(folder / below, ignored)) return (folder / below).string();
+      for (const fs::path& place : {folder / "share/warfleet" / below.filename(), folder / below})
+        if (fs::is_directory(place, ignored)) return place.string();
       if (folder == folder.root_path()) break;
     }
   }
-  return below;
+  return below.string();
 }
 
 std::string Assets() {
