@@ -25,6 +25,7 @@ foreach(suite IN LISTS suites)
   add_test("${suite}" "$<TARGET_FILE:warfleet_tests>" "--gtest_filter=${suite}.*" --gtest_brief=1)
   set_tests_properties("${suite}" PROPERTIES WORKING_DIRECTORY "$<TARGET_PROPERTY:warfleet_tests,SOURCE_DIR>")
 endforeach()
+set_tests_properties(PrefabCacheTest PROPERTIES RUN_SERIAL ON)  # measures CPU time, which other tests would lengthen
 ]])
 set_property(DIRECTORY APPEND PROPERTY TEST_INCLUDE_FILES ${CMAKE_BINARY_DIR}/suites.cmake)
 
