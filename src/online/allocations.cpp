@@ -87,7 +87,7 @@ static void Describe(const Records::Session& session, const KeptMatch& match, co
 
 grpc::ServerUnaryReactor* AllocationsService::ListRegions(grpc::CallbackServerContext* context, const Nothing*,
                                                           Regions* regions) {
-  return _desk.AnswerNow(context, [=, this] {
+  return _desk.AnswerNow(context, "Allocations.ListRegions", [=, this] {
     const auto add = [&](const std::string& name, const std::string& address) {
       Region& region = *regions->add_regions();
       region.set_name(name);
@@ -100,7 +100,7 @@ grpc::ServerUnaryReactor* AllocationsService::ListRegions(grpc::CallbackServerCo
 
 grpc::ServerUnaryReactor* AllocationsService::Create(grpc::CallbackServerContext* context,
                                                      const AllocationRequest* request, Allocation* allocation) {
-  return _desk.Answer(context, [=, this](const std::string& player) {
+  return _desk.Answer(context, "Allocations.Create", [=, this](const std::string& player) {
     constexpr int maxGuests = 8;
     if (_isClosing) throw Refusal{grpc::StatusCode::UNAVAILABLE, "This part of the service is closing. Try again."};
     if (request->connections() < 1 || request->connections() > maxGuests) {
@@ -134,7 +134,7 @@ grpc::ServerUnaryReactor* AllocationsService::Create(grpc::CallbackServerContext
 // Anyone can read the join code of an open lobby, so only the members of that lobby get a key.
 grpc::ServerUnaryReactor* AllocationsService::Join(grpc::CallbackServerContext* context,
                                                    const AllocationRequest* request, Allocation* allocation) {
-  return _desk.Answer(context, [=, this](const std::string& player) {
+  return _desk.Answer(context, "Allocations.Join", [=, this](const std::string& player) {
     constexpr int maxTries = 20, maxKeys = 32;
     const std::string code = request->join_code();
     const std::string id = MatchIdOf(code);
@@ -199,7 +199,7 @@ IGuestList::Entry AllocationsService::Find(const Frame::Open& who, const std::st
     const std::string& player = isHost ? match->host() : guest->first;
     return {isHost ? Role::Host : Role::Guest, match->guests(), {}, player, RatingOf(session, player)};
   } catch (const soci::soci_error& error) {
-    Log("Database error: " + error.get_error_message());
+    Log("Database error while a device joined a match: " + ReasonOf(error));
     throw;
   }
 }
@@ -208,7 +208,7 @@ void AllocationsService::Count(const std::string& allocationId, const std::strin
   try {
     CountMatch(Records::Session(_desk.records), allocationId, {host, guest}, _desk.settings.matchCountsAfterInS);
   } catch (const soci::soci_error& error) {
-    Log("Database error: " + error.get_error_message());
+    Log("Database error while a match was counted: " + ReasonOf(error));
     throw;
   }
 }

@@ -17,7 +17,7 @@ class AllocationsService final : public Allocations::CallbackService, public IGu
   grpc::ServerUnaryReactor* ListRegions(grpc::CallbackServerContext* context, const Nothing*,
                                         Regions* regions) override;
   grpc::ServerUnaryReactor* Echo(grpc::CallbackServerContext* context, const Nothing*, Nothing*) override {
-    return _desk.AnswerNow(context, [] {});
+    return _desk.AnswerNow(context, "Allocations.Echo", [] {});
   }
   grpc::ServerUnaryReactor* Create(grpc::CallbackServerContext* context, const AllocationRequest* request,
                                    Allocation* allocation) override;

@@ -70,13 +70,14 @@ static std::string HashOfKey(const grpc::CallbackServerContext& context) {
   return HashOf(std::string(key->second.data(), key->second.size()));
 }
 
-grpc::ServerUnaryReactor* Desk::Queue(grpc::CallbackServerContext& context, std::function<void()> work) {
+grpc::ServerUnaryReactor* Desk::Queue(grpc::CallbackServerContext& context, const char* name,
+                                      std::function<void()> work) {
   const std::string home = ClientAddressOf(context);
   Calls::Call& call = calls.Begin(context, home);
-  auto answer = [this, &context, &call, work = std::move(work)] {
-    call.Answer(context.IsCancelled() ? grpc::Status::CANCELLED : Guard(work));
+  auto answer = [this, &context, &call, name, work = std::move(work)] {
+    call.Answer(context.IsCancelled() ? grpc::Status::CANCELLED : Guard(name, work));
   };
-  const grpc::Status refusal = Guard([&] {
+  const grpc::Status refusal = Guard(name, [&] {
     if (call.IsOverLimit()) throw TooManyCalls();
     CheckAddress(home);
     const bool isQueued = _workers.Do(std::move(answer));
@@ -138,19 +139,16 @@ size_t Desk::Players() {
   return _known.size();
 }
 
-// Converts exceptions into the call's status, and logs unexpected ones for the operators. For database errors it
-// doesn't log what(), which contains the query's values: they may be secret.
-grpc::Status Desk::Guard(const std::function<void()>& work) {
+// Converts exceptions into the call's status, and logs unexpected ones for the operators.
+grpc::Status Desk::Guard(const char* name, const std::function<void()>& work) {
   try {
     work();
     return grpc::Status::OK;
   } catch (const Refusal& refusal) {
     if (refusal.reason == RATE_LIMIT) ++_refusals;
     return {refusal.code, refusal.message, refusal.reason == NONE ? "" : std::to_string(refusal.reason)};
-  } catch (const soci::soci_error& error) {
-    Log("Database error: " + error.get_error_message());
-  } catch (const std::exception& exception) {
-    Log(std::string("A call failed: ") + exception.what());
+  } catch (const std::exception& error) {
+    Log(std::string(name) + " failed: " + ReasonOf(error));
   }
   return {grpc::StatusCode::INTERNAL, "The online service has an internal error. Try again later."};
 }

@@ -61,28 +61,29 @@ class Desk {
  public:
   explicit Desk(const Settings& settings);
 
-  // Runs `work(playerId)` for a signed-in player, on a worker thread where it may wait for the database.
+  // Runs `work(playerId)` for a signed-in player, on a worker thread where it may wait for the database. `name` is the
+  // call's name in the log.
   template <class Work>
-  grpc::ServerUnaryReactor* Answer(grpc::CallbackServerContext* context, Work work) {
-    return Queue(*context, [this, context, work] { work(Authenticate(*context)); });
+  grpc::ServerUnaryReactor* Answer(grpc::CallbackServerContext* context, const char* name, Work work) {
+    return Queue(*context, name, [this, context, work] { work(Authenticate(*context)); });
   }
   // Like Answer(), but only for calls that change nothing: players are looked up in a cache, which may still contain
   // deleted ones.
   template <class Work>
-  grpc::ServerUnaryReactor* AnswerReadOnly(grpc::CallbackServerContext* context, Work work) {
-    return Queue(*context, [this, context, work] { work(AuthenticateCached(*context)); });
+  grpc::ServerUnaryReactor* AnswerReadOnly(grpc::CallbackServerContext* context, const char* name, Work work) {
+    return Queue(*context, name, [this, context, work] { work(AuthenticateCached(*context)); });
   }
   // Runs `work()` on a worker thread. The caller needs no account.
   template <class Work>
-  grpc::ServerUnaryReactor* AnswerAnyone(grpc::CallbackServerContext* context, Work work) {
-    return Queue(*context, work);
+  grpc::ServerUnaryReactor* AnswerAnyone(grpc::CallbackServerContext* context, const char* name, Work work) {
+    return Queue(*context, name, work);
   }
   // Runs `work()` immediately on gRPC's own thread, so it must never block. The caller needs no account.
   template <class Work>
-  grpc::ServerUnaryReactor* AnswerNow(grpc::CallbackServerContext* context, Work work) {
+  grpc::ServerUnaryReactor* AnswerNow(grpc::CallbackServerContext* context, const char* name, Work work) {
     const std::string home = ClientAddressOf(*context);
     Calls::Call& call = calls.Begin(*context, home);
-    call.Answer(Guard([&] {
+    call.Answer(Guard(name, [&] {
       CheckAddress(home);
       work();
     }));
@@ -107,8 +108,8 @@ class Desk {
   int TakeRefusals() { return _refusals.exchange(0); }  // calls refused by a limit since the previous report
 
  private:
-  grpc::ServerUnaryReactor* Queue(grpc::CallbackServerContext& context, std::function<void()> work);
-  grpc::Status Guard(const std::function<void()>& work);
+  grpc::ServerUnaryReactor* Queue(grpc::CallbackServerContext& context, const char* name, std::function<void()> work);
+  grpc::Status Guard(const char* name, const std::function<void()>& work);
   std::string Authenticate(const grpc::CallbackServerContext& context);
   std::string AuthenticateCached(const grpc::CallbackServerContext& context);
 

@@ -336,7 +336,7 @@ void LobbiesService::LeavePreviousLobby(const std::string& player, const std::st
 
 grpc::ServerUnaryReactor* LobbiesService::Create(grpc::CallbackServerContext* context, const LobbyChange* request,
                                                  Lobby* answer) {
-  return _desk.Answer(context, [=, this](const std::string& player) {
+  return _desk.Answer(context, "Lobbies.Create", [=, this](const std::string& player) {
     constexpr size_t codeLength = 8;
     const std::string address = _desk.ClientAddressOf(*context);
     Lobby lobby;
@@ -370,7 +370,7 @@ grpc::ServerUnaryReactor* LobbiesService::Create(grpc::CallbackServerContext* co
 
 grpc::ServerUnaryReactor* LobbiesService::Join(grpc::CallbackServerContext* context, const LobbyChange* request,
                                                Lobby* answer) {
-  return _desk.Answer(context, [=, this](const std::string& player) {
+  return _desk.Answer(context, "Lobbies.Join", [=, this](const std::string& player) {
     const std::string address = _desk.ClientAddressOf(*context);
     const std::string home = HashedHome(address);
     LimitPerAddress(_guests, address, player);
@@ -412,7 +412,7 @@ static std::string OrderOf(const LobbyQuery& query) {
 
 grpc::ServerUnaryReactor* LobbiesService::Query(grpc::CallbackServerContext* context, const LobbyQuery* request,
                                                 LobbyList* list) {
-  return _desk.AnswerReadOnly(context, [=, this](const std::string& player) {
+  return _desk.AnswerReadOnly(context, "Lobbies.Query", [=, this](const std::string& player) {
     constexpr int maxLobbies = 50, maxRows = 200;
     const int count = std::clamp(request->count(), 1, maxLobbies);
     const int slots = std::max(0, request->available_slots());  // closed lobbies have -1
@@ -441,7 +441,7 @@ grpc::ServerUnaryReactor* LobbiesService::Query(grpc::CallbackServerContext* con
 
 grpc::ServerUnaryReactor* LobbiesService::Get(grpc::CallbackServerContext* context, const LobbyChange* request,
                                               Lobby* answer) {
-  return _desk.AnswerReadOnly(context, [=, this](const std::string& player) {
+  return _desk.AnswerReadOnly(context, "Lobbies.Get", [=, this](const std::string& player) {
     std::string record;
     const int64_t now = Now();
     const Records::Session session(_desk.records);
@@ -454,7 +454,7 @@ grpc::ServerUnaryReactor* LobbiesService::Get(grpc::CallbackServerContext* conte
 
 grpc::ServerUnaryReactor* LobbiesService::Update(grpc::CallbackServerContext* context, const LobbyChange* request,
                                                  Lobby* answer) {
-  return _desk.Answer(context, [=, this](const std::string& player) {
+  return _desk.Answer(context, "Lobbies.Update", [=, this](const std::string& player) {
     const Lobby changed = ChangeLobby(player, *request, [&](Lobby& lobby) {
       if (lobby.host_id() != player) throw NotPermitted();
       Apply(*request, lobby);
@@ -465,7 +465,7 @@ grpc::ServerUnaryReactor* LobbiesService::Update(grpc::CallbackServerContext* co
 
 grpc::ServerUnaryReactor* LobbiesService::UpdatePlayer(grpc::CallbackServerContext* context, const LobbyChange* request,
                                                        Lobby* answer) {
-  return _desk.Answer(context, [=, this](const std::string& player) {
+  return _desk.Answer(context, "Lobbies.UpdatePlayer", [=, this](const std::string& player) {
     if (!request->player().player_id().empty() && request->player().player_id() != player) throw NotPermitted();
     const Lobby changed = ChangeLobby(player, *request, [&](Lobby& lobby) {
       LobbyPlayer* const self = FindPlayer(lobby, player);
@@ -478,7 +478,7 @@ grpc::ServerUnaryReactor* LobbiesService::UpdatePlayer(grpc::CallbackServerConte
 
 grpc::ServerUnaryReactor* LobbiesService::Ping(grpc::CallbackServerContext* context, const LobbyChange* request,
                                                Nothing*) {
-  return _desk.Answer(context, [=, this](const std::string& player) {
+  return _desk.Answer(context, "Lobbies.Ping", [=, this](const std::string& player) {
     const int64_t now = Now();
     const int64_t expires = now + lifeMs;
     const Records::Session session(_desk.records);
@@ -494,7 +494,7 @@ grpc::ServerUnaryReactor* LobbiesService::Ping(grpc::CallbackServerContext* cont
 
 grpc::ServerUnaryReactor* LobbiesService::RemovePlayer(grpc::CallbackServerContext* context, const LobbyChange* request,
                                                        Nothing*) {
-  return _desk.Answer(context, [=, this](const std::string& player) {
+  return _desk.Answer(context, "Lobbies.RemovePlayer", [=, this](const std::string& player) {
     const std::string leaving = request->player().player_id().empty() ? player : request->player().player_id();
     const Lobby left = ChangeLobby(player, *request, [&](Lobby& lobby) {
       if (leaving != player && lobby.host_id() != player) throw NotPermitted();
@@ -507,7 +507,7 @@ grpc::ServerUnaryReactor* LobbiesService::RemovePlayer(grpc::CallbackServerConte
 
 grpc::ServerUnaryReactor* LobbiesService::Delete(grpc::CallbackServerContext* context, const LobbyChange* request,
                                                  Nothing*) {
-  return _desk.Answer(context, [=, this](const std::string& player) {
+  return _desk.Answer(context, "Lobbies.Delete", [=, this](const std::string& player) {
     const Records::Session session(_desk.records);
     soci::statement removal = (session->prepare << "DELETE FROM lobbies WHERE lobby_id = :id AND host_id = :host",
                                use(request->lobby_id()), use(player));

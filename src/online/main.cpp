@@ -136,12 +136,7 @@ int main(int count, char** arguments) {
     }
     Serve(settings, endSignals);
   } catch (const soci::soci_error& error) {
-    const std::string reason = error.get_error_message();
-    // Errors about the connection string quote it, including the password.
-    const bool isQuoted = reason.find("connection option") != std::string::npos ||
-                          reason.find("connection info") != std::string::npos ||
-                          reason.find("URI") != std::string::npos;
-    Log("The database can't be used: " + (isQuoted ? "the setting \"database\" is wrong." : reason));
+    Log("The database can't be used: " + ReasonOf(error));
     return 1;
   } catch (const std::exception& exception) {
     Log(std::string("The online service can't start: ") + exception.what());

@@ -32,7 +32,7 @@ void MatchmakerService::RecordNoShow(const std::string& player) {
 
 grpc::ServerUnaryReactor* MatchmakerService::CreateTicket(grpc::CallbackServerContext* context, const Ticket* request,
                                                           Ticket* ticket) {
-  return _desk.Answer(context, [=, this](const std::string& player) {
+  return _desk.Answer(context, "Matchmaker.CreateTicket", [=, this](const std::string& player) {
     constexpr size_t longestQueue = 64;
     if (request->queue().size() > longestQueue)
       throw Refusal{grpc::StatusCode::INVALID_ARGUMENT, "A queue's name has at most 64 bytes.", VALIDATION};
@@ -71,7 +71,7 @@ static bool AreServersTaken(soci::session& session, const std::string& ticket, i
 
 grpc::ServerUnaryReactor* MatchmakerService::GetTicket(grpc::CallbackServerContext* context, const Ticket* request,
                                                        Ticket* ticket) {
-  return _desk.Answer(context, [=, this](const std::string& player) {
+  return _desk.Answer(context, "Matchmaker.GetTicket", [=, this](const std::string& player) {
     const std::string hashedId = HashOf(request->ticket_id());
     const int64_t now = Now(), expires = now + lifeMs;
     int status = StatusOf(*context, player);
@@ -96,7 +96,7 @@ grpc::ServerUnaryReactor* MatchmakerService::GetTicket(grpc::CallbackServerConte
 
 grpc::ServerUnaryReactor* MatchmakerService::DeleteTicket(grpc::CallbackServerContext* context, const Ticket* request,
                                                           Nothing*) {
-  return _desk.Answer(context, [=, this](const std::string& player) {
+  return _desk.Answer(context, "Matchmaker.DeleteTicket", [=, this](const std::string& player) {
     const std::string hashedId = HashOf(request->ticket_id());
     const Records::Session session(_desk.records);
     *session << "DELETE FROM tickets WHERE ticket_id = :id AND player_id = :player", use(hashedId), use(player);
@@ -215,7 +215,7 @@ void MatchmakerService::UpdateArrivals(soci::session& session, const Backfill& r
 grpc::ServerUnaryReactor* MatchmakerService::ApproveBackfill(grpc::CallbackServerContext* context,
                                                              const Backfill* request, Backfill* backfill) {
   // Needs no account: a server's account could expire while the server runs for weeks.
-  return _desk.AnswerAnyone(context, [=, this] {
+  return _desk.AnswerAnyone(context, "Matchmaker.ApproveBackfill", [=, this] {
     const std::string& key = _desk.settings.serversKey;
     if (key.empty() || HashOf(request->servers_key()) != HashOf(key)) {
       throw Refusal{grpc::StatusCode::PERMISSION_DENIED, "Only the operators' servers may do that.", NOT_PERMITTED};

@@ -113,7 +113,7 @@ void CountMatch(const Records::Session& session, const std::string& match, std::
 
 grpc::ServerUnaryReactor* PlayersService::SignIn(grpc::CallbackServerContext* context, const SignInRequest* request,
                                                  Player* player) {
-  return _desk.AnswerAnyone(context, [=, this] {
+  return _desk.AnswerAnyone(context, "Players.SignIn", [=, this] {
     constexpr size_t keyLength = 32;
     if (request->key().size() != keyLength) throw Invalid("A player's key has 32 bytes.");
     if (!_desk.signIns.Allows(_desk.ClientAddressOf(*context))) {
@@ -145,14 +145,14 @@ grpc::ServerUnaryReactor* PlayersService::SignIn(grpc::CallbackServerContext* co
     try {
       *session << "UPDATE players SET seen = :now WHERE player_id = :id", use(now), use(id);
     } catch (const soci::soci_error& error) {
-      Log("Cannot save a player's visit: " + error.get_error_message());  // the sign-in itself has succeeded
+      Log("Cannot save a player's visit: " + ReasonOf(error));  // the sign-in itself has succeeded
     }
   });
 }
 
 grpc::ServerUnaryReactor* PlayersService::SetPlayerName(grpc::CallbackServerContext* context, const Player* player,
                                                         Nothing*) {
-  return _desk.Answer(context, [=, this](const std::string& id) {
+  return _desk.Answer(context, "Players.SetPlayerName", [=, this](const std::string& id) {
     CheckName(player->player_name());
     const int64_t now = Now();
     const Records::Session session(_desk.records);
@@ -163,7 +163,7 @@ grpc::ServerUnaryReactor* PlayersService::SetPlayerName(grpc::CallbackServerCont
 
 grpc::ServerUnaryReactor* PlayersService::DeleteAccount(grpc::CallbackServerContext* context, const Nothing*,
                                                         Nothing*) {
-  return _desk.Answer(context, [=, this](const std::string& id) {
+  return _desk.Answer(context, "Players.DeleteAccount", [=, this](const std::string& id) {
     RemovePlayer(Records::Session(_desk.records), id);
     _desk.Forget(*context);
   });
@@ -171,7 +171,7 @@ grpc::ServerUnaryReactor* PlayersService::DeleteAccount(grpc::CallbackServerCont
 
 grpc::ServerUnaryReactor* BoardsService::FetchConfiguration(grpc::CallbackServerContext* context, const Nothing*,
                                                             Configuration* configuration) {
-  return _desk.AnswerNow(context, [=, this] {
+  return _desk.AnswerNow(context, "Boards.FetchConfiguration", [=, this] {
     for (const auto& [key, value] : _desk.values.Get()) (*configuration->mutable_values())[key] = value;
   });
 }
@@ -227,7 +227,7 @@ static double ClaimVictory(const Records::Session& session, const std::string& m
 
 grpc::ServerUnaryReactor* BoardsService::AddScore(grpc::CallbackServerContext* context, const ScoreRequest* request,
                                                   Nothing*) {
-  return _desk.Answer(context, [=, this](const std::string& id) {
+  return _desk.Answer(context, "Boards.AddScore", [=, this](const std::string& id) {
     CheckBoard(request->leaderboard());
     if (!std::isfinite(request->value())) throw Invalid("The score is not a valid number.");
 
@@ -261,7 +261,7 @@ grpc::ServerUnaryReactor* BoardsService::AddScore(grpc::CallbackServerContext* c
 
 grpc::ServerUnaryReactor* BoardsService::GetScores(grpc::CallbackServerContext* context, const ScoreRequest* request,
                                                    Scores* scores) {
-  return _desk.AnswerReadOnly(context, [=, this](const std::string&) {
+  return _desk.AnswerReadOnly(context, "Boards.GetScores", [=, this](const std::string&) {
     CheckBoard(request->leaderboard());
     std::string name;
     double value = 0;

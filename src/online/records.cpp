@@ -36,6 +36,23 @@ static std::string WithLimits(const std::string& database) {
          "c%20client_min_messages%3Dwarning";
 }
 
+// For database errors, what() lists the query's values, which may be secret.
+std::string ReasonOf(const std::exception& error) {
+  const auto* const databaseError = dynamic_cast<const soci::soci_error*>(&error);
+  if (!databaseError) return error.what();
+  const std::string text = databaseError->get_error_message();
+  const auto contains = [&text](const char* part) { return text.find(part) != std::string::npos; };
+  if (text.starts_with("Cannot establish connection")) {
+    // Errors about the connection string quote it, including the password.
+    const bool isQuoted = contains("connection option") || contains("connection info") || contains("URI");
+    return isQuoted ? "the setting \"database\" is wrong." : text;
+  }
+  // PostgreSQL describes the stored values after the first line. Within that line, it only quotes a value if it
+  // couldn't convert it; such errors have no category.
+  const bool mayQuoteValue = databaseError->get_error_category() == soci::soci_error::unknown;
+  return text.substr(0, text.find_first_of(mayQuoteValue ? "\n\"" : "\n"));
+}
+
 static constexpr const char* schema[] = {
     "CREATE TABLE IF NOT EXISTS players (player_id TEXT PRIMARY KEY, key_hash TEXT NOT NULL UNIQUE, player_name "
     "TEXT NOT NULL, seen BIGINT NOT NULL)",

@@ -39,6 +39,8 @@ class Records {
   soci::connection_pool _connections;
 };
 
+std::string ReasonOf(const std::exception& error);  // for the log: contains no secrets
+
 int64_t Now();  // ms since 1970, by the clock that all processes with the same database share
 
 }  // namespace warfleet::online

@@ -131,8 +131,8 @@ void Door::Listen() {
     if (address != _proxy) {
       if (!HasRoomFor(address)) {
         ++_refusals;
-        Log("No more than " + std::to_string(_connectionsPerAddress) + " connections from " + address +
-            " are allowed.");
+        Log("No more than " + std::to_string(_connectionsPerAddress) + " connections from " + address + " are allowed.",
+            "refused connection");
         ::close(connection);
         continue;
       }
@@ -321,10 +321,8 @@ void Server::RunHousekeeping() {
       if (round % forgetsEvery == 0) _desk.RemoveInactivePlayers();
       ++round;
       if (round % reportsEvery == 0) Report();
-    } catch (const soci::soci_error& error) {
-      Log("The regular update of the database failed and will be repeated: " + error.get_error_message());
-    } catch (const std::exception& exception) {
-      Log(std::string("The regular update of the database failed and will be repeated: ") + exception.what());
+    } catch (const std::exception& error) {
+      Log("The regular update of the database failed and will be repeated: " + ReasonOf(error));
     }
     lock.lock();
   } while (!_ending.wait_for(lock, pause, [this] { return _ends; }));
@@ -337,8 +335,9 @@ void Server::Report() {
   *Records::Session(_desk.records) << "SELECT COUNT(*) FROM lobbies WHERE expires > :now", soci::use(now),
       soci::into(lobbies);
   Log("In the last minute: players " + std::to_string(_desk.Players()) + ", lobbies " + std::to_string(lobbies) +
-      ", matches " + std::to_string(_relay.Played()) + "; refused: calls " + std::to_string(_desk.TakeRefusals()) +
-      ", connections " + std::to_string(_door.TakeRefusals()));
+          ", matches " + std::to_string(_relay.Played()) + "; refused: calls " + std::to_string(_desk.TakeRefusals()) +
+          ", connections " + std::to_string(_door.TakeRefusals()),
+      "report");
 }
 
 }  // namespace warfleet::online

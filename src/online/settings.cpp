@@ -104,30 +104,45 @@ static std::string LocalTime() {
   return text;
 }
 
-// Logs only a few lines of each kind per ten minutes and counts the others, so that a recurring error can't flood the
-// log. Lines are of the same kind if they match up to the first digit or colon.
-void Log(const std::string& text) {
-  using Clock = std::chrono::steady_clock;
-  constexpr std::chrono::minutes period{10};
-  constexpr int maxInPeriod = 12;
-  struct Kind {
-    Clock::time_point since;
-    int lines = 0;
-  };
-  static std::mutex mutex;
-  static std::map<std::string, Kind> kinds;
+namespace {
 
-  const std::lock_guard lock(mutex);
-  const Clock::time_point now = Clock::now();
-  Kind& kind = kinds[text.substr(0, text.find_first_of("0123456789:"))];
-  std::string line = text;
-  if (now - kind.since >= period) {
-    const int unlogged = kind.lines - maxInPeriod;
-    if (unlogged > 0) line += "  (and " + std::to_string(unlogged) + " similar lines before)";
-    kind = {now, 0};
+struct LineCount {
+  std::chrono::steady_clock::time_point since;
+  int lines = 0;
+};
+
+constexpr std::chrono::minutes logPeriod{10};
+
+}  // namespace
+
+// Returns the count of a kind of lines, which is given as a hash to save memory. Above a limit, all new kinds share one
+// count, so that even lines with random text can neither fill the memory nor flood the log.
+static LineCount& CountOf(size_t kind, std::unordered_map<size_t, LineCount>& counts) {
+  constexpr size_t maxKinds = 1000, otherKinds = 0;
+  if (counts.size() >= maxKinds) {
+    const auto begin = std::chrono::steady_clock::now() - logPeriod;
+    std::erase_if(counts, [begin](const auto& entry) { return entry.second.since < begin; });
   }
-  ++kind.lines;
-  if (kind.lines > maxInPeriod) return;
+  const bool hasRoom = counts.size() < maxKinds || counts.contains(kind);
+  return counts[hasRoom ? kind : otherKinds];
+}
+
+void Log(const std::string& text, const std::string& kind) {
+  constexpr int maxInPeriod = 12;
+  static Mutex mutex;
+  static std::unordered_map<size_t, LineCount> counts GUARDED_BY(mutex);
+
+  const MutexLock lock(mutex);
+  LineCount& count = CountOf(std::hash<std::string>()(kind.empty() ? text : kind), counts);
+  std::string line = text;
+  const auto now = std::chrono::steady_clock::now();
+  if (now - count.since >= logPeriod) {
+    const int unlogged = count.lines - maxInPeriod;
+    if (unlogged > 0) line += "  (and " + std::to_string(unlogged) + " similar lines before)";
+    count = {now, 0};
+  }
+  ++count.lines;
+  if (count.lines > maxInPeriod) return;
 
   std::replace_if(line.begin(), line.end(), [](unsigned char c) { return c < ' '; }, ' ');
   std::fprintf(stderr, "%s  %s%s\n", LocalTime().c_str(), mark.load(), line.c_str());

@@ -7,6 +7,7 @@
 #include <optional>
 #include <string>
 
+#include "engine/base/mutex.h"
 #include "online/agreed.h"
 
 namespace warfleet::online {
@@ -33,7 +34,9 @@ struct Settings {
   static Settings Read(const std::filesystem::path& file);
 };
 
-void Log(const std::string& text);    // one line; may be called from any thread
+// Logs one line; may be called from any thread. Recurring lines are logged only a few times and then counted. Lines
+// with changing details recur if they have the same `kind`, all others if they are equal.
+void Log(const std::string& text, const std::string& kind = {});
 void SetLogPrefix(const char* mark);  // for all following lines
 
 class OperatorValues {

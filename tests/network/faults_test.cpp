@@ -422,7 +422,7 @@ TEST(ServiceFaultsTest, AFullDiskLosesNothingAndStopsNoMatch) {
   EXPECT_TRUE(match.CanTalk());
   EXPECT_EQ(match.ann->PlayerId(), Player(service, "ann")->PlayerId());
   EXPECT_EQ(15, BestScore(*match.ann));
-  EXPECT_NE("", service.process->Hear("Database error: "));
+  EXPECT_NE("", service.process->Hear("Lobbies.Create failed: "));
   EXPECT_EQ(std::string::npos, service.process->heard.find("xxxx"))
       << "the log must not contain any values, as some are secret";
 }

@@ -313,6 +313,23 @@ TEST_F(OnlineServiceTest, NoSecretIsWrittenDown) {
   EXPECT_EQ(std::string::npos, written.find("swordfish"));
 }
 
+TEST_F(OnlineServiceTest, ARecurringErrorHidesNoOtherInTheLog) {
+  const TestService service;
+  OnlineService ann({service.address, ""}, "ann");
+  Answer(ann.SignIn());
+  for (const char* const table : {"tickets", "lobbies"})
+    service.Execute(std::string("ALTER TABLE ") + table + " RENAME TO lost_" + table);
+
+  for (int i = 0; i < 20; ++i) EXPECT_EQ(ServiceError::ServiceFailure, ReasonOf(ann.CreateTicket("queue", 1)));
+  EXPECT_EQ(ServiceError::ServiceFailure, ReasonOf(ann.QueryLobbies({16, 1, {}})));
+  EXPECT_THAT(service.process->Hear("Lobbies.Query failed: "), testing::HasSubstr("no such table: lobbies"));
+  const std::string& log = service.process->heard;
+  int lines = 0;
+  for (size_t at = 0; (at = log.find("no such table: tickets", at)) != std::string::npos; ++at) ++lines;
+  EXPECT_GT(lines, 0);
+  EXPECT_LT(lines, 20) << "equal lines should only be counted";
+}
+
 TEST_F(OnlineServiceTest, TheOperatorsValuesCanBeChangedWhileItRuns) {
   const auto player = Player("ann");
   EXPECT_EQ(R"("1.0.0")", Answer(player->FetchConfiguration())["CURRENT_VERSION"]);

@@ -47,6 +47,13 @@ TEST(SharedDatabaseTest, PlayersOfTwoProcessesMeet) {
     for (int i = 0; i < 20; ++i) AllClaimToHaveWon({&ann, &bob, &cid});
     EXPECT_EQ(12.5, BestScore(bob));
 
+    // PostgreSQL's error messages contain the whole record, and some values in it are secret.
+    const char* const ban = "ALTER TABLE players ADD CONSTRAINT unloved CHECK (player_name <> 'swordfish')";
+    EXPECT_EQ(0, Process({"psql", "-h", folder, "-U", "warfleet", "-c", ban, "postgres"}).Wait());
+    EXPECT_EQ(ServiceError::ServiceFailure, ReasonOf(bob.SetPlayerName("swordfish")));
+    EXPECT_EQ("\"unloved\"", second.process->Hear("violates check constraint "));
+    EXPECT_EQ(std::string::npos, second.process->heard.find("swordfish"));
+
     // A deleted account can't change anything through either process.
     Answer(cidAgain.GetScores("WF-PvP1v1Leaderboard"));
     Answer(cid.DeleteAccount());

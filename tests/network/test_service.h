@@ -174,11 +174,12 @@ class TestService {
   void SetValues(const std::string& values) { std::ofstream(folder + "/values.json") << values; }
   // Updates the service's database, for example to simulate that time has passed or that a clock is wrong. Also works
   // while the service is running.
-  void Change(const std::string& records) const {
-    const char* const change =
-        "import sqlite3, sys; sqlite3.connect(sys.argv[1], isolation_level=None).execute('UPDATE ' + sys.argv[2])";
-    if (Process({"python3", "-c", change, folder + "/online.db", records}).Wait() != 0)
-      throw std::runtime_error("the records can't be changed");
+  void Change(const std::string& records) const { Execute("UPDATE " + records); }
+  void Execute(const std::string& statement) const {
+    const char* const execute =
+        "import sqlite3, sys; sqlite3.connect(sys.argv[1], isolation_level=None).execute(sys.argv[2])";
+    if (Process({"python3", "-c", execute, folder + "/online.db", statement}).Wait() != 0)
+      throw std::runtime_error("the database refuses: " + statement);
   }
 
   std::string folder;
