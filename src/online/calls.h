@@ -7,10 +7,14 @@
 #include <chrono>
 #include <list>
 #include <map>
-#include <mutex>
 #include <string>
 
+#include "engine/base/mutex.h"
+
 namespace warfleet::online {
+
+using Context = grpc::CallbackServerContext;
+using Reactor = grpc::ServerUnaryReactor;
 
 class Calls {
  public:
@@ -22,23 +26,27 @@ class Calls {
 
    private:
     friend Calls;
-    Call(Calls& calls, grpc::CallbackServerContext& context) : _calls(calls), _context(context) {}
+    Call(Calls& calls, Context& context) : _calls(calls), _context(context) {}
     void OnDone() override;
 
     Calls& _calls;
-    grpc::CallbackServerContext& _context;
+    Context& _context;
     const std::chrono::steady_clock::time_point _since = std::chrono::steady_clock::now();
     std::map<std::string, std::list<Call*>>::iterator _address;
     std::list<Call*>::iterator _place;
-    bool _isAnswered = false, _isCancelled = false, _isOverLimit = false;
+    bool _isOverLimit = false;
+    bool _isAnswered GUARDED_BY(&Calls::_mutex) = false;
+    bool _isCancelled GUARDED_BY(&Calls::_mutex) = false;
   };
 
-  Call& Begin(grpc::CallbackServerContext& context, const std::string& address);
+  Call& Begin(Context& context, const std::string& address);
   void End(std::chrono::seconds age);  // cancels all calls of at least this age
 
  private:
-  std::mutex _mutex;
-  std::map<std::string, std::list<Call*>> _byAddress;  // oldest first
+  static bool MakeRoom(const std::list<Call*>& all) REQUIRES(&Calls::_mutex);
+
+  Mutex _mutex;
+  std::map<std::string, std::list<Call*>> _byAddress GUARDED_BY(_mutex);  // oldest first
 };
 
 }  // namespace warfleet::online

@@ -8,7 +8,7 @@ bool Throttle::Allows(const std::string& who) {
   constexpr size_t maxAccounts = 10000;
   const Clock::time_point now = Clock::now();
   const double maxCredit = 2 * _perSecond;
-  const std::lock_guard lock(_mutex);
+  const MutexLock lock(_mutex);
   if (_accounts.size() > maxAccounts) {
     std::erase_if(_accounts, [&](const auto& entry) { return now - entry.second.at > std::chrono::seconds(2); });
   }
@@ -29,7 +29,7 @@ void Visits::RemoveOld(Visitors& visits) {
 void Visits::Add(const std::string& from, const std::string& player) {
   constexpr size_t maxAddresses = 100'000, maxForPlayer = 2;
   constexpr std::chrono::minutes memory{5};
-  const std::lock_guard lock(_mutex);
+  const MutexLock lock(_mutex);
   if (_visits.size() > maxAddresses) _visits.clear();
   Visitors& visits = _visits[from];
   RemoveOld(visits);
@@ -38,7 +38,7 @@ void Visits::Add(const std::string& from, const std::string& player) {
 
 bool Visits::TooManyFrom(const std::string& from) {
   constexpr size_t many = 3;
-  const std::lock_guard lock(_mutex);
+  const MutexLock lock(_mutex);
   const auto found = _visits.find(from);
   if (found == _visits.end()) return false;
   RemoveOld(found->second);
@@ -99,7 +99,7 @@ std::string Desk::Authenticate(const grpc::CallbackServerContext& context) {
   *session << "SELECT player_id FROM players WHERE key_hash = :hash", soci::use(hash), soci::into(player);
   if (!session->got_data()) throw Refusal{grpc::StatusCode::UNAUTHENTICATED, "You are not signed in."};
 
-  const std::lock_guard lock(_mutex);
+  const MutexLock lock(_mutex);
   if (removals != _removals) return player;  // the player may have been deleted since the query
   if (_known.size() > maxKnown) _known.clear();
   _known[hash] = {player, std::chrono::steady_clock::now() + cacheTime};
@@ -109,7 +109,7 @@ std::string Desk::Authenticate(const grpc::CallbackServerContext& context) {
 std::string Desk::AuthenticateCached(const grpc::CallbackServerContext& context) {
   const std::string hash = HashOfKey(context);
   {
-    const std::lock_guard lock(_mutex);
+    const MutexLock lock(_mutex);
     const auto known = _known.find(hash);
     if (known != _known.end() && known->second.until > std::chrono::steady_clock::now()) {
       if (!_players.Allows(hash)) throw TooManyCalls();
@@ -120,20 +120,20 @@ std::string Desk::AuthenticateCached(const grpc::CallbackServerContext& context)
 }
 
 void Desk::Forget(const grpc::CallbackServerContext& context) {
-  const std::lock_guard lock(_mutex);
+  const MutexLock lock(_mutex);
   _known.erase(HashOfKey(context));
   ++_removals;
 }
 
 void Desk::RemoveInactivePlayers() {
   records.RemoveInactive();
-  const std::lock_guard lock(_mutex);
+  const MutexLock lock(_mutex);
   _known.clear();  // existing players are simply looked up again
   ++_removals;
 }
 
 size_t Desk::Players() {
-  const std::lock_guard lock(_mutex);
+  const MutexLock lock(_mutex);
   std::erase_if(_known,
                 [now = std::chrono::steady_clock::now()](const auto& entry) { return entry.second.until < now; });
   return _known.size();

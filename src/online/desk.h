@@ -2,7 +2,6 @@
 #pragma once
 
 #include <chrono>
-#include <mutex>
 #include <string>
 #include <unordered_map>
 
@@ -27,7 +26,7 @@ struct Refusal {
 class Throttle {
  public:
   explicit Throttle(double perSecond) : _perSecond(perSecond) {}
-  bool Allows(const std::string& who);
+  bool Allows(const std::string& who) EXCLUDES(_mutex);
 
  private:
   using Clock = std::chrono::steady_clock;
@@ -36,8 +35,8 @@ class Throttle {
     Clock::time_point at;
   };
   const double _perSecond;
-  std::mutex _mutex;
-  std::unordered_map<std::string, Account> _accounts;
+  Mutex _mutex;
+  std::unordered_map<std::string, Account> _accounts GUARDED_BY(_mutex);
 };
 
 // Detects addresses whose players keep turning up but never play. An attacker could keep everyone busy that way, with a
@@ -53,8 +52,8 @@ class Visits {
   using Visitors = std::multimap<std::string, Clock::time_point>;  // when each visit expires, by player
   static void RemoveOld(Visitors& visits);
 
-  std::mutex _mutex;
-  std::unordered_map<std::string, Visitors> _visits;
+  Mutex _mutex;
+  std::unordered_map<std::string, Visitors> _visits GUARDED_BY(_mutex);
 };
 
 class Desk {
@@ -118,8 +117,8 @@ class Desk {
     std::string player;
     std::chrono::steady_clock::time_point until;
   };
-  std::mutex _mutex;
-  std::unordered_map<std::string, Known> _known;  // by the hash of the player's key
+  Mutex _mutex;
+  std::unordered_map<std::string, Known> _known GUARDED_BY(_mutex);  // by the hash of the player's key
   // Counts removals from _known. A lookup that began before a removal must not put the removed player back.
   std::atomic<int> _removals = 0;
 

@@ -39,16 +39,16 @@ static Lobby ParseLobby(const std::string& json) {
 // Caches parsed lobbies, because everyone who is looking for an opponent reads the same ones again and again.
 static Lobby FromJson(const std::string& json) {
   constexpr size_t maxCached = 500;
-  static std::mutex mutex;
+  static Mutex mutex;
   static std::unordered_map<std::string, std::shared_ptr<const Lobby>> known;
   std::shared_ptr<const Lobby> lobby;
   {
-    const std::lock_guard lock(mutex);
+    const MutexLock lock(mutex);
     if (const auto found = known.find(json); found != known.end()) lobby = found->second;
   }
   if (lobby) return *lobby;
   lobby = std::make_shared<const Lobby>(ParseLobby(json));
-  const std::lock_guard lock(mutex);
+  const MutexLock lock(mutex);
   if (known.size() >= maxCached) known.clear();
   known[json] = lobby;
   return *lobby;
@@ -234,24 +234,30 @@ Lobby LobbiesService::ChangeLobby(const std::string& player, const LobbyChange& 
   throw Refusal{grpc::StatusCode::ABORTED, "Too many players are changing this lobby at once."};
 }
 
-// Limits how many players from one address can host or join lobbies at the same time. Otherwise, one person could fill
-// the whole list, or take every free place in it.
-void LobbiesService::LimitPerAddress(Origins& origins, const std::string& address, const std::string& player) {
+void PlayersByAddress::RemoveExpired(Players& players) {
+  std::erase_if(players, [now = Clock::now()](const auto& player) { return player.second < now; });
+}
+
+void PlayersByAddress::Add(const std::string& address, const std::string& player) {
   constexpr size_t maxAddresses = 4096;
-  const Clock::time_point now = Clock::now();
-  const auto isOld = [now](const auto& player) { return player.second < now; };
-  const std::lock_guard lock(_mutex);
-  if (origins.size() > maxAddresses) {
-    std::erase_if(origins,
-                  [&](const auto& entry) { return std::all_of(entry.second.begin(), entry.second.end(), isOld); });
+  const MutexLock lock(_mutex);
+  if (_players.size() > maxAddresses) {
+    for (auto& [other, players] : _players) RemoveExpired(players);
+    std::erase_if(_players, [](const auto& entry) { return entry.second.empty(); });
   }
 
-  auto& players = origins[address];
-  std::erase_if(players, isOld);
-  const bool isFull = static_cast<int>(players.size()) >= _desk.settings.lobbiesPerAddress;
+  Players& players = _players[address];
+  RemoveExpired(players);
+  const bool isFull = static_cast<int>(players.size()) >= _max;
   if (isFull && !players.contains(player))
     throw Refusal{grpc::StatusCode::RESOURCE_EXHAUSTED, "Too many players at your address are in lobbies.", RATE_LIMIT};
-  players[player] = now + std::chrono::milliseconds(lifeMs);
+  players[player] = Clock::now() + std::chrono::milliseconds(lifeMs);
+}
+
+void PlayersByAddress::Remove(const std::string& address, const std::string& player) {
+  const MutexLock lock(_mutex);
+  const auto found = _players.find(address);
+  if (found != _players.end()) found->second.erase(player);
 }
 
 // Lobbies store the addresses of their players, and who has left, as shortened hashes to keep the records small.
@@ -322,7 +328,7 @@ void LobbiesService::LeavePreviousLobby(const std::string& player, const std::st
   constexpr size_t maxPlayers = 100'000;
   LobbyChange last;
   {
-    const std::lock_guard lock(_mutex);
+    const MutexLock lock(_mutex);
     if (_lastLobbies.size() > maxPlayers) _lastLobbies.clear();
     last.set_lobby_id(std::exchange(_lastLobbies[player], lobbyId));
   }
@@ -351,7 +357,7 @@ grpc::ServerUnaryReactor* LobbiesService::Create(grpc::CallbackServerContext* co
     Apply(*request, lobby);
 
     Row row(lobby);  // not const, because the database library takes the indicators by reference
-    LimitPerAddress(_hosts, address, player);
+    _hosts.Add(address, player);
     const Records::Session session(_desk.records);
     *session << "INSERT INTO lobbies (lobby_id, lobby_code, host_id, version, expires, created, available_slots, n1, "
                 "n2, n3, n4, n5, record)"
@@ -373,7 +379,7 @@ grpc::ServerUnaryReactor* LobbiesService::Join(grpc::CallbackServerContext* cont
   return _desk.Answer(context, "Lobbies.Join", [=, this](const std::string& player) {
     const std::string address = _desk.ClientAddressOf(*context);
     const std::string home = HashedHome(address);
-    LimitPerAddress(_guests, address, player);
+    _guests.Add(address, player);
     Lobby joined = ChangeLobby(player, *request, [&](Lobby& lobby) {
       if (IsBarred(player, home, lobby)) throw NotPermitted();
       if (lobby.is_private() && request->lobby_code().empty()) throw NotFound();
@@ -488,7 +494,7 @@ grpc::ServerUnaryReactor* LobbiesService::Ping(grpc::CallbackServerContext* cont
          use(expires), use(request->lobby_id()), use(player), use(now));
     update.execute(true);
     if (update.get_affected_rows() == 0) throw NotFound();
-    LimitPerAddress(_hosts, _desk.ClientAddressOf(*context), player);
+    _hosts.Add(_desk.ClientAddressOf(*context), player);
   });
 }
 
@@ -513,8 +519,7 @@ grpc::ServerUnaryReactor* LobbiesService::Delete(grpc::CallbackServerContext* co
                                use(request->lobby_id()), use(player));
     removal.execute(true);
     if (removal.get_affected_rows() == 0) throw NotFound();
-    const std::lock_guard lock(_mutex);
-    _hosts[_desk.ClientAddressOf(*context)].erase(player);
+    _hosts.Remove(_desk.ClientAddressOf(*context), player);
   });
 }
 

@@ -9,9 +9,30 @@ namespace warfleet::online {
 bool IsInvited(const Records::Session& session, const std::string& player, const std::string& host,
                const std::string& joinCode);
 
+// Limits how many players from one address can host or join lobbies at the same time. Otherwise, one person could fill
+// the whole list, or take every free place in it.
+class PlayersByAddress {
+ public:
+  explicit PlayersByAddress(int max) : _max(max) {}
+  // Counts the player for as long as a lobby lives without a ping. Throws a Refusal if the address has too many
+  // players.
+  void Add(const std::string& address, const std::string& player) EXCLUDES(_mutex);
+  void Remove(const std::string& address, const std::string& player) EXCLUDES(_mutex);
+
+ private:
+  using Clock = std::chrono::steady_clock;
+  using Players = std::map<std::string, Clock::time_point>;  // when they stop counting
+  static void RemoveExpired(Players& players);
+
+  const int _max;
+  Mutex _mutex;
+  std::map<std::string, Players> _players GUARDED_BY(_mutex);
+};
+
 class LobbiesService final : public Lobbies::CallbackService {
  public:
-  explicit LobbiesService(Desk& desk) : _desk(desk) {}
+  explicit LobbiesService(Desk& desk)
+      : _desk(desk), _hosts(desk.settings.lobbiesPerAddress), _guests(desk.settings.lobbiesPerAddress) {}
   grpc::ServerUnaryReactor* Create(grpc::CallbackServerContext* context, const LobbyChange* request,
                                    Lobby* lobby) override;
   grpc::ServerUnaryReactor* Join(grpc::CallbackServerContext* context, const LobbyChange* request,
@@ -34,19 +55,15 @@ class LobbiesService final : public Lobbies::CallbackService {
   // meantime.
   template <class Change>
   Lobby ChangeLobby(const std::string& player, const LobbyChange& request, Change change);
-  using Clock = std::chrono::steady_clock;
-  // The players at each address, with the time until which they count towards its limit.
-  using Origins = std::map<std::string, std::map<std::string, Clock::time_point>>;
-  void LimitPerAddress(Origins& origins, const std::string& address, const std::string& player);
   bool IsBarred(const std::string& player, const std::string& home, Lobby& lobby);
   void RecordMeeting(const std::string& guest, const std::string& home, Lobby& lobby);
   void WithdrawInvitation(const std::string& player, const Lobby& left);
-  void LeavePreviousLobby(const std::string& player, const std::string& lobbyId);
+  void LeavePreviousLobby(const std::string& player, const std::string& lobbyId) EXCLUDES(_mutex);
 
   Desk& _desk;
-  std::mutex _mutex;
-  Origins _hosts, _guests;
-  std::unordered_map<std::string, std::string> _lastLobbies;  // the id of each guest's latest lobby
+  PlayersByAddress _hosts, _guests;
+  Mutex _mutex;
+  std::unordered_map<std::string, std::string> _lastLobbies GUARDED_BY(_mutex);  // the id of each guest's latest lobby
   Visits _meetings;  // by a player's id followed by the hash of an opponent's address
 };
 

@@ -19,14 +19,14 @@ static Refusal NotFound() { return {grpc::StatusCode::NOT_FOUND, "There is no su
 int MatchmakerService::StatusOf(const grpc::CallbackServerContext& context, const std::string& player) {
   constexpr size_t maxHomes = 100'000;
   const std::string home = _desk.ClientAddressOf(context);
-  const std::lock_guard lock(_mutex);
+  const MutexLock lock(_mutex);
   if (_homes.size() > maxHomes) _homes.clear();
   _homes[player] = home;
   return _visits.TooManyFrom(home) ? lowPriority : Ticket::IN_PROGRESS;
 }
 
 void MatchmakerService::RecordNoShow(const std::string& player) {
-  const std::lock_guard lock(_mutex);
+  const MutexLock lock(_mutex);
   if (const auto home = _homes.find(player); home != _homes.end()) _visits.Add(home->second, player);
 }
 

@@ -26,9 +26,9 @@ class MatchmakerService final : public Matchmaker::CallbackService {
 
   Desk& _desk;
   Visits _visits;  // by address
-  std::mutex _mutex;
+  Mutex _mutex;
   // Addresses by player id. Players who have recently stopped waiting are still included.
-  std::unordered_map<std::string, std::string> _homes;
+  std::unordered_map<std::string, std::string> _homes GUARDED_BY(_mutex);
 };
 
 }  // namespace warfleet::online

@@ -19,33 +19,46 @@ static constexpr std::chrono::seconds absenceTimeout{2};
 // Players get longer if they must reconnect to the next process, because this one only finds out about that later.
 static constexpr std::chrono::seconds absenceTimeoutElsewhere{5};
 
-// The players of one match. The mutex also protects the send queues of their links.
+static constexpr uint64_t hostNumber = 0;  // guests have 1 and up
+static constexpr const char* connectionLost = "The player is no longer connected.";
+
+// The players of one match. The mutex also protects their links.
 struct RelayService::Match {
-  std::mutex mutex;
-  Link* host = nullptr;
-  std::map<uint64_t, Link*> guests;
-  uint64_t lastGuest = 0;
+  Mutex mutex;
+  Link* host GUARDED_BY(mutex) = nullptr;
+  std::map<uint64_t, Link*> guests GUARDED_BY(mutex);
+  uint64_t lastGuest GUARDED_BY(mutex) = 0;
   struct Absence {
     std::string place;
     Clock::time_point since;
   };
-  std::map<uint64_t, Absence> absent;  // disconnected players who may return, by number; 0 is the host
-  std::set<std::string> counted;       // guests with whom the match has already been counted
+  std::map<uint64_t, Absence> absent GUARDED_BY(mutex);  // disconnected players who may return, by number
+  std::set<std::string> counted GUARDED_BY(mutex);       // guests with whom the match has already been counted
   // How much each player may still send, across all their connections.
   struct Allowance {
     double bytes = MaxBytesAtOnce;
-    Clock::time_point at = Clock::now();
+    Clock::time_point updatedAt = Clock::now();
   };
-  std::map<std::string, Allowance> allowances;
-  bool hasEnded = false;
-  Clock::time_point withoutHostSince = Clock::now();
+  std::map<std::string, Allowance> allowances GUARDED_BY(mutex);
+  bool hasEnded GUARDED_BY(mutex) = false;
+  Clock::time_point withoutHostSince GUARDED_BY(mutex) = Clock::now();
+
+  bool IsFull(int maxGuests) const REQUIRES(mutex) { return static_cast<int>(guests.size()) >= maxGuests; }
+  // Tells the others that a player has left. If it was the host, the match ends.
+  void ReportLeaver(uint64_t number, const std::string& reason = connectionLost) REQUIRES(mutex);
+  void End(const std::string& reason) REQUIRES(mutex);
+  void RedirectPlayers() REQUIRES(mutex);  // to the next process
+  void EndLongAbsences(Clock::duration timeout, Clock::time_point now) REQUIRES(mutex);
+  void CheckHost(Clock::time_point now) REQUIRES(mutex);
+  static bool RedirectLonePlayer(const std::shared_ptr<Match>& match);
 };
 
-// One device's stream. A read is always pending, so that the link notices when the stream ends.
+// One device's stream. A read is always pending, so that the link notices when the stream ends. The compiler can't tell
+// to which match a link belongs, so &Match::mutex stands for the mutex of any match.
 class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
  public:
-  Link(RelayService& relay, grpc::CallbackServerContext& context, std::pair<const std::string, Load>& home)
-      : _relay(relay), _context(context), _home(home) {
+  Link(RelayService& relay, grpc::CallbackServerContext& context, std::string address, Load& load)
+      : _relay(relay), _context(context), _address(std::move(address)), _load(load) {
     StartRead(&_incoming);
   }
 
@@ -54,14 +67,14 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
       _hasKnocked = true;
       return Knock();
     }
-    const std::lock_guard lock(_match->mutex);
+    const MutexLock lock(_match->mutex);
     if (isRead) {
-      if (_hasJoined) Forward();
-      if (!_hasFinished) StartRead(&_incoming);
+      if (_hasJoined) HandleFrame();
+      if (!_isFinished) StartRead(&_incoming);
       return;
     }
     HandleDisconnect();
-    _isOver = true;
+    _isClosing = true;
     if (_waiting.empty()) {
       FinishOnce();
     } else {
@@ -70,32 +83,32 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   }
 
   void OnWriteDone(bool isWritten) override {
-    const std::lock_guard lock(_match->mutex);
-    AddWaiting(-_waiting.front().ByteSizeLong());
+    const MutexLock lock(_match->mutex);
+    RemoveWaiting(_waiting.front().ByteSizeLong());
     _waiting.pop_front();
     if (!isWritten) {
-      _isOver = true;
+      _isClosing = true;
       _waiting.clear();
     }
     if (!_waiting.empty()) {
       StartWrite(&_waiting.front());
-    } else if (_isOver) {
+    } else if (_isClosing) {
       FinishOnce();
     }
   }
 
   void OnDone() override {
     {
-      const std::lock_guard lock(_match->mutex);
+      const MutexLock lock(_match->mutex);
       HandleDisconnect();
+      RemoveWaiting(_bytesWaiting);
     }
     {
-      const std::lock_guard lock(_relay._mutex);
+      const MutexLock lock(_relay._mutex);
       _relay._silent.erase(this);
-      AddWaiting(-_bytesWaiting);
       _relay._links.erase(this);
-      --_home.second.links;
-      if (_home.second.links == 0) _relay._loads.erase(_home.first);
+      --_load.links;
+      if (_load.links == 0) _relay._loads.erase(_address);
     }
     delete this;
   }
@@ -105,36 +118,28 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   // Admits the device to its match, or refuses it. The first frame identifies the device and the match; no further
   // frame is read until the device is admitted.
   void Admit() {
-    IGuestList::Entry entry;
-    grpc::Status trouble;
-    try {
-      if (!_context.IsCancelled()) entry = _relay._guestList.Find(_incoming.open(), _home.first);
-    } catch (...) {
-      trouble = {grpc::StatusCode::UNAVAILABLE, "The service can't look up matches at the moment."};
-    }
-    const bool isPlayer = entry.role == IGuestList::Role::Host || entry.role == IGuestList::Role::Guest;
+    const std::optional<IGuestList::Entry> entry = FindInGuestList();
+    const bool isPlayer = entry && (entry->role == IGuestList::Role::Host || entry->role == IGuestList::Role::Guest);
     if (isPlayer) EnterMatch(_incoming.open().allocation_id());
 
     // Keeps the mutex alive, because this link may be deleted as soon as the mutex is unlocked.
     const std::shared_ptr<Match> match = _match;
-    const std::lock_guard lock(match->mutex);
-    if (!trouble.ok()) {
-      Close(trouble);
+    const MutexLock lock(match->mutex);
+    if (!entry) {
+      Close({grpc::StatusCode::UNAVAILABLE, "The service can't look up matches at the moment."});
     } else if (!_context.IsCancelled()) {
-      Join(entry);
+      Join(*entry);
     }
-    if (!_hasFinished) StartRead(&_incoming);
+    if (!_isFinished) StartRead(&_incoming);
   }
 
-  // The functions below require that the match's mutex is locked, except for Knock(), EnterMatch() and the first
-  // RedirectPlayers().
-
-  void Send(Frame frame) {
-    if (_isOver) return;
+  void Send(Frame frame) REQUIRES(&Match::mutex) {
+    if (_isClosing) return;
     AddWaiting(frame.ByteSizeLong());
-    const bool isOverloaded = _home.second.bytes > maxBytesForAddress || _relay._bytes > maxBytesForAll;
-    if (_bytesWaiting > (isOverloaded ? maxBytesUnderLoad : MaxBytesWaiting)) {
-      _isOver = true;
+    const bool isOverloaded = _load.bytes > maxBytesForAddress || _relay._bytes > maxBytesForAll;
+    const size_t maxBytesWaiting = isOverloaded ? maxBytesUnderLoad : MaxBytesWaiting;
+    if (_bytesWaiting > maxBytesWaiting) {
+      _isClosing = true;
       _status = {grpc::StatusCode::RESOURCE_EXHAUSTED, "Your device received data too slowly."};
       _context.TryCancel();
       return;
@@ -143,25 +148,30 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     if (_waiting.size() == 1) StartWrite(&_waiting.front());
   }
 
+  void SendClosed(uint64_t peer, const std::string& reason) REQUIRES(&Match::mutex) {
+    Frame frame;
+    frame.set_peer(peer);
+    frame.mutable_closed()->set_reason(reason);
+    Send(std::move(frame));
+  }
+
   // Ends the stream once all queued frames have been sent.
-  void Close(grpc::Status status) {
-    if (_isOver) return;
-    _isOver = true;
+  void Close(grpc::Status status) REQUIRES(&Match::mutex) {
+    if (_isClosing) return;
+    _isClosing = true;
     _status = std::move(status);
     if (_waiting.empty()) FinishOnce();
   }
 
-  // Called when the host doesn't return, because it may have moved the match to another process. Disconnects a guest
-  // who has already met the host, so that their device looks for it there. Returns whether it did.
-  bool RedirectToHost() {
-    if (!_returns) return false;
-    GoOn("The host may have moved to another process.");
-    return true;
+  // Ends the stream but not the match: the device will reconnect, to another process if necessary.
+  void Redirect(const char* reason = "The match continues at another process.") REQUIRES(&Match::mutex) {
+    _hasJoined = false;
+    Close({grpc::StatusCode::UNAVAILABLE, reason});
   }
 
   // Returns whether the match with this guest counts for the leaderboard now. Both players must have been sending for
   // the whole minimum time.
-  bool HasPlayed(Clock::time_point now) const {
+  bool HasPlayed(Clock::time_point now) const REQUIRES(&Match::mutex) {
     if (_player.empty()) return false;
     const Link& host = *_match->host;
     const Clock::time_point bothActiveSince = std::max({_metAt, _activeSince, host._activeSince});
@@ -170,176 +180,147 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     const bool areBothActive = now - bothLastActive < idleTimeout;
     return isLongEnough && areBothActive && !_match->counted.contains(_player);
   }
-  const std::string& Player() const { return _player; }
-
-  // Sends a player who is alone in the match to the next process, because the other player can't join here any more.
-  // Does nothing while a disconnected player may still return. Returns whether the match can be removed from this
-  // process.
-  static bool RedirectPlayers(const std::shared_ptr<Match>& match) {
-    const std::lock_guard lock(match->mutex);
-    if (match->hasEnded) return false;
-    const bool hasHost = match->host != nullptr;
-    const bool hasGuests = !match->guests.empty();
-    if (!hasHost && !hasGuests) return match.use_count() == 1;  // otherwise a player is joining
-    if ((hasHost && hasGuests) || !match->absent.empty()) return false;
-    RedirectPlayers(*match);
-    return true;
-  }
-  static void RedirectPlayers(Match& match) {
-    if (match.host) match.host->GoOn();
-    for (const auto& [number, guest] : match.guests) guest->GoOn();
-    match.host = nullptr;
-    match.guests.clear();
-    match.absent.clear();
-  }
-
-  static void TellOthers(Match& match, uint64_t leaver,
-                         const std::string& reason = "The player is no longer connected.") {
-    if (leaver > 0) {
-      if (match.host) match.host->SendClosed(leaver, reason);
-      return;
-    }
-    match.hasEnded = true;
-    for (const auto& [number, guest] : match.guests) {
-      guest->SendClosed(0, reason);
-      guest->Close(grpc::Status::OK);
-    }
-  }
-
-  void SendClosed(uint64_t peer, const std::string& reason) {
-    Frame frame;
-    frame.set_peer(peer);
-    frame.mutable_closed()->set_reason(reason);
-    Send(std::move(frame));
-  }
+  const std::string& Player() const REQUIRES(&Match::mutex) { return _player; }
+  bool HasMetHost() const REQUIRES(&Match::mutex) { return _returns; }
 
  private:
-  // Can also subtract, because unsigned sizes wrap around.
-  void AddWaiting(size_t bytes) {
+  void AddWaiting(size_t bytes) REQUIRES(&Match::mutex) {
     _bytesWaiting += bytes;
-    _home.second.bytes += bytes;
+    _load.bytes += bytes;
     _relay._bytes += bytes;
   }
-  void FinishOnce() {
-    if (_hasFinished) return;
-    _hasFinished = true;
+  void RemoveWaiting(size_t bytes) REQUIRES(&Match::mutex) {
+    _bytesWaiting -= bytes;
+    _load.bytes -= bytes;
+    _relay._bytes -= bytes;
+  }
+  void FinishOnce() REQUIRES(&Match::mutex) {
+    if (_isFinished) return;
+    _isFinished = true;
     Finish(_status);
   }
-  void Refuse(const std::string& reason) { Close({grpc::StatusCode::PERMISSION_DENIED, reason}); }
+  void Refuse(const std::string& reason) REQUIRES(&Match::mutex) {
+    Close({grpc::StatusCode::PERMISSION_DENIED, reason});
+  }
 
-  void Knock() {
-    const std::lock_guard lock(_relay._mutex);
+  // Asks the relay to call Admit() on a thread that may block.
+  void Knock() EXCLUDES(_relay._mutex) {
+    const MutexLock lock(_relay._mutex);
     _relay._silent.erase(this);
     _relay._callers.push_back(this);
     _relay._wakeUp.notify_all();
   }
 
+  // Returns nullopt if the guest list isn't available.
+  std::optional<IGuestList::Entry> FindInGuestList() {
+    if (_context.IsCancelled()) return IGuestList::Entry();
+    try {
+      return _relay._guestList.Find(_incoming.open(), _address);
+    } catch (...) {
+      return std::nullopt;
+    }
+  }
+
   // Replaces the temporary match with the one that the device wants to join. The first to join creates it.
-  void EnterMatch(const std::string& id) {
-    const std::lock_guard lock(_relay._mutex);
+  void EnterMatch(const std::string& id) EXCLUDES(_relay._mutex) {
+    const MutexLock lock(_relay._mutex);
     std::shared_ptr<Match>& match = _relay._matches[id];
     if (!match) match = std::make_shared<Match>();
     _match = match;
   }
 
-  void Join(const IGuestList::Entry& entry) {
+  void Join(const IGuestList::Entry& entry) REQUIRES(&Match::mutex) {
     using Role = IGuestList::Role;
-    Match& match = *_match;
     _returns = _incoming.open().returns();
     _player = entry.player;
     _rating = entry.rating;
-    RemoveFullAllowances(match);
+    RemoveFullAllowances();
 
-    if (entry.role == Role::None || match.hasEnded) return Refuse("There is no such match, or it has ended.");
+    if (entry.role == Role::None || _match->hasEnded) return Refuse("There is no such match, or it has ended.");
     if (entry.role == Role::Elsewhere)
       return Close({grpc::StatusCode::FAILED_PRECONDITION, "The match runs at another process.", entry.address});
     if (entry.role == Role::Host) {
-      JoinAsHost(match);
-    } else if (!JoinAsGuest(match, entry.guests)) {
-      return;
-    }
-
-    _hasJoined = true;
-    if (_returns) _mayReturnUntil = Clock::now() + returnTimeout;
-    Send({});
-    for (const auto& [number, guest] : match.guests) {
-      if (match.host && (match.host == this || guest == this)) Introduce(*match.host, *guest);
+      JoinAsHost();
+    } else {
+      JoinAsGuest(entry.guests);
     }
   }
 
   // Removes allowances that are full again, because a new player gets the same.
-  static void RemoveFullAllowances(Match& match) {
+  void RemoveFullAllowances() REQUIRES(&Match::mutex) {
     constexpr std::chrono::duration<double> untilFull{MaxBytesAtOnce / MaxBytesPerSecond};
     const Clock::time_point now = Clock::now();
-    std::erase_if(match.allowances, [&](const auto& allowance) { return now - allowance.second.at > untilFull; });
+    std::erase_if(_match->allowances, [&](const auto& entry) { return now - entry.second.updatedAt > untilFull; });
   }
 
-  void JoinAsHost(Match& match) {
-    if (match.host) match.host->GiveWay();
-    match.host = this;
-    match.absent.erase(0);
+  void JoinAsHost() REQUIRES(&Match::mutex) {
+    if (_match->host) _match->host->GiveWay();
+    _match->host = this;
+    _match->absent.erase(hostNumber);
+    ConfirmJoining();
+    for (const auto& [number, guest] : _match->guests) Introduce(*this, *guest);
   }
 
-  // Returns false if the match is full. In that case, the stream has been closed.
-  bool JoinAsGuest(Match& match, int maxGuests) {
+  void JoinAsGuest(int maxGuests) REQUIRES(&Match::mutex) {
     const std::string& place = _incoming.open().place();
     if (!place.empty()) _place = HashOf(place);
-    if (_returns && !_place.empty()) ReplaceOldLink(match);
+    if (_returns && !_place.empty()) DropOldLink();
 
-    const auto isFull = [&] { return static_cast<int>(match.guests.size()) >= maxGuests; };
-    if (isFull()) FreeDuplicatePlace(match);
-    if (isFull()) {
-      if (_returns) {
-        Close({grpc::StatusCode::UNAVAILABLE, "The match is full at the moment."});
-      } else {
-        Refuse("The match is full.");
-      }
-      return false;
+    if (_match->IsFull(maxGuests)) FreeDuplicatePlace();
+    if (_match->IsFull(maxGuests)) {
+      if (_returns) return Close({grpc::StatusCode::UNAVAILABLE, "The match is full at the moment."});
+      return Refuse("The match is full.");
     }
 
-    if (!_place.empty()) EndAbsence(match);
-    _number = ++match.lastGuest;
-    match.guests[_number] = this;
-    return true;
+    if (!_place.empty()) EndAbsence();
+    _number = ++_match->lastGuest;
+    _match->guests[_number] = this;
+    ConfirmJoining();
+    if (_match->host) Introduce(*_match->host, *this);
   }
 
-  // Drops the guest's previous link if it hasn't ended yet.
-  void ReplaceOldLink(Match& match) {
-    const auto old = std::find_if(match.guests.begin(), match.guests.end(),
-                                  [this](const auto& guest) { return guest.second->_place == _place; });
-    if (old == match.guests.end()) return;
-    old->second->GiveWay();
-    match.guests.erase(old);
+  // Tells the device that it has joined, with an empty frame.
+  void ConfirmJoining() REQUIRES(&Match::mutex) {
+    _hasJoined = true;
+    if (_returns) _mayReturnUntil = Clock::now() + returnTimeout;
+    Send({});
+  }
+
+  // Drops this guest's previous link if it hasn't ended yet.
+  void DropOldLink() REQUIRES(&Match::mutex) {
+    for (const auto& [number, guest] : _match->guests) {
+      if (guest->_place != _place) continue;
+      guest->GiveWay();
+      _match->guests.erase(number);
+      return;
+    }
   }
 
   // Removes this guest from the absent players. If the guest starts over instead of resuming, tells the host that the
   // earlier link is gone.
-  void EndAbsence(Match& match) {
-    const auto isThisGuest = [this](const auto& absent) { return absent.first > 0 && absent.second.place == _place; };
-    for (const auto& absent : match.absent) {
-      if (!_returns && isThisGuest(absent)) TellOthers(match, absent.first);
+  void EndAbsence() REQUIRES(&Match::mutex) {
+    for (auto absence = _match->absent.begin(); absence != _match->absent.end();) {
+      const auto& [number, player] = *absence;
+      const bool isThisGuest = number != hostNumber && player.place == _place;
+      if (isThisGuest && !_returns) _match->ReportLeaver(number);
+      absence = isThisGuest ? _match->absent.erase(absence) : std::next(absence);
     }
-    std::erase_if(match.absent, isThisGuest);
   }
 
   // Frees a place in a full match, if another player occupies two.
-  void FreeDuplicatePlace(Match& match) {
-    const auto placesOf = [&match](const std::string& player) {
-      return std::count_if(match.guests.begin(), match.guests.end(),
-                           [&player](const auto& guest) { return guest.second->_player == player; });
-    };
-    const auto spare = std::find_if(match.guests.begin(), match.guests.end(), [&](const auto& guest) {
-      const std::string& player = guest.second->_player;
-      return !player.empty() && player != _player && placesOf(player) > 1;
-    });
-    if (spare == match.guests.end()) return;
-    const uint64_t number = spare->first;
-    spare->second->GiveWay();
-    match.guests.erase(spare);
-    TellOthers(match, number);
+  void FreeDuplicatePlace() REQUIRES(&Match::mutex) {
+    std::map<std::string, int> placesOf;
+    for (const auto& [number, guest] : _match->guests) ++placesOf[guest->_player];
+    for (const auto [number, guest] : _match->guests) {  // copies, because the entry will be erased
+      const std::string& player = guest->_player;
+      if (player.empty() || player == _player || placesOf[player] == 1) continue;
+      guest->GiveWay();
+      _match->guests.erase(number);
+      return _match->ReportLeaver(number);
+    }
   }
 
-  static void Introduce(Link& host, Link& guest) {
+  static void Introduce(Link& host, Link& guest) REQUIRES(&Match::mutex) {
     if (guest._metAt == Clock::time_point()) guest._metAt = Clock::now();
 
     Frame toGuest;
@@ -352,19 +333,25 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     Rate(guest, host, open);
     open.set_place(guest._place);
     open.set_player(guest._player);
-    open.set_returns(std::exchange(guest._returns, true));
+    open.set_returns(guest._returns);
     host.Send(std::move(toHost));
+    guest._returns = true;  // from now on, the host knows this guest
   }
 
-  static void Rate(const Link& peer, const Link& receiver, Frame::Open& open) {
+  static void Rate(const Link& peer, const Link& receiver, Frame::Open& open) REQUIRES(&Match::mutex) {
     if (!peer._rating || !receiver._rating) return;
     open.set_rating(*peer._rating);
     open.set_own_rating(*receiver._rating);
   }
 
-  void Forward() {
-    if (_isOver || !IsWithinLimits()) return;
-    _mayReturnUntil = {};
+  void HandleFrame() REQUIRES(&Match::mutex) {
+    if (_isClosing) return;
+    RecordActivity();
+    const size_t size = std::max(_incoming.data().size(), MinBytesCounted);
+    if (!SpendAllowance(size) || size > MaxMessageBytes)
+      return Close({grpc::StatusCode::RESOURCE_EXHAUSTED, "Your device sent too much."});
+
+    _mayReturnUntil = {};  // the device hasn't given up on this stream
     if (_incoming.has_closed()) {
       HandleClosed(std::string(CutReason(_incoming.closed().reason())));
     } else if (!_incoming.has_data()) {
@@ -376,114 +363,184 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     }
   }
 
+  void RecordActivity() REQUIRES(&Match::mutex) {
+    const Clock::time_point now = Clock::now();
+    if (now - _lastFrame >= idleTimeout) _activeSince = now;
+    _lastFrame = now;
+  }
+
+  // Subtracts a frame from what the player may send. Returns false if that was too much.
+  bool SpendAllowance(size_t frameSize) REQUIRES(&Match::mutex) {
+    const Clock::time_point now = Clock::now();
+    Match::Allowance& allowance = _match->allowances[Sender()];
+    const double elapsedInS = std::chrono::duration<double>(now - allowance.updatedAt).count();
+    allowance.updatedAt = now;
+    allowance.bytes = std::min(allowance.bytes + elapsedInS * MaxBytesPerSecond, MaxBytesAtOnce);
+    allowance.bytes -= static_cast<double>(frameSize);
+    // It isn't the player's fault if frames piled up while this process was stalled.
+    if (_relay.WasStalled()) allowance.bytes = std::max(allowance.bytes, 0.0);
+    return allowance.bytes >= 0;
+  }
+
+  // Returns whose allowance this link uses. A host's own relay doesn't know its guests' accounts, so it uses their
+  // addresses.
+  std::string Sender() const REQUIRES(&Match::mutex) {
+    if (IsHost()) return "";
+    return _player.empty() ? _address : _player;
+  }
+
+  bool IsHost() const REQUIRES(&Match::mutex) { return _number == hostNumber; }
+
   // Returns the link to which the incoming frame is addressed, or null if that player isn't connected.
-  Link* Receiver() const {
-    const bool isHost = _number == 0;
-    if (!isHost) return _match->host;
+  Link* Receiver() const REQUIRES(&Match::mutex) {
+    if (!IsHost()) return _match->host;
     const auto guest = _match->guests.find(_incoming.peer());
     return guest == _match->guests.end() ? nullptr : guest->second;
   }
 
   // A guest leaves the match with a Closed frame, and the host removes a guest with it.
-  void HandleClosed(const std::string& reason) {
-    const bool isHost = _number == 0;
-    if (!isHost) {
+  void HandleClosed(const std::string& reason) REQUIRES(&Match::mutex) {
+    if (!IsHost()) {
       Leave(reason);
       Close(grpc::Status::OK);
     } else if (Link* const guest = Receiver()) {
-      guest->SendClosed(0, reason);
+      guest->SendClosed(hostNumber, reason);
       guest->Close(grpc::Status::OK);
     }
   }
 
-  bool IsWithinLimits() {
-    const Clock::time_point now = Clock::now();
-    if (now - _lastFrame >= idleTimeout) _activeSince = now;
-    _lastFrame = now;
-
-    const size_t size = std::max(_incoming.data().size(), MinBytesCounted);
-    Match::Allowance& allowance = _match->allowances[Sender()];
-    const double elapsedInS = std::chrono::duration<double>(now - allowance.at).count();
-    allowance.at = now;
-    allowance.bytes =
-        std::min(allowance.bytes + elapsedInS * MaxBytesPerSecond, MaxBytesAtOnce) - static_cast<double>(size);
-    // It isn't the player's fault if frames piled up while this process was stalled.
-    if (_relay.WasStalled()) allowance.bytes = std::max(allowance.bytes, 0.0);
-    if (allowance.bytes >= 0 && size <= MaxMessageBytes) return true;
-    Close({grpc::StatusCode::RESOURCE_EXHAUSTED, "Your device sent too much."});
-    return false;
-  }
-
-  // Returns whose allowance this link uses. A host's own relay doesn't know its guests' accounts, so it uses their
-  // addresses.
-  std::string Sender() const {
-    if (_number == 0) return "";
-    return _player.empty() ? _home.first : _player;
-  }
-
-  // Ends the stream but not the match: the device will reconnect, to another process if necessary.
-  void GoOn(const char* reason = "The match continues at another process.") {
-    _hasJoined = false;
-    Close({grpc::StatusCode::UNAVAILABLE, reason});
-  }
-
   // Drops this link in favour of a newer one. Usually that is the same player's, whose old connection hasn't ended yet.
-  void GiveWay() {
+  void GiveWay() REQUIRES(&Match::mutex) {
     _hasJoined = false;
-    _isOver = true;
+    _isClosing = true;
     _context.TryCancel();
   }
 
-  // Called when the stream ends. Without a Closed frame, the player may still return soon, and gets more time if this
-  // process was stalled itself. Guests of a host's own relay have no _place by which it could recognise them, so they
-  // count as gone immediately.
-  void HandleDisconnect() {
+  // Called when the stream ends. Without a Closed frame, the player may still return soon. If the connection may have
+  // broken because of this process, the player is excused: the others aren't told, however long it takes.
+  void HandleDisconnect() REQUIRES(&Match::mutex) {
     const Clock::time_point now = Clock::now();
-    const bool hasLonger = _relay.WasStalled(_lastFrame) || now < _mayReturnUntil;
-    const bool isKnownAgain = _number == 0 || !_place.empty();
-    const bool mayReturn = _status.ok() && (hasLonger || isKnownAgain);
+    const bool isExcused = _relay.WasStalled(_lastFrame) || now < _mayReturnUntil;
+    const bool canBeRecognised = IsHost() || !_place.empty();  // guests of a host's own relay can't
+    const bool mayReturn = _status.ok() && (isExcused || canBeRecognised);
     if (!mayReturn) return Leave();
 
     if (!_hasJoined) return;
-    _hasJoined = false;
-    if (!hasLonger) _match->absent[_number] = {_place, now};
-    _match->guests.erase(_number);
-    if (_number > 0) return;
-    _match->host = nullptr;
-    _match->withoutHostSince = now;
+    RemoveFromMatch();
+    if (!isExcused) _match->absent[_number] = {_place, now};
+    if (IsHost()) _match->withoutHostSince = now;
   }
 
-  void Leave(const std::string& reason = "The player is no longer connected.") {
+  void Leave(const std::string& reason = connectionLost) REQUIRES(&Match::mutex) {
     if (!_hasJoined) return;
+    RemoveFromMatch();
+    _match->ReportLeaver(_number, reason);
+  }
+
+  void RemoveFromMatch() REQUIRES(&Match::mutex) {
     _hasJoined = false;
-    _match->guests.erase(_number);
-    if (_number == 0) _match->host = nullptr;
-    TellOthers(*_match, _number, reason);
+    if (IsHost()) {
+      _match->host = nullptr;
+    } else {
+      _match->guests.erase(_number);
+    }
   }
 
   RelayService& _relay;
   grpc::CallbackServerContext& _context;
-  std::pair<const std::string, Load>& _home;                  // shared by all links from the same address
+  const std::string _address;
+  Load& _load;                                                // shared by all links from the same address
   std::shared_ptr<Match> _match = std::make_shared<Match>();  // a temporary one until the device has joined
-  uint64_t _number = 0;                                       // 0: the host; guests have 1 and up
-  std::string _place;            // hash of a guest's secret, by which the relay recognises them
-  bool _returns = false;         // the host already knows this guest
-  std::string _player;           // the account's id; empty on a host's own relay
-  std::optional<float> _rating;  // on the leaderboard
-  Clock::time_point _metAt;      // when the guest first met the host
-  // Until this time, or until the first frame, the player gets more time to return. The device may have given up on
-  // this stream while it was waiting to be admitted.
-  Clock::time_point _mayReturnUntil;
+  uint64_t _number GUARDED_BY(&Match::mutex) = hostNumber;
+  std::string _place GUARDED_BY(&Match::mutex);     // hash of a guest's secret, by which the relay recognises them
+  bool _returns GUARDED_BY(&Match::mutex) = false;  // the host already knows this guest
+  std::string _player GUARDED_BY(&Match::mutex);    // the account's id; empty on a host's own relay
+  std::optional<float> _rating GUARDED_BY(&Match::mutex);  // on the leaderboard
+  Clock::time_point _metAt GUARDED_BY(&Match::mutex);      // when the guest first met the host
+  // Until this time, or until the first frame, the player is excused if the connection breaks. The device may have
+  // given up on this stream while it was waiting to be admitted.
+  Clock::time_point _mayReturnUntil GUARDED_BY(&Match::mutex);
   Frame _incoming;
-  std::deque<Frame> _waiting;  // send queue; the first frame is being written
-  size_t _bytesWaiting = 0;
-  Clock::time_point _lastFrame = Clock::now(), _activeSince = _lastFrame;
+  std::deque<Frame> _waiting GUARDED_BY(&Match::mutex);  // send queue; the first frame is being written
+  size_t _bytesWaiting GUARDED_BY(&Match::mutex) = 0;
+  Clock::time_point _lastFrame GUARDED_BY(&Match::mutex) = Clock::now();
+  Clock::time_point _activeSince GUARDED_BY(&Match::mutex) = _lastFrame;
   bool _hasKnocked = false;
-  bool _hasJoined = false;
-  bool _isOver = false;
-  bool _hasFinished = false;
-  grpc::Status _status;
+  bool _hasJoined GUARDED_BY(&Match::mutex) = false;
+  bool _isClosing GUARDED_BY(&Match::mutex) = false;   // no more frames are accepted for the device
+  bool _isFinished GUARDED_BY(&Match::mutex) = false;  // Finish() has been called
+  grpc::Status _status GUARDED_BY(&Match::mutex);
 };
+
+void RelayService::Match::ReportLeaver(uint64_t number, const std::string& reason) {
+  if (number == hostNumber) return End(reason);
+  if (host) host->SendClosed(number, reason);
+}
+
+void RelayService::Match::End(const std::string& reason) {
+  hasEnded = true;
+  for (const auto& [number, guest] : guests) {
+    guest->SendClosed(hostNumber, reason);
+    guest->Close(grpc::Status::OK);
+  }
+}
+
+void RelayService::Match::RedirectPlayers() {
+  if (host) host->Redirect();
+  for (const auto& [number, guest] : guests) guest->Redirect();
+  host = nullptr;
+  guests.clear();
+  absent.clear();
+}
+
+// Sends a player who is alone in the match to the next process, because the other player can't join here any more. Does
+// nothing while a disconnected player may still return. Returns whether the match can be removed from this process.
+bool RelayService::Match::RedirectLonePlayer(const std::shared_ptr<Match>& match) {
+  const MutexLock lock(match->mutex);
+  if (match->hasEnded) return false;
+  const bool hasHost = match->host != nullptr;
+  const bool hasGuests = !match->guests.empty();
+  if (!hasHost && !hasGuests) {
+    const bool isSomeoneJoining = match.use_count() > 1;  // links hold their match before they are admitted
+    return !isSomeoneJoining;
+  }
+  if ((hasHost && hasGuests) || !match->absent.empty()) return false;
+  match->RedirectPlayers();
+  return true;
+}
+
+// Tells the others about players who haven't returned in time. Only the host is told about missing guests, so that has
+// to wait while the host is missing, too.
+void RelayService::Match::EndLongAbsences(Clock::duration timeout, Clock::time_point now) {
+  for (auto absence = absent.begin(); absence != absent.end();) {
+    const auto& [number, player] = *absence;
+    const bool canBeReported = number == hostNumber || host;
+    if (now - player.since > timeout && canBeReported) {
+      ReportLeaver(number);
+      absence = absent.erase(absence);
+    } else {
+      ++absence;
+    }
+  }
+}
+
+// Ends the match if the host has been away for too long. Before that, guests who have already met the host are
+// disconnected, so that their devices look for it at the other processes.
+void RelayService::Match::CheckHost(Clock::time_point now) {
+  if (host || hasEnded) return;
+  const Clock::duration withoutHost = now - withoutHostSince;
+  if (withoutHost > hostTimeout) return End("The host did not connect in time.");
+  if (withoutHost <= hostReturnTimeout || absent.contains(hostNumber)) return;
+  for (auto guest = guests.begin(); guest != guests.end();) {
+    Link& link = *guest->second;
+    if (link.HasMetHost()) {
+      link.Redirect("The host may have moved to another process.");
+      guest = guests.erase(guest);
+    } else {
+      ++guest;
+    }
+  }
+}
 
 RelayService::RelayService(IGuestList& guestList, Bounds bounds)
     : _guestList(guestList),
@@ -494,7 +551,7 @@ RelayService::RelayService(IGuestList& guestList, Bounds bounds)
 
 RelayService::~RelayService() {
   {
-    const std::lock_guard lock(_mutex);
+    const MutexLock lock(_mutex);
     _ends = true;
   }
   _ending.notify_all();
@@ -505,21 +562,21 @@ RelayService::~RelayService() {
 }
 
 std::vector<std::string> RelayService::Matches() const {
-  const std::lock_guard lock(_mutex);
+  const MutexLock lock(_mutex);
   std::vector<std::string> ids;
   for (const auto& [id, match] : _matches) ids.push_back(id);
   return ids;
 }
 
 int RelayService::Links() const {
-  const std::lock_guard lock(_mutex);
+  const MutexLock lock(_mutex);
   return static_cast<int>(_links.size());
 }
 
 int RelayService::Played() const {
-  const std::lock_guard lock(_mutex);
+  const MutexLock lock(_mutex);
   return static_cast<int>(std::count_if(_matches.begin(), _matches.end(), [](const auto& entry) {
-    const std::lock_guard matchLock(entry.second->mutex);
+    const MutexLock matchLock(entry.second->mutex);
     return entry.second->host && !entry.second->guests.empty();
   }));
 }
@@ -527,19 +584,19 @@ int RelayService::Played() const {
 void RelayService::Interrupt() { _isInterrupted = true; }
 
 void RelayService::EndLinks() {
-  const std::lock_guard lock(_mutex);
+  const MutexLock lock(_mutex);
   for (Link* const link : _links) link->Cancel();
 }
 
 grpc::ServerBidiReactor<Frame, Frame>* RelayService::Carry(grpc::CallbackServerContext* context) {
   const std::string address = ClientAddressOf(*context, _bounds.proxy);
-  const std::lock_guard lock(_mutex);
-  auto& home = *_loads.try_emplace(address).first;
-  auto* const link = new Link(*this, *context, home);  // deletes itself when it is over
+  const MutexLock lock(_mutex);
+  Load& load = _loads[address];
+  auto* const link = new Link(*this, *context, address, load);  // deletes itself when it is over
   _silent[link] = Clock::now();
   _links.insert(link);
-  ++home.second.links;
-  if (home.second.links > _bounds.linksPerAddress) link->Cancel();
+  ++load.links;
+  if (load.links > _bounds.linksPerAddress) link->Cancel();
   return link;
 }
 
@@ -555,8 +612,8 @@ bool RelayService::WasStalled(Clock::time_point lastFrame) const {
 
 void RelayService::Watch() {
   constexpr std::chrono::milliseconds pause{500};
-  std::unique_lock lock(_mutex);
-  while (!_ending.wait_for(lock, pause, [this] { return _ends; })) {
+  MutexLock lock(_mutex);
+  while (!_ending.wait_for(lock.ForWaiting(), pause, [this]() REQUIRES(_mutex) { return _ends; })) {
     const Clock::time_point now = Clock::now();
     if (now - _lastCheck.load() > stallThreshold) _resumedAt = now;
     _lastCheck = now;
@@ -564,74 +621,51 @@ void RelayService::Watch() {
   }
 }
 
-// Handles links that stay silent, players who haven't returned, matches without a host, and matches that count now.
 void RelayService::CheckTimeouts(Clock::time_point now) {
   for (const auto& [link, since] : _silent) {
     if (now - since > helloTimeout) link->Cancel();
   }
-  for (const auto& [id, match] : _matches) {
-    const std::lock_guard matchLock(match->mutex);
-    for (const auto& [number, guest] : match->guests) {
-      if (match->host && guest->HasPlayed(now)) _played[{id, match->host->Player(), guest->Player()}] = match;
-    }
-    EndLongAbsences(*match, now);
-    if (_redirectsPlayers && !match->absent.empty()) _maybeMoved.insert(id);
-    CheckHost(*match, now);
-    if (match->hasEnded) _ended.insert(id);
-  }
-  if (_redirectsPlayers) std::erase_if(_matches, [](const auto& entry) { return Link::RedirectPlayers(entry.second); });
+  for (const auto& [id, match] : _matches) CheckMatch(id, match, now);
+  if (_redirectsPlayers)
+    std::erase_if(_matches, [](const auto& entry) { return Match::RedirectLonePlayer(entry.second); });
   if (!_ended.empty() || !_played.empty() || !_maybeMoved.empty()) _wakeUp.notify_all();
 }
 
-// Tells the others about players who haven't returned in time. Only the host is told about missing guests, so that has
-// to wait while the host is missing, too.
-void RelayService::EndLongAbsences(Match& match, Clock::time_point now) const {
-  const Clock::duration timeout = _redirectsPlayers ? absenceTimeoutElsewhere : absenceTimeout;
-  const auto hasGone = [&](const auto& absent) {
-    const bool isHost = absent.first == 0;
-    return now - absent.second.since > timeout && (isHost || match.host);
-  };
-  for (const auto& absent : match.absent) {
-    if (hasGone(absent)) Link::TellOthers(match, absent.first);
+// Handles players who haven't returned, and notes what the other threads should do about this match.
+void RelayService::CheckMatch(const std::string& id, const std::shared_ptr<Match>& match, Clock::time_point now) {
+  const MutexLock lock(match->mutex);
+  for (const auto& [number, guest] : match->guests) {
+    if (match->host && guest->HasPlayed(now)) _played[{id, match->host->Player(), guest->Player()}] = match;
   }
-  std::erase_if(match.absent, hasGone);
-}
-
-// Ends the match if the host has been away for too long. Before that, sends guests to look for the host elsewhere.
-void RelayService::CheckHost(Match& match, Clock::time_point now) {
-  const Clock::duration withoutHost = match.host ? Clock::duration() : now - match.withoutHostSince;
-  if (withoutHost > hostTimeout) match.hasEnded = true;
-  if (match.hasEnded) {
-    for (const auto& [number, guest] : match.guests) {
-      guest->SendClosed(0, "The host did not connect in time.");
-      guest->Close(grpc::Status::OK);
-    }
-  } else if (withoutHost > hostReturnTimeout && !match.absent.contains(0)) {
-    std::erase_if(match.guests, [](const auto& guest) { return guest.second->RedirectToHost(); });
-  }
+  match->EndLongAbsences(_redirectsPlayers ? absenceTimeoutElsewhere : absenceTimeout, now);
+  if (_redirectsPlayers && !match->absent.empty()) _maybeMoved.insert(id);
+  match->CheckHost(now);
+  if (match->hasEnded) _ended.insert(id);
 }
 
 // Runs on its own thread, because calls to the guest list may block.
 void RelayService::QueryGuestList() {
-  std::unique_lock lock(_mutex);
+  MutexLock lock(_mutex);
   while (true) {
-    _wakeUp.wait(lock, [this] { return _ends || !_callers.empty() || !_maybeMoved.empty() || !_ended.empty(); });
+    _wakeUp.wait(lock.ForWaiting(), [this]() REQUIRES(_mutex) {
+      return _ends || !_callers.empty() || !_maybeMoved.empty() || !_ended.empty();
+    });
     if (_ends) return;
     if (!_callers.empty()) {
       Link* const caller = _callers.front();
       _callers.pop_front();
-      lock.unlock();
+      lock.Unlock();
       caller->Admit();
     } else if (!_maybeMoved.empty()) {
       const std::string id = _maybeMoved.extract(_maybeMoved.begin()).value();
-      lock.unlock();
+      lock.Unlock();
       Follow(id);
     } else {
       const std::string id = _ended.extract(_ended.begin()).value();
-      lock.unlock();
+      lock.Unlock();
       RemoveEnded(id);
     }
-    lock.lock();
+    lock.Lock();
   }
 }
 
@@ -641,7 +675,7 @@ void RelayService::RemoveEnded(const std::string& id) {
   } catch (...) {
     return;  // the match stays closed, and CheckTimeouts() tries again
   }
-  const std::lock_guard lock(_mutex);
+  const MutexLock lock(_mutex);
   _matches.erase(id);
   _ended.erase(id);  // CheckTimeouts() may have added it again in the meantime
 }
@@ -654,33 +688,34 @@ void RelayService::Follow(const std::string& id) {
   } catch (...) {
     // The next CheckTimeouts() asks again.
   }
-  const std::lock_guard lock(_mutex);
+  const MutexLock lock(_mutex);
   const auto match = _matches.find(id);
   if (!hasMoved || match == _matches.end()) return;
-  const std::shared_ptr<Match> moved = match->second;
-  const std::lock_guard matchLock(moved->mutex);
+  const std::shared_ptr<Match> moved = match->second;  // keeps the mutex alive after the removal
+  const MutexLock matchLock(moved->mutex);
   if (moved->hasEnded) return;
-  Link::RedirectPlayers(*moved);
+  moved->RedirectPlayers();
   _matches.erase(match);
 }
 
 // Records matches that count for the leaderboard. Runs on its own thread, so that joining players needn't wait for it.
 void RelayService::RecordMatches() {
-  std::unique_lock lock(_mutex);
+  MutexLock lock(_mutex);
   while (true) {
-    _wakeUp.wait(lock, [this] { return _ends || !_played.empty(); });
+    _wakeUp.wait(lock.ForWaiting(), [this]() REQUIRES(_mutex) { return _ends || !_played.empty(); });
     if (_ends) return;
     const auto played = _played.extract(_played.begin());
     const auto& [id, host, guest] = played.key();
-    lock.unlock();
+    Match& match = *played.mapped();
+    lock.Unlock();
     try {
       _guestList.Count(id, host, guest);
-      const std::lock_guard matchLock(played.mapped()->mutex);
-      played.mapped()->counted.insert(guest);
+      const MutexLock matchLock(match.mutex);
+      match.counted.insert(guest);
     } catch (...) {
       // The next CheckTimeouts() finds this match again.
     }
-    lock.lock();
+    lock.Lock();
   }
 }
 

@@ -8,13 +8,13 @@
 #include <deque>
 #include <map>
 #include <memory>
-#include <mutex>
 #include <optional>
 #include <set>
 #include <string>
 #include <thread>
 #include <vector>
 
+#include "engine/base/mutex.h"
 #include "online/agreed.h"
 #include "online/online.grpc.pb.h"
 
@@ -70,13 +70,12 @@ class RelayService final : public Relay::CallbackService {
   class Link;
   // The resources that one address uses. `bytes` counts the data queued for its devices.
   struct Load {
-    int links = 0;
+    int links GUARDED_BY(&RelayService::_mutex) = 0;
     std::atomic<size_t> bytes = 0;
   };
   void Watch();
-  void CheckTimeouts(Clock::time_point now);
-  void EndLongAbsences(Match& match, Clock::time_point now) const;
-  static void CheckHost(Match& match, Clock::time_point now);
+  void CheckTimeouts(Clock::time_point now) REQUIRES(_mutex);
+  void CheckMatch(const std::string& id, const std::shared_ptr<Match>& match, Clock::time_point now) REQUIRES(_mutex);
   void QueryGuestList();
   void Follow(const std::string& id);
   void RemoveEnded(const std::string& id);
@@ -85,18 +84,19 @@ class RelayService final : public Relay::CallbackService {
 
   IGuestList& _guestList;
   const Bounds _bounds;
-  mutable std::mutex _mutex;
-  std::map<std::string, std::shared_ptr<Match>> _matches;
-  std::map<Link*, Clock::time_point> _silent;  // links that haven't sent their first frame, and since when
-  std::deque<Link*> _callers;                  // links whose first frame is being checked
-  std::set<std::string> _ended;                // matches to remove from the guest list
-  std::set<std::string> _maybeMoved;           // matches whose missing player can only return elsewhere
+  mutable Mutex _mutex;
+  std::map<std::string, std::shared_ptr<Match>> _matches GUARDED_BY(_mutex);
+  // Links that haven't sent their first frame, and since when.
+  std::map<Link*, Clock::time_point> _silent GUARDED_BY(_mutex);
+  std::deque<Link*> _callers GUARDED_BY(_mutex);         // links whose first frame is being checked
+  std::set<std::string> _ended GUARDED_BY(_mutex);       // matches to remove from the guest list
+  std::set<std::string> _maybeMoved GUARDED_BY(_mutex);  // matches whose missing player can only return elsewhere
   // Matches to count, by match id, host and guest.
-  std::map<std::tuple<std::string, std::string, std::string>, std::shared_ptr<Match>> _played;
-  std::map<std::string, Load> _loads;  // by address
-  std::set<Link*> _links;
+  std::map<std::tuple<std::string, std::string, std::string>, std::shared_ptr<Match>> _played GUARDED_BY(_mutex);
+  std::map<std::string, Load> _loads GUARDED_BY(_mutex);  // by address
+  std::set<Link*> _links GUARDED_BY(_mutex);
   std::atomic<size_t> _bytes = 0;  // total of all loads
-  bool _ends = false;
+  bool _ends GUARDED_BY(_mutex) = false;
   std::atomic<bool> _isInterrupted = false, _redirectsPlayers = false;
   std::atomic<Clock::time_point> _lastCheck = Clock::now(),
                                  _resumedAt = Clock::time_point();  // when this process last resumed after a stall

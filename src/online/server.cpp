@@ -249,7 +249,7 @@ Server::Server(const Settings& settings)
 Server::~Server() {
   _door.Close();
   {
-    const std::lock_guard lock(_mutex);
+    const MutexLock lock(_mutex);
     _ends = true;
   }
   _ending.notify_all();
@@ -296,8 +296,8 @@ void Server::Drain(std::chrono::seconds timeout) {
   _door.Close();
   _draining = std::thread([this, timeout] {
     {
-      std::unique_lock lock(_mutex);
-      _ending.wait_for(lock, Handover, [this] { return _ends; });
+      MutexLock lock(_mutex);
+      _ending.wait_for(lock.ForWaiting(), Handover, [this]() REQUIRES(_mutex) { return _ends; });
     }
     _allocations.Refuse();
     _relay.RedirectPlayers();
@@ -309,10 +309,10 @@ void Server::RunHousekeeping() {
   constexpr std::chrono::seconds pause{10};
   constexpr int reportsEvery = 6, forgetsEvery = 360;
   constexpr std::chrono::seconds maxCallAge{12};  // the game waits at most ten seconds
-  std::unique_lock lock(_mutex);
+  MutexLock lock(_mutex);
   int round = 0;
   do {
-    lock.unlock();
+    lock.Unlock();
     _desk.calls.End(maxCallAge);
     _desk.values.Refresh();  // reports mistakes in the file immediately
     try {
@@ -324,8 +324,8 @@ void Server::RunHousekeeping() {
     } catch (const std::exception& error) {
       Log("The regular update of the database failed and will be repeated: " + ReasonOf(error));
     }
-    lock.lock();
-  } while (!_ending.wait_for(lock, pause, [this] { return _ends; }));
+    lock.Lock();
+  } while (!_ending.wait_for(lock.ForWaiting(), pause, [this]() REQUIRES(_mutex) { return _ends; }));
 }
 
 // Logs the load of this process, and the number of lobbies of all processes.

@@ -6,7 +6,6 @@
 #include <atomic>
 #include <condition_variable>
 #include <memory>
-#include <mutex>
 #include <thread>
 
 #include "online/allocations.h"
@@ -80,9 +79,9 @@ class Server {
   MatchmakerService _matchmaker{_desk};
   std::unique_ptr<grpc::experimental::ExternalConnectionAcceptor> _acceptor;
   std::unique_ptr<grpc::Server> _server;
-  std::mutex _mutex;
+  Mutex _mutex;
   std::condition_variable _ending;
-  bool _ends = false;
+  bool _ends GUARDED_BY(_mutex) = false;
   std::thread _housekeeper, _draining;
 };
 

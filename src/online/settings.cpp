@@ -236,7 +236,7 @@ static nlohmann::json ReadValues(const std::filesystem::path& file) {
 
 std::map<std::string, std::string> OperatorValues::Get() {
   Refresh();
-  const std::lock_guard lock(_mutex);
+  const MutexLock lock(_mutex);
   if (!_values) throw std::runtime_error("the operators' values have not been read yet");
   return *_values;
 }
@@ -246,7 +246,7 @@ void OperatorValues::Check() const {
 }
 
 void OperatorValues::Refresh() {
-  const std::lock_guard lock(_mutex);
+  const MutexLock lock(_mutex);
   std::error_code missing;
   const std::filesystem::file_time_type changed = std::filesystem::last_write_time(_file, missing);
   if (!missing && changed == _changed) return;

@@ -3,7 +3,6 @@
 
 #include <filesystem>
 #include <map>
-#include <mutex>
 #include <optional>
 #include <string>
 
@@ -50,10 +49,10 @@ class OperatorValues {
 
  private:
   const std::filesystem::path _file;
-  std::mutex _mutex;
-  std::filesystem::file_time_type _changed;
-  std::optional<std::map<std::string, std::string>> _values;
-  std::string _fault;
+  Mutex _mutex;
+  std::filesystem::file_time_type _changed GUARDED_BY(_mutex);
+  std::optional<std::map<std::string, std::string>> _values GUARDED_BY(_mutex);
+  std::string _fault GUARDED_BY(_mutex);
 };
 
 }  // namespace warfleet::online

@@ -8,7 +8,7 @@ Workers::Workers(int count) {
 
 Workers::~Workers() {
   {
-    const std::lock_guard lock(_mutex);
+    const MutexLock lock(_mutex);
     _ends = true;
   }
   _wakeUp.notify_all();
@@ -17,7 +17,7 @@ Workers::~Workers() {
 bool Workers::Do(std::function<void()> work) {
   constexpr size_t maxQueueLength = 512;
   {
-    const std::lock_guard lock(_mutex);
+    const MutexLock lock(_mutex);
     if (_queue.size() == maxQueueLength) return false;
     _queue.push_back(std::move(work));
   }
@@ -26,15 +26,15 @@ bool Workers::Do(std::function<void()> work) {
 }
 
 void Workers::Work() {
-  std::unique_lock lock(_mutex);
+  MutexLock lock(_mutex);
   while (true) {
-    _wakeUp.wait(lock, [this] { return _ends || !_queue.empty(); });
+    _wakeUp.wait(lock.ForWaiting(), [this]() REQUIRES(_mutex) { return _ends || !_queue.empty(); });
     if (_queue.empty()) return;
     const std::function<void()> work = std::move(_queue.front());
     _queue.pop_front();
-    lock.unlock();
+    lock.Unlock();
     work();
-    lock.lock();
+    lock.Lock();
   }
 }
 

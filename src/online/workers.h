@@ -4,9 +4,10 @@
 #include <condition_variable>
 #include <deque>
 #include <functional>
-#include <mutex>
 #include <thread>
 #include <vector>
+
+#include "engine/base/mutex.h"
 
 namespace warfleet::online {
 
@@ -19,10 +20,10 @@ class Workers {
  private:
   void Work();
 
-  std::mutex _mutex;
+  Mutex _mutex;
   std::condition_variable _wakeUp;
-  std::deque<std::function<void()>> _queue;
-  bool _ends = false;
+  std::deque<std::function<void()>> _queue GUARDED_BY(_mutex);
+  bool _ends GUARDED_BY(_mutex) = false;
   std::vector<std::jthread> _threads;
 };
 
