@@ -13,7 +13,7 @@ static std::string Between(const std::string& text, size_t begin, size_t end) {
 }
 
 std::string ClientAddressOf(std::string peer) {
-  constexpr std::string_view ipv4Prefix = "ipv4:", ipv6Prefix = "ipv6:%5B", ipv6End = "%5D";
+  constexpr std::string_view ipv4Prefix = "ipv4:", ipv6Prefix = "ipv6:%5B", ipv6End = "%5D";  // "[" and "]", encoded
   if (peer.starts_with(ipv4Prefix)) return Between(peer, ipv4Prefix.size(), peer.rfind(':'));
   if (peer.starts_with(ipv6Prefix)) peer = Between(peer, ipv6Prefix.size(), peer.rfind(ipv6End));
 
@@ -21,9 +21,10 @@ std::string ClientAddressOf(std::string peer) {
   const std::string withoutZone = peer.substr(0, peer.find('%'));
   if (::inet_pton(AF_INET6, withoutZone.c_str(), &address) != 1) return peer;
 
+  constexpr size_t lowerHalf = 8, embeddedIpv4 = 12;  // positions in the address, in bytes
   char text[INET6_ADDRSTRLEN];
-  if (IN6_IS_ADDR_V4MAPPED(&address)) return ::inet_ntop(AF_INET, &address.s6_addr[12], text, sizeof(text));
-  std::fill_n(&address.s6_addr[8], 8, 0);
+  if (IN6_IS_ADDR_V4MAPPED(&address)) return ::inet_ntop(AF_INET, &address.s6_addr[embeddedIpv4], text, sizeof(text));
+  std::fill(&address.s6_addr[lowerHalf], std::end(address.s6_addr), 0);
   return ::inet_ntop(AF_INET6, &address, text, sizeof(text));
 }
 
@@ -34,8 +35,14 @@ std::string ClientAddressOf(const grpc::CallbackServerContext& context, const st
   if (first == end) return peer;
   const grpc::string_ref header = std::prev(end)->second;  // only the last entry comes from the proxy
   const std::string addresses(header.data(), header.size());
-  const size_t last = addresses.find_last_of(", ") + 1;  // 0 if there is only one
-  return ClientAddressOf(addresses.substr(last));
+  const size_t separator = addresses.find_last_of(", ");
+  return ClientAddressOf(separator == std::string::npos ? addresses : addresses.substr(separator + 1));
+}
+
+std::string HostOf(const std::string& address) {
+  const std::string host = address.substr(0, address.rfind(':'));
+  const bool hasBrackets = host.starts_with('[') && host.ends_with(']');
+  return hasBrackets ? host.substr(1, host.size() - 2) : host;
 }
 
 }  // namespace warfleet::online

@@ -16,4 +16,7 @@ std::string ClientAddressOf(std::string peer);
 // forwarded address could be forged.
 std::string ClientAddressOf(const grpc::CallbackServerContext& context, const std::string& proxy);
 
+// Returns the host in "host:port", without the brackets around an IPv6 address.
+std::string HostOf(const std::string& address);
+
 }  // namespace warfleet::online

@@ -11,18 +11,17 @@ namespace warfleet::online {
 // there.
 void Uninvite(const Records::Session& session, const std::string& player, const Lobby& lobby);
 
+struct StoredMatch;
+
 class AllocationsService final : public Allocations::CallbackService, public IGuestList {
  public:
   explicit AllocationsService(Desk& desk) : _desk(desk) {}
-  grpc::ServerUnaryReactor* ListRegions(grpc::CallbackServerContext* context, const Nothing*,
-                                        Regions* regions) override;
-  grpc::ServerUnaryReactor* Echo(grpc::CallbackServerContext* context, const Nothing*, Nothing*) override {
+  Reactor* ListRegions(Context* context, const Nothing*, Regions* regions) override;
+  Reactor* Echo(Context* context, const Nothing*, Nothing*) override {
     return _desk.AnswerNow(context, "Allocations.Echo", [] {});
   }
-  grpc::ServerUnaryReactor* Create(grpc::CallbackServerContext* context, const AllocationRequest* request,
-                                   Allocation* allocation) override;
-  grpc::ServerUnaryReactor* Join(grpc::CallbackServerContext* context, const AllocationRequest* request,
-                                 Allocation* allocation) override;
+  Reactor* Create(Context* context, const AllocationRequest* request, Allocation* allocation) override;
+  Reactor* Join(Context* context, const AllocationRequest* request, Allocation* allocation) override;
 
   Entry Find(const Frame::Open& who, const std::string& from) override;
   bool HasMoved(const std::string& allocationId) override;
@@ -35,6 +34,7 @@ class AllocationsService final : public Allocations::CallbackService, public IGu
 
  private:
   bool MayTakeOver(const KeptMatch& match, const Frame::Open& who, bool isHost) const;
+  void TakeOver(const Records::Session& session, const std::string& id, StoredMatch& stored);
 
   Desk& _desk;
   std::string _address;

@@ -10,6 +10,8 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "online/address.h"
+
 namespace warfleet::online {
 
 static std::string ReadFile(const std::string& path) {
@@ -62,8 +64,7 @@ Certificate Certificate::Read(const std::string& certificateFile, const std::str
 }
 
 bool Certificate::Holds(const std::string& address) const {
-  std::string host = address.substr(0, address.rfind(':'));
-  if (host.starts_with('[') && host.ends_with(']')) host = host.substr(1, host.size() - 2);
+  const std::string host = HostOf(address);
   const auto first = FirstOf(certificate);
   if (!first) return false;
   if (X509_check_ip_asc(first.get(), host.c_str(), 0) == 1) return true;

@@ -10,13 +10,13 @@ bool Throttle::Allows(const std::string& who) {
   const double maxCredit = 2 * _perSecond;
   const MutexLock lock(_mutex);
   if (_accounts.size() > maxAccounts) {
-    std::erase_if(_accounts, [&](const auto& entry) { return now - entry.second.at > std::chrono::seconds(2); });
+    std::erase_if(_accounts, [&](const auto& entry) { return now - entry.second.updatedAt > std::chrono::seconds(2); });
   }
 
   Account& account = _accounts.try_emplace(who, Account{maxCredit, now}).first->second;
-  const double elapsedInS = std::chrono::duration<double>(now - account.at).count();
+  const double elapsedInS = std::chrono::duration<double>(now - account.updatedAt).count();
   account.credit = std::min(maxCredit, account.credit + _perSecond * elapsedInS);
-  account.at = now;
+  account.updatedAt = now;
   if (account.credit < 1) return false;
   account.credit -= 1;
   return true;
@@ -63,50 +63,45 @@ void Desk::CheckAddress(const std::string& home) {
   if (!_addresses.Allows(home)) throw TooManyCalls();
 }
 
-static std::string HashOfKey(const grpc::CallbackServerContext& context) {
+static std::string HashOfKey(const Context& context) {
   const auto key = context.client_metadata().find("key-bin");
   if (key == context.client_metadata().end())
     throw Refusal{grpc::StatusCode::UNAUTHENTICATED, "You are not signed in."};
   return HashOf(std::string(key->second.data(), key->second.size()));
 }
 
-grpc::ServerUnaryReactor* Desk::Queue(grpc::CallbackServerContext& context, const char* name,
-                                      std::function<void()> work) {
+Reactor* Desk::Queue(Context& context, const char* name, std::function<void()> work) {
   const std::string home = ClientAddressOf(context);
   Calls::Call& call = calls.Begin(context, home);
   auto answer = [this, &context, &call, name, work = std::move(work)] {
     call.Answer(context.IsCancelled() ? grpc::Status::CANCELLED : Guard(name, work));
   };
-  const grpc::Status refusal = Guard(name, [&] {
-    if (call.IsOverLimit()) throw TooManyCalls();
-    CheckAddress(home);
-    const bool isQueued = _workers.Do(std::move(answer));
-    if (!isQueued) throw TooManyCalls();
-  });
-  if (!refusal.ok()) call.Answer(refusal);
+  const bool isAllowed = !call.IsOverLimit() && _addresses.Allows(home);
+  const bool isQueued = isAllowed && _workers.Do(std::move(answer));
+  if (!isQueued) call.Answer(StatusOf(TooManyCalls()));
   return &call;
 }
 
-std::string Desk::Authenticate(const grpc::CallbackServerContext& context) {
+std::string Desk::Authenticate(const Context& context) {
   constexpr std::chrono::seconds cacheTime{60};
   constexpr size_t maxKnown = 100000;
   const std::string hash = HashOfKey(context);
   if (!_players.Allows(hash)) throw TooManyCalls();
 
-  const int removals = _removals;
+  const int removalsBefore = _removals;
   std::string player;
   const Records::Session session(records);
   *session << "SELECT player_id FROM players WHERE key_hash = :hash", soci::use(hash), soci::into(player);
   if (!session->got_data()) throw Refusal{grpc::StatusCode::UNAUTHENTICATED, "You are not signed in."};
 
   const MutexLock lock(_mutex);
-  if (removals != _removals) return player;  // the player may have been deleted since the query
+  if (_removals != removalsBefore) return player;  // who may have been deleted since the query
   if (_known.size() > maxKnown) _known.clear();
   _known[hash] = {player, std::chrono::steady_clock::now() + cacheTime};
   return player;
 }
 
-std::string Desk::AuthenticateCached(const grpc::CallbackServerContext& context) {
+std::string Desk::AuthenticateCached(const Context& context) {
   const std::string hash = HashOfKey(context);
   {
     const MutexLock lock(_mutex);
@@ -119,7 +114,7 @@ std::string Desk::AuthenticateCached(const grpc::CallbackServerContext& context)
   return Authenticate(context);
 }
 
-void Desk::Forget(const grpc::CallbackServerContext& context) {
+void Desk::Forget(const Context& context) {
   const MutexLock lock(_mutex);
   _known.erase(HashOfKey(context));
   ++_removals;
@@ -139,14 +134,18 @@ size_t Desk::Players() {
   return _known.size();
 }
 
+grpc::Status Desk::StatusOf(const Refusal& refusal) {
+  if (refusal.reason == RATE_LIMIT) ++_refusals;
+  return {refusal.code, refusal.message, refusal.reason == NONE ? "" : std::to_string(refusal.reason)};
+}
+
 // Converts exceptions into the call's status, and logs unexpected ones for the operators.
 grpc::Status Desk::Guard(const char* name, const std::function<void()>& work) {
   try {
     work();
     return grpc::Status::OK;
   } catch (const Refusal& refusal) {
-    if (refusal.reason == RATE_LIMIT) ++_refusals;
-    return {refusal.code, refusal.message, refusal.reason == NONE ? "" : std::to_string(refusal.reason)};
+    return StatusOf(refusal);
   } catch (const std::exception& error) {
     Log(std::string(name) + " failed: " + ReasonOf(error));
   }
@@ -162,7 +161,7 @@ std::string RandomBytes(size_t count) {
 
 std::string RandomId() {
   std::string bytes = RandomBytes(16);
-  bytes[6] = static_cast<char>((bytes[6] & 0x0f) | 0x40);
+  bytes[6] = static_cast<char>((bytes[6] & 0x0f) | 0x40);  // marks the UUID as random, as its standard demands
   bytes[8] = static_cast<char>((bytes[8] & 0x3f) | 0x80);
   return IdOf(bytes);
 }

@@ -32,7 +32,7 @@ class Throttle {
   using Clock = std::chrono::steady_clock;
   struct Account {
     double credit;
-    Clock::time_point at;
+    Clock::time_point updatedAt;
   };
   const double _perSecond;
   Mutex _mutex;
@@ -44,8 +44,8 @@ class Throttle {
 // player, who may just have a bad connection.
 class Visits {
  public:
-  void Add(const std::string& from, const std::string& player);
-  bool TooManyFrom(const std::string& from);
+  void Add(const std::string& from, const std::string& player) EXCLUDES(_mutex);
+  bool TooManyFrom(const std::string& from) EXCLUDES(_mutex);
 
  private:
   using Clock = std::chrono::steady_clock;
@@ -63,23 +63,23 @@ class Desk {
   // Runs `work(playerId)` for a signed-in player, on a worker thread where it may wait for the database. `name` is the
   // call's name in the log.
   template <class Work>
-  grpc::ServerUnaryReactor* Answer(grpc::CallbackServerContext* context, const char* name, Work work) {
+  Reactor* Answer(Context* context, const char* name, Work work) {
     return Queue(*context, name, [this, context, work] { work(Authenticate(*context)); });
   }
   // Like Answer(), but only for calls that change nothing: players are looked up in a cache, which may still contain
   // deleted ones.
   template <class Work>
-  grpc::ServerUnaryReactor* AnswerReadOnly(grpc::CallbackServerContext* context, const char* name, Work work) {
+  Reactor* AnswerReadOnly(Context* context, const char* name, Work work) {
     return Queue(*context, name, [this, context, work] { work(AuthenticateCached(*context)); });
   }
   // Runs `work()` on a worker thread. The caller needs no account.
   template <class Work>
-  grpc::ServerUnaryReactor* AnswerAnyone(grpc::CallbackServerContext* context, const char* name, Work work) {
+  Reactor* AnswerAnyone(Context* context, const char* name, Work work) {
     return Queue(*context, name, work);
   }
   // Runs `work()` immediately on gRPC's own thread, so it must never block. The caller needs no account.
   template <class Work>
-  grpc::ServerUnaryReactor* AnswerNow(grpc::CallbackServerContext* context, const char* name, Work work) {
+  Reactor* AnswerNow(Context* context, const char* name, Work work) {
     const std::string home = ClientAddressOf(*context);
     Calls::Call& call = calls.Begin(*context, home);
     call.Answer(Guard(name, [&] {
@@ -95,11 +95,9 @@ class Desk {
   Throttle signIns;
   Calls calls;
 
-  void Forget(const grpc::CallbackServerContext& context);  // drops a deleted player from the cache
-  void RemoveInactivePlayers();  // deletes players who never played and haven't been seen for a month
-  std::string ClientAddressOf(const grpc::CallbackServerContext& context) const {
-    return online::ClientAddressOf(context, settings.proxy);
-  }
+  void Forget(const Context& context);  // drops a deleted player from the cache
+  void RemoveInactivePlayers();         // deletes players who never played and haven't been seen for a month
+  std::string ClientAddressOf(const Context& context) const { return online::ClientAddressOf(context, settings.proxy); }
   void CheckAddress(const std::string& home);  // throws if this address makes too many calls
 
   // Statistics for the log.
@@ -107,10 +105,11 @@ class Desk {
   int TakeRefusals() { return _refusals.exchange(0); }  // calls refused by a limit since the previous report
 
  private:
-  grpc::ServerUnaryReactor* Queue(grpc::CallbackServerContext& context, const char* name, std::function<void()> work);
+  Reactor* Queue(Context& context, const char* name, std::function<void()> work);
   grpc::Status Guard(const char* name, const std::function<void()>& work);
-  std::string Authenticate(const grpc::CallbackServerContext& context);
-  std::string AuthenticateCached(const grpc::CallbackServerContext& context);
+  grpc::Status StatusOf(const Refusal& refusal);
+  std::string Authenticate(const Context& context);
+  std::string AuthenticateCached(const Context& context);
 
   // A player whose key the database has recently confirmed.
   struct Known {

@@ -1,7 +1,5 @@
 #include "online/lobbies.h"
 
-#include <google/protobuf/util/json_util.h>
-
 #include <algorithm>
 #include <charconv>
 
@@ -20,38 +18,26 @@ static Refusal NotPermitted() {
   return {grpc::StatusCode::PERMISSION_DENIED, "Only the lobby's host may do that.", NOT_PERMITTED};
 }
 
-static std::string ToJson(const Lobby& lobby) {
-  std::string json;
-  if (!google::protobuf::util::MessageToJsonString(lobby, &json).ok())
-    throw std::runtime_error("a lobby cannot be written to the database");
-  return json;
-}
-
-static Lobby ParseLobby(const std::string& json) {
-  google::protobuf::util::JsonParseOptions options;
-  options.ignore_unknown_fields = true;  // a newer process may have written the lobby
-  Lobby lobby;
-  if (!google::protobuf::util::JsonStringToMessage(json, &lobby, options).ok())
-    throw std::runtime_error("a lobby in the database cannot be read");
-  return lobby;
-}
-
 // Caches parsed lobbies, because everyone who is looking for an opponent reads the same ones again and again.
-static Lobby FromJson(const std::string& json) {
+static Lobby ParseLobby(const std::string& json) {
   constexpr size_t maxCached = 500;
   static Mutex mutex;
-  static std::unordered_map<std::string, std::shared_ptr<const Lobby>> known;
-  std::shared_ptr<const Lobby> lobby;
+  static std::unordered_map<std::string, std::shared_ptr<const Lobby>> cache GUARDED_BY(mutex);
+
+  std::shared_ptr<const Lobby> cached;  // so that the lobby is copied without holding the mutex
   {
     const MutexLock lock(mutex);
-    if (const auto found = known.find(json); found != known.end()) lobby = found->second;
+    const auto found = cache.find(json);
+    if (found != cache.end()) cached = found->second;
   }
-  if (lobby) return *lobby;
-  lobby = std::make_shared<const Lobby>(ParseLobby(json));
+  if (cached) return *cached;
+
+  const auto parsed = std::make_shared<Lobby>();
+  ParseJson(json, *parsed);
   const MutexLock lock(mutex);
-  if (known.size() >= maxCached) known.clear();
-  known[json] = lobby;
-  return *lobby;
+  if (cache.size() >= maxCached) cache.clear();
+  cache[json] = parsed;
+  return *parsed;
 }
 
 static LobbyPlayer* FindPlayer(Lobby& lobby, const std::string& id) {
@@ -66,8 +52,9 @@ bool IsInvited(const Records::Session& session, const std::string& player, const
   const int64_t now = Now();
   *session << "SELECT record FROM lobbies WHERE host_id = :host AND expires > :now", use(host), use(now), into(record);
   if (!session->got_data()) return false;
-  Lobby lobby = FromJson(record);
+  Lobby lobby = ParseLobby(record);
   if (!FindPlayer(lobby, player)) return false;
+  // The game decides under which name a lobby's data contains the code.
   return std::any_of(lobby.data().begin(), lobby.data().end(),
                      [&](const auto& entry) { return entry.second.value() == joinCode; });
 }
@@ -139,6 +126,9 @@ static void CheckSize(const Lobby& lobby) {
     throw Invalid("A lobby holds 4 KB, and 1 KB of it for each player.");
 }
 
+// In the database, private and locked lobbies have this many available slots, so that no query finds them.
+static constexpr int closed = -1;
+
 // A lobby as a database row. Values by which queries filter or sort have their own columns.
 struct Row {
   explicit Row(const Lobby& lobby)
@@ -148,7 +138,7 @@ struct Row {
         record(ToJson(lobby)),
         created(lobby.created()),
         expires(Now() + lifeMs),
-        slots(lobby.is_private() || lobby.is_locked() ? -1 : lobby.max_players() - lobby.players_size()) {
+        slots(lobby.is_private() || lobby.is_locked() ? closed : lobby.max_players() - lobby.players_size()) {
     CheckSize(lobby);
     for (const auto& [key, value] : lobby.data()) {
       if (value.index() < N1 || value.index() > N5) continue;
@@ -183,30 +173,40 @@ static StoredLobby ReadLobby(const Records::Session& session, const LobbyChange&
            << " = :name AND expires > :now",
       use(name), use(now), into(record), into(stored.version), into(stored.expires);
   if (!session->got_data()) throw NotFound();
-  stored.lobby = FromJson(record);
+  stored.lobby = ParseLobby(record);
   return stored;
 }
 
 // Returns false if another call has changed the lobby since it was read.
 static bool DeleteLobby(const Records::Session& session, const std::string& id, int64_t version) {
-  soci::statement removal =
-      (session->prepare << "DELETE FROM lobbies WHERE lobby_id = :id AND version = :version", use(id), use(version));
-  removal.execute(true);
-  return removal.get_affected_rows() == 1;
+  return CountChanges((session->prepare << "DELETE FROM lobbies WHERE lobby_id = :id AND version = :version", use(id),
+                       use(version))) == 1;
 }
 
 // Returns false if another call has changed the lobby since it was read.
 static bool UpdateLobby(const Records::Session& session, Row& row, int64_t version) {
-  soci::statement update =
-      (session->prepare
-           << "UPDATE lobbies SET host_id = :host, version = version + 1, expires = :expires, available_slots = "
-              ":slots, n1 = :n1,"
-              " n2 = :n2, n3 = :n3, n4 = :n4, n5 = :n5, record = :record WHERE lobby_id = :id AND version = :version",
-       use(row.host), use(row.expires), use(row.slots), use(row.numbers[0], row.has[0]),
-       use(row.numbers[1], row.has[1]), use(row.numbers[2], row.has[2]), use(row.numbers[3], row.has[3]),
-       use(row.numbers[4], row.has[4]), use(row.record), use(row.id), use(version));
-  update.execute(true);
-  return update.get_affected_rows() == 1;
+  return CountChanges(
+             (session->prepare
+                  << "UPDATE lobbies SET host_id = :host, version = version + 1, expires = :expires,"
+                     " available_slots = :slots, n1 = :n1, n2 = :n2, n3 = :n3, n4 = :n4, n5 = :n5, record = :record"
+                     " WHERE lobby_id = :id AND version = :version",
+              use(row.host), use(row.expires), use(row.slots), use(row.numbers[0], row.has[0]),
+              use(row.numbers[1], row.has[1]), use(row.numbers[2], row.has[2]), use(row.numbers[3], row.has[3]),
+              use(row.numbers[4], row.has[4]), use(row.record), use(row.id), use(version))) == 1;
+}
+
+// Replaces the lobby that the host had before.
+static void InsertLobby(const Records::Session& session, Row& row) {
+  *session << "INSERT INTO lobbies (lobby_id, lobby_code, host_id, version, expires, created, available_slots,"
+              " n1, n2, n3, n4, n5, record)"
+              " VALUES (:id, :code, :host, 1, :expires, :created, :slots, :n1, :n2, :n3, :n4, :n5, :record)"
+              " ON CONFLICT (host_id) DO UPDATE SET lobby_id = excluded.lobby_id, lobby_code = excluded.lobby_code,"
+              " version = excluded.version, expires = excluded.expires, created = excluded.created,"
+              " available_slots = excluded.available_slots, n1 = excluded.n1, n2 = excluded.n2, n3 = excluded.n3,"
+              " n4 = excluded.n4, n5 = excluded.n5, record = excluded.record",
+      use(row.id), use(row.code), use(row.host), use(row.expires), use(row.created), use(row.slots),
+      use(row.numbers[0], row.has[0]), use(row.numbers[1], row.has[1]), use(row.numbers[2], row.has[2]),
+      use(row.numbers[3], row.has[3]), use(row.numbers[4], row.has[4]), use(row.record);
 }
 
 template <class Change>
@@ -227,7 +227,7 @@ Lobby LobbiesService::ChangeLobby(const std::string& player, const LobbyChange& 
 
     Row row(lobby);  // not const, because the database library takes the indicators by reference
     if (player != hostBefore) row.expires = stored.expires;  // only the host keeps the lobby alive
-    if (row.host != hostBefore)
+    if (row.host != hostBefore)  // a player can host only one lobby, so the new host's own one goes
       *session << "DELETE FROM lobbies WHERE host_id = :host AND lobby_id <> :id", use(row.host), use(row.id);
     if (UpdateLobby(session, row, stored.version)) return std::move(lobby);
   }
@@ -260,7 +260,8 @@ void PlayersByAddress::Remove(const std::string& address, const std::string& pla
   if (found != _players.end()) found->second.erase(player);
 }
 
-// Lobbies store the addresses of their players, and who has left, as shortened hashes to keep the records small.
+// Lobbies remember who was in them, in the list `sent_away`: the ids of all whom the host has removed, and a trace of
+// everyone who left. A trace consists of two shortened hashes, of the player's address ("home") and of their id.
 static constexpr size_t homeLength = 16;
 static std::string HashedHome(const std::string& address) { return HashOf(address).substr(0, homeLength); }
 static std::string TraceOf(const std::string& player, const std::string& home) {
@@ -275,6 +276,7 @@ static void Remove(const std::string& player, Lobby& lobby) {
     throw Refusal{grpc::StatusCode::NOT_FOUND, "That player is not in this lobby.", PLAYER_NOT_FOUND};
 
   if (!found->home().empty()) lobby.add_sent_away(TraceOf(player, found->home()));
+  // Drops two, because a removal by the host adds another entry.
   if (lobby.sent_away_size() > maxKept) lobby.mutable_sent_away()->DeleteSubrange(0, 2);
 
   lobby.mutable_players()->erase(found);
@@ -284,19 +286,19 @@ static void Remove(const std::string& player, Lobby& lobby) {
 
 static bool IsSentAway(const std::string& player, const std::string& home, const Lobby& lobby) {
   constexpr int maxVisits = 3;
-  constexpr size_t maxFromHome = 3;  // an attacker may use a new account each time
-  const auto& away = lobby.sent_away();
-  if (away.empty()) return false;
+  constexpr size_t maxPlayersFromHome = 3;  // an attacker may use a new account each time
+  if (lobby.sent_away().empty()) return false;
 
-  const bool wasRemovedByHost = std::count(away.begin(), away.end(), player) > 0;
-  if (wasRemovedByHost) return true;
-
-  std::set<std::string> neighbours;  // a set, so that one player who keeps leaving doesn't bar their neighbours
-  std::copy_if(away.begin(), away.end(), std::inserter(neighbours, neighbours.end()),
-               [&home](const std::string& who) { return who.starts_with(home); });
-  if (neighbours.size() >= maxFromHome) return true;
-
-  return std::count(away.begin(), away.end(), TraceOf(player, home)) >= maxVisits;
+  const std::string ownTrace = TraceOf(player, home);
+  int visits = 0;
+  std::set<std::string> tracesFromHome;  // a set, so that one player who keeps leaving doesn't bar their neighbours
+  for (const std::string& entry : lobby.sent_away()) {
+    const bool wasRemovedByHost = entry == player;
+    if (wasRemovedByHost) return true;
+    if (entry.starts_with(home)) tracesFromHome.insert(entry);
+    if (entry == ownTrace) ++visits;
+  }
+  return visits >= maxVisits || tracesFromHome.size() >= maxPlayersFromHome;
 }
 
 // Returns whether the player is barred from the lobby. That is the case if the host has removed them, if they or others
@@ -326,22 +328,24 @@ void LobbiesService::WithdrawInvitation(const std::string& player, const Lobby& 
 // Removes a guest from the lobby that they joined before. Otherwise, they would take up a place in two lobbies.
 void LobbiesService::LeavePreviousLobby(const std::string& player, const std::string& lobbyId) {
   constexpr size_t maxPlayers = 100'000;
-  LobbyChange last;
+  LobbyChange previous;
   {
     const MutexLock lock(_mutex);
     if (_lastLobbies.size() > maxPlayers) _lastLobbies.clear();
-    last.set_lobby_id(std::exchange(_lastLobbies[player], lobbyId));
+    std::string& lastLobby = _lastLobbies[player];
+    previous.set_lobby_id(lastLobby);
+    lastLobby = lobbyId;
   }
-  if (last.lobby_id().empty() || last.lobby_id() == lobbyId) return;
+  if (previous.lobby_id().empty() || previous.lobby_id() == lobbyId) return;
   try {
-    WithdrawInvitation(player, ChangeLobby(player, last, [&](Lobby& lobby) { Remove(player, lobby); }));
+    const Lobby left = ChangeLobby(player, previous, [&](Lobby& lobby) { Remove(player, lobby); });
+    WithdrawInvitation(player, left);
   } catch (const Refusal&) {
     // The lobby no longer exists, or the player has already left it.
   }
 }
 
-grpc::ServerUnaryReactor* LobbiesService::Create(grpc::CallbackServerContext* context, const LobbyChange* request,
-                                                 Lobby* answer) {
+Reactor* LobbiesService::Create(Context* context, const LobbyChange* request, Lobby* answer) {
   return _desk.Answer(context, "Lobbies.Create", [=, this](const std::string& player) {
     constexpr size_t codeLength = 8;
     const std::string address = _desk.ClientAddressOf(*context);
@@ -358,24 +362,12 @@ grpc::ServerUnaryReactor* LobbiesService::Create(grpc::CallbackServerContext* co
 
     Row row(lobby);  // not const, because the database library takes the indicators by reference
     _hosts.Add(address, player);
-    const Records::Session session(_desk.records);
-    *session << "INSERT INTO lobbies (lobby_id, lobby_code, host_id, version, expires, created, available_slots, n1, "
-                "n2, n3, n4, n5, record)"
-                " VALUES (:id, :code, :host, 1, :expires, :created, :slots, :n1, :n2, :n3, :n4, :n5, :record)"
-                " ON CONFLICT (host_id) DO UPDATE SET lobby_id = excluded.lobby_id, lobby_code = excluded.lobby_code, "
-                "version = 1,"
-                " expires = excluded.expires, created = excluded.created, available_slots = excluded.available_slots, "
-                "n1 = excluded.n1,"
-                " n2 = excluded.n2, n3 = excluded.n3, n4 = excluded.n4, n5 = excluded.n5, record = excluded.record",
-        use(row.id), use(row.code), use(row.host), use(row.expires), use(row.created), use(row.slots),
-        use(row.numbers[0], row.has[0]), use(row.numbers[1], row.has[1]), use(row.numbers[2], row.has[2]),
-        use(row.numbers[3], row.has[3]), use(row.numbers[4], row.has[4]), use(row.record);
+    InsertLobby(Records::Session(_desk.records), row);
     *answer = std::move(lobby);
   });
 }
 
-grpc::ServerUnaryReactor* LobbiesService::Join(grpc::CallbackServerContext* context, const LobbyChange* request,
-                                               Lobby* answer) {
+Reactor* LobbiesService::Join(Context* context, const LobbyChange* request, Lobby* answer) {
   return _desk.Answer(context, "Lobbies.Join", [=, this](const std::string& player) {
     const std::string address = _desk.ClientAddressOf(*context);
     const std::string home = HashedHome(address);
@@ -416,27 +408,26 @@ static std::string OrderOf(const LobbyQuery& query) {
   return clause;
 }
 
-grpc::ServerUnaryReactor* LobbiesService::Query(grpc::CallbackServerContext* context, const LobbyQuery* request,
-                                                LobbyList* list) {
+Reactor* LobbiesService::Query(Context* context, const LobbyQuery* request, LobbyList* list) {
   return _desk.AnswerReadOnly(context, "Lobbies.Query", [=, this](const std::string& player) {
     constexpr int maxLobbies = 50, maxRows = 200;
     const int count = std::clamp(request->count(), 1, maxLobbies);
-    const int slots = std::max(0, request->available_slots());  // closed lobbies have -1
+    const int slots = std::max(0, request->available_slots());
+    const std::string hasSlots = slots > 0 ? " = :slots" : " > :slots";  // 0: any lobby with room
     const int64_t now = Now();
     const std::string home = HashedHome(_desk.ClientAddressOf(*context));
     const std::string order = OrderOf(*request);
 
     std::string record;
     const Records::Session session(_desk.records);
-    soci::statement statement =
-        (session->prepare << "SELECT record FROM lobbies WHERE available_slots "
-                          << (slots > 0 ? "= :slots" : "> :slots") << " AND expires > :now" << order << " LIMIT :count",
-         use(slots), use(now), use(maxRows), into(record));
+    soci::statement statement = (session->prepare << "SELECT record FROM lobbies WHERE available_slots" << hasSlots
+                                                  << " AND expires > :now" << order << " LIMIT :count",
+                                 use(slots), use(now), use(maxRows), into(record));
     statement.execute();
 
     size_t size = 0;
     while (size < maxListSize && list->lobbies_size() < count && statement.fetch()) {
-      Lobby lobby = FromJson(record);
+      Lobby lobby = ParseLobby(record);
       if (IsBarred(player, home, lobby)) continue;  // otherwise, the game would keep trying to join it
       Lobby& listed = *list->add_lobbies();
       listed = SeenBy(player, std::move(lobby));
@@ -445,8 +436,7 @@ grpc::ServerUnaryReactor* LobbiesService::Query(grpc::CallbackServerContext* con
   });
 }
 
-grpc::ServerUnaryReactor* LobbiesService::Get(grpc::CallbackServerContext* context, const LobbyChange* request,
-                                              Lobby* answer) {
+Reactor* LobbiesService::Get(Context* context, const LobbyChange* request, Lobby* answer) {
   return _desk.AnswerReadOnly(context, "Lobbies.Get", [=, this](const std::string& player) {
     std::string record;
     const int64_t now = Now();
@@ -454,12 +444,11 @@ grpc::ServerUnaryReactor* LobbiesService::Get(grpc::CallbackServerContext* conte
     *session << "SELECT record FROM lobbies WHERE lobby_id = :id AND expires > :now", use(request->lobby_id()),
         use(now), into(record);
     if (!session->got_data()) throw NotFound();
-    *answer = SeenBy(player, FromJson(record));
+    *answer = SeenBy(player, ParseLobby(record));
   });
 }
 
-grpc::ServerUnaryReactor* LobbiesService::Update(grpc::CallbackServerContext* context, const LobbyChange* request,
-                                                 Lobby* answer) {
+Reactor* LobbiesService::Update(Context* context, const LobbyChange* request, Lobby* answer) {
   return _desk.Answer(context, "Lobbies.Update", [=, this](const std::string& player) {
     const Lobby changed = ChangeLobby(player, *request, [&](Lobby& lobby) {
       if (lobby.host_id() != player) throw NotPermitted();
@@ -469,8 +458,7 @@ grpc::ServerUnaryReactor* LobbiesService::Update(grpc::CallbackServerContext* co
   });
 }
 
-grpc::ServerUnaryReactor* LobbiesService::UpdatePlayer(grpc::CallbackServerContext* context, const LobbyChange* request,
-                                                       Lobby* answer) {
+Reactor* LobbiesService::UpdatePlayer(Context* context, const LobbyChange* request, Lobby* answer) {
   return _desk.Answer(context, "Lobbies.UpdatePlayer", [=, this](const std::string& player) {
     if (!request->player().player_id().empty() && request->player().player_id() != player) throw NotPermitted();
     const Lobby changed = ChangeLobby(player, *request, [&](Lobby& lobby) {
@@ -482,24 +470,21 @@ grpc::ServerUnaryReactor* LobbiesService::UpdatePlayer(grpc::CallbackServerConte
   });
 }
 
-grpc::ServerUnaryReactor* LobbiesService::Ping(grpc::CallbackServerContext* context, const LobbyChange* request,
-                                               Nothing*) {
+Reactor* LobbiesService::Ping(Context* context, const LobbyChange* request, Nothing*) {
   return _desk.Answer(context, "Lobbies.Ping", [=, this](const std::string& player) {
     const int64_t now = Now();
     const int64_t expires = now + lifeMs;
     const Records::Session session(_desk.records);
-    soci::statement update =
+    const int64_t changes = CountChanges(
         (session->prepare
              << "UPDATE lobbies SET expires = :expires WHERE lobby_id = :id AND host_id = :host AND expires > :now",
-         use(expires), use(request->lobby_id()), use(player), use(now));
-    update.execute(true);
-    if (update.get_affected_rows() == 0) throw NotFound();
+         use(expires), use(request->lobby_id()), use(player), use(now)));
+    if (changes == 0) throw NotFound();
     _hosts.Add(_desk.ClientAddressOf(*context), player);
   });
 }
 
-grpc::ServerUnaryReactor* LobbiesService::RemovePlayer(grpc::CallbackServerContext* context, const LobbyChange* request,
-                                                       Nothing*) {
+Reactor* LobbiesService::RemovePlayer(Context* context, const LobbyChange* request, Nothing*) {
   return _desk.Answer(context, "Lobbies.RemovePlayer", [=, this](const std::string& player) {
     const std::string leaving = request->player().player_id().empty() ? player : request->player().player_id();
     const Lobby left = ChangeLobby(player, *request, [&](Lobby& lobby) {
@@ -511,14 +496,13 @@ grpc::ServerUnaryReactor* LobbiesService::RemovePlayer(grpc::CallbackServerConte
   });
 }
 
-grpc::ServerUnaryReactor* LobbiesService::Delete(grpc::CallbackServerContext* context, const LobbyChange* request,
-                                                 Nothing*) {
+Reactor* LobbiesService::Delete(Context* context, const LobbyChange* request, Nothing*) {
   return _desk.Answer(context, "Lobbies.Delete", [=, this](const std::string& player) {
     const Records::Session session(_desk.records);
-    soci::statement removal = (session->prepare << "DELETE FROM lobbies WHERE lobby_id = :id AND host_id = :host",
-                               use(request->lobby_id()), use(player));
-    removal.execute(true);
-    if (removal.get_affected_rows() == 0) throw NotFound();
+    const int64_t changes =
+        CountChanges((session->prepare << "DELETE FROM lobbies WHERE lobby_id = :id AND host_id = :host",
+                      use(request->lobby_id()), use(player)));
+    if (changes == 0) throw NotFound();
     _hosts.Remove(_desk.ClientAddressOf(*context), player);
   });
 }

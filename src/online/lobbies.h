@@ -33,22 +33,15 @@ class LobbiesService final : public Lobbies::CallbackService {
  public:
   explicit LobbiesService(Desk& desk)
       : _desk(desk), _hosts(desk.settings.lobbiesPerAddress), _guests(desk.settings.lobbiesPerAddress) {}
-  grpc::ServerUnaryReactor* Create(grpc::CallbackServerContext* context, const LobbyChange* request,
-                                   Lobby* lobby) override;
-  grpc::ServerUnaryReactor* Join(grpc::CallbackServerContext* context, const LobbyChange* request,
-                                 Lobby* lobby) override;
-  grpc::ServerUnaryReactor* Query(grpc::CallbackServerContext* context, const LobbyQuery* request,
-                                  LobbyList* list) override;
-  grpc::ServerUnaryReactor* Get(grpc::CallbackServerContext* context, const LobbyChange* request,
-                                Lobby* lobby) override;
-  grpc::ServerUnaryReactor* Update(grpc::CallbackServerContext* context, const LobbyChange* request,
-                                   Lobby* lobby) override;
-  grpc::ServerUnaryReactor* UpdatePlayer(grpc::CallbackServerContext* context, const LobbyChange* request,
-                                         Lobby* lobby) override;
-  grpc::ServerUnaryReactor* Ping(grpc::CallbackServerContext* context, const LobbyChange* request, Nothing*) override;
-  grpc::ServerUnaryReactor* RemovePlayer(grpc::CallbackServerContext* context, const LobbyChange* request,
-                                         Nothing*) override;
-  grpc::ServerUnaryReactor* Delete(grpc::CallbackServerContext* context, const LobbyChange* request, Nothing*) override;
+  Reactor* Create(Context* context, const LobbyChange* request, Lobby* lobby) override;
+  Reactor* Join(Context* context, const LobbyChange* request, Lobby* lobby) override;
+  Reactor* Query(Context* context, const LobbyQuery* request, LobbyList* list) override;
+  Reactor* Get(Context* context, const LobbyChange* request, Lobby* lobby) override;
+  Reactor* Update(Context* context, const LobbyChange* request, Lobby* lobby) override;
+  Reactor* UpdatePlayer(Context* context, const LobbyChange* request, Lobby* lobby) override;
+  Reactor* Ping(Context* context, const LobbyChange* request, Nothing*) override;
+  Reactor* RemovePlayer(Context* context, const LobbyChange* request, Nothing*) override;
+  Reactor* Delete(Context* context, const LobbyChange* request, Nothing*) override;
 
  private:
   // Reads a lobby, applies `change` and stores the result. Starts over if another call has changed the lobby in the

@@ -52,6 +52,7 @@ static void PrintSettingsForDoor(const Settings& settings) {
     throw std::runtime_error(
         "With a proxy, \"publicAddress\" must be the address and port for players, and \"certificate\" must be set.");
   const std::string port = settings.publicAddress.substr(colon + 1);
+  // In the order in which ./serve reads them.
   std::printf("%s\n%s\n%s\n%s\n", port.c_str(), settings.listen.c_str(), settings.certificate.c_str(),
               settings.privateKey.c_str());
 }
@@ -69,16 +70,16 @@ static sigset_t BlockEndSignals() {
 static void Drain(Server& server, const sigset_t& endSignals) {
   using Clock = std::chrono::steady_clock;
   constexpr std::chrono::seconds drainTimeout{3600};
-  constexpr timespec tenth{0, 100'000'000};
-  SetLogPrefix("[ending] ");  // the next process may be writing to the same log
+  constexpr timespec tenth{0, 100'000'000};  // of a second
+  SetLogPrefix("[ending] ");                 // the next process may be writing to the same log
   Log("Stopping. Running matches may go on for up to an hour; \"./serve stop now\" ends them at once.");
   server.Drain(drainTimeout);
-  const Clock::time_point begun = Clock::now();
-  const auto isNeeded = [&] {
-    const Clock::duration passed = Clock::now() - begun;
-    return passed < 2 * Server::Handover || (server.Links() > 0 && passed < drainTimeout);
-  };
-  while (isNeeded()) {
+  const Clock::time_point begin = Clock::now();
+  while (true) {
+    const Clock::duration elapsed = Clock::now() - begin;
+    const bool isHandingOver = elapsed < 2 * Server::Handover;  // redirected players need a moment to leave
+    const bool hasMatches = server.Links() > 0 && elapsed < drainTimeout;
+    if (!isHandingOver && !hasMatches) return;
     if (sigtimedwait(&endSignals, nullptr, &tenth) == SIGINT) return;
   }
 }
@@ -104,14 +105,29 @@ static void Serve(const Settings& settings, const sigset_t& endSignals) {
   ExitAfterTimeout();  // in case the server's destructor blocks
 }
 
+// Returns the program's exit status.
+static int Run(const Settings& settings, const std::string& command, const std::string& player,
+               const sigset_t& endSignals) {
+  if (command == "remove-player") return Remove(settings, player);
+  if (command == "door") {
+    PrintSettingsForDoor(settings);
+  } else if (command == "check") {
+    Server::Check(settings);
+  } else {
+    Serve(settings, endSignals);
+    Log("The online service has ended.");
+  }
+  return 0;
+}
+
 }  // namespace warfleet::online
 
 int main(int count, char** arguments) {
   using namespace warfleet::online;
-  const bool removes = count == 4 && std::string_view(arguments[2]) == "remove-player";
-  const bool checks = count == 3 && std::string_view(arguments[2]) == "check";
-  const bool tellsOfDoor = count == 3 && std::string_view(arguments[2]) == "door";
-  if (count != 2 && !removes && !checks && !tellsOfDoor) {
+  const std::string command = count > 2 ? arguments[2] : "";
+  const bool isValid = count == 2 || (count == 3 && (command == "check" || command == "door")) ||
+                       (count == 4 && command == "remove-player");
+  if (!isValid) {
     std::fprintf(stderr,
                  "Usage: warfleet-online SETTINGS [check | door | remove-player NAME]\n"
                  "SETTINGS is the file with the service's settings, which ./serve creates.\n");
@@ -124,24 +140,11 @@ int main(int count, char** arguments) {
   std::signal(SIGXFSZ, SIG_IGN);                                        // treats a limit on file sizes like a full disk
   absl::SetMutexDeadlockDetectionMode(absl::OnDeadlockCycle::kIgnore);  // detection takes a tenth of the time
   try {
-    const Settings settings = Settings::Read(arguments[1]);
-    if (removes) return Remove(settings, arguments[3]);
-    if (tellsOfDoor) {
-      PrintSettingsForDoor(settings);
-      return 0;
-    }
-    if (checks) {
-      Server::Check(settings);
-      return 0;
-    }
-    Serve(settings, endSignals);
+    return Run(Settings::Read(arguments[1]), command, count == 4 ? arguments[3] : "", endSignals);
   } catch (const soci::soci_error& error) {
     Log("The database can't be used: " + ReasonOf(error));
-    return 1;
-  } catch (const std::exception& exception) {
-    Log(std::string("The online service can't start: ") + exception.what());
-    return 1;
+  } catch (const std::exception& error) {
+    Log(std::string("The online service can't start: ") + error.what());
   }
-  Log("The online service has ended.");
-  return 0;
+  return 1;
 }

@@ -11,12 +11,12 @@ static constexpr int64_t lifeMs = 10'000, arrivalMs = 15'000, longWaitMs = 60'00
 static constexpr int64_t anyArenaAfterMs = 5'000;  // after this time without an opponent, any arena will do
 
 // The status of tickets from addresses with too many no-shows. These players are matched last, and only with each other
-// or with players who have waited for longWaitMs.
+// or with players who have waited for longWaitMs. The game sees them as IN_PROGRESS (0), like all who are waiting.
 static constexpr int lowPriority = -1;
 
 static Refusal NotFound() { return {grpc::StatusCode::NOT_FOUND, "There is no such ticket."}; }
 
-int MatchmakerService::StatusOf(const grpc::CallbackServerContext& context, const std::string& player) {
+int MatchmakerService::StatusOf(const Context& context, const std::string& player) {
   constexpr size_t maxHomes = 100'000;
   const std::string home = _desk.ClientAddressOf(context);
   const MutexLock lock(_mutex);
@@ -30,25 +30,26 @@ void MatchmakerService::RecordNoShow(const std::string& player) {
   if (const auto home = _homes.find(player); home != _homes.end()) _visits.Add(home->second, player);
 }
 
-grpc::ServerUnaryReactor* MatchmakerService::CreateTicket(grpc::CallbackServerContext* context, const Ticket* request,
-                                                          Ticket* ticket) {
+Reactor* MatchmakerService::CreateTicket(Context* context, const Ticket* request, Ticket* ticket) {
   return _desk.Answer(context, "Matchmaker.CreateTicket", [=, this](const std::string& player) {
     constexpr size_t longestQueue = 64;
     if (request->queue().size() > longestQueue)
       throw Refusal{grpc::StatusCode::INVALID_ARGUMENT, "A queue's name has at most 64 bytes.", VALIDATION};
 
-    const std::string id = RandomId(), hashedId = HashOf(id);
-    const int64_t now = Now(), expires = now + lifeMs;
+    const std::string id = RandomId();
+    const std::string hashedId = HashOf(id);
+    const int64_t now = Now();
+    const int64_t expires = now + lifeMs;
     const int map = request->map();
     const int status = StatusOf(*context, player);
     const Records::Session session(_desk.records);
-    *session
-        << "INSERT INTO tickets (ticket_id, player_id, queue, map, created, expires, status, ip, port, backfill_id)"
-           " VALUES (:id, :player, :queue, :map, :now, :expires, :status, '', 0, '')"
-           " ON CONFLICT (player_id) DO UPDATE SET ticket_id = excluded.ticket_id, queue = excluded.queue, map = "
-           "excluded.map,"
-           " created = excluded.created, expires = excluded.expires, status = excluded.status, ip = '', port = 0, "
-           "backfill_id = ''",
+    *session << "INSERT INTO tickets"
+                " (ticket_id, player_id, queue, map, created, expires, status, ip, port, backfill_id)"
+                " VALUES (:id, :player, :queue, :map, :now, :expires, :status, '', 0, '')"
+                " ON CONFLICT (player_id) DO UPDATE SET ticket_id = excluded.ticket_id, queue = excluded.queue,"
+                " map = excluded.map, created = excluded.created, expires = excluded.expires,"
+                " status = excluded.status, ip = excluded.ip, port = excluded.port,"
+                " backfill_id = excluded.backfill_id",
         use(hashedId), use(player), use(request->queue()), use(map), use(now), use(expires), use(status);
 
     *ticket = *request;
@@ -57,45 +58,45 @@ grpc::ServerUnaryReactor* MatchmakerService::CreateTicket(grpc::CallbackServerCo
 }
 
 // Returns whether all servers seem to be in use. A free server asks for players every second, so it would already have
-// taken any two who have waited this long.
+// taken any two who have waited this long. `ticket` must be one of them.
 static bool AreServersTaken(soci::session& session, const std::string& ticket, int64_t now) {
   constexpr int64_t serverDelayMs = 3000;
   const int64_t since = now - anyArenaAfterMs - serverDelayMs;
   int waiting = 0;
-  session << "SELECT COUNT(*) FROM tickets own JOIN tickets other ON other.queue = own.queue WHERE own.ticket_id = :id "
-             "AND own.created < :since AND other.status = 0 AND other.created < :since2"
-             " AND other.expires > :now",
+  session << "SELECT COUNT(*) FROM tickets own JOIN tickets other ON other.queue = own.queue"
+             " WHERE own.ticket_id = :id AND own.created < :since1"
+             " AND other.status = 0 AND other.created < :since2 AND other.expires > :now",
       use(ticket), use(since), use(since), use(now), into(waiting);
-  return waiting > 1;
+  return waiting >= 2;
 }
 
-grpc::ServerUnaryReactor* MatchmakerService::GetTicket(grpc::CallbackServerContext* context, const Ticket* request,
-                                                       Ticket* ticket) {
+Reactor* MatchmakerService::GetTicket(Context* context, const Ticket* request, Ticket* ticket) {
   return _desk.Answer(context, "Matchmaker.GetTicket", [=, this](const std::string& player) {
     const std::string hashedId = HashOf(request->ticket_id());
-    const int64_t now = Now(), expires = now + lifeMs;
-    int status = StatusOf(*context, player);
+    const int64_t now = Now();
+    const int64_t expires = now + lifeMs;
+    const int statusWhileWaiting = StatusOf(*context, player);
     const Records::Session session(_desk.records);
-    *session << "UPDATE tickets SET expires = :expires, status = :status WHERE ticket_id = :id AND player_id = :player "
-                "AND expires > :now AND status <= 0",  // the time to reach an assigned server isn't extended
-        use(expires), use(status), use(hashedId), use(player), use(now);
+    *session << "UPDATE tickets SET expires = :expires, status = :status WHERE ticket_id = :id AND player_id = :player"
+                " AND expires > :now AND status <= 0",  // the time to reach an assigned server isn't extended
+        use(expires), use(statusWhileWaiting), use(hashedId), use(player), use(now);
 
+    int status = 0, port = 0;
     std::string ip;
-    int port = 0;
     *session << "SELECT status, ip, port FROM tickets WHERE ticket_id = :id AND player_id = :player AND expires > :now",
         use(hashedId), use(player), use(now), into(status), into(ip), into(port);
     if (!session->got_data()) throw NotFound();
 
+    const bool isWaiting = status == Ticket::IN_PROGRESS || status == lowPriority;
     ticket->set_ticket_id(request->ticket_id());
-    ticket->set_status(static_cast<Ticket::Status>(std::max(0, status)));
+    ticket->set_status(isWaiting ? Ticket::IN_PROGRESS : static_cast<Ticket::Status>(status));
     ticket->set_ip(ip);
     ticket->set_port(port);
-    if (status <= 0 && AreServersTaken(*session, hashedId, now)) ticket->set_message("All servers are taken.");
+    if (isWaiting && AreServersTaken(*session, hashedId, now)) ticket->set_message("All servers are taken.");
   });
 }
 
-grpc::ServerUnaryReactor* MatchmakerService::DeleteTicket(grpc::CallbackServerContext* context, const Ticket* request,
-                                                          Nothing*) {
+Reactor* MatchmakerService::DeleteTicket(Context* context, const Ticket* request, Nothing*) {
   return _desk.Answer(context, "Matchmaker.DeleteTicket", [=, this](const std::string& player) {
     const std::string hashedId = HashOf(request->ticket_id());
     const Records::Session session(_desk.records);
@@ -138,30 +139,47 @@ static const std::string fromCandidates =
 
 static constexpr int anyArena = -1;
 
-// Returns the arena in which enough players are waiting; if there are several, the one with the longest wait. Players
-// without an opponent in their own arena are matched with each other (anyArena), and play in the arena that costs
-// nothing. They get their turn even while others keep being matched elsewhere, and after longWaitMs, even a single one
-// of them does.
-static std::optional<int> FindArena(soci::session& session, const Candidates& candidates, int players) {
+// Candidates who could play each other.
+struct Group {
+  int map = anyArena;
+  int players = 0;
+  int64_t oldest = 0;  // when the one who has waited longest began to wait
+};
+
+// Returns the players of the arena in which enough of them are waiting; if there are several, the one with the longest
+// wait.
+static std::optional<Group> FindFullArena(soci::session& session, const Candidates& candidates, int players) {
   const auto& [status, queue, now, longAgo] = candidates;
-  int map = 0;
-  int64_t mapsOldest = 0;
-  session << "SELECT map, MIN(created)" + fromCandidates +
+  Group group;
+  session << "SELECT map, COUNT(*), MIN(created)" + fromCandidates +
                  " GROUP BY map HAVING COUNT(*) >= :players ORDER BY MIN(created) LIMIT 1",
-      use(status), use(longAgo), use(queue), use(now), use(players), into(map), into(mapsOldest);
-  const bool isFound = session.got_data();
+      use(status), use(longAgo), use(queue), use(now), use(players), into(group.map), into(group.players),
+      into(group.oldest);
+  return session.got_data() ? std::optional(group) : std::nullopt;
+}
 
+// Returns the players who have found no opponent in their own arena for a while.
+static Group FindLonely(soci::session& session, const Candidates& candidates) {
+  const auto& [status, queue, now, longAgo] = candidates;
   const int64_t since = now - anyArenaAfterMs;
-  int waiting = 0;
-  int64_t oldest = 0;
+  Group lonely;
   session << "SELECT COUNT(*), COALESCE(MIN(created), 0)" + fromCandidates + " AND created < :since", use(status),
-      use(longAgo), use(queue), use(now), use(since), into(waiting), into(oldest);
-  const bool areEnough = waiting >= players;
-  if (!isFound) return areEnough ? std::optional(anyArena) : std::nullopt;
+      use(longAgo), use(queue), use(now), use(since), into(lonely.players), into(lonely.oldest);
+  return lonely;
+}
 
-  const bool hasOneWaitedLong = waiting > 0 && oldest < longAgo;
-  const bool isTheirTurn = oldest + anyArenaAfterMs < mapsOldest;
-  return (areEnough || hasOneWaitedLong) && isTheirTurn ? anyArena : map;
+// Returns the arena for the next match. Players without an opponent in their own arena are matched with each other
+// (anyArena), and play in the arena that costs nothing. They get their turn even while others keep being matched
+// elsewhere, and after longWaitMs, even a single one of them does.
+static std::optional<int> FindArena(soci::session& session, const Candidates& candidates, int players) {
+  const std::optional<Group> full = FindFullArena(session, candidates, players);
+  const Group lonely = FindLonely(session, candidates);
+  const bool areEnough = lonely.players >= players;
+  if (!full) return areEnough ? std::optional(anyArena) : std::nullopt;
+
+  const bool hasOneWaitedLong = lonely.players > 0 && lonely.oldest < candidates.longAgo;
+  const bool isTheirTurn = lonely.oldest + anyArenaAfterMs < full->oldest;
+  return (areEnough || hasOneWaitedLong) && isTheirTurn ? anyArena : full->map;
 }
 
 // Returns the arena of the players who are already on the server or on their way, or nullopt if there are none.
@@ -177,11 +195,24 @@ static std::vector<std::string> FindTickets(soci::session& session, const Candid
   std::vector<std::string> tickets;
   std::string id;
   soci::statement statement =
-      (session.prepare << "SELECT ticket_id" + fromCandidates + " AND :map IN (map, -1) ORDER BY created LIMIT :count",
-       use(status), use(longAgo), use(queue), use(now), use(map), use(count), into(id));
+      (session.prepare << "SELECT ticket_id" + fromCandidates +
+                              " AND (map = :map1 OR :map2 = -1) ORDER BY created LIMIT :count",  // -1: anyArena
+       use(status), use(longAgo), use(queue), use(now), use(map), use(map), use(count), into(id));
   statement.execute();
   while (statement.fetch()) tickets.push_back(id);
   return tickets;
+}
+
+// Returns the tickets of the players who should come to a server. Unless others are there already, who determine the
+// arena (`map`), low-priority players get their turn if nobody else can be matched.
+static std::vector<std::string> ChoosePlayers(soci::session& session, const std::string& queue, std::optional<int> map,
+                                              int count, int64_t now) {
+  for (const int status : {int{Ticket::IN_PROGRESS}, lowPriority}) {
+    const Candidates candidates{status, queue, now};
+    if (!map) map = FindArena(session, candidates, count);
+    if (map) return FindTickets(session, candidates, *map, count);
+  }
+  return {};
 }
 
 // Sends the players to the server, except those whom another server has taken in the meantime.
@@ -212,8 +243,7 @@ void MatchmakerService::UpdateArrivals(soci::session& session, const Backfill& r
   while (overdue.fetch()) RecordNoShow(late);
 }
 
-grpc::ServerUnaryReactor* MatchmakerService::ApproveBackfill(grpc::CallbackServerContext* context,
-                                                             const Backfill* request, Backfill* backfill) {
+Reactor* MatchmakerService::ApproveBackfill(Context* context, const Backfill* request, Backfill* backfill) {
   // Needs no account: a server's account could expire while the server runs for weeks.
   return _desk.AnswerAnyone(context, "Matchmaker.ApproveBackfill", [=, this] {
     const std::string& key = _desk.settings.serversKey;
@@ -233,16 +263,8 @@ grpc::ServerUnaryReactor* MatchmakerService::ApproveBackfill(grpc::CallbackServe
     const int missing = request->room() - backfill->players_size();
     if (missing <= 0) return;
 
-    Candidates candidates{Ticket::IN_PROGRESS, request->queue(), now};
-    std::optional<int> map = ArenaInUse(*request, *backfill);
-    if (!map) map = FindArena(*session, candidates, missing);
-    if (!map) {
-      candidates.status = lowPriority;
-      map = FindArena(*session, candidates, missing);
-    }
-    if (!map) return;
-
-    const std::vector<std::string> tickets = FindTickets(*session, candidates, *map, missing);
+    const std::optional<int> map = ArenaInUse(*request, *backfill);
+    const std::vector<std::string> tickets = ChoosePlayers(*session, request->queue(), map, missing, now);
     Assign(*session, tickets, *request, now);
     ListPlayers(*session, request->backfill_id(), now, *backfill);
   });

@@ -8,18 +8,14 @@ namespace warfleet::online {
 class MatchmakerService final : public Matchmaker::CallbackService {
  public:
   explicit MatchmakerService(Desk& desk) : _desk(desk) {}
-  grpc::ServerUnaryReactor* CreateTicket(grpc::CallbackServerContext* context, const Ticket* request,
-                                         Ticket* ticket) override;
-  grpc::ServerUnaryReactor* GetTicket(grpc::CallbackServerContext* context, const Ticket* request,
-                                      Ticket* ticket) override;
-  grpc::ServerUnaryReactor* DeleteTicket(grpc::CallbackServerContext* context, const Ticket* request,
-                                         Nothing*) override;
-  grpc::ServerUnaryReactor* ApproveBackfill(grpc::CallbackServerContext* context, const Backfill* request,
-                                            Backfill* backfill) override;
+  Reactor* CreateTicket(Context* context, const Ticket* request, Ticket* ticket) override;
+  Reactor* GetTicket(Context* context, const Ticket* request, Ticket* ticket) override;
+  Reactor* DeleteTicket(Context* context, const Ticket* request, Nothing*) override;
+  Reactor* ApproveBackfill(Context* context, const Backfill* request, Backfill* backfill) override;
 
  private:
   // Returns the status for a waiting player's ticket, and remembers the player's address.
-  int StatusOf(const grpc::CallbackServerContext& context, const std::string& player);
+  int StatusOf(const Context& context, const std::string& player);
   // Records that a player didn't reach the assigned server, or never started the match there.
   void RecordNoShow(const std::string& player);
   void UpdateArrivals(soci::session& session, const Backfill& request, int64_t now);

@@ -23,11 +23,9 @@ void CountMatch(const Records::Session& session, const std::string& match, std::
 class PlayersService final : public Players::CallbackService {
  public:
   explicit PlayersService(Desk& desk) : _desk(desk) {}
-  grpc::ServerUnaryReactor* SignIn(grpc::CallbackServerContext* context, const SignInRequest* request,
-                                   Player* player) override;
-  grpc::ServerUnaryReactor* SetPlayerName(grpc::CallbackServerContext* context, const Player* player,
-                                          Nothing*) override;
-  grpc::ServerUnaryReactor* DeleteAccount(grpc::CallbackServerContext* context, const Nothing*, Nothing*) override;
+  Reactor* SignIn(Context* context, const SignInRequest* request, Player* player) override;
+  Reactor* SetPlayerName(Context* context, const Player* player, Nothing*) override;
+  Reactor* DeleteAccount(Context* context, const Nothing*, Nothing*) override;
 
  private:
   Desk& _desk;
@@ -36,12 +34,9 @@ class PlayersService final : public Players::CallbackService {
 class BoardsService final : public Boards::CallbackService {
  public:
   explicit BoardsService(Desk& desk) : _desk(desk) {}
-  grpc::ServerUnaryReactor* FetchConfiguration(grpc::CallbackServerContext* context, const Nothing*,
-                                               Configuration* configuration) override;
-  grpc::ServerUnaryReactor* AddScore(grpc::CallbackServerContext* context, const ScoreRequest* request,
-                                     Nothing*) override;
-  grpc::ServerUnaryReactor* GetScores(grpc::CallbackServerContext* context, const ScoreRequest* request,
-                                      Scores* scores) override;
+  Reactor* FetchConfiguration(Context* context, const Nothing*, Configuration* configuration) override;
+  Reactor* AddScore(Context* context, const ScoreRequest* request, Nothing*) override;
+  Reactor* GetScores(Context* context, const ScoreRequest* request, Scores* scores) override;
 
  private:
   Desk& _desk;

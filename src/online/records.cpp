@@ -1,5 +1,7 @@
 #include "online/records.h"
 
+#include <google/protobuf/util/json_util.h>
+
 #include <atomic>
 #include <chrono>
 
@@ -18,22 +20,42 @@ int64_t Now() { return OwnTime() + s_ahead; }
 
 static bool IsPostgres(const std::string& database) { return database.starts_with("postgresql://"); }
 
-// Adds timeouts, so that an unresponsive database can't block the service. The connection string is either a list of
-// options, "host=... user=...", or a URI.
+// Adds timeouts, so that an unresponsive database can't block the service. After "postgresql://", the setting contains
+// either a list of options, "host=... user=...", or the rest of a URI.
 static std::string WithLimits(const std::string& database) {
   if (!IsPostgres(database)) return database;
-  const std::string connection = database.substr(database.find("//") + 2);
-  const size_t wordEnd = connection.find_first_not_of("abcdefghijklmnopqrstuvwxyz_ ");
-  const bool isListOfOptions = wordEnd != std::string::npos && connection[wordEnd] == '=';
+  const size_t firstSign = database.find_first_of("=:@/?", std::strlen("postgresql://"));
+  const bool isListOfOptions = firstSign != std::string::npos && database[firstSign] == '=';
   if (isListOfOptions) {
     return database +
-           " connect_timeout=5 tcp_user_timeout=5000 options='-c statement_timeout=5000 -c lock_timeout=4000 -c "
-           "client_min_messages=warning'";
+           " connect_timeout=5 tcp_user_timeout=5000"
+           " options='-c statement_timeout=5000 -c lock_timeout=4000 -c client_min_messages=warning'";
   }
-  const char* const separator = connection.find('?') == std::string::npos ? "?" : "&";
+  // The same options, encoded for a URI. The prefix is doubled because the database library removes one.
+  const char* const separator = database.find('?') == std::string::npos ? "?" : "&";
   return "postgresql://" + database + separator +
-         "connect_timeout=5&tcp_user_timeout=5000&options=-c%20statement_timeout%3D5000%20-c%20lock_timeout%3D4000%20-"
-         "c%20client_min_messages%3Dwarning";
+         "connect_timeout=5&tcp_user_timeout=5000&options=-c%20statement_timeout%3D5000%20-c%20lock_timeout%3D4000"
+         "%20-c%20client_min_messages%3Dwarning";
+}
+
+std::string ToJson(const google::protobuf::Message& message) {
+  std::string json;
+  if (!google::protobuf::util::MessageToJsonString(message, &json).ok())
+    throw std::runtime_error("a record cannot be written to the database");
+  return json;
+}
+
+void ParseJson(const std::string& json, google::protobuf::Message& message) {
+  google::protobuf::util::JsonParseOptions options;
+  options.ignore_unknown_fields = true;  // a newer process may have written the record
+  if (!google::protobuf::util::JsonStringToMessage(json, &message, options).ok())
+    throw std::runtime_error("a record in the database cannot be read");
+}
+
+int64_t CountChanges(const soci::details::prepare_temp_type& prepared) {
+  soci::statement statement(prepared);
+  statement.execute(true);
+  return statement.get_affected_rows();
 }
 
 // For database errors, what() lists the query's values, which may be secret.
@@ -54,11 +76,10 @@ std::string ReasonOf(const std::exception& error) {
 }
 
 static constexpr const char* schema[] = {
-    "CREATE TABLE IF NOT EXISTS players (player_id TEXT PRIMARY KEY, key_hash TEXT NOT NULL UNIQUE, player_name "
-    "TEXT NOT NULL, seen BIGINT NOT NULL)",
+    "CREATE TABLE IF NOT EXISTS players (player_id TEXT PRIMARY KEY, key_hash TEXT NOT NULL UNIQUE, player_name TEXT "
+    "NOT NULL, seen BIGINT NOT NULL)",
     "CREATE TABLE IF NOT EXISTS scores (leaderboard TEXT NOT NULL, player_id TEXT NOT NULL, value DOUBLE PRECISION "
-    "NOT NULL,"
-    " PRIMARY KEY (leaderboard, player_id))",
+    "NOT NULL, PRIMARY KEY (leaderboard, player_id))",
     "CREATE TABLE IF NOT EXISTS played (player_id TEXT PRIMARY KEY, matches INTEGER NOT NULL, counted BIGINT NOT "
     "NULL)",
     "CREATE TABLE IF NOT EXISTS matches (match_id TEXT NOT NULL, player_id TEXT NOT NULL, counted BIGINT NOT NULL, "
@@ -70,15 +91,13 @@ static constexpr const char* schema[] = {
     "NULL)",
     "CREATE TABLE IF NOT EXISTS processes (address TEXT PRIMARY KEY, expires BIGINT NOT NULL)",
     "CREATE TABLE IF NOT EXISTS lobbies (lobby_id TEXT PRIMARY KEY, lobby_code TEXT NOT NULL UNIQUE, host_id TEXT "
-    "NOT NULL UNIQUE,"
-    " version BIGINT NOT NULL, expires BIGINT NOT NULL, created BIGINT NOT NULL, available_slots INTEGER NOT NULL,"
-    " n1 DOUBLE PRECISION, n2 DOUBLE PRECISION, n3 DOUBLE PRECISION, n4 DOUBLE PRECISION, n5 DOUBLE PRECISION, "
-    "record TEXT NOT NULL)",
+    "NOT NULL UNIQUE, version BIGINT NOT NULL, expires BIGINT NOT NULL, created BIGINT NOT NULL, available_slots "
+    "INTEGER NOT NULL, n1 DOUBLE PRECISION, n2 DOUBLE PRECISION, n3 DOUBLE PRECISION, n4 DOUBLE PRECISION, n5 DOUBLE "
+    "PRECISION, record TEXT NOT NULL)",
     "CREATE INDEX IF NOT EXISTS open_lobbies ON lobbies (available_slots, created)",
-    "CREATE TABLE IF NOT EXISTS tickets (ticket_id TEXT PRIMARY KEY, player_id TEXT NOT NULL UNIQUE, queue TEXT "
-    "NOT NULL, map INTEGER NOT NULL,"
-    " created BIGINT NOT NULL, expires BIGINT NOT NULL, status INTEGER NOT NULL, ip TEXT NOT NULL, port INTEGER "
-    "NOT NULL, backfill_id TEXT NOT NULL)",
+    "CREATE TABLE IF NOT EXISTS tickets (ticket_id TEXT PRIMARY KEY, player_id TEXT NOT NULL UNIQUE, queue TEXT NOT "
+    "NULL, map INTEGER NOT NULL, created BIGINT NOT NULL, expires BIGINT NOT NULL, status INTEGER NOT NULL, ip TEXT "
+    "NOT NULL, port INTEGER NOT NULL, backfill_id TEXT NOT NULL)",
     "CREATE INDEX IF NOT EXISTS waiting_tickets ON tickets (status, queue, created)"};
 
 Records::Records(const Settings& settings)
@@ -128,8 +147,9 @@ Records::Session::Session(Records& records) : _records(records) {
     throw std::runtime_error("all connections to the database are busy");
   try {
     if (!IsAlive(**this, IsPostgres(records._database))) {
-      (*this)->close();
-      records.Open(**this);
+      soci::session& connection = **this;
+      connection.close();
+      records.Open(connection);
     }
   } catch (...) {
     records._connections.give_back(_place);

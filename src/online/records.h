@@ -1,6 +1,7 @@
 // The service's database: a SQLite file, or a PostgreSQL database that several processes share.
 #pragma once
 
+#include <google/protobuf/message.h>
 #include <soci/soci.h>
 
 #include <string>
@@ -39,7 +40,12 @@ class Records {
   soci::connection_pool _connections;
 };
 
-std::string ReasonOf(const std::exception& error);  // for the log: contains no secrets
+// Messages are stored as JSON text.
+std::string ToJson(const google::protobuf::Message& message);
+void ParseJson(const std::string& json, google::protobuf::Message& message);
+
+int64_t CountChanges(const soci::details::prepare_temp_type& prepared);  // executes the statement
+std::string ReasonOf(const std::exception& error);                       // for the log: contains no secrets
 
 int64_t Now();  // ms since 1970, by the clock that all processes with the same database share
 

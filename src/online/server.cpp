@@ -19,33 +19,35 @@
 
 namespace warfleet::online {
 
-static std::string AddressText(const sockaddr_storage& address, bool withPort) {
+// Returns the address as "host:port", or "[host]:port" for IPv6.
+static std::string AddressText(const sockaddr* address) {
+  const bool isIpv6 = address->sa_family == AF_INET6;
+  const socklen_t length = isIpv6 ? sizeof(sockaddr_in6) : sizeof(sockaddr_in);
   char host[NI_MAXHOST], port[NI_MAXSERV];
-  getnameinfo(reinterpret_cast<const sockaddr*>(&address), sizeof(address), host, sizeof(host), port, sizeof(port),
-              NI_NUMERICHOST | NI_NUMERICSERV);
-  if (!withPort) return host;
-  const bool isIpv6 = address.ss_family == AF_INET6;
+  ::getnameinfo(address, length, host, sizeof(host), port, sizeof(port), NI_NUMERICHOST | NI_NUMERICSERV);
   return (isIpv6 ? "[" + std::string(host) + "]" : host) + ":" + port;
 }
 
-static sockaddr_storage LocalAddressOf(int socket) {
+static std::string LocalAddressOf(int socket) {
   sockaddr_storage address{};
   socklen_t length = sizeof(address);
-  getsockname(socket, reinterpret_cast<sockaddr*>(&address), &length);
-  return address;
+  ::getsockname(socket, reinterpret_cast<sockaddr*>(&address), &length);
+  return AddressText(reinterpret_cast<const sockaddr*>(&address));
 }
 
 // Returns the listening socket, or -1 with the reason in errno.
 static int ListenAt(const addrinfo& place) {
   const int on = 1, off = 0;
   const int listener = ::socket(place.ai_family, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0);
+  if (listener < 0) return -1;
   ::setsockopt(listener, IPPROTO_IPV6, IPV6_V6ONLY, &off, sizeof(off));
   // Not SO_REUSEPORT: a second service must notice that the port is taken.
   ::setsockopt(listener, SOL_SOCKET, SO_REUSEADDR, &on, sizeof(on));
-  if (::bind(listener, place.ai_addr, place.ai_addrlen) == 0 && ::listen(listener, 512) == 0) return listener;
-  const int fault = errno;
+  constexpr int maxWaiting = 512;
+  if (::bind(listener, place.ai_addr, place.ai_addrlen) == 0 && ::listen(listener, maxWaiting) == 0) return listener;
+  const int reason = errno;
   ::close(listener);
-  errno = fault;
+  errno = reason;
   return -1;
 }
 
@@ -65,23 +67,23 @@ Door::Door(const std::string& listen, int connectionsPerAddress, std::string pro
     : _connectionsPerAddress(connectionsPerAddress), _proxy(std::move(proxy)) {
   const size_t colon = listen.rfind(':');
   if (colon == std::string::npos) throw std::runtime_error("\"" + listen + "\" is not an address with a port");
-  std::string host = listen.substr(0, colon);
   const std::string port = listen.substr(colon + 1);
-  if (host.starts_with('[') && host.ends_with(']')) host = host.substr(1, host.size() - 2);
-  if (host == "::" && ::access("/proc/net/if_inet6", F_OK) != 0) host = "0.0.0.0";  // the system has no IPv6
+  std::string host = HostOf(listen);
+  const bool hasIpv6 = ::access("/proc/net/if_inet6", F_OK) == 0;
+  if (host == "::" && !hasIpv6) host = "0.0.0.0";
 
   addrinfo hints{};
   hints.ai_socktype = SOCK_STREAM;
   hints.ai_flags = AI_PASSIVE;
   addrinfo* found = nullptr;
-  const int fault = getaddrinfo(host.empty() ? nullptr : host.c_str(), port.c_str(), &hints, &found);
-  if (fault != 0) throw std::runtime_error("cannot listen at " + listen + ": " + gai_strerror(fault));
+  const int fault = ::getaddrinfo(host.empty() ? nullptr : host.c_str(), port.c_str(), &hints, &found);
+  if (fault != 0) throw std::runtime_error("cannot listen at " + listen + ": " + ::gai_strerror(fault));
 
   _listener = ListenOnceFree(*found);
-  const std::string reason = std::strerror(errno);
-  freeaddrinfo(found);
-  if (_listener < 0) throw std::runtime_error("cannot listen at " + listen + ": " + reason);
-  _address = AddressText(LocalAddressOf(_listener), true);
+  const int reason = errno;  // freeaddrinfo() may change it
+  ::freeaddrinfo(found);
+  if (_listener < 0) throw std::runtime_error("cannot listen at " + listen + ": " + std::strerror(reason));
+  _address = LocalAddressOf(_listener);
   _isOnThisMachine = _address.starts_with("127.") || _address.starts_with("[::1]");
 }
 
@@ -104,51 +106,60 @@ static uint64_t IdentityOf(int connection) {
 
 bool Door::Guest::HasLeft() const { return IdentityOf(connection) != identity; }
 
-bool Door::HasRoomFor(const std::string& address) {
-  std::vector<Guest>& guests = _guests[address];
-  if (static_cast<int>(guests.size()) < _connectionsPerAddress) return true;
-  std::erase_if(guests, [](const Guest& guest) { return guest.HasLeft(); });
-  return static_cast<int>(guests.size()) < _connectionsPerAddress;
-}
-
 void Door::Listen() {
-  constexpr int waitInMs = 200;
-  constexpr size_t maxAddresses = 4096;
+  constexpr int timeoutInMs = 200;  // to notice when the door closes
   while (!_isClosing) {
     pollfd listening{_listener, POLLIN, 0};
-    if (::poll(&listening, 1, waitInMs) <= 0) continue;
-    sockaddr_storage from{};
-    socklen_t length = sizeof(from);
-    const int connection =
-        ::accept4(_listener, reinterpret_cast<sockaddr*>(&from), &length, SOCK_CLOEXEC | SOCK_NONBLOCK);
-    if (connection < 0) {
-      const bool lacksResources = errno == EMFILE || errno == ENFILE || errno == ENOBUFS || errno == ENOMEM;
-      if (lacksResources) ::poll(nullptr, 0, waitInMs);  // waits until other connections are closed
-      continue;
-    }
-
-    const std::string address = ClientAddressOf(AddressText(from, false));
-    if (address != _proxy) {
-      if (!HasRoomFor(address)) {
-        ++_refusals;
-        Log("No more than " + std::to_string(_connectionsPerAddress) + " connections from " + address + " are allowed.",
-            "refused connection");
-        ::close(connection);
-        continue;
-      }
-      _guests[address].push_back({connection, IdentityOf(connection)});
-    }
-    if (_guests.size() > maxAddresses) {
-      std::erase_if(_guests, [](const auto& entry) {
-        return std::all_of(entry.second.begin(), entry.second.end(),
-                           [](const Guest& guest) { return guest.HasLeft(); });
-      });
-    }
-
-    const int on = 1;
-    ::setsockopt(connection, IPPROTO_TCP, TCP_NODELAY, &on, sizeof(on));
-    _enter(_listener, connection);
+    if (::poll(&listening, 1, timeoutInMs) > 0) AcceptConnection();
   }
+}
+
+void Door::AcceptConnection() {
+  sockaddr_storage from{};
+  socklen_t length = sizeof(from);
+  auto* const sender = reinterpret_cast<sockaddr*>(&from);
+  const int connection = ::accept4(_listener, sender, &length, SOCK_CLOEXEC | SOCK_NONBLOCK);
+  if (connection < 0) {
+    constexpr int pauseInMs = 200;
+    const bool lacksResources = errno == EMFILE || errno == ENFILE || errno == ENOBUFS || errno == ENOMEM;
+    if (lacksResources) ::poll(nullptr, 0, pauseInMs);  // waits until other connections are closed
+    return;
+  }
+
+  const std::string address = ClientAddressOf(HostOf(AddressText(sender)));
+  if (address != _proxy && !Admit(address, connection)) {
+    ++_refusals;
+    Log("No more than " + std::to_string(_connectionsPerAddress) + " connections from " + address + " are allowed.",
+        "refused connection");
+    ::close(connection);
+    return;
+  }
+
+  const int on = 1;
+  ::setsockopt(connection, IPPROTO_TCP, TCP_NODELAY, &on, sizeof(on));
+  _enter(_listener, connection);
+}
+
+// Counts the connection towards its address's limit. Returns false if the limit has been reached.
+bool Door::Admit(const std::string& address, int connection) {
+  constexpr size_t maxAddresses = 4096;
+  const auto forgetClosed = [](std::vector<Guest>& guests) {
+    std::erase_if(guests, [](const Guest& guest) { return guest.HasLeft(); });
+  };
+  const auto isFull = [this](const std::vector<Guest>& guests) {
+    return static_cast<int>(guests.size()) >= _connectionsPerAddress;
+  };
+
+  std::vector<Guest>& guests = _guests[address];
+  if (isFull(guests)) forgetClosed(guests);
+  if (isFull(guests)) return false;
+  guests.push_back({connection, IdentityOf(connection)});
+
+  if (_guests.size() > maxAddresses) {
+    for (auto& [other, othersGuests] : _guests) forgetClosed(othersGuests);
+    std::erase_if(_guests, [](const auto& entry) { return entry.second.empty(); });
+  }
+  return true;
 }
 
 static std::shared_ptr<grpc::ServerCredentials> CredentialsOf(const Settings& settings, const Door& door) {
@@ -181,15 +192,23 @@ static void AllowManyFiles() {
 
 static constexpr const char* UselessCertificate = "The certificate and its key can't be used.";
 
+// Silences gRPC and protobuf, which only log clients that speak another protocol or send invalid text.
+static void SilenceLibraries() {
+  gpr_set_log_function([](gpr_log_func_args*) {});
+  google::protobuf::SetLogHandler(nullptr);
+}
+
 void Server::Check(Settings settings) {
-  if (const size_t colon = settings.listen.rfind(':'); colon != std::string::npos)
-    settings.listen.replace(colon, std::string::npos, ":0");
+  // Listens on any free port, because the running service still uses its own.
+  const size_t colon = settings.listen.rfind(':');
+  if (colon != std::string::npos) settings.listen = settings.listen.substr(0, colon) + ":0";
   const Door door(settings.listen, settings.connectionsPerAddress, settings.proxy);
   const Records records(settings);
-  gpr_set_log_function([](gpr_log_func_args*) {});
-  grpc::CallbackGenericService nothing;
+
+  SilenceLibraries();
   grpc::ServerBuilder builder;
-  builder.RegisterCallbackGenericService(&nothing);
+  grpc::CallbackGenericService unused;  // gRPC doesn't start without a service
+  builder.RegisterCallbackGenericService(&unused);
   int port = 0;  // gRPC only checks the certificate if it opens a port itself
   builder.AddListeningPort("127.0.0.1:0", CredentialsOf(settings, door), &port);
   if (!builder.BuildAndStart() || port == 0) throw std::runtime_error(UselessCertificate);
@@ -216,16 +235,20 @@ Server::Server(const Settings& settings)
       _desk(settings),
       _relay(_allocations, {settings.connectionsPerAddress, settings.matchCountsAfterInS, settings.proxy}) {
   AllowManyFiles();
-  // Silences gRPC and protobuf, which only log clients that speak another protocol or send invalid text.
-  gpr_set_log_function([](gpr_log_func_args*) {});
-  google::protobuf::SetLogHandler(nullptr);
+  SilenceLibraries();
+  _allocations.SetAddress(PublicAddress());
+  StartServing();
+  _housekeeper = std::thread([this] { RunHousekeeping(); });
+}
 
-  // A service that listens on all interfaces doesn't know its public address. Players then keep using the address that
-  // they know.
-  std::string publicAddress = settings.publicAddress;
-  if (publicAddress.empty() && !_door.ListensEverywhere()) publicAddress = _door.Address();
-  _allocations.SetAddress(publicAddress);
+// Returns an empty text if this process listens on all interfaces and so doesn't know its public address. Players then
+// keep using the address that they know.
+std::string Server::PublicAddress() const {
+  if (!_desk.settings.publicAddress.empty()) return _desk.settings.publicAddress;
+  return _door.ListensEverywhere() ? "" : _door.Address();
+}
 
+void Server::StartServing() {
   grpc::ServerBuilder builder;
   SetLimits(builder);
   for (grpc::Service* const service :
@@ -233,7 +256,7 @@ Server::Server(const Settings& settings)
     builder.RegisterService(service);
   }
   _acceptor = builder.experimental().AddExternalConnectionAcceptor(
-      grpc::ServerBuilder::experimental_type::ExternalConnectionType::FROM_FD, CredentialsOf(settings, _door));
+      grpc::ServerBuilder::experimental_type::ExternalConnectionType::FROM_FD, CredentialsOf(_desk.settings, _door));
   _server = builder.BuildAndStart();
   if (!_server) throw std::runtime_error(UselessCertificate);
 
@@ -243,7 +266,6 @@ Server::Server(const Settings& settings)
     parameters.fd = connection;
     _acceptor->HandleNewConnection(&parameters);
   });
-  _housekeeper = std::thread([this] { RunHousekeeping(); });
 }
 
 Server::~Server() {
@@ -257,6 +279,7 @@ Server::~Server() {
   constexpr std::chrono::milliseconds goodbyeTimeout{500};
   _relay.Interrupt();
   if (_draining.joinable()) {
+    // Drain() is already shutting down gRPC, and waits for all matches and calls to end.
     _relay.EndLinks();
     _desk.calls.End(std::chrono::seconds(0));
     _draining.join();
@@ -274,11 +297,9 @@ static std::string HostForOthers() {
     const sa_family_t family = one->ifa_addr ? one->ifa_addr->sa_family : AF_UNSPEC;
     const bool isLoopback = one->ifa_flags & IFF_LOOPBACK;
     if ((family != AF_INET && family != AF_INET6) || isLoopback) continue;
-    sockaddr_storage address{};
-    std::memcpy(&address, one->ifa_addr, family == AF_INET ? sizeof(sockaddr_in) : sizeof(sockaddr_in6));
-    const std::string name = AddressText(address, true);
-    if (name.starts_with("[fe80:")) continue;  // link-local, so only valid within one network
-    host = name.substr(0, name.rfind(':'));
+    const std::string address = AddressText(one->ifa_addr);
+    if (address.starts_with("[fe80:")) continue;  // link-local, so only valid within one network
+    host = address.substr(0, address.rfind(':'));
     break;
   }
   ::freeifaddrs(all);
@@ -286,8 +307,8 @@ static std::string HostForOthers() {
 }
 
 std::string Server::AddressForPlayers() const {
-  if (!_desk.settings.publicAddress.empty()) return _desk.settings.publicAddress;
-  if (!_door.ListensEverywhere()) return Address();
+  const std::string known = PublicAddress();
+  if (!known.empty()) return known;
   const std::string port = Address().substr(Address().rfind(':'));
   return HostForOthers() + port;
 }
@@ -295,37 +316,41 @@ std::string Server::AddressForPlayers() const {
 void Server::Drain(std::chrono::seconds timeout) {
   _door.Close();
   _draining = std::thread([this, timeout] {
-    {
-      MutexLock lock(_mutex);
-      _ending.wait_for(lock.ForWaiting(), Handover, [this]() REQUIRES(_mutex) { return _ends; });
-    }
+    EndsWithin(Handover);
     _allocations.Refuse();
     _relay.RedirectPlayers();
     _server->Shutdown(std::chrono::system_clock::now() + timeout);
   });
 }
 
+// Returns as soon as the server ends, or false after the timeout.
+bool Server::EndsWithin(std::chrono::seconds timeout) {
+  MutexLock lock(_mutex);
+  return _ending.wait_for(lock.ForWaiting(), timeout, [this]() REQUIRES(_mutex) { return _ends; });
+}
+
 void Server::RunHousekeeping() {
   constexpr std::chrono::seconds pause{10};
-  constexpr int reportsEvery = 6, forgetsEvery = 360;
   constexpr std::chrono::seconds maxCallAge{12};  // the game waits at most ten seconds
-  MutexLock lock(_mutex);
   int round = 0;
   do {
-    lock.Unlock();
     _desk.calls.End(maxCallAge);
     _desk.values.Refresh();  // reports mistakes in the file immediately
     try {
-      _allocations.Keep(_relay.Matches());
-      _desk.records.RemoveExpired();
-      if (round % forgetsEvery == 0) _desk.RemoveInactivePlayers();
-      ++round;
-      if (round % reportsEvery == 0) Report();
+      UpdateRecords(round);
     } catch (const std::exception& error) {
       Log("The regular update of the database failed and will be repeated: " + ReasonOf(error));
     }
-    lock.Lock();
-  } while (!_ending.wait_for(lock.ForWaiting(), pause, [this]() REQUIRES(_mutex) { return _ends; }));
+  } while (!EndsWithin(pause));
+}
+
+void Server::UpdateRecords(int& round) {
+  constexpr int roundsPerMinute = 6, roundsPerHour = 360;
+  _allocations.Keep(_relay.Matches());
+  _desk.records.RemoveExpired();
+  if (round % roundsPerHour == 0) _desk.RemoveInactivePlayers();
+  ++round;
+  if (round % roundsPerMinute == 0) Report();
 }
 
 // Logs the load of this process, and the number of lobbies of all processes.

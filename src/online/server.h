@@ -36,7 +36,8 @@ class Door {
     bool HasLeft() const;
   };
   void Listen();
-  bool HasRoomFor(const std::string& address);
+  void AcceptConnection();
+  bool Admit(const std::string& address, int connection);
 
   const int _connectionsPerAddress;
   const std::string _proxy;  // not limited here, because it limits its own clients
@@ -66,8 +67,12 @@ class Server {
   int Links() const { return _relay.Links(); }
 
  private:
+  std::string PublicAddress() const;
+  void StartServing();
   void RunHousekeeping();
+  void UpdateRecords(int& round);
   void Report();
+  bool EndsWithin(std::chrono::seconds timeout) EXCLUDES(_mutex);
 
   Door _door;
   Desk _desk;

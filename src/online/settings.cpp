@@ -16,15 +16,25 @@ static std::string ReadWholeFile(const std::filesystem::path& file) {
   return {std::istreambuf_iterator<char>(stream), {}};
 }
 
-// Reports a mistake by its line number and never quotes the text, which may contain a password.
-static nlohmann::json ReadJson(const std::filesystem::path& file) {
-  const std::string text = ReadWholeFile(file);
+// Reports a mistake by its line number and never quotes the text, which may contain a password. `check` may throw
+// std::invalid_argument to reject a value.
+static nlohmann::json ReadJson(const std::filesystem::path& file,
+                               const nlohmann::json::parser_callback_t& check = nullptr) {
+  std::istringstream text(ReadWholeFile(file));
+  const auto mistake = [&](const std::string& what) {
+    const std::string whole = text.str();
+    const std::streamoff bytesRead = text.rdbuf()->pubseekoff(0, std::ios::cur, std::ios::in);
+    // Without the last byte, because the parser reads one past a number, and that may be the end of the line.
+    const auto end = whole.begin() + std::max<std::streamoff>(0, bytesRead - 1);
+    const auto line = 1 + std::count(whole.begin(), end, '\n');
+    return std::runtime_error(file.string() + ":" + std::to_string(line) + ": " + what);
+  };
   try {
-    return nlohmann::json::parse(text, nullptr, true, true);
-  } catch (const nlohmann::json::parse_error& error) {
-    const size_t position = std::clamp<size_t>(error.byte, 1, text.size() + 1) - 1;
-    const auto line = 1 + std::count(text.begin(), text.begin() + static_cast<std::ptrdiff_t>(position), '\n');
-    throw std::runtime_error(file.string() + ":" + std::to_string(line) + ": this is not valid JSON");
+    return nlohmann::json::parse(text, check, true, true);
+  } catch (const nlohmann::json::parse_error&) {
+    throw mistake("this is not valid JSON");
+  } catch (const std::invalid_argument& reason) {
+    throw mistake(reason.what());
   }
 }
 
@@ -38,43 +48,31 @@ static void WarnIfPublic(const std::filesystem::path& secret) {
 
 Settings Settings::Read(const std::filesystem::path& file) {
   Settings settings;
-  const nlohmann::json json = ReadJson(file);
-  for (const auto& [name, value] : json.items()) {
-    if (name == "listen")
-      value.get_to(settings.listen);
-    else if (name == "publicAddress")
-      value.get_to(settings.publicAddress);
-    else if (name == "region")
-      value.get_to(settings.region);
-    else if (name == "otherRegions")
-      value.get_to(settings.otherRegions);
-    else if (name == "proxy")
-      value.get_to(settings.proxy);
-    else if (name == "certificate")
-      value.get_to(settings.certificate);
-    else if (name == "privateKey")
-      value.get_to(settings.privateKey);
-    else if (name == "database")
-      value.get_to(settings.database);
-    else if (name == "values")
-      value.get_to(settings.values);
-    else if (name == "serversKey")
-      value.get_to(settings.serversKey);
-    else if (name == "connectionsPerAddress")
-      value.get_to(settings.connectionsPerAddress);
-    else if (name == "callsPerSecond")
-      value.get_to(settings.callsPerSecond);
-    else if (name == "signInsPerSecond")
-      value.get_to(settings.signInsPerSecond);
-    else if (name == "lobbiesPerAddress")
-      value.get_to(settings.lobbiesPerAddress);
-    else if (name == "matchCountsAfterInS")
-      value.get_to(settings.matchCountsAfterInS);
-    else if (name == "databaseConnections")
-      value.get_to(settings.databaseConnections);
-    else
-      throw std::runtime_error(file.string() + ": there is no setting \"" + name + "\"");
-  }
+  nlohmann::json json = ReadJson(file);
+  const auto take = [&json](const char* name, auto& setting) {
+    const auto found = json.find(name);
+    if (found == json.end()) return;
+    found->get_to(setting);
+    json.erase(found);
+  };
+  take("listen", settings.listen);
+  take("publicAddress", settings.publicAddress);
+  take("region", settings.region);
+  take("otherRegions", settings.otherRegions);
+  take("proxy", settings.proxy);
+  take("certificate", settings.certificate);
+  take("privateKey", settings.privateKey);
+  take("database", settings.database);
+  take("values", settings.values);
+  take("serversKey", settings.serversKey);
+  take("connectionsPerAddress", settings.connectionsPerAddress);
+  take("callsPerSecond", settings.callsPerSecond);
+  take("signInsPerSecond", settings.signInsPerSecond);
+  take("lobbiesPerAddress", settings.lobbiesPerAddress);
+  take("matchCountsAfterInS", settings.matchCountsAfterInS);
+  take("databaseConnections", settings.databaseConnections);
+  if (!json.empty())
+    throw std::runtime_error(file.string() + ": there is no setting \"" + json.items().begin().key() + "\"");
 
   const std::filesystem::path folder = file.parent_path();
   for (std::string* const path : {&settings.certificate, &settings.privateKey, &settings.values}) {
@@ -148,40 +146,13 @@ void Log(const std::string& text, const std::string& kind) {
   std::fprintf(stderr, "%s  %s%s\n", LocalTime().c_str(), mark.load(), line.c_str());
 }
 
-namespace {
-
-// Iterates over a string and keeps track of the line number.
-class LineReader {
- public:
-  using iterator_category = std::input_iterator_tag;
-  using value_type = char;
-  using difference_type = std::ptrdiff_t;
-  using pointer = const char*;
-  using reference = const char&;
-  LineReader(const char* at, int& line) : _at(at), _line(&line) {}
-  reference operator*() const { return *_at; }
-  LineReader& operator++() {
-    // Counts a line only at the next step, because the parser reads one character past a number.
-    if (_isNext) ++*_line;
-    _isNext = *_at == '\n';
-    ++_at;
-    return *this;
-  }
-  bool operator==(const LineReader& other) const { return _at == other._at; }
-
- private:
-  const char* _at;
-  int* _line;
-  bool _isNext = false;
-};
-
-}  // namespace
+static constexpr int largestNumber = 1'000'000'000;
 
 static bool IsWholeNumber(const std::string& text) {
-  constexpr int largest = 1'000'000'000;
   int number = -1;
-  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-  return error == std::errc() && end == text.data() + text.size() && number >= 0 && number <= largest;
+  const char* const textEnd = text.data() + text.size();
+  const auto [end, error] = std::from_chars(text.data(), textEnd, number);
+  return error == std::errc() && end == textEnd && number >= 0 && number <= largestNumber;
 }
 
 static bool IsVersion(const std::string& text) {
@@ -203,35 +174,32 @@ static const char* ExpectedInstead(const std::string& part, const std::string& k
   if (key == "PVP_SERVER_AVAILABLE" || key == "PVP_MATCHMAKER" || key == "enabledFlag")
     return value.is_boolean() ? nullptr : "true or false";
   if (part != "GAME_CONFIG" && part != "PVP_REQUIREMENTS" && part != "PVP_CONFIG") return nullptr;
-  return value.is_number_unsigned() && IsWholeNumber(value.dump()) ? nullptr : "a whole number, as 12";
+  const bool isWholeNumber = value.is_number_unsigned() && value.get<uint64_t>() <= largestNumber;
+  return isWholeNumber ? nullptr : "a whole number, as 12";
 }
 
 // Reads the values, and throws at the first invalid one. The game would treat an unreadable price as zero, and ignore
 // all of the operators' values after most other mistakes.
-static nlohmann::json ReadValues(const std::filesystem::path& file) {
-  using json = nlohmann::json;
+static std::map<std::string, std::string> ReadValues(const std::filesystem::path& file) {
+  using Event = nlohmann::json::parse_event_t;
   constexpr int maxDepth = 32;
-  const std::string text = ReadWholeFile(file);
-  int line = 1, end = 1;
-  std::string part, key;
-  const auto fault = [&](const std::string& what) {
-    return std::runtime_error(file.string() + ":" + std::to_string(line) + ": " + what);
-  };
-  const auto check = [&](int depth, json::parse_event_t event, const json& value) {
-    if (depth > maxDepth) throw fault("this is nested too deeply");
-    if (event == json::parse_event_t::key) {
-      key = value;
+  std::string part, key;  // of the next value: the parser reports each key before its value
+  const auto check = [&part, &key](int depth, Event event, const nlohmann::json& parsed) {
+    if (depth > maxDepth) throw std::invalid_argument("this is nested too deeply");
+    if (event == Event::key) {
+      key = parsed;
       if (depth == 1) part = key;
+    } else if (event == Event::value) {
+      const char* const expected = ExpectedInstead(part, key, parsed);
+      if (expected) throw std::invalid_argument("\"" + key + "\" must be " + expected);
     }
-    if (event != json::parse_event_t::value) return true;
-    if (const char* const wanted = ExpectedInstead(part, key, value)) throw fault("\"" + key + "\" must be " + wanted);
-    return true;
+    return true;  // keeps what was parsed
   };
-  try {
-    return json::parse(LineReader(text.data(), line), LineReader(text.data() + text.size(), end), check, true, true);
-  } catch (const json::parse_error&) {
-    throw fault("this is not valid JSON");
-  }
+
+  std::map<std::string, std::string> values;
+  const nlohmann::json json = ReadJson(file, check);
+  for (const auto& [name, value] : json.items()) values[name] = value.dump();
+  return values;
 }
 
 std::map<std::string, std::string> OperatorValues::Get() {
@@ -248,21 +216,20 @@ void OperatorValues::Check() const {
 void OperatorValues::Refresh() {
   const MutexLock lock(_mutex);
   std::error_code missing;
-  const std::filesystem::file_time_type changed = std::filesystem::last_write_time(_file, missing);
-  if (!missing && changed == _changed) return;
-  _changed = changed;
-  std::string fault;
+  const std::filesystem::file_time_type lastChange = std::filesystem::last_write_time(_file, missing);
+  if (!missing && lastChange == _lastChange) return;
+  _lastChange = lastChange;
+
+  std::string mistake;
   try {
-    std::map<std::string, std::string> values;
-    const nlohmann::json json = ReadValues(_file);
-    for (const auto& [key, value] : json.items()) values[key] = value.dump();
+    std::map<std::string, std::string> values = ReadValues(_file);
     if (_values) Log("The operators' values have changed.");
     _values = std::move(values);
-  } catch (const std::exception& exception) {
-    fault = exception.what();
-    if (fault != _fault) Log("The operators' values stay as they were: " + fault);
+  } catch (const std::exception& error) {
+    mistake = error.what();
+    if (mistake != _loggedMistake) Log("The operators' values stay as they were: " + mistake);
   }
-  _fault = fault;
+  _loggedMistake = mistake;
 }
 
 }  // namespace warfleet::online

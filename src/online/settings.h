@@ -43,16 +43,16 @@ class OperatorValues {
   explicit OperatorValues(std::filesystem::path file) : _file(std::move(file)) {}
   // Returns the file's current values as JSON text by key. If the file can't be read, returns its last valid values, or
   // throws if there are none. Games then keep the values that they have.
-  std::map<std::string, std::string> Get();
-  void Refresh();      // rereads the file if it has changed; logs the change or any mistake
-  void Check() const;  // throws if the file exists and has a mistake
+  std::map<std::string, std::string> Get() EXCLUDES(_mutex);
+  void Refresh() EXCLUDES(_mutex);  // rereads the file if it has changed; logs the change or any mistake
+  void Check() const;               // throws if the file exists and has a mistake
 
  private:
   const std::filesystem::path _file;
   Mutex _mutex;
-  std::filesystem::file_time_type _changed GUARDED_BY(_mutex);
+  std::filesystem::file_time_type _lastChange GUARDED_BY(_mutex);
   std::optional<std::map<std::string, std::string>> _values GUARDED_BY(_mutex);
-  std::string _fault GUARDED_BY(_mutex);
+  std::string _loggedMistake GUARDED_BY(_mutex);
 };
 
 }  // namespace warfleet::online
