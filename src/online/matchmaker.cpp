@@ -133,7 +133,7 @@ struct Candidates {
   int64_t now;
   int64_t longAgo = now - longWaitMs;
 };
-static const std::string fromCandidates =
+static const std::string fromCandidates =  // 0 is Ticket::IN_PROGRESS
     " FROM tickets WHERE (status = :status OR (status = 0 AND created < :longAgo))"
     " AND queue = :queue AND expires > :now";
 

@@ -76,11 +76,12 @@ static bool MayWin(const Records::Session& session, const std::string& player, i
   takenUntil = std::max(takenUntil, now - maxAtOnce * interval) + interval;
   if (takenUntil > now) return false;
 
-  const int64_t changes = CountChanges((
-      session->prepare << "INSERT INTO played (player_id, matches, counted) SELECT player_id, 0, CAST(:taken AS BIGINT)"
-                          " FROM players WHERE player_id = :player"
-                          " ON CONFLICT (player_id) DO UPDATE SET counted = excluded.counted",
-      use(takenUntil), use(player)));
+  const int64_t changes =
+      CountChanges(session,
+                   "INSERT INTO played (player_id, matches, counted)"
+                   " SELECT player_id, 0, CAST(:taken AS BIGINT) FROM players WHERE player_id = :player"
+                   " ON CONFLICT (player_id) DO UPDATE SET counted = excluded.counted",
+                   use(takenUntil), use(player));
   return changes == 1;
 }
 
@@ -224,27 +225,22 @@ static std::optional<std::string> OpponentIn(const Records::Session& session, co
 // victory, the first one loses the points again and the second one gets none.
 static double ClaimVictory(const Records::Session& session, const std::string& match, const std::string& player,
                            const std::string& opponent) {
-  const int64_t claims = CountChanges(
-      (session->prepare
-           << "UPDATE matches SET is_claimed = 1 WHERE match_id = :match AND player_id = :player AND is_claimed = 0",
-       use(match), use(player)));
-  if (claims == 0) return 0;  // already claimed
+  double points = 0;
+  *session << "UPDATE matches SET is_claimed = 1"
+              " WHERE match_id = :match AND player_id = :player AND is_claimed = 0 RETURNING worth",
+      use(match), use(player), into(points);
+  const bool wasAlreadyClaimed = !session->got_data();
+  if (wasAlreadyClaimed) return 0;
 
   double opponentsPoints = 0;
   *session << "SELECT worth FROM matches WHERE match_id = :match AND player_id = :opponent AND is_claimed = 1",
       use(match), use(opponent), into(opponentsPoints);
   const bool hasOpponentClaimed = session->got_data();
-  if (hasOpponentClaimed) {
-    *session << "UPDATE scores SET value = CASE WHEN value > :points1 THEN value - :points2 ELSE 0 END"
-                " WHERE player_id = :opponent",
-        use(opponentsPoints), use(opponentsPoints), use(opponent);
-    return 0;
-  }
-
-  double points = 0;
-  *session << "SELECT worth FROM matches WHERE match_id = :match AND player_id = :player", use(match), use(player),
-      into(points);
-  return points;
+  if (!hasOpponentClaimed) return points;
+  *session << "UPDATE scores SET value = CASE WHEN value > :points1 THEN value - :points2 ELSE 0 END"
+              " WHERE player_id = :opponent",
+      use(opponentsPoints), use(opponentsPoints), use(opponent);
+  return 0;
 }
 
 Reactor* BoardsService::AddScore(Context* context, const ScoreRequest* request, Nothing*) {

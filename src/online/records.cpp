@@ -52,12 +52,6 @@ void ParseJson(const std::string& json, google::protobuf::Message& message) {
     throw std::runtime_error("a record in the database cannot be read");
 }
 
-int64_t CountChanges(const soci::details::prepare_temp_type& prepared) {
-  soci::statement statement(prepared);
-  statement.execute(true);
-  return statement.get_affected_rows();
-}
-
 // For database errors, what() lists the query's values, which may be secret.
 std::string ReasonOf(const std::exception& error) {
   const auto* const databaseError = dynamic_cast<const soci::soci_error*>(&error);

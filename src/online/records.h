@@ -44,8 +44,15 @@ class Records {
 std::string ToJson(const google::protobuf::Message& message);
 void ParseJson(const std::string& json, google::protobuf::Message& message);
 
-int64_t CountChanges(const soci::details::prepare_temp_type& prepared);  // executes the statement
-std::string ReasonOf(const std::exception& error);                       // for the log: contains no secrets
+// Executes a statement, and returns how many records it has changed.
+template <class... Uses>
+int64_t CountChanges(const Records::Session& session, const char* statement, const Uses&... uses) {
+  soci::statement change = ((session->prepare << statement), ..., uses);
+  change.execute(true);
+  return change.get_affected_rows();
+}
+
+std::string ReasonOf(const std::exception& error);  // for the log: contains no secrets
 
 int64_t Now();  // ms since 1970, by the clock that all processes with the same database share
 

@@ -645,28 +645,23 @@ void RelayService::CheckMatch(const std::string& id, const std::shared_ptr<Match
 
 // Runs on its own thread, because calls to the guest list may block.
 void RelayService::QueryGuestList() {
+  while (const std::function<void()> query = NextQuery()) query();
+}
+
+// Waits for the next query to the guest list. Returns null when the relay ends.
+std::function<void()> RelayService::NextQuery() {
   MutexLock lock(_mutex);
-  while (true) {
-    _wakeUp.wait(lock.ForWaiting(), [this]() REQUIRES(_mutex) {
-      return _ends || !_callers.empty() || !_maybeMoved.empty() || !_ended.empty();
-    });
-    if (_ends) return;
-    if (!_callers.empty()) {
-      Link* const caller = _callers.front();
-      _callers.pop_front();
-      lock.Unlock();
-      caller->Admit();
-    } else if (!_maybeMoved.empty()) {
-      const std::string id = _maybeMoved.extract(_maybeMoved.begin()).value();
-      lock.Unlock();
-      Follow(id);
-    } else {
-      const std::string id = _ended.extract(_ended.begin()).value();
-      lock.Unlock();
-      RemoveEnded(id);
-    }
-    lock.Lock();
+  _wakeUp.wait(lock.ForWaiting(), [this]() REQUIRES(_mutex) {
+    return _ends || !_callers.empty() || !_maybeMoved.empty() || !_ended.empty();
+  });
+  if (_ends) return nullptr;
+  if (!_callers.empty()) {
+    Link* const caller = _callers.front();
+    _callers.pop_front();
+    return [caller] { caller->Admit(); };
   }
+  if (!_maybeMoved.empty()) return [this, id = _maybeMoved.extract(_maybeMoved.begin()).value()] { Follow(id); };
+  return [this, id = _ended.extract(_ended.begin()).value()] { RemoveEnded(id); };
 }
 
 void RelayService::RemoveEnded(const std::string& id) {

@@ -6,6 +6,7 @@
 #include <chrono>
 #include <condition_variable>
 #include <deque>
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -77,8 +78,9 @@ class RelayService final : public Relay::CallbackService {
   void CheckTimeouts(Clock::time_point now) REQUIRES(_mutex);
   void CheckMatch(const std::string& id, const std::shared_ptr<Match>& match, Clock::time_point now) REQUIRES(_mutex);
   void QueryGuestList();
-  void Follow(const std::string& id);
-  void RemoveEnded(const std::string& id);
+  std::function<void()> NextQuery() EXCLUDES(_mutex);
+  void Follow(const std::string& id) EXCLUDES(_mutex);
+  void RemoveEnded(const std::string& id) EXCLUDES(_mutex);
   void RecordMatches();
   bool WasStalled(Clock::time_point lastFrame = {}) const;
 
