@@ -69,11 +69,13 @@ static bool MayWin(const Records::Session& session, const std::string& player, i
   constexpr int maxAtOnce = 3;
   const int64_t interval = int64_t{5000} * seconds;
   const int64_t now = Now();
-  // Each match takes up one interval, and none may reach into the future.
-  int64_t takenUntil = 0;
-  *session << "SELECT counted FROM played WHERE player_id = :player", use(player), into(takenUntil);
-  if (!session->got_data() || takenUntil > now) takenUntil = 0;  // later times were stored while the clock was ahead
-  takenUntil = std::max(takenUntil, now - maxAtOnce * interval) + interval;
+  int64_t countedAt = 0;
+  *session << "SELECT counted FROM played WHERE player_id = :player", use(player), into(countedAt);
+  const bool isValid = session->got_data() && countedAt <= now;  // later times were stored while the clock was ahead
+  const int64_t previous = isValid ? countedAt : 0;
+
+  // Each match takes up the interval after the previous one, and none may reach into the future.
+  const int64_t takenUntil = std::max(previous, now - maxAtOnce * interval) + interval;
   if (takenUntil > now) return false;
 
   const int64_t changes =
