@@ -2,6 +2,7 @@
 
 #include <google/protobuf/util/json_util.h>
 
+#include <algorithm>
 #include <atomic>
 #include <chrono>
 
@@ -59,8 +60,10 @@ std::string ReasonOf(const std::exception& error) {
   const std::string text = databaseError->get_error_message();
   const auto contains = [&text](const char* part) { return text.find(part) != std::string::npos; };
   if (text.starts_with("Cannot establish connection")) {
-    // Errors about the connection string quote it, including the password.
-    const bool isQuoted = contains("connection option") || contains("connection info") || contains("URI");
+    // Errors about the connection string quote it, including the password. After an "@" in the password, the rest of it
+    // is mistaken for the host's name.
+    const auto parts = {"connection option", "connection info", "URI", "percent-encoded", "port number", "@"};
+    const bool isQuoted = std::any_of(parts.begin(), parts.end(), contains);
     return isQuoted ? "the setting \"database\" is wrong." : text;
   }
   // PostgreSQL describes the stored values after the first line. Within that line, it only quotes a value if it

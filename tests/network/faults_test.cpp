@@ -570,6 +570,8 @@ TEST(ServiceFaultsTest, AServiceThatCannotStartSaysWhyButNoSecrets) {
       {"{\n\"database\": \"postgresql://host=here password=swordfish,\n}", "settings.json:2: this is not valid JSON"},
       {R"({"serversKey": "swordfish" "values": ""})", "settings.json:1: this is not valid JSON"},
       {R"({"listen": "127.0.0.1:0", "database": "postgresql://ann:swordfish@[here/games"})", "\"database\" is wrong"},
+      {R"({"listen": "127.0.0.1:0", "database": "postgresql://ann:swordfish%@here/games"})", "\"database\" is wrong"},
+      {R"({"listen": "127.0.0.1:0", "database": "postgresql://ann:a@swordfish@here/games"})", "\"database\" is wrong"},
       {R"({"listen": "127.0.0.1:0", "database": "postgresql://host=/nowhere password=swordfish"})", "can't be used"},
       {R"({"listen": "0.0.0.0:0"})", "Without a certificate"},
   };
