@@ -120,7 +120,7 @@ void CountMatch(const Records::Session& session, const std::string& match, std::
                 " SELECT :match, player_id, CAST(:now AS BIGINT), CAST(:worth AS DOUBLE PRECISION),"
                 " CAST(:claimed AS INTEGER) FROM players WHERE player_id = :player",
         use(match), use(now), use(worth), use(isClaimed), use(player);
-    if (player == winner) AddPoints(session, player, worth);
+    if (player == winner && worth > 0) AddPoints(session, player, worth);
   }
   transaction.commit();
 }
