@@ -199,7 +199,7 @@ IGuestList::Entry AllocationsService::Find(const Frame::Open& who, const std::st
             .guests = match.guests(),
             .player = *player,
             .rating = RatingOf(session, *player)};
-  } catch (const soci::soci_error& error) {
+  } catch (const std::exception& error) {
     Log("Database error while a device joined a match: " + ReasonOf(error));
     throw;
   }
@@ -208,7 +208,7 @@ IGuestList::Entry AllocationsService::Find(const Frame::Open& who, const std::st
 void AllocationsService::Count(const std::string& allocationId, const std::string& host, const std::string& guest) {
   try {
     CountMatch(Records::Session(_desk.records), allocationId, {host, guest}, _desk.settings.matchCountsAfterInS);
-  } catch (const soci::soci_error& error) {
+  } catch (const std::exception& error) {
     Log("Database error while a match was counted: " + ReasonOf(error));
     throw;
   }
