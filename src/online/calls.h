@@ -43,7 +43,7 @@ class Calls {
   void End(std::chrono::seconds age);  // cancels all calls of at least this age
 
  private:
-  static bool MakeRoom(const std::list<Call*>& all) REQUIRES(&Calls::_mutex);
+  bool MakeRoom(const std::list<Call*>& all) REQUIRES(_mutex);
 
   Mutex _mutex;
   std::map<std::string, std::list<Call*>> _byAddress GUARDED_BY(_mutex);  // oldest first

@@ -26,7 +26,7 @@ struct Refusal {
 class Throttle {
  public:
   explicit Throttle(double perSecond) : _perSecond(perSecond) {}
-  bool Allows(const std::string& who) EXCLUDES(_mutex);
+  bool Allows(const std::string& who);
 
  private:
   using Clock = std::chrono::steady_clock;
@@ -44,8 +44,8 @@ class Throttle {
 // player, who may just have a bad connection.
 class Visits {
  public:
-  void Add(const std::string& from, const std::string& player) EXCLUDES(_mutex);
-  bool TooManyFrom(const std::string& from) EXCLUDES(_mutex);
+  void Add(const std::string& from, const std::string& player);
+  bool TooManyFrom(const std::string& from);
 
  private:
   using Clock = std::chrono::steady_clock;

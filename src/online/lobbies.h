@@ -16,8 +16,8 @@ class PlayersByAddress {
   explicit PlayersByAddress(int max) : _max(max) {}
   // Counts the player for as long as a lobby lives without a ping. Throws a Refusal if the address has too many
   // players.
-  void Add(const std::string& address, const std::string& player) EXCLUDES(_mutex);
-  void Remove(const std::string& address, const std::string& player) EXCLUDES(_mutex);
+  void Add(const std::string& address, const std::string& player);
+  void Remove(const std::string& address, const std::string& player);
 
  private:
   using Clock = std::chrono::steady_clock;

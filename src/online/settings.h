@@ -43,7 +43,7 @@ class OperatorValues {
   explicit OperatorValues(std::filesystem::path file) : _file(std::move(file)) {}
   // Returns the file's current values as JSON text by key. If the file can't be read, returns its last valid values, or
   // throws if there are none. Games then keep the values that they have.
-  std::map<std::string, std::string> Get() EXCLUDES(_mutex);
+  std::map<std::string, std::string> Get();
   void Refresh() EXCLUDES(_mutex);  // rereads the file if it has changed; logs the change or any mistake
   void Check() const;               // throws if the file exists and has a mistake
 
