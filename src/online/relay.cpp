@@ -417,7 +417,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   }
 
   // Called when the stream ends. Without a Closed frame, the player may still return soon. If the connection may have
-  // broken because of this process, the player is excused: the others aren't told, however long it takes.
+  // broken because of this process, the player is excused: a guest may take any time, and a host `hostTimeout`.
   void HandleDisconnect() REQUIRES(&Match::mutex) {
     const Clock::time_point now = Clock::now();
     const bool isExcused = _relay.WasStalled(_lastFrame) || now < _mayReturnUntil;
