@@ -33,8 +33,8 @@ static std::optional<StoredMatch> ReadMatch(const Records::Session& session, con
 // Saves the changed match. Returns false if another call has changed the record since it was read.
 static bool TryUpdate(const Records::Session& session, const std::string& id, const StoredMatch& stored) {
   const std::string changed = ToJson(stored.match);
-  return CountChanges(session, "UPDATE allocations SET record = :changed WHERE join_code = :id AND record = :record",
-                      use(changed), use(id), use(stored.record)) == 1;
+  return Execute(session, "UPDATE allocations SET record = :changed WHERE join_code = :id AND record = :record",
+                 use(changed), use(id), use(stored.record)) == 1;
 }
 
 static void RevokeKey(const Records::Session& session, const std::string& id, const std::string& host,

@@ -179,19 +179,20 @@ static StoredLobby ReadLobby(const Records::Session& session, const LobbyChange&
 
 // Returns false if another call has changed the lobby since it was read.
 static bool DeleteLobby(const Records::Session& session, const std::string& id, int64_t version) {
-  return CountChanges(session, "DELETE FROM lobbies WHERE lobby_id = :id AND version = :version", use(id),
-                      use(version)) == 1;
+  const int64_t changes =
+      Execute(session, "DELETE FROM lobbies WHERE lobby_id = :id AND version = :version", use(id), use(version));
+  return changes == 1;
 }
 
 // Returns false if another call has changed the lobby since it was read.
 static bool UpdateLobby(const Records::Session& session, Row& row, int64_t version) {
-  return CountChanges(session,
-                      "UPDATE lobbies SET host_id = :host, version = version + 1, expires = :expires,"
-                      " available_slots = :slots, n1 = :n1, n2 = :n2, n3 = :n3, n4 = :n4, n5 = :n5, record = :record"
-                      " WHERE lobby_id = :id AND version = :version",
-                      use(row.host), use(row.expires), use(row.slots), use(row.numbers[0], row.has[0]),
-                      use(row.numbers[1], row.has[1]), use(row.numbers[2], row.has[2]), use(row.numbers[3], row.has[3]),
-                      use(row.numbers[4], row.has[4]), use(row.record), use(row.id), use(version)) == 1;
+  return Execute(session,
+                 "UPDATE lobbies SET host_id = :host, version = version + 1, expires = :expires,"
+                 " available_slots = :slots, n1 = :n1, n2 = :n2, n3 = :n3, n4 = :n4, n5 = :n5, record = :record"
+                 " WHERE lobby_id = :id AND version = :version",
+                 use(row.host), use(row.expires), use(row.slots), use(row.numbers[0], row.has[0]),
+                 use(row.numbers[1], row.has[1]), use(row.numbers[2], row.has[2]), use(row.numbers[3], row.has[3]),
+                 use(row.numbers[4], row.has[4]), use(row.record), use(row.id), use(version)) == 1;
 }
 
 // Replaces the lobby that the host had before.
@@ -474,7 +475,7 @@ Reactor* LobbiesService::Ping(Context* context, const LobbyChange* request, Noth
     const int64_t now = Now();
     const int64_t expires = now + lifeMs;
     const Records::Session session(_desk.records);
-    const int64_t changes = CountChanges(
+    const int64_t changes = Execute(
         session, "UPDATE lobbies SET expires = :expires WHERE lobby_id = :id AND host_id = :host AND expires > :now",
         use(expires), use(request->lobby_id()), use(player), use(now));
     if (changes == 0) throw NotFound();
@@ -497,8 +498,8 @@ Reactor* LobbiesService::RemovePlayer(Context* context, const LobbyChange* reque
 Reactor* LobbiesService::Delete(Context* context, const LobbyChange* request, Nothing*) {
   return _desk.Answer(context, "Lobbies.Delete", [=, this](const std::string& player) {
     const Records::Session session(_desk.records);
-    const int64_t changes = CountChanges(session, "DELETE FROM lobbies WHERE lobby_id = :id AND host_id = :host",
-                                         use(request->lobby_id()), use(player));
+    const int64_t changes = Execute(session, "DELETE FROM lobbies WHERE lobby_id = :id AND host_id = :host",
+                                    use(request->lobby_id()), use(player));
     if (changes == 0) throw NotFound();
     _hosts.Remove(_desk.ClientAddressOf(*context), player);
   });

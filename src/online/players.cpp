@@ -78,12 +78,11 @@ static bool MayWin(const Records::Session& session, const std::string& player, i
   const int64_t takenUntil = std::max(previous, now - maxAtOnce * interval) + interval;
   if (takenUntil > now) return false;
 
-  const int64_t changes =
-      CountChanges(session,
-                   "INSERT INTO played (player_id, matches, counted)"
-                   " SELECT player_id, 0, CAST(:taken AS BIGINT) FROM players WHERE player_id = :player"
-                   " ON CONFLICT (player_id) DO UPDATE SET counted = excluded.counted",
-                   use(takenUntil), use(player));
+  const int64_t changes = Execute(session,
+                                  "INSERT INTO played (player_id, matches, counted)"
+                                  " SELECT player_id, 0, CAST(:taken AS BIGINT) FROM players WHERE player_id = :player"
+                                  " ON CONFLICT (player_id) DO UPDATE SET counted = excluded.counted",
+                                  use(takenUntil), use(player));
   return changes == 1;
 }
 

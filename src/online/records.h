@@ -46,7 +46,7 @@ void ParseJson(const std::string& json, google::protobuf::Message& message);
 
 // Executes a statement, and returns how many records it has changed.
 template <class... Uses>
-int64_t CountChanges(const Records::Session& session, const char* statement, const Uses&... uses) {
+int64_t Execute(const Records::Session& session, const char* statement, const Uses&... uses) {
   soci::statement change = ((session->prepare << statement), ..., uses);
   change.execute(true);
   return change.get_affected_rows();
