@@ -13,6 +13,7 @@ static constexpr int64_t anyArenaAfterMs = 5'000;  // after this time without an
 // The status of tickets from addresses with too many no-shows. These players are matched last, and only with each other
 // or with players who have waited for longWaitMs. The game sees them as IN_PROGRESS (0), like all who are waiting.
 static constexpr int lowPriority = -1;
+static const std::string andIsWaiting = " AND status <= 0";  // IN_PROGRESS or lowPriority
 
 static Refusal NotFound() { return {grpc::StatusCode::NOT_FOUND, "There is no such ticket."}; }
 
@@ -63,10 +64,10 @@ static bool AreServersTaken(soci::session& session, const std::string& ticket, i
   constexpr int64_t serverDelayMs = 3000;
   const int64_t since = now - anyArenaAfterMs - serverDelayMs;
   int waiting = 0;
-  session << "SELECT COUNT(*) FROM tickets own JOIN tickets other ON other.queue = own.queue"
-             " WHERE own.ticket_id = :id AND own.created < :since1"
-             " AND other.status = 0 AND other.created < :since2 AND other.expires > :now",
-      use(ticket), use(since), use(since), use(now), into(waiting);
+  session << "SELECT COUNT(*) FROM tickets WHERE status = " << Ticket::IN_PROGRESS
+          << " AND created < :since1 AND expires > :now"
+             " AND queue = (SELECT queue FROM tickets WHERE ticket_id = :id AND created < :since2)",
+      use(since), use(now), use(ticket), use(since), into(waiting);
   return waiting >= 2;
 }
 
@@ -77,8 +78,9 @@ Reactor* MatchmakerService::GetTicket(Context* context, const Ticket* request, T
     const int64_t expires = now + lifeMs;
     const int statusWhileWaiting = StatusOf(*context, player);
     const Records::Session session(_desk.records);
-    *session << "UPDATE tickets SET expires = :expires, status = :status WHERE ticket_id = :id AND player_id = :player"
-                " AND expires > :now AND status <= 0",  // the time to reach an assigned server isn't extended
+    *session << "UPDATE tickets SET expires = :expires, status = :status"
+                " WHERE ticket_id = :id AND player_id = :player AND expires > :now"
+             << andIsWaiting,  // the time to reach an assigned server isn't extended
         use(expires), use(statusWhileWaiting), use(hashedId), use(player), use(now);
 
     int status = 0, port = 0;
@@ -87,7 +89,7 @@ Reactor* MatchmakerService::GetTicket(Context* context, const Ticket* request, T
         use(hashedId), use(player), use(now), into(status), into(ip), into(port);
     if (!session->got_data()) throw NotFound();
 
-    const bool isWaiting = status == Ticket::IN_PROGRESS || status == lowPriority;
+    const bool isWaiting = status <= Ticket::IN_PROGRESS;  // or lowPriority
     ticket->set_ticket_id(request->ticket_id());
     ticket->set_status(isWaiting ? Ticket::IN_PROGRESS : static_cast<Ticket::Status>(status));
     ticket->set_ip(ip);
@@ -168,18 +170,19 @@ static Group FindLonely(soci::session& session, const Candidates& candidates) {
   return lonely;
 }
 
-// Returns the arena for the next match. Players without an opponent in their own arena are matched with each other
-// (anyArena), and play in the arena that costs nothing. They get their turn even while others keep being matched
-// elsewhere, and after longWaitMs, even a single one of them does.
+// Returns the arena for the next match: usually one in which enough players are waiting. Players without an opponent in
+// their own arena are matched with each other (anyArena), and play in the arena that costs nothing. After longWaitMs,
+// even a single one of them gets a turn, against whoever has waited longest elsewhere.
 static std::optional<int> FindArena(soci::session& session, const Candidates& candidates, int players) {
   const std::optional<Group> full = FindFullArena(session, candidates, players);
   const Group lonely = FindLonely(session, candidates);
-  const bool areEnough = lonely.players >= players;
-  if (!full) return areEnough ? std::optional(anyArena) : std::nullopt;
+  const bool canPlayEachOther = lonely.players >= players;
+  if (!full) return canPlayEachOther ? std::optional(anyArena) : std::nullopt;
 
-  const bool hasOneWaitedLong = lonely.players > 0 && lonely.oldest < candidates.longAgo;
-  const bool isTheirTurn = lonely.oldest + anyArenaAfterMs < full->oldest;
-  return (areEnough || hasOneWaitedLong) && isTheirTurn ? anyArena : full->map;
+  const bool needsAnyOpponent = lonely.players > 0 && lonely.oldest < candidates.longAgo;
+  const bool beganMuchEarlier = lonely.oldest + anyArenaAfterMs < full->oldest;
+  const bool isTheirTurn = beganMuchEarlier && (canPlayEachOther || needsAnyOpponent);
+  return isTheirTurn ? anyArena : full->map;
 }
 
 // Returns the arena of the players who are already on the server or on their way, or nullopt if there are none.
@@ -194,10 +197,10 @@ static std::vector<std::string> FindTickets(soci::session& session, const Candid
   const auto& [status, queue, now, longAgo] = candidates;
   std::vector<std::string> tickets;
   std::string id;
-  soci::statement statement =
-      (session.prepare << "SELECT ticket_id" + fromCandidates +
-                              " AND (map = :map1 OR :map2 = -1) ORDER BY created LIMIT :count",  // -1: anyArena
-       use(status), use(longAgo), use(queue), use(now), use(map), use(map), use(count), into(id));
+  soci::statement statement = (session.prepare << "SELECT ticket_id" << fromCandidates << " AND :map IN (map, "
+                                               << anyArena << ") ORDER BY created LIMIT :count",
+                               use(status), use(longAgo), use(queue), use(now),  // for fromCandidates
+                               use(map), use(count), into(id));
   statement.execute();
   while (statement.fetch()) tickets.push_back(id);
   return tickets;
@@ -221,8 +224,9 @@ static void Assign(soci::session& session, const std::vector<std::string>& ticke
   const int64_t arrives = now + arrivalMs;
   const int port = server.port();
   for (const std::string& ticket : tickets) {
-    session << "UPDATE tickets SET status = 1, ip = :ip, port = :port, backfill_id = :backfill, expires = :arrives"
-               " WHERE ticket_id = :id AND status <= 0",
+    session << "UPDATE tickets SET status = " << Ticket::FOUND
+            << ", ip = :ip, port = :port, backfill_id = :backfill, expires = :arrives WHERE ticket_id = :id"
+            << andIsWaiting,
         use(server.ip()), use(port), use(server.backfill_id()), use(arrives), use(ticket);
   }
 }
@@ -247,9 +251,8 @@ Reactor* MatchmakerService::ApproveBackfill(Context* context, const Backfill* re
   // Needs no account: a server's account could expire while the server runs for weeks.
   return _desk.AnswerAnyone(context, "Matchmaker.ApproveBackfill", [=, this] {
     const std::string& key = _desk.settings.serversKey;
-    if (key.empty() || HashOf(request->servers_key()) != HashOf(key)) {
+    if (key.empty() || HashOf(request->servers_key()) != HashOf(key))
       throw Refusal{grpc::StatusCode::PERMISSION_DENIED, "Only the operators' servers may do that.", NOT_PERMITTED};
-    }
 
     const int64_t now = Now();
     const Records::Session session(_desk.records);
@@ -266,7 +269,7 @@ Reactor* MatchmakerService::ApproveBackfill(Context* context, const Backfill* re
     const std::optional<int> map = ArenaInUse(*request, *backfill);
     const std::vector<std::string> tickets = ChoosePlayers(*session, request->queue(), map, missing, now);
     Assign(*session, tickets, *request, now);
-    ListPlayers(*session, request->backfill_id(), now, *backfill);
+    ListPlayers(*session, request->backfill_id(), now, *backfill);  // again, with those who have just been assigned
   });
 }
 
