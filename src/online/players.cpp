@@ -62,27 +62,27 @@ float RatingOf(const Records::Session& session, const std::string& player) {
   return static_cast<float>(ScoreOf(session, player));
 }
 
-// Returns whether the player may win points in this match, and if so, counts it. On average, one match per 5 *
-// `seconds` counts, with up to three in quick succession, because opponents may give up early. Real matches seldom end
-// sooner, so a player with more of them is only farming points.
-static bool MayWin(const Records::Session& session, const std::string& player, int seconds) {
-  constexpr int maxAtOnce = 3;
-  const int64_t interval = int64_t{5000} * seconds;
+// Players can only win points in a limited number of matches: they earn one per 5 * `seconds`, and can save up three,
+// because opponents may give up early. Real matches seldom end sooner, so a player with more of them is only farming
+// points. Uses up one of the earned matches, or returns false if there is none.
+static bool SpendEarnedMatch(const Records::Session& session, const std::string& player, int seconds) {
+  constexpr int maxSaved = 3;
+  const int64_t earningMs = int64_t{5} * seconds * 1000;
   const int64_t now = Now();
-  int64_t countedAt = 0;
-  *session << "SELECT counted FROM played WHERE player_id = :player", use(player), into(countedAt);
-  const bool isValid = session->got_data() && countedAt <= now;  // later times were stored while the clock was ahead
-  const int64_t previous = isValid ? countedAt : 0;
+  int64_t spentUntil = 0;  // the player has used up what they earned before this time
+  *session << "SELECT counted FROM played WHERE player_id = :player", use(player), into(spentUntil);
+  const bool isValid = session->got_data() && spentUntil <= now;  // later times were stored while the clock was ahead
+  if (!isValid) spentUntil = 0;
 
-  // Each match takes up the interval after the previous one, and none may reach into the future.
-  const int64_t takenUntil = std::max(previous, now - maxAtOnce * interval) + interval;
-  if (takenUntil > now) return false;
+  const int64_t savedSince = std::max(spentUntil, now - maxSaved * earningMs);  // matches earned earlier are lost
+  const int64_t spentAfterwards = savedSince + earningMs;
+  if (spentAfterwards > now) return false;
 
   const int64_t changes = Execute(session,
                                   "INSERT INTO played (player_id, matches, counted)"
-                                  " SELECT player_id, 0, CAST(:taken AS BIGINT) FROM players WHERE player_id = :player"
+                                  " SELECT player_id, 0, CAST(:spent AS BIGINT) FROM players WHERE player_id = :player"
                                   " ON CONFLICT (player_id) DO UPDATE SET counted = excluded.counted",
-                                  use(takenUntil), use(player));
+                                  use(spentAfterwards), use(player));
   return changes == 1;
 }
 
@@ -111,10 +111,11 @@ void CountMatch(const Records::Session& session, const std::string& match, std::
   if (IsCounted(session, match)) return;  // by another process
 
   const float ratings[] = {RatingOf(session, players[0]), RatingOf(session, players[1])};
-  const int isClaimed = winner.empty() ? 0 : 1;
+  const int isClaimed = winner.empty() ? 0 : 1;  // for both players, so that neither can claim the victory later
   for (const size_t i : {0, 1}) {
     const std::string& player = players[i];
-    const double worth = MayWin(session, player, seconds) ? RatingChange(ratings[i], ratings[1 - i], true) : 0;
+    const bool mayWin = SpendEarnedMatch(session, player, seconds);
+    const double worth = mayWin ? RatingChange(ratings[i], ratings[1 - i], true) : 0;
     *session << "INSERT INTO matches (match_id, player_id, counted, worth, is_claimed)"
                 " SELECT :match, player_id, CAST(:now AS BIGINT), CAST(:worth AS DOUBLE PRECISION),"
                 " CAST(:claimed AS INTEGER) FROM players WHERE player_id = :player",
@@ -244,33 +245,40 @@ static double ClaimVictory(const Records::Session& session, const std::string& m
   return 0;
 }
 
+// Sets the score that the player's game has calculated, but allows no more points than the player has really won.
+static void SaveScore(const Records::Session& session, const std::string& player, double newScore,
+                      const std::string& wonMatch) {
+  const std::optional<std::string> opponent = OpponentIn(session, wonMatch, player);
+  soci::transaction transaction(*session);
+  // Locks both players' records against other claims. The set sorts them, and the same order for all avoids deadlocks.
+  for (const std::string& locked : std::set{player, opponent.value_or(player)})
+    *session << "UPDATE played SET matches = matches WHERE player_id = :player", use(locked);
+
+  int oldMatches = 0;  // counted by the service's previous version; each one is worth up to MaxRatingChange
+  *session << "SELECT matches FROM played WHERE player_id = :player", use(player), into(oldMatches);
+  const bool hasEverPlayed = session->got_data();
+  if (!hasEverPlayed) return;
+
+  const double scoreBefore = ScoreOf(session, player);
+  const double victoryPoints = opponent ? ClaimVictory(session, wonMatch, player, *opponent) : 0;
+  const double highest = scoreBefore + MaxRatingChange * oldMatches + victoryPoints;
+  const double score = std::clamp(newScore, 0.0, highest);
+  const std::string board = Leaderboard;
+  *session << "INSERT INTO scores (leaderboard, player_id, value) VALUES (:board, :player, :score)"
+              " ON CONFLICT (leaderboard, player_id) DO UPDATE SET value = excluded.value",
+      use(board), use(player), use(score);
+  *session << "UPDATE played SET matches = 0 WHERE player_id = :player", use(player);
+  transaction.commit();
+}
+
 Reactor* BoardsService::AddScore(Context* context, const ScoreRequest* request, Nothing*) {
-  return _desk.Answer(context, "Boards.AddScore", [=, this](const std::string& id) {
+  return _desk.Answer(context, "Boards.AddScore", [=, this](const std::string& player) {
     CheckBoard(request->leaderboard());
-    if (!std::isfinite(request->value())) throw Invalid("The score is not a valid number.");
-
+    const double score = request->value();
+    if (!std::isfinite(score)) throw Invalid("The score is not a valid number.");
     const Records::Session session(_desk.records);
-    const std::string won = request->has_won() ? request->won() : LastMatchIfWon(session, id, request->value());
-    const std::optional<std::string> opponent = OpponentIn(session, won, id);
-    soci::transaction transaction(*session);
-    // Locks both players' records against other claims, always in the same order to avoid a deadlock.
-    for (const std::string& player : std::set{id, opponent.value_or(id)})
-      *session << "UPDATE played SET matches = matches WHERE player_id = :player", use(player);
-
-    int oldMatches = 0;  // counted by the service's previous version; each one is worth up to MaxRatingChange
-    *session << "SELECT matches FROM played WHERE player_id = :id", use(id), into(oldMatches);
-    const bool hasEverPlayed = session->got_data();
-    if (!hasEverPlayed) return;
-
-    const double scoreBefore = ScoreOf(session, id);
-    const double victoryPoints = opponent ? ClaimVictory(session, won, id, *opponent) : 0;
-    const double highest = scoreBefore + MaxRatingChange * oldMatches + victoryPoints;
-    const double score = std::clamp(request->value(), 0.0, highest);
-    *session << "INSERT INTO scores (leaderboard, player_id, value) VALUES (:board, :id, :score)"
-                " ON CONFLICT (leaderboard, player_id) DO UPDATE SET value = excluded.value",
-        use(request->leaderboard()), use(id), use(score);
-    *session << "UPDATE played SET matches = 0 WHERE player_id = :id", use(id);
-    transaction.commit();
+    const std::string wonMatch = request->has_won() ? request->won() : LastMatchIfWon(session, player, score);
+    SaveScore(session, player, score, wonMatch);
   });
 }
 
