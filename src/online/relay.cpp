@@ -68,18 +68,9 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
       return Knock();
     }
     const MutexLock lock(_match->mutex);
-    if (isRead) {
-      if (_hasJoined) HandleFrame();
-      if (!_isFinished) StartRead(&_incoming);
-      return;
-    }
-    HandleDisconnect();
-    _isClosing = true;
-    if (_waiting.empty()) {
-      FinishOnce();
-    } else {
-      _context.TryCancel();  // otherwise the pending write might never end
-    }
+    if (!isRead) return HandleEndOfStream();
+    if (_hasJoined) HandleFrame();
+    if (!_isFinished) StartRead(&_incoming);
   }
 
   void OnWriteDone(bool isWritten) override {
@@ -211,6 +202,16 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     _relay._wakeUp.notify_all();
   }
 
+  void HandleEndOfStream() REQUIRES(&Match::mutex) {
+    HandleDisconnect();
+    _isClosing = true;
+    if (_waiting.empty()) {
+      FinishOnce();
+    } else {
+      _context.TryCancel();  // otherwise the pending write might never end
+    }
+  }
+
   // Returns nullopt if the guest list isn't available.
   std::optional<IGuestList::Entry> FindInGuestList() {
     if (_context.IsCancelled()) return IGuestList::Entry();
@@ -267,10 +268,9 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     if (_returns && !_place.empty()) DropOldLink();
 
     if (_match->IsFull(maxGuests)) FreeDuplicatePlace();
-    if (_match->IsFull(maxGuests)) {
-      if (_returns) return Close({grpc::StatusCode::UNAVAILABLE, "The match is full at the moment."});
-      return Refuse("The match is full.");
-    }
+    const bool isStillFull = _match->IsFull(maxGuests);
+    if (isStillFull && _returns) return Close({grpc::StatusCode::UNAVAILABLE, "The match is full at the moment."});
+    if (isStillFull) return Refuse("The match is full.");
 
     if (!_place.empty()) EndAbsence();
     _number = ++_match->lastGuest;
@@ -282,7 +282,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   // Tells the device that it has joined, with an empty frame.
   void ConfirmJoining() REQUIRES(&Match::mutex) {
     _hasJoined = true;
-    if (_returns) _mayReturnUntil = Clock::now() + returnTimeout;
+    if (_returns) _excusedUntil = Clock::now() + returnTimeout;
     Send({});
   }
 
@@ -351,7 +351,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     if (!SpendAllowance(size) || size > MaxMessageBytes)
       return Close({grpc::StatusCode::RESOURCE_EXHAUSTED, "Your device sent too much."});
 
-    _mayReturnUntil = {};  // the device hasn't given up on this stream
+    _excusedUntil = {};  // the device still uses this stream, so it no longer needs an excuse for replacing it
     if (_incoming.has_closed()) {
       HandleClosed(std::string(CutReason(_incoming.closed().reason())));
     } else if (!_incoming.has_data()) {
@@ -419,16 +419,22 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   // Called when the stream ends. Without a Closed frame, the player may still return soon. If the connection may have
   // broken because of this process, the player is excused: a guest may take any time, and a host `hostTimeout`.
   void HandleDisconnect() REQUIRES(&Match::mutex) {
-    const Clock::time_point now = Clock::now();
-    const bool isExcused = _relay.WasStalled(_lastFrame) || now < _mayReturnUntil;
-    const bool canBeRecognised = IsHost() || !_place.empty();  // guests of a host's own relay can't
-    const bool mayReturn = _status.ok() && (isExcused || canBeRecognised);
-    if (!mayReturn) return Leave();
-
     if (!_hasJoined) return;
+    const bool wasExcluded = !_status.ok();
+    if (wasExcluded) return Leave();
+
+    const Clock::time_point now = Clock::now();
     RemoveFromMatch();
-    if (!isExcused) _match->absent[_number] = {_place, now};
     if (IsHost()) _match->withoutHostSince = now;
+    const bool isExcused = _relay.WasStalled(_lastFrame) || now < _excusedUntil;
+    if (isExcused) return;
+
+    const bool canBeRecognised = IsHost() || !_place.empty();  // guests of a host's own relay can't
+    if (canBeRecognised) {
+      _match->absent[_number] = {_place, now};
+    } else {
+      _match->ReportLeaver(_number);
+    }
   }
 
   void Leave(const std::string& reason = connectionLost) REQUIRES(&Match::mutex) {
@@ -459,7 +465,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   Clock::time_point _metAt GUARDED_BY(&Match::mutex);      // when the guest first met the host
   // Until this time, or until the first frame, the player is excused if the connection breaks. The device may have
   // given up on this stream while it was waiting to be admitted.
-  Clock::time_point _mayReturnUntil GUARDED_BY(&Match::mutex);
+  Clock::time_point _excusedUntil GUARDED_BY(&Match::mutex);
   Frame _incoming;
   std::deque<Frame> _waiting GUARDED_BY(&Match::mutex);  // send queue; the first frame is being written
   size_t _bytesWaiting GUARDED_BY(&Match::mutex) = 0;
@@ -501,8 +507,8 @@ bool RelayService::Match::RedirectLonePlayer(const std::shared_ptr<Match>& match
   const bool hasHost = match->host != nullptr;
   const bool hasGuests = !match->guests.empty();
   if (!hasHost && !hasGuests) {
-    const bool isSomeoneJoining = match.use_count() > 1;  // links hold their match before they are admitted
-    return !isSomeoneJoining;
+    const bool isInUse = match.use_count() > 1;  // perhaps by a device that is about to join
+    return !isInUse;
   }
   if ((hasHost && hasGuests) || !match->absent.empty()) return false;
   match->RedirectPlayers();
@@ -530,7 +536,9 @@ void RelayService::Match::CheckHost(Clock::time_point now) {
   if (host || hasEnded) return;
   const Clock::duration withoutHost = now - withoutHostSince;
   if (withoutHost > hostTimeout) return End("The host did not connect in time.");
-  if (withoutHost <= hostReturnTimeout || absent.contains(hostNumber)) return;
+  const bool mayReturnHere = withoutHost <= hostReturnTimeout || absent.contains(hostNumber);
+  if (mayReturnHere) return;
+
   for (auto guest = guests.begin(); guest != guests.end();) {
     Link& link = *guest->second;
     if (link.HasMetHost()) {
@@ -580,8 +588,6 @@ int RelayService::Played() const {
     return entry.second->host && !entry.second->guests.empty();
   }));
 }
-
-void RelayService::Interrupt() { _isInterrupted = true; }
 
 void RelayService::EndLinks() {
   const MutexLock lock(_mutex);
@@ -648,6 +654,8 @@ void RelayService::QueryGuestList() {
   while (const std::function<void()> query = NextQuery()) query();
 }
 
+static std::string TakeFirst(std::set<std::string>& ids) { return ids.extract(ids.begin()).value(); }
+
 // Waits for the next query to the guest list. Returns null when the relay ends.
 std::function<void()> RelayService::NextQuery() {
   MutexLock lock(_mutex);
@@ -660,8 +668,8 @@ std::function<void()> RelayService::NextQuery() {
     _callers.pop_front();
     return [caller] { caller->Admit(); };
   }
-  if (!_maybeMoved.empty()) return [this, id = _maybeMoved.extract(_maybeMoved.begin()).value()] { Follow(id); };
-  return [this, id = _ended.extract(_ended.begin()).value()] { RemoveEnded(id); };
+  if (!_maybeMoved.empty()) return [this, id = TakeFirst(_maybeMoved)] { Follow(id); };
+  return [this, id = TakeFirst(_ended)] { RemoveEnded(id); };
 }
 
 void RelayService::RemoveEnded(const std::string& id) {

@@ -57,7 +57,8 @@ class RelayService final : public Relay::CallbackService {
   std::vector<std::string> Matches() const;
   int Links() const;
   int Played() const;  // number of matches with both players connected
-  void Interrupt();    // this process is about to end, so players who disconnect may return elsewhere
+  // Call this when this process is about to end: players who disconnect may then return elsewhere.
+  void Interrupt() { _isInterrupted = true; }
   // Call this when new players already reach the next process. Players who are still waiting for an opponent here are
   // sent there, too.
   void RedirectPlayers() { _redirectsPlayers = true; }
