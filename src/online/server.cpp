@@ -332,25 +332,26 @@ bool Server::EndsWithin(std::chrono::seconds timeout) {
 void Server::RunHousekeeping() {
   constexpr std::chrono::seconds pause{10};
   constexpr std::chrono::seconds maxCallAge{12};  // the game waits at most ten seconds
+  constexpr int roundsPerMinute = 6;
   int round = 0;
   do {
     _desk.calls.End(maxCallAge);
     _desk.values.Refresh();  // reports mistakes in the file immediately
     try {
       UpdateRecords(round);
+      ++round;
+      if (round % roundsPerMinute == 0) Report();
     } catch (const std::exception& error) {
       Log("The regular update of the database failed and will be repeated: " + ReasonOf(error));
     }
   } while (!EndsWithin(pause));
 }
 
-void Server::UpdateRecords(int& round) {
-  constexpr int roundsPerMinute = 6, roundsPerHour = 360;
+void Server::UpdateRecords(int round) {
+  constexpr int roundsPerHour = 360;
   _allocations.Keep(_relay.Matches());
   _desk.records.RemoveExpired();
   if (round % roundsPerHour == 0) _desk.RemoveInactivePlayers();
-  ++round;
-  if (round % roundsPerMinute == 0) Report();
 }
 
 // Logs the load of this process, and the number of lobbies of all processes.

@@ -70,7 +70,7 @@ class Server {
   std::string PublicAddress() const;
   void StartServing();
   void RunHousekeeping();
-  void UpdateRecords(int& round);
+  void UpdateRecords(int round);
   void Report();
   bool EndsWithin(std::chrono::seconds timeout) EXCLUDES(_mutex);
 
