@@ -25,6 +25,7 @@ static bool IsPostgres(const std::string& database) { return database.starts_wit
 // either a list of options, "host=... user=...", or the rest of a URI.
 static std::string WithLimits(const std::string& database) {
   if (!IsPostgres(database)) return database;
+  // In a URI, such as "name@host/online?application_name=warfleet", other signs come before the first "=".
   const size_t firstSign = database.find_first_of("=:@/?", std::strlen("postgresql://"));
   const bool isListOfOptions = firstSign != std::string::npos && database[firstSign] == '=';
   if (isListOfOptions) {
@@ -53,19 +54,22 @@ void ParseJson(const std::string& json, google::protobuf::Message& message) {
     throw std::runtime_error("a record in the database cannot be read");
 }
 
+// Returns whether an error about a failed connection quotes the setting "database", which may contain a password. After
+// an "@" in the password, the rest of it is mistaken for the host's name.
+static bool QuotesSetting(const std::string& text) {
+  const auto signs = {"connection option", "connection info", "URI", "percent-encoded", "port number", "@"};
+  return std::any_of(signs.begin(), signs.end(),
+                     [&text](const char* sign) { return text.find(sign) != std::string::npos; });
+}
+
 // For database errors, what() lists the query's values, which may be secret.
 std::string ReasonOf(const std::exception& error) {
   const auto* const databaseError = dynamic_cast<const soci::soci_error*>(&error);
   if (!databaseError) return error.what();
   const std::string text = databaseError->get_error_message();
-  const auto contains = [&text](const char* part) { return text.find(part) != std::string::npos; };
-  if (text.starts_with("Cannot establish connection")) {
-    // Errors about the connection string quote it, including the password. After an "@" in the password, the rest of it
-    // is mistaken for the host's name.
-    const auto parts = {"connection option", "connection info", "URI", "percent-encoded", "port number", "@"};
-    const bool isQuoted = std::any_of(parts.begin(), parts.end(), contains);
-    return isQuoted ? "the setting \"database\" is wrong." : text;
-  }
+  if (text.starts_with("Cannot establish connection"))
+    return QuotesSetting(text) ? "the setting \"database\" is wrong." : text;
+
   // PostgreSQL describes the stored values after the first line. Within that line, it only quotes a value if it
   // couldn't convert it; such errors have no category.
   const bool mayQuoteValue = databaseError->get_error_category() == soci::soci_error::unknown;
@@ -143,11 +147,10 @@ Records::Session::Session(Records& records) : _records(records) {
   if (!records._connections.try_lease(_place, timeoutInMs))
     throw std::runtime_error("all connections to the database are busy");
   try {
-    if (!IsAlive(**this, IsPostgres(records._database))) {
-      soci::session& connection = **this;
-      connection.close();
-      records.Open(connection);
-    }
+    soci::session& connection = **this;
+    if (IsAlive(connection, IsPostgres(records._database))) return;
+    connection.close();
+    records.Open(connection);
   } catch (...) {
     records._connections.give_back(_place);
     throw;
@@ -159,13 +162,11 @@ void Records::RemoveExpired() {
   SyncClock(session);
   constexpr int64_t maxLifeInMs = 600'000;
   const int64_t now = Now(), latest = now + maxLifeInMs;
-  for (const char* const table : {"lobbies", "allocations", "tickets", "processes"}) {
+  for (const char* const table : {"lobbies", "allocations", "tickets", "processes"})
     *session << "DELETE FROM " << table << " WHERE expires < :now", soci::use(now);
-  }
-  // No entry is valid for this long, so these were written while the clock was ahead.
-  for (const char* const table : {"lobbies", "tickets"}) {
+  // No player waits for this long, so these entries were written while the clock was ahead.
+  for (const char* const table : {"lobbies", "tickets"})
     *session << "DELETE FROM " << table << " WHERE expires > :latest", soci::use(latest);
-  }
 }
 
 // Deletes players who have never played and haven't been seen for a month. New players are backdated, so that they are
