@@ -23,6 +23,7 @@ static nlohmann::json ReadJson(const std::filesystem::path& file,
   std::istringstream text(ReadWholeFile(file));
   const auto mistake = [&](const std::string& what) {
     const std::string whole = text.str();
+    // Not tellg(), which fails at the end of the text.
     const std::streamoff bytesRead = text.rdbuf()->pubseekoff(0, std::ios::cur, std::ios::in);
     // Without the last byte, because the parser reads one past a number, and that may be the end of the line.
     const auto end = whole.begin() + std::max<std::streamoff>(0, bytesRead - 1);
@@ -30,7 +31,7 @@ static nlohmann::json ReadJson(const std::filesystem::path& file,
     return std::runtime_error(file.string() + ":" + std::to_string(line) + ": " + what);
   };
   try {
-    return nlohmann::json::parse(text, check, true, true);
+    return nlohmann::json::parse(text, check, true, true);  // throws errors, and allows comments
   } catch (const nlohmann::json::parse_error&) {
     throw mistake("this is not valid JSON");
   } catch (const std::invalid_argument& reason) {
@@ -78,14 +79,13 @@ Settings Settings::Read(const std::filesystem::path& file) {
   for (std::string* const path : {&settings.certificate, &settings.privateKey, &settings.values}) {
     if (!path->empty()) *path = (folder / *path).string();
   }
+  const std::string sqlite = "sqlite3://";
+  if (settings.database.starts_with(sqlite))
+    settings.database = sqlite + (folder / settings.database.substr(sqlite.size())).string();
 
   const bool hasSecrets = !settings.serversKey.empty() || settings.database.starts_with("postgresql://");
   if (hasSecrets) WarnIfPublic(file);
   if (!settings.privateKey.empty()) WarnIfPublic(settings.privateKey);
-
-  const std::string sqlite = "sqlite3://";
-  if (settings.database.starts_with(sqlite))
-    settings.database = sqlite + (folder / settings.database.substr(sqlite.size())).string();
   return settings;
 }
 
@@ -134,10 +134,10 @@ void Log(const std::string& text, const std::string& kind) {
   LineCount& count = CountOf(std::hash<std::string>()(kind.empty() ? text : kind), counts);
   std::string line = text;
   const auto now = std::chrono::steady_clock::now();
-  if (now - count.since >= logPeriod) {
+  if (now - count.since >= logPeriod) {  // a new period begins
     const int unlogged = count.lines - maxInPeriod;
     if (unlogged > 0) line += "  (and " + std::to_string(unlogged) + " similar lines before)";
-    count = {now, 0};
+    count = {.since = now};
   }
   ++count.lines;
   if (count.lines > maxInPeriod) return;
@@ -164,16 +164,15 @@ static bool IsVersion(const std::string& text) {
   return true;
 }
 
-// Returns a description of the expected value, or null if the value is valid. `part` is the top-level key that contains
-// the value.
-static const char* ExpectedInstead(const std::string& part, const std::string& key, const nlohmann::json& value) {
+// Returns a description of the expected value, or null if the value is valid. `section` is the top-level key above it.
+static const char* ExpectedInstead(const std::string& section, const std::string& key, const nlohmann::json& value) {
   const std::string text = value.is_string() ? value.get<std::string>() : "";
   if (key == "coins" || key == "credits") return IsWholeNumber(text) ? nullptr : "a whole number in quotes, as \"12\"";
   if (key == "CURRENT_VERSION") return IsVersion(text) ? nullptr : "a version in quotes, as \"1.0.0\"";
   if (key == "id") return value.is_string() ? nullptr : "a name in quotes";
   if (key == "PVP_SERVER_AVAILABLE" || key == "PVP_MATCHMAKER" || key == "enabledFlag")
     return value.is_boolean() ? nullptr : "true or false";
-  if (part != "GAME_CONFIG" && part != "PVP_REQUIREMENTS" && part != "PVP_CONFIG") return nullptr;
+  if (section != "GAME_CONFIG" && section != "PVP_REQUIREMENTS" && section != "PVP_CONFIG") return nullptr;
   const bool isWholeNumber = value.is_number_unsigned() && value.get<uint64_t>() <= largestNumber;
   return isWholeNumber ? nullptr : "a whole number, as 12";
 }
@@ -183,14 +182,14 @@ static const char* ExpectedInstead(const std::string& part, const std::string& k
 static std::map<std::string, std::string> ReadValues(const std::filesystem::path& file) {
   using Event = nlohmann::json::parse_event_t;
   constexpr int maxDepth = 32;
-  std::string part, key;  // of the next value: the parser reports each key before its value
-  const auto check = [&part, &key](int depth, Event event, const nlohmann::json& parsed) {
+  std::string section, key;  // of the next value: the parser reports each key before its value
+  const auto check = [&section, &key](int depth, Event event, const nlohmann::json& parsed) {
     if (depth > maxDepth) throw std::invalid_argument("this is nested too deeply");
     if (event == Event::key) {
       key = parsed;
-      if (depth == 1) part = key;
+      if (depth == 1) section = key;  // a top-level key
     } else if (event == Event::value) {
-      const char* const expected = ExpectedInstead(part, key, parsed);
+      const char* const expected = ExpectedInstead(section, key, parsed);
       if (expected) throw std::invalid_argument("\"" + key + "\" must be " + expected);
     }
     return true;  // keeps what was parsed
@@ -217,7 +216,7 @@ void OperatorValues::Refresh() {
   const MutexLock lock(_mutex);
   std::error_code missing;
   const std::filesystem::file_time_type lastChange = std::filesystem::last_write_time(_file, missing);
-  if (!missing && lastChange == _lastChange) return;
+  if (!missing && lastChange == _lastChange) return;  // if the file is missing, ReadValues() says so
   _lastChange = lastChange;
 
   std::string mistake;
