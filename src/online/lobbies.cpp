@@ -34,9 +34,11 @@ static Lobby ParseLobby(const std::string& json) {
 
   const auto parsed = std::make_shared<Lobby>();
   ParseJson(json, *parsed);
-  const MutexLock lock(mutex);
-  if (cache.size() >= maxCached) cache.clear();
-  cache[json] = parsed;
+  {
+    const MutexLock lock(mutex);
+    if (cache.size() >= maxCached) cache.clear();
+    cache[json] = parsed;
+  }
   return *parsed;
 }
 
@@ -146,7 +148,7 @@ struct Row {
       if (!number) continue;
       const size_t column = static_cast<size_t>(value.index() - N1);
       numbers[column] = *number;
-      has[column] = soci::i_ok;
+      has[column] = soci::i_ok;  // all others are stored as null
     }
   }
   std::string id, code, host, record;
@@ -227,7 +229,8 @@ Lobby LobbiesService::ChangeLobby(const std::string& player, const LobbyChange& 
 
     Row row(lobby);  // not const, because the database library takes the indicators by reference
     if (player != hostBefore) row.expires = stored.expires;  // only the host keeps the lobby alive
-    if (row.host != hostBefore)  // a player can host only one lobby, so the new host's own one goes
+    const bool hasNewHost = row.host != hostBefore;
+    if (hasNewHost)  // a player can host only one lobby, so the new host's own one goes
       *session << "DELETE FROM lobbies WHERE host_id = :host AND lobby_id <> :id", use(row.host), use(row.id);
     if (UpdateLobby(session, row, stored.version)) return std::move(lobby);
   }
@@ -269,15 +272,15 @@ static std::string TraceOf(const std::string& player, const std::string& home) {
 }
 
 static void Remove(const std::string& player, Lobby& lobby) {
-  constexpr int maxKept = 24;  // older entries are dropped: those players may try again
+  constexpr int maxKept = 24, maxPerRemoval = 2;  // a trace, and the player's id if the host removes them
   const auto found = std::find_if(lobby.players().begin(), lobby.players().end(),
                                   [&](const LobbyPlayer& other) { return other.player_id() == player; });
   if (found == lobby.players().end())
     throw Refusal{grpc::StatusCode::NOT_FOUND, "That player is not in this lobby.", PLAYER_NOT_FOUND};
 
   if (!found->home().empty()) lobby.add_sent_away(TraceOf(player, found->home()));
-  // Drops two, because a removal by the host adds another entry.
-  if (lobby.sent_away_size() > maxKept) lobby.mutable_sent_away()->DeleteSubrange(0, 2);
+  // Drops the oldest entries: those players may try again.
+  if (lobby.sent_away_size() > maxKept) lobby.mutable_sent_away()->DeleteSubrange(0, maxPerRemoval);
 
   lobby.mutable_players()->erase(found);
   if (lobby.host_id() == player && !lobby.players().empty())
@@ -293,7 +296,7 @@ static bool IsSentAway(const std::string& player, const std::string& home, const
   int visits = 0;
   std::set<std::string> tracesFromHome;  // a set, so that one player who keeps leaving doesn't bar their neighbours
   for (const std::string& entry : lobby.sent_away()) {
-    const bool wasRemovedByHost = entry == player;
+    const bool wasRemovedByHost = entry == player;  // all other entries are traces of players who left
     if (wasRemovedByHost) return true;
     if (entry.starts_with(home)) tracesFromHome.insert(entry);
     if (entry == ownTrace) ++visits;
@@ -377,9 +380,8 @@ Reactor* LobbiesService::Join(Context* context, const LobbyChange* request, Lobb
       if (lobby.is_private() && request->lobby_code().empty()) throw NotFound();
       if (FindPlayer(lobby, player))
         throw Refusal{grpc::StatusCode::ALREADY_EXISTS, "You are already in this lobby.", ALREADY_MEMBER};
-      if (lobby.is_locked() || lobby.players_size() >= lobby.max_players()) {
+      if (lobby.is_locked() || lobby.players_size() >= lobby.max_players())
         throw Refusal{grpc::StatusCode::FAILED_PRECONDITION, "The lobby is full.", LOBBY_FULL};
-      }
 
       LobbyPlayer& guest = *lobby.add_players();
       guest.set_player_id(player);
@@ -412,15 +414,15 @@ Reactor* LobbiesService::Query(Context* context, const LobbyQuery* request, Lobb
   return _desk.AnswerReadOnly(context, "Lobbies.Query", [=, this](const std::string& player) {
     constexpr int maxLobbies = 50, maxRows = 200;
     const int count = std::clamp(request->count(), 1, maxLobbies);
-    const int slots = std::max(0, request->available_slots());
-    const std::string slotsAre = slots > 0 ? " = :slots" : " > :slots";  // 0: any lobby with room
+    const int slots = std::max(0, request->available_slots());  // 0: any lobby with room
+    const char* const hasRoom = slots == 0 ? "available_slots > :slots" : "available_slots = :slots";
     const int64_t now = Now();
     const std::string home = HashedHome(_desk.ClientAddressOf(*context));
     const std::string order = OrderOf(*request);
 
     std::string record;
     const Records::Session session(_desk.records);
-    soci::statement statement = (session->prepare << "SELECT record FROM lobbies WHERE available_slots" << slotsAre
+    soci::statement statement = (session->prepare << "SELECT record FROM lobbies WHERE " << hasRoom
                                                   << " AND expires > :now" << order << " LIMIT :count",
                                  use(slots), use(now), use(maxRows), into(record));
     statement.execute();
@@ -438,13 +440,9 @@ Reactor* LobbiesService::Query(Context* context, const LobbyQuery* request, Lobb
 
 Reactor* LobbiesService::Get(Context* context, const LobbyChange* request, Lobby* answer) {
   return _desk.AnswerReadOnly(context, "Lobbies.Get", [=, this](const std::string& player) {
-    std::string record;
-    const int64_t now = Now();
-    const Records::Session session(_desk.records);
-    *session << "SELECT record FROM lobbies WHERE lobby_id = :id AND expires > :now", use(request->lobby_id()),
-        use(now), into(record);
-    if (!session->got_data()) throw NotFound();
-    *answer = SeenBy(player, ParseLobby(record));
+    LobbyChange byId;  // a code is only good for joining
+    byId.set_lobby_id(request->lobby_id());
+    *answer = SeenBy(player, ReadLobby(Records::Session(_desk.records), byId, Now()).lobby);
   });
 }
 
