@@ -24,7 +24,7 @@ std::string ClientAddressOf(std::string peer) {
   constexpr size_t lowerHalf = 8, embeddedIpv4 = 12;  // positions in the address, in bytes
   char text[INET6_ADDRSTRLEN];
   if (IN6_IS_ADDR_V4MAPPED(&address)) return ::inet_ntop(AF_INET, &address.s6_addr[embeddedIpv4], text, sizeof(text));
-  std::fill(&address.s6_addr[lowerHalf], std::end(address.s6_addr), 0);
+  std::fill(&address.s6_addr[lowerHalf], std::end(address.s6_addr), 0);  // one client usually owns all of it
   return ::inet_ntop(AF_INET6, &address, text, sizeof(text));
 }
 

@@ -42,7 +42,7 @@ static void RevokeKey(const Records::Session& session, const std::string& id, co
   bool isRevoked = false;
   while (!isRevoked) {
     std::optional<StoredMatch> stored = ReadMatch(session, id);
-    if (!stored || stored->match.host() != host) return;
+    if (!stored || stored->match.host() != host) return;  // a lobby may contain the code of another host's match
     const bool hadKey = stored->match.mutable_guest_keys()->erase(guest) > 0;
     isRevoked = !hadKey || TryUpdate(session, id, *stored);
   }
@@ -94,9 +94,8 @@ Reactor* AllocationsService::Create(Context* context, const AllocationRequest* r
   return _desk.Answer(context, "Allocations.Create", [=, this](const std::string& player) {
     constexpr int maxGuests = 8;
     if (_isClosing) throw Refusal{grpc::StatusCode::UNAVAILABLE, "This part of the service is closing. Try again."};
-    if (request->connections() < 1 || request->connections() > maxGuests) {
+    if (request->connections() < 1 || request->connections() > maxGuests)
       throw Refusal{grpc::StatusCode::INVALID_ARGUMENT, "A match has 1 to 8 guests.", VALIDATION};
-    }
 
     const std::string code = RandomCode(codeLength);
     const std::string key = RandomBytes(keyLength);
@@ -136,20 +135,19 @@ Reactor* AllocationsService::Join(Context* context, const AllocationRequest* req
         throw Refusal{grpc::StatusCode::NOT_FOUND, "There is no match with this code, or you are not in its lobby."};
 
       KeptMatch& match = stored->match;
-      if (match.guest_keys_size() >= maxKeys) match.clear_guest_keys();  // most of these players have left
+      // Most of these players have left. The others would only need their keys to reconnect.
+      if (match.guest_keys_size() >= maxKeys) match.clear_guest_keys();
       (*match.mutable_guest_keys())[player] = HashOf(key);
       if (!TryUpdate(session, id, *stored)) continue;
 
-      const bool hasLeftMeanwhile = !IsInvited(session, player, match.host(), code);
-      if (hasLeftMeanwhile) {
-        RevokeKey(session, id, match.host(), player);
-        continue;  // refuses the call, unless the player is back in the lobby
+      const bool isStillInvited = IsInvited(session, player, match.host(), code);
+      if (isStillInvited) {
+        Describe(session, match, code, *allocation);
+        allocation->set_key(key);
+        allocation->set_connection_data(RandomBytes(keyLength));
+        return;
       }
-
-      Describe(session, match, code, *allocation);
-      allocation->set_key(key);
-      allocation->set_connection_data(RandomBytes(keyLength));
-      return;
+      RevokeKey(session, id, match.host(), player);  // the next try refuses the call, unless the player is back
     }
     throw Refusal{grpc::StatusCode::ABORTED, "Too many players are joining this match at once."};
   });
@@ -193,8 +191,9 @@ IGuestList::Entry AllocationsService::Find(const Frame::Open& who, const std::st
     if (!player) return {};
 
     const bool isHost = keyHash == match.host_key();
-    if (MayTakeOver(match, who, isHost)) TakeOver(session, who.allocation_id(), *stored);
-    if (match.address() != _address) return {.role = Role::Elsewhere, .address = match.address()};
+    const bool takesOver = MayTakeOver(match, who, isHost);
+    if (!takesOver && match.address() != _address) return {.role = Role::Elsewhere, .address = match.address()};
+    if (takesOver) TakeOver(session, who.allocation_id(), *stored);
     return {.role = isHost ? Role::Host : Role::Guest,
             .guests = match.guests(),
             .player = *player,

@@ -6,11 +6,12 @@ namespace warfleet::online {
 
 bool Throttle::Allows(const std::string& who) {
   constexpr size_t maxAccounts = 10000;
+  constexpr std::chrono::duration<double> untilFull{2};
+  const double maxCredit = untilFull.count() * _perSecond;
   const Clock::time_point now = Clock::now();
-  const double maxCredit = 2 * _perSecond;
   const MutexLock lock(_mutex);
-  if (_accounts.size() > maxAccounts) {
-    std::erase_if(_accounts, [&](const auto& entry) { return now - entry.second.updatedAt > std::chrono::seconds(2); });
+  if (_accounts.size() > maxAccounts) {  // removes those with full credit, because a new account gets the same
+    std::erase_if(_accounts, [&](const auto& entry) { return now - entry.second.updatedAt > untilFull; });
   }
 
   Account& account = _accounts.try_emplace(who, Account{maxCredit, now}).first->second;
@@ -95,9 +96,10 @@ std::string Desk::Authenticate(const Context& context) {
   if (!session->got_data()) throw Refusal{grpc::StatusCode::UNAUTHENTICATED, "You are not signed in."};
 
   const MutexLock lock(_mutex);
-  if (_removals != removalsBefore) return player;  // who may have been deleted since the query
-  if (_known.size() > maxKnown) _known.clear();
-  _known[hash] = {player, std::chrono::steady_clock::now() + cacheTime};
+  if (_removals == removalsBefore) {  // otherwise, the player may have been deleted since the query
+    if (_known.size() > maxKnown) _known.clear();
+    _known[hash] = {player, std::chrono::steady_clock::now() + cacheTime};
+  }
   return player;
 }
 

@@ -70,17 +70,18 @@ static sigset_t BlockEndSignals() {
 static void Drain(Server& server, const sigset_t& endSignals) {
   using Clock = std::chrono::steady_clock;
   constexpr std::chrono::seconds drainTimeout{3600};
-  constexpr timespec tenth{0, 100'000'000};  // of a second
+  constexpr timespec pause{0, 100'000'000};  // a tenth of a second
   SetLogPrefix("[ending] ");                 // the next process may be writing to the same log
   Log("Stopping. Running matches may go on for up to an hour; \"./serve stop now\" ends them at once.");
   server.Drain(drainTimeout);
   const Clock::time_point begin = Clock::now();
   while (true) {
     const Clock::duration elapsed = Clock::now() - begin;
-    const bool isHandingOver = elapsed < 2 * Server::Handover;  // redirected players need a moment to leave
-    const bool hasMatches = server.Links() > 0 && elapsed < drainTimeout;
-    if (!isHandingOver && !hasMatches) return;
-    if (sigtimedwait(&endSignals, nullptr, &tenth) == SIGINT) return;
+    const bool isHandedOver = elapsed >= 2 * Server::Handover;  // redirected players need a moment to leave
+    const bool areMatchesOver = server.Links() == 0 || elapsed >= drainTimeout;
+    if (isHandedOver && areMatchesOver) return;
+    const int signal = sigtimedwait(&endSignals, nullptr, &pause);  // or -1 after the pause
+    if (signal == SIGINT) return;
   }
 }
 
