@@ -296,7 +296,7 @@ static bool IsSentAway(const std::string& player, const std::string& home, const
   int visits = 0;
   std::set<std::string> tracesFromHome;  // a set, so that one player who keeps leaving doesn't bar their neighbours
   for (const std::string& entry : lobby.sent_away()) {
-    const bool wasRemovedByHost = entry == player;  // all other entries are traces of players who left
+    const bool wasRemovedByHost = entry == player;  // their id itself, not a trace
     if (wasRemovedByHost) return true;
     if (entry.starts_with(home)) tracesFromHome.insert(entry);
     if (entry == ownTrace) ++visits;

@@ -164,7 +164,7 @@ void Records::RemoveExpired() {
   const int64_t now = Now(), latest = now + maxLifeInMs;
   for (const char* const table : {"lobbies", "allocations", "tickets", "processes"})
     *session << "DELETE FROM " << table << " WHERE expires < :now", soci::use(now);
-  // No player waits for this long, so these entries were written while the clock was ahead.
+  // No entry is valid for this long, so these were written while the clock was ahead.
   for (const char* const table : {"lobbies", "tickets"})
     *session << "DELETE FROM " << table << " WHERE expires > :latest", soci::use(latest);
 }
