@@ -56,10 +56,12 @@ bool Device::IsCursorVisible() { return SDL_ShowCursor(SDL_QUERY) == SDL_ENABLE;
 void Device::SetCursorVisible(bool isVisible) { SDL_ShowCursor(isVisible ? SDL_ENABLE : SDL_DISABLE); }
 
 std::optional<std::string> Device::Argument(std::string_view name) {
+  const auto lower = [](unsigned char letter) { return std::tolower(letter); };
   std::ifstream arguments("/proc/self/cmdline");
   for (std::string argument; std::getline(arguments, argument, '\0');) {
-    const std::string_view option = std::string_view(argument).substr(argument.starts_with("--") ? 1 : 0);
-    if (!std::ranges::equal(option, name, {}, ::tolower, ::tolower)) continue;
+    std::string_view option = argument;
+    if (option.starts_with("--")) option.remove_prefix(1);  // `name` has one dash
+    if (!std::ranges::equal(option, name, {}, lower, lower)) continue;
 
     std::string value;
     const bool hasValue = std::getline(arguments, value, '\0') && !value.starts_with('-');

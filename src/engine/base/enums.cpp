@@ -1,21 +1,23 @@
 #include "engine/base/enums.h"
 
-#include <cstdlib>
+#include <charconv>
 
 namespace warfleet {
 
 // Calls back with each name and its number until the callback returns true.
 template <class Call>
 static bool Walk(std::string_view names, Call call) {
-  for (int64_t number = 0; !names.empty(); ++number) {
+  int64_t number = 0;
+  while (!names.empty()) {
     const size_t space = names.find(' ');
     std::string_view name = names.substr(0, space);
     names.remove_prefix(space == std::string_view::npos ? names.size() : space + 1);
     if (const size_t equals = name.find('='); equals != std::string_view::npos) {
-      number = std::atoll(name.data() + equals + 1);
+      std::from_chars(name.data() + equals + 1, name.data() + name.size(), number);
       name = name.substr(0, equals);
     }
     if (call(name, number)) return true;
+    ++number;  // of the next name, unless that has its own
   }
   return false;
 }

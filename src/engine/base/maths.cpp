@@ -4,8 +4,8 @@
 
 namespace warfleet {
 
-// Solves the spring y'' = -w^2 y - 2 w y' with w = 2 / smoothTime. Its decay e^-x, with x = w t, is approximated as
-// 1 / (1 + x + 0.48 x^2 + 0.235 x^3).
+// Solves the spring y'' = -w^2 y - 2 w y' with w = 2 / smoothTime: y = (y0 + (v0 + w y0) t) e^-x, with x = w t. The
+// decay e^-x is approximated as 1 / (1 + x + 0.48 x^2 + 0.235 x^3).
 Vector2 SmoothDamp(Vector2 value, Vector2 target, Vector2& velocity, float smoothTime, float topSpeed,
                    float deltaTime) {
   if (deltaTime <= 0) return value;
@@ -19,9 +19,9 @@ Vector2 SmoothDamp(Vector2 value, Vector2 target, Vector2& velocity, float smoot
   if (const float length = change.Length(); length > farthest) change = change * (farthest / length);
   const Vector2 nearTarget = value - change;
 
-  const Vector2 temporary = (velocity + change * omega) * deltaTime;
-  velocity = (velocity - temporary * omega) * decay;
-  Vector2 result = nearTarget + (change + temporary) * decay;
+  const Vector2 linearTerm = (velocity + change * omega) * deltaTime;
+  velocity = (velocity - linearTerm * omega) * decay;
+  Vector2 result = nearTarget + (change + linearTerm) * decay;
   if (Dot(target - value, result - target) > 0) {  // overshot the target: stop there
     result = target;
     velocity = {};

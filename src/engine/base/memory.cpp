@@ -89,18 +89,10 @@ void ReturnToMainThread(Piece* piece) {
   }
 }
 
-Piece* Make(size_t kind) {
-  if (s_fromOthers.load(std::memory_order_relaxed)) {
-    AddToFreeLists(s_fromOthers.exchange(nullptr, std::memory_order_acquire));
-    if (Piece* const piece = s_free[kind]) {
-      s_free[kind] = piece->next;
-      return piece;
-    }
-  }
-
+Piece* CutFromBlock(size_t kind) {
   const size_t size = sizeof(Piece) + SizeOf(kind);
   if (s_bytesLeft < size) {
-    warfleet::FillMemoryReserve();
+    warfleet::FillMemoryReserve();  // sets s_nextBlock, or throws
     s_block = std::exchange(s_nextBlock, nullptr);
     s_bytesLeft = BlockSize;
   }
@@ -108,6 +100,16 @@ Piece* Make(size_t kind) {
   s_block += size;
   s_bytesLeft -= size;
   return new (place) Piece{kind, nullptr};
+}
+
+// Called when the free list of this kind is empty.
+Piece* Make(size_t kind) {
+  if (!s_fromOthers.load(std::memory_order_relaxed)) return CutFromBlock(kind);
+  AddToFreeLists(s_fromOthers.exchange(nullptr, std::memory_order_acquire));
+  Piece* const piece = s_free[kind];
+  if (!piece) return CutFromBlock(kind);
+  s_free[kind] = piece->next;
+  return piece;
 }
 
 }  // namespace

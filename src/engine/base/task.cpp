@@ -45,6 +45,7 @@ void Running::ReportUnhandled(std::exception_ptr error) {
   }
 }
 
+// The task belongs to `owner`, because that is its first parameter; see std::coroutine_traits in task.h.
 Task<> WhenAll(TaskOwner& owner, std::vector<Task<>> tasks) {
   std::exception_ptr first;
   for (Task<>& task : tasks) {

@@ -68,7 +68,7 @@ struct PromiseBase : Running {
       Running& running = handle.promise();
       if (Running* awaiter = running.awaiter) {
         if (*awaiter->ownerLives) return awaiter->self;
-        Running::End(*awaiter);
+        Running::End(*awaiter);  // its owner is gone; the Task object that it holds frees this coroutine
       } else if (running.detached) {
         if (running.error) Running::ReportUnhandled(running.error);
         handle.destroy();
@@ -142,10 +142,11 @@ class Task {
     if (!_handle) return;
     Running& running = _handle.promise();
     if (_handle.done() && !running.awaiter && running.error) Running::ReportUnhandled(running.error);
-    if (_handle.done() || running.awaiter || running.lapsed) {
-      _handle.destroy();
+    const bool mayContinue = !_handle.done() && !running.awaiter && !running.lapsed;
+    if (mayContinue) {
+      running.detached = true;  // a task that nobody awaits runs to its end
     } else {
-      running.detached = true;
+      _handle.destroy();
     }
     _handle = nullptr;
   }

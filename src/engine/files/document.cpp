@@ -216,13 +216,14 @@ class Reader {
 };
 
 int EditDistance(std::string_view a, std::string_view b) {
+  const auto lower = [](unsigned char letter) { return std::tolower(letter); };
   std::vector<int> row(b.size() + 1);
   std::iota(row.begin(), row.end(), 0);
   for (size_t i = 1; i <= a.size(); ++i) {
     int diagonal = row[0];
     row[0] = static_cast<int>(i);
     for (size_t j = 1; j <= b.size(); ++j) {
-      const bool isSame = std::tolower(a[i - 1]) == std::tolower(b[j - 1]);
+      const bool isSame = lower(a[i - 1]) == lower(b[j - 1]);
       const int replaced = diagonal + (isSame ? 0 : 1);
       const int removed = row[j] + 1;
       const int inserted = row[j - 1] + 1;
@@ -247,13 +248,14 @@ std::string ReadWholeFile(const std::string& path) {
 }
 
 std::string DidYouMean(std::string_view wrong, const std::vector<std::string>& names) {
+  const int maxDistance = static_cast<int>(std::max<size_t>(2, wrong.size() / 3));
+  int leastDistance = maxDistance + 1;
   const std::string* closest = nullptr;
-  int least = static_cast<int>(std::max<size_t>(2, wrong.size() / 3)) + 1;
   for (const std::string& name : names) {
-    if (const int distance = EditDistance(wrong, name); distance < least) {
-      least = distance;
-      closest = &name;
-    }
+    const int distance = EditDistance(wrong, name);
+    if (distance >= leastDistance) continue;
+    leastDistance = distance;
+    closest = &name;
   }
   return closest ? "; did you mean \"" + *closest + "\"?" : "";
 }

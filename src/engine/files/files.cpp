@@ -94,8 +94,8 @@ void WriteAtomically(const std::string& path, std::string_view content) {
   std::error_code ignored;
   fs::create_directories(fs::path(path).parent_path(), ignored);  // the folder may have been deleted
   const std::string temporaryPath = path + ".new";
-  const auto fail = [&](const char* what) {
-    const std::string reason = std::strerror(errno);
+  const auto fail = [&](const char* what, int error = errno) {
+    const std::string reason = std::strerror(error);
     ::unlink(temporaryPath.c_str());
     throw std::runtime_error("cannot " + std::string(what) + " " + path + ": " + reason);
   };
@@ -106,11 +106,11 @@ void WriteAtomically(const std::string& path, std::string_view content) {
   const bool isClosed = ::close(file) == 0;
   if (!isWritten || !isClosed) fail("write");
 
-  const int replaced = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
-  const int error = ::rename(temporaryPath.c_str(), path.c_str()) == 0 ? 0 : errno;
-  CloseWithoutWaiting(replaced);
-  errno = error;
-  if (error) fail("replace");
+  const int oldFile = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);  // so that renaming doesn't wait for the last close
+  const bool isReplaced = ::rename(temporaryPath.c_str(), path.c_str()) == 0;
+  const int error = errno;
+  CloseWithoutWaiting(oldFile);
+  if (!isReplaced) fail("replace", error);
 }
 
 bool LockSavedData() {

@@ -47,9 +47,15 @@ namespace {
 // A row of pixels. Its last one is repeated, because the width may be odd.
 using Row = std::vector<uint32_t>;
 
-constexpr int RedShift = 0;
-constexpr int GreenShift = 8;
-constexpr int BlueShift = 16;
+constexpr int RedShift = 0, GreenShift = 8, BlueShift = 16;
+
+// How JPEG weights the colours, with 16 fractional bits.
+struct Weights {
+  int red, green, blue;
+};
+constexpr Weights Brightness{19595, 38470, 7471};
+constexpr Weights Blueness{-11059, -21709, 32768};
+constexpr Weights Redness{32768, -27439, -5329};
 
 // Reads a row and stores the brightness of its pixels. Returns false if the file is damaged.
 bool ReadRow(PictureFile& file, Row& row, uint8_t* light) {
@@ -57,11 +63,12 @@ bool ReadRow(PictureFile& file, Row& row, uint8_t* light) {
   const size_t width = row.size() - 1;
   row[width] = row[width - 1];
   for (size_t x = 0; x < width; ++x) {
-    const uint32_t red = row[x] >> RedShift & 255;
-    const uint32_t green = row[x] >> GreenShift & 255;
-    const uint32_t blue = row[x] >> BlueShift & 255;
-    constexpr uint32_t half = 1 << 15;  // rounds the result, which has 16 fractional bits
-    light[x] = static_cast<uint8_t>((19595 * red + 38470 * green + 7471 * blue + half) >> 16);
+    const int red = row[x] >> RedShift & 255;
+    const int green = row[x] >> GreenShift & 255;
+    const int blue = row[x] >> BlueShift & 255;
+    constexpr int half = 1 << 15;  // rounds the sum
+    const int sum = Brightness.red * red + Brightness.green * green + Brightness.blue * blue;
+    light[x] = static_cast<uint8_t>((sum + half) >> 16);
   }
   return true;
 }
@@ -80,12 +87,13 @@ struct BlockColour {
     blue = sum(BlueShift);
   }
 
-  // Returns the weighted sum, where 128 stands for grey. The weights have 16 fractional bits, and the sums two more.
-  uint8_t Weighted(int redWeight, int greenWeight, int blueWeight) const {
-    constexpr int grey = 128 << 18;
-    constexpr int half = 1 << 17;
-    const int sum = redWeight * red + greenWeight * green + blueWeight * blue;
-    return static_cast<uint8_t>(std::min((sum + grey + half) >> 18, 255));
+  // Returns the weighted mean of the four pixels, where 128 stands for grey.
+  uint8_t Mean(const Weights& weights) const {
+    constexpr int fractionalBits = 16 + 2;  // of the weights, and to divide by four
+    constexpr int grey = 128 << fractionalBits;
+    constexpr int half = 1 << (fractionalBits - 1);
+    const int sum = weights.red * red + weights.green * green + weights.blue * blue;
+    return static_cast<uint8_t>(std::min((sum + grey + half) >> fractionalBits, 255));
   }
 };
 
@@ -102,7 +110,7 @@ YuvPicture YuvPicture::Of(PictureFile& file) {
   Row upper(width + 1), lower(width + 1);
   for (size_t y = 0; y < height; y += 2) {
     if (!ReadRow(file, upper, &yuv.light[y * width])) return {};
-    if (y + 1 == height) {
+    if (y + 1 == height) {  // the height is odd, too
       lower = upper;
     } else if (!ReadRow(file, lower, &yuv.light[(y + 1) * width])) {
       return {};
@@ -110,8 +118,8 @@ YuvPicture YuvPicture::Of(PictureFile& file) {
     for (size_t x = 0; x < blocksInRow; ++x) {
       const BlockColour colour(upper, lower, 2 * x);
       const size_t block = y / 2 * blocksInRow + x;
-      yuv.blue[block] = colour.Weighted(-11059, -21709, 32768);
-      yuv.red[block] = colour.Weighted(32768, -27439, -5329);
+      yuv.blue[block] = colour.Mean(Blueness);
+      yuv.red[block] = colour.Mean(Redness);
     }
   }
   return yuv;

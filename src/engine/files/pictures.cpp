@@ -84,7 +84,7 @@ const Picture* Find(std::string_view nameOrAddress) {
   if (!picture) {
     picture = std::make_unique<Picture>();
     picture->name = name;
-    picture->number = static_cast<int>(catalogue.pictures.size()) - 1;
+    picture->number = static_cast<int>(catalogue.pictures.size()) - 1;  // the map counts it already
     picture->box = {{-1, -0.5f}, {1, 1.5f}};
     picture->isStandIn = true;
     log::Warning("There is no picture \"" + name + "\"; a stand-in is shown.");
