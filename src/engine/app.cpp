@@ -26,19 +26,20 @@ static std::string s_failure;
 
 static void Measure() {
   Screen& screen = Screen::Current();
-  int width = 1;
-  SDL_GetWindowSize(s_window, &width, nullptr);
+  int widthInPoints = 1;
+  SDL_GetWindowSize(s_window, &widthInPoints, nullptr);
   SDL_GL_GetDrawableSize(s_window, &screen.width, &screen.height);
 
   const auto [chosenWidth, chosenHeight] = s_chosenSize;
   screen.isEnlarged = chosenWidth > 0 && chosenWidth < screen.width && chosenHeight < screen.height;
   if (screen.isEnlarged) {
+    // Frames keep the display's proportions, and are at least as large as the player chose.
     const float scale = std::max(static_cast<float>(chosenWidth) / static_cast<float>(screen.width),
                                  static_cast<float>(chosenHeight) / static_cast<float>(screen.height));
     screen.width = static_cast<int>(static_cast<float>(screen.width) * scale);
     screen.height = static_cast<int>(static_cast<float>(screen.height) * scale);
   }
-  screen.pixelsPerPoint = static_cast<float>(screen.width) / static_cast<float>(std::max(1, width));
+  screen.pixelsPerPoint = static_cast<float>(screen.width) / static_cast<float>(std::max(1, widthInPoints));
 }
 
 // Shrinks the window if the usable part of the display has become smaller, for instance because a display was
@@ -190,14 +191,11 @@ void Application::Run() {
   constexpr double longestFrame = 0.1;  // seconds; after a longer one, the game resumes where it stopped
   double last = SecondsSinceStart();
   double nextCheck = last;
-  while (!_ends) {
+  while (true) {
     SDL_Event event;
     while (SDL_PollEvent(&event)) Handle(event);
-    if (s_quitAsked) {
-      s_quitAsked = false;
-      _ends = MayQuit();
-    }
-    if (_ends) break;
+    const bool isAskedToQuit = std::exchange(s_quitAsked, false);
+    if (isAskedToQuit && MayQuit()) break;
 
     const double now = SecondsSinceStart();
     const double elapsed = now - last;
@@ -255,10 +253,10 @@ void Application::Frame(double seconds, bool isSeen) {
   UpdateSound();
 
   // A new scene isn't laid out until its first frame, so the window keeps showing the old picture until then.
-  const bool isNew = _timesChanged != scenes.TimesChanged();
+  const bool isSceneNew = _timesChanged != scenes.TimesChanged();
   _timesChanged = scenes.TimesChanged();
-  if (isNew) _renderer->GetTextures().MakeRoom();
-  if (isNew || _isPaused || !isSeen) return;
+  if (isSceneNew) _renderer->GetTextures().MakeRoom();
+  if (isSceneNew || _isPaused || !isSeen) return;
   Attempt([&] { _renderer->Show(scenes.All()); });
 }
 
@@ -301,7 +299,8 @@ static const std::unordered_map<SDL_Keycode, KeyCode>& SpecialKeys() {
 static KeyCode CodeOf(const SDL_Keysym& pressed) {
   const KeyCode codeAtPosition = CodeAtPosition(pressed.scancode);
   const bool isForLetter = codeAtPosition >= keys::A && codeAtPosition <= keys::Z;
-  if (isForLetter && SDL_GetScancodeFromKey(codeAtPosition) == SDL_SCANCODE_UNKNOWN) return codeAtPosition;
+  const bool hasLayoutLetter = SDL_GetScancodeFromKey(codeAtPosition) != SDL_SCANCODE_UNKNOWN;  // on any of its keys
+  if (isForLetter && !hasLayoutLetter) return codeAtPosition;
 
   const bool isAscii = pressed.sym > 0 && pressed.sym < 128;
   if (isAscii) return pressed.sym;
@@ -310,17 +309,24 @@ static KeyCode CodeOf(const SDL_Keysym& pressed) {
 }
 
 void Application::Handle(const SDL_Event& event) {
-  if (event.type == SDL_QUIT) AskToQuit();
-  if (event.type == SDL_WINDOWEVENT || event.type == SDL_RENDER_TARGETS_RESET) _renderer->WindowChanged();
-  if (event.type != SDL_WINDOWEVENT) return TakeInput(event);
+  switch (event.type) {
+    case SDL_QUIT: AskToQuit(); break;
+    case SDL_RENDER_TARGETS_RESET: _renderer->WindowChanged(); break;
+    case SDL_WINDOWEVENT: HandleWindowChange(event.window); break;
+    default: TakeInput(event);
+  }
+}
+
+void Application::HandleWindowChange(const SDL_WindowEvent& change) {
+  _renderer->WindowChanged();
   Input& input = Input::Current();
-  switch (event.window.event) {
+  switch (change.event) {
     case SDL_WINDOWEVENT_SIZE_CHANGED: Measure(); break;
     case SDL_WINDOWEVENT_MINIMIZED:
     case SDL_WINDOWEVENT_HIDDEN: Pause(true); break;
     case SDL_WINDOWEVENT_RESTORED:
     case SDL_WINDOWEVENT_SHOWN: Pause(false); break;
-    case SDL_WINDOWEVENT_LEAVE: input.Change({PointerChange::Kind::Move, {-1, -1}, 0, 0, {}}); break;
+    case SDL_WINDOWEVENT_LEAVE: input.Change({PointerChange::Kind::Move, Input::OutsideWindow}); break;
     case SDL_WINDOWEVENT_FOCUS_GAINED: input.hasFocus = true; break;
     case SDL_WINDOWEVENT_FOCUS_LOST: input.hasFocus = false; break;
   }
@@ -337,29 +343,30 @@ static void TakeMouseMotion(const SDL_MouseMotionEvent& motion) {
   const bool isFinger = Device::Current().isMouseFinger;
   const bool isButtonHeld = motion.state != 0;
   if (isFinger && !isButtonHeld) return;
-  const int pointer = isFinger ? 1 : 0;
-  Input::Current().Change({PointerChange::Kind::Move, PixelAt(motion.x, motion.y), pointer, 0, {}});
+  const int pointer = isFinger ? PointerChange::FirstFinger : PointerChange::Mouse;
+  Input::Current().Change({PointerChange::Kind::Move, PixelAt(motion.x, motion.y), pointer});
 }
 
 static int ButtonNumber(Uint8 button) {
-  if (button == SDL_BUTTON_LEFT) return 0;
-  return button == SDL_BUTTON_RIGHT ? 1 : 2;
+  if (button == SDL_BUTTON_LEFT) return PointerChange::LeftButton;
+  return button == SDL_BUTTON_RIGHT ? PointerChange::RightButton : PointerChange::MiddleButton;
 }
 
 static void TakeMouseButton(PointerChange::Kind kind, const SDL_MouseButtonEvent& event) {
   const Vector2 place = PixelAt(event.x, event.y);
   if (Device::Current().isMouseFinger) {
-    Input::Current().Change({kind, place, 1, 0, {}});
+    Input::Current().Change({kind, place, PointerChange::FirstFinger});
   } else {
-    Input::Current().Change({kind, place, 0, ButtonNumber(event.button), {}});
+    Input::Current().Change({kind, place, PointerChange::Mouse, ButtonNumber(event.button)});
   }
 }
 
 static void TakeTouch(PointerChange::Kind kind, const SDL_TouchFingerEvent& finger) {
   const Screen& screen = Screen::Current();
   const Vector2 place{finger.x * static_cast<float>(screen.width), (1 - finger.y) * static_cast<float>(screen.height)};
-  const int pointer = static_cast<int>(finger.fingerId % 1000000) + 1;
-  Input::Current().Change({kind, place, pointer, 0, {}});
+  constexpr SDL_FingerID mostFingers = 1'000'000;  // some systems count touches with more than 32 bits
+  const int pointer = static_cast<int>(finger.fingerId % mostFingers) + PointerChange::FirstFinger;
+  Input::Current().Change({kind, place, pointer});
 }
 
 void Application::TakeInput(const SDL_Event& event) {
@@ -370,7 +377,9 @@ void Application::TakeInput(const SDL_Event& event) {
     case SDL_MOUSEBUTTONDOWN: TakeMouseButton(Kind::Down, event.button); break;
     case SDL_MOUSEBUTTONUP: TakeMouseButton(Kind::Up, event.button); break;
     case SDL_MOUSEWHEEL:
-      input.Change({Kind::Wheel, input.pointerPosition, 0, 0, {event.wheel.preciseX, event.wheel.preciseY}});
+      input.Change({.kind = Kind::Wheel,
+                    .position = input.pointerPosition,
+                    .wheel = {event.wheel.preciseX, event.wheel.preciseY}});
       break;
     case SDL_FINGERDOWN: TakeTouch(Kind::Down, event.tfinger); break;
     case SDL_FINGERMOTION: TakeTouch(Kind::Move, event.tfinger); break;

@@ -10,6 +10,7 @@
 #include "engine/objects/scenes.h"
 
 struct SDL_Window;
+struct SDL_WindowEvent;
 union SDL_Event;
 
 namespace warfleet {
@@ -59,6 +60,7 @@ class Application {
 
  private:
   void Handle(const SDL_Event& event);
+  void HandleWindowChange(const SDL_WindowEvent& change);
   void AnswerPositionQueries();
   void Pause(bool paused);
 
@@ -71,7 +73,6 @@ class Application {
   // the log answers with the position to click, in window coordinates from the upper left. -1: no such pipe.
   int _queries = -1;
   std::string _query;
-  bool _ends = false;
 };
 
 }  // namespace warfleet

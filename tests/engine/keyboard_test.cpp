@@ -3,6 +3,7 @@
 
 #include "engine/app.h"
 #include "engine/input/input.h"
+#include "engine/input/script.h"
 
 // Replaces the SDL function by which the game finds out whether the keyboard has Latin letters.
 static bool s_isLatin = true;
@@ -43,6 +44,13 @@ TEST(KeyboardTest, LettersGoByTheirPositionOnKeyboardsWithoutLatinOnes) {
     input.EndFrame();
   }
   s_isLatin = true;
+}
+
+TEST(KeyboardTest, ScriptsNameKeys) {
+  const std::pair<std::string_view, KeyCode> cases[] = {
+      {"a", keys::A}, {"Up", keys::UpArrow}, {"F1", keys::F1}, {"F15", keys::F15}, {"F16", 0}, {"F0", 0}, {"Fx", 0},
+      {"", 0}};
+  for (const auto& [name, key] : cases) EXPECT_EQ(key, KeyNamed(name)) << name;
 }
 
 }  // namespace

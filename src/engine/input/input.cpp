@@ -10,10 +10,11 @@ static bool Holds(const std::vector<KeyCode>& keys, KeyCode key) {
 
 // On a handheld device, or a desktop that acts as one, the mouse counts as a finger.
 static InputDevice DeviceOf(int pointer) {
-  return pointer == 0 && !Device::Current().isHandheld ? InputDevice::Mouse : InputDevice::Fingers;
+  const bool isMouse = pointer == PointerChange::Mouse && !Device::Current().isHandheld;
+  return isMouse ? InputDevice::Mouse : InputDevice::Fingers;
 }
 
-Input::Input() : _lastInputDevice(DeviceOf(0)) {}
+Input::Input() : _lastInputDevice(DeviceOf(PointerChange::Mouse)) {}
 
 bool Input::WentDown(KeyCode key) const { return Holds(_down, key); }
 bool Input::WasReleased(KeyCode key) const { return Holds(_released, key); }
@@ -60,8 +61,8 @@ void Input::Change(const PointerChange& change) {
   }
 
   const bool isReleased = change.kind == Kind::Up || change.kind == Kind::Cancel;
-  if (change.pointer == 0) {
-    if (change.button == 0 && change.kind != Kind::Move) isPointerDown = !isReleased;
+  if (change.pointer == PointerChange::Mouse) {
+    if (change.button == PointerChange::LeftButton && change.kind != Kind::Move) isPointerDown = !isReleased;
     pointerPosition = change.position;
     return;
   }
@@ -70,7 +71,7 @@ void Input::Change(const PointerChange& change) {
   // The first finger acts as the mouse. Without any, the pointer moves outside the window, because a pointer left near
   // an edge would keep scrolling the view.
   isPointerDown = !touches.empty();
-  pointerPosition = touches.empty() ? Vector2{-1, -1} : touches.front().position;
+  pointerPosition = touches.empty() ? OutsideWindow : touches.front().position;
 }
 
 void Input::EndFrame() {

@@ -141,10 +141,12 @@ struct PointerEvent {
 // A pointer change as the window reports it. The interface and the world turn these changes into PointerEvents.
 struct PointerChange {
   enum class Kind { Move, Down, Up, Cancel, Wheel };
+  enum Pointer : int { Mouse, FirstFinger };
+  enum Button : int { LeftButton, RightButton, MiddleButton };
   Kind kind;
-  Vector2 position;  // pixels from the lower left
-  int pointer = 0;   // 0: the mouse; 1 and up: touches
-  int button = 0;
+  Vector2 position;     // pixels from the lower left
+  int pointer = Mouse;  // further fingers have higher numbers
+  int button = LeftButton;
   Vector2 wheel;
 };
 
@@ -167,7 +169,8 @@ class Input {
     Vector2 position;
   };
 
-  Vector2 pointerPosition{-1, -1};  // outside the window, until the pointer enters it
+  static constexpr Vector2 OutsideWindow{-1, -1};
+  Vector2 pointerPosition = OutsideWindow;  // until the pointer enters the window
   bool isPointerDown = false;
   Vector2 wheel;  // movement in this frame
   std::vector<Touch> touches;

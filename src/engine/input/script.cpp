@@ -1,5 +1,6 @@
 #include "engine/input/script.h"
 
+#include <charconv>
 #include <iomanip>
 #include <sstream>
 
@@ -19,8 +20,13 @@ KeyCode KeyNamed(std::string_view name) {
       {"Home", keys::Home},         {"End", keys::End},         {"PageUp", keys::PageUp},
       {"PageDown", keys::PageDown}, {"Shift", keys::LeftShift}, {"Pause", keys::Pause}};
   if (const auto found = names.find(name); found != names.end()) return found->second;
-  if (name.size() <= 3 && name[0] == 'F') return keys::F1 - 1 + std::atoi(std::string(name.substr(1)).c_str());
-  return 0;
+  if (!name.starts_with('F')) return 0;
+
+  int number = 0;
+  const char* const end = name.data() + name.size();
+  const bool isNumber = std::from_chars(name.data() + 1, end, number).ptr == end;
+  const bool isFunctionKey = isNumber && number >= 1 && number <= keys::F15 - keys::F1 + 1;
+  return isFunctionKey ? keys::F1 - 1 + number : 0;
 }
 
 // Reads the words of one line. Each function that takes a word throws an error if it is missing.
@@ -102,9 +108,9 @@ void InputScript::AddEvent(Line& line) {
   const std::string& event = line.event;
   const double at = line.at;
   if (event == "click") {
-    AddClick(at, 0, line.TakePoint());
+    AddClick(at, PointerChange::LeftButton, line.TakePoint());
   } else if (event == "right-click") {
-    AddClick(at, 1, line.TakePoint());
+    AddClick(at, PointerChange::RightButton, line.TakePoint());
   } else if (event == "move") {
     AddMouseChange(at, Kind::Move, line.TakePoint());
   } else if (event == "down") {
@@ -112,23 +118,25 @@ void InputScript::AddEvent(Line& line) {
   } else if (event == "up") {
     AddMouseChange(at, Kind::Up, line.TakePoint());
   } else if (event == "drag" || event == "touch") {
-    const int pointer = event == "drag" ? 0 : line.TakeFinger();
+    const int pointer = event == "drag" ? PointerChange::Mouse : line.TakeFinger();
     const Vector2 from = line.TakePoint();
     const Vector2 to = line.TakePoint();
-    Stroke(at, line.TakeDuration(), pointer, [from] { return from; }, [to] { return to; });
+    AddStroke(at, line.TakeDuration(), pointer, [from] { return from; }, [to] { return to; });
   } else if (event == "tap-object") {
     AddTap(at, line.TakeName());
   } else if (event == "touch-object") {
     constexpr double touchInS = 0.08;
     const auto place = [this, name = line.TakeName()] { return Place(name); };
-    Stroke(at, touchInS, 1, place, place);
+    AddStroke(at, touchInS, PointerChange::FirstFinger, place, place);
   } else if (event == "drag-object") {
-    const std::string name = line.TakeName();
-    const std::string onto = line.TakeName();
-    Stroke(at, line.TakeDuration(), 0, [this, name] { return Place(name); }, [this, onto] { return Place(onto); });
+    const auto from = [this, name = line.TakeName()] { return Place(name); };
+    const auto to = [this, name = line.TakeName()] { return Place(name); };
+    AddStroke(at, line.TakeDuration(), PointerChange::Mouse, from, to);
   } else if (event == "wheel") {
     const Vector2 turn = line.TakePoint();
-    Add(at, [turn](Input& input) { input.Change({Kind::Wheel, input.pointerPosition, 0, 0, turn}); });
+    Add(at, [turn](Input& input) {
+      input.Change({.kind = Kind::Wheel, .position = input.pointerPosition, .wheel = turn});
+    });
   } else if (event == "key") {
     const KeyCode key = line.TakeKey();
     Add(at, [key](Input& input) { input.Press(key); });
@@ -148,7 +156,7 @@ void InputScript::AddEvent(Line& line) {
   }
 }
 
-void InputScript::AddClick(double at, int button, Vector2 place) {
+void InputScript::AddClick(double at, PointerChange::Button button, Vector2 place) {
   AddMouseChange(at, Kind::Move, place);
   AddMouseChange(at, Kind::Down, place, button);
   AddMouseChange(at + PressInS, Kind::Up, place, button);
@@ -157,14 +165,14 @@ void InputScript::AddClick(double at, int button, Vector2 place) {
 void InputScript::AddTap(double at, const std::string& object) {
   Add(at, [this, object](Input& input) {
     const Vector2 place = Place(object);
-    input.Change({Kind::Move, place, 0, 0, {}});
-    input.Change({Kind::Down, place, 0, 0, {}});
+    input.Change({Kind::Move, place});
+    input.Change({Kind::Down, place});
   });
-  Add(at + PressInS, [](Input& input) { input.Change({Kind::Up, input.pointerPosition, 0, 0, {}}); });
+  Add(at + PressInS, [](Input& input) { input.Change({Kind::Up, input.pointerPosition}); });
 }
 
 void InputScript::AddMouseChange(double at, PointerChange::Kind kind, Vector2 place, int button) {
-  Add(at, [=](Input& input) { input.Change({kind, place, 0, button, {}}); });
+  Add(at, [=](Input& input) { input.Change({kind, place, PointerChange::Mouse, button}); });
 }
 
 void InputScript::Add(double at, std::function<void(Input&)> act) {
@@ -173,24 +181,27 @@ void InputScript::Add(double at, std::function<void(Input&)> act) {
   _steps.insert(later, {at, std::move(act)});
 }
 
-void InputScript::Stroke(double at, double seconds, int pointer, std::function<Vector2()> from,
-                         std::function<Vector2()> to) {
+void InputScript::AddStroke(double at, double seconds, int pointer, std::function<Vector2()> from,
+                            std::function<Vector2()> to) {
+  // The objects may move until the stroke begins, so the places are only looked up then. All steps share them.
   struct Ends {
     Vector2 from, to;
   };
   const auto ends = std::make_shared<Ends>();
   Add(at, [=](Input& input) {
     *ends = {from(), to()};
-    if (pointer == 0) input.Change({Kind::Move, ends->from, 0, 0, {}});
-    input.Change({Kind::Down, ends->from, pointer, 0, {}});
+    if (pointer == PointerChange::Mouse) input.Change({Kind::Move, ends->from});
+    input.Change({Kind::Down, ends->from, pointer});
   });
-  const int moves = std::max(4, static_cast<int>(seconds * 60));
+
+  constexpr double movesPerS = 60;
+  const int moves = std::max(4, static_cast<int>(seconds * movesPerS));
   for (int i = 1; i <= moves; ++i) {
     const float share = static_cast<float>(i) / static_cast<float>(moves);
     Add(at + seconds * i / (moves + 1),
-        [=](Input& input) { input.Change({Kind::Move, Lerp(ends->from, ends->to, share), pointer, 0, {}}); });
+        [=](Input& input) { input.Change({Kind::Move, Lerp(ends->from, ends->to, share), pointer}); });
   }
-  Add(at + seconds, [=](Input& input) { input.Change({Kind::Up, ends->to, pointer, 0, {}}); });
+  Add(at + seconds, [=](Input& input) { input.Change({Kind::Up, ends->to, pointer}); });
 }
 
 Vector2 InputScript::Place(const std::string& object) const {

@@ -48,11 +48,11 @@ class InputScript {
   class Line;
 
   void AddEvent(Line& line);
-  void AddClick(double at, int button, Vector2 place);
+  void AddClick(double at, PointerChange::Button button, Vector2 place);
   void AddTap(double at, const std::string& object);
-  void AddMouseChange(double at, PointerChange::Kind kind, Vector2 place, int button = 0);
+  void AddMouseChange(double at, PointerChange::Kind kind, Vector2 place, int button = PointerChange::LeftButton);
+  void AddStroke(double at, double seconds, int pointer, std::function<Vector2()> from, std::function<Vector2()> to);
   void Add(double at, std::function<void(Input&)> act);
-  void Stroke(double at, double seconds, int pointer, std::function<Vector2()> from, std::function<Vector2()> to);
   Vector2 Place(const std::string& object) const;
 
   std::vector<Step> _steps;  // sorted by time
