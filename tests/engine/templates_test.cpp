@@ -109,6 +109,7 @@ TEST_F(TemplatesTest, ReportsEveryFaultWithFileObjectAndField) {
   Write("Guns/Orphan.prefab", "{ extends: \"Lonly\" }");
   Write("Guns/Cut.prefab", "{ at: [1, ");
   Write("Guns/Loop.prefab", "{ extends: \"Loop\" }");
+  Write("Guns/Tagged.prefab", "{ tag: 5 }");
   Write("Guns/Deep.prefab", "{ \"+Tower\": { \"+Hoist\": { \"+Hook\": {} } }, \"/Tower/Hoist/Hock\": {} }");
   Read();
   EXPECT_EQ(
@@ -124,10 +125,25 @@ TEST_F(TemplatesTest, ReportsEveryFaultWithFileObjectAndField) {
   EXPECT_EQ("Guns/Orphan.prefab:1: there is no template \"Lonly\"; did you mean \"Lonely\"?", Fault("Orphan"));
   EXPECT_EQ("Guns/Cut.prefab:1: the file ends too early", Fault("Cut"));
   EXPECT_EQ("Guns/Loop.prefab:1: Guns/Loop extends itself", Fault("Loop"));
+  EXPECT_EQ("Guns/Tagged.prefab:1: \"tag\" must be text", Fault("Tagged"));
   EXPECT_EQ(
       "Guns/Deep.prefab:1: there is no child \"/Tower/Hoist/Hock\" to change; did you mean \"/Tower/Hoist/Hook\"?",
       Fault("Deep"));
-  EXPECT_EQ(7u, Templates::CheckAll().size());
+  EXPECT_EQ(8u, Templates::CheckAll().size());
+}
+
+float s_elsewhere = 0;
+class Misplaced final : public Component {
+ public:
+  void AddFields(Fields& fields) override { fields.Add("elsewhere", s_elsewhere); }
+};
+
+TEST(CloneTest, RefusesAFieldOutsideItsComponentEveryTime) {
+  Scene templates("Templates", nullptr, Scene::Use::Templates);
+  SceneObject& gun = templates.AddObject("Gun");
+  gun.Add<Misplaced>();
+  Scene scene("Battle");
+  for (int i = 0; i < 2; ++i) EXPECT_THROW(Templates::Clone(gun, scene), std::logic_error);
 }
 
 }  // namespace

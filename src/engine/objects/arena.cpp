@@ -1,8 +1,13 @@
 #include "engine/objects/arena.h"
 
-#include <cstdint>
-
 namespace warfleet {
+
+// With the address sanitizer, each object gets its own block, so that writes beyond its end are detected.
+#if defined(__has_feature) && __has_feature(address_sanitizer)
+constexpr bool SharesBlocks = false;
+#else
+constexpr bool SharesBlocks = true;
+#endif
 
 void Arena::Clear() {
   while (_last) {
@@ -22,25 +27,17 @@ std::byte* Arena::AddBlock(size_t size) {
 }
 
 void* Arena::Allocate(size_t size, size_t alignment) {
-#if defined(__has_feature)
-#if __has_feature(address_sanitizer)
-  // Gives each object its own block, so that the sanitizer detects writes beyond its end.
-  const auto start = reinterpret_cast<uintptr_t>(AddBlock(size + alignment));
-  return reinterpret_cast<void*>((start + alignment - 1) / alignment * alignment);
-#endif
-#endif
-  const auto place = reinterpret_cast<uintptr_t>(_free);
-  const size_t padding = (alignment - place % alignment) % alignment;
-  if (_left < size + padding) {
-    const size_t wanted = std::max(_blockSize, size + alignment);
-    _free = AddBlock(wanted);
-    _left = wanted;
-    return Allocate(size, alignment);
+  void* place = _free;
+  const bool fits = SharesBlocks && std::align(alignment, size, place, _left);
+  if (!fits) {
+    _left = size + alignment;
+    if (SharesBlocks) _left = std::max(_left, _blockSize);
+    place = AddBlock(_left);
+    std::align(alignment, size, place, _left);
   }
-  std::byte* const result = _free + padding;
-  _free += size + padding;
-  _left -= size + padding;
-  return result;
+  _free = static_cast<std::byte*>(place) + size;
+  _left -= size;
+  return place;
 }
 
 }  // namespace warfleet

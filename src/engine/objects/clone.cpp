@@ -20,18 +20,8 @@ struct CopyPlan {
 }  // namespace
 
 struct Cloner {
-  struct Pair {
-    const Component* from;
-    Component* to;
-  };
-
   static SceneObject& Copy(const SceneObject& source, Scene& scene, SceneObject* parent, std::string name) {
-    std::vector<Pair> pairs;
-    std::vector<const SceneObject*> marked;
-    SceneObject& copy = CopyObject(source, scene, std::move(name), pairs, marked);
-    for (const Pair& pair : pairs) CopyFields(pair);
-    for (const SceneObject* object : marked) object->_copy = nullptr;
-
+    SceneObject& copy = Cloner().CopyWithFields(source, scene, std::move(name));
     copy._parent = parent;
     std::vector<SceneObject*>& siblings = parent ? parent->_children : scene._roots;
     siblings.push_back(&copy);
@@ -40,8 +30,25 @@ struct Cloner {
   }
 
  private:
-  static SceneObject& CopyObject(const SceneObject& source, Scene& scene, std::string name, std::vector<Pair>& pairs,
-                                 std::vector<const SceneObject*>& marked) {
+  struct Pair {
+    const Component* from;
+    Component* to;
+  };
+  std::vector<Pair> _pairs;
+  std::vector<const SceneObject*> _copied;  // each points to its copy until this object ends
+
+  Cloner() = default;
+  ~Cloner() {
+    for (const SceneObject* object : _copied) object->_copy = nullptr;
+  }
+
+  SceneObject& CopyWithFields(const SceneObject& source, Scene& scene, std::string name) {
+    SceneObject& copy = CopyObject(source, scene, std::move(name));
+    for (const Pair& pair : _pairs) CopyFields(pair);
+    return copy;
+  }
+
+  SceneObject& CopyObject(const SceneObject& source, Scene& scene, std::string name) {
     SceneObject& copy = scene.GetArena().Make<SceneObject>(scene, std::move(name));
     copy.tag = source.tag;
     copy.layer = source.layer;
@@ -52,22 +59,22 @@ struct Cloner {
     copy.depth = source.depth;
     copy.order = source.order;
     copy._active = source._active;
-    if (!scene.IsLive()) copy.atPoint = source.atPoint;
+    if (!scene.IsLive()) copy.atPoint = source.atPoint;  // only used while templates are built
     source._copy = &copy;
-    marked.push_back(&source);
+    _copied.push_back(&source);
 
     copy._components.reserve(source._components.size());
     for (const Component* component : source._components) {
       if (component->_removed) continue;
       Component& made = copy.Add(component->Type());
       made._enabled = component->_enabled;
-      pairs.push_back({component, &made});
+      _pairs.push_back({component, &made});
     }
 
     copy._children.reserve(source._children.size());
     for (const SceneObject* child : source._children) {
       if (child->_removed) continue;
-      SceneObject& made = CopyObject(*child, scene, child->name, pairs, marked);
+      SceneObject& made = CopyObject(*child, scene, child->name);
       made._parent = &copy;
       copy._children.push_back(&made);
     }
@@ -94,10 +101,9 @@ struct Cloner {
   static const CopyPlan& PlanFor(const Component& component) {
     static std::unordered_map<const ComponentType*, CopyPlan> plans;
     const ComponentType& type = component.Type();
-    const auto [found, isNew] = plans.try_emplace(&type);
-    CopyPlan& plan = found->second;
-    if (!isNew) return plan;
+    if (const auto known = plans.find(&type); known != plans.end()) return known->second;
 
+    CopyPlan plan;
     Fields fields;
     const_cast<Component&>(component).AddFields(fields);
     AddSteps(fields, Start(component), plan);
@@ -105,7 +111,7 @@ struct Cloner {
       const bool isInside = step.offset >= 0 && step.offset < static_cast<ptrdiff_t>(type.size);
       if (!isInside) throw std::logic_error(type.name + "::AddFields lists a field outside the component");
     }
-    return plan;
+    return plans.emplace(&type, std::move(plan)).first->second;
   }
 
   static void CopyFields(const Pair& pair) {
@@ -125,8 +131,9 @@ struct Cloner {
   static void CopyValue(const Kind& kind, void* to, void* from) {
     switch (kind.type) {
       case Kind::Type::Object: {
-        const SceneObject* const object = *static_cast<SceneObject**>(from);
-        *static_cast<SceneObject**>(to) = object && object->_copy ? object->_copy : const_cast<SceneObject*>(object);
+        SceneObject* const object = *static_cast<SceneObject**>(from);
+        const bool isCopied = object && object->_copy;
+        *static_cast<SceneObject**>(to) = isCopied ? object->_copy : object;
         break;
       }
       case Kind::Type::Component: {

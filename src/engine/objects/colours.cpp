@@ -52,7 +52,7 @@ static bool FindInPalette(std::string_view name, uint32_t& rgb) {
 }
 
 bool ParseColour(std::string_view text, Colour& colour) {
-  float alpha = text == "clear" ? 0.0f : 1.0f;
+  float alpha = text == "clear" ? 0.0f : 1.0f;  // the palette lists "clear" as white
   if (const size_t space = text.find(' '); space != std::string_view::npos) {
     if (!ParseShare(text.substr(space + 1), alpha)) return false;
     text = text.substr(0, space);

@@ -32,35 +32,26 @@ constexpr std::string_view ClassName() {
   return colon == std::string_view::npos ? name : name.substr(colon + 1);
 }
 
-// Returns the callbacks that T overrides. A callback is inherited if, for example, `&T::Draw` is accessible and has the
-// type of a member of Component.
+// Whether T overrides a callback. If it inherits the callback, `&T::Draw` is accessible and a member of Component.
+#define OVERRIDES(callback) \
+  (!requires { requires std::is_same_v<decltype(&T::callback), decltype(&Component::callback)>; })
+
 template <class T>
 constexpr unsigned CallbacksOf() {
-  using Inherited = void (Component::*)(float);
   unsigned callbacks = 0;
-  if constexpr (!requires { requires std::is_same_v<decltype(&T::SimulateStep), Inherited>; })
-    callbacks |= CallsSimulateStep;
-  if constexpr (!requires { requires std::is_same_v<decltype(&T::ShowStep), Inherited>; }) callbacks |= CallsShowStep;
-  if constexpr (!requires { requires std::is_same_v<decltype(&T::SimulateFrame), Inherited>; })
-    callbacks |= CallsSimulateFrame;
-  if constexpr (!requires { requires std::is_same_v<decltype(&T::ShowFrame), Inherited>; }) callbacks |= CallsShowFrame;
-  if constexpr (!requires { requires std::is_same_v<decltype(&T::ShowLate), Inherited>; }) callbacks |= CallsShowLate;
-  using InheritedDrawing = void (Component::*)(Painter&) const;
-  if constexpr (!requires { requires std::is_same_v<decltype(&T::BeforeDraw), InheritedDrawing>; })
-    callbacks |= CallsBeforeDraw;
-  if constexpr (!requires { requires std::is_same_v<decltype(&T::Draw), InheritedDrawing>; }) callbacks |= CallsDraw;
-  using Met = void (Component::*)(Collider&);
-  if constexpr (!requires {
-                  requires std::is_same_v<decltype(&T::OnTriggerEnter), Met>;
-                  requires std::is_same_v<decltype(&T::OnTriggerExit), Met>;
-                }) {
-    callbacks |= CallsOnTrigger;
-  }
-  using Pointed = bool (Component::*)(const PointerEvent&);
-  if constexpr (!requires { requires std::is_same_v<decltype(&T::OnPointer), Pointed>; }) callbacks |= CallsOnPointer;
-  if constexpr (requires { T::HidesWhenOff; }) callbacks |= HidesWhenOff;
+  if (OVERRIDES(SimulateStep)) callbacks |= CallsSimulateStep;
+  if (OVERRIDES(ShowStep)) callbacks |= CallsShowStep;
+  if (OVERRIDES(SimulateFrame)) callbacks |= CallsSimulateFrame;
+  if (OVERRIDES(ShowFrame)) callbacks |= CallsShowFrame;
+  if (OVERRIDES(ShowLate)) callbacks |= CallsShowLate;
+  if (OVERRIDES(BeforeDraw)) callbacks |= CallsBeforeDraw;
+  if (OVERRIDES(Draw)) callbacks |= CallsDraw;
+  if (OVERRIDES(OnTriggerEnter) || OVERRIDES(OnTriggerExit)) callbacks |= CallsOnTrigger;
+  if (OVERRIDES(OnPointer)) callbacks |= CallsOnPointer;
+  if (requires { T::HidesWhenOff; }) callbacks |= HidesWhenOff;
   return callbacks;
 }
+#undef OVERRIDES
 
 }  // namespace detail
 

@@ -179,12 +179,7 @@ struct KindMaker {
               .className = ClassName<T>()};
     if constexpr (std::is_default_constructible_v<T> && std::is_copy_assignable_v<T>) {
       kind.hasNoReferences = [] {
-        static const bool answer = [] {
-          T example;
-          Fields fields;
-          example.AddFields(fields);
-          return std::ranges::all_of(fields.All(), [](const Field& field) { return HasNoReferences(*field.kind); });
-        }();
+        static const bool answer = FieldsHaveNoReferences();
         return answer;
       };
     }
@@ -193,6 +188,12 @@ struct KindMaker {
       kind.afterLoad = [](void* value) { static_cast<T*>(value)->OnDeserializedMethod(); };
     }
     return kind;
+  }
+  static bool FieldsHaveNoReferences() {
+    T example;
+    Fields fields;
+    example.AddFields(fields);
+    return std::ranges::all_of(fields.All(), [](const Field& field) { return HasNoReferences(*field.kind); });
   }
 };
 template <class T, Kind::Type type>

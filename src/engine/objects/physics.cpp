@@ -99,6 +99,7 @@ ColliderShape PolygonCollider::Shape() const {
   return shape;
 }
 
+// Doesn't use Bounds::Include, which is slower, because it also has to handle values that are not numbers.
 static Bounds BoundsOf(const ColliderShape& shape) {
   Bounds bounds{shape.corners[0], shape.corners[0]};
   for (int i = 1; i < shape.count; ++i) {
@@ -131,7 +132,8 @@ static bool CircleTouches(Vector2 centre, float radius, const ColliderShape& sha
     const Vector2 fromNearestPoint = toCentre - side * share;
     if (fromNearestPoint.SquaredLength() <= radius * radius) return true;
   }
-  return isLeftOfAny != isRightOfAny;
+  const bool isInside = isLeftOfAny != isRightOfAny;
+  return isInside;
 }
 
 // Returns the distance between the convex hulls of two sets of points, 0 if they overlap.
@@ -152,7 +154,8 @@ static float DistanceOfHulls(const b2Vec2* a, int countOfA, const b2Vec2* b, int
 // Returns whether two shapes touch. The first one is stretched back by `way`, to cover the path that it took.
 static bool Touch(const ColliderShape& a, const ColliderShape& b, Vector2 way = {}) {
   if (a.count == 0 || b.count == 0) return false;
-  if (way == Vector2{}) {
+  const bool isStretched = way != Vector2{};
+  if (!isStretched) {
     if (a.count == 1) return CircleTouches(a.corners[0], a.radius + b.radius, b);
     if (b.count == 1) return CircleTouches(b.corners[0], a.radius + b.radius, a);
   }
@@ -161,7 +164,7 @@ static bool Touch(const ColliderShape& a, const ColliderShape& b, Vector2 way = 
   std::array<b2Vec2, ColliderShape::MaxCorners> cornersOfB;
   int countOfA = 0;
   for (int i = 0; i < a.count; ++i) cornersOfA[countOfA++] = {a.corners[i].x, a.corners[i].y};
-  if (way != Vector2{}) {
+  if (isStretched) {  // the hull around both the start and the end of the way
     for (int i = 0; i < a.count; ++i) cornersOfA[countOfA++] = {a.corners[i].x - way.x, a.corners[i].y - way.y};
   }
   for (int i = 0; i < b.count; ++i) cornersOfB[i] = {b.corners[i].x, b.corners[i].y};
@@ -173,7 +176,7 @@ static bool Touch(const ColliderShape& a, const ColliderShape& b, Vector2 way = 
 
 bool Collider::Contains(Vector2 point) const { return Touch(Shape(), {{point}, 1}); }
 
-// Solves |from + t direction - centre| = radius for t.
+// Solves |from + t direction - centre| = radius for t, where the direction has a length of 1.
 static std::optional<float> HitCircle(const ColliderShape& circle, Vector2 from, Vector2 direction, float length) {
   const Vector2 toStart = from - circle.corners[0];
   const float along = Dot(toStart, direction);
@@ -186,22 +189,23 @@ static std::optional<float> HitCircle(const ColliderShape& circle, Vector2 from,
   return distance;
 }
 
-// Clips the ray at each edge in turn. The corners of a mirrored shape run clockwise.
+// Clips the ray at each edge in turn.
 static std::optional<float> HitPolygon(const ColliderShape& shape, Vector2 from, Vector2 direction, float length) {
   const Vector2 firstSide = shape.corners[1] - shape.corners[0];
-  const float outwards = Cross(firstSide, shape.corners[2] - shape.corners[1]) < 0 ? -1.0f : 1.0f;
+  const bool isClockwise = Cross(firstSide, shape.corners[2] - shape.corners[1]) < 0;  // as in mirrored objects
+  const float outwards = isClockwise ? -1.0f : 1.0f;
   float enters = 0, leaves = length;
   for (int i = 0; i < shape.count; ++i) {
     const Vector2 side = shape.corners[(i + 1) % shape.count] - shape.corners[i];
     const Vector2 normal = Vector2{side.y, -side.x} * outwards;
-    const float inside = Dot(normal, shape.corners[i] - from);
-    const float speed = Dot(normal, direction);
-    if (speed == 0) {
-      if (inside < 0) return {};
-    } else if (speed < 0) {
-      enters = std::max(enters, inside / speed);
+    const float depth = Dot(normal, shape.corners[i] - from);  // of the start; negative outside this edge
+    const float depthLost = Dot(normal, direction);            // per unit of length
+    if (depthLost == 0) {
+      if (depth < 0) return {};
+    } else if (depthLost < 0) {
+      enters = std::max(enters, depth / depthLost);
     } else {
-      leaves = std::min(leaves, inside / speed);
+      leaves = std::min(leaves, depth / depthLost);
     }
     if (enters > leaves) return {};
   }
@@ -214,7 +218,7 @@ static std::optional<float> Hit(const ColliderShape& shape, Vector2 from, Vector
   return HitPolygon(shape, from, direction, length);
 }
 
-// One bit for each pair of slots.
+// One bit for each pair of slots: a square table with a row for each slot.
 class Pairs {
  public:
   int Words() const { return _words; }
@@ -226,10 +230,11 @@ class Pairs {
   void Clear(int slot, int other) { Row(slot)[other / 64] &= ~(uint64_t{1} << (other % 64)); }
   void ClearAll(size_t slots) { std::fill_n(_bits.begin(), slots * _words, 0); }
   void MakeRoomFor(int slots) {
-    if (slots <= _words * 64) return;
-    const int words = std::max(2 * _words, 4);
-    std::vector<uint64_t> bits(static_cast<size_t>(words) * words * 64);
-    for (int slot = 0; slot < _words * 64; ++slot) {
+    const int oldSlots = _words * 64;
+    if (slots <= oldSlots) return;
+    const int words = std::max({(slots + 63) / 64, 2 * _words, 4});
+    std::vector<uint64_t> bits(static_cast<size_t>(words * 64) * words);
+    for (int slot = 0; slot < oldSlots; ++slot) {
       uint64_t* const row = bits.data() + static_cast<size_t>(slot) * words;
       std::copy_n(Row(slot), _words, row);
     }
@@ -238,7 +243,7 @@ class Pairs {
   }
 
  private:
-  int _words = 0;
+  int _words = 0;  // in each row
   std::vector<uint64_t> _bits;
 };
 
@@ -369,9 +374,9 @@ struct PhysicsState {
 
     slot.moved = slot.body ? slot.collider->GameObject().WorldPosition() - slot.start : Vector2{};
     if (!slot.moved.IsFinite()) slot.moved = {};
-    const Bounds before{slot.bounds.min - slot.moved, slot.bounds.max - slot.moved};
-    slot.bounds.Include(before.min);
-    slot.bounds.Include(before.max);
+    const Bounds boundsAtStart{slot.bounds.min - slot.moved, slot.bounds.max - slot.moved};
+    slot.bounds.Include(boundsAtStart.min);
+    slot.bounds.Include(boundsAtStart.max);
   }
 
   void Move(float deltaTime) {
@@ -416,6 +421,7 @@ struct PhysicsState {
   }
 
   void UpdateSpans() {
+    constexpr int upperHalf = 32;
     for (Span& span : spans) {
       const Slot& slot = slots[span.slot];
       span.bounds = slot.bounds;
@@ -424,8 +430,8 @@ struct PhysicsState {
       span.circle = slot.shape.count == 1 ? slot.shape.radius : 0;
       span.owner = slot.body ? static_cast<const void*>(slot.body) : &slot.collider->GameObject();
       span.reportedLayers = slot.reportedLayers;
-      span.is = slot.layer | uint64_t{slot.reportedLayers} << 32;
-      span.wants = slot.reportedLayers | uint64_t{slot.layer} << 32;
+      span.is = slot.layer | uint64_t{slot.reportedLayers} << upperHalf;
+      span.wants = slot.reportedLayers | uint64_t{slot.layer} << upperHalf;
     }
   }
 
@@ -460,15 +466,18 @@ struct PhysicsState {
     certain.resize(spans.size());
     possible.resize(spans.size());
 
+    // The first elements of the shorter lists that come after the current span.
     const Span* nextTrigger = triggerSpans.data();
     const Span* nextReported = reportedSpans.data();
     for (const Span& span : spans) {
-      const bool isReported = span.is & allReportedLayers;
-      nextTrigger += span.reportedLayers != 0;
-      nextReported += isReported;
-      if (span.reportedLayers && isReported) {
+      const bool isTrigger = span.reportedLayers != 0;
+      const bool isReported = (span.is & allReportedLayers) != 0;
+      if (isTrigger) ++nextTrigger;
+      if (isReported) ++nextReported;
+
+      if (isTrigger && isReported) {
         FindContacts(span, &span + 1, spans.data() + spans.size());
-      } else if (span.reportedLayers) {
+      } else if (isTrigger) {
         FindContacts(span, nextReported, reportedSpans.data() + reportedSpans.size());
       } else if (isReported) {
         FindContacts(span, nextTrigger, triggerSpans.data() + triggerSpans.size());
@@ -478,7 +487,7 @@ struct PhysicsState {
 
   void FindContacts(const Span& a, const Span* next, const Span* end) {
     // Without branches: whether the next span overlaps is unpredictable, and most of the time would be lost to
-    // mispredictions.
+    // mispredictions. Each span is written to the ends of both lists, but counts only in the one whose end then moves.
     const Span** nextCertain = certain.data();
     const Span** nextPossible = possible.data();
     for (const float maxX = a.bounds.max.x; next != end && next->bounds.min.x <= maxX; ++next) {
@@ -492,6 +501,7 @@ struct PhysicsState {
       nextCertain += overlap & within;
       nextPossible += overlap & !within;
     }
+
     for (const Span** b = certain.data(); b != nextCertain; ++b) {
       if (a.owner != (*b)->owner) Note(a, **b);
     }
@@ -515,30 +525,31 @@ struct PhysicsState {
     if (squaredDistance > reachOnTheWay * reachOnTheWay) return false;
     if (squaredDistance <= reach * reach && Touch(first.shape, second.shape)) return true;
     if (way == Vector2{}) return false;
-    // Shapes that touched in the last step have just separated. Others may have met during this step.
-    return !lastContacts.Has(a.slot, b.slot) && !lastContacts.Has(b.slot, a.slot) &&
-           Touch(first.shape, second.shape, way);
+
+    // The shapes don't touch now. If they did after the last step, they have just separated; otherwise, they may have
+    // met and passed each other during this step.
+    const bool haveSeparated = lastContacts.Has(a.slot, b.slot) || lastContacts.Has(b.slot, a.slot);
+    return !haveSeparated && Touch(first.shape, second.shape, way);
   }
 
   // Lists exits and entries in the order of the slots, which is the same in every run.
-  void Compare() {
+  void ListChanges() {
     exits.clear();
     entries.clear();
     for (int number = 0; number < static_cast<int>(slots.size()); ++number) {
       Slot& slot = slots[number];
       if (slot.use == Slot::Use::Free || !slot.hasListener) continue;
       for (int word = 0; word < lastContacts.Words(); ++word) {
-        uint64_t changed = lastContacts.Row(number)[word] ^ newContacts.Row(number)[word];
-        while (changed) {
-          const int other = word * 64 + std::countr_zero(changed);
-          changed &= changed - 1;  // clears the lowest bit
+        uint64_t changes = lastContacts.Row(number)[word] ^ newContacts.Row(number)[word];
+        while (changes) {
+          const int lowestBit = std::countr_zero(changes);
+          changes &= changes - 1;  // clears it
+          const int other = word * 64 + lowestBit;
           std::vector<Contact>& list = lastContacts.Has(number, other) ? exits : entries;
           list.push_back({slot.collider, slots[other].collider, number, other});
         }
       }
     }
-    std::swap(lastContacts, newContacts);
-    FreeSlots();
   }
 
   void FreeSlots() {
@@ -614,7 +625,9 @@ void Physics::Step(float deltaTime, Contacts contacts) {
     if (slot.reportedLayers || slot.layer & state.allReportedLayers) PhysicsState::PlaceSwept(slot);
   }
   state.FindContacts();
-  state.Compare();
+  state.ListChanges();
+  std::swap(state.lastContacts, state.newContacts);
+  state.FreeSlots();
   state.ReportContacts();
 }
 

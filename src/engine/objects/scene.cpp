@@ -22,8 +22,8 @@ void Schedule::Refresh() {
 
   const auto isOlder = [](const Component* a, const Component* b) { return a->_sequence < b->_sequence; };
   std::sort(_new.begin(), _new.end(), isOlder);
-  // Merge both lists from the end. Appending isn't enough, because components from a pool are older than many that are
-  // already listed.
+  // Merge both lists from the end, without the memory that std::inplace_merge would need. Appending isn't enough,
+  // because components from a pool are older than many that are already listed.
   size_t listedLeft = _components.size();
   size_t newLeft = _new.size();
   _components.resize(listedLeft + newLeft);
@@ -71,16 +71,19 @@ void Agenda::RunDue(double now) {
     std::pop_heap(_entries.begin(), _entries.end());
     Entry entry = std::move(_entries.back());
     _entries.pop_back();
-    if (entry.sequence >= _frameStart) {
+    const bool isFromThisFrame = entry.sequence >= _frameStart;
+    if (isFromThisFrame) {
       later.push_back(std::move(entry));
-    } else if (entry.waiting) {
-      if (*entry.live) {
-        Running::Resume(*entry.waiting);
-      } else {
-        Running::End(*entry.waiting);
-      }
-    } else if (*entry.live) {
+      continue;
+    }
+
+    const bool isLive = *entry.live;
+    if (isLive && entry.waiting) {
+      Running::Resume(*entry.waiting);
+    } else if (isLive) {
       CallAndLogErrors(entry.action);
+    } else if (entry.waiting) {
+      Running::End(*entry.waiting);
     }
   }
 
@@ -89,7 +92,7 @@ void Agenda::RunDue(double now) {
     std::push_heap(_entries.begin(), _entries.end());
   }
   later.clear();
-  _later = std::move(later);
+  _later = std::move(later);  // the next call reuses its memory
 }
 
 Scene::Scene(std::string name, Clock* clock, Use use)
@@ -165,15 +168,7 @@ void Scene::FrameAfterClock() {
   const float step = _clock->StepLength();
   if (step > 0) {
     _timeForSteps = std::min<double>(_timeForSteps + _clock->DeltaTime(), step * maxStepsPerFrame);
-    for (; _timeForSteps >= step; _timeForSteps -= step) {
-      Start();
-      _clock->SetInStep(true);
-      if (_simulates) _simulateStep.Run([step](Component& component) { component.SimulateStep(step); });
-      _showStep.Run([step](Component& component) { component.ShowStep(step); });
-      Start();  // components must have started before they receive trigger callbacks
-      _physics->Step(step, _simulates ? Physics::Contacts::Reported : Physics::Contacts::Ignored);
-      _clock->SetInStep(false);
-    }
+    for (; _timeForSteps >= step; _timeForSteps -= step) Step(step);
     _shareOfNextStep = static_cast<float>(_timeForSteps / step);
   }
 
@@ -185,6 +180,16 @@ void Scene::FrameAfterClock() {
   _realTime.RunDue(_clock->UnscaledTime());
   _showLate.Run([deltaTime](Component& component) { component.ShowLate(deltaTime); });
   ClearRemoved();
+}
+
+void Scene::Step(float step) {
+  Start();
+  _clock->SetInStep(true);
+  if (_simulates) _simulateStep.Run([step](Component& component) { component.SimulateStep(step); });
+  _showStep.Run([step](Component& component) { component.ShowStep(step); });
+  Start();  // components must have started before they receive trigger callbacks
+  _physics->Step(step, _simulates ? Physics::Contacts::Reported : Physics::Contacts::Ignored);
+  _clock->SetInStep(false);
 }
 
 void Scene::Run(double seconds, double frameLength) {

@@ -153,7 +153,8 @@ class Scene final : public TaskOwner {
   friend class Component;
   friend class SceneObject;
   friend struct Cloner;
-  void Start();
+  void Start();           // calls OnStart of new components
+  void Step(float step);  // runs one physics step of this length in seconds
 
   const Use _use;
   bool _simulates = true;

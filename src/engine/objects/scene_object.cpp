@@ -31,13 +31,14 @@ void Component::Update() {
     OnCreated();
   }
 
-  const bool on = _object->_live && _enabled && !_removed;
+  const bool on = _object->_live && _enabled && !_removed;  // OnCreated may have changed any of these
   if (on == _on) return;
   _on = on;
   if (!on) {
     OnSwitchedOff();
     return;
   }
+
   if (!_started) GetScene()._starting.push_back(this);
   if (!_sleeps) Enlist();
   OnSwitchedOn();

@@ -94,9 +94,9 @@ class Component : public Listener, public TaskOwner {
   unsigned _sequence = 0;  // order of creation, in which callbacks run
   unsigned _scheduledCallbacks = 0;
   bool _enabled = true;
-  bool _on = false;
+  bool _on = false;  // enabled, on an active object
   bool _sleeps = false;
-  bool _created = false;
+  bool _created = false;  // OnCreated has been called; `_started`: OnStart
   bool _started = false;
   bool _removed = false;
 };
@@ -108,6 +108,7 @@ class SceneObject final {
   SceneObject(Scene& scene, std::string name) : name(std::move(name)), _scene(&scene) {}
   SceneObject(const SceneObject&) = delete;
 
+  // Templates and their copies have the same values in all these fields, which Cloner::CopyObject lists.
   std::string name;
   std::string tag;
   int layer = 0;
@@ -210,7 +211,8 @@ T* Cast(Component& component) {
   };
   static constinit std::array<Answer, 256> answers{};
   const ComponentType* const type = &component.Type();
-  Answer& answer = answers[reinterpret_cast<uintptr_t>(type) / 16 % answers.size()];
+  constexpr size_t alignment = 16;  // the lowest bits of all addresses are the same
+  Answer& answer = answers[reinterpret_cast<uintptr_t>(type) / alignment % answers.size()];
   char* const start = reinterpret_cast<char*>(&component);
   if (type && answer.type == type) return answer.isInstance ? reinterpret_cast<T*>(start + answer.offset) : nullptr;
   T* const found = dynamic_cast<T*>(&component);

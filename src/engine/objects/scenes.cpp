@@ -12,12 +12,12 @@ Scenes& Scenes::Current() {
 }
 
 Completion<Scene*> Scenes::Load(std::string name) {
-  _requests.push_back({std::move(name), true, {}});
+  _requests.push_back({.name = std::move(name), .isAlone = true});
   return _requests.back().loaded;
 }
 
 Completion<Scene*> Scenes::LoadBeside(std::string name) {
-  _requests.push_back({std::move(name), false, {}});
+  _requests.push_back({.name = std::move(name), .isAlone = false});
   return _requests.back().loaded;
 }
 

@@ -24,7 +24,8 @@ std::string_view WithoutAddress(std::string_view name) {
   for (const std::string_view prefix : {"Assets/Resources_moved/", "Prefabs/", "Scenes/"}) {
     if (name.starts_with(prefix)) name.remove_prefix(prefix.size());
   }
-  if (name.ends_with(".prefab")) name.remove_suffix(7);
+  constexpr std::string_view extension = ".prefab";
+  if (name.ends_with(extension)) name.remove_suffix(extension.size());
   return name;
 }
 
@@ -32,6 +33,9 @@ std::string_view BaseName(std::string_view path) { return path.substr(path.rfind
 
 // Files whose names begin with an underscore only exist to be extended, so they may be incomplete.
 bool IsIncomplete(std::string_view path) { return BaseName(path).starts_with('_'); }
+
+// Returns a file's path without the folder that all of its kind have in common, "Prefabs" or "Scenes".
+std::string WithoutFirstFolder(const std::string& file) { return file.substr(file.find('/') + 1); }
 
 struct Entry {
   std::string path;    // "BattleScene/Hulls/Longbow"
@@ -54,30 +58,36 @@ class Store {
   Scene& TemplateScene() { return _scene; }
   uint32_t FingerprintOf(const std::string& folder) const { return _fingerprints.at(folder); }
 
-  Entry* Find(std::string_view name, std::string* complaint = nullptr) {
+  // Returns null if there is no such template or the name is ambiguous; `complaint` then says which.
+  Entry* Find(std::string_view name, std::string* complaint = nullptr) const {
     name = WithoutAddress(name);
-    if (const auto exact = _byPath.find(name); exact != _byPath.end()) return exact->second;
-
-    const auto [first, last] = _byBaseName.equal_range(BaseName(name));
-    Entry* found = nullptr;
-    for (auto at = first; at != last; ++at) {
-      Entry* const entry = at->second;
-      if (!IsEndOf(entry->path, name)) continue;
-      if (found) {
-        if (complaint)
-          *complaint = "\"" + std::string(name) + "\" is ambiguous: it may mean " + found->path + " or " + entry->path;
-        return nullptr;
-      }
-      found = entry;
-    }
-    if (!found && complaint)
+    const auto [match, other] = FindMatches(name);
+    if (match && !other) return match;
+    if (complaint && match) {
+      *complaint = "\"" + std::string(name) + "\" is ambiguous: it may mean " + match->path + " or " + other->path;
+    } else if (complaint) {
       *complaint = "there is no template \"" + std::string(name) + "\"" + DidYouMean(BaseName(name), BaseNames());
-    return found;
+    }
+    return nullptr;
   }
 
   SceneObject& Load(Entry& entry);
 
  private:
+  // Returns up to two templates that the name may mean.
+  std::pair<Entry*, Entry*> FindMatches(std::string_view name) const {
+    if (const auto exact = _byPath.find(name); exact != _byPath.end()) return {exact->second, nullptr};
+    Entry* match = nullptr;
+    const auto [first, last] = _byBaseName.equal_range(BaseName(name));
+    for (auto candidate = first; candidate != last; ++candidate) {
+      Entry* const entry = candidate->second;
+      if (!IsEndOf(entry->path, name)) continue;
+      if (match) return {match, entry};
+      match = entry;
+    }
+    return {match, nullptr};
+  }
+
   // Returns whether the name consists of the last parts of a longer path.
   static bool IsEndOf(std::string_view path, std::string_view name) {
     return path.ends_with(name) && path[path.size() - name.size() - 1] == '/';
@@ -101,7 +111,7 @@ class Store {
 
   void AddFile(const fs::path& path) {
     const std::string file = fs::relative(path, _folder).generic_string();
-    const std::string name = file.substr(file.find('/') + 1);
+    const std::string name = WithoutFirstFolder(file);
     const std::string extension = path.extension();
     const std::string nameWithoutExtension = name.substr(0, name.size() - extension.size());
     if (extension == ".prefab") {
@@ -185,10 +195,12 @@ class Builder {
   };
 
   void Fault(int line, const std::string& where, const std::string& what) {
-    std::string file = _entry.file.substr(_entry.file.find('/') + 1);
     if (!_faults.empty()) _faults += "\n";
-    _faults += file + ":" + std::to_string(line) + ": " + (where.empty() ? "" : where + ": ") + what;
+    _faults += WithoutFirstFolder(_entry.file) + ":" + std::to_string(line) + ": ";
+    _faults += (where.empty() ? "" : where + ": ") + what;
   }
+  // For faults that only show once the whole file has been read, when it is no longer known which line is to blame.
+  void Fault(const std::string& where, const std::string& what) { Fault(1, where, what); }
 
   SceneObject& Create(const Node& node, SceneObject* parent, std::string name) {
     Scene& scene = _store.TemplateScene();
@@ -206,12 +218,14 @@ class Builder {
       Fault(base.line, "", "\"extends\" must be the name of a template");
       return nullptr;
     }
+    std::string name = base.text;
     const bool isScene = isRoot && _entry.path.ends_with(".scene");  // a scene can only extend a scene
-    const std::string extension = isScene && !base.text.ends_with(".scene") ? ".scene" : "";
+    if (isScene && !name.ends_with(".scene")) name += ".scene";
     std::string complaint;
-    Entry* const entry = _store.Find(base.text + extension, &complaint);
-    if (entry && !entry->isLoading) return entry;
-    Fault(base.line, "", entry ? entry->path + " extends itself" : complaint);
+    Entry* const entry = _store.Find(name, &complaint);
+    if (entry && entry->isLoading) complaint = entry->path + " extends itself";
+    if (complaint.empty()) return entry;
+    Fault(base.line, "", complaint);
     return nullptr;
   }
 
@@ -228,13 +242,13 @@ class Builder {
       } else if (std::isupper(static_cast<unsigned char>(name.front()))) {
         ReadComponent(object, name, value, where);
       } else {
-        ReadOwn(object, name, value, where);
+        ReadOwn({object, name, value, where});
       }
     }
   }
 
   void ReadNewChild(SceneObject& parent, const std::string& name, const Node& node, const std::string& where) {
-    int copies = 0;
+    int copies = 0;  // unless the file asks for several, which are numbered
     if (const Node* const count = node.Find("copies")) copies = static_cast<int>(count->number);
     for (int i = 1; i <= std::max(1, copies); ++i) {
       const std::string childName = copies ? name + std::to_string(i) : name;
@@ -269,46 +283,69 @@ class Builder {
     }
   }
 
-  void ReadOwn(SceneObject& object, const std::string& name, const Node& value, const std::string& where) {
-    const auto readNumber = [&](auto& target) {
-      if (value.Is(Node::Kind::Number)) {
-        target = static_cast<std::remove_reference_t<decltype(target)>>(value.number);
-      } else {
-        Fault(value.line, where, "\"" + name + "\" must be a number, not " + value.KindName());
-      }
-    };
-    const auto readFlag = [&] {
-      if (!value.Is(Node::Kind::Bool)) Fault(value.line, where, "\"" + name + "\" must be true or false");
-      return value.number != 0;
-    };
+  // A setting of an object itself, such as its position, that is being read.
+  struct Setting {
+    SceneObject& object;
+    const std::string& name;
+    const Node& value;
+    const std::string& where;
+  };
 
-    if (name == "extends" || name == "copies") return;
-    if (name == "at" && value.Is(Node::Kind::Text)) {
-      object.atPoint = value.text;
-    } else if (name == "at") {
-      object.atPoint.clear();
-      ReadVector(object.at, value, name, where);
-    } else if (name == "scale") {
-      ReadVector(object.scale, value, name, where);
-    } else if (name == "turn") {
-      readNumber(object.turn);
-    } else if (name == "depth") {
-      readNumber(object.depth);
-    } else if (name == "order") {
-      readNumber(object.order);
-    } else if (name == "layer") {
-      readNumber(object.layer);
-    } else if (name == "active") {
-      object.SetActive(readFlag());
-    } else if (name == "mirrored") {
-      object.mirrored = readFlag();
-    } else if (name == "tag" && value.Is(Node::Kind::Text)) {
-      object.tag = value.text;
-    } else {
-      static const std::vector<std::string> known = {"at",     "scale",    "turn", "depth",   "order", "layer",
-                                                     "active", "mirrored", "tag",  "extends", "copies"};
-      Fault(value.line, where, "an object has no \"" + name + "\"" + DidYouMean(name, known));
+  void ReadOwn(const Setting& setting) {
+    using Read = void (Builder::*)(const Setting&);
+    static constexpr std::pair<std::string_view, Read> readers[] = {
+        {"at", &Builder::ReadPosition},
+        {"scale", &Builder::ReadScale},
+        {"turn", &Builder::ReadNumber<&SceneObject::turn>},
+        {"depth", &Builder::ReadNumber<&SceneObject::depth>},
+        {"order", &Builder::ReadNumber<&SceneObject::order>},
+        {"layer", &Builder::ReadNumber<&SceneObject::layer>},
+        {"active", &Builder::ReadActive},
+        {"mirrored", &Builder::ReadMirrored},
+        {"tag", &Builder::ReadTag},
+        {"extends", nullptr},  // `Create` and `ReadNewChild` have read these two
+        {"copies", nullptr}};
+    for (const auto& [name, read] : readers) {
+      if (name != setting.name) continue;
+      if (read) (this->*read)(setting);
+      return;
     }
+
+    std::vector<std::string> names;
+    for (const auto& [name, read] : readers) names.emplace_back(name);
+    const std::string complaint = "an object has no \"" + setting.name + "\"" + DidYouMean(setting.name, names);
+    Fault(setting.value.line, setting.where, complaint);
+  }
+
+  void ReadPosition(const Setting& setting) {
+    const bool isPoint = setting.value.Is(Node::Kind::Text);
+    setting.object.atPoint = isPoint ? setting.value.text : "";
+    if (!isPoint) ReadVector(setting.object.at, setting.value, setting.name, setting.where);
+  }
+  void ReadScale(const Setting& setting) {
+    ReadVector(setting.object.scale, setting.value, setting.name, setting.where);
+  }
+  template <auto field>
+  void ReadNumber(const Setting& setting) {
+    if (!setting.value.Is(Node::Kind::Number))
+      return Reject(setting, std::string("a number, not ") + setting.value.KindName());
+    auto& number = setting.object.*field;
+    number = static_cast<std::remove_reference_t<decltype(number)>>(setting.value.number);
+  }
+  void ReadActive(const Setting& setting) {
+    if (!setting.value.Is(Node::Kind::Bool)) return Reject(setting, "true or false");
+    setting.object.SetActive(setting.value.number != 0);
+  }
+  void ReadMirrored(const Setting& setting) {
+    if (!setting.value.Is(Node::Kind::Bool)) return Reject(setting, "true or false");
+    setting.object.mirrored = setting.value.number != 0;
+  }
+  void ReadTag(const Setting& setting) {
+    if (!setting.value.Is(Node::Kind::Text)) return Reject(setting, "text");
+    setting.object.tag = setting.value.text;
+  }
+  void Reject(const Setting& setting, const std::string& wanted) {
+    Fault(setting.value.line, setting.where, "\"" + setting.name + "\" must be " + wanted);
   }
 
   static bool StartsWithTwoNumbers(const Node& node) {
@@ -376,10 +413,8 @@ class Builder {
     for (const auto& [name, value] : node.members) {
       if (Field* const field = fields.Find(name)) {
         ReadField(object, owner, *field, value, where);
-      } else if (name == "enabled" && FindComponentType(owner)) {
-        for (Component* component : object.Components()) {
-          if (component->Type().name == owner) component->SetEnabled(value.number != 0);
-        }
+      } else if (name == "enabled" && FindComponentType(owner)) {  // all components have this, but records don't
+        FindComponent(object, owner)->SetEnabled(value.number != 0);
       } else {
         std::vector<std::string> names;
         for (const Field& known : fields.All()) names.emplace_back(known.name);
@@ -468,7 +503,7 @@ class Builder {
         ReadList(target, node);
         break;
       case Kind::Type::Record:
-        if (isText && target.kind.className == "Action") return ReadAction(target, node);
+        if (isText && IsAction(target.kind)) return ReadAction(target, node);
         if (!node.Is(Node::Kind::Object)) return reject("an object");
         ReadRecord(target, node);
         break;
@@ -495,6 +530,8 @@ class Builder {
       case Kind::Type::Shared: Fault(node.line, target.where, target.name + " cannot be set in a template"); break;
     }
   }
+
+  static bool IsAction(const Kind& kind) { return kind.type == Kind::Type::Record && kind.className == "Action"; }
 
   void ReadEnum(const Target& target, const Node& node) {
     int64_t number = 0;
@@ -605,7 +642,7 @@ class Builder {
     if (const std::optional<Vector2> point = FindPoint(object)) {
       object.at = *point;
     } else {
-      Fault(1, where, "no drawing near this object has a point \"" + object.atPoint + "\"");
+      Fault(where, "no drawing near this object has a point \"" + object.atPoint + "\"");
     }
   }
 
@@ -615,7 +652,7 @@ class Builder {
       try {
         component->OnLoaded();
       } catch (const std::exception& exception) {
-        Fault(1, where, component->Type().name + ": " + exception.what());
+        Fault(where, component->Type().name + ": " + exception.what());
       }
     }
   }
@@ -623,14 +660,14 @@ class Builder {
   void FinishField(SceneObject& object, const Component& component, const Field& field, const std::string& where) {
     const Kind& kind = *field.kind;
     if (kind.type == Kind::Type::Template) {
-      const bool isEmpty = !*static_cast<SceneObject**>(field.value);
+      const bool isEmpty = !*static_cast<SceneObject**>(field.value);  // see ReadTemplate
       if (isEmpty && !field.isOptional)
-        Fault(1, where, component.Type().name + " needs a template in \"" + std::string(field.name) + "\"");
-    } else if (kind.type == Kind::Type::Record && kind.className == "Action") {
+        Fault(where, component.Type().name + " needs a template in \"" + std::string(field.name) + "\"");
+    } else if (IsAction(kind)) {
       // An action inherited from an incomplete template could not be checked before.
       const Action& action = *static_cast<const Action*>(field.value);
       if (_faults.empty() && IsThere(action.target) && !action.Exists())
-        Fault(1, where, action.target->name + " has no operation \"" + action.operation + "\"");
+        Fault(where, action.target->name + " has no operation \"" + action.operation + "\"");
     } else if (kind.type == Kind::Type::Object) {
       if (!IsThere(*static_cast<SceneObject**>(field.value))) FillReference(object, component, field, where);
     } else if (kind.type == Kind::Type::Component) {
@@ -646,7 +683,7 @@ class Builder {
     const bool wantsObject = field.kind->type == Kind::Type::Object;
     const std::string wanted = wantsObject ? "an object" : std::string(field.kind->className);
     const std::string orChild = hasDefault ? " or at \"" + std::string(field.child) + "\"" : "";
-    Fault(1, where, component.Type().name + " needs " + wanted + " in \"" + std::string(field.name) + "\"" + orChild);
+    Fault(where, component.Type().name + " needs " + wanted + " in \"" + std::string(field.name) + "\"" + orChild);
   }
 
   template <class Referred>
@@ -666,15 +703,15 @@ class Builder {
     return {};
   }
 
-  static std::optional<Vector2> FindPointBelow(const SceneObject& from, const SceneObject& searcher,
+  // Searches an object and its descendants, but not the object that is being placed: it can't be on its own picture.
+  static std::optional<Vector2> FindPointBelow(const SceneObject& object, const SceneObject& placed,
                                                const Affine& frame) {
-    if (const IPictured* const pictured = from.Find<IPictured>(); pictured && pictured->ShownPicture()) {
-      if (const Vector2* const point = pictured->ShownPicture()->FindPoint(searcher.atPoint))
-        return frame.Point(*point);
+    if (const IPictured* const pictured = object.Find<IPictured>(); pictured && pictured->ShownPicture()) {
+      if (const Vector2* const point = pictured->ShownPicture()->FindPoint(placed.atPoint)) return frame.Point(*point);
     }
-    for (const SceneObject* child : from.Children()) {
-      if (child == &searcher) continue;
-      if (const auto found = FindPointBelow(*child, searcher, frame * child->ToParent())) return found;
+    for (const SceneObject* child : object.Children()) {
+      if (child == &placed) continue;
+      if (const auto found = FindPointBelow(*child, placed, frame * child->ToParent())) return found;
     }
     return {};
   }
@@ -685,18 +722,19 @@ class Builder {
   std::string _faults;
 };
 
+// Marks an entry as being loaded, even if that ends with an exception.
+struct LoadingMark {
+  explicit LoadingMark(Entry& entry) : entry(entry) { entry.isLoading = true; }
+  ~LoadingMark() { entry.isLoading = false; }
+  Entry& entry;
+};
+
 SceneObject& Store::Load(Entry& entry) {
   if (entry.root) return *entry.root;
-  entry.isLoading = true;
-  const struct Done {
-    Entry& entry;
-    ~Done() { entry.isLoading = false; }
-  } done{entry};
-
+  const LoadingMark mark(entry);
   if (entry.member.empty()) {
-    const std::string shown = entry.file.substr(entry.file.find('/') + 1);
     if (entry.text.empty()) entry.text = ReadWholeFile(_folder + "/" + entry.file);
-    entry.root = &Builder(*this, entry).Build(ReadDocument(entry.text, shown));
+    entry.root = &Builder(*this, entry).Build(ReadDocument(entry.text, WithoutFirstFolder(entry.file)));
     entry.text = {};
   } else {
     entry.root = &Builder(*this, entry).Build(*_documents.at(entry.file).Find(entry.member));
