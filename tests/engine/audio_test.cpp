@@ -4,9 +4,12 @@
 
 #include <chrono>
 #include <cstdlib>
+#include <filesystem>
 #include <thread>
 
 #include "engine/base/log.h"
+#include "engine/files/document.h"
+#include "engine/files/files.h"
 #include "engine/objects/scene.h"
 
 namespace warfleet {
@@ -151,6 +154,24 @@ TEST_F(AudioTest, WhatPlaysForLongGoesOnWithAnotherSoundCard) {
   EXPECT_NEAR(before, Hear(scene, 1), before / 4);
   EXPECT_GT(before, 0);
   source.Stop();
+  audio.Close();
+}
+
+// The file ends where its first samples should begin, as after an interrupted download.
+TEST_F(AudioTest, ALoopWithoutSamplesDoesNotStopTheGame) {
+  std::string sound = ReadWholeFile(files::Content() + "/sounds/Engines/Frigate.ogg");
+  constexpr std::string_view lastHeader = "\5vorbis", page = "OggS";
+  sound.resize(sound.find(page, sound.find(lastHeader)) + page.size());
+  files::WriteAtomically(files::SavedData() + "/cut.ogg", sound);
+  const std::filesystem::path folder = std::filesystem::relative(files::SavedData(), files::Content() + "/sounds");
+  const AudioClip cut{.name = folder / "cut", .lengthInS = 60};
+
+  Audio& audio = Audio::Device();
+  audio.OpenForRecording();
+  source.clip = &cut;
+  source.looping = true;
+  source.Play();
+  EXPECT_EQ(0, Hear(scene, 0.2));
   audio.Close();
 }
 

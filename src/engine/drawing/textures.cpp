@@ -17,7 +17,8 @@ constexpr int WhiteSpot = 4;  // side of the white square in the upper left corn
 // Larger pictures get their own texture, which is freed when they are no longer seen.
 constexpr int MaxPixelsOnPage = 400'000;
 static bool FitsOnPage(float width, float height) {
-  return width <= 2000 && height <= 1200 && width * height <= MaxPixelsOnPage;
+  constexpr float maxWidth = 2000, maxHeight = 1200;
+  return width <= maxWidth && height <= maxHeight && width * height <= MaxPixelsOnPage;
 }
 
 int Textures::LookOf(const Picture& picture, std::string_view look) {
@@ -29,16 +30,16 @@ int Textures::LookOf(const Picture& picture, std::string_view look) {
 }
 
 int Textures::LampsOf(const Picture& picture, std::string_view look) {
-  constexpr std::string_view end = "-lamps";
   if (look == "blueprint") return -1;
-  int first = -1;
+  constexpr std::string_view suffix = "-lamps";
+  int firstLamps = -1;  // for looks without their own, because most differ only in paint
   for (size_t i = 0; i < picture.looks.size(); ++i) {
     const std::string_view name = picture.looks[i];
-    if (!name.ends_with(end)) continue;
-    if (name.substr(0, name.size() - end.size()) == look) return static_cast<int>(i);
-    if (first < 0) first = static_cast<int>(i);
+    if (!name.ends_with(suffix)) continue;
+    if (name.substr(0, name.size() - suffix.size()) == look) return static_cast<int>(i);
+    if (firstLamps < 0) firstLamps = static_cast<int>(i);
   }
-  return first;
+  return firstLamps;
 }
 
 std::vector<Textures::Size> Textures::SizesOf(const std::vector<float>& scales) {
@@ -51,8 +52,9 @@ std::vector<Textures::Size> Textures::SizesOf(const std::vector<float>& scales) 
     // Each file is halved until the next smaller file takes over; the smallest one is halved three times.
     constexpr int maxHalvings = 3;
     constexpr float minRatio = 1.2f;  // of two neighbouring sizes
+    const float tooSmall = nextSmaller * minRatio;
     float scale = scales[i];
-    for (int halvings = 0; halvings <= maxHalvings && scale > nextSmaller * minRatio; ++halvings) {
+    for (int halvings = 0; halvings <= maxHalvings && scale > tooSmall; ++halvings) {
       sizes.push_back({scale, static_cast<int>(i), halvings});
       scale /= 2;
     }
@@ -76,7 +78,7 @@ Textures::Textures(SDL_Renderer& renderer) : _renderer(renderer) {
 
 Textures::~Textures() {
   {
-    const std::lock_guard lock(_mutex);
+    const MutexLock lock(_mutex);
     _ending = true;
   }
   _wake.notify_all();
@@ -110,11 +112,12 @@ std::vector<Textures::Space> Textures::EmptyPageSpace(int height) {
   return {{WhiteSpot, 0, PageWidth, height}, {0, WhiteSpot, PageWidth, height}};
 }
 
-bool Textures::AddPage(Book& book, int least) {
-  const size_t planned = std::min(book.pages.size(), book.heights.size() - 1);
-  int height = std::max(least, book.heights[planned]);
+// Returns false if the GPU has no room for a page of at least this height.
+bool Textures::AddPage(Book& book, int minHeight) {
+  const size_t lastHeight = book.heights.size() - 1;
+  int height = std::max(minHeight, book.heights[std::min(book.pages.size(), lastHeight)]);
   SDL_Texture* texture = MakeTexture(_renderer, Format, PageWidth, height);
-  while (!texture && height / 2 >= least) {
+  while (!texture && height / 2 >= minHeight) {
     height /= 2;
     texture = MakeTexture(_renderer, Format, PageWidth, height);
   }
@@ -160,9 +163,9 @@ static SurfacePointer WithBorder(const SDL_Surface& pixels) {
   for (int y = 0; y < height; ++y) {
     const uint32_t* const from = Row(pixels, std::clamp(y - Border, 0, pixels.h - 1));
     uint32_t* const to = Row(*bordered, y);
-    std::memcpy(to + Border, from, static_cast<size_t>(pixels.w) * 4);
-    to[0] = from[0];
-    to[width - 1] = from[pixels.w - 1];
+    std::fill_n(to, Border, from[0]);
+    std::copy_n(from, pixels.w, to + Border);
+    std::fill_n(to + Border + pixels.w, Border, from[pixels.w - 1]);
   }
   return bordered;
 }
@@ -215,7 +218,7 @@ Region Textures::Place(SDL_Surface* pixels, Book& book) {
   ++_changes;
   const int width = pixels->w + 2 * Border, height = pixels->h + 2 * Border;
   for (size_t i = 0;; ++i) {
-    if (i == book.pages.size()) {
+    if (i == book.pages.size()) {  // all pages are full, but a new one always has room for it
       const bool isAdded = AddPage(book, WhiteSpot + height);
       if (!isAdded) return {};
     }
@@ -252,11 +255,14 @@ Region Textures::Alone(const YuvPicture& yuv) {
 
 Textures::Known& Textures::Of(const Picture& picture) {
   const size_t number = static_cast<size_t>(picture.number);
-  if (number >= _known.size()) _known.resize(number + 64);
+  constexpr size_t room = 64;  // for further pictures
+  if (number >= _known.size()) _known.resize(number + room);
   Known& known = _known[number];
   if (known.sizes.empty()) {
-    known.sizes = SizesOf(picture.scales.empty() ? std::vector<float>{24} : picture.scales);
-    known.entries.resize((picture.looks.size() + 1) * 2 * known.sizes.size());
+    constexpr float usualScale = 24;
+    known.sizes = SizesOf(picture.scales.empty() ? std::vector{usualScale} : picture.scales);
+    const size_t rows = (picture.looks.size() + 1) * 2;  // see Find
+    known.entries.resize(rows * known.sizes.size());
   }
   return known;
 }
@@ -264,8 +270,10 @@ Textures::Known& Textures::Of(const Picture& picture) {
 const Region* Textures::Find(const Picture& picture, int look, float pixelsPerMetre, bool asSilhouette) {
   if (picture.isStandIn) return nullptr;
   Known& known = Of(picture);
-  const size_t first = ((static_cast<size_t>(look) + 1) * 2 + asSilhouette) * known.sizes.size();
+  const size_t row = (static_cast<size_t>(look) + 1) * 2 + asSilhouette;  // looks begin at -1, for pictures without any
+  const size_t first = row * known.sizes.size();
   const size_t wanted = Choose(known.sizes, pixelsPerMetre);
+
   std::unique_ptr<Entry>& entry = known.entries[first + wanted];
   if (!entry) entry = std::make_unique<Entry>();
   if (entry->state == State::Unknown) Request(*entry, picture, look, known.sizes[wanted], asSilhouette);
@@ -276,9 +284,10 @@ const Region* Textures::Find(const Picture& picture, int look, float pixelsPerMe
     stopgap->lastSeen = _frames;
     return &stopgap->region;
   }
-  const bool isLoading = entry->state == State::Loading;
-  if (isLoading) _lacks = true;
-  if (isLoading && entry->isLarge && !asSilhouette) _lacksLarge = true;
+  if (entry->state == State::Loading) {
+    _lacks = true;
+    if (entry->isLarge && !asSilhouette) _lacksLarge = true;
+  }
   return nullptr;
 }
 
@@ -316,7 +325,7 @@ void Textures::Begin(Job job) {
     return Finish(job);
   }
   {
-    const std::lock_guard lock(_mutex);
+    const MutexLock lock(_mutex);
     _jobs.push_back(std::move(job));
   }
   _wake.notify_one();
@@ -327,10 +336,14 @@ static void Premultiply(uint32_t* row, int width, bool asSilhouette) {
   for (int x = 0; x < width; ++x) {
     const uint32_t colour = row[x], alpha = colour >> 24;
     if (asSilhouette) {
-      row[x] = alpha * 0x01010101u;
+      constexpr uint32_t inAllChannels = 0x01010101;
+      row[x] = alpha * inAllChannels;  // white, multiplied by its alpha
     } else if (alpha != 255) {
-      const auto scaled = [&](int shift) { return (((colour >> shift & 255) * alpha + 127) / 255) << shift; };
-      row[x] = alpha << 24 | scaled(16) | scaled(8) | scaled(0);
+      const auto channel = [&](int shift) {
+        const uint32_t value = colour >> shift & 255;
+        return (value * alpha + 127) / 255 << shift;
+      };
+      row[x] = alpha << 24 | channel(16) | channel(8) | channel(0);
     }
   }
 }
@@ -345,34 +358,41 @@ static bool ReadFull(PictureFile& file, SDL_Surface& pixels, bool asSilhouette) 
   return true;
 }
 
+using ChannelSums = std::array<uint32_t, 4>;  // of several pixels
+
+// Adds each pixel of a row in the file to the sums of the square that it lies in. A row that is narrower than a square
+// repeats its last pixel.
+static void AddRow(const std::vector<uint32_t>& row, size_t side, std::vector<ChannelSums>& squares) {
+  for (size_t x = 0; x < squares.size() * side; ++x) {
+    const uint32_t pixel = row[std::min(x, row.size() - 1)];
+    ChannelSums& sums = squares[x / side];
+    for (size_t channel = 0; channel < sums.size(); ++channel) sums[channel] += pixel >> 8 * channel & 255;
+  }
+}
+
 // Reads the picture at a fraction of its size: each pixel is the mean of a square of pixels in the file. Returns false
 // if the file is damaged.
 static bool ReadReduced(PictureFile& file, SDL_Surface& pixels, int halvings, bool asSilhouette) {
-  const int step = 1 << halvings;                                // side of the square
-  const uint32_t half = static_cast<uint32_t>(step * step / 2);  // rounds the mean
+  const int side = 1 << halvings;                                // of the square
+  const int shift = 2 * halvings;                                // divides by the number of pixels in the square
+  const uint32_t half = static_cast<uint32_t>(side * side / 2);  // rounds the mean
   std::vector<uint32_t> row(static_cast<size_t>(file.Width()));
-  std::vector<uint32_t> sums;  // of the four channels of each pixel
+  std::vector<ChannelSums> squares;
   int rowsRead = 0;
   for (int y = 0; y < pixels.h; ++y) {
-    sums.assign(4 * static_cast<size_t>(pixels.w), half);
-    for (int i = 0; i < step; ++i) {
+    squares.assign(static_cast<size_t>(pixels.w), {half, half, half, half});
+    for (int i = 0; i < side; ++i) {
       if (rowsRead < file.Height()) {  // a picture lower than the square repeats its last row
         if (!file.Read(row.data())) return false;
         Premultiply(row.data(), file.Width(), asSilhouette);
         ++rowsRead;
       }
-      for (int x = 0; x < pixels.w * step; ++x) {
-        const uint32_t pixel = row[static_cast<size_t>(std::min(x, file.Width() - 1))];
-        uint32_t* const sum = &sums[4 * static_cast<size_t>(x / step)];
-        for (int channel = 0; channel < 4; ++channel) sum[channel] += pixel >> 8 * channel & 255;
-      }
+      AddRow(row, static_cast<size_t>(side), squares);
     }
 
-    const int shift = 2 * halvings;  // divides by the number of pixels in the square
-    for (int x = 0; x < pixels.w; ++x) {
-      const uint32_t* const sum = &sums[4 * static_cast<size_t>(x)];
-      Row(pixels, y)[x] = sum[0] >> shift | sum[1] >> shift << 8 | sum[2] >> shift << 16 | sum[3] >> shift << 24;
-    }
+    std::ranges::transform(squares, Row(pixels, y), [shift](const ChannelSums& sums) {
+      return sums[0] >> shift | sums[1] >> shift << 8 | sums[2] >> shift << 16 | sums[3] >> shift << 24;
+    });
   }
   return true;
 }
@@ -396,17 +416,21 @@ void Textures::Read(Job& job) {
 
 void Textures::Finish(Job& job) {
   Entry& entry = *job.entry;
-  if (!job.pixels && job.yuv.IsEmpty()) {
+  const bool isYuv = !job.yuv.IsEmpty();
+  if (!job.pixels && !isYuv) {
     log::Warning("The picture " + job.file + " cannot be read.");
     entry = {State::Missing};
     return;
   }
-  entry.isLarge = !job.pixels || !FitsOnPage(static_cast<float>(job.pixels->w), static_cast<float>(job.pixels->h));
-  // Make room for a large picture: free the large ones that the last frame didn't show or, when loading in mid-frame,
-  // those that this frame hasn't shown yet.
-  if (entry.isLarge) ForgetUnseen(_isSynchronous ? 1 : 2);
 
-  if (!job.pixels) {
+  entry.isLarge = isYuv || !FitsOnPage(static_cast<float>(job.pixels->w), static_cast<float>(job.pixels->h));
+  if (entry.isLarge) {
+    // Make room for it: free the large pictures that the last frame didn't show or, when loading in mid-frame, those
+    // that this frame hasn't shown yet.
+    ForgetUnseen(_isSynchronous ? 1 : 2);
+  }
+
+  if (isYuv) {
     entry.region = Alone(job.yuv);
   } else if (entry.isLarge) {
     entry.region = Alone(job.pixels);
@@ -440,16 +464,18 @@ void Textures::RetrySmaller(Job& job) {
 }
 
 void Textures::Work() {
-  std::unique_lock lock(_mutex);
+  constexpr size_t maxPixelsAhead = 1'000'000;  // read but not uploaded yet, at four bytes each
+  MutexLock lock(_mutex);
   while (true) {
-    constexpr size_t maxPixelsAhead = 1'000'000;  // read but not uploaded yet, at four bytes each
-    _wake.wait(lock, [this] { return _ending || (!_jobs.empty() && _pixelsDone < maxPixelsAhead); });
+    _wake.wait(lock.ForWaiting(),
+               [this]() REQUIRES(_mutex) { return _ending || (!_jobs.empty() && _pixelsDone < maxPixelsAhead); });
     if (_ending) return;
+
     Job job = std::move(_jobs.front());
     _jobs.pop_front();
-    lock.unlock();
+    lock.Unlock();
     Read(job);
-    lock.lock();
+    lock.Lock();
     _pixelsDone += job.Pixels();
     _done.push_back(std::move(job));
   }
@@ -488,7 +514,9 @@ void Textures::MakeRoom() {
   for (Known& known : _known) {
     for (const std::unique_ptr<Entry>& entry : known.entries) {
       if (!entry || entry->state == State::Loading) continue;
-      if (!entry->isLarge || entry->lastSeen != _frames) Forget(*entry);
+      const bool isOnScreen = entry->lastSeen == _frames;
+      const bool mayStay = entry->isLarge && isOnScreen;  // a small one is on a page, and all pages are cleared below
+      if (!mayStay) Forget(*entry);
     }
   }
   Clear(_pictures);
@@ -499,7 +527,7 @@ void Textures::MakeRoom() {
 }
 
 std::optional<Textures::Job> Textures::TakeDone() {
-  const std::lock_guard lock(_mutex);
+  const MutexLock lock(_mutex);
   if (_done.empty()) return std::nullopt;
   Job job = std::move(_done.front());
   _done.pop_front();
@@ -509,12 +537,20 @@ std::optional<Textures::Job> Textures::TakeDone() {
 
 void Textures::BeginFrame() {
   ++_frames;
-  if (!_lacks) _isNewScene = false;
+  if (!_lacks) _isNewScene = false;  // the last frame showed everything that the scene needs
   _lacks = _lacksLarge = false;
+
   constexpr unsigned maxFramesUnseen = 60, framesBetweenChecks = 15;
   if (_frames % framesBetweenChecks == 0) ForgetUnseen(maxFramesUnseen);
-  if (_pictures.pages.empty()) AddPage(_pictures, WhiteSpot);
+  if (_pictures.pages.empty()) AddPage(_pictures, WhiteSpot);  // for `White`
+  UploadDone();
 
+  // Texts change all the time. Once three pages are full, drop them all; those still on the screen are rendered again.
+  constexpr size_t maxPagesOfText = 3;
+  if (_writing.pages.size() > maxPagesOfText) ClearTexts();
+}
+
+void Textures::UploadDone() {
   constexpr size_t maxPixelsPerFrame = 3'000'000;  // uploading them causes no noticeable delay
   size_t pixels = 0;
   while (pixels < maxPixelsPerFrame) {
@@ -524,10 +560,6 @@ void Textures::BeginFrame() {
     pixels += job->Pixels();
     Finish(*job);
   }
-
-  // Texts change all the time. Once three pages are full, drop them all; those still on the screen are rendered again.
-  constexpr size_t maxPagesOfText = 3;
-  if (_writing.pages.size() > maxPagesOfText) ClearTexts();
 }
 
 void Textures::ClearTexts() {
@@ -537,17 +569,15 @@ void Textures::ClearTexts() {
 }
 
 const Region* Textures::AddText(const std::string& key, SDL_Surface* pixels) {
-  Region region;
-  if (pixels) {
-    for (int y = 0; y < pixels->h; ++y) Premultiply(Row(*pixels, y), pixels->w, false);
-    const bool fits = FitsOnPage(static_cast<float>(pixels->w), static_cast<float>(pixels->h));
-    region = fits ? Place(pixels, _writing) : Alone(pixels);
-    if (!fits && region.texture) _longTexts.push_back(region.texture);
-    SDL_FreeSurface(pixels);
-  }
-  Region& known = _texts[key];
-  known = region;
-  return &known;
+  const SurfacePointer owned(pixels, SDL_FreeSurface);
+  Region& region = _texts[key];
+  if (!pixels) return &region;  // a blank text
+
+  for (int y = 0; y < pixels->h; ++y) Premultiply(Row(*pixels, y), pixels->w, false);
+  const bool fits = FitsOnPage(static_cast<float>(pixels->w), static_cast<float>(pixels->h));
+  region = fits ? Place(pixels, _writing) : Alone(pixels);
+  if (!fits && region.texture) _longTexts.push_back(region.texture);
+  return &region;
 }
 
 }  // namespace warfleet

@@ -5,7 +5,6 @@
 #include <condition_variable>
 #include <deque>
 #include <memory>
-#include <mutex>
 #include <optional>
 #include <span>
 #include <string>
@@ -15,6 +14,7 @@
 #include <vector>
 
 #include "engine/base/maths.h"
+#include "engine/base/mutex.h"
 #include "engine/files/picture_file.h"
 
 struct SDL_Renderer;
@@ -137,12 +137,13 @@ class Textures {
   static void CutOut(const Space& taken, std::vector<Space>& free);
   Region Alone(SDL_Surface* pixels);
   Region Alone(const YuvPicture& yuv);
-  bool AddPage(Book& book, int least);
+  bool AddPage(Book& book, int minHeight);
   void Clear(Book& book);
   void ClearTexts();
   void Forget(Entry& entry);
   void ForgetUnseen(unsigned frames);  // frees large pictures not seen for this many frames
-  const Region* AddText(const std::string& key, SDL_Surface* pixels);
+  void UploadDone();
+  const Region* AddText(const std::string& key, SDL_Surface* pixels);  // frees the pixels
   void Work();
 
   SDL_Renderer& _renderer;
@@ -160,12 +161,12 @@ class Textures {
   bool _wasRefused = false;
   bool _lacks = false, _lacksLarge = false;
 
-  std::mutex _mutex;
+  Mutex _mutex;
   std::condition_variable _wake;
-  std::deque<Job> _jobs;
-  std::deque<Job> _done;
-  size_t _pixelsDone = 0;
-  bool _ending = false;
+  std::deque<Job> _jobs GUARDED_BY(_mutex);
+  std::deque<Job> _done GUARDED_BY(_mutex);
+  size_t _pixelsDone GUARDED_BY(_mutex) = 0;
+  bool _ending GUARDED_BY(_mutex) = false;
   std::vector<std::thread> _readers;
 };
 

@@ -10,10 +10,10 @@
 #include <chrono>
 #include <cstdlib>
 #include <filesystem>
-#include <mutex>
 #include <thread>
 
 #include "engine/base/log.h"
+#include "engine/base/mutex.h"
 #include "engine/files/files.h"
 #include "engine/objects/fields.h"
 #include "engine/objects/scene.h"
@@ -109,8 +109,12 @@ void AudioSource::Stop() {
 // Counts down the remaining time, so that IsPlaying returns the same with and without a sound card.
 void AudioSource::ShowLate(float) {
   if (!_isPlaying) return Sleep();
-  constexpr float minRemainingInS = 5;  // a sound with less time left isn't restarted on a new sound card
-  if (_card != Audio::Device()._card && (looping || _remaining > minRemainingInS)) Begin();
+
+  // A loop or a long sound restarts on the sound card that replaces an unplugged one.
+  constexpr float minRemainingInS = 5;
+  const bool hasNewCard = _card != Audio::Device()._card;
+  if (hasNewCard && (looping || _remaining > minRemainingInS)) Begin();
+
   if (looping || Audio::Device().IsPaused(kind)) return;
 
   _remaining -= GetScene().GetClock().UnscaledDeltaTime();
@@ -158,8 +162,8 @@ Samples Decode(const AudioClip* clip, const std::string& path) {
   return result;
 }
 
-// Decodes a long piece of music while it plays, an eighth of a second at a time. Decoded as a whole, the piece would
-// take 20 MB, and all other sounds would have to wait for it.
+// Decodes a long piece of music while it plays, block by block. Decoded as a whole, the piece would take 20 MB, and all
+// other sounds would have to wait for it.
 class Stream {
  public:
   static bool Suits(const AudioClip& clip) {
@@ -171,7 +175,7 @@ class Stream {
     if (!_file || _info.channels > 2 || _info.frames == 0) return;
     alGenBuffers(Blocks, _free.data());
     _numOfFree = Blocks;
-    _samples.resize(static_cast<size_t>(_info.samplerate / 8) * _info.channels);
+    _samples.resize(static_cast<size_t>(_info.samplerate / BlocksPerSecond) * _info.channels);
   }
   Stream(const Stream&) = delete;
   ~Stream() {  // the source must have released all blocks
@@ -206,17 +210,19 @@ class Stream {
   // length stay in sync.
   size_t ReadBlock(bool isLooping) {
     size_t count = 0;
+    bool isAtStart = false;  // a damaged file may yield nothing even from there
     while (count < _samples.size() && !_hasEnded) {
       const size_t framesLeft = (_samples.size() - count) / _info.channels;
       const size_t framesRead = sf_readf_short(_file, &_samples[count], framesLeft);
       count += framesRead * _info.channels;
-      if (framesRead == 0) _hasEnded = !isLooping || !Rewind();
+      if (framesRead == 0) _hasEnded = !isLooping || isAtStart || !Rewind();
+      isAtStart = framesRead == 0;
     }
     return count;
   }
   bool Rewind() { return sf_seek(_file, 0, SEEK_SET) == 0; }
 
-  static constexpr int Blocks = 16;
+  static constexpr int Blocks = 16, BlocksPerSecond = 8;
   SF_INFO _info{};
   SNDFILE* const _file;
   std::array<ALuint, Blocks> _free{};
@@ -250,10 +256,13 @@ struct Voice {
 // equally frequent.
 float QuasiRandom(int number, double step) { return static_cast<float>(2 * std::fmod(number * step, 1.0) - 1); }
 
+// The steps of two unrelated sequences: if pitch and strength used the same one, all loud shots would be high.
+constexpr double PitchStep = 0.6180339887, StrengthStep = 0.7548776662;
+
 // Returns the pitch factor of an effect. It varies a little, so that equal shots don't all sound the same.
 float PitchOf(int number) {
   constexpr float maxSemitones = 0.7f;
-  return std::exp2(maxSemitones / 12 * QuasiRandom(number, 0.6180339887));
+  return std::exp2(maxSemitones / 12 * QuasiRandom(number, PitchStep));
 }
 
 }  // namespace
@@ -284,10 +293,10 @@ struct AudioState {
   float viewHeight = 40;
 
   std::thread worker;
-  std::mutex lock;  // guards the fields below
-  std::vector<std::pair<const AudioClip*, std::string>> wanted;
-  std::vector<Samples> decoded;
-  bool isWorking = false;
+  Mutex mutex;
+  std::vector<std::pair<const AudioClip*, std::string>> wanted GUARDED_BY(mutex);  // with the path of each file
+  std::vector<Samples> decoded GUARDED_BY(mutex);
+  bool isWorking GUARDED_BY(mutex) = false;
 
   void RequestDecoding(const AudioClip& clip) {
     Sound& sound = sounds[&clip];
@@ -297,14 +306,17 @@ struct AudioState {
       sound.state = Sound::State::Ready;
       return;
     }
+
     sound.state = Sound::State::Decoding;
-    {
-      const std::lock_guard guard(lock);
-      wanted.emplace_back(&clip, clips::FileOf(clip.name));
-      if (isWorking) return;
-      isWorking = true;
-    }
-    if (worker.joinable()) worker.join();
+    MutexLock lock(mutex);
+    wanted.emplace_back(&clip, clips::FileOf(clip.name));
+    const bool wasWorking = std::exchange(isWorking, true);
+    lock.Unlock();
+    if (!wasWorking) StartWork();
+  }
+
+  void StartWork() {
+    if (worker.joinable()) worker.join();  // the last thread has finished its work, but still has to be joined
     if (isRecorded) {
       Work();  // recordings must be reproducible, so nothing is decoded in parallel
     } else {
@@ -314,24 +326,22 @@ struct AudioState {
 
   // Decodes the wanted sounds in the order of the requests, until there are none left.
   void Work() {
-    std::unique_lock guard(lock);
+    MutexLock lock(mutex);
     while (!wanted.empty()) {
       const auto [clip, path] = wanted.front();
       wanted.erase(wanted.begin());
-      guard.unlock();
+      lock.Unlock();
       Samples samples = Decode(clip, path);
-      guard.lock();
+      lock.Lock();
       decoded.push_back(std::move(samples));
     }
     isWorking = false;
   }
 
   void TakeDecoded() {
-    std::vector<Samples> taken;
-    {
-      const std::lock_guard guard(lock);
-      taken.swap(decoded);
-    }
+    MutexLock lock(mutex);
+    const std::vector<Samples> taken = std::exchange(decoded, {});
+    lock.Unlock();
     for (const Samples& samples : taken) {
       Sound& sound = sounds[samples.clip];
       if (samples.samples.empty()) {
@@ -396,7 +406,8 @@ struct AudioState {
   // Returns a voice that has just started the same sound nearby, or null if there is none.
   Voice* FindEqual(const AudioClip& clip, Vector2 position) {
     constexpr unsigned maxUpdatesApart = 2;
-    const float near = 0.25f * viewHeight;
+    constexpr float maxShareOfView = 0.25f;
+    const float near = maxShareOfView * viewHeight;
     for (Voice& voice : voices) {
       if (voice.clip != &clip || voice.isLooping) continue;
       if (voice.state != Voice::State::Waiting && voice.state != Voice::State::Playing) continue;
@@ -412,7 +423,8 @@ struct AudioState {
     Voice* const equal = FindEqual(clip, position);
     if (!equal) return false;
     constexpr float strongest = 1.5f;
-    equal->strength = std::min(std::sqrt(equal->strength * equal->strength + 0.5f), strongest);
+    constexpr float addedPower = 0.5f;  // the power of a sound is the square of its strength
+    equal->strength = std::min(std::sqrt(equal->strength * equal->strength + addedPower), strongest);
     ++tally.Joined;
     return true;
   }
@@ -425,15 +437,13 @@ struct AudioState {
     for (Voice& voice : voices) {
       if (voice.state == Voice::State::Free) {
         free = &voice;
-        continue;
-      }
-      if (voice.state == Voice::State::Fading) {
+      } else if (voice.state == Voice::State::Fading) {
         fading = &voice;
-        continue;
+      } else {
+        ++heard;
+        const bool mayStop = !voice.isLooping && voice.loudness < loudness;
+        if (mayStop && (!faintest || voice.loudness < faintest->loudness)) faintest = &voice;
       }
-      ++heard;
-      if (!voice.isLooping && voice.loudness < loudness && (!faintest || voice.loudness < faintest->loudness))
-        faintest = &voice;
     }
 
     const int maxHeard = std::min<int>(MaxAudible, static_cast<int>(voices.size()));
@@ -444,9 +454,11 @@ struct AudioState {
     }
 
     if (free) return free;
-    Voice* const taken = fading ? fading : faintest;
-    if (taken) Release(*taken);
-    return taken;
+
+    // Cut one short that is fading out: at least the faintest one has just begun to.
+    Voice* const cutShort = fading ? fading : faintest;
+    if (cutShort) Release(*cutShort);
+    return cutShort;
   }
 
   // Fades a voice out. If it were stopped at once, a sound would click, and music would break off in mid-phrase.
@@ -503,7 +515,8 @@ struct AudioState {
     voice.loudness = voice.volume * Lerp(1, LoudnessAt(voice.position), voice.spatialBlend);
 
     const float side = SideOf(voice);
-    alSource3f(voice.source, AL_POSITION, side, 0, -std::sqrt(1 - side * side));
+    const float ahead = std::sqrt(1 - side * side);  // at a distance of 1 from the listener, wherever the sound is
+    alSource3f(voice.source, AL_POSITION, side, 0, -ahead);
     alSourcef(voice.source, AL_GAIN, GainOf(voice));
     alSourcei(voice.source, AL_LOOPING, voice.isLooping && !Stream::Suits(*voice.clip));
   }
@@ -519,24 +532,31 @@ struct AudioState {
     if (only && voice.kind != *only) return 0;
     float gain = std::max(voice.loudness, 0.0f) * voice.strength;
 
-    // The engines of many equal ships should sound like a flotilla, not like a wall of noise.
     if (voice.isLooping) {
+      // The engines of many equal ships should sound like a flotilla, not like a wall of noise. An exponent of -0.5
+      // would keep their total power the same; this one lets it grow a little.
+      constexpr float exponent = -0.375f;
       const int loops = std::max(sounds[voice.clip].loops, 1);
-      gain *= std::pow(static_cast<float>(loops), -0.375f);
+      gain *= std::pow(static_cast<float>(loops), exponent);
     }
+    return gain * GainBesideSpeech(voice) * GainInBattle(voice);
+  }
 
-    if (voice.kind != SoundKind::Alert && voice.kind != SoundKind::Interface) {
-      constexpr float duckedGain = 0.4f;  // while there is speech or a battle-deciding sound
-      const float ducking = voice.isDecisive ? speechDucking : std::max(speechDucking, decisiveDucking);
-      gain *= Lerp(1, duckedGain, ducking);
-    }
+  // Returns how much quieter a sound is while there is speech or a battle-deciding sound.
+  float GainBesideSpeech(const Voice& voice) const {
+    if (voice.kind == SoundKind::Alert || voice.kind == SoundKind::Interface) return 1;
+    constexpr float duckedGain = 0.4f;
+    const float ducking = voice.isDecisive ? speechDucking : std::max(speechDucking, decisiveDucking);
+    return Lerp(1, duckedGain, ducking);
+  }
 
-    // Music and guns at the same level would tire the listener, and many shots must leave room for the next one.
-    constexpr float musicGain = 0.7f;
-    constexpr float effectGain = 0.8f;
-    if (voice.kind == SoundKind::Music) gain *= Lerp(1, musicGain, battleDucking);
-    if (voice.kind == SoundKind::Effect && !voice.isDecisive) gain *= Lerp(1, effectGain, battleDucking);
-    return gain;
+  // Returns how much quieter a sound is in a large battle. Music and guns at the same level would tire the listener,
+  // and many shots must leave room for the next one.
+  float GainInBattle(const Voice& voice) const {
+    constexpr float musicGain = 0.7f, effectGain = 0.8f;
+    if (voice.kind == SoundKind::Music) return Lerp(1, musicGain, battleDucking);
+    if (voice.kind == SoundKind::Effect && !voice.isDecisive) return Lerp(1, effectGain, battleDucking);
+    return 1;
   }
 
   // Updates what depends on all voices together: how many loop the same sound, and how far some sounds duck the others.
@@ -550,8 +570,9 @@ struct AudioState {
       isWordSpoken |= (voice.kind == SoundKind::Alert || IsNews(voice)) && voice.loudness > 0;
       isDecisiveHeard |= IsAtItsLoudest(voice);
     }
-    UpdateDucking(speechDucking, isWordSpoken, 0.04f);
-    UpdateDucking(decisiveDucking, isDecisiveHeard, 0.01f);
+    constexpr float releaseAfterSpeech = 0.04f, releaseAfterDecisive = 0.01f;  // per update
+    UpdateDucking(speechDucking, isWordSpoken, releaseAfterSpeech);
+    UpdateDucking(decisiveDucking, isDecisiveHeard, releaseAfterDecisive);
     UpdateBattleDucking();
   }
 
@@ -562,14 +583,15 @@ struct AudioState {
   }
 
   void UpdateBattleDucking() {
+    // A running mean: each update adds its own effects and forgets a sixtieth of the earlier ones.
     constexpr float updatesASecond = 60;
     effectsASecond += static_cast<float>(effectsStarted) - effectsASecond / updatesASecond;
     effectsStarted = 0;
 
-    constexpr float few = 6;  // effects per second
-    constexpr float many = 14;
+    constexpr float few = 6, many = 14;                 // effects per second
+    constexpr float release = 0.003f, attack = 0.006f;  // per update
     const float wanted = (effectsASecond - few) / (many - few);
-    battleDucking += Clamp(wanted - battleDucking, -0.003f, 0.006f);
+    battleDucking += Clamp(wanted - battleDucking, -release, attack);
     battleDucking = Clamp(battleDucking, 0, 1);
   }
 
@@ -605,19 +627,19 @@ struct AudioState {
     return true;
   }
 
-  // Sets the strength of an effect that is about to start. That of shots varies a little.
+  // Sets the strength of an effect that is about to start.
   void SetStrength(Voice& voice) {
-    // Battle-deciding sounds are recognised by their length: no shot is as long. If others are at their loudest when
-    // one starts, the new one is softer, so that they don't add up.
-    constexpr float minDecisiveLengthInS = 5;
+    constexpr float minDecisiveLengthInS = 5;  // no shot is as long as a battle-deciding sound
     if (voice.clip->lengthInS > minDecisiveLengthInS) {
+      // If others are at their loudest when one starts, the new one is softer, so that they don't add up.
       constexpr float decisiveStrength = 1.35f;
       const auto others = std::ranges::count_if(voices, [&](const Voice& other) { return IsAtItsLoudest(other); });
       voice.strength = decisiveStrength / static_cast<float>(1 + others);
       voice.isDecisive = true;
     } else {
+      // Shots vary a little: they are up to 2.5 dB softer than recorded.
       constexpr float maxDecibels = 2.5f;
-      const float share = 0.5f * (QuasiRandom(voice.number, 0.7548776662) - 1);
+      const float share = 0.5f * (QuasiRandom(voice.number, StrengthStep) - 1);  // -1 to 0
       voice.strength = std::pow(10.0f, maxDecibels / 20 * share);
     }
   }
@@ -632,7 +654,8 @@ struct AudioState {
       Release(voice);
       return false;
     }
-    return !Audio::Device().IsPaused(voice.kind) && Prepare(voice);
+    if (Audio::Device().IsPaused(voice.kind)) return false;
+    return Prepare(voice);
   }
 
   // Refills a stream, and frees a voice that has ended. Returns true if the voice must be restarted, because its stream
@@ -640,7 +663,8 @@ struct AudioState {
   static bool GoOn(Voice& voice) {
     constexpr int maxBlocksPerUpdate = 2;
     if (voice.stream) voice.stream->Fill(voice.source, voice.isLooping, maxBlocksPerUpdate);
-    ALint state;
+
+    ALint state = AL_STOPPED;
     alGetSourcei(voice.source, AL_SOURCE_STATE, &state);
     if (state != AL_STOPPED) return false;
     if (voice.stream && !voice.stream->HasEnded()) return true;
@@ -712,8 +736,7 @@ void Audio::Open(bool isRecorded) {
   alDistanceModel(AL_NONE);
   state.AddVoices();
   ++_card;
-  static const int atEnd = std::atexit([] { Device().Close(); });
-  static_cast<void>(atEnd);
+  [[maybe_unused]] static const int closesAtExit = std::atexit([] { Device().Close(); });  // only registered once
 }
 
 // Switches to the next sound card when the current one, such as a headset, is unplugged. If there is none, each later
@@ -736,12 +759,13 @@ void Audio::ReconnectDevice() {
 
 void Audio::Close() {
   AudioState& state = *_state;
-  {
-    const std::lock_guard guard(state.lock);
-    state.wanted.clear();
-  }
+  MutexLock lock(state.mutex);
+  state.wanted.clear();  // so that the worker ends soon
+  lock.Unlock();
   if (state.worker.joinable()) state.worker.join();
+  lock.Lock();
   state.decoded.clear();
+  lock.Unlock();
 
   for (Voice& voice : state.voices) {
     AudioState::Release(voice);
@@ -781,11 +805,14 @@ int Audio::Start(const AudioClip& clip, AudioSource* source, Vector2 position, f
   const bool isLooping = source && source->looping;
   if (state.voices.empty() || (IsPaused(kind) && !isLooping)) return 0;
 
-  const bool isOneShotEffect = kind == SoundKind::Effect && !isLooping;
   ++state.tally.Played;
-  if (isOneShotEffect) ++state.effectsStarted;
-  // A salvo becomes a single, stronger sound: many copies of it would each take a voice, and add up to a sharp peak.
-  if (isOneShotEffect && state.Join(clip, position)) return 0;
+  const bool isOneShotEffect = kind == SoundKind::Effect && !isLooping;
+  if (isOneShotEffect) {
+    ++state.effectsStarted;
+    // A salvo becomes a single, stronger sound: many copies of it would each take a voice, and add up to a sharp peak.
+    const bool isJoined = state.Join(clip, position);
+    if (isJoined) return 0;
+  }
 
   const float heard = source ? Lerp(1, state.LoudnessAt(position), source->spatialBlend) : state.LoudnessAt(position);
   const float loudness = volume * heard;
@@ -861,21 +888,29 @@ void Audio::SetListener(Vector2 position, float viewHeight) {
   _state->viewHeight = viewHeight;
 }
 
-void Audio::Update() {
+// Looks for a new sound card now and then. The interval is a time, not a number of frames, so that a slow game also
+// notices one soon.
+void Audio::CheckDevice() {
   AudioState& state = *_state;
-  const auto now = std::chrono::steady_clock::now();
-  if (!state.isRecorded && now >= state.nextCheck) {
-    ReconnectDevice();
-    // The interval is a time, not a number of frames, so that a slow game also notices a new card soon. A check may
-    // block the game, so checks take at most 2 % of the time.
-    const auto end = std::chrono::steady_clock::now();
-    state.nextCheck = end + std::max<std::chrono::nanoseconds>(std::chrono::milliseconds(300), 50 * (end - now));
-  }
+  const auto start = std::chrono::steady_clock::now();
+  if (state.isRecorded || start < state.nextCheck) return;
+
+  ReconnectDevice();
+  const auto end = std::chrono::steady_clock::now();
+  constexpr std::chrono::nanoseconds shortestPause = std::chrono::milliseconds(300);
+  constexpr int pausePerCheck = 50;  // a check may block the game, so checks take at most 2 % of the time
+  state.nextCheck = end + std::max<std::chrono::nanoseconds>(shortestPause, pausePerCheck * (end - start));
+}
+
+void Audio::Update() {
+  CheckDevice();
+  AudioState& state = *_state;
   if (state.voices.empty()) return;
 
   ++state.updates;
   state.TakeDecoded();
   state.UpdateMix();
+
   std::array<Voice*, AudioState::MaxVoices> starting;
   std::array<ALuint, AudioState::MaxVoices> sources;
   ALsizei count = 0;

@@ -90,6 +90,7 @@ class Audio {
   static constexpr bool IsInWorld(SoundKind kind) { return kind != SoundKind::Interface && kind != SoundKind::Music; }
   Audio();
   void Open(bool isRecorded);
+  void CheckDevice();
   void ReconnectDevice();
   int Start(const AudioClip& clip, AudioSource* source, Vector2 position, float volume);
   void Stop(int voice);
