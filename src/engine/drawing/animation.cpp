@@ -91,6 +91,7 @@ bool Animator::Play(std::string_view name, float normalisedTime) {
     rest.object->turn = rest.turn;
   }
 
+  // The new rest pose. All curves share one list of fadables, in which each has its own section.
   _rest.clear();
   _fadables.clear();
   for (const Curve& curve : state->curves) {
@@ -122,7 +123,7 @@ static float ValueAt(const Curve& curve, float time) {
   const Vector2 before = *std::prev(next);
   const Vector2 after = *next;
   float share = (time - before.x) / (after.x - before.x);
-  if (curve.smooth) share = share * share * (3 - 2 * share);
+  if (curve.smooth) share = share * share * (3 - 2 * share);  // starts and ends gently
   return Lerp(before.y, after.y, share);
 }
 
@@ -177,26 +178,34 @@ void Animator::ShowFrame(float deltaTime) {
   const float elapsed = realTime ? GetScene().GetClock().UnscaledDeltaTime() : deltaTime;
   float remaining = elapsed * _speed * _multiplier;
 
-  // A long frame may span several loops of a state. Each event is called once per loop.
+  // A long frame may span several loops of a state.
   while (remaining > 0 && _time < _current->length) {
     const AnimationState& state = *_current;
     const float from = _time;
-    const float to = std::min(state.length, from + remaining);
-    const bool ends = to >= state.length;
-    remaining = ends ? remaining - (to - from) : 0;
-    _time = to;
+    _time = std::min(state.length, from + remaining);
+    const bool isLoopOver = _time >= state.length;
+    remaining = isLoopOver ? remaining - (_time - from) : 0;
 
-    for (const AnimationEvent& event : state.events) {
-      const bool isPassed = event.at >= from && (event.at < to || ends);
-      if (!isPassed) continue;
-      Call(event);
-      // The event started another state or disabled this animator.
-      if (_current != &state || _time != to || !IsActiveAndEnabled()) return;
-    }
-
-    if (ends && state.looping) _time = 0;
+    const bool continues = CallEvents(from, isLoopOver);
+    if (!continues) return;
+    if (isLoopOver && state.looping) _time = 0;
   }
   Apply();
+}
+
+// Calls the events that the current state has reached since the time `from`. Returns false if one of them started
+// another state or disabled this animator.
+bool Animator::CallEvents(float from, bool isLoopOver) {
+  const AnimationState& state = *_current;
+  const float to = _time;
+  for (const AnimationEvent& event : state.events) {
+    const bool isReached = event.at >= from && (event.at < to || isLoopOver);
+    if (!isReached) continue;
+    Call(event);
+    const bool isInterrupted = _current != &state || _time != to || !IsActiveAndEnabled();
+    if (isInterrupted) return false;
+  }
+  return true;
 }
 
 }  // namespace warfleet

@@ -74,6 +74,7 @@ class Animator final : public Component {
     Component* component;
     std::function<void()> call;
   };
+  bool CallEvents(float from, bool isLoopOver);
   void Call(const AnimationEvent& event);
   void FindHandlers(const std::string& event);
   void Apply();

@@ -58,15 +58,16 @@ void Camera::OnSwitchedOff() {
 unsigned Camera::Changes() { return s_changes; }
 
 Camera* Camera::Main(const Scene& scene) {
-  Camera* only = nullptr;
+  Camera* last = nullptr;
   int count = 0;
   for (Camera* camera : s_active) {
     if (&camera->GetScene() != &scene) continue;
     if (camera->GameObject().tag == "MainCamera") return camera;
-    only = camera;
+    last = camera;
     ++count;
   }
-  return count > 1 ? scene.FindFirst<Camera>() : only;
+  // Only a search, which is slow, tells which of several comes first in the hierarchy.
+  return count > 1 ? scene.FindFirst<Camera>() : last;
 }
 
 }  // namespace warfleet

@@ -37,7 +37,7 @@ void Painter::BranchAtOrigin(const SceneObject& object) {
   state = before;
 }
 
-// Records where on the screen the watched object is drawn.
+// Records where on the screen the watched object is drawn, by measuring at its end what has been added since its start.
 struct Painter::Watch {
   Painter& painter;
   const bool isMatch;
@@ -48,9 +48,10 @@ struct Painter::Watch {
     const float height = static_cast<float>(painter._window.bottom);
     for (size_t i = first; i < painter._vertices.size(); ++i) {
       const Vertex& vertex = painter._vertices[i];
-      const Vector2 at{Clamp(vertex.x, 0, width), height - Clamp(vertex.y, 0, height)};
-      if (!painter.watchedArea) painter.watchedArea = Bounds{at, at};
-      painter.watchedArea->Include(at);
+      const float fromTop = Clamp(vertex.y, 0, height);
+      const Vector2 pixel{Clamp(vertex.x, 0, width), height - fromTop};
+      if (!painter.watchedArea) painter.watchedArea = Bounds{pixel, pixel};
+      painter.watchedArea->Include(pixel);
     }
   }
 };
@@ -58,10 +59,12 @@ struct Painter::Watch {
 void Painter::Contents(const SceneObject& object) {
   const Watch watch{*this, &object == watched};
 
+  // Let the components prepare `state` for this object and everything below it.
   bool drawsItself = false;
   for (const Component* component : object.Components()) {
     const unsigned callbacks = component->Type().callbacks;
-    if (!(callbacks & (CallsDraw | CallsBeforeDraw | HidesWhenOff)) || component->IsRemoved()) continue;
+    const bool isDrawing = callbacks & (CallsDraw | CallsBeforeDraw | HidesWhenOff);
+    if (!isDrawing || component->IsRemoved()) continue;
     if (!component->Enabled()) {
       if (callbacks & HidesWhenOff) return;
       continue;
@@ -73,7 +76,7 @@ void Painter::Contents(const SceneObject& object) {
 
   const std::vector<SceneObject*>& children = object.Children();
   const bool isInOrder = std::ranges::all_of(children, [](const SceneObject* child) { return child->order == 0; });
-  if (!isInOrder) Children(object, true);
+  if (!isInOrder) Children(object, Depth::Behind);
 
   if (drawsItself) {
     for (const Component* component : object.Components()) {
@@ -85,7 +88,7 @@ void Painter::Contents(const SceneObject& object) {
   if (isInOrder) {
     for (const SceneObject* child : children) Branch(*child);
   } else {
-    Children(object, false);
+    Children(object, Depth::InFront);
   }
 }
 
@@ -93,8 +96,9 @@ void Painter::Roots(const std::vector<SceneObject*>& roots) {
   InOrder(roots, [](const SceneObject&) { return true; });
 }
 
-void Painter::Children(const SceneObject& object, bool behind) {
-  InOrder(object.Children(), [behind](const SceneObject& child) { return (child.order < 0) == behind; });
+void Painter::Children(const SceneObject& object, Depth depth) {
+  const bool isBehind = depth == Depth::Behind;
+  InOrder(object.Children(), [isBehind](const SceneObject& child) { return (child.order < 0) == isBehind; });
 }
 
 // Draws the objects sorted by `order`. Nested calls use the same list, after the entries of the outer calls.
@@ -105,8 +109,8 @@ void Painter::InOrder(const std::vector<SceneObject*>& objects, const IsMatch& i
   for (const SceneObject* object : objects) {
     if (!isMatch(*object)) continue;
     auto place = _sorted.end();
-    const bool belongsAtEnd = _sorted.size() == first || !isLower(object, _sorted.back());
-    if (!belongsAtEnd) place = std::upper_bound(_sorted.begin() + first, _sorted.end(), object, isLower);
+    const bool isHighest = _sorted.size() == first || !isLower(object, _sorted.back());
+    if (!isHighest) place = std::upper_bound(_sorted.begin() + first, _sorted.end(), object, isLower);
     _sorted.insert(place, object);
   }
 
@@ -167,7 +171,9 @@ struct Painter::Cover {
     };
     const int firstColumn = cellAt(left, window.right);
     const int lastColumn = cellAt(right, window.right);
-    const uint64_t columns = (~uint64_t{0} >> (Cells - (lastColumn - firstColumn + 1))) << firstColumn;
+    const int columnsCovered = lastColumn - firstColumn + 1;
+    const uint64_t allColumns = ~uint64_t{0};
+    const uint64_t columns = allColumns >> (Cells - columnsCovered) << firstColumn;
     return {columns, cellAt(top, window.bottom), cellAt(bottom, window.bottom)};
   }
 
@@ -203,6 +209,15 @@ struct Painter::Batch {
     cover = {};
     indices.clear();
     firstVertex = static_cast<int>(first.firstVertex);
+  }
+
+  void Add(const Section& added, size_t endOfAdded, std::span<const int> addedIndices, const Cover::Patch& patch) {
+    cover.Add(patch);
+    endVertex = static_cast<int>(endOfAdded);
+    // A section's indices count from its own first vertex, those of the batch from the batch's.
+    const int offset = static_cast<int>(added.firstVertex) - firstVertex;
+    int* const end = Extend(indices, addedIndices.size());
+    std::ranges::transform(addedIndices, end, [offset](int index) { return index + offset; });
   }
 
   // Returns the batch that a section can join, or null.
@@ -242,32 +257,29 @@ void Painter::Draw(const Batch& batch) {
 // the same texture, unless that would draw the section beneath something that it has to cover.
 void Painter::Flush() {
   static std::vector<Batch> batches;  // reused by all frames, to save allocations
-  size_t count = 0;
+  size_t batchesUsed = 0;             // in this frame
   for (size_t i = 0; i < _sections.size(); ++i) {
     const Section& section = _sections[i];
     const bool isLast = i + 1 == _sections.size();
     const size_t endVertex = isLast ? _vertices.size() : _sections[i + 1].firstVertex;
     const size_t endIndex = isLast ? _indices.size() : _sections[i + 1].firstIndex;
-    if (endIndex == section.firstIndex || endVertex == section.firstVertex) continue;
+    const bool isEmpty = endIndex == section.firstIndex || endVertex == section.firstVertex;
+    if (isEmpty) continue;
 
     const Cover::Patch patch = Cover::Of(&_vertices[section.firstVertex], endVertex - section.firstVertex, _window);
-    Batch* batch = Batch::FindFor(section, patch, {batches.data(), count});
+    Batch* batch = Batch::FindFor(section, patch, {batches.data(), batchesUsed});
     if (!batch) {
-      if (count == batches.size()) batches.emplace_back();
-      batch = &batches[count++];
+      if (batchesUsed == batches.size()) batches.emplace_back();
+      batch = &batches[batchesUsed];
+      ++batchesUsed;
       batch->Begin(section);
     }
 
-    batch->cover.Add(patch);
-    batch->endVertex = static_cast<int>(endVertex);
-    // The section's indices count from its own first vertex, those of the batch from the batch's.
-    const int offset = static_cast<int>(section.firstVertex) - batch->firstVertex;
-    int* const added = Extend(batch->indices, endIndex - section.firstIndex);
-    std::transform(&_indices[section.firstIndex], _indices.data() + endIndex, added,
-                   [offset](int index) { return index + offset; });
+    batch->Add(section, endVertex, std::span(_indices).subspan(section.firstIndex, endIndex - section.firstIndex),
+               patch);
   }
 
-  for (size_t i = 0; i < count; ++i) Draw(batches[i]);
+  for (size_t i = 0; i < batchesUsed; ++i) Draw(batches[i]);
   if (_renderer) SDL_RenderSetClipRect(_renderer, nullptr);
   Drop();
 }
@@ -323,7 +335,7 @@ void Painter::Quad(const Region& region, const Bounds& box, const Bounds& part, 
   Corner({box.max.x, box.min.y}, lower, right, below);
   Corner(box.max, upper, right, above);
   Corner({box.min.x, box.max.y}, upper, left, above);
-  for (const int corner : {0, 1, 2, 0, 2, 3}) _indices.push_back(first + corner);
+  for (const int corner : {0, 1, 2, 0, 2, 3}) _indices.push_back(first + corner);  // two triangles
   ++quads;
 }
 
@@ -348,9 +360,10 @@ float Painter::Sharpness(const warfleet::Picture& picture, const Bounds& box) co
 
 bool Painter::Picture(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style) {
   const Bounds shown = Cut(box, style.part);
-  if (!Sees(shown)) return true;
+  if (!Sees(shown)) return true;  // nothing is missing
   if (picture.isStandIn) {
-    Area(shown, Colour{0.9f, 0.7f, 0.3f, 0.6f});
+    constexpr Colour amber{0.9f, 0.7f, 0.3f, 0.6f};
+    Area(shown, amber);
     return true;
   }
 
@@ -368,6 +381,7 @@ bool Painter::Picture(const warfleet::Picture& picture, const Bounds& box, const
   const Region* const body = _textures.Find(picture, look, sharpness, style.asSilhouette || state.asSilhouette);
   if (body) draw(*body, style.colour, style.light);
 
+  // At night, the lamps shine on top.
   const float shine = state.lamps * style.lamps;
   if (style.light == Light::Sky && shine > 0) {
     const int lampsLook = Textures::LampsOf(picture, lookName);
@@ -375,10 +389,12 @@ bool Painter::Picture(const warfleet::Picture& picture, const Bounds& box, const
     if (lamps) draw(*lamps, {shine, shine, shine, style.colour.a}, Light::Added);
   }
 
+  // A colour is added by drawing the picture's shape in it.
   const Colour added{state.added.r + style.added.r, state.added.g + style.added.g, state.added.b + style.added.b,
                      style.colour.a};
   if (added.r > 0 || added.g > 0 || added.b > 0) {
-    const Region* const silhouette = _textures.Find(picture, look, sharpness, true);
+    constexpr bool asSilhouette = true;
+    const Region* const silhouette = _textures.Find(picture, look, sharpness, asSilhouette);
     if (silhouette) draw(*silhouette, added, Light::Added);
   }
   return body != nullptr;
@@ -387,8 +403,9 @@ bool Painter::Picture(const warfleet::Picture& picture, const Bounds& box, const
 bool Painter::Plate(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style) {
   const Vector2 own = picture.box.Size();
   const Vector2 size = box.Size();
-  if (picture.edge <= 0 || picture.isStandIn || own.x <= 0 || own.y <= 0) return Picture(picture, box, style);
-  if (!Sees(box)) return true;
+  const bool hasSlices = picture.edge > 0 && !picture.isStandIn && own.x > 0 && own.y > 0;
+  if (!hasSlices) return Picture(picture, box, style);
+  if (!Sees(box)) return true;  // nothing is missing
   const int look = Textures::LookOf(picture, style.look.empty() ? state.look : style.look);
   const Region* const region = _textures.Find(picture, look, PixelsPerUnit());
   if (!region) return false;
@@ -448,11 +465,12 @@ void Painter::Pie(const warfleet::Picture* picture, const Bounds& box, float sha
 
   const std::vector<Vector2> points = OutlineOfSector(share);
   const uint32_t colour = Premultiplied(style.colour, style.light);
+  const Vector2 size = box.Size();
   const int first = Use(region.texture);
   for (const Vector2 point : points) {
-    const Vector2 part{(point.x + 1) / 2, (point.y + 1) / 2};  // fractions of the box
-    const Vector2 at = Cut(box, {{0, 0}, part}).max;
-    Corner(at, colour, Lerp(region.left, region.right, part.x), Lerp(region.bottom, region.top, part.y));
+    const Vector2 share{(point.x + 1) / 2, (point.y + 1) / 2};  // of the box, from its lower left
+    const Vector2 at{box.min.x + size.x * share.x, box.min.y + size.y * share.y};
+    Corner(at, colour, Lerp(region.left, region.right, share.x), Lerp(region.bottom, region.top, share.y));
   }
   for (int i = 2; i < static_cast<int>(points.size()); ++i)
     _indices.insert(_indices.end(), {first, first + i - 1, first + i});
@@ -469,7 +487,7 @@ void Painter::Spots(const warfleet::Picture* picture, std::span<const Spot> spot
   const Vector2 reach{largest, largest};
 
   const Affine before = state.frame;
-  state.frame = state.world;
+  state.frame = state.world;  // `Sees` and `PixelsPerUnit` use it, and spots are placed in the world
   if (largest > 0 && Sees({area.min - reach, area.max + reach})) AddSpots(picture, spots, largest, light);
   state.frame = before;
 }
@@ -505,7 +523,7 @@ void Painter::AddSpots(const warfleet::Picture* picture, std::span<const Spot> s
     *vertex++ = corner(box.max.x, box.min.y, region.right, region.bottom);
     *vertex++ = corner(box.max.x, box.max.y, region.right, region.top);
     *vertex++ = corner(box.min.x, box.max.y, region.left, region.top);
-    for (const int next : {0, 1, 2, 0, 2, 3}) *index++ = first + next;
+    for (const int offset : {0, 1, 2, 0, 2, 3}) *index++ = first + offset;  // two triangles
     first += 4;
     ++quads;
   }
@@ -539,7 +557,7 @@ void Painter::Line(Vector2 from, Vector2 to, float width, const Colour& colour) 
   Line(points);
 }
 
-// Each point has four vertices across the line. The outer two are transparent and lie half a pixel beyond its edges.
+// Each point has four vertices across the line: two half a pixel within its edges, and transparent ones as far beyond.
 void Painter::Line(std::span<const LinePoint> points, Light light) {
   if (points.size() < 2) return;
   const Region white = UseWhite();
@@ -562,17 +580,20 @@ void Painter::Line(std::span<const LinePoint> points, Light light) {
       half = 0.5f;
     }
     const uint32_t paint = Premultiplied(colour, light);
-    for (const float side : {-(half + 0.5f), -(half - 0.5f), half - 0.5f, half + 0.5f}) {
+    const auto corner = [&](float side, uint32_t cornerColour) -> Vertex {
       const Vector2 pixel = at + across * side;
-      const bool isOuter = std::abs(side) > half;
-      *vertex++ = {pixel.x, pixel.y, isOuter ? 0 : paint, white.left, white.top};
-    }
+      return {pixel.x, pixel.y, cornerColour, white.left, white.top};
+    };
+    *vertex++ = corner(-(half + 0.5f), 0);
+    *vertex++ = corner(-(half - 0.5f), paint);
+    *vertex++ = corner(half - 0.5f, paint);
+    *vertex++ = corner(half + 0.5f, 0);
 
     at = next;
     incoming = outgoing;
   }
 
-  // Three strips join each point to the next one: the line itself, between its two soft edges.
+  // Three strips join each point to the next one, whose vertices have numbers 4 higher: the line, and its soft edges.
   int* index = Extend(_indices, 3 * 6 * (points.size() - 1));
   for (int point = 0; point + 1 < static_cast<int>(points.size()); ++point) {
     for (int strip = 0; strip < 3; ++strip) {
@@ -606,7 +627,8 @@ void Painter::Text(const TextBlock& text, Vector2 at, const Colour& colour) {
     if (!region->texture) continue;
 
     const Vector2 size = SizeInPixels(*region) * unit;
-    Vector2 corner = at + run.at - Vector2{0, size.y - fonts::Foot(run) * unit};
+    const float belowBaseline = size.y - fonts::Foot(run) * unit;
+    Vector2 corner = at + run.at - Vector2{0, belowBaseline};
     if (isUpright) {
       // An upright text is aligned to whole pixels, or it would be blurred.
       const Vector2 pixel = state.frame.Point(corner);

@@ -149,7 +149,8 @@ class Painter {
     size_t firstVertex, firstIndex;
     bool operator==(const Section&) const = default;
   };
-  void Children(const SceneObject& object, bool behind);
+  enum class Depth { Behind, InFront };  // of children, relative to their parent
+  void Children(const SceneObject& object, Depth depth);
   template <class IsMatch>
   void InOrder(const std::vector<SceneObject*>& objects, const IsMatch& isMatch);
   void Contents(const SceneObject& object);

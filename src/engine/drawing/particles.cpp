@@ -95,18 +95,18 @@ void ParticleSystem::Play() {
 
   _state = State::Playing;
   _time = -startDelay;
-  _owed = 0;
-  _chance = _seed ? _seed : static_cast<uint32_t>(Random::Shared().Int(1, 1 << 30));
+  _due = 0;
+  _lastRandom = _seed ? _seed : static_cast<uint32_t>(Random::Shared().Int(1, 1 << 30));
   _lastAt = GameObject().WorldPosition();
   _lastTurn = AngleOf(GameObject().ToWorld().Vector({1, 0}));
   if (startDelay > 0) return;
-  Emit(burstCount, _lastAt, 0);
+  Emit(burstCount, {_lastAt, _lastAt}, 0);
   if (prewarm) Prewarm();
 }
 
 void ParticleSystem::Prewarm() {
-  constexpr float step = 0.05f;
-  for (float before = startLifetime.max; before > 0; before -= step) Advance(step);
+  constexpr float stepInS = 0.05f;
+  for (float remaining = startLifetime.max; remaining > 0; remaining -= stepInS) Advance(stepInS);
 }
 
 void ParticleSystem::Pause() {
@@ -129,9 +129,9 @@ float ParticleSystem::Dwindled() const {
   return std::clamp((_time / duration - dwindlesFrom) / (1 - dwindlesFrom), 0.0f, 1.0f);
 }
 
-void ParticleSystem::Emit(int count, Vector2 from, Vector2 to, float duringSeconds, float last, float apart) {
+void ParticleSystem::Emit(int count, const Path& path, float duringSeconds) {
   if (count <= 0) return;
-  if (apart == 0) apart = 1 / static_cast<float>(count);
+  const float spacing = path.spacing == 0 ? 1 / static_cast<float>(count) : path.spacing;
   const size_t room = MaxParticles - std::min(MaxParticles, _particles.size());
   count = std::min(count, static_cast<int>(room));
   constexpr size_t usualNumber = 32;
@@ -145,31 +145,35 @@ void ParticleSystem::Emit(int count, Vector2 from, Vector2 to, float duringSecon
   const float lifetimeFactor = 1 - lostLifetime * dwindled;
   const float sizeFactor = 1 - lostSize * dwindled;
   const auto random = [this](const FloatRange& range) {
-    _chance = _chance * 1664525u + 1013904223u;
-    return Lerp(range.min, range.max, static_cast<float>(_chance >> 8) / 16777216.0f);
+    _lastRandom = _lastRandom * 1664525u + 1013904223u;
+    const float share = static_cast<float>(_lastRandom >> 8) / 16777216.0f;  // the upper 24 bits, from 0 to below 1
+    return Lerp(range.min, range.max, share);
   };
 
   // The same seed must always give the same picture, so the order of the random numbers matters.
   for (int i = 0; i < count; ++i) {
-    const float share = std::max(0.0f, last - apart * static_cast<float>(count - 1 - i));
     const Vector2 way = UnitVector(direction + random({-spread, spread}));
     const Vector2 heading = upright ? way : frame.Vector(way).Normalised();
 
-    const float side = random({0, 360});
-    const float distance = random({0, 1});
+    const float angle = random({0, 360});
+    const float areaWithin = random({0, 1});  // its root is the distance, so that the circle is evenly filled
     Vector2 offset;
-    if (shapeRadius > 0) offset = UnitVector(side) * (shapeRadius * scale * std::sqrt(distance));
+    if (shapeRadius > 0) offset = UnitVector(angle) * (shapeRadius * scale * std::sqrt(areaWithin));
     if (shapeWidth > 0) offset += along * (random({-0.5f, 0.5f}) * shapeWidth * scale);
 
+    const int later = count - 1 - i;  // number of particles after this one
+    const float share = std::max(0.0f, path.last - spacing * static_cast<float>(later));
     Particle particle{};
-    particle.at = Lerp(from, to, share) + offset;
+    particle.at = Lerp(path.from, path.to, share) + offset;
     particle.velocity = heading * (random(startSpeed) * scale);
     particle.lifetime = std::max(0.01f, random(startLifetime) * lifetimeFactor);
     particle.size = random(startSize) * startSizeMultiplier * scale * sizeFactor;
     const float turn = random(startTurn);
     particle.turn = upright ? turn : AngleOf(frame.Vector(UnitVector(turn)));
     particle.spin = random(spin);
-    Move({&particle, 1}, duringSeconds * (1 - share));
+
+    const float secondsAgo = duringSeconds * (1 - share);
+    Move({&particle, 1}, secondsAgo);
     _particles.push_back(particle);
   }
 }
@@ -190,6 +194,7 @@ bool ParticleSystem::Move(std::span<Particle> particles, float seconds) const {
     Vector2 velocity = (particle.velocity + push) * kept;
     particle.age += seconds;
     if (noise > 0) {
+      // Each particle sways in its own way, and at another pace up and down, or it would fly in circles.
       const float phase = particle.age * 3 + particle.spin + particle.lifetime * 40;
       velocity += Vector2{std::sin(phase), std::cos(phase * 1.3f)} * noise;
     }
@@ -201,14 +206,16 @@ bool ParticleSystem::Move(std::span<Particle> particles, float seconds) const {
 }
 
 void ParticleSystem::Advance(float seconds) {
-  const Vector2 at = follows || _state == State::Playing ? GameObject().WorldPosition() : _lastAt;
+  const bool isEmitting = _state == State::Playing;
+  Vector2 at;  // most clouds only drift, and don't need it
+  if (follows || isEmitting) at = GameObject().WorldPosition();
   if (follows) Follow(at);
 
   bool hasEnded = Move(_particles, seconds);
   if (splash) hasEnded |= SplashBelow(splash->GameObject().WorldPosition().y);
   if (hasEnded) std::erase_if(_particles, [](const Particle& particle) { return particle.age >= particle.lifetime; });
 
-  if (_state == State::Playing) EmitDue(at, seconds);
+  if (isEmitting) EmitDue(at, seconds);
 }
 
 void ParticleSystem::Follow(Vector2 at) {
@@ -233,27 +240,27 @@ void ParticleSystem::EmitDue(Vector2 at, float seconds) {
     _time += seconds;
     _lastAt = at;
     if (_time < 0) return;
-    Emit(burstCount, at, 0);
-    seconds = _time;
+    Emit(burstCount, {at, at}, 0);
+    seconds = _time;  // the part of this frame after the delay
     _time = 0;
   }
 
   const float emitting = looping ? seconds : std::min(seconds, duration - _time);
   const float added = rateOverTime * emitting + rateOverDistance * Distance(at, _lastAt);
-  _owed += added;
+  _due += added;
 
   const bool emitsPuffs = puffsEachS > 0;
   const auto puffsUntil = [this](float time) { return static_cast<int>(time / puffsEachS); };
   const bool emitsNow = !emitsPuffs || puffsUntil(_time + seconds) > puffsUntil(_time);
   _time += seconds;
   if (emitsNow) {
-    const int due = static_cast<int>(_owed);
-    _owed -= static_cast<float>(due);
+    const int count = static_cast<int>(_due);
+    _due -= static_cast<float>(count);
     constexpr int enoughForAPuff = 9;  // more particles would only hide each other
     if (emitsPuffs) {
-      Emit(std::min(due, enoughForAPuff), at, seconds);
-    } else if (due > 0 && added > 0) {  // each where it was due, so that trails are even at any frame rate
-      Emit(due, _lastAt, at, seconds, 1 - _owed / added, 1 / added);
+      Emit(std::min(count, enoughForAPuff), {at, at}, seconds);
+    } else if (count > 0 && added > 0) {  // each where it was due, so that trails are even at any frame rate
+      Emit(count, {.from = _lastAt, .to = at, .last = 1 - _due / added, .spacing = 1 / added}, seconds);
     }
   }
 
@@ -263,38 +270,38 @@ void ParticleSystem::EmitDue(Vector2 at, float seconds) {
 
 // Returns a number between 0 and 1 that differs between particles but never changes during a particle's life.
 static float StableRandom(const ParticleSystem::Particle& particle) {
-  const float share = 41 * particle.lifetime;
-  return share - std::floor(share);
+  const float mixed = 41 * particle.lifetime;
+  return mixed - std::floor(mixed);
 }
 
 bool ParticleSystem::SplashBelow(float height) {
   const float depth = splashDepth * Fall();
   bool hasEnded = false;
   for (Particle& particle : _particles) {
-    const float nearness = StableRandom(particle);
+    const float nearness = StableRandom(particle);  // to the viewer, who sees the near water lower
     const float surface = height - depth * nearness;
     if (particle.at.y > surface || particle.velocity.y > 0) continue;
     particle.age = particle.lifetime;
     hasEnded = true;
-
-    const Vector2 at{particle.at.x, surface};
-    const size_t before = splash->_particles.size();
-    splash->Emit(splash->burstCount, at, at, 0);
-    if (depth > 0) {
-      const float sizeFactor = Lerp(0.6f, 1.4f, nearness);
-      for (size_t i = before; i < splash->_particles.size(); ++i) splash->_particles[i].size *= sizeFactor;
-    }
-    if (splash->_state == State::Stopped) splash->_state = State::Ending;
-    splash->Wake();
+    splash->BurstAt({particle.at.x, surface}, depth > 0 ? Lerp(0.6f, 1.4f, nearness) : 1);
   }
   return hasEnded;
 }
 
+void ParticleSystem::BurstAt(Vector2 at, float sizeFactor) {
+  const size_t before = _particles.size();
+  Emit(burstCount, {at, at}, 0);
+  for (size_t i = before; i < _particles.size(); ++i) _particles[i].size *= sizeFactor;
+  if (_state == State::Stopped) _state = State::Ending;
+  Wake();
+}
+
 void ParticleSystem::ShowLate(float deltaTime) {
   if (_state == State::Stopped || _state == State::Paused) return Sleep();
-  const bool waited = _time < 0;
+  const bool wasDelayed = _time < 0;
   Advance(deltaTime);
-  if (prewarm && waited && _time >= 0) Prewarm();
+  const bool hasBegun = wasDelayed && _time >= 0;
+  if (prewarm && hasBegun) Prewarm();
   if (_state == State::Ending && _particles.empty()) {
     _state = State::Stopped;
     _stopped.Raise();  // last, because subscribers may hide the object or play it again
@@ -304,19 +311,19 @@ void ParticleSystem::ShowLate(float deltaTime) {
 void ParticleSystem::DrawParticles(Painter& painter) const {
   if (!tumblesThrough.empty()) {
     for (size_t pose = 0; pose < tumblesThrough.size(); ++pose)
-      DrawParticles(painter, tumblesThrough[pose], 0, 1, static_cast<int>(pose));
+      DrawSome(painter, tumblesThrough[pose], {}, static_cast<int>(pose));
     return;
   }
-  if (fadesThrough.empty()) return DrawParticles(painter, texture, 0, 1);
+  if (fadesThrough.empty()) return DrawSome(painter, texture, {});
 
   // Fading particles are older, so they are drawn first, behind the others.
   const float step = (1 - fadesFrom) / static_cast<float>(fadesThrough.size());
   for (size_t i = fadesThrough.size(); i-- > 0;) {
     const bool isLast = i + 1 == fadesThrough.size();
     const float from = fadesFrom + step * static_cast<float>(i);
-    DrawParticles(painter, fadesThrough[i], from, isLast ? 1 : from + step);
+    DrawSome(painter, fadesThrough[i], {from, isLast ? 1 : from + step});
   }
-  DrawParticles(painter, texture, 0, fadesFrom);
+  DrawSome(painter, texture, {0, fadesFrom});
 }
 
 // Returns which of the pictures in tumblesThrough a particle shows.
@@ -329,10 +336,10 @@ static int PoseOf(const ParticleSystem::Particle& particle, const ParticleSystem
 // Returns a particle as it is drawn after this share of its life.
 static Painter::Spot SpotOf(const ParticleSystem::Particle& particle, const ParticleSystem& system, float share,
                             float pictureScale) {
-  const float left = 1 - share;
-  const float grown = system.swells ? 1 - left * left * left : share;
+  const float remaining = 1 - share;
+  const float grown = system.swells ? 1 - remaining * remaining * remaining : share;  // swelling: fast at first
   float size = pictureScale * particle.size * Lerp(1, system.endSize, grown);
-  if (share > system.shrinksFrom) size *= std::sqrt(left / (1 - system.shrinksFrom));
+  if (share > system.shrinksFrom) size *= std::sqrt(remaining / (1 - system.shrinksFrom));  // the area shrinks evenly
 
   float height = 1;
   const float top = system.highestAt;
@@ -356,13 +363,12 @@ static Painter::Spot Shaded(const Painter::Spot& spot, const Shade& shade, float
   return {at, size, spot.turn, colour, spot.height};
 }
 
-void ParticleSystem::DrawParticles(Painter& painter, const Picture* picture, float fromAge, float toAge,
-                                   int pose) const {
+void ParticleSystem::DrawSome(Painter& painter, const Picture* picture, Ages ages, int pose) const {
   struct Drawn {
     Painter::Spot spot;
     float share;  // of the particle's life that has passed
   };
-  static std::vector<Drawn> drawn;
+  static std::vector<Drawn> drawn;  // both lists are reused, to save allocations
   static std::vector<Painter::Spot> spots;
   drawn.clear();
 
@@ -371,8 +377,8 @@ void ParticleSystem::DrawParticles(Painter& painter, const Picture* picture, flo
   if (picture != texture && picture && texture) pictureScale = picture->box.Size().x / texture->box.Size().x;
   for (const Particle& particle : _particles) {
     const float share = particle.age / particle.lifetime;
-    if (share < fromAge || share >= toAge) continue;
-    if (pose >= 0 && pose != PoseOf(particle, *this)) continue;
+    if (share < ages.from || share >= ages.to) continue;
+    if (pose != AnyPose && pose != PoseOf(particle, *this)) continue;
     drawn.push_back({SpotOf(particle, *this, share, pictureScale), share});
   }
   if (drawn.empty()) return;
@@ -384,11 +390,11 @@ void ParticleSystem::DrawParticles(Painter& painter, const Picture* picture, flo
   }
 
   // Each group of shades that join is drawn at once.
-  for (auto first = shades.begin(), next = first; first != shades.end(); first = next) {
-    next = std::find_if(first + 1, shades.end(), [](const Shade& shade) { return !shade.joins; });
+  for (auto first = shades.begin(), nextGroup = first; first != shades.end(); first = nextGroup) {
+    nextGroup = std::find_if(first + 1, shades.end(), [](const Shade& shade) { return !shade.joins; });
     spots.clear();
     for (const auto& [spot, share] : drawn) {
-      for (auto shade = first; shade != next; ++shade) {
+      for (auto shade = first; shade != nextGroup; ++shade) {
         const float shareOfShade = share / shade->lasts;
         if (shareOfShade < 1) spots.push_back(Shaded(spot, *shade, shareOfShade, pictureScale));
       }

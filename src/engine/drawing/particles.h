@@ -110,33 +110,38 @@ class ParticleSystem final : public Component {
 
  private:
   enum class State { Stopped, Playing, Paused, Ending };
-  // Emits particles, spread over the last `duringSeconds` and along the path from `from` to the object's position.
-  void Emit(int count, Vector2 from, float duringSeconds) {
-    Emit(count, from, GameObject().WorldPosition(), duringSeconds);
-  }
-  // `last` says where on the path the last particle starts, and `apart` how far apart the particles are, both as
-  // fractions of the path. If `apart` is 0, the particles are evenly spread.
-  void Emit(int count, Vector2 from, Vector2 to, float duringSeconds, float last = 1, float apart = 0);
+  // Where particles start that are emitted together.
+  struct Path {
+    Vector2 from, to;
+    float last = 1;     // where the last particle starts, as a fraction of the path
+    float spacing = 0;  // between two particles, likewise; 0: they are evenly spread
+  };
+  // Emits particles along a path that the object has covered in the last `duringSeconds`.
+  void Emit(int count, const Path& path, float duringSeconds);
   void EmitDue(Vector2 at, float seconds);
+  void BurstAt(Vector2 at, float sizeFactor);
   float Dwindled() const;   // how far new particles have dwindled, 0 to 1; see dwindlesFrom
   void Follow(Vector2 at);  // moves and turns the particles with the object
   float Fall() const;       // factor for gravity and splashDepth
   // Both return true if any particle has reached the end of its life.
   bool Move(std::span<Particle> particles, float seconds) const;
   bool SplashBelow(float height);
-  // Draws the particles in a range of ages, given as fractions of their lifetimes. Unless `pose` is -1, draws only
-  // those that currently show this picture of tumblesThrough.
-  void DrawParticles(Painter& painter, const Picture* picture, float fromAge, float toAge, int pose = -1) const;
+  struct Ages {  // as fractions of the particles' lifetimes
+    float from = 0, to = 1;
+  };
+  static constexpr int AnyPose = -1;
+  // Draws the particles in a range of ages, or only those that currently show picture `pose` of tumblesThrough.
+  void DrawSome(Painter& painter, const Picture* picture, Ages ages, int pose = AnyPose) const;
   void Advance(float seconds);
   void Prewarm();
   State _state = State::Stopped;
   std::vector<Particle> _particles;
   float _time = 0;
-  float _owed = 0;  // particles that are due but not emitted yet
+  float _due = 0;  // number of particles that should have been emitted by now, but haven't yet
   Vector2 _lastAt;
   float _lastTurn = 0;  // the object's angle in degrees, for `follows`
   uint32_t _seed = 0;
-  uint32_t _chance = 1;
+  uint32_t _lastRandom = 1;
   Event<> _stopped;
 };
 

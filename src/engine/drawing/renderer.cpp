@@ -51,15 +51,13 @@ void Renderer::Show(const std::vector<Scene*>& scenes) {
   }
   if (!hasGaps) _framesHeld = 0;
 
-  bool isSame = _painter->IsUnchanged();
-  if (isSame) {
-    const unsigned changes = _textures->Changes();
-    isSame = changes == _changesShown;
-    _changesShown = changes;
-  }
-  if (!isSame) _timesShown = 0;
+  const bool isLayoutSame = _painter->IsUnchanged();
+  const bool areTexturesSame = _textures->Changes() == _changesShown;
+  _changesShown = _textures->Changes();
+  if (!isLayoutSame || !areTexturesSame) _timesShown = 0;
   constexpr int maxBuffers = 3;  // the window may cycle through this many buffers, and each of them needs the picture
   if (_timesShown >= maxBuffers) return _painter->Drop();
+
   Submit();
   Present();
   ++_timesShown;
@@ -127,7 +125,8 @@ static Affine FromWorld(const Camera& camera) {
   // pixel = centre of the view + (position - camera position) * scale, with y pointing down.
   const float scale = camera.PixelHeight() / camera.Height();
   const float turn = ToRadians(-camera.GameObject().WorldRotation());
-  Affine view{scale * std::cos(turn), -scale * std::sin(turn), -scale * std::sin(turn), -scale * std::cos(turn), 0, 0};
+  const float cosine = scale * std::cos(turn), sine = scale * std::sin(turn);
+  Affine view{cosine, -sine, -sine, -cosine, 0, 0};
   const Vector2 middle{camera.PixelWidth() / 2.0f, camera.PixelHeight() / 2.0f};
   const Vector2 origin = middle - view.Vector(camera.Eye());
   view.tx = origin.x;
@@ -168,19 +167,20 @@ std::optional<Vector2> Renderer::Find(const std::string& name, const std::vector
   return std::nullopt;
 }
 
-std::optional<Vector2> Renderer::FindBelow(const SceneObject& object, std::string_view name,
+std::optional<Vector2> Renderer::FindBelow(const SceneObject& object, std::string_view path,
                                            const std::vector<Scene*>& scenes) {
   if (!object.IsActiveInScene()) return std::nullopt;
-  const size_t slash = name.find('/');
-  if (object.name == name.substr(0, slash)) {
-    const bool isPath = slash != std::string_view::npos;
-    const SceneObject* const wanted = isPath ? object.FindChild(name.substr(slash + 1)) : &object;
+  const size_t slash = path.find('/');
+  const std::string_view first = path.substr(0, slash);
+  if (object.name == first) {
+    const bool isWhole = slash == std::string_view::npos;
+    const SceneObject* const wanted = isWhole ? &object : object.FindChild(path.substr(slash + 1));
     if (wanted && wanted->IsActiveInScene()) {
       if (const std::optional<Bounds> area = AreaOf(*wanted, scenes)) return area->Centre();
     }
   }
   for (const SceneObject* const child : object.Children()) {
-    if (const std::optional<Vector2> found = FindBelow(*child, name, scenes)) return found;
+    if (const std::optional<Vector2> found = FindBelow(*child, path, scenes)) return found;
   }
   return std::nullopt;
 }

@@ -54,7 +54,7 @@ class Renderer {
   SDL_Texture* UpscaleTarget(int width, int height);
   void FindCameras(const std::vector<Scene*>& scenes);
   void DrawView(const Camera& camera, const std::vector<Scene*>& scenes);
-  std::optional<Vector2> FindBelow(const SceneObject& object, std::string_view name, const std::vector<Scene*>& scenes);
+  std::optional<Vector2> FindBelow(const SceneObject& object, std::string_view path, const std::vector<Scene*>& scenes);
 
   SDL_Renderer* _renderer;
   SDL_Texture* _upscaleTarget = nullptr;  // for frames smaller than the display; destroyed with the renderer

@@ -49,12 +49,14 @@ void DrawnAside::BeforeDraw(Painter& painter) const {
   constexpr float smaller = 0.34f, paler = 0.15f;  // at the very back
   const float scale = 1 - smaller * behind;
   const Vector2 centre = behind > 0 && middle ? middle->WorldPosition() : Vector2{};
-  const Affine moved{scale, 0, 0, scale, by.x + centre.x * (1 - scale), by.y + centre.y * (1 - scale)};
+  // Shrinks towards the centre, then moves.
+  const Affine change{scale, 0, 0, scale, by.x + centre.x * (1 - scale), by.y + centre.y * (1 - scale)};
   const Affine before = state.world;
-  state.world = before * moved;
-  state.frame = state.world * before.Inverse() * state.frame;
+  state.world = before * change;
+  state.frame = state.world * before.Inverse() * state.frame;  // the same change, seen from the object
   if (behind == 0) return;
 
+  // The farther away, the more air there is in front.
   constexpr Colour air{0.62f, 0.77f, 0.79f, 0};
   const float haze = paler * behind;
   state.colour = state.colour * Colour{1 - haze, 1 - haze, 1 - haze, 1};
@@ -116,10 +118,10 @@ static void DrawOutline(Painter& painter, const SpriteRenderer& renderer, const 
   const float width = widthInPixels / std::max(0.01f, painter.PixelsPerUnit());
   const PictureStyle style{
       .colour = renderer.paint.outline, .flipX = renderer.flipX, .flipY = renderer.flipY, .asSilhouette = true};
-  for (const auto& [radius, sides] : {std::pair{width, 20}, {width / 2, 8}}) {
-    for (int side = 0; side < sides; ++side) {
-      const Vector2 by = UnitVector(360.0f * static_cast<float>(side) / static_cast<float>(sides)) * radius;
-      painter.Picture(*renderer.sprite, {box.min + by, box.max + by}, style);
+  for (const auto& [radius, copies] : {std::pair{width, 20}, {width / 2, 8}}) {
+    for (int i = 0; i < copies; ++i) {
+      const Vector2 shift = UnitVector(360.0f * static_cast<float>(i) / static_cast<float>(copies)) * radius;
+      painter.Picture(*renderer.sprite, {box.min + shift, box.max + shift}, style);
     }
   }
 }
@@ -140,15 +142,17 @@ static void DrawUnfinished(Painter& painter, const SpriteRenderer& renderer, con
   if (built <= 0) return;
 
   const float height = std::max(0.01f, box.Size().y);
-  for (const auto& [thickness, alpha] : {std::pair{0.34f, 0.3f}, std::pair{0.14f, 1.0f}}) {  // thickness in metres
-    const float half = thickness / 2 / height;
+  const auto drawSeam = [&](float thicknessInM, float alpha) {
+    const float half = thicknessInM / 2 / height;  // as a fraction of the picture, like `built`
     painter.Picture(sprite, box,
                     {.colour = {1, 1, 1, alpha * style.colour.a},
                      .flipX = style.flipX,
                      .flipY = style.flipY,
                      .asSilhouette = true,
                      .part = {{0, std::max(0.0f, built - half)}, {1, std::min(1.0f, built + half)}}});
-  }
+  };
+  drawSeam(0.34f, 0.3f);  // a faint glow around the bright seam
+  drawSeam(0.14f, 1);
 }
 
 void SpriteRenderer::Draw(Painter& painter) const {
@@ -220,9 +224,11 @@ static void DrawPictures(Painter& painter, const LineRenderer& line) {
     const Vector2 start = line.points[i - 1];
     const Vector2 along = line.points[i] - start;
     const Vector2 up = Vector2{-along.y, along.x}.Normalised() * line.width;
+    // In this frame, the segment runs from (0, 0) to (1, 0) and is 1 wide.
     painter.state.frame = frame * Affine{along.x, along.y, up.x, up.y, start.x, start.y};
     painter.Picture(*line.texture, {{0, -0.5f}, {1, 0.5f}}, {.colour = ColourAt(line, i), .light = line.light});
   }
+  painter.state.frame = frame;
 }
 
 void LineRenderer::Draw(Painter& painter) const {
@@ -260,29 +266,32 @@ void BoltRenderer::ShowFrame(float deltaTime) { remaining = std::max(0.0f, remai
 
 void BoltRenderer::Draw(Painter& painter) const {
   if (remaining <= 0 || start == end) return;
-  constexpr float pieceLength = 0.8f;  // metres
+  constexpr float pieceLengthInM = 0.8f;
   const Vector2 along = end - start;
   const Vector2 across = Vector2{-along.y, along.x}.Normalised();
-  const int pieces = std::clamp(static_cast<int>(along.Length() / pieceLength), 4, 40);
+  const int pieces = std::clamp(static_cast<int>(along.Length() / pieceLengthInM), 4, 40);
+  // It fades during the second half of its time.
   const float alpha = colour.a * std::min(1.0f, 2 * remaining / std::max(0.01f, duration));
 
+  // A wide glow, and the bright core on top of it.
+  constexpr float glowWidth = 3, glowAlpha = 0.35f, coreWhiteness = 0.6f;
   std::vector<Painter::LinePoint> bolt;
   uint32_t random = seed;
   for (int i = 0; i <= pieces; ++i) {
     random = NextRandom(random);
+    const float deviation = (random >> 8) / 8388608.0f - 1;  // the upper 24 bits, as a number from -1 to 1
     const bool isEnd = i == 0 || i == pieces;
-    const float aside = isEnd ? 0 : ((random >> 8) / 8388608.0f - 1) * jag;
+    const float aside = isEnd ? 0 : deviation * jag;
     const float share = static_cast<float>(i) / static_cast<float>(pieces);
-    bolt.push_back({start + along * share + across * aside, width * 3, colour.WithAlpha(alpha * 0.35f)});
+    bolt.push_back({start + along * share + across * aside, width * glowWidth, colour.WithAlpha(alpha * glowAlpha)});
   }
 
-  // A wide glow, and the bright core on top of it.
   const Affine before = painter.state.frame;
   painter.state.frame = painter.state.world;
   painter.Line(bolt, Light::Added);
   for (Painter::LinePoint& point : bolt) {
     point.width = width;
-    point.colour = Lerp(colour, {1, 1, 1, 1}, 0.6f).WithAlpha(alpha);
+    point.colour = Lerp(colour, {1, 1, 1, 1}, coreWhiteness).WithAlpha(alpha);
   }
   painter.Line(bolt);
   painter.state.frame = before;
@@ -314,14 +323,19 @@ void TrailRenderer::ShowLate(float deltaTime) {
 
 void TrailRenderer::Draw(Painter& painter) const {
   if (points.empty()) return;
-  Colour mixed = colour, side;
-  if (sideShare > 0 && ParseColour(painter.state.look, side)) mixed = Lerp(colour, side.WithAlpha(colour.a), sideShare);
+  Colour mixed = colour;
+  if (sideShare > 0) {
+    Colour side;
+    const bool isSide = ParseColour(painter.state.look, side);  // "player" and "opponent" are colours, too
+    if (isSide) mixed = Lerp(colour, side.WithAlpha(colour.a), sideShare);
+  }
 
   static std::vector<Painter::LinePoint> line;
   line.clear();
   for (const Point& point : points) {
-    const float rest = Clamp(1 - (_age - point.since) / duration, 0, 1);
-    line.push_back({point.at, Lerp(endWidth, width, rest), mixed.WithAlpha(mixed.a * rest * rest)});
+    const float freshness = Clamp(1 - (_age - point.since) / duration, 0, 1);
+    const float alpha = mixed.a * freshness * freshness;
+    line.push_back({point.at, Lerp(endWidth, width, freshness), mixed.WithAlpha(alpha)});
   }
 
   const Affine before = painter.state.frame;

@@ -54,14 +54,14 @@ const std::vector<std::string>& Candidates(std::string_view name) {
   static std::map<std::string, std::vector<std::string>, std::less<>> known;
   if (const auto found = known.find(name); found != known.end()) return found->second;
 
-  std::string first(name);
+  std::string first(name);  // the name of a font file, unless it is one of these
   if (name == "Title") first = "OpenSans-CondBold";
   if (name == "Body") first = "RobotoCondensed-Regular";
   if (name == "Strong") first = "RobotoCondensed-Bold";
   const bool isBold = first.find("Bold") != std::string::npos;
-  const std::vector<std::string>& rest = isBold ? strong : plain;
+  const std::vector<std::string>& others = isBold ? strong : plain;
   std::vector<std::string> all{first};
-  all.insert(all.end(), rest.begin(), rest.end());
+  all.insert(all.end(), others.begin(), others.end());
   return known.emplace(std::string(name), std::move(all)).first->second;
 }
 
@@ -101,7 +101,10 @@ TTF_Font* Open(int number, int pixels) {
   return font;
 }
 
-bool Has(int number, char32_t character) { return TTF_GlyphIsProvided32(Open(number, 16), character) != 0; }
+bool Has(int number, char32_t character) {
+  constexpr int anySize = 16;
+  return TTF_GlyphIsProvided32(Open(number, anySize), character) != 0;
+}
 
 int FontFor(const std::vector<std::string>& candidates, char32_t character) {
   int first = -1;
@@ -159,6 +162,7 @@ struct Piece {
   size_t from, to;
   int font;
   FriBidiLevel level;
+  bool IsRightToLeft() const { return FRIBIDI_LEVEL_IS_RTL(level); }
 };
 
 // Breaks a text into lines, and each line into pieces.
@@ -174,9 +178,10 @@ class Typesetter {
     ChooseFonts();
   }
 
+  // A word with the spaces before it. A line feed is a word of its own.
   struct Word {
-    size_t from, to;      // including the spaces before the word; a line feed is a word of its own
-    float width, blanks;  // in pixels; `blanks`: of the leading spaces
+    size_t from, firstLetter, to;
+    float width, blankWidth;  // in pixels; `blankWidth`: of the spaces alone
   };
   // A line's first character, the one after its last, and its width in pixels.
   struct Line {
@@ -189,18 +194,23 @@ class Typesetter {
     std::vector<Line> lines = BreakLines(words, width);
     if (width <= 0 || lines.size() < 2) return lines;
 
-    // Make the lines narrower, without adding any, so that the last one isn't a single short word. Centred lines become
-    // about equally long.
-    const size_t count = lines.size();
-    const bool isCentred = align == TextStyle::Align::Centre;
-    const float narrowest = isCentred ? 0.4f : 0.75f;
+    // Make the lines narrower, without adding any: centred ones as narrow as possible, so that all are about equally
+    // long, others only until the last one isn't a single short word.
     constexpr float minShareOfLastLine = 0.2f, step = 0.05f;
     const auto endsWell = [&](const std::vector<Line>& all) { return all.back().width > minShareOfLastLine * width; };
+    const bool isCentred = align == TextStyle::Align::Centre;
+    if (!isCentred && endsWell(lines)) return lines;
+
+    const size_t count = lines.size();
+    const float narrowest = isCentred ? 0.4f : 0.75f;
     for (float share = 1 - step; share > narrowest; share -= step) {
-      if (!isCentred && endsWell(lines)) break;
       std::vector<Line> narrower = BreakLines(words, width * share);
       if (narrower.size() > count) break;
-      if (isCentred || endsWell(narrower)) lines = std::move(narrower);
+      if (isCentred) {
+        lines = std::move(narrower);
+      } else if (endsWell(narrower)) {
+        return narrower;
+      }
     }
     return lines;
   }
@@ -213,7 +223,7 @@ class Typesetter {
   float Measure(const Piece& piece) const {
     TTF_Font* const font = Open(piece.font, _pixels);
     const std::string text = ToUtf8(_text, piece.from, piece.to);
-    Direct(font, piece.level & 1);
+    Direct(font, piece.IsRightToLeft());
     SetScript(font, text);
     int width = 0, height = 0;
     TTF_SizeUTF8(font, text.c_str(), &width, &height);
@@ -235,11 +245,10 @@ class Typesetter {
     // From the highest bidi level down, reverse each sequence of pieces that have at least that level.
     for (FriBidiLevel level = highest; level > 0; --level) {
       const auto isBelow = [level](const Piece& piece) { return piece.level < level; };
-      auto first = std::find_if_not(pieces.begin(), pieces.end(), isBelow);
-      while (first != pieces.end()) {
-        const auto end = std::find_if(first, pieces.end(), isBelow);
+      for (auto end = pieces.begin(); end != pieces.end();) {
+        const auto first = std::find_if_not(end, pieces.end(), isBelow);
+        end = std::find_if(first, pieces.end(), isBelow);
         std::reverse(first, end);
-        first = std::find_if_not(end, pieces.end(), isBelow);
       }
     }
     return pieces;
@@ -252,7 +261,8 @@ class Typesetter {
   void FindDirections() {
     size_t start = 0;
     while (start < _text.size()) {
-      const size_t end = std::min(_text.find(U'\n', start), _text.size() - 1) + 1;
+      const size_t lineFeed = _text.find(U'\n', start);
+      const size_t end = lineFeed == std::u32string::npos ? _text.size() : lineFeed + 1;
       const FriBidiStrIndex length = static_cast<FriBidiStrIndex>(end - start);
       static_assert(sizeof(char32_t) == sizeof(FriBidiChar));
       const FriBidiChar* const characters = reinterpret_cast<const FriBidiChar*>(&_text[start]);
@@ -262,7 +272,7 @@ class Typesetter {
       FriBidiParType direction = FRIBIDI_PAR_ON;
       const bool isDone =
           fribidi_get_par_embedding_levels_ex(types.data(), nullptr, length, &direction, &_levels[start]) != 0;
-      if (!isDone) std::fill_n(_levels.begin() + static_cast<ptrdiff_t>(start), end - start, FriBidiLevel(0));
+      if (!isDone) std::fill_n(&_levels[start], end - start, FriBidiLevel(0));  // left to right
       if (start == 0) _isRightToLeft = FRIBIDI_IS_RTL(direction);
       start = end;
     }
@@ -278,26 +288,24 @@ class Typesetter {
     }
   }
 
-  std::vector<Word> Words(bool measured) const {
+  std::vector<Word> Words(bool areMeasured) const {
     std::vector<Word> words;
     size_t from = 0;
     while (from < _text.size()) {
-      if (_text[from] == U'\n') {
-        words.push_back({from, from + 1, 0, 0});
-        ++from;
-        continue;
+      Word word{.from = from, .firstLetter = from, .to = from + 1, .width = 0, .blankWidth = 0};
+      if (_text[from] != U'\n') {
+        word.firstLetter = std::min(_text.find_first_not_of(U' ', from), _text.size());
+        word.to = EndOfWord(word.firstLetter);
+        if (areMeasured) word.width = Width(from, word.to);
+        if (areMeasured && word.firstLetter > from) word.blankWidth = Width(from, word.firstLetter);
       }
-      const size_t start = std::min(_text.find_first_not_of(U' ', from), _text.size());
-      const size_t end = EndOfWord(start);
-      const float width = measured ? Width(from, end) : 0;
-      const float blanks = measured && start > from ? Width(from, start) : 0;
-      words.push_back({from, end, width, blanks});
-      from = end;
+      words.push_back(word);
+      from = word.to;
     }
     return words;
   }
 
-  // Each ideograph is a word of its own.
+  // Each ideograph is a word of its own. Spaces at the end of a line have no word after them.
   size_t EndOfWord(size_t start) const {
     if (start == _text.size() || _text[start] == U'\n') return start;
     size_t end = start + 1;
@@ -317,9 +325,7 @@ class Typesetter {
       const bool isTooLong = width > 0 && line.width + word.width > width;
       const bool isFirstWord = line.to == line.from;
       if (isTooLong && !isFirstWord) {
-        size_t from = word.from;
-        while (from < word.to && _text[from] == U' ') ++from;
-        lines.push_back({from, word.to, word.width - word.blanks});
+        lines.push_back({word.firstLetter, word.to, word.width - word.blankWidth});
       } else {
         line.to = word.to;
         line.width += word.width;
@@ -345,7 +351,8 @@ static float ShareOnLeft(TextStyle::Align align) {
 }
 
 TextBlock::TextBlock(std::string_view text, const TextStyle& style, float pixelsPerUnit) {
-  const int pixels = std::clamp(static_cast<int>(std::lround(style.size * pixelsPerUnit)), 6, 400);
+  constexpr int smallest = 6, largest = 400;
+  const int pixels = std::clamp(static_cast<int>(std::lround(style.size * pixelsPerUnit)), smallest, largest);
   _pixelsPerUnit = pixels / style.size;
   if (text.empty()) return;
 
@@ -361,9 +368,10 @@ TextBlock::TextBlock(std::string_view text, const TextStyle& style, float pixels
       float x = 0;
       for (const Piece& piece : typesetter.Pieces(line.from, line.to)) {
         const float width = typesetter.Measure(piece) * unit;
-        _runs.push_back({typesetter.Text(piece), piece.font, pixels, (piece.level & 1) != 0, {x, baseline}, width});
+        _runs.push_back({typesetter.Text(piece), piece.font, pixels, piece.IsRightToLeft(), {x, baseline}, width});
         x += width;
       }
+
       const float indent = (style.width - x) * ShareOnLeft(style.align);
       for (size_t i = firstRun; i < _runs.size(); ++i) _runs[i].at.x += indent;
       widest = std::max(widest, x);
