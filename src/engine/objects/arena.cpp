@@ -30,9 +30,10 @@ void* Arena::Allocate(size_t size, size_t alignment) {
   void* place = _free;
   const bool fits = SharesBlocks && std::align(alignment, size, place, _left);
   if (!fits) {
-    _left = size + alignment;
-    if (SharesBlocks) _left = std::max(_left, _blockSize);
-    place = AddBlock(_left);
+    size_t blockSize = size + alignment;
+    if (SharesBlocks) blockSize = std::max(blockSize, _blockSize);
+    place = AddBlock(blockSize);  // may throw, so `_left` is set afterwards
+    _left = blockSize;
     std::align(alignment, size, place, _left);
   }
   _free = static_cast<std::byte*>(place) + size;
