@@ -363,10 +363,12 @@ using ChannelSums = std::array<uint32_t, 4>;  // of several pixels
 // Adds each pixel of a row in the file to the sums of the square that it lies in. A row that is narrower than a square
 // repeats its last pixel.
 static void AddRow(const std::vector<uint32_t>& row, size_t side, std::vector<ChannelSums>& squares) {
-  for (size_t x = 0; x < squares.size() * side; ++x) {
-    const uint32_t pixel = row[std::min(x, row.size() - 1)];
-    ChannelSums& sums = squares[x / side];
-    for (size_t channel = 0; channel < sums.size(); ++channel) sums[channel] += pixel >> 8 * channel & 255;
+  size_t x = 0;
+  for (ChannelSums& sums : squares) {
+    for (const size_t end = x + side; x < end; ++x) {
+      const uint32_t pixel = row[std::min(x, row.size() - 1)];
+      for (size_t channel = 0; channel < sums.size(); ++channel) sums[channel] += pixel >> 8 * channel & 255;
+    }
   }
 }
 
