@@ -63,8 +63,8 @@ void Painter::Contents(const SceneObject& object) {
   bool drawsItself = false;
   for (const Component* component : object.Components()) {
     const unsigned callbacks = component->Type().callbacks;
-    const bool isDrawing = callbacks & (CallsDraw | CallsBeforeDraw | HidesWhenOff);
-    if (!isDrawing || component->IsRemoved()) continue;
+    const bool affectsDrawing = callbacks & (CallsDraw | CallsBeforeDraw | HidesWhenOff);
+    if (!affectsDrawing || component->IsRemoved()) continue;
     if (!component->Enabled()) {
       if (callbacks & HidesWhenOff) return;
       continue;
@@ -468,9 +468,9 @@ void Painter::Pie(const warfleet::Picture* picture, const Bounds& box, float sha
   const Vector2 size = box.Size();
   const int first = Use(region.texture);
   for (const Vector2 point : points) {
-    const Vector2 share{(point.x + 1) / 2, (point.y + 1) / 2};  // of the box, from its lower left
-    const Vector2 at{box.min.x + size.x * share.x, box.min.y + size.y * share.y};
-    Corner(at, colour, Lerp(region.left, region.right, share.x), Lerp(region.bottom, region.top, share.y));
+    const Vector2 inBox{(point.x + 1) / 2, (point.y + 1) / 2};  // as fractions of its size, from the lower left
+    const Vector2 at{box.min.x + size.x * inBox.x, box.min.y + size.y * inBox.y};
+    Corner(at, colour, Lerp(region.left, region.right, inBox.x), Lerp(region.bottom, region.top, inBox.y));
   }
   for (int i = 2; i < static_cast<int>(points.size()); ++i)
     _indices.insert(_indices.end(), {first, first + i - 1, first + i});

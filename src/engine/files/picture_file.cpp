@@ -110,7 +110,7 @@ YuvPicture YuvPicture::Of(PictureFile& file) {
   Row upper(width + 1), lower(width + 1);
   for (size_t y = 0; y < height; y += 2) {
     if (!ReadRow(file, upper, &yuv.light[y * width])) return {};
-    if (y + 1 == height) {  // the height is odd, too
+    if (y + 1 == height) {  // the height is odd
       lower = upper;
     } else if (!ReadRow(file, lower, &yuv.light[(y + 1) * width])) {
       return {};

@@ -108,7 +108,7 @@ class SceneObject final {
   SceneObject(Scene& scene, std::string name) : name(std::move(name)), _scene(&scene) {}
   SceneObject(const SceneObject&) = delete;
 
-  // Templates and their copies have the same values in all these fields, which Cloner::CopyObject lists.
+  // Cloner::CopyObject copies these fields, so it needs a line for each new one.
   std::string name;
   std::string tag;
   int layer = 0;

@@ -722,7 +722,7 @@ class Builder {
   std::string _faults;
 };
 
-// Marks an entry as being loaded, even if that ends with an exception.
+// Marks an entry while it is being loaded, which may end with an exception.
 struct LoadingMark {
   explicit LoadingMark(Entry& entry) : entry(entry) { entry.isLoading = true; }
   ~LoadingMark() { entry.isLoading = false; }
