@@ -97,7 +97,7 @@ bool Animator::Play(std::string_view name, float normalisedTime) {
   for (const Curve& curve : state->curves) {
     SceneObject& object = curve.of.empty() ? GameObject() : GameObject().Child(curve.of);
     const size_t firstFadable = _fadables.size();
-    if (curve.track == Track::Alpha) AddFadables(object, _fadables);
+    if (curve.track == Track::Alpha) AddFadables(object, _fadables);  // otherwise, its section is empty
     _rest.push_back({.object = &object,
                      .at = object.at,
                      .scale = object.scale,
@@ -178,7 +178,7 @@ void Animator::ShowFrame(float deltaTime) {
   const float elapsed = realTime ? GetScene().GetClock().UnscaledDeltaTime() : deltaTime;
   float remaining = elapsed * _speed * _multiplier;
 
-  // A long frame may span several loops of a state.
+  // A long frame may span several loops of a state. One that doesn't loop stops at its full length.
   while (remaining > 0 && _time < _current->length) {
     const AnimationState& state = *_current;
     const float from = _time;

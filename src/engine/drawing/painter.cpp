@@ -41,12 +41,12 @@ void Painter::BranchAtOrigin(const SceneObject& object) {
 struct Painter::Watch {
   Painter& painter;
   const bool isMatch;
-  const size_t first = painter._vertices.size();
+  const size_t firstVertex = painter._vertices.size();
   ~Watch() {
     if (!isMatch) return;
     const float width = static_cast<float>(painter._window.right);
     const float height = static_cast<float>(painter._window.bottom);
-    for (size_t i = first; i < painter._vertices.size(); ++i) {
+    for (size_t i = firstVertex; i < painter._vertices.size(); ++i) {
       const Vertex& vertex = painter._vertices[i];
       const float fromTop = Clamp(vertex.y, 0, height);
       const Vector2 pixel{Clamp(vertex.x, 0, width), height - fromTop};
@@ -57,7 +57,7 @@ struct Painter::Watch {
 };
 
 void Painter::Contents(const SceneObject& object) {
-  const Watch watch{*this, &object == watched};
+  const Watch watch{*this, &object == watched};  // measures, when it ends, what was drawn in the meantime
 
   // Let the components prepare `state` for this object and everything below it.
   bool drawsItself = false;
@@ -86,7 +86,7 @@ void Painter::Contents(const SceneObject& object) {
   }
 
   if (isInOrder) {
-    for (const SceneObject* child : children) Branch(*child);
+    for (const SceneObject* child : children) Branch(*child);  // the usual case: nothing to sort
   } else {
     Children(object, Depth::InFront);
   }
@@ -108,7 +108,7 @@ void Painter::InOrder(const std::vector<SceneObject*>& objects, const IsMatch& i
   const size_t first = _sorted.size();
   for (const SceneObject* object : objects) {
     if (!isMatch(*object)) continue;
-    auto place = _sorted.end();
+    auto place = _sorted.end();  // keeps the list sorted: std::stable_sort would need memory in every frame
     const bool isHighest = _sorted.size() == first || !isLower(object, _sorted.back());
     if (!isHighest) place = std::upper_bound(_sorted.begin() + first, _sorted.end(), object, isLower);
     _sorted.insert(place, object);
@@ -173,7 +173,7 @@ struct Painter::Cover {
     const int lastColumn = cellAt(right, window.right);
     const int columnsCovered = lastColumn - firstColumn + 1;
     const uint64_t allColumns = ~uint64_t{0};
-    const uint64_t columns = allColumns >> (Cells - columnsCovered) << firstColumn;
+    const uint64_t columns = allColumns >> (Cells - columnsCovered) << firstColumn;  // a 1 for each one covered
     return {columns, cellAt(top, window.bottom), cellAt(bottom, window.bottom)};
   }
 
@@ -397,7 +397,7 @@ bool Painter::Picture(const warfleet::Picture& picture, const Bounds& box, const
     const Region* const silhouette = _textures.Find(picture, look, sharpness, asSilhouette);
     if (silhouette) draw(*silhouette, added, Light::Added);
   }
-  return body != nullptr;
+  return body != nullptr;  // lamps and added colours are only light on top of it
 }
 
 bool Painter::Plate(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style) {
@@ -455,7 +455,7 @@ void Painter::Pie(const warfleet::Picture* picture, const Bounds& box, float sha
     return;
   }
 
-  Region region = UseWhite();
+  Region region = UseWhite();  // for a plain pie; without vertices, it leaves no trace in the frame
   if (picture) {
     const int look = Textures::LookOf(*picture, state.look);
     const Region* const found = _textures.Find(*picture, look, Sharpness(*picture, box));
@@ -527,8 +527,7 @@ void Painter::AddSpots(const warfleet::Picture* picture, std::span<const Spot> s
     first += 4;
     ++quads;
   }
-  // Transparent spots were skipped, so there may be elements left over.
-  _vertices.resize(static_cast<size_t>(vertex - _vertices.data()));
+  _vertices.resize(static_cast<size_t>(vertex - _vertices.data()));  // drops the room left by transparent spots
   _indices.resize(static_cast<size_t>(index - _indices.data()));
 }
 
@@ -598,7 +597,7 @@ void Painter::Line(std::span<const LinePoint> points, Light light) {
   for (int point = 0; point + 1 < static_cast<int>(points.size()); ++point) {
     for (int strip = 0; strip < 3; ++strip) {
       const int corner = first + 4 * point + strip;
-      for (const int offset : {0, 1, 5, 0, 5, 4}) *index++ = corner + offset;
+      for (const int offset : {0, 1, 5, 0, 5, 4}) *index++ = corner + offset;  // two triangles
     }
   }
 }
@@ -627,7 +626,7 @@ void Painter::Text(const TextBlock& text, Vector2 at, const Colour& colour) {
     if (!region->texture) continue;
 
     const Vector2 size = SizeInPixels(*region) * unit;
-    const float belowBaseline = size.y - fonts::Foot(run) * unit;
+    const float belowBaseline = size.y - fonts::Ascent(run) * unit;
     Vector2 corner = at + run.at - Vector2{0, belowBaseline};
     if (isUpright) {
       // An upright text is aligned to whole pixels, or it would be blurred.

@@ -161,10 +161,10 @@ void ParticleSystem::Emit(int count, const Path& path, float duringSeconds) {
     if (shapeRadius > 0) offset = UnitVector(angle) * (shapeRadius * scale * std::sqrt(areaWithin));
     if (shapeWidth > 0) offset += along * (random({-0.5f, 0.5f}) * shapeWidth * scale);
 
-    const int later = count - 1 - i;  // number of particles after this one
-    const float share = std::max(0.0f, path.last - spacing * static_cast<float>(later));
+    const int particlesAfter = count - 1 - i;
+    const float shareOfPath = std::max(0.0f, path.shareAtLast - spacing * static_cast<float>(particlesAfter));
     Particle particle{};
-    particle.at = Lerp(path.from, path.to, share) + offset;
+    particle.at = Lerp(path.from, path.to, shareOfPath) + offset;
     particle.velocity = heading * (random(startSpeed) * scale);
     particle.lifetime = std::max(0.01f, random(startLifetime) * lifetimeFactor);
     particle.size = random(startSize) * startSizeMultiplier * scale * sizeFactor;
@@ -172,7 +172,7 @@ void ParticleSystem::Emit(int count, const Path& path, float duringSeconds) {
     particle.turn = upright ? turn : AngleOf(frame.Vector(UnitVector(turn)));
     particle.spin = random(spin);
 
-    const float secondsAgo = duringSeconds * (1 - share);
+    const float secondsAgo = duringSeconds * (1 - shareOfPath);
     Move({&particle, 1}, secondsAgo);
     _particles.push_back(particle);
   }
@@ -245,9 +245,9 @@ void ParticleSystem::EmitDue(Vector2 at, float seconds) {
     _time = 0;
   }
 
-  const float emitting = looping ? seconds : std::min(seconds, duration - _time);
-  const float added = rateOverTime * emitting + rateOverDistance * Distance(at, _lastAt);
-  _due += added;
+  const float secondsEmitting = looping ? seconds : std::min(seconds, duration - _time);
+  const float newlyDue = rateOverTime * secondsEmitting + rateOverDistance * Distance(at, _lastAt);
+  _due += newlyDue;
 
   const bool emitsPuffs = puffsEachS > 0;
   const auto puffsUntil = [this](float time) { return static_cast<int>(time / puffsEachS); };
@@ -259,8 +259,8 @@ void ParticleSystem::EmitDue(Vector2 at, float seconds) {
     constexpr int enoughForAPuff = 9;  // more particles would only hide each other
     if (emitsPuffs) {
       Emit(std::min(count, enoughForAPuff), {at, at}, seconds);
-    } else if (count > 0 && added > 0) {  // each where it was due, so that trails are even at any frame rate
-      Emit(count, {.from = _lastAt, .to = at, .last = 1 - _due / added, .spacing = 1 / added}, seconds);
+    } else if (count > 0 && newlyDue > 0) {  // each where it was due, so that trails are even at any frame rate
+      Emit(count, {.from = _lastAt, .to = at, .shareAtLast = 1 - _due / newlyDue, .spacing = 1 / newlyDue}, seconds);
     }
   }
 
@@ -283,7 +283,8 @@ bool ParticleSystem::SplashBelow(float height) {
     if (particle.at.y > surface || particle.velocity.y > 0) continue;
     particle.age = particle.lifetime;
     hasEnded = true;
-    splash->BurstAt({particle.at.x, surface}, depth > 0 ? Lerp(0.6f, 1.4f, nearness) : 1);
+    constexpr float farthestSize = 0.6f, nearestSize = 1.4f;
+    splash->BurstAt({particle.at.x, surface}, depth > 0 ? Lerp(farthestSize, nearestSize, nearness) : 1);
   }
   return hasEnded;
 }
@@ -341,7 +342,7 @@ static Painter::Spot SpotOf(const ParticleSystem::Particle& particle, const Part
   float size = pictureScale * particle.size * Lerp(1, system.endSize, grown);
   if (share > system.shrinksFrom) size *= std::sqrt(remaining / (1 - system.shrinksFrom));  // the area shrinks evenly
 
-  float height = 1;
+  float height = 1;  // as a share of the picture's own
   const float top = system.highestAt;
   if (top > 0) {  // rises ever more slowly, then falls ever faster, like anything thrown into the air
     const float fromTop = share < top ? 1 - share / top : (share - top) / (1 - top);

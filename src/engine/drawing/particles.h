@@ -113,8 +113,8 @@ class ParticleSystem final : public Component {
   // Where particles start that are emitted together.
   struct Path {
     Vector2 from, to;
-    float last = 1;     // where the last particle starts, as a fraction of the path
-    float spacing = 0;  // between two particles, likewise; 0: they are evenly spread
+    float shareAtLast = 1;  // where the last particle starts, as a fraction of the path
+    float spacing = 0;      // between two particles, likewise; 0: they are evenly spread
   };
   // Emits particles along a path that the object has covered in the last `duringSeconds`.
   void Emit(int count, const Path& path, float duringSeconds);

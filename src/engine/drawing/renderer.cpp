@@ -44,7 +44,7 @@ void Renderer::Show(const std::vector<Scene*>& scenes) {
 
   // Keep showing the old picture until the new one has no gaps, unless that takes too long.
   constexpr int maxFramesHeld = 30;
-  const bool hasGaps = _textures->HasGaps();
+  const bool hasGaps = _textures->HasGaps();  // only those that the player would notice
   if (hasGaps && _framesHeld < maxFramesHeld) {
     ++_framesHeld;
     return _painter->Drop();
@@ -172,7 +172,7 @@ std::optional<Vector2> Renderer::FindBelow(const SceneObject& object, std::strin
   if (!object.IsActiveInScene()) return std::nullopt;
   const size_t slash = path.find('/');
   const std::string_view first = path.substr(0, slash);
-  if (object.name == first) {
+  if (object.name == first) {  // if it can't be seen, the search goes on: others may have the same name
     const bool isWhole = slash == std::string_view::npos;
     const SceneObject* const wanted = isWhole ? &object : object.FindChild(path.substr(slash + 1));
     if (wanted && wanted->IsActiveInScene()) {

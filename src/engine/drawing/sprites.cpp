@@ -53,7 +53,7 @@ void DrawnAside::BeforeDraw(Painter& painter) const {
   const Affine change{scale, 0, 0, scale, by.x + centre.x * (1 - scale), by.y + centre.y * (1 - scale)};
   const Affine before = state.world;
   state.world = before * change;
-  state.frame = state.world * before.Inverse() * state.frame;  // the same change, seen from the object
+  state.frame = state.world * before.Inverse() * state.frame;  // as before to the world, then as changed
   if (behind == 0) return;
 
   // The farther away, the more air there is in front.
@@ -273,7 +273,7 @@ void BoltRenderer::Draw(Painter& painter) const {
   // It fades during the second half of its time.
   const float alpha = colour.a * std::min(1.0f, 2 * remaining / std::max(0.01f, duration));
 
-  // A wide glow, and the bright core on top of it.
+  // The wide glow. The bright core is drawn on top of it afterwards, through the same points.
   constexpr float glowWidth = 3, glowAlpha = 0.35f, coreWhiteness = 0.6f;
   std::vector<Painter::LinePoint> bolt;
   uint32_t random = seed;

@@ -207,7 +207,7 @@ class Typesetter {
       std::vector<Line> narrower = BreakLines(words, width * share);
       if (narrower.size() > count) break;
       if (isCentred) {
-        lines = std::move(narrower);
+        lines = std::move(narrower);  // the next try may be narrower still
       } else if (endsWell(narrower)) {
         return narrower;
       }
@@ -245,10 +245,10 @@ class Typesetter {
     // From the highest bidi level down, reverse each sequence of pieces that have at least that level.
     for (FriBidiLevel level = highest; level > 0; --level) {
       const auto isBelow = [level](const Piece& piece) { return piece.level < level; };
-      for (auto end = pieces.begin(); end != pieces.end();) {
-        const auto first = std::find_if_not(end, pieces.end(), isBelow);
-        end = std::find_if(first, pieces.end(), isBelow);
-        std::reverse(first, end);
+      for (auto endOfLast = pieces.begin(); endOfLast != pieces.end();) {
+        const auto start = std::find_if_not(endOfLast, pieces.end(), isBelow);
+        endOfLast = std::find_if(start, pieces.end(), isBelow);
+        std::reverse(start, endOfLast);
       }
     }
     return pieces;
@@ -372,7 +372,7 @@ TextBlock::TextBlock(std::string_view text, const TextStyle& style, float pixels
         x += width;
       }
 
-      const float indent = (style.width - x) * ShareOnLeft(style.align);
+      const float indent = (style.width - x) * ShareOnLeft(style.align);  // negative if the text has no set width
       for (size_t i = firstRun; i < _runs.size(); ++i) _runs[i].at.x += indent;
       widest = std::max(widest, x);
       baseline -= lineHeight;
@@ -408,7 +408,7 @@ void Close() {
   }
 }
 
-int Foot(const TextBlock::Run& run) { return TTF_FontAscent(Open(run.font, run.pixels)); }
+int Ascent(const TextBlock::Run& run) { return TTF_FontAscent(Open(run.font, run.pixels)); }
 
 }  // namespace fonts
 }  // namespace warfleet

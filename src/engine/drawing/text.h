@@ -58,7 +58,7 @@ bool Exists(std::string_view name);
 SDL_Surface* Draw(const TextBlock::Run& run);
 void Close();  // closes all fonts; each is opened again when it is next used
 // Returns how many pixels a run's baseline lies below the top of its picture.
-int Foot(const TextBlock::Run& run);
+int Ascent(const TextBlock::Run& run);
 
 }  // namespace fonts
 }  // namespace warfleet

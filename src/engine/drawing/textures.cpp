@@ -52,9 +52,9 @@ std::vector<Textures::Size> Textures::SizesOf(const std::vector<float>& scales) 
     // Each file is halved until the next smaller file takes over; the smallest one is halved three times.
     constexpr int maxHalvings = 3;
     constexpr float minRatio = 1.2f;  // of two neighbouring sizes
-    const float tooSmall = nextSmaller * minRatio;
+    const float coveredByNext = nextSmaller * minRatio;
     float scale = scales[i];
-    for (int halvings = 0; halvings <= maxHalvings && scale > tooSmall; ++halvings) {
+    for (int halvings = 0; halvings <= maxHalvings && scale > coveredByNext; ++halvings) {
       sizes.push_back({scale, static_cast<int>(i), halvings});
       scale /= 2;
     }
@@ -114,8 +114,8 @@ std::vector<Textures::Space> Textures::EmptyPageSpace(int height) {
 
 // Returns false if the GPU has no room for a page of at least this height.
 bool Textures::AddPage(Book& book, int minHeight) {
-  const size_t lastHeight = book.heights.size() - 1;
-  int height = std::max(minHeight, book.heights[std::min(book.pages.size(), lastHeight)]);
+  const size_t lastIndex = book.heights.size() - 1;  // further pages have the last height, too
+  int height = std::max(minHeight, book.heights[std::min(book.pages.size(), lastIndex)]);
   SDL_Texture* texture = MakeTexture(_renderer, Format, PageWidth, height);
   while (!texture && height / 2 >= minHeight) {
     height /= 2;
@@ -217,8 +217,8 @@ void Textures::CutOut(const Space& taken, std::vector<Space>& free) {
 Region Textures::Place(SDL_Surface* pixels, Book& book) {
   ++_changes;
   const int width = pixels->w + 2 * Border, height = pixels->h + 2 * Border;
-  for (size_t i = 0;; ++i) {
-    if (i == book.pages.size()) {  // all pages are full, but a new one always has room for it
+  for (size_t i = 0;; ++i) {  // ends with a new page at the latest, which always has room
+    if (i == book.pages.size()) {
       const bool isAdded = AddPage(book, WhiteSpot + height);
       if (!isAdded) return {};
     }
@@ -261,7 +261,7 @@ Textures::Known& Textures::Of(const Picture& picture) {
   if (known.sizes.empty()) {
     constexpr float usualScale = 24;
     known.sizes = SizesOf(picture.scales.empty() ? std::vector{usualScale} : picture.scales);
-    const size_t rows = (picture.looks.size() + 1) * 2;  // see Find
+    const size_t rows = (picture.looks.size() + 1) * 2;  // as numbered in `Find`
     known.entries.resize(rows * known.sizes.size());
   }
   return known;
@@ -270,7 +270,7 @@ Textures::Known& Textures::Of(const Picture& picture) {
 const Region* Textures::Find(const Picture& picture, int look, float pixelsPerMetre, bool asSilhouette) {
   if (picture.isStandIn) return nullptr;
   Known& known = Of(picture);
-  const size_t row = (static_cast<size_t>(look) + 1) * 2 + asSilhouette;  // looks begin at -1, for pictures without any
+  const size_t row = (static_cast<size_t>(look) + 1) * 2 + asSilhouette;  // two for each look, beginning with -1: none
   const size_t first = row * known.sizes.size();
   const size_t wanted = Choose(known.sizes, pixelsPerMetre);
 
@@ -332,7 +332,7 @@ void Textures::Begin(Job job) {
 }
 
 // Multiplies colours by their alpha, so that glows and ordinary pictures can share a draw call.
-static void Premultiply(uint32_t* row, int width, bool asSilhouette) {
+static void Premultiply(uint32_t* row, int width, bool asSilhouette = false) {
   for (int x = 0; x < width; ++x) {
     const uint32_t colour = row[x], alpha = colour >> 24;
     if (asSilhouette) {
@@ -377,7 +377,7 @@ static void AddRow(const std::vector<uint32_t>& row, size_t side, std::vector<Ch
 static bool ReadReduced(PictureFile& file, SDL_Surface& pixels, int halvings, bool asSilhouette) {
   const int side = 1 << halvings;                                // of the square
   const int shift = 2 * halvings;                                // divides by the number of pixels in the square
-  const uint32_t half = static_cast<uint32_t>(side * side / 2);  // rounds the mean
+  const uint32_t half = static_cast<uint32_t>(side * side / 2);  // added to each sum, to round the mean
   std::vector<uint32_t> row(static_cast<size_t>(file.Width()));
   std::vector<ChannelSums> squares;
   int rowsRead = 0;
@@ -426,11 +426,9 @@ void Textures::Finish(Job& job) {
   }
 
   entry.isLarge = isYuv || !FitsOnPage(static_cast<float>(job.pixels->w), static_cast<float>(job.pixels->h));
-  if (entry.isLarge) {
-    // Make room for it: free the large pictures that the last frame didn't show or, when loading in mid-frame, those
-    // that this frame hasn't shown yet.
-    ForgetUnseen(_isSynchronous ? 1 : 2);
-  }
+  // Make room for a large picture, but keep those that the last frame showed or, when loading in mid-frame, this one.
+  const unsigned framesUnseen = _isSynchronous ? 1 : 2;
+  if (entry.isLarge) ForgetUnseen(framesUnseen);
 
   if (isYuv) {
     entry.region = Alone(job.yuv);
@@ -571,11 +569,11 @@ void Textures::ClearTexts() {
 }
 
 const Region* Textures::AddText(const std::string& key, SDL_Surface* pixels) {
-  const SurfacePointer owned(pixels, SDL_FreeSurface);
+  const SurfacePointer owned(pixels, SDL_FreeSurface);  // the caller has handed them over
   Region& region = _texts[key];
   if (!pixels) return &region;  // a blank text
 
-  for (int y = 0; y < pixels->h; ++y) Premultiply(Row(*pixels, y), pixels->w, false);
+  for (int y = 0; y < pixels->h; ++y) Premultiply(Row(*pixels, y), pixels->w);
   const bool fits = FitsOnPage(static_cast<float>(pixels->w), static_cast<float>(pixels->h));
   region = fits ? Place(pixels, _writing) : Alone(pixels);
   if (!fits && region.texture) _longTexts.push_back(region.texture);
