@@ -13,7 +13,7 @@ void Action::AddFields(Fields& fields) {
 template <class Do>
 static bool ForOperation(const Action& action, Do act) {
   if (!action.target) return false;
-  for (Component* component : std::vector(action.target->Components())) {
+  for (Component* component : action.target->Components()) {
     if (component->IsRemoved()) continue;
     Fields fields;
     component->AddFields(fields);

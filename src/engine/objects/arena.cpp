@@ -27,7 +27,7 @@ std::byte* Arena::AddBlock(size_t size) {
 }
 
 void* Arena::Allocate(size_t size, size_t alignment) {
-  void* place = _free;
+  void* place = _free;  // std::align moves it to an aligned address, and takes the gap from `_left`
   const bool fits = SharesBlocks && std::align(alignment, size, place, _left);
   if (!fits) {
     size_t blockSize = size + alignment;

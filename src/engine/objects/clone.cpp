@@ -61,7 +61,7 @@ struct Cloner {
     copy._active = source._active;
     if (!scene.IsLive()) copy.atPoint = source.atPoint;  // only used while templates are built
     source._copy = &copy;
-    _copied.push_back(&source);
+    _copied.push_back(&source);  // the destructor clears `_copy`
 
     copy._components.reserve(source._components.size());
     for (const Component* component : source._components) {

@@ -179,7 +179,7 @@ struct KindMaker {
               .className = ClassName<T>()};
     if constexpr (std::is_default_constructible_v<T> && std::is_copy_assignable_v<T>) {
       kind.hasNoReferences = [] {
-        static const bool answer = FieldsHaveNoReferences();
+        static const bool answer = FieldsHaveNoReferences();  // creates a T, so only when somebody asks
         return answer;
       };
     }
@@ -266,7 +266,7 @@ struct KindMaker<std::map<K, T>> {
                 },
             .insert = [](void* map, const void* key) -> void* {
               const auto [entry, isNew] = static_cast<Map*>(map)->try_emplace(*static_cast<const K*>(key));
-              return isNew ? &entry->second : nullptr;
+              return isNew ? &entry->second : nullptr;  // see Kind
             }};
   }
 };

@@ -132,8 +132,7 @@ static bool CircleTouches(Vector2 centre, float radius, const ColliderShape& sha
     const Vector2 fromNearestPoint = toCentre - side * share;
     if (fromNearestPoint.SquaredLength() <= radius * radius) return true;
   }
-  const bool isInside = isLeftOfAny != isRightOfAny;
-  return isInside;
+  return isLeftOfAny != isRightOfAny;  // inside: on the same side of all edges
 }
 
 // Returns the distance between the convex hulls of two sets of points, 0 if they overlap.
@@ -155,7 +154,7 @@ static float DistanceOfHulls(const b2Vec2* a, int countOfA, const b2Vec2* b, int
 static bool Touch(const ColliderShape& a, const ColliderShape& b, Vector2 way = {}) {
   if (a.count == 0 || b.count == 0) return false;
   const bool isStretched = way != Vector2{};
-  if (!isStretched) {
+  if (!isStretched) {  // for a circle, its distance from the other shape is enough
     if (a.count == 1) return CircleTouches(a.corners[0], a.radius + b.radius, b);
     if (b.count == 1) return CircleTouches(b.corners[0], a.radius + b.radius, a);
   }
@@ -180,9 +179,9 @@ bool Collider::Contains(Vector2 point) const { return Touch(Shape(), {{point}, 1
 static std::optional<float> HitCircle(const ColliderShape& circle, Vector2 from, Vector2 direction, float length) {
   const Vector2 toStart = from - circle.corners[0];
   const float along = Dot(toStart, direction);
-  const float beyond = toStart.SquaredLength() - circle.radius * circle.radius;
-  if (beyond <= 0) return 0.0f;
-  const float discriminant = along * along - beyond;
+  const float constantTerm = toStart.SquaredLength() - circle.radius * circle.radius;
+  if (constantTerm <= 0) return 0.0f;  // starts inside
+  const float discriminant = along * along - constantTerm;
   if (along > 0 || discriminant < 0) return {};
   const float distance = -along - std::sqrt(discriminant);
   if (distance > length) return {};
@@ -202,7 +201,7 @@ static std::optional<float> HitPolygon(const ColliderShape& shape, Vector2 from,
     const float depthLost = Dot(normal, direction);            // per unit of length
     if (depthLost == 0) {
       if (depth < 0) return {};
-    } else if (depthLost < 0) {
+    } else if (depthLost < 0) {  // comes in through this edge
       enters = std::max(enters, depth / depthLost);
     } else {
       leaves = std::min(leaves, depth / depthLost);
@@ -233,7 +232,7 @@ class Pairs {
     const int oldSlots = _words * 64;
     if (slots <= oldSlots) return;
     const int words = std::max({(slots + 63) / 64, 2 * _words, 4});
-    std::vector<uint64_t> bits(static_cast<size_t>(words * 64) * words);
+    std::vector<uint64_t> bits(static_cast<size_t>(words * 64) * words);  // as many rows as a row has bits
     for (int slot = 0; slot < oldSlots; ++slot) {
       uint64_t* const row = bits.data() + static_cast<size_t>(slot) * words;
       std::copy_n(Row(slot), _words, row);
@@ -421,7 +420,7 @@ struct PhysicsState {
   }
 
   void UpdateSpans() {
-    constexpr int upperHalf = 32;
+    constexpr int upperHalf = 32;  // of the masks `is` and `wants`; see Span
     for (Span& span : spans) {
       const Slot& slot = slots[span.slot];
       span.bounds = slot.bounds;
@@ -521,7 +520,7 @@ struct PhysicsState {
     const Vector2 way = first.moved - second.moved;
     const float squaredDistance = (a.centre - b.centre).SquaredLength();
     const float reach = a.reach + b.reach;
-    const float reachOnTheWay = reach + std::abs(way.x) + std::abs(way.y);
+    const float reachOnTheWay = reach + std::abs(way.x) + std::abs(way.y);  // at least the length of the way
     if (squaredDistance > reachOnTheWay * reachOnTheWay) return false;
     if (squaredDistance <= reach * reach && Touch(first.shape, second.shape)) return true;
     if (way == Vector2{}) return false;
@@ -541,7 +540,7 @@ struct PhysicsState {
       if (slot.use == Slot::Use::Free || !slot.hasListener) continue;
       for (int word = 0; word < lastContacts.Words(); ++word) {
         uint64_t changes = lastContacts.Row(number)[word] ^ newContacts.Row(number)[word];
-        while (changes) {
+        while (changes) {  // once for each bit that is set
           const int lowestBit = std::countr_zero(changes);
           changes &= changes - 1;  // clears it
           const int other = word * 64 + lowestBit;

@@ -66,7 +66,7 @@ static void CallAndLogErrors(const std::function<void()>& action) {
 }
 
 void Agenda::RunDue(double now) {
-  std::vector<Entry> later = std::move(_later);
+  std::vector<Entry> later = std::move(_later);  // empty, but with memory from the last call
   while (!_entries.empty() && _entries.front().due <= now) {
     std::pop_heap(_entries.begin(), _entries.end());
     Entry entry = std::move(_entries.back());
@@ -92,7 +92,7 @@ void Agenda::RunDue(double now) {
     std::push_heap(_entries.begin(), _entries.end());
   }
   later.clear();
-  _later = std::move(later);  // the next call reuses its memory
+  _later = std::move(later);  // for the next call
 }
 
 Scene::Scene(std::string name, Clock* clock, Use use)

@@ -248,7 +248,7 @@ class Builder {
   }
 
   void ReadNewChild(SceneObject& parent, const std::string& name, const Node& node, const std::string& where) {
-    int copies = 0;  // unless the file asks for several, which are numbered
+    int copies = 0;  // a single child without a number, unless the file asks for numbered ones
     if (const Node* const count = node.Find("copies")) copies = static_cast<int>(count->number);
     for (int i = 1; i <= std::max(1, copies); ++i) {
       const std::string childName = copies ? name + std::to_string(i) : name;
@@ -648,7 +648,8 @@ class Builder {
 
   void CheckComponents(const SceneObject& object, const std::string& where) {
     for (Component* component : std::vector(object.Components())) {
-      if (component->IsRemoved() || !_faults.empty()) continue;
+      if (!_faults.empty()) return;
+      if (component->IsRemoved()) continue;
       try {
         component->OnLoaded();
       } catch (const std::exception& exception) {
@@ -660,7 +661,7 @@ class Builder {
   void FinishField(SceneObject& object, const Component& component, const Field& field, const std::string& where) {
     const Kind& kind = *field.kind;
     if (kind.type == Kind::Type::Template) {
-      const bool isEmpty = !*static_cast<SceneObject**>(field.value);  // see ReadTemplate
+      const bool isEmpty = !*static_cast<SceneObject**>(field.value);  // all that a Template<T> holds
       if (isEmpty && !field.isOptional)
         Fault(where, component.Type().name + " needs a template in \"" + std::string(field.name) + "\"");
     } else if (IsAction(kind)) {
@@ -739,7 +740,7 @@ SceneObject& Store::Load(Entry& entry) {
   } else {
     entry.root = &Builder(*this, entry).Build(*_documents.at(entry.file).Find(entry.member));
   }
-  return *entry.root;
+  return *entry.root;  // the template scene owns it, so it outlives its Builder
 }
 
 }  // namespace
