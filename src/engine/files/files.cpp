@@ -106,7 +106,7 @@ void WriteAtomically(const std::string& path, std::string_view content) {
   const bool isClosed = ::close(file) == 0;
   if (!isWritten || !isClosed) fail("write");
 
-  const int oldFile = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);  // so that renaming doesn't wait for the last close
+  const int oldFile = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);  // keeps its space, which takes long to free
   const bool isReplaced = ::rename(temporaryPath.c_str(), path.c_str()) == 0;
   const int error = errno;
   CloseWithoutWaiting(oldFile);

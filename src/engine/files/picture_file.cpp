@@ -18,7 +18,8 @@ bool PictureFile::Begin() {
   const auto ignore = [](png_structp, png_const_charp) {};
   _png = png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, fail, ignore);
   if (_png) _info = png_create_info_struct(_png);
-  if (!_info || setjmp(png_jmpbuf(_png))) return false;
+  if (!_info) return false;
+  if (setjmp(png_jmpbuf(_png))) return false;
 
   constexpr png_uint_32 longestSide = 16'384;  // a larger size means a damaged file, and would use up all memory
   png_set_user_limits(_png, longestSide, longestSide);
@@ -60,7 +61,7 @@ constexpr Weights Redness{32768, -27439, -5329};
 // Reads a row and stores the brightness of its pixels. Returns false if the file is damaged.
 bool ReadRow(PictureFile& file, Row& row, uint8_t* light) {
   if (!file.Read(row.data())) return false;
-  const size_t width = row.size() - 1;
+  const size_t width = row.size() - 1;  // without the spare pixel, which completes the last block
   row[width] = row[width - 1];
   for (size_t x = 0; x < width; ++x) {
     const int red = row[x] >> RedShift & 255;
@@ -107,7 +108,7 @@ YuvPicture YuvPicture::Of(PictureFile& file) {
   YuvPicture yuv{file.Width(), file.Height(), std::vector<uint8_t>(width * height), std::vector<uint8_t>(blocks),
                  std::vector<uint8_t>(blocks)};
 
-  Row upper(width + 1), lower(width + 1);
+  Row upper(width + 1), lower(width + 1);  // with the spare pixel of a Row
   for (size_t y = 0; y < height; y += 2) {
     if (!ReadRow(file, upper, &yuv.light[y * width])) return {};
     if (y + 1 == height) {  // the height is odd

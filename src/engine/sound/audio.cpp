@@ -215,8 +215,9 @@ class Stream {
       const size_t framesLeft = (_samples.size() - count) / _info.channels;
       const size_t framesRead = sf_readf_short(_file, &_samples[count], framesLeft);
       count += framesRead * _info.channels;
-      if (framesRead == 0) _hasEnded = !isLooping || isAtStart || !Rewind();
-      isAtStart = framesRead == 0;
+      const bool mayRestart = framesRead == 0 && isLooping && !isAtStart;
+      isAtStart = mayRestart && Rewind();
+      _hasEnded = framesRead == 0 && !isAtStart;
     }
     return count;
   }
@@ -455,7 +456,7 @@ struct AudioState {
 
     if (free) return free;
 
-    // Cut one short that is fading out: at least the faintest one has just begun to.
+    // Cut one short that is fading out, if need be the faintest one, which has only just begun to.
     Voice* const cutShort = fading ? fading : faintest;
     if (cutShort) Release(*cutShort);
     return cutShort;
@@ -736,7 +737,7 @@ void Audio::Open(bool isRecorded) {
   alDistanceModel(AL_NONE);
   state.AddVoices();
   ++_card;
-  [[maybe_unused]] static const int closesAtExit = std::atexit([] { Device().Close(); });  // only registered once
+  [[maybe_unused]] static const int closesAtExit = std::atexit([] { Device().Close(); });  // a static, so only once
 }
 
 // Switches to the next sound card when the current one, such as a headset, is unplugged. If there is none, each later
