@@ -187,7 +187,7 @@ static void WaitForNextFrame(double frameLength, double used) {
 
 void Application::Run() {
   if (const char* const questions = std::getenv("WARFLEET_QUESTIONS"))
-    _queries = ::open(questions, O_RDONLY | O_NONBLOCK);
+    _queries = ::open(questions, O_RDONLY | O_NONBLOCK);  // a named pipe; tools ask where objects are
   constexpr double longestFrame = 0.1;  // seconds; after a longer one, the game resumes where it stopped
   double last = SecondsSinceStart();
   double nextCheck = last;
@@ -249,7 +249,7 @@ void Application::Frame(double seconds, bool isSeen) {
     scenes.Frame(seconds);
   });
   input.EndFrame();
-  if (!s_failure.empty()) throw std::runtime_error(std::exchange(s_failure, ""));
+  if (!s_failure.empty()) throw std::runtime_error(std::exchange(s_failure, ""));  // see `Fail`
   UpdateSound();
 
   // A new scene isn't laid out until its first frame, so the window keeps showing the old picture until then.
@@ -299,7 +299,7 @@ static const std::unordered_map<SDL_Keycode, KeyCode>& SpecialKeys() {
 static KeyCode CodeOf(const SDL_Keysym& pressed) {
   const KeyCode codeAtPosition = CodeAtPosition(pressed.scancode);
   const bool isForLetter = codeAtPosition >= keys::A && codeAtPosition <= keys::Z;
-  const bool hasLayoutLetter = SDL_GetScancodeFromKey(codeAtPosition) != SDL_SCANCODE_UNKNOWN;  // on any of its keys
+  const bool hasLayoutLetter = SDL_GetScancodeFromKey(codeAtPosition) != SDL_SCANCODE_UNKNOWN;  // letters: SDL's codes
   if (isForLetter && !hasLayoutLetter) return codeAtPosition;
 
   const bool isAscii = pressed.sym > 0 && pressed.sym < 128;

@@ -4,7 +4,7 @@
 
 namespace warfleet {
 
-// Calls back with each name and its number until the callback returns true.
+// Passes each name in a list like "Utility=1 Mast Bow" to the callback, with its number, until that returns true.
 template <class Call>
 static bool Walk(std::string_view names, Call call) {
   int64_t number = 0;

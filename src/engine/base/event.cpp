@@ -47,7 +47,7 @@ Subscription Hooks::Add(std::function<void(const void*)> call) {
 void Hooks::CallAll(const void* args) const {
   const size_t count = _hooks->size();
   if (count == 0) return;
-  const bool isOutermost = _hooks.use_count() == 1;  // each call that is still running holds the list, too
+  const bool isOutermost = _hooks.use_count() == 1;  // each running call has its own pointer, like `hooks`
   const std::shared_ptr<List> hooks = _hooks;
 
   bool hasEnded = false;

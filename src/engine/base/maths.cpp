@@ -14,14 +14,14 @@ Vector2 SmoothDamp(Vector2 value, Vector2 target, Vector2& velocity, float smoot
   const float x = omega * deltaTime;
   const float decay = 1 / (1 + x + 0.48f * x * x + 0.235f * x * x * x);
 
-  Vector2 change = value - target;
+  Vector2 offset = value - target;
   const float farthest = topSpeed * smoothTime;
-  if (const float length = change.Length(); length > farthest) change = change * (farthest / length);
-  const Vector2 nearTarget = value - change;
+  if (const float length = offset.Length(); length > farthest) offset = offset * (farthest / length);
+  const Vector2 nearTarget = value - offset;
 
-  const Vector2 linearTerm = (velocity + change * omega) * deltaTime;
+  const Vector2 linearTerm = (velocity + offset * omega) * deltaTime;
   velocity = (velocity - linearTerm * omega) * decay;
-  Vector2 result = nearTarget + (change + linearTerm) * decay;
+  Vector2 result = nearTarget + (offset + linearTerm) * decay;
   if (Dot(target - value, result - target) > 0) {  // overshot the target: stop there
     result = target;
     velocity = {};

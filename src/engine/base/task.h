@@ -68,7 +68,7 @@ struct PromiseBase : Running {
       Running& running = handle.promise();
       if (Running* awaiter = running.awaiter) {
         if (*awaiter->ownerLives) return awaiter->self;
-        Running::End(*awaiter);  // its owner is gone; the Task object that it holds frees this coroutine
+        Running::End(*awaiter);  // its owner is gone; as it ends, its Task object frees this coroutine
       } else if (running.detached) {
         if (running.error) Running::ReportUnhandled(running.error);
         handle.destroy();
@@ -146,7 +146,7 @@ class Task {
     if (mayContinue) {
       running.detached = true;  // a task that nobody awaits runs to its end
     } else {
-      _handle.destroy();
+      _handle.destroy();  // it has ended, or never will: what it waits for has lapsed, or its awaiter is ending
     }
     _handle = nullptr;
   }

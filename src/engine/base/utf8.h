@@ -24,8 +24,8 @@ inline bool IsContinuation(char byte) { return (static_cast<unsigned char>(byte)
 inline char32_t Take(std::string_view& text) {
   const auto first = static_cast<unsigned char>(text[0]);
   const size_t length = LengthFrom(first);
-  const int dataBits = length == 1 ? 0x7F : 0xFF >> (length + 1);  // what follows the length mark and a 0
-  char32_t character = first & dataBits;
+  const int dataMask = length == 1 ? 0x7F : 0xFF >> (length + 1);  // the x in 110xxxxx, 1110xxxx and 11110xxx
+  char32_t character = first & dataMask;
   bool isValid = length > 0 && length <= text.size();
   for (size_t i = 1; i < length && isValid; ++i) {
     isValid = IsContinuation(text[i]);
@@ -53,7 +53,7 @@ inline void Append(std::string& text, char32_t c) {
     return;
   }
   const int more = c < 0x800 ? 1 : c < 0x10000 ? 2 : 3;  // number of further bytes
-  const int lengthMark = 0xFF00 >> (more + 1) & 0xFF;    // a leading 1 for each byte of the character
+  const int lengthMark = more == 1 ? 0b11000000 : more == 2 ? 0b11100000 : 0b11110000;
   text += static_cast<char>(lengthMark | c >> (6 * more));
   for (int i = more - 1; i >= 0; --i) text += static_cast<char>(0x80 | (c >> (6 * i) & 0x3F));
 }

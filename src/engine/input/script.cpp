@@ -183,7 +183,7 @@ void InputScript::Add(double at, std::function<void(Input&)> act) {
 
 void InputScript::AddStroke(double at, double seconds, int pointer, std::function<Vector2()> from,
                             std::function<Vector2()> to) {
-  // The objects may move until the stroke begins, so the places are only looked up then. All steps share them.
+  // The objects may move until the stroke begins, so its first step looks up the places, for the others as well.
   struct Ends {
     Vector2 from, to;
   };
