@@ -299,7 +299,8 @@ static const std::unordered_map<SDL_Keycode, KeyCode>& SpecialKeys() {
 static KeyCode CodeOf(const SDL_Keysym& pressed) {
   const KeyCode codeAtPosition = CodeAtPosition(pressed.scancode);
   const bool isForLetter = codeAtPosition >= keys::A && codeAtPosition <= keys::Z;
-  const bool hasLayoutLetter = SDL_GetScancodeFromKey(codeAtPosition) != SDL_SCANCODE_UNKNOWN;  // letters: SDL's codes
+  // On any of its keys. SDL has the same codes for letters.
+  const bool hasLayoutLetter = SDL_GetScancodeFromKey(codeAtPosition) != SDL_SCANCODE_UNKNOWN;
   if (isForLetter && !hasLayoutLetter) return codeAtPosition;
 
   const bool isAscii = pressed.sym > 0 && pressed.sym < 128;

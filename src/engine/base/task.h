@@ -146,7 +146,7 @@ class Task {
     if (mayContinue) {
       running.detached = true;  // a task that nobody awaits runs to its end
     } else {
-      _handle.destroy();  // it has ended, or never will: what it waits for has lapsed, or its awaiter is ending
+      _handle.destroy();  // it has ended or lapsed, or its awaiter is ending
     }
     _handle = nullptr;
   }

@@ -426,7 +426,7 @@ void Textures::Finish(Job& job) {
   }
 
   entry.isLarge = isYuv || !FitsOnPage(static_cast<float>(job.pixels->w), static_cast<float>(job.pixels->h));
-  // Make room for a large picture, but keep those that the last frame showed or, when loading in mid-frame, this one.
+  // Make room for a large picture, but keep those shown in the last frame or, when loading in mid-frame, in this frame.
   const unsigned framesUnseen = _isSynchronous ? 1 : 2;
   if (entry.isLarge) ForgetUnseen(framesUnseen);
 

@@ -106,7 +106,8 @@ void WriteAtomically(const std::string& path, std::string_view content) {
   const bool isClosed = ::close(file) == 0;
   if (!isWritten || !isClosed) fail("write");
 
-  const int oldFile = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);  // keeps its space, which takes long to free
+  // While the old file is open, replacing it needn't free its space, which would take long.
+  const int oldFile = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
   const bool isReplaced = ::rename(temporaryPath.c_str(), path.c_str()) == 0;
   const int error = errno;
   CloseWithoutWaiting(oldFile);
