@@ -4,7 +4,6 @@
 
 #include <condition_variable>
 #include <cstdlib>
-#include <mutex>
 
 #include "engine/base/log.h"
 #include "engine/files/document.h"
@@ -12,6 +11,10 @@
 #include "network/service/player_key.h"
 #include "network/service/secure_channel.h"
 #include "online/online.grpc.pb.h"
+#pragma clang diagnostic push
+#pragma clang diagnostic ignored "-Wmacro-redefined"  // gRPC's libraries define GUARDED_BY too
+#include "engine/base/mutex.h"
+#pragma clang diagnostic pop
 
 namespace warfleet::network {
 
@@ -152,11 +155,11 @@ struct OnlineService::Wires final : TaskOwner {
 
   ~Wires() override {
     {
-      std::unique_lock lock(mutex);
-      const auto allOver = [this] { return over.size() == calls.size(); };
-      if (!callEnded.wait_for(lock, goodbyeTimeout, allOver)) {
+      MutexLock lock(mutex);
+      const auto allOver = [this]() REQUIRES(mutex) { return over.size() == calls.size(); };
+      if (!callEnded.wait_for(lock.ForWaiting(), goodbyeTimeout, allOver)) {
         for (const std::unique_ptr<OpenCall>& call : calls) call->context.TryCancel();
-        callEnded.wait(lock, allOver);
+        callEnded.wait(lock.ForWaiting(), allOver);
       }
     }
     for (const std::unique_ptr<OpenCall>& call : calls) call->Abandon();
@@ -185,10 +188,7 @@ struct OnlineService::Wires final : TaskOwner {
     call.begun = std::chrono::steady_clock::now();
     call.context.set_deadline(std::chrono::system_clock::now() + timeout);
     if (sendsKey && key.IsKnown()) call.context.AddMetadata("key-bin", key.Secret());
-    {
-      const std::lock_guard lock(mutex);
-      calls.push_back(std::move(created));
-    }
+    calls.push_back(std::move(created));
     auto* const service = StubOf(address, static_cast<Service*>(nullptr));
     (service->*method)(&call.context, &call.request, &call.answer,
                        [this, &call](const grpc::Status& status) { End(call, status); });
@@ -196,8 +196,8 @@ struct OnlineService::Wires final : TaskOwner {
     return done;
   }
 
-  void End(OpenCall& call, const grpc::Status& status) {
-    const std::lock_guard lock(mutex);
+  void End(OpenCall& call, const grpc::Status& status) EXCLUDES(mutex) {
+    const MutexLock lock(mutex);
     call.status = status;
     call.ended = std::chrono::steady_clock::now();
     over.push_back(&call);
@@ -222,9 +222,9 @@ struct OnlineService::Wires final : TaskOwner {
   }
 
   // Removes the calls that have ended from `calls`, and returns them in the order in which they ended.
-  std::vector<std::unique_ptr<OpenCall>> TakeEnded() {
+  std::vector<std::unique_ptr<OpenCall>> TakeEnded() EXCLUDES(mutex) {
     std::vector<std::unique_ptr<OpenCall>> ended;
-    const std::lock_guard lock(mutex);
+    const MutexLock lock(mutex);
     for (const OpenCall* const call : over) {
       const auto found =
           std::find_if(calls.begin(), calls.end(), [call](const auto& other) { return other.get() == call; });
@@ -288,10 +288,11 @@ struct OnlineService::Wires final : TaskOwner {
   bool isUntrusted = false;
   bool wasReachable = true;  // at the last check, so that an outage is logged only once
 
-  std::mutex mutex;  // guards everything below
+  std::vector<std::unique_ptr<OpenCall>> calls;  // used only on the main thread
+
+  Mutex mutex;
   std::condition_variable callEnded;
-  std::vector<std::unique_ptr<OpenCall>> calls;
-  std::vector<OpenCall*> over;
+  std::vector<OpenCall*> over GUARDED_BY(mutex);  // those of `calls` that have ended
 };
 
 OnlineService::OnlineService(ServicePlace place, std::string profile)

@@ -6,22 +6,21 @@
 
 namespace warfleet::network {
 
-static std::mutex s_mutex;
+static Mutex s_mutex;
 static std::condition_variable s_ended;
-static std::vector<std::shared_ptr<RelayStream>> s_done;
-static std::vector<RelayStream*> s_open;
+static std::vector<std::shared_ptr<RelayStream>> s_done GUARDED_BY(s_mutex);
+static std::vector<RelayStream*> s_open GUARDED_BY(s_mutex);
 
 std::shared_ptr<RelayStream> RelayStream::Open(Side side, std::shared_ptr<grpc::Channel> channel, Frame::Open open,
                                                bool waitsForHost) {
   ForgetDone();
-  const std::shared_ptr<RelayStream> stream(new RelayStream);
+  const std::shared_ptr<RelayStream> stream(new RelayStream(side));
   stream->_context.set_wait_for_ready(waitsForHost);
-  stream->_hasMet = side == Side::Host;
   stream->_channel = std::move(channel);
   stream->_stub = online::Relay::NewStub(stream->_channel);
   stream->_self = stream;  // keeps the stream alive until OnDone()
   {
-    const std::lock_guard lock(s_mutex);
+    const MutexLock lock(s_mutex);
     s_open.push_back(stream.get());
   }
   stream->_stub->async()->Carry(&stream->_context, stream.get());
@@ -36,7 +35,7 @@ std::shared_ptr<RelayStream> RelayStream::Open(Side side, std::shared_ptr<grpc::
 }
 
 void RelayStream::Write(Frame frame) {
-  const std::lock_guard lock(_mutex);
+  const MutexLock lock(_mutex);
   if (_isOver || _isClosing) return;
   _bytesWaiting += frame.data().size();
   _waiting.push_back(std::move(frame));
@@ -45,7 +44,7 @@ void RelayStream::Write(Frame frame) {
 }
 
 void RelayStream::Close() {
-  const std::lock_guard lock(_mutex);
+  const MutexLock lock(_mutex);
   const bool wasClosing = std::exchange(_isClosing, true);
   if (wasClosing || _isOver) return;
   if (!_hasMet) return _context.TryCancel();  // otherwise the guest would take up a place when the host arrives
@@ -53,37 +52,42 @@ void RelayStream::Close() {
 }
 
 bool RelayStream::IsAccepted() {
-  const std::lock_guard lock(_mutex);
+  const MutexLock lock(_mutex);
   return _isAccepted;
 }
 
 bool RelayStream::HasStoppedReading() {
   constexpr std::chrono::seconds endTimeout{1};  // OnDone() normally follows at once
-  const std::lock_guard lock(_mutex);
+  const MutexLock lock(_mutex);
   return _isOver && !_isDone && std::chrono::steady_clock::now() - _overSince > endTimeout;
 }
 
 bool RelayStream::Read(std::vector<Frame>& frames) {
-  const std::lock_guard lock(_mutex);
+  const MutexLock lock(_mutex);
   frames.clear();
   frames.swap(_arrived);
   return !_isDone;
 }
 
+grpc::Status RelayStream::Status() {
+  const MutexLock lock(_mutex);
+  return _status;
+}
+
 void RelayStream::FinishAll() {
   constexpr std::chrono::seconds goodbyeTimeout{2};
-  std::unique_lock lock(s_mutex);
-  const auto allEnded = [] { return s_open.empty(); };
-  if (!s_ended.wait_for(lock, goodbyeTimeout, allEnded)) {
+  MutexLock lock(s_mutex);
+  const auto allEnded = []() REQUIRES(s_mutex) { return s_open.empty(); };
+  if (!s_ended.wait_for(lock.ForWaiting(), goodbyeTimeout, allEnded)) {
     for (RelayStream* const stream : s_open) stream->_context.TryCancel();
-    s_ended.wait(lock, allEnded);
+    s_ended.wait(lock.ForWaiting(), allEnded);
   }
-  lock.unlock();
+  lock.Unlock();
   ForgetDone();
 }
 
 void RelayStream::OnReadDone(bool isRead) {
-  const std::lock_guard lock(_mutex);
+  const MutexLock lock(_mutex);
   if (isRead) {
     _isAccepted = true;
     if (_reading.has_open() && !_hasMet) {
@@ -101,7 +105,7 @@ void RelayStream::OnReadDone(bool isRead) {
 }
 
 void RelayStream::OnWriteDone(bool isWritten) {
-  const std::lock_guard lock(_mutex);
+  const MutexLock lock(_mutex);
   _isWriting = false;
   _bytesWaiting -= _waiting.front().data().size();
   _waiting.pop_front();
@@ -123,11 +127,11 @@ void RelayStream::WriteNext() {
 
 void RelayStream::OnDone(const grpc::Status& status) {
   {
-    const std::lock_guard lock(_mutex);
+    const MutexLock lock(_mutex);
     _status = status;
     _isDone = true;
   }
-  const std::lock_guard lock(s_mutex);
+  const MutexLock lock(s_mutex);
   std::erase(s_open, this);
   s_done.push_back(std::move(_self));
   s_ended.notify_all();
@@ -137,7 +141,7 @@ void RelayStream::OnDone(const grpc::Status& status) {
 // would destroy the queue on which the thread is working.
 void RelayStream::ForgetDone() {
   std::vector<std::shared_ptr<RelayStream>> done;
-  const std::lock_guard lock(s_mutex);
+  const MutexLock lock(s_mutex);
   done.swap(s_done);
 }
 

@@ -5,10 +5,13 @@
 
 #include <deque>
 #include <memory>
-#include <mutex>
 #include <vector>
 
 #include "online/online.grpc.pb.h"
+#pragma clang diagnostic push
+#pragma clang diagnostic ignored "-Wmacro-redefined"  // gRPC's libraries define GUARDED_BY too
+#include "engine/base/mutex.h"
+#pragma clang diagnostic pop
 
 namespace warfleet::network {
 
@@ -20,25 +23,26 @@ class RelayStream final : public grpc::ClientBidiReactor<Frame, Frame> {
   static std::shared_ptr<RelayStream> Open(Side side, std::shared_ptr<grpc::Channel> channel, Frame::Open open,
                                            bool waitsForHost = false);
 
-  void Write(Frame frame);
-  void Close();
+  void Write(Frame frame) EXCLUDES(_mutex);
+  void Close() EXCLUDES(_mutex);
   void Cancel() { _context.TryCancel(); }
 
-  bool IsAccepted();
+  bool IsAccepted() EXCLUDES(_mutex);
   // Returns whether nothing more can be read although the stream hasn't ended, as after a frame that can't be parsed.
-  bool HasStoppedReading();
+  bool HasStoppedReading() EXCLUDES(_mutex);
   // Replaces `frames` with what has arrived since the last call. Returns false once the stream has ended.
-  bool Read(std::vector<Frame>& frames);
-  const grpc::Status& Status() const { return _status; }  // valid once Read() has returned false
+  bool Read(std::vector<Frame>& frames) EXCLUDES(_mutex);
+  grpc::Status Status() EXCLUDES(_mutex);  // valid once Read() has returned false
 
   // Gives streams that are still closing two seconds to finish, then cancels them.
   static void FinishAll();
 
  private:
-  void OnReadDone(bool isRead) override;
-  void OnWriteDone(bool isWritten) override;
-  void OnDone(const grpc::Status& status) override;
-  void WriteNext();
+  explicit RelayStream(Side side) : _hasMet(side == Side::Host) {}
+  void OnReadDone(bool isRead) override EXCLUDES(_mutex);
+  void OnWriteDone(bool isWritten) override EXCLUDES(_mutex);
+  void OnDone(const grpc::Status& status) override EXCLUDES(_mutex);
+  void WriteNext() REQUIRES(_mutex);
   static void ForgetDone();
 
   std::shared_ptr<grpc::Channel> _channel;
@@ -46,19 +50,20 @@ class RelayStream final : public grpc::ClientBidiReactor<Frame, Frame> {
   grpc::ClientContext _context;
   std::shared_ptr<RelayStream> _self;
   Frame _reading;
-  std::mutex _mutex;           // guards everything below
-  std::deque<Frame> _waiting;  // the first is being written
-  size_t _bytesWaiting = 0;
-  std::vector<Frame> _arrived;
-  bool _isAccepted = false;  // the relay has answered
-  bool _hasMet;              // the host is there; before that, a guest's stream sends only its opening frame
-  bool _isWriting = false;
-  bool _isClosing = false;
-  bool _areWritesDone = false;
-  bool _isOver = false;
-  std::chrono::steady_clock::time_point _overSince;
-  bool _isDone = false;
-  grpc::Status _status;
+  Mutex _mutex;
+  std::deque<Frame> _waiting GUARDED_BY(_mutex);  // the first is being written
+  size_t _bytesWaiting GUARDED_BY(_mutex) = 0;
+  std::vector<Frame> _arrived GUARDED_BY(_mutex);
+  bool _isAccepted GUARDED_BY(_mutex) = false;  // the relay has answered
+  // The host is there. Before that, a guest's stream sends only its opening frame.
+  bool _hasMet GUARDED_BY(_mutex);
+  bool _isWriting GUARDED_BY(_mutex) = false;
+  bool _isClosing GUARDED_BY(_mutex) = false;
+  bool _areWritesDone GUARDED_BY(_mutex) = false;
+  bool _isOver GUARDED_BY(_mutex) = false;
+  std::chrono::steady_clock::time_point _overSince GUARDED_BY(_mutex);
+  bool _isDone GUARDED_BY(_mutex) = false;
+  grpc::Status _status GUARDED_BY(_mutex);
 };
 
 }  // namespace warfleet::network
