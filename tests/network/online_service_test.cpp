@@ -3,6 +3,7 @@
 #include <openssl/evp.h>
 #include <sys/stat.h>
 
+#include "network/service/player_key.h"
 #include "network/service/relay_link.h"
 #include "network/test_service.h"
 
@@ -69,6 +70,14 @@ TEST_F(OnlineServiceTest, ADeviceIsTheSamePlayerEachTime) {
   EXPECT_EQ("", again->PlayerId());
   EXPECT_EQ(ServiceError::Unauthorized, ReasonOf(again->AddScore("WF-PvP1v1Leaderboard", 1)));
   EXPECT_NE(ann, Answer(again->SignIn()).Id);
+}
+
+// Otherwise, the player would get a new account.
+TEST_F(OnlineServiceTest, AKeyThatCannotBeReadStaysWhereItIs) {
+  const std::string path = files::SavedData() + "/player-dora.key";
+  std::filesystem::create_directories(path);  // can be opened like a file, but not read
+  EXPECT_THROW(PlayerKey("dora").Load(), std::runtime_error);
+  EXPECT_TRUE(std::filesystem::remove(path));
 }
 
 TEST_F(OnlineServiceTest, TheLatestScoreCountsAsFarAsVictoriesCoverIt) {

@@ -23,22 +23,39 @@ std::string PlayerKey::File() const {
   return files::SavedData() + "/player" + (_profile.empty() ? "" : "-" + _profile) + ".key";
 }
 
+static std::runtime_error SystemError(const std::string& failure, int error = errno) {
+  return std::runtime_error(failure + ": " + std::strerror(error));
+}
+
 // Returns an empty string if the file is missing or damaged.
 static std::string ReadKey(const std::string& path) {
   const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
-  if (file < 0) {
-    if (errno == ENOENT) return {};
-    throw std::runtime_error("cannot read " + path + ": " + std::strerror(errno));
-  }
+  if (file < 0 && errno == ENOENT) return {};
+  if (file < 0) throw SystemError("cannot read " + path);
   ::fchmod(file, 0600);
-  std::string key(keyLength + 1, '\0');
-  const ssize_t read = ::read(file, key.data(), key.size());
+  std::string key(keyLength + 1, '\0');  // one more, to notice a file that is too long
+  const ssize_t length = ::read(file, key.data(), key.size());
+  const int readError = errno;
   ::close(file);
-  key.resize(read > 0 ? static_cast<size_t>(read) : 0);
+  if (length < 0) throw SystemError("cannot read " + path, readError);  // the key may be intact, so it stays there
+
+  key.resize(static_cast<size_t>(length));
   if (key.size() == keyLength) return key;
   log::Warning("The player's key is damaged, so this device gets a new account. The old key was kept as " +
                files::SetAside(path) + ".");
   return {};
+}
+
+static constexpr const char* cannotSave = "cannot save the player's key";
+
+static void WriteKey(const std::string& path, const std::string& key) {
+  const int file = ::open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
+  if (file < 0) throw SystemError(cannotSave);
+  const bool isWritten =
+      ::write(file, key.data(), key.size()) == static_cast<ssize_t>(key.size()) && ::fsync(file) == 0;
+  const int writeError = errno;
+  ::close(file);
+  if (!isWritten) throw SystemError(cannotSave, writeError);
 }
 
 // Creates a key and saves it. If another instance of the game was quicker, returns its key instead.
@@ -47,22 +64,16 @@ static std::string CreateKey(const std::string& path) {
   if (::getrandom(key.data(), keyLength, 0) != static_cast<ssize_t>(keyLength))
     throw std::runtime_error("the system provides no random numbers for a key");
 
-  const std::string temporaryPath = path + "." + std::to_string(::getpid());
-  const int file = ::open(temporaryPath.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
-  const bool isWritten =
-      file >= 0 && ::write(file, key.data(), keyLength) == static_cast<ssize_t>(keyLength) && ::fsync(file) == 0;
-  const std::string reason = std::strerror(errno);
-  if (file >= 0) ::close(file);
-
-  if (isWritten && ::link(temporaryPath.c_str(), path.c_str()) != 0) {
-    if (errno == EEXIST) {
-      key = ReadKey(path);
-    } else if (::rename(temporaryPath.c_str(), path.c_str()) != 0) {  // file systems without links need this
-      key.clear();
-    }
-  }
-  ::unlink(temporaryPath.c_str());
-  if (!isWritten || key.empty()) throw std::runtime_error("cannot save the player's key: " + reason);
+  const struct Temporary {
+    std::string path;
+    ~Temporary() { ::unlink(path.c_str()); }
+  } temporary{path + "." + std::to_string(::getpid())};
+  WriteKey(temporary.path, key);
+  const bool isLinked = ::link(temporary.path.c_str(), path.c_str()) == 0;
+  if (isLinked) return key;
+  if (errno == EEXIST) return ReadKey(path);
+  const bool isRenamed = ::rename(temporary.path.c_str(), path.c_str()) == 0;  // for file systems without links
+  if (!isRenamed) throw SystemError(cannotSave);
   return key;
 }
 
@@ -71,6 +82,7 @@ void PlayerKey::Load() {
   const std::string path = File();
   _secret = ReadKey(path);
   if (_secret.empty()) _secret = CreateKey(path);
+  if (_secret.empty()) throw std::runtime_error(cannotSave);  // another instance has written a damaged key
 }
 
 void PlayerKey::Delete() {
