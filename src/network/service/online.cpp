@@ -169,7 +169,7 @@ Online::Online(std::unique_ptr<OnlineService> service) : _service(std::move(serv
   s_current = _service.get();
   if (!_service->IsConnected()) return;
   Services& services = Services::Current();
-  std::swap(_before, services);
+  std::swap(_before, services);  // leaves the offline defaults, for those that aren't replaced below
   // A developer's own file takes precedence over the service's values.
   const bool hasOwnConfiguration = std::getenv("WARFLEET_CONFIGURATION");
   if (!hasOwnConfiguration) services.remoteConfiguration = std::make_unique<Configuration>(*_service);

@@ -108,15 +108,17 @@ NoArgs Read(const contract::Nothing&) { return {}; }
 ServicePlace ServicePlace::FromEnvironment() {
   ServicePlace place;
   if (const char* const address = std::getenv("WARFLEET_SERVICE")) place.address = address;
-  if (const char* const file = std::getenv("WARFLEET_SERVICE_CERTIFICATE"); file && *file) {
-    // Not left empty: if the file is missing, the game must not trust any service, not even one on this machine.
-    place.certificate = "\n";
-    try {
-      place.certificate += ReadWholeFile(file);
-    } catch (const std::exception& exception) {
-      log::Exception(exception, "The online service's certificate is missing");
-    }
+  const char* const file = std::getenv("WARFLEET_SERVICE_CERTIFICATE");
+  if (!file || !*file) return place;
+
+  std::string certificate;
+  try {
+    certificate = ReadWholeFile(file);
+  } catch (const std::exception& exception) {
+    log::Exception(exception, "The online service's certificate is missing");
   }
+  // Never empty: without a valid certificate, the game must not trust any service, not even one on this machine.
+  place.certificate = "\n" + certificate;
   return place;
 }
 
@@ -165,17 +167,18 @@ struct OnlineService::Wires final : TaskOwner {
     for (const std::unique_ptr<OpenCall>& call : calls) call->Abandon();
   }
 
+  template <class Service, class Request, class Answer>
+  using Method = void (Service::*)(grpc::ClientContext*, const Request*, Answer*, std::function<void(grpc::Status)>);
+
   // `Ask(&contract::Lobbies::Stub::async::Join, change)` completes with the answer as the game's record.
   template <class Service, class Request, class Answer>
-  auto Ask(void (Service::*method)(grpc::ClientContext*, const Request*, Answer*, std::function<void(grpc::Status)>),
-           Request request) {
+  auto Ask(Method<Service, Request, Answer> method, Request request) {
     return AskAt(place.address, method, std::move(request),
                  [](const Answer& answer, const OpenCall&) { return Read(answer); });
   }
   template <class Service, class Request, class Answer, class Reader>
-  auto AskAt(const std::string& address,
-             void (Service::*method)(grpc::ClientContext*, const Request*, Answer*, std::function<void(grpc::Status)>),
-             Request request, Reader reader, std::chrono::milliseconds timeout = callTimeout, bool sendsKey = true) {
+  auto AskAt(const std::string& address, Method<Service, Request, Answer> method, Request request, Reader reader,
+             std::chrono::milliseconds timeout = callTimeout, bool sendsKey = true) {
     auto created = std::make_unique<TypedCall<Request, Answer, Reader>>(std::move(request), std::move(reader));
     auto& call = *created;
     const auto done = call.done;
@@ -185,15 +188,19 @@ struct OnlineService::Wires final : TaskOwner {
       return done;
     }
 
-    call.begun = std::chrono::steady_clock::now();
-    call.context.set_deadline(std::chrono::system_clock::now() + timeout);
-    if (sendsKey && key.IsKnown()) call.context.AddMetadata("key-bin", key.Secret());
-    calls.push_back(std::move(created));
-    auto* const service = StubOf(address, static_cast<Service*>(nullptr));
-    (service->*method)(&call.context, &call.request, &call.answer,
-                       [this, &call](const grpc::Status& status) { End(call, status); });
+    Begin(std::move(created), timeout, sendsKey);
+    Service& service = *ClientOf<Service>(StubsOf(address));
+    (service.*method)(&call.context, &call.request, &call.answer,
+                      [this, &call](const grpc::Status& status) { End(call, status); });
     if (!isDelivering) Deliver();
     return done;
+  }
+
+  void Begin(std::unique_ptr<OpenCall> call, std::chrono::milliseconds timeout, bool sendsKey) {
+    call->begun = std::chrono::steady_clock::now();
+    call->context.set_deadline(std::chrono::system_clock::now() + timeout);
+    if (sendsKey && key.IsKnown()) call->context.AddMetadata("key-bin", key.Secret());
+    calls.push_back(std::move(call));
   }
 
   void End(OpenCall& call, const grpc::Status& status) EXCLUDES(mutex) {
@@ -252,25 +259,25 @@ struct OnlineService::Wires final : TaskOwner {
     }
     return found;
   }
-  auto* StubOf(const std::string& address, class contract::Players::Stub::async*) {
-    return StubsOf(address).players->async();
-  }
-  auto* StubOf(const std::string& address, class contract::Boards::Stub::async*) {
-    return StubsOf(address).boards->async();
-  }
-  auto* StubOf(const std::string& address, class contract::Lobbies::Stub::async*) {
-    return StubsOf(address).lobbies->async();
-  }
-  auto* StubOf(const std::string& address, class contract::Allocations::Stub::async*) {
-    return StubsOf(address).allocations->async();
-  }
-  auto* StubOf(const std::string& address, class contract::Matchmaker::Stub::async*) {
-    return StubsOf(address).matchmaker->async();
+  template <class Client>
+  static Client* ClientOf(Stubs& stubs) {
+    if constexpr (std::is_same_v<Client, class contract::Players::Stub::async>) return stubs.players->async();
+    if constexpr (std::is_same_v<Client, class contract::Boards::Stub::async>) return stubs.boards->async();
+    if constexpr (std::is_same_v<Client, class contract::Lobbies::Stub::async>) return stubs.lobbies->async();
+    if constexpr (std::is_same_v<Client, class contract::Allocations::Stub::async>) return stubs.allocations->async();
+    if constexpr (std::is_same_v<Client, class contract::Matchmaker::Stub::async>) return stubs.matchmaker->async();
   }
 
   Task<> Reach(std::chrono::milliseconds timeout, Completion<bool> done);
   Task<> Measure(std::vector<std::string> wanted, Completion<std::vector<LatencyResult>> done);
   Task<> Probe(contract::Region region, std::shared_ptr<std::vector<LatencyResult>> results);
+  Task<std::optional<double>> TryPing(std::string address, std::chrono::milliseconds timeout);
+  Completion<std::vector<contract::Region>> ListRegions() {
+    const auto read = [](const contract::Regions& answer, const OpenCall&) {
+      return std::vector<contract::Region>(answer.regions().begin(), answer.regions().end());
+    };
+    return AskAt(place.address, &contract::Allocations::Stub::async::ListRegions, contract::Nothing(), read);
+  }
   // Completes with the time that one call takes, in ms.
   Completion<double> Ping(const std::string& address, std::chrono::milliseconds timeout) {
     const auto duration = [](const contract::Nothing&, const OpenCall& call) {
@@ -310,6 +317,15 @@ Completion<bool> OnlineService::IsReachable(int timeoutMs) {
   return done;
 }
 
+// gRPC has no status code for a wrong certificate, so this checks the error message. "empty address list" means that
+// the certificate file is invalid. "Socket closed" means that the game has no certificate and tried to connect without
+// encryption to a service on this machine that requires it.
+static bool IsCausedByCertificate(const ServiceError& error, bool hasCertificate) {
+  const auto says = [&error](const char* words) { return std::strstr(error.what(), words) != nullptr; };
+  if (says("certificate") || says("empty address list")) return true;
+  return !hasCertificate && says("failed to connect") && says("Socket closed");
+}
+
 Task<> OnlineService::Wires::Reach(std::chrono::milliseconds timeout, Completion<bool> done) {
   bool isReachable = true;
   isUntrusted = false;
@@ -319,12 +335,7 @@ Task<> OnlineService::Wires::Reach(std::chrono::milliseconds timeout, Completion
         [](const contract::Nothing&, const OpenCall&) { return NoArgs(); }, timeout, false);
   } catch (const ServiceError& error) {
     isReachable = error.kind != ServiceError::Kind::Unreachable && error.kind != ServiceError::Kind::TimedOut;
-    // gRPC has no status code for a wrong certificate, so this checks the error message. "empty address list" means
-    // that the certificate file is invalid. "Socket closed" means that the game has no certificate and tried to connect
-    // without encryption to a service on this machine that requires it.
-    const auto says = [&error](const char* words) { return std::strstr(error.what(), words) != nullptr; };
-    isUntrusted = says("certificate") || says("empty address list") ||
-                  (place.certificate.empty() && says("failed to connect") && says("Socket closed"));
+    isUntrusted = IsCausedByCertificate(error, !place.certificate.empty());
     if (!isReachable && wasReachable && !place.address.empty()) log::Warning(error.what());
   }
   wasReachable = isReachable;
@@ -583,12 +594,7 @@ Task<> OnlineService::Wires::Measure(std::vector<std::string> wanted, Completion
   constexpr size_t maxRegions = 16;  // otherwise a hostile service could make all games flood a third party
   std::exception_ptr failure;
   try {
-    const std::vector<contract::Region> regions =
-        co_await AskAt(place.address, &contract::Allocations::Stub::async::ListRegions, contract::Nothing(),
-                       [](const contract::Regions& answer, const OpenCall&) {
-                         return std::vector<contract::Region>(answer.regions().begin(), answer.regions().end());
-                       });
-
+    const std::vector<contract::Region> regions = co_await ListRegions();
     const auto results = std::make_shared<std::vector<LatencyResult>>();
     std::vector<Task<>> probes;
     for (const contract::Region& region : regions) {
@@ -609,29 +615,39 @@ Task<> OnlineService::Wires::Measure(std::vector<std::string> wanted, Completion
   if (failure) done.Fail(failure);
 }
 
-// The first call only opens the connection. A region that doesn't answer in time gets a latency too high to play.
+// A region that doesn't answer in time gets a latency too high to play.
 Task<> OnlineService::Wires::Probe(contract::Region region, std::shared_ptr<std::vector<LatencyResult>> results) {
-  constexpr int probes = 3;
+  constexpr int numOfProbes = 3;
   constexpr std::chrono::milliseconds openingTimeout{1200}, probeTimeout{500};
   const std::string address = region.address().empty() ? place.address : region.address();
   int answers = 0;
-  double sum = 0;
-  for (int i = 0; i <= probes; ++i) {
-    const bool isOpening = i == 0;
-    try {
-      const double elapsed = co_await Ping(address, isOpening ? openingTimeout : probeTimeout);
-      if (isOpening) continue;
+  double sumInMs = 0;
+  try {
+    const std::optional<double> opening = co_await TryPing(address, openingTimeout);  // too slow to count
+    for (int i = 0; opening && i < numOfProbes; ++i) {
+      const std::optional<double> elapsedInMs = co_await TryPing(address, probeTimeout);
+      if (!elapsedInMs) continue;
       ++answers;
-      sum += elapsed;
-    } catch (const ServiceError& error) {
-      if (error.kind == ServiceError::Kind::TooMany) co_return;  // says nothing about the latency
-      if (isOpening) break;
+      sumInMs += *elapsedInMs;
     }
+  } catch (const ServiceError&) {
+    co_return;  // the service is busy, which says nothing about the latency
   }
 
-  const double latency = answers > 0 ? sum / answers : static_cast<double>(openingTimeout.count());
-  const float loss = 1 - static_cast<float>(answers) / probes;
+  const double latency = answers > 0 ? sumInMs / answers : static_cast<double>(openingTimeout.count());
+  const float loss = 1 - static_cast<float>(answers) / numOfProbes;
   results->push_back({region.name(), static_cast<int>(std::lround(latency)), loss});
+}
+
+// Completes with nullopt if there is no answer. Throws only if the service refuses further calls.
+Task<std::optional<double>> OnlineService::Wires::TryPing(std::string address, std::chrono::milliseconds timeout) {
+  std::optional<double> elapsedInMs;
+  try {
+    elapsedInMs = co_await Ping(address, timeout);
+  } catch (const ServiceError& error) {
+    if (error.kind == ServiceError::Kind::TooMany) throw;
+  }
+  co_return elapsedInMs;
 }
 
 }  // namespace warfleet::network

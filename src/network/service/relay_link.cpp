@@ -59,9 +59,10 @@ class RelayLink : public Link {
     if (frame.has_open()) {
       Meet(frame.open());
     } else if (frame.has_closed()) {
-      // If nothing has arrived since this side lost its connection, the other side gave up waiting for it, which is no
-      // victory for this side. The reason will be logged, so control characters are removed.
-      End(_hasHeard ? State::Left : State::Lost, texts::Sanitised(frame.closed().reason()));
+      // If nothing has arrived since this side lost its connection, the other side gave up waiting for this one, which
+      // is no victory.
+      const State state = _hasHeard ? State::Left : State::Lost;
+      End(state, texts::Sanitised(frame.closed().reason()));  // will be logged, so without control characters
     } else if (frame.has_data()) {
       ForgetAcknowledged(frame.heard());
       Hear(frame);
@@ -87,14 +88,14 @@ class RelayLink : public Link {
   virtual uint64_t Peer() const = 0;  // the other side's number at the relay
   // Called on every Fetch(). Resends messages, and gives up if the other side stays away too long.
   void Tend() {
-    constexpr double perSecond = 0.75 * online::MaxBytesPerSecond, atOnce = 0.5 * online::MaxBytesAtOnce;
+    // Stays well below the limits of the relay, which disconnects devices that send too much.
+    constexpr double bytesPerSecond = 0.75 * online::MaxBytesPerSecond, maxBytes = 0.5 * online::MaxBytesAtOnce;
     const Time::time_point now = Time::now();
     const double elapsedInS = std::chrono::duration<double>(now - _lastTended).count();
     _lastTended = now;
-    _allowance = std::min(atOnce, _allowance + perSecond * elapsedInS);
-    Repeat(_allowance);
-    if (_awaySince && Time::now() - *_awaySince > Way::LongestSearch)
-      Leave(State::Lost, "A device did not reconnect in time.");
+    _repeatableBytes = std::min(maxBytes, _repeatableBytes + bytesPerSecond * elapsedInS);
+    Repeat();
+    if (_awaySince && now - *_awaySince > Way::LongestSearch) Leave(State::Lost, "A device did not reconnect in time.");
   }
   const std::shared_ptr<Way> _way;
 
@@ -102,7 +103,8 @@ class RelayLink : public Link {
   // Ends the link and tells the other side why.
   void Leave(State state, std::string_view reason) {
     if (_state != State::Open) return;
-    Repeat(std::numeric_limits<double>::infinity());
+    _repeatableBytes = std::numeric_limits<double>::infinity();  // this is the last chance
+    Repeat();
     Frame frame;
     frame.mutable_closed()->set_reason(std::string(online::CutReason(reason)));
     Write(std::move(frame));
@@ -120,10 +122,11 @@ class RelayLink : public Link {
     _awaySince.reset();
     if (!_ratings && open.has_rating()) _ratings = {open.own_rating(), open.rating()};
     _player = open.player();
-    const bool mustRepeat = std::exchange(_mustRepeat, true);
-    if (!mustRepeat) return;  // first meeting: the stream has held all messages back until now
-    _isRepeating = true;
-    _lastRepeated = 0;
+    if (_mustRepeat) {
+      _isRepeating = true;
+      _lastRepeated = 0;
+    }
+    _mustRepeat = true;  // from the second meeting on; until the first one, the stream holds all messages back
   }
   void ForgetAcknowledged(uint64_t lastNumber) {
     while (!_unacknowledged.empty() && _unacknowledged.front().number() <= lastNumber) {
@@ -131,16 +134,14 @@ class RelayLink : public Link {
       _unacknowledged.pop_front();
     }
   }
-  // Resends what the other side may have missed, up to `allowance` bytes: the relay disconnects devices that send too
-  // much. New messages wait until this is done.
-  void Repeat(double allowance) {
+  // Resends what the other side may have missed, up to _repeatableBytes. New messages wait until this is done.
+  void Repeat() {
     if (!_isRepeating || !_isThere) return;
     for (const Frame& frame : _unacknowledged) {
       if (frame.number() <= _lastRepeated) continue;
       const double size = static_cast<double>(std::max(online::MinBytesCounted, frame.data().size()));
-      if (size > allowance) return;
-      allowance -= size;
-      _allowance -= size;
+      if (size > _repeatableBytes) return;
+      _repeatableBytes -= size;
       _lastRepeated = frame.number();
       Write(frame);
     }
@@ -155,8 +156,8 @@ class RelayLink : public Link {
     _bytesToAcknowledge += std::max(minMessageCost, frame.data().size());
     _arrived.push_back(std::move(*frame.mutable_data()));
     if (_bytesToAcknowledge < maxUnacknowledged) return;
-    Frame acknowledgement;
-    acknowledgement.mutable_data();
+    Frame acknowledgement;  // Write() adds the number of the last message to every frame
+    acknowledgement.set_data("");
     Write(std::move(acknowledgement));
   }
 
@@ -164,8 +165,8 @@ class RelayLink : public Link {
   bool _isThere = true;  // also before the first meeting, because the stream holds messages back until then
   bool _mustRepeat = false;
   bool _isRepeating = false;
-  uint64_t _lastRepeated = 0;  // number of the last message that was resent
-  double _allowance = 0;
+  uint64_t _lastRepeated = 0;   // number of the last message that was resent
+  double _repeatableBytes = 0;  // how much may be resent at the moment
   Time::time_point _lastTended;
   bool _hasHeard = true;  // something has arrived since the connection last broke
   std::optional<Time::time_point> _awaySince;
@@ -190,7 +191,7 @@ bool HasHungUp(const std::string& networkError) {
 
 class GuestLink final : public RelayLink {
  public:
-  GuestLink(std::shared_ptr<Way> way, bool leadsToHost) : RelayLink(std::move(way)), _leadsToHost(leadsToHost) {}
+  GuestLink(std::shared_ptr<Way> way, bool isDirect) : RelayLink(std::move(way)), _isDirect(isDirect) {}
   ~GuestLink() override { Close("The player has left."); }
 
  private:
@@ -201,11 +202,11 @@ class GuestLink final : public RelayLink {
     if (news == Way::News::Broken) Miss();
     Tend();
     if (news != Way::News::Over) return;
-    const bool hasHostLeft = _leadsToHost && HasHungUp(_way->Reason());
+    const bool hasHostLeft = _isDirect && HasHungUp(_way->Reason());  // otherwise, it's only the relay that is gone
     End(hasHostLeft ? State::Left : _way->GetState(), _way->Reason());
   }
   uint64_t Peer() const override { return 0; }
-  const bool _leadsToHost;
+  const bool _isDirect;
   std::vector<Frame> _frames;
 };
 
@@ -254,9 +255,10 @@ struct Table {
     return frame.open().returns() && !place.empty() && place == frame.open().place();
   }
   void Deliver(Frame& frame) {
-    const auto seat = std::find_if(seats.begin(), seats.end(), [&frame](const Seat& other) {
-      return other.peer == frame.peer() || IsReturnTo(other.place, frame);
-    });
+    const auto isSenders = [&frame](const Seat& seat) {
+      return seat.peer == frame.peer() || IsReturnTo(seat.place, frame);  // a guest who returns has a new number
+    };
+    const auto seat = std::find_if(seats.begin(), seats.end(), isSenders);
     if (seat == seats.end()) {
       Keep(frame);
     } else if (seat->link->IsOpen()) {
@@ -273,20 +275,24 @@ struct Table {
     const uint64_t peer = frame.peer();
     const bool hadLink = frame.open().returns() && known.contains(frame.open().place());
     if (hadLink) return Refuse(peer, tooLate);
-    if (!frame.has_open() && !newcomers.contains(peer)) return;  // this guest has already been refused
+    if (frame.has_open()) AddNewcomer(frame);
 
-    // If the guest has reconnected, the new entry replaces the old one.
-    std::erase_if(newcomers, [&frame](const auto& other) { return IsReturnTo(other.second.place, frame); });
-    Newcomer& newcomer = newcomers[peer];
-    if (frame.has_open()) newcomer.place = frame.open().place();
-
-    const bool isFull = newcomer.frames.size() == maxFrames;
-    if (!isFull && !frame.has_closed()) {
-      newcomer.frames.push_back(std::move(frame));
-      return;
+    const auto newcomer = newcomers.find(peer);
+    if (newcomer == newcomers.end()) return;  // this guest has already been refused
+    std::vector<Frame>& frames = newcomer->second.frames;
+    if (frames.size() == maxFrames) {
+      newcomers.erase(newcomer);
+      Refuse(peer, "The host does not answer.");
+    } else if (frame.has_closed()) {
+      newcomers.erase(newcomer);
+    } else {
+      frames.push_back(std::move(frame));
     }
-    newcomers.erase(peer);
-    if (isFull) Refuse(peer, "The host does not answer.");
+  }
+  // If the guest has reconnected, the new entry replaces the old one.
+  void AddNewcomer(const Frame& frame) {
+    std::erase_if(newcomers, [&frame](const auto& other) { return IsReturnTo(other.second.place, frame); });
+    newcomers[frame.peer()].place = frame.open().place();
   }
   void Refuse(uint64_t peer, const char* reason) {
     Frame refusal;

@@ -12,7 +12,7 @@ Way::Way(RelayStream::Side side, OnlineService& service, const Allocation& alloc
   if (side == RelayStream::Side::Guest) _open.set_place(allocation.ConnectionData);
   _stream = RelayStream::Open(side, service.ChannelTo(allocation.Address), _open);
   // A host that no relay accepts gives up after LongestSearch. Guests have a shorter timeout while they join.
-  if (side == RelayStream::Side::Host) _brokenSince = _lastTry = Time::now();
+  if (side == RelayStream::Side::Host) _searchingSince = _lastTry = Time::now();
 }
 
 void Way::Close() {
@@ -30,19 +30,22 @@ static std::string ReasonOf(const grpc::Status& status) {
 }
 
 Way::News Way::Read(std::vector<Frame>& frames) {
-  constexpr std::chrono::seconds tryTimeout{3};
   frames.clear();
   if (_state != Link::State::Open) return News::Over;
   const Time::time_point now = Time::now();
-  if (_brokenSince && now - *_brokenSince > LongestSearch) {
-    if (_stream) Leave(now);  // otherwise the stream would keep its place at the relay
-    return End(_wasIn ? Link::State::Lost : Link::State::Closed, _reason);
-  }
-  if (!_stream) {
-    if (now >= _nextTry) Try(now);
-    return News::None;
-  }
+  if (_searchingSince && now - *_searchingSince > LongestSearch) return GiveUp(now);
+  if (_stream) return ReadStream(frames, now);
+  if (now >= _nextTry) Try(now);
+  return News::None;
+}
 
+Way::News Way::GiveUp(Time::time_point now) {
+  if (_stream) Leave(now);  // otherwise the stream would keep its place at the relay
+  return End(_wasIn ? Link::State::Lost : Link::State::Closed, _reason);
+}
+
+Way::News Way::ReadStream(std::vector<Frame>& frames, Time::time_point now) {
+  constexpr std::chrono::seconds tryTimeout{3};
   const bool isOpen = _stream->Read(frames);
   const bool isAccepted = _stream->IsAccepted();
   if (isAccepted) Arrive();
@@ -51,8 +54,8 @@ Way::News Way::Read(std::vector<Frame>& frames) {
   if (_stream->HasStoppedReading()) return HandleStall(now);
 
   if (isAccepted) {
-    _brokenSince.reset();
-  } else if (_brokenSince && now - _lastTry > tryTimeout) {
+    _searchingSince.reset();
+  } else if (_searchingSince && now - _lastTry > tryTimeout) {
     _reason = "The service does not answer.";
     Leave(now);
   }
@@ -68,7 +71,7 @@ Way::News Way::HandleStall(Time::time_point now) {
   // The relay drops this stream when the new one arrives. Cancelling it now would look as if the player had left.
   _stream.reset();
   _nextTry = now;
-  _brokenSince = now;
+  _searchingSince = now;
   return News::Broken;
 }
 
@@ -87,8 +90,9 @@ Way::News Way::HandleEnd(Time::time_point now, bool wasAccepted) {
 
   _reason = ReasonOf(status);
   Leave(now);
-  if (_brokenSince && !wasAccepted) return News::None;
-  _brokenSince = now;
+  const bool isNews = !_searchingSince || wasAccepted;  // otherwise, this was only another vain try
+  if (!isNews) return News::None;
+  _searchingSince = now;
   return News::Broken;
 }
 

@@ -38,6 +38,8 @@ class Way {
 
  private:
   News End(Link::State state, std::string reason);
+  News GiveUp(Time::time_point now);
+  News ReadStream(std::vector<Frame>& frames, Time::time_point now);
   News HandleStall(Time::time_point now);
   News HandleEnd(Time::time_point now, bool wasAccepted);
   void Leave(Time::time_point now);
@@ -54,7 +56,7 @@ class Way {
   bool _hasMet = false;                  // the relay has introduced the other side at least once
   size_t _tries = 0;
   std::string _triedAddress;  // the address being tried; if a relay accepts this device there, it has the match
-  std::optional<Time::time_point> _brokenSince;
+  std::optional<Time::time_point> _searchingSince;  // for a relay that accepts this device; empty while one does
   Time::time_point _lastTry, _nextTry;
   Link::State _state = Link::State::Open;
   std::string _reason;
