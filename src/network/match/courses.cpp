@@ -8,13 +8,29 @@ namespace warfleet::network {
 // Values that keep changing are sent again after this time, in case the guest's device or connection has stalled.
 constexpr float ResendAfterInS = 3;
 
+uint8_t TurnStepOf(float angle) { return static_cast<uint8_t>(std::lround(WrapAngle(angle) * TurnStepsPerDegree)); }
+
 void NetCourse::Sample(float value, float tolerance, double now) {
-  constexpr float toleratedChange = 0.1f;  // fraction by which a steady growth may change
   const float interval = static_cast<float>(now - _lastTime);
   if (interval <= 0) return;
+  _lastTime = now;
+  const bool hasStopped = value == _lastValue;
+  const float perSecond = UpdateGrowth(value, interval);
+  if (hasStopped) return SetExactly(value);
 
+  const float guestValue = _course.value + _course.perSecond * static_cast<float>(now - _since);
+  const bool isRecent = _course.perSecond == 0 || now - _since < ResendAfterInS;
+  if (isRecent && std::abs(value - guestValue) <= tolerance) return;
+  _course = {value, perSecond};
+  _since = now;
+  Wait();
+}
+
+// Takes note of a new value, `interval` seconds after the last one. Returns its growth per second, or 0 if it doesn't
+// change steadily.
+float NetCourse::UpdateGrowth(float value, float interval) {
+  constexpr float toleratedChange = 0.1f;  // fraction by which a steady growth may change
   const float growth = (value - _lastValue) / interval;
-  const bool stands = value == _lastValue;
   // The value grows in physics steps, and the number of steps between two samples varies.
   const float average = (growth * interval + _lastGrowth * _lastInterval) / (interval + _lastInterval);
   const float unevenness = static_cast<float>(Object().GetScene().GetClock().StepLength()) / interval;
@@ -22,16 +38,7 @@ void NetCourse::Sample(float value, float tolerance, double now) {
   _lastValue = value;
   _lastGrowth = growth;
   _lastInterval = interval;
-  _lastTime = now;
-
-  const float guestValue = _course.value + _course.perSecond * static_cast<float>(now - _since);
-  const bool isRecent = _course.perSecond == 0 || now - _since < ResendAfterInS;
-  const bool isCloseEnough = isRecent && std::abs(value - guestValue) <= tolerance;
-  const bool isExact = _course == Course{value, 0};
-  if (stands ? isExact : isCloseEnough) return;
-  _course = {value, isSteady && !stands ? average : 0};
-  _since = now;
-  Wait();
+  return isSteady ? average : 0;
 }
 
 void NetCourse::SetExactly(float value) {
@@ -53,8 +60,9 @@ void NetCourse::Advance(float deltaTime, float lowest, float highest) {
   _apply(_course.value);
 }
 
-constexpr float TurnStepsPerDegree = 256 / 360.0f;
-constexpr uint32_t TurnFlag = 2;  // added to isMirrored if the object's angle follows; most objects are level
+// Flags of the byte that says how an object is turned.
+constexpr uint32_t MirroredFlag = 1;
+constexpr uint32_t TurnFlag = 2;  // the object's angle follows; most objects are level
 
 // Returns the time of the last physics step, when bodies had their current positions. Uses real time, because the other
 // device keeps running when this one stalls for a moment.
@@ -95,17 +103,16 @@ void NetPlace::Sample(Vector2 velocity) {
   // The object started at some moment within a frame, and the guest doesn't know when.
   constexpr float lengthOfFrameInS = 0.03f;
   const bool wasNew = std::exchange(_isNew, false);
-  const float tolerance = toleranceInM + (wasNew ? lengthOfFrameInS * velocity.Length() : 0);
+  const float startToleranceInM = wasNew ? lengthOfFrameInS * velocity.Length() : 0;
+  const float tolerance = toleranceInM + startToleranceInM;
   const float time = static_cast<float>(Now() - _since);
   const bool isPlaced = (present.at - GuestPosition(time)).SquaredLength() <= tolerance * tolerance;
-  if (isPlaced && tolerance > toleranceInM) {
-    SetKnown(present);
-    return;
-  }
+  if (isPlaced && startToleranceInM > 0) return SetKnown(present);  // as if it had started when the guest thinks
 
-  const bool wasKnown = std::exchange(_isKnown, true);
   const bool isRecent = velocity == Vector2{} || time < ResendAfterInS;
-  if (wasKnown && isPlaced && isRecent && IsFacingKnown(present)) return;
+  const bool isUpToDate = _isKnown && isPlaced && isRecent && IsFacingKnown(present);
+  if (isUpToDate) return;
+  _isKnown = true;
   SetKnown(present);
   Wait();
 }
@@ -121,8 +128,8 @@ void NetPlace::WriteValue(Writer& writer) {
   Put(writer, _known.at);
   Put(writer, _known.velocity);
   if (_turnsItself) return;
-  const auto turn = static_cast<uint8_t>(std::lround(WrapAngle(_known.turn) * TurnStepsPerDegree));
-  writer.Byte(static_cast<uint8_t>(_known.isMirrored + (turn != 0 ? TurnFlag : 0)));
+  const uint8_t turn = TurnStepOf(_known.turn);
+  writer.Byte(static_cast<uint8_t>((_known.isMirrored ? MirroredFlag : 0) + (turn != 0 ? TurnFlag : 0)));
   if (turn != 0) writer.Byte(turn);
 }
 
@@ -132,12 +139,7 @@ void NetPlace::Receive(Reader& reader) {
   Take(reader, _known.at);
   Take(reader, _known.velocity);
   _body->velocity = _known.velocity;
-  if (!_turnsItself) {
-    const uint32_t facing = reader.NumberBelow(2 * TurnFlag);
-    _known.isMirrored = facing % TurnFlag != 0;
-    _known.turn = facing >= TurnFlag ? reader.Byte() / TurnStepsPerDegree : 0;
-    if (_known.isMirrored != _object->mirrored) _face(_known.isMirrored);
-  }
+  if (!_turnsItself) ReceiveFacing(reader);
 
   _toCatchUp = _known.at - _object->WorldPosition();
   const bool wasKnown = std::exchange(_isKnown, true);
@@ -147,6 +149,13 @@ void NetPlace::Receive(Reader& reader) {
   _toCatchUp = {};
 }
 
+void NetPlace::ReceiveFacing(Reader& reader) {
+  const uint32_t flags = reader.NumberBelow((MirroredFlag | TurnFlag) + 1);
+  _known.isMirrored = (flags & MirroredFlag) != 0;
+  _known.turn = (flags & TurnFlag) != 0 ? reader.Byte() / TurnStepsPerDegree : 0;
+  if (_known.isMirrored != _object->mirrored) _face(_known.isMirrored);
+}
+
 void NetPlace::Advance(float deltaTime) {
   constexpr float timeToCatchUpInS = 0.1f;
   const float share = std::min(1.0f, deltaTime / timeToCatchUpInS);
@@ -154,11 +163,14 @@ void NetPlace::Advance(float deltaTime) {
     const Vector2 step = _toCatchUp * share;
     _object->SetWorldPosition(_object->WorldPosition() + step);
     _toCatchUp -= step;
-    if (_toCatchUp.SquaredLength() < 1e-6f) _toCatchUp = {};
+    constexpr float negligible = 1e-6f;  // squared, so 1 mm
+    if (_toCatchUp.SquaredLength() < negligible) _toCatchUp = {};
   }
   if (!_turnsItself && _object->turn != _known.turn) {
+    constexpr float negligibleInDegrees = 0.1f;
     const float rest = std::remainder(_known.turn - _object->turn, 360.0f);
-    _object->turn = std::abs(rest) < 0.1f ? _known.turn : WrapAngle(_object->turn + rest * share);
+    const bool hasArrived = std::abs(rest) < negligibleInDegrees;
+    _object->turn = hasArrived ? _known.turn : WrapAngle(_object->turn + rest * share);
   }
 }
 

@@ -10,6 +10,10 @@ class Rigidbody;
 
 namespace warfleet::network {
 
+// Angles are sent as steps of 1/256 of a circle.
+constexpr float TurnStepsPerDegree = 256 / 360.0f;
+uint8_t TurnStepOf(float angle);
+
 // A value that is constant or changes steadily, such as health or build progress.
 class NetCourse final : public Member {
  public:
@@ -24,6 +28,7 @@ class NetCourse final : public Member {
   void Advance(float deltaTime, float lowest, float highest);
 
  private:
+  float UpdateGrowth(float value, float interval);
   std::function<void(float)> _apply;
   Course _course;
   double _since = 0;
@@ -60,6 +65,7 @@ class NetPlace final : public Member {
   Flight Present(Vector2 velocity) const;
   Vector2 GuestPosition(float time) const;
   bool IsFacingKnown(const Flight& present) const;
+  void ReceiveFacing(Reader& reader);
   void SetKnown(const Flight& flight);
 
   SceneObject* const _object;

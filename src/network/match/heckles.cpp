@@ -144,29 +144,31 @@ void ComputerHeckles::Begin() {
 static constexpr TargetType Counted[] = {TargetType::Aircraft, TargetType::Ships, TargetType::Cruiser,
                                          TargetType::Buildings};
 
+void Put(Writer& writer, const Ledger& ledger) {
+  for (const int count : ledger.counts) Put(writer, count);
+  for (const int value : ledger.values) Put(writer, value);
+}
+
+void Take(Reader& reader, Ledger& ledger) {
+  for (int& count : ledger.counts) Take(reader, count);
+  for (int& value : ledger.values) Take(reader, value);
+}
+
 static Faction SideOf(bool isOnLeft) { return isOnLeft ? Faction::Blues : Faction::Reds; }
 
 MatchTunnel::MatchTunnel(NetworkObject& object, Match& match, MatchScore& score, Listeners listeners)
     : NetworkBehaviour(object),
+      _match(match),
       _score(score),
       _listeners(std::move(listeners)),
       _shout(*this, [this](int heckle) { Heckle(heckle, Object().Get<Mirror>().SideOfSender()); }),
       _heard(*this, [this](int heckle, bool isOnLeft) { _listeners.heckled(heckle, SideOf(isOnLeft)); }),
       _results(*this,
-               [this, &match](bool isOnLeft, int aircraft, int ships, int cruisers, int buildings, int aircraftValue,
-                              int shipsValue, int cruiserValue, int buildingsValue) {
-                 const Ledger results{{aircraft, ships, cruisers, buildings},
-                                      {aircraftValue, shipsValue, cruiserValue, buildingsValue}};
-                 if (SideOf(isOnLeft) == match.GetBattle().Mine().GetFaction()) ApplyResults(results, match);
+               [this](bool isOnLeft, const Ledger& results) {
+                 const bool areMine = SideOf(isOnLeft) == _match.GetBattle().Mine().GetFaction();
+                 if (areMine) ApplyResults(results);
                }),
-      _decided(*this,
-               // Uses the host's time if it is plausible, so that both players see the same.
-               [this, &match](float seconds) {
-                 const float own = match.SecondsPlayed();
-                 const float plausible = std::clamp(seconds, own / 2, own * 2);
-                 battle::DestructionStatistics::Last().Set(TargetType::PlayedTime, 0, 0, plausible);
-                 _listeners.statisticsReady();
-               }),
+      _decided(*this, [this](float seconds) { ApplyDecision(seconds); }),
       _connections(std::make_shared<NetworkedMessageChannel<ConnectionEventMessage>>(object)) {
   _connections->Subscribe(Handler<const ConnectionEventMessage&>::Of<&MatchTunnel::OnConnectionEvent>(*this));
   score.Watch(match.GetBattle());
@@ -183,14 +185,22 @@ void MatchTunnel::OnCruiserSunk() {
   _listeners.statisticsReady();
 }
 
+// Uses the host's time if it is plausible, so that both players see the same.
+void MatchTunnel::ApplyDecision(float seconds) {
+  const float own = _match.SecondsPlayed();
+  const float plausible = std::clamp(seconds, own / 2, own * 2);
+  battle::DestructionStatistics::Last().Set(TargetType::PlayedTime, 0, 0, plausible);
+  _listeners.statisticsReady();
+}
+
 // Stores this player's statistics, as the host has counted them. Throws Malformed if they can't be true.
-void MatchTunnel::ApplyResults(const Ledger& results, const Match& match) {
+void MatchTunnel::ApplyResults(const Ledger& results) {
   const auto isNegative = [](int number) { return number < 0; };
   const auto& [counts, values] = results;
   const bool isSound = std::none_of(std::begin(counts), std::end(counts), isNegative) &&
                        std::none_of(std::begin(values), std::end(values), isNegative);
   const int64_t total = std::accumulate(std::begin(values), std::end(values), int64_t{0});
-  if (!isSound || total > _score.MaxWorthOf(match.GetBattle().Theirs().GetFaction()))
+  if (!isSound || total > _score.MaxWorthOf(_match.GetBattle().Theirs().GetFaction()))
     throw Malformed("the destruction score is more than the fleet was worth");
   for (size_t i = 0; i < std::size(Counted); ++i)
     battle::DestructionStatistics::Last().Set(Counted[i], counts[i], values[i]);
@@ -233,9 +243,7 @@ void MatchTunnel::Sample() {
     if (ledger == told) continue;
 
     told = ledger;
-    const auto& [counts, values] = ledger;
-    _results(side == Faction::Blues, counts[0], counts[1], counts[2], counts[3], values[0], values[1], values[2],
-             values[3]);
+    _results(side == Faction::Blues, ledger);
   }
 }
 

@@ -79,6 +79,14 @@ class ComputerHeckles final : public Component {
   double _lastHeckleAt = 0;
 };
 
+// What a player has destroyed: aircraft, ships, cruisers and buildings.
+struct Ledger {
+  int counts[4], values[4];
+  bool operator==(const Ledger&) const = default;
+};
+void Put(Writer& writer, const Ledger& ledger);
+void Take(Reader& reader, Ledger& ledger);
+
 // Sends heckles, the players' statistics and the news that a player has left.
 class MatchTunnel final : public NetworkBehaviour {
  public:
@@ -96,21 +104,18 @@ class MatchTunnel final : public NetworkBehaviour {
 
  private:
   void Heckle(int heckle, battle::Faction speaker);
-  struct Ledger {
-    int counts[4], values[4];  // destroyed aircraft, ships, cruisers, buildings
-    bool operator==(const Ledger&) const = default;
-  };
   void OnCruiserSunk();
-  void ApplyResults(const Ledger& results, const Match& match);
+  void ApplyResults(const Ledger& results);
+  void ApplyDecision(float seconds);
+  const Match& _match;
   MatchScore& _score;
   const Listeners _listeners;
   int _shouts[2] = {};  // number of heckles sent, by side; counted on the host
   ServerCall<int> _shout;
-  ClientCall<int, bool> _heard;  // true: from the player on the left
-  Ledger _told[2] = {};          // by side, as last sent
-  // The statistics of one player: true for the one on the left, then counts and values.
-  ClientCall<bool, int, int, int, int, int, int, int, int> _results;
-  ClientCall<float> _decided;  // the length of the battle, in seconds
+  ClientCall<int, bool> _heard;       // true: from the player on the left
+  Ledger _told[2] = {};               // by side, as last sent
+  ClientCall<bool, Ledger> _results;  // true: of the player on the left
+  ClientCall<float> _decided;         // the length of the battle, in seconds
   void OnConnectionEvent(const ConnectionEventMessage& message);
   const std::shared_ptr<NetworkedMessageChannel<ConnectionEventMessage>> _connections;
 };

@@ -38,13 +38,16 @@ class GuestCommands final : public battle::PlayerCommands {
     _send(order);
     if (order.kind == Kind::ChooseTarget) act();  // marks the target on this device at once
     if (order.kind == Kind::Construct) ShowOutline(*order.slot, *order.prefab);
-    if (order.kind == Kind::StartUnit) {  // so that a second press already refers to this unit
-      dynamic_cast<battle::IFactory&>(*order.target)
-          .ApplyChosenUnit(&order.prefab->Get<battle::IBuildableWrapper<battle::IUnit>>());
-    }
+    if (order.kind == Kind::StartUnit) ShowChosenUnit(*order.target, *order.prefab);
   }
 
  private:
+  // Shows the choice at once, so that a second press already refers to this unit.
+  static void ShowChosenUnit(battle::ITarget& factory, const SceneObject& prefab) {
+    const auto& unit = prefab.Get<battle::IBuildableWrapper<battle::IUnit>>();
+    dynamic_cast<battle::IFactory&>(factory).ApplyChosenUnit(&unit);
+  }
+
   void ShowOutline(battle::ISlot& slot, const SceneObject& prefab) {
     if (IsLastFreeSlot(slot)) dynamic_cast<battle::Cruiser&>(_cruiser).UiManager().HideCurrentlyShownMenu();
     slot.ShowOutline(prefab.Get<battle::IBuildableWrapper<battle::IBuilding>>());
@@ -66,7 +69,7 @@ class GuestCommands final : public battle::PlayerCommands {
 // A player who is silent for LongestSilenceInS counts as having left. So does a host whose battle was frozen for
 // MaxTotalPauseInS in total, because a losing host could otherwise keep the opponent waiting forever.
 constexpr double LongestSilenceInS = 10, MaxTotalPauseInS = 60;
-constexpr const char* StoodStill = "the battle has stood still for a minute in all";
+constexpr const char* StoodStill = "the battle has stood still for a minute in all";  // both devices know this text
 constexpr double MinPace = 0.95;  // fraction of the time in which a host's battle must run, even on a bad connection
 
 Match::~Match() = default;
@@ -90,25 +93,28 @@ void Match::Begin(std::unique_ptr<Link> link, Role role, battle::BattleSetup set
   }
 
   setup.localSide = role == Role::Guest ? Faction::Reds : Faction::Blues;
-  if (!isHost) {
-    setup.makeCommands = [this](battle::ICruiser& mine,
-                                battle::IUserChosenTargetHelper& helper) -> battle::IPlayerCommands& {
-      return GetScene().Make<GuestCommands>(mine, helper, [this](const battle::Order& order) {
-        if (!_hasEnded) _mirror->SendOrder(order);
-      });
-    };
-  }
+  if (!isHost) SendOrdersToHost(setup);
   _battle = std::make_unique<battle::Battle>(scene, setup);
   _mirror = &_stream->Register(GameObject()).Make<Mirror>(*_battle);
   if (!IsServer()) _mirror->SendGreeting();
   GameObject().Add<battle::PoolFiller>().Begin(_battle->Factories());
-  for (Opposite& opposite : _opposites) opposite.lastReceived = scene.GetClock().UnscaledTime();
+}
+
+void Match::SendOrdersToHost(battle::BattleSetup& setup) {
+  const auto send = [this](const battle::Order& order) {
+    if (!_hasEnded) _mirror->SendOrder(order);
+  };
+  setup.makeCommands = [this, send](battle::ICruiser& mine,
+                                    battle::IUserChosenTargetHelper& helper) -> battle::IPlayerCommands& {
+    return GetScene().Make<GuestCommands>(mine, helper, send);
+  };
 }
 
 void Match::ShowFrame(float) {
   if (!_stream || _hasEnded) return;
   const bool hadBegun = HasBegun();
-  const double secondsPassed = GetScene().GetClock().UnscaledDeltaTime() + GetScene().GetClock().MissedTime();
+  const Clock& clock = GetScene().GetClock();
+  const double secondsPassed = clock.UnscaledDeltaTime() + clock.MissedTime();
   CountTime(secondsPassed);
   if (hadBegun && WasAsleep(secondsPassed)) return End(MatchEnd::Cause::Slept, "a device was asleep");
 
@@ -116,13 +122,13 @@ void Match::ShowFrame(float) {
   if (_hasEnded) return;
   if (!hadBegun && HasBegun()) BeginBattle();
 
-  int attempt = 0;
-  for (const Opposite& opposite : _opposites) attempt = std::max(attempt, opposite.link->Attempt());
-  Search(HasBegun() && !IsDecided() ? attempt : 0);
+  if (_attempt > 0) _begunAt += clock.UnscaledDeltaTime();  // interruptions don't count as playing time
+  const bool isUnderWay = HasBegun() && !IsDecided();
+  SetAttempt(isUnderWay ? LatestAttempt() : 0);
 
   if (_stream->IsHost() || _attempt > 0) return;
   try {
-    _stream->Advance(GetScene().GetClock().UnscaledDeltaTime());
+    _stream->Advance(clock.UnscaledDeltaTime());
   } catch (const std::exception& exception) {  // some invalid values only fail once they are extrapolated
     Lose(0, MatchEnd::Cause::Misunderstood, exception.what());
   }
@@ -135,11 +141,15 @@ void Match::BeginBattle() {
   _begun.Raise();
 }
 
-void Match::Search(int attempt) {
-  Clock& clock = GetScene().GetClock();
-  if (_attempt > 0) _begunAt += clock.UnscaledDeltaTime();  // interruptions don't count as playing time
-  if (attempt == _attempt) return;
+int Match::LatestAttempt() const {
+  int latest = 0;
+  for (const Opposite& opposite : _opposites) latest = std::max(latest, opposite.link->Attempt());
+  return latest;
+}
 
+// Pauses the battle while the devices try to reconnect.
+void Match::SetAttempt(int attempt) {
+  if (attempt == _attempt) return;
   if (attempt == 0) {
     log::Message("The opponent is connected again.");
   } else {
@@ -147,7 +157,7 @@ void Match::Search(int attempt) {
         fmt::format("Lost the connection to the opponent. Reconnecting, attempt {}/{}", attempt, Link::MaxAttempts));
   }
   _attempt = attempt;
-  clock.SetTimeScale(attempt == 0 ? 1 : 0);
+  GetScene().GetClock().SetTimeScale(attempt == 0 ? 1 : 0);
   _searching.Raise(attempt);
 }
 
@@ -157,18 +167,18 @@ float Match::SecondsPlayed() const {
   return _begunAt < 0 ? 0 : static_cast<float>(GetScene().GetClock().UnscaledTime() - _begunAt);
 }
 
-void Match::Pauses::Look(double secondsPassed, double secondsPlayed) {
-  // A battle that runs more slowly than this counts as paused. Slow devices are faster, and a short run between two
-  // pauses doesn't separate them.
-  constexpr double slowest = 0.25;
+void Match::Pauses::Add(double secondsPassed, double secondsPlayed) {
+  // A pause ends once the battle has run at this pace on average since the pause began. Even slow devices are faster,
+  // and a short run between two pauses doesn't separate them.
+  constexpr double minPace = 0.25;
   passed += secondsPassed;
   played += secondsPlayed;
-  if (played < slowest * passed) return;
-  earlier += Present();
+  if (played < minPace * passed) return;
+  ended += Current();
   passed = played = 0;
 }
 
-double Match::Pauses::Present() const {
+double Match::Pauses::Current() const {
   constexpr double shortestPauseInS = 2;
   return passed - played > shortestPauseInS ? passed - played : 0;
 }
@@ -179,8 +189,9 @@ void Match::CountTime(double secondsPassed) {
     _searched += secondsPassed;
   } else {
     _passed += secondsPassed;
-    _pauses.Look(secondsPassed, GetScene().GetClock().DeltaTime());
+    _pauses.Add(secondsPassed, GetScene().GetClock().DeltaTime());
   }
+  // A bad connection may cost this share of the time, so it doesn't count as a pause.
   _searched = std::max(0.0, _searched - (1 - MinPace) * secondsPassed);
 }
 
@@ -196,7 +207,7 @@ bool Match::WasAsleep(double secondsPassed) const {
 bool Match::HasHostStoodStill() {
   const double behind = MinPace * _passed - _mirror->Time();
   _leastBehind = std::min(_leastBehind, behind);  // so that a host can't get ahead first, and pause later
-  const bool hasReadAll = _pauses.Present() == 0;
+  const bool hasReadAll = _pauses.Current() == 0;
   return hasReadAll && behind - _leastBehind > MaxTotalPauseInS;
 }
 
@@ -208,22 +219,24 @@ void Match::Receive(size_t number) {
   Opposite& opposite = _opposites[number];
   if (opposite.hasGone) return;
 
-  const double now = GetScene().GetClock().UnscaledTime();
   const Link::State state = opposite.link->GetState();  // read first, so that nothing sent before the end is lost
+  bool hasReceived = false;
   try {
-    if (_stream->Receive(number)) {
-      // Otherwise a device that never sends its greeting could keep the others waiting forever.
-      if (!_mirror->IsGreetedBy(number)) throw Malformed("data before the greeting");
-      opposite.lastReceived = now;
-    }
+    hasReceived = _stream->Receive(number);
+    // Otherwise a device that never sends its greeting could keep the others waiting forever.
+    if (hasReceived && !_mirror->IsGreetedBy(number)) throw Malformed("data before the greeting");
   } catch (const std::exception& exception) {
     return Lose(number, MatchEnd::Cause::Misunderstood, exception.what());
   }
-  if (!_stream->IsHost() && opposite.lastReceived == now && HasHostStoodStill())
+  if (hasReceived && !_stream->IsHost() && HasHostStoodStill())
     return Lose(number, MatchEnd::Cause::OpponentSilent, StoodStill);
 
-  if (opposite.link->Attempt() > 0) opposite.lastReceived = now;
-  if (opposite.lastReceived == now) opposite.isSilent = false;
+  const double now = GetScene().GetClock().UnscaledTime();
+  const bool isReconnecting = opposite.link->Attempt() > 0;
+  if (hasReceived || isReconnecting) {
+    opposite.lastReceived = now;
+    opposite.isSilent = false;
+  }
   const double silence = now - opposite.lastReceived;
   if (state == Link::State::Open) {
     CheckSilence(number, silence);
@@ -251,7 +264,10 @@ void Match::OnLinkEnded(size_t number, Link::State state, double silence) {
 
   // The opponent may be lying to avoid a defeat, so the claim must agree with this device's own count.
   constexpr double leastCredibleInS = 0.75 * MaxTotalPauseInS;
-  if (reason == StoodStill && _pauses.Total() + _searched > leastCredibleInS) return End(Cause::Slept, StoodStill);
+  const bool isAccusedOfPausing = reason == StoodStill;
+  const double ownPausesInS = _pauses.Total() + _searched;
+  if (isAccusedOfPausing && ownPausesInS > leastCredibleInS) return End(Cause::Slept, StoodStill);
+
   const bool wasSilent = HasBegun() && silence > LongestPauseInS;
   Lose(number, wasSilent ? Cause::OpponentSilent : Cause::OpponentLeft, reason);
 }
@@ -268,7 +284,7 @@ void Match::Lose(size_t number, MatchEnd::Cause cause, const std::string& reason
   if (!isAnybodyThere) return End(cause, reason);
 
   _opposites[number].link->Close(reason);
-  _guestLeft.Raise(number == 0 ? Faction::Reds : Faction::Blues);
+  _guestLeft.Raise(Mirror::SideOfGuest(number));
 }
 
 void Match::ShowLate(float) {

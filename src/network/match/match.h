@@ -72,18 +72,20 @@ class Match final : public Component {
   bool IsServer() const { return _opposites.size() > 1; }
   // Adds up how long this device's battle was paused or frozen.
   struct Pauses {
-    void Look(double secondsPassed, double secondsPlayed);
-    double Present() const;
-    double Total() const { return earlier + Present(); }
-    double earlier = 0;
-    double passed = 0, played = 0;  // real time and game time of the current pause
+    void Add(double secondsPassed, double secondsPlayed);
+    double Current() const;
+    double Total() const { return ended + Current(); }
+    double ended = 0;
+    double passed = 0, played = 0;  // real time and game time since the last pause ended
   };
   void BeginBattle();
   void CountTime(double secondsPassed);
   bool WasAsleep(double secondsPassed) const;
   bool HasHostStoodStill();
   bool IsDecided() const;
-  void Search(int attempt);
+  int LatestAttempt() const;
+  void SetAttempt(int attempt);
+  void SendOrdersToHost(battle::BattleSetup& setup);
   void Receive(size_t number);
   void CheckSilence(size_t number, double silence);
   void OnLinkEnded(size_t number, Link::State state, double silence);
@@ -102,7 +104,7 @@ class Match final : public Component {
   double _passed = 0;
   double _searched = 0;
   double _leastBehind = 0;  // the smallest lag of the host's battle so far, in seconds
-  int _attempt = 0;
+  int _attempt = 0;         // the current attempt to reconnect; 0 while the devices are connected
   bool _hasEnded = false;
   Event<> _begun;
   Event<int> _searching;

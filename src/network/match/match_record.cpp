@@ -26,11 +26,13 @@ std::string MatchVersion() {
                      Templates::FingerprintOf("BattleScene") % fingerprintLimit);
 }
 
+// A version looks like "1.0.0/12.345678". Only the parts before the last dot tell which of two games is older.
 OtherVersion CompareWithOwn(const std::string& matchVersion) {
-  const size_t slash = std::min(matchVersion.find('/'), matchVersion.size());
+  const size_t slash = matchVersion.find('/');
+  const bool hasProtocol = slash != std::string::npos;
   const std::string gameVersion = matchVersion.substr(0, slash);
-  const std::string rest = slash < matchVersion.size() ? matchVersion.substr(slash + 1) : "0";
-  const std::string protocolVersion = rest.substr(0, rest.find('.'));
+  const std::string afterSlash = hasProtocol ? matchVersion.substr(slash + 1) : "0";
+  const std::string protocolVersion = afterSlash.substr(0, afterSlash.find('.'));
   try {
     std::strong_ordering order = data::CompareVersions(gameVersion, Device::applicationVersion);
     if (order == 0) order = data::CompareVersions(protocolVersion, std::to_string(ProtocolVersion));
@@ -50,20 +52,24 @@ std::string MatchRecord::Encode(battle::Faction receiver) const {
       .dump(-1, ' ', false, nlohmann::json::error_handler_t::replace);
 }
 
+// Returns nullopt if there is no valid player with this name.
+static std::optional<ConnectionPayload> FindPlayer(const nlohmann::json& json, const char* name) {
+  const auto found = json.find(name);
+  if (found == json.end() || !found->is_string()) return std::nullopt;
+  std::optional<ConnectionPayload> player = ConnectionPayload::Decode(found->get_ref<const std::string&>());
+  if (!player || !Accept(*player)) return std::nullopt;
+  return player;
+}
+
 std::optional<MatchRecord> MatchRecord::Decode(std::string_view text) {
   constexpr size_t maxBytes = 40 * 1024;
   if (text.size() > maxBytes) return std::nullopt;
   const nlohmann::json json = nlohmann::json::parse(text, nullptr, false);
   if (!json.is_object()) return std::nullopt;
 
-  const auto player = [&](const char* name) {
-    const auto found = json.find(name);
-    const std::string* const payload = found == json.end() ? nullptr : found->get_ptr<const std::string*>();
-    return payload ? ConnectionPayload::Decode(*payload) : std::nullopt;
-  };
-  std::optional<ConnectionPayload> host = player("host");
-  std::optional<ConnectionPayload> guest = player("guest");
-  if (!host || !guest || !Accept(*host) || !Accept(*guest)) return std::nullopt;
+  std::optional<ConnectionPayload> host = FindPlayer(json, "host");
+  std::optional<ConnectionPayload> guest = FindPlayer(json, "guest");
+  if (!host || !guest) return std::nullopt;
 
   const auto map = json.find("map");
   const bool hasMap = map != json.end() && map->is_number_integer();
@@ -88,7 +94,8 @@ static UnitCategory CategoryOf(const data::UnitKey& key) { return key.GetUnitCat
 
 template <class TKey>
 static void KeepWhatFitsMenu(std::vector<std::string>& names, const std::vector<TKey>& all) {
-  std::map<decltype(CategoryOf(all.front())), int> numOfKept;
+  using Category = decltype(CategoryOf(all.front()));
+  std::map<Category, int> numOfKept;
   std::vector<std::string> kept;
   for (const std::string& name : names) {
     const std::vector<TKey> keys = KeysOf({name}, all);
@@ -128,7 +135,7 @@ battle::BattleRules MatchRecord::Rules() const {
 }
 
 bool MatchRecord::Restore(ConnectionPayload own) {
-  ConnectionPayload& received = mine == battle::Faction::Blues ? host : guest;
+  ConnectionPayload& received = mine == battle::Faction::Blues ? host : guest;  // what the host says about this player
   if (!Accept(own)) return false;
   own.playerNetworkId = received.playerNetworkId;
   if (IsOnServer()) own.playerRating = received.playerRating;  // the match server may have it from the service

@@ -89,8 +89,8 @@ static void EndFleet(const Scene& scene, Faction side) {
   }
 }
 
-// Returns the score for an abandoned cruiser. It can't be based on damage, because the cruiser may have taken none. A
-// hull that isn't in the list counts with its full health.
+// Returns the score for an abandoned cruiser. It can't be based on damage, because the cruiser may have taken none. The
+// numbers are a matter of game design, like prices. Any other hull counts with its full health.
 static int WorthOfAbandoned(const battle::Cruiser& cruiser) {
   static const std::map<std::string, int> worth{
       {"BlackRig", 5800},   {"Bullshark", 4000}, {"Eagle", 2400},     {"Flea", 4000},       {"Goatherd", 5700},
@@ -102,28 +102,31 @@ static int WorthOfAbandoned(const battle::Cruiser& cruiser) {
   return found == worth.end() ? static_cast<int>(cruiser.MaxHealth()) : found->second;
 }
 
+static constexpr int MaxMultiplier = 2;  // of the hardest difficulty, which doubles the value of everything destroyed
+
+void MatchScore::Fleet::Start(const battle::IBuildable& begun) {
+  // Drones may exceed the cost in their last step, which is long on a slow device.
+  constexpr float maxOvershoot = 0.5f;
+  maxWorth += MaxMultiplier * static_cast<int64_t>(std::ceil(begun.CostInDroneS() * (1 + maxOvershoot)));
+}
+
+void MatchScore::Fleet::Complete(const battle::IBuildable& finished) {
+  completed.emplace_back(finished.GetTargetType(), static_cast<int>(finished.CostInDroneS()));
+}
+
 void MatchScore::Watch(battle::Battle& battle) {
-  constexpr int maxMultiplier = 2;  // of the hardest difficulty, which doubles the value of everything destroyed
   for (const Faction side : {Faction::Blues, Faction::Reds}) {
     battle::Cruiser& cruiser = battle.Of(side);
     Fleet& fleet = _fleets[static_cast<int>(side)];
     const auto maxHealth = static_cast<int64_t>(std::ceil(cruiser.MaxHealth()));
-    fleet.most = maxMultiplier * std::max(maxHealth, int64_t{WorthOfAbandoned(cruiser)});
+    fleet.maxWorth = MaxMultiplier * std::max(maxHealth, int64_t{WorthOfAbandoned(cruiser)});
 
-    const auto begin = [&fleet](const battle::IBuildable& begun) {
-      // Drones may exceed the cost in their last step, which is long on a slow device.
-      constexpr float maxOvershoot = 0.5f;
-      fleet.most += maxMultiplier * static_cast<int64_t>(std::ceil(begun.CostInDroneS() * (1 + maxOvershoot)));
-    };
-    Listen(cruiser.BuildingMonitor().BuildingStarted(), [begin](const auto& args) { begin(args.StartedBuilding); });
-    Listen(cruiser.UnitMonitor().UnitStarted(), [begin](const auto& args) { begin(args.StartedUnit); });
-
-    const auto complete = [&fleet](const battle::IBuildable& completed) {
-      fleet.completed.emplace_back(completed.GetTargetType(), static_cast<int>(completed.CostInDroneS()));
-    };
-    Listen(cruiser.BuildingMonitor().BuildingCompleted(),
-           [complete](const auto& args) { complete(args.CompletedBuilding); });
-    Listen(cruiser.UnitMonitor().UnitCompleted(), [complete](const auto& args) { complete(args.CompletedUnit); });
+    const battle::ICruiserBuildingMonitor& buildings = cruiser.BuildingMonitor();
+    Listen(buildings.BuildingStarted(), [&fleet](const auto& args) { fleet.Start(args.StartedBuilding); });
+    Listen(buildings.BuildingCompleted(), [&fleet](const auto& args) { fleet.Complete(args.CompletedBuilding); });
+    const battle::ICruiserUnitMonitor& units = cruiser.UnitMonitor();
+    Listen(units.UnitStarted(), [&fleet](const auto& args) { fleet.Start(args.StartedUnit); });
+    Listen(units.UnitCompleted(), [&fleet](const auto& args) { fleet.Complete(args.CompletedUnit); });
   }
 }
 
@@ -144,18 +147,21 @@ void MatchScore::SinkAbandoned(battle::Cruiser& cruiser) {
 
 void MatchScore::CreditAbandoned(const battle::Cruiser& cruiser) {
   const Faction side = cruiser.GetFaction();
-  for (battle::DestructionStatistics* ledger : {&_left, &_right}) {
-    if (ledger->LocalSide() == side) continue;
+  std::vector<battle::DestructionStatistics*> opponents;  // those that count what this side has lost
+  for (battle::DestructionStatistics* const ledger : {&_left, &_right}) {
+    if (ledger->LocalSide() != side) opponents.push_back(ledger);
+  }
+
+  // Counted anew, because what was destroyed earlier is among everything that was completed.
+  for (battle::DestructionStatistics* const ledger : opponents) {
     for (const TargetType type : {TargetType::Aircraft, TargetType::Ships, TargetType::Buildings})
       ledger->Set(type, 0, 0);
   }
   for (const auto& [type, worth] : _fleets[static_cast<int>(side)].completed) AddDeadBuildable(side, type, worth);
 
   const int worth = WorthOfAbandoned(cruiser);
-  AddDeadBuildable(side, TargetType::Cruiser, worth);
-  for (battle::DestructionStatistics* ledger : {&_left, &_right}) {
-    if (ledger->LocalSide() != side) ledger->Set(TargetType::Cruiser, 1, worth);  // whatever the winner's difficulty
-  }
+  AddDeadBuildable(side, TargetType::Cruiser, worth);  // ends the count; the next line ignores the difficulty
+  for (battle::DestructionStatistics* const ledger : opponents) ledger->Set(TargetType::Cruiser, 1, worth);
 }
 
 MatchCompletionHandler::MatchCompletionHandler(data::ApplicationModel& application, MatchRecord record, Faction side,
@@ -175,7 +181,7 @@ void MatchCompletionHandler::PayArena() {
   data.GetWallet().Earn(-_paidCoins, -_paidCredits);
 }
 
-float MatchCompletionHandler::Changed(float rating, bool wasVictory) const {
+float MatchCompletionHandler::RatingAfter(float rating, bool wasVictory) const {
   return rating + online::RatingChange(_record.Of(_side).playerRating, _record.Of(battle::Opposite(_side)).playerRating,
                                        wasVictory);
 }
@@ -185,13 +191,13 @@ float MatchCompletionHandler::Changed(float rating, bool wasVictory) const {
 // which counts all matches.
 std::optional<float> MatchCompletionHandler::PointsAfter(bool wasVictory) const {
   if (Preferences::Current().Int("SETNAME") == 0 || DirectMatch::FromCommandLine()) return std::nullopt;
-  return Changed(_record.Of(_side).playerRating, wasVictory);
+  return RatingAfter(_record.Of(_side).playerRating, wasVictory);
 }
 
 void MatchCompletionHandler::Begin() {
   if (IsDecided()) return;
   const float notoriety = _application.GetDataProvider().GetGameModel().BattleWinScore();
-  data::OnlineStart::SaveStake(Changed(notoriety, false), PointsAfter(false));
+  data::OnlineStart::SaveStake(RatingAfter(notoriety, false), PointsAfter(false));
 }
 
 // Changes the rating at once, so that players can't escape a defeat by closing the game.
@@ -200,17 +206,19 @@ void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const data::Downfa
   _wasVictory = wasVictory;
   _notorietyBefore = static_cast<int64_t>(_application.GetDataProvider().GetGameModel().BattleWinScore());
 
-  const bool hasFled = downfall.kind == Fled || _fault == Fault::Own;
-  const bool counts = _match.SecondsPlayed() > CountsAfterInS || (hasFled && _match.HasBegun());
-  if (counts && _fault != Fault::Servers) ChangeRating(wasVictory);
+  const bool wasLong = _match.SecondsPlayed() > CountsAfterInS;
+  const bool hasFled = _match.HasBegun() && (downfall.kind == Fled || _fault == Fault::Own);
+  const bool counts = (wasLong || hasFled) && _fault != Fault::Servers;
+  if (counts) ChangeRating(wasVictory);
   data::OnlineStart::ReleaseStake();
   _application.GetDataProvider().SaveGame();
   Settle();
 }
 
+// Changes the player's notoriety, which only the game stores, and the points on the leaderboard.
 void MatchCompletionHandler::ChangeRating(bool wasVictory) {
   data::GameModel& game = _application.GetDataProvider().GetGameModel();
-  game.SetBattleWinScore(Changed(game.BattleWinScore(), wasVictory));
+  game.SetBattleWinScore(RatingAfter(game.BattleWinScore(), wasVictory));
 
   const std::optional<float> points = PointsAfter(wasVictory);
   if (!points) return;
@@ -269,10 +277,11 @@ void MatchCompletionHandler::Settle() {
 
   const bool isFeeSpent = reward.counts || _fault == Fault::Own;
   if (isFeeSpent) {
-    reward.entryCoins = std::exchange(_paidCoins, 0);
-    reward.entryCredits = std::exchange(_paidCredits, 0);
+    reward.entryCoins = _paidCoins;
+    reward.entryCredits = _paidCredits;
   }
-  const int refundedCoins = _paidCoins, refundedCredits = _paidCredits;
+  const int refundedCoins = _paidCoins - reward.entryCoins;
+  const int refundedCredits = _paidCredits - reward.entryCredits;
 
   reward.notoriety = static_cast<int64_t>(game.BattleWinScore());
   reward.notorietyGained = reward.notoriety - _notorietyBefore;
@@ -288,13 +297,13 @@ void MatchCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel) {
 
 void MatchCompletionHandler::CompleteBattle(bool wasVictory, bool, int64_t destructionScore) {
   if (std::exchange(_isCompleted, true)) return;
-  const bool wasLeft = !_wasVictory;  // through the menu
-  Decide(wasVictory, destructionScore, {wasLeft ? Fled : ""});
-  if (!wasLeft) OnStatisticsReady();
+  const bool isLeaving = !IsDecided();  // through the menu, while both cruisers are afloat
+  Decide(wasVictory, destructionScore, {isLeaving ? Fled : ""});
+  if (!isLeaving) OnStatisticsReady();
   _battleCompleted.Raise();
   _application.ShowPostBattleScreen = false;
   Scenes::Current().GetClock().SetTimeScale(1);
-  ISceneNavigator::Current().GoToScene(wasLeft ? "ScreensScene" : "PvPDestructionScene", true);
+  ISceneNavigator::Current().GoToScene(isLeaving ? "ScreensScene" : "PvPDestructionScene", true);
 }
 
 // ---------------------------------------------------------------- the scene
@@ -329,12 +338,12 @@ static battle::BattlePlace PlaceOf(const MatchRecord& record, Faction mine, cons
   const auto captain = std::find_if(captains.begin(), captains.end(), [&](const auto& key) {
     return key.PrefabName() == opponent.playerCaptainPrefabName;
   });
-  return {level.Num,
-          level.MusicKeys,
-          level.SkyMaterialName,
-          captain == captains.end() ? captains.front() : *captain,
-          data::DisplayName(opponent.playerName),
-          level.Num};
+  return {.number = level.Num,
+          .music = level.MusicKeys,
+          .sky = level.SkyMaterialName,
+          .captain = captain == captains.end() ? captains.front() : *captain,
+          .enemyName = data::DisplayName(opponent.playerName),
+          .background = level.Num};
 }
 
 Task<> PvPBattleSceneGod::SetUp() {
@@ -352,11 +361,12 @@ Task<> PvPBattleSceneGod::SetUp() {
   BeginMatch(application);
   ShowBattle(application.GetDataProvider());
 
-  battle::ISwitchableUpdater& keys = _match->GetBattle().Factories().UpdaterProvider().SwitchableUpdater();
-  keys.SetEnabled(false);
+  // The player can't give orders before both devices are ready.
+  battle::ISwitchableUpdater& input = _match->GetBattle().Factories().UpdaterProvider().SwitchableUpdater();
+  input.SetEnabled(false);
   while (!_match->HasBegun()) co_await GetScene().NextFrame(*this);
   _completion->Begin();
-  keys.SetEnabled(true);
+  input.SetEnabled(true);
   ISceneNavigator::Current().SceneLoaded("PvPBootScene");
   ApplyEconomy();
 }
@@ -384,12 +394,7 @@ void PvPBattleSceneGod::BeginMatch(data::ApplicationModel& application) {
   std::unique_ptr<Link> link = connection.TakeLink();
   if (!link) throw Disconnected({}, "the opponent has left");
 
-  Listen(_match->Ended(), [this](const MatchEnd& end) { OnMatchEnded(end); });
-  Listen(_match->Searching(), [](int attempt) {
-    const int currentAttempt = attempt == 0 ? Link::MaxAttempts : attempt - 1;
-    ApplicationController::Instance()->Services().reconnects->Publish({currentAttempt, Link::MaxAttempts});
-  });
-  Listen(_match->OpponentSilent(), [] { ISceneNavigator::Current().Tell(texts::Find("Common/EnemySilent")); });
+  ListenToMatch();
   _match->Begin(std::move(link), RoleOf(connection, mine), setup);
 
   _completion = std::make_unique<MatchCompletionHandler>(application, *_record, mine, *_match);
@@ -400,6 +405,16 @@ void PvPBattleSceneGod::BeginMatch(data::ApplicationModel& application) {
         if (_record->IsOnServer()) ISceneNavigator::Current().Tell(texts::Find("Common/EnemyLeft"));
       }};
   _tunnel = &_match->Add<MatchTunnel>(*_match, *_score, listeners);
+}
+
+void PvPBattleSceneGod::ListenToMatch() {
+  Listen(_match->Ended(), [this](const MatchEnd& end) { OnMatchEnded(end); });
+  Listen(_match->Searching(), [](int attempt) {
+    // ReconnectMessage counts attempts from 0, and the highest number means that reconnecting has ended.
+    const int currentAttempt = attempt == 0 ? Link::MaxAttempts : attempt - 1;
+    ApplicationController::Instance()->Services().reconnects->Publish({currentAttempt, Link::MaxAttempts});
+  });
+  Listen(_match->OpponentSilent(), [] { ISceneNavigator::Current().Tell(texts::Find("Common/EnemySilent")); });
 }
 
 void PvPBattleSceneGod::ShowBattle(data::DataProvider& data) {
@@ -421,7 +436,8 @@ Task<> PvPBattleSceneGod::ApplyEconomy() {
 static bool IsOtherSideToBlame(MatchEnd::Cause cause, const Match& match) {
   switch (cause) {
     case MatchEnd::Cause::OpponentLeft: return true;
-    case MatchEnd::Cause::OpponentSilent: return ConnectionManager::Instance()->IsRelayed();
+    case MatchEnd::Cause::OpponentSilent:  // without a relay, it may as well be this device's connection
+      return ConnectionManager::Instance()->IsRelayed();
     // The versions were compared at the beginning. A device that sends invalid data after that is probably trying to
     // avoid a defeat.
     case MatchEnd::Cause::Misunderstood: return match.HasBegun();
@@ -441,7 +457,8 @@ void PvPBattleSceneGod::OnMatchEnded(const MatchEnd& end) {
   // The guest uses its own clock, because the host no longer sends the time.
   if (!GetScene().Simulates())
     battle::DestructionStatistics::Last().Set(TargetType::PlayedTime, 0, 0, _match->SecondsPlayed());
-  const bool isOpponentsFault = !_record->IsOnServer() && IsOtherSideToBlame(end.cause, *_match);
+  const bool isPlayerOnOtherSide = !_record->IsOnServer();
+  const bool isOpponentsFault = isPlayerOnOtherSide && IsOtherSideToBlame(end.cause, *_match);
   log::Message(isOpponentsFault ? "Opponent Quit" : "No-fault Disconnect");
   if (!isOpponentsFault) return CutOff(end.cause);
 
@@ -461,23 +478,24 @@ void PvPBattleSceneGod::OnEndedBeforeBattle(const MatchEnd& end) {
   connection.LoseOpponent(isNonsense || IsOtherSideToBlame(end.cause, *_match), end.reason);
 }
 
+// A device that was asleep counts as having left, provided that a server or relay knows who was still there.
+static MatchCompletionHandler::Fault FaultFor(MatchEnd::Cause cause, bool isOnServer) {
+  using Fault = MatchCompletionHandler::Fault;
+  if (cause == MatchEnd::Cause::OpponentLeft && isOnServer) return Fault::Servers;
+  if (cause != MatchEnd::Cause::Slept) return Fault::Unknown;
+  const bool hasWitness = isOnServer || ConnectionManager::Instance()->IsRelayed();
+  return hasWitness ? Fault::Own : Fault::Unknown;
+}
+
 // Ends a battle whose connection was lost. The opponent isn't to blame.
 void PvPBattleSceneGod::CutOff(MatchEnd::Cause cause) {
-  using Fault = MatchCompletionHandler::Fault;
-  const bool isOnServer = _record->IsOnServer();
-  // A device that was asleep counts as having left. The opponent wins, provided that a server or relay knows who was
-  // still there.
-  const bool hasOpponentWon =
-      cause == MatchEnd::Cause::Slept && (isOnServer || ConnectionManager::Instance()->IsRelayed());
+  constexpr float leavesAfterInS = 5;
+  const MatchCompletionHandler::Fault fault = FaultFor(cause, _record->IsOnServer());
+  const bool hasOpponentWon = fault == MatchCompletionHandler::Fault::Own;
   ISceneNavigator::Current().Tell(texts::Find(hasOpponentWon ? "Common/BattleWentOn" : "Common/BattleCutOff"));
   GetScene().GetClock().SetTimeScale(0);
-
-  Fault fault = Fault::Unknown;
-  if (hasOpponentWon) fault = Fault::Own;
-  if (isOnServer && cause == MatchEnd::Cause::OpponentLeft) fault = Fault::Servers;
   _completion->CutOff(fault);
   _completion->OnStatisticsReady();
-  constexpr float leavesAfterInS = 5;
   GetScene().DeferReal(*this, leavesAfterInS, [this] { _completion->CompleteBattle(false, false); });
 }
 

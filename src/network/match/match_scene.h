@@ -18,6 +18,7 @@ struct BuildableActivationArgs;
 class BattleView;
 class Cruiser;
 class Hud;
+class IBuildable;
 class Unit;
 class UnitPoolProvider;
 }  // namespace warfleet::battle
@@ -43,15 +44,17 @@ class MatchScore final : public battle::IBattleScore, public Listener {
   }
   void Watch(battle::Battle& battle);
   // Returns an upper limit for the value that a side can have lost, based on everything it has started to build.
-  int64_t MaxWorthOf(battle::Faction side) const { return _fleets[static_cast<int>(side)].most; }
+  int64_t MaxWorthOf(battle::Faction side) const { return _fleets[static_cast<int>(side)].maxWorth; }
   // Sinks the cruiser of a player who has left. The opponent gets credit for everything that this player had completed,
   // even if it was destroyed earlier.
   void SinkAbandoned(battle::Cruiser& cruiser);
 
  private:
   struct Fleet {
+    void Start(const battle::IBuildable& begun);
+    void Complete(const battle::IBuildable& finished);
     std::vector<std::pair<battle::TargetType, int>> completed;  // type and worth of each
-    int64_t most = 0;                                           // see MaxWorthOf()
+    int64_t maxWorth = 0;                                       // see MaxWorthOf()
   };
   void CreditAbandoned(const battle::Cruiser& cruiser);  // to the opponent
   battle::DestructionStatistics& _left;
@@ -87,7 +90,7 @@ class MatchCompletionHandler final : public battle::IBattleCompletionHandler, pu
   Fault _fault = Fault::Unknown;
   void ChangeRating(bool wasVictory);
   void Settle();
-  float Changed(float rating, bool wasVictory) const;
+  float RatingAfter(float rating, bool wasVictory) const;
   std::optional<float> PointsAfter(bool wasVictory) const;  // on the leaderboard, if the match counts there
   bool _hasPaidArena = false;
   int _paidCoins = 0, _paidCredits = 0;
@@ -110,6 +113,7 @@ class PvPBattleSceneGod final : public Component {
   Task<> SetUp();
   void ResetStatistics(Difficulty difficulty);
   void BeginMatch(data::ApplicationModel& application);
+  void ListenToMatch();
   void ShowBattle(data::DataProvider& data);
   Task<> ApplyEconomy();
   void OnMatchEnded(const MatchEnd& end);

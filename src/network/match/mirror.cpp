@@ -30,10 +30,7 @@ Mirror::Mirror(NetworkObject& object, Battle& battle)
       _order(*this, [this](uint8_t kind, uint32_t target, uint32_t slot,
                            uint32_t prefab) { CarryOut(kind, target, slot, prefab); }),
       _dronesSent(*this, [this](Faction side, DroneConsumerState before, DroneConsumerState after) {
-        const Cruiser& mine = _battle.Mine();
-        const PrioritisedSoundKey* const answer = DroneFocusSoundPicker().PickSound(before, after);
-        if (side == mine.GetFaction() && answer)
-          mine.FactoryProvider().Sound().PrioritisedSoundPlayer().PlaySound(*answer);
+        if (side == _battle.Mine().GetFaction()) PlayAnswerOfDrones(before, after);
       }) {
   ListTemplates();
   for (const Faction side : {Faction::Blues, Faction::Reds}) Join(battle.Of(side).GameObject());
@@ -94,8 +91,7 @@ void Mirror::Greet(uint32_t print) {
   _greeted.insert(sender);
 }
 
-// The second guest of a server is on the left.
-Faction Mirror::SideOfSender() const { return Object().GetStream().Sender() == 0 ? Faction::Reds : Faction::Blues; }
+Faction Mirror::SideOfSender() const { return SideOfGuest(Object().GetStream().Sender()); }
 
 uint32_t Mirror::Fingerprint() const {
   // An FNV-1a hash.
@@ -128,7 +124,7 @@ void Mirror::Join(SceneObject& sceneObject) {
     if (auto* const factory = dynamic_cast<IFactory*>(building)) object.Make<FactoryReplicator>(*factory, *this);
   }
   auto* const unit = sceneObject.FindBelow<Unit>();
-  if (unit && !cruiser) object.Make<UnitReplicator>(*unit, *this);
+  if (unit && !cruiser) object.Make<UnitReplicator>(*unit, *this);  // some bosses have a unit in their hull
   if (auto* const projectile = sceneObject.FindBelow<ProjectileController>())
     object.Make<ProjectileReplicator>(*projectile);
   for (Shield* shield : sceneObject.FindAllBelow<Shield>()) object.Make<ShieldReplicator>(*shield);
@@ -138,12 +134,9 @@ void Mirror::Join(SceneObject& sceneObject) {
 void Mirror::OnMade(const ObjectMadeEventArgs& made) {
   const uint32_t number = NumberOf(&made.Prefab);
   if (number == 0) return;
-  if (IsHost()) {
-    _made(number);
-    Join(made.Object);
-  } else if (std::exchange(_isMaking, false)) {
-    Join(made.Object);
-  }
+  if (IsHost()) _made(number);
+  const bool isOnBothDevices = IsHost() || std::exchange(_isMaking, false);
+  if (isOnBothDevices) Join(made.Object);
 }
 
 void Mirror::Make(uint32_t number) {
@@ -157,7 +150,8 @@ void Mirror::Make(uint32_t number) {
   } else if (const auto* const unit = prefab.Find<IBuildableWrapper<IUnit>>()) {
     factories.PrefabFactory().CreateUnit(*unit, uiManager, factories);
   } else {
-    factories.PrefabFactory().Create(_projectiles[number - 1]).GetBelow<ProjectileController>().Initialise(factories);
+    const data::ProjectileKey& projectile = _projectiles.at(number - 1);
+    factories.PrefabFactory().Create(projectile).GetBelow<ProjectileController>().Initialise(factories);
   }
 }
 
@@ -175,6 +169,11 @@ void Mirror::SendDrones(const IDroneConsumer* consumer, const std::function<void
   _dronesSent(SideOfSender(), before, consumer->State());
 }
 
+void Mirror::PlayAnswerOfDrones(DroneConsumerState before, DroneConsumerState after) {
+  const PrioritisedSoundKey* const answer = DroneFocusSoundPicker().PickSound(before, after);
+  if (answer) _battle.Mine().FactoryProvider().Sound().PrioritisedSoundPlayer().PlaySound(*answer);
+}
+
 // Carries out a guest's order. Does nothing if it comes too late and the target is already gone.
 void Mirror::CarryOut(uint8_t kind, uint32_t targetNumber, uint32_t slotNumber, uint32_t prefabNumber) {
   const Faction side = SideOfSender();
@@ -188,14 +187,17 @@ void Mirror::CarryOut(uint8_t kind, uint32_t targetNumber, uint32_t slotNumber, 
 
   const NetworkObject* const object = Object().GetStream().Find(targetNumber);
   if (!object) throw Malformed("an order for an object that does not exist");
+  CarryOutFor(*object, kind, prefabNumber);
+}
+
+void Mirror::CarryOutFor(const NetworkObject& object, uint8_t kind, uint32_t prefabNumber) {
+  const Faction side = SideOfSender();
   IPlayerCommands& commands = _battle.CommandsOf(side);
-  auto* const target = object->GameObject().FindBelow<ITarget>();
-  auto* const building = dynamic_cast<IBuilding*>(target);
+  auto* const target = object.GameObject().FindBelow<ITarget>();
   auto* const factory = dynamic_cast<IFactory*>(target);
   switch (static_cast<Order::Kind>(kind)) {
-    case Order::Kind::Construct: break;
     case Order::Kind::Demolish:
-      if (building) commands.Demolish(*building);
+      if (auto* const building = dynamic_cast<IBuilding*>(target)) commands.Demolish(*building);
       break;
     case Order::Kind::DroneFocus:
       if (auto* const buildable = dynamic_cast<IBuildable*>(target))
@@ -204,13 +206,7 @@ void Mirror::CarryOut(uint8_t kind, uint32_t targetNumber, uint32_t slotNumber, 
     case Order::Kind::RepairFocus:
       if (target) FocusOnRepair(side, *target);
       break;
-    case Order::Kind::StartUnit: {
-      const auto* const unit = Template(prefabNumber).Find<IBuildableWrapper<IUnit>>();
-      if (!unit || !factory) break;
-      commands.StartUnit(*factory, *unit);
-      object->Get<FactoryReplicator>().ResendChoice();  // the guest already shows its choice, which may be wrong
-      break;
-    }
+    case Order::Kind::StartUnit: StartUnit(object, prefabNumber); break;
     case Order::Kind::PauseUnit:
       if (factory) commands.PauseUnit(*factory);
       break;
@@ -220,6 +216,14 @@ void Mirror::CarryOut(uint8_t kind, uint32_t targetNumber, uint32_t slotNumber, 
     case Order::Kind::ChooseTarget: ChooseTarget(side, target); break;
     default: throw Malformed("an unknown kind of order");
   }
+}
+
+void Mirror::StartUnit(const NetworkObject& factory, uint32_t prefabNumber) {
+  const auto* const unit = Template(prefabNumber).Find<IBuildableWrapper<IUnit>>();
+  auto* const target = dynamic_cast<IFactory*>(factory.GameObject().FindBelow<ITarget>());
+  if (!unit || !target) return;
+  _battle.CommandsOf(SideOfSender()).StartUnit(*target, *unit);
+  factory.Get<FactoryReplicator>().ResendChoice();  // the guest already shows its choice, which may be wrong
 }
 
 void Mirror::Construct(Faction side, uint32_t slotNumber, uint32_t prefabNumber) {

@@ -39,6 +39,9 @@ class Mirror final : public NetworkBehaviour {
   void SendGreeting();
   bool IsGreeted() const { return _greeted.size() == Object().GetStream().Guests(); }
   bool IsGreetedBy(size_t sender) const { return _greeted.contains(sender); }
+  static battle::Faction SideOfGuest(size_t number) {  // only servers have a second guest
+    return number == 0 ? battle::Faction::Reds : battle::Faction::Blues;
+  }
   battle::Faction SideOfSender() const;  // the side of the guest whose call is being carried out
   void SendOrder(const battle::Order& order);
   // The number of seconds that the host's battle has run, according to the host.
@@ -53,15 +56,18 @@ class Mirror final : public NetworkBehaviour {
   void OnMade(const battle::ObjectMadeEventArgs& made);
   void Make(uint32_t number);
   void SendDrones(const battle::IDroneConsumer* consumer, const std::function<void()>& order);
+  void PlayAnswerOfDrones(battle::DroneConsumerState before, battle::DroneConsumerState after);
   void CarryOut(uint8_t kind, uint32_t target, uint32_t slot, uint32_t prefab);
+  void CarryOutFor(const NetworkObject& object, uint8_t kind, uint32_t prefab);
   void Construct(battle::Faction side, uint32_t slot, uint32_t prefab);
+  void StartUnit(const NetworkObject& factory, uint32_t prefab);
   void FocusOnRepair(battle::Faction side, battle::ITarget& target);
   void ChooseTarget(battle::Faction side, battle::ITarget* target);  // null: the target is gone
 
   battle::Battle& _battle;
   std::vector<data::ProjectileKey> _projectiles;  // these come first in _templates
   std::vector<const SceneObject*> _templates;
-  bool _isMaking = false;
+  bool _isMaking = false;  // on the guest: the next object to be made is one that the host has announced
   // Limits the objects that a host can create on a guest's device, to protect its memory. Ships, aircraft and
   // projectiles are reused, but buildings and satellites aren't. Two players who replace everything that is destroyed
   // need 1500 new objects in five minutes.

@@ -25,22 +25,9 @@ static double TimeOf(const NetworkObject& object) { return object.GetScene().Get
 TargetReplicator::TargetReplicator(NetworkObject& object, Target& target)
     : NetworkBehaviour(object),
       _target(target),
-      _health(
-          *this,
-          [this](float health) {
-            CheckIsAlive();
-            _target.ApplyHealth(health);
-          },
-          target.Health()),
-      _destroyed(*this,
-                 [this] {
-                   CheckIsAlive();
-                   ApplyDestroyed();
-                 }),
-      _hit(*this, [this] {
-        CheckIsAlive();
-        _target.ApplyHit();
-      }) {
+      _health(*this, IfAlive([this](float health) { _target.ApplyHealth(health); }), target.Health()),
+      _destroyed(*this, IfAlive([this] { ApplyDestroyed(); })),
+      _hit(*this, IfAlive([this] { _target.ApplyHit(); })) {
   if (IsHost()) Listen(target.FactChanged(), [this](const Fact& fact) { Tell(fact); });
 }
 
@@ -88,10 +75,8 @@ void TargetReplicator::Advance(float deltaTime) {
 }
 
 ShieldReplicator::ShieldReplicator(NetworkObject& object, Shield& shield)
-    : TargetReplicator(object, shield), _sounded(*this, [this, &shield](ShieldSound sound) {
-        CheckIsAlive();
-        shield.Sound(sound);
-      }) {
+    : TargetReplicator(object, shield),
+      _sounded(*this, IfAlive([&shield](ShieldSound sound) { shield.Sound(sound); })) {
   if (IsHost()) Listen(shield.SoundPlayed(), [this](const ShieldSound& sound) { _sounded(sound); });
 }
 
@@ -131,23 +116,9 @@ void Take(Reader& reader, Work& work) {
 BuildableReplicator::BuildableReplicator(NetworkObject& object, Buildable& buildable)
     : TargetReplicator(object, buildable),
       _buildable(buildable),
-      _state(*this,
-             [this](BuildableState state) {
-               CheckIsAlive();
-               _buildable.ApplyBuildableState(state);
-             }),
-      _progress(
-          *this,
-          [this](float progress) {
-            CheckIsAlive();
-            _buildable.ApplyProgress(progress);
-          },
-          0),
-      _work(*this,
-            [this](const Work& work) {
-              CheckIsAlive();
-              ApplyWork(work);
-            }),
+      _state(*this, IfAlive([this](BuildableState state) { _buildable.ApplyBuildableState(state); })),
+      _progress(*this, IfAlive([this](float progress) { _buildable.ApplyProgress(progress); }), 0),
+      _work(*this, IfAlive([this](const Work& work) { ApplyWork(work); })),
       _started(*this,
                [this] {
                  Enter(Stage::Started);
@@ -185,18 +156,25 @@ void BuildableReplicator::SendWork() {
 }
 
 void BuildableReplicator::Tell(Fact fact) {
-  if (fact == Fact::Activated) _state.SetKnown(BuildableState::NotStarted);
-  if (fact == Fact::BuildableState && _buildable.GetBuildableState() != BuildableState::NotStarted) {
-    _progress.SetExactly(_buildable.BuildProgress());  // progress is no longer sampled once construction pauses
-    _state.Set(_buildable.GetBuildableState());
-  }
-  if (fact == Fact::DroneConsumer) SendWork();
-  if (fact == Fact::Completed) {
-    _progress.SetExactly(1);
-    SendHealth();
-    _completed();
+  switch (fact) {
+    case Fact::Activated: _state.SetKnown(BuildableState::NotStarted); break;  // on the guest, too
+    case Fact::BuildableState: SendState(); break;
+    case Fact::DroneConsumer: SendWork(); break;
+    case Fact::Completed:
+      _progress.SetExactly(1);
+      SendHealth();
+      _completed();
+      break;
+    default: break;
   }
   TargetReplicator::Tell(fact);
+}
+
+void BuildableReplicator::SendState() {
+  const BuildableState state = _buildable.GetBuildableState();
+  if (state == BuildableState::NotStarted) return;
+  _progress.SetExactly(_buildable.BuildProgress());  // progress is no longer sampled once construction pauses
+  _state.Set(state);
 }
 
 void BuildableReplicator::Sample() {
@@ -233,10 +211,9 @@ BuildingReplicator::BuildingReplicator(NetworkObject& object, Building& building
                 Enter(Stage::Activated);
                 _mirror.GetBattle().Of(side).ApplyBuildingPlaced(_building, _mirror.Slot(side, slot), variantIndex);
               }),
-      _numOfRepairDrones(*this, [this](int numOfDrones) {
-        CheckIsAlive();
+      _numOfRepairDrones(*this, IfAlive([this](int numOfDrones) {
         if (IDroneConsumer* const repair = Repair()) repair->SetNumOfDrones(CheckNumOfDrones(numOfDrones));
-      }) {}
+      })) {}
 
 void BuildingReplicator::Tell(Fact fact) {
   if (fact == Fact::Activated)
@@ -320,20 +297,18 @@ UnitReplicator::UnitReplicator(NetworkObject& object, Unit& unit, Mirror& mirror
       _place(*this, unit.GameObject(), unit.GameObject().Get<Rigidbody>(),
              [this](bool isMirrored) { _unit.SetFacingDirection(isMirrored ? Direction::Left : Direction::Right); }),
       _activated(*this, [this](Faction side, int variantIndex) { ApplyActivated(side, variantIndex); }),
-      _removed(*this,
-               [this] {
-                 CheckIsAlive();
-                 EndLife();
-                 _unit.RemoveFromScene();
-               }),
-      _ramming(*this, [this](Faction side) { Aircraft().ApplyRamming(side); }),
-      _rammed(*this, [this] { Aircraft(Stage::Idle).ApplyRamHit(); }),
+      _removed(*this, IfAlive([this] {
+        EndLife();
+        _unit.RemoveFromScene();
+      })),
+      _ramming(*this, [this](Faction side) { CheckAircraft(Stage::Started).ApplyRamming(side); }),
+      _rammed(*this, [this] { CheckAircraft(Stage::Idle).ApplyRamHit(); }),
       _unfolding(*this,
                  [this] {
                    CheckIsAt(Stage::Started);
                    _unit.ApplyUnfolding();
                  }),
-      _topSpeed(*this, [this](float speed) { Aircraft(Stage::Idle).ApplyTopSpeed(speed); }) {
+      _topSpeed(*this, [this](float speed) { CheckAircraft(Stage::Idle).ApplyTopSpeed(speed); }) {
   if (!IsHost()) return;
   Listen(unit.Deactivated(), [this] {
     if (!_unit.IsDestroyed()) _removed();
@@ -350,7 +325,7 @@ void UnitReplicator::ApplyActivated(Faction side, int variantIndex) {
   _unit.Activate({cruiser, enemy, cruiser.CruiserSpecificFactories(), variantIndex});
 }
 
-AircraftController& UnitReplicator::Aircraft(Stage least) const {
+AircraftController& UnitReplicator::CheckAircraft(Stage least) const {
   CheckIsAt(least);
   if (!_aircraft) throw Malformed("a change for aircraft, sent for another unit");
   return *_aircraft;
@@ -363,7 +338,10 @@ void UnitReplicator::Tell(Fact fact) {
       _activated(_unit.GetFaction(), _unit.VariantIndex());
       break;
     case Fact::Place: _place.Forget(); break;
-    case Fact::Destroyed: _place.Forget(); [[fallthrough]];  // the wreck must start falling at the exact position
+    case Fact::Destroyed:  // the wreck must start falling at the exact position
+      _place.Forget();
+      _place.Sample(_unit.Velocity());
+      break;
     case Fact::DroneConsumer: _place.Sample(_unit.Velocity()); break;  // builders gather around the unit
     case Fact::Ramming: _ramming(_unit.GetFaction()); break;
     case Fact::Rammed: _rammed(); break;
@@ -395,9 +373,6 @@ void UnitReplicator::Advance(float deltaTime) {
 
 // --- Weapons
 
-constexpr float TurnStepsPerDegree = 256 / 360.0f;
-static uint8_t StepOf(float turn) { return static_cast<uint8_t>(std::lround(WrapAngle(turn) * TurnStepsPerDegree)); }
-
 WeaponsReplicator::WeaponsReplicator(NetworkObject& object)
     : NetworkBehaviour(object),
       _turned(*this, [this](uint8_t number, uint8_t turn) { _barrels.at(number).turn = turn; }),
@@ -411,7 +386,7 @@ WeaponsReplicator::WeaponsReplicator(NetworkObject& object)
   const SceneObject& root = object.GameObject();
   _spawners = root.FindAllBelow<ProjectileSpawner>();
   for (BarrelController* barrel : root.FindAllBelow<BarrelController>())
-    _barrels.push_back({barrel, StepOf(barrel->GameObject().turn)});
+    _barrels.push_back({barrel, TurnStepOf(barrel->GameObject().turn)});
   for (LaserEmitter* laser : root.FindAllBelow<LaserEmitter>()) _lasers.push_back({laser});
   _lightnings = root.FindAllBelow<LightningEmitter>();
 
@@ -444,9 +419,11 @@ void WeaponsReplicator::Sample() {
   if (!Object().GameObject().IsActiveInScene()) return;
   constexpr int toleranceInSteps = 2;
   for (size_t i = 0; i < _barrels.size(); ++i) {
-    const uint8_t turn = StepOf(_barrels[i].controller->GameObject().turn);
-    if (std::abs(static_cast<int8_t>(turn - _barrels[i].turn)) < toleranceInSteps) continue;
-    _barrels[i].turn = turn;
+    Barrel& barrel = _barrels[i];
+    const uint8_t turn = TurnStepOf(barrel.controller->GameObject().turn);
+    const auto difference = static_cast<int8_t>(turn - barrel.turn);  // 255 and 0 are neighbours
+    if (std::abs(difference) < toleranceInSteps) continue;
+    barrel.turn = turn;
     _turned(static_cast<uint8_t>(i), turn);
   }
   for (size_t i = 0; i < _lasers.size(); ++i) SampleLaser(i);
@@ -509,14 +486,14 @@ ProjectileReplicator::ProjectileReplicator(NetworkObject& object, ProjectileCont
                if (_projectile.IsFlying()) _projectile.GameObject().SetWorldPosition(at);
                _projectile.ApplyFlightEnded(reason);
              }),
-      _left(*this, [this] {
+      _hasLeftSilo(*this, [this] {
         auto* const nuke = dynamic_cast<NukeController*>(&_projectile);
         if (!nuke) throw Malformed("a missile launch for another projectile");
         nuke->ShowLaunch();
       }) {
   if (!IsHost()) return;
   if (const auto* const nuke = dynamic_cast<const NukeController*>(&projectile))
-    Listen(nuke->Left(), [this] { _left(); });
+    Listen(nuke->Left(), [this] { _hasLeftSilo(); });
   Listen(projectile.Launched(), [this] { SendLaunch(); });
   Listen(projectile.FlightEnded(),
          [this](const FlightEnd& reason) { _ended(reason, _projectile.GameObject().WorldPosition()); });
@@ -540,7 +517,8 @@ void ProjectileReplicator::ApplyLaunch(uint32_t parentNumber, uint8_t spawnerNum
   _projectile.EndLife();  // removes the trail of its last flight
   if (spawnerNumber == FromSilo) {
     parent->Get<BuildingReplicator>().CheckIsAt(BuildableReplicator::Stage::Started);
-    parent->GameObject().GetBelow<NukeLauncherController>().ApplyNuke(dynamic_cast<NukeController&>(_projectile));
+    auto& nuke = dynamic_cast<NukeController&>(_projectile);
+    parent->GameObject().GetBelow<NukeLauncherController>().ApplyNuke(nuke);
   } else {
     ProjectileSpawner& spawner = parent->Get<WeaponsReplicator>().Spawner(spawnerNumber);
     spawner.ApplyShot(_projectile, at, velocity);

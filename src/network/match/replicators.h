@@ -47,6 +47,14 @@ class TargetReplicator : public NetworkBehaviour {
   virtual void ApplyDestroyed();
   void SendHealth();
   battle::Target& GetTarget() const { return _target; }
+  // Wraps a function that applies a change on the guest, so that it first checks whether the object is alive.
+  template <class Function>
+  auto IfAlive(Function apply) const {
+    return [this, apply](const auto&... values) {
+      CheckIsAlive();
+      apply(values...);
+    };
+  }
 
  private:
   void SendHit();
@@ -102,6 +110,7 @@ class BuildableReplicator : public TargetReplicator {
   virtual void ApplyWork(const Work& work);
 
  private:
+  void SendState();
   void SendWork();
   battle::Buildable& _buildable;
   Stage _stage = Stage::Idle;
@@ -157,7 +166,7 @@ class UnitReplicator final : public BuildableReplicator {
   void ApplyDestroyed() override;
 
  private:
-  battle::AircraftController& Aircraft(Stage least = Stage::Started) const;
+  battle::AircraftController& CheckAircraft(Stage least) const;  // throws if this isn't one, or not at that stage yet
   void ApplyActivated(battle::Faction side, int variantIndex);
   battle::Unit& _unit;
   battle::AircraftController* const _aircraft;  // null for a ship
@@ -218,7 +227,7 @@ class ProjectileReplicator final : public NetworkBehaviour {
   NetPlace _place;
   ClientCall<uint32_t, uint8_t, Vector2, Vector2> _launched;
   ClientCall<battle::FlightEnd, Vector2> _ended;
-  ClientCall<> _left;  // a nuke has left its silo
+  ClientCall<> _hasLeftSilo;  // only for nukes
 };
 
 class CruiserReplicator final : public TargetReplicator {

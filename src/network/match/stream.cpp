@@ -34,6 +34,7 @@ Writer Member::BeginCall() {
 
 bool NetworkBehaviour::IsHost() const { return _object.GetStream().IsHost(); }
 
+// In tests, a device may lie about values, but not about the numbers that say whose they are.
 void NetworkObject::WriteWaiting() {
   Writer writer(_stream->_frame), values(_stream->_frame, _stream->lies);
   for (Member* member : _waiting) {
