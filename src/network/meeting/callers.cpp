@@ -6,19 +6,25 @@
 
 namespace warfleet::network {
 
-std::optional<Caller> Callers::Next(Host& host, double now) {
+// Lets new guests in, and drops those who have gone or stay silent for too long.
+void Callers::Admit(Host& host, double now) {
   while (std::unique_ptr<Link> link = host.Accept()) _waiting.push_back({std::move(link), now});
   std::erase_if(_waiting, [now](const Waiting& caller) {
     return caller.link->GetState() != Link::State::Open || now - caller.since > TimeoutInS;
   });
+}
 
+std::optional<Caller> Callers::Next(Host& host, double now) {
+  Admit(host, now);
   std::string message;
   size_t i = 0;
   while (i < _waiting.size()) {
-    if (!_waiting[i].link->Receive(message)) {
+    const bool hasWritten = _waiting[i].link->Receive(message);
+    if (!hasWritten) {
       ++i;
       continue;
     }
+
     std::unique_ptr<Link> link = std::move(_waiting[i].link);
     _waiting.erase(_waiting.begin() + static_cast<std::ptrdiff_t>(i));
     std::optional<ConnectionPayload> payload = ConnectionPayload::Decode(message);

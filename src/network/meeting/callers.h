@@ -31,6 +31,7 @@ class Callers {
     std::unique_ptr<Link> link;
     double since;
   };
+  void Admit(Host& host, double now);
   // Tells a guest that their game doesn't match this one. `payload` is empty if it was invalid.
   void TurnAway(Link& link, const std::optional<ConnectionPayload>& payload);
   std::vector<Waiting> _waiting;

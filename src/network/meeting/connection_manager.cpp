@@ -149,8 +149,9 @@ void ConnectionManager::ShowFrame(float) {
 
   const Link::State hostState = _host->GetState();
   if (!_record && hostState != Link::State::Open) {
-    const bool isClosed = hostState == Link::State::Closed;
-    const ConnectStatus status = isClosed ? ConnectStatus::Undefined : ConnectStatus::Reconnecting;
+    // If no relay has ever accepted this host, trying again is no use.
+    const bool wasNeverAccepted = hostState == Link::State::Closed;
+    const ConnectStatus status = wasNeverAccepted ? ConnectStatus::Undefined : ConnectStatus::Reconnecting;
     return Fail(std::make_exception_ptr(Disconnected({status}, _host->Reason())));
   }
 
@@ -164,7 +165,8 @@ void ConnectionManager::Approve(Caller caller) {
   if (_record || Avoids(caller.payload.playerId)) return caller.link->Close(NameOf(ConnectStatus::ServerFull));
 
   std::optional<ConnectionPayload> host = ConnectionPayload::Decode(Services().connection.connectionData);
-  if (!host || !Accept(*host)) return caller.link->Close(NameOf(ConnectStatus::ServerFull));
+  const bool canPlay = host && Accept(*host);
+  if (!canPlay) return caller.link->Close(NameOf(ConnectStatus::ServerFull));  // lets the guest look for another host
 
   const data::Map map = data::ArenaAt(Game().GameMap);
   const data::Map guestMap = data::ArenaAt(caller.payload.playerGameMap);
@@ -229,9 +231,10 @@ void ConnectionManager::CheckRecord(MatchRecord& record) const {
 
   const std::optional<Lobby>& lobby = Services().lobbies.CurrentOnlineLobby();
   if (lobby) record.host.playerId = lobby->HostId;
-  const bool isAsInLobby = !lobby || (lobby->ValueOf("GameMap") == NameOf(record.map) && !record.IsOnServer());
+  const bool isAsInLobby = lobby && lobby->ValueOf("GameMap") == NameOf(record.map) && !record.IsOnServer();
+  const bool isAsAnnounced = !lobby || isAsInLobby;
   const bool isWithinStake = CostsNoMore(Game(), record.map, chosenMap) && IsAffordable(Game(), record.map);
-  if (!isAsInLobby || !isWithinStake)
+  if (!isAsAnnounced || !isWithinStake)
     throw Disconnected({ConnectStatus::ArenaTooDear, record.map},
                        "the host's arena differs from the one in the lobby, or costs too much");
 }
@@ -272,12 +275,7 @@ Task<> ConnectionManager::AskAgain() {
                              attempt + 1, nbReconnectAttempts));
     Services().reconnects->Publish({attempt, nbReconnectAttempts});
 
-    failure = nullptr;
-    try {
-      co_await JoinAgain(lobbyId);
-    } catch (...) {
-      failure = std::current_exception();
-    }
+    failure = co_await JoinAgain(lobbyId);
     if (_state != State::ClientReconnecting) co_return;
     if (!failure) {
       Enter(State::ClientConnected);
@@ -289,12 +287,19 @@ Task<> ConnectionManager::AskAgain() {
   Fail(failure);
 }
 
-Task<> ConnectionManager::JoinAgain(std::string lobbyId) {
-  if (!lobbyId.empty()) {
-    const std::optional<Lobby> lobby = co_await Services().lobbies.ReconnectToLobbyAsync(lobbyId);
-    if (!lobby) throw Disconnected({ConnectStatus::GenericDisconnect}, "Failed reconnecting to lobby.");
+// An empty ID means that the match has no lobby.
+Task<std::exception_ptr> ConnectionManager::JoinAgain(std::string lobbyId) {
+  std::exception_ptr failure;
+  try {
+    if (!lobbyId.empty()) {
+      const std::optional<Lobby> lobby = co_await Services().lobbies.ReconnectToLobbyAsync(lobbyId);
+      if (!lobby) throw Disconnected({ConnectStatus::GenericDisconnect}, "Failed reconnecting to lobby.");
+    }
+    co_await AskToJoin(*_method);
+  } catch (...) {
+    failure = std::current_exception();
   }
-  co_await AskToJoin(*_method);
+  co_return failure;
 }
 
 // ---------------------------------------------------------------- lobby and end

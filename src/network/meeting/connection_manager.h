@@ -78,7 +78,7 @@ class ConnectionManager final : public Component, public INetworkObject {
   Task<> StartClient(std::unique_ptr<ConnectionMethodBase> method);
   Task<> AskToJoin(ConnectionMethodBase& method);
   Task<> AskAgain();
-  Task<> JoinAgain(std::string lobbyId);  // an empty ID means that the match has no lobby
+  Task<std::exception_ptr> JoinAgain(std::string lobbyId);  // completes with the failure, or null if it succeeded
   void Approve(Caller caller);
   void CheckRecord(MatchRecord& record) const;
   void Meet(MatchRecord record, std::unique_ptr<Link> link);

@@ -24,8 +24,9 @@ Route Route::At(const std::string& place) const {
   if (isBareIpv6) return At("[" + place + "]");
 
   Route route = *this;
-  const size_t afterBrackets = place.find(']') + 1;  // 0 if there are none
-  const size_t colon = std::min(place.find(':', afterBrackets), place.size());
+  const size_t bracket = place.find(']');
+  const size_t afterBracket = bracket == std::string::npos ? 0 : bracket + 1;
+  const size_t colon = std::min(place.find(':', afterBracket), place.size());
   if (colon > 0) route.address = place.substr(0, colon);
   if (colon < place.size()) {
     uint16_t number = 0;
@@ -172,7 +173,8 @@ Task<> ConnectionMethodLobby::SetupHostConnectionAsync() {
   const std::vector<LatencyResult> latencies = co_await _service.MeasureLatency({allocation.Region});
   const int latency = latencies.front().AverageLatencyMs;
   log::Message("===>host latency ---> " + std::to_string(latency));
-  if (latency > _latencyLimit / 2) throw std::runtime_error("The latency to the relay is too high to host a match.");
+  const int hostsShare = _latencyLimit / 2;  // the rest is for the guest's way to the relay
+  if (latency > hostsShare) throw std::runtime_error("The latency to the relay is too high to host a match.");
 
   _localLobby.SetRelayJoinCode(allocation.JoinCode);
   _localLobby.SetRegion(allocation.Region);

@@ -133,6 +133,7 @@ Task<LobbyServiceFacade::Found> LobbyServiceFacade::ReconnectToLobbyAsync(std::s
   try {
     lobby = co_await _service.GetLobby(lobbyId);
   } catch (const std::exception&) {
+    // The lobby has ended, or the service can't be reached.
   }
   co_return lobby;
 }
@@ -179,7 +180,7 @@ void LobbyServiceFacade::BeginTracking() {
 Task<> LobbyServiceFacade::EndTracking() {
   if (_obtaining && !_obtaining->IsDone()) _service.GiveBack(*std::exchange(_obtaining, std::nullopt));
 
-  std::optional<Task<>> leaving;
+  std::optional<Task<>> leaving;  // begins before the local user forgets the lobby, and ends last
   if (_currentOnlineLobby) {
     _currentOnlineLobby.reset();
     const std::string lobbyId = _localLobby->LobbyID();
@@ -233,7 +234,7 @@ Task<> LobbyServiceFacade::LockLobby() {
   if (!_currentOnlineLobby) co_return;
   try {
     LobbyChange change;
-    change.IsPrivate = true;
+    change.IsPrivate = true;  // hides the lobby from queries
     change.Data = _currentOnlineLobby->Data;
     const Lobby locked = co_await _service.UpdateLobby(_currentOnlineLobby->Id, change);
     Update(locked);
@@ -270,6 +271,7 @@ Task<> LobbyServiceFacade::RemovePlayerFromLobbyAsync(std::string playerId, std:
   try {
     co_await _service.RemovePlayer(lobbyId, playerId);
   } catch (const std::exception&) {
+    // If the player is still there, the next poll tries again.
   }
 }
 
@@ -288,6 +290,7 @@ Task<> LobbyServiceFacade::UpdatePlayerRelayInfoAsync(std::string allocationId, 
   try {
     co_await _service.UpdatePlayer(_currentOnlineLobby->Id, {_service.PlayerId(), {}, allocationId, connectionInfo});
   } catch (const std::exception&) {
+    // The devices can connect without it.
   }
 }
 
@@ -301,7 +304,7 @@ Task<bool> LobbyServiceFacade::UpdateLobbyDataAsync(DataMap data) {
     const Lobby updated = co_await _service.UpdateLobby(_currentOnlineLobby->Id, change);
     Update(updated);
   } catch (const std::exception&) {
-    co_return false;
+    co_return false;  // the local record keeps the changes, so the next call sends them again
   }
   co_return true;
 }

@@ -80,8 +80,8 @@ void LocalLobby::ApplyRemoteData(const Lobby& lobby) {
   Users users;
   for (const LobbyPlayer& player : lobby.Players) {
     const auto known = _lobbyUsers.find(player.Id);
-    const bool isKnown = known != _lobbyUsers.end() && !player.Data.empty();
-    users[player.Id] = isKnown ? known->second : std::make_shared<LocalLobbyUser>(DataOf(player, lobby));
+    const bool keepsObject = known != _lobbyUsers.end() && !player.Data.empty();  // without data, the name is cleared
+    users[player.Id] = keepsObject ? known->second : std::make_shared<LocalLobbyUser>(DataOf(player, lobby));
   }
   CopyDataFrom(std::move(data), users);
 }
@@ -89,7 +89,7 @@ void LocalLobby::ApplyRemoteData(const Lobby& lobby) {
 void LocalLobby::CopyDataFrom(LobbyData data, const Users& users) {
   _data = std::move(data);
 
-  const Users previous = _lobbyUsers;
+  const Users previous = _lobbyUsers;  // a copy, because the loop removes users
   for (const auto& [id, user] : previous) {
     const auto found = users.find(id);
     if (found != users.end()) {

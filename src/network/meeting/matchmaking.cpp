@@ -141,8 +141,9 @@ Task<> PvPBootManager::JoinHost(std::string name, Route route) {
   const double begunAt = clock.UnscaledTime();
   _isJoining = true;
   bool wasHostFull = false;
-  while (true) {
-    _failure = nullptr;
+  bool mayAnswerLater = true;
+  while (mayAnswerLater) {
+    _failure = nullptr;  // ConnectionManager::Failed() sets it
     connection.StartClientIp(name, route.address, route.port);
     while (connection.GetState() == ConnectionManager::State::ClientConnecting) {
       if (clock.UnscaledTime() - begunAt > statusDelayInS)
@@ -152,8 +153,8 @@ Task<> PvPBootManager::JoinHost(std::string name, Route route) {
     co_await WaitUntilOpponentLeaves();
 
     wasHostFull = _failure && StatusOf(_failure) == ConnectStatus::ServerFull;
-    if (_failure && !IsWorthRetrying(_failure)) break;
-    co_await GetScene().RealSeconds(*this, 1);
+    mayAnswerLater = !_failure || IsWorthRetrying(_failure);
+    if (mayAnswerLater) co_await GetScene().RealSeconds(*this, 1);
   }
   Screen().ConnectionFailed(_failure);
 }
@@ -171,6 +172,11 @@ data::Map PvPBootManager::WantedMap() const { return data::ArenaAt(Data().GetGam
 // After this many hosts in a row that don't answer, the player opens a lobby instead, so that others can join. If it is
 // match servers that don't answer, the search fails, because the player evidently can't reach them.
 constexpr int MaxSilentHosts = 2;
+
+// The newest lobbies with room for one more, then by the host's rating and by latency, both descending.
+static LobbyQuery JoinableLobbies() {
+  return {.Count = 16, .AvailableSlots = 1, .Orders = {{DataIndex::None}, {DataIndex::N1}, {DataIndex::N2}}};
+}
 
 static std::string NamesOf(const std::vector<Lobby>& lobbies) {
   std::string names;
@@ -197,50 +203,40 @@ Task<bool> PvPBootManager::WaitForServer() {
   const auto isWaiting = [&connection] { return connection.GetState() == ConnectionManager::State::ClientConnecting; };
   _isJoining = true;
   while (_areMatchesOnServers) {
-    const bool isServiceUnavailable = _failure && StatusOf(_failure) == ConnectStatus::Reconnecting;
+    const bool wasServiceUnavailable = _failure && StatusOf(_failure) == ConnectStatus::Reconnecting;
     _failure = nullptr;
     connection.StartMatch(Data().GetGameModel().PlayerName);
-    Screen().SetMMStatus(isServiceUnavailable ? MMStatus::NoAnswer : MMStatus::LookingVictim);
+    Screen().SetMMStatus(wasServiceUnavailable ? MMStatus::NoAnswer : MMStatus::LookingVictim);
     do {
       co_await GetScene().RealSeconds(*this, 1);
       co_await RefreshMatchLocation();
     } while (isWaiting() && _areMatchesOnServers);
     co_await WaitUntilOpponentLeaves();
-
-    const bool wasSilent = _failure && IsNoAnswer(_failure);
-    _silentHosts = wasSilent ? _silentHosts + 1 : 0;
-    const bool isHopeless = _failure && (!IsWorthRetrying(_failure) || _silentHosts >= MaxSilentHosts);
-    if (isHopeless) std::rethrow_exception(_failure);
+    JudgeServers();
   }
   _isJoining = false;
   connection.GoOffline();
   co_return true;
 }
 
+// Throws the last failure if there is no hope that another server will answer.
+void PvPBootManager::JudgeServers() {
+  const bool wasSilent = _failure && IsNoAnswer(_failure);
+  _silentHosts = wasSilent ? _silentHosts + 1 : 0;
+  const bool isHopeless = _failure && (!IsWorthRetrying(_failure) || _silentHosts >= MaxSilentHosts);
+  if (isHopeless) std::rethrow_exception(_failure);
+}
+
 Task<bool> PvPBootManager::JoinWithLobbyRequest() {
   const bool mayHost = CheckMinCPUReq();
   log::Message(std::string("Meets Minimum CPU Requirments: ") + (mayHost ? "True" : "False"));
-  MatchServices& services = Services();
-  const bool isAuthorized = co_await services.authentication.EnsurePlayerIsAuthorized();
+  const bool isAuthorized = co_await Services().authentication.EnsurePlayerIsAuthorized();
   if (!isAuthorized) throw std::runtime_error("The player is not signed in.");
+
   AuthenticationWrapper authentication(*warfleet::Services::Current().authentication);
-
-  // Newest first, then by the host's rating and by latency, both descending.
-  const LobbyQuery query{16, 1, {{DataIndex::None}, {DataIndex::N1}, {DataIndex::N2}}};
   while (!_areMatchesOnServers) {
-    // The service may have restarted and forgotten the player. One attempt is enough, because this loop repeats it.
-    co_await authentication.DoAuth(1);
-    services.localUser->SetID(services.service.PlayerId());
-    services.localUser->SetDisplayName(Data().GetGameModel().PlayerName);
-    services.localLobby->AddUser(services.localUser);
-
-    log::Message("===> Started Finding Lobbies");
-    _latencies.clear();  // measured anew, because a bad connection may have recovered
-    const std::optional<std::vector<Lobby>> found = co_await services.lobbies.QueryLobbyListAsync(query);
-    Screen().SetMMStatus(found ? MMStatus::FindingLobby : MMStatus::NoAnswer);
-    Outcome outcome = Outcome::Nobody;
-    if (found) outcome = co_await JoinOrOpenLobby(*found, query, mayHost);
-
+    co_await Introduce(authentication);
+    const Outcome outcome = co_await SearchLobbies(mayHost);
     if (outcome == Outcome::TooFar) {
       HandleClientLatency();
       co_return false;
@@ -256,15 +252,33 @@ Task<bool> PvPBootManager::JoinWithLobbyRequest() {
   co_return true;
 }
 
-Task<PvPBootManager::Outcome> PvPBootManager::JoinOrOpenLobby(std::vector<Lobby> found, LobbyQuery query,
-                                                              bool mayHost) {
+Task<> PvPBootManager::Introduce(AuthenticationWrapper& authentication) {
+  // The service may have restarted and forgotten the player. One attempt is enough, because the search repeats it.
+  co_await authentication.DoAuth(1);
+  MatchServices& services = Services();
+  services.localUser->SetID(services.service.PlayerId());
+  services.localUser->SetDisplayName(Data().GetGameModel().PlayerName);
+  services.localLobby->AddUser(services.localUser);
+}
+
+Task<PvPBootManager::Outcome> PvPBootManager::SearchLobbies(bool mayHost) {
+  log::Message("===> Started Finding Lobbies");
+  _latencies.clear();  // measured anew, because a bad connection may have recovered
+  const std::optional<std::vector<Lobby>> found = co_await Services().lobbies.QueryLobbyListAsync(JoinableLobbies());
+  Screen().SetMMStatus(found ? MMStatus::FindingLobby : MMStatus::NoAnswer);
+  if (!found) co_return Outcome::Nobody;
+  const Outcome outcome = co_await JoinOrOpenLobby(*found, mayHost);
+  co_return outcome;
+}
+
+Task<PvPBootManager::Outcome> PvPBootManager::JoinOrOpenLobby(std::vector<Lobby> found, bool mayHost) {
   if (!found.empty()) log::Message("Found Lobbies :\n" + NamesOf(found));
   Outcome outcome = co_await TryLobbies(found, true);
   if (outcome == Outcome::Nobody) outcome = co_await TryLobbies(found, false);
   if (outcome != Outcome::Nobody) co_return outcome;
 
   if (mayHost) {
-    outcome = co_await OpenLobby(query);
+    outcome = co_await OpenLobby();
   } else {
     log::Message("CPU requirments are not met, can't host");
   }
@@ -310,12 +324,13 @@ bool PvPBootManager::Fits(const Lobby& lobby, bool onlyWantedMap) const {
 Task<PvPBootManager::Outcome> PvPBootManager::TryLobbies(std::vector<Lobby> lobbies, bool onlyWantedMap) {
   std::erase_if(lobbies, [&](const Lobby& lobby) { return !Fits(lobby, onlyWantedMap); });
   if (lobbies.empty()) co_return Outcome::Nobody;
-  const bool isNear = co_await IsNear();
+  const bool isNear = co_await CheckIsNear();
   if (!isNear) co_return _joinTryCount >= JoinTryLimit ? Outcome::TooFar : Outcome::Nobody;
 
   for (const Lobby& lobby : lobbies) {
-    if (_silentHosts >= MaxSilentHosts && CheckMinCPUReq()) break;
-    if (!Fits(lobby, onlyWantedMap)) continue;  // checked again, with the latencies that IsNear() has measured
+    const bool shouldHost = _silentHosts >= MaxSilentHosts && CheckMinCPUReq();
+    if (shouldHost) break;
+    if (!Fits(lobby, onlyWantedMap)) continue;  // checked again, with the latencies that CheckIsNear() has measured
     log::Message("===>joined latency ---> " + std::to_string(LatencyTo(lobby)));
     const bool hasJoined = co_await TryJoin(lobby);
     if (hasJoined) co_return Outcome::Joined;
@@ -361,9 +376,9 @@ static DataMap LobbyDataFor(data::Map map) {
           {"Score", {std::to_string(rating), Visibility::Public, DataIndex::N1}}};
 }
 
-Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby(LobbyQuery query) {
+Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby() {
   MatchServices& services = Services();
-  const bool isNear = co_await IsNear();
+  const bool isNear = co_await CheckIsNear();
   if (!isNear) co_return _joinTryCount >= JoinTryLimit ? Outcome::TooFar : Outcome::Nobody;
 
   Screen().SetMMStatus(MMStatus::CreatingLobby);
@@ -377,22 +392,22 @@ Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby(LobbyQuery query) {
   services.lobbies.SetRemoteLobby(*created);
   log::Message("Created new Lobby " + created->Name + " (" + created->Id + ")");
 
-  const Outcome outcome = co_await HostInLobby(std::move(query));
+  const Outcome outcome = co_await HostInLobby();
   co_return outcome;
 }
 
-Task<PvPBootManager::Outcome> PvPBootManager::HostInLobby(LobbyQuery query) {
+Task<PvPBootManager::Outcome> PvPBootManager::HostInLobby() {
   ConnectionManager& connection = *ConnectionManager::Instance();
   _isJoining = true;
   _failure = nullptr;
   connection.StartHostLobby(Data().GetGameModel().PlayerName);
   while (connection.GetState() == ConnectionManager::State::StartingHost) co_await GetScene().NextFrame(*this);
-  if (!_failure) co_await WaitForOpponent(std::move(query));
+  if (!_failure) co_await WaitForOpponent();
   _isJoining = false;
 
   const bool isBad = _failure && !IsWorthRetrying(_failure);  // for example, no relay has ever accepted this host
   _joinTryCount = isBad ? _joinTryCount + 1 : 0;
-  if (_joinTryCount > JoinTryLimit) std::rethrow_exception(_failure);
+  if (isBad && _joinTryCount > JoinTryLimit) std::rethrow_exception(_failure);
   co_return _failure ? Outcome::Nobody : Outcome::Hosted;
 }
 
@@ -421,7 +436,7 @@ void PvPBootManager::ShowWaiting(const std::vector<Lobby>& others) {
     if (!IsOpen(lobby)) continue;
     if (!IsOfThisVersion(lobby)) {
       const OtherVersion version = CompareWithOwn(lobby.ValueOf("Version").value_or(""));
-      // A newer version takes precedence, because the player can update the game.
+      // MMStatus lists newer versions last. They take precedence, because the player can update the game.
       status = std::max(status, StatusFor(version));
       continue;
     }
@@ -446,96 +461,105 @@ static bool IsWaiting(const ConnectionManager& connection) {
 
 // Waits in the player's own lobby, but also looks for others at random intervals. Otherwise, two players who start at
 // the same moment would each wait in their own lobby forever.
-Task<> PvPBootManager::WaitForOpponent(LobbyQuery query) {
+Task<> PvPBootManager::WaitForOpponent() {
+  constexpr float minPauseInS = 2, maxPauseInS = 7;
+  constexpr float minStayInS = 20, maxStayInS = 40;  // after other hosts were silent
   ConnectionManager& connection = *ConnectionManager::Instance();
   const Clock& clock = GetScene().GetClock();
-  double staysUntil = 0;
+  _stay = {};
   if (_silentHosts >= MaxSilentHosts) {
-    staysUntil = clock.UnscaledTime() + Random::Shared().Uniform(20, 40);
+    _stay.minEnd = clock.UnscaledTime() + Random::Shared().Uniform(minStayInS, maxStayInS);
     _silentHosts = MaxSilentHosts - 1;  // one more host is tried after this wait
   }
 
-  int unanswered = 0;
-  bool hadGuest = false;
-  while (IsAlone(connection)) {
-    const double nextSearchAt = clock.UnscaledTime() + Random::Shared().Uniform(2, 7);
+  bool stays = true;
+  while (stays && IsAlone(connection)) {
+    const double nextSearchAt = clock.UnscaledTime() + Random::Shared().Uniform(minPauseInS, maxPauseInS);
     while (IsAlone(connection) && clock.UnscaledTime() < nextSearchAt) co_await GetScene().NextFrame(*this);
     co_await RefreshMatchLocation();
-    if (_areMatchesOnServers && IsWaiting(connection)) break;
-
-    const std::optional<std::vector<Lobby>> found = co_await Services().lobbies.QueryLobbyListAsync(query);
-    if (!IsWaiting(connection)) continue;
-    if (!found) {
-      if (Services().service.PlayerId().empty()) break;
-      ++unanswered;
-      if (unanswered > 1) Screen().SetMMStatus(MMStatus::NoAnswer);  // a single failure may only be the rate limit
-      continue;
-    }
-    unanswered = 0;
-    ShowWaiting(*found);
-
-    const OwnLobby ownLobby = co_await CheckOwnLobby(*found, static_cast<size_t>(query.Count));
-    if (!IsWaiting(connection)) continue;
-    if (ownLobby == OwnLobby::Gone) break;
-    if (ownLobby == OwnLobby::Listed) hadGuest = false;
-    if (ownLobby == OwnLobby::HasGuest && !hadGuest) {
-      hadGuest = true;
-      continue;  // the guest may be about to connect
-    }
-
-    if (clock.UnscaledTime() < staysUntil) continue;
-    const bool canJoinAnother =
-        std::any_of(found->begin(), found->end(), [this](const Lobby& lobby) { return Fits(lobby, false); });
-    if (canJoinAnother) break;
+    stays = co_await StaysInOwnLobby();
   }
   if (IsAlone(connection)) connection.GoOffline();
 }
 
+Task<bool> PvPBootManager::StaysInOwnLobby() {
+  const ConnectionManager& connection = *ConnectionManager::Instance();
+  if (_areMatchesOnServers && IsWaiting(connection)) co_return false;
+  const std::optional<std::vector<Lobby>> found = co_await Services().lobbies.QueryLobbyListAsync(JoinableLobbies());
+  if (!IsWaiting(connection)) co_return true;  // an opponent may have come in the meantime
+  const bool isSignedIn = !Services().service.PlayerId().empty();
+  if (!found && !isSignedIn) co_return false;
+  _stay.unanswered = found ? 0 : _stay.unanswered + 1;
+  if (_stay.unanswered > 1) Screen().SetMMStatus(MMStatus::NoAnswer);  // a single failure may only be the rate limit
+  if (!found) co_return true;
+  ShowWaiting(*found);
+
+  const OwnLobby ownLobby = co_await CheckOwnLobby(*found);
+  if (!IsWaiting(connection)) co_return true;
+  if (ownLobby == OwnLobby::Gone) co_return false;
+  const bool mustStay = ownLobby == OwnLobby::HasNewGuest || GetScene().GetClock().UnscaledTime() < _stay.minEnd;
+  const auto fits = [this](const Lobby& lobby) { return Fits(lobby, false); };
+  co_return mustStay || std::none_of(found->begin(), found->end(), fits);
+}
+
 // The player's own lobby can be missing from the list for several reasons:
 // - Many players are waiting, and this lobby isn't among the newest.
-// - A guest has just joined. If the guest is still there at the next check, they keep others out.
+// - A guest has just joined, and may be about to connect. A guest who is still there at the next check keeps others
+// out.
 // - The lobby has ended, for example because the service was unreachable for a long time.
 // - So many players from the host's own address have left the lobby that the service hides it from that address.
 // In the last two cases, there is no point in waiting any longer.
-Task<PvPBootManager::OwnLobby> PvPBootManager::CheckOwnLobby(std::vector<Lobby> listed, size_t maxListed) {
+Task<PvPBootManager::OwnLobby> PvPBootManager::CheckOwnLobby(std::vector<Lobby> listed) {
   const std::string ownId = Services().localLobby->LobbyID();
   const bool isListed =
       std::any_of(listed.begin(), listed.end(), [&ownId](const Lobby& lobby) { return lobby.Id == ownId; });
-  if (isListed) co_return OwnLobby::Listed;
+  if (isListed) {
+    _stay.hasGuest = false;
+    co_return OwnLobby::Listed;
+  }
 
   const std::optional<Lobby> kept = co_await Services().lobbies.ReconnectToLobbyAsync(ownId);
   if (!kept) co_return OwnLobby::Gone;
-  if (kept->Players.size() > 1) co_return OwnLobby::HasGuest;
-  co_return listed.size() < maxListed ? OwnLobby::Gone : OwnLobby::CrowdedOut;
+  if (kept->Players.size() > 1) {
+    const bool hadGuest = std::exchange(_stay.hasGuest, true);
+    co_return hadGuest ? OwnLobby::HasGuest : OwnLobby::HasNewGuest;
+  }
+  const bool isListFull = listed.size() >= static_cast<size_t>(JoinableLobbies().Count);
+  co_return isListFull ? OwnLobby::CrowdedOut : OwnLobby::Gone;
 }
 
 // ---------------------------------------------------------------- latency
 
 // Judges the player's connection by the nearest region only. LatencyTo() rules out lobbies that are, or claim to be, in
 // a region that is too far away.
-Task<bool> PvPBootManager::IsNear() {
+Task<bool> PvPBootManager::CheckIsNear() {
   const int limit = ConnectionManager::LatencyLimit() / 2;
   if (!_latencies.empty() && _ownLatency <= limit) co_return true;  // measured a moment ago
 
-  std::vector<LatencyResult> results;
-  try {
-    results = co_await Services().service.MeasureLatency({});
-  } catch (const ServiceError& error) {
-    log::Message(error.what());
-    co_return false;  // the service is unreachable or busy, which says nothing about the distance
-  }
-  _latencies.clear();
-  for (const LatencyResult& result : results) _latencies[result.Region] = result.AverageLatencyMs;
-  _ownLatency = results.front().AverageLatencyMs;
-  log::Message("===>client latency ---> " + std::to_string(_ownLatency));
-  Screen().SetConnectionQuality(_ownLatency);
+  const bool isMeasured = co_await MeasureLatencies();
+  if (!isMeasured) co_return false;  // the service is unreachable or busy, which says nothing about the distance
   if (_ownLatency <= limit) co_return true;
-
   if (_joinTryCount < JoinTryLimit) {
     ++_joinTryCount;
     co_await GetScene().RealSeconds(*this, 0.5f);
   }
   co_return false;
+}
+
+Task<bool> PvPBootManager::MeasureLatencies() {
+  std::vector<LatencyResult> nearestFirst;
+  try {
+    nearestFirst = co_await Services().service.MeasureLatency({});
+  } catch (const ServiceError& error) {
+    log::Message(error.what());
+    co_return false;
+  }
+  _latencies.clear();
+  for (const LatencyResult& result : nearestFirst) _latencies[result.Region] = result.AverageLatencyMs;
+  _ownLatency = nearestFirst.front().AverageLatencyMs;
+  log::Message("===>client latency ---> " + std::to_string(_ownLatency));
+  Screen().SetConnectionQuality(_ownLatency);
+  co_return true;
 }
 
 void PvPBootManager::HandleClientLatency() {

@@ -19,6 +19,7 @@ class GameModel;
 
 namespace warfleet::network {
 
+class AuthenticationWrapper;
 struct MatchServices;
 
 // A match without the online service: "-Host" on one device, "-Join 192.168.0.2" on the other.
@@ -39,7 +40,7 @@ class PvPBootManager final : public GameStateBehaviour {
 
  private:
   enum class Outcome { Nobody, Joined, Hosted, TooFar };
-  enum class OwnLobby { Listed, CrowdedOut, HasGuest, Gone };  // CrowdedOut: newer lobbies fill the list
+  enum class OwnLobby { Listed, CrowdedOut, HasNewGuest, HasGuest, Gone };  // CrowdedOut: newer ones fill the list
 
   Task<> Start();
   Task<> StartDirectMatch(DirectMatch match);
@@ -51,19 +52,25 @@ class PvPBootManager final : public GameStateBehaviour {
   Task<> WaitUntilOpponentLeaves();  // returns at once if there is no opponent
   Task<> RefreshMatchLocation();     // asks the service at most every 20 s
   Task<> JoinHost(std::string name, Route route);
-  Task<Outcome> JoinOrOpenLobby(std::vector<Lobby> found, LobbyQuery query, bool mayHost);
+  Task<> Introduce(
+      AuthenticationWrapper& authentication);  // signs the player in, and prepares the data that lobbies show
+  Task<Outcome> SearchLobbies(bool mayHost);
+  Task<Outcome> JoinOrOpenLobby(std::vector<Lobby> found, bool mayHost);
   Task<Outcome> TryLobbies(std::vector<Lobby> lobbies, bool onlyWantedMap);
   // Returns when an opponent has joined, when there is another lobby to join, or when the player's own lobby is gone.
-  Task<> WaitForOpponent(LobbyQuery query);
-  Task<OwnLobby> CheckOwnLobby(std::vector<Lobby> listed, size_t maxListed);
+  Task<> WaitForOpponent();
+  Task<bool> StaysInOwnLobby();  // looks at the other lobbies, and returns whether waiting on makes sense
+  Task<OwnLobby> CheckOwnLobby(std::vector<Lobby> listed);
   bool IsOpen(const Lobby& lobby) const;  // ready to join, not tried before, and its host isn't avoided
   bool Fits(const Lobby& lobby, bool onlyWantedMap) const;
   void ShowWaiting(const std::vector<Lobby>& others);
   Task<bool> TryJoin(Lobby lobby);
-  Task<bool> ConnectToHost();                 // of the lobby that the player has joined
-  Task<Outcome> OpenLobby(LobbyQuery query);  // and waits in it
-  Task<Outcome> HostInLobby(LobbyQuery query);
-  Task<bool> IsNear();  // returns whether the relay is close enough; if not, counts the attempt and pauses
+  Task<bool> ConnectToHost();  // of the lobby that the player has joined
+  Task<Outcome> OpenLobby();   // and waits in it
+  Task<Outcome> HostInLobby();
+  Task<bool> CheckIsNear();       // returns whether the relay is close enough; if not, counts the attempt and pauses
+  Task<bool> MeasureLatencies();  // returns whether the service has answered
+  void JudgeServers();
   int LatencyTo(const Lobby& lobby) const;  // estimated round trip to its host, in ms
   void HandleClientLatency();
   std::string GenerateName() const;
@@ -79,7 +86,12 @@ class PvPBootManager final : public GameStateBehaviour {
   std::exception_ptr _failure;            // of the last attempt to join or host; null if it succeeded
   std::map<std::string, int> _latencies;  // in ms, by region of the relay; empty until measured
   int _ownLatency = 0;                    // in ms, to the nearest region
-  int _joinTryCount = 0;
+  int _joinTryCount = 0;                  // how often in a row the relay was too far away, or hosting failed for good
+  struct Stay {
+    double minEnd = 0;      // until then, the player joins nobody else
+    int unanswered = 0;     // number of searches in a row without an answer
+    bool hasGuest = false;  // somebody has joined the lobby, but not yet the match
+  } _stay;                  // in the player's own lobby
 };
 
 }  // namespace warfleet::network

@@ -143,14 +143,26 @@ void MatchmakingScreenController::ShowArena(data::Map map) {
   show(*prizeCoins, stakes.prizecoins, *prizeCredits, stakes.prizecredits);
 }
 
+static const char* KeyOf(MMStatus status) {
+  switch (status) {
+    case MMStatus::FindingLobby: return "Common/FindingLobby";
+    case MMStatus::JoinLobby: return "Common/JoiningLobby";
+    case MMStatus::CreatingLobby: return "Common/CreatingLobby";
+    case MMStatus::Connecting: return "Common/Connecting";
+    case MMStatus::LoadingAssets: return "Common/LoadingAssets";
+    case MMStatus::LookingVictim: return "Common/LookingVictim";
+    case MMStatus::NoAnswer: return "Common/NoAnswer";
+    case MMStatus::WaitingForHost: return "Common/WaitingForHost";
+    case MMStatus::WatersTaken: return "Common/WatersTaken";
+    case MMStatus::OlderVersions: return "Common/OlderVersions";
+    case MMStatus::NewerVersions: return "Common/NewerVersions";
+    case MMStatus::OtherVersions: break;
+  }
+  return "Common/Disconnected/IncompatibleBuildType";
+}
+
 void MatchmakingScreenController::SetMMStatus(MMStatus status, const std::string& address) {
-  static constexpr const char* keys[] = {"Common/FindingLobby",  "Common/JoiningLobby",
-                                         "Common/CreatingLobby", "Common/Connecting",
-                                         "Common/LoadingAssets", "Common/LookingVictim",
-                                         "Common/NoAnswer",      "Common/WaitingForHost",
-                                         "Common/WatersTaken",   "Common/Disconnected/IncompatibleBuildType",
-                                         "Common/OlderVersions", "Common/NewerVersions"};
-  ShowStatus(texts::Fill(texts::Find(keys[static_cast<int>(status)]), {address}));
+  ShowStatus(texts::Fill(texts::Find(KeyOf(status)), {address}));
   if (status == MMStatus::NoAnswer) SetConnectionQuality(std::nullopt);
 }
 
@@ -204,7 +216,8 @@ void MatchmakingScreenController::FoundCompetitor() {
   // Loading the battle freezes the picture for a moment, so the opponent's cruiser must be drawn first.
   constexpr float loadingDelayInS = 0.1f;
   GetScene().DeferReal(*this, loadingDelayInS, [this, foundAt = _foundAt] {
-    if (!_isOver && _foundAt == foundAt) Scenes::Current().Load("PvPBattleScene");
+    const bool isSameOpponent = _foundAt == foundAt;
+    if (isSameOpponent && !_isOver) Scenes::Current().Load("PvPBattleScene");
   });
 }
 
@@ -268,7 +281,7 @@ void MatchmakingScreenController::FightComputer() {
 
   const int lastLevel = std::max(1, game.NumOfLevelsCompleted() - 1);
   data::ApplicationModelProvider::ApplicationModel().CoinBattleLevelNum = Random::Shared().Int(1, lastLevel);
-  FailedMatchmaking(GameMode::CoinBattle);
+  FailedMatchmaking(GameMode::CoinBattle);  // the menus open at this battle
 }
 
 void MatchmakingScreenController::ShowBadInternetMessageBox() { badInternet->SetActive(true); }

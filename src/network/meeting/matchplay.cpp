@@ -25,7 +25,7 @@ Task<MatchRecord> MatchplayNetworkClient::Connect(std::unique_ptr<Link> link, st
   _link->Send(connectionData);
   const std::string answer = co_await WaitForAnswer();
   const std::optional<MatchRecord> record = MatchRecord::Decode(answer);
-  if (!record)
+  if (!record)  // a host with another version answers with that version
     throw Disconnected({ConnectStatus::IncompatibleBuildType, {}, CompareWithOwn(answer)},
                        "the host's game has another version");
   co_return *record;
@@ -100,26 +100,27 @@ Task<MatchmakingResult> MatchplayMatchmaker::Matchmake(std::string queue, GameIn
   log::Message("===> QueueName ---> " + queue);
   _isMatchmaking = true;
 
-  MatchmakingResult result{TicketCreationError};
+  MatchmakerPollingResult failure = TicketCreationError;  // of the request that is under way
+  std::string reason;
   try {
     const Completion<MatchTicket> requested = _service.CreateTicket(std::move(queue), static_cast<int>(wishes.map));
     _ticket = requested;
     const MatchTicket created = co_await requested;
-    result.result = TicketRetrievalError;
+    failure = TicketRetrievalError;
     const std::optional<MatchTicket> decided = co_await WaitForAssignment(created.Id);
     if (decided) {
       _isMatchmaking = false;
       co_return ResultOf(*decided);
     }
   } catch (const std::exception& exception) {
-    result.resultMessage = exception.what();
-    result.isServiceUnavailable = true;  // or the service has restarted, and no longer knows the player
+    reason = exception.what();
   }
 
   // After a cancellation, the last query may have failed only because the ticket had already been returned.
   const bool wasCancelled = !std::exchange(_isMatchmaking, false);
-  if (wasCancelled) result = {TicketCancellationError, "Cancelled Matchmaking"};
-  co_return result;
+  if (wasCancelled) co_return MatchmakingResult{TicketCancellationError, "Cancelled Matchmaking"};
+  // The service may also have restarted, and no longer know the player.
+  co_return MatchmakingResult{.result = failure, .resultMessage = reason, .isServiceUnavailable = true};
 }
 
 Task<std::optional<MatchTicket>> MatchplayMatchmaker::WaitForAssignment(std::string ticketId) {
@@ -131,7 +132,8 @@ Task<std::optional<MatchTicket>> MatchplayMatchmaker::WaitForAssignment(std::str
     if (ticket.Status != MatchTicket::Assignment::InProgress) co_return ticket;
 
     MatchmakingScreenController* const screen = MatchmakingScreenController::Instance();
-    if (screen) screen->SetMMStatus(ticket.Message.empty() ? MMStatus::LookingVictim : MMStatus::WatersTaken);
+    const bool areServersBusy = !ticket.Message.empty();  // the service's only message to players who wait
+    if (screen) screen->SetMMStatus(areServersBusy ? MMStatus::WatersTaken : MMStatus::LookingVictim);
     const double nextCheckAt = clock.UnscaledTime() + ticketCooldownInS;
     while (clock.UnscaledTime() < nextCheckAt) co_await Scenes::Current().NextFrame();
   }

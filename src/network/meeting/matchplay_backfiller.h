@@ -22,9 +22,9 @@ class MatchplayBackfiller final : public TaskOwner {
   std::optional<MatchTicket> AddPlayerToMatch(const std::string& ticket);
   void RemovePlayerFromMatch(const std::string& playerId);
   // A player may arrive before the answer that announces them. So an unknown ticket is only refused after the next
-  // request has been answered; NextQuestion() returns the number of that request.
-  int NextQuestion() const { return _questions + 1; }
-  bool IsAnswered(int question) const { return _answered >= question; }
+  // request has been answered; NextRequest() returns the number of that request.
+  int NextRequest() const { return _requests + 1; }
+  bool IsAnswered(int request) const { return _answered >= request; }
   int MatchPlayerCount() const { return static_cast<int>(_players.size()); }
   bool NeedsPlayers() const { return MatchPlayerCount() < _maxPlayers; }
 
@@ -40,7 +40,7 @@ class MatchplayBackfiller final : public TaskOwner {
   const int _maxPlayers;
   std::vector<MatchTicket> _onTheirWay, _players;
   bool _isBackfilling = false;
-  int _questions = 0, _answered = 0;
+  int _requests = 0, _answered = 0;  // numbers of the last request, and of the last one that has ended
 };
 
 }  // namespace warfleet::network

@@ -35,10 +35,10 @@ void MatchplayNetworkServer::Advance() {
   if (_scene && _isOver) EndMatch();
 
   std::vector<Early> early = std::exchange(_early, {});
-  for (Early& player : early) ApprovalCheck(std::move(player.caller), player.question);
+  for (Early& player : early) CheckTicket(std::move(player.caller), player.request);
   while (std::optional<Caller> caller = _callers.Next(*_host, Now())) {
     log::Message("Host ApprovalCheck: connecting client: " + caller->payload.playerName);
-    ApprovalCheck(*std::move(caller), _backfiller ? _backfiller->NextQuestion() : 0);
+    ApprovalCheck(*std::move(caller));
   }
 
   DropGoneGuests();
@@ -58,26 +58,36 @@ void MatchplayNetworkServer::SendAway(const Caller& guest) {
   guest.link->Close(NameOf(MatchplayConnectStatus::ServerFull));
 }
 
-void MatchplayNetworkServer::ApprovalCheck(Caller caller, int question) {
-  if (_backfiller && !_scene) {
-    const std::optional<MatchTicket> ticket = _backfiller->AddPlayerToMatch(caller.payload.ticket);
-    if (!ticket && !_backfiller->IsAnswered(question)) return _early.push_back({std::move(caller), question});
-    if (!ticket) return caller.link->Close(NameOf(MatchplayConnectStatus::ServerFull));
+static void Refuse(const Caller& caller) { caller.link->Close(NameOf(MatchplayConnectStatus::ServerFull)); }
 
-    ConnectionPayload& player = caller.payload;
-    player.playerId = ticket->PlayerId;
-    player.playerGameMap = ticket->Map;
-    player.playerRating = ticket->Rating.value_or(player.playerRating);
-    DropEarlierLinkOf(player.playerId);
-    SendAwayGuestsWhoLeft(caller);
-    const bool hasLeftGuest =
-        std::any_of(_guests.begin(), _guests.end(), [&](const Caller& guest) { return HasBeenLeftBy(guest, caller); });
-    if (hasLeftGuest) return SendAway(caller);
-  }
+void MatchplayNetworkServer::ApprovalCheck(Caller caller) {
+  if (_backfiller) return CheckTicket(std::move(caller), _backfiller->NextRequest());
+  constexpr size_t maxWaitingGuests = 12;
+  if (_guests.size() == maxWaitingGuests) return Refuse(caller);
+  Admit(std::move(caller));
+}
 
-  constexpr size_t maxWaitingGuests = 12;  // only without the service's queue
-  const bool isFull = _backfiller ? _scene || _guests.size() == 2 : _guests.size() == maxWaitingGuests;
-  if (isFull) return caller.link->Close(NameOf(MatchplayConnectStatus::ServerFull));
+// Admits a player whom the service has sent here, and takes the player's data from the service.
+void MatchplayNetworkServer::CheckTicket(Caller caller, int request) {
+  if (_scene) return Refuse(caller);
+  const std::optional<MatchTicket> ticket = _backfiller->AddPlayerToMatch(caller.payload.ticket);
+  if (!ticket && !_backfiller->IsAnswered(request)) return _early.push_back({std::move(caller), request});
+  if (!ticket) return Refuse(caller);
+
+  ConnectionPayload& player = caller.payload;
+  player.playerId = ticket->PlayerId;
+  player.playerGameMap = ticket->Map;
+  player.playerRating = ticket->Rating.value_or(player.playerRating);
+  DropEarlierLinkOf(player.playerId);
+  SendAwayGuestsWhoLeft(caller);
+  const bool hasLeftGuest =
+      std::any_of(_guests.begin(), _guests.end(), [&](const Caller& guest) { return HasBeenLeftBy(guest, caller); });
+  if (hasLeftGuest) return SendAway(caller);
+  if (_guests.size() == 2) return Refuse(caller);
+  Admit(std::move(caller));
+}
+
+void MatchplayNetworkServer::Admit(Caller caller) {
   caller.payload.ticket.clear();
   _guests.push_back(std::move(caller));
 }
@@ -185,13 +195,14 @@ void MatchplayNetworkServer::Play(const MatchRecord& record, std::unique_ptr<Lin
   const battle::BattleSetup setup{
       .rules = record.Rules(), .seed = static_cast<uint64_t>(RandomSeed()), .score = &score};
   match.Begin(std::move(right), Match::Role::Server, setup, std::move(left));
-  auto& tunnel = match.Add<MatchTunnel>(match, score, MatchTunnel::Listeners{[](int, Faction) {}, [] {}, [] {}});
+  const MatchTunnel::Listeners nobody{
+      .heckled = [](int, Faction) {}, .statisticsReady = [] {}, .opponentHasLeft = [] {}};
+  auto& tunnel = match.Add<MatchTunnel>(match, score, nobody);
   EndWhenDeserted(match, score);
-  EndWhenDecided(match, tunnel, score, record);
+  ListenTo(match, tunnel, score, record);
 }
 
-void MatchplayNetworkServer::EndWhenDecided(Match& match, MatchTunnel& tunnel, MatchScore& score,
-                                            const MatchRecord& record) {
+void MatchplayNetworkServer::ListenTo(Match& match, MatchTunnel& tunnel, MatchScore& score, const MatchRecord& record) {
   _ended = match.Ended().Subscribe([this, &match, record, begunAt = Now()](const MatchEnd&) {
     _isOver = true;
     ReportAbsentPlayers(match, record, begunAt);

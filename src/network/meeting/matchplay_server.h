@@ -33,12 +33,14 @@ class MatchplayNetworkServer final : public TaskOwner {
   size_t PlayerCount() const { return _guests.size(); }
 
  private:
-  // A player whose ticket is still unknown. The answer to request number `question` will show whether it is valid.
+  // A player whose ticket is still unknown. The answer to request number `request` will show whether it is valid.
   struct Early {
     Caller caller;
-    int question;
+    int request;
   };
-  void ApprovalCheck(Caller caller, int question);
+  void ApprovalCheck(Caller caller);
+  void CheckTicket(Caller caller, int request);
+  void Admit(Caller caller);
   void SendAway(const Caller& guest);  // sends the guest back to the queue
   void DropEarlierLinkOf(const std::string& playerId);
   void SendAwayGuestsWhoLeft(const Caller& player);
@@ -47,7 +49,7 @@ class MatchplayNetworkServer final : public TaskOwner {
   void SendKeepAlives();
   void BeginMatch();
   void Play(const MatchRecord& record, std::unique_ptr<Link> left, std::unique_ptr<Link> right);
-  void EndWhenDecided(Match& match, MatchTunnel& tunnel, MatchScore& score, const MatchRecord& record);
+  void ListenTo(Match& match, MatchTunnel& tunnel, MatchScore& score, const MatchRecord& record);
   void ReportAbsentPlayers(const Match& match, const MatchRecord& record, double begunAt);
   void OnSunk(Match& match, battle::Faction loser, const MatchRecord& record);
   void EndMatch();

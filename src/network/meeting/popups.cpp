@@ -79,9 +79,12 @@ PopupPanel* PopupManager::ShowPopupPanel(const std::string& titleText, const std
 // seen.
 PopupPanel& PopupManager::GetNextAvailablePopupPanel() {
   constexpr int offset = 30, maxOffset = 200;
-  const auto last = std::find_if(_popupPanels.rbegin(), _popupPanels.rend(),
-                                 [](const PopupPanel* panel) { return panel->IsDisplaying(); });
-  if (last != _popupPanels.rbegin()) return **last.base();
+  size_t next = 0;
+  for (size_t i = 0; i < _popupPanels.size(); ++i) {
+    if (_popupPanels[i]->IsDisplaying()) next = i + 1;
+  }
+  if (next < _popupPanels.size()) return *_popupPanels[next];
+
   const float aside = static_cast<float>(offset * static_cast<int>(_popupPanels.size()) % maxOffset);
   SceneObject& object = Templates::Clone(*popupPanel.root, GameObject());
   object.Child("Window").Get<ui::Rect>().SetOffset({aside, -aside});

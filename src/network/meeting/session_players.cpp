@@ -18,11 +18,13 @@ std::optional<NetworkGuid> ToNetworkGuid(std::string_view id) {
 
   std::string digits(id);
   std::erase(digits, '-');
+  if (digits.size() != 2 * std::size(ByteOfDigits)) return std::nullopt;
   NetworkGuid guid;
   for (size_t i = 0; i < std::size(ByteOfDigits); ++i) {
     uint8_t byte = 0;
     const char* const pair = digits.data() + 2 * i;
-    if (std::from_chars(pair, pair + 2, byte, 16).ptr != pair + 2) return std::nullopt;
+    const bool isHexadecimal = std::from_chars(pair, pair + 2, byte, 16).ptr == pair + 2;
+    if (!isHexadecimal) return std::nullopt;
     uint64_t& half = ByteOfDigits[i] < 8 ? guid.FirstHalf : guid.SecondHalf;
     half |= uint64_t{byte} << 8 * (ByteOfDigits[i] % 8);
   }

@@ -35,7 +35,8 @@ void UpdateRunner::ShowFrame(float deltaTime) {
   for (size_t i = 0; i < _subscribers.size(); ++i) {
     if (now < _subscribers[i].nextCallTime) continue;
     _subscribers[i].call(deltaTime);
-    if (i < _subscribers.size()) _subscribers[i].nextCallTime = now + _subscribers[i].period;
+    if (_subscribers.empty()) return;  // the call has ended networked play
+    _subscribers[i].nextCallTime = now + _subscribers[i].period;
   }
 }
 
