@@ -6,15 +6,12 @@
 #include <cstdlib>
 
 #include "engine/base/log.h"
+#include "engine/base/mutex.h"
 #include "engine/files/document.h"
 #include "engine/objects/scenes.h"
 #include "network/service/player_key.h"
 #include "network/service/secure_channel.h"
 #include "online/online.grpc.pb.h"
-#pragma clang diagnostic push
-#pragma clang diagnostic ignored "-Wmacro-redefined"  // gRPC's libraries define GUARDED_BY too
-#include "engine/base/mutex.h"
-#pragma clang diagnostic pop
 
 namespace warfleet::network {
 

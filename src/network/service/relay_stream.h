@@ -7,11 +7,8 @@
 #include <memory>
 #include <vector>
 
-#include "online/online.grpc.pb.h"
-#pragma clang diagnostic push
-#pragma clang diagnostic ignored "-Wmacro-redefined"  // gRPC's libraries define GUARDED_BY too
 #include "engine/base/mutex.h"
-#pragma clang diagnostic pop
+#include "online/online.grpc.pb.h"
 
 namespace warfleet::network {
 
