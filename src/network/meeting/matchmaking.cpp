@@ -504,8 +504,8 @@ Task<bool> PvPBootManager::StaysInOwnLobby() {
 
 // The player's own lobby can be missing from the list for several reasons:
 // - Many players are waiting, and this lobby isn't among the newest.
-// - A guest has just joined, and may be about to connect. A guest who is still there at the next check keeps others
-// out.
+// - A guest has just joined, and may be about to connect. If the guest is still there at the next check, they keep
+//   others out.
 // - The lobby has ended, for example because the service was unreachable for a long time.
 // - So many players from the host's own address have left the lobby that the service hides it from that address.
 // In the last two cases, there is no point in waiting any longer.

@@ -52,8 +52,8 @@ class PvPBootManager final : public GameStateBehaviour {
   Task<> WaitUntilOpponentLeaves();  // returns at once if there is no opponent
   Task<> RefreshMatchLocation();     // asks the service at most every 20 s
   Task<> JoinHost(std::string name, Route route);
-  Task<> Introduce(
-      AuthenticationWrapper& authentication);  // signs the player in, and prepares the data that lobbies show
+  // Signs the player in, and prepares the data that lobbies show.
+  Task<> Introduce(AuthenticationWrapper& authentication);
   Task<Outcome> SearchLobbies(bool mayHost);
   Task<Outcome> JoinOrOpenLobby(std::vector<Lobby> found, bool mayHost);
   Task<Outcome> TryLobbies(std::vector<Lobby> lobbies, bool onlyWantedMap);

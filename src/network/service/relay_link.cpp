@@ -202,7 +202,7 @@ class GuestLink final : public RelayLink {
     if (news == Way::News::Broken) Miss();
     Tend();
     if (news != Way::News::Over) return;
-    const bool hasHostLeft = _isDirect && HasHungUp(_way->Reason());  // otherwise, it's only the relay that is gone
+    const bool hasHostLeft = _isDirect && HasHungUp(_way->Reason());  // through a relay, only the relay has hung up
     End(hasHostLeft ? State::Left : _way->GetState(), _way->Reason());
   }
   uint64_t Peer() const override { return 0; }

@@ -56,7 +56,7 @@ class Way {
   bool _hasMet = false;                  // the relay has introduced the other side at least once
   size_t _tries = 0;
   std::string _triedAddress;  // the address being tried; if a relay accepts this device there, it has the match
-  std::optional<Time::time_point> _searchingSince;  // for a relay that accepts this device; empty while one does
+  std::optional<Time::time_point> _searchingSince;  // for a relay that accepts it; a guest's first try doesn't count
   Time::time_point _lastTry, _nextTry;
   Link::State _state = Link::State::Open;
   std::string _reason;
