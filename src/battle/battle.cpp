@@ -62,28 +62,40 @@ static Orders MakeOrders(Battle& battle, const BattleSetup& setup, Faction side)
 
 Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_unique<Random>(setup.seed)) {
   FillMemoryReserve();
-  IBattleScore& score = setup.score ? *setup.score : scene.Make<NoScore>();
   IUIManager& uiManager = setup.uiManager ? *setup.uiManager : scene.Make<DummyUIManager>();
   const ISlotFilter& slotFilter = setup.highlightableFilter ? *setup.highlightableFilter : scene.Make<FreeSlotFilter>();
-  _context.reset(new BattleContext{scene, setup.rules, LocalSide(setup.localSide), *_random, score});
+  MakeServices(scene, setup, uiManager);
 
+  CruiserFactory cruiserFactory(*_factoryProvider, uiManager, slotFilter);
+  for (const Faction side : BothSides) {
+    _cruisers[static_cast<int>(side)] = &cruiserFactory.CreateCruiser(_context->rules.Of(side).hull, side);
+  }
+  BanNukesAgainstBosses();
+  InitialiseCruisers(cruiserFactory, setup);
+  scene.Make<CruiserDeathManager>(Of(Faction::Blues), Of(Faction::Reds), _context->rules);
+}
+
+void Battle::MakeServices(Scene& scene, const BattleSetup& setup, IUIManager& uiManager) {
+  IBattleScore& score = setup.score ? *setup.score : scene.Make<NoScore>();
+  _context.reset(new BattleContext{scene, setup.rules, LocalSide(setup.localSide), *_random, score});
   PrefabFactory& prefabFactory = MakePrefabFactory(scene, setup.preloadsAssets);
   _factoryProvider = &scene.Make<FactoryProvider>(*_context, prefabFactory, setup.settingsManager);
   _factoryProvider->Initialise(uiManager);
+}
 
-  BattleRules& rules = _context->rules;
-  CruiserFactory cruiserFactory(*_factoryProvider, uiManager, slotFilter);
-  for (const Faction side : BothSides) {
-    _cruisers[static_cast<int>(side)] = &cruiserFactory.CreateCruiser(rules.Of(side).hull, side);
-  }
+// Nukes must not decide the fight against a boss.
+void Battle::BanNukesAgainstBosses() {
   for (const Faction side : BothSides) {
     const bool isEnemyBoss = !Of(Opposite(side)).IsCruiser();
-    // Nukes must not decide the fight against a boss.
-    if (isEnemyBoss) std::erase(rules.Of(side).buildings, data::StaticPrefabKeys::Buildings::NukeLauncher);
+    if (isEnemyBoss) std::erase(_context->rules.Of(side).buildings, data::StaticPrefabKeys::Buildings::NukeLauncher);
   }
+}
+
+// Both cruisers must exist, because the camera and each side's orders refer to them.
+void Battle::InitialiseCruisers(CruiserFactory& cruiserFactory, const BattleSetup& setup) {
+  Scene& scene = _context->scene;
   ICameraFocuser& camera =
       setup.makeCamera ? setup.makeCamera(Mine(), Theirs(), *_factoryProvider) : scene.Make<DummyCameraFocuser>();
-
   const Orders orders[] = {MakeOrders(*this, setup, Faction::Blues), MakeOrders(*this, setup, Faction::Reds)};
   const Orders& myOrders = orders[static_cast<int>(setup.localSide)];
   _userChosenTargetHelper = &myOrders.target.helper;
@@ -98,7 +110,6 @@ Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_uniqu
                                       .DoubleClickHandler = doubleClickHandler,
                                       .Helper = cruiserFactory.MakeHelper(side, camera)});
   }
-  scene.Make<CruiserDeathManager>(Of(Faction::Blues), Of(Faction::Reds), rules);
 }
 
 const IBuildProgressCalculator& Battle::MakeBuildSpeed(Faction side) {
@@ -117,7 +128,7 @@ const IBuildProgressCalculator& Battle::MakeBuildSpeed(Faction side) {
     constexpr float fastCheat = 50, veryFastCheat = 500;
     const float usual = rules.isTurbo ? BuildSpeedCalculator::TurboBuildSpeed : rules.Of(side).buildSpeedMultiplier;
     speeds = &scene.Make<CompositeCalculator>(linear(usual), linear(fastCheat), linear(veryFastCheat));
-    speeds->SetBuildSpeed(BuildSpeed::InfinitelySlow);
+    speeds->SetBuildSpeed(BuildSpeed::InfinitelySlow);  // selects the usual speed: the names only fit the tutorial
   }
   _buildSpeeds[static_cast<int>(side)] = speeds;
   return *speeds;

@@ -53,6 +53,9 @@ class Battle final {
   IBuildSpeedController& BuildSpeedOf(Faction faction) const { return *_buildSpeeds[static_cast<int>(faction)]; }
 
  private:
+  void MakeServices(Scene& scene, const BattleSetup& setup, IUIManager& uiManager);
+  void BanNukesAgainstBosses();
+  void InitialiseCruisers(CruiserFactory& cruiserFactory, const BattleSetup& setup);
   const IBuildProgressCalculator& MakeBuildSpeed(Faction faction);
 
   std::unique_ptr<Random> _random;

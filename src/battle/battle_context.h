@@ -76,9 +76,8 @@ struct BattleRules {
   int level = 1;  // selected campaign level, set in every mode; some hulls are stronger on certain levels
   int sideQuest = -1;
   Difficulty difficulty = Difficulty::Normal;
-  bool isRich = false;   // both sides start with four times as many drones
-  bool isTurbo = false;  // both sides build at TurboBuildSpeed
-  float scoreMultiplier = 1;
+  bool isRich = false;          // both sides start with four times as many drones
+  bool isTurbo = false;         // both sides build at TurboBuildSpeed
   float aiTaskDelayInS = 1.5f;  // from the computer opponent's decision until construction starts
   CombatRules combat;
   SideSetup sides[2] = {{.isPerson = true}, {}};  // indexed by Faction; by default a player against the computer

@@ -25,6 +25,7 @@ class AircraftProvider;
 class Airspace;
 class Bodykit;
 class DroneController;
+class DroneFactory;
 class Cruiser;
 class CruiserTargetFactoriesProvider;
 class ExplosionPoolProvider;
@@ -76,6 +77,7 @@ class IPrefabFactory {
 
 class IPoolProviders {
  public:
+  void Initialise(IFactoryProvider& factoryProvider, IUIManager& uiManager, DroneFactory& droneFactory);
   battle::ExplosionPoolProvider& ExplosionPoolProvider() const { return *_explosionPoolProvider; }
   battle::ShipDeathPoolProvider& ShipDeathPoolProvider() const { return *_shipDeathPoolProvider; }
   battle::ProjectilePoolProvider& ProjectilePoolProvider() const { return *_projectilePoolProvider; }
@@ -83,7 +85,6 @@ class IPoolProviders {
   Pool<DroneController, DroneActivationArgs>& DronePool() const { return *_dronePool; }
 
  private:
-  friend class IFactoryProvider;
   battle::ExplosionPoolProvider* _explosionPoolProvider = nullptr;
   battle::ShipDeathPoolProvider* _shipDeathPoolProvider = nullptr;
   battle::ProjectilePoolProvider* _projectilePoolProvider = nullptr;
@@ -93,6 +94,7 @@ class IPoolProviders {
 
 class ISoundFactoryProvider {
  public:
+  void Initialise(const BattleContext& context, IPrefabFactory& prefabFactory);
   ISoundFetcher& SoundFetcher() const { return *_soundFetcher; }
   ISoundPlayer& SoundPlayer() const { return *_soundPlayer; }
   IPrioritisedSoundPlayer& PrioritisedSoundPlayer() const { return *_prioritisedSoundPlayer; }
@@ -100,7 +102,6 @@ class ISoundFactoryProvider {
   ISingleSoundPlayer& UISoundPlayer() const { return *_uiSoundPlayer; }
 
  private:
-  friend class IFactoryProvider;
   ISoundFetcher* _soundFetcher = nullptr;
   ISoundPlayer* _soundPlayer = nullptr;
   IPrioritisedSoundPlayer* _prioritisedSoundPlayer = nullptr;

@@ -46,30 +46,37 @@ static Pool<AudioSourcePoolable, AudioSourceActivationArgs>& MakeAudioSourcePool
 }
 
 void IFactoryProvider::Initialise(IUIManager& uiManager) {
-  Scene& scene = _context.scene;
+  auto& droneFactory = _context.scene.Make<DroneFactory>(_prefabFactory);
+  _droneMonitor = &_context.scene.Make<battle::DroneMonitor>(droneFactory);
+  _pools.Initialise(*this, uiManager, droneFactory);
+  _sound.Initialise(_context, _prefabFactory);
+}
 
-  auto& droneFactory = scene.Make<DroneFactory>(_prefabFactory);
-  _droneMonitor = &scene.Make<battle::DroneMonitor>(droneFactory);
-  _pools._explosionPoolProvider = MakeExplosionPoolProvider(scene, _prefabFactory);
-  _pools._shipDeathPoolProvider = MakeShipDeathPoolProvider(scene, _prefabFactory);
-  _pools._projectilePoolProvider = MakeProjectilePoolProvider(scene, *this);
-  _pools._unitPoolProvider = MakeUnitPoolProvider(scene, uiManager, *this);
-  _pools._dronePool = &scene.Make<Pool<DroneController, DroneActivationArgs>>(droneFactory);
+void IPoolProviders::Initialise(IFactoryProvider& factoryProvider, IUIManager& uiManager, DroneFactory& droneFactory) {
+  Scene& scene = factoryProvider.Context().scene;
+  _explosionPoolProvider = MakeExplosionPoolProvider(scene, factoryProvider.PrefabFactory());
+  _shipDeathPoolProvider = MakeShipDeathPoolProvider(scene, factoryProvider.PrefabFactory());
+  _projectilePoolProvider = MakeProjectilePoolProvider(scene, factoryProvider);
+  _unitPoolProvider = MakeUnitPoolProvider(scene, uiManager, factoryProvider);
+  _dronePool = &scene.Make<Pool<DroneController, DroneActivationArgs>>(droneFactory);
+}
 
+void ISoundFactoryProvider::Initialise(const BattleContext& context, IPrefabFactory& prefabFactory) {
+  Scene& scene = context.scene;
   auto& soundFetcher = scene.Make<warfleet::SoundFetcher>();
-  _sound._soundFetcher = &soundFetcher;
+  _soundFetcher = &soundFetcher;
 
-  const int maxSoundsAtOnce = _context.rules.combat.maxSoundsAtOnce;
-  auto& audioSourcePool = MakeAudioSourcePool(scene, _prefabFactory);
+  const int maxSoundsAtOnce = context.rules.combat.maxSoundsAtOnce;
+  auto& audioSourcePool = MakeAudioSourcePool(scene, prefabFactory);
   audioSourcePool.AddCapacity(maxSoundsAtOnce);
-  _sound._soundPlayer = &scene.Make<warfleet::SoundPlayer>(soundFetcher, audioSourcePool, maxSoundsAtOnce);
+  _soundPlayer = &scene.Make<warfleet::SoundPlayer>(soundFetcher, audioSourcePool, maxSoundsAtOnce);
 
   IAudioSource& uiSource = MakeAudioSource(scene, "UISoundsAudioSource", SoundKind::Interface);
-  _sound._uiSoundPlayer = &scene.Make<SingleSoundPlayer>(soundFetcher, uiSource);
-  _sound._dummySoundPlayer = &scene.Make<warfleet::DummySoundPlayer>();
+  _uiSoundPlayer = &scene.Make<SingleSoundPlayer>(soundFetcher, uiSource);
+  _dummySoundPlayer = &scene.Make<warfleet::DummySoundPlayer>();
 
   IAudioSource& alertSource = MakeAudioSource(scene, "PrioritisedSoundPlayerAudioSource", SoundKind::Alert);
-  _sound._prioritisedSoundPlayer =
+  _prioritisedSoundPlayer =
       &scene.Make<warfleet::PrioritisedSoundPlayer>(scene.Make<SingleSoundPlayer>(soundFetcher, alertSource));
 }
 

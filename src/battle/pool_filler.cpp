@@ -36,11 +36,6 @@ constexpr Number<ExplosionKind> Explosions[] = {
     {ExplosionKind::RocketShellImpact, 5},
     {ExplosionKind::Huge, 1},
 };
-constexpr ShipDeathKind ShipDeaths[] = {
-    ShipDeathKind::AttackBoat,     ShipDeathKind::AttackRIB,      ShipDeathKind::Frigate,
-    ShipDeathKind::Destroyer,      ShipDeathKind::SiegeDestroyer, ShipDeathKind::Archon,
-    ShipDeathKind::GlassCannoneer, ShipDeathKind::GunBoat,        ShipDeathKind::Turtle,
-};
 constexpr Number<ProjectileKind> Projectiles[] = {
     {ProjectileKind::Bullet, 20},      {ProjectileKind::HighCalibreBullet, 20},
     {ProjectileKind::TinyBullet, 20},  {ProjectileKind::FlakBullet, 20},
@@ -53,6 +48,7 @@ constexpr Number<ProjectileKind> Projectiles[] = {
 };
 constexpr int Drones = 32;
 
+// Makes the first item at once and the others while the battle runs.
 template <class TPool>
 void PoolFiller::Want(TPool& pool, int number) {
   pool.AddCapacity(1);
@@ -63,7 +59,7 @@ void PoolFiller::Begin(IFactoryProvider& factoryProvider) {
   IPoolProviders& pools = factoryProvider.PoolProviders();
   pools.DronePool().AddCapacity(Drones);
   for (const auto& [kind, number] : Explosions) Want(pools.ExplosionPoolProvider().GetPool(kind), number);
-  for (const ShipDeathKind kind : ShipDeaths) Want(pools.ShipDeathPoolProvider().GetPool(kind), 1);
+  for (const auto& pool : pools.ShipDeathPoolProvider().AllPools()) Want(*pool, 1);
   if (GetScene().Simulates()) {
     for (const auto& [kind, number] : Projectiles) Want(pools.ProjectilePoolProvider().GetPool(kind), number);
     for (const SideSetup& side : factoryProvider.Context().rules.sides) WantUnits(side, factoryProvider);

@@ -273,11 +273,11 @@ TEST(BeamTest, FallsSilentWhileTheBattleStandsStill) {
 
 TEST(RecentHitsTest, LeaveLessRoomForSmokeWhereManyAre) {
   RecentHits hits;
-  EXPECT_EQ(1, hits.AddHit({0, 5}, 0));
-  for (int i = 0; i < 20; ++i) hits.AddHit({1, 5}, 0.1);
-  EXPECT_EQ(0.5f, hits.AddHit({0, 5}, 0.2));
-  EXPECT_EQ(1, hits.AddHit({30, 5}, 0.2));
-  EXPECT_EQ(1, hits.AddHit({0, 5}, 5));
+  EXPECT_EQ(1, hits.FindSmokeScale({0, 5}, 0));
+  for (int i = 0; i < 20; ++i) hits.Add({1, 5}, 0.1);
+  EXPECT_EQ(0.5f, hits.FindSmokeScale({0, 5}, 0.2));
+  EXPECT_EQ(1, hits.FindSmokeScale({30, 5}, 0.2));
+  EXPECT_EQ(1, hits.FindSmokeScale({0, 5}, 5));
 }
 
 TEST(ScreenShakeTest, TheViewStandsStillAgainAfterAMoment) {

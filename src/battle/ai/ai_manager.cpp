@@ -69,8 +69,7 @@ ArtificialIntelligence::ArtificialIntelligence(IFactoryProvider& factoryProvider
 void ArtificialIntelligence::AddAntiThreatTaskProducers(const BuildOrderFactory& buildOrderFactory,
                                                         const LevelInfo& levelInfo) {
   constexpr int numOfDeckSlotsToReserve = 2;
-  const int numOfDeckSlots =
-      levelInfo.AICruiser().SlotNumProvider().GetSlotCount(SlotType::Deck) - numOfDeckSlotsToReserve;
+  const DefenceSlots slots = DefenceSlots::Of(levelInfo, numOfDeckSlotsToReserve);
   const ThreatMonitorFactory threats(_factoryProvider, levelInfo.PlayerCruiser());
   const auto add = [this](IDynamicBuildOrder& buildOrder, const IThreatMonitor& threatMonitor,
                           SlotNumCalculator slotNumCalculator) {
@@ -79,9 +78,9 @@ void ArtificialIntelligence::AddAntiThreatTaskProducers(const BuildOrderFactory&
   };
 
   add(buildOrderFactory.CreateAntiAirBuildOrder(levelInfo), threats.CreateAirThreatMonitor(),
-      SlotNumCalculator::AntiUnit(Helper::Half(numOfDeckSlots, true)));
+      SlotNumCalculator::AntiUnit(slots.antiAir));
   add(buildOrderFactory.CreateAntiNavalBuildOrder(levelInfo), threats.CreateNavalThreatMonitor(),
-      SlotNumCalculator::AntiUnit(Helper::Half(numOfDeckSlots, false)));
+      SlotNumCalculator::AntiUnit(slots.antiNaval));
 
   const data::GameModel& gameModel = levelInfo.GameModel();
   if (gameModel.IsBuildingUnlocked(Buildings::TeslaCoil)) {

@@ -68,20 +68,21 @@ const BuildingKey* StrategyBuildOrder::MoveNext() {
   while (_next < _baseBuildOrder.size()) {
     const data::BuildOrderEntry& entry = _baseBuildOrder[_next];
     ++_next;
-    const BuildingKey* const key = FindKey(entry);
+    const BuildingKey* const key = ChooseFor(entry);
     if (key && _levelInfo.CanConstructBuilding(*key)) return key;
   }
   return nullptr;
 }
 
-const BuildingKey* StrategyBuildOrder::FindKey(const data::BuildOrderEntry& entry) const {
+// An entry names a building, or stands for the next one of another order.
+const BuildingKey* StrategyBuildOrder::ChooseFor(const data::BuildOrderEntry& entry) {
   using Kind = data::BuildOrderEntry::Kind;
-  const auto from = [](IDynamicBuildOrder* buildOrder) { return buildOrder ? buildOrder->MoveNext() : nullptr; };
+  const auto takeNext = [](IDynamicBuildOrder* order) { return order ? order->MoveNext() : nullptr; };
   switch (entry.kind) {
     case Kind::Building: return entry.key;
-    case Kind::Offensive: return from(_buildOrders.OffensiveBuildOrder);
-    case Kind::AntiAir: return from(_buildOrders.AntiAirBuildOrder);
-    case Kind::AntiNaval: return from(_buildOrders.AntiNavalBuildOrder);
+    case Kind::Offensive: return takeNext(_buildOrders.OffensiveBuildOrder);
+    case Kind::AntiAir: return takeNext(_buildOrders.AntiAirBuildOrder);
+    case Kind::AntiNaval: return takeNext(_buildOrders.AntiNavalBuildOrder);
   }
   return nullptr;
 }
@@ -186,20 +187,25 @@ IDynamicBuildOrder& BuildOrderFactory::CreateDynamicBuildOrder(BuildingCategory 
       context.scene.Make<InfiniteBuildOrder>(category, levelInfo, context.random, bannedBuildings), size);
 }
 
-static int FindNumOfDefenceSlots(const LevelInfo& levelInfo, bool roundUp) {
-  constexpr int numOfDeckSlotsToReserve = 1;
+DefenceSlots DefenceSlots::Of(const LevelInfo& levelInfo, int numOfSlotsToReserve) {
   const int numOfDeckSlots = levelInfo.AICruiser().SlotNumProvider().GetSlotCount(SlotType::Deck);
-  return Helper::Half(numOfDeckSlots - numOfDeckSlotsToReserve, roundUp);
+  const int numOfSlots = numOfDeckSlots - numOfSlotsToReserve;
+  constexpr bool roundedUp = true, roundedDown = false;
+  return {.antiAir = Helper::Half(numOfSlots, roundedUp), .antiNaval = Helper::Half(numOfSlots, roundedDown)};
 }
 
+constexpr int NumOfDeckSlotsToReserve = 1;
+
 IDynamicBuildOrder& BuildOrderFactory::CreateAntiAirBuildOrder(const LevelInfo& levelInfo) const {
+  const int numOfSlots = DefenceSlots::Of(levelInfo, NumOfDeckSlotsToReserve).antiAir;
   return _factoryProvider.Context().scene.Make<AntiUnitBuildOrder>(Buildings::AntiAirTurret, Buildings::SamSite,
-                                                                   levelInfo, FindNumOfDefenceSlots(levelInfo, true));
+                                                                   levelInfo, numOfSlots);
 }
 
 IDynamicBuildOrder& BuildOrderFactory::CreateAntiNavalBuildOrder(const LevelInfo& levelInfo) const {
+  const int numOfSlots = DefenceSlots::Of(levelInfo, NumOfDeckSlotsToReserve).antiNaval;
   return _factoryProvider.Context().scene.Make<AntiUnitBuildOrder>(Buildings::AntiShipTurret, Buildings::Mortar,
-                                                                   levelInfo, FindNumOfDefenceSlots(levelInfo, false));
+                                                                   levelInfo, numOfSlots);
 }
 
 }  // namespace warfleet::battle

@@ -129,11 +129,17 @@ class StrategyBuildOrder final : public IDynamicBuildOrder {
   const data::BuildingKey* MoveNext() override;
 
  private:
-  const data::BuildingKey* FindKey(const data::BuildOrderEntry& entry) const;
+  const data::BuildingKey* ChooseFor(const data::BuildOrderEntry& entry);
   const data::BuildOrder _baseBuildOrder;
   const BuildOrders _buildOrders;
   const LevelInfo& _levelInfo;
   size_t _next = 0;
+};
+
+// How many deck slots each kind of defence gets. If their number is odd, defences against aircraft get one more.
+struct DefenceSlots {
+  int antiAir, antiNaval;
+  static DefenceSlots Of(const LevelInfo& levelInfo, int numOfSlotsToReserve);
 };
 
 // Distributes a cruiser's slots. First, each request gets one slot, starting with the high-focus requests. Then the

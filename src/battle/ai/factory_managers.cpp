@@ -67,10 +67,10 @@ const UnitTemplate& AircraftUnitChooser::ChooseDesiredUnit() const {
   if (isAirThreatHigh) return _planes.antiAirPlane;
   if (isNavalThreatHigh) return _planes.antiNavalPlane;
 
-  // On average, one aircraft in 20 is a gunship, and six are bombers.
-  const int roll = _random.Below(20);
-  if (roll == 19) return _planes.broadswordGunship;
-  if (roll >= 13) return _planes.stratBomber;
+  constexpr int outOf = 20, gunships = 1, bombers = 6;  // on average
+  const int roll = _random.Below(outOf);
+  if (roll >= outOf - gunships) return _planes.broadswordGunship;
+  if (roll >= outOf - gunships - bombers) return _planes.stratBomber;
   return _planes.lategamePlane;
 }
 

@@ -55,13 +55,15 @@ void AntiThreatTaskProducer::CreateNextTask() {
   const data::BuildingKey* const key = _antiThreatBuildOrder.MoveNext();
   if (!key) return;
   _currentTask = &_taskFactory.CreateConstructBuildingTask(TaskPriority::Normal, *key);
-  _currentTaskCompleted = _currentTask->Completed().Subscribe([this] {
-    _currentTaskCompleted.End();
-    _currentTask = nullptr;
-    ++_numOfTasksCompleted;
-    CreateNextTask();
-  });
+  _currentTaskCompleted = _currentTask->Completed().Subscribe([this] { OnTaskCompleted(); });
   _tasks.Add(*_currentTask);
+}
+
+void AntiThreatTaskProducer::OnTaskCompleted() {
+  _currentTaskCompleted.End();
+  _currentTask = nullptr;
+  ++_numOfTasksCompleted;
+  CreateNextTask();
 }
 
 ReplaceDestroyedBuildingsTaskProducer::ReplaceDestroyedBuildingsTaskProducer(TaskList& tasks, TaskFactory& taskFactory,

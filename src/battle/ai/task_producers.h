@@ -55,6 +55,7 @@ class AntiThreatTaskProducer final : public TaskProducer {
 
  private:
   void CreateNextTask();
+  void OnTaskCompleted();
   IDynamicBuildOrder& _antiThreatBuildOrder;
   int _targetNumOfSlotsToUse = 0;
   int _numOfTasksCompleted = 0;

@@ -30,13 +30,14 @@ FactoryThreatMonitor::FactoryThreatMonitor(ICruiserController& enemyCruiser, Thr
 }
 
 void FactoryThreatMonitor::Watch(IFactory& factory) {
-  const auto onDestroyed = [this, &factory] {
-    std::erase_if(_factories, [&](const WatchedFactory& watched) { return watched.factory == &factory; });
-    EvaluateThreatLevel();
-  };
   _factories.push_back({.factory = &factory,
                         .droneNumChanged = factory.DroneNumChanged().Subscribe([this] { EvaluateThreatLevel(); }),
-                        .destroyed = factory.Destroyed().Subscribe(onDestroyed)});
+                        .destroyed = factory.Destroyed().Subscribe([this, &factory] { StopWatching(factory); })});
+  EvaluateThreatLevel();
+}
+
+void FactoryThreatMonitor::StopWatching(const IFactory& factory) {
+  std::erase_if(_factories, [&](const WatchedFactory& watched) { return watched.factory == &factory; });
   EvaluateThreatLevel();
 }
 
@@ -55,14 +56,15 @@ BuildingThreatMonitor::BuildingThreatMonitor(ICruiserController& enemyCruiser, T
 }
 
 void BuildingThreatMonitor::Watch(IBuilding& building) {
-  const auto onDestroyed = [this, &building] {
-    std::erase_if(_buildings, [&](const WatchedBuilding& watched) { return watched.building == &building; });
-    EvaluateThreatLevel();
-  };
   _buildings.push_back({.building = &building,
                         .progress = building.BuildableProgress().Subscribe([this, &building] { OnProgress(building); }),
                         .completed = building.CompletedBuildable().Subscribe([this] { EvaluateThreatLevel(); }),
-                        .destroyed = building.Destroyed().Subscribe(onDestroyed)});
+                        .destroyed = building.Destroyed().Subscribe([this, &building] { StopWatching(building); })});
+}
+
+void BuildingThreatMonitor::StopWatching(const IBuilding& building) {
+  std::erase_if(_buildings, [&](const WatchedBuilding& watched) { return watched.building == &building; });
+  EvaluateThreatLevel();
 }
 
 // Progress is reported in every frame, so this stops listening as soon as the building is half built.

@@ -53,6 +53,7 @@ class FactoryThreatMonitor final : public BaseThreatMonitor {
     Subscription droneNumChanged, destroyed;
   };
   void Watch(IFactory& factory);
+  void StopWatching(const IFactory& factory);
   void EvaluateThreatLevel();
 
   const ThreatEvaluator _threatEvaluator;
@@ -72,6 +73,7 @@ class BuildingThreatMonitor final : public BaseThreatMonitor {
     Subscription progress, completed, destroyed;
   };
   void Watch(IBuilding& building);
+  void StopWatching(const IBuilding& building);
   void OnProgress(const IBuilding& building);
   void EvaluateThreatLevel();
 

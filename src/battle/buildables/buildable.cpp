@@ -20,25 +20,31 @@ static const RegisterComponents<BuildableProgressController> registered;
 
 void BuildableProgressController::AddFields(Fields& fields) { fields.Add("fillableImage", fillableImage).Main(); }
 
+// Returns the area of the world that all pictures cover together.
+static Bounds FindDrawnArea(const std::vector<SpriteRenderer*>& renderers) {
+  std::optional<Bounds> area;
+  for (const SpriteRenderer* renderer : renderers) {
+    if (!renderer->sprite) continue;
+    const Bounds bounds = renderer->WorldBounds();
+    if (!area) area = bounds;
+    area->Include(bounds.min);
+    area->Include(bounds.max);
+  }
+  return area.value_or(Bounds{});
+}
+
 void BuildableProgressController::Initialise(Target& buildable, const std::vector<SpriteRenderer*>& renderers) {
   _renderers = renderers;
   if (fillableImage) {
     _area = fillableImage->box;
     return;
   }
-
-  bool isFirst = true;
   for (const SpriteRenderer* renderer : renderers) {
-    if (!renderer->sprite) continue;
     if (!_picture) _picture = renderer->sprite;
-    const Bounds bounds = renderer->WorldBounds();
-    if (isFirst) _area = bounds;
-    isFirst = false;
-    _area.Include(bounds.min);
-    _area.Include(bounds.max);
   }
+  const Bounds area = FindDrawnArea(renderers);
   const Vector2 position = buildable.GameObject().WorldPosition();
-  _area = {_area.min - position, _area.max - position};
+  _area = {area.min - position, area.max - position};
 }
 
 void BuildableProgressController::ShowProgress(float progress) {
@@ -66,8 +72,11 @@ void Buildable::StaticInitialise(SceneObject& parent, HealthBarController& healt
   _progressDisplay->Initialise(*this, _inGameRenderers);
   _damageCapabilities.clear();
   _smokeInitialiser = GameObject().FindBelow<ISmokeInitialiser>();
+  // Each scene or launcher that uses a template initialises it again, but it keeps its command and clicks.
+  if (!_toggleDroneConsumerFocusCommand) CreateControls();
+}
 
-  if (_toggleDroneConsumerFocusCommand) return;  // each scene or launcher that uses a template initialises it again
+void Buildable::CreateControls() {
   _toggleDroneConsumerFocusCommand =
       &GetScene().Make<Command>([this] { ToggleDroneConsumerFocus(); }, [this] { return IsDroneConsumerFocusable(); });
   if (ClickHandlerWrapper* const wrapper = GameObject().Find<ClickHandlerWrapper>()) {
@@ -145,15 +154,8 @@ void Buildable::SetupDroneConsumer(int numOfDrones, bool showDroneFeedback) {
   _droneConsumer = &_droneConsumerProvider->RequestDroneConsumer(numOfDrones);
   _droneNumSubscription = _droneConsumer->DroneNumChanged().Subscribe(
       [this](const DroneNumChangedEventArgs& args) { _droneNumChanged.Raise(args); });
-  _droneStateSubscription =
-      _droneConsumer->DroneStateChanged().Subscribe([this](const DroneStateChangedEventArgs& args) {
-        if (_buildableState == BuildableState::Completed) return;
-        if (args.OldState == DroneConsumerState::Idle) {
-          SetBuildableState(BuildableState::InProgress);
-        } else if (args.NewState == DroneConsumerState::Idle) {
-          SetBuildableState(BuildableState::Paused);
-        }
-      });
+  _droneStateSubscription = _droneConsumer->DroneStateChanged().Subscribe(
+      [this](const DroneStateChangedEventArgs& args) { OnDroneStateChanged(args); });
   RaiseFactChanged(Fact::DroneConsumer);
   _toggleDroneConsumerFocusCommand->EmitCanExecuteChanged();
 
@@ -166,12 +168,23 @@ void Buildable::SetupDroneConsumer(int numOfDrones, bool showDroneFeedback) {
   _droneConsumerProvider->ActivateDroneConsumer(*_droneConsumer);
 }
 
+void Buildable::OnDroneStateChanged(const DroneStateChangedEventArgs& args) {
+  if (_buildableState == BuildableState::Completed) return;
+  if (args.OldState == DroneConsumerState::Idle) {
+    SetBuildableState(BuildableState::InProgress);
+  } else if (args.NewState == DroneConsumerState::Idle) {
+    SetBuildableState(BuildableState::Paused);
+  }
+}
+
 void Buildable::CleanUpDroneConsumer() {
   if (!_droneConsumer) return;
   if (_droneFeedback) std::exchange(_droneFeedback, nullptr)->DisposeManagedState();
-  IDroneConsumer& released = *_droneConsumer;
-  _droneConsumerProvider->ReleaseDroneConsumer(released);
-  if (_droneConsumer != &released) return;  // an event raised by the release has already cleaned up
+  const IDroneConsumer* const released = _droneConsumer;
+  _droneConsumerProvider->ReleaseDroneConsumer(*_droneConsumer);
+  // The release raises events, and one of their listeners may have called this function, too.
+  const bool isCleanedUp = _droneConsumer != released;
+  if (isCleanedUp) return;
   _droneNumSubscription.End();
   _droneStateSubscription.End();
   _droneConsumer = nullptr;

@@ -23,6 +23,7 @@ class IDroneConsumerProvider;
 class IDroneFeedback;
 class ISmokeInitialiser;
 class IUIManager;
+struct DroneStateChangedEventArgs;
 
 // Shows construction progress: the finished part grows from the bottom up, and the rest is drawn as a blueprint. Also
 // provides the size of the finished buildable.
@@ -156,6 +157,9 @@ class Buildable : public Target, public virtual IBuildable {
   const Picture* uiFriendlySprite = nullptr;
 
  private:
+  void CreateControls();
+  void OnDroneStateChanged(const DroneStateChangedEventArgs& args);
+
   data::CompletedSound completedSound{};
   std::vector<Boost> buildRateBoosts;
 

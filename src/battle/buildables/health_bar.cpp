@@ -76,12 +76,15 @@ void HealthBarController::Initialise(IDamagable& damagable, bool followDamagable
   Place();
 
   StopListening();
-  Listen(damagable.HealthChanged(), [this] {
-    ShowSide();
-    if (!IsBeingBuilt()) _sinceHit = 0;  // during construction, the drawing itself shows the growing health
-    OnProgressChanged(_damagable->Health() / _maxHealth);
-  });
-  Listen(damagable.Damaged(), [this](const DamagedEventArgs&) { _sinceHit = 0; });
+  Listen(damagable.HealthChanged(), [this] { OnHealthChanged(); });
+  Listen(damagable.Damaged(), [this](const DamagedEventArgs&) { _sinceChange = 0; });
+}
+
+// During construction, only hits bring up the bar, because the drawing itself shows the growing health.
+void HealthBarController::OnHealthChanged() {
+  ShowSide();
+  if (!IsBeingBuilt()) _sinceChange = 0;
+  OnProgressChanged(_damagable->Health() / _maxHealth);
 }
 
 bool HealthBarController::IsBeingBuilt() const {
@@ -118,23 +121,27 @@ void HealthBarController::Place() {
 
 void HealthBarController::ShowLate(float deltaTime) {
   if (!_damagable) return;
-  constexpr float seenForS = 1.2f, fadesForS = 0.4f, dimmedOpacity = 0.5f;
-  _sinceHit += deltaTime;
+  _sinceChange += deltaTime;
   if (variantIcon && _hasVariant) {
     const float health = _damagable->Health();
-    variantIcon->SetActive(health != _maxHealth && health > 0);
+    const bool isDamaged = health != _maxHealth && health > 0;
+    variantIcon->SetActive(isDamaged);
   }
   if (!AreImagesEnabled()) return Sleep();
+  SetOpacity(FindOpacity());
+  if (_followDamagable) Place();
+}
 
-  const bool isBeingBuilt = IsBeingBuilt();
+float HealthBarController::FindOpacity() const {
+  constexpr float seenForS = 1.2f, fadesForS = 0.4f, dimmedOpacity = 0.5f;
   const bool isUnit = _aside;
+  const bool isBeingBuilt = IsBeingBuilt();
+  // The bar of a ship under construction could seem to belong to the previous one, which may still be sinking there.
+  if (isUnit && isBeingBuilt) return 0;
+
   const bool isInCrowd = isUnit && _aside->isInCrowd;
   const float minOpacity = isBeingBuilt || isInCrowd ? 0 : dimmedOpacity;
-  float opacity = Clamp(1 - (_sinceHit - seenForS) / fadesForS, minOpacity, 1);
-  // The bar of a ship under construction could seem to belong to the previous one, which may still be sinking there.
-  if (isUnit && isBeingBuilt) opacity = 0;
-  SetOpacity(opacity);
-  if (_followDamagable) Place();
+  return Clamp(1 - (_sinceChange - seenForS) / fadesForS, minOpacity, 1);
 }
 
 void BuildableProgressBarController::SetBuildable(IBuildable* buildable) {

@@ -61,6 +61,8 @@ class HealthBarController final : public BaseProgressBarController {
   bool IsBeingBuilt() const;
   void Place();
   void ShowSide();
+  void OnHealthChanged();
+  float FindOpacity() const;
   SceneObject* variantIcon = nullptr;
   bool manualOffsetOverride = false;
   Vector2 manualOffset;
@@ -68,7 +70,7 @@ class HealthBarController final : public BaseProgressBarController {
   const ITarget* _target = nullptr;        // _damagable, if it is a target
   const IBuildable* _buildable = nullptr;  // _damagable, if it is a buildable
   const DrawnAside* _aside = nullptr;
-  float _sinceHit = 100;  // seconds since the last hit; starts as if that were long ago
+  float _sinceChange = 100;  // seconds since the last hit or repair; starts as if that were long ago
   bool _followDamagable = false;
   bool _hasVariant = false;
   float _maxHealth = 1;

@@ -33,7 +33,7 @@ void RepairManager::AddRepairable(IRepairable& repairable) {
        .feedback = &feedback,
        .destroyed = repairable.Destroyed().Subscribe([this, &repairable] { RemoveRepairable(repairable); }),
        .canExecuteChanged = repairable.RepairCommand().CanExecuteChanged().Subscribe(updateDrones)});
-  if (repairable.RepairCommand().CanExecute()) updateDrones();
+  updateDrones();
 }
 
 void RepairManager::RemoveRepairable(const IRepairable& repairable) {
@@ -74,7 +74,7 @@ void RepairManager::Repair(float deltaTimeInS) {
     const IDroneConsumer& consumer = *_entries[i].consumer;
     IRepairable& repairable = *_entries[i].repairable;
     if (consumer.State() == DroneConsumerState::Idle) continue;
-    if (!repairable.RepairCommand().CanExecute()) return;
+    if (!repairable.RepairCommand().CanExecute()) return;  // its drones are about to leave, so all others wait a step
     const float amount = consumer.NumOfDrones() * deltaTimeInS * repairable.HealthGainPerDroneS() * repairFactor;
     repairable.RepairCommand().Execute(amount);
   }

@@ -43,9 +43,9 @@ void Shield::StaticInitialise(const ILocTable& commonStrings) {
   std::erase(_films, flash);
 }
 
-void Shield::Initialise(Faction faction, ISoundPlayer& soundPlayer, TargetType targetType) {
+void Shield::Initialise(Faction faction, IFactoryProvider& factoryProvider, TargetType targetType) {
   constexpr float longAgoInS = 1000;
-  _soundPlayer = &soundPlayer;
+  _soundPlayer = &factoryProvider.Sound().SoundPlayer();
   _targetType = targetType;
   _timeSinceDamageInS = longAgoInS;
   _brightness = _flashBrightness = 0;
@@ -63,7 +63,7 @@ void Shield::ApplyVariantStats(const IBuilding& building) {
   maxHealth = std::max(1.0f, maxHealth + variant->stats.shield_health);
   Tracker().OverrideMaxHealth(maxHealth);
   Tracker().OverrideHealth(maxHealth);
-  healthBar->OverrideHealth();
+  healthBar->OverrideHealth();  // the bar takes the present health for the maximum
   Tracker().OverrideHealth(maxHealth * healthFraction);
   _stats->shieldRechargeDelayModifier += variant->stats.shield_recharge_delay;
   _stats->shieldRechargeRateModifier += variant->stats.shield_recharge_rate;
@@ -180,7 +180,8 @@ void Shield::ShowFrame(float deltaTime) {
 
   visuals->SetActive(_brightness > 0);
   for (SpriteRenderer* film : _films) film->SetAlpha(_brightness);
-  if (flash) flash->SetAlpha(maxFlashAlpha * (isUp ? _flashBrightness : _brightness));
+  const float flashBrightness = isUp ? _flashBrightness : _brightness;  // when the shield breaks, all of it flashes
+  if (flash) flash->SetAlpha(maxFlashAlpha * flashBrightness);
 }
 
 void Shield::OnSwitchedOff() {
@@ -196,9 +197,9 @@ void ShieldController::StaticInitialise(const ILocTable& commonStrings) {
   Shield::StaticInitialise(commonStrings);
 }
 
-void ShieldController::Initialise(Faction faction, ISoundPlayer& soundPlayer) {
+void ShieldController::Initialise(Faction faction, IFactoryProvider& factoryProvider, TargetType targetType) {
   constexpr float HEALTH_BAR_Y_POSITION_MULTIPLIER = 1.2f;
-  Shield::Initialise(faction, soundPlayer, TargetType::Buildings);
+  Shield::Initialise(faction, factoryProvider, targetType);
   HealthBar().SetOffset({0, HEALTH_BAR_Y_POSITION_MULTIPLIER * Stats().ShieldRadiusInM()});
 }
 
@@ -219,7 +220,7 @@ void ShieldController::FindCoveredBuildings(std::vector<Collider*>& covered) con
 
 void SectorShieldController::Initialise(Faction faction, IFactoryProvider& factoryProvider, TargetType targetType) {
   _reachInM = factoryProvider.Context().rules.combat.sectorShieldReachInM;
-  Shield::Initialise(faction, factoryProvider.Sound().SoundPlayer(), targetType);
+  Shield::Initialise(faction, factoryProvider, targetType);
 }
 
 void SectorShieldController::FindCoveredBuildings(std::vector<Collider*>& covered) const {
@@ -244,23 +245,15 @@ void ShieldGenerator::StaticInitialise(SceneObject& parent, HealthBarController&
   _shield->StaticInitialise(commonStrings);
 }
 
-void ShieldGenerator::SetIsInFog(bool isInFog) {
-  if (auto* const bubble = dynamic_cast<ShieldController*>(_shield)) bubble->SetIsInFog(isInFog);
-}
-
 void ShieldGenerator::OnActivated(const BuildingActivationArgs& args) {
   Building::OnActivated(args);
-  auto* const bubble = dynamic_cast<ShieldController*>(_shield);
-  auto* const sector = dynamic_cast<SectorShieldController*>(_shield);
-  if (bubble) bubble->Initialise(GetFaction(), FactoryProvider().Sound().SoundPlayer());
-  if (sector) sector->Initialise(GetFaction(), FactoryProvider(), TargetType::Buildings);
+  _shield->Initialise(GetFaction(), FactoryProvider(), TargetType::Buildings);
   _shield->GameObject().SetActive(false);
 
-  LocalBoosterBoostableGroup().AddBoostable(_shield->Stats());
-  if (bubble) {
-    LocalBoosterBoostableGroup().AddBoostProvidersList(
-        CruiserSpecificFactories().GlobalBoostProviders().ShieldRechargeRateBoostProviders);
-  }
+  IBoostableGroup& boosts = LocalBoosterBoostableGroup();
+  boosts.AddBoostable(_shield->Stats());
+  if (!_shield->HasHullPerks()) return;
+  boosts.AddBoostProvidersList(CruiserSpecificFactories().GlobalBoostProviders().ShieldRechargeRateBoostProviders);
 }
 
 void ShieldGenerator::ShowCompleted() {

@@ -6,7 +6,6 @@
 namespace warfleet {
 class Animator;
 class Collider;
-class CircleCollider;
 class ISoundPlayer;
 class SpriteRenderer;
 }  // namespace warfleet
@@ -53,6 +52,8 @@ class Shield : public Target {
   bool IsShield() const override { return true; }
   ShieldStats& Stats() const { return *_stats; }
 
+  // Prepares the shield for its owner's life on this side. Hits count as hits on a target of the given type.
+  virtual void Initialise(Faction faction, IFactoryProvider& factoryProvider, TargetType targetType);
   // Lets a shield cover buildings while its owner is still under construction.
   void CoverDuringConstruction(bool isUp) { CoverBuildings(isUp); }
   // TurnOn activates the shield when its owner is completed. TurnOff deactivates it.
@@ -66,10 +67,11 @@ class Shield : public Target {
   // Not every hit is heard. The host decides which ones are, so that both players hear the same.
   void Sound(ShieldSound sound);
   const Event<ShieldSound>& SoundPlayed() const { return _soundPlayed; }
-  void ShowHealth() const;  // turns on the shield's own health bar
+  void ShowHealth() const;                             // turns on the shield's own health bar
+  virtual bool HasHullPerks() const { return false; }  // whether some hulls make it recharge faster
+  virtual void SetIsInFog(bool) {}
 
  protected:
-  void Initialise(Faction faction, ISoundPlayer& soundPlayer, TargetType targetType);
   virtual void FindCoveredBuildings(std::vector<Collider*>& covered) const = 0;
   void FindBuildingsWithin(float reachInM, std::vector<Collider*>& covered) const;
   void OnTakeDamage() override;
@@ -111,9 +113,10 @@ class Shield : public Target {
 class ShieldController final : public Shield {
  public:
   void StaticInitialise(const ILocTable& commonStrings) override;
-  void Initialise(Faction faction, ISoundPlayer& soundPlayer);
+  void Initialise(Faction faction, IFactoryProvider& factoryProvider, TargetType targetType) override;
   void TurnOn() override;
-  void SetIsInFog(bool isInFog);  // whether to draw the bubble behind the fog banks
+  bool HasHullPerks() const override { return true; }
+  void SetIsInFog(bool isInFog) override;  // whether to draw the bubble behind the fog banks
 
  protected:
   void FindCoveredBuildings(std::vector<Collider*>& covered) const override;
@@ -122,7 +125,7 @@ class ShieldController final : public Shield {
 // A section of a bubble. Barriers and turtles hold it in front of them.
 class SectorShieldController : public Shield {
  public:
-  void Initialise(Faction faction, IFactoryProvider& factoryProvider, TargetType targetType);
+  void Initialise(Faction faction, IFactoryProvider& factoryProvider, TargetType targetType) override;
 
  protected:
   void FindCoveredBuildings(std::vector<Collider*>& covered) const override;
@@ -149,7 +152,7 @@ class ShieldGenerator : public Building {
  public:
   using Building::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
-  void SetIsInFog(bool isInFog);
+  void SetIsInFog(bool isInFog) { _shield->SetIsInFog(isInFog); }
 
  protected:
   void OnActivated(const BuildingActivationArgs& args) override;

@@ -54,10 +54,14 @@ class TargetRepairCommand final : public ParameterisedCommand<float>, public vir
 
 void Target::AddFields(Fields& fields) { fields.Add("maxHealth", maxHealth).Within(1, 1e6); }
 
+bool Target::NeedsSize(const BoxCollider& collider) {
+  const BoxCollider untouched;
+  return collider.size == untouched.size;
+}
+
 void Target::OnLoaded() {
   BoxCollider* const collider = GameObject().Find<BoxCollider>();
-  const bool needsSize = collider && collider->size == BoxCollider().size;
-  if (!needsSize) return;
+  if (!collider || !NeedsSize(*collider)) return;
   const SpriteRenderer* const drawing = GameObject().FindBelow<SpriteRenderer>();
   if (!drawing || !drawing->sprite) return;
   const Bounds bounds = drawing->WorldBounds();
@@ -72,14 +76,17 @@ void Target::StaticInitialise(const ILocTable& commonStrings) {
   _healthGone = _healthTracker->HealthGone().Subscribe([this] { OnHealthGone(); });
   _attackCapabilities.clear();
   _healthGainPerDroneS = defaultHealthGainPerDroneS;
+  // Each scene or launcher that uses a template initialises it again, but it keeps its command.
+  if (!_repairCommand) _repairCommand = &MakeRepairCommand();
+}
 
-  if (_repairCommand) return;  // each scene or launcher that uses a template initialises it again
+IRepairCommand& Target::MakeRepairCommand() {
   const auto repair = [this](float amount) {
     const bool isRepaired = _healthTracker->AddHealth(amount);
     if (isRepaired && IsFullHealth()) _repairCommand->EmitCanExecuteChanged();
   };
   const auto canExecute = [this] { return CanRepairCommandExecute(); };
-  _repairCommand = &GetScene().Make<TargetRepairCommand>(repair, canExecute, *this);
+  return GetScene().Make<TargetRepairCommand>(repair, canExecute, *this);
 }
 
 void Target::SetPosition(Vector2 position) {

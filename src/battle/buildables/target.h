@@ -6,6 +6,10 @@
 #include "core/prefab.h"
 #include "engine/objects/scene_object.h"
 
+namespace warfleet {
+class BoxCollider;
+}
+
 namespace warfleet::battle {
 
 enum class HealthTrackerState { Mutable, Immutable };
@@ -123,10 +127,12 @@ class Target : public Component, public virtual IPrefab, public virtual ITarget,
   virtual void ShowDestroyed() {}
   virtual void InternalDestroy() { GameObject().Remove(); }
   const ILocTable& CommonStrings() const { return *_commonStrings; }
+  static bool NeedsSize(const BoxCollider& collider);  // whether the template has left its size to the drawing
 
   float maxHealth = 100;
 
  private:
+  IRepairCommand& MakeRepairCommand();
   void OnHealthGone();
 
   const ILocTable* _commonStrings = nullptr;

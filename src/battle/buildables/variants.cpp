@@ -37,9 +37,11 @@ void VariantPrefab::OnLoaded() {
   }
 
   const data::BuildingKey* const building = Buildings::Find(parent);
-  if (!building || building->GetBuildingCategory() == BuildingCategory::Ultra)
+  const bool canVary = building && building->GetBuildingCategory() != BuildingCategory::Ultra;
+  if (!canVary) {
     throw std::runtime_error("there can be no variant of \"" + parent +
                              "\": only units and buildings have variants, but not ultras");
+  }
   _key = std::make_shared<data::BuildingKey>(*building);
 }
 

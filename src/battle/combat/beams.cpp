@@ -164,16 +164,16 @@ void LaserCooldownEffect::Initialise(LaserEmitter& laserEmitter) {
          [this, &laserEmitter] { OnFiringChanged(laserEmitter.IsLaserFiring().Value()); });
 }
 
+// If the laser stops again soon after its last stop, it doesn't need to cool down, so the flap stays closed until a
+// later stop.
 void LaserCooldownEffect::OnFiringChanged(bool isFiring) {
   if (isFiring == _laserIsActive) return;
-  if (isFiring) {
-    SetLaserIsActive(true);
-    return;
+  if (!isFiring) {
+    const double now = GetScene().GetClock().Time();
+    if (now - _lastStop < laserStoppedDebounceTimeInS) return;
+    _lastStop = now;
   }
-  const double now = GetScene().GetClock().Time();
-  if (now - _lastStop < laserStoppedDebounceTimeInS) return;
-  _lastStop = now;
-  SetLaserIsActive(false);
+  SetLaserIsActive(isFiring);
 }
 
 void LaserCooldownEffect::SetLaserIsActive(bool isActive) {

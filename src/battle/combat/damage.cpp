@@ -7,9 +7,14 @@ namespace warfleet::battle {
 
 namespace {
 
+struct Hit {
+  ITarget* target;
+  float damage;
+};
+
 struct Lists {
   std::vector<Collider*> colliders;
-  std::vector<ITarget*> targets;
+  std::vector<Hit> hits;
 };
 
 // Lends an explosion its lists, which are kept to reuse their memory. Damage may trigger another explosion within this
@@ -32,6 +37,12 @@ class BorrowedLists {
   Lists* _lists;
 };
 
+// The damage's own source is spared, for example a bomber whose bomb hits a shield directly below it.
+bool IsExposed(const ITarget* target, const ITarget* damageSource, const ITargetFilter* filter) {
+  if (!target || target->IsDestroyed() || target == damageSource) return false;
+  return !filter || filter->IsMatch(*target);
+}
+
 }  // namespace
 
 void ApplyAreaOfEffectDamage(Physics& physics, const IDamageStats& stats, Vector2 collisionPoint, ITarget* damageSource,
@@ -39,29 +50,25 @@ void ApplyAreaOfEffectDamage(Physics& physics, const IDamageStats& stats, Vector
   // Rockets in flight are spared, because the first rocket of a salvo would destroy the others.
   constexpr LayerMask damagedLayers = Layer::Targets & ~MaskOf(Layer::Rockets);
   const BorrowedLists lists;
-  auto& [colliders, targets] = lists.Get();
-  targets.clear();
+  auto& [colliders, hits] = lists.Get();
+  hits.clear();
 
-  const auto addTargetsWithin = [&](float radius) {
+  const auto addHitsWithin = [&](float radius, float damage) {
     if (radius <= 0) return;
     physics.FindInCircle(collisionPoint, radius, damagedLayers, colliders);
     for (const Collider* collider : colliders) {
       ITarget* const target = TargetOf(*collider);
-      if (!target || target->IsDestroyed()) continue;
-      if (filter && !filter->IsMatch(*target)) continue;
-      if (target == damageSource) continue;  // spares a bomber whose bomb hits a shield directly below it
-      const bool mayBeAdded = addsUp || std::find(targets.begin(), targets.end(), target) == targets.end();
-      if (mayBeAdded) targets.push_back(target);
+      const bool isHitAlready = std::ranges::find(hits, target, &Hit::target) != hits.end();
+      if (isHitAlready && !addsUp) continue;
+      if (IsExposed(target, damageSource, filter)) hits.push_back({target, damage});
     }
   };
-  addTargetsWithin(stats.DamageRadiusInM());
-  const size_t numOfPrimaryTargets = targets.size();
-  addTargetsWithin(stats.SecondaryRadiusInM());
+  addHitsWithin(stats.DamageRadiusInM(), stats.Damage());
+  addHitsWithin(stats.SecondaryRadiusInM(), stats.SecondaryDamage());
 
-  for (size_t i = 0; i < targets.size(); ++i) {
-    if (targets[i]->IsDestroyed()) continue;  // by the damage to another target
-    const float damage = i < numOfPrimaryTargets ? stats.Damage() : stats.SecondaryDamage();
-    targets[i]->TakeDamage(damage, damageSource);
+  for (const auto& [target, damage] : hits) {
+    const bool isLost = target->IsDestroyed();  // by the damage to another target
+    if (!isLost) target->TakeDamage(damage, damageSource);
   }
 }
 

@@ -52,24 +52,26 @@ static bool Contains(const std::vector<ITarget*>& targets, const ITarget* target
   return std::find(targets.begin(), targets.end(), target) != targets.end();
 }
 
-void ManualProximityTargetDetector::Detect() {
+void ManualProximityTargetDetector::FindInRange(std::vector<ITarget*>& targets) const {
   const Vector2 position = _parent.WorldPosition();
-  _newInRangeTargets.clear();
+  targets.clear();
   for (ITarget* target : _potentialTargets) {
-    if (_rangeCalculator.IsInRange(position, *target, _detectionRange)) _newInRangeTargets.push_back(target);
+    if (_rangeCalculator.IsInRange(position, *target, _detectionRange)) targets.push_back(target);
   }
+}
+
+void ManualProximityTargetDetector::Detect() {
+  FindInRange(_newInRangeTargets);
   _exitedTargets.clear();
   for (ITarget* target : _currentInRangeTargets) {
     if (!Contains(_newInRangeTargets, target)) _exitedTargets.push_back(target);
   }
 
-  for (size_t i = 0; i < _exitedTargets.size(); ++i) {
-    ITarget* const target = _exitedTargets[i];
+  for (ITarget* target : _exitedTargets) {
     std::erase(_currentInRangeTargets, target);
     _targetExited.Raise({*target});
   }
-  for (size_t i = 0; i < _newInRangeTargets.size(); ++i) {
-    ITarget* const target = _newInRangeTargets[i];
+  for (ITarget* target : _newInRangeTargets) {
     if (Contains(_currentInRangeTargets, target)) continue;
     _currentInRangeTargets.push_back(target);
     _targetEntered.Raise({*target});

@@ -58,6 +58,7 @@ class ManualProximityTargetDetector final : public ITargetDetector {
   const Event<TargetEventArgs>& TargetExited() const override { return _targetExited; }
 
  private:
+  void FindInRange(std::vector<ITarget*>& targets) const;
   SceneObject& _parent;
   const std::vector<ITarget*>& _potentialTargets;
   const float _detectionRange;

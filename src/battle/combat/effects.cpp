@@ -54,15 +54,19 @@ void ParticleSystemGroup::Stop() {
   for (ParticleSystem* system : Systems()) system->Stop();
 }
 
-float RecentHits::AddHit(Vector2 at, double time) {
-  constexpr float radiusInM = 5, lifetimeInS = 1.6f, lossPerHit = 0.14f, minRoom = 0.5f;
-  float room = 1;
+float RecentHits::FindSmokeScale(Vector2 position, double time) const {
+  constexpr float radiusInM = 5, lifetimeInS = 1.6f, lossPerHit = 0.14f, minScale = 0.5f;
+  float scale = 1;
   for (const Hit& hit : _hits) {
-    if (time - hit.time < lifetimeInS && Distance(at, hit.at) < radiusInM) room -= lossPerHit;
+    const bool isRecent = time - hit.time < lifetimeInS;
+    if (isRecent && Distance(position, hit.position) < radiusInM) scale -= lossPerHit;
   }
-  _hits[_next] = {at, time};
+  return std::max(scale, minScale);
+}
+
+void RecentHits::Add(Vector2 position, double time) {
+  _hits[_next] = {position, time};
   _next = (_next + 1) % _hits.size();
-  return std::max(room, minRoom);
 }
 
 void ExplosionController::AddFields(Fields& fields) {
@@ -91,9 +95,11 @@ void ExplosionController::OnSystemStopped() {
 }
 
 void ExplosionController::ScaleSmoke(Vector2 position) {
-  const float room = _recentHits->AddHit(position, GetScene().GetClock().Time());
-  _smoke->startSizeMultiplier = room;
-  _smoke->startLifetime = {room * _smokeLifetime.min, room * _smokeLifetime.max};
+  const double now = GetScene().GetClock().Time();
+  const float scale = _recentHits->FindSmokeScale(position, now);
+  _recentHits->Add(position, now);
+  _smoke->startSizeMultiplier = scale;
+  _smoke->startLifetime = {scale * _smokeLifetime.min, scale * _smokeLifetime.max};
 }
 
 // Explosions near the water line are drawn behind the nearest waves.
@@ -153,35 +159,36 @@ void ScreenShake::ShowFrame(float deltaTime) {
   }
 }
 
-Pool<ExplosionController, Vector2>& ExplosionPoolProvider::GetPool(ExplosionKind kind) {
-  using Keys = data::StaticPrefabKeys::Explosions;
-  static const IPrefabKey* const keys[] = {
-      &Keys::BulletImpact,
-      &Keys::HighCalibreBulletImpact,
-      &Keys::TinyBulletImpact,
-      &Keys::Explosion75,
-      &Keys::FlakExplosion,
-      &Keys::BombExplosion,
-      &Keys::Explosion100,
-      &Keys::Explosion150,
-      &Keys::NovaShellImpact,
-      &Keys::RocketShellImpact,
-      &Keys::Explosion500,
-      &data::StaticPrefabKeys::Effects::Splash,
-      &data::StaticPrefabKeys::Effects::SmallSplash,
-      &data::StaticPrefabKeys::Effects::LargeSplash,
-  };
-  std::unique_ptr<Pool<ExplosionController, Vector2>>& pool = _pools[static_cast<size_t>(kind)];
-  if (pool) return *pool;
+static const IPrefabKey& KeyOf(ExplosionKind kind) {
+  using Explosions = data::StaticPrefabKeys::Explosions;
+  using Effects = data::StaticPrefabKeys::Effects;
+  switch (kind) {
+    case ExplosionKind::BulletImpact: return Explosions::BulletImpact;
+    case ExplosionKind::HighCalibreBulletImpact: return Explosions::HighCalibreBulletImpact;
+    case ExplosionKind::TinyBulletImpact: return Explosions::TinyBulletImpact;
+    case ExplosionKind::Small: return Explosions::Explosion75;
+    case ExplosionKind::Flak: return Explosions::FlakExplosion;
+    case ExplosionKind::Bomb: return Explosions::BombExplosion;
+    case ExplosionKind::Medium: return Explosions::Explosion100;
+    case ExplosionKind::Large: return Explosions::Explosion150;
+    case ExplosionKind::NovaShellImpact: return Explosions::NovaShellImpact;
+    case ExplosionKind::RocketShellImpact: return Explosions::RocketShellImpact;
+    case ExplosionKind::Huge: return Explosions::Explosion500;
+    case ExplosionKind::Splash: return Effects::Splash;
+    case ExplosionKind::SmallSplash: return Effects::SmallSplash;
+    case ExplosionKind::LargeSplash: return Effects::LargeSplash;
+  }
+  throw std::out_of_range("There is no such explosion");
+}
 
-  const IPrefabKey& key = *keys[static_cast<size_t>(kind)];
-  pool = std::make_unique<Pool<ExplosionController, Vector2>>([this, &key]() -> ExplosionController& {
-    ExplosionController& explosion = _prefabFactory.Create(key).GetBelow<ExplosionController>();
+Pool<ExplosionController, Vector2>& ExplosionPoolProvider::GetPool(ExplosionKind kind) {
+  return _pools.Get(kind, [this, kind]() -> ExplosionController& {
+    ExplosionController& explosion = _prefabFactory.Create(KeyOf(kind)).GetBelow<ExplosionController>();
     explosion.Initialise();
-    if (&key != &Keys::Explosion500) explosion.SetRecentHits(_recentHits);  // a nuke's cloud keeps its size
+    const bool isNuke = kind == ExplosionKind::Huge;
+    if (!isNuke) explosion.SetRecentHits(_recentHits);  // a nuke's cloud keeps its size
     return explosion;
   });
-  return *pool;
 }
 
 ExplosionPoolProvider* MakeExplosionPoolProvider(Scene& scene, IPrefabFactory& prefabFactory) {
@@ -337,26 +344,31 @@ void BarrelAnimation::OnLoaded() {
   const float barrelLengthInM = muzzle->x;
   const float fireRatePerS = HighestFireRatePerS(*stats);
   SetRecoil(barrelLengthInM, fireRatePerS);
-  if (_flash && _flash->scale == Vector2{1, 1}) ScaleFlash(barrelLengthInM, fireRatePerS);
+  const bool hasOwnScale = _flash && _flash->scale != Vector2{1, 1};  // set in its template
+  if (_flash && !hasOwnScale) ScaleFlash(barrelLengthInM, fireRatePerS);
 }
 
 static constexpr float RapidFireRatePerS = 4;  // above this rate, recoil and flash are smaller
 
 // The barrel jumps back, then slides forward slowly, but in time for the next shot.
 void BarrelAnimation::SetRecoil(float barrelLengthInM, float fireRatePerS) {
-  constexpr float jumpsBackInS = 0.035f;
-  const float strength = fireRatePerS > RapidFireRatePerS ? 0.5f : 1;
-  const float recoilInM = -0.2f * barrelLengthInM * strength;
-  const float durationInS = Clamp(0.8f / fireRatePerS, 0.06f, 0.75f);
-  const float slidesAfterS = 0.12f * durationInS + jumpsBackInS;
+  constexpr float recoilPerLength = -0.2f, rapidFireStrength = 0.5f;
+  constexpr float jumpsBackInS = 0.035f, shortestInS = 0.06f, longestInS = 0.75f;
+  constexpr float partOfPause = 0.8f;    // the recoil takes this part of the time between two shots
+  constexpr float partHeldBack = 0.12f;  // for this part of the recoil, the barrel stays back
+  const float strength = fireRatePerS > RapidFireRatePerS ? rapidFireStrength : 1;
+  const float recoilInM = recoilPerLength * barrelLengthInM * strength;
+  const float durationInS = Clamp(partOfPause / fireRatePerS, shortestInS, longestInS);
+  const float slidesAfterS = partHeldBack * durationInS + jumpsBackInS;
   const Curve curve{.of = _tube->name,
                     .keys = {{0, 0}, {jumpsBackInS, recoilInM}, {slidesAfterS, recoilInM}, {durationInS, 0}}};
   _animator->states = {{.name = "BarrelAnimation", .length = durationInS, .curves = {curve}}};
 }
 
 void BarrelAnimation::ScaleFlash(float barrelLengthInM, float fireRatePerS) {
-  const float strength = fireRatePerS > RapidFireRatePerS ? 0.7f : 1;
-  const float scale = Clamp((0.3f + 0.31f * barrelLengthInM) * strength, 0.4f, 2.3f);
+  constexpr float base = 0.3f, growthPerM = 0.31f, smallest = 0.4f, largest = 2.3f, rapidFireStrength = 0.7f;
+  const float strength = fireRatePerS > RapidFireRatePerS ? rapidFireStrength : 1;
+  const float scale = Clamp((base + growthPerM * barrelLengthInM) * strength, smallest, largest);
   _flash->scale = {scale, scale};
 }
 
@@ -395,31 +407,32 @@ void MovementEffect::ShowFrame(float deltaTime) {
   constexpr float secondsToFullWay = 1.2f;
   const float change = (_isMoving ? deltaTime : -deltaTime) / secondsToFullWay;
   _way = Clamp(_way + change, 0, 1);
-  if (_ship && _place && deltaTime > 0) ShowInertia(deltaTime);
+  if (_ship && _aside && deltaTime > 0) ShowInertia(deltaTime);
 }
 
 // Ships start and stop instantly, which would look wrong. So a ship is drawn slightly behind its real position: it
 // seems to accelerate, and glides to a halt while its bow dips and its own wake overtakes it.
 void MovementEffect::ShowInertia(float deltaTime) {
   constexpr float catchUpRate = 3, speedSmoothing = 2;  // per second
-  constexpr float maxLagInM = 1.3f, degreesPerSpeedLag = 3, maxTiltInDegrees = 3.5f;
+  constexpr float maxLagInM = 1.3f, degreesPerMPerS = 3, maxTiltInDegrees = 3.5f;
   const float x = _ship->GameObject().WorldPosition().x;
-  const bool wasReusedElsewhere = std::abs(x - _seenX) > 3 * maxLagInM;  // after its return to the pool
-  if (wasReusedElsewhere) _seenX = x;
+  const bool wasReusedElsewhere = std::abs(x - _drawnX) > 3 * maxLagInM;  // after its return to the pool
+  if (wasReusedElsewhere) _drawnX = x;
 
-  const float lag = (_seenX - x) * std::exp(-catchUpRate * deltaTime);
-  _seenX = Clamp(x + lag, x - maxLagInM, x + maxLagInM);
-  _place->by.x = _seenX - x;
+  const float lagInM = (_drawnX - x) * std::exp(-catchUpRate * deltaTime);
+  _drawnX = Clamp(x + lagInM, x - maxLagInM, x + maxLagInM);
+  _aside->by.x = _drawnX - x;
 
-  const float speed = std::abs(_place->by.x) * catchUpRate;
-  _speed += (speed - _speed) * (1 - std::exp(-speedSmoothing * deltaTime));
-  const float tiltInDegrees = degreesPerSpeedLag * (speed - _speed);
+  // The bow rises while the drawing is faster than it was a moment ago, and dips while it is slower.
+  const float speed = std::abs(_aside->by.x) * catchUpRate;
+  _smoothedSpeed += (speed - _smoothedSpeed) * (1 - std::exp(-speedSmoothing * deltaTime));
+  const float tiltInDegrees = degreesPerMPerS * (speed - _smoothedSpeed);
   _ship->SetMotion(_way, Clamp(tiltInDegrees, -maxTiltInDegrees, maxTiltInDegrees));
 }
 
 void MovementEffect::OnCreated() {
   _ship = GameObject().FindAbove<Leaning>();
-  _place = GameObject().FindAbove<DrawnAside>();
+  _aside = GameObject().FindAbove<DrawnAside>();
 }
 
 // When the camera is zoomed out, the wake is enlarged, or it would be no thicker than the lines of the waves.
@@ -436,27 +449,36 @@ static void DrawFoam(Painter& painter, const Picture& foam, Vector2 at, Vector2 
   painter.Picture(foam, place, {.light = Light::Sky});
 }
 
+// Returns how much higher the foam is than usual, as a fraction. It rises and falls about once a second.
+static float FindRipple(const Clock& clock) {
+  constexpr float strength = 0.12f, radiansPerS = 6;
+  return strength * std::sin(static_cast<float>(std::fmod(radiansPerS * clock.Time(), 2 * Pi)));
+}
+
+// Faster ships throw up more foam.
+Vector2 MovementEffect::FindFoamSize(float enlargement) const {
+  constexpr float sizeAtRest = 0.9f, growthPerMPerS = 0.13f, maxSize = 1.25f;
+  constexpr float lengthAtRest = 0.4f, growthOfLength = 0.6f, effectOnLength = 0.25f;
+  const float size = _size * std::min(sizeAtRest + growthPerMPerS * _smoothedSpeed, maxSize);
+  return {size * (lengthAtRest + growthOfLength * _way) * std::pow(enlargement, effectOnLength), size * _way};
+}
+
 void MovementEffect::Draw(Painter& painter) const {
   if (_way == 0) return;
   const float enlargement = FindWakeEnlargement(GetScene());
-  const float ripple = 0.12f * std::sin(static_cast<float>(std::fmod(6 * GetScene().GetClock().Time(), 2 * Pi)));
-
-  // Faster ships throw up more foam.
-  constexpr float sizeAtRest = 0.9f, growthPerMPerS = 0.13f, maxSize = 1.25f;
-  const float size = _size * std::min(sizeAtRest + growthPerMPerS * _speed, maxSize);
-  const float length = size * (0.4f + 0.6f * _way) * std::pow(enlargement, 0.25f);
-  const float height = size * _way;
+  const float ripple = FindRipple(GetScene().GetClock());
+  const Vector2 size = FindFoamSize(enlargement);
 
   if (_stern) {
-    constexpr float overshootInM = 2.4f;
-    const float shift = _isMoving ? 0 : overshootInM * _size * (1 - _way);
-    const float stretch = 1.2f * (1 - ripple) * enlargement;
-    DrawFoam(painter, *_stern, {_sternX + shift, 0}, {length, height * stretch});
+    constexpr float overtakesByInM = 2.4f, usualHeight = 1.2f;
+    const float shift = _isMoving ? 0 : overtakesByInM * _size * (1 - _way);  // the wake overtakes a ship that stops
+    const float height = usualHeight * (1 - ripple) * enlargement;
+    DrawFoam(painter, *_stern, {_sternX + shift, 0}, {size.x, size.y * height});
   }
   if (_bow && _particleSystem) {
-    // Enlarged less than the wake at the stern, so that it doesn't cover the hull.
-    const float stretch = (1 + ripple) * std::pow(enlargement, 0.33f);
-    DrawFoam(painter, *_bow, _particleSystem->GameObject().at, {length, height * stretch});
+    constexpr float effectOnBow = 0.33f;  // enlarged less than the wake at the stern, or it would cover the hull
+    const float height = (1 + ripple) * std::pow(enlargement, effectOnBow);
+    DrawFoam(painter, *_bow, _particleSystem->GameObject().at, {size.x, size.y * height});
   }
 }
 

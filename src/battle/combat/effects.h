@@ -2,8 +2,8 @@
 #pragma once
 
 #include "battle/combat/i_effects.h"
+#include "battle/combat/pools_by_kind.h"
 #include "battle/hulls/monitors.h"
-#include "core/pool.h"
 #include "engine/drawing/particles.h"
 #include "engine/objects/template.h"
 
@@ -63,12 +63,13 @@ inline const char* NamesOf(ExplosionKind) {
 // Remembers where the latest explosions were, because the smoke of many hits in one place would hide the target.
 class RecentHits final {
  public:
-  // Records a hit and returns the scale for its smoke: 1 if there was no other recent hit nearby.
-  float AddHit(Vector2 at, double time);
+  // Returns the scale for the smoke of a new hit: 1 if there was no other recent hit nearby.
+  float FindSmokeScale(Vector2 position, double time) const;
+  void Add(Vector2 position, double time);
 
  private:
   struct Hit {
-    Vector2 at;
+    Vector2 position;
     double time = -100;
   };
   std::array<Hit, 12> _hits;
@@ -138,7 +139,7 @@ class ExplosionPoolProvider final {
  private:
   IPrefabFactory& _prefabFactory;
   RecentHits _recentHits;
-  std::array<std::unique_ptr<Pool<ExplosionController, Vector2>>, 14> _pools;
+  PoolsByKind<ExplosionKind, ExplosionController, Vector2> _pools;
 };
 
 // Hides a projectile's body and glow when it hits, while its trail fades out.
@@ -222,8 +223,9 @@ class MovementEffect final : public Component {
 
  private:
   void ShowInertia(float deltaTime);
+  Vector2 FindFoamSize(float enlargement) const;
   Leaning* _ship = nullptr;
-  DrawnAside* _place = nullptr;
+  DrawnAside* _aside = nullptr;
   Animator* _animator = nullptr;
   ParticleSystem* _particleSystem = nullptr;  // at the bow
   const Picture* _bow = nullptr;
@@ -232,8 +234,8 @@ class MovementEffect final : public Component {
   float _sternX = -7;
   bool _isMoving = false;
   float _way = 0;  // 0: at rest, 1: at full speed
-  float _seenX = 0;
-  float _speed = 0;  // metres per second, as drawn and smoothed
+  float _drawnX = 0;
+  float _smoothedSpeed = 0;  // of the drawing, in metres per second
 };
 
 }  // namespace warfleet::battle

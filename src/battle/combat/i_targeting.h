@@ -138,13 +138,12 @@ class TargetTypes {
 
 // Everything needed to create one shooter's targeting chain.
 struct TargetProcessorArgs {
+  ITarget& ParentTarget;
   ICruiserSpecificFactories& CruiserSpecificFactories;
   TargetFactoriesProvider& TargetFactories;
-  Faction EnemyFaction;
   TargetTypes AttackCapabilities;
   float MaxRangeInM;
-  float MinRangeInM;
-  ITarget& ParentTarget;
+  float MinRangeInM = 0;
 };
 
 // Holds the enemy building or cruiser that the player has chosen as the target for all weapons.

@@ -79,18 +79,24 @@ void RocketMovementController::StartFlight(float cruisingAltitudeInM) {
   ForgetLastFlight();
 }
 
-Vector2 RocketMovementController::FindTargetPosition() {
-  if (_flightPoints.empty()) return HomingMovementController::FindTargetPosition();
-  // A rocket that has flown past a waypoint has reached it, too. Otherwise it would circle the waypoint forever.
-  const Vector2 point = _flightPoints[_current];
-  const Vector2 fromPoint = BodyPosition() - point;
-  const bool hasFlownPast = Dot(fromPoint, point - _legStart) > 0;
-  const bool isReached = fromPoint.Length() <= _marginInM || hasFlownPast;
-  if (isReached && _current + 1 < _flightPoints.size()) {
-    _legStart = point;
+void RocketMovementController::AdjustVelocity() {
+  const bool isLastPoint = _current + 1 >= _flightPoints.size();
+  if (!isLastPoint && HasReached(_flightPoints[_current])) {
+    _legStart = _flightPoints[_current];
     ++_current;
   }
-  return _flightPoints[_current];
+  HomingMovementController::AdjustVelocity();
+}
+
+// A rocket that has flown past a waypoint has reached it, too. Otherwise it would circle the waypoint forever.
+bool RocketMovementController::HasReached(Vector2 point) const {
+  const Vector2 fromPoint = BodyPosition() - point;
+  const bool hasFlownPast = Dot(fromPoint, point - _legStart) > 0;
+  return hasFlownPast || fromPoint.Length() <= _marginInM;
+}
+
+Vector2 RocketMovementController::FindTargetPosition() {
+  return _flightPoints.empty() ? HomingMovementController::FindTargetPosition() : _flightPoints[_current];
 }
 
 float RocketMovementController::FindVelocitySmoothTime() {
@@ -133,21 +139,22 @@ void PatrollingMovementController::AdjustVelocity() {
     OnReached();
     return;
   }
-  const Vector2 old = _patrollingVelocity;
-  const Vector2 next = SmoothDamp(position, target, _patrollingVelocity, smoothTimeInS, MaxVelocity(), DeltaTime());
+  Vector2 velocity = _patrollingVelocity;  // updated by SmoothDamp
+  const Vector2 next = SmoothDamp(position, target, velocity, smoothTimeInS, MaxVelocity(), DeltaTime());
+  const Vector2 oldVelocity = std::exchange(_patrollingVelocity, velocity);
   Body().GameObject().SetWorldPosition(next);
-  HandleDirectionChange(old, _patrollingVelocity);
+  HandleDirectionChange(oldVelocity, velocity);
 }
 
 void PatrollingMovementController::OnReached() {
-  const size_t reached = _target;
-  const std::function<void()> action = _patrolPoints[reached].ActionOnReached;
-  _target = (reached + 1) % _patrolPoints.size();
-  if (_patrolPoints[reached].RemoveOnceReached && _patrolPoints.size() > 1) {
-    _patrolPoints.erase(_patrolPoints.begin() + reached);
-    if (_target > reached) --_target;
+  const PatrolPoint reached = _patrolPoints[_target];  // a copy, because the point may be removed
+  if (reached.RemoveOnceReached && _patrolPoints.size() > 1) {
+    _patrolPoints.erase(_patrolPoints.begin() + _target);  // the next point moves up into its place
+  } else {
+    ++_target;
   }
-  if (action) action();
+  if (_target == _patrolPoints.size()) _target = 0;
+  if (reached.ActionOnReached) reached.ActionOnReached();
 }
 
 float AngleDifference(float from, float to) {
@@ -190,14 +197,15 @@ void RotatingController::ShowStep(float) {
   _reachedDesiredAngle.Raise();
 }
 
-// Returns the smallest positive t that solves |toTarget + velocity * t| = speed * t, or nothing if the shot never meets
-// the target.
+// Returns the smallest positive t that solves |toTarget + velocity * t| = speed * t. Returns nothing if the shot never
+// meets the target, or if both are equally fast, because the equation isn't quadratic then.
 static std::optional<float> FindMeetingTime(Vector2 toTarget, Vector2 velocity, float speed) {
   const float a = velocity.SquaredLength() - speed * speed;
   const float b = 2 * Dot(velocity, toTarget);
   const float c = toTarget.SquaredLength();
   const float underRoot = b * b - 4 * a * c;
-  if (a == 0 || underRoot < 0) return std::nullopt;
+  const bool areEquallyFast = a == 0;
+  if (areEquallyFast || underRoot < 0) return std::nullopt;
 
   const float root = std::sqrt(underRoot);
   const float first = (root - b) / (2 * a);

@@ -119,12 +119,14 @@ class RocketMovementController final : public HomingMovementController {
   // The caller must fill this list before each StartFlight.
   std::vector<Vector2>& FlightPoints() { return _flightPoints; }
   void StartFlight(float cruisingAltitudeInM);
+  void AdjustVelocity() override;
 
  protected:
   Vector2 FindTargetPosition() override;
   float FindVelocitySmoothTime() override;
 
  private:
+  bool HasReached(Vector2 point) const;
   std::vector<Vector2> _flightPoints;
   size_t _current = 0;
   Vector2 _legStart;

@@ -26,16 +26,17 @@ void ProjectileStats::ApplyVariantStats(const StatVariant& variant) {
   Change(variant);
 }
 
+// A variant's damage and range are factors; its other stats are added to the projectile's own.
 void ProjectileStats::Change(const StatVariant& variant) {
-  constexpr float lowest = 0.1f;
-  const auto above0 = [](float value) { return value <= 0 ? lowest : value; };
-  initialVelocityMultiplier = above0(initialVelocityMultiplier + variant.initial_velocity_multiplier);
-  damage = above0(damage * variant.damage);
-  maxVelocityInMPerS = above0(maxVelocityInMPerS + variant.max_velocity);
+  constexpr float fallback = 0.1f;
+  const auto positiveOrFallback = [](float value) { return value > 0 ? value : fallback; };
+  damage = positiveOrFallback(damage * variant.damage);
+  damageRadiusInM = positiveOrFallback(damageRadiusInM + variant.damage_radius);
+  initialVelocityMultiplier = positiveOrFallback(initialVelocityMultiplier + variant.initial_velocity_multiplier);
+  maxVelocityInMPerS = positiveOrFallback(maxVelocityInMPerS + variant.max_velocity);
   gravityScale = std::max(0.0f, gravityScale + variant.gravity_scale);
-  if (gravityScale > 0)
-    maxVelocityInMPerS *= std::sqrt(variant.range);  // a falling projectile needs more speed to fly farther
-  damageRadiusInM = above0(damageRadiusInM + variant.damage_radius);
+  const bool isFalling = gravityScale > 0;
+  if (isFalling) maxVelocityInMPerS *= std::sqrt(variant.range);  // it needs more speed to fly farther
 }
 
 void CruisingProjectileStats::AddFields(Fields& fields) {

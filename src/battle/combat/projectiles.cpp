@@ -10,6 +10,7 @@
 #include "battle/updaters.h"
 #include "core/i_sound_players.h"
 #include "data/content/static_prefab_keys.h"
+#include "engine/base/enums.h"
 #include "engine/base/random.h"
 #include "engine/drawing/sprites.h"
 #include "engine/objects/fields.h"
@@ -49,8 +50,10 @@ void ProjectileController::Activate(const ProjectileActivationArgs& args) {
   _movementController = nullptr;
   ApplyActivated(args);
   if (autoDetonationTimer > 0) {
-    const float time = _factoryProvider->Context().random.Uniform(autoDetonationTimer, 1.5f * autoDetonationTimer);
-    GetScene().Defer(*this, time, [this] { EndFlight(FlightEnd::Detonated); });
+    constexpr float longest = 1.5f;  // in multiples of the shortest time
+    const float timeInS =
+        _factoryProvider->Context().random.Uniform(autoDetonationTimer, longest * autoDetonationTimer);
+    GetScene().Defer(*this, timeInS, [this] { EndFlight(FlightEnd::Detonated); });
   }
   OnActivated(args);
 }
@@ -62,23 +65,28 @@ void ProjectileController::ApplyActivated(const ProjectileActivationArgs& args) 
   _isFlying = true;
   _hasSplashed = false;
 
-  GameObject().order = _order;
   GameObject().SetWorldPosition(args.Position);
-  if (_aside) {
-    const auto* const shooter = dynamic_cast<const Component*>(args.Parent);
-    _aside->by = shooter ? DrawnElsewhere::Offset(shooter->GameObject(), args.Position) : Vector2{};
-  }
   _lastPosition = args.Position;
   _rigidBody->velocity = args.InitialVelocityInMPerS;
   _rigidBody->gravityScale = args.ProjectileStats->GravityScale();
   TurnAlongVelocity();
+  ShowAtMuzzle();
 
+  GameObject().order = _order;
   GameObject().Get<PaintBelow>().paint.look = LookOf(args.Parent->GetFaction());
   GameObject().SetActive(true);
   _collider->SetEnabled(true);
   if (_trail) _trail->ShowAllEffects();
   if (_rocketTarget) _rocketTarget->Initialise(*this, args.Parent->GetFaction());
   _launched.Raise();
+}
+
+// A muzzle may be drawn away from its real position. The projectile first appears there, too, but this offset fades out
+// soon after the launch.
+void ProjectileController::ShowAtMuzzle() {
+  if (!_aside) return;
+  const auto* const shooter = dynamic_cast<const Component*>(_args.Parent);  // null for a stub without a scene object
+  _aside->by = shooter ? DrawnElsewhere::Offset(shooter->GameObject(), _args.Position) : Vector2{};
 }
 
 void ProjectileController::OnTriggerEnter(Collider& other) {
@@ -109,7 +117,7 @@ void ProjectileController::SimulateStep(float) {
 void ProjectileController::Hit(ITarget& target) {
   // Copies the launch data, because the target may return fire immediately and reuse this projectile.
   const ProjectileActivationArgs args = _args;
-  const std::shared_ptr<const void> life = _lifeOfShooter;
+  const std::shared_ptr<const void> keepsArgsValid = _lifeOfShooter;
   const Vector2 position = GameObject().WorldPosition();
   EndFlight(FlightEnd::Hit);
 
@@ -131,12 +139,10 @@ bool ProjectileController::HasSunk() const {
   return _rigidBody->velocity.y < 0 && GameObject().WorldPosition().y < WaterLine - depthInM;
 }
 
-// A projectile first appears where its muzzle is drawn, which can differ from the muzzle's real position. This offset
-// fades out soon after the launch.
 void ProjectileController::ShowStep(float deltaTime) {
   if (!_isFlying) return;
-  constexpr float fadesPerS = 5;
-  if (_aside) _aside->by *= std::max(0.0f, 1 - fadesPerS * deltaTime);
+  constexpr float offsetFadesPerS = 5;
+  if (_aside) _aside->by *= std::max(0.0f, 1 - offsetFadesPerS * deltaTime);
   TurnAlongVelocity();
   ShowBehindWaves();
   if (IsNoseInWater()) ShowSplash(splash, GameObject().WorldPosition().x);
@@ -179,19 +185,24 @@ void ProjectileController::ApplyFlightEnded(FlightEnd reason) {
   _flightEnded.Raise(reason);
 
   const bool explodes = Explodes(reason);
-  const bool sinks = reason == FlightEnd::Sunk;
+  const bool isSunk = reason == FlightEnd::Sunk;
   if (explodes) ShowHit(reason == FlightEnd::HitLow);
-  if (sinks) ShowSplash(splash, GameObject().WorldPosition().x);
+  if (isSunk) ShowSplash(splash, GameObject().WorldPosition().x);
   StopBody();
   _destroyed.Raise();
 
-  const bool leavesTrail = (explodes || sinks) && _trail && trailLifetimeInS > 0;
-  if (!leavesTrail) {
+  const bool leavesTrail = (explodes || isSunk) && _trail && trailLifetimeInS > 0;
+  if (leavesTrail) {
+    LeaveTrail(isSunk);
+  } else {
     ReturnToPool();
-    return;
   }
+}
+
+// The projectile can only be reused once its trail has faded.
+void ProjectileController::LeaveTrail(bool isSunk) {
   _trail->HideEffects();
-  if (sinks) _trail->CutBelow(WaterLine);
+  if (isSunk) _trail->CutBelow(WaterLine);
   GetScene().Defer(*this, trailLifetimeInS, [this] { ReturnToPool(); });
 }
 
@@ -217,32 +228,41 @@ static bool IsAboveDeck(const Collider& ship, Vector2 point) {
   return point.y > std::max(WaterLine, Lerp(box.max.y, box.min.y, fromTheMiddle));
 }
 
+// Follows the projectile's path beyond its impact, and returns how far it still is to the plating, in metres.
+static float FindDistanceToPlating(const Collider& target, Vector2 impact, Vector2 direction) {
+  constexpr float usual = 0.75f, longest = 3, step = 0.25f;
+  float distance = usual;
+  if (target.GameObject().layer != Layer::Ships) return distance;
+  while (distance < longest && IsAboveDeck(target, impact + direction * distance)) distance += step;
+  return distance;
+}
+
 // Returns where to show the impact. The collider of a ship or building includes masts and barrels, and a moving ship is
 // drawn behind its real position. So the point of impact can be in the air in front of the plating, where an explosion
 // would look wrong.
 Vector2 ProjectileController::FindDrawnImpact() const {
-  constexpr float reach = 0.25f, toThePlating = 0.75f, maxDistance = 3, step = 0.25f;  // metres
+  constexpr float reachInM = 0.25f;
   constexpr LayerMask platedLayers = MaskOf(Layer::Ships) | MaskOf(Layer::Buildings);
   static std::vector<Collider*> found;  // static to reuse its memory
   const Vector2 position = GameObject().WorldPosition();
-  GetScene().GetPhysics().FindInCircle(position, reach, platedLayers, found);
+  GetScene().GetPhysics().FindInCircle(position, reachInM, platedLayers, found);
   if (found.empty()) return _factoryProvider->Airspace().FindDrawnPosition(position);
 
   const Collider& target = *found.front();
   const Vector2 direction = GameObject().ToWorld().Vector({1, 0}).Normalised();
-  float distance = toThePlating;
-  if (target.GameObject().layer == Layer::Ships) {
-    while (distance < maxDistance && IsAboveDeck(target, position + direction * distance)) distance += step;
-  }
+  const float distance = FindDistanceToPlating(target, position, direction);
   return position + direction * distance + DrawnElsewhere::Offset(target.GameObject(), position);
 }
 
-// Returns how strongly a hit jolts its target. Bullets and flak have no effect.
+static bool IsBulletImpact(ExplosionKind explosion) { return explosion <= ExplosionKind::TinyBulletImpact; }
+bool ProjectileController::IsBullet() const { return IsBulletImpact(explosion); }
+
+// Returns how strongly a hit jolts its target, compared with a small shell. Bullets and flak have no effect.
 static float FindJolt(ExplosionKind explosion) {
-  using enum ExplosionKind;
-  if (explosion <= TinyBulletImpact || explosion == Flak) return 0;
-  if (explosion == Small) return 1;
-  return explosion == Huge ? 3 : 1.7f;
+  constexpr float small = 1, usual = 1.7f, huge = 3;
+  if (IsBulletImpact(explosion) || explosion == ExplosionKind::Flak) return 0;
+  if (explosion == ExplosionKind::Small) return small;
+  return explosion == ExplosionKind::Huge ? huge : usual;
 }
 
 void ProjectileController::JoltTarget() const {
@@ -297,11 +317,12 @@ void RocketController::Initialise(IFactoryProvider& factoryProvider) {
   _steering.emplace(Body(), _maxVelocity, *this);
 
   constexpr float longestFlightInS = 60;
-  const float targetLifeInS = factoryProvider.Context().rules.combat.rocketTargetLifeInS;
-  const bool isTargetRemovedInFlight = GetRocketTarget() && targetLifeInS < longestFlightInS;
-  if (!isTargetRemovedInFlight) return;
-  Listen(Launched(), [this, targetLifeInS] {  // Launched is raised on both devices of a match
-    GetScene().Defer(*this, targetLifeInS, [this] { GetRocketTarget()->GameObject().SetActive(false); });
+  const float vulnerableForS = factoryProvider.Context().rules.combat.rocketTargetLifeInS;
+  const bool outlivesItsTarget = GetRocketTarget() && vulnerableForS < longestFlightInS;
+  if (!outlivesItsTarget) return;
+  // Removes the target, so that nothing can shoot down the rocket any more. Both devices of a match raise Launched.
+  Listen(Launched(), [this, vulnerableForS] {
+    GetScene().Defer(*this, vulnerableForS, [this] { GetRocketTarget()->GameObject().SetActive(false); });
   });
 }
 
@@ -422,23 +443,12 @@ Vector2 RocketTarget::Size() const { return GameObject().Get<Collider>().WorldBo
 void RocketTarget::InternalDestroy() { _projectile->EndFlight(FlightEnd::ShotDown); }
 
 ProjectilePool& ProjectilePoolProvider::GetPool(ProjectileKind kind) {
-  using Keys = data::StaticPrefabKeys::Projectiles;
-  static const data::ProjectileKey* const keys[] = {
-      &Keys::Bullet,      &Keys::HighCalibreBullet, &Keys::TinyBullet,   &Keys::FlakBullet,
-      &Keys::ShellLarge,  &Keys::NovaShell,         &Keys::RocketShell,  &Keys::ShellSmall,
-      &Keys::Bomb,        &Keys::StratBomb,         &Keys::Rocket,       &Keys::MissileSmall,
-      &Keys::RocketSmall, &Keys::MissileMedium,     &Keys::MissileLarge, &Keys::MissileSmart,
-  };
-  std::unique_ptr<ProjectilePool>& pool = _pools[static_cast<size_t>(kind)];
-  if (pool) return *pool;
-
-  const data::ProjectileKey& key = *keys[static_cast<size_t>(kind)];
-  pool = std::make_unique<ProjectilePool>([this, &key]() -> ProjectileController& {
+  return _pools.Get(kind, [this, kind]() -> ProjectileController& {
+    const data::ProjectileKey key(NameOf(kind));
     auto& projectile = _factoryProvider.PrefabFactory().Create(key).GetBelow<ProjectileController>();
     projectile.Initialise(_factoryProvider);
     return projectile;
   });
-  return *pool;
 }
 
 ProjectilePoolProvider* MakeProjectilePoolProvider(Scene& scene, IFactoryProvider& factoryProvider) {

@@ -69,12 +69,13 @@ class ProjectileController : public Prefab,
   IFactoryProvider& FactoryProvider() const { return *_factoryProvider; }
 
  private:
+  void ShowAtMuzzle();
   void TurnAlongVelocity();
   void ShowBehindWaves();
   void MoveBackToImpact(const Collider& other);
   void Hit(ITarget& target);
   bool HasSunk() const;
-  bool IsBullet() const { return explosion <= ExplosionKind::TinyBulletImpact; }
+  bool IsBullet() const;
   bool ThrowsWater() const;
   bool IsNoseInWater() const;
   Vector2 FindDrawnImpact() const;
@@ -83,6 +84,7 @@ class ProjectileController : public Prefab,
   void ShowExplosion(Vector2 position);
   void ShowSplash(ExplosionKind size, float x);
   void StopBody();
+  void LeaveTrail(bool isSunk);
   void ReturnToPool();
 
   ExplosionKind explosion = ExplosionKind::BulletImpact;
@@ -187,6 +189,7 @@ class RocketTarget final : public Target {
   ProjectileController* _projectile = nullptr;
 };
 
+// Each kind is named like its template.
 enum class ProjectileKind {
   Bullet,
   HighCalibreBullet,
@@ -219,7 +222,7 @@ class ProjectilePoolProvider final {
 
  private:
   IFactoryProvider& _factoryProvider;
-  std::array<std::unique_ptr<ProjectilePool>, 16> _pools;
+  PoolsByKind<ProjectileKind, ProjectileController, ProjectileActivationArgs> _pools;
 };
 
 }  // namespace warfleet::battle

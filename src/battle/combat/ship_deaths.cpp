@@ -12,6 +12,38 @@ namespace warfleet::battle {
 
 static const RegisterComponents<ShipDeath> registered;
 
+namespace {
+
+using Keys = data::StaticPrefabKeys::ShipDeaths;
+
+// All ship deaths: the name by which ships refer to each, and its template.
+struct Row {
+  std::string_view name;
+  const data::ShipDeathKey& key;
+};
+constexpr Row Rows[] = {
+    {"Frigate", Keys::Frigate},
+    {"AttackBoat", Keys::AttackBoat},
+    {"AttackRIB", Keys::AttackRIB},
+    {"Destroyer", Keys::Destroyer},
+    {"SiegeDestroyer", Keys::SiegeDestroyer},
+    {"Archon", Keys::Ruvori},
+    {"GlassCannoneer", Keys::GlassCannoneer},
+    {"GunBoat", Keys::GunBoat},
+    {"Turtle", Keys::Turtle},
+};
+
+}  // namespace
+
+const char* NamesOf(ShipDeathKind) {
+  static const std::string names = [] {
+    std::string all;
+    for (const Row& row : Rows) all.append(row.name).append(" ");
+    return all;
+  }();
+  return names.c_str();
+}
+
 void ShipDeath::AddFields(Fields& fields) {
   fields.Add("ship", ship).Main();
   fields.Add("sinkingAnimation", _sinkingAnimation).Child(".");
@@ -38,9 +70,9 @@ void ShipDeath::Activate(const Vector2& position, Faction faction) {
 // Blackens the wreck's paint during the first explosion.
 void ShipDeath::ShowFrame(float deltaTime) {
   constexpr float beginsAfterS = 0.08f, lastsForS = 0.4f;
-  const bool isBlack = _burnsForS >= beginsAfterS + lastsForS;
+  const bool wasBlack = _burnsForS >= beginsAfterS + lastsForS;
+  if (wasBlack) return;
   _burnsForS += deltaTime;
-  if (isBlack) return;
   const float progress = (_burnsForS - beginsAfterS) / lastsForS;
   Blacken(Clamp(progress, 0, 1));
 }
@@ -58,22 +90,14 @@ void ShipDeath::Done() {
   _deactivated.Raise();
 }
 
-Pool<ShipDeath, Vector2>& ShipDeathPoolProvider::GetPool(ShipDeathKind kind) {
-  using Keys = data::StaticPrefabKeys::ShipDeaths;
-  static const data::ShipDeathKey* const keys[] = {
-      &Keys::AttackBoat, &Keys::AttackRIB,      &Keys::Frigate, &Keys::Destroyer, &Keys::SiegeDestroyer,
-      &Keys::Ruvori,     &Keys::GlassCannoneer, &Keys::GunBoat, &Keys::Turtle,
-  };
-  std::unique_ptr<Pool<ShipDeath, Vector2>>& pool = _pools[static_cast<size_t>(kind)];
-  if (pool) return *pool;
-
-  const data::ShipDeathKey& key = *keys[static_cast<size_t>(kind)];
-  pool = std::make_unique<Pool<ShipDeath, Vector2>>([this, &key]() -> ShipDeath& {
-    SceneObject& death = _prefabFactory.Create(key);
-    death.SetActive(false);
-    return death.Get<ShipDeath>();
-  });
-  return *pool;
+ShipDeathPoolProvider::ShipDeathPoolProvider(IPrefabFactory& prefabFactory) {
+  for (const Row& row : Rows) {
+    _pools.push_back(std::make_unique<Pool<ShipDeath, Vector2>>([&prefabFactory, &row]() -> ShipDeath& {
+      SceneObject& death = prefabFactory.Create(row.key);
+      death.SetActive(false);
+      return death.Get<ShipDeath>();
+    }));
+  }
 }
 
 ShipDeathPoolProvider* MakeShipDeathPoolProvider(Scene& scene, IPrefabFactory& prefabFactory) {

@@ -1,8 +1,6 @@
 // Shows ships sinking.
 #pragma once
 
-#include <array>
-
 #include "battle/buildables/i_target.h"
 #include "core/pool.h"
 #include "engine/objects/scene_object.h"
@@ -17,20 +15,9 @@ namespace warfleet::battle {
 class IParticleSystemGroup;
 class IPrefabFactory;
 
-enum class ShipDeathKind {
-  AttackBoat,
-  AttackRIB,
-  Frigate,
-  Destroyer,
-  SiegeDestroyer,
-  Archon,
-  GlassCannoneer,
-  GunBoat,
-  Turtle
-};
-inline const char* NamesOf(ShipDeathKind) {
-  return "AttackBoat AttackRIB Frigate Destroyer SiegeDestroyer Archon GlassCannoneer GunBoat Turtle";
-}
+// The number of a row in the table of ship deaths (ship_deaths.cpp). The first row is the default.
+enum class ShipDeathKind {};
+const char* NamesOf(ShipDeathKind);
 
 // A wreck that breaks apart and sinks at its ship's last position. Its animation calls the operation "Done" when the
 // wreck has disappeared under water.
@@ -56,12 +43,12 @@ class ShipDeath final : public Component, public virtual IPictured {
 
 class ShipDeathPoolProvider final {
  public:
-  explicit ShipDeathPoolProvider(IPrefabFactory& prefabFactory) : _prefabFactory(prefabFactory) {}
-  Pool<ShipDeath, Vector2>& GetPool(ShipDeathKind kind);
+  explicit ShipDeathPoolProvider(IPrefabFactory& prefabFactory);
+  Pool<ShipDeath, Vector2>& GetPool(ShipDeathKind kind) const { return *_pools[static_cast<size_t>(kind)]; }
+  const std::vector<std::unique_ptr<Pool<ShipDeath, Vector2>>>& AllPools() const { return _pools; }
 
  private:
-  IPrefabFactory& _prefabFactory;
-  std::array<std::unique_ptr<Pool<ShipDeath, Vector2>>, 9> _pools;
+  std::vector<std::unique_ptr<Pool<ShipDeath, Vector2>>> _pools;
 };
 
 }  // namespace warfleet::battle

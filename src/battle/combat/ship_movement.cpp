@@ -69,13 +69,15 @@ ShipMovementDecider::ShipMovementDecider(IShip& ship, IBroadcastingTargetProvide
   Listen(blockingFriendlyProvider.TargetChanged(), [this] { DecideMovement(); });
   Listen(inRangeTargetTracker.TargetsChanged(), [this] { DecideMovement(); });
   Listen(shipBlockerTargetTracker.TargetsChanged(), [this] { DecideMovement(); });
-  Listen(updater.Updated(), [this, &updater] {
-    _givesWayForS -= updater.DeltaTime();
-    DecideMovement();  // no event is raised when a target that was detected at its edge comes into range
-    IShip* const ahead = dynamic_cast<IShip*>(_blockingFriendlyProvider.GetTarget());
-    if (ahead && !IsInFightingPosition()) ahead->GiveWay();
-  });
+  Listen(updater.Updated(), [this, &updater] { OnTick(updater.DeltaTime()); });
   DecideMovement();
+}
+
+void ShipMovementDecider::OnTick(float deltaTime) {
+  _givesWayForS -= deltaTime;
+  DecideMovement();  // no event is raised when a target that was detected at its edge comes into range
+  IShip* const shipAhead = dynamic_cast<IShip*>(_blockingFriendlyProvider.GetTarget());
+  if (shipAhead && !IsInFightingPosition()) shipAhead->GiveWay();
 }
 
 void ShipMovementDecider::SetTarget(ITarget* target) {
@@ -97,9 +99,10 @@ bool ShipMovementDecider::IsInFightingPosition() const {
   return _rangeHelper.IsTargetInRange(*target);
 }
 
+// Ships behind this one ask again and again, so it keeps moving until they have enough room.
 void ShipMovementDecider::GiveWay() {
-  constexpr float timePerShipLengthInS = 1;
-  _givesWayForS = timePerShipLengthInS;
+  constexpr float afterEachRequestInS = 1;
+  _givesWayForS = afterEachRequestInS;
 }
 
 void ShipMovementDecider::DecideMovement() {

@@ -81,6 +81,7 @@ class ShipMovementDecider final : public IMovementDecider, public Listener {
   void DisposeManagedState() override;
 
  private:
+  void OnTick(float deltaTime);
   void DecideMovement();
   bool MustHalt() const;
   bool IsInFightingPosition() const;

@@ -51,7 +51,7 @@ ITargetProcessor& ProximityTargetProcessorWrapper::CreateTargetProcessorInternal
 }
 
 static ITargetFilter& CreateFilter(const TargetProcessorArgs& args) {
-  return args.TargetFactories.CreateTargetFilter(args.EnemyFaction, args.AttackCapabilities);
+  return args.TargetFactories.CreateTargetFilter(Opposite(args.ParentTarget.GetFaction()), args.AttackCapabilities);
 }
 
 ITargetFinder& ProximityTargetProcessorWrapper::CreateTargetFinder(const TargetProcessorArgs& args) {

@@ -14,13 +14,15 @@ static const RegisterComponents<Bodykit> registered;
 
 void Bodykit::AddFields(Fields& fields) { fields.Add("cruiserType", cruiserType); }
 
+constexpr std::string_view NamePrefix = "Bodykit";  // followed by the bodykit's number
+
 void Bodykit::OnLoaded() {
   if (!data::StaticPrefabKeys::Hulls::Find(cruiserType))
     throw std::runtime_error("there is no hull called \"" + cruiserType + '"');
   bodykitImage = pictures::Find("hull-" + cruiserType);
   look = GameObject().name;
   nameKey = look;
-  descriptionKey = "BodykitDescription" + look.substr(std::strlen("Bodykit"));
+  descriptionKey = "BodykitDescription" + look.substr(NamePrefix.size());
   if (SpriteRenderer* const renderer = GameObject().Find<SpriteRenderer>()) {
     renderer->sprite = bodykitImage;
     renderer->paint.look = look;

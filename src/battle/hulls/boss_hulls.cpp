@@ -86,11 +86,16 @@ void HuntressBoss::SimulateStep(float) {
 
 void HuntressBoss::AdjustStatsByDifficulty(Difficulty difficulty) {
   switch (difficulty) {
-    case Difficulty::Harder: minigunStats->damage *= 2.5f; return SetFullHealth(50000);
-    case Difficulty::Hard: minigunStats->damage *= 1.5f; return SetFullHealth(35000);
-    case Difficulty::Normal: return SetFullHealth(20000);
-    case Difficulty::Easy: return SetFullHealth(75000);
+    case Difficulty::Harder: return Apply({.health = 50000, .damageFactor = 2.5f});
+    case Difficulty::Hard: return Apply({.health = 35000, .damageFactor = 1.5f});
+    case Difficulty::Normal: return Apply({.health = 20000});
+    case Difficulty::Easy: return Apply({.health = 75000});
   }
+}
+
+void HuntressBoss::Apply(const Strength& strength) {
+  minigunStats->damage *= strength.damageFactor;
+  SetFullHealth(strength.health);
 }
 
 void ManOfWarBoss::AddFields(Fields& fields) {
@@ -104,14 +109,17 @@ void ManOfWarBoss::SimulateStep(float) {
 
 void ManOfWarBoss::AdjustStatsByDifficulty(Difficulty difficulty) {
   switch (difficulty) {
-    case Difficulty::Harder: return SetFullHealth(Body().MaxHealth());
-    case Difficulty::Hard: laserTurretStats->fireRatePerS *= 0.8f; return SetFullHealth(0.4f * Body().MaxHealth());
-    case Difficulty::Normal:
-      laserTurretStats->fireRatePerS *= 0.625f;
-      laserTurretStats->damagePerS *= 0.75f;
-      return SetFullHealth(0.2f * Body().MaxHealth());
+    case Difficulty::Harder: return Apply({});
+    case Difficulty::Hard: return Apply({.health = 0.4f, .fireRate = 0.8f});
+    case Difficulty::Normal: return Apply({.health = 0.2f, .fireRate = 0.625f, .damage = 0.75f});
     case Difficulty::Easy: return SetFullHealth(150000);
   }
+}
+
+void ManOfWarBoss::Apply(const Strength& strength) {
+  laserTurretStats->fireRatePerS *= strength.fireRate;
+  laserTurretStats->damagePerS *= strength.damage;
+  SetFullHealth(strength.health * Body().MaxHealth());
 }
 
 }  // namespace warfleet::battle

@@ -44,6 +44,11 @@ class HuntressBoss final : public BossHull {
   void AdjustStatsByDifficulty(Difficulty difficulty) override;
 
  private:
+  struct Strength {
+    float health;
+    float damageFactor = 1;  // for the minigun
+  };
+  void Apply(const Strength& strength);
   SceneObject* shipBlocker = nullptr;  // moves aft when the Huntress rears up, which lets enemy ships come closer
   ProjectileStats* minigunStats = nullptr;
 };
@@ -55,6 +60,11 @@ class ManOfWarBoss final : public BossHull {
   void AdjustStatsByDifficulty(Difficulty difficulty) override;
 
  private:
+  // Factors for the template's stats.
+  struct Strength {
+    float health = 1, fireRate = 1, damage = 1;
+  };
+  void Apply(const Strength& strength);
   LaserTurretStats* laserTurretStats = nullptr;
 };
 

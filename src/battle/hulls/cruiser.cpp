@@ -79,15 +79,16 @@ void Cruiser::OnLoaded() {
 }
 
 void CruiserTouchArea::OnLoaded() {
-  constexpr float aboveHighestPlace = 2, highestDeck = 6;  // slots above highestDeck are aloft, for example on masts
+  constexpr float roomForBuilding = 2;  // above the highest slot on deck
+  constexpr float highestDeck = 6;      // higher slots are aloft, for example on masts
   const SpriteRenderer* const drawing = GameObject().Parent() ? GameObject().Parent()->Find<SpriteRenderer>() : nullptr;
   if (!drawing || !drawing->sprite) return;
 
   const Bounds& box = drawing->sprite->box;
   float top = box.min.y;
   for (const auto& [name, at] : drawing->sprite->points) {
-    const bool isOnDeck = name.starts_with("slot-Deck") || name.starts_with("slot-Utility");
-    if (isOnDeck && at.y < highestDeck) top = std::max(top, at.y + aboveHighestPlace);
+    const bool isForDeck = name.starts_with("slot-Deck") || name.starts_with("slot-Utility");
+    if (isForDeck && at.y < highestDeck) top = std::max(top, at.y + roomForBuilding);
   }
 
   BoxCollider& collider = GameObject().Get<BoxCollider>();
@@ -130,6 +131,7 @@ void Cruiser::Initialise(const CruiserArgs& args) {
   SetUpParts();
   ApplyBodykit(own.bodykit);
   ApplyPerks(isUltra);
+  if (own.tempo != 1) ApplyTempo();
   Listen(_clickHandler->SingleClick(), [this] { OnSingleClick(); });
   Listen(_clickHandler->DoubleClick(), [this] { _args->DoubleClickHandler.OnDoubleClick(*this); });
 }
@@ -165,8 +167,10 @@ void Cruiser::ApplyPerks(bool isUltra) {
     const bool grows = isUltra && perk.growsOnUltraLevels;
     ApplyPerk(perk.boosts, grows ? ultraFactor * perk.by : perk.by);
   }
+}
 
-  if (own.tempo == 1) return;
+void Cruiser::ApplyTempo() {
+  const SideSetup& own = _args->FactoryProvider.Context().rules.Of(GetFaction());
   ApplyPerk({Boost::AllBuildings}, own.tempo);
   // A human player's units are not built faster. Otherwise a beginner's bombers would win the battle alone.
   if (!own.isPerson) ApplyPerk({Boost::Aircraft, Boost::Ships}, own.tempo);

@@ -141,6 +141,7 @@ class Cruiser : public Target, public virtual ICruiser {
   void SetUpParts();
   void ApplyBodykit(int index);
   void ApplyPerks(bool isUltra);
+  void ApplyTempo();
   void ApplyPerk(const std::vector<Boost>& boosts, float factor);
   void OnSingleClick();
 

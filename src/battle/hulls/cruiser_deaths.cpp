@@ -32,7 +32,8 @@ void ShowWrecks(const Cruiser& cruiser, const std::vector<SpriteRenderer*>& wrec
   if (!ship) return;
   const std::string name = ship->name.substr(ship->name.find('-') + 1);
   const Affine toCruiser = cruiser.GameObject().ToWorld().Inverse() * cruiser.VisibleObject().ToWorld();
-  const float scale = std::sqrt(std::abs(toCruiser.Determinant()));
+  const float areaFactor = std::abs(toCruiser.Determinant());  // 1, unless a boss's great ship is scaled
+  const float scale = std::sqrt(areaFactor);
 
   for (size_t i = 0; i < wrecks.size(); ++i) {
     const Vector2* const place = ship->FindPoint("wreck-" + std::to_string(i));

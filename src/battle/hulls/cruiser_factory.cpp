@@ -26,6 +26,13 @@ Cruiser& CruiserFactory::CreateCruiser(const IPrefabKey& hullKey, Faction factio
   return cruiser;
 }
 
+// Only the local player hears what the drones are told.
+IDroneFocuser& CruiserFactory::MakeDroneFocuser(Faction faction, IDroneManager& droneManager) const {
+  const BattleContext& context = _factoryProvider.Context();
+  if (!context.localSide.IsMine(faction)) return context.scene.Make<SilentDroneFocuser>(droneManager);
+  return context.scene.Make<PlayerCruiserDroneFocuser>(droneManager, _factoryProvider.Sound().PrioritisedSoundPlayer());
+}
+
 void CruiserFactory::InitialiseCruiser(Cruiser& cruiser, Cruiser& enemyCruiser, Faction faction,
                                        const CruiserParts& parts) {
   Scene& scene = cruiser.GetScene();
@@ -34,25 +41,19 @@ void CruiserFactory::InitialiseCruiser(Cruiser& cruiser, Cruiser& enemyCruiser, 
   auto& factories = scene.Make<battle::CruiserSpecificFactories>(_factoryProvider, cruiser, enemyCruiser,
                                                                  parts.UserChosenTargetTracker, faction);
   auto& droneManager = scene.Make<DroneManager>(&scene);
-  IDroneFocuser* droneFocuser = nullptr;
-  if (isMine) {
-    droneFocuser =
-        &scene.Make<PlayerCruiserDroneFocuser>(droneManager, _factoryProvider.Sound().PrioritisedSoundPlayer());
-  } else {
-    droneFocuser = &scene.Make<SilentDroneFocuser>(droneManager);
-  }
   auto& consumerProvider = scene.Make<DroneConsumerProvider>(droneManager, scene);
   scene.Make<FogOfWarManager>(cruiser.Fog(), cruiser.BuildingMonitor(), enemyCruiser.BuildingMonitor(),
                               enemyCruiser.UnitMonitor());
   auto& repairManager = scene.Make<RepairManager>(factories.DroneFeedbackFactory(), consumerProvider, cruiser);
-  if (!context.rules.Of(faction).isPerson) repairManager.RemoveCruiser();
+  const bool isComputer = !context.rules.Of(faction).isPerson;
+  if (isComputer) repairManager.RemoveCruiser();  // whose hull can't be repaired
 
   cruiser.Initialise({
       .Faction = faction,
       .EnemyCruiser = enemyCruiser,
       .UiManager = _uiManager,
       .DroneManager = droneManager,
-      .DroneFocuser = *droneFocuser,
+      .DroneFocuser = MakeDroneFocuser(faction, droneManager),
       .DroneConsumerProvider = consumerProvider,
       .FactoryProvider = _factoryProvider,
       .CruiserSpecificFactories = factories,

@@ -32,6 +32,7 @@ class CruiserFactory {
   ICruiserHelper& MakeHelper(Faction faction, ICameraFocuser& cameraFocuser);
 
  private:
+  IDroneFocuser& MakeDroneFocuser(Faction faction, IDroneManager& droneManager) const;
   IFactoryProvider& _factoryProvider;
   IUIManager& _uiManager;
   const ISlotFilter& _highlightableFilter;

@@ -84,7 +84,8 @@ void DroneManager::AssignSpareDrones(int numOfSpareDrones) {
   const auto working = std::find_if(consumers.begin(), consumers.end(), isWorking);
   if (working == consumers.end()) return;  // no consumer can use them
   IDroneConsumer& consumer = **working;
-  if (consumer.State() == DroneConsumerState::Active) MoveToHead(consumer);
+  const bool becomesFocused = consumer.State() == DroneConsumerState::Active;
+  if (becomesFocused) MoveToHead(consumer);
   consumer.SetNumOfDrones(consumer.NumOfDrones() + left);
 }
 
@@ -107,13 +108,9 @@ int DroneManager::FreeUpDrones(int numOfDronesWanted) {
   if (freed >= numOfDronesWanted) return freed;
 
   if (IDroneConsumer* const focused = FocusedConsumer()) {
-    if (focused->NumOfDrones() - numOfDronesWanted > focused->NumOfDronesRequired()) {
-      focused->SetNumOfDrones(focused->NumOfDrones() - numOfDronesWanted);
-      return numOfDronesWanted;
-    }
-    freed = focused->NumOfSpareDrones();
-    focused->SetNumOfDrones(focused->NumOfDronesRequired());
-    if (freed >= numOfDronesWanted) return freed;
+    // Doesn't add to the unassigned drones: a focused consumer has all spare drones, so there are usually none.
+    freed = std::min(focused->NumOfSpareDrones(), numOfDronesWanted);
+    focused->SetNumOfDrones(focused->NumOfDrones() - freed);
   }
 
   const std::vector consumers = _consumers.Items();
@@ -135,20 +132,21 @@ void DroneManager::ProvideRequiredDrones(IDroneConsumer& consumer) {
   if (left > 0) AssignSpareDrones(left);
 }
 
+// A new consumer only gets drones at once if it takes none that others need or have waited for.
 void DroneManager::AddDroneConsumer(IDroneConsumer& consumer) {
-  if (!AssignsDrones()) {
-    _consumers.Add(&consumer);
-    return;
-  }
-  const auto isIdle = [](const IDroneConsumer* other) { return other->State() == DroneConsumerState::Idle; };
-  const bool anyIdle = std::any_of(_consumers.Items().begin(), _consumers.Items().end(), isIdle);
-  const IDroneConsumer* const focused = FocusedConsumer();
+  const bool getsDrones = AssignsDrones() && CanProvideAtOnce(consumer);
   _consumers.Add(&consumer);
+  if (getsDrones) ProvideRequiredDrones(consumer);
+}
 
-  const bool isAlone = _consumers.Count() == 1;
-  const bool canBeSpared = focused && !anyIdle && focused->NumOfSpareDrones() >= consumer.NumOfDronesRequired();
-  const bool allWait = std::all_of(_consumers.Items().begin(), _consumers.Items().end(), isIdle);
-  if (isAlone || canBeSpared || allWait) ProvideRequiredDrones(consumer);
+bool DroneManager::CanProvideAtOnce(const IDroneConsumer& newConsumer) const {
+  const auto isIdle = [](const IDroneConsumer* consumer) { return consumer->State() == DroneConsumerState::Idle; };
+  const std::vector<IDroneConsumer*>& others = _consumers.Items();
+  if (others.empty()) return true;
+  if (std::ranges::all_of(others, isIdle)) return isIdle(&newConsumer);
+  if (std::ranges::any_of(others, isIdle)) return false;
+  const IDroneConsumer* const focused = FocusedConsumer();
+  return focused && focused->NumOfSpareDrones() >= newConsumer.NumOfDronesRequired();
 }
 
 void DroneManager::RemoveDroneConsumer(IDroneConsumer& consumer) {
@@ -211,7 +209,8 @@ void DroneConsumerProvider::ReleaseDroneConsumer(IDroneConsumer& consumer) {
 
 const PrioritisedSoundKey* DroneFocusSoundPicker::PickSound(DroneConsumerState before, DroneConsumerState after) const {
   using Drones = data::PrioritisedSoundKeys::Events::Drones;
-  if (before == after && before != DroneConsumerState::AllFocused) return nullptr;
+  const bool hasAllDrones = after == DroneConsumerState::AllFocused;  // worth repeating, even if it had them before
+  if (before == after && !hasAllDrones) return nullptr;
   switch (after) {
     case DroneConsumerState::Active:
       return before == DroneConsumerState::Idle ? &Drones::Focusing : &Drones::Dispersing;

@@ -54,6 +54,7 @@ class DroneManager final : public IDroneManager {
   bool AssignsDrones() const;
   IDroneConsumer* FocusedConsumer() const;
   int NumOfUnassignedDrones() const;
+  bool CanProvideAtOnce(const IDroneConsumer& newConsumer) const;
   void AssignSpareDrones(int numOfSpareDrones);
   int ActivateIdleConsumers(int numOfSpareDrones);
   int FreeUpDrones(int numOfDronesWanted);

@@ -80,28 +80,48 @@ void FogBanks::ShowBanks() {
   for (size_t i = 0; i < _banks.size(); ++i) ShowBank(_banks[i], static_cast<float>(i), time);
 }
 
-// The fog rolls in over the water from both ends, the lowest banks first. The others rise out of the sea behind them
-// until the fog closes over the middle. Each bank starts small and grows. Only the ship's lamps shine through.
+// Returns 0 in the middle of the fog and 1 at its ends.
+static float FindOutwardness(float x) {
+  constexpr float halfWidth = 14;
+  return std::min(1.0f, std::abs(x) / halfWidth);
+}
+
+// Returns how far a bank has grown, from 0 to 1. The lowest banks at both ends begin. The others rise behind them,
+// until the fog closes over the middle.
+static float FindGrowth(Vector2 bank, float density) {
+  constexpr float topHeight = 10, middleDelay = 0.25f, topDelay = 0.15f;
+  const float delay = middleDelay * (1 - FindOutwardness(bank.x)) + topDelay * Clamp(bank.y / topHeight, 0, 1);
+  const float progress = Clamp((density - delay) / (1 - middleDelay - topDelay), 0, 1);
+  return progress * progress * (3 - 2 * progress);  // begins and ends slowly
+}
+
+// The banks drift and billow against each other, and nearer banks drift farther. All frequencies are multiples of 0.01,
+// so that nothing jumps when the time wraps around.
+static float FindDrift(float maxDrift, float nearness, float time) {
+  const float strength = 0.6f + 0.03f * nearness;
+  const float frequency = 0.3f + 0.02f * nearness;
+  const float phase = 2.3f * nearness;
+  return maxDrift * strength * std::sin(frequency * time + phase);
+}
+static Vector2 FindBillowing(float nearness, float time) {
+  const float widening = std::sin(0.37f * time + 1.7f * nearness);
+  const float rising = std::sin(0.46f * time + 2.9f * nearness);
+  return {1.02f + 0.02f * widening, 1.04f + 0.04f * rising};
+}
+
+// Each bank rolls in over the water from its end, and starts small. Only the ship's lamps shine through.
 void FogBanks::ShowBank(const Bank& bank, float nearness, float time) const {
-  constexpr float halfWidth = 14, topHeight = 10, middleDelay = 0.25f, topDelay = 0.15f;
-  const float outside = std::min(1.0f, std::abs(bank.at.x) / halfWidth);  // 0: in the middle, 1: at the ends
-  const float delay = middleDelay * (1 - outside) + topDelay * Clamp(bank.at.y / topHeight, 0, 1);
-  const float progress = Clamp((_density - delay) / (1 - middleDelay - topDelay), 0, 1);
-  const float grown = progress * progress * (3 - 2 * progress);
-  bank.object->SetActive(grown > 0);
-
-  // The banks drift and billow against each other, and nearer banks drift farther. All frequencies are multiples of
-  // 0.01, so that nothing jumps when the time wraps around.
-  const float drift = _drift * (0.6f + 0.03f * nearness) * std::sin((0.3f + 0.02f * nearness) * time + 2.3f * nearness);
-  const Vector2 swollen{1.02f + 0.02f * std::sin(0.37f * time + 1.7f * nearness),
-                        1.04f + 0.04f * std::sin(0.46f * time + 2.9f * nearness)};
-
   constexpr float smallest = 0.4f, rollsInFromM = 7;
-  const float size = Lerp(smallest, 1, grown);
-  const float rollingOffset = std::copysign(rollsInFromM * outside * (1 - grown), bank.at.x);
-  const float submergedY = WaterLine - bank.height * size * swollen.y;
-  bank.object->scale = {bank.scale.x * swollen.x * size, bank.scale.y * swollen.y * size};
-  bank.object->at = {bank.at.x + rollingOffset + drift, Lerp(submergedY, bank.at.y, grown)};
+  const float growth = FindGrowth(bank.at, _density);
+  const Vector2 size = FindBillowing(nearness, time);
+  const float share = Lerp(smallest, 1, growth);
+  const float rollingOffset = std::copysign(rollsInFromM * FindOutwardness(bank.at.x) * (1 - growth), bank.at.x);
+  const float submergedY = WaterLine - bank.height * share * size.y;
+
+  bank.object->SetActive(growth > 0);
+  bank.object->scale = {bank.scale.x * size.x * share, bank.scale.y * size.y * share};
+  bank.object->at = {bank.at.x + rollingOffset + FindDrift(_drift, nearness, time),
+                     Lerp(submergedY, bank.at.y, growth)};
 }
 
 void FogOfWar::AddFields(Fields& fields) {
@@ -114,8 +134,7 @@ void FogOfWar::Initialise(FogStrength fogStrength, ICruiser* cruiser) {
   const bool isStrong = fogStrength == FogStrength::Strong;
   GameObject().SetActive(false);
   for (FogBanks* const banks : {_weakFog, _behindWeakFog, _strongFog}) {
-    const bool belongsToStrongFog = banks == _strongFog;
-    const bool isUsed = belongsToStrongFog == isStrong;
+    const bool isUsed = isStrong ? banks == _strongFog : banks != _strongFog;
     banks->GameObject().SetActive(isUsed);
     banks->GameObject().SetParent(nullptr);  // drawn separately, in front of or behind the cruiser and its buildings
     if (isUsed) banks->Follow(GameObject());

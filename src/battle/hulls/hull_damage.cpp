@@ -55,40 +55,46 @@ void Leaning::Jolt(float strength) {
   _joltedAt = GetScene().GetClock().Time();
 }
 
+constexpr float UsualLength = 8;
+
 // A hit pushes the drawing away at once, and then it swings back. Ships swing more slowly than cruisers and buildings.
 Affine Leaning::Jolted(const Affine& lean) const {
-  const bool floats = sway > 0;
-  const float durationInS = floats ? 0.55f : 0.35f;
-  const float progress = static_cast<float>(GetScene().GetClock().Time() - _joltedAt) / durationInS;
+  struct Swing {
+    float durationInS, number, maxDegrees, maxShiftInM;
+  };
+  constexpr Swing ofShips{0.55f, 1.25f, 2.4f, 0.14f}, ofOthers{0.35f, 2, 2.6f, 0.07f};
+  const bool isShip = sway > 0;
+  const Swing& swing = isShip ? ofShips : ofOthers;
+  const float progress = static_cast<float>(GetScene().GetClock().Time() - _joltedAt) / swing.durationInS;
   if (progress >= 1) return lean;
+  const float kick = _jolt * (1 - progress) * (1 - progress) * std::cos(2 * Pi * swing.number * progress);
 
-  const float numOfSwings = floats ? 1.25f : 2;
-  const float kick = _jolt * (1 - progress) * (1 - progress) * std::cos(2 * Pi * numOfSwings * progress);
-
-  constexpr float usualLength = 8, shortest = 3;
-  const float size = std::max(shortest, _length) / usualLength;
-  const float maxDegrees = floats ? 2.4f / size : 2.6f / (size * size);  // a cruiser's hull hardly moves
-  const float maxShiftInM = floats ? 0.14f : 0.07f / size;
-  Affine jolted = Turned(-maxDegrees * kick, GameObject().WorldPosition()) * lean;
-  jolted.tx += maxShiftInM * kick;
+  constexpr float shortest = 3;
+  const float size = std::max(shortest, _length) / UsualLength;
+  const float turningResistance = isShip ? size : size * size;  // a cruiser's hull hardly moves
+  const float shiftingResistance = isShip ? 1 : size;
+  Affine jolted = Turned(-swing.maxDegrees / turningResistance * kick, GameObject().WorldPosition()) * lean;
+  jolted.tx += swing.maxShiftInM / shiftingResistance * kick;
   return jolted;
 }
 
 Affine Leaning::Now() const {
-  if (sway == 0) return Jolted(_lean);
+  const bool ridesTheWaves = sway > 0;
+  if (!ridesTheWaves) return Jolted(_lean);
 
-  constexpr float usualLength = 8, usualPeriodInS = 3.3f, risesInM = 0.23f;
-  constexpr float bowRises = 1.2f, pitch = 0.6f;  // at full speed, as multiples of the sway
-  const Vector2 at = GameObject().WorldPosition();
+  constexpr float usualPeriodInS = 3.3f, heaveInM = 0.23f;
+  constexpr float liftAtFullSpeed = 1.2f, extraPitchAtFullSpeed = 0.6f;  // as multiples of the sway
+  const Vector2 position = GameObject().WorldPosition();
   const double time = GetScene().GetClock().Time();
-  const float size = std::sqrt(_length / usualLength);
+  const float size = std::sqrt(_length / UsualLength);
   const float periodInS = usualPeriodInS * size;
 
-  const float pitching = sway * (1 + pitch * _way) / size * WaveAt(time + periodInS / 4, at.x, periodInS);
-  const float bowAngle = pitching + sway * bowRises * _way + _rises;
-  Affine now = Turned(GameObject().IsMirrored() ? -bowAngle : bowAngle, at);
-  now.ty += risesInM * WaveAt(time, at.x, periodInS);
-  return Jolted(now);
+  const float maxPitch = sway * (1 + extraPitchAtFullSpeed * _way) / size;
+  const float pitch = maxPitch * WaveAt(time + periodInS / 4, position.x, periodInS);
+  const float bowAngle = pitch + sway * liftAtFullSpeed * _way + _extraBowAngle;
+  Affine lean = Turned(GameObject().IsMirrored() ? -bowAngle : bowAngle, position);
+  lean.ty += heaveInM * WaveAt(time, position.x, periodInS);
+  return Jolted(lean);
 }
 
 static Colour SootColour(float soot) {
@@ -104,7 +110,8 @@ void Leaning::BeforeDraw(Painter& painter) const {
   }
   const bool ridesTheWaves = sway > 0;
   if (ridesTheWaves && state.isPreview) return;
-  state.frame = state.world * Now() * state.world.Inverse() * state.frame;
+  const Affine leanOnScreen = state.world * Now() * state.world.Inverse();  // Now refers to the world
+  state.frame = leanOnScreen * state.frame;
 }
 
 Affine Leaning::Turned(float degrees, Vector2 about) {
@@ -241,18 +248,18 @@ static float KickAfter(float seconds) {
   constexpr float fallsInS = 0.35f, listsUntilS = 3, uprightAfterS = 9, rockingStrength = 0.3f, rockingPeriodInS = 1.9f,
                   rockingDecayInS = 1.6f;
   if (seconds >= uprightAfterS) return 0;
-  const float fall = std::min(1.0f, seconds / fallsInS);
+  const float list = std::min(1.0f, seconds / fallsInS);
   const float rocking =
       rockingStrength * std::exp(-seconds / rockingDecayInS) * std::sin(2 * Pi * seconds / rockingPeriodInS);
   const float recovery = Clamp((seconds - listsUntilS) / (uprightAfterS - listsUntilS), 0, 1);
-  const float remainingList = 1 - recovery * recovery * (3 - 2 * recovery);
-  return remainingList * (fall + rocking);
+  const float smoothRecovery = recovery * recovery * (3 - 2 * recovery);
+  return (1 - smoothRecovery) * (list + rocking);
 }
 
 // Water runs in at the bow, so the hull turns about its stern and sinks at the same time. The waves turn it about its
 // middle.
 Affine HullDamage::FindTilt() const {
-  constexpr float sternFromMiddle = 12, periodInS = 5.6f, risesInM = 0.21f, pitchInDegrees = 0.6f;
+  constexpr float sternFromMiddle = 12, periodInS = 5.6f, heaveInM = 0.21f, pitchInDegrees = 0.6f;
   const bool facesLeft = _cruiser->GameObject().IsMirrored();
   const Vector2 middle = _cruiser->Position();
   const Vector2 stern = middle + Vector2{facesLeft ? sternFromMiddle : -sternFromMiddle, 0};
@@ -260,15 +267,19 @@ Affine HullDamage::FindTilt() const {
   const Affine pitch = Leaning::Turned(pitchInDegrees * WaveAt(time + periodInS / 4, middle.x, periodInS), middle);
   const Affine list = Leaning::Turned(facesLeft ? _listInDegrees : -_listInDegrees, stern);
   Affine tilt = pitch * list;
-  tilt.ty += risesInM * WaveAt(time, middle.x, periodInS);
+  tilt.ty += heaveInM * WaveAt(time, middle.x, periodInS);
+  return TiltByNuke(tilt);
+}
 
+// Turns the hull towards the side that was struck, and presses it down.
+Affine HullDamage::TiltByNuke(const Affine& tilt) const {
+  constexpr float maxDegrees = 6, sinksInM = 0.35f;
   const float kick = KickAfter(_sinceNuke);
   if (kick == 0) return tilt;
-  constexpr float kickInDegrees = 6, sinksInM = 0.35f;
-  const float turnInDegrees = (_wasStruckRight ? -kickInDegrees : kickInDegrees) * kick;
-  tilt = Leaning::Turned(turnInDegrees, middle) * tilt;
-  tilt.ty -= sinksInM * kick;
-  return tilt;
+  const float degrees = (_wasStruckRight ? -maxDegrees : maxDegrees) * kick;
+  Affine struck = Leaning::Turned(degrees, _cruiser->Position()) * tilt;
+  struck.ty -= sinksInM * kick;
+  return struck;
 }
 
 void HullDamage::Lean() {
@@ -301,7 +312,8 @@ void HullDamage::ShowBurntPatch(Vector2 at) {
   const float maxFromMiddle = std::max(0.0f, hull.Size().x / 2 - patch.Size().x / 2);
   const float middle = hull.Centre().x;
   const float x = _cruiser->GameObject().ToWorld().Inverse().Point(at).x;
-  _burnt->at = {Clamp(x, middle - maxFromMiddle, middle + maxFromMiddle), _wounds.front()->GameObject().at.y};
+  const float heightOfWounds = _wounds.front()->GameObject().at.y;  // halfway up the hull's side
+  _burnt->at = {Clamp(x, middle - maxFromMiddle, middle + maxFromMiddle), heightOfWounds};
   _burnt->SetActive(false);  // restarts a fire that is still burning
   _burnt->SetActive(true);
 }

@@ -36,9 +36,9 @@ class Leaning final : public DrawnElsewhere {
   void OnLoaded() override;
   void BeforeDraw(Painter& painter) const override;
   void Lean(const Affine& lean) { _lean = lean; }
-  // `way` is the ship's speed from 0 to 1: a faster ship lifts its bow higher and pitches more. `rises` adds degrees to
-  // the bow's angle. It is positive while the ship speeds up, and negative while the ship slows down.
-  void SetMotion(float way, float rises) { _way = way, _rises = rises; }
+  // `way` is the ship's speed from 0 to 1: a faster ship lifts its bow higher and pitches more. `bowAngle` is added to
+  // that, in degrees. It is positive while the ship speeds up, and negative while the ship slows down.
+  void SetMotion(float way, float bowAngle) { _way = way, _extraBowAngle = bowAngle; }
   void Blacken(float soot) { _soot = soot; }  // 0 to 1
   void Jolt(float strength);                  // 1 for a small shell; negative for a hit from the right
   Affine Now() const;
@@ -55,7 +55,7 @@ class Leaning final : public DrawnElsewhere {
   float sway = 0;  // degrees to either side, for a ship of usual length; 0: doesn't ride the waves on its own
   float _length = 8;
   float _way = 0;
-  float _rises = 0;
+  float _extraBowAngle = 0;
   Affine _lean;
   float _soot = 0;
   float _jolt = 0;
@@ -83,6 +83,7 @@ class HullDamage final : public Component {
   void ShowSoot(float deltaTime);
   void ShowBurntPatch(Vector2 at);
   Affine FindTilt() const;
+  Affine TiltByNuke(const Affine& tilt) const;
   void Lean();
   void Clean(Leaning& building) const;
   void Blacken();

@@ -159,23 +159,27 @@ CruiserDamageMonitor::CruiserDamageMonitor(ICruiser& cruiser) {
 
 CruiserEventMonitor::CruiserEventMonitor(IHealthThresholdMonitor& healthThresholdMonitor,
                                          ICruiserDamageMonitor& damageMonitor, IPrioritisedSoundPlayer& soundPlayer,
-                                         IDebouncer& damagedDebouncer) {
-  const auto warn = [this, &soundPlayer] {
-    if (!_isWarningDue || soundPlayer.IsMasked(Events::Cruiser::SignificantlyDamaged)) return;
-    soundPlayer.PlaySound(Events::Cruiser::SignificantlyDamaged);
-    _isWarningDue = false;
-  };
-  Listen(healthThresholdMonitor.DroppedBelowThreshold(), [this, warn] {
+                                         IDebouncer& damagedDebouncer)
+    : _soundPlayer(soundPlayer), _damagedDebouncer(damagedDebouncer) {
+  Listen(healthThresholdMonitor.DroppedBelowThreshold(), [this] {
     _isWarningDue = true;
-    warn();
+    WarnIfDue();
   });
   Listen(healthThresholdMonitor.RoseAboveThreshold(), [this] { _isWarningDue = false; });
-  // If another announcement would drown out a warning, the warning waits for the next hit.
-  Listen(damageMonitor.CruiserOrBuildingDamaged(), [warn, &soundPlayer, &damagedDebouncer] {
-    warn();
-    if (!soundPlayer.IsMasked(Events::Cruiser::UnderAttack))
-      damagedDebouncer.Debounce([&soundPlayer] { soundPlayer.PlaySound(Events::Cruiser::UnderAttack); });
-  });
+  Listen(damageMonitor.CruiserOrBuildingDamaged(), [this] { OnDamaged(); });
+}
+
+// If another announcement would drown out the warning, it waits for the next hit.
+void CruiserEventMonitor::WarnIfDue() {
+  if (!_isWarningDue || _soundPlayer.IsMasked(Events::Cruiser::SignificantlyDamaged)) return;
+  _soundPlayer.PlaySound(Events::Cruiser::SignificantlyDamaged);
+  _isWarningDue = false;
+}
+
+void CruiserEventMonitor::OnDamaged() {
+  WarnIfDue();
+  if (_soundPlayer.IsMasked(Events::Cruiser::UnderAttack)) return;
+  _damagedDebouncer.Debounce([this] { _soundPlayer.PlaySound(Events::Cruiser::UnderAttack); });
 }
 
 }  // namespace warfleet::battle

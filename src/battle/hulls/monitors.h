@@ -165,6 +165,10 @@ class CruiserEventMonitor final : public Listener {
                       IDebouncer& damagedDebouncer);
 
  private:
+  void WarnIfDue();
+  void OnDamaged();
+  IPrioritisedSoundPlayer& _soundPlayer;
+  IDebouncer& _damagedDebouncer;
   bool _isWarningDue = false;  // whether to warn that the cruiser is badly damaged
 };
 

@@ -58,19 +58,22 @@ static T NamedValue(std::string_view name) {
   return static_cast<T>(value);
 }
 
+// Removes the text up to the next '-' and returns it.
+static std::string TakeWord(std::string_view& text) {
+  const std::string word(text.substr(0, text.find('-')));
+  text.remove_prefix(std::min(text.size(), word.size() + 1));
+  return word;
+}
+
 void Slot::SetKind(std::string_view kind) {
-  const size_t first = kind.find('-');
-  if (first == std::string_view::npos)
-    throw std::invalid_argument("\"" + std::string(kind) + "\" is not a slot, such as \"Deck-1\"");
-  const size_t second = kind.find('-', first + 1);
-  const bool namesFunction = second != std::string_view::npos;
-  const std::string typeName(kind.substr(0, first));
-  const std::string number(kind.substr(first + 1, second - first - 1));
+  std::string_view rest = kind;
+  const std::string typeName = TakeWord(rest), number = TakeWord(rest);
+  const bool isNumber = !number.empty() && std::ranges::all_of(number, [](char c) { return c >= '0' && c <= '9'; });
+  if (!isNumber) throw std::invalid_argument("\"" + std::string(kind) + "\" is not a slot, such as \"Deck-1\"");
 
   type = NamedValue<SlotType>(typeName);
   index = static_cast<float>(std::atoi(number.c_str()));
-  buildingFunctionAffinity =
-      namesFunction ? NamedValue<BuildingFunction>(kind.substr(second + 1)) : BuildingFunction::Generic;
+  buildingFunctionAffinity = rest.empty() ? BuildingFunction::Generic : NamedValue<BuildingFunction>(rest);
   _slotImage->Get<SpriteRenderer>().sprite = pictures::Find("marker-" + typeName);
 }
 
@@ -110,6 +113,7 @@ void Slot::OnBuildingDestroyed(const IBuilding& building) {
     SetBuilding(nullptr);  // so that later listeners can build here at once
     return;
   }
+  // The building stays readable until its scene ends. By then, another one may have taken its place.
   GetScene().Defer(*this, timeUntilFreeInS, [this, &building] {
     if (_building.Value() == &building) SetBuilding(nullptr);
   });
@@ -270,14 +274,10 @@ std::vector<ISlot*> SlotWrapperController::GetFreeSlots(SlotType type) const {
 }
 
 ISlot* SlotWrapperController::GetFreeSlot(const SlotSpecification& specification) const {
-  ISlot* found = nullptr;
-  for (ISlot* slot : GetSlots(specification)) {
-    if (!Suits(*slot, specification)) continue;
-    found = slot;
-    if (specification.PreferFromFront) break;
-  }
-  if (!found) throw std::logic_error("No slot is free for this building");
-  return found;
+  std::vector<ISlot*> suitable = GetSlots(specification);  // from bow to stern
+  std::erase_if(suitable, [&](const ISlot* slot) { return !Suits(*slot, specification); });
+  if (suitable.empty()) throw std::logic_error("No slot is free for this building");
+  return specification.PreferFromFront ? suitable.front() : suitable.back();
 }
 
 ISlot* SlotWrapperController::GetSlot(const IBuilding& building) const {

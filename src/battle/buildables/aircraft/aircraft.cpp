@@ -59,19 +59,22 @@ void AircraftController::Initialise(IUIManager& uiManager, IFactoryProvider& fac
   _placeInFormation.y *= flatness;
 }
 
-void AircraftController::Activate(const BuildableActivationArgs& args) {
+// Undoes what happened in the last life: the aircraft has flown in a crowd, turned towards the viewer, and crashed.
+void AircraftController::ForgetLastLife() {
   _activeMovementController = _patrollingMovementController = nullptr;
   _fall = Fall::None;
-  if (_aside) {
-    _aside->by = {};
-    _aside->behind = 0;
-    _aside->isInCrowd = false;
-  }
-  _spriteRenderer->sprite = _sideView;
-  for (const Fitting& fitting : _fittings) fitting.object->at.x = fitting.x;
   _kamikazeController->GameObject().SetActive(false);
   GameObject().turn = 0;
+  _spriteRenderer->sprite = _sideView;
+  for (const Fitting& fitting : _fittings) fitting.object->at.x = fitting.x;
+  if (!_aside) return;
+  _aside->by = {};
+  _aside->behind = 0;
+  _aside->isInCrowd = false;
+}
 
+void AircraftController::Activate(const BuildableActivationArgs& args) {
+  ForgetLastLife();
   Unit::Activate(args);
   Parent().order = InTheAir;
 
@@ -146,7 +149,8 @@ void AircraftController::FaceVelocityDirection() {
 }
 
 void AircraftController::ShowStep(float deltaTime) {
-  if (_fall != Fall::None) ContinueFall(deltaTime);
+  const bool isFalling = _fall == Fall::ThroughAir || _fall == Fall::ThroughWater;
+  if (isFalling) ContinueFall(deltaTime);
 }
 
 void AircraftController::ShowCompleted() {
@@ -159,7 +163,8 @@ void AircraftController::ShowCompleted() {
 
 // With n pictures, picture k (from 0) is shown above k/n and up to (k+1)/n of the top speed.
 void AircraftController::ShowFrame(float) {
-  if (_sprites.empty() || GetBuildableState() != BuildableState::Completed || IsDestroyed()) return;
+  const bool isFlying = GetBuildableState() == BuildableState::Completed && !IsDestroyed();
+  if (_sprites.empty() || !isFlying) return;
   constexpr float slowest = 0.01f;
   const float topSpeed = std::max(slowest, VelocityInMPerS());
   const float proportion = std::min(1.0f, Velocity().Length() / topSpeed);
@@ -207,28 +212,27 @@ void AircraftController::ShowDeathEffects() {
   body.velocity = velocity;
   body.AddAngularImpulse(torque);
   _fall = Fall::ThroughAir;
-  _fallsFrom = Position().y;
+  _fallsFromY = Position().y;
   if (_aside) _fallsFromAside = _aside->by;
 }
 
 void AircraftController::ContinueFall(float deltaTime) {
   constexpr float seabedY = -14, noseInM = 1.3f;
-  const float surface = WaterLine + noseInM;
+  constexpr float surfaceY = WaterLine + noseInM;
   const float y = Position().y;
   if (_aside) {
     // Moves the drawing from where the aircraft was last seen to where the wreck really hits the sea.
-    const float remainingFall = (y - surface) / std::max(1.0f, _fallsFrom - surface);
+    const float remainingFall = (y - surfaceY) / std::max(1.0f, _fallsFromY - surfaceY);
     _aside->by = _fallsFromAside * Clamp(remainingFall, 0, 1);
   }
 
-  if (_fall == Fall::ThroughAir && y < surface) {
-    OnHitWater();
-  } else if (_fall == Fall::ThroughWater && y < seabedY) {
-    OnHitSeabed();
-  } else if (_fall == Fall::ThroughWater) {
+  if (_fall == Fall::ThroughWater) {
+    if (y < seabedY) return OnHitSeabed();
     HoldSplash();
+  } else if (y < surfaceY) {
+    OnHitWater();
   }
-  if (_fall != Fall::Ended) TurnIntoFall(deltaTime);
+  TurnIntoFall(deltaTime);
 }
 
 void AircraftController::OnHitWater() {
@@ -337,32 +341,35 @@ void KamikazeController::OnTriggerEnter(Collider& other) {
 // as much health as the target lost. Damage to other targets nearby costs it nothing.
 void KamikazeController::SimulateStep(float) {
   if (!_targetToDamage || _parentAircraft->IsDestroyed()) return;
-  ITarget& target = *_targetToDamage;
-  const float healthBefore = target.Health();
-  if (healthBefore > 0) Hit(target);
-  const float dealt = healthBefore - target.Health();
+  const ITarget& target = *_targetToDamage;
+  const float dealt = Hit(target);
   _remainingPotentialDamage -= dealt;
 
   // If the target is destroyed or protected by a shield, the aircraft moves on to the next one.
   if (target.IsDestroyed() || dealt == 0) _targetToDamage = nullptr;
-  if (_parentAircraft->IsDestroyed()) return;
+  if (_parentAircraft->IsDestroyed()) return;  // together with the target that it was sent to ram
 
   constexpr float minDamage = 1;  // rounding may leave a remainder that is too small to damage a hull
-  if (_remainingPotentialDamage >= minDamage) {
-    _parentAircraft->TakeDamage(dealt, _parentAircraft);
-  } else {
+  const bool isSpent = _remainingPotentialDamage < minDamage;
+  if (isSpent) {
     _parentAircraft->Destroy();
+  } else {
+    _parentAircraft->TakeDamage(dealt, _parentAircraft);
   }
 }
 
-void KamikazeController::Hit(const ITarget& target) {
-  const float damage = std::min(_remainingPotentialDamage, target.Health());
+// Returns how much health the target has lost.
+float KamikazeController::Hit(const ITarget& target) {
+  const float healthBefore = target.Health();
+  if (healthBefore <= 0) return 0;
+  const float damage = std::min(_remainingPotentialDamage, healthBefore);
   const DamageStats stats(damage, _parentAircraft->Size().x);
   const FactionTargetFilter itsSide(target.GetFaction());
   const bool addsUp = _parentAircraft->ParentCruiser().FactoryProvider().Context().rules.combat.explosionsAddUp;
   ApplyAreaOfEffectDamage(GetScene().GetPhysics(), stats, _parentAircraft->Position(), _parentAircraft, &itsSide,
                           addsUp);
   _parentAircraft->ApplyRamHit();
+  return healthBefore - target.Health();
 }
 
 }  // namespace warfleet::battle

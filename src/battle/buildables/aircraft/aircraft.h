@@ -82,6 +82,7 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
     SceneObject* object;
     float x;
   };
+  void ForgetLastLife();
   void ShowSprite(size_t index);
 
   enum class Fall { None, ThroughAir, ThroughWater, Ended };
@@ -113,7 +114,7 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
   IMovementController* _patrollingMovementController = nullptr;
   IMovementController* _activeMovementController = nullptr;
   Fall _fall = Fall::None;
-  float _fallsFrom = 0;
+  float _fallsFromY = 0;
   Vector2 _fallsFromAside;
 };
 
@@ -126,7 +127,7 @@ class KamikazeController final : public Component {
   void OnSwitchedOff() override;
 
  private:
-  void Hit(const ITarget& target);
+  float Hit(const ITarget& target);
 
   AircraftController* _parentAircraft = nullptr;
   ITargetFilter* _targetFilter = nullptr;

@@ -46,11 +46,13 @@ void Airspace::Enter(DrawnAside& aside, const Rigidbody& body, Vector2 room, Vec
   }
 
   constexpr float spacing = 1.4f;
-  const int number = _numOfEntered++;
+  const auto [lowest, highest] = heights;
+  const int number = _numOfEntered;
+  ++_numOfEntered;
   _planes.push_back({.aside = &aside,
                      .body = &body,
                      .room = room * spacing,
-                     .height = Lerp(heights.x, heights.y, SpreadEvenly(number)),
+                     .height = Lerp(lowest, highest, SpreadEvenly(number)),
                      .row = number % NumOfRows,
                      .sideways = SpreadSideways(number)});
 }
@@ -65,12 +67,12 @@ void Airspace::FadeOffset(const DrawnAside& aside) {
 
 constexpr float CeilingOfCloseViews = 17;
 
-// Returns how high aircraft can be drawn without vanishing behind the bar at the top of the screen. A wider view shows
-// more of the sky, so a crowd can fill more of it.
-static float FindCeiling(const Scene& scene, float lowest, float withoutCamera) {
+// Returns how high aircraft can be drawn without vanishing behind the bar at the top of the screen, or nothing if there
+// is no camera. A wider view shows more of the sky, so a crowd can fill more of it.
+static std::optional<float> FindCeiling(const Scene& scene, float lowest) {
   constexpr float barFraction = 0.13f, gapInM = 2, highest = 32;
   const Camera* const camera = Camera::Main(scene);
-  if (!camera) return withoutCamera;
+  if (!camera) return std::nullopt;
   return Clamp(camera->Eye().y + (0.5f - barFraction) * camera->Height() - gapInM, lowest, highest);
 }
 
@@ -91,12 +93,15 @@ static float CompressTowardsEdge(float x) {
   return std::copysign(unchangedUpTo + compressedExcess, x);
 }
 
+// Returns a distance in multiples of a size.
+static Vector2 Relative(Vector2 distance, Vector2 size) { return {distance.x / size.x, distance.y / size.y}; }
+
 // Neighbours push each other away, while each aircraft is pulled towards its own place. This turns a crowd into a
 // flock, while a lone aircraft is drawn at its real position. An aircraft's place follows from real positions, never
 // from where aircraft were drawn before, so that both devices of a match show nearly the same flock.
 void Airspace::MoveApart(float deltaTime) {
   if (deltaTime <= 0) return;
-  const float ceiling = FindCeiling(_scene, CeilingOfCloseViews, CeilingOfCloseViews);
+  const float ceiling = FindCeiling(_scene, CeilingOfCloseViews).value_or(CeilingOfCloseViews);
   PullToPlaces(ceiling);
   CountNeighbours();
   PushApart();
@@ -109,40 +114,40 @@ void Airspace::MoveApart(float deltaTime) {
 void Airspace::PullToPlaces(float ceiling) {
   constexpr float pull = 2.5f, offsetFadePerS = 3;
   constexpr float aboveCruisers = 14.5f, unlimited = 1000;
-  const float ceilingWhenAlone = FindCeiling(_scene, aboveCruisers, unlimited);
+  const float ceilingWhenAlone = FindCeiling(_scene, aboveCruisers).value_or(unlimited);
   for (Plane& plane : _planes) {
     const Vector2 offset = plane.aside->by;
-    plane.at = plane.body->GameObject().WorldPosition();
-    plane.place = plane.at + offset;
+    plane.realPosition = plane.body->GameObject().WorldPosition();
+    plane.drawnPosition = plane.realPosition + offset;
     if (plane.fadesOffset) {
-      plane.wanted = offset * -offsetFadePerS;
+      plane.wantedVelocity = offset * -offsetFadePerS;
     } else {
-      plane.wanted = (plane.PlaceInCrowd(ceiling, ceilingWhenAlone) - offset) * pull;
+      plane.wantedVelocity = (plane.FindOffsetInCrowd(ceiling, ceilingWhenAlone) - offset) * pull;
     }
   }
 }
 
-void Airspace::Move(const Plane& plane, float ceiling, float deltaTime) {
-  constexpr float maxSpeed = 10, minHeightInM = 2.5f;
+// Keeps a drawing near its aircraft, between the ends of the sea, below the bar and above the waves.
+static Vector2 LimitOffset(Vector2 offset, Vector2 realPosition, float ceiling) {
+  constexpr float minHeightInM = 2.5f;
   constexpr Vector2 maxOffset{20, 18};
-  Vector2& offset = plane.aside->by;
-  const float speed = plane.wanted.Length();
-  const float slowdown = std::min(1.0f, maxSpeed / std::max(speed, maxSpeed));
-  offset += plane.wanted * (slowdown * deltaTime);
-
-  const float relativeLength = Vector2{offset.x / maxOffset.x, offset.y / maxOffset.y}.Length();
+  const float relativeLength = Relative(offset, maxOffset).Length();
   if (relativeLength > 1) offset = offset / relativeLength;
-  offset.x = Clamp(offset.x, -SeaEdgeX - plane.at.x, SeaEdgeX - plane.at.x);
-  offset.y = std::min(offset.y, FindMaxRise(plane.at.y, ceiling));
-  if (offset.y < 0) {
-    const float lowest = WaterLine + minHeightInM - plane.at.y;
-    offset.y = std::min(0.0f, std::max(offset.y, lowest));
-  }
+
+  const float lowestDrop = std::min(0.0f, WaterLine + minHeightInM - realPosition.y);
+  const float highestRise = FindMaxRise(realPosition.y, ceiling);
+  return {Clamp(offset.x, -SeaEdgeX - realPosition.x, SeaEdgeX - realPosition.x),
+          Clamp(offset.y, lowestDrop, highestRise)};
+}
+
+void Airspace::Move(const Plane& plane, float ceiling, float deltaTime) {
+  constexpr float maxSpeed = 10;
+  const float slowdown = maxSpeed / std::max(plane.wantedVelocity.Length(), maxSpeed);
+  const Vector2 movedOffset = plane.aside->by + plane.wantedVelocity * (slowdown * deltaTime);
+  plane.aside->by = LimitOffset(movedOffset, plane.realPosition, ceiling);
 }
 
 void Airspace::PushApart() {
-  constexpr float push = 32;
-  constexpr float roomBetweenRows = 0.8f;  // as a fraction of the room kept between aircraft in the same row
   float maxRoom = 0;
   for (const Plane& plane : _planes) maxRoom = std::max(maxRoom, plane.room.x);
 
@@ -150,79 +155,94 @@ void Airspace::PushApart() {
     Plane& one = _planes[i];
     for (size_t k = i + 1; k < _planes.size(); ++k) {
       Plane& other = _planes[k];
-      const Vector2 delta = one.place - other.place;
-      if (std::abs(delta.x) >= maxRoom) continue;  // true for most pairs
-      const float share = one.row == other.row ? 0.5f : 0.5f * roomBetweenRows;
-      const Vector2 room = (one.room + other.room) * share;
-      if (std::abs(delta.x) >= room.x || std::abs(delta.y) >= room.y) continue;
-
-      // The distance in multiples of the room that both aircraft need. Aircraft at the very same point are pushed apart
-      // in a direction that differs from pair to pair.
-      Vector2 relativeDelta{delta.x / room.x, delta.y / room.y};
-      const float length = relativeDelta.Length();
-      if (length >= 1) continue;
-      if (length < 0.01f) relativeDelta = UnitVector(static_cast<float>(i * 137 + k * 61)) * 0.01f;
-
-      const Vector2 direction = relativeDelta.Normalised();
-      const Vector2 apart = Vector2{direction.x * room.x, direction.y * room.y} * (push * (1 - length) / 2);
-      if (!one.fadesOffset) one.wanted += apart;
-      if (!other.fadesOffset) other.wanted -= apart;
+      const bool areFarApart = std::abs(one.drawnPosition.x - other.drawnPosition.x) >= maxRoom;
+      if (areFarApart) continue;  // true for most pairs
+      const auto differsFromPairToPair = static_cast<float>(i * 137 + k * 61);
+      const Vector2 push = FindPush(one, other, differsFromPairToPair);
+      if (!one.fadesOffset) one.wantedVelocity += push;
+      if (!other.fadesOffset) other.wantedVelocity -= push;
     }
   }
 }
 
+// Returns the velocity with which the other aircraft pushes this one away, or zero if both have enough room. Aircraft
+// at the very same place are pushed apart at the given angle.
+Vector2 Airspace::FindPush(const Plane& one, const Plane& other, float angleIfSamePlace) {
+  constexpr float strength = 32, samePlace = 0.01f;
+  constexpr float roomBetweenRows = 0.8f;  // as a fraction of the room kept between aircraft in the same row
+  const float share = one.row == other.row ? 0.5f : 0.5f * roomBetweenRows;
+  const Vector2 room = (one.room + other.room) * share;
+  const Vector2 distance = one.drawnPosition - other.drawnPosition;
+  if (std::abs(distance.x) >= room.x || std::abs(distance.y) >= room.y) return {};
+
+  Vector2 relativeDistance = Relative(distance, room);
+  const float length = relativeDistance.Length();
+  if (length >= 1) return {};
+
+  if (length < samePlace) relativeDistance = UnitVector(angleIfSamePlace) * samePlace;
+  const Vector2 direction = relativeDistance.Normalised();
+  return Vector2{direction.x * room.x, direction.y * room.y} * (strength * (1 - length) / 2);
+}
+
 #pragma clang diagnostic push
 #pragma clang diagnostic ignored "-Wpass-failed"  // sanitizers keep the loop from being vectorised
-// Counts the neighbours of each aircraft. Each coordinate and each result has its own array, so that the loop can be
-// vectorised.
+// Counts the neighbours of each aircraft. Each coordinate and each result has its own array (a lane), so that the loop
+// can be vectorised.
 void Airspace::CountNeighbours() {
   const size_t count = _planes.size();
   _lanes.assign(NumOfLanes * count, 0);
-  float* const atX = _lanes.data();
-  float *const atY = atX + count, *const placeX = atY + count, *const placeY = placeX + count;
-  float *const company = placeY + count, *const neighbours = company + count;
+  const auto lane = [&](size_t number) { return _lanes.data() + number * count; };
+  float *const realX = lane(0), *const realY = lane(1), *const drawnX = lane(2), *const drawnY = lane(3);
+  float *const realNeighbours = lane(4), *const drawnNeighbours = lane(5);
   for (size_t i = 0; i < count; ++i) {
-    atX[i] = _planes[i].at.x / NeighbourhoodInM.x;
-    atY[i] = _planes[i].at.y / NeighbourhoodInM.y;
-    placeX[i] = _planes[i].place.x / NeighbourhoodInM.x;
-    placeY[i] = _planes[i].place.y / NeighbourhoodInM.y;
+    const Vector2 real = Relative(_planes[i].realPosition, NeighbourhoodInM);
+    const Vector2 drawn = Relative(_planes[i].drawnPosition, NeighbourhoodInM);
+    realX[i] = real.x;
+    realY[i] = real.y;
+    drawnX[i] = drawn.x;
+    drawnY[i] = drawn.y;
   }
+
   for (size_t i = 0; i < count; ++i) {
-    const Vector2 at{atX[i], atY[i]}, place{placeX[i], placeY[i]};
+    const Vector2 real{realX[i], realY[i]}, drawn{drawnX[i], drawnY[i]};
 #pragma clang loop vectorize(assume_safety)
     for (size_t k = 0; k < count; ++k) {
-      const Vector2 delta = at - Vector2{atX[k], atY[k]}, drawnDelta = place - Vector2{placeX[k], placeY[k]};
-      company[k] += std::max(0.0f, 1 - delta.Length());
-      neighbours[k] += std::max(std::abs(drawnDelta.x), std::abs(drawnDelta.y)) < 1 ? 1.0f : 0.0f;
+      const Vector2 realDistance = real - Vector2{realX[k], realY[k]};
+      const Vector2 drawnDistance = drawn - Vector2{drawnX[k], drawnY[k]};
+      realNeighbours[k] += std::max(0.0f, 1 - realDistance.Length());
+      drawnNeighbours[k] += std::max(std::abs(drawnDistance.x), std::abs(drawnDistance.y)) < 1 ? 1.0f : 0.0f;
     }
   }
-  for (size_t i = 0; i < count; ++i) {  // without the aircraft itself
-    _planes[i].company = company[i] - 1;
-    _planes[i].neighbours = neighbours[i] - 1;
+
+  constexpr float itself = 1;  // every aircraft has counted itself, too
+  for (size_t i = 0; i < count; ++i) {
+    _planes[i].realNeighbours = realNeighbours[i] - itself;
+    _planes[i].drawnNeighbours = drawnNeighbours[i] - itself;
   }
 }
 #pragma clang diagnostic pop
 
 // Returns the offset to the aircraft's place in a crowd. Larger crowds are wider and higher. An aircraft that hovers
 // alone behind the bar at the top of the screen would shoot unseen, so it is drawn lower.
-Vector2 Airspace::Plane::PlaceInCrowd(float ceiling, float ceilingWhenAlone) const {
+Vector2 Airspace::Plane::FindOffsetInCrowd(float ceiling, float ceilingWhenAlone) const {
   constexpr float aboveMasts = 10, fullCrowd = 6;
-  const float x = at.x + sideways * room.x * std::sqrt(company);
-  const float yAlone = std::min(at.y, ceilingWhenAlone);
+  const float x = realPosition.x + sideways * room.x * std::sqrt(realNeighbours);
+  const float yAlone = std::min(realPosition.y, ceilingWhenAlone);
   const float yInCrowd = Lerp(aboveMasts, ceiling, height);
-  const float y = Lerp(yAlone, yInCrowd, std::min(1.0f, company / fullCrowd));
-  return {CompressTowardsEdge(x) - at.x, y - at.y};
+  const float y = Lerp(yAlone, yInCrowd, std::min(1.0f, realNeighbours / fullCrowd));
+  return {CompressTowardsEdge(x) - realPosition.x, y - realPosition.y};
 }
 
 void Airspace::UpdateDepth(Plane& plane, float deltaTime) const {
   constexpr int few = 5, many = 12;
   constexpr float changePerS = 0.8f;
-  const float crowdedness = Clamp((plane.neighbours - few) / (many - few), 0.0f, 1.0f);
+  const float crowdedness = Clamp((plane.drawnNeighbours - few) / (many - few), 0.0f, 1.0f);
   const float wantedDepth = plane.fadesOffset ? 0 : crowdedness * static_cast<float>(plane.row) / (NumOfRows - 1);
   const float maxChange = changePerS * deltaTime;
 
   DrawnAside& aside = *plane.aside;
-  aside.isInCrowd = plane.neighbours > few || _planes.size() > static_cast<size_t>(many);
+  const bool isSkyFull = _planes.size() > static_cast<size_t>(many);
+  aside.isInCrowd = isSkyFull || plane.drawnNeighbours > few;
   aside.behind = Clamp(wantedDepth, aside.behind - maxChange, aside.behind + maxChange);
   // Even a lone aircraft keeps its row, because the two devices of a match may count different neighbours.
   aside.GameObject().order = InTheAir - plane.row;
@@ -230,12 +250,11 @@ void Airspace::UpdateDepth(Plane& plane, float deltaTime) const {
 
 Vector2 Airspace::FindDrawnPosition(Vector2 position) const {
   const Plane* nearest = nullptr;
-  float distance = 1;  // in multiples of the room that the aircraft needs
+  float shortestDistance = 1;  // in multiples of the room that the aircraft needs
   for (const Plane& plane : _planes) {
-    const Vector2 delta = position - plane.body->GameObject().WorldPosition();
-    const float newDistance = Vector2{delta.x / plane.room.x, delta.y / plane.room.y}.Length();
-    if (newDistance >= distance) continue;
-    distance = newDistance;
+    const float distance = Relative(position - plane.body->GameObject().WorldPosition(), plane.room).Length();
+    if (distance >= shortestDistance) continue;
+    shortestDistance = distance;
     nearest = &plane;
   }
   return nearest ? position + nearest->aside->by : position;

@@ -35,22 +35,22 @@ class Airspace final : public Listener {
     DrawnAside* aside;
     const Rigidbody* body;
     Vector2 room;
-    float height;    // in a crowd, from 0 to 1 as in Enter
-    Vector2 at;      // real position
-    Vector2 place;   // where it is drawn
-    Vector2 wanted;  // how its drawing should move, in metres per second
+    float height;  // in a crowd, from 0 to 1 as in Enter
+    Vector2 realPosition, drawnPosition;
+    Vector2 wantedVelocity;  // of its drawing, relative to the aircraft
     bool fadesOffset = false;
-    int row = 0;           // in a crowd, rows are drawn one behind the other
-    float sideways = 0;    // x offset in a crowd, in multiples of its room; the same on both devices of a match
-    float neighbours = 0;  // number of aircraft that are drawn near it
-    float company = 0;     // number of aircraft that are really near it, weighted by closeness
-    Vector2 PlaceInCrowd(float ceiling, float ceilingWhenAlone) const;
+    int row = 0;                // in a crowd, rows are drawn one behind the other
+    float sideways = 0;         // x offset in a crowd, in multiples of its room; the same on both devices of a match
+    float drawnNeighbours = 0;  // number of aircraft that are drawn near it
+    float realNeighbours = 0;   // number of aircraft that are really near it, weighted by closeness
+    Vector2 FindOffsetInCrowd(float ceiling, float ceilingWhenAlone) const;
   };
   void MoveApart(float deltaTime);
   void PullToPlaces(float ceiling);
   static void Move(const Plane& plane, float ceiling, float deltaTime);
   void CountNeighbours();
   void PushApart();
+  static Vector2 FindPush(const Plane& one, const Plane& other, float angleIfSamePlace);
   void UpdateDepth(Plane& plane, float deltaTime) const;
   const Scene& _scene;
   std::vector<Plane> _planes;

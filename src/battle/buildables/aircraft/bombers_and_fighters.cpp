@@ -94,8 +94,9 @@ void BomberController::Aim() {
   _aim = 0;
   if (!_target || _target->GetTargetType() != TargetType::Cruiser) return;
 
-  const float heading = _bomberMovementController->TargetVelocity().x;
-  const float velocity = _haveDroppedBombOnRun ? -heading : heading;  // when it drops the next bomb
+  const float presentVelocity = _bomberMovementController->TargetVelocity().x;
+  // A bomber turns around after each bomb, so it will drop the next one on its way back.
+  const float velocity = _haveDroppedBombOnRun ? -presentVelocity : presentVelocity;
   for (float distance = 0; distance <= farthestInM; distance += stepInM) {
     for (const float aim : {distance, -distance}) {
       if (!IsFree(aim, velocity)) continue;
@@ -227,12 +228,14 @@ void FighterController::OnBuildableCompleted() {
   _fighterMovementController = &FactoryProvider().MovementControllerFactory().CreateFighterMovementController(
       Body(), *this, _prey, AircraftProvider().FighterSafeZone(), PlaceInFormation());
 
-  IExactMatchTargetFilter& chased = filters.CreateMulitpleExactMatchTargetFilter();
-  _following = StartHunt(enemyFollowDetectionRangeInM,
-                         filters.CreateTargetFilter(Opposite(GetFaction()), {TargetType::Aircraft}));
+  ITargetFilter& enemyAircraft = filters.CreateTargetFilter(Opposite(GetFaction()), {TargetType::Aircraft});
+  _following = StartHunt(enemyFollowDetectionRangeInM, enemyAircraft);
   _following.processor->AddTargetConsumer(*this);
-  _following.processor->AddTargetConsumer(chased);
-  _shooting = StartHunt(_barrelController->GetTurretStats().RangeInM(), chased);
+
+  // Collects every aircraft that the fighter follows, and lets the gun fire only at these.
+  IExactMatchTargetFilter& followed = filters.CreateMulitpleExactMatchTargetFilter();
+  _following.processor->AddTargetConsumer(followed);
+  _shooting = StartHunt(_barrelController->GetTurretStats().RangeInM(), followed);
   _shooting.processor->AddTargetConsumer(*_barrelController);
 }
 
@@ -258,9 +261,13 @@ void FighterController::Hunt::End() {
 
 void FighterController::ShowCompleted() {
   AircraftController::ShowCompleted();
-  const Scene::MakingIn making = UseLifeArena();
-  static const DummyPositionFinder centre;
+  InitialiseGun();
+}
+
+void FighterController::InitialiseGun() {
+  static const DummyPositionFinder centre;  // these two have no state, so all fighters share them
   static DummyAccuracyAdjuster exact;
+  const Scene::MakingIn making = UseLifeArena();
   IFactoryProvider& factories = FactoryProvider();
   BoostProviders& noBoosts = CruiserSpecificFactories().GlobalBoostProviders().DummyBoostProviders;
   _barrelController->Initialise({

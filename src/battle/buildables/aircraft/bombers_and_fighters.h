@@ -93,6 +93,7 @@ class FighterController final : public AircraftController, public ITargetConsume
     void End();
   };
   Hunt StartHunt(float rangeInM, ITargetFilter& filter);
+  void InitialiseGun();
   float FindDamagePerS() const;
 
   float enemyFollowDetectionRangeInM = 20;

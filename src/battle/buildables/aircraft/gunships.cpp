@@ -95,19 +95,20 @@ void GunshipController::ShowCompleted() {
 void GunshipController::SetupTargetDetection() {
   TargetFactoriesProvider& targets = FactoryProvider().Targets();
   CruiserTargetFactoriesProvider& cruiserTargets = CruiserSpecificFactories().Targets();
-  const Faction enemy = Opposite(GetFaction());
+  ITargetFilter& filter = targets.CreateTargetFilter(Opposite(GetFaction()), AttackCapabilities());
   _hoverTargetDetectorProvider =
       &cruiserTargets.CreateEnemyShipTargetDetector(GameObject(), enemyHoverRangeInM, targets.BasicCalculator());
-  _inRangeTargetFinder = &targets.CreateRangedTargetFinder(_hoverTargetDetectorProvider->TargetDetector(),
-                                                           targets.CreateTargetFilter(enemy, AttackCapabilities()));
+  _inRangeTargetFinder = &targets.CreateRangedTargetFinder(_hoverTargetDetectorProvider->TargetDetector(), filter);
   _inRangeTargetTracker = &cruiserTargets.CreateTargetTracker(*_inRangeTargetFinder);
   _inRangeTargetsChanged = _inRangeTargetTracker->TargetsChanged().Subscribe([this] { ChooseMovementController(); });
 
-  constexpr float noMinRange = 0;
-  _followingTargetProcessorWrapper
-      ->CreateTargetProcessor(
-          {CruiserSpecificFactories(), targets, enemy, AttackCapabilities(), enemyFollowRangeInM, noMinRange, *this})
-      .AddTargetConsumer(*this);
+  ITargetProcessor& processor =
+      _followingTargetProcessorWrapper->CreateTargetProcessor({.ParentTarget = *this,
+                                                               .CruiserSpecificFactories = CruiserSpecificFactories(),
+                                                               .TargetFactories = targets,
+                                                               .AttackCapabilities = AttackCapabilities(),
+                                                               .MaxRangeInM = enemyFollowRangeInM});
+  processor.AddTargetConsumer(*this);
 }
 
 void GunshipController::OnFirstPatrolPointReached() {
@@ -145,7 +146,8 @@ void GunshipController::CleanUp() {
     _inRangeTargetTracker->DisposeManagedState();
     _inRangeTargetFinder->DisposeManagedState();
   }
-  if (role != GunshipRole::Ram) SilenceBarrels();
+  const bool keepsFiring = role == GunshipRole::Ram;  // while it rams, until its life ends
+  if (!keepsFiring) SilenceBarrels();
 }
 
 void GunshipController::OnLifeEnded() {

@@ -18,18 +18,18 @@ bool IsFacingTarget(Vector2 target, Vector2 source, bool isSourceMirrored) {
 
 // tan a = (v^2 +- sqrt(v^4 - g (g x^2 + 2 y v^2))) / (g x)
 float GravityAffectedAngleCalculator::FindDesiredAngle(Vector2 source, Vector2 target, bool isSourceMirrored) {
-  if (!IsInReach(source, target, isSourceMirrored)) return _previousAngle;
+  if (!CanFlyTo(source, target, isSourceMirrored)) return _previousAngle;
   const float gravity = _stats.GravityScale() * Gravity;
   const float x = std::abs(source.x - target.x);
-  const float u = _stats.MaxVelocityInMPerS() * _stats.MaxVelocityInMPerS();
+  const float squaredSpeed = _stats.MaxVelocityInMPerS() * _stats.MaxVelocityInMPerS();
   const float root = std::sqrt(FindDiscriminant(source, target));
-  const float numerator = _arc == Arc::Upper ? u + root : u - root;
+  const float numerator = _arc == Arc::Upper ? squaredSpeed + root : squaredSpeed - root;
   const float elevation = std::atan(numerator / (gravity * x));
   _previousAngle = WrapAngle(ToDegrees(elevation));
   return _previousAngle;
 }
 
-bool GravityAffectedAngleCalculator::IsInReach(Vector2 source, Vector2 target, bool isSourceMirrored) const {
+bool GravityAffectedAngleCalculator::CanFlyTo(Vector2 source, Vector2 target, bool isSourceMirrored) const {
   return IsFacingTarget(target, source, isSourceMirrored) && _stats.GravityScale() > 0 &&
          FindDiscriminant(source, target) >= 0;
 }
@@ -37,8 +37,8 @@ bool GravityAffectedAngleCalculator::IsInReach(Vector2 source, Vector2 target, b
 float GravityAffectedAngleCalculator::FindDiscriminant(Vector2 source, Vector2 target) const {
   const float gravity = _stats.GravityScale() * Gravity;
   const Vector2 delta = target - source;
-  const float u = _stats.MaxVelocityInMPerS() * _stats.MaxVelocityInMPerS();
-  return u * u - gravity * (gravity * delta.x * delta.x + 2 * delta.y * u);
+  const float squaredSpeed = _stats.MaxVelocityInMPerS() * _stats.MaxVelocityInMPerS();
+  return squaredSpeed * squaredSpeed - gravity * (gravity * delta.x * delta.x + 2 * delta.y * squaredSpeed);
 }
 
 float AngleLimiter::LimitAngle(float desired) const {

@@ -21,7 +21,8 @@ class IAngleCalculator {
  public:
   virtual ~IAngleCalculator() = default;
   virtual float FindDesiredAngle(Vector2 sourcePosition, Vector2 targetPosition, bool isSourceMirrored) = 0;
-  virtual bool IsInReach(Vector2, Vector2, bool) const { return true; }  // whether a projectile can fly that far
+  // Returns whether a projectile can fly that far.
+  virtual bool CanFlyTo(Vector2 sourcePosition, Vector2 targetPosition, bool isSourceMirrored) const { return true; }
 };
 
 class AngleCalculator final : public IAngleCalculator {
@@ -46,7 +47,7 @@ class GravityAffectedAngleCalculator final : public IAngleCalculator {
   enum class Arc { Lower, Upper };
   GravityAffectedAngleCalculator(const IProjectileFlightStats& stats, Arc arc) : _stats(stats), _arc(arc) {}
   float FindDesiredAngle(Vector2 source, Vector2 target, bool isSourceMirrored) override;
-  bool IsInReach(Vector2 source, Vector2 target, bool isSourceMirrored) const override;
+  bool CanFlyTo(Vector2 source, Vector2 target, bool isSourceMirrored) const override;
 
  private:
   float FindDiscriminant(Vector2 source, Vector2 target) const;  // the radicand in FindDesiredAngle

@@ -45,9 +45,8 @@ void BarrelWrapper::AddUpBarrels() {
 void BarrelWrapper::Initialise(ITarget& parent, IFactoryProvider& factoryProvider, ICruiserSpecificFactories& factories,
                                BoostProviders* localBoostProviders, BoostProviders* globalFireRateBoostProviders,
                                IAnimation* barrelFiringAnimation) {
-  const Faction enemyFaction = Opposite(parent.GetFaction());
   ICruiser& enemyCruiser = dynamic_cast<IBuildable&>(parent).EnemyCruiser();
-  ITargetFilter& filter = CreateTargetFilter(factoryProvider.Targets(), enemyFaction);
+  ITargetFilter& filter = CreateTargetFilter(factoryProvider.Targets(), Opposite(parent.GetFaction()));
   IAngleCalculator& angleCalculator = CreateAngleCalculator(_barrels.front()->GetProjectileStats());
   const IAttackablePositionFinder& positionFinder = ChoosePositionFinder();
   BoostProviders& noBoosts = factories.GlobalBoostProviders().DummyBoostProviders;
@@ -74,11 +73,19 @@ void BarrelWrapper::Initialise(ITarget& parent, IFactoryProvider& factoryProvide
         .BarrelFiringAnimation = barrelFiringAnimation ? barrelFiringAnimation : FindFiringAnimation(*barrel),
     });
   }
+  StartTargeting(parent, factoryProvider.Targets(), factories);
+}
 
+void BarrelWrapper::StartTargeting(ITarget& parent, TargetFactoriesProvider& targets,
+                                   ICruiserSpecificFactories& factories) {
   _targetProcessorWrapper = &GameObject().GetBelow<TargetProcessorWrapper>();
-  _targetProcessor = &_targetProcessorWrapper->CreateTargetProcessor(
-      {factories, factoryProvider.Targets(), enemyFaction, _damageCapability->AttackCapabilities(), _rangeInM,
-       _minRangeInM, parent});
+  _targetProcessor =
+      &_targetProcessorWrapper->CreateTargetProcessor({.ParentTarget = parent,
+                                                       .CruiserSpecificFactories = factories,
+                                                       .TargetFactories = targets,
+                                                       .AttackCapabilities = _damageCapability->AttackCapabilities(),
+                                                       .MaxRangeInM = _rangeInM,
+                                                       .MinRangeInM = _minRangeInM});
   _targetProcessor->AddTargetConsumer(*this);
 }
 
@@ -101,7 +108,8 @@ void BarrelWrapper::ApplyVariantStats(const StatVariant& variant) {
 
 void BarrelWrapper::SetTarget(ITarget* target) {
   _bestTarget = target;
-  for (Subscription& lost : _substituteLost) lost.End();
+  _substituteDestroyed.End();
+  _substituteDeactivated.End();
   AimAt(target);
 }
 
@@ -124,17 +132,17 @@ void BarrelWrapper::SimulateStep(float deltaTime) {
 
 void BarrelWrapper::SwitchToReachableTarget() {
   ITarget* const reachable =
-      _targetProcessor->FindTarget([this](const ITarget& each) { return _barrels.front()->Reaches(each); });
+      _targetProcessor->FindTarget([this](const ITarget& each) { return _barrels.front()->CanHit(each); });
   ITarget* const target = reachable ? reachable : _bestTarget;  // the substitute may be out of reach, too
   if (target == _barrels.front()->CurrentTarget()) return;
   if (target == _bestTarget) return SetTarget(target);
   AimAt(target);
 
   const auto forget = [this] { AimAt(nullptr); };  // until the next search
-  _substituteLost[0] = target->Destroyed().Subscribe(forget);
+  _substituteDestroyed = target->Destroyed().Subscribe(forget);
   // A unit that leaves the battle may return from its pool on either side.
   const auto* const unit = dynamic_cast<const IUnit*>(target);
-  _substituteLost[1] = unit ? unit->Deactivated().Subscribe(forget) : Subscription();
+  _substituteDeactivated = unit ? unit->Deactivated().Subscribe(forget) : Subscription();
 }
 
 void BarrelWrapper::DisposeManagedState() {

@@ -40,6 +40,7 @@ class BarrelWrapper : public Component, public virtual IBarrelWrapper {
 
  private:
   void AddUpBarrels();
+  void StartTargeting(ITarget& parent, TargetFactoriesProvider& targets, ICruiserSpecificFactories& factories);
   const IAttackablePositionFinder& ChoosePositionFinder() const;
   IAnimation* FindFiringAnimation(const BarrelController& barrel) const;
   void AimAt(ITarget* target);
@@ -55,7 +56,7 @@ class BarrelWrapper : public Component, public virtual IBarrelWrapper {
   TargetProcessorWrapper* _targetProcessorWrapper = nullptr;
   ITargetProcessor* _targetProcessor = nullptr;
   ITarget* _bestTarget = nullptr;  // may be out of reach; the barrels then aim at a substitute
-  Subscription _substituteLost[2];
+  Subscription _substituteDestroyed, _substituteDeactivated;
   float _timeSinceLookInS = 0;
 };
 

@@ -42,10 +42,10 @@ void BarrelController::Initialise(const BarrelControllerArgs& args) {
   _args.emplace(args);
   _turretStats->SetTurretStats(args.CruiserSpecificFactories.TurretStatsFactory().CreateBoostedTurretStats(
       *_baseTurretStats, args.LocalBoostProviders, args.GlobalFireRateBoostProviders));
-  // Boosts don't shorten the pauses of a laser.
-  IDurationProvider& pauses =
-      FiringDurationInS() > 0 ? static_cast<IDurationProvider&>(*_baseTurretStats) : *_turretStats;
-  _fireIntervalManager.emplace(pauses, FiringDurationInS());
+  IDurationProvider* pauses = _turretStats.get();
+  const bool isLaser = FiringDurationInS() > 0;
+  if (isLaser) pauses = _baseTurretStats;  // whose pauses no boost shortens
+  _fireIntervalManager.emplace(*pauses, FiringDurationInS());
   OnInitialised(args);
   Listen(args.Updater.Updated(), [this] { OnTick(); });
 }
@@ -74,26 +74,29 @@ void BarrelController::OnTick() {
   if (!TryFire(AdjustTurretBarrel())) CeaseFire();
 }
 
+bool BarrelController::IsInRange(Vector2 source, Vector2 target, bool isSourceMirrored) const {
+  if (_args->MinRangeInM) {
+    const bool isTooNear = Distance(source, target) < *_args->MinRangeInM;
+    if (isTooNear || !IsFacingTarget(target, source, isSourceMirrored)) return false;
+  }
+  return _args->AngleCalculator.CanFlyTo(source, target, isSourceMirrored);
+}
+
 BarrelController::Aim BarrelController::FindAim(const ITarget& target) const {
   constexpr float toleranceInDegrees = 1;
   const Vector2 source = ProjectileSpawnerPosition();
   const Vector2 point = _args->AttackablePositionFinder.FindClosestAttackablePosition(source, target);
   const bool isMirrored = IsSourceMirrored();
-  const Vector2 predicted = _args->TargetPositionPredictor.PredictTargetPosition(
+  Aim aim;
+  aim.predictedPosition = _args->TargetPositionPredictor.PredictTargetPosition(
       source, point, target, _projectileStats->MaxVelocityInMPerS(), ToRadians(BarrelAngleInDegrees()));
-  Aim aim{predicted};
-
-  if (_args->MinRangeInM) {
-    const bool isTooNear = Distance(source, predicted) < *_args->MinRangeInM;
-    if (isTooNear || !IsFacingTarget(predicted, source, isMirrored)) return aim;
-  }
-  aim.isInRange = _args->AngleCalculator.IsInReach(source, predicted, isMirrored);
+  aim.isInRange = IsInRange(source, aim.predictedPosition, isMirrored);
   if (!aim.isInRange) return aim;
 
-  aim.desiredAngle = _args->AngleCalculator.FindDesiredAngle(source, predicted, isMirrored);
+  aim.desiredAngle = _args->AngleCalculator.FindDesiredAngle(source, aim.predictedPosition, isMirrored);
   aim.limitedAngle = _args->AngleLimiter.LimitAngle(aim.desiredAngle);
   const bool canTurnThere = std::abs(aim.limitedAngle - aim.desiredAngle) < toleranceInDegrees;
-  aim.isInReach = canTurnThere && (!target.IsBuildingImmune() || WouldHitTarget(aim.desiredAngle));
+  aim.canHit = canTurnThere && (!target.IsBuildingImmune() || WouldHitTarget(aim.desiredAngle));
   return aim;
 }
 
@@ -101,7 +104,7 @@ BarrelController::Aim BarrelController::FindAim(const ITarget& target) const {
 BarrelController::Adjustment BarrelController::AdjustTurretBarrel() {
   if (!_target || _target->IsDestroyed()) return {};
   const Aim aim = FindAim(*_target);
-  _timeOutOfReachInS = aim.isInReach ? 0 : _timeOutOfReachInS + _args->Updater.DeltaTime();
+  _timeOutOfReachInS = aim.canHit ? 0 : _timeOutOfReachInS + _args->Updater.DeltaTime();
   if (!aim.isInRange) return {};
   _args->RotationMovementController.AdjustRotation(aim.limitedAngle);
   if (!_args->RotationMovementController.IsOnTarget(aim.desiredAngle)) return {};
@@ -110,15 +113,10 @@ BarrelController::Adjustment BarrelController::AdjustTurretBarrel() {
 
 bool BarrelController::TryFire(const Adjustment& adjustment) {
   if (!_fireIntervalManager->ShouldFire()) return false;
-  const bool finishesBurst = _turretStats->IsInBurst() && (_target || CanFireWithoutTarget());
-  if (!adjustment.isOnTarget && !finishesBurst) return false;
+  const bool isInBurst = _turretStats->IsInBurst() && (_target || CanFireWithoutTarget());
+  if (!adjustment.isOnTarget && !isInBurst) return false;
 
-  float angle = BarrelAngleInDegrees();  // if the target is gone, the rest of the burst flies where the barrel points
-  if (adjustment.isOnTarget) {
-    const float aimedAngle = finishesBurst ? angle : adjustment.angleInDegrees;
-    angle = _args->AccuracyAdjuster.FindAngleInDegrees(aimedAngle, ProjectileSpawnerPosition(),
-                                                       adjustment.predictedPosition, IsSourceMirrored());
-  }
+  const float angle = FindShotAngle(adjustment, isInBurst);
   if (DelayInS() > 0) {
     GetScene().Defer(*this, DelayInS(), [this, angle] { FireNow(angle); });
   } else {
@@ -126,6 +124,15 @@ bool BarrelController::TryFire(const Adjustment& adjustment) {
   }
   _fireIntervalManager->OnFired();
   return true;
+}
+
+// After the first shot of a burst, the others follow it, even if the target moves or is gone.
+float BarrelController::FindShotAngle(const Adjustment& adjustment, bool isInBurst) const {
+  const float barrelAngle = BarrelAngleInDegrees();
+  if (!adjustment.isOnTarget) return barrelAngle;
+  const float aimedAngle = isInBurst ? barrelAngle : adjustment.angleInDegrees;
+  return _args->AccuracyAdjuster.FindAngleInDegrees(aimedAngle, ProjectileSpawnerPosition(),
+                                                    adjustment.predictedPosition, IsSourceMirrored());
 }
 
 void BarrelController::FireNow(float angleInDegrees) {

@@ -46,7 +46,7 @@ class BarrelController : public Component, public virtual ITargetConsumer {
     _timeOutOfReachInS = 0;
   }
   ITarget* CurrentTarget() const { return _target; }
-  bool Reaches(const ITarget& target) const { return FindAim(target).isInReach; }
+  bool CanHit(const ITarget& target) const { return FindAim(target).canHit; }
   float TimeOutOfReachInS() const { return _timeOutOfReachInS; }  // how long the current target has been out of reach
   const ITurretStats& GetTurretStats() const { return *_turretStats; }
   const IProjectileStats& GetProjectileStats() const { return *_projectileStats; }
@@ -81,8 +81,8 @@ class BarrelController : public Component, public virtual ITargetConsumer {
   struct Aim {
     Vector2 predictedPosition;
     float desiredAngle = 0, limitedAngle = 0;
-    bool isInRange = false;  // neither too near, nor behind, nor too far for the projectile
-    bool isInReach = false;  // the barrel can also turn to that angle, and its shot would damage something
+    bool isInRange = false;
+    bool canHit = false;  // the barrel can also turn to that angle, and its shot would damage something
   };
   struct Adjustment {
     bool isOnTarget = false;
@@ -90,8 +90,11 @@ class BarrelController : public Component, public virtual ITargetConsumer {
     Vector2 predictedPosition;
   };
   void OnTick();
+  // Returns whether the target is neither too near, nor behind, nor too far for the projectile.
+  bool IsInRange(Vector2 source, Vector2 target, bool isSourceMirrored) const;
   Aim FindAim(const ITarget& target) const;
   Adjustment AdjustTurretBarrel();
+  float FindShotAngle(const Adjustment& adjustment, bool isInBurst) const;
   bool TryFire(const Adjustment& adjustment);
   void FireNow(float angleInDegrees);
 

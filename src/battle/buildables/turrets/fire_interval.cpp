@@ -11,13 +11,13 @@ void FireIntervalManager::OnFired() {
 }
 
 void FireIntervalManager::ProcessTimeInterval(float deltaTime) {
-  const bool isFiring = !_isWaiting && _firingDurationInS > 0 && _haveFired;
-  if (!_isWaiting && !isFiring) return;
+  const bool isReady = !_isWaiting && !(_haveFired && _firingDurationInS > 0);
+  if (isReady) return;
   _elapsedTimeInS += deltaTime;
-  const float durationInS = isFiring ? _firingDurationInS : _waitingDuration.DurationInS();
+  const float durationInS = _isWaiting ? _waitingDuration.DurationInS() : _firingDurationInS;
   if (_elapsedTimeInS < durationInS) return;
 
-  _isWaiting = isFiring;  // each burst is followed by a pause
+  _isWaiting = !_isWaiting;  // a laser pauses after firing, and every barrel is ready after its pause
   _haveFired = false;
   _elapsedTimeInS = 0;
 }

@@ -43,46 +43,53 @@ void ShipController::ApplyVariantStats(const StatVariant& variant) {
 }
 
 void ShipController::UpdateArmament() {
-  FindDamageCapabilities();
+  AddUpDamageCapabilities();
   const IBarrelWrapper* decidingGun = _decidingGun;
   if (!decidingGun && !_turrets.empty()) decidingGun = _turrets.front();
   const float distance = decidingGun ? FindFightingDistance(*decidingGun) : 0;
   _optimalArmamentRangeInM = distance + extraDistanceInM;
 }
 
+// A gun astern or high up reaches less far ahead than one on the bow. The ship must not stop where that gun can't hit.
+static float FindReachOfGun(float range, float gunAhead, float gunHeight) {
+  constexpr float margin = 0.1f;
+  const float alongTheWater = std::sqrt(std::max(0.0f, range * range - gunHeight * gunHeight));
+  return std::min(range, alongTheWater + gunAhead - margin);
+}
+
 float ShipController::FindFightingDistance(const IBarrelWrapper& gun) const {
   const float range = gun.RangeInM();
-  const Vector2 place = gun.Position() - Position();
-  const float ahead = GameObject().IsMirrored() ? -place.x : place.x;
+  const Vector2 gunOffset = gun.Position() - Position();
+  const float gunAhead = GameObject().IsMirrored() ? -gunOffset.x : gunOffset.x;
   switch (fightingDistance) {
-    case FightingDistance::Reach: break;
-    case FightingDistance::RangeOfGun: return range - std::abs(ahead);
+    case FightingDistance::Reach: return FindReachOfGun(range, gunAhead, gunOffset.y);
+    case FightingDistance::RangeOfGun: return range - std::abs(gunAhead);
     case FightingDistance::RangeOfShip: return range;
     case FightingDistance::RangeOfStern: return range + Size().x / 2;
   }
-  // A gun astern or high up reaches less far ahead than one on the bow. The ship must not stop where that gun can't
-  // hit.
-  const float alongTheWater = std::sqrt(std::max(0.0f, range * range - place.y * place.y));
-  return std::min(range, alongTheWater + ahead - 0.1f);
+  return range;
+}
+
+std::vector<const IDamageCapability*> ShipController::FindCapabilitiesAgainst(TargetType type) const {
+  std::vector<const IDamageCapability*> capabilities;
+  for (const IBarrelWrapper* turret : _turrets) {
+    const std::vector<TargetType>& types = turret->DamageCapability().AttackCapabilities();
+    if (std::ranges::find(types, type) != types.end()) capabilities.push_back(&turret->DamageCapability());
+  }
+  return capabilities;
 }
 
 // Sums up the damage against aircraft and against ships, for the details views and for ranking targets.
-void ShipController::FindDamageCapabilities() {
+void ShipController::AddUpDamageCapabilities() {
   ForgetDamageStats();
   _combinedCapabilities.clear();
   for (const TargetType type : {TargetType::Aircraft, TargetType::Ships}) {
+    const std::vector<const IDamageCapability*> capabilities = FindCapabilitiesAgainst(type);
+    if (capabilities.empty()) continue;
     float damagePerS = 0;
-    const std::vector<TargetType>* attackCapabilities = nullptr;  // of the first turret that can hit this type
-    for (const IBarrelWrapper* turret : _turrets) {
-      const IDamageCapability& capability = turret->DamageCapability();
-      const std::vector<TargetType>& types = capability.AttackCapabilities();
-      const bool canHit = std::ranges::find(types, type) != types.end();
-      if (!canHit) continue;
-      damagePerS += capability.DamagePerS();
-      if (!attackCapabilities) attackCapabilities = &types;
-    }
-    if (!attackCapabilities) continue;
-    _combinedCapabilities.push_back(std::make_unique<DamageCapability>(damagePerS, *attackCapabilities));
+    for (const IDamageCapability* capability : capabilities) damagePerS += capability->DamagePerS();
+    _combinedCapabilities.push_back(
+        std::make_unique<DamageCapability>(damagePerS, capabilities.front()->AttackCapabilities()));
     AddDamageStats(*_combinedCapabilities.back());
   }
 }
@@ -122,13 +129,14 @@ void ShipController::SetupMovement() {
 
 // The processor finds the targets that the ship stops for. Aircraft are never among them.
 ITargetProcessor& ShipController::CreateTargetProcessor() {
-  constexpr float noMinRange = 0;
   TargetTypes targetTypes = AttackCapabilities();
   targetTypes.Remove(TargetType::Aircraft);
   if (KeepDistanceFromEnemyCruiser()) targetTypes.Add(TargetType::Cruiser);
-  return _targetProcessorWrapper->CreateTargetProcessor({CruiserSpecificFactories(), FactoryProvider().Targets(),
-                                                         Opposite(GetFaction()), targetTypes, OptimalArmamentRangeInM(),
-                                                         noMinRange, *this});
+  return _targetProcessorWrapper->CreateTargetProcessor({.ParentTarget = *this,
+                                                         .CruiserSpecificFactories = CruiserSpecificFactories(),
+                                                         .TargetFactories = FactoryProvider().Targets(),
+                                                         .AttackCapabilities = targetTypes,
+                                                         .MaxRangeInM = OptimalArmamentRangeInM()});
 }
 
 IMovementDecider& ShipController::CreateMovementDecider() {

@@ -57,7 +57,8 @@ class ShipController : public Unit, public virtual IShip {
  private:
   void UpdateArmament();
   float FindFightingDistance(const IBarrelWrapper& gun) const;
-  void FindDamageCapabilities();
+  std::vector<const IDamageCapability*> FindCapabilitiesAgainst(TargetType type) const;
+  void AddUpDamageCapabilities();
   ITargetProcessor& CreateTargetProcessor();
   IMovementDecider& CreateMovementDecider();
 
@@ -69,7 +70,7 @@ class ShipController : public Unit, public virtual IShip {
   // The radius within which the ship notices friendly ships, in multiples of half its length.
   float friendDetectionRadiusMultiplier = 1.2f;
   IBarrelWrapper* _decidingGun = nullptr;  // determines the fighting distance; null: the first turret
-  ShipDeathKind shipDeath = ShipDeathKind::Frigate;
+  ShipDeathKind shipDeath{};
   ShipTargetProcessorWrapper* _targetProcessorWrapper = nullptr;
   MovementEffect* _movementEffect = nullptr;
 

@@ -34,7 +34,7 @@ void Unit::AddFields(Fields& fields) {
 void Unit::OnLoaded() {
   BoxCollider* const collider = GameObject().Find<BoxCollider>();
   const Picture* const finished = GameObject().GetBelow<BuildableProgressController>().Sprite();
-  if (collider && finished && collider->size == BoxCollider().size) {
+  if (collider && finished && NeedsSize(*collider)) {
     collider->size = finished->box.Size();
     collider->offset = finished->box.Centre();
   }
@@ -70,9 +70,9 @@ void Unit::Activate(const BuildableActivationArgs& args) {
   rigidBody->velocity = {};
   rigidBody->spin = 0;
 
-  // A reused unit may now serve the other side and must not show the badge of its former side. In a match the badge is
-  // still correct, because all units in a pool have the same variant.
-  if (!FactoryProvider().Context().rules.IsMatch()) HealthBar().ShowVariant(nullptr);
+  // Outside matches, both sides reuse the same units, which must not show the badge of their former side.
+  const bool isShared = !FactoryProvider().Context().rules.IsMatch();
+  if (isShared) HealthBar().ShowVariant(nullptr);
   DecideVariant(args.VariantIndex);
   RaiseFactChanged(Fact::Activated);
 }
@@ -95,18 +95,16 @@ void Unit::AddBuildRateBoostProviders(BoostProviders& providers) {
   BuildRateBoostableGroup().AddBoostProvidersList(providers);
 }
 
-// A player's units get the chosen variant; some of the AI's units get a random one. Once applied, a unit keeps its
-// variant, whichever side it serves later.
-void Unit::DecideVariant(int variantIndex) {
-  if (isAppliedVariant) return;
+// A player's units get the chosen variant, if any. Some of the AI's units get a random one. After that, a unit keeps
+// its stats, whichever side it serves later.
+void Unit::DecideVariant(int chosenVariant) {
+  if (_isVariantDecided) return;
   const BattleContext& context = FactoryProvider().Context();
   const bool isPerson = context.rules.Of(GetFaction()).isPerson;
-  if (!isPerson && variantIndex < 0) {
-    variantIndex = PickVariant(context, *this);
-    if (variantIndex < 0) return;
-  }
-  isAppliedVariant = true;
-  ApplyVariant(variantIndex);
+  const bool getsRandomVariant = !isPerson && chosenVariant < 0;
+  const int variant = getsRandomVariant ? PickVariant(context, *this) : chosenVariant;
+  _isVariantDecided = isPerson || variant >= 0;
+  ApplyVariant(variant);
 }
 
 void Unit::SimulateStep(float deltaTime) {

@@ -74,14 +74,14 @@ class Unit : public Buildable, public virtual IUnit {
 
  private:
   void EndCurrentLife();
-  void DecideVariant(int variantIndex);
+  void DecideVariant(int chosenVariant);  // -1: none was chosen
 
   UnitCategory category = UnitCategory::Naval;
   Rigidbody* rigidBody = nullptr;
   float maxVelocityInMPerS = 2;
   AudioSource* _engineAudioSource = nullptr;
   Direction _facingDirection = Direction::Right;
-  bool isAppliedVariant = false;  // a variant is applied once, for all lives
+  bool _isVariantDecided = false;  // once, for all lives
   bool _isAlive = false;
   std::shared_ptr<Arena> _life;
 };

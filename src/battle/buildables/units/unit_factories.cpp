@@ -32,17 +32,21 @@ void Factory::ChooseUnit(const IBuildableWrapper<IUnit>* unit) {
   _unitWrapper = unit;
   if (!unit) return;
 
-  const IUnit& prefab = unit->Buildable();
-  const BattleRules& rules = FactoryProvider().Context().rules;
-  const SideSetup& mySide = rules.Of(GetFaction());
-  // The player's variant also decides how many drones the AI needs for this unit.
-  const SideSetup& playerSide = mySide.isPerson ? mySide : rules.Of(Opposite(GetFaction()));
-  SetupDroneConsumer(DronesFor(prefab, ChosenVariant(playerSide, prefab)), false);
+  SetupDroneConsumer(FindNumOfDronesFor(unit->Buildable()), false);
   EnsureHighestPriority();
 
+  const SideSetup& side = FactoryProvider().Context().rules.Of(GetFaction());
   UnitPoolProvider& pools = FactoryProvider().PoolProviders().UnitPoolProvider();
-  _unitPool = &pools.GetPool(*unit, ChosenVariantIndex(mySide, prefab));
+  _unitPool = &pools.GetPool(*unit, ChosenVariantIndex(side, unit->Buildable()));
   ApplyChosenUnit(unit);
+}
+
+// The player's variant of a unit also decides how many drones the AI needs for it.
+int Factory::FindNumOfDronesFor(const IUnit& unit) const {
+  const BattleRules& rules = FactoryProvider().Context().rules;
+  const SideSetup& mySide = rules.Of(GetFaction());
+  const SideSetup& playerSide = mySide.isPerson ? mySide : rules.Of(Opposite(GetFaction()));
+  return DronesFor(unit, ChosenVariant(playerSide, unit));
 }
 
 void Factory::ApplyChosenUnit(const IBuildableWrapper<IUnit>* unit) {
@@ -94,25 +98,24 @@ void Factory::ApplyIsUnitPaused(bool isPaused) {
 void Factory::OnUpdate(float deltaTime) {
   Building::OnUpdate(deltaTime);
   if (!_unitWrapper || _isUnitPaused.Value() || _unitUnderConstruction) return;
-  if (CanSpawnUnit(_unitWrapper->Buildable())) StartUnit();
+  if (IsResting() || IsFleetFull()) return;
+  const bool isSpaceFree = ClearSpace(_unitWrapper->Buildable());
+  if (isSpaceFree) StartUnit();
 }
 
-// A factory rests briefly after each unit, unless another kind has just been chosen. The launch position must be free,
-// and the cruiser's population must be below the limit.
-bool Factory::CanSpawnUnit(const IUnit& unit) {
+// A factory rests briefly after each unit, unless another kind has just been chosen.
+bool Factory::IsResting() const {
   constexpr double minBuildBreakInS = 0.5;
   const double now = GetScene().GetClock().Time();
   const bool wasJustChosen = now - _timeWhenUnitWasChosen < minBuildBreakInS;
-  const bool isResting = now - _timeWhenFactoryWasClear <= minBuildBreakInS;
-  if (isResting && !wasJustChosen) return false;
-
-  const bool isFleetFull = ParentCruiser().UnitMonitor().AliveUnits().size() >= POPULATION_LIMIT;
-  return !isFleetFull && IsSpaceFree(unit);
+  return !wasJustChosen && now - _timeWhenFactoryWasClear <= minBuildBreakInS;
 }
 
-// A ship that blocks the launch position because its target is in range is asked to move on. Aircraft have more room:
-// only the one that was launched last must have left.
-bool Factory::IsSpaceFree(const IUnit& unit) {
+bool Factory::IsFleetFull() const { return ParentCruiser().UnitMonitor().AliveUnits().size() >= POPULATION_LIMIT; }
+
+// Asks ships at the launch position to move on, and returns whether it is free. Aircraft have more room: only the one
+// that was launched last must have left.
+bool Factory::ClearSpace(const IUnit& unit) {
   constexpr float spawnRadiusMultiplier = 1.2f;
   const float radius = spawnRadiusMultiplier * unit.Size().x;
   static std::vector<Collider*> colliders;  // static to avoid allocations
@@ -141,9 +144,8 @@ LaunchTrouble Factory::GetLaunchTrouble() const {
   if (isUnderFire) return LaunchTrouble::UnderFire;
 
   constexpr double patienceInS = 30;  // the slowest unit, an Archon, makes room for the next one after 28.5 s
-  const bool isFleetFull = ParentCruiser().UnitMonitor().AliveUnits().size() >= POPULATION_LIMIT;
   const double waitingSince = std::max(_timeWhenFactoryWasClear, _timeWhenUnitWasChosen);
-  const bool isBlocked = !_unitUnderConstruction && !isFleetFull && now - waitingSince > patienceInS;
+  const bool isBlocked = !_unitUnderConstruction && !IsFleetFull() && now - waitingSince > patienceInS;
   return isBlocked ? LaunchTrouble::NoRoom : LaunchTrouble::None;
 }
 

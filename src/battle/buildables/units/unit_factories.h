@@ -63,8 +63,10 @@ class IFactory : public Building, public IDroneConsumerProvider {
  private:
   void ChooseUnit(const IBuildableWrapper<IUnit>* unit);
   void EnsureHighestPriority();
-  bool CanSpawnUnit(const IUnit& unit);
-  bool IsSpaceFree(const IUnit& unit);
+  int FindNumOfDronesFor(const IUnit& unit) const;
+  bool IsResting() const;
+  bool IsFleetFull() const;
+  bool ClearSpace(const IUnit& unit);
   void StartUnit();
   void DestroyUnitUnderConstruction();
   void CleanUpUnitUnderConstruction();
