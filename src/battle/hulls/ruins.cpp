@@ -38,8 +38,14 @@ ExplosionKind KindOfBlast(const Bounds& area, size_t number) {
   return isLastOfTall ? ExplosionKind::NovaShellImpact : ExplosionKind::Large;
 }
 
-Affine Turned(float degrees, Vector2 about, Vector2 by) {
-  return Affine{1, 0, 0, 1, by.x, by.y} * Leaning::Turned(degrees, about);
+// Turns something about a point, then shifts it.
+Affine Turned(float degrees, Vector2 about, Vector2 shift) {
+  return Affine{1, 0, 0, 1, shift.x, shift.y} * Leaning::Turned(degrees, about);
+}
+
+// Returns how far something has flown that was thrown with this velocity.
+Vector2 Thrown(Vector2 velocity, float seconds) {
+  return {velocity.x * seconds, velocity.y * seconds - Gravity / 2 * seconds * seconds};
 }
 
 }  // namespace
@@ -53,12 +59,11 @@ void Ruin::AddFields(Fields& fields) {
 
 void Ruin::Fall(const IBuilding& building, ExplosionPoolProvider& explosions) {
   const auto& fallen = dynamic_cast<const Buildable&>(building);
-  if (fallen.BuildProgress() <= 0) return;  // only a plan
+  const bool wasOnlyAPlan = fallen.BuildProgress() <= 0;
+  if (wasOnlyAPlan || !GatherParts(fallen)) return;
+
   GameObject().SetActive(true);
   _stoodHigh = StandsHigh();
-  GatherParts(fallen);
-  if (_numOfParts == 0) return;
-
   _area = FindBodyArea();
   _look = LookOf(building.GetFaction());
   _explosions = &explosions;
@@ -76,8 +81,8 @@ bool Ruin::StandsHigh() const {
   return std::ranges::any_of(slot.Parent()->Children(), isBelow);
 }
 
-// Puts the largest part first, which is the building's body.
-void Ruin::GatherParts(const Buildable& building) {
+// Puts the largest part first, which is the building's body. Returns false if there are no parts.
+bool Ruin::GatherParts(const Buildable& building) {
   const Affine toSlot = GameObject().ToWorld().Inverse();
   _numOfParts = 0;
   for (const SpriteRenderer* drawing : building.InGameRenderers()) {
@@ -85,7 +90,7 @@ void Ruin::GatherParts(const Buildable& building) {
     _parts[_numOfParts] = {drawing, toSlot * drawing->GameObject().ToWorld()};
     ++_numOfParts;
   }
-  if (_numOfParts == 0) return;
+  if (_numOfParts == 0) return false;
 
   const auto sizeOf = [](const Part& part) {
     const Vector2 box = part.drawing->sprite ? part.drawing->sprite->box.Size() : Vector2{};
@@ -94,6 +99,7 @@ void Ruin::GatherParts(const Buildable& building) {
   const auto isSmaller = [&](const Part& a, const Part& b) { return sizeOf(a) < sizeOf(b); };
   const auto end = _parts.begin() + static_cast<std::ptrdiff_t>(_numOfParts);
   std::swap(*std::max_element(_parts.begin(), end, isSmaller), _parts.front());
+  return true;
 }
 
 Bounds Ruin::FindBodyArea() const {
@@ -105,15 +111,19 @@ Bounds Ruin::FindBodyArea() const {
 }
 
 void Ruin::BeginFire() {
-  const float width = Clamp(_area.Size().x, 1.4f, 5);
+  constexpr float narrowest = 1.4f, widest = 5, burningFraction = 0.7f;
+  constexpr float smallestFlames = 0.55f, growthOfFlamesPerM = 0.15f;
+  const float width = Clamp(_area.Size().x, narrowest, widest);
   for (ParticleSystem* system : {_fire, _smoke, _shards}) {
-    system->shapeWidth = 0.7f * width;
-    system->startSizeMultiplier = 0.55f + 0.15f * width;
+    system->shapeWidth = burningFraction * width;
+    system->startSizeMultiplier = smallestFlames + growthOfFlamesPerM * width;
     system->StopAndClear();
     system->Play();
   }
+
+  constexpr float widthOfDrawing = 3;  // of the rubble, which becomes wider and half as much higher
   _rubble->GameObject().at = {_area.Centre().x, _area.min.y};
-  _rubble->GameObject().scale = {width / 3, 0.5f + width / 6};
+  _rubble->GameObject().scale = {width / widthOfDrawing, 0.5f + width / (2 * widthOfDrawing)};
   _rubble->SetAlpha(0);
 }
 
@@ -140,27 +150,33 @@ void Ruin::ShowFrame(float deltaTime) {
   const float nextBlastAtS = secondsBetweenBlasts * static_cast<float>(_numOfBlasts);
   if (_numOfBlasts < NumOfBlasts(_area) && _time >= nextBlastAtS) Explode();
   Splash();
-  if (_isBuiltOver) {
-    GameObject().SetActive(_time < debrisFliesForS);
-    return;
-  }
+  if (!_isBuiltOver) _rubble->SetAlpha(FindRubbleAlpha());
 
-  const float appears = Clamp((_time - 0.6f * SecondsToFall(_area)) / 0.2f, 0, 1);
-  const float remains = Clamp((rubbleLiesForS - _time) / rubbleFadesForS, 0, 1);
-  _rubble->SetAlpha(std::min(appears, remains));
-  if (_time > rubbleLiesForS && !_smoke->IsAlive()) GameObject().SetActive(false);
+  const bool isRubbleGone = _isBuiltOver || (_time > rubbleLiesForS && !_smoke->IsAlive());
+  if (isRubbleGone && _time >= debrisFliesForS) GameObject().SetActive(false);
 }
 
+// The rubble appears while the building is still falling into it, and fades at the end.
+float Ruin::FindRubbleAlpha() const {
+  constexpr float beginsAfter = 0.6f, appearsInS = 0.2f;  // beginsAfter is a fraction of the fall
+  const float appeared = Clamp((_time - beginsAfter * SecondsToFall(_area)) / appearsInS, 0, 1);
+  const float remaining = Clamp((rubbleLiesForS - _time) / rubbleFadesForS, 0, 1);
+  return std::min(appeared, remaining);
+}
+
+// The body tips over the edge, faster and faster. The other parts are thrown up, spinning, to both sides in turn. Each
+// flies farther, lower and faster around than the one before.
 Affine Ruin::DebrisMotion(size_t part) const {
-  const Affine& frame = _parts[part].frame;
   if (part == 0) {
-    const Vector2 by{1.1f * _time, 1.5f * _time - Gravity / 2 * _time * _time};
-    return Turned(-38 * _time * _time, _area.Centre(), by);
+    constexpr Vector2 tippingVelocity{1.1f, 1.5f};
+    constexpr float degreesPerS2 = -38;
+    return Turned(degreesPerS2 * _time * _time, _area.Centre(), Thrown(tippingVelocity, _time));
   }
-  const float side = part % 2 ? 1.0f : -1.0f;
   const float number = static_cast<float>(part);
-  const Vector2 by{side * (1.2f + 0.7f * number) * _time, (8.5f - number) * _time - Gravity / 2 * _time * _time};
-  return Turned(-side * (150 + 40 * number) * _time, frame.Point({}), by);
+  const float side = part % 2 ? 1.0f : -1.0f;
+  const Vector2 velocity{side * (1.2f + 0.7f * number), 8.5f - number};
+  const float degreesPerS = -side * (150 + 40 * number);
+  return Turned(degreesPerS * _time, _parts[part].frame.Point({}), Thrown(velocity, _time));
 }
 
 Vector2 Ruin::PlaceOf(size_t part) const {
@@ -176,47 +192,67 @@ float Ruin::SizeOf(size_t part) const {
 // Shows a large splash when the body falls into the sea, and small ones for the first of the other parts.
 void Ruin::Splash() {
   constexpr size_t maxSplashes = 4;
+  constexpr float partAboveWater = 0.25f;  // when a part splashes, as a fraction of its size
   for (size_t i = FirstDebris(); i < std::min(_numOfParts, maxSplashes); ++i) {
-    const Vector2 at = PlaceOf(i);
-    if (_parts[i].isInWater || at.y > WaterLine + 0.25f * SizeOf(i)) continue;
+    const Vector2 position = PlaceOf(i);
+    const bool touchesWater = position.y <= WaterLine + partAboveWater * SizeOf(i);
+    if (!touchesWater || _parts[i].isInWater) continue;
     _parts[i].isInWater = true;
     const ExplosionKind kind = i == 0 ? ExplosionKind::Splash : ExplosionKind::SmallSplash;
-    _explosions->GetPool(kind).GetItem({at.x, WaterLine});
+    _explosions->GetPool(kind).GetItem({position.x, WaterLine});
   }
+}
+
+// Returns the colour of a building that has burnt for so long, as a fraction of its fall.
+static Colour BurntColour(float progress) {
+  constexpr float darkest = 0.42f, speed = 1.2f;
+  constexpr Colour reddish{1, 0.92f, 0.86f};
+  const float brightness = Lerp(1, darkest, std::min(1.0f, progress * speed));
+  return {brightness * reddish.r, brightness * reddish.g, brightness * reddish.b, 1};
+}
+
+void Ruin::DrawPart(Painter& painter, const Part& part, const Affine& motion) {
+  const Affine before = painter.state.frame;
+  painter.state.frame = before * motion * part.frame;
+  part.drawing->Draw(painter);
+  painter.state.frame = before;
 }
 
 void Ruin::Draw(Painter& painter) const {
   if (_time > debrisFliesForS) return;
   const Painter::State before = painter.state;
   const float progress = _time / SecondsToFall(_area);
-  const float burnt = Lerp(1, 0.42f, std::min(1.0f, progress * 1.2f));
   painter.state.look = _look;
   painter.state.lamps = 0;
-  painter.state.colour = before.colour * Colour{burnt, burnt * 0.92f, burnt * 0.86f, 1};
-  const auto draw = [&](const Part& part, const Affine& motion) {
-    painter.state.frame = before.frame * motion * part.frame;
-    part.drawing->Draw(painter);
-  };
+  painter.state.colour = before.colour * BurntColour(progress);
 
-  for (size_t end = _numOfParts; end > FirstDebris(); --end) {  // the first part is drawn last, over the others
-    const size_t part = end - 1;
-    const bool isUnderWater = PlaceOf(part).y <= WaterLine - 0.6f * SizeOf(part);
-    if (!isUnderWater) draw(_parts[part], DebrisMotion(part));
-  }
+  DrawDebris(painter);
   const bool isCollapsing = progress < 1 && _numOfParts > 0 && !_stoodHigh && !_isBuiltOver;
-  if (isCollapsing) {
-    // The deck hides what has sunk into it.
-    painter.Clip({{_area.min.x - 2, _area.min.y}, {_area.max.x + 2, _area.max.y + 3}});
-    draw(_parts.front(), CollapseMotion(progress));
-  }
+  if (isCollapsing) DrawCollapse(painter, progress);
   painter.state = before;
 }
 
-Affine Ruin::CollapseMotion(float progress) const {
+// Begins with the smallest parts, so that the body is drawn over them.
+void Ruin::DrawDebris(Painter& painter) const {
+  constexpr float visibleDepth = 0.6f;  // as a fraction of a part's size
+  for (size_t part = _numOfParts; part > FirstDebris();) {
+    --part;
+    const bool isUnderWater = PlaceOf(part).y <= WaterLine - visibleDepth * SizeOf(part);
+    if (!isUnderWater) DrawPart(painter, _parts[part], DebrisMotion(part));
+  }
+}
+
+// The body leans over, trembles and sinks into the deck, which hides what has sunk into it.
+void Ruin::DrawCollapse(Painter& painter, float progress) const {
+  constexpr float maxDegrees = -20, tremblesByInM = 0.05f, tremblingPerS = 70;
+  constexpr float roomBeside = 2, roomAbove = 3;  // in which the leaning body stays visible, in metres
   const float sunkInM = progress * progress * progress * _area.Size().y;
-  const float trembling = std::sin(_time * 70) * 0.05f * (1 - progress);
+  const float trembling = std::sin(_time * tremblingPerS) * tremblesByInM * (1 - progress);
   const Vector2 foot{_area.Centre().x, _area.min.y};
-  return Turned(-20 * progress * progress, foot, {trembling, -sunkInM});
+  const Affine motion = Turned(maxDegrees * progress * progress, foot, {trembling, -sunkInM});
+
+  painter.Clip({{_area.min.x - roomBeside, _area.min.y}, {_area.max.x + roomBeside, _area.max.y + roomAbove}});
+  DrawPart(painter, _parts.front(), motion);
 }
 
 }  // namespace warfleet::battle

@@ -34,13 +34,16 @@ class Ruin final : public Component {
     bool isInWater = false;
   };
   bool StandsHigh() const;
-  void GatherParts(const Buildable& building);
+  bool GatherParts(const Buildable& building);
   Bounds FindBodyArea() const;
   void BeginFire();
   void Explode();
+  float FindRubbleAlpha() const;
+  static void DrawPart(Painter& painter, const Part& part, const Affine& motion);
+  void DrawDebris(Painter& painter) const;
+  void DrawCollapse(Painter& painter, float progress) const;
   size_t FirstDebris() const { return _stoodHigh ? 0 : 1; }  // index of the first part that flies overboard
   Affine DebrisMotion(size_t part) const;                    // the part's motion so far, on its way into the sea
-  Affine CollapseMotion(float progress) const;               // the body's motion so far, on its way into the deck
   Vector2 PlaceOf(size_t part) const;
   float SizeOf(size_t part) const;
   void Splash();
