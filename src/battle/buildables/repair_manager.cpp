@@ -70,7 +70,7 @@ int RepairManager::NumOfDrones() const {
 // Unlike construction, repairs ignore boosts and the side's build speed.
 void RepairManager::Repair(float deltaTimeInS) {
   constexpr float repairFactor = 2;
-  for (size_t i = 0; i < _entries.size(); ++i) {
+  for (size_t i = 0; i < _entries.size(); ++i) {  // a listener may change the list
     const IDroneConsumer& consumer = *_entries[i].consumer;
     IRepairable& repairable = *_entries[i].repairable;
     if (consumer.State() == DroneConsumerState::Idle) continue;

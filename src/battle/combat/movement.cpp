@@ -200,6 +200,7 @@ void RotatingController::ShowStep(float) {
 // Returns the smallest positive t that solves |toTarget + velocity * t| = speed * t. Returns nothing if the shot never
 // meets the target, or if both are equally fast, because the equation isn't quadratic then.
 static std::optional<float> FindMeetingTime(Vector2 toTarget, Vector2 velocity, float speed) {
+  // a t^2 + b t + c = 0
   const float a = velocity.SquaredLength() - speed * speed;
   const float b = 2 * Dot(velocity, toTarget);
   const float c = toTarget.SquaredLength();

@@ -318,9 +318,9 @@ void RocketController::Initialise(IFactoryProvider& factoryProvider) {
 
   constexpr float longestFlightInS = 60;
   const float vulnerableForS = factoryProvider.Context().rules.combat.rocketTargetLifeInS;
-  const bool outlivesItsTarget = GetRocketTarget() && vulnerableForS < longestFlightInS;
-  if (!outlivesItsTarget) return;
-  // Removes the target, so that nothing can shoot down the rocket any more. Both devices of a match raise Launched.
+  const bool becomesInvulnerable = GetRocketTarget() && vulnerableForS < longestFlightInS;
+  if (!becomesInvulnerable) return;
+  // Removes the target through which the rocket can be shot down. Both devices of a match raise Launched.
   Listen(Launched(), [this, vulnerableForS] {
     GetScene().Defer(*this, vulnerableForS, [this] { GetRocketTarget()->GameObject().SetActive(false); });
   });

@@ -105,7 +105,8 @@ void Cruiser::StaticInitialise(const ILocTable& commonStrings) {
   _fog = &GameObject().GetBelow<FogOfWar>();
   _name = commonStrings.GetString("Cruisers/" + stringKeyBase + "Name");
   _description = commonStrings.GetString("Cruisers/" + stringKeyBase + "Description");
-  _droneAreaSize = {Size().x, 0.8f * Size().y};
+  constexpr float droneAreaHeight = 0.8f;  // as a fraction of the hull's height
+  _droneAreaSize = {Size().x, droneAreaHeight * Size().y};
   if (!IsInScene()) return;
 
   constexpr float doubleClickThresholdInS = 0.5f;

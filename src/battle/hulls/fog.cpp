@@ -27,7 +27,8 @@ float FogBanks::ShadeAt(const Scene& scene, float x) {
     if (banks->_density == 0 || &banks->GetScene() != &scene) continue;
     const float distanceFromMiddle = std::abs(banks->GameObject().WorldPosition().x - x);
     const float distanceFromEdge = halfWidthInM - distanceFromMiddle;
-    const float shade = std::min(1.0f, 2 * banks->_density) * Clamp(distanceFromEdge / edgeInM, 0, 1);
+    const float strength = std::min(1.0f, 2 * banks->_density);  // fog that has half risen already keeps off all light
+    const float shade = strength * Clamp(distanceFromEdge / edgeInM, 0, 1);
     darkest = std::max(darkest, shade);
   }
   return darkest;
@@ -113,13 +114,13 @@ static Vector2 FindBillowing(float nearness, float time) {
 void FogBanks::ShowBank(const Bank& bank, float nearness, float time) const {
   constexpr float smallest = 0.4f, rollsInFromM = 7;
   const float growth = FindGrowth(bank.at, _density);
-  const Vector2 size = FindBillowing(nearness, time);
-  const float share = Lerp(smallest, 1, growth);
+  const float size = Lerp(smallest, 1, growth);
+  const Vector2 billowing = FindBillowing(nearness, time);
   const float rollingOffset = std::copysign(rollsInFromM * FindOutwardness(bank.at.x) * (1 - growth), bank.at.x);
-  const float submergedY = WaterLine - bank.height * share * size.y;
+  const float submergedY = WaterLine - bank.height * size * billowing.y;
 
   bank.object->SetActive(growth > 0);
-  bank.object->scale = {bank.scale.x * size.x * share, bank.scale.y * size.y * share};
+  bank.object->scale = {bank.scale.x * billowing.x * size, bank.scale.y * billowing.y * size};
   bank.object->at = {bank.at.x + rollingOffset + FindDrift(_drift, nearness, time),
                      Lerp(submergedY, bank.at.y, growth)};
 }

@@ -156,9 +156,9 @@ void Airspace::PushApart() {
     for (size_t k = i + 1; k < _planes.size(); ++k) {
       Plane& other = _planes[k];
       const bool areFarApart = std::abs(one.drawnPosition.x - other.drawnPosition.x) >= maxRoom;
-      if (areFarApart) continue;  // true for most pairs
-      const auto differsFromPairToPair = static_cast<float>(i * 137 + k * 61);
-      const Vector2 push = FindPush(one, other, differsFromPairToPair);
+      if (areFarApart) continue;                                      // true for most pairs
+      const auto angleOfPair = static_cast<float>(i * 137 + k * 61);  // differs from pair to pair
+      const Vector2 push = FindPush(one, other, angleOfPair);
       if (!one.fadesOffset) one.wantedVelocity += push;
       if (!other.fadesOffset) other.wantedVelocity -= push;
     }
@@ -234,7 +234,7 @@ Vector2 Airspace::Plane::FindOffsetInCrowd(float ceiling, float ceilingWhenAlone
 }
 
 void Airspace::UpdateDepth(Plane& plane, float deltaTime) const {
-  constexpr int few = 5, many = 12;
+  constexpr int few = 5, many = 12;  // neighbours
   constexpr float changePerS = 0.8f;
   const float crowdedness = Clamp((plane.drawnNeighbours - few) / (many - few), 0.0f, 1.0f);
   const float wantedDepth = plane.fadesOffset ? 0 : crowdedness * static_cast<float>(plane.row) / (NumOfRows - 1);

@@ -41,8 +41,13 @@ void BomberController::Activate(const BuildableActivationArgs& args) {
   _bomberMovementController =
       &FactoryProvider().MovementControllerFactory().CreateBomberMovementController(Body(), *this);
   ITargetFilter& filter = FactoryProvider().Targets().CreateTargetFilter(Opposite(GetFaction()), AttackCapabilities());
-  constexpr int burstSize = 1;
-  _bombSpawner->Initialise({*this, *_bombStats, burstSize, FactoryProvider(), EnemyCruiser()}, nullptr, &filter);
+  constexpr const AudioClip* noFiringSound = nullptr;
+  _bombSpawner->Initialise({.Parent = *this,
+                            .ProjectileStats = *_bombStats,
+                            .BurstSize = 1,
+                            .FactoryProvider = FactoryProvider(),
+                            .EnemyCruiser = EnemyCruiser()},
+                           noFiringSound, &filter);
 }
 
 void BomberController::ApplyVariantStats(const StatVariant& variant) {
