@@ -1,3 +1,4 @@
+#include <SDL.h>
 #include <gtest/gtest.h>
 
 #include "battle/buildables/aircraft/satellites.h"
@@ -6,9 +7,12 @@
 #include "battle/buildables/variants.h"
 #include "battle/combat/damage.h"
 #include "battle/hulls/hull_damage.h"
+#include "battle/hulls/ruins.h"
 #include "battle/hulls/slots.h"
 #include "engine/base/log.h"
+#include "engine/drawing/painter.h"
 #include "engine/drawing/sprites.h"
+#include "engine/drawing/textures.h"
 #include "test_battle.h"
 
 namespace warfleet::battle {
@@ -238,6 +242,47 @@ TEST(RuinTest, LiesWhereABuildingFellUntilTheNextOneIsBegun) {
   EXPECT_TRUE(ruin.IsActive());
   battle.Run(20);
   EXPECT_FALSE(ruin.IsActive());  // it burns out by itself
+}
+
+TEST(RuinTest, TheDeckHidesWhatHasSunkIntoIt) {
+  constexpr int size = 400, pixelsPerM = 20;
+  const std::unique_ptr<SDL_Surface, void (*)(SDL_Surface*)> surface{
+      SDL_CreateRGBSurfaceWithFormat(0, size, size, 32, SDL_PIXELFORMAT_ARGB8888), SDL_FreeSurface};
+  const std::unique_ptr<SDL_Renderer, void (*)(SDL_Renderer*)> renderer{SDL_CreateSoftwareRenderer(surface.get()),
+                                                                        SDL_DestroyRenderer};
+  Textures textures{*renderer};
+  textures.SetSynchronous(true);
+  Painter painter(renderer.get(), textures);
+
+  TestBattle battle;
+  const IBuildableWrapper<IBuilding>& turret = battle.Prefab(Buildings::AntiAirTurret);
+  const auto& slots = battle.player->SlotAccessor().GetSlots(turret.Buildable().GetSlotSpecification());
+  ISlot& lowest = **std::ranges::min_element(slots, {}, [](const ISlot* slot) { return slot->Position().y; });
+  IBuilding& building = battle.player->ConstructBuilding(turret, lowest);
+  battle.Run(60);
+  const auto& ruin = lowest.GameObject().Child("Ruin").Get<Ruin>();
+  const auto findLowestRow = [&] {
+    SDL_FillRect(surface.get(), nullptr, 0);
+    textures.BeginFrame();
+    painter.Begin(size, size);
+    painter.state.frame = {pixelsPerM, 0, 0, -pixelsPerM, size / 2, size / 2};
+    ruin.Draw(painter);
+    painter.Flush();
+    SDL_RenderFlush(renderer.get());
+    const auto* const pixels = static_cast<const uint32_t*>(surface->pixels);
+    int row = size - 1;
+    while (row >= 0 && std::all_of(pixels + row * size, pixels + (row + 1) * size, [](uint32_t c) { return c == 0; }))
+      --row;
+    return row;
+  };
+
+  building.Destroy();
+  const int foot = findLowestRow();
+  ASSERT_GT(foot, 0);
+  for (int i = 0; i < 10; ++i) {  // meanwhile, the barrels fly up
+    battle.Run(0.1);
+    EXPECT_LE(findLowestRow(), foot + 2);
+  }
 }
 
 }  // namespace
