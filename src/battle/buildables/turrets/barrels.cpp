@@ -126,7 +126,7 @@ bool BarrelController::TryFire(const Adjustment& adjustment) {
   return true;
 }
 
-// After the first shot of a burst, the others follow it, even if the target moves or is gone.
+// After a burst's first shot, the others fly where the barrel points, whether or not that is still on target.
 float BarrelController::FindShotAngle(const Adjustment& adjustment, bool isInBurst) const {
   const float barrelAngle = BarrelAngleInDegrees();
   if (!adjustment.isOnTarget) return barrelAngle;
