@@ -65,5 +65,12 @@ TEST(SlotWrapperTest, SaysWhichPlacesAHullLacks) {
   }
 }
 
+TEST(SlotTest, RefusesIncompleteNamesInDrawings) {
+  Scene scene("Shipyard");
+  Slot& slot = scene.AddObject("Place").Add<Slot>();
+  for (const std::string_view kind : {"", "Deck", "Deck-", "Deck-AntiAir", "Deck-1-", "Deck-1-Ballroom", "Cellar-1"})
+    EXPECT_THROW(slot.SetKind(kind), std::invalid_argument) << kind;
+}
+
 }  // namespace
 }  // namespace warfleet::battle

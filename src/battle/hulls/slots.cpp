@@ -69,7 +69,8 @@ void Slot::SetKind(std::string_view kind) {
   std::string_view rest = kind;
   const std::string typeName = TakeWord(rest), number = TakeWord(rest);
   const bool isNumber = !number.empty() && std::ranges::all_of(number, [](char c) { return c >= '0' && c <= '9'; });
-  if (!isNumber) throw std::invalid_argument("\"" + std::string(kind) + "\" is not a slot, such as \"Deck-1\"");
+  if (!isNumber || kind.ends_with('-'))
+    throw std::invalid_argument("\"" + std::string(kind) + "\" is not a slot, such as \"Deck-1\"");
 
   type = NamedValue<SlotType>(typeName);
   index = static_cast<float>(std::atoi(number.c_str()));
