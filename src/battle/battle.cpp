@@ -64,7 +64,7 @@ Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_uniqu
   FillMemoryReserve();
   IUIManager& uiManager = setup.uiManager ? *setup.uiManager : scene.Make<DummyUIManager>();
   const ISlotFilter& slotFilter = setup.highlightableFilter ? *setup.highlightableFilter : scene.Make<FreeSlotFilter>();
-  MakeServices(scene, setup, uiManager);
+  MakeServices(scene, setup, uiManager);  // sets _context and _factoryProvider
 
   CruiserFactory cruiserFactory(*_factoryProvider, uiManager, slotFilter);
   for (const Faction side : BothSides) {
@@ -99,6 +99,7 @@ void Battle::InitialiseCruisers(CruiserFactory& cruiserFactory, const BattleSetu
   const Orders orders[] = {MakeOrders(*this, setup, Faction::Blues), MakeOrders(*this, setup, Faction::Reds)};
   const Orders& myOrders = orders[static_cast<int>(setup.localSide)];
   _userChosenTargetHelper = &myOrders.target.helper;
+  // Both cruisers get the same one, because only the local player clicks.
   IDoubleClickHandler& doubleClickHandler = scene.Make<DoubleClickHandler>(myOrders.commands);
 
   for (const Faction side : BothSides) {
@@ -128,7 +129,7 @@ const IBuildProgressCalculator& Battle::MakeBuildSpeed(Faction side) {
     constexpr float fastCheat = 50, veryFastCheat = 500;
     const float usual = rules.isTurbo ? BuildSpeedCalculator::TurboBuildSpeed : rules.Of(side).buildSpeedMultiplier;
     speeds = &scene.Make<CompositeCalculator>(linear(usual), linear(fastCheat), linear(veryFastCheat));
-    speeds->SetBuildSpeed(BuildSpeed::InfinitelySlow);  // selects the usual speed: the names only fit the tutorial
+    speeds->SetBuildSpeed(UsualSpeedOutsideTutorial);
   }
   _buildSpeeds[static_cast<int>(side)] = speeds;
   return *speeds;

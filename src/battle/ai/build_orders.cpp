@@ -100,6 +100,7 @@ void SlotAssigner::AssignSlots(const std::vector<OffensiveRequest*>& slotRequest
   assignOneToEach(data::OffensiveFocus::High);
   const bool hasHighFocus = numOfSlotsUsed > 0;
   assignOneToEach(data::OffensiveFocus::Low);
+  // All other slots go to the requests with high focus. Without any, the loop would never end.
   while (hasHighFocus && numOfSlotsUsed < numOfSlotsAvailable) assignOneToEach(data::OffensiveFocus::High);
 }
 

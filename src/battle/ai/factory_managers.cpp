@@ -67,11 +67,11 @@ const UnitTemplate& AircraftUnitChooser::ChooseDesiredUnit() const {
   if (isAirThreatHigh) return _planes.antiAirPlane;
   if (isNavalThreatHigh) return _planes.antiNavalPlane;
 
-  constexpr int outOf = 20, gunships = 1, bombers = 6;  // on average
-  const int roll = _random.Below(outOf);
-  if (roll >= outOf - gunships) return _planes.broadswordGunship;
-  if (roll >= outOf - gunships - bombers) return _planes.stratBomber;
-  return _planes.lategamePlane;
+  constexpr int lategamePlanes = 13, bombers = 6, gunships = 1;  // how many of 20 aircraft, on average
+  const int roll = _random.Below(lategamePlanes + bombers + gunships);
+  if (roll < lategamePlanes) return _planes.lategamePlane;
+  if (roll < lategamePlanes + bombers) return _planes.stratBomber;
+  return _planes.broadswordGunship;
 }
 
 bool AircraftUnitChooser::CanAffordUnit(const UnitTemplate& unit) const {

@@ -29,12 +29,13 @@ float BuildSpeedCalculator::FindAIBuildSpeed(Difficulty difficulty) {
 
 float BuildSpeedCalculator::FindIncrementalAICruiserBuildSpeed(Difficulty difficulty, int levelNum, bool isSideQuest) {
   constexpr float boostPerLevel = 0.01f;
-  const float levelBoost = boostPerLevel * (isSideQuest ? levelNum : levelNum - 1);
+  const int levelsBefore = isSideQuest ? levelNum : levelNum - 1;  // side quests are numbered from 0, levels from 1
+  const float levelBoost = boostPerLevel * levelsBefore;
   switch (difficulty) {
     case Difficulty::Easy:
     case Difficulty::Normal: return 1.3f + levelBoost;
     case Difficulty::Hard: return 1.86f + levelBoost;
-    case Difficulty::Harder: return 2.5f;
+    case Difficulty::Harder: return 2.5f;  // on every level
   }
   return 1;
 }

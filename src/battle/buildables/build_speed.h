@@ -6,9 +6,9 @@
 
 namespace warfleet::battle {
 
-// The names describe the speeds of the tutorial only. All other battles run at InfinitelySlow, which is their normal
-// speed; the other two are for cheats.
+// The names only fit the tutorial. In all other battles, the first is the usual speed, and the others are for cheats.
 enum class BuildSpeed { InfinitelySlow, Normal, VeryFast };
+constexpr BuildSpeed UsualSpeedOutsideTutorial = BuildSpeed::InfinitelySlow;
 
 // Progress is proportional to the number of working drones, the buildable's boosts and the side's build multiplier.
 class LinearCalculator final : public IBuildProgressCalculator {

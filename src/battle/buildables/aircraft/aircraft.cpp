@@ -222,8 +222,9 @@ void AircraftController::ContinueFall(float deltaTime) {
   const float y = Position().y;
   if (_aside) {
     // Moves the drawing from where the aircraft was last seen to where the wreck really hits the sea.
-    const float remainingFall = (y - surfaceY) / std::max(1.0f, _fallsFromY - surfaceY);
-    _aside->by = _fallsFromAside * Clamp(remainingFall, 0, 1);
+    constexpr float shortestFallInM = 1;
+    const float wholeFallInM = std::max(shortestFallInM, _fallsFromY - surfaceY);
+    _aside->by = _fallsFromAside * Clamp((y - surfaceY) / wholeFallInM, 0, 1);
   }
 
   if (_fall == Fall::ThroughWater) {
@@ -278,14 +279,14 @@ bool AircraftController::IsInKamikazeMode() const { return _kamikazeController->
 
 void AircraftController::Kamikaze(ITarget& kamikazeTarget) {
   if (IsInKamikazeMode()) return;
-  IMovementController* homing = nullptr;
   {
     const Scene::MakingIn making = UseLifeArena();
     ITargetProvider& target = CruiserSpecificFactories().Targets().CreateStaticTargetProvider(kamikazeTarget);
-    homing = &FactoryProvider().MovementControllerFactory().CreateHomingMovementController(Body(), *this, target);
+    IMovementControllerFactory& factory = FactoryProvider().MovementControllerFactory();
+    IMovementController& homing = factory.CreateHomingMovementController(Body(), *this, target);
     _kamikazeController->Initialise(*this, FactoryProvider(), kamikazeTarget);
+    SetActiveMovementController(&homing);
   }
-  SetActiveMovementController(homing);
   ApplyRamming(Opposite(kamikazeTarget.GetFaction()));
 }
 
@@ -297,7 +298,7 @@ void AircraftController::ApplyRamming(Faction faction) {
   _collider->SetEnabled(true);
   _kamikazeController->GameObject().SetActive(true);
   if (_aside) FactoryProvider().Airspace().FadeOffset(*_aside);
-  CleanUp();
+  CleanUp();  // releases the targets and guns that it no longer needs
   RaiseFactChanged(Fact::Ramming);
 }
 
@@ -347,7 +348,8 @@ void KamikazeController::SimulateStep(float) {
 
   // If the target is destroyed or protected by a shield, the aircraft moves on to the next one.
   if (target.IsDestroyed() || dealt == 0) _targetToDamage = nullptr;
-  if (_parentAircraft->IsDestroyed()) return;  // together with the target that it was sent to ram
+  // The loss of the target that the aircraft was sent to ram destroys the aircraft, too.
+  if (_parentAircraft->IsDestroyed()) return;
 
   constexpr float minDamage = 1;  // rounding may leave a remainder that is too small to damage a hull
   const bool isSpent = _remainingPotentialDamage < minDamage;
@@ -358,7 +360,7 @@ void KamikazeController::SimulateStep(float) {
   }
 }
 
-// Returns how much health the target has lost.
+// Explodes at the target, which also damages others of its side nearby. Returns how much health the target has lost.
 float KamikazeController::Hit(const ITarget& target) {
   const float healthBefore = target.Health();
   if (healthBefore <= 0) return 0;

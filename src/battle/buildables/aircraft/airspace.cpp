@@ -31,22 +31,19 @@ Airspace* MakeAirspace(Scene& scene, IUpdater& perFrameUpdater) {
 }
 
 Airspace::Airspace(const Scene& scene, IUpdater& perFrameUpdater) : _scene(scene) {
+  constexpr size_t usualNumber = 100;
+  _planes.reserve(usualNumber);
+  _lanes.reserve(NumOfLanes * usualNumber);
   Listen(perFrameUpdater.Updated(), [this, &perFrameUpdater] { MoveApart(perFrameUpdater.DeltaTime()); });
 }
 
-void Airspace::Enter(DrawnAside& aside, const Rigidbody& body, Vector2 room, Vector2 heights) {
+void Airspace::Enter(DrawnAside& aside, const Rigidbody& body, Vector2 room, Vector2 heightRange) {
   Leave(aside);
   aside.middle = &body.GameObject();
   aside.behind = 0;
 
-  constexpr size_t usualNumber = 100;
-  if (_planes.capacity() < usualNumber) {
-    _planes.reserve(usualNumber);
-    _lanes.reserve(NumOfLanes * usualNumber);
-  }
-
   constexpr float spacing = 1.4f;
-  const auto [lowest, highest] = heights;
+  const auto [lowest, highest] = heightRange;
   const int number = _numOfEntered;
   ++_numOfEntered;
   _planes.push_back({.aside = &aside,
@@ -101,7 +98,8 @@ static Vector2 Relative(Vector2 distance, Vector2 size) { return {distance.x / s
 // from where aircraft were drawn before, so that both devices of a match show nearly the same flock.
 void Airspace::MoveApart(float deltaTime) {
   if (deltaTime <= 0) return;
-  const float ceiling = FindCeiling(_scene, CeilingOfCloseViews).value_or(CeilingOfCloseViews);
+  constexpr float lowestCeiling = CeilingOfCloseViews;
+  const float ceiling = FindCeiling(_scene, lowestCeiling).value_or(lowestCeiling);
   PullToPlaces(ceiling);
   CountNeighbours();
   PushApart();
@@ -111,7 +109,8 @@ void Airspace::MoveApart(float deltaTime) {
   }
 }
 
-void Airspace::PullToPlaces(float ceiling) {
+// Also updates all positions, which the next steps need.
+void Airspace::PullToPlaces(float ceilingInCrowd) {
   constexpr float pull = 2.5f, offsetFadePerS = 3;
   constexpr float aboveCruisers = 14.5f, unlimited = 1000;
   const float ceilingWhenAlone = FindCeiling(_scene, aboveCruisers).value_or(unlimited);
@@ -122,7 +121,7 @@ void Airspace::PullToPlaces(float ceiling) {
     if (plane.fadesOffset) {
       plane.wantedVelocity = offset * -offsetFadePerS;
     } else {
-      plane.wantedVelocity = (plane.FindOffsetInCrowd(ceiling, ceilingWhenAlone) - offset) * pull;
+      plane.wantedVelocity = (plane.FindOffsetInCrowd(ceilingInCrowd, ceilingWhenAlone) - offset) * pull;
     }
   }
 }
@@ -134,10 +133,10 @@ static Vector2 LimitOffset(Vector2 offset, Vector2 realPosition, float ceiling) 
   const float relativeLength = Relative(offset, maxOffset).Length();
   if (relativeLength > 1) offset = offset / relativeLength;
 
-  const float lowestDrop = std::min(0.0f, WaterLine + minHeightInM - realPosition.y);
-  const float highestRise = FindMaxRise(realPosition.y, ceiling);
+  const float minOffsetY = std::min(0.0f, WaterLine + minHeightInM - realPosition.y);
+  const float maxOffsetY = FindMaxRise(realPosition.y, ceiling);
   return {Clamp(offset.x, -SeaEdgeX - realPosition.x, SeaEdgeX - realPosition.x),
-          Clamp(offset.y, lowestDrop, highestRise)};
+          Clamp(offset.y, minOffsetY, maxOffsetY)};
 }
 
 void Airspace::Move(const Plane& plane, float ceiling, float deltaTime) {
@@ -148,6 +147,7 @@ void Airspace::Move(const Plane& plane, float ceiling, float deltaTime) {
 }
 
 void Airspace::PushApart() {
+  constexpr size_t degreesPerOne = 137, degreesPerOther = 61;  // give each pair an angle of its own
   float maxRoom = 0;
   for (const Plane& plane : _planes) maxRoom = std::max(maxRoom, plane.room.x);
 
@@ -156,8 +156,8 @@ void Airspace::PushApart() {
     for (size_t k = i + 1; k < _planes.size(); ++k) {
       Plane& other = _planes[k];
       const bool areFarApart = std::abs(one.drawnPosition.x - other.drawnPosition.x) >= maxRoom;
-      if (areFarApart) continue;                                      // true for most pairs
-      const auto angleOfPair = static_cast<float>(i * 137 + k * 61);  // differs from pair to pair
+      if (areFarApart) continue;  // true for most pairs
+      const auto angleOfPair = static_cast<float>(i * degreesPerOne + k * degreesPerOther);
       const Vector2 push = FindPush(one, other, angleOfPair);
       if (!one.fadesOffset) one.wantedVelocity += push;
       if (!other.fadesOffset) other.wantedVelocity -= push;
@@ -180,20 +180,21 @@ Vector2 Airspace::FindPush(const Plane& one, const Plane& other, float angleIfSa
   if (length >= 1) return {};
 
   if (length < samePlace) relativeDistance = UnitVector(angleIfSamePlace) * samePlace;
-  const Vector2 direction = relativeDistance.Normalised();
-  return Vector2{direction.x * room.x, direction.y * room.y} * (strength * (1 - length) / 2);
+  const Vector2 direction = relativeDistance.Normalised();  // in multiples of the room, like the distance
+  const float speed = strength * (1 - length) / 2;          // each of the two goes half the way
+  return Vector2{direction.x * room.x, direction.y * room.y} * speed;
 }
 
 #pragma clang diagnostic push
 #pragma clang diagnostic ignored "-Wpass-failed"  // sanitizers keep the loop from being vectorised
-// Counts the neighbours of each aircraft. Each coordinate and each result has its own array (a lane), so that the loop
-// can be vectorised.
+// Counts the neighbours of each aircraft: those that are drawn near it, and, weighted by closeness, those that really
+// are. Each coordinate and each result has its own array (a lane), so that the loop can be vectorised.
 void Airspace::CountNeighbours() {
   const size_t count = _planes.size();
   _lanes.assign(NumOfLanes * count, 0);
   const auto lane = [&](size_t number) { return _lanes.data() + number * count; };
   float *const realX = lane(0), *const realY = lane(1), *const drawnX = lane(2), *const drawnY = lane(3);
-  float *const realNeighbours = lane(4), *const drawnNeighbours = lane(5);
+  float *const crowding = lane(4), *const drawnNeighbours = lane(5);
   for (size_t i = 0; i < count; ++i) {
     const Vector2 real = Relative(_planes[i].realPosition, NeighbourhoodInM);
     const Vector2 drawn = Relative(_planes[i].drawnPosition, NeighbourhoodInM);
@@ -209,14 +210,14 @@ void Airspace::CountNeighbours() {
     for (size_t k = 0; k < count; ++k) {
       const Vector2 realDistance = real - Vector2{realX[k], realY[k]};
       const Vector2 drawnDistance = drawn - Vector2{drawnX[k], drawnY[k]};
-      realNeighbours[k] += std::max(0.0f, 1 - realDistance.Length());
+      crowding[k] += std::max(0.0f, 1 - realDistance.Length());
       drawnNeighbours[k] += std::max(std::abs(drawnDistance.x), std::abs(drawnDistance.y)) < 1 ? 1.0f : 0.0f;
     }
   }
 
   constexpr float itself = 1;  // every aircraft has counted itself, too
   for (size_t i = 0; i < count; ++i) {
-    _planes[i].realNeighbours = realNeighbours[i] - itself;
+    _planes[i].crowding = crowding[i] - itself;
     _planes[i].drawnNeighbours = drawnNeighbours[i] - itself;
   }
 }
@@ -224,25 +225,26 @@ void Airspace::CountNeighbours() {
 
 // Returns the offset to the aircraft's place in a crowd. Larger crowds are wider and higher. An aircraft that hovers
 // alone behind the bar at the top of the screen would shoot unseen, so it is drawn lower.
-Vector2 Airspace::Plane::FindOffsetInCrowd(float ceiling, float ceilingWhenAlone) const {
+Vector2 Airspace::Plane::FindOffsetInCrowd(float ceilingInCrowd, float ceilingWhenAlone) const {
   constexpr float aboveMasts = 10, fullCrowd = 6;
-  const float x = realPosition.x + sideways * room.x * std::sqrt(realNeighbours);
+  const float x = realPosition.x + sideways * room.x * std::sqrt(crowding);
   const float yAlone = std::min(realPosition.y, ceilingWhenAlone);
-  const float yInCrowd = Lerp(aboveMasts, ceiling, height);
-  const float y = Lerp(yAlone, yInCrowd, std::min(1.0f, realNeighbours / fullCrowd));
+  const float yInCrowd = Lerp(aboveMasts, ceilingInCrowd, height);
+  const float y = Lerp(yAlone, yInCrowd, std::min(1.0f, crowding / fullCrowd));
   return {CompressTowardsEdge(x) - realPosition.x, y - realPosition.y};
 }
 
+// In a crowd, the rows are drawn one behind the other, and details are hidden.
 void Airspace::UpdateDepth(Plane& plane, float deltaTime) const {
   constexpr int few = 5, many = 12;  // neighbours
+  constexpr size_t fullSky = 12;     // aircraft, wherever they are
   constexpr float changePerS = 0.8f;
   const float crowdedness = Clamp((plane.drawnNeighbours - few) / (many - few), 0.0f, 1.0f);
   const float wantedDepth = plane.fadesOffset ? 0 : crowdedness * static_cast<float>(plane.row) / (NumOfRows - 1);
   const float maxChange = changePerS * deltaTime;
 
   DrawnAside& aside = *plane.aside;
-  const bool isSkyFull = _planes.size() > static_cast<size_t>(many);
-  aside.isInCrowd = isSkyFull || plane.drawnNeighbours > few;
+  aside.isInCrowd = _planes.size() > fullSky || plane.drawnNeighbours > few;
   aside.behind = Clamp(wantedDepth, aside.behind - maxChange, aside.behind + maxChange);
   // Even a lone aircraft keeps its row, because the two devices of a match may count different neighbours.
   aside.GameObject().order = InTheAir - plane.row;

@@ -19,9 +19,9 @@ class Airspace final : public Listener {
   Airspace(const Scene& scene, IUpdater& perFrameUpdater);
 
   // Adds an aircraft in flight. `aside` receives the offset at which the aircraft is drawn, and `room` is the space
-  // that it takes up. `heights` is the range of heights at which this kind of aircraft flies in a crowd, from 0 (right
-  // above the masts) to 1 (just below the bar at the top of the screen).
-  void Enter(DrawnAside& aside, const Rigidbody& body, Vector2 room, Vector2 heights);
+  // that it takes up. `heightRange` holds the limits between which this kind of aircraft flies in a crowd, from 0
+  // (right above the masts) to 1 (just below the bar at the top of the screen).
+  void Enter(DrawnAside& aside, const Rigidbody& body, Vector2 room, Vector2 heightRange);
   void Leave(const DrawnAside& aside);
   // Gradually moves the drawing of a ramming aircraft to its real position, so that players see it hit. Neighbours no
   // longer push it away.
@@ -42,11 +42,11 @@ class Airspace final : public Listener {
     int row = 0;                // in a crowd, rows are drawn one behind the other
     float sideways = 0;         // x offset in a crowd, in multiples of its room; the same on both devices of a match
     float drawnNeighbours = 0;  // number of aircraft that are drawn near it
-    float realNeighbours = 0;   // number of aircraft that are really near it, weighted by closeness
-    Vector2 FindOffsetInCrowd(float ceiling, float ceilingWhenAlone) const;
+    float crowding = 0;         // number of aircraft that are really near it, weighted by closeness
+    Vector2 FindOffsetInCrowd(float ceilingInCrowd, float ceilingWhenAlone) const;
   };
   void MoveApart(float deltaTime);
-  void PullToPlaces(float ceiling);
+  void PullToPlaces(float ceilingInCrowd);
   static void Move(const Plane& plane, float ceiling, float deltaTime);
   void CountNeighbours();
   void PushApart();

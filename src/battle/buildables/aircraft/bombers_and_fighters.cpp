@@ -130,7 +130,9 @@ const ITarget* BomberController::FindFirstHit(float impactX, float velocity) con
   const float gravity = _bombStats->GravityScale() * Gravity;
   const auto bombAt = [&](int part) {
     const float time = fallTime * part / numOfParts;
-    return Vector2{impactX - (fallTime - time) * velocity, Position().y - 0.5f * gravity * time * time};
+    const float remainingTime = fallTime - time;
+    const float fallenInM = 0.5f * gravity * time * time;
+    return Vector2{impactX - remainingTime * velocity, Position().y - fallenInM};
   };
 
   static std::vector<RayHit> hits;  // static to avoid allocations
@@ -237,7 +239,7 @@ void FighterController::OnBuildableCompleted() {
   _following = StartHunt(enemyFollowDetectionRangeInM, enemyAircraft);
   _following.processor->AddTargetConsumer(*this);
 
-  // Collects every aircraft that the fighter follows, and lets the gun fire only at these.
+  // The gun may only fire at aircraft that the fighter has followed. The filter learns of them as a consumer.
   IExactMatchTargetFilter& followed = filters.CreateMulitpleExactMatchTargetFilter();
   _following.processor->AddTargetConsumer(followed);
   _shooting = StartHunt(_barrelController->GetTurretStats().RangeInM(), followed);

@@ -139,7 +139,8 @@ void GunshipController::ChooseMovementController() {
 }
 
 void GunshipController::CleanUp() {
-  if (_hoverTargetDetectorProvider) {
+  const bool detectsTargets = _hoverTargetDetectorProvider != nullptr;
+  if (detectsTargets) {
     std::exchange(_hoverTargetDetectorProvider, nullptr)->DisposeManagedState();
     _followingTargetProcessorWrapper->DisposeManagedState();
     _inRangeTargetsChanged.End();
