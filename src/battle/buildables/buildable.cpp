@@ -40,7 +40,8 @@ void BuildableProgressController::Initialise(Target& buildable, const std::vecto
     return;
   }
   for (const SpriteRenderer* renderer : renderers) {
-    if (!_picture) _picture = renderer->sprite;
+    if (_picture) break;
+    _picture = renderer->sprite;
   }
   const Bounds area = FindDrawnArea(renderers);
   const Vector2 position = buildable.GameObject().WorldPosition();
@@ -123,18 +124,21 @@ void Buildable::ActivateEmbedded(ICruiser& parentCruiser, ICruiser& enemyCruiser
   SetFaction(parentCruiser.GetFaction());
   _parent->Get<PaintBelow>().paint.look = LookOf(GetFaction());
   _parent->SetActive(true);
+  SetupBoosts();
+}
 
+void Buildable::SetupBoosts() {
   IBoostFactory& boostFactory = _factoryProvider->BoostFactory();
   _localBoosterBoostableGroup = &boostFactory.CreateBoostableGroup();
   _buildRateBoostableGroup = &boostFactory.CreateBoostableGroup();
   _buildRateBoostableGroup->AddBoostable(*_buildProgressBoostable);
 
-  battle::GlobalBoostProviders& globalBoosts = factories.GlobalBoostProviders();
-  static std::vector<BoostProviders*> buildRateProviders;  // static to avoid allocations
-  buildRateProviders.clear();
-  AddBuildRateBoostProviders(globalBoosts, buildRateProviders);
-  for (const Boost boost : buildRateBoosts) buildRateProviders.push_back(&globalBoosts.Of(boost));
-  for (BoostProviders* providers : buildRateProviders) _buildRateBoostableGroup->AddBoostProvidersList(*providers);
+  battle::GlobalBoostProviders& globalBoosts = _cruiserSpecificFactories->GlobalBoostProviders();
+  static std::vector<BoostProviders*> lists;  // static to avoid allocations
+  lists.clear();
+  AddBuildRateBoostProviders(globalBoosts, lists);
+  for (BoostProviders* list : lists) _buildRateBoostableGroup->AddBoostProvidersList(*list);
+  for (const Boost boost : buildRateBoosts) _buildRateBoostableGroup->AddBoostProvidersList(globalBoosts.Of(boost));
 }
 
 void Buildable::StartConstruction() {
@@ -335,7 +339,7 @@ void Buildable::ApplyVariantStats(const StatVariant& variant) {
   Tracker().OverrideHealth(maxHealth);
   Tracker().OverrideMaxHealth(maxHealth);
   UpdateBuildWork();
-  _healthBar->OverrideHealth();
+  _healthBar->OverrideHealth(maxHealth);
 }
 
 }  // namespace warfleet::battle

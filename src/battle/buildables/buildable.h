@@ -138,7 +138,7 @@ class Buildable : public Target, public virtual IBuildable {
   void AddDamageStats(IDamageCapability& damageCapability);
   void ForgetDamageStats() { _damageCapabilities.clear(); }
   void SetName(std::string name, std::string description);
-  void ApplyVariant(int index);  // -1: changes nothing
+  void ApplyVariant(int index);
   void UpdateBuildWork();
   void CleanUpBoosts();
   void Complete();
@@ -158,6 +158,7 @@ class Buildable : public Target, public virtual IBuildable {
 
  private:
   void CreateControls();
+  void SetupBoosts();
   void OnDroneStateChanged(const DroneStateChangedEventArgs& args);
 
   data::CompletedSound completedSound{};
@@ -188,7 +189,7 @@ class Buildable : public Target, public virtual IBuildable {
   std::vector<IDamageCapability*> _damageCapabilities;
   std::vector<SpriteRenderer*> _inGameRenderers;
   std::string _keyName, _name, _description;
-  int _variantIndex = -1;
+  int _variantIndex = NoVariant;
 
   Event<> _startedConstruction, _completedBuildable, _deactivated, _clicked;
   Event<BuildProgressEventArgs> _buildableProgress;

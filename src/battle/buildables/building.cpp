@@ -113,7 +113,7 @@ void SatelliteLauncherController::OnBuildableCompleted() {
   _satellite = &FactoryProvider().PrefabFactory().CreateUnit(wrapper, UIManager(), FactoryProvider());
   _satellite->SetPosition(_launchPoint->WorldPosition());
 
-  const int variant = FactoryProvider().Context().rules.combat.satellitesHaveVariants ? VariantIndex() : -1;
+  const int variant = FactoryProvider().Context().rules.combat.satellitesHaveVariants ? VariantIndex() : NoVariant;
   _satellite->Activate({ParentCruiser(), EnemyCruiser(), CruiserSpecificFactories(), variant});
   _satellite->StartConstruction();
 }

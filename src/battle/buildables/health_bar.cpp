@@ -23,14 +23,15 @@ void BaseProgressBarController::OnCreated() {
 
 void BaseProgressBarController::OnProgressChanged(float newProgress) {
   if (IsRemoved()) return;
-  if (newProgress == 0) {
+  const float progress = Clamp(newProgress, 0, 1);
+  if (progress == 0) {
     OnProgressHitsZero();
-  } else if (newProgress == 1) {
+  } else if (progress == 1) {
     OnProgressHitsOne();
   } else if (!AreImagesEnabled()) {
     ShowProgressBar();
   }
-  progressSoFar->fillAmount = Clamp(newProgress, 0, 1);
+  progressSoFar->fillAmount = progress;
 }
 
 void BaseProgressBarController::UpdateSize(float width, float height) {
@@ -97,8 +98,6 @@ void HealthBarController::ShowSide() {
   if (_target) progressSoFar->colour = _target->GetFaction() == Faction::Blues ? blue : red;
 }
 
-void HealthBarController::OverrideHealth() { _maxHealth = _damagable->Health(); }
-
 void HealthBarController::SetOffset(Vector2 offset) {
   _offset = offset;
   Place();
@@ -134,7 +133,7 @@ void HealthBarController::ShowLate(float deltaTime) {
 
 float HealthBarController::FindOpacity() const {
   constexpr float seenForS = 1.2f, fadesForS = 0.4f, dimmedOpacity = 0.5f;
-  const bool isUnit = _aside;
+  const bool isUnit = _aside != nullptr;  // only units can be drawn aside
   const bool isBeingBuilt = IsBeingBuilt();
   // The bar of a ship under construction could seem to belong to the previous one, which may still be sinking there.
   if (isUnit && isBeingBuilt) return 0;

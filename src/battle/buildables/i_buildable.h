@@ -24,12 +24,14 @@ class HealthBarController;
 enum class BuildableState { NotStarted, InProgress, Paused, Completed };
 inline const char* NamesOf(BuildableState) { return "NotStarted InProgress Paused Completed"; }
 
+constexpr int NoVariant = -1;  // the index of a buildable's usual stats
+
 // Passed to a buildable each time it enters play.
 struct BuildableActivationArgs {
   ICruiser& ParentCruiser;
   ICruiser& EnemyCruiser;
   ICruiserSpecificFactories& CruiserSpecificFactories;
-  int VariantIndex = -1;  // the variant, chosen before construction starts; -1: none
+  int VariantIndex = NoVariant;  // chosen before construction starts
 };
 
 struct BuildProgressEventArgs {

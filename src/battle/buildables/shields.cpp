@@ -62,9 +62,8 @@ void Shield::ApplyVariantStats(const IBuilding& building) {
   const float healthFraction = Health() / maxHealth;
   maxHealth = std::max(1.0f, maxHealth + variant->stats.shield_health);
   Tracker().OverrideMaxHealth(maxHealth);
-  Tracker().OverrideHealth(maxHealth);
-  healthBar->OverrideHealth();  // the bar takes the present health for the maximum
   Tracker().OverrideHealth(maxHealth * healthFraction);
+  healthBar->OverrideHealth(maxHealth);
   _stats->shieldRechargeDelayModifier += variant->stats.shield_recharge_delay;
   _stats->shieldRechargeRateModifier += variant->stats.shield_recharge_rate;
 }
@@ -137,8 +136,7 @@ void Shield::MirrorHealth(float health) {
   if (health > 0 && health != Health() && Tracker().CanRemoveHealth(health)) Tracker().SetHealth(health);
 }
 
-// Buildings count the shields that cover them, so this only reports changes. A moving turtle, for example, stops
-// covering the buildings that it leaves behind.
+// A moving turtle, for example, stops covering the buildings that it leaves behind.
 void Shield::CoverBuildings(bool isUp) {
   const auto contains = [](const std::vector<ITarget*>& targets, const ITarget* target) {
     return std::ranges::find(targets, target) != targets.end();
@@ -155,6 +153,7 @@ void Shield::CoverBuildings(bool isUp) {
     if (isFriendly && !contains(_covered, target)) _covered.push_back(target);
   }
 
+  // Buildings count the shields that cover them, so each is only told when this one comes or goes.
   for (ITarget* target : _coveredBefore) {
     if (!target->IsDestroyed() && !contains(_covered, target)) target->SetBuildingImmunity(false);
   }
@@ -287,6 +286,7 @@ void GrapheneBarrier::Initialise(IUIManager& uiManager, IFactoryProvider& factor
   Listen(HealthChanged(), [this] { OnHealthChanged(); });
   Listen(Damaged(), [this] { _shieldController->ShowHit(); });
 
+  // In a match, its shield also recharges, has a health bar of its own, and is up before the barrier is completed.
   if (!HasExtendedReach()) return;
   _shieldController->ShowHealth();
   _shieldController->Stats().shieldRechargeRateModifier = rechargeRateWhenCovered;

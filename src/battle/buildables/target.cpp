@@ -105,7 +105,7 @@ void Target::TakeDamage(float damageAmount, ITarget* damageSource, bool ignoreIm
   _lastDamagedSource = damageSource;
   if (!_healthTracker->CanRemoveHealth(damageAmount)) return;
   const bool wasFullHealth = IsFullHealth();
-  RaiseFactChanged(Fact::Hit);  // reported before the destruction that the hit may cause
+  RaiseFactChanged(Fact::Hit);  // tells a guest, before the destruction that the hit may cause
   _healthTracker->RemoveHealth(damageAmount);
   ReportHit(damageSource);
   if (wasFullHealth) _repairCommand->EmitCanExecuteChanged();

@@ -74,7 +74,7 @@ const Variant* FindVariant(int index) {
 
 int ChosenVariantIndex(const SideSetup& side, const IBuildable& buildable) {
   const auto variant = side.variants.find(buildable.PrefabName());
-  return variant == side.variants.end() ? -1 : variant->second;
+  return variant == side.variants.end() ? NoVariant : variant->second;
 }
 
 const Variant* ChosenVariant(const SideSetup& side, const IBuildable& buildable) {
@@ -87,12 +87,12 @@ int DronesFor(const IBuildable& buildable, const Variant* variant) {
 }
 
 int PickVariant(const BattleContext& context, const IBuildable& buildable) {
-  if (context.rules.mode != GameMode::CoinBattle) return -1;
+  if (context.rules.mode != GameMode::CoinBattle) return NoVariant;
   constexpr int oneIn = 5;
   const bool getsVariant = context.random.Below(oneIn) == 0;
-  if (!getsVariant) return -1;
+  if (!getsVariant) return NoVariant;
   const std::vector<int> variants = FindVariantsOf(buildable.PrefabName());
-  return variants.empty() ? -1 : context.random.Item(variants);
+  return variants.empty() ? NoVariant : context.random.Item(variants);
 }
 
 std::vector<int> FindVariantsOf(std::string_view prefabName) {

@@ -59,8 +59,9 @@ float AccuracyAdjuster::FindAngleInDegrees(float, Vector2 source, Vector2 target
   if (width > 180) width -= 360;
   if (width < -180) width += 360;
 
-  const float middle = near + width / 2;
-  const float spread = std::abs(width) / std::max(lowestAccuracy, _turretStats.Accuracy()) / 2;
+  const float halfWidth = width / 2;
+  const float middle = near + halfWidth;
+  const float spread = std::abs(halfWidth) / std::max(lowestAccuracy, _turretStats.Accuracy());
   return WrapAngle(_random.Uniform(middle - spread, middle + spread));
 }
 

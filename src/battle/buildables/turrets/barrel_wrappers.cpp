@@ -42,10 +42,9 @@ void BarrelWrapper::AddUpBarrels() {
   _damageCapability->SetDamagePerS(damagePerS);
 }
 
-void BarrelWrapper::Initialise(ITarget& parent, IFactoryProvider& factoryProvider, ICruiserSpecificFactories& factories,
-                               BoostProviders* localBoostProviders, BoostProviders* globalFireRateBoostProviders,
-                               IAnimation* barrelFiringAnimation) {
-  ICruiser& enemyCruiser = dynamic_cast<IBuildable&>(parent).EnemyCruiser();
+void BarrelWrapper::Initialise(IBuildable& parent, IFactoryProvider& factoryProvider,
+                               ICruiserSpecificFactories& factories, BoostProviders* localBoostProviders,
+                               BoostProviders* globalFireRateBoostProviders, IAnimation* barrelFiringAnimation) {
   ITargetFilter& filter = CreateTargetFilter(factoryProvider.Targets(), Opposite(parent.GetFaction()));
   IAngleCalculator& angleCalculator = CreateAngleCalculator(_barrels.front()->GetProjectileStats());
   const IAttackablePositionFinder& positionFinder = ChoosePositionFinder();
@@ -68,7 +67,7 @@ void BarrelWrapper::Initialise(ITarget& parent, IFactoryProvider& factoryProvide
         .Parent = parent,
         .LocalBoostProviders = localBoostProviders ? *localBoostProviders : noBoosts,
         .GlobalFireRateBoostProviders = globalFireRateBoostProviders ? *globalFireRateBoostProviders : noBoosts,
-        .EnemyCruiser = enemyCruiser,
+        .EnemyCruiser = parent.EnemyCruiser(),
         .FiringSound = firingSound,
         .BarrelFiringAnimation = barrelFiringAnimation ? barrelFiringAnimation : FindFiringAnimation(*barrel),
     });
@@ -119,14 +118,14 @@ void BarrelWrapper::AimAt(ITarget* target) {
 
 // If the barrels haven't been able to reach the best target for a while, looks for one that they can reach.
 void BarrelWrapper::SimulateStep(float deltaTime) {
-  constexpr float patienceInS = 0.5f;
+  constexpr float patienceInS = 0.5f, secondsBetweenSearches = 0.5f;
   if (!_targetProcessor) return;
   const bool isOutOfReach = _barrels.front()->TimeOutOfReachInS() > patienceInS;
   if (!isOutOfReach && !HasSubstitute()) return;
 
-  _timeSinceLookInS += deltaTime;
-  if (_timeSinceLookInS < patienceInS) return;
-  _timeSinceLookInS = 0;
+  _timeSinceSearchInS += deltaTime;
+  if (_timeSinceSearchInS < secondsBetweenSearches) return;
+  _timeSinceSearchInS = 0;
   SwitchToReachableTarget();
 }
 
@@ -135,9 +134,9 @@ void BarrelWrapper::SwitchToReachableTarget() {
       _targetProcessor->FindTarget([this](const ITarget& each) { return _barrels.front()->CanHit(each); });
   ITarget* const target = reachable ? reachable : _bestTarget;  // the substitute may be out of reach, too
   if (target == _barrels.front()->CurrentTarget()) return;
-  if (target == _bestTarget) return SetTarget(target);
-  AimAt(target);
+  if (target == _bestTarget) return SetTarget(target);  // which also forgets the last substitute
 
+  AimAt(target);
   const auto forget = [this] { AimAt(nullptr); };  // until the next search
   _substituteDestroyed = target->Destroyed().Subscribe(forget);
   // A unit that leaves the battle may return from its pool on either side.

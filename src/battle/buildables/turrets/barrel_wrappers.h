@@ -12,7 +12,7 @@ class BarrelWrapper : public Component, public virtual IBarrelWrapper {
  public:
   void AddFields(Fields& fields) override;
   void StaticInitialise() override;
-  void Initialise(ITarget& parent, IFactoryProvider& factoryProvider,
+  void Initialise(IBuildable& parent, IFactoryProvider& factoryProvider,
                   ICruiserSpecificFactories& cruiserSpecificFactories, BoostProviders* localBoostProviders,
                   BoostProviders* globalFireRateBoostProviders, IAnimation* barrelFiringAnimation) override;
   void ApplyVariantStats(const StatVariant& variant) override;
@@ -57,7 +57,7 @@ class BarrelWrapper : public Component, public virtual IBarrelWrapper {
   ITargetProcessor* _targetProcessor = nullptr;
   ITarget* _bestTarget = nullptr;  // may be out of reach; the barrels then aim at a substitute
   Subscription _substituteDestroyed, _substituteDeactivated;
-  float _timeSinceLookInS = 0;
+  float _timeSinceSearchInS = 0;
 };
 
 class DirectFireBarrelWrapper : public BarrelWrapper {};

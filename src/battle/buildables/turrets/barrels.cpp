@@ -42,9 +42,9 @@ void BarrelController::Initialise(const BarrelControllerArgs& args) {
   _args.emplace(args);
   _turretStats->SetTurretStats(args.CruiserSpecificFactories.TurretStatsFactory().CreateBoostedTurretStats(
       *_baseTurretStats, args.LocalBoostProviders, args.GlobalFireRateBoostProviders));
-  IDurationProvider* pauses = _turretStats.get();
   const bool isLaser = FiringDurationInS() > 0;
-  if (isLaser) pauses = _baseTurretStats;  // whose pauses no boost shortens
+  IDurationProvider* pauses = _turretStats.get();
+  if (isLaser) pauses = _baseTurretStats;  // boosts don't shorten the pauses of lasers
   _fireIntervalManager.emplace(*pauses, FiringDurationInS());
   OnInitialised(args);
   Listen(args.Updater.Updated(), [this] { OnTick(); });
@@ -96,7 +96,9 @@ BarrelController::Aim BarrelController::FindAim(const ITarget& target) const {
   aim.desiredAngle = _args->AngleCalculator.FindDesiredAngle(source, aim.predictedPosition, isMirrored);
   aim.limitedAngle = _args->AngleLimiter.LimitAngle(aim.desiredAngle);
   const bool canTurnThere = std::abs(aim.limitedAngle - aim.desiredAngle) < toleranceInDegrees;
-  aim.canHit = canTurnThere && (!target.IsBuildingImmune() || WouldHitTarget(aim.desiredAngle));
+  if (!canTurnThere) return aim;
+  // Shields make the buildings below them immune. The shot must then hit a shield or something else on its way.
+  aim.canHit = !target.IsBuildingImmune() || WouldHitTarget(aim.desiredAngle);
   return aim;
 }
 
@@ -113,10 +115,10 @@ BarrelController::Adjustment BarrelController::AdjustTurretBarrel() {
 
 bool BarrelController::TryFire(const Adjustment& adjustment) {
   if (!_fireIntervalManager->ShouldFire()) return false;
-  const bool isInBurst = _turretStats->IsInBurst() && (_target || CanFireWithoutTarget());
-  if (!adjustment.isOnTarget && !isInBurst) return false;
+  const bool continuesBurst = _turretStats->IsInBurst() && (_target || CanFireWithoutTarget());
+  if (!adjustment.isOnTarget && !continuesBurst) return false;
 
-  const float angle = FindShotAngle(adjustment, isInBurst);
+  const float angle = FindShotAngle(adjustment, continuesBurst);
   if (DelayInS() > 0) {
     GetScene().Defer(*this, DelayInS(), [this, angle] { FireNow(angle); });
   } else {
@@ -127,10 +129,10 @@ bool BarrelController::TryFire(const Adjustment& adjustment) {
 }
 
 // After a burst's first shot, the others fly where the barrel points, whether or not that is still on target.
-float BarrelController::FindShotAngle(const Adjustment& adjustment, bool isInBurst) const {
+float BarrelController::FindShotAngle(const Adjustment& adjustment, bool continuesBurst) const {
   const float barrelAngle = BarrelAngleInDegrees();
   if (!adjustment.isOnTarget) return barrelAngle;
-  const float aimedAngle = isInBurst ? barrelAngle : adjustment.angleInDegrees;
+  const float aimedAngle = continuesBurst ? barrelAngle : adjustment.angleInDegrees;
   return _args->AccuracyAdjuster.FindAngleInDegrees(aimedAngle, ProjectileSpawnerPosition(),
                                                     adjustment.predictedPosition, IsSourceMirrored());
 }

@@ -94,7 +94,7 @@ class BarrelController : public Component, public virtual ITargetConsumer {
   bool IsInRange(Vector2 source, Vector2 target, bool isSourceMirrored) const;
   Aim FindAim(const ITarget& target) const;
   Adjustment AdjustTurretBarrel();
-  float FindShotAngle(const Adjustment& adjustment, bool isInBurst) const;
+  float FindShotAngle(const Adjustment& adjustment, bool continuesBurst) const;
   bool TryFire(const Adjustment& adjustment);
   void FireNow(float angleInDegrees);
 

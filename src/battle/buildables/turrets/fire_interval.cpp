@@ -3,22 +3,24 @@
 namespace warfleet::battle {
 
 void FireIntervalManager::OnFired() {
-  _haveFired = true;
-  if (_firingDurationInS > 0) return;
+  const bool isLaser = _firingDurationInS > 0;
+  if (isLaser) {
+    _state = State::Firing;
+    return;
+  }
   _waitingDuration.MoveToNextDuration();
-  _isWaiting = true;
+  _state = State::Waiting;
   _elapsedTimeInS = 0;
 }
 
 void FireIntervalManager::ProcessTimeInterval(float deltaTime) {
-  const bool isReady = !_isWaiting && !(_haveFired && _firingDurationInS > 0);
-  if (isReady) return;
+  if (_state == State::Ready) return;
   _elapsedTimeInS += deltaTime;
-  const float durationInS = _isWaiting ? _waitingDuration.DurationInS() : _firingDurationInS;
+  const bool isFiring = _state == State::Firing;
+  const float durationInS = isFiring ? _firingDurationInS : _waitingDuration.DurationInS();
   if (_elapsedTimeInS < durationInS) return;
 
-  _isWaiting = !_isWaiting;  // a laser pauses after firing, and every barrel is ready after its pause
-  _haveFired = false;
+  _state = isFiring ? State::Waiting : State::Ready;
   _elapsedTimeInS = 0;
 }
 

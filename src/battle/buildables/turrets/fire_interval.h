@@ -14,15 +14,15 @@ class FireIntervalManager final {
   explicit FireIntervalManager(IDurationProvider& waitingDuration, float firingDurationInS = 0)
       : _waitingDuration(waitingDuration), _firingDurationInS(firingDurationInS) {}
 
-  bool ShouldFire() const { return !_isWaiting; }
+  bool ShouldFire() const { return _state != State::Waiting; }
   void OnFired();
   void ProcessTimeInterval(float deltaTime);  // call this once per tick, before firing
 
  private:
+  enum class State { Ready, Firing, Waiting };  // only lasers keep firing
   IDurationProvider& _waitingDuration;
   const float _firingDurationInS;
-  bool _isWaiting = false;
-  bool _haveFired = false;
+  State _state = State::Ready;
   float _elapsedTimeInS = 0;
 };
 

@@ -16,6 +16,7 @@ struct StatVariant;
 namespace warfleet::battle {
 
 class IAnimation;
+class IBuildable;
 
 class IDamageCapability {
  public:
@@ -65,7 +66,7 @@ class IBarrelWrapper : public virtual ITargetConsumer {
   virtual Vector2 Position() const = 0;
   virtual const std::vector<SpriteRenderer*>& Renderers() const = 0;
   virtual void StaticInitialise() = 0;
-  virtual void Initialise(ITarget& parent, IFactoryProvider& factoryProvider,
+  virtual void Initialise(IBuildable& parent, IFactoryProvider& factoryProvider,
                           ICruiserSpecificFactories& cruiserSpecificFactories,
                           BoostProviders* localBoostProviders = nullptr,
                           BoostProviders* globalFireRateBoostProviders = nullptr,

@@ -150,16 +150,20 @@ IMovementDecider& ShipController::CreateMovementDecider() {
       &cruiserTargets.CreateEnemyShipTargetDetector(GameObject(), enemyDetectionRadiusMultiplier * radius, range);
   _friendDetector =
       &cruiserTargets.CreateFriendlyShipTargetDetector(GameObject(), friendDetectionRadiusMultiplier * radius, range);
+
+  IBroadcastingTargetProvider& blockingEnemy =
+      cruiserTargets.CreateShipBlockingEnemyProvider(_enemyDetector->TargetDetector(), *this);
+  IBroadcastingTargetProvider& blockingFriend =
+      cruiserTargets.CreateShipBlockingFriendlyProvider(_friendDetector->TargetDetector(), *this);
+  ITargetTracker& inRange = cruiserTargets.CreateTargetTracker(_targetProcessorWrapper->InRangeTargetFinder());
   return GetScene().Make<ShipMovementDecider>(
-      *this, cruiserTargets.CreateShipBlockingEnemyProvider(_enemyDetector->TargetDetector(), *this),
-      cruiserTargets.CreateShipBlockingFriendlyProvider(_friendDetector->TargetDetector(), *this),
-      cruiserTargets.CreateTargetTracker(_targetProcessorWrapper->InRangeTargetFinder()),
-      EnemyCruiser().BlockedShipsTracker(), targets.CreateShipRangeHelper(*this),
-      FactoryProvider().UpdaterProvider().SlowUpdater());
+      *this, blockingEnemy, blockingFriend, inRange, EnemyCruiser().BlockedShipsTracker(),
+      targets.CreateShipRangeHelper(*this), FactoryProvider().UpdaterProvider().SlowUpdater());
 }
 
 void ShipController::DisableMovement() {
-  if (_movementDecider) {
+  const bool canMove = _movementDecider != nullptr;
+  if (canMove) {
     std::exchange(_movementDecider, nullptr)->DisposeManagedState();
     _targetProcessorWrapper->DisposeManagedState();
     _enemyDetector->DisposeManagedState();

@@ -70,7 +70,8 @@ void Unit::Activate(const BuildableActivationArgs& args) {
   rigidBody->velocity = {};
   rigidBody->spin = 0;
 
-  // Outside matches, both sides reuse the same units, which must not show the badge of their former side.
+  // In a match, each variant has units of its own, which keep their badge. Elsewhere, both sides reuse the same units,
+  // which must not show the badge of their former side.
   const bool isShared = !FactoryProvider().Context().rules.IsMatch();
   if (isShared) HealthBar().ShowVariant(nullptr);
   DecideVariant(args.VariantIndex);
@@ -101,9 +102,9 @@ void Unit::DecideVariant(int chosenVariant) {
   if (_isVariantDecided) return;
   const BattleContext& context = FactoryProvider().Context();
   const bool isPerson = context.rules.Of(GetFaction()).isPerson;
-  const bool getsRandomVariant = !isPerson && chosenVariant < 0;
+  const bool getsRandomVariant = !isPerson && chosenVariant == NoVariant;
   const int variant = getsRandomVariant ? PickVariant(context, *this) : chosenVariant;
-  _isVariantDecided = isPerson || variant >= 0;
+  _isVariantDecided = isPerson || variant != NoVariant;
   ApplyVariant(variant);
 }
 
@@ -169,7 +170,7 @@ void Unit::ToggleDroneConsumerFocus() {
 
 // In a match, each variant has its own pool, so that players only get variants that they own.
 Pool<Unit, BuildableActivationArgs>& UnitPoolProvider::GetPool(const IBuildableWrapper<IUnit>& unit, int variantIndex) {
-  const int poolVariant = _factoryProvider.Context().rules.IsMatch() ? variantIndex : -1;
+  const int poolVariant = _factoryProvider.Context().rules.IsMatch() ? variantIndex : NoVariant;
   auto& pool = _pools[{&unit, poolVariant}];
   if (!pool) {
     pool = std::make_unique<Pool<Unit, BuildableActivationArgs>>([this, &unit]() -> Unit& {

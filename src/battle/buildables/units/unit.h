@@ -74,7 +74,7 @@ class Unit : public Buildable, public virtual IUnit {
 
  private:
   void EndCurrentLife();
-  void DecideVariant(int chosenVariant);  // -1: none was chosen
+  void DecideVariant(int chosenVariant);
 
   UnitCategory category = UnitCategory::Naval;
   Rigidbody* rigidBody = nullptr;
@@ -93,7 +93,7 @@ class UnitPoolProvider final {
  public:
   UnitPoolProvider(IUIManager& uiManager, IFactoryProvider& factoryProvider)
       : _uiManager(uiManager), _factoryProvider(factoryProvider) {}
-  Pool<Unit, BuildableActivationArgs>& GetPool(const IBuildableWrapper<IUnit>& unit, int variantIndex = -1);
+  Pool<Unit, BuildableActivationArgs>& GetPool(const IBuildableWrapper<IUnit>& unit, int variantIndex = NoVariant);
 
  private:
   IUIManager& _uiManager;

@@ -29,7 +29,7 @@ void Factory::ChooseUnit(const IBuildableWrapper<IUnit>* unit) {
     _isUnitPaused.SetValue(false);
     _unitPool = nullptr;
   }
-  _unitWrapper = unit;
+  _unitWrapper = unit;  // set before anyone hears of the new drones
   if (!unit) return;
 
   SetupDroneConsumer(FindNumOfDronesFor(unit->Buildable()), false);
@@ -108,7 +108,7 @@ bool Factory::IsResting() const {
   constexpr double minBuildBreakInS = 0.5;
   const double now = GetScene().GetClock().Time();
   const bool wasJustChosen = now - _timeWhenUnitWasChosen < minBuildBreakInS;
-  return !wasJustChosen && now - _timeWhenFactoryWasClear <= minBuildBreakInS;
+  return !wasJustChosen && now - _timeWhenLastUnitLeft <= minBuildBreakInS;
 }
 
 bool Factory::IsFleetFull() const { return ParentCruiser().UnitMonitor().AliveUnits().size() >= POPULATION_LIMIT; }
@@ -127,7 +127,8 @@ bool Factory::ClearSpace(const IUnit& unit) {
     Unit* const other = dynamic_cast<Unit*>(TargetOf(*collider));
     if (!other || other->GetTargetType() != unit.GetTargetType()) continue;
     if (other->GetBuildableState() != BuildableState::Completed) continue;
-    if (isAircraft && other->Life() != _lastLaunched.lock()) continue;
+    const bool wasLaunchedLast = other->Life() == _lastLaunched.lock();
+    if (isAircraft && !wasLaunchedLast) continue;
     isFree = false;
     if (IShip* const ship = dynamic_cast<IShip*>(other)) ship->GiveWay();
   }
@@ -140,11 +141,11 @@ LaunchTrouble Factory::GetLaunchTrouble() const {
 
   constexpr int minLossesUnderFire = 2;
   constexpr double attackEndsAfterS = 6;  // the attacker is then assumed to have stopped or to be busy elsewhere
-  const bool isUnderFire = _unitsLostInARow >= minLossesUnderFire && now - _timeWhenFactoryWasClear < attackEndsAfterS;
+  const bool isUnderFire = _unitsLostInARow >= minLossesUnderFire && now - _timeWhenLastUnitLeft < attackEndsAfterS;
   if (isUnderFire) return LaunchTrouble::UnderFire;
 
   constexpr double patienceInS = 30;  // the slowest unit, an Archon, makes room for the next one after 28.5 s
-  const double waitingSince = std::max(_timeWhenFactoryWasClear, _timeWhenUnitWasChosen);
+  const double waitingSince = std::max(_timeWhenLastUnitLeft, _timeWhenUnitWasChosen);
   const bool isBlocked = !_unitUnderConstruction && !IsFleetFull() && now - waitingSince > patienceInS;
   return isBlocked ? LaunchTrouble::NoRoom : LaunchTrouble::None;
 }
@@ -185,7 +186,7 @@ void Factory::CleanUpUnitUnderConstruction() {
   _unitBuilt.End();
   _unitDestroyed.End();
   _unitUnderConstruction = nullptr;
-  _timeWhenFactoryWasClear = GetScene().GetClock().Time();
+  _timeWhenLastUnitLeft = GetScene().GetClock().Time();
 }
 
 void Factory::DestroyUnitUnderConstruction() {

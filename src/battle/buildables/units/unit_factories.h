@@ -80,7 +80,7 @@ class IFactory : public Building, public IDroneConsumerProvider {
   Subscription _unitConstructionStarted, _unitBuilt, _unitDestroyed;
   ObservableValue<bool> _isUnitPaused;
   // In seconds of battle time.
-  double _timeWhenFactoryWasClear = -1e9;
+  double _timeWhenLastUnitLeft = -1e9;  // finished or lost
   double _timeWhenUnitWasChosen = -1e9;
   std::weak_ptr<const void> _lastLaunched;  // a life rather than a unit, which may serve the enemy in its next life
   int _unitsLostInARow = 0;                 // number of units destroyed before they were finished
