@@ -24,21 +24,30 @@ static const RegisterComponents<ParticleSystemGroup, SynchronizedParticleSystems
                                 BroadcastingAnimationController, MovementEffect>
     registered;
 
+const Picture* PictureOf(const SceneObject* object) {
+  const SpriteRenderer* const renderer = object ? object->Find<SpriteRenderer>() : nullptr;
+  return renderer ? renderer->sprite : nullptr;
+}
+
 void ParticleSystemGroup::OnLoaded() {
   for (ParticleSystem* system : GameObject().FindAllBelow<ParticleSystem>()) system->playOnAwake = false;
 }
 
-void ParticleSystemGroup::OnCreated() { Systems(); }
+void ParticleSystemGroup::OnCreated() { GatherSystems(); }
 
 const std::vector<ParticleSystem*>& ParticleSystemGroup::Systems() {
-  if (_isGathered) return _systems;
+  GatherSystems();
+  return _systems;
+}
+
+void ParticleSystemGroup::GatherSystems() {
+  if (_isGathered) return;
   _isGathered = true;
   _systems = GameObject().FindAllBelow<ParticleSystem>();
   for (const auto* controller : GameObject().FindAllBelow<SynchronizedParticleSystemsController>()) {
     for (ParticleSystem* system : controller->GameObject().FindAllBelow<ParticleSystem>())
       _synchronized.push_back(system);
   }
-  return _systems;
 }
 
 void ParticleSystemGroup::Play() {
@@ -336,8 +345,8 @@ static float HighestFireRatePerS(const BasicTurretStats& stats) {
 }
 
 void BarrelAnimation::OnLoaded() {
-  const SpriteRenderer* const drawing = _tube ? _tube->Find<SpriteRenderer>() : nullptr;
-  const Vector2* const muzzle = drawing && drawing->sprite ? drawing->sprite->FindPoint("muzzle") : nullptr;
+  const Picture* const tube = PictureOf(_tube);
+  const Vector2* const muzzle = tube ? tube->FindPoint("muzzle") : nullptr;
   const auto* const stats = GameObject().Find<BasicTurretStats>();
   if (!muzzle || !stats) return;
 
@@ -353,13 +362,16 @@ static constexpr float RapidFireRatePerS = 4;  // above this rate, recoil and fl
 // The barrel jumps back, then slides forward slowly, but in time for the next shot.
 void BarrelAnimation::SetRecoil(float barrelLengthInM, float fireRatePerS) {
   constexpr float recoilPerLength = -0.2f, rapidFireStrength = 0.5f;
-  constexpr float jumpsBackInS = 0.035f, shortestInS = 0.06f, longestInS = 0.75f;
-  constexpr float partOfPause = 0.8f;    // the recoil takes this part of the time between two shots
-  constexpr float partHeldBack = 0.12f;  // for this part of the recoil, the barrel stays back
   const float strength = fireRatePerS > RapidFireRatePerS ? rapidFireStrength : 1;
   const float recoilInM = recoilPerLength * barrelLengthInM * strength;
+
+  constexpr float partOfPause = 0.8f;  // the recoil takes this part of the time between two shots
+  constexpr float shortestInS = 0.06f, longestInS = 0.75f;
   const float durationInS = Clamp(partOfPause / fireRatePerS, shortestInS, longestInS);
-  const float slidesAfterS = partHeldBack * durationInS + jumpsBackInS;
+
+  constexpr float jumpsBackInS = 0.035f, partHeldBack = 0.12f;
+  const float heldBackForS = partHeldBack * durationInS;
+  const float slidesAfterS = heldBackForS + jumpsBackInS;
   const Curve curve{.of = _tube->name,
                     .keys = {{0, 0}, {jumpsBackInS, recoilInM}, {slidesAfterS, recoilInM}, {durationInS, 0}}};
   _animator->states = {{.name = "BarrelAnimation", .length = durationInS, .curves = {curve}}};
@@ -395,12 +407,10 @@ void MovementEffect::AddFields(Fields& fields) {
 
 void MovementEffect::OnLoaded() {
   constexpr float usualLength = 8, margin = 0.2f;
-  const SceneObject* const ship = GameObject().Parent();
-  const SpriteRenderer* const drawing = ship ? ship->Find<SpriteRenderer>() : nullptr;
-  if (!drawing || !drawing->sprite) return;
-  const Bounds& box = drawing->sprite->box;
-  _size = std::sqrt(box.Size().x / usualLength);
-  _sternX = box.min.x + margin;
+  const Picture* const ship = PictureOf(GameObject().Parent());
+  if (!ship) return;
+  _size = std::sqrt(ship->box.Size().x / usualLength);
+  _sternX = ship->box.min.x + margin;
 }
 
 void MovementEffect::ShowFrame(float deltaTime) {
@@ -413,19 +423,23 @@ void MovementEffect::ShowFrame(float deltaTime) {
 // Ships start and stop instantly, which would look wrong. So a ship is drawn slightly behind its real position: it
 // seems to accelerate, and glides to a halt while its bow dips and its own wake overtakes it.
 void MovementEffect::ShowInertia(float deltaTime) {
-  constexpr float catchUpRate = 3, speedSmoothing = 2;  // per second
-  constexpr float maxLagInM = 1.3f, degreesPerMPerS = 3, maxTiltInDegrees = 3.5f;
+  constexpr float catchUpPerS = 3, maxLagInM = 1.3f;
   const float x = _ship->GameObject().WorldPosition().x;
   const bool wasReusedElsewhere = std::abs(x - _drawnX) > 3 * maxLagInM;  // after its return to the pool
   if (wasReusedElsewhere) _drawnX = x;
 
-  const float lagInM = (_drawnX - x) * std::exp(-catchUpRate * deltaTime);
+  const float lagInM = (_drawnX - x) * std::exp(-catchUpPerS * deltaTime);
   _drawnX = Clamp(x + lagInM, x - maxLagInM, x + maxLagInM);
   _aside->by.x = _drawnX - x;
 
-  // The bow rises while the drawing is faster than it was a moment ago, and dips while it is slower.
-  const float speed = std::abs(_aside->by.x) * catchUpRate;
-  _smoothedSpeed += (speed - _smoothedSpeed) * (1 - std::exp(-speedSmoothing * deltaTime));
+  const float catchUpSpeed = std::abs(_aside->by.x) * catchUpPerS;  // the ship's own speed, once the lag is constant
+  ShowTilt(catchUpSpeed, deltaTime);
+}
+
+// The bow rises while the drawing is faster than it was a moment ago, and dips while it is slower.
+void MovementEffect::ShowTilt(float speed, float deltaTime) {
+  constexpr float smoothingPerS = 2, degreesPerMPerS = 3, maxTiltInDegrees = 3.5f;
+  _smoothedSpeed += (speed - _smoothedSpeed) * (1 - std::exp(-smoothingPerS * deltaTime));
   const float tiltInDegrees = degreesPerMPerS * (speed - _smoothedSpeed);
   _ship->SetMotion(_way, Clamp(tiltInDegrees, -maxTiltInDegrees, maxTiltInDegrees));
 }
@@ -476,8 +490,9 @@ void MovementEffect::Draw(Painter& painter) const {
     DrawFoam(painter, *_stern, {_sternX + shift, 0}, {size.x, size.y * height});
   }
   if (_bow && _particleSystem) {
-    constexpr float effectOnBow = 0.33f;  // enlarged less than the wake at the stern, or it would cover the hull
-    const float height = (1 + ripple) * std::pow(enlargement, effectOnBow);
+    constexpr float effectOnBow = 0.33f;
+    const float bowEnlargement = std::pow(enlargement, effectOnBow);  // smaller, or the foam would cover the hull
+    const float height = (1 + ripple) * bowEnlargement;               // rises while the foam at the stern falls
     DrawFoam(painter, *_bow, _particleSystem->GameObject().at, {size.x, size.y * height});
   }
 }

@@ -19,6 +19,9 @@ namespace warfleet::battle {
 class IPrefabFactory;
 class Leaning;
 
+// Returns the picture that the object itself shows; null if there is no object or no picture.
+const Picture* PictureOf(const SceneObject* object);
+
 // Plays and stops all particle systems below its object. Those below a SynchronizedParticleSystemsController share a
 // random seed, so that they look alike.
 class ParticleSystemGroup : public Component, public virtual IParticleSystemGroup {
@@ -32,6 +35,7 @@ class ParticleSystemGroup : public Component, public virtual IParticleSystemGrou
   const std::vector<ParticleSystem*>& Systems();
 
  private:
+  void GatherSystems();
   bool _isGathered = false;
   std::vector<ParticleSystem*> _systems;
   std::vector<ParticleSystem*> _synchronized;
@@ -223,6 +227,7 @@ class MovementEffect final : public Component {
 
  private:
   void ShowInertia(float deltaTime);
+  void ShowTilt(float speed, float deltaTime);
   Vector2 FindFoamSize(float enlargement) const;
   Leaning* _ship = nullptr;
   DrawnAside* _aside = nullptr;

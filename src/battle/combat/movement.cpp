@@ -139,11 +139,11 @@ void PatrollingMovementController::AdjustVelocity() {
     OnReached();
     return;
   }
-  Vector2 velocity = _patrollingVelocity;  // updated by SmoothDamp
-  const Vector2 next = SmoothDamp(position, target, velocity, smoothTimeInS, MaxVelocity(), DeltaTime());
-  const Vector2 oldVelocity = std::exchange(_patrollingVelocity, velocity);
+  const Vector2 oldVelocity = _patrollingVelocity;
+  const Vector2 next =  // also updates the velocity
+      SmoothDamp(position, target, _patrollingVelocity, smoothTimeInS, MaxVelocity(), DeltaTime());
   Body().GameObject().SetWorldPosition(next);
-  HandleDirectionChange(oldVelocity, velocity);
+  HandleDirectionChange(oldVelocity, _patrollingVelocity);
 }
 
 void PatrollingMovementController::OnReached() {

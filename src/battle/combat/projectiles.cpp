@@ -115,9 +115,10 @@ void ProjectileController::SimulateStep(float) {
 }
 
 void ProjectileController::Hit(ITarget& target) {
-  // Copies the launch data, because the target may return fire immediately and reuse this projectile.
+  // Copies the launch data, because the target may return fire immediately and reuse this projectile. The data refer to
+  // the shooter, whose life must therefore last until the end of this function.
   const ProjectileActivationArgs args = _args;
-  const std::shared_ptr<const void> keepsArgsValid = _lifeOfShooter;
+  const std::shared_ptr<const void> lifeOfShooter = _lifeOfShooter;
   const Vector2 position = GameObject().WorldPosition();
   EndFlight(FlightEnd::Hit);
 
@@ -181,7 +182,7 @@ void ProjectileController::EndFlight(FlightEnd reason) {
 void ProjectileController::ApplyFlightEnded(FlightEnd reason) {
   if (!_isFlying) return;
   _isFlying = false;
-  ShowBehindWaves();  // the projectile may have been moved back to the point of impact
+  ShowBehindWaves();  // since the last step, MoveBackToImpact may have lifted it out of the water
   _flightEnded.Raise(reason);
 
   const bool explodes = Explodes(reason);
@@ -250,8 +251,9 @@ Vector2 ProjectileController::FindDrawnImpact() const {
 
   const Collider& target = *found.front();
   const Vector2 direction = GameObject().ToWorld().Vector({1, 0}).Normalised();
-  const float distance = FindDistanceToPlating(target, position, direction);
-  return position + direction * distance + DrawnElsewhere::Offset(target.GameObject(), position);
+  const Vector2 onPlating = position + direction * FindDistanceToPlating(target, position, direction);
+  const Vector2 drawnOffset = DrawnElsewhere::Offset(target.GameObject(), position);
+  return onPlating + drawnOffset;
 }
 
 static bool IsBulletImpact(ExplosionKind explosion) { return explosion <= ExplosionKind::TinyBulletImpact; }
@@ -320,7 +322,8 @@ void RocketController::Initialise(IFactoryProvider& factoryProvider) {
   const float vulnerableForS = factoryProvider.Context().rules.combat.rocketTargetLifeInS;
   const bool becomesInvulnerable = GetRocketTarget() && vulnerableForS < longestFlightInS;
   if (!becomesInvulnerable) return;
-  // Removes the target through which the rocket can be shot down. Both devices of a match raise Launched.
+  // Removes the target through which the rocket can be shot down. This also happens on a guest's device, which only
+  // shows the rocket.
   Listen(Launched(), [this, vulnerableForS] {
     GetScene().Defer(*this, vulnerableForS, [this] { GetRocketTarget()->GameObject().SetActive(false); });
   });

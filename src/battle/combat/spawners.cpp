@@ -52,26 +52,32 @@ void ProjectileSpawner::Initialise(const ProjectileSpawnerArgs& args, const Audi
   if (_soundPlayer) _soundPlayer->Initialise(firingSound, args.BurstSize);
 }
 
-void ProjectileSpawner::ApplyShot(ProjectileController& projectile, Vector2 position, Vector2 velocity) {
+const ProjectileSpawnerArgs& ProjectileSpawner::Args() const {
   if (!_args) throw std::logic_error("A gun cannot fire before it is initialised");
+  return *_args;
+}
+
+void ProjectileSpawner::ApplyShot(ProjectileController& projectile, Vector2 position, Vector2 velocity) {
+  const ProjectileSpawnerArgs& args = Args();
   projectile.ApplyActivated({.Position = position,
                              .InitialVelocityInMPerS = velocity,
-                             .ProjectileStats = &_args->ProjectileStats,
+                             .ProjectileStats = &args.ProjectileStats,
                              .TargetFilter = nullptr,
-                             .Parent = &_args->Parent,
+                             .Parent = &args.Parent,
                              .ImpactSound = impactSound});
   if (_soundPlayer) _soundPlayer->OnProjectileFired();
 }
 
 ProjectileController* ProjectileSpawner::Spawn(Vector2 velocity, ITarget* target, ITargetFilter* targetFilter) {
+  const ProjectileSpawnerArgs& args = Args();
   ProjectileController* const spawned = _pool->GetItem({.Position = GameObject().WorldPosition(),
                                                         .InitialVelocityInMPerS = velocity,
-                                                        .ProjectileStats = &_args->ProjectileStats,
+                                                        .ProjectileStats = &args.ProjectileStats,
                                                         .TargetFilter = targetFilter ? targetFilter : _targetFilter,
-                                                        .Parent = &_args->Parent,
+                                                        .Parent = &args.Parent,
                                                         .ImpactSound = impactSound,
                                                         .Target = target,
-                                                        .EnemyCruiser = &_args->EnemyCruiser,
+                                                        .EnemyCruiser = &args.EnemyCruiser,
                                                         .Spawner = this});
   if (spawned && _soundPlayer) _soundPlayer->OnProjectileFired();
   return spawned;

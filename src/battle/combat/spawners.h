@@ -62,9 +62,10 @@ class ProjectileSpawner : public Component {
   // Returns null and skips the shot if too many projectiles are in flight.
   ProjectileController* Spawn(Vector2 velocity, ITarget* target = nullptr, ITargetFilter* targetFilter = nullptr);
   static Vector2 FindProjectileVelocity(float angleInDegrees, bool isSourceMirrored, float velocityInMPerS);
-  const IProjectileStats& Stats() const { return _args->ProjectileStats; }
+  const IProjectileStats& Stats() const { return Args().ProjectileStats; }
 
  private:
+  const ProjectileSpawnerArgs& Args() const;
   ProjectileKind projectile = ProjectileKind::Bullet;
   const AudioClip* impactSound = nullptr;
   IProjectileSpawnerSoundPlayer* _soundPlayer = nullptr;

@@ -71,7 +71,7 @@ CruiserTargetFactoriesProvider::CruiserTargetFactoriesProvider(IFactoryProvider&
   };
   _bomberTargetProcessor = makeProcessor(_scene.Make<BomberTargetRanker>());
   _offensiveBuildableTargetProcessor = makeProcessor(_targets.OffensiveBuildableTargetRanker());
-  globalFinder.EmitCruiserAsGlobalTarget();
+  globalFinder.EmitCruiserAsGlobalTarget();  // now that the trackers listen
 }
 
 ITargetProcessor& CruiserTargetFactoriesProvider::CreateTargetProcessor(IRankedTargetTracker& tracker) {

@@ -101,7 +101,7 @@ ITargetProcessor& ShipTargetProcessorWrapper::CreateTargetProcessorInternal(cons
       trackers.CreateRankedTargetTracker(*_inRangeTargetFinder, CreateTargetRanker(factories));
   ITargetRanker& attackerRanker = factories.CreateBoostedRanker(factories.ShipTargetRanker(), attackerRankBoost);
   IRankedTargetTracker& attackers = trackers.CreateRankedTargetTracker(*_attackingTargetFinder, attackerRanker);
-  _trackers = {&inRange, &attackers};
+  _ownTrackers = {&inRange, &attackers};
 
   IRankedTargetTracker& all =
       trackers.CreateCompositeTracker({&inRange, &attackers, &trackers.UserChosenTargetTracker()});
@@ -111,7 +111,7 @@ ITargetProcessor& ShipTargetProcessorWrapper::CreateTargetProcessorInternal(cons
 // Doesn't dispose of the tracker for the player's chosen target, because all ships share it.
 void ShipTargetProcessorWrapper::DisposeManagedState() {
   TargetProcessorWrapper::DisposeManagedState();
-  for (IRankedTargetTracker* tracker : std::exchange(_trackers, {})) tracker->DisposeManagedState();
+  for (IRankedTargetTracker* tracker : std::exchange(_ownTrackers, {})) tracker->DisposeManagedState();
   Dispose(_attackingTargetFinder);
   if (_inRangeTargetFinder) _inRangeTargetFinder->DisposeManagedState();
 }

@@ -94,7 +94,7 @@ class ShipTargetProcessorWrapper final : public ProximityTargetProcessorWrapper 
  private:
   ITargetFinder* _inRangeTargetFinder = nullptr;
   ITargetFinder* _attackingTargetFinder = nullptr;
-  std::vector<IRankedTargetTracker*> _trackers;
+  std::vector<IRankedTargetTracker*> _ownTrackers;
 };
 
 // Targets the enemy cruiser and its buildings at any distance.
