@@ -1,6 +1,7 @@
 #include "battle/hulls/cruiser.h"
 
 #include "battle/buildables/variants.h"
+#include "battle/combat/effects.h"
 #include "battle/combat/target_chain.h"
 #include "battle/factories.h"
 #include "battle/hulls/bodykits.h"
@@ -59,6 +60,15 @@ static void PlaceOnForemostPlatform(SceneObject& band, const Picture& hull) {
   }
 }
 
+// The collider ends at the deck, so that projectiles between masts and funnels miss.
+static void FitToHull(BoxCollider& collider, const Picture& hull) {
+  constexpr float overhang = 1.2f;  // of bow and stern, in metres
+  const std::optional<float> deck = FindDeckHeight(hull);
+  if (!deck) return;
+  collider.size = {hull.box.Size().x - 2 * overhang, *deck - hull.box.min.y};
+  collider.offset = {hull.box.Centre().x, (*deck + hull.box.min.y) / 2};
+}
+
 void Cruiser::OnLoaded() {
   Target::OnLoaded();
   if (!hullType.empty() && !data::StaticPrefabKeys::Hulls::Find(hullType))
@@ -69,26 +79,20 @@ void Cruiser::OnLoaded() {
 
   const Picture& hull = *_drawing->sprite;
   if (_ownBand) PlaceOnForemostPlatform(*_ownBand, hull);
-
-  // The collider ends at the deck, so that projectiles between masts and funnels miss.
-  constexpr float overhang = 1.2f;  // of bow and stern, in metres
-  const std::optional<float> deck = FindDeckHeight(hull);
-  if (!deck) return;
-  collider->size = {hull.box.Size().x - 2 * overhang, *deck - hull.box.min.y};
-  collider->offset = {hull.box.Centre().x, (*deck + hull.box.min.y) / 2};
+  FitToHull(*collider, hull);
 }
 
 void CruiserTouchArea::OnLoaded() {
   constexpr float roomForBuilding = 2;  // above the highest slot on deck
-  constexpr float highestDeck = 6;      // higher slots are aloft, for example on masts
-  const SpriteRenderer* const drawing = GameObject().Parent() ? GameObject().Parent()->Find<SpriteRenderer>() : nullptr;
-  if (!drawing || !drawing->sprite) return;
+  constexpr float aloftFrom = 6;        // slots from this height on aren't on deck but, for example, on masts
+  const Picture* const hull = PictureOf(GameObject().Parent());
+  if (!hull) return;
 
-  const Bounds& box = drawing->sprite->box;
+  const Bounds& box = hull->box;
   float top = box.min.y;
-  for (const auto& [name, at] : drawing->sprite->points) {
+  for (const auto& [name, at] : hull->points) {
     const bool isForDeck = name.starts_with("slot-Deck") || name.starts_with("slot-Utility");
-    if (isForDeck && at.y < highestDeck) top = std::max(top, at.y + roomForBuilding);
+    if (isForDeck && at.y < aloftFrom) top = std::max(top, at.y + roomForBuilding);
   }
 
   BoxCollider& collider = GameObject().Get<BoxCollider>();

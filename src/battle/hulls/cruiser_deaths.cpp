@@ -30,7 +30,7 @@ void CruiserDeathExplosion::AddFields(Fields& fields) {
 void ShowWrecks(const Cruiser& cruiser, const std::vector<SpriteRenderer*>& wrecks) {
   const Picture* const ship = cruiser.VisibleSprite();
   if (!ship) return;
-  const std::string name = ship->name.substr(ship->name.find('-') + 1);
+  const std::string name = ship->name.substr(ship->name.find('-') + 1);  // without "hull-" or "ship-"
   const Affine toCruiser = cruiser.GameObject().ToWorld().Inverse() * cruiser.VisibleObject().ToWorld();
   const float areaFactor = std::abs(toCruiser.Determinant());  // 1, unless a boss's great ship is scaled
   const float scale = std::sqrt(areaFactor);

@@ -46,7 +46,7 @@ void CruiserFactory::InitialiseCruiser(Cruiser& cruiser, Cruiser& enemyCruiser, 
                               enemyCruiser.UnitMonitor());
   auto& repairManager = scene.Make<RepairManager>(factories.DroneFeedbackFactory(), consumerProvider, cruiser);
   const bool isComputer = !context.rules.Of(faction).isPerson;
-  if (isComputer) repairManager.RemoveCruiser();  // whose hull can't be repaired
+  if (isComputer) repairManager.RemoveCruiser();  // the computer repairs its buildings, but not its hull
 
   cruiser.Initialise({
       .Faction = faction,

@@ -84,7 +84,7 @@ void DroneManager::AssignSpareDrones(int numOfSpareDrones) {
   const auto working = std::find_if(consumers.begin(), consumers.end(), isWorking);
   if (working == consumers.end()) return;  // no consumer can use them
   IDroneConsumer& consumer = **working;
-  const bool becomesFocused = consumer.State() == DroneConsumerState::Active;
+  const bool becomesFocused = consumer.State() == DroneConsumerState::Active;  // now gets more drones than it requires
   if (becomesFocused) MoveToHead(consumer);
   consumer.SetNumOfDrones(consumer.NumOfDrones() + left);
 }
@@ -104,14 +104,13 @@ int DroneManager::ActivateIdleConsumers(int numOfSpareDrones) {
 // another, starting with the least important. Returns how many drones are free now, which may be more than wanted, or
 // fewer if there are no more.
 int DroneManager::FreeUpDrones(int numOfDronesWanted) {
-  int freed = NumOfUnassignedDrones();
-  if (freed >= numOfDronesWanted) return freed;
+  const int unassigned = NumOfUnassignedDrones();
+  if (unassigned >= numOfDronesWanted) return unassigned;
 
-  if (IDroneConsumer* const focused = FocusedConsumer()) {
-    // Doesn't add to the unassigned drones: a focused consumer has all spare drones, so there are usually none.
-    freed = std::min(focused->NumOfSpareDrones(), numOfDronesWanted);
-    focused->SetNumOfDrones(focused->NumOfDrones() - freed);
-  }
+  // A focused consumer has all spare drones, so the others then don't count: there are usually none.
+  IDroneConsumer* const focused = FocusedConsumer();
+  int freed = focused ? std::min(focused->NumOfSpareDrones(), numOfDronesWanted) : unassigned;
+  if (focused) focused->SetNumOfDrones(focused->NumOfDrones() - freed);
 
   const std::vector consumers = _consumers.Items();
   for (auto consumer = consumers.rbegin(); consumer != consumers.rend() && freed < numOfDronesWanted; ++consumer) {

@@ -116,7 +116,8 @@ void FogBanks::ShowBank(const Bank& bank, float nearness, float time) const {
   const float growth = FindGrowth(bank.at, _density);
   const float size = Lerp(smallest, 1, growth);
   const Vector2 billowing = FindBillowing(nearness, time);
-  const float rollingOffset = std::copysign(rollsInFromM * FindOutwardness(bank.at.x) * (1 - growth), bank.at.x);
+  const float remainingWay = rollsInFromM * FindOutwardness(bank.at.x) * (1 - growth);
+  const float rollingOffset = std::copysign(remainingWay, bank.at.x);  // from the nearer end
   const float submergedY = WaterLine - bank.height * size * billowing.y;
 
   bank.object->SetActive(growth > 0);
@@ -135,7 +136,8 @@ void FogOfWar::Initialise(FogStrength fogStrength, ICruiser* cruiser) {
   const bool isStrong = fogStrength == FogStrength::Strong;
   GameObject().SetActive(false);
   for (FogBanks* const banks : {_weakFog, _behindWeakFog, _strongFog}) {
-    const bool isUsed = isStrong ? banks == _strongFog : banks != _strongFog;
+    const bool isForStrongFog = banks == _strongFog;
+    const bool isUsed = isForStrongFog == isStrong;
     banks->GameObject().SetActive(isUsed);
     banks->GameObject().SetParent(nullptr);  // drawn separately, in front of or behind the cruiser and its buildings
     if (isUsed) banks->Follow(GameObject());

@@ -1,5 +1,6 @@
 #include "battle/hulls/hull_damage.h"
 
+#include "battle/combat/effects.h"
 #include "battle/hulls/cruiser.h"
 #include "battle/hulls/monitors.h"
 #include "engine/drawing/painter.h"
@@ -43,6 +44,9 @@ static float WaveAt(double time, float x, float periodInS) {
   return 0.8f * std::sin(phase) + 0.2f * std::sin(1.7f * phase);
 }
 
+// Returns how steep that wave is, also between -1 and 1. It is steepest a quarter of a period before its crest.
+static float SlopeAt(double time, float x, float periodInS) { return WaveAt(time + periodInS / 4, x, periodInS); }
+
 void Leaning::AddFields(Fields& fields) { fields.Add("sway", sway).Within(0, 10); }
 
 void Leaning::OnLoaded() {
@@ -60,21 +64,23 @@ constexpr float UsualLength = 8;
 // A hit pushes the drawing away at once, and then it swings back. Ships swing more slowly than cruisers and buildings.
 Affine Leaning::Jolted(const Affine& lean) const {
   struct Swing {
-    float durationInS, number, maxDegrees, maxShiftInM;
+    float durationInS, numOfSwings, maxDegrees, maxShiftInM;
   };
   constexpr Swing ofShips{0.55f, 1.25f, 2.4f, 0.14f}, ofOthers{0.35f, 2, 2.6f, 0.07f};
   const bool isShip = sway > 0;
   const Swing& swing = isShip ? ofShips : ofOthers;
   const float progress = static_cast<float>(GetScene().GetClock().Time() - _joltedAt) / swing.durationInS;
   if (progress >= 1) return lean;
-  const float kick = _jolt * (1 - progress) * (1 - progress) * std::cos(2 * Pi * swing.number * progress);
+  const float remaining = 1 - progress;
+  const float kick = _jolt * remaining * remaining * std::cos(2 * Pi * swing.numOfSwings * progress);
 
+  // The longer something is, the less it moves. A cruiser's hull hardly does.
   constexpr float shortest = 3;
   const float size = std::max(shortest, _length) / UsualLength;
-  const float turningResistance = isShip ? size : size * size;  // a cruiser's hull hardly moves
-  const float shiftingResistance = isShip ? 1 : size;
-  Affine jolted = Turned(-swing.maxDegrees / turningResistance * kick, GameObject().WorldPosition()) * lean;
-  jolted.tx += swing.maxShiftInM / shiftingResistance * kick;
+  const float maxDegrees = swing.maxDegrees / (isShip ? size : size * size);
+  const float maxShiftInM = isShip ? swing.maxShiftInM : swing.maxShiftInM / size;
+  Affine jolted = Turned(-maxDegrees * kick, GameObject().WorldPosition()) * lean;
+  jolted.tx += maxShiftInM * kick;
   return jolted;
 }
 
@@ -83,18 +89,22 @@ Affine Leaning::Now() const {
   if (!ridesTheWaves) return Jolted(_lean);
 
   constexpr float usualPeriodInS = 3.3f, heaveInM = 0.23f;
-  constexpr float liftAtFullSpeed = 1.2f, extraPitchAtFullSpeed = 0.6f;  // as multiples of the sway
   const Vector2 position = GameObject().WorldPosition();
   const double time = GetScene().GetClock().Time();
-  const float size = std::sqrt(_length / UsualLength);
-  const float periodInS = usualPeriodInS * size;
+  const float inertia = std::sqrt(_length / UsualLength);  // long ships pitch less and more slowly
+  const float periodInS = usualPeriodInS * inertia;
 
-  const float maxPitch = sway * (1 + extraPitchAtFullSpeed * _way) / size;
-  const float pitch = maxPitch * WaveAt(time + periodInS / 4, position.x, periodInS);
-  const float bowAngle = pitch + sway * liftAtFullSpeed * _way + _extraBowAngle;
+  const float bowAngle = FindBowAngle(SlopeAt(time, position.x, periodInS), inertia);
   Affine lean = Turned(GameObject().IsMirrored() ? -bowAngle : bowAngle, position);
   lean.ty += heaveInM * WaveAt(time, position.x, periodInS);
   return Jolted(lean);
+}
+
+float Leaning::FindBowAngle(float slopeOfWave, float inertia) const {
+  constexpr float extraPitchAtFullSpeed = 0.6f, liftAtFullSpeed = 1.2f;  // as multiples of the sway
+  const float maxPitch = sway * (1 + extraPitchAtFullSpeed * _way) / inertia;
+  const float lift = sway * liftAtFullSpeed * _way;
+  return maxPitch * slopeOfWave + lift + _extraBowAngle;
 }
 
 static Colour SootColour(float soot) {
@@ -109,8 +119,8 @@ void Leaning::BeforeDraw(Painter& painter) const {
     state.lamps *= 1 - _soot;
   }
   const bool ridesTheWaves = sway > 0;
-  if (ridesTheWaves && state.isPreview) return;
-  const Affine leanOnScreen = state.world * Now() * state.world.Inverse();  // Now refers to the world
+  if (ridesTheWaves && state.isPreview) return;                             // in menus, ships lie still
+  const Affine leanOnScreen = state.world * Now() * state.world.Inverse();  // Now() is in world coordinates
   state.frame = leanOnScreen * state.frame;
 }
 
@@ -138,21 +148,19 @@ void HullDamage::AddFields(Fields& fields) {
 }
 
 void HullDamage::OnLoaded() {
-  const SceneObject* const parent = GameObject().Parent();
-  const SpriteRenderer* const drawing = parent ? parent->Find<SpriteRenderer>() : nullptr;
-  if (!drawing || !drawing->sprite) return;
+  const Picture* const hull = PictureOf(GameObject().Parent());
+  if (!hull) return;
 
-  const Picture& hull = *drawing->sprite;
-  float deck = hull.box.max.y;
-  for (const auto& [name, at] : hull.points) {
+  float deck = hull->box.max.y;
+  for (const auto& [name, at] : hull->points) {
     if (name.starts_with("slot-Deck")) deck = std::min(deck, at.y);
   }
-  PlaceWounds(hull, deck);
+  PlaceWounds(*hull, deck);
 
   constexpr float burningFraction = 0.72f;  // fraction of the deck that burns
   for (ParticleSystem* const fire : _deckFires) {
-    fire->GameObject().at = {hull.box.Centre().x, deck};
-    fire->shapeWidth = burningFraction * hull.box.Size().x;
+    fire->GameObject().at = {hull->box.Centre().x, deck};
+    fire->shapeWidth = burningFraction * hull->box.Size().x;
   }
 }
 
@@ -245,12 +253,14 @@ void HullDamage::Clean(Leaning& building) const {
 // Returns how far a nuke still tilts the hull, from 0 to 1 and back. The nuke pushes the hull down on one side, where
 // it rocks and lists for a few seconds before it rights itself.
 static float KickAfter(float seconds) {
-  constexpr float fallsInS = 0.35f, listsUntilS = 3, uprightAfterS = 9, rockingStrength = 0.3f, rockingPeriodInS = 1.9f,
-                  rockingDecayInS = 1.6f;
+  constexpr float fallsInS = 0.35f, listsUntilS = 3, uprightAfterS = 9;
   if (seconds >= uprightAfterS) return 0;
   const float list = std::min(1.0f, seconds / fallsInS);
+
+  constexpr float rockingStrength = 0.3f, rockingPeriodInS = 1.9f, rockingDecayInS = 1.6f;
   const float rocking =
       rockingStrength * std::exp(-seconds / rockingDecayInS) * std::sin(2 * Pi * seconds / rockingPeriodInS);
+
   const float recovery = Clamp((seconds - listsUntilS) / (uprightAfterS - listsUntilS), 0, 1);
   const float smoothRecovery = recovery * recovery * (3 - 2 * recovery);
   return (1 - smoothRecovery) * (list + rocking);
@@ -264,7 +274,7 @@ Affine HullDamage::FindTilt() const {
   const Vector2 middle = _cruiser->Position();
   const Vector2 stern = middle + Vector2{facesLeft ? sternFromMiddle : -sternFromMiddle, 0};
   const double time = GetScene().GetClock().Time();
-  const Affine pitch = Leaning::Turned(pitchInDegrees * WaveAt(time + periodInS / 4, middle.x, periodInS), middle);
+  const Affine pitch = Leaning::Turned(pitchInDegrees * SlopeAt(time, middle.x, periodInS), middle);
   const Affine list = Leaning::Turned(facesLeft ? _listInDegrees : -_listInDegrees, stern);
   Affine tilt = pitch * list;
   tilt.ty += heaveInM * WaveAt(time, middle.x, periodInS);

@@ -50,6 +50,7 @@ class Leaning final : public DrawnElsewhere {
   float Reach() const override;
 
  private:
+  float FindBowAngle(float slopeOfWave, float inertia) const;
   Affine Jolted(const Affine& lean) const;
 
   float sway = 0;  // degrees to either side, for a ship of usual length; 0: doesn't ride the waves on its own

@@ -109,8 +109,8 @@ class ISlotAccessor : public virtual ISlotNumProvider {
 class ISlotHighlighter {
  public:
   virtual ~ISlotHighlighter() = default;
-  virtual bool HighlightAvailableSlots(const SlotSpecification& specification) = 0;
-  virtual void HighlightSlots(const SlotSpecification& specification) = 0;
+  virtual bool HighlightAvailableSlots(SlotSpecification specification) = 0;
+  virtual void HighlightSlots(SlotSpecification specification) = 0;
   virtual void UnhighlightSlots() = 0;
   virtual void HighlightBuildingSlot(const IBuilding& building) = 0;
   virtual void HighlightAvailableSlotsCurrent() = 0;

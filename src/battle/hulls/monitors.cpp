@@ -89,12 +89,11 @@ PopulationLimitAnnouncer::PopulationLimitAnnouncer(IPopulationLimitMonitor& moni
 
 UltrasConstructionMonitor::UltrasConstructionMonitor(ICruiserController& cruiser, IPrioritisedSoundPlayer& soundPlayer,
                                                      IDebouncer& debouncer, const std::function<void()>& show) {
-  const auto warn = [&soundPlayer, &debouncer, show] {
-    debouncer.Debounce([&soundPlayer, show] {
-      soundPlayer.PlaySound(Events::EnemyStartedUltra);
-      show();
-    });
+  const auto warnNow = [&soundPlayer, show] {
+    soundPlayer.PlaySound(Events::EnemyStartedUltra);
+    show();
   };
+  const auto warn = [&debouncer, warnNow] { debouncer.Debounce(warnNow); };
   Listen(cruiser.BuildingMonitor().BuildingStarted(), [warn](const BuildingStartedEventArgs& args) {
     if (args.StartedBuilding.Category() == BuildingCategory::Ultra) warn();
   });

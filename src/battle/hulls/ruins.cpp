@@ -98,7 +98,8 @@ bool Ruin::GatherParts(const Buildable& building) {
   };
   const auto isSmaller = [&](const Part& a, const Part& b) { return sizeOf(a) < sizeOf(b); };
   const auto end = _parts.begin() + static_cast<std::ptrdiff_t>(_numOfParts);
-  std::swap(*std::max_element(_parts.begin(), end, isSmaller), _parts.front());
+  const auto body = std::max_element(_parts.begin(), end, isSmaller);
+  std::swap(*body, _parts.front());
   return true;
 }
 
@@ -121,9 +122,10 @@ void Ruin::BeginFire() {
     system->Play();
   }
 
-  constexpr float widthOfDrawing = 3;  // of the rubble, which becomes wider and half as much higher
+  constexpr float widthOfRubble = 3;  // in its drawing
+  const float widening = width / widthOfRubble;
   _rubble->GameObject().at = {_area.Centre().x, _area.min.y};
-  _rubble->GameObject().scale = {width / widthOfDrawing, 0.5f + width / (2 * widthOfDrawing)};
+  _rubble->GameObject().scale = {widening, (1 + widening) / 2};  // wide rubble is only half as much higher
   _rubble->SetAlpha(0);
 }
 
@@ -172,10 +174,13 @@ Affine Ruin::DebrisMotion(size_t part) const {
     constexpr float degreesPerS2 = -38;
     return Turned(degreesPerS2 * _time * _time, _area.Centre(), Thrown(tippingVelocity, _time));
   }
+  constexpr Vector2 usualVelocity{1.2f, 8.5f}, changeByPart{0.7f, -1};
+  constexpr float usualDegreesPerS = 150, extraDegreesByPart = 40;
   const float number = static_cast<float>(part);
   const float side = part % 2 ? 1.0f : -1.0f;
-  const Vector2 velocity{side * (1.2f + 0.7f * number), 8.5f - number};
-  const float degreesPerS = -side * (150 + 40 * number);
+  Vector2 velocity = usualVelocity + changeByPart * number;
+  velocity.x *= side;
+  const float degreesPerS = -side * (usualDegreesPerS + extraDegreesByPart * number);
   return Turned(degreesPerS * _time, _parts[part].frame.Point({}), Thrown(velocity, _time));
 }
 

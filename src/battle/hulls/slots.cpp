@@ -67,7 +67,8 @@ static std::string TakeWord(std::string_view& text) {
 
 void Slot::SetKind(std::string_view kind) {
   std::string_view rest = kind;
-  const std::string typeName = TakeWord(rest), number = TakeWord(rest);
+  const std::string typeName = TakeWord(rest);
+  const std::string number = TakeWord(rest);
   const bool isNumber = !number.empty() && std::ranges::all_of(number, [](char c) { return c >= '0' && c <= '9'; });
   if (!isNumber || kind.ends_with('-'))
     throw std::invalid_argument("\"" + std::string(kind) + "\" is not a slot, such as \"Deck-1\"");
@@ -218,12 +219,11 @@ static void CheckSlotPoints(const Picture& drawing) {
 // The hull's drawing has a point for each slot: "slot-Deck-2-AntiAir".
 void SlotWrapperController::OnLoaded() {
   constexpr std::string_view prefix = "slot-";
-  const SceneObject* const hull = GameObject().Parent();
-  const SpriteRenderer* const drawing = hull ? hull->Find<SpriteRenderer>() : nullptr;
-  if (!drawing || !drawing->sprite || !GameObject().Children().empty()) return;
+  const Picture* const hull = PictureOf(GameObject().Parent());
+  if (!hull || !GameObject().Children().empty()) return;
 
-  CheckSlotPoints(*drawing->sprite);
-  for (const auto& [name, at] : drawing->sprite->points) {
+  CheckSlotPoints(*hull);
+  for (const auto& [name, at] : hull->points) {
     if (!name.starts_with(prefix)) continue;
     SceneObject& place = Templates::Clone(*_slot.root, GameObject());
     place.name = name;
@@ -294,8 +294,8 @@ int SlotWrapperController::GetSlotCount(SlotType type) const {
       std::count_if(slots.begin(), slots.end(), [&](const Slot* slot) { return slot->Type() == type; }));
 }
 
-bool SlotHighlighter::HighlightAvailableSlots(const SlotSpecification& wanted) {
-  const SlotSpecification specification = wanted;  // a copy, because it may refer to _highlighted, which is reset here
+// Takes a copy, because the caller may pass _highlighted, which is reset here.
+bool SlotHighlighter::HighlightAvailableSlots(SlotSpecification specification) {
   UnhighlightSlots();
   _highlighted = specification;
   bool isAnyShown = false;
@@ -308,8 +308,7 @@ bool SlotHighlighter::HighlightAvailableSlots(const SlotSpecification& wanted) {
   return isAnyShown;
 }
 
-void SlotHighlighter::HighlightSlots(const SlotSpecification& wanted) {
-  const SlotSpecification specification = wanted;
+void SlotHighlighter::HighlightSlots(SlotSpecification specification) {
   UnhighlightSlots();
   _highlighted = specification;
   for (ISlot* slot : _slotAccessor.GetSlots(specification)) slot->SetIsVisible(true);

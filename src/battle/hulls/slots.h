@@ -75,8 +75,8 @@ class SlotHighlighter final : public ISlotHighlighter {
  public:
   SlotHighlighter(ISlotAccessor& slotAccessor, const ISlotFilter& highlightableFilter)
       : _slotAccessor(slotAccessor), _highlightableFilter(highlightableFilter) {}
-  bool HighlightAvailableSlots(const SlotSpecification& specification) override;
-  void HighlightSlots(const SlotSpecification& specification) override;
+  bool HighlightAvailableSlots(SlotSpecification specification) override;
+  void HighlightSlots(SlotSpecification specification) override;
   void UnhighlightSlots() override;
   void HighlightBuildingSlot(const IBuilding& building) override { HighlightSlot(_slotAccessor.GetSlot(building)); }
   void HighlightAvailableSlotsCurrent() override;

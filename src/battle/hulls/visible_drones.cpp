@@ -25,7 +25,8 @@ void DroneController::Activate(const DroneActivationArgs& args) {
   // Two out of three drones work behind the building, so that the player sees it grow. The position decides which, so
   // that both devices of a match agree.
   constexpr int behindBuildings = 14, beforeShips = 22;
-  const bool isInFront = std::lround(10 * args.Position.x) % 3 == 0;
+  const long positionInDm = std::lround(10 * args.Position.x);
+  const bool isInFront = positionInDm % 3 == 0;
   GameObject().order = isInFront ? beforeShips : behindBuildings;
   _faction = args.Faction;
   GameObject().Get<PaintBelow>().paint.look = LookOf(_faction);
