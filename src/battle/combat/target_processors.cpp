@@ -13,22 +13,12 @@ static const RegisterComponents<EqualTargetRankerWrapper, ShipTargetRankerWrappe
                                 ShipTargetProcessorWrapper, GlobalTargetProcessorWrapper, StaticTargetProcessorWrapper>
     registered;
 
-// Disposes of a part of the chain, if there is one, and clears the pointer to it.
-template <class TPart>
-static void Dispose(TPart*& part) {
-  TPart* const disposed = std::exchange(part, nullptr);
-  if (disposed) disposed->DisposeManagedState();
-}
-
 ITargetProcessor& TargetProcessorWrapper::CreateTargetProcessor(const TargetProcessorArgs& args) {
   _targetProcessor = &CreateTargetProcessorInternal(args);
   return *_targetProcessor;
 }
 
-void TargetProcessorWrapper::DisposeManagedState() {
-  if (_targetProcessor) _targetProcessor->DisposeManagedState();
-  _targetProcessor = nullptr;
-}
+void TargetProcessorWrapper::DisposeManagedState() { Dispose(_targetProcessor); }
 
 void ProximityTargetProcessorWrapper::AddFields(Fields& fields) {
   fields.Add("considerUserChosenTarget", considerUserChosenTarget);

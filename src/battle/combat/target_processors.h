@@ -6,6 +6,13 @@
 
 namespace warfleet::battle {
 
+// Disposes of a part of a chain, if there is one, and clears the pointer to it.
+template <class TPart>
+void Dispose(TPart*& part) {
+  TPart* const disposed = std::exchange(part, nullptr);
+  if (disposed) disposed->DisposeManagedState();
+}
+
 class TargetProcessorWrapper : public Component {
  public:
   // Creates the chain. The caller adds its consumers to the returned processor.

@@ -21,6 +21,7 @@ void Bodykit::OnLoaded() {
     throw std::runtime_error("there is no hull called \"" + cruiserType + '"');
   bodykitImage = pictures::Find("hull-" + cruiserType);
   look = GameObject().name;
+  if (!look.starts_with(NamePrefix)) throw std::runtime_error("a bodykit's name must start with \"Bodykit\"");
   nameKey = look;
   descriptionKey = "BodykitDescription" + look.substr(NamePrefix.size());
   if (SpriteRenderer* const renderer = GameObject().Find<SpriteRenderer>()) {

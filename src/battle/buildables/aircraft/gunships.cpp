@@ -141,7 +141,7 @@ void GunshipController::ChooseMovementController() {
 void GunshipController::CleanUp() {
   const bool detectsTargets = _hoverTargetDetectorProvider != nullptr;
   if (detectsTargets) {
-    std::exchange(_hoverTargetDetectorProvider, nullptr)->DisposeManagedState();
+    Dispose(_hoverTargetDetectorProvider);
     _followingTargetProcessorWrapper->DisposeManagedState();
     _inRangeTargetsChanged.End();
     _inRangeTargetTracker->DisposeManagedState();

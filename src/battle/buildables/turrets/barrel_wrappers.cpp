@@ -147,7 +147,7 @@ void BarrelWrapper::SwitchToReachableTarget() {
 void BarrelWrapper::DisposeManagedState() {
   SetTarget(nullptr);
   if (_targetProcessor) std::exchange(_targetProcessor, nullptr)->RemoveTargetConsumer(*this);
-  if (_targetProcessorWrapper) std::exchange(_targetProcessorWrapper, nullptr)->DisposeManagedState();
+  Dispose(_targetProcessorWrapper);
   for (BarrelController* barrel : _barrels) barrel->CleanUp();
 }
 

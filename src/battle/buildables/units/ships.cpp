@@ -164,7 +164,7 @@ IMovementDecider& ShipController::CreateMovementDecider() {
 void ShipController::DisableMovement() {
   const bool canMove = _movementDecider != nullptr;
   if (canMove) {
-    std::exchange(_movementDecider, nullptr)->DisposeManagedState();
+    Dispose(_movementDecider);
     _targetProcessorWrapper->DisposeManagedState();
     _enemyDetector->DisposeManagedState();
     _friendDetector->DisposeManagedState();
