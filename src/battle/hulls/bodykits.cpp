@@ -14,7 +14,7 @@ static const RegisterComponents<Bodykit> registered;
 
 void Bodykit::AddFields(Fields& fields) { fields.Add("cruiserType", cruiserType); }
 
-constexpr std::string_view NamePrefix = "Bodykit";  // of all templates, followed by the bodykit's number
+constexpr std::string_view NamePrefix = "Bodykit";  // of each bodykit's template, followed by a number
 
 void Bodykit::OnLoaded() {
   if (!data::StaticPrefabKeys::Hulls::Find(cruiserType))

@@ -107,7 +107,7 @@ int DroneManager::FreeUpDrones(int numOfDronesWanted) {
   const int unassigned = NumOfUnassignedDrones();
   if (unassigned >= numOfDronesWanted) return unassigned;
 
-  // A focused consumer has all spare drones, so the others then don't count: there are usually none.
+  // Unassigned drones don't count if a consumer is focused. It has all spare drones, so there are usually no others.
   IDroneConsumer* const focused = FocusedConsumer();
   int freed = focused ? std::min(focused->NumOfSpareDrones(), numOfDronesWanted) : unassigned;
   if (focused) focused->SetNumOfDrones(focused->NumOfDrones() - freed);
