@@ -149,9 +149,11 @@ void TextInput::TakeTypedText(const std::string& typed) {
 void TextInput::MoveCaret() {
   namespace keys = warfleet::keys;
   const Input& input = Input::Current();
-  const bool isFromRight = _label->CaretAt(0) > _label->CaretAt(_text.size());
-  if (input.WentDown(isFromRight ? keys::RightArrow : keys::LeftArrow)) _caret = utf8::Before(_text, _caret);
-  if (input.WentDown(isFromRight ? keys::LeftArrow : keys::RightArrow)) _caret = utf8::Next(_text, _caret);
+  KeyCode back = keys::LeftArrow, on = keys::RightArrow;
+  const bool isRightToLeft = _label->CaretAt(0) > _label->CaretAt(_text.size());
+  if (isRightToLeft) std::swap(back, on);
+  if (input.WentDown(back)) _caret = utf8::Before(_text, _caret);
+  if (input.WentDown(on)) _caret = utf8::Next(_text, _caret);
   if (input.WentDown(keys::Home)) _caret = 0;
   if (input.WentDown(keys::End)) _caret = _text.size();
   for (const KeyCode key : {keys::LeftArrow, keys::RightArrow, keys::Home, keys::End}) {
@@ -206,18 +208,26 @@ bool TextInput::OnPointer(const PointerEvent& event) {
   return event.kind == Kind::Down || event.kind == Kind::Up || event.kind == Kind::Click;
 }
 
+// Draws the blinking caret or, if the whole text is selected, an area behind it.
 void TextInput::Draw(Painter& painter) const {
   if (!IsActive()) return;
-  const auto place = [this](size_t byte) { return _label->GameObject().ToParent().Point({_label->CaretAt(byte), 0}); };
-  const float half = _label->Size() * 0.55f;
+  constexpr float halfHeight = 0.55f;  // of both, times the font size
+  const float half = _label->Size() * halfHeight;
+  const auto pointAt = [this](size_t byte) {
+    return _label->GameObject().ToParent().Point({_label->CaretAt(byte), 0});
+  };
   if (_isAllSelected) {
-    const auto [left, right] = std::minmax(place(0).x, place(_text.size()).x);
-    const float y = place(0).y;
-    return painter.Area({{left - 4, y - half}, {right + 4, y + half}}, Brass.WithAlpha(0.35f));
+    constexpr float margin = 4;
+    const Vector2 begin = pointAt(0), end = pointAt(_text.size());  // swapped in right-to-left text
+    const float left = std::min(begin.x, end.x) - margin;
+    const float right = std::max(begin.x, end.x) + margin;
+    return painter.Area({{left, begin.y - half}, {right, begin.y + half}}, Brass.WithAlpha(0.35f));
   }
-  if (std::fmod(_blink, 1.0f) > 0.55f) return;
-  const Vector2 at = place(_caret);
-  painter.Area({{at.x, at.y - half}, {at.x + 3, at.y + half}}, Brass);
+
+  constexpr float blinkInS = 1, visibleInS = 0.55f, caretWidth = 3;
+  if (std::fmod(_blink, blinkInS) > visibleInS) return;
+  const Vector2 caret = pointAt(_caret);
+  painter.Area({{caret.x, caret.y - half}, {caret.x + caretWidth, caret.y + half}}, Brass);
 }
 
 }  // namespace warfleet::ui
