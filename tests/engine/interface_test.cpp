@@ -219,6 +219,7 @@ TEST_F(InterfaceTest, AWidgetShieldsTheWorldAndTheWorldTheBackground) {
   scene.AddObject("Camera").Add<Camera>().orthographicSize = 540;  // a pixel per metre, with (0, 0) in the middle
   SceneObject& ship = scene.AddObject("Ship");
   ship.Add<BoxCollider>().size = {400, 400};
+  ship.Add<CircleCollider>().radius = 200;  // both colliders are hit
   SceneObject& range = ship.AddChild("Range");
   range.Add<CircleCollider>().radius = 5000;
   Ear& shipEar = ship.Add<Ear>();

@@ -38,10 +38,10 @@ static bool Send(Component& component, const PointerEvent& event) {
   }
 }
 
-// Sends the event to all components of the object, and returns whether any of them took it.
+// Sends the event to all components of the object, lists them in `receivers`, and returns whether any took the event.
 static bool SendTo(SceneObject& object, const PointerEvent& event, std::vector<Component*>* receivers = nullptr) {
-  if (!object.IsActiveInScene()) return false;
   if (receivers) receivers->clear();
+  if (!object.IsActiveInScene()) return false;
   bool isTaken = false;
   for (Component* component : std::vector(object.Components())) {
     if (!component->IsActiveAndEnabled() || !HandlesPointer(*component)) continue;
@@ -93,10 +93,9 @@ static bool SendEvenIfHidden(SceneObject& object, const PointerEvent& event) {
 }
 
 void Click(SceneObject& object) {
-  const Bounds area = Rect::Of(object).ScreenBox();
-  PointerEvent event{Kind::Down, area.Centre(), {}, 0, 0, nullptr};
+  const Vector2 centre = Rect::Of(object).ScreenBox().Centre();
   for (const Kind kind : {Kind::Down, Kind::Up, Kind::Click}) {
-    event.kind = kind;
+    const PointerEvent event{.kind = kind, .position = centre};
     for (SceneObject* receiver = &object; receiver; receiver = receiver->Parent()) {
       if (SendEvenIfHidden(*receiver, event)) break;
     }
@@ -119,9 +118,9 @@ static bool IsNestedOverlay(const Rect& rect) {
 // Returns whether one of the element's own graphics is at the point, which is given in the element's frame.
 static bool HasGraphicAt(const Rect& rect, Vector2 point) {
   if (!rect.Box().Contains(point)) return false;
-  const std::vector<Graphic*>& graphics = rect.Graphics();
-  return std::any_of(graphics.begin(), graphics.end(),
-                     [&](const Graphic* graphic) { return graphic->IsActiveAndEnabled() && graphic->IsHit(point); });
+  return std::ranges::any_of(rect.Graphics(), [point](const Graphic* graphic) {
+    return graphic->IsActiveAndEnabled() && graphic->IsHit(point);
+  });
 }
 
 // Returns the frontmost element at a point, which is given in the frame of the parent of `rect`.
@@ -155,20 +154,19 @@ static std::vector<const SceneObject*> PathTo(const SceneObject& object) {
 
 // Returns whether `object` is drawn over `other`.
 static bool IsInFront(const SceneObject& object, const SceneObject& other) {
+  if (&object == &other) return false;
   const std::vector<const SceneObject*> path = PathTo(object);
   const std::vector<const SceneObject*> otherPath = PathTo(other);
-  size_t fork = 0;  // where the paths part
-  while (fork < path.size() && fork < otherPath.size() && path[fork] == otherPath[fork]) ++fork;
+  const auto [branch, otherBranch] = std::ranges::mismatch(path, otherPath);  // where the paths part
 
   // If one object is above the other in the tree, the lower one is in front unless its branch has a negative order.
-  if (fork == path.size()) return otherPath[fork]->order < 0;
-  if (fork == otherPath.size()) return path[fork]->order >= 0;
+  if (branch == path.end()) return (*otherBranch)->order < 0;
+  if (otherBranch == otherPath.end()) return (*branch)->order >= 0;
+  if ((*branch)->order != (*otherBranch)->order) return (*branch)->order > (*otherBranch)->order;
 
-  const SceneObject* const branch = path[fork];
-  const SceneObject* const otherBranch = otherPath[fork];
-  if (branch->order != otherBranch->order) return branch->order > otherBranch->order;
-  const std::vector<SceneObject*>& siblings = fork > 0 ? path[fork - 1]->Children() : object.GetScene().Roots();
-  return std::find(siblings.begin(), siblings.end(), branch) > std::find(siblings.begin(), siblings.end(), otherBranch);
+  const SceneObject* const parent = (*branch)->Parent();
+  const std::vector<SceneObject*>& siblings = parent ? parent->Children() : object.GetScene().Roots();
+  return std::ranges::find(siblings, *branch) > std::ranges::find(siblings, *otherBranch);
 }
 
 static bool IsOffered(const SceneObject& object) {
@@ -203,8 +201,7 @@ static void FindDrawnAt(Scene& scene, Vector2 point, std::vector<Collider*>& fou
 
 // Returns whether the object itself handles pointer events. A gun's range, for example, has a collider but doesn't.
 static bool CanBeHit(const SceneObject& object) {
-  const std::vector<Component*>& components = object.Components();
-  return std::any_of(components.begin(), components.end(), [](const Component* component) {
+  return std::ranges::any_of(object.Components(), [](const Component* component) {
     return component->IsActiveAndEnabled() && HandlesPointer(*component);
   });
 }
@@ -269,18 +266,14 @@ static const Canvas* FindOutermostCanvas(const SceneObject* object) {
   return canvas;
 }
 
-static bool TakesPointer(const Rect& rect) {
-  const std::vector<Graphic*>& graphics = rect.Graphics();
-  return std::any_of(graphics.begin(), graphics.end(), [](const Graphic* graphic) { return graphic->takesPointer; });
-}
+static bool TakesPointer(const Rect& rect) { return std::ranges::any_of(rect.Graphics(), &Graphic::takesPointer); }
 
 // Returns whether the canvas has a curtain: a graphic of its full size that takes the pointer.
 static bool HasCurtain(const Canvas& canvas) {
   const Rect& root = canvas.GetRect();
   if (TakesPointer(root)) return true;
   const Vector2 size = root.Size();
-  const std::vector<Rect*>& children = root.Children();
-  return std::any_of(children.begin(), children.end(), [&](const Rect* child) {
+  return std::ranges::any_of(root.Children(), [size](const Rect* child) {
     const bool coversAll = child->Size().x >= size.x && child->Size().y >= size.y;
     return coversAll && TakesPointer(*child);
   });
@@ -311,28 +304,35 @@ static void AimAt(Rect& rect, const Canvas& canvas, Vector2 position, std::optio
   const Vector2 touchableSize{std::max(box.Size().x, minSize), std::max(box.Size().y, minSize)};
   if (!Bounds::Around(box.Centre(), touchableSize).Contains(position)) return;
 
-  const Vector2 edge = box.Size() / 4;  // aims away from the edges, which something else may cover
-  const Vector2 inside{Clamp(position.x, box.min.x + edge.x, box.max.x - edge.x),
-                       Clamp(position.y, box.min.y + edge.y, box.max.y - edge.y)};
-  const Vector2 offset = inside - position;
-  if (aim && aim->Length() <= offset.Length()) return;
-  if (IsWithin(HitOn(canvas, inside), &rect.GameObject())) aim = offset;
+  // Aims at the nearest point in the middle of the button, because something else may cover its edges.
+  const Vector2 edge = box.Size() / 4;
+  const Vector2 nearest{Clamp(position.x, box.min.x + edge.x, box.max.x - edge.x),
+                        Clamp(position.y, box.min.y + edge.y, box.max.y - edge.y)};
+  const Vector2 offset = nearest - position;
+  const bool isNearer = !aim || offset.Length() < aim->Length();
+  if (isNearer && IsWithin(HitOn(canvas, nearest), &rect.GameObject())) aim = offset;
+}
+
+static bool IsInPressable(const SceneObject* object) {
+  for (; object; object = object->Parent()) {
+    if (IsPressable(*object)) return true;
+  }
+  return false;
 }
 
 // Returns the offset from a touch to the button that it was meant for. For touches, small buttons are larger than they
 // look.
 static Vector2 AimOf(Vector2 position) {
-  SceneObject* const hit = HitInterface(position);
-  for (const SceneObject* object = hit; object; object = object->Parent()) {
-    if (IsPressable(*object)) return {};
-  }
-  if (!hit && HitWorld(position)) return {};
+  SceneObject* const element = HitInterface(position);
+  const bool isOnObject = !element && HitWorld(position);
+  if (IsInPressable(element) || isOnObject) return {};  // the finger hasn't missed
 
   std::optional<Vector2> aim;
   const std::vector<Canvas*> canvases = Canvas::Overlays();
   for (auto canvas = canvases.rbegin(); canvas != canvases.rend() && !aim; ++canvas) {
     AimAt((*canvas)->GetRect(), **canvas, position, aim);
-    if (hit && IsWithin(hit, &(*canvas)->GameObject())) break;  // the element that was hit covers all canvases behind
+    const bool coversOthers = element && IsWithin(element, &(*canvas)->GameObject());
+    if (coversOthers) break;  // buttons on the canvases behind can't be meant
   }
   return aim.value_or(Vector2{});
 }
@@ -446,7 +446,8 @@ void PointerRouter::Hover(int id, Pointer& pointer, bool entersNothing) {
                                      [&](const Ref<SceneObject>& known) { return known.Get() == object; });
     if (isKnown) break;  // this object and all its parents have already been entered
     entered.emplace_back(*object);
-    if (SendTo(*object, Make(Kind::Enter, id, pointer))) break;
+    const bool isTaken = SendTo(*object, Make(Kind::Enter, id, pointer));
+    if (isTaken) break;  // as with all events, the parents get only what the object doesn't take
   }
   pointer.entered.insert(pointer.entered.begin(), entered.begin(), entered.end());
 }
@@ -454,7 +455,6 @@ void PointerRouter::Hover(int id, Pointer& pointer, bool entersNothing) {
 void PointerRouter::Down(int id, Pointer& pointer, const PointerChange& change) {
   if (pointer.press.isDown) return;  // a second mouse button
   pointer.position = change.position;
-  pointer.press.button = change.button;
   Hover(id, pointer);
 
   SceneObject* const awaited = FindAwaited(id, change.position);
@@ -522,8 +522,9 @@ void PointerRouter::BeginDrag(int id, Pointer& pointer) {
   PointerEvent event = Make(Kind::BeginDrag, id, pointer, pointer.position - press.start);
   event.position = press.start;
   SceneObject* taker = SendUpwards(press.hit.Get(), event);
-  const bool isKept = press.isOnInterface && (press.holder || IsModal(press.hit.Get()));
-  if (!taker && !isKept) taker = SendToBackground(event);
+  const bool isOnButton = press.isOnInterface && press.holder;
+  const bool isInDialog = press.isOnInterface && IsModal(press.hit.Get());
+  if (!taker && !isOnButton && !isInDialog) taker = SendToBackground(event);
   pointer.dragged = taker;
 
   // A swipe is not a press: the object under it is released without a click.
@@ -536,7 +537,7 @@ void PointerRouter::BeginDrag(int id, Pointer& pointer) {
 void PointerRouter::Up(int id, Pointer& pointer, const PointerChange& change) {
   if (!pointer.press.isDown || change.button != pointer.press.button) return;
   pointer.position = change.position;
-  const Press press = pointer.press;
+  const Press press = pointer.press;  // a copy, because Release clears the original
   const Target target = press.isSecond ? Target{press.hit.Get()} : FindTarget(change.position);
   if (press.isDragging && pointer.dragged) {
     Hover(id, pointer);
@@ -545,11 +546,9 @@ void PointerRouter::Up(int id, Pointer& pointer, const PointerChange& change) {
     Leave(id, pointer, nullptr);  // hovering starts afresh, without the dragged object
   }
   Release(id, pointer);
-  if (!press.isClick) return;
 
-  PointerEvent click = Make(Kind::Click, id, pointer);
-  click.button = press.button;
-  SendClick(click, press, target);
+  const PointerEvent click{.kind = Kind::Click, .position = pointer.position, .pointer = id, .button = press.button};
+  if (press.isClick) SendClick(click, press, target);
 }
 
 // Sends the click to the innermost object that was under both the Down and the Up. `target` is what is under the Up.
@@ -560,14 +559,14 @@ void PointerRouter::SendClick(const PointerEvent& click, const Press& press, con
   }
   SceneObject* common = press.hit.Get();
   while (common && !IsWithin(target.object, common)) common = common->Parent();
-  if (!common) return;
-  if (press.holder && !IsWithin(common, press.holder.Get())) return;
+  const bool hasLeftHolder = press.holder && !IsWithin(common, press.holder.Get());
+  if (!common || hasLeftHolder) return;
   if (!SendUpwards(common, click) && !press.isOnInterface) SendToBackground(click);
 }
 
 void PointerRouter::Wheel(int id, Pointer& pointer, const PointerChange& change) {
   pointer.position = change.position;
-  const PointerEvent event{Kind::Wheel, change.position, change.wheel, id, 0, nullptr};
+  const PointerEvent event{.kind = Kind::Wheel, .position = change.position, .delta = change.wheel, .pointer = id};
   SceneObject* const hit = Hit(change.position);
   if (!SendUpwards(FindReachable(hit), event) && !IsModal(hit)) SendToBackground(event);
 }
