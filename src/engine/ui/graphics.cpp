@@ -42,9 +42,9 @@ void Image::SetSprite(const Picture* sprite) {
   if (after != before) ContentChanged();
 }
 
-float Image::NaturalWidth() const { return _sprite ? _sprite->box.Size().x : -1; }
+float Image::NaturalWidth() const { return _sprite ? _sprite->box.Size().x : NoSize; }
 float Image::NaturalHeight(float width) const {
-  if (!_sprite) return -1;
+  if (!_sprite) return NoSize;
   const Vector2 size = _sprite->box.Size();
   return keepsShape && size.x > 0 ? width * size.y / size.x : size.y;
 }
@@ -86,38 +86,45 @@ static void DrawCropped(Painter& painter, const Picture& picture, const Bounds& 
   painter.Picture(picture, Bounds::Around(box.Centre(), fullSize), style);
 }
 
+// Draws as much of the image's picture as its `fill` and `fillAmount` say.
+static void DrawFilled(Painter& painter, const Image& image, const Bounds& box, PictureStyle style) {
+  const Picture& picture = *image.Sprite();
+  switch (image.fill) {
+    case Image::Fill::None: {
+      const bool isLoaded = painter.Plate(picture, box, style);
+      if (!isLoaded && image.meanwhile) painter.Plate(*image.meanwhile, box, style);
+      return;
+    }
+    case Image::Fill::Radial: return painter.Pie(&picture, box, image.fillAmount, style);
+    case Image::Fill::Right: style.part.max.x = image.fillAmount; break;
+    case Image::Fill::Left: style.part.min.x = 1 - image.fillAmount; break;
+    case Image::Fill::Up: style.part.max.y = image.fillAmount; break;
+  }
+  painter.Picture(picture, box, style);
+}
+
 void Image::Draw(Painter& painter) const {
   if (!_rect || colour.a <= 0) return;
   if (!_sprite) return DrawPlainArea(painter, *this);
   const bool isIcon = _sprite->name.starts_with("i-");
-  PictureStyle style{.colour = isIcon ? IconTint(colour, _look) : colour};
+  const PictureStyle style{.colour = isIcon ? IconTint(colour, _look) : colour};
 
   Bounds box = _rect->Box();
-  const Vector2 own = _sprite->box.Size(), size = box.Size();
+  const Vector2 own = _sprite->box.Size(), room = box.Size();
   const bool hasShape = own.x > 0 && own.y > 0;
-  if (keepsShape && hasShape) box = Bounds::Around(box.Centre(), own * std::min(size.x / own.x, size.y / own.y));
+  if (keepsShape && hasShape) box = Bounds::Around(box.Centre(), own * std::min(room.x / own.x, room.y / own.y));
+  const bool isCropped = covers && hasShape && box.Size().x > 0 && box.Size().y > 0;
 
-  const Affine before = painter.state.frame;
-  const Affine mirrored = before * Affine{-1, 0, 0, 1, box.min.x + box.max.x, 0};
+  // Pictures that cover their element are backgrounds, which don't follow a mirrored panel.
   const bool turnsNow = turnsWithLanguage && _rect->IsRightToLeft();
-  if (covers && hasShape && box.Size().x > 0 && box.Size().y > 0) {
-    if (turnsNow) painter.state.frame = mirrored;
+  const bool isMirrored = isCropped ? turnsNow : turnsNow != _rect->IsMirrored();
+  const Affine before = painter.state.frame;
+  if (isMirrored) painter.state.frame = before * Affine{-1, 0, 0, 1, box.min.x + box.max.x, 0};
+  if (isCropped) {
     DrawCropped(painter, *_sprite, box, style);
-    painter.state.frame = before;
-    return;
+  } else {
+    DrawFilled(painter, *this, box, style);
   }
-
-  if (_rect->IsMirrored() != turnsNow) painter.state.frame = mirrored;
-  switch (fill) {
-    case Fill::None:
-      if (!painter.Plate(*_sprite, box, style) && meanwhile) painter.Plate(*meanwhile, box, style);
-      break;
-    case Fill::Radial: painter.Pie(_sprite, box, fillAmount, style); break;
-    case Fill::Right: style.part.max.x = fillAmount; break;
-    case Fill::Left: style.part.min.x = 1 - fillAmount; break;
-    case Fill::Up: style.part.max.y = fillAmount; break;
-  }
-  if (fill == Fill::Right || fill == Fill::Left || fill == Fill::Up) painter.Picture(*_sprite, box, style);
   painter.state.frame = before;
 }
 
@@ -149,8 +156,8 @@ void Text::OnSwitchedOn() {
 }
 
 void Text::Forget() {
-  _fittedTo = {-1, -1};
-  _naturalWidth = -1;
+  _fittedTo.reset();
+  _naturalWidth = None;
 }
 
 void Text::SetText(std::string_view text) {
@@ -184,7 +191,9 @@ static TextStyle::Align AlignOfLines(Align align) {
   return align == Align::Centre ? TextStyle::Align::Centre : TextStyle::Align::Right;
 }
 
-TextBlock Text::Set(std::string_view text, float size, float width, float pixelsPerUnit) const {
+constexpr float Unwrapped = 0;  // as the width of a text block
+
+TextBlock Text::Typeset(std::string_view text, float size, float width, float pixelsPerUnit) const {
   const texts::Look look = texts::LookOfLanguage();
   std::string_view font = _font;
   if (look.isBold && _font == "Body") font = "Strong";
@@ -200,16 +209,16 @@ TextBlock Text::Set(std::string_view text, float size, float width, float pixels
 std::string Text::Shown() const { return _capitals ? texts::Capitals(_text, texts::Language()) : _text; }
 
 float Text::NaturalWidth() const {
-  if (_naturalWidth >= 0) return _naturalWidth;
-  _naturalWidth = 0;
-  if (!_text.empty()) _naturalWidth = std::ceil(Set(Shown(), _size, 0, _rect ? _rect->PixelsPerUnit() : 1).Size().x);
+  if (IsSet(_naturalWidth)) return _naturalWidth;
+  const float pixelsPerUnit = _rect ? _rect->PixelsPerUnit() : 1;
+  _naturalWidth = _text.empty() ? 0 : std::ceil(Typeset(Shown(), _size, Unwrapped, pixelsPerUnit).Size().x);
   return _naturalWidth;
 }
 
 float Text::NaturalHeight(float width) const {
   int lines = 1 + static_cast<int>(std::count(_text.begin(), _text.end(), '\n'));
   const bool breaks = _wraps && NaturalWidth() > width && width > 0;
-  if (breaks) lines = Set(Shown(), _size, width, _rect ? _rect->PixelsPerUnit() : 1).Lines();
+  if (breaks) lines = Typeset(Shown(), _size, width, _rect ? _rect->PixelsPerUnit() : 1).Lines();
   return std::ceil(_size * LineHeight() * static_cast<float>(lines));
 }
 
@@ -223,19 +232,22 @@ static float LengthOfLastLine(const TextBlock& block) {
 }
 
 void Text::UpdateBlock(const std::string& text, float size, bool breaks, float pixelsPerUnit) const {
-  const float room = _rect->Size().x;
   _fittedSize = size;
   _isWrapped = breaks;
-  _block = Set(text, size, breaks ? room : 0, pixelsPerUnit);
-  if (!breaks || Turned() != Align::Start) return;
+  _block = Typeset(text, size, breaks ? _rect->Size().x : Unwrapped, pixelsPerUnit);
+  // Other alignments need the full width, within which they place the lines.
+  if (breaks && Turned() == Align::Start) LengthenLastLine(text, pixelsPerUnit);
+}
 
-  // Wraps at a smaller width if the last line would be a single short word.
+// If the last line is a single short word, wraps the text at a smaller width, as long as this doesn't add a line.
+void Text::LengthenLastLine(const std::string& text, float pixelsPerUnit) const {
   constexpr float shortestLastLine = 0.25f, narrowest = 0.6f, step = 0.05f;  // fractions of the width
+  const float room = _rect->Size().x;
   for (float fraction = 1 - step; fraction > narrowest; fraction -= step) {
     const bool endsWithShortLine = _block.Lines() > 1 && LengthOfLastLine(_block) < shortestLastLine * room;
-    if (!endsWithShortLine) break;
-    TextBlock narrower = Set(text, size, fraction * room, pixelsPerUnit);
-    if (narrower.Lines() > _block.Lines()) break;
+    if (!endsWithShortLine) return;
+    TextBlock narrower = Typeset(text, _fittedSize, fraction * room, pixelsPerUnit);
+    if (narrower.Lines() > _block.Lines()) return;
     _block = std::move(narrower);
   }
 }
@@ -243,81 +255,105 @@ void Text::UpdateBlock(const std::string& text, float size, bool breaks, float p
 bool Text::IsTooWide() const { return _block.Size().x > _rect->Size().x + 1; }
 bool Text::IsTooHigh() const { return _block.Size().y > _rect->Size().y + 0.35f * _fittedSize; }
 
-// Returns the text at its normal size if it fits. Otherwise shrinks it, wraps it into two lines or, as a last resort,
-// truncates it.
+// Returns the text as it fits the element. Typesets it again only if the element's size or the scale has changed.
 const TextBlock& Text::Fitted(float pixelsPerUnit) const {
-  const Vector2 room = _rect->Size();
   // While the scale is changing, the old text block is stretched. The text is typeset again once the scale has settled.
+  constexpr float maxErrorInPixels = 0.6f;
   const float errorInPixels = std::abs(pixelsPerUnit - _block.PixelsPerUnit()) * _fittedSize;
-  const bool isScaleChanging = pixelsPerUnit != _lastPixels;
-  _lastPixels = pixelsPerUnit;
-  if (_fittedTo == room && (errorInPixels < 0.6f || isScaleChanging)) return _block;
-  _fittedTo = room;
+  const bool isScaleChanging = pixelsPerUnit != _lastPixelsPerUnit;
+  _lastPixelsPerUnit = pixelsPerUnit;
 
-  const std::string text = Shown();
+  const bool isSharpEnough = errorInPixels < maxErrorInPixels || isScaleChanging;
+  if (_fittedTo == _rect->Size() && isSharpEnough) return _block;
+  _fittedTo = _rect->Size();
+  Fit(Shown(), pixelsPerUnit);
+  return _block;
+}
+
+// Typesets the text at its normal size if it fits. Otherwise shrinks it, wraps it into two lines or, as a last resort,
+// truncates it.
+void Text::Fit(const std::string& text, float pixelsPerUnit) const {
+  constexpr float usualSmallest = 0.6f;  // times the normal size
   UpdateBlock(text, _size, _wraps, pixelsPerUnit);
-  if (room.x <= 0) return _block;
-  const float smallest = _smallest > 0 ? _smallest : 0.6f * _size;
-  if (!_wraps && IsTooWide()) {
-    const float fitting = _size * room.x / _block.Size().x;  // the font size at which a single line fits
-    const bool isRoomForTwo = room.y > 2 * LineHeight() * 0.7f * _size && text.find(' ') != std::string::npos;
-    if (fitting > 0.8f * _size || !isRoomForTwo) {
-      UpdateBlock(text, std::max(smallest, std::floor(fitting)), false, pixelsPerUnit);
-    } else {
-      UpdateBlock(text, 0.9f * _size, true, pixelsPerUnit);
-    }
-  }
+  const bool hasRoom = _rect->Size().x > 0;
+  if (!hasRoom) return;
+  const float smallest = _smallest > 0 ? _smallest : usualSmallest * _size;
+  if (!_wraps && IsTooWide()) ShrinkOrBreakLine(text, smallest, pixelsPerUnit);
 
   // Letters are aligned to whole pixels, so shrunk text may be slightly wider than calculated.
+  constexpr float lineStep = 1, paragraphFactor = 0.94f;
   while (!_isWrapped && _fittedSize > smallest && IsTooWide())
-    UpdateBlock(text, std::max(smallest, _fittedSize - 1), false, pixelsPerUnit);
+    UpdateBlock(text, std::max(smallest, _fittedSize - lineStep), false, pixelsPerUnit);
   while (_isWrapped && _fittedSize > smallest && (IsTooWide() || IsTooHigh()))
-    UpdateBlock(text, std::max(smallest, _fittedSize * 0.94f), true, pixelsPerUnit);
+    UpdateBlock(text, std::max(smallest, _fittedSize * paragraphFactor), true, pixelsPerUnit);
   if (!_isWrapped && IsTooWide()) Truncate(text, pixelsPerUnit);
-  return _block;
+}
+
+// Shrinks a line that is too long. If it would become much smaller, and there is room, breaks it into two instead.
+void Text::ShrinkOrBreakLine(const std::string& text, float smallest, float pixelsPerUnit) const {
+  constexpr float minSizeOfOneLine = 0.8f, sizeOfTwoLines = 0.9f, minSizeOfTwoLines = 0.7f;  // times the normal size
+  const Vector2 room = _rect->Size();
+  const float fittingSize = _size * room.x / _block.Size().x;
+  const bool isHighEnough = room.y > 2 * LineHeight() * minSizeOfTwoLines * _size;
+  const bool canBreak = isHighEnough && text.find(' ') != std::string::npos;
+  if (canBreak && fittingSize <= minSizeOfOneLine * _size) {
+    UpdateBlock(text, sizeOfTwoLines * _size, true, pixelsPerUnit);
+  } else {
+    UpdateBlock(text, std::max(smallest, std::floor(fittingSize)), false, pixelsPerUnit);
+  }
 }
 
 void Text::Truncate(std::string text, float pixelsPerUnit) const {
   while (IsTooWide() && !text.empty()) {
     text.resize(utf8::Before(text, text.size()));
-    _block = Set(text + "…", _fittedSize, 0, pixelsPerUnit);
+    _block = Typeset(text + "…", _fittedSize, Unwrapped, pixelsPerUnit);
   }
 }
 
-void Text::Draw(Painter& painter) const {
-  if (_text.empty() || !_rect) return;
-  const Bounds box = _rect->Box();
-  if (!painter.Sees(box)) return;
-  const TextBlock& block = Fitted(painter.PixelsPerUnit());
+// Returns where the first line is drawn. Its capitals are aligned vertically, without the empty space around them.
+Vector2 Text::FirstBaseline(const TextBlock& block) const {
+  constexpr float capitalHeight = 0.714f;  // times the font size
   const float size = _fittedSize;
+  const float height = (capitalHeight + static_cast<float>(block.Lines() - 1) * LineHeight()) * size;
+  const float spaceAbove = (LineHeight() - capitalHeight) * 0.5f * size;
+  const Bounds box = _rect->Box();
+  float top = box.Centre().y + height / 2;
+  if (_vertical == Vertical::Top) top = box.max.y - spaceAbove;
+  if (_vertical == Vertical::Bottom) top = box.min.y + spaceAbove + height;
 
   // The lines of an unwrapped block are already aligned around its origin.
   const float x = _isWrapped ? box.min.x : Lerp(box.min.x, box.max.x, ShareBefore(Turned()));
-  constexpr float capitalHeight = 0.714f;  // times the font size
-  const float height = (capitalHeight + static_cast<float>(block.Lines() - 1) * LineHeight()) * size;
-  const float lead = (LineHeight() - capitalHeight) * 0.5f * size;
-  float top = box.Centre().y + height / 2;
-  if (_vertical == Vertical::Top) top = box.max.y - lead;
-  if (_vertical == Vertical::Bottom) top = box.min.y + lead + height;
-  const Vector2 at{x, top - capitalHeight * size};
+  return {x, top - capitalHeight * size};
+}
 
-  Colour paint = colour;
-  const bool isPlain = colour.r == Cream.r && colour.g == Cream.g && colour.b == Cream.b;
-  if (_look && isPlain) paint = _look->TextColour() * Colour{1, 1, 1, colour.a};
-  if (_look && !isPlain) paint.a *= _look->TextColour().a;
-  constexpr float depth = 0.035f;  // times the font size
-  if (shadow.a > 0) painter.Text(block, at - Vector2{0, depth * size}, shadow * Colour{1, 1, 1, paint.a});
-  painter.Text(block, at, paint);
+// On a button, plain cream text takes the button's colour. Text with a colour of its own only fades with the button.
+Colour Text::ShownColour() const {
+  if (!_look) return colour;
+  const Colour onButton = _look->TextColour();
+  const bool isPlain = colour.WithAlpha(1) == Cream;
+  return isPlain ? onButton * Colour{1, 1, 1, colour.a} : colour.WithAlpha(colour.a * onButton.a);
+}
+
+void Text::Draw(Painter& painter) const {
+  if (_text.empty() || !_rect || !painter.Sees(_rect->Box())) return;
+  const TextBlock& block = Fitted(painter.PixelsPerUnit());
+  const Vector2 baseline = FirstBaseline(block);
+  const Colour shown = ShownColour();
+  constexpr float shadowDepth = 0.035f;  // times the font size
+  const Vector2 belowLetters{0, shadowDepth * _fittedSize};
+  if (shadow.a > 0) painter.Text(block, baseline - belowLetters, shadow * Colour{1, 1, 1, shown.a});
+  painter.Text(block, baseline, shown);
 }
 
 float Text::CaretAt(size_t byte) const {
   const float size = _fittedSize > 0 ? _fittedSize : _size;
-  const TextBlock all = Set(_text, size, 0, _rect->PixelsPerUnit());
-  const TextBlock before = Set(std::string_view(_text).substr(0, byte), size, 0, _rect->PixelsPerUnit());
+  const float pixelsPerUnit = _rect->PixelsPerUnit();
+  const TextBlock all = Typeset(_text, size, Unwrapped, pixelsPerUnit);
+  const TextBlock before = Typeset(std::string_view(_text).substr(0, byte), size, Unwrapped, pixelsPerUnit);
   const float width = all.Size().x;
   const Bounds box = _rect->Box();
-  const float start = Lerp(box.min.x, box.max.x - width, ShareBefore(Turned()));
-  return all.IsRightToLeft() ? start + width - before.Size().x : start + before.Size().x;
+  const float left = Lerp(box.min.x, box.max.x - width, ShareBefore(Turned()));
+  return all.IsRightToLeft() ? left + width - before.Size().x : left + before.Size().x;
 }
 
 void LocalisedImage::OnCreated() {
@@ -377,33 +413,40 @@ static void Measure(const SceneObject& object, const Affine& frame, std::optiona
   }
 }
 
-float ObjectView::UnitsPerMetre() const {
+const Bounds& ObjectView::ObjectBounds() const {
   if (shows != _measured) {
-    _measured = shows;
+    constexpr Bounds ofNothing{{-1, -1}, {1, 1}};
     std::optional<Bounds> all;
     Measure(*shows, {}, all);
-    _bounds = all.value_or(Bounds{{-1, -1}, {1, 1}});
+    _measuredBounds = all.value_or(ofNothing);
+    _measured = shows;
   }
+  return _measuredBounds;
+}
+
+float ObjectView::UnitsPerMetre() const {
   if (scale > 0) return scale;
-  const Vector2 size = _bounds.Size(), room = _rect->Box().Size();
-  const float fitting = std::min(room.x / std::max(0.01f, size.x), room.y / std::max(0.01f, size.y));
+  constexpr float minSize = 0.01f;
+  const Vector2 size = ObjectBounds().Size(), room = _rect->Box().Size();
+  const float fitting = std::min(room.x / std::max(minSize, size.x), room.y / std::max(minSize, size.y));
   return most > 0 ? std::min(fitting, most) : fitting;
 }
 
 Vector2 ObjectView::Origin() const {
   const Bounds box = _rect->Box();
+  const Bounds& object = ObjectBounds();
   const float factor = UnitsPerMetre();
-  Vector2 origin = box.Centre() - _bounds.Centre() * factor;
-  if (vertical == Align::Start) origin.y = box.max.y - _bounds.max.y * factor;
-  if (vertical == Align::End) origin.y = box.min.y - _bounds.min.y * factor;
+  Vector2 origin = box.Centre() - object.Centre() * factor;
+  if (vertical == Align::Start) origin.y = box.max.y - object.max.y * factor;
+  if (vertical == Align::End) origin.y = box.min.y - object.min.y * factor;
   return origin;
 }
 
 Bounds ObjectView::Seen() const {
   if (!shows || !_rect) return {};
   const float factor = UnitsPerMetre();
-  const Vector2 at = Origin();
-  return {at + _bounds.min * factor, at + _bounds.max * factor};
+  const Vector2 origin = Origin();
+  return {origin + ObjectBounds().min * factor, origin + ObjectBounds().max * factor};
 }
 
 // Draws the object's silhouette several times, shifted slightly in all directions. What sticks out from behind the
@@ -425,9 +468,9 @@ void ObjectView::DrawRim(Painter& painter) const {
 void ObjectView::Draw(Painter& painter) const {
   if (!shows || !_rect || !painter.Sees(_rect->Box())) return;
   const float factor = UnitsPerMetre();
-  const Vector2 at = Origin();
+  const Vector2 origin = Origin();
   const Painter::State before = painter.state;
-  painter.state.frame = before.frame * Affine{factor, 0, 0, factor, at.x, at.y};
+  painter.state.frame = before.frame * Affine{factor, 0, 0, factor, origin.x, origin.y};
   painter.state.colour = before.colour * colour;
   painter.state.look = look;
   painter.state.isPreview = true;
@@ -435,7 +478,7 @@ void ObjectView::Draw(Painter& painter) const {
   if (rim.a > 0) DrawRim(painter);
   painter.BranchAtOrigin(*shows);
   painter.state = before;
-  if (water.a > 0) painter.Area({_rect->Box().min, {_rect->Box().max.x, at.y}}, water);
+  if (water.a > 0) painter.Area({_rect->Box().min, {_rect->Box().max.x, origin.y}}, water);
 }
 
 // ---------------------------------------------------------------- masks

@@ -42,9 +42,8 @@ class Graphic : public Component, public virtual IFadable {
   void SetAlpha(float alpha) override { colour.a = alpha; }
   Rect& GetRect() const { return *_rect; }
 
-  // Below 0 if the graphic has no size of its own.
-  virtual float NaturalWidth() const { return -1; }
-  virtual float NaturalHeight(float width) const { return -1; }
+  virtual float NaturalWidth() const { return NoSize; }
+  virtual float NaturalHeight(float width) const { return NoSize; }
   virtual bool ShrinksToFit() const { return false; }
   virtual bool IsHit(Vector2 point) const { return takesPointer; }  // called only for points inside its box
 
@@ -108,12 +107,17 @@ class Text final : public Graphic {
   Align Turned() const;
   float LineHeight() const;  // as a multiple of the font size, adjusted to the language
   std::string Shown() const;
-  TextBlock Set(std::string_view text, float size, float width, float pixelsPerUnit) const;
+  TextBlock Typeset(std::string_view text, float size, float width, float pixelsPerUnit) const;
   const TextBlock& Fitted(float pixelsPerUnit) const;
+  void Fit(const std::string& text, float pixelsPerUnit) const;
+  void ShrinkOrBreakLine(const std::string& text, float smallest, float pixelsPerUnit) const;
   void UpdateBlock(const std::string& text, float size, bool breaks, float pixelsPerUnit) const;
+  void LengthenLastLine(const std::string& text, float pixelsPerUnit) const;
   void Truncate(std::string text, float pixelsPerUnit) const;
   bool IsTooWide() const;
   bool IsTooHigh() const;
+  Vector2 FirstBaseline(const TextBlock& block) const;
+  Colour ShownColour() const;
   void Forget();
 
   std::string _text;
@@ -126,10 +130,11 @@ class Text final : public Graphic {
   Align _align = Align::Start;
   Vertical _vertical = Vertical::Middle;
 
+  // The text as it was drawn last, which is only typeset again if something has changed.
   mutable TextBlock _block;
-  mutable Vector2 _fittedTo{-1, -1};
-  mutable float _fittedSize = 0, _lastPixels = 0;
-  mutable float _naturalWidth = -1;
+  mutable std::optional<Vector2> _fittedTo;  // the size of the element that `_block` fits
+  mutable float _fittedSize = 0, _lastPixelsPerUnit = 0;
+  mutable float _naturalWidth = None;
   mutable bool _isWrapped = false;  // whether `_block` is wrapped into lines
 };
 
@@ -170,11 +175,12 @@ class ObjectView final : public Graphic {
 
  private:
   void DrawRim(Painter& painter) const;
+  const Bounds& ObjectBounds() const;  // in metres
   float UnitsPerMetre() const;
   Vector2 Origin() const;
   Template<Component> _object;
-  mutable const SceneObject* _measured = nullptr;
-  mutable Bounds _bounds;
+  mutable const SceneObject* _measured = nullptr;  // the object that `_measuredBounds` belongs to
+  mutable Bounds _measuredBounds;
 };
 
 // Clips its descendants to its box, both for drawing and for the pointer. An inverted mask instead darkens everything

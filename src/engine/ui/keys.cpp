@@ -31,8 +31,8 @@ struct State {
   // screen and is ignored.
   double movedAt = -1;
   std::optional<Bounds> pointed;  // what Return would press in the battle, in pixels
-  KeyCode held = NoKey;
-  float heldFor = 0;
+  KeyCode held = NoKey;           // if it repeats
+  float sinceRepeat = 0;          // seconds
 };
 }  // namespace
 static State& GetState() {
@@ -70,10 +70,9 @@ static std::vector<IFocusable*> FocusablesOf(const SceneObject& object) {
   return found;
 }
 
-static bool CanFocus(const SceneObject& object) {
+static bool AllowsFocus(const SceneObject& object) {
   const std::vector<IFocusable*> focusables = FocusablesOf(object);
-  return !focusables.empty() && std::all_of(focusables.begin(), focusables.end(),
-                                            [](const IFocusable* focusable) { return focusable->CanFocus(); });
+  return !focusables.empty() && std::ranges::all_of(focusables, &IFocusable::CanFocus);
 }
 
 // Returns the part of the element that isn't scrolled out of sight. `list` is the scroll view around it, or null.
@@ -104,6 +103,10 @@ static bool IsFree(SceneObject& object, const Canvas& canvas) {
   return false;
 }
 
+static bool CanFocus(SceneObject& object, const Canvas& canvas) {
+  return AllowsFocus(object) && IsFree(object, canvas);
+}
+
 // Collects the elements that can be focused, in the order of their file. Elements inside another focusable element are
 // left out, such as the tick on a card. A list is only included if nothing inside it can be focused.
 static void Collect(const Rect& rect, const Canvas& canvas, std::vector<SceneObject*>& found) {
@@ -111,16 +114,24 @@ static void Collect(const Rect& rect, const Canvas& canvas, std::vector<SceneObj
   SceneObject& object = rect.GameObject();
   const bool isList = object.Find<ScrollView>();
   if (!isList && !FocusablesOf(object).empty()) {
-    if (CanFocus(object) && IsFree(object, canvas)) found.push_back(&object);
+    if (CanFocus(object, canvas)) found.push_back(&object);
     return;
   }
   const size_t before = found.size();
   for (const Rect* child : rect.Children()) Collect(*child, canvas, found);
-  if (isList && found.size() == before && CanFocus(object) && IsFree(object, canvas)) found.push_back(&object);
+  const bool isEmptyList = isList && found.size() == before;
+  if (isEmptyList && CanFocus(object, canvas)) found.push_back(&object);
 }
 
 static bool Holds(const std::vector<SceneObject*>& all, const SceneObject* object) {
   return std::find(all.begin(), all.end(), object) != all.end();
+}
+
+// Returns the first object for which this holds, or null.
+template <class Condition>
+static SceneObject* FindFirst(const std::vector<SceneObject*>& all, Condition holds) {
+  const auto found = std::ranges::find_if(all, [&](const SceneObject* object) { return holds(*object); });
+  return found == all.end() ? nullptr : *found;
 }
 
 static bool IsSelected(const SceneObject& object) {
@@ -136,18 +147,15 @@ static SceneObject* StartOf(const std::vector<SceneObject*>& all, const Canvas& 
     if (Holds(all, latest->Get())) return latest->Get();
   }
 
-  SceneObject* firstMarked = nullptr;
-  for (SceneObject* object : all) {
-    const bool isMarked = object->Find<KeysBegin>();
-    if (!isMarked && !canvas.IsNested()) continue;
-    if (IsSelected(*object)) return object;
-    if (isMarked && !firstMarked) firstMarked = object;
-  }
-  if (firstMarked) return firstMarked;
-
-  const auto selected =
-      std::find_if(all.begin(), all.end(), [](const SceneObject* object) { return IsSelected(*object); });
-  return selected == all.end() ? all.front() : *selected;
+  const bool isDropdown = canvas.IsNested();
+  const auto isMarked = [](const SceneObject& object) { return object.Find<KeysBegin>() != nullptr; };
+  const auto isSelectedStart = [&](const SceneObject& object) {
+    return (isMarked(object) || isDropdown) && IsSelected(object);
+  };
+  if (SceneObject* const start = FindFirst(all, isSelectedStart)) return start;
+  if (SceneObject* const start = FindFirst(all, isMarked)) return start;
+  if (SceneObject* const start = FindFirst(all, IsSelected)) return start;
+  return all.front();
 }
 
 // ---------------------------------------------------------------- the focus
@@ -175,18 +183,17 @@ void Forget() {
 
 // Returns the button outside the lists that applies to the selected row, for example to buy that item.
 static SceneObject* FindListAction(const std::vector<SceneObject*>& all) {
-  const auto main = std::ranges::find_if(
-      all, [](const SceneObject* object) { return object->Find<KeysBegin>() && !object->FindAbove<ScrollView>(); });
-  return main == all.end() ? nullptr : *main;
+  return FindFirst(
+      all, [](const SceneObject& object) { return object.Find<KeysBegin>() && !object.FindAbove<ScrollView>(); });
 }
 
 // Returns the box of a control together with its label, so that the arrow keys go through settings line by line.
 static Bounds LineOf(SceneObject& object, const Bounds& own) {
   Rect* const line = object.Parent() ? object.Parent()->Find<Rect>() : nullptr;
-  const auto isOtherStop = [&](const Rect* child) {
+  const auto isOtherControl = [&](const Rect* child) {
     return &child->GameObject() != &object && !FocusablesOf(child->GameObject()).empty();
   };
-  if (!line || std::ranges::any_of(line->Children(), isOtherStop)) return own;
+  if (!line || std::ranges::any_of(line->Children(), isOtherControl)) return own;
   const Bounds lineBox = line->ScreenBox();
   const bool isSingleLine = lineBox.Size().y < 2 * own.Size().y;
   return isSingleLine ? lineBox : own;
@@ -229,7 +236,7 @@ struct Place {
 
 // Returns the nearest element in a direction, measured from edge to edge. Elements in the same row or column are
 // preferred. Rows that are scrolled out of sight are reached only from within their list.
-static SceneObject* Towards(const std::vector<SceneObject*>& all, SceneObject& from, Vector2 direction) {
+static SceneObject* NearestTowards(const std::vector<SceneObject*>& all, SceneObject& from, Vector2 direction) {
   const Place start(from, from.Get<Rect>().ScreenBox(), direction);
   const ScrollView* const startList = from.FindAbove<ScrollView>();
   SceneObject* nearest = nullptr;
@@ -247,14 +254,20 @@ static SceneObject* Towards(const std::vector<SceneObject*>& all, SceneObject& f
       shortest = distance;
     }
   }
+  return nearest;
+}
 
+// Returns the element that an arrow key reaches. Sideways out of a list, this is the button that applies to the
+// selected row, even if another element is nearer.
+static SceneObject* Towards(const std::vector<SceneObject*>& all, SceneObject& from, Vector2 direction) {
+  SceneObject* const nearest = NearestTowards(all, from, direction);
+  const ScrollView* const list = from.FindAbove<ScrollView>();
+  const bool leavesList = nearest && list && nearest->FindAbove<ScrollView>() != list;
   const bool isSideways = direction.y == 0;
-  const bool leavesList = nearest && startList && nearest->FindAbove<ScrollView>() != startList;
-  if (!isSideways || !leavesList) return nearest;
-
-  // Sideways out of a list, the button that applies to the selected row comes first.
-  SceneObject* const action = FindListAction(all);
+  SceneObject* const action = leavesList && isSideways ? FindListAction(all) : nullptr;
   if (!action) return nearest;
+
+  const Place start(from, from.Get<Rect>().ScreenBox(), direction);
   const Place actionPlace(*action, action->Get<Rect>().ScreenBox(), direction);
   return actionPlace.IsAheadOf(start) ? action : nearest;
 }
@@ -274,9 +287,10 @@ static SceneObject* JumpByPage(const std::vector<SceneObject*>& all, SceneObject
   const float startY = from.Get<Rect>().ScreenBox().Centre().y;
   const float pageHeight = Rect::Of(list->GameObject()).ScreenBox().Size().y;
   SceneObject* reached = &from;
-  while (SceneObject* const next = Towards(rows, *reached, direction)) {
-    const float distance = std::abs(next->Get<Rect>().ScreenBox().Centre().y - startY);
-    if (distance > pageHeight && reached != &from) break;  // moves by at least one row
+  while (SceneObject* const next = NearestTowards(rows, *reached, direction)) {
+    const bool isBeyondPage = std::abs(next->Get<Rect>().ScreenBox().Centre().y - startY) > pageHeight;
+    const bool hasMoved = reached != &from;
+    if (isBeyondPage && hasMoved) break;  // a row that is higher than the page can still be reached
     reached = next;
   }
   return reached;
@@ -295,15 +309,15 @@ static KeyCode Pressed() {
        {UpArrow, DownArrow, LeftArrow, RightArrow, Tab, PageUp, PageDown, Home, End, Return, KeypadEnter, Space}) {
     if (!input.WentDown(key)) continue;
     state.held = IsPress(key) ? NoKey : key;
-    state.heldFor = repeatIntervalInS - repeatDelayInS;
+    state.sinceRepeat = repeatIntervalInS - repeatDelayInS;  // below 0, so that the first repetition takes longer
     return key;
   }
 
   if (!input.IsHeld(state.held)) state.held = NoKey;
   if (state.held == NoKey) return NoKey;
-  state.heldFor += Scenes::Current().GetClock().UnscaledDeltaTime();
-  if (state.heldFor < repeatIntervalInS) return NoKey;
-  state.heldFor = 0;
+  state.sinceRepeat += Scenes::Current().GetClock().UnscaledDeltaTime();
+  if (state.sinceRepeat < repeatIntervalInS) return NoKey;
+  state.sinceRepeat = 0;
   return state.held;
 }
 
@@ -313,7 +327,8 @@ constexpr double settleTimeInS = 0.3;
 // Clicks the focused element. On the selected row of a list, moves the focus to the button that applies to it instead.
 static void Press(const std::vector<SceneObject*>& all, SceneObject& focused, KeyCode key) {
   const double sinceMove = Scenes::Current().GetClock().UnscaledTime() - GetState().movedAt;
-  if (!Holds(all, &focused) || sinceMove < settleTimeInS) return;
+  const bool isForPreviousScreen = sinceMove < settleTimeInS;
+  if (!Holds(all, &focused) || isForPreviousScreen) return;
   const bool isSelectedRow = IsSelected(focused) && focused.FindAbove<ScrollView>();
   SceneObject* const action = isSelectedRow ? FindListAction(all) : nullptr;
   if (action) {
@@ -330,9 +345,9 @@ static void Press(const std::vector<SceneObject*>& all, SceneObject& focused, Ke
 static SceneObject* NextInTabOrder(const std::vector<SceneObject*>& all, const SceneObject& from) {
   const Input& input = Input::Current();
   const bool isBack = input.IsHeld(RightShift) || input.IsHeld(LeftShift);
-  const auto place = static_cast<size_t>(std::ranges::find(all, &from) - all.begin());
+  const auto index = static_cast<size_t>(std::ranges::find(all, &from) - all.begin());
   const size_t step = isBack ? all.size() - 1 : 1;
-  return all[(place + step) % all.size()];
+  return all[(index + step) % all.size()];
 }
 
 static SceneObject* NextOf(const std::vector<SceneObject*>& all, SceneObject& from, KeyCode key) {
@@ -391,6 +406,32 @@ static void UseKey(const std::vector<SceneObject*>& all, const Canvas& canvas, S
   }
 }
 
+// Lets the focused element use the key or, if there is none, shows where the focus begins.
+static void UseOnScreen(Canvas& canvas, SceneObject* focused, KeyCode key) {
+  canvas.Layout();
+  std::vector<SceneObject*> all;
+  Collect(canvas.GetRect(), canvas, all);
+  if (all.empty()) return;
+
+  State& state = GetState();
+  state.wereUsedLast = true;
+  state.cameFromBattle = false;
+  if (focused) {
+    state.reached = focused;  // a text field that was activated by a click does not have the focus yet
+    UseKey(all, canvas, *focused, key);
+    return;
+  }
+  if (key == NoKey) state.movedAt = Scenes::Current().GetClock().UnscaledTime();
+  SceneObject& start = *StartOf(all, canvas);
+  Focus(&start);
+  if (PressesMainButton(canvas, start, key)) UseKey(all, canvas, start, key);
+}
+
+static void LeaveKeysToBattle() {
+  if (GetState().wereUsedLast) Forget();
+  GetState().cameFromBattle = true;
+}
+
 void Run() {
   Input& input = Input::Current();
   State& state = GetState();
@@ -398,44 +439,25 @@ void Run() {
   const KeyCode key = Pressed();
   const bool escapes = input.WasReleased(Escape);
   if (input.LastInputDevice() != InputDevice::Keys) state.cameFromBattle = false;
-  const bool areUsed = state.wereUsedLast || state.cameFromBattle;
-  if (key == NoKey && !escapes && !areUsed) return;
+  const bool showsFocus = state.wereUsedLast || state.cameFromBattle;  // even before the next key press
+  if (key == NoKey && !escapes && !showsFocus) return;
 
   Canvas* const canvas = Front();
-  if (!canvas) {
-    if (state.wereUsedLast) Forget();  // the battle gets the keys now
-    state.cameFromBattle = true;
-    return;
-  }
+  if (!canvas) return LeaveKeysToBattle();
   TextInput* const writing = FindWriting(*canvas);
-  if (escapes && canvas->escape && (!input.isTextFieldActive || writing)) {
+  const bool isTypingElsewhere = input.isTextFieldActive && !writing;
+  if (escapes && canvas->escape && !isTypingElsewhere) {
     input.Consume(Escape);
     canvas->escape.Run();
     return;
   }
+
   const bool leavesText = writing && (key == Tab || key == UpArrow || key == DownArrow);
   const bool isTyping = input.isTextFieldActive && !leavesText;
   if (!canvas->takesKeys || isTyping) return;
-
   SceneObject* const focused = leavesText ? &writing->GameObject() : FocusedIn(*canvas);
-  if (key == NoKey && (focused || !areUsed)) return;
-
-  canvas->Layout();
-  std::vector<SceneObject*> all;
-  Collect(canvas->GetRect(), *canvas, all);
-  if (all.empty()) return;
-
-  state.wereUsedLast = true;
-  state.cameFromBattle = false;
-  if (focused) {
-    state.reached = focused;  // a text field that was activated by a click does not have the focus yet
-    UseKey(all, *canvas, *focused, key);
-    return;
-  }
-  if (key == NoKey) state.movedAt = Scenes::Current().GetClock().UnscaledTime();
-  SceneObject& start = *StartOf(all, *canvas);
-  Focus(&start);
-  if (PressesMainButton(*canvas, start, key)) UseKey(all, *canvas, start, key);
+  const bool isFocusMissing = showsFocus && !focused;
+  if (key != NoKey || isFocusMissing) UseOnScreen(*canvas, focused, key);
 }
 
 // ---------------------------------------------------------------- drawing
@@ -453,21 +475,26 @@ static void DrawAround(Painter& painter, const Bounds& box, float scale) {
   painter.state = before;
 }
 
-void DrawFrame(Painter& painter) {
-  SceneObject* const object = GetState().wereUsedLast ? Focused() : nullptr;
-  if (!object && GetState().pointed) {
-    constexpr float unitsOfScreen = 900;
-    return DrawAround(painter, *GetState().pointed, static_cast<float>(Screen::Current().height) / unitsOfScreen);
-  }
-  if (!object) return;
+// Frames the focused element, as far as it isn't scrolled out of sight.
+static void DrawFocus(Painter& painter, SceneObject& focused) {
   const TextInput* const writing = TextInput::Writing();
-  if (writing && &writing->GameObject() != object) return;  // a text field itself shows that it is active
+  if (writing && &writing->GameObject() != &focused) return;  // a text field itself shows that it is active
 
-  const ScrollView* const list = object->FindAbove<ScrollView>();
-  const bool isInList = list && &list->GameObject() != object;
-  const Bounds box = VisibleBoxOf(*object, isInList ? list : nullptr);
+  const ScrollView* const list = focused.FindAbove<ScrollView>();
+  const bool isInList = list && &list->GameObject() != &focused;
+  const Bounds box = VisibleBoxOf(focused, isInList ? list : nullptr);
   if (IsEmpty(box)) return;
-  DrawAround(painter, box, std::max(0.01f, object->Get<Rect>().PixelsPerUnit()));
+  DrawAround(painter, box, std::max(0.01f, focused.Get<Rect>().PixelsPerUnit()));
+}
+
+void DrawFrame(Painter& painter) {
+  const State& state = GetState();
+  if (SceneObject* const focused = state.wereUsedLast ? Focused() : nullptr) {
+    DrawFocus(painter, *focused);
+  } else if (state.pointed) {
+    constexpr float unitsOfScreen = 900;  // fewer than in menus, so that the frame is wider
+    DrawAround(painter, *state.pointed, static_cast<float>(Screen::Current().height) / unitsOfScreen);
+  }
 }
 
 }  // namespace keys

@@ -45,7 +45,7 @@ float ScrollView::MaxOffset() const {
 }
 
 // Returns whether the view scrolls sideways and starts at its right end, as it does in right-to-left languages.
-bool ScrollView::StartsAtRight() const { return _isSideways && _rect->IsMirrored() != _rect->IsRightToLeft(); }
+bool ScrollView::StartsAtRight() const { return _isSideways && _rect->AreSidesSwapped(); }
 
 void ScrollView::SetSideways(bool isSideways) {
   if (isSideways == _isSideways) return;
@@ -65,22 +65,24 @@ void ScrollView::SetPosition(float fraction) {
   Apply();
 }
 
+float ScrollView::StartOf(const Bounds& element) const {
+  const Bounds content = _content->Box();
+  if (StartsAtRight()) return content.max.x - element.max.x;
+  return _isSideways ? element.min.x - content.min.x : content.max.y - element.max.y;
+}
+
 void ScrollView::Show(Rect& element) {
   if (Canvas* const canvas = GameObject().FindAbove<Canvas>()) canvas->Layout();
-  Affine frame;  // from the element to the content
+  Affine toContent;
   for (const SceneObject* object = &element.GameObject(); object != &_content->GameObject();
        object = object->Parent()) {
     if (!object->Parent()) return;
-    frame = object->ToParent() * frame;
+    toContent = object->ToParent() * toContent;
   }
 
-  // Determines both ends of the element, measured from the start of the content.
-  const Bounds own = element.Box(), all = _content->Box();
-  float start = all.max.y - frame.Point(own.max).y;
-  if (_isSideways) start = frame.Point(own.min).x - all.min.x;
-  if (StartsAtRight()) start = all.max.x - frame.Point(own.max).x;
+  const Bounds own = element.Box();
+  const float start = StartOf({toContent.Point(own.min), toContent.Point(own.max)});
   const float end = start + (_isSideways ? own.Size().x : own.Size().y);
-
   constexpr float padding = 12;
   if (start - padding < _at) _target = start - padding;
   if (end + padding > _at + Length()) _target = end + padding - Length();
@@ -183,15 +185,18 @@ bool ScrollView::OnPointer(const PointerEvent& event) {
       if (event.pointer == _finger) _isDragged = false;
       return true;
     case Kind::Up: return std::exchange(_isBarHeld, false);
-    case Kind::Wheel: {
-      if (MaxOffset() <= 0) return false;
-      float notches = event.delta.y;
-      if (_isSideways && event.delta.x != 0) notches = StartsAtRight() ? event.delta.x : -event.delta.x;
-      EaseBy(-notches * LineStep);
-      return true;
-    }
+    case Kind::Wheel: return TurnWheel(event.delta);
     default: return false;
   }
+}
+
+// Scrolls back for notches upwards, and towards the side to which the wheel is tilted.
+bool ScrollView::TurnWheel(Vector2 notches) {
+  if (MaxOffset() <= 0) return false;
+  float notchesBack = notches.y;
+  if (_isSideways && notches.x != 0) notchesBack = StartsAtRight() ? notches.x : -notches.x;
+  EaseBy(-notchesBack * LineStep);
+  return true;
 }
 
 bool ScrollView::IsOnBar(Vector2 point) const {
@@ -225,15 +230,18 @@ void ScrollView::DragBar(const PointerEvent& event) {
 }
 
 void ScrollView::DragContent(const PointerEvent& event) {
+  constexpr float resistance = 0.4f;  // of the list, once it is pulled beyond its end
   float step = Along(event.delta);
   const bool isBeyondEnd = _at < 0 || _at > MaxOffset();
-  if (isBeyondEnd) step *= 0.4f;  // the list resists
+  if (isBeyondEnd) step *= resistance;
   _at += step;
 
-  constexpr float maxSpeed = 9000;  // units per second
-  const float elapsed = std::max(0.004f, GetScene().GetClock().UnscaledDeltaTime());
+  constexpr float maxSpeed = 9000;   // units per second
+  constexpr float smoothing = 0.4f;  // evens out irregular movements
+  constexpr float minFrameInS = 0.004f;
+  const float elapsed = std::max(minFrameInS, GetScene().GetClock().UnscaledDeltaTime());
   const float speed = Clamp(step / elapsed, -maxSpeed, maxSpeed);
-  _speed = Lerp(_speed, speed, 0.4f);  // smooths out uneven movements
+  _speed = Lerp(_speed, speed, smoothing);
 }
 
 Bounds ScrollView::Bar() const {
@@ -245,33 +253,39 @@ Bounds ScrollView::Bar() const {
 }
 
 Bounds ScrollView::Handle() const {
-  Bounds bar = Bar();
-  const float length = _isSideways ? bar.Size().x : bar.Size().y;
-  const float own = std::max(60.0f, length * Length() / (Length() + MaxOffset()));
-  const float start = (length - own) * (StartsAtRight() ? 1 - Position() : Position());
-  if (_isSideways) return {{bar.min.x + start, bar.min.y}, {bar.min.x + start + own, bar.max.y}};
-  return {{bar.min.x, bar.max.y - start - own}, {bar.max.x, bar.max.y - start}};
+  constexpr float minLength = 60;
+  const Bounds bar = Bar();
+  const float barLength = _isSideways ? bar.Size().x : bar.Size().y;
+  const float length = std::max(minLength, barLength * Length() / (Length() + MaxOffset()));
+  const float start = (barLength - length) * (StartsAtRight() ? 1 - Position() : Position());
+  if (_isSideways) return {{bar.min.x + start, bar.min.y}, {bar.min.x + start + length, bar.max.y}};
+  return {{bar.min.x, bar.max.y - start - length}, {bar.max.x, bar.max.y - start}};
 }
 
 void ScrollView::BeforeDraw(Painter& painter) const {
   if (_rect) painter.Clip(_rect->Box());
 }
 
+// Draws a plate after a quarter turn, because the pictures are those of an upright scroll bar.
+static void DrawTurnedPlate(Painter& painter, const Picture& plate, const Bounds& box) {
+  const Vector2 uprightSize{box.Size().y, box.Size().x};
+  const Affine quarterTurn{0, 1, -1, 0, box.max.x, box.min.y};  // begins at the lower right corner
+  const Affine before = painter.state.frame;
+  painter.state.frame = before * quarterTurn;
+  painter.Plate(plate, {{0, 0}, uprightSize});
+  painter.state.frame = before;
+}
+
 void ScrollView::Draw(Painter& painter) const {
   if (!_rect || !_bar || !_barHandle || MaxOffset() <= 0) return;
-  // A horizontal bar is drawn as a vertical one, rotated.
-  const auto plate = [&](const Picture& picture, const Bounds& box) {
-    const Affine before = painter.state.frame;
-    if (_isSideways) {
-      painter.state.frame = before * Affine{0, 1, -1, 0, box.max.x, box.min.y};
-      painter.Plate(picture, {{0, 0}, {box.Size().y, box.Size().x}});
-      painter.state.frame = before;
-    } else {
-      painter.Plate(picture, box);
-    }
-  };
-  plate(*_bar, Bar());
-  plate(_isBarHeld && _barHandleDown ? *_barHandleDown : *_barHandle, Handle());
+  const Picture& handle = _isBarHeld && _barHandleDown ? *_barHandleDown : *_barHandle;
+  if (_isSideways) {
+    DrawTurnedPlate(painter, *_bar, Bar());
+    DrawTurnedPlate(painter, handle, Handle());
+  } else {
+    painter.Plate(*_bar, Bar());
+    painter.Plate(handle, Handle());
+  }
 }
 
 // ---------------------------------------------------------------- dropdown lists
@@ -300,10 +314,10 @@ void Dropdown::SetOptions(std::vector<std::string> options) {
   Close();
   _options = std::move(options);
   _isFilled = false;
-  const int selected = std::exchange(_selected, -1);
-  _selected = _options.empty() ? 0 : std::clamp(selected, 0, static_cast<int>(_options.size()) - 1);
+  const int before = _selected;
+  _selected = _options.empty() ? 0 : std::clamp(before, 0, static_cast<int>(_options.size()) - 1);
   ShowSelected();
-  if (_selected != selected) _changed.Raise(_selected);
+  if (_selected != before) _changed.Raise(_selected);
 }
 
 void Dropdown::Select(int index) {
@@ -351,20 +365,27 @@ void Dropdown::Open() {
 }
 
 void Dropdown::PlaceList() {
-  constexpr float margin = 12, padding = 32, maxHeight = 640, overlap = 4;
+  constexpr float margin = 12;  // between the list and the edge of the window
+  constexpr float padding = 32, maxHeight = 640;
+  constexpr float overlap = 4;  // with the lower edge of the dropdown
   Rect& own = Rect::Of(GameObject());
   const Bounds screen = own.ScreenBox();
-  const float pixels = std::max(0.01f, own.PixelsPerUnit());
-  const float below = screen.min.y / pixels - margin;
-  const float above = (static_cast<float>(Screen::Current().height) - screen.max.y) / pixels - margin;
+  const float pixelsPerUnit = std::max(0.01f, own.PixelsPerUnit());
+  const float roomBelow = screen.min.y / pixelsPerUnit - margin;
+  const float roomAbove = (static_cast<float>(Screen::Current().height) - screen.max.y) / pixelsPerUnit - margin;
 
   Rect& list = Rect::Of(*_list);
-  const Rect& content = Rect::Of(*_option->Parent());
+  Rect& content = Rect::Of(*_option->Parent());
   const float fullHeight = content.NaturalHeight(list.Size().x) + padding;
-  const bool opensUp = fullHeight > below && above > below;
-  list.height = std::min({fullHeight, opensUp ? above : below, maxHeight});
-  list.top = opensUp ? None : own.Size().y - overlap;
-  list.bottom = opensUp ? own.Size().y : None;
+  const bool opensUp = fullHeight > roomBelow && roomAbove > roomBelow;
+  list.height = std::min({fullHeight, opensUp ? roomAbove : roomBelow, maxHeight});
+  if (opensUp) {
+    list.top = None;
+    list.bottom = own.Size().y;
+  } else {
+    list.top = own.Size().y - overlap;
+    list.bottom = None;
+  }
   list.Changed();
 }
 
@@ -398,10 +419,11 @@ bool Dropdown::OnPointer(const PointerEvent& event) {
 bool DropdownOption::OnPointer(const PointerEvent& event) {
   Dropdown* const dropdown = GameObject().FindAbove<Dropdown>();
   if (!dropdown) return false;
-  if (index < 0) {  // the curtain: the player has pressed outside the list
+  if (index == Curtain) {
     if (event.kind == Kind::Down) dropdown->Close();
     return event.kind != Kind::Wheel && event.kind != Kind::Enter;
   }
+
   if (event.kind != Kind::Click) return false;
   ClickSound()();
   dropdown->Close();

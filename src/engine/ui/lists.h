@@ -41,9 +41,11 @@ class ScrollView final : public Graphic, public virtual IClipping, public virtua
   float MaxOffset() const;  // how far the content can be scrolled
   bool StartsAtRight() const;
   float Along(Vector2 pixels) const;  // converts a movement of the pointer to units along the scrolling direction
-  bool EaseBy(float step);            // returns false if the list can't scroll any further
+  float StartOf(const Bounds& element) const;  // measured from the start of the content
+  bool EaseBy(float step);                     // returns false if the list can't scroll any further
   void Glide(float elapsed);
   void SpringBack(float elapsed);
+  bool TurnWheel(Vector2 notches);
   bool BeginDrag(const PointerEvent& event);
   void DragBar(const PointerEvent& event);
   void DragContent(const PointerEvent& event);
@@ -96,11 +98,12 @@ class Dropdown final : public Component {
   Event<int> _changed;
 };
 
-// A row of an open list or, with an index below 0, the curtain behind the list, which closes it when pressed.
+// A row of an open list, or the curtain behind the list, which closes it when pressed.
 class DropdownOption final : public Component {
  public:
+  static constexpr int Curtain = -1;
   bool OnPointer(const PointerEvent& event) override;
-  int index = -1;
+  int index = Curtain;
 };
 
 }  // namespace warfleet::ui

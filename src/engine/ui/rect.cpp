@@ -159,55 +159,56 @@ void Rect::BeforeDraw(Painter& painter) const {
   if (_parent && _parent->skipsUnseen && !painter.Sees(Box())) painter.state.hidden = true;
 }
 
-float Rect::NaturalWidth() const {
+float Rect::NaturalWidth() {
   if (IsSet(width)) return width;
   if (IsSet(_naturalWidth)) return _naturalWidth;
-  _naturalWidth = -1;
+  float natural = NoSize;
   if (_layout) {
-    const_cast<Rect*>(this)->FindChildren();
-    _naturalWidth = _layout->NaturalWidth(*this);
+    FindChildren();
+    natural = _layout->NaturalWidth(*this);
   } else {
-    for (const Graphic* graphic : _graphics) _naturalWidth = std::max(_naturalWidth, graphic->NaturalWidth());
+    for (const Graphic* graphic : _graphics) natural = std::max(natural, graphic->NaturalWidth());
   }
-  return _naturalWidth;
+  _naturalWidth = natural;
+  return natural;
 }
 
-float Rect::NaturalHeight(float forWidth) const {
+float Rect::NaturalHeight(float forWidth) {
   if (IsSet(height)) return height;
   if (IsSet(_naturalHeight) && _heightForWidth == forWidth) return _naturalHeight;
-  _heightForWidth = forWidth;
-  _naturalHeight = -1;
+  float natural = NoSize;
   if (_layout) {
-    const_cast<Rect*>(this)->FindChildren();
-    _naturalHeight = _layout->NaturalHeight(*this, forWidth);
+    FindChildren();
+    natural = _layout->NaturalHeight(*this, forWidth);
   } else {
-    for (const Graphic* graphic : _graphics)
-      _naturalHeight = std::max(_naturalHeight, graphic->NaturalHeight(forWidth));
+    for (const Graphic* graphic : _graphics) natural = std::max(natural, graphic->NaturalHeight(forWidth));
   }
-  return _naturalHeight;
+  _naturalHeight = natural;
+  _heightForWidth = forWidth;
+  return natural;
 }
 
-void Rect::Enter(Canvas* canvas, Rect* parent) {
-  const bool turns = turnsWithLanguage || (!parent && canvas->turnsWithLanguage);
-  bool isRightToLeft = false;
-  if (!keepsSides) isRightToLeft = turns ? texts::IsRightToLeft() : parent && parent->_isRightToLeft;
-  const bool isMirrored = (parent && parent->_isMirrored) != mirrored;
-  float pixelsPerUnit = 1;
-  if (parent) {
-    pixelsPerUnit = parent->_pixelsPerUnit;
-  } else if (!canvas->inWorld) {
-    pixelsPerUnit = canvas->ToWindow().a;
-  }
-  if (_parent == parent && _canvas == canvas && isRightToLeft == _isRightToLeft && isMirrored == _isMirrored &&
-      pixelsPerUnit == _pixelsPerUnit)
-    return;
+bool Rect::IsRightToLeftIn(const Canvas* canvas, const Rect* parent) const {
+  if (keepsSides) return false;
+  const bool followsLanguage = turnsWithLanguage || (!parent && canvas->turnsWithLanguage);
+  if (followsLanguage) return texts::IsRightToLeft();
+  return parent && parent->_isRightToLeft;
+}
 
+// Returns the scale of a canvas, which is never rotated or distorted. Elements in the world aren't aligned to pixels.
+static float PixelsPerUnitOf(const Canvas& canvas) { return canvas.inWorld ? 1 : canvas.ToWindow().a; }
+
+void Rect::Enter(Canvas* canvas, Rect* parent) {
+  const bool isRightToLeft = IsRightToLeftIn(canvas, parent);
+  const bool isInMirrored = parent && parent->_isMirrored;
+  const bool isMirrored = isInMirrored != mirrored;  // flipped twice, it looks as usual
+  const float pixelsPerUnit = parent ? parent->_pixelsPerUnit : PixelsPerUnitOf(*canvas);
+
+  const std::tuple entered(canvas, parent, isRightToLeft, isMirrored, pixelsPerUnit);
+  auto members = std::tie(_canvas, _parent, _isRightToLeft, _isMirrored, _pixelsPerUnit);
+  if (members == entered) return;
+  members = entered;
   _place.reset();
-  _parent = parent;
-  _canvas = canvas;
-  _isRightToLeft = isRightToLeft;
-  _isMirrored = isMirrored;
-  _pixelsPerUnit = pixelsPerUnit;
   Invalidate();
   _hasNewChildren = true;
 }
@@ -224,25 +225,18 @@ static bool IsWorldObject(const SceneObject& object) {
 
 void Rect::FindChildren() {
   if (!_hasNewChildren) return;
-  _hasNewChildren = false;
   _children.clear();
-  bool isInOrder = true;
   for (SceneObject* child : std::vector(GameObject().Children())) {
     if (!child->IsActive() || child->IsRemoved()) continue;
     Rect* rect = child->Find<Rect>();
-    if (!rect) {
-      if (IsWorldObject(*child)) continue;
-      rect = &child->Add<Rect>();
-    }
-    isInOrder &= child->order == 0;
+    if (!rect && IsWorldObject(*child)) continue;
+    if (!rect) rect = &child->Add<Rect>();
     _children.push_back(rect);
   }
-  _hasNewChildren = false;  // Add<Rect>() in the loop has set it again
+  _hasNewChildren = false;  // only now, because a Rect that is added in the loop reports itself as a new child
 
-  if (!isInOrder) {
-    std::stable_sort(_children.begin(), _children.end(),
-                     [](const Rect* a, const Rect* b) { return a->GameObject().order < b->GameObject().order; });
-  }
+  const auto order = [](const Rect* child) { return child->GameObject().order; };
+  if (!std::ranges::is_sorted(_children, {}, order)) std::ranges::stable_sort(_children, {}, order);
   for (Rect* child : _children) {
     Canvas* const own = child->GameObject().Find<Canvas>();
     child->Enter(own ? own : _canvas, this);
@@ -263,33 +257,31 @@ static Bounds SafeArea(const Rect& rect) {
   return safe;
 }
 
-void Rect::Refresh() {
-  if (_isChanged) {
-    ++refreshed;
-    FindChildren();
-    _isChanged = false;
-    if (_layout) {
-      _layout->Place(*this);
-    } else {
-      const Bounds all{{0, 0}, _size}, safe = SafeArea(*this);
-      for (Rect* child : _children) child->PlaceIn(child->bleeds ? all : safe);
-    }
-    _isChangedBelow = true;
+void Rect::PlaceChildren() {
+  ++refreshed;
+  FindChildren();
+  _isChanged = false;
+  if (_layout) {
+    _layout->Place(*this);
+    return;
   }
+  const Bounds all{{0, 0}, _size}, safe = SafeArea(*this);
+  for (Rect* child : _children) child->PlaceIn(child->bleeds ? all : safe);
+}
 
-  if (!_isChangedBelow) return;
+// Lays out the element if it has changed, and then those of its descendants that have.
+void Rect::Refresh() {
+  if (!_isChanged && !_isChangedBelow) return;
+  if (_isChanged) PlaceChildren();
   _isChangedBelow = false;
-  for (size_t i = 0; i < _children.size(); ++i) {
-    Rect& child = *_children[i];
-    if (child._isChanged || child._isChangedBelow) child.Refresh();
-  }
+  for (size_t i = 0; i < _children.size(); ++i) _children[i]->Refresh();
 }
 
 static float OrZero(float side) { return IsSet(side) ? side : 0; }
 
-// Returns the position and length along one axis. If `natural` is below 0, the element fills the available space.
+// Returns the position and length along one axis, on which the element has these distances from both ends.
 static std::pair<float, float> PlaceAlongAxis(float low, float high, float natural, float room, bool shrinks) {
-  const float free = room - OrZero(low) - OrZero(high);
+  const float free = room - OrZero(low) - OrZero(high);  // between the distances from both ends
   if (IsSet(low) && IsSet(high)) return {low, free};
   float length = natural < 0 ? free : natural;
   if (shrinks) length = std::min(length, free);
@@ -310,19 +302,21 @@ void Rect::PlaceIn(const Bounds& area, bool fillsWidth, bool fillsHeight) {
   const Vector2 room = area.Size();
   auto [x, ownWidth] = PlaceAlongAxis(fromLeft, fromRight, NaturalWidth(), room.x, shrinks);
   const auto [y, ownHeight] = PlaceAlongAxis(fromBottom, fromTop, NaturalHeight(ownWidth), room.y, false);
-  if (_isMirrored != _isRightToLeft) x = room.x - x - ownWidth;
+  if (AreSidesSwapped()) x = room.x - x - ownWidth;
   PutAt(area.min + Vector2{x, y}, {ownWidth, ownHeight});
 }
 
 void Rect::PutAt(Vector2 corner, Vector2 size) {
-  // Plates and text are only sharp on whole pixels.
-  const float pixels = _pixelsPerUnit;
-  if (!_canvas || !_canvas->inWorld)
-    corner = {std::round(corner.x * pixels) / pixels, std::round(corner.y * pixels) / pixels};
+  const bool isInWorld = _canvas && _canvas->inWorld;
+  if (!isInWorld) {  // plates and text are only sharp on whole pixels
+    corner.x = std::round(corner.x * _pixelsPerUnit) / _pixelsPerUnit;
+    corner.y = std::round(corner.y * _pixelsPerUnit) / _pixelsPerUnit;
+  }
+  const Vector2 parentCorner = _parent ? _parent->Box().min + _parent->_contentOffset : Vector2{};
+  const Vector2 ownPivot = Pivot();
+  const Vector2 place = parentCorner + corner + Vector2{ownPivot.x * size.x, ownPivot.y * size.y} + _offset;
 
   // Keeps the position if the place in the layout hasn't changed, because an animation may have moved the element.
-  const Vector2 start = _parent ? _parent->Box().min + _parent->_contentOffset : Vector2{};
-  const Vector2 place = start + corner + Vector2{Pivot().x * size.x, pivot.y * size.y} + _offset;
   constexpr float tolerance = 0.01f;
   if (!_place || (place - *_place).Length() > tolerance) GameObject().at = place;
   _place = place;
@@ -416,10 +410,10 @@ void Canvas::FitContent() {
   const float width = _rect->NaturalWidth();
   const Vector2 size{std::max(0.0f, width), std::max(0.0f, _rect->NaturalHeight(width))};
   if (size == _lastSize) return;
-  const Vector2 at = GameObject().at;
-  _rect->PutAt({}, size);
-  GameObject().at = at;  // PutAt has moved the canvas
   _lastSize = size;
+  const Vector2 placeInWorld = GameObject().at;
+  _rect->PutAt({}, size);
+  GameObject().at = placeInWorld;  // PutAt sets the size, but has also moved the canvas to the origin
 }
 
 void Canvas::FitWindow() {
@@ -449,8 +443,10 @@ static void DrawOverlays(Painter& painter, const std::vector<Scene*>& scenes) {
     if (std::find(scenes.begin(), scenes.end(), &canvas->GetScene()) == scenes.end()) continue;
     canvas->Layout();
     const Painter::State before = painter.state;
-    if (canvas->IsNested())
-      painter.state.frame = before.frame * canvas->ToWindow() * canvas->GameObject().ToParent().Inverse();
+    if (canvas->IsNested()) {
+      const Affine own = before.frame * canvas->ToWindow();
+      painter.state.frame = own * canvas->GameObject().ToParent().Inverse();  // Branch begins in the parent's frame
+    }
     painter.overlay = canvas;
     painter.Branch(canvas->GameObject());
     painter.overlay = nullptr;
@@ -498,7 +494,7 @@ float Line::Gaps(size_t children) const { return gap * static_cast<float>(std::m
 float Line::NaturalWidth(const Rect& rect) const {
   float sum = 0, widest = 0;
   size_t count = 0;
-  for (const Rect* child : rect.Children()) {
+  for (Rect* child : rect.Children()) {
     if (child->apart) continue;
     const float width = Positive(child->NaturalWidth());
     sum += width;
@@ -508,7 +504,7 @@ float Line::NaturalWidth(const Rect& rect) const {
   return 2 * padding + (_isRow ? sum + Gaps(count) : widest);
 }
 
-static float WidthInColumn(const Rect& child, float room, bool stretches) {
+static float WidthInColumn(Rect& child, float room, bool stretches) {
   const float natural = child.NaturalWidth();
   const bool isAnchoredToBothSides = IsSet(child.margin) || (IsSet(child.left) && IsSet(child.right));
   const bool fills = stretches || natural < 0 || isAnchoredToBothSides;
@@ -519,7 +515,7 @@ static float WidthInColumn(const Rect& child, float room, bool stretches) {
 std::vector<float> Line::Lengths(const Rect& rect, Vector2 inner) const {
   std::vector<float> lengths;
   float sum = 0, growSum = 0;
-  for (const Rect* child : rect.Children()) {
+  for (Rect* child : rect.Children()) {
     if (child->apart) continue;
     const float natural =
         _isRow ? child->NaturalWidth() : child->NaturalHeight(WidthInColumn(*child, inner.x, stretches));
@@ -540,10 +536,11 @@ std::vector<float> Line::Lengths(const Rect& rect, Vector2 inner) const {
 }
 
 float Line::NaturalHeight(const Rect& rect, float width) const {
-  const std::vector<float> lengths = Lengths(rect, {width - 2 * padding, 0});
+  constexpr float noHeight = 0;  // leaves nothing that a column could distribute among its children
+  const std::vector<float> lengths = Lengths(rect, {width - 2 * padding, noHeight});
   float sum = 0, highest = 0;
   size_t i = 0;
-  for (const Rect* child : rect.Children()) {
+  for (Rect* child : rect.Children()) {
     if (child->apart) continue;
     sum += lengths[i];
     if (_isRow) highest = std::max(highest, child->NaturalHeight(lengths[i]));
@@ -552,35 +549,38 @@ float Line::NaturalHeight(const Rect& rect, float width) const {
   return padding + Top() + (_isRow ? highest : sum + Gaps(lengths.size()));
 }
 
+// Returns the cell of a child that begins at this distance from the start of a row or column of this size.
+Bounds Line::CellAt(float start, float length, Vector2 size, bool beginsAtRight) const {
+  const Vector2 inner = Inner(size);
+  if (_isRow) {
+    const float left = beginsAtRight ? size.x - padding - start - length : padding + start;
+    return {{left, padding}, {left + length, padding + inner.y}};
+  }
+  const float top = size.y - Top() - start;
+  return {{padding, top - length}, {padding + inner.x, top}};
+}
+
 void Line::Place(Rect& rect) {
   const Vector2 size = rect.Size();
-  const Vector2 inner{size.x - 2 * padding, size.y - padding - Top()};
+  const Vector2 inner = Inner(size);
   const std::vector<float> lengths = Lengths(rect, inner);
   float sum = Gaps(lengths.size());
   for (const float length : lengths) sum += length;
   const float leftover = (_isRow ? inner.x : inner.y) - sum;
   const bool isRightToLeft = rect.IsRightToLeft() || (turnsWithLanguage && texts::IsRightToLeft());
-  const bool isTurned = rect.IsMirrored() != isRightToLeft;
+  const bool beginsAtRight = rect.IsMirrored() != isRightToLeft;
 
-  float place = leftover * ShareBefore(align);
+  float start = leftover * ShareBefore(align);
   size_t i = 0;
   for (Rect* child : rect.Children()) {
     if (child->apart) {
       child->PlaceIn({{0, 0}, size});
       continue;
     }
-    const float length = lengths[i];
-    Bounds cell;
-    if (_isRow) {
-      const float x = isTurned ? size.x - padding - place - length : padding + place;
-      cell = {{x, padding}, {x + length, padding + inner.y}};
-    } else {
-      const float y = size.y - Top() - place;
-      cell = {{padding, y - length}, {padding + inner.x, y}};
-    }
+    const Bounds cell = CellAt(start, lengths[i], size, beginsAtRight);
     // Along the row or column, the child fills its cell. Across it, the child's own sides apply.
     child->PlaceIn(cell, _isRow || stretches, !_isRow || stretches);
-    place += length + gap;
+    start += lengths[i] + gap;
     ++i;
   }
 }
@@ -594,7 +594,7 @@ void Grid::AddFields(Fields& fields) {
 
 Vector2 Grid::CellSize(const Rect& rect) const {
   Vector2 largest = cell;
-  for (const Rect* child : rect.Children()) {
+  for (Rect* child : rect.Children()) {
     if (child->apart) continue;
     if (cell.x <= 0) largest.x = std::max(largest.x, child->NaturalWidth());
     if (cell.y <= 0) largest.y = std::max(largest.y, child->NaturalHeight(largest.x));
@@ -603,8 +603,7 @@ Vector2 Grid::CellSize(const Rect& rect) const {
 }
 
 static int CountCells(const Rect& rect) {
-  return static_cast<int>(
-      std::count_if(rect.Children().begin(), rect.Children().end(), [](const Rect* child) { return !child->apart; }));
+  return static_cast<int>(std::ranges::count(rect.Children(), false, &Rect::apart));
 }
 
 int Grid::Columns(float width, float cellWidth, int count) const {
@@ -630,7 +629,6 @@ void Grid::Place(Rect& rect) {
   const Vector2 size = rect.Size();
   const Vector2 cellSize = CellSize(rect);
   const int across = Columns(size.x, cellSize.x, CountCells(rect));
-  const bool isTurned = rect.IsMirrored() != rect.IsRightToLeft();
   int i = 0;
   for (Rect* child : rect.Children()) {
     if (child->apart) {
@@ -639,7 +637,7 @@ void Grid::Place(Rect& rect) {
     }
     const int column = i % across, row = i / across;
     float x = padding + static_cast<float>(column) * (cellSize.x + gap);
-    if (isTurned) x = size.x - x - cellSize.x;
+    if (rect.AreSidesSwapped()) x = size.x - x - cellSize.x;
     const float top = size.y - padding - static_cast<float>(row) * (cellSize.y + gap);
     child->PlaceIn({{x, top - cellSize.y}, {x + cellSize.x, top}});
     ++i;

@@ -46,6 +46,8 @@ class Rect;
 // Stands for a side that isn't anchored, or a size that depends on the content.
 constexpr float None = std::numeric_limits<float>::quiet_NaN();
 constexpr bool IsSet(float value) { return value == value; }
+// As a natural size: the element has no size of its own and fills the available space. Any negative size means this.
+constexpr float NoSize = -1;
 
 // Places the children of an element; see Row, Column and Grid.
 class Layout : public Component {
@@ -105,14 +107,16 @@ class Rect final : public Component {
   // Whether the element is flipped, by its own `mirrored` or one above, and whether it is laid out from right to left.
   bool IsMirrored() const { return _isMirrored; }
   bool IsRightToLeft() const { return _isRightToLeft; }
+  // Whether left and right are swapped: if the element is both flipped and laid out from right to left, they aren't.
+  bool AreSidesSwapped() const { return _isMirrored != _isRightToLeft; }
   float PixelsPerUnit() const { return _pixelsPerUnit; }
   Canvas* GetCanvas() const { return _canvas; }  // the element's own, or the nearest one above it
   Rect* Parent() const { return _parent; }
   const std::vector<Rect*>& Children() const { return _children; }  // only active ones, in drawing order
 
   // For layouts.
-  float NaturalWidth() const;
-  float NaturalHeight(float forWidth) const;
+  float NaturalWidth();
+  float NaturalHeight(float forWidth);
   // Places the element by its own sides within an area, which is measured from the parent's lower left.
   void PlaceIn(const Bounds& area, bool fillsWidth = false, bool fillsHeight = false);
   void PutAt(Vector2 corner, Vector2 size);
@@ -130,8 +134,10 @@ class Rect final : public Component {
   static int refreshed;  // how often elements have placed their children; for tests
 
  private:
-  Vector2 Pivot() const { return {_isMirrored != _isRightToLeft ? 1 - pivot.x : pivot.x, pivot.y}; }
+  Vector2 Pivot() const { return {AreSidesSwapped() ? 1 - pivot.x : pivot.x, pivot.y}; }
+  bool IsRightToLeftIn(const Canvas* canvas, const Rect* parent) const;
   void FindChildren();
+  void PlaceChildren();
   void UpdateParent();
   void Invalidate();
   void MarkAncestors();
@@ -143,8 +149,8 @@ class Rect final : public Component {
   Layout* _layout = nullptr;
   std::vector<Rect*> _children;
   std::vector<Graphic*> _graphics;
-  mutable float _naturalWidth = None;
-  mutable float _naturalHeight = None, _heightForWidth = None;
+  float _naturalWidth = None;
+  float _naturalHeight = None, _heightForWidth = None;
   float _pixelsPerUnit = 1;
   bool _isMirrored = false;
   bool _isRightToLeft = false;
@@ -246,6 +252,8 @@ class Line : public Layout {
  private:
   float Top() const { return IsSet(paddingTop) ? paddingTop : padding; }
   float Gaps(size_t children) const;  // the sum of all gaps between this many children
+  Vector2 Inner(Vector2 size) const { return {size.x - 2 * padding, size.y - padding - Top()}; }  // without padding
+  Bounds CellAt(float start, float length, Vector2 size, bool beginsAtRight) const;
   std::vector<float> Lengths(const Rect& rect, Vector2 inner) const;
   const bool _isRow;
 };

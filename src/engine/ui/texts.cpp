@@ -62,21 +62,19 @@ std::string Capitals(std::string_view text, std::string_view language) {
 }
 
 std::string Sanitised(const std::string& name) {
-  static constexpr const char* marks[] = {"\u061c", "\u200e", "\u200f", "\u2028", "\u2029",
-                                          "\u202a", "\u202b", "\u202c", "\u202d", "\u202e",
-                                          "\u2066", "\u2067", "\u2068", "\u2069", "\u0085"};
+  // Separators of lines and paragraphs, and marks that change the direction of the text.
+  static constexpr std::string_view marks[] = {"\u0085", "\u2028", "\u2029", "\u061c", "\u200e",
+                                               "\u200f", "\u202a", "\u202b", "\u202c", "\u202d",
+                                               "\u202e", "\u2066", "\u2067", "\u2068", "\u2069"};
+  constexpr unsigned char deleteCharacter = 0x7f;
   std::string plain;
-  for (size_t i = 0; i < name.size();) {
-    const auto mark = std::find_if(std::begin(marks), std::end(marks),
-                                   [&](const char* each) { return name.compare(i, std::strlen(each), each) == 0; });
-    if (mark != std::end(marks)) {
-      i += std::strlen(*mark);
-      continue;
-    }
-    const auto byte = static_cast<unsigned char>(name[i]);
-    const bool isControl = byte < 0x20 || byte == 0x7f;
-    if (!isControl) plain += name[i];
-    ++i;
+  for (std::string_view rest = name; !rest.empty();) {
+    const auto mark = std::ranges::find_if(marks, [&](std::string_view each) { return rest.starts_with(each); });
+    const bool isMark = mark != std::end(marks);
+    const auto byte = static_cast<unsigned char>(rest.front());
+    const bool isControl = byte < ' ' || byte == deleteCharacter;
+    if (!isMark && !isControl) plain += rest.front();
+    rest.remove_prefix(isMark ? mark->size() : 1);
   }
   return plain;
 }
@@ -85,9 +83,10 @@ std::string Fill(std::string_view text, std::initializer_list<std::string_view> 
   std::string result;
   for (size_t i = 0; i < text.size(); ++i) {
     const size_t end = text[i] == '{' ? text.find('}', i) : std::string_view::npos;
-    size_t part = parts.size();  // stays so unless there is a number in braces
-    if (end != std::string_view::npos) std::from_chars(text.data() + i + 1, text.data() + end, part);
-    if (part < parts.size()) {
+    const bool isInBraces = end != std::string_view::npos;
+    size_t part = 0;
+    const bool isNumber = isInBraces && std::from_chars(text.data() + i + 1, text.data() + end, part).ec == std::errc{};
+    if (isNumber && part < parts.size()) {
       result += parts.begin()[part];
       i = end;
     } else {

@@ -14,7 +14,7 @@ class Tweens final : public Component {
 
   Completion<> Start(Kind kind, Vector2 to, float seconds) {
     Tween& tween = _tweens[kind];
-    std::exchange(tween.done, {}).Set();  // the new animation replaces the previous one
+    Complete(tween);  // the new animation replaces the previous one
     tween = {.isRunning = true, .from = Value(kind), .to = to, .seconds = std::max(0.001f, seconds)};
     return tween.done;
   }
@@ -29,7 +29,7 @@ class Tweens final : public Component {
       SetValue(kind, Lerp(tween.to, tween.from, left * left * left));
       if (tween.passed < tween.seconds) continue;
       tween.isRunning = false;
-      std::exchange(tween.done, {}).Set();
+      Complete(tween);
     }
   }
 
@@ -44,6 +44,12 @@ class Tweens final : public Component {
     float passed = 0, seconds = 1;
     Completion<> done;
   };
+
+  // Resumes the tasks that await the tween. They may start the next one, which needs a new Completion.
+  static void Complete(Tween& tween) {
+    const Completion<> done = std::exchange(tween.done, {});
+    done.Set();
+  }
 
   Vector2 Value(Kind kind) const {
     if (kind == Scale) return GameObject().scale;

@@ -203,10 +203,11 @@ float Slider::HandleAt() const {
 
 void Slider::Draw(Painter& painter) const {
   if (!_rect) return;
+  constexpr float usualThickness = 24, minFilledLength = 4;
   const float alpha = _isInteractable ? 1 : Pale;
   const Bounds box = _rect->Box();
   const float middle = box.Centre().y;
-  const float thickness = _track ? _track->box.Size().y : 24;
+  const float thickness = _track ? _track->box.Size().y : usualThickness;
   const Bounds track{{box.min.x, middle - thickness / 2}, {box.max.x, middle + thickness / 2}};
   if (_track) painter.Plate(*_track, track, {.colour = Colour{}.WithAlpha(alpha)});
 
@@ -217,12 +218,13 @@ void Slider::Draw(Painter& painter) const {
   } else {
     filled.max.x = handleX;
   }
-  if (_fill && filled.Size().x > 4) painter.Plate(*_fill, filled, {.colour = _fillColour.WithAlpha(alpha)});
-
-  if (!_onlyShows && _handle) DrawHandle(painter, {handleX, middle});
+  const bool isFilled = filled.Size().x > minFilledLength;
+  if (_fill && isFilled) painter.Plate(*_fill, filled, {.colour = _fillColour.WithAlpha(alpha)});
+  if (_handle && !_onlyShows) DrawHandle(painter, {handleX, middle});
 }
 
 void Slider::DrawHandle(Painter& painter, Vector2 centre) const {
+  constexpr Colour hoverLight{0.08f, 0.08f, 0.06f, 0};
   const Picture* handle = _handle;
   if (!_isInteractable && _handleOff) {
     handle = _handleOff;
@@ -230,7 +232,7 @@ void Slider::DrawHandle(Painter& painter, Vector2 centre) const {
     handle = _handleDown;
   }
   PictureStyle style;
-  if (_isHovered && !_isHeld && _isInteractable) style.added = {0.08f, 0.08f, 0.06f, 0};
+  if (_isHovered && !_isHeld && _isInteractable) style.added = hoverLight;
   painter.Picture(*handle, Bounds::Around(centre, handle->box.Size()), style);
 }
 
@@ -246,17 +248,20 @@ void Slider::Follow(Vector2 position) {
 
 bool Slider::OnPointer(const PointerEvent& event) {
   if (_onlyShows || event.button != 0) return false;
-  if (event.kind == Kind::Enter || event.kind == Kind::Exit) {
-    _isHovered = event.kind == Kind::Enter;
-    return false;
+  switch (event.kind) {
+    case Kind::Enter: _isHovered = true; return false;
+    case Kind::Exit: _isHovered = false; return false;
+    case Kind::Wheel: return false;
+    case Kind::Up: _isHeld = false; return true;
+    case Kind::Down:
+    case Kind::BeginDrag:
+    case Kind::Drag:
+      if (!_isInteractable) return true;
+      if (event.kind == Kind::Down) _isHeld = true;
+      Follow(event.position);
+      return true;
+    default: return true;
   }
-  if (event.kind == Kind::Wheel) return false;
-
-  if (event.kind == Kind::Up) _isHeld = false;
-  if (!_isInteractable) return true;
-  if (event.kind == Kind::Down) _isHeld = true;
-  if (event.kind == Kind::Down || event.kind == Kind::BeginDrag || event.kind == Kind::Drag) Follow(event.position);
-  return event.kind != Kind::Drop;
 }
 
 bool Slider::OnKey(int key) {
@@ -265,7 +270,8 @@ bool Slider::OnKey(int key) {
   if (key == Return || key == KeypadEnter || key == Space) return true;
   if (key != RightArrow && key != LeftArrow) return false;
   const bool isIncrease = (key == RightArrow) != _rect->IsRightToLeft();
-  const float step = _isWhole ? 1 : (_most - _least) / 20;
+  constexpr float stepsPerScale = 20;
+  const float step = _isWhole ? 1 : (_most - _least) / stepsPerScale;
   SetValue(isIncrease ? _value + step : _value - step);
   return true;
 }
@@ -289,34 +295,33 @@ void Toggle::SetOn(bool isOn) {
 
 void Toggle::OnSwitchedOff() {
   _isHovered = _isHeld = _isFocused = false;
-  _shown = -1;
+  _position.reset();
 }
 
 void Toggle::ShowFrame(float) {
   constexpr float switchTimeInS = 0.1f;
   const float target = _isOn ? 1 : 0;
   const float step = GetScene().GetClock().UnscaledDeltaTime() / switchTimeInS;
-  if (_shown < 0) {
-    _shown = target;
-  } else if (_shown < target) {
-    _shown = std::min(target, _shown + step);
-  } else {
-    _shown = std::max(target, _shown - step);
-  }
+  const float position = _position.value_or(target);
+  _position = position < target ? std::min(target, position + step) : std::max(target, position - step);
 }
 
 void Toggle::Draw(Painter& painter) const {
   if (!_rect || !_on || !_off) return;
-  const Bounds box = Bounds::Around(_rect->Box().Centre(), _on->box.Size() * (_isHeld ? 0.96f : 1));
-  PictureStyle style{.colour = Colour{}.WithAlpha(_isInteractable ? 1 : 0.4f)};
-  if ((_isHovered || _isFocused) && _isInteractable) style.added = {0.1f, 0.09f, 0.06f, 0};
+  constexpr float pressedSize = 0.96f, disabledAlpha = 0.4f;
+  constexpr Colour hoverLight{0.1f, 0.09f, 0.06f, 0};
+  const Bounds box = Bounds::Around(_rect->Box().Centre(), _on->box.Size() * (_isHeld ? pressedSize : 1));
+  PictureStyle style{.colour = Colour{}.WithAlpha(_isInteractable ? 1 : disabledAlpha)};
+  if ((_isHovered || _isFocused) && _isInteractable) style.added = hoverLight;
 
-  const float target = _isOn ? 1 : 0;
-  const float shown = _shown < 0 ? target : _shown;
-  if (shown < 1) painter.Picture(*_off, box, style);
-  style.colour.a *= shown;
-  if (shown > 0) painter.Picture(*_on, box, style);
-  if (_isFocused) painter.Area({{box.min.x, box.min.y - 8}, {box.max.x, box.min.y - 4}}, Brass);
+  // While the toggle switches, the picture for "on" is half transparent in front of the one for "off".
+  const float position = _position.value_or(_isOn ? 1 : 0);
+  if (position < 1) painter.Picture(*_off, box, style);
+  style.colour.a *= position;
+  if (position > 0) painter.Picture(*_on, box, style);
+
+  const Bounds underline{{box.min.x, box.min.y - 8}, {box.max.x, box.min.y - 4}};
+  if (_isFocused) painter.Area(underline, Brass);
 }
 
 bool Toggle::OnPointer(const PointerEvent& event) {
@@ -397,26 +402,27 @@ void Tooltip::AddFields(Fields& fields) {
   fields.Add("text", _text);
 }
 
-void Tooltip::OnSwitchedOff() { _rested = -1; }
+void Tooltip::OnSwitchedOff() { _restedInS.reset(); }
 
 bool Tooltip::OnPointer(const PointerEvent& event) {
   const bool isMousePress = event.kind == Kind::Down && event.pointer == 0;
   if (event.kind == Kind::Enter && !event.dragged) {
-    _rested = 0;
+    _restedInS = 0;
     _isPointed = true;
     _finger = event.pointer;
     _at = event.position;
   } else if (event.kind == Kind::Exit || event.kind == Kind::BeginDrag || isMousePress) {
-    _rested = -1;
+    _restedInS.reset();
   }
   return false;
 }
 
 void Tooltip::SetFocused(SceneObject* element) {
-  _rested = element ? 0 : -1;
+  _restedInS.reset();
   _isPointed = false;
   _finger = 0;
   if (!element) return;
+  _restedInS = 0;
   const Bounds box = element->Get<Rect>().ScreenBox();
   _at = {box.Centre().x, box.max.y};
 }
@@ -424,14 +430,16 @@ void Tooltip::SetFocused(SceneObject* element) {
 constexpr float TooltipDelayInS = 0.5f;
 
 void Tooltip::ShowLate(float) {
-  if (_rested < 0) return;
-  _rested += GetScene().GetClock().UnscaledDeltaTime();
-  if (_rested > TooltipDelayInS) {
-    ShownTip() = *this;
-    if (_finger != 0 && areWanted && !Shown().empty()) PointerRouter::Instance().CancelClick(_finger);
-  } else if (_isPointed && _finger == 0) {
-    _at = Input::Current().pointerPosition;
+  if (!_restedInS) return;
+  *_restedInS += GetScene().GetClock().UnscaledDeltaTime();
+  const bool isMouse = _isPointed && _finger == 0;
+  if (*_restedInS <= TooltipDelayInS) {
+    if (isMouse) _at = Input::Current().pointerPosition;  // from then on, the tooltip stays where it is
+    return;
   }
+  ShownTip() = *this;
+  const bool isRead = areWanted && !Shown().empty();
+  if (_finger != 0 && isRead) PointerRouter::Instance().CancelClick(_finger);
 }
 
 std::string Tooltip::Shown() const { return _key.empty() ? _text : texts::Find(_key); }
@@ -455,9 +463,16 @@ static Vector2 PlaceByFinger(Vector2 size, Vector2 window, Vector2 finger) {
   return {leftOfFinger < EdgeGap ? finger.x + halfFinger : leftOfFinger, window.y - EdgeGap - size.y};
 }
 
+static TextBlock TypesetTip(const std::string& text, float scale) {
+  constexpr float fontSize = 28, maxWidth = 520;
+  TextBlock line(text, {.size = fontSize, .width = 0}, scale);
+  if (line.Size().x <= maxWidth) return line;
+  return TextBlock(text, {.size = fontSize, .width = maxWidth}, scale);
+}
+
 void Tooltip::DrawShown(Painter& painter) {
   const Tooltip* const tip = ShownTip().Get();
-  if (!areWanted || !tip || tip->_rested < 0) return;
+  if (!areWanted || !tip || !tip->_restedInS) return;
   const std::string text = tip->Shown();
   if (text.empty()) return;
 
@@ -466,10 +481,7 @@ void Tooltip::DrawShown(Painter& painter) {
   const bool isFinger = tip->_finger != 0;
   const float scale = (isFinger ? TouchScale : 1) * std::min(width / 1920, height / 1080);
 
-  constexpr float fontSize = 28, maxWidth = 520;
-  TextBlock block(text, {.size = fontSize, .width = 0}, scale);
-  if (block.Size().x > maxWidth) block = TextBlock(text, {.size = fontSize, .width = maxWidth}, scale);
-
+  const TextBlock block = TypesetTip(text, scale);
   const Vector2 margin{24, 16};
   const Vector2 size = block.Size() + margin * 2;
   const Vector2 window{width / scale, height / scale};
@@ -478,11 +490,12 @@ void Tooltip::DrawShown(Painter& painter) {
   corner.x = Clamp(corner.x, EdgeGap, std::max(EdgeGap, window.x - size.x - EdgeGap));
 
   constexpr float fadeTimeInS = 0.12f;
+  constexpr float ascent = 27;  // from the top of the text to its first baseline
   const Painter::State before = painter.state;
   painter.state.frame = before.frame * Affine{scale, 0, 0, scale, 0, 0};
-  painter.state.colour.a *= Clamp((tip->_rested - TooltipDelayInS) / fadeTimeInS, 0, 1);
+  painter.state.colour.a *= Clamp((*tip->_restedInS - TooltipDelayInS) / fadeTimeInS, 0, 1);
   painter.Plate(*pictures::Find("tip"), {corner, corner + size});
-  painter.Text(block, {corner.x + margin.x, corner.y + size.y - margin.y - 27}, Cream);
+  painter.Text(block, {corner.x + margin.x, corner.y + size.y - margin.y - ascent}, Cream);
   painter.state = before;
 }
 
@@ -520,9 +533,11 @@ void Covering::ShowLate(float) {
   const Vector2 parent = rect->Parent()->Size(), own = rect->Size();
   const float scale = std::max(parent.x / own.x, parent.y / own.y);
   GameObject().scale = {scale, scale};
-  const Vector2 hidden = own * scale - parent;
+
+  // In the middle, the same amount is hidden at both ends. To show more of one end, the object moves away from it.
+  const Vector2 hiddenAtEachEnd = (own * scale - parent) * 0.5f;
   const float leanX = rect->IsRightToLeft() ? -leans.x : leans.x;
-  rect->SetOffset(Vector2{-leanX * hidden.x, -leans.y * hidden.y} * 0.5f);
+  rect->SetOffset({-leanX * hiddenAtEachEnd.x, -leans.y * hiddenAtEachEnd.y});
 }
 
 void Turning::AddFields(Fields& fields) { fields.Add("speed", speed); }

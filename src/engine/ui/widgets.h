@@ -159,7 +159,7 @@ class Toggle final : public Graphic, public virtual IFocusable {
   bool _isOn = false;
   bool _isInteractable = true;
   bool _isHovered = false, _isHeld = false, _isFocused = false;
-  float _shown = -1;  // animated from 0 (off) to 1 (on); below 0: not shown yet
+  std::optional<float> _position;  // animated from 0 (off) to 1 (on), once the toggle has been shown
   Event<bool> _changed;
 };
 
@@ -207,9 +207,9 @@ class Tooltip final : public Component {
 
   std::string _key;
   std::string _text;
-  float _rested = -1;      // seconds since the pointer or the focus arrived; below 0: no tooltip
-  bool _isPointed = true;  // opened by the pointer, not by keys
-  int _finger = 0;         // 0: the mouse
+  std::optional<float> _restedInS;  // since the pointer or the focus arrived, while it is there
+  bool _isPointed = true;           // opened by the pointer, not by keys
+  int _finger = 0;                  // 0: the mouse
   Vector2 _at;
 };
 
