@@ -29,7 +29,8 @@ ButtonLook* Togglable::Look() const { return GameObject().Find<ButtonLook>(); }
 
 void Togglable::SetEnabled(bool enabled) {
   _enabled = enabled;
-  if (Disable()) Component::SetEnabled(enabled);
+  const bool ignoresPointerWhenOff = Disable();
+  if (ignoresPointerWhenOff) Component::SetEnabled(enabled);
   if (enabled) {
     ShowEnabledState();
   } else {
@@ -69,7 +70,7 @@ void ClickableTogglable::ShowReleasedState() {
 bool ClickableTogglable::OnPointer(const PointerEvent& event) {
   if (event.button != 0) return false;
   switch (event.kind) {
-    case Kind::Click:
+    case Kind::Click:  // also while it is off: some elements, such as build buttons, then say why
       OnClicked();
       if (selectedFeedbackIcon) selectedFeedbackIcon->SetActive(true);
       _clicked.Raise();
@@ -104,7 +105,7 @@ void ClickableTogglable::Reset() {
   SetEnabled(Enabled());
 }
 
-void ClickableTogglable::TriggerClick() { OnPointer({Kind::Click, {}, {}, 0, 0, nullptr}); }
+void ClickableTogglable::TriggerClick() { OnPointer({.kind = Kind::Click}); }
 
 // ---------------------------------------------------------------- sounds and actions
 

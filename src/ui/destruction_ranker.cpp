@@ -42,24 +42,24 @@ void DestructionRanker::Show(int rank) {
   rankNameText->SetText(NameOf(rank));
 }
 
-std::string FormatNumber(int64_t value) {
-  if (value < 1) return "0";
+std::string FormatNumber(int64_t millions) {
+  if (millions < 1) return "0";
 
   static constexpr const char* unitNames[] = {"Million", "Billion", "Trillion", "Quadrillion"};
-  int64_t unit = 1;
-  size_t unitIndex = 0;
-  while (value / unit >= 1000 && unitIndex + 1 < std::size(unitNames)) {
-    unit *= 1000;
-    ++unitIndex;
+  int64_t millionsPerUnit = 1;
+  size_t unit = 0;
+  while (millions / millionsPerUnit >= 1000 && unit + 1 < std::size(unitNames)) {
+    millionsPerUnit *= 1000;
+    ++unit;
   }
 
   // Keeps the first three digits without rounding.
-  int64_t precision = 1;
-  while (value / precision >= 1000) precision *= 10;
-  const int64_t shortened = value / precision * precision;
+  int64_t thirdDigit = 1;  // what the third digit counts
+  while (millions / thirdDigit >= 1000) thirdDigit *= 10;
+  const int64_t shortened = millions / thirdDigit * thirdDigit;
 
-  const double shown = static_cast<double>(shortened) / static_cast<double>(unit);
-  return texts::Number(shown, 2) + " " + texts::Find(std::string("Common/") + unitNames[unitIndex]);
+  const double shown = static_cast<double>(shortened) / static_cast<double>(millionsPerUnit);
+  return texts::Number(shown, 2) + " " + texts::Find(std::string("Common/") + unitNames[unit]);
 }
 
 }  // namespace warfleet::ui

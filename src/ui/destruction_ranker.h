@@ -33,7 +33,7 @@ class DestructionRanker final : public Component {
 };
 
 // Formats a number of millions briefly: 1239 becomes "1.23 billion".
-std::string FormatNumber(int64_t value);
-inline std::string FormatCost(int64_t value) { return "$" + FormatNumber(value); }
+std::string FormatNumber(int64_t millions);
+inline std::string FormatCost(int64_t millions) { return "$" + FormatNumber(millions); }
 
 }  // namespace warfleet::ui

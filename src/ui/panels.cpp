@@ -74,7 +74,8 @@ void SlidingPanel::SetTargetState(PanelState state) {
 
 void SlidingPanel::ShowFrame(float) {
   if (!_rect || _state.Value() != PanelState::Sliding) return;
-  if (_positionDone && _scaleDone) {
+  const bool hasArrived = _positionDone && _scaleDone;  // in the previous frame, which has already been drawn
+  if (hasArrived) {
     if (blocker) blocker->SetActive(false);
     _state.SetValue(_targetState);
     return;

@@ -13,6 +13,8 @@ namespace warfleet::ui {
 
 static const RegisterComponents<PlayerInfoPanelController> registered;
 static PlayerInfoPanelController* s_instance = nullptr;
+// The balance that the player saw last, for each data::Currency. A new panel continues from there.
+static std::array<std::optional<double>, 3> s_seen;
 
 PlayerInfoPanelController* PlayerInfoPanelController::Instance() { return s_instance; }
 
@@ -63,18 +65,18 @@ static double CountUp(double shown, double owned, float deltaTime) {
 
 // Counts up to the new balance if the player has earned something since the panel was last shown.
 void PlayerInfoPanelController::ShowFrame(float deltaTime) {
-  static std::array<std::optional<double>, 3> seen;  // the amount that the player saw last, for each currency
   constexpr float pauseInS = 0.8f;
   _shownFor += deltaTime;
   const data::Wallet& wallet = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetWallet();
   const std::array<Text*, 3> numbers{coins, credits, coupons};
   for (size_t i = 0; i < numbers.size(); ++i) {
     const auto owned = static_cast<double>(wallet.Balance(static_cast<data::Currency>(i)));
-    if (deltaTime > 0 && seen[i] == owned) continue;  // already shown
+    const bool isUpdate = deltaTime == 0;  // from UpdateInfo: the texts may not show any balance yet
+    if (s_seen[i] == owned && !isUpdate) continue;
 
-    double shown = std::min(owned, seen[i].value_or(owned));
+    double shown = std::min(owned, s_seen[i].value_or(owned));
     if (_shownFor > pauseInS) shown = CountUp(shown, owned, deltaTime);
-    seen[i] = shown;
+    s_seen[i] = shown;
     numbers[i]->SetText(texts::GroupDigits(static_cast<int64_t>(shown)));
     numbers[i]->SetColour(shown < owned ? Brass : Cream);
   }

@@ -13,6 +13,9 @@ namespace warfleet::ui {
 
 static const RegisterComponents<Setting> registered;
 
+// The settings whose options depend on the device or the game's translations.
+constexpr std::string_view LanguageSetting = "_language", ResolutionSetting = "_resolutionWidth";
+
 static Field FieldOf(data::SettingsModel& settings, const std::string& name) {
   Fields fields;
   settings.AddFields(fields);
@@ -66,10 +69,10 @@ void Setting::Set(float number) const {
 
 // Sets the value that belongs to an option of the list.
 void Setting::SetOption(int index) const {
-  if (name == "_language") {
+  if (name == LanguageSetting) {
     _editor->Edited().Language = Locales::Available()[index].name;
     _editor->Changed();
-  } else if (name == "_resolutionWidth") {
+  } else if (name == ResolutionSetting) {
     const auto [width, height] = _resolutions.at(index);
     _editor->Edited().ResolutionWidth = width;
     _editor->Edited().ResolutionHeight = height;
@@ -110,12 +113,12 @@ void Setting::ShowResolutions() {
   std::vector<std::string> names;
   for (const auto& [width, height] : _resolutions)
     names.push_back(std::to_string(width) + "x" + std::to_string(height));
-  const std::pair chosen{_editor->Edited().ResolutionWidth, _editor->Edited().ResolutionHeight};
-  const auto place = std::find(_resolutions.begin(), _resolutions.end(), chosen) - _resolutions.begin();
-
   auto& list = GameObject().Get<Dropdown>();
   list.SetOptions(names);
-  list.Select(static_cast<int>(place));
+
+  const std::pair edited{_editor->Edited().ResolutionWidth, _editor->Edited().ResolutionHeight};
+  const auto chosen = std::ranges::find(_resolutions, edited);
+  if (chosen != _resolutions.end()) list.Select(static_cast<int>(chosen - _resolutions.begin()));
 }
 
 void Setting::ShowLanguages() {
@@ -124,8 +127,7 @@ void Setting::ShowLanguages() {
   for (const Locale& locale : locales) names.push_back(locale.nativeName);
   const std::string& saved = _editor->Edited().Language;
   const std::string& language = saved.empty() ? Locales::Selected().name : saved;
-  const auto chosen =
-      std::find_if(locales.begin(), locales.end(), [&](const Locale& locale) { return locale.name == language; });
+  const auto chosen = std::ranges::find(locales, language, &Locale::name);
 
   auto& list = GameObject().Get<Dropdown>();
   list.SetOptions(names);
@@ -140,14 +142,8 @@ static int OptionOf(const std::vector<int>& choices, float number) {
 }
 
 void Setting::Show() {
-  if (name == "_resolutionWidth") {
-    ShowResolutions();
-    return;
-  }
-  if (name == "_language") {
-    ShowLanguages();
-    return;
-  }
+  if (name == ResolutionSetting) return ShowResolutions();
+  if (name == LanguageSetting) return ShowLanguages();
   const float number = NumberOf(FieldOf(_editor->Edited(), name));
   if (auto* const slider = GameObject().Find<Slider>()) {
     slider->SetValue(number);
@@ -177,23 +173,24 @@ void SettingsEditor::Show() {
   Changed();
 }
 
+// Returns the values of all settings but the language. Takes a copy, because a Field can also change the value.
+static std::vector<float> NumbersOf(data::SettingsModel settings) {
+  Fields fields;
+  settings.AddFields(fields);
+  std::vector<float> numbers;
+  for (const Field& field : fields.All()) {
+    if (field.kind->type != Kind::Type::Text) numbers.push_back(NumberOf(field));
+  }
+  return numbers;
+}
+
 bool SettingsEditor::HasChanges() const {
-  data::SettingsModel edited = _edited;
-  data::SettingsModel saved = _settingsManager->Values();
+  const data::SettingsModel& saved = _settingsManager->Values();
   const auto effectiveLanguage = [](const std::string& language) {
     return language.empty() ? Locales::Selected().name : language;
   };
-  if (effectiveLanguage(edited.Language) != effectiveLanguage(saved.Language)) return true;
-
-  Fields editedFields, savedFields;
-  edited.AddFields(editedFields);
-  saved.AddFields(savedFields);
-  for (size_t i = 0; i < editedFields.All().size(); ++i) {
-    const Field& field = editedFields.All()[i];
-    if (field.kind->type == Kind::Type::Text) continue;  // the language
-    if (NumberOf(field) != NumberOf(savedFields.All()[i])) return true;
-  }
-  return false;
+  return effectiveLanguage(_edited.Language) != effectiveLanguage(saved.Language) ||
+         NumbersOf(_edited) != NumbersOf(saved);
 }
 
 void SettingsEditor::Save() {
