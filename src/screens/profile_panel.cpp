@@ -82,13 +82,13 @@ static std::string Cleaned(std::string name) {
 }
 
 Task<> InputNamePopupPanelController::ApplyName() {
+  if (_isSaving) co_return;
   const std::string before = Services().data.GetGameModel().PlayerName;
   const std::string name = Cleaned(inputField->GetText());
   if (name.empty() || name == data::DisplayName(before)) {
     Cancel();
     co_return;
   }
-  if (_isSaving) co_return;
 
   ShowSaving(true);
   SetName(name);
@@ -166,7 +166,7 @@ void CaptainSelectorPanel::Choose(size_t place) {
   description->SetText(Services().commonStrings.GetString(captain.descriptionKeyBase));
 
   const bool isAtHelm = captain.nameStringKeyBase == game.PlayerLoadout->CaptainName();
-  label->Parent()->Get<ui::CanvasGroupButton>().SetEnabled(!isAtHelm);
+  selectButton->SetEnabled(!isAtHelm);
   label->Get<ui::LocalisedText>().SetKey(isAtHelm ? "ScreensScene/UI/ProfileScreen/AtTheHelm"
                                                   : "ScreensScene/UI/ProfileScreen/Select");
 }

@@ -10,9 +10,6 @@
 namespace warfleet::ui {
 class DestructionRanker;
 class Figure;
-class Image;
-class Slider;
-class Text;
 class TextInput;
 }  // namespace warfleet::ui
 

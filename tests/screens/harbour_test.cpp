@@ -507,6 +507,28 @@ TEST_F(HarbourTest, ANameIsKeptWithoutTheSignThatSeparatesTheCaptain) {
   EXPECT_EQ("Bea", save("Cleo")) << "a name that the service refuses should not be kept";
 }
 
+TEST_F(HarbourTest, ASecondReturnDoesNotCloseTheNamePopupWhileTheNameIsBeingSaved) {
+  struct SlowInternet final : IInternet {
+    Completion<bool> IsReachable(int) override { return answer; }
+    Completion<bool> answer;
+  };
+  auto internet = std::make_unique<SlowInternet>();
+  const Completion<bool> answer = internet->answer;
+  Services::Current().internet = std::move(internet);
+  auto& hub = Open<BattleHubScreensController>("HubScreen");
+  hub.OpenProfile();
+  SceneObject& popup = hub.GameObject().Child("NamePopup");
+  popup.SetActive(true);
+  popup.Get<InputNamePopupPanelController>().OnPresenting();
+  popup.GetBelow<ui::TextInput>().SetText("Dora");
+  popup.Get<InputNamePopupPanelController>().ApplyName();
+  popup.Get<InputNamePopupPanelController>().ApplyName();
+  EXPECT_TRUE(popup.IsActive());
+  answer.Set(true);
+  EXPECT_FALSE(popup.IsActive());
+  EXPECT_EQ("Dora", game.PlayerName);
+}
+
 TEST_F(HarbourTest, AnotherCaptainTakesTheHelmOnlyWhenConfirmed) {
   for (const int captain : {3, 7}) game.Captains[captain]->isOwned = true;
   auto& hub = Open<BattleHubScreensController>("HubScreen");
