@@ -14,20 +14,13 @@ int AdvertLines::Next() {
   constexpr int numOfLines = 15;
   constexpr int numOfRetryLines = 7;  // retries choose only from the first lines
   constexpr int maxRetries = 14;
-  constexpr int maxRecentLines = 14;
-  const auto wasShown = [this](int line) {
-    return std::find(_recentLines.begin(), _recentLines.end(), line) != _recentLines.end();
-  };
+  constexpr size_t maxRecentLines = 14;
+  const auto wasShown = [this](int line) { return std::ranges::find(_recentLines, line) != _recentLines.end(); };
 
   int line = _random.Int(1, numOfLines);
   for (int i = 0; i < maxRetries && wasShown(line); ++i) line = _random.Int(1, numOfRetryLines);
-
-  ++_numOfRecentLines;
-  _recentLines[static_cast<size_t>(_numOfRecentLines)] = line;
-  if (_numOfRecentLines == maxRecentLines) {
-    _recentLines.fill(0);
-    _numOfRecentLines = 0;
-  }
+  _recentLines.push_back(line);
+  if (_recentLines.size() == maxRecentLines) _recentLines.clear();
   return line;
 }
 

@@ -1,7 +1,6 @@
 // Joke adverts in the harbour: a scrolling banner, and the full-screen posters that it opens.
 #pragma once
 
-#include <array>
 #include <vector>
 
 #include "engine/base/random.h"
@@ -22,8 +21,7 @@ class AdvertLines {
 
  private:
   Random& _random;
-  std::array<int, 16> _recentLines{};
-  int _numOfRecentLines = 0;
+  std::vector<int> _recentLines;
 };
 
 // Scrolls one line after another through the banner.

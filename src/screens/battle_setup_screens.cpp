@@ -52,6 +52,8 @@ static const battle::Cruiser& HullOf(const data::HullKey& key) {
   return Templates::Load("BattleScene/Hulls/" + key.PrefabName()).Get<battle::Cruiser>();
 }
 
+// The options of the lists, in this order.
+constexpr Difficulty Difficulties[] = {Difficulty::Normal, Difficulty::Hard, Difficulty::Harder};
 constexpr data::StrategyType Strategies[] = {data::StrategyType::Balanced, data::StrategyType::Rush,
                                              data::StrategyType::Boom};
 
@@ -76,23 +78,28 @@ void SkirmishScreenController::OnPresenting() {
 
 void SkirmishScreenController::FillDifficulties() {
   const auto& saved = Services().data.GetGameModel().Skirmish;
-  const ILocTable& common = Services().commonStrings;
-  const Difficulty difficulty = saved ? saved->Difficulty : Services().data.GetSettingsManager().AIDifficulty();
-  difficultyDropdown->SetOptions({common.GetString("Enums/Difficulty/Normal"),
-                                  common.GetString("Enums/Difficulty/Hard"),
-                                  common.GetString("Enums/Difficulty/Harder")});
-  difficultyDropdown->Select(std::max(0, static_cast<int>(difficulty) - 1));  // the list has no Easy
+  const Difficulty chosen = saved ? saved->Difficulty : Services().data.GetSettingsManager().AIDifficulty();
+  std::vector<std::string> names;
+  int selected = 0;
+  for (const Difficulty difficulty : Difficulties) {
+    if (difficulty == chosen) selected = static_cast<int>(names.size());
+    names.push_back(Services().commonStrings.GetString("Enums/Difficulty/" + NameOf(difficulty)));
+  }
+  difficultyDropdown->SetOptions(std::move(names));
+  difficultyDropdown->Select(selected);
 }
 
 void SkirmishScreenController::FillStrategies() {
-  std::vector<std::string> names{Services().screensStrings.GetString("UI/SkirmishScreen/RandomDropdownEntry")};
-  for (const data::StrategyType strategy : Strategies)
-    names.push_back(Services().commonStrings.GetString("Enums/StrategyType/" + NameOf(strategy)));
-  strategyDropdown->SetOptions(std::move(names));
-
   const auto& saved = Services().data.GetGameModel().Skirmish;
   const bool wasChosen = saved && !saved->WasRandomStrategy;
-  strategyDropdown->Select(wasChosen ? static_cast<int>(saved->AIStrategy) + 1 : 0);
+  std::vector<std::string> names{Services().screensStrings.GetString("UI/SkirmishScreen/RandomDropdownEntry")};
+  int selected = 0;
+  for (const data::StrategyType strategy : Strategies) {
+    if (wasChosen && strategy == saved->AIStrategy) selected = static_cast<int>(names.size());
+    names.push_back(Services().commonStrings.GetString("Enums/StrategyType/" + NameOf(strategy)));
+  }
+  strategyDropdown->SetOptions(std::move(names));
+  strategyDropdown->Select(selected);
 }
 
 void SkirmishScreenController::FillHulls(ui::Dropdown& list, const data::HullKey* chosen) {
@@ -150,7 +157,7 @@ void SkirmishScreenController::SaveSkirmishSettings() {
   const int strategy =
       skirmish.WasRandomStrategy ? Random::Shared().Below(numOfStrategies) : strategyDropdown->Selected() - 1;
   skirmish.AIStrategy = Strategies[strategy];
-  skirmish.Difficulty = static_cast<Difficulty>(difficultyDropdown->Selected() + 1);
+  skirmish.Difficulty = Difficulties[difficultyDropdown->Selected()];
 
   Services().data.GetGameModel().Skirmish = skirmish;
   Services().data.SaveGame();

@@ -31,27 +31,28 @@ static data::Wallet& PlayersWallet() {
 
 // ---------------------------------------------------------------- the cards
 
+struct Card {
+  CardType type;
+  int coupons;
+  float probability;
+};
+constexpr Card Cards[] = {{CardType::Coupon6, 6, 0.58f},
+                          {CardType::Coupon30, 30, 0.34f},
+                          {CardType::FreeAdFragment, 0, 0.01f},
+                          {CardType::Coupon198, 198, 0.06f},
+                          {CardType::Coupon648, 648, 0.01f}};
+
 CardType CardDrawingSystem::CardAt(float roll) {
-  static constexpr std::pair<CardType, float> cards[] = {{CardType::Coupon6, 0.58f},
-                                                         {CardType::Coupon30, 0.34f},
-                                                         {CardType::FreeAdFragment, 0.01f},
-                                                         {CardType::Coupon198, 0.06f},
-                                                         {CardType::Coupon648, 0.01f}};
-  for (const auto& [card, probability] : cards) {
-    if (roll < probability) return card;
-    roll -= probability;
+  for (const Card& card : Cards) {
+    if (roll < card.probability) return card.type;
+    roll -= card.probability;
   }
   return CardType::Coupon648;
 }
 
-int CardDrawingSystem::CouponsOf(CardType card) {
-  switch (card) {
-    case CardType::Coupon6: return 6;
-    case CardType::Coupon30: return 30;
-    case CardType::Coupon198: return 198;
-    case CardType::Coupon648: return 648;
-    default: return 0;
-  }
+int CardDrawingSystem::CouponsOf(CardType type) {
+  const auto card = std::ranges::find(Cards, type, &Card::type);
+  return card == std::end(Cards) ? 0 : card->coupons;
 }
 
 // Formats a time like "12/31/2026 23:59:59", in UTC.
@@ -81,20 +82,21 @@ std::chrono::seconds CardDrawingSystem::Until(const char* name, std::chrono::hou
   return left > longest ? seconds(0) : std::max(seconds(0), left);
 }
 
+// The cards on the table are stored as digits, each of which is the number of a CardType.
+static char DigitOf(CardType card) { return static_cast<char>('0' + static_cast<int>(card)); }
+
 std::vector<CardType> CardDrawingSystem::Table() {
   std::vector<CardType> cards;
   for (const char digit : Preferences::Current().Text("LumoGachaTable")) {
-    if (digit >= '1' && digit <= '5') cards.push_back(static_cast<CardType>(digit - '0'));
+    const bool isCard = digit >= DigitOf(CardType::Coupon6) && digit <= DigitOf(CardType::FreeAdFragment);
+    if (isCard) cards.push_back(static_cast<CardType>(digit - '0'));
   }
   return cards;
 }
 
 void CardDrawingSystem::Draw(int number, Preferences::Values others) {
   std::string cards = Preferences::Current().Text("LumoGachaTable");
-  for (int i = 0; i < number; ++i) {
-    const CardType card = CardAt(Random::Shared().Uniform());
-    cards += static_cast<char>('0' + static_cast<int>(card));
-  }
+  for (int i = 0; i < number; ++i) cards += DigitOf(CardAt(Random::Shared().Uniform()));
   const int numOfDraws = Preferences::Current().Int("LumoPlayerGachaCount") + number;
   others["LumoGachaTable"] = cards;
   others["LumoPlayerGachaCount"] = static_cast<double>(numOfDraws);
@@ -233,7 +235,7 @@ static std::string WaitingTime(std::chrono::seconds time) {
   return fmt::format("{}:{:02}:{:02}", parts.hours().count(), parts.minutes().count(), parts.seconds().count());
 }
 
-void LumoGachaStoreManager::ShowWaitTime() {
+void LumoGachaStoreManager::ShowWaitTimes() {
   const auto show = [](ui::CanvasGroupButton& button, SceneObject& wait, ui::Text& text, std::chrono::seconds time) {
     button.GameObject().SetActive(time.count() == 0);
     wait.SetActive(time.count() > 0);
@@ -245,7 +247,10 @@ void LumoGachaStoreManager::ShowWaitTime() {
   show(*oneGachaBtn, *oneWait, *oneTimeText, CardDrawingSystem::TimeUntilOne(now));
   show(*tenGachaBtn, *tenWait, *tenTimeText, untilTen);
   advertMark->SetActive(hasAdverts);
+}
 
+// Shows what the player has drawn and won so far.
+void LumoGachaStoreManager::ShowRecord() {
   const Preferences& preferences = Preferences::Current();
   getCouponNumber->SetText(texts::GroupDigits(preferences.Int("LumoAllCouponCount")));
   playerGachaCount->SetText(texts::GroupDigits(preferences.Int("LumoPlayerGachaCount")));
@@ -261,7 +266,8 @@ void LumoGachaStoreManager::ShowFrame(float) {
   _untilRefresh -= deltaTime;
   if (_untilRefresh > 0) return;
   _untilRefresh = RefreshIntervalInS;
-  ShowWaitTime();
+  ShowWaitTimes();
+  ShowRecord();
 }
 
 // Lets the displayed number of coupons rise gradually to the player's balance. A lower balance is shown at once.
@@ -287,7 +293,8 @@ void LumoGachaStoreManager::ShowTable() {
   doubleButton->SetActive(HasAdverts());
   Deal(drawn);
   ShowNextStep();
-  ShowWaitTime();
+  ShowWaitTimes();
+  ShowRecord();
 }
 
 void LumoGachaStoreManager::ShowTitle() {

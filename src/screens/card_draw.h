@@ -11,10 +11,8 @@
 #include "ui/buttons.h"
 
 namespace warfleet::ui {
-class Image;
 class Shine;
-class Text;
-}  // namespace warfleet::ui
+}
 
 namespace warfleet::screens {
 
@@ -28,7 +26,7 @@ class CardDrawingSystem {
   static Time Now() { return std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now()); }
 
   static CardType CardAt(float roll);  // roll: from 0 to 1
-  static int CouponsOf(CardType card);
+  static int CouponsOf(CardType type);
   static int FragmentsOf(CardType card) { return card == CardType::FreeAdFragment ? 1 : 0; }
 
   static std::vector<CardType> Table();
@@ -84,7 +82,8 @@ class LumoGachaStoreManager final : public Component {
   void ShowTable();
   void ShowTitle();
   void Deal(const std::vector<CardType>& drawn);
-  void ShowWaitTime();
+  void ShowWaitTimes();
+  void ShowRecord();
   void ShowNextStep();
   void ShowSum(const char* kind, int (*worthOf)(CardType));
   void CountCoupons(float deltaTime);

@@ -35,13 +35,13 @@ void CruiserDrawing::Show(const data::FittedOutCruiser& cruiser) {
   // A boss is drawn as the ship on top of its hull, not as the hull itself.
   const auto& hull = Templates::Load("BattleScene/Hulls/" + cruiser.Hull).Get<battle::Cruiser>();
   const Affine toCruiser = hull.GameObject().ToWorld().Inverse() * hull.VisibleObject().ToWorld();
-  const float size = std::sqrt(std::abs(toCruiser.Determinant()));
-  const Bounds& drawn = hull.VisibleSprite()->box;
-  _hull = {toCruiser.Point(drawn.min), toCruiser.Point(drawn.max)};
+  const float scale = std::sqrt(std::abs(toCruiser.Determinant()));  // the determinant is the ratio of the areas
+  const Bounds& picture = hull.VisibleSprite()->box;
+  _hull = {toCruiser.Point(picture.min), toCruiser.Point(picture.max)};
 
-  _parts = {{&hull.VisibleObject(), toCruiser.Point({}), size}};
+  _parts = {{.drawing = &hull.VisibleObject(), .at = toCruiser.Point({}), .scale = scale, .isHull = true}};
   for (const auto& [building, at] : cruiser.Buildings) {
-    if (Templates::Exists(building)) _parts.push_back({&Templates::Load(building), at});
+    if (Templates::Exists(building)) _parts.push_back({.drawing = &Templates::Load(building), .at = at});
   }
 }
 
@@ -49,8 +49,8 @@ void CruiserDrawing::Draw(Painter& painter, const Affine& place) const {
   const Painter::State before = painter.state;
   painter.state.isPreview = true;
   for (const Part& part : _parts) {
-    painter.state.frame = before.frame * place * Affine{part.size, 0, 0, part.size, part.at.x, part.at.y};
-    painter.state.look = &part == &_parts.front() ? std::string_view(_look) : std::string_view(_fleet);
+    painter.state.frame = before.frame * place * Affine{part.scale, 0, 0, part.scale, part.at.x, part.at.y};
+    painter.state.look = part.isHull ? _look : _fleet;
     painter.BranchAtOrigin(*part.drawing);
   }
   painter.state = before;
@@ -92,14 +92,15 @@ void CruiserWreck::AddFields(Fields& fields) {
 
 void CruiserWreck::Show(const data::FittedOutCruiser& cruiser) {
   const auto& hull = Templates::Load("BattleScene/Hulls/" + cruiser.Hull).Get<battle::Cruiser>();
-  battle::ShowWrecks(hull, _pieces);
+  battle::ShowWrecks(hull, _pieces);  // places and scales the pieces as in a battle, in metres from the hull's origin
   const Bounds& ship = hull.Sprite()->box;
-  const float scale = _length / ship.Size().x;
+  const Vector2 amidships{ship.Centre().x, battle::WaterLine};
+  const float unitsPerMetre = _length / ship.Size().x;
   for (SpriteRenderer* piece : _pieces) {
     piece->paint.look = cruiser.Look;
     SceneObject& object = piece->GameObject();
-    object.at = (object.at - Vector2{ship.Centre().x, battle::WaterLine}) * scale;
-    object.scale = object.scale * scale;
+    object.at = (object.at - amidships) * unitsPerMetre;
+    object.scale *= unitsPerMetre;
   }
 }
 

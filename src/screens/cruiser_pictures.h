@@ -30,12 +30,13 @@ class CruiserDrawing {
   struct Part {
     const SceneObject* drawing;
     Vector2 at;
-    float size = 1;
+    float scale = 1;
+    bool isHull = false;
   };
-  std::vector<Part> _parts;  // from back to front; the hull is the first
-  Bounds _hull;
-  std::string _look;   // look of the hull
-  std::string _fleet;  // look of the buildings
+  std::vector<Part> _parts;  // from back to front
+  Bounds _hull;              // in metres
+  std::string _look;         // look of the hull
+  std::string _fleet;        // look of the buildings
 };
 
 // Draws a cruiser scaled to the width of its rectangle, with the water line at the lower edge. With keepsWithin, the

@@ -17,7 +17,8 @@ namespace warfleet::screens {
 
 static const RegisterComponents<LumoActivityButton, LumoOpenUrl, LumoMoreGameButton> registered;
 
-static constexpr const char* openedKey = "LumoOpenSignPanel";
+static constexpr const char* openedKey = "LumoOpenSignPanel";  // whether the player has seen the invitation
+static constexpr const char *wasOpened = "001", *wasNotOpened = "000";
 static data::DataProvider& Data() { return data::ApplicationModelProvider::ApplicationModel().GetDataProvider(); }
 static Event<>& InvitationOpened() {
   static Event<> opened;
@@ -29,9 +30,10 @@ static bool HasPaint(const data::DataProvider& data) {
 
 std::string InviteFriends(data::DataProvider& data) {
   const auto words = [](const char* key) { return texts::Find("ScreensScene/UI/ShopScreen/" + std::string(key)); };
-  std::string answer;
   publisher::OrbSDKManager::Instance().Interface().callSpecialFinc(publisher::CallSpecialFinc::TAPTAPSHARE);
-  if (publisher::GameSetting::Instance().IsNoAd()) {  // on phones, the publisher's SDK shares the invitation
+  std::string answer;
+  const bool isOnDesktop = publisher::GameSetting::Instance().IsNoAd();  // where the publisher can't share anything
+  if (isOnDesktop) {
     Device::CopyText(words("Invitation"));
     answer += words("InvitationCopied") + " ";
   }
@@ -52,7 +54,7 @@ static std::string InvitationText(const battle::Bodykit& paint, bool bringsPaint
 void OpenInvitation() {
   ui::MessageBoxBig* const box = ui::MessageBoxBig::Current();
   if (!box) return;
-  Preferences::Current().Set(openedKey, "001");
+  Preferences::Current().Set(openedKey, wasOpened);
   InvitationOpened().Raise();
 
   const bool bringsPaint = !HasPaint(Data());
@@ -78,7 +80,7 @@ void LumoActivityButton::AddFields(Fields& fields) {
 }
 
 void LumoActivityButton::OnCreated() {
-  redPoint->SetActive(Preferences::Current().Text(openedKey, "000") != "001");
+  redPoint->SetActive(Preferences::Current().Text(openedKey, wasNotOpened) != wasOpened);
   Listen(InvitationOpened(), [this] { redPoint->SetActive(false); });
 }
 

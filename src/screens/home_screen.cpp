@@ -31,7 +31,7 @@ void HomeScreenController::AddFields(Fields& fields) {
   fields.Add("version", version).Child("Version");
   fields.Add("lumoCheckBtn", lumoCheckBtn).Child("CheckForUpdate");
   fields.Operation("Play", [this] { Play(); });
-  fields.Operation("Continue", [this] { Continue(); });
+  fields.Operation("Continue", [this] { ContinueCampaign(); });
   fields.Operation("StartTutorial", [this] { StartTutorial(); });
   fields.Operation("StartBattleHub", [this] { God().GotoHubScreen(); });
   fields.Operation("GoToLevelsScreen", [this] { God().GoToLevelsScreen(); });
@@ -104,11 +104,6 @@ void HomeScreenController::Play() {
   } else {
     StartTutorial();
   }
-}
-
-void HomeScreenController::Continue() {
-  Services().application.Mode = GameMode::Campaign;
-  God().GoToTrashScreen(data::NextLevelHelper(Services().application).FindNextLevel());
 }
 
 void HomeScreenController::StartTutorial() {

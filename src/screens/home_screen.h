@@ -15,7 +15,6 @@ class HomeScreenController final : public ScreenController {
   void OnPresenting() override;
 
   void Play();
-  void Continue();
   void StartTutorial();
   void Quit();
 

@@ -114,20 +114,20 @@ void BattleHubScreensController::AddFields(Fields& fields) {
   fields.Add("battleHubButton", battleHubButton).Child("Tabs/Harbour");
   fields.Add("leaderboardButton", leaderboardButton).Child("Tabs/Leaderboard");
   fields.Add("profileButton", profileButton).Child("Tabs/Profile");
-  const auto go = [&](const char* name, GameMode mode, void (IScreensSceneGod::*where)()) {
-    fields.Operation(name, [this, mode, where] {
-      Services().application.Mode = mode;
-      (God().*where)();
-    });
-  };
-  go("GoToLevelsScreen", GameMode::Campaign, &IScreensSceneGod::GoToLevelsScreen);
-  go("GoToSkirmishScreen", GameMode::Skirmish, &IScreensSceneGod::GoToSkirmishScreen);
+  fields.Operation("GoToLevelsScreen", [this] {
+    Services().application.Mode = GameMode::Campaign;
+    God().GoToLevelsScreen();
+  });
+  fields.Operation("GoToSkirmishScreen", [this] {
+    Services().application.Mode = GameMode::Skirmish;
+    God().GoToSkirmishScreen();
+  });
   fields.Operation("OpenBattleHub", [this] { OpenBattleHub(); });
   fields.Operation("OpenLeaderboard", [this] { OpenLeaderboard(); });
   fields.Operation("OpenProfile", [this] { OpenProfile(); });
   fields.Operation("OpenLoadout", [this] { God().GoToLoadoutScreen(); });
   fields.Operation("OpenShop", [this] { God().GotoShopScreen(); });
-  fields.Operation("Continue", [this] { Continue(); });
+  fields.Operation("Continue", [this] { ContinueCampaign(); });
   fields.Operation("GotoCoinBattle", [this] { GotoCoinBattle(); });
   fields.Operation("GotoPvPMode", [this] { GotoPvPMode(); });
   fields.Operation("ShowNews", [this] { ShowNews(); });
@@ -174,11 +174,6 @@ void BattleHubScreensController::GoHome() {
   God().GoToHomeScreen();
 }
 
-void BattleHubScreensController::Continue() {
-  Services().application.Mode = GameMode::Campaign;
-  God().GoToTrashScreen(data::NextLevelHelper(Services().application).FindNextLevel());
-}
-
 void BattleHubScreensController::GotoCoinBattle() {
   Leave([this] {
     if (_currentScreen != battlePanel) return;  // the player has switched to another panel
@@ -188,8 +183,8 @@ void BattleHubScreensController::GotoCoinBattle() {
     game.CoinBattle = data::CoinBattleModel{difficulty, game.PlayerLoadout->Hull};
     Services().data.SaveGame();
 
-    const int lastLevel = std::max(1, game.NumOfLevelsCompleted() - 1);
-    God().GoToTrashScreen(Random::Shared().Int(1, lastLevel));
+    const int lastToRepeat = std::max(1, game.NumOfLevelsCompleted() - 1);  // not the level that was only just won
+    God().GoToTrashScreen(Random::Shared().Int(1, lastToRepeat));
   });
 }
 

@@ -1,9 +1,6 @@
 // The harbour screen: the types of battle, the choice of an arena, the leaderboard, and the player's profile.
 #pragma once
 
-#include <vector>
-
-#include "engine/base/task.h"
 #include "screens/screen_controller.h"
 
 namespace warfleet::ui {
@@ -50,7 +47,6 @@ class BattleHubScreensController final : public ScreenController {
   void OpenLeaderboard() { GoToScreen(*leaderboardPanel); }
   void OpenProfile() { GoToScreen(*profilePanel); }
 
-  void Continue();
   void GotoCoinBattle();        // starts a battle for coins against the computer, on a completed level
   void ShowCoinBattleDefeat();  // explains the defeat and offers a retry
   void GotoPvPMode();           // opens the choice of an arena, or starts a coin battle if there are no matches

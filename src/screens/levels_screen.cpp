@@ -108,25 +108,27 @@ static void AddDot(SceneObject& chart, Vector2 centre) {
   dot.Add<ui::Image>().SetSprite(pictures::Find("dot"));
 }
 
+// Returns whether a place is on the land around the harbour at one end of a route. Routes that lead to another chart
+// end beyond the edge, where there is no harbour.
+static bool IsAshore(Vector2 place, Vector2 endOfRoute, float chartWidth) {
+  constexpr float landRadius = 165;
+  const bool isHarbour = endOfRoute.x > 0 && endOfRoute.x < chartWidth;
+  return isHarbour && Distance(place, endOfRoute) < landRadius;
+}
+
 // Draws the route to an unlocked harbour: dots along a curve, except on land.
 void LevelsScreenController::AddTrail(const Set& set, Vector2 from, Vector2 to, bool bendsUp) {
   constexpr float gap = 24, bend = 0.16f;
   constexpr float lengthOfCurve = 1.05f;  // compared with the straight line
-  constexpr float landRadius = 165;       // around each harbour
   const Vector2 way = to - from;
   const Vector2 control = (from + to) / 2 + Vector2{-way.y, way.x} * (bendsUp ? bend : -bend);
   const int numOfDots = static_cast<int>(way.Length() * lengthOfCurve / gap);
-  const auto isAshore = [&](Vector2 place, Vector2 harbour) {
-    const bool isOnChart = harbour.x > 0 && harbour.x < set.width;  // otherwise the route only crosses the edge there
-    return isOnChart && Distance(place, harbour) < landRadius;
-  };
-
   for (int i = 0; i <= numOfDots; ++i) {
     const float share = static_cast<float>(i) / static_cast<float>(numOfDots);
-    const Vector2 place = Lerp(Lerp(from, control, share), Lerp(control, to, share), share);
-    const bool isBeyondEdge = place.x < gap / 2 || place.x > set.width - gap / 2;
-    if (isBeyondEdge || isAshore(place, from) || isAshore(place, to)) continue;
-    AddDot(*set.object, place);
+    const Vector2 dot = Lerp(Lerp(from, control, share), Lerp(control, to, share), share);
+    const bool isBeyondEdge = dot.x < gap / 2 || dot.x > set.width - gap / 2;
+    if (isBeyondEdge || IsAshore(dot, from, set.width) || IsAshore(dot, to, set.width)) continue;
+    AddDot(*set.object, dot);
   }
 }
 
@@ -209,30 +211,32 @@ static int StarsWonIn(int levelNum, const std::vector<data::CompletedLevel>& com
   return won == completed.end() ? 0 : StarsOf(won->HardestDifficulty);
 }
 
-static void ShowStars(SceneObject& place, int stars) {
-  SceneObject& row = *place.FindChild("Stars");
-  row.SetActive(stars > 0);
-  for (int i = 0; i < 3; ++i) {
-    const Picture* const star = pictures::Find(i < stars ? "star" : "star-off");
-    row.Children()[i]->Get<ui::Image>().SetSprite(star);
-  }
-  if (stars == 0) place.Get<ui::Tooltip>().SetText("");
+// Shows the number and the opponent of a level or, if it is locked, how to unlock it.
+static void ShowLevel(SceneObject& place, int levelNum, const data::TrashTalkData& talk, bool isUnlocked) {
+  ShowCaptain(place, talk, isUnlocked);
+  SetText(place, "Number", std::to_string(levelNum));
+  SetText(place, "Name", talk.EnemyName);
+  for (const char* const part : {"Plate", "Name", "Badge", "Number"}) place.FindChild(part)->SetActive(isUnlocked);
+  SceneObject& locked = *place.FindChild("Locked");
+  locked.SetActive(!isUnlocked);
+  if (!isUnlocked) SetText(locked, "Text", TextAfterHarbour(levelNum - 1));
 }
 
 void LevelsScreenController::AddLevel(const Set& set, int levelNum, Vector2 at) {
   SceneObject& place = AddPlace(set, at, levelButton);
   place.name = "Level" + std::to_string(levelNum);
-  const data::TrashTalkData& talk = FindTrashTalk(levelNum);
   const bool isUnlocked = levelNum <= _numOfLevelsUnlocked;
-  SetText(place, "Number", std::to_string(levelNum));
-  SetText(place, "Name", talk.EnemyName);
-  ShowCaptain(place, talk, isUnlocked);
-  for (const char* const part : {"Plate", "Name", "Badge", "Number"}) place.FindChild(part)->SetActive(isUnlocked);
-  place.FindChild("Locked")->SetActive(!isUnlocked);
-  if (!isUnlocked) SetText(*place.FindChild("Locked"), "Text", TextAfterHarbour(levelNum - 1));
+  ShowLevel(place, levelNum, FindTrashTalk(levelNum), isUnlocked);
 
   const std::vector<data::CompletedLevel>& completed = Services().data.GetGameModel().CompletedLevels();
-  ShowStars(place, StarsWonIn(levelNum, completed));
+  const bool isNext = isUnlocked && levelNum > static_cast<int>(completed.size());
+  place.FindChild("Next")->SetActive(isNext);
+
+  const int stars = StarsWonIn(levelNum, completed);
+  SceneObject& row = *place.FindChild("Stars");
+  row.SetActive(stars > 0);
+  ShowStars(row, stars);
+  if (stars == 0) place.Get<ui::Tooltip>().SetText("");  // it explains the stars
 
   auto& button = place.Get<ui::CanvasGroupButton>();
   button.Initialise(Services().soundPlayer, [this, levelNum] {
@@ -240,8 +244,6 @@ void LevelsScreenController::AddLevel(const Set& set, int levelNum, Vector2 at) 
     God().GoToTrashScreen(levelNum);
   });
   SetOpen(button, isUnlocked);
-  const bool isNext = isUnlocked && levelNum > static_cast<int>(completed.size());
-  place.FindChild("Next")->SetActive(isNext);
 }
 
 namespace {
@@ -304,8 +306,9 @@ void LevelsScreenController::AddSideQuest(const Set& set, int sideQuestID, Vecto
   place.FindChild("New")->SetActive(isOpen && !isWon);
 
   auto& button = place.Get<ui::CanvasGroupButton>();
-  button.Initialise(Services().soundPlayer, [this, sideQuestID, first = set.firstLevel] {
-    God().GoToSideQuestTrashScreen(sideQuestID, first - 1);
+  const int firstLevelOfStage = set.firstLevel - 1;  // counted from 0
+  button.Initialise(Services().soundPlayer, [this, sideQuestID, firstLevelOfStage] {
+    God().GoToSideQuestTrashScreen(sideQuestID, firstLevelOfStage);
   });
   SetOpen(button, isOpen);
 }
@@ -314,12 +317,14 @@ void LevelsScreenController::AddIndicator(Set& set, int index) {
   set.indicator = &Templates::Clone(*indicator.root, *indicators).Get<ui::CanvasGroupButton>();
   set.indicator->Initialise(Services().soundPlayer, [this, index] { ShowSet(index); });
   set.indicator->SetEnabled(set.firstLevel <= _numOfLevelsUnlocked);
-  const auto isHere = [&set](int levelNum) { return levelNum >= set.firstLevel && levelNum <= set.lastLevel; };
+  set.indicator->GameObject().FindChild("New")->SetActive(IsNextBattleOn(set));
+}
+
+// Returns whether the chart has the next level of the campaign, or a side quest that is open but not won yet.
+bool LevelsScreenController::IsNextBattleOn(const Set& set) const {
+  if (!IsCampaignWon() && set.Has(_numOfLevelsUnlocked)) return true;
   const data::LockedInformation& locked = Services().data.LockedInfo();
-  const bool isSomethingLeft =
-      (!IsCampaignWon() && isHere(_numOfLevelsUnlocked)) ||
-      std::ranges::any_of(locked.SideQuestsLeft(), [&](int id) { return isHere(locked.LevelOfSideQuest(id)); });
-  set.indicator->GameObject().FindChild("New")->SetActive(isSomethingLeft);
+  return std::ranges::any_of(locked.SideQuestsLeft(), [&](int id) { return set.Has(locked.LevelOfSideQuest(id)); });
 }
 
 // Opens the chart with the next battle. Once the campaign is won, that is a side quest.
@@ -339,9 +344,7 @@ void LevelsScreenController::ShowSideQuest(int sideQuestID) {
 }
 
 int LevelsScreenController::SetOf(int levelNum) const {
-  const auto found = std::find_if(_sets.begin(), _sets.end(), [levelNum](const Set& set) {
-    return levelNum >= set.firstLevel && levelNum <= set.lastLevel;
-  });
+  const auto found = std::ranges::find_if(_sets, [levelNum](const Set& set) { return set.Has(levelNum); });
   return found == _sets.end() ? 0 : static_cast<int>(found - _sets.begin());
 }
 
@@ -364,10 +367,15 @@ void LevelsScreenController::ShowSet(int setIndex) {
   for (const Set& set : _sets) set.indicator->SetIsSelected(&set == &shown);
   nextSetButton->SetActive(CanShowNext());
   previousSetButton->SetActive(_visibleSetIndex > 0);
+  ShowSecretHint(shown);
+}
 
+// Beside the last level, hints at what follows it. After the campaign, says on all charts what is left.
+void LevelsScreenController::ShowSecretHint(const Set& shown) const {
   const bool isWon = IsCampaignWon();
-  const bool isAtLastLevel = _numOfLevelsUnlocked == LastLevelOnCharts && shown.lastLevel == LastLevelOnCharts;
-  secretLevelsHint->SetActive(isWon || isAtLastLevel);
+  const bool isLastLevelNext = _numOfLevelsUnlocked == LastLevelOnCharts;
+  const bool isBesideNext = isLastLevelNext && shown.lastLevel == LastLevelOnCharts;
+  secretLevelsHint->SetActive(isWon || isBesideNext);
   if (isWon) SetText(*secretLevelsHint, "Text", RemainingGoalsText());
 }
 

@@ -32,6 +32,7 @@ class LevelsScreenController final : public ScreenController {
     int firstLevel, lastLevel;
     float width;
     ui::CanvasGroupButton* indicator = nullptr;
+    bool Has(int levelNum) const { return levelNum >= firstLevel && levelNum <= lastLevel; }
   };
   void DrawCharts();
   void AddTrail(const Set& set, Vector2 from, Vector2 to, bool bendsUp);
@@ -42,6 +43,8 @@ class LevelsScreenController final : public ScreenController {
   void AddLevel(const Set& set, int levelNum, Vector2 at);
   void AddSideQuest(const Set& set, int sideQuestID, Vector2 at);
   void AddIndicator(Set& set, int index);
+  bool IsNextBattleOn(const Set& set) const;
+  void ShowSecretHint(const Set& shown) const;
   std::string NameOfPrize(int sideQuestID) const;  // empty if there is no prize
   std::string UnlockConditionOf(const data::SideQuestData& quest) const;
   std::string TextOfSideQuest(int sideQuestID, bool isOpen, bool isWon) const;

@@ -28,8 +28,6 @@ template <class... T>
 struct Cases : T... {
   using T::operator()...;
 };
-template <class... T>
-Cases(T...) -> Cases<T...>;
 
 void LoadoutCard::AddFields(Fields& fields) {
   CanvasGroupButton::AddFields(fields);
@@ -113,10 +111,10 @@ void InfiniteLoadoutScreenController::OnPresenting() {
 void InfiniteLoadoutScreenController::ShowCategories() {
   for (int i = 0; i < static_cast<int>(ItemType::Heckle); ++i) {
     const std::vector<Key> owned = Owned(static_cast<ItemType>(i));
-    const bool canOpen = !owned.empty() && (!_compared || _compared->index() == owned.front().index());
+    const bool canCompare = !_compared || (!owned.empty() && owned.front().index() == _compared->index());
     const bool hasNew = std::ranges::any_of(owned, [this](const Key& key) { return IsNew(key); });
     const SceneObject& tab = *categories->GameObject().Children()[i];
-    tab.Get<ui::ButtonLook>().SetInteractable(canOpen);
+    tab.Get<ui::ButtonLook>().SetInteractable(!owned.empty() && canCompare);
     tab.Child("New").SetActive(hasNew);
   }
 }
@@ -155,41 +153,39 @@ std::vector<InfiniteLoadoutScreenController::Key> InfiniteLoadoutScreenControlle
   return owned;
 }
 
-std::string InfiniteLoadoutScreenController::NameOfItem(const Key& key) const {
-  return std::visit(
-      Cases{[&](const HullKey& hull) { return _prefabFactory->GetCruiserPrefab(hull).Name(); },
-            [&](const BuildingKey& building) {
-              return _prefabFactory->GetBuildingWrapperPrefab(building).Buildable().Name();
-            },
-            [&](const UnitKey& unit) { return _prefabFactory->GetUnitWrapperPrefab(unit).Buildable().Name(); },
-            [&](Heckle heckle) {
-              return texts::Find("Heckles/" + Services().data.GetGameModel().Heckles.at(heckle)->stringKeyBase);
-            }},
-      key);
+// Buildings and units have the same functions, but come from different functions of the factory.
+static const auto& Prefab(battle::PrefabFactory& factory, const BuildingKey& key) {
+  return factory.GetBuildingWrapperPrefab(key);
+}
+static const auto& Prefab(battle::PrefabFactory& factory, const UnitKey& key) {
+  return factory.GetUnitWrapperPrefab(key);
 }
 
-const SceneObject* InfiniteLoadoutScreenController::PictureOf(const Key& key) const {
-  return std::visit(Cases{[&](const HullKey& hull) -> const SceneObject* {
-                            return &_prefabFactory->GetCruiserPrefab(hull).GameObject();
-                          },
-                          [&](const BuildingKey& building) -> const SceneObject* {
-                            return &_prefabFactory->GetBuildingWrapperPrefab(building).GameObject();
-                          },
-                          [&](const UnitKey& unit) -> const SceneObject* {
-                            return &_prefabFactory->GetUnitWrapperPrefab(unit).GameObject();
-                          },
-                          [&](Heckle) -> const SceneObject* { return nullptr; }},
+std::string InfiniteLoadoutScreenController::NameOfItem(const Key& key) const {
+  const auto& heckles = Services().data.GetGameModel().Heckles;
+  return std::visit(Cases{[&](const HullKey& hull) { return _prefabFactory->GetCruiserPrefab(hull).Name(); },
+                          [&](Heckle heckle) { return texts::Find("Heckles/" + heckles.at(heckle)->stringKeyBase); },
+                          [&](const auto& buildable) { return Prefab(*_prefabFactory, buildable).Buildable().Name(); }},
                     key);
 }
 
+// Returns the object that shows what the item looks like, or null for a heckle.
+const SceneObject* InfiniteLoadoutScreenController::PictureOf(const Key& key) const {
+  using Picture = const SceneObject*;
+  return std::visit(
+      Cases{[&](const HullKey& hull) -> Picture { return &_prefabFactory->GetCruiserPrefab(hull).GameObject(); },
+            [](Heckle) -> Picture { return nullptr; },
+            [&](const auto& buildable) -> Picture { return &Prefab(*_prefabFactory, buildable).GameObject(); }},
+      key);
+}
+
 void InfiniteLoadoutScreenController::ShowItems(ItemType type, const std::optional<Key>& wanted) {
+  const bool wasComparing = _compared.has_value();
+  _compared.reset();
+  if (wasComparing) ShowCategories();  // all tabs can be opened again
+
   for (const Item& item : _items) item.card->GameObject().Remove();
   _items.clear();
-  if (_compared) {
-    _compared.reset();
-    ShowCategories();
-  }
-
   const std::vector<Key> owned = Owned(type);
   const SceneObject& tab = *categories->GameObject().Children().at(static_cast<size_t>(type));
   compareButton->GameObject().SetActive(type != ItemType::Heckle);
@@ -206,40 +202,48 @@ void InfiniteLoadoutScreenController::ShowItems(ItemType type, const std::option
 
 void InfiniteLoadoutScreenController::AddCard(const Key& key) {
   const bool isHull = std::holds_alternative<HullKey>(key);
-  const bool isHeckle = std::holds_alternative<Heckle>(key);
   auto& added = Templates::Clone(*(isHull ? hullCard : card).root, *list).Get<LoadoutCard>();
-  const size_t place = _items.size();
-  added.Initialise(Services().soundPlayer, [this, place] { ShowDetails(place); });
-  added.chosen->Initialise(Services().soundPlayer, [this, place] {
-    ShowDetails(place);
+  const size_t index = _items.size();
+  added.Initialise(Services().soundPlayer, [this, index] { ShowDetails(index); });
+  added.chosen->Initialise(Services().soundPlayer, [this, index] {
+    ShowDetails(index);
     ToggleSelected();
   });
   _items.push_back({key, &added});
-
-  if (isHeckle) {
-    ui::Rect::Of(added.GameObject()).SetSize(added.sizeOfWords);
-    added.GameObject().name = Services().data.GetGameModel().Heckles.at(std::get<Heckle>(key))->stringKeyBase;
+  if (std::holds_alternative<Heckle>(key)) {
+    DressAsHeckle(added, key);
+  } else {
+    DressAsItem(added, key);
   }
-  added.picture->shows = PictureOf(key);
-  added.picture->GameObject().Parent()->SetActive(!isHeckle);
-  added.words->GameObject().SetActive(isHeckle);
-  ui::Text& label = isHeckle ? *added.words : *added.itemName;
-  label.SetText(NameOfItem(key));
   UpdateCard(_items.back());
 }
 
-// Returns the position of the wanted item. If none is wanted, returns that of the player's hull, or of the first new
-// item.
+void InfiniteLoadoutScreenController::DressAsHeckle(LoadoutCard& added, const Key& key) const {
+  added.GameObject().name = Services().data.GetGameModel().Heckles.at(std::get<Heckle>(key))->stringKeyBase;
+  ui::Rect::Of(added.GameObject()).SetSize(added.sizeOfWords);
+  added.picture->GameObject().Parent()->SetActive(false);
+  added.words->GameObject().SetActive(true);
+  added.words->SetText(NameOfItem(key));
+}
+
+void InfiniteLoadoutScreenController::DressAsItem(LoadoutCard& added, const Key& key) const {
+  added.picture->shows = PictureOf(key);
+  added.picture->GameObject().Parent()->SetActive(true);
+  added.words->GameObject().SetActive(false);
+  added.itemName->SetText(NameOfItem(key));
+}
+
+// Returns the index of the wanted item. If none is wanted, or if the list doesn't have it, returns that of the player's
+// hull, or of the first new item.
 size_t InfiniteLoadoutScreenController::FirstToShow(ItemType type, const std::optional<Key>& wanted) const {
   const bool areHulls = type == ItemType::Hull;
-  const auto isWanted = [&](const Item& item) {
-    if (wanted) return item.key == *wanted;
-    return !areHulls && IsNew(item.key);
-  };
-  const auto isOwnHull = [&](const Item& item) { return areHulls && IsChosen(item.key); };
-
-  auto found = std::ranges::find_if(_items, isWanted);
-  if (found == _items.end()) found = std::ranges::find_if(_items, isOwnHull);
+  auto found = _items.end();
+  if (wanted) {
+    found = std::ranges::find(_items, *wanted, &Item::key);
+  } else if (!areHulls) {
+    found = std::ranges::find_if(_items, [this](const Item& item) { return IsNew(item.key); });
+  }
+  if (areHulls && found == _items.end()) found = std::ranges::find(_items, Key(Loadout().Hull), &Item::key);
   return found == _items.end() ? 0 : static_cast<size_t>(found - _items.begin());
 }
 
@@ -253,6 +257,7 @@ void InfiniteLoadoutScreenController::ShowNothing() {
 }
 
 constexpr float ScrollBarSize = 30;
+constexpr float SlipGap = 14;  // between the list and the slip
 
 void InfiniteLoadoutScreenController::Arrange() {
   for (SceneObject* const old : _plans) old->Remove();
@@ -267,85 +272,114 @@ void InfiniteLoadoutScreenController::Arrange() {
   list->Get<ui::Grid>().columns = 0;  // 0: as many as fit
   content.right = areHulls ? ui::None : ScrollBarSize;
   slip->SetActive(false);
-  if (!_items.empty()) MakeRoomForSlip(areHulls);
-
+  if (!_items.empty()) DivideHeight(areHulls);
   content.Changed();
-  ui::Rect::Of(*list->Parent()).Changed();
   ArrangeSlip(isWide);
-}
-
-// Gives the list the whole height, and both the list and the slip their width.
-void InfiniteLoadoutScreenController::SpreadList(bool isWide) {
-  constexpr float groundBorder = 22;
-  ui::Rect& listed = ui::Rect::Of(*list->Parent());
-  listed.top = _top;
-  listed.bottom = _bottom;
-  listed.right = isWide ? listed.left : _right;
-  ui::Rect::Of(*slip).right = listed.right;
-  ground->right = listed.right - groundBorder;
-  ground->Changed();
-  listed.Changed();
-  if (ui::Canvas* const canvas = listed.GetCanvas()) canvas->Layout();
+  ArrangeButtons(isWide);
 }
 
 // Divides the height between the list and the slip. Hides the slip if too little is left for it.
-void InfiniteLoadoutScreenController::MakeRoomForSlip(bool areHulls) {
-  constexpr float gap = 14, minSlipHeight = 230;  // gap: between list and slip
-  ui::Rect& listed = ui::Rect::Of(*list->Parent());
-  ui::Rect& place = ui::Rect::Of(*slip);
-  const ui::Rect& cell = ui::Rect::Of(_items.front().card->GameObject());
-  const float between = list->Get<ui::Grid>().gap;
-  const float cardsThatFit = (listed.Size().x + between) / (cell.width + between);
-  const auto cardsPerRow = static_cast<size_t>(std::max(1.0f, cardsThatFit));
-  const float room = ui::Rect::Of(GameObject()).Size().y - _top - _bottom - gap;
-
+void InfiniteLoadoutScreenController::DivideHeight(bool areHulls) {
+  constexpr float minSlipHeight = 230;
   if (areHulls) {
-    constexpr size_t minPlans = 2;  // always shows a few cruisers that can still be won
-    AddPlans(std::max(cardsPerRow, _items.size() + minPlans));
-    list->Get<ui::Grid>().columns = static_cast<int>(_items.size() + _plans.size());
-    place.top = _top;
-    place.height = room - cell.height - ScrollBarSize;
-    listed.top = _top + place.height + gap;
+    PutSlipAboveHulls();
   } else {
-    const size_t rows = (_items.size() + cardsPerRow - 1) / cardsPerRow;
-    const float height = static_cast<float>(rows) * (cell.height + between) - between;
-    place.top = _top + height + gap;
-    place.height = room - height;
-    if (place.height >= minSlipHeight) listed.bottom = _bottom + place.height + gap;
+    PutSlipBelowItems(minSlipHeight);
   }
-  slip->SetActive(place.height >= minSlipHeight);
-  place.Changed();
+  ui::Rect& slipArea = ui::Rect::Of(*slip);
+  slip->SetActive(slipArea.height >= minSlipHeight);
+  slipArea.Changed();
+  ui::Rect::Of(*list->Parent()).Changed();
+}
+
+// Gives the list the whole height for now, and the list and the slip their width. Wide ones leave no room beside them.
+void InfiniteLoadoutScreenController::SpreadList(bool isWide) {
+  constexpr float groundBorder = 22;
+  ui::Rect& listArea = ui::Rect::Of(*list->Parent());
+  listArea.top = _top;
+  listArea.bottom = _bottom;
+  listArea.right = isWide ? listArea.left : _right;
+  ui::Rect::Of(*slip).right = listArea.right;
+  ground->right = listArea.right - groundBorder;
+  ground->Changed();
+  listArea.Changed();
+  if (ui::Canvas* const canvas = listArea.GetCanvas()) canvas->Layout();
+}
+
+size_t InfiniteLoadoutScreenController::CardsPerRow() const {
+  const float listWidth = ui::Rect::Of(*list->Parent()).Size().x;
+  const float cardWidth = ui::Rect::Of(_items.front().card->GameObject()).width;
+  const float gap = list->Get<ui::Grid>().gap;
+  return static_cast<size_t>(std::max(1.0f, (listWidth + gap) / (cardWidth + gap)));
+}
+
+float InfiniteLoadoutScreenController::HeightOfListAndSlip() const {
+  return ui::Rect::Of(GameObject()).Size().y - _top - _bottom - SlipGap;
+}
+
+// Leaves the list the height of a single row, and gives the rest to the slip.
+void InfiniteLoadoutScreenController::PutSlipAboveHulls() {
+  constexpr size_t minPlans = 2;  // always shows a few cruisers that can still be won
+  AddPlans(std::max(CardsPerRow(), _items.size() + minPlans));
+  list->Get<ui::Grid>().columns = static_cast<int>(_items.size() + _plans.size());
+
+  const float cardHeight = ui::Rect::Of(_items.front().card->GameObject()).height;
+  ui::Rect& slipArea = ui::Rect::Of(*slip);
+  slipArea.top = _top;
+  slipArea.height = HeightOfListAndSlip() - cardHeight - ScrollBarSize;
+  ui::Rect::Of(*list->Parent()).top = _top + slipArea.height + SlipGap;
+}
+
+// Gives the slip what the list doesn't need. If that is too little, the list keeps it.
+void InfiniteLoadoutScreenController::PutSlipBelowItems(float minSlipHeight) {
+  const size_t cardsPerRow = CardsPerRow();
+  const size_t rows = (_items.size() + cardsPerRow - 1) / cardsPerRow;
+  const float cardHeight = ui::Rect::Of(_items.front().card->GameObject()).height;
+  const float gap = list->Get<ui::Grid>().gap;
+  const float listHeight = static_cast<float>(rows) * (cardHeight + gap) - gap;
+
+  ui::Rect& slipArea = ui::Rect::Of(*slip);
+  slipArea.top = _top + listHeight + SlipGap;
+  slipArea.height = HeightOfListAndSlip() - listHeight;
+  if (slipArea.height >= minSlipHeight) ui::Rect::Of(*list->Parent()).bottom = _bottom + slipArea.height + SlipGap;
 }
 
 // Places the ship beside her details, and scales the yard so that the crane above her is fully visible.
 void InfiniteLoadoutScreenController::ArrangeSlip(bool isWide) {
-  constexpr float padding = 16, minYardScale = 0.1f;
-  const ui::Rect& place = ui::Rect::Of(*slip);
+  constexpr float berthMargin = 24, minYardScale = 0.1f;
+  const ui::Rect& slipArea = ui::Rect::Of(*slip);
   const ui::Rect& facts = ui::Rect::Of(hullDetails->GameObject());
   const float widthOfFacts = facts.width * hullDetails->GameObject().scale.x;
-  quay->right = isWide ? facts.right - place.right + widthOfFacts : 0;
-  berth->right = quay->right + 1.5f * padding;
-  const float yardScale = std::min(1.0f, std::max(minYardScale, (place.height - yard->bottom) / yard->height));
-  yard->GameObject().scale = Vector2{1, 1} * yardScale;
+  const float leftOfFacts = facts.right - slipArea.right + widthOfFacts;  // measured from the slip's right edge
+  quay->right = isWide ? leftOfFacts : 0;
+  berth->right = quay->right + berthMargin;
+  const float fittingScale = (slipArea.height - yard->bottom) / yard->height;
+  yard->GameObject().scale = Vector2{1, 1} * std::min(1.0f, std::max(minYardScale, fittingScale));
   quay->Changed();
   berth->Changed();
+}
 
-  // On a wide slip, the select button is below the details, and the colours are above the slip.
-  ui::Rect& choice = ui::Rect::Of(*selectButton);
+// Beside a wide slip, the select button is below the ship's details, and the colours are above the slip. Otherwise,
+// they take the places of the deselect button and of the compared details, which are hidden then.
+void InfiniteLoadoutScreenController::ArrangeButtons(bool isWide) {
+  ui::Rect& select = ui::Rect::Of(*selectButton);
   ui::Rect& colours = ui::Rect::Of(*browser);
-  const ui::Rect& usual = ui::Rect::Of(*deselectButton);
   if (isWide) {
-    choice.right = facts.right;
-    choice.width = widthOfFacts;
-    choice.bottom = ui::Rect::Of(GameObject()).Size().y - place.top - place.height + padding;
+    constexpr float padding = 16;
+    const ui::Rect& slipArea = ui::Rect::Of(*slip);
+    const ui::Rect& facts = ui::Rect::Of(hullDetails->GameObject());
+    select.right = facts.right;
+    select.width = facts.width * hullDetails->GameObject().scale.x;
+    select.bottom = ui::Rect::Of(GameObject()).Size().y - slipArea.top - slipArea.height + padding;
     colours.top = ui::Rect::Of(categories->GameObject()).top;
   } else {
-    choice.right = usual.right;
-    choice.width = usual.width;
-    choice.bottom = usual.bottom;
+    const ui::Rect& deselect = ui::Rect::Of(*deselectButton);
+    select.right = deselect.right;
+    select.width = deselect.width;
+    select.bottom = deselect.bottom;
     colours.top = ui::Rect::Of(comparedDetails->GameObject()).top;
   }
-  choice.Changed();
+  select.Changed();
   colours.Changed();
 }
 
@@ -381,32 +415,36 @@ void InfiniteLoadoutScreenController::UpdateCard(const Item& item) {
   ui::Rect& name = ui::Rect::Of(updated.itemName->GameObject());
   name.left = isNew ? besideMark : atEdge;
   name.Changed();
+  ShowOptionOn(item);
+}
 
+// Paints the hull on the card, or adds the icon of the item's variant.
+void InfiniteLoadoutScreenController::ShowOptionOn(const Item& item) {
   const int option = ChosenOption(item.key);
   const bool isHull = std::holds_alternative<HullKey>(item.key);
   const battle::Bodykit* const paint = isHull ? battle::FindBodykit(option) : nullptr;
   const battle::Variant* const variant = isHull ? nullptr : battle::FindVariant(option);
   const bool hasIcon = variant && variant->icon;
-  updated.picture->look = paint ? paint->look : "player";
-  updated.variantIcon->GameObject().SetActive(hasIcon);
-  if (hasIcon) updated.variantIcon->SetSprite(variant->icon);
+  item.card->picture->look = paint ? paint->look : "player";
+  item.card->variantIcon->GameObject().SetActive(hasIcon);
+  if (hasIcon) item.card->variantIcon->SetSprite(variant->icon);
 }
 
+// Returns the list of items of this kind that the player hasn't looked at yet.
+static auto& UnseenItems(data::GameModel& game, const HullKey&) { return game.NewHulls; }
+static auto& UnseenItems(data::GameModel& game, const BuildingKey&) { return game.NewBuildings; }
+static auto& UnseenItems(data::GameModel& game, const UnitKey&) { return game.NewUnits; }
+
 bool InfiniteLoadoutScreenController::IsNew(const Key& key) const {
-  const data::GameModel& game = Services().data.GetGameModel();
-  return std::visit(
-      Cases{[&](const HullKey& hull) { return game.NewHulls.Items().Contains(hull); },
-            [&](const BuildingKey& building) { return game.NewBuildings.Items().Contains(building); },
-            [&](const UnitKey& unit) { return game.NewUnits.Items().Contains(unit); }, [](Heckle) { return false; }},
-      key);
+  data::GameModel& game = Services().data.GetGameModel();
+  const auto isNew = [&](const auto& item) { return UnseenItems(game, item).Items().Contains(item); };
+  return std::visit(Cases{isNew, [](Heckle) { return false; }}, key);
 }
 
 void InfiniteLoadoutScreenController::MakeOld(const Key& key) {
   data::GameModel& game = Services().data.GetGameModel();
-  std::visit(Cases{[&](const HullKey& hull) { game.NewHulls.RemoveItem(hull); },
-                   [&](const BuildingKey& building) { game.NewBuildings.RemoveItem(building); },
-                   [&](const UnitKey& unit) { game.NewUnits.RemoveItem(unit); }, [](Heckle) {}},
-             key);
+  const auto makeOld = [&](const auto& item) { UnseenItems(game, item).RemoveItem(item); };
+  std::visit(Cases{makeOld, [](Heckle) {}}, key);
 }
 
 // ---------------------------------------------------------------- the loadout
@@ -447,14 +485,14 @@ void InfiniteLoadoutScreenController::ToggleSelected() {
   if (IsChosen(key)) {
     RemoveFromLoadout(key);
   } else {
-    AddToLoadout(key);
+    AddSelectedToLoadout();
   }
   Services().data.SaveGame();
   for (const Item& item : _items) UpdateCard(item);
   ShowChoice();
 }
 
-void InfiniteLoadoutScreenController::AddToLoadout(const Key& key) {
+void InfiniteLoadoutScreenController::AddSelectedToLoadout() {
   data::Loadout& loadout = Loadout();
   std::visit(
       Cases{[&](const HullKey& hull) {
@@ -467,7 +505,7 @@ void InfiniteLoadoutScreenController::AddToLoadout(const Key& key) {
               if (!loadout.CurrentHeckles) loadout.CurrentHeckles.emplace();
               loadout.CurrentHeckles->push_back(heckle);
             }},
-      key);
+      _items[_selected].key);
 }
 
 void InfiniteLoadoutScreenController::RemoveFromLoadout(const Key& key) {
@@ -482,43 +520,41 @@ void InfiniteLoadoutScreenController::RemoveFromLoadout(const Key& key) {
 
 // ---------------------------------------------------------------- variants and colours
 
-// Returns -1 for the plain item, followed by the variants or colours that the player owns.
+// Returns the plain item, followed by the variants or colours that the player owns.
 std::vector<int> InfiniteLoadoutScreenController::FindOptions(const Key& key) const {
   const data::GameModel& game = Services().data.GetGameModel();
-  std::vector<int> options{-1};
-  const auto addVariantsOf = [&](const std::string& prefabName) {
-    const std::vector<int> all = battle::FindVariantsOf(prefabName);
-    for (const int variant : game.GetVariants()) {
-      if (Contains(all, variant)) options.push_back(variant);
+  std::vector<int> options{PlainItem};
+  const auto addColours = [&](const HullKey& hull) {
+    for (const auto& record : game.Bodykits) {
+      const battle::Bodykit* const bodykit = record->isOwned ? battle::FindBodykit(record->index) : nullptr;
+      if (bodykit && bodykit->cruiserType == hull.PrefabName()) options.push_back(record->index);
     }
   };
-  std::visit(Cases{[&](const HullKey& hull) {
-                     for (const auto& record : game.Bodykits) {
-                       if (!record->isOwned) continue;
-                       const battle::Bodykit* const bodykit = battle::FindBodykit(record->index);
-                       if (bodykit && bodykit->cruiserType == hull.PrefabName()) options.push_back(record->index);
-                     }
-                   },
-                   [&](const BuildingKey& building) { addVariantsOf(building.PrefabName()); },
-                   [&](const UnitKey& unit) { addVariantsOf(unit.PrefabName()); }, [](Heckle) {}},
-             key);
+  const auto addVariants = [&](const auto& buildable) {
+    const std::vector<int> fitting = battle::FindVariantsOf(buildable.PrefabName());
+    for (const int variant : game.GetVariants()) {
+      if (Contains(fitting, variant)) options.push_back(variant);
+    }
+  };
+  std::visit(Cases{addColours, addVariants, [](Heckle) {}}, key);
   return options;
 }
 
 int InfiniteLoadoutScreenController::ChosenOption(const Key& key) const {
   const data::Loadout& loadout = Loadout();
-  if (const HullKey* const hull = std::get_if<HullKey>(&key))
-    return loadout.Hull == *hull ? loadout.SelectedBodykit : -1;
-  if (!loadout.SelectedVariants) return -1;
-  return std::visit(Cases{[](const HullKey&) { return -1; },
-                          [&](const BuildingKey& building) {
-                            return loadout.GetSelectedBuildingVariantIndex(Services().prefabs, building.PrefabName());
-                          },
-                          [&](const UnitKey& unit) {
-                            return loadout.GetSelectedUnitVariantIndex(Services().prefabs, unit.PrefabName());
-                          },
-                          [](Heckle) { return -1; }},
-                    key);
+  const bool hasVariants = loadout.SelectedVariants.has_value();
+  return std::visit(
+      Cases{[&](const HullKey& hull) { return loadout.Hull == hull ? loadout.SelectedBodykit : PlainItem; },
+            [&](const BuildingKey& building) {
+              if (!hasVariants) return PlainItem;
+              return loadout.GetSelectedBuildingVariantIndex(Services().prefabs, building.PrefabName());
+            },
+            [&](const UnitKey& unit) {
+              if (!hasVariants) return PlainItem;
+              return loadout.GetSelectedUnitVariantIndex(Services().prefabs, unit.PrefabName());
+            },
+            [](Heckle) { return PlainItem; }},
+      key);
 }
 
 void InfiniteLoadoutScreenController::Browse(int steps) {
@@ -572,19 +608,15 @@ void InfiniteLoadoutScreenController::ShowDetails(size_t place) {
 }
 
 void InfiniteLoadoutScreenController::ShowIn(battle::ItemDetails& view, const Key& key, int option) const {
-  const battle::Variant* const variant = battle::FindVariant(option);
   std::visit(Cases{[&](const HullKey& hull) {
                      const battle::Bodykit* const bodykit = battle::FindBodykit(option);
                      view.ShowItemDetails(_prefabFactory->GetCruiserPrefab(hull),
                                           bodykit ? bodykit->look.c_str() : nullptr);
                    },
-                   [&](const BuildingKey& building) {
-                     view.ShowItemDetails(_prefabFactory->GetBuildingWrapperPrefab(building).Buildable(), variant);
-                   },
-                   [&](const UnitKey& unit) {
-                     view.ShowItemDetails(_prefabFactory->GetUnitWrapperPrefab(unit).Buildable(), variant);
-                   },
-                   [&](Heckle) { view.Hide(); }},
+                   [&](Heckle) { view.Hide(); },
+                   [&](const auto& buildable) {
+                     view.ShowItemDetails(Prefab(*_prefabFactory, buildable).Buildable(), battle::FindVariant(option));
+                   }},
              key);
 }
 
@@ -595,8 +627,9 @@ void InfiniteLoadoutScreenController::Compare() {
     _compared.reset();
   } else {
     _compared = _items[_selected].key;
-    const auto own = std::ranges::find(_items, Key(Loadout().Hull), &Item::key);
-    if (own != _items.end()) shown = static_cast<size_t>(own - _items.begin());
+    const auto ownHull = std::ranges::find(_items, Key(Loadout().Hull), &Item::key);
+    const bool areHulls = ownHull != _items.end();
+    if (areHulls) shown = static_cast<size_t>(ownHull - _items.begin());  // the cruiser to compare with first
   }
   ShowCategories();
   ShowDetails(shown);
@@ -615,22 +648,28 @@ void InfiniteLoadoutScreenController::ShowComparison() {
 void InfiniteLoadoutScreenController::ShowItemDetails() {
   const Key& key = _items[_selected].key;
   const int option = _options[_option];
-  const HullKey* const hull = std::get_if<HullKey>(&key);
   ShowHeckle(key);
 
-  const bool isHullAlone = hull && !_compared;
+  // Cruisers have larger details, but there is no room for them beside a pinned cruiser.
+  const bool isHullAlone = std::holds_alternative<HullKey>(key) && !_compared;
   battle::ItemDetails& shown = isHullAlone ? *hullDetails : *details;
   battle::ItemDetails& hidden = isHullAlone ? *details : *hullDetails;
   hidden.Hide();
   ShowIn(shown, key, option);
   details->ShowFigures(_compared.has_value());
 
-  const data::Loadout& loadout = Loadout();
-  const HullKey& hullOnSlip = hull ? *hull : loadout.Hull;
-  const int bodykit = hull ? option : loadout.SelectedBodykit;
-  cruiser->Show({.Hull = hullOnSlip.PrefabName(), .Look = LookOfHull(bodykit, "player")});
+  ShowOnSlip(key, option);
   ShowOption();
   ShowComparison();
+}
+
+// Shows the cruiser with this key on the slip or, if it is another item, the player's own.
+void InfiniteLoadoutScreenController::ShowOnSlip(const Key& key, int option) {
+  const HullKey* const hull = std::get_if<HullKey>(&key);
+  const data::Loadout& loadout = Loadout();
+  const HullKey& shown = hull ? *hull : loadout.Hull;
+  const int bodykit = hull ? option : loadout.SelectedBodykit;
+  cruiser->Show({.Hull = shown.PrefabName(), .Look = LookOfHull(bodykit, "player")});
 }
 
 void InfiniteLoadoutScreenController::ShowHeckle(const Key& key) {

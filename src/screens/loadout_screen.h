@@ -16,14 +16,6 @@ class PrefabFactory;
 namespace warfleet::data {
 class Loadout;
 }
-namespace warfleet::ui {
-class Image;
-class ObjectView;
-class Rect;
-class Slider;
-class Tabs;
-class Text;
-}  // namespace warfleet::ui
 
 namespace warfleet::screens {
 
@@ -68,7 +60,8 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   void OnInitialise() override;
 
  private:
-  using Heckle = int;  // index of the heckle in the shop
+  using Heckle = int;                   // index of the heckle in the shop
+  static constexpr int PlainItem = -1;  // as an option: without a variant or a bodykit
   using Key = std::variant<data::HullKey, data::BuildingKey, data::UnitKey, Heckle>;
   struct Item {
     Key key;
@@ -81,26 +74,35 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   void ShowItems(ItemType type,
                  const std::optional<Key>& wanted = std::nullopt);  // default: the player's hull, or the first new item
   void AddCard(const Key& key);
+  void DressAsHeckle(LoadoutCard& added, const Key& key) const;
+  void DressAsItem(LoadoutCard& added, const Key& key) const;
   size_t FirstToShow(ItemType type, const std::optional<Key>& wanted) const;
   void ShowNothing();  // hides the details if the list is empty
   // Arranges the list and the slip. For cruisers, the slip is above the list and as wide as the screen. For other
   // items, it is below the list, if there is enough room.
   void Arrange();
   void SpreadList(bool isWide);
-  void MakeRoomForSlip(bool areHulls);
+  void DivideHeight(bool areHulls);
+  void PutSlipAboveHulls();
+  void PutSlipBelowItems(float minSlipHeight);
+  size_t CardsPerRow() const;
+  float HeightOfListAndSlip() const;
   void ArrangeSlip(bool isWide);
+  void ArrangeButtons(bool isWide);
   void AddPlans(size_t maxCards);  // adds cruisers that the player hasn't won yet until the list has this many cards
   void ShowDetails(size_t item);
   void ShowItemDetails();
   void ShowHeckle(const Key& key);
+  void ShowOnSlip(const Key& key, int option);
   void ShowOption();
   void ShowIn(battle::ItemDetails& view, const Key& key, int option) const;
   void ShowComparison();
   void ShowChoice();
   void UpdateCard(const Item& item);
-  void AddToLoadout(const Key& key);
+  void ShowOptionOn(const Item& item);
+  void AddSelectedToLoadout();
   void RemoveFromLoadout(const Key& key);
-  void SelectVariant(const Key& key, int variant);  // -1: the plain item
+  void SelectVariant(const Key& key, int variant);
   void MakeOld(const Key& key);
   bool IsNew(const Key& key) const;
   bool IsChosen(const Key& key) const;
@@ -137,7 +139,7 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   Vector2 _arrangedFor;                     // size of the screen at the last Arrange
   size_t _selected = 0;
   std::optional<Key> _compared;
-  std::vector<int> _options{-1};  // variants or bodykits of the selected item; -1: the plain item, always first
+  std::vector<int> _options{PlainItem};  // variants or bodykits of the selected item, after the plain item
   size_t _option = 0;
 };
 

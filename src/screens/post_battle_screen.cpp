@@ -81,36 +81,47 @@ void PostBattleScreenController::OnInitialise() {
   if (desiredBehaviour != Behaviour::Default) PreparePreview();
 }
 
+struct Preview {
+  GameMode mode;
+  bool isVictory;
+};
+static Preview PreviewOf(Behaviour behaviour) {
+  switch (behaviour) {
+    case Behaviour::TutorialCompleted: return {GameMode::Tutorial, true};
+    case Behaviour::Victory_Skirmish: return {GameMode::Skirmish, true};
+    case Behaviour::Defeat_Skirmish: return {GameMode::Skirmish, false};
+    case Behaviour::Victory_SideQuest_LootUnlocked:
+    case Behaviour::Victory_SideQuest_NoNewLoot: return {GameMode::SideQuest, true};
+    case Behaviour::Defeat_SideQuest: return {GameMode::SideQuest, false};
+    case Behaviour::Defeat: return {GameMode::Campaign, false};
+    default: return {GameMode::Campaign, true};
+  }
+}
+
+// Makes up the battle whose result a preview shows.
 void PostBattleScreenController::PreparePreview() {
   data::ApplicationModel& application = Services().application;
   data::GameModel& game = Services().data.GetGameModel();
+  const auto [mode, isVictory] = PreviewOf(desiredBehaviour);
   application.ShowPostBattleScreen = true;
-  application.LastCruiser = data::FittedOutCruiser{"Trident",
-                                                   "player",
-                                                   "player",
-                                                   {{"NavalFactory", {10.7f, 2.76f}},
-                                                    {"Artillery", {-0.55f, 6.62f}},
-                                                    {"Artillery", {8.8f, 7.9f}},
-                                                    {"AntiAirTurret", {3.3f, 1.76f}},
-                                                    {"EngineeringBay", {-11.2f, 1.92f}}}};
-
-  const std::string name = NameOf(desiredBehaviour);
-  const bool isVictory = !name.starts_with("Defeat");
-  if (desiredBehaviour == Behaviour::TutorialCompleted) {
-    application.Mode = GameMode::Tutorial;
-  } else if (name.ends_with("Skirmish")) {
+  application.LastCruiser = data::FittedOutCruiser{.Hull = "Trident",
+                                                   .Look = "player",
+                                                   .Buildings = {{"NavalFactory", {10.7f, 2.76f}},
+                                                                 {"Artillery", {-0.55f, 6.62f}},
+                                                                 {"Artillery", {8.8f, 7.9f}},
+                                                                 {"AntiAirTurret", {3.3f, 1.76f}},
+                                                                 {"EngineeringBay", {-11.2f, 1.92f}}}};
+  application.Mode = mode;
+  if (mode == GameMode::Skirmish) {
     using Hulls = data::StaticPrefabKeys::Hulls;
     game.Skirmish = data::SkirmishModel{.Difficulty = Difficulty::Harder,
                                         .PlayerCruiser = Hulls::Trident,
                                         .AICruiser = Hulls::Eagle,
                                         .AIStrategy = data::StrategyType::Boom,
                                         .BackgroundLevelNum = 1};
-    application.Mode = GameMode::Skirmish;
     application.UserWonSkirmish = isVictory;
-  } else {
-    const bool isSideQuest = name.find("SideQuest") != std::string::npos;
+  } else if (mode != GameMode::Tutorial) {
     const int level = desiredBehaviour == Behaviour::Victory_GameCompleted ? LastLevel : levelNum;
-    application.Mode = isSideQuest ? GameMode::SideQuest : GameMode::Campaign;
     game.LastBattleResult = data::BattleResult{level, isVictory};
   }
 }
@@ -140,38 +151,50 @@ void PostBattleScreenController::OnPresenting() {
   application.UserWonSkirmish = false;
 }
 
-// Highlights the most useful button: the shipyard after new loot, or home if there is no other way to continue.
+// Highlights the most useful button: the shipyard after new loot, or home if there is no other way to continue. In the
+// template, the button for the next level is the highlighted one.
 void PostBattleScreenController::HighlightNextStep() {
   const auto isShown = [](const SceneObject* button) { return button->IsActive(); };
   const bool canContinue =
       std::ranges::any_of(std::array{nextButton, retryButton, returnButton, clockedGameButton}, isShown);
-  auto& plain = homeButton->Get<ui::ButtonLook>();
-  auto& highlighted = nextButton->Get<ui::ButtonLook>();
+  auto& next = nextButton->Get<ui::ButtonLook>();
+  auto& home = homeButton->Get<ui::ButtonLook>();
   if (_unlockedLoot) {
-    loadoutButton->Get<ui::ButtonLook>().LookLike(highlighted);
-    highlighted.LookLike(plain);
+    loadoutButton->Get<ui::ButtonLook>().LookLike(next);
+    next.LookLike(home);
   } else if (!canContinue) {
-    plain.LookLike(highlighted);
+    home.LookLike(next);
   }
 }
 
-void PostBattleScreenController::ShowTitle(const char* key, bool isVictory) {
-  title->SetText(Services().screensStrings.GetString(std::string("UI/PostBattleScreen/Title/") + key));
-  title->SetColour(isVictory ? Colour::Bytes(0x43, 0x1f, 0x0a) : Colour{1, 1, 1, 1});
-  title->shadow = isVictory ? Colour::Bytes(0xff, 0xf2, 0xc4) : Colour{0, 0, 0, 0.6f};
-  titlePlate->SetSprite(isVictory ? victoryPlate : defeatPlate);
-
-  // The ends of the victory banner hang below its middle, so the title has to sit higher.
-  constexpr float bannerEnds = 34;
-  ui::Rect& lettering = ui::Rect::Of(title->GameObject());
-  lettering.bottom = isVictory ? bannerEnds : lettering.top;
-  lettering.Changed();
-  ui::Rect& name = ui::Rect::Of(levelName->GameObject());
-  name.top = isVictory ? 164 : 178;
-  name.Changed();
-
+void PostBattleScreenController::ShowResult(const char* titleKey, bool isVictory) {
+  title->SetText(Services().screensStrings.GetString(std::string("UI/PostBattleScreen/Title/") + titleKey));
+  StyleTitle(isVictory);
   background->SetSprite(isVictory ? victoryBackground : defeatBackground);
   ShowCruisers(isVictory);
+}
+
+// Engraves the title in a golden banner after a victory, and in a plain plate after a defeat.
+void PostBattleScreenController::StyleTitle(bool isVictory) {
+  constexpr float belowBanner = 164, belowPlate = 178;
+  ui::Rect& lettering = ui::Rect::Of(title->GameObject());
+  ui::Rect& nameBelow = ui::Rect::Of(levelName->GameObject());
+  if (isVictory) {
+    constexpr float bannerEnds = 34;  // they hang below the banner's middle, so the title has to sit higher
+    titlePlate->SetSprite(victoryPlate);
+    title->SetColour(Colour::Bytes(0x43, 0x1f, 0x0a));
+    title->shadow = Colour::Bytes(0xff, 0xf2, 0xc4);
+    lettering.bottom = bannerEnds;
+    nameBelow.top = belowBanner;
+  } else {
+    titlePlate->SetSprite(defeatPlate);
+    title->SetColour({1, 1, 1, 1});
+    title->shadow = {0, 0, 0, 0.6f};
+    lettering.bottom = lettering.top;
+    nameBelow.top = belowPlate;
+  }
+  lettering.Changed();
+  nameBelow.Changed();
 }
 
 static bool IsGun(const std::string& buildingName) {
@@ -184,8 +207,9 @@ static bool IsGun(const std::string& buildingName) {
 // Returns the free slot for a gun that is closest to the bow.
 static std::optional<Vector2> FindForemostSlot(const data::FittedOutCruiser& cruiser) {
   const auto isTaken = [&cruiser](Vector2 slot) {
+    constexpr float tolerance = 1;  // metres
     return std::ranges::any_of(cruiser.Buildings,
-                               [slot](const auto& building) { return (building.second - slot).Length() < 1; });
+                               [slot](const auto& building) { return Distance(building.second, slot) < tolerance; });
   };
   const auto& hull = Templates::Load("BattleScene/Hulls/" + cruiser.Hull).Get<battle::Cruiser>();
   std::optional<Vector2> foremost;
@@ -209,8 +233,8 @@ static void ArmVictor(data::FittedOutCruiser& victor) {
 void PostBattleScreenController::ShowCruisers(bool isVictory) {
   const data::ApplicationModel& application = Services().application;
   const data::FittedOutCruiser mine = OwnCruiser(application);
-  data::FittedOutCruiser theirs = application.LastOpponent.value_or(
-      data::FittedOutCruiser{"Raptor", "opponent", "opponent", {}});  // previews have no opponent
+  const data::FittedOutCruiser inPreviews{.Hull = "Raptor", .Look = "opponent", .Fleet = "opponent"};
+  data::FittedOutCruiser theirs = application.LastOpponent.value_or(inPreviews);
 
   if (isVictory) {
     ownCruiser->Show(mine);
@@ -238,8 +262,8 @@ void PostBattleScreenController::Appraise(const std::string& text) { appraisalDr
 
 void PostBattleScreenController::ShowTutorialCompleted() {
   // A skipped tutorial gets no praise, no fireworks and no wreck.
-  const bool wasSkipped = Services().application.LastDownfall.kind == "Flight";
-  ShowTitle(wasSkipped ? "TutorialSkipped" : "Tutorial", true);
+  const bool wasSkipped = Services().application.LastDownfall.kind == "Flight";  // the player left the battle
+  ShowResult(wasSkipped ? "TutorialSkipped" : "Tutorial", true);
   fireworks->SetActive(!wasSkipped);
   beaten->GameObject().SetActive(!wasSkipped);
   if (wasSkipped) {
@@ -249,24 +273,29 @@ void PostBattleScreenController::ShowTutorialCompleted() {
     Appraise(Services().screensStrings.GetString("UI/PostBattleScreen/TutorialDroneText"));
     Services().music.PlayVictoryMusic();
   }
+  ShowWaysAfterTutorial();
+}
 
-  // The tutorial leads to the first level, even if that level is already won. New players can't go home yet. Players
-  // who have won the level can also return to the harbour, where their next battle is waiting.
+// The tutorial leads to the first level, even if that level is already won.
+void PostBattleScreenController::ShowWaysAfterTutorial() {
   const data::GameModel& game = Services().data.GetGameModel();
-  const bool hasWon = game.NumOfLevelsCompleted() > 0;
+  const bool hasWonLevel = game.NumOfLevelsCompleted() > 0;
+  const bool isNewPlayer = game.FirstNonTutorialBattle();  // can't go home yet
   loadoutButton->SetActive(false);
   retryButton->SetActive(false);
-  homeButton->SetActive(!hasWon && !game.FirstNonTutorialBattle());
-  nextButton->SetActive(!hasWon);
-  returnButton->SetActive(hasWon);
-  onwardButton->SetActive(hasWon);
+  homeButton->SetActive(!hasWonLevel && !isNewPlayer);
+  nextButton->SetActive(!hasWonLevel);
+
+  // Those who have won the first level can play it again, or return to the harbour, where their next battle is waiting.
+  returnButton->SetActive(hasWonLevel);
+  onwardButton->SetActive(hasWonLevel);
   onwardButton->Child("Label").Get<ui::Text>().SetText(
       Services().screensStrings.GetString("UI/PostBattleScreen/FirstAgain"));
 }
 
 void PostBattleScreenController::ShowSkirmish() {
   const bool won = Services().application.UserWonSkirmish;
-  ShowTitle(won ? "VictoryNoLoot" : "Defeat", won);
+  ShowResult(won ? "VictoryNoLoot" : "Defeat", won);
   if (won) {
     Appraise(Services().screensStrings.GetString("UI/PostBattleScreen/VictoryMessage"));
     Services().music.PlayVictoryMusic();
@@ -290,7 +319,7 @@ const data::TrashTalkData& PostBattleScreenController::ShowOpponent() {
 void PostBattleScreenController::ShowDefeat() {
   constexpr int firstBattles = 3;
   ShowOpponent();
-  ShowTitle("Defeat", false);
+  ShowResult("Defeat", false);
 
   // The default difficulty is hard, so beginners who lose are told that they can lower it.
   const bool isBeginner = Services().data.GetGameModel().NumOfLevelsCompleted() < firstBattles;
@@ -310,10 +339,10 @@ void PostBattleScreenController::ShowVictory() {
   ShowDifficulty(Services().data.GetSettingsManager().AIDifficulty());
 
   if (HasLoot(levelWon)) {
-    ShowTitle("VictoryLoot", true);
+    ShowResult("VictoryLoot", true);
     OfferLoot(levelWon);
   } else {
-    ShowTitle("VictoryNoLoot", true);
+    ShowResult("VictoryNoLoot", true);
   }
 
   retryButton->SetActive(false);
@@ -324,12 +353,11 @@ void PostBattleScreenController::ShowVictory() {
 }
 
 bool PostBattleScreenController::HasLoot(int levelWon) const {
-  switch (desiredBehaviour) {
-    case Behaviour::Victory_LootUnlocked:
-    case Behaviour::Victory_SideQuest_LootUnlocked: return true;
-    case Behaviour::Default: break;
-    default: return false;
-  }
+  const bool isPreview = desiredBehaviour != Behaviour::Default;
+  if (isPreview)
+    return desiredBehaviour == Behaviour::Victory_LootUnlocked ||
+           desiredBehaviour == Behaviour::Victory_SideQuest_LootUnlocked;
+
   const LootManager manager(Services().data, Services().application.WasFirstVictory);
   return _gameMode == GameMode::SideQuest ? manager.ShouldShowSideQuestLoot(levelWon)
                                           : manager.ShouldShowLevelLoot(levelWon);
@@ -412,39 +440,44 @@ void PostBattleScreenController::ShowLoot() {
 
     LootPresenter presenter(prefabs, *itemDetails[i]);
     items[i]->ShowItemDetails(presenter);
-    const auto& picture = itemDetails[i]->GameObject().Child("Window/Item").Get<ui::ObjectView>();
-    prizes[i]->shows = picture.shows;
-    prizes[i]->look = picture.look;
+    const auto& onCard = itemDetails[i]->GameObject().Child("Window/Item").Get<ui::ObjectView>();
+    prizes[i]->shows = onCard.shows;  // the same object rises out of the crate
+    prizes[i]->look = onCard.look;
     PlaceLoot(i, items.size());
   }
 }
 
-// Places an item's picture above the crate, and its details on the same side of the screen. A single item has its
-// details on the right, where they cover only the wreck.
-void PostBattleScreenController::PlaceLoot(size_t number, size_t count) {
-  constexpr float widths[] = {640, 375, 245}, height = 340;
-  ui::Rect::Of(*prizes[number]->GameObject().Parent()).SetSize({widths[count - 1], height});
+// Makes an item's picture above the crate as large as the number of items allows, and places its details.
+void PostBattleScreenController::PlaceLoot(size_t index, size_t count) {
+  constexpr float height = 340;
+  constexpr float widths[] = {640, 375, 245};  // of one, two or three pictures; no battle is won for more
+  ui::Rect::Of(*prizes[index]->GameObject().Parent()).SetSize({widths[count - 1], height});
+  PlaceDetails(index, count);
+}
 
-  // The height of the card depends on its text.
-  ui::Rect& words = ui::Rect::Of(itemDetails[number]->GameObject().Child("Description"));
-  words.SetSize({words.width, ui::None});
-
-  ui::Rect& card = ui::Rect::Of(itemDetails[number]->GameObject());
-  const bool isOnLeft = count > 1 && number == 0;
-  const bool isInMiddle = count > 2 && number == 1;
+// Places an item's details on the same side of the screen as its picture. A single item has its details on the right,
+// where they cover only the wreck.
+void PostBattleScreenController::PlaceDetails(size_t index, size_t count) {
+  ui::Rect& card = ui::Rect::Of(itemDetails[index]->GameObject());
+  const bool isFirst = count > 1 && index == 0;
+  const bool isInMiddle = count > 2 && index == 1;
   card.left = card.right = ui::None;
-  if (count > 1) card.top = 0;
   if (isInMiddle) {
     // The middle card covers the crate, where there is only room for the most important details.
     constexpr float onCrate = -160;
     card.bottom = onCrate;
     card.top = ui::None;
-    itemDetails[number]->GameObject().Child("Facts").SetActive(false);
-  } else if (isOnLeft != texts::IsRightToLeft()) {
-    card.left = 0;
+    itemDetails[index]->GameObject().Child("Facts").SetActive(false);
   } else {
-    card.right = 0;
+    const bool isOnLeft = isFirst != texts::IsRightToLeft();
+    if (isOnLeft) card.left = 0;
+    if (!isOnLeft) card.right = 0;
+    if (count > 1) card.top = 0;
   }
+
+  // The height of the card depends on its text.
+  ui::Rect& words = ui::Rect::Of(itemDetails[index]->GameObject().Child("Description"));
+  words.SetSize({words.width, ui::None});
   card.height = ui::None;
   card.Changed();
 }
@@ -484,7 +517,7 @@ void PostBattleScreenController::Retry() {
   if (_gameMode == GameMode::Skirmish || _gameMode == GameMode::CoinBattle) return God().LoadBattleScene();
   const int level = Services().data.GetGameModel().LastBattleResult->LevelNum;
   if (_gameMode == GameMode::SideQuest) {
-    God().GoToSideQuestTrashScreen(level, -1);
+    God().GoToSideQuestTrashScreen(level, IScreensSceneGod::SameStage);
   } else {
     God().GoStraightToTrashScreen(level);
   }

@@ -8,16 +8,10 @@
 #include "screens/screen_controller.h"
 
 namespace warfleet {
-class Picture;
+class Animator;
 }
 namespace warfleet::battle {
 class ItemDetails;
-}
-namespace warfleet::data {
-class TrashTalkData;
-}
-namespace warfleet {
-class Animator;
 }
 namespace warfleet::ui {
 class Image;
@@ -62,11 +56,13 @@ class PostBattleScreenController final : public ScreenController {
  private:
   void PreparePreview();
   void ShowTutorialCompleted();
+  void ShowWaysAfterTutorial();
   void ShowSkirmish();
   void ShowDefeat();
   void ShowVictory();
   const data::TrashTalkData& ShowOpponent();
-  void ShowTitle(const char* key, bool isVictory);
+  void ShowResult(const char* titleKey, bool isVictory);
+  void StyleTitle(bool isVictory);
   void HighlightNextStep();
   void ShowCruisers(bool isVictory);
   bool HasLoot(int levelWon) const;  // levelWon: the number of a level or side quest
@@ -76,7 +72,8 @@ class PostBattleScreenController final : public ScreenController {
   void ShowDifficulty(Difficulty difficulty);
   void OpenCrate();
   void ShowLoot();
-  void PlaceLoot(size_t number, size_t count);
+  void PlaceLoot(size_t index, size_t count);
+  void PlaceDetails(size_t index, size_t count);
   void NameLoot();
   void FinishOpening();
   bool CanGoToNextLevel() const;

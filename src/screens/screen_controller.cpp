@@ -5,8 +5,10 @@
 #include "data/content/trash_talk.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
+#include "engine/files/picture.h"
 #include "engine/files/preferences.h"
 #include "engine/objects/scene.h"
+#include "engine/ui/graphics.h"
 #include "engine/ui/texts.h"
 #include "screens/sea_chart.h"
 #include "ui/figure.h"
@@ -21,6 +23,11 @@ Task<> ScreenController::Leave(std::function<void()> action) {
   action();
 }
 
+void ScreenController::ContinueCampaign() {
+  Services().application.Mode = GameMode::Campaign;
+  God().GoToTrashScreen(data::NextLevelHelper(Services().application).FindNextLevel());
+}
+
 const Picture* ScreenController::PlayersCaptain() const {
   return ui::PortraitOf(Services().data.GetGameModel().PlayerLoadout->CaptainName());
 }
@@ -31,6 +38,13 @@ const data::TrashTalkData& ScreenController::FindTrashTalk(int number, bool isSi
 
 bool ScreenController::IsCampaignWon() const {
   return Services().data.GetGameModel().NumOfLevelsCompleted() >= data::StaticData::NUM_OF_STANDARD_LEVELS;
+}
+
+void ScreenController::ShowStars(const SceneObject& row, int stars) {
+  for (int i = 0; i < 3; ++i) {
+    const Picture* const star = pictures::Find(i < stars ? "star" : "star-off");
+    row.Children()[i]->Get<ui::Image>().SetSprite(star);
+  }
 }
 
 static constexpr const char* seenSideQuestsKey = "SideQuestsSeen";
@@ -59,7 +73,7 @@ std::string ScreenController::RemainingGoalsText() const {
   const int next = quests.front();
   const std::string& captainName = FindTrashTalk(Services().data.GetSideQuest(next).SideLevelNum, true).EnemyName;
   const int harbour = HarbourNear(next, locked);
-  const bool isOnLastChart = harbour == 0;
+  const bool isOnLastChart = harbour == NoHarbour;
   return texts::Fill(
       texts::Find(isOnLastChart ? "ScreensScene/UI/LevelsScreen/LeftOnLastChart" : "ScreensScene/UI/LevelsScreen/Left"),
       {std::to_string(locked.NumOfSideQuestsLeft()), captainName, std::to_string(harbour)});
@@ -85,12 +99,13 @@ std::string ScreenController::WhereToWin(const data::HullKey& hull) const {
 
   constexpr int lastLevel = data::StaticData::NUM_OF_STANDARD_LEVELS;
   for (int level = 1; level <= lastLevel; ++level) {
-    if (isAmong(content.GetHullsUnlockedInLevel(level + 1))) return textFor("WonInHarbour", level);
+    const std::vector<data::HullKey> prizes = content.GetHullsUnlockedInLevel(level + 1);  // available from there on
+    if (isAmong(prizes)) return textFor("WonInHarbour", level);
   }
   for (int quest = 0; quest < data::StaticData::NUM_OF_SIDEQUESTS; ++quest) {
     if (!isAmong(content.GetHullsUnlockedInSideQuest(quest))) continue;
     const int harbour = HarbourNear(quest, Services().data.LockedInfo());
-    return textFor(harbour == 0 ? "WonOnLastChart" : "WonBySideQuest", harbour);
+    return textFor(harbour == NoHarbour ? "WonOnLastChart" : "WonBySideQuest", harbour);
   }
   return {};
 }

@@ -12,7 +12,6 @@ namespace warfleet {
 class ILocTable;
 class IPrefabFetcher;
 class Picture;
-class ISceneNavigator;
 class ISingleSoundPlayer;
 namespace battle {
 class MusicPlayer;
@@ -41,6 +40,7 @@ class IScreensSceneGod {
   virtual void GoToSkirmishScreen() = 0;
   virtual void GoToTrashScreen(int levelNum) = 0;          // the captains' trash talk before a battle
   virtual void GoStraightToTrashScreen(int levelNum) = 0;  // skips the chapter's picture
+  static constexpr int SameStage = -1;                     // as `firstLevelOfStage`, which is otherwise counted from 0
   virtual void GoToSideQuestTrashScreen(int sideQuestID, int firstLevelOfStage) = 0;
   virtual void GotoShopScreen() = 0;
   virtual void GoToBodykitsShop(const data::HullKey& hull) = 0;  // shows the market's paint for this hull
@@ -86,6 +86,7 @@ class ScreenController : public Component {
   // Runs the action after half a second, so that the player notices the button press. Does nothing if the player has
   // left the screen by then.
   Task<> Leave(std::function<void()> action);
+  void ContinueCampaign();  // goes to the next level
   const Picture* PlayersCaptain() const;
   // Returns the opponent of a level or side quest, and what both captains say before the battle.
   const data::TrashTalkData& FindTrashTalk(int number, bool isSideQuest = false) const;
@@ -93,6 +94,7 @@ class ScreenController : public Component {
   bool IsSideQuestNew() const;
   void SetSideQuestsSeen() const;
   bool IsCampaignWon() const;
+  static void ShowStars(const SceneObject& row, int stars);  // of three
   // Describes what is left after the campaign: the number of side quests and where the next one is, or, after the last
   // side quest, what else can still be won.
   std::string RemainingGoalsText() const;

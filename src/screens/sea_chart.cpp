@@ -50,7 +50,7 @@ int HarbourNear(int sideQuestID, const data::LockedInformation& locked) {
     const auto distance = [&](const auto& harbour) { return Distance(harbour.second, quest->second); };
     return std::ranges::min_element(chart.harbours, {}, distance)->first;
   }
-  return 0;
+  return NoHarbour;
 }
 
 }  // namespace warfleet::screens

@@ -23,7 +23,8 @@ struct SeaChart {
   std::vector<std::pair<int, Vector2>> sideQuests;  // by ID
 };
 
-// Returns the level whose harbour is nearest to a side quest, or 0 for the last chart, which has no harbours.
+constexpr int NoHarbour = 0;
+// Returns the level whose harbour is nearest to a side quest, or NoHarbour for the last chart, which has none.
 int HarbourNear(int sideQuestID, const data::LockedInformation& locked);
 
 }  // namespace warfleet::screens

@@ -123,6 +123,21 @@ void ShopPanelScreenController::Open(Tab tab) {
 
 // ---------------------------------------------------------------- what is on offer
 
+// Texts of the shopkeeper for the goods of one tab.
+struct Remarks {
+  const char *help, *thanks;
+};
+static Remarks RemarksOn(ShopPanelScreenController::Tab goods) {
+  using enum ShopPanelScreenController::Tab;
+  switch (goods) {
+    case Captains: return {.help = "CaptainsShopHelp", .thanks = "CaptainExoPurchased"};
+    case Heckles: return {.help = "HecklesShopHelp", .thanks = "HecklePurchased"};
+    case Bodykits: return {.help = "BodykitsShopHelp", .thanks = "BodykitPurchased"};
+    case Variants: break;
+  }
+  return {.help = "VariantsShopHelp", .thanks = "PurchasedVariant"};
+}
+
 template <class Call>
 auto ShopPanelScreenController::WithGoods(Call call) const {
   switch (_tab) {
@@ -138,14 +153,14 @@ std::vector<int> ShopPanelScreenController::GeneratePseudoRandomList(int element
                                                                      std::chrono::year_month_day today) {
   const int day = static_cast<int>(static_cast<unsigned>(today.day()));
   const int month = static_cast<int>(static_cast<unsigned>(today.month()));
-  const int shift = month + dailyShift * day;
-  const int step = maxValue / elements;
+  const int shift = month + dailyShift * day;  // changes the offers every day
+  const int step = maxValue / elements;        // spreads them over the whole catalogue
   const int numOfValues = maxValue - startValue + 1;
 
   std::vector<int> values;
   for (int i = 0; i < elements; ++i) {
-    const int position = shift + step * (startValue + i);
-    values.push_back(startValue + position % numOfValues);
+    const int position = (shift + step * (startValue + i)) % numOfValues;
+    values.push_back(startValue + position);
   }
   return values;
 }
@@ -166,14 +181,20 @@ std::vector<int> ShopPanelScreenController::VariantsForOwnedItems() const {
 }
 
 std::vector<int> ShopPanelScreenController::Offers(Tab tab) const {
-  constexpr int captainsADay = 14, hecklesADay = 15;
+  constexpr int captainsADay = 14, captainsShift = 1;
+  constexpr int hecklesADay = 15, hecklesShift = 10;
+  constexpr int firstCaptain = 1, firstHeckle = 0;  // every player already has captain 0
   const data::GameModel& game = Services().data.GetGameModel();
   const std::chrono::year_month_day today(std::chrono::floor<std::chrono::days>(std::chrono::system_clock::now()));
   switch (tab) {
-    case Tab::Captains:
-      return GeneratePseudoRandomList(captainsADay, static_cast<int>(game.Captains.size()) - 1, 1, 1, today);
-    case Tab::Heckles:
-      return GeneratePseudoRandomList(hecklesADay, static_cast<int>(game.Heckles.size()) - 1, 10, 0, today);
+    case Tab::Captains: {
+      const int lastCaptain = static_cast<int>(game.Captains.size()) - 1;
+      return GeneratePseudoRandomList(captainsADay, lastCaptain, captainsShift, firstCaptain, today);
+    }
+    case Tab::Heckles: {
+      const int lastHeckle = static_cast<int>(game.Heckles.size()) - 1;
+      return GeneratePseudoRandomList(hecklesADay, lastHeckle, hecklesShift, firstHeckle, today);
+    }
     case Tab::Variants: return VariantsForOwnedItems();
     case Tab::Bodykits: break;
   }
@@ -258,16 +279,15 @@ void ShopPanelScreenController::ShowItems() {
 }
 
 void ShopPanelScreenController::SayWhatIsSold() {
-  static constexpr const char* help[] = {"CaptainsShopHelp", "HecklesShopHelp", "BodykitsShopHelp", "VariantsShopHelp"};
   const bool isFree = _tab == Tab::Heckles && !_items.empty() && PriceOf(_items.front().index).amount == 0;
-  Say(Words(isFree ? "HecklesShopHelpFree" : help[static_cast<int>(_tab)]));
+  Say(Words(isFree ? "HecklesShopHelpFree" : RemarksOn(_tab).help));
 }
 
 // The operators' new prices may arrive while the player is looking at the old ones.
 void ShopPanelScreenController::ShowNewPrices() {
   if (!GameObject().IsActive() || _items.empty()) return;
   for (const Item& item : _items) UpdateItem(item);
-  ShowPrice();
+  ShowButtons();
   if (_tab == Tab::Heckles) SayWhatIsSold();  // heckles may no longer be free
 }
 
@@ -307,28 +327,28 @@ void ShopPanelScreenController::AddItem(int index) {
   const size_t place = _items.size();
   button.Initialise(Services().soundPlayer, [this, place] { ShowDetails(place); });
   button.GameObject().name = WithGoods([&](const auto& goods) { return fmt::format("{}{:03}", goods.noun, index); });
-
-  const bool isHeckle = _tab == Tab::Heckles;
-  const bool isCaptain = _tab == Tab::Captains;
-  button.window->SetActive(!isHeckle);
-  if (isHeckle) ui::Rect::Of(button.GameObject()).SetSize(button.sizeOfWords);
-  button.words->GameObject().SetActive(isHeckle);
-  button.portrait->GameObject().SetActive(isCaptain);
-  button.object->GameObject().SetActive(!isCaptain);
+  button.window->SetActive(_tab != Tab::Heckles);
+  button.words->GameObject().SetActive(_tab == Tab::Heckles);
+  button.portrait->GameObject().SetActive(_tab == Tab::Captains);
+  button.object->GameObject().SetActive(_tab != Tab::Captains);
   button.variantIcon->GameObject().SetActive(_tab == Tab::Variants);
-  ui::Text& label = isHeckle ? *button.words : *button.itemName;
-  label.SetText(NameOfItem(index));
+  if (_tab != Tab::Heckles) button.itemName->SetText(NameOfItem(index));
 
   switch (_tab) {
     case Tab::Captains:
       button.portrait->SetSprite(ui::PortraitOf(Services().data.GetGameModel().Captains.at(index)->nameStringKeyBase));
       break;
-    case Tab::Heckles: break;
+    case Tab::Heckles: DressAsHeckle(button, index); break;
     case Tab::Bodykits: DressAsPaint(button, index); break;
     case Tab::Variants: DressAsVariant(button, index); break;
   }
   _items.push_back({index, &button});
   UpdateItem(_items.back());
+}
+
+void ShopPanelScreenController::DressAsHeckle(ShopItem& button, int index) const {
+  ui::Rect::Of(button.GameObject()).SetSize(button.sizeOfWords);
+  button.words->SetText(NameOfItem(index));
 }
 
 // Shows below the name of paint or a variant which item it is for.
@@ -354,18 +374,21 @@ void ShopPanelScreenController::DressAsVariant(ShopItem& button, int index) cons
   if (variant.variant.icon) button.variantIcon->SetSprite(variant.variant.icon);
 }
 
-// Places a heckle's text so that it leaves room for the price or the tick.
+// Places a heckle's text so that it leaves room for the price on its left, or for the tick on its right.
 static void PlaceHeckle(const ShopItem& button, bool isPriced, bool isOwned) {
-  auto& place = ui::Rect::Of(button.words->GameObject());
-  place.left = place.right = 48;
+  constexpr float usualMargin = 48;
+  constexpr float besidePrice = 84, oppositePrice = 20;
+  constexpr float besideTick = 72, oppositeTick = 24;
+  auto& words = ui::Rect::Of(button.words->GameObject());
+  words.left = words.right = usualMargin;
   if (isPriced) {
-    place.left = 84;
-    place.right = 20;
+    words.left = besidePrice;
+    words.right = oppositePrice;
   } else if (isOwned) {
-    place.left = 24;
-    place.right = 72;
+    words.left = oppositeTick;
+    words.right = besideTick;
   }
-  place.Changed();
+  words.Changed();
 }
 
 void ShopPanelScreenController::UpdateItem(const Item& item) const {
@@ -404,7 +427,7 @@ void ShopPanelScreenController::ShowDetails(size_t place) {
     case Tab::Bodykits: ShowPaint(index); break;
     case Tab::Variants: ShowVariant(index); break;
   }
-  ShowPrice();
+  ShowButtons();
 }
 
 // Shows a captain who is for sale, or the player's own captain with a heckle.
@@ -429,12 +452,16 @@ void ShopPanelScreenController::ShowPaint(int index) {
 
 void ShopPanelScreenController::ShowVariant(int index) {
   const battle::VariantPrefab& variant = VariantNumber(index);
+  std::string changes;
   const auto show = [&](const auto& buildable) {
     details->ShowItemDetails(buildable, &variant.variant);
-    return battle::ChangesOf(buildable, variant.variant);
+    changes = battle::ChangesOf(buildable, variant.variant);
   };
-  const std::string changes =
-      variant.IsUnit() ? show(*variant.GetUnit(*_prefabFactory)) : show(*variant.GetBuilding(*_prefabFactory));
+  if (variant.IsUnit()) {
+    show(*variant.GetUnit(*_prefabFactory));
+  } else {
+    show(*variant.GetBuilding(*_prefabFactory));
+  }
   const std::string parentName = variant.GetParentName(*_prefabFactory);
   detailsName->SetText(texts::Fill(Words("UI/ShopScreen/VariantOf"), {NameOfItem(index), parentName}));
   detailsDescription->SetText(changes + " " + DescriptionOf(index));
@@ -459,36 +486,34 @@ std::string ShopPanelScreenController::EquipTextOf(int paint) const {
   return texts::Fill(Words("UI/ShopScreen/EquipHull"), {HullNameOf(paint)});
 }
 
-// Describes why the player can neither buy nor equip the item.
+// Describes why the player can neither buy nor equip the item. Empty if they can buy it.
 std::string ShopPanelScreenController::StatusTextOf(int index) const {
-  const bool isPaint = _tab == Tab::Bodykits;
-  const std::string hull = isPaint ? HullNameOf(index) : "";
-  const std::string place = isPaint ? WhereToWin(HullKeyOf(index)) : "";
-  const char* status = place.empty() ? "UI/ShopScreen/HullMissing" : "UI/ShopScreen/HullToBeWon";
-  if (IsWorn(index)) {
-    status = "UI/ShopScreen/Equipped";
-  } else if (IsOwned(index)) {
-    status = _tab == Tab::Captains ? "UI/ShopScreen/Aboard" : "UI/ShopScreen/Owned";
-  } else if (isPaint && index == Shop::shopkeepersPaint) {
-    status = "UI/ShopScreen/NotForSale";
-  }
-  return texts::Fill(Words(status), {hull, place});
+  if (IsWorn(index)) return Words("UI/ShopScreen/Equipped");
+  if (IsOwned(index)) return Words(_tab == Tab::Captains ? "UI/ShopScreen/Aboard" : "UI/ShopScreen/Owned");
+  if (_tab != Tab::Bodykits) return {};
+  if (index == Shop::shopkeepersPaint) return Words("UI/ShopScreen/NotForSale");
+
+  const std::string placeToWin = WhereToWin(HullKeyOf(index));
+  const char* const missing = placeToWin.empty() ? "UI/ShopScreen/HullMissing" : "UI/ShopScreen/HullToBeWon";
+  return texts::Fill(Words(missing), {HullNameOf(index), placeToWin});
 }
 
-void ShopPanelScreenController::ShowPrice() {
+// Shows the button for buying the selected item or for equipping it, or why the player can do neither.
+void ShopPanelScreenController::ShowButtons() {
   const int index = _items[_selected].index;
   const data::Price price = PriceOf(index);
-  btnBuy->GameObject().SetActive(IsForSale(index));
+  const bool isForSale = IsForSale(index);
+  btnBuy->GameObject().SetActive(isForSale);
   priceText->SetText(price.amount == 0 ? Words("UI/ShopScreen/Free") : texts::GroupDigits(price.amount));
   priceIcon->SetSprite(IconOf(price.currency));
 
   const bool isPaint = _tab == Tab::Bodykits;
   const bool canEquip = isPaint && IsOwned(index) && !IsLocked(index) && !IsWorn(index);
-  equipBtn->GameObject().SetActive(canEquip || IsForSharing(index));
+  const bool hasEquipButton = canEquip || IsForSharing(index);
+  equipBtn->GameObject().SetActive(hasEquipButton);
   if (isPaint) equipText->SetText(EquipTextOf(index));
 
-  const bool hasButton = btnBuy->GameObject().IsActive() || equipBtn->GameObject().IsActive();
-  ownFeedback->SetActive(!hasButton);
+  ownFeedback->SetActive(!isForSale && !hasEquipButton);
   ownText->SetText(StatusTextOf(index));
 }
 
@@ -510,13 +535,11 @@ void ShopPanelScreenController::Purchase() {
   if (sale == Sale::TooDear) RefuseToSell(price);
   if (sale != Sale::Bought) return;
 
-  static constexpr const char* thanks[] = {"CaptainExoPurchased", "HecklePurchased", "BodykitPurchased",
-                                           "PurchasedVariant"};
   const std::string name = NameOfItem(item.index);
-  Say(Words(thanks[static_cast<int>(_tab)]) + " " + (_tab == Tab::Heckles ? Quoted(name) : name));
+  Say(Words(RemarksOn(_tab).thanks) + " " + (_tab == Tab::Heckles ? Quoted(name) : name));
   Celebrate();
   UpdateItem(item);
-  ShowPrice();
+  ShowButtons();
 }
 
 // Tells the player what they are short of. For coupons, also opens the lucky cards.
@@ -548,7 +571,7 @@ void ShopPanelScreenController::LumoEquipBody() {
     Equip(item.index);
   }
   UpdateItem(item);
-  ShowPrice();
+  ShowButtons();
 }
 
 void ShopPanelScreenController::Equip(int paint) {

@@ -18,11 +18,7 @@ class PrefabFactory;
 }  // namespace warfleet::battle
 namespace warfleet::ui {
 class Figure;
-class Image;
-class ObjectView;
 class Shine;
-class Tabs;
-class Text;
 }  // namespace warfleet::ui
 
 namespace warfleet::screens {
@@ -80,6 +76,7 @@ class ShopPanelScreenController final : public ScreenController {
   size_t FirstToShow(const std::vector<int>& offers) const;
   Task<> FillList(std::vector<int> offers, size_t first);
   void AddItem(int index);
+  void DressAsHeckle(ShopItem& button, int index) const;
   void DressAsPaint(ShopItem& button, int index) const;
   void DressAsVariant(ShopItem& button, int index) const;
   void UpdateItem(const Item& item) const;
@@ -87,7 +84,7 @@ class ShopPanelScreenController final : public ScreenController {
   void ShowPortrait(int index);
   void ShowPaint(int index);
   void ShowVariant(int index);
-  void ShowPrice();
+  void ShowButtons();
   void Say(const std::string& words);
   void RefuseToSell(const data::Price& price);
   void Celebrate();

@@ -123,17 +123,13 @@ void TrashScreenController::ShowCruisers() {
 void TrashScreenController::ShowDifficulty() {
   const Difficulty chosen = Services().data.GetSettingsManager().AIDifficulty();
   difficulty->Child("Label").Get<ui::Text>().SetText(texts::Find("Common/Enums/Difficulty/" + NameOf(chosen)));
-  const auto& stars = difficulty->Child("Stars").Children();
-  for (int i = 0; i < 3; ++i) {
-    const Picture* const star = pictures::Find(i < StarsOf(chosen) ? "star" : "star-off");
-    stars[i]->Get<ui::Image>().SetSprite(star);
-  }
+  ShowStars(difficulty->Child("Stars"), StarsOf(chosen));
 }
 
 void TrashScreenController::ChangeDifficulty() {
   ISettingsManager& settings = Services().data.GetSettingsManager();
   switch (settings.AIDifficulty()) {
-    case Difficulty::Easy:
+    case Difficulty::Easy:  // isn't offered anywhere
     case Difficulty::Harder: settings.SetAIDifficulty(Difficulty::Normal); break;
     case Difficulty::Normal: settings.SetAIDifficulty(Difficulty::Hard); break;
     case Difficulty::Hard: settings.SetAIDifficulty(Difficulty::Harder); break;

@@ -1,12 +1,8 @@
 // The screen before a battle: two captains in front of their cruisers say what they think of each other.
 #pragma once
 
-#include "engine/base/maths.h"
 #include "screens/screen_controller.h"
 
-namespace warfleet::data {
-class TrashTalkData;
-}
 namespace warfleet::ui {
 class Image;
 class ObjectView;
