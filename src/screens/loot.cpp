@@ -5,9 +5,8 @@
 namespace warfleet::screens {
 
 bool LootManager::HasLocked(const data::Loot& loot) const {
-  const auto& items = loot.Items();
-  return std::any_of(items.begin(), items.end(),
-                     [&](const auto& item) { return !item->IsUnlocked(_dataProvider.GetGameModel()); });
+  const data::GameModel& game = _dataProvider.GetGameModel();
+  return std::ranges::any_of(loot.Items(), [&game](const auto& item) { return !item->IsUnlocked(game); });
 }
 
 // An empty crate is never shown, not even after a first victory.

@@ -432,6 +432,16 @@ static void LeaveKeysToBattle() {
   GetState().cameFromBattle = true;
 }
 
+// Sends the key to the focused element of a menu. An active text field keeps all keys except those that leave it.
+static void SendToMenu(Canvas& canvas, TextInput* writing, KeyCode key, bool showsFocus) {
+  const bool leavesText = writing && (key == Tab || key == UpArrow || key == DownArrow);
+  const bool isTyping = Input::Current().isTextFieldActive && !leavesText;
+  if (!canvas.takesKeys || isTyping) return;
+  SceneObject* const focused = leavesText ? &writing->GameObject() : FocusedIn(canvas);
+  const bool isFocusMissing = showsFocus && !focused;
+  if (key != NoKey || isFocusMissing) UseOnScreen(canvas, focused, key);
+}
+
 void Run() {
   Input& input = Input::Current();
   State& state = GetState();
@@ -449,15 +459,9 @@ void Run() {
   if (escapes && canvas->escape && !isTypingElsewhere) {
     input.Consume(Escape);
     canvas->escape.Run();
-    return;
+  } else {
+    SendToMenu(*canvas, writing, key, showsFocus);
   }
-
-  const bool leavesText = writing && (key == Tab || key == UpArrow || key == DownArrow);
-  const bool isTyping = input.isTextFieldActive && !leavesText;
-  if (!canvas->takesKeys || isTyping) return;
-  SceneObject* const focused = leavesText ? &writing->GameObject() : FocusedIn(*canvas);
-  const bool isFocusMissing = showsFocus && !focused;
-  if (key != NoKey || isFocusMissing) UseOnScreen(*canvas, focused, key);
 }
 
 // ---------------------------------------------------------------- drawing

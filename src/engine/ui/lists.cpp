@@ -101,7 +101,7 @@ bool ScrollView::OnKey(int key) {
   }
   if (StartsAtRight()) std::swap(back, on);
 
-  const float page = 0.9f * Length();
+  const float page = 0.9f * Length();  // keeps a little of what was visible before
   float step = 0;
   if (key == back) step = -LineStep;
   if (key == on) step = LineStep;

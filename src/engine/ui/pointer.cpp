@@ -442,8 +442,7 @@ void PointerRouter::Hover(int id, Pointer& pointer, bool entersNothing) {
 
   std::vector<Ref<SceneObject>> entered;
   for (SceneObject* object = hit; object; object = object->Parent()) {
-    const bool isKnown = std::any_of(pointer.entered.begin(), pointer.entered.end(),
-                                     [&](const Ref<SceneObject>& known) { return known.Get() == object; });
+    const bool isKnown = std::ranges::count(pointer.entered, object, &Ref<SceneObject>::Get) > 0;
     if (isKnown) break;  // this object and all its parents have already been entered
     entered.emplace_back(*object);
     const bool isTaken = SendTo(*object, Make(Kind::Enter, id, pointer));
