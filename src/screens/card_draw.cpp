@@ -156,13 +156,13 @@ void LumoGachaCard::SetCard(CardType type) {
 
 Task<> LumoGachaCard::Flip() {
   if (std::exchange(_isFront, true)) co_return;
-  constexpr float half = 0.2f;
+  constexpr float halfTurnInS = 0.2f;
   Play(data::SoundKeys::UI::CardTurn);
-  co_await ui::ScaleTo(GameObject(), {0.02f, 1.05f}, half);
+  co_await ui::ScaleTo(GameObject(), {0.02f, 1.05f}, halfTurnInS);
   back->SetActive(false);
   front->SetActive(true);
   rays->SetActive(rare->IsActive());
-  co_await ui::ScaleTo(GameObject(), {1, 1}, half);
+  co_await ui::ScaleTo(GameObject(), {1, 1}, halfTurnInS);
 }
 
 // ---------------------------------------------------------------- the table

@@ -82,10 +82,10 @@ void InfiniteLoadoutScreenController::AddFields(Fields& fields) {
 }
 
 void InfiniteLoadoutScreenController::OnInitialise() {
-  const ui::Rect& listed = ui::Rect::Of(*list->Parent());
-  _top = listed.top;
-  _bottom = listed.bottom;
-  _right = listed.right;
+  const ui::Rect& listArea = ui::Rect::Of(*list->Parent());
+  _top = listArea.top;
+  _bottom = listArea.bottom;
+  _right = listArea.right;
 
   _prefabFactory = std::make_unique<battle::PrefabFactory>(GetScene(), Services().prefabs, Services().commonStrings);
   Listen(categories->Changed(), [this](int category) {

@@ -181,19 +181,19 @@ std::vector<int> ShopPanelScreenController::VariantsForOwnedItems() const {
 }
 
 std::vector<int> ShopPanelScreenController::Offers(Tab tab) const {
-  constexpr int captainsADay = 14, captainsShift = 1;
-  constexpr int hecklesADay = 15, hecklesShift = 10;
+  constexpr int captainsADay = 14, captainsDailyShift = 1;
+  constexpr int hecklesADay = 15, hecklesDailyShift = 10;
   constexpr int firstCaptain = 1, firstHeckle = 0;  // every player already has captain 0
   const data::GameModel& game = Services().data.GetGameModel();
   const std::chrono::year_month_day today(std::chrono::floor<std::chrono::days>(std::chrono::system_clock::now()));
   switch (tab) {
     case Tab::Captains: {
       const int lastCaptain = static_cast<int>(game.Captains.size()) - 1;
-      return GeneratePseudoRandomList(captainsADay, lastCaptain, captainsShift, firstCaptain, today);
+      return GeneratePseudoRandomList(captainsADay, lastCaptain, captainsDailyShift, firstCaptain, today);
     }
     case Tab::Heckles: {
       const int lastHeckle = static_cast<int>(game.Heckles.size()) - 1;
-      return GeneratePseudoRandomList(hecklesADay, lastHeckle, hecklesShift, firstHeckle, today);
+      return GeneratePseudoRandomList(hecklesADay, lastHeckle, hecklesDailyShift, firstHeckle, today);
     }
     case Tab::Variants: return VariantsForOwnedItems();
     case Tab::Bodykits: break;

@@ -414,13 +414,12 @@ static void Measure(const SceneObject& object, const Affine& frame, std::optiona
 }
 
 const Bounds& ObjectView::ObjectBounds() const {
-  if (shows != _measured) {
-    constexpr Bounds ofNothing{{-1, -1}, {1, 1}};
-    std::optional<Bounds> all;
-    Measure(*shows, {}, all);
-    _measuredBounds = all.value_or(ofNothing);
-    _measured = shows;
-  }
+  if (shows == _measured) return _measuredBounds;
+  constexpr Bounds ofNothing{{-1, -1}, {1, 1}};
+  std::optional<Bounds> all;
+  Measure(*shows, {}, all);
+  _measured = shows;
+  _measuredBounds = all.value_or(ofNothing);
   return _measuredBounds;
 }
 
