@@ -438,8 +438,9 @@ void Tooltip::ShowLate(float) {
     return;
   }
   ShownTip() = *this;
+  if (_finger == 0) return;
   const bool isRead = areWanted && !Shown().empty();
-  if (_finger != 0 && isRead) PointerRouter::Instance().CancelClick(_finger);
+  if (isRead) PointerRouter::Instance().CancelClick(_finger);
 }
 
 std::string Tooltip::Shown() const { return _key.empty() ? _text : texts::Find(_key); }
