@@ -251,7 +251,8 @@ bool Slider::OnPointer(const PointerEvent& event) {
   switch (event.kind) {
     case Kind::Enter: _isHovered = true; return false;
     case Kind::Exit: _isHovered = false; return false;
-    case Kind::Wheel: return false;
+    case Kind::Wheel:
+    case Kind::Drop: return false;
     case Kind::Up: _isHeld = false; return true;
     case Kind::Down:
     case Kind::BeginDrag:
