@@ -369,12 +369,10 @@ static Canvas* Front() {
 
 bool AreTaken() { return Front(); }
 
-// Returns the active text field of this canvas, or null. Ends editing if a dialog has opened in front of the field.
-static TextInput* FindWriting(const Canvas& canvas) {
+// Ends the editing of a text field if this canvas, such as a dialog, has opened in front of it.
+static void EndWritingBehind(const Canvas& canvas) {
   TextInput* const writing = TextInput::Writing();
-  if (!writing || IsWithin(&writing->GameObject(), &canvas.GameObject())) return writing;
-  writing->End();
-  return nullptr;
+  if (writing && !IsWithin(&writing->GameObject(), &canvas.GameObject())) writing->End();
 }
 
 static SceneObject* FocusedIn(const Canvas& canvas) {
@@ -454,7 +452,8 @@ void Run() {
 
   Canvas* const canvas = Front();
   if (!canvas) return LeaveKeysToBattle();
-  TextInput* const writing = FindWriting(*canvas);
+  EndWritingBehind(*canvas);
+  TextInput* const writing = TextInput::Writing();
   const bool isTypingElsewhere = input.isTextFieldActive && !writing;
   if (escapes && canvas->escape && !isTypingElsewhere) {
     input.Consume(Escape);
