@@ -20,7 +20,7 @@ int AdvertLines::Next() {
   int line = _random.Int(1, numOfLines);
   for (int i = 0; i < maxRetries && wasShown(line); ++i) line = _random.Int(1, numOfRetryLines);
   _recentLines.push_back(line);
-  if (_recentLines.size() == maxRecentLines) _recentLines.clear();  // almost all lines have been shown
+  if (_recentLines.size() == maxRecentLines) _recentLines.clear();  // by then, most lines have been shown
   return line;
 }
 

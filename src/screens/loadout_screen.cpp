@@ -233,8 +233,8 @@ void InfiniteLoadoutScreenController::DressAsItem(LoadoutCard& added, const Key&
   added.itemName->SetText(NameOfItem(key));
 }
 
-// Returns the index of the wanted item. If none is wanted, or if the list doesn't have it, returns that of the player's
-// hull, or of the first new item.
+// Returns the index of the wanted item. If none is wanted, returns that of the player's hull or, in the other lists, of
+// the first new item.
 size_t InfiniteLoadoutScreenController::FirstToShow(ItemType type, const std::optional<Key>& wanted) const {
   const bool areHulls = type == ItemType::Hull;
   auto found = _items.end();

@@ -450,7 +450,7 @@ void PostBattleScreenController::ShowLoot() {
 // Makes an item's picture above the crate as large as the number of items allows, and places its details.
 void PostBattleScreenController::PlaceLoot(size_t index, size_t count) {
   constexpr float height = 340;
-  constexpr float widths[] = {640, 375, 245};  // of one, two or three pictures; no battle is won for more
+  constexpr float widths[] = {640, 375, 245};  // of one, two or three pictures; no battle unlocks more
   ui::Rect::Of(*prizes[index]->GameObject().Parent()).SetSize({widths[count - 1], height});
   PlaceDetails(index, count);
 }

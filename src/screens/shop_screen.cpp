@@ -486,11 +486,11 @@ std::string ShopPanelScreenController::EquipTextOf(int paint) const {
   return texts::Fill(Words("UI/ShopScreen/EquipHull"), {HullNameOf(paint)});
 }
 
-// Describes why the player can neither buy nor equip the item. Empty if they can buy it.
+// Returns the text that is shown if the player can neither buy nor equip the item.
 std::string ShopPanelScreenController::StatusTextOf(int index) const {
   if (IsWorn(index)) return Words("UI/ShopScreen/Equipped");
   if (IsOwned(index)) return Words(_tab == Tab::Captains ? "UI/ShopScreen/Aboard" : "UI/ShopScreen/Owned");
-  if (_tab != Tab::Bodykits) return {};
+  if (_tab != Tab::Bodykits) return {};  // everything but paint is always for sale
   if (index == Shop::shopkeepersPaint) return Words("UI/ShopScreen/NotForSale");
 
   const std::string placeToWin = WhereToWin(HullKeyOf(index));
