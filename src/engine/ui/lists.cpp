@@ -7,6 +7,7 @@
 #include "engine/objects/fields.h"
 #include "engine/objects/scene.h"
 #include "engine/objects/templates.h"
+#include "engine/ui/pointer.h"
 #include "engine/ui/texts.h"
 
 namespace warfleet::ui {
@@ -73,13 +74,8 @@ float ScrollView::StartOf(const Bounds& element) const {
 
 void ScrollView::Show(Rect& element) {
   if (Canvas* const canvas = GameObject().FindAbove<Canvas>()) canvas->Layout();
-  Affine toContent;
-  for (const SceneObject* object = &element.GameObject(); object != &_content->GameObject();
-       object = object->Parent()) {
-    if (!object->Parent()) return;
-    toContent = object->ToParent() * toContent;
-  }
-
+  if (!IsWithin(&element.GameObject(), &_content->GameObject())) return;
+  const Affine toContent = FrameWithin(element.GameObject(), _content->GameObject());
   const Bounds own = element.Box();
   const float start = StartOf({toContent.Point(own.min), toContent.Point(own.max)});
   const float end = start + (_isSideways ? own.Size().x : own.Size().y);
@@ -94,11 +90,7 @@ constexpr float LineStep = 130;  // units per press of an arrow key, or notch of
 
 bool ScrollView::OnKey(int key) {
   using namespace warfleet::keys;
-  KeyCode back = UpArrow, on = DownArrow;
-  if (_isSideways) {
-    back = LeftArrow;
-    on = RightArrow;
-  }
+  KeyCode back = _isSideways ? LeftArrow : UpArrow, on = _isSideways ? RightArrow : DownArrow;
   if (StartsAtRight()) std::swap(back, on);
 
   const float page = 0.9f * Length();  // keeps a little of what was visible before
@@ -173,14 +165,7 @@ bool ScrollView::OnPointer(const PointerEvent& event) {
       if (_bar && MaxOffset() > 0) _isBarHeld = IsOnBar(_rect->FromScreen(event.position));
       return _isBarHeld;
     case Kind::BeginDrag: return BeginDrag(event);
-    case Kind::Drag:
-      if (_isDragged && event.pointer != _finger) return true;  // only the first finger moves the list
-      if (_isBarHeld) {
-        DragBar(event);
-      } else {
-        DragContent(event);
-      }
-      return true;
+    case Kind::Drag: Drag(event); return true;
     case Kind::EndDrag:
       if (event.pointer == _finger) _isDragged = false;
       return true;
@@ -214,6 +199,13 @@ bool ScrollView::BeginDrag(const PointerEvent& event) {
   if (!_isDragged) _finger = event.pointer;
   _isDragged = true;
   return true;
+}
+
+void ScrollView::Drag(const PointerEvent& event) {
+  const bool isSecondFinger = _isDragged && event.pointer != _finger;
+  if (isSecondFinger) return;  // only the first one moves the list
+  if (_isBarHeld) return DragBar(event);
+  DragContent(event);
 }
 
 float ScrollView::Along(Vector2 pixels) const {
@@ -343,7 +335,7 @@ void Dropdown::Fill() {
   }
   for (size_t i = 0; i < _options.size(); ++i) {
     SceneObject& row = Templates::Clone(*_option, content);
-    row.Find<DropdownOption>()->index = static_cast<int>(i);
+    row.Find<DropdownOption>()->option = static_cast<int>(i);
     row.GetBelow<Text>().SetText(_options[i]);
     if (_symbol) row.Child("Symbol").Get<Image>().SetSprite(SymbolOf(i));
     if (dressRow) dressRow(row, static_cast<int>(i));
@@ -356,7 +348,7 @@ void Dropdown::Open() {
   Fill();
   for (const SceneObject* row : _option->Parent()->Children()) {
     ButtonLook* const look = row->IsRemoved() ? nullptr : row->Find<ButtonLook>();
-    if (look) look->SetSelected(row->Get<DropdownOption>().index == _selected);
+    if (look) look->SetSelected(row->Get<DropdownOption>().option == _selected);
   }
   _popup->SetActive(true);
   PlaceList();
@@ -379,19 +371,15 @@ void Dropdown::PlaceList() {
   const float fullHeight = content.NaturalHeight(list.Size().x) + padding;
   const bool opensUp = fullHeight > roomBelow && roomAbove > roomBelow;
   list.height = std::min({fullHeight, opensUp ? roomAbove : roomBelow, maxHeight});
-  if (opensUp) {
-    list.top = None;
-    list.bottom = own.Size().y;
-  } else {
-    list.top = own.Size().y - overlap;
-    list.bottom = None;
-  }
+  // Both distances are from the edges of the popup, which is as large as the dropdown.
+  list.top = opensUp ? None : own.Size().y - overlap;
+  list.bottom = opensUp ? own.Size().y : None;
   list.Changed();
 }
 
 void Dropdown::ScrollToSelected() {
   for (const SceneObject* row : _option->Parent()->Children()) {
-    if (row->IsRemoved() || !row->IsActive() || row->Get<DropdownOption>().index != _selected) continue;
+    if (row->IsRemoved() || !row->IsActive() || row->Get<DropdownOption>().option != _selected) continue;
     auto& view = _list->GetBelow<ScrollView>();
     view.SetPosition(0);
     view.Show(row->Get<Rect>());
@@ -419,7 +407,7 @@ bool Dropdown::OnPointer(const PointerEvent& event) {
 bool DropdownOption::OnPointer(const PointerEvent& event) {
   Dropdown* const dropdown = GameObject().FindAbove<Dropdown>();
   if (!dropdown) return false;
-  if (index == Curtain) {
+  if (!option) {
     if (event.kind == Kind::Down) dropdown->Close();
     return event.kind != Kind::Wheel && event.kind != Kind::Enter;
   }
@@ -427,7 +415,7 @@ bool DropdownOption::OnPointer(const PointerEvent& event) {
   if (event.kind != Kind::Click) return false;
   ClickSound()();
   dropdown->Close();
-  dropdown->Select(index);
+  dropdown->Select(*option);
   return true;
 }
 

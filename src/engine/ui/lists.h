@@ -5,6 +5,7 @@
 //   "+Language": { extends: "Ui/Dropdown", Dropdown: { options: ["English", "Deutsch"] } }
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -47,6 +48,7 @@ class ScrollView final : public Graphic, public virtual IClipping, public virtua
   void SpringBack(float elapsed);
   bool TurnWheel(Vector2 notches);
   bool BeginDrag(const PointerEvent& event);
+  void Drag(const PointerEvent& event);
   void DragBar(const PointerEvent& event);
   void DragContent(const PointerEvent& event);
   void Apply();
@@ -101,9 +103,8 @@ class Dropdown final : public Component {
 // A row of an open list, or the curtain behind the list, which closes it when pressed.
 class DropdownOption final : public Component {
  public:
-  static constexpr int Curtain = -1;
   bool OnPointer(const PointerEvent& event) override;
-  int index = Curtain;
+  std::optional<int> option;  // the index of the row's option; the curtain has none
 };
 
 }  // namespace warfleet::ui

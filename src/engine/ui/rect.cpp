@@ -45,14 +45,14 @@ void Rect::OnSwitchedOn() {
   const Canvas* const own = GameObject().Find<Canvas>();
   if (!parent || (own && !parent->FindAbove<Canvas>())) return;
   Rect& above = Rect::Of(*parent);
-  above._hasNewChildren = true;
+  above._mustFindChildren = true;
   above.Changed();
 }
 
 void Rect::OnSwitchedOff() {
   _place.reset();
   if (!_parent) return;
-  _parent->_hasNewChildren = true;
+  _parent->_mustFindChildren = true;
   _parent->Changed();
 }
 
@@ -76,17 +76,18 @@ void Rect::MarkAncestors() {
   for (Rect* above = _parent; above && !above->_isChangedBelow; above = above->_parent) above->_isChangedBelow = true;
 }
 
-// Tells both parents if the object has been moved from one to the other.
+// Tells both parents if the object has been moved from one to the other. The first parent finds its children by itself.
 void Rect::UpdateParent() {
   SceneObject* const parent = GameObject().Parent();
-  if (!_parent || &_parent->GameObject() == parent) return;
-  _parent->_hasNewChildren = true;
+  const bool hasMoved = _parent && &_parent->GameObject() != parent;
+  if (!hasMoved) return;
+  _parent->_mustFindChildren = true;
   _parent->Changed();
   _parent = nullptr;
   _place.reset();
   if (!parent) return;
   _parent = &Rect::Of(*parent);
-  _parent->_hasNewChildren = true;
+  _parent->_mustFindChildren = true;
 }
 
 // Marks the element for a new layout, and also its parent, which has to place the element again. Continues upwards as
@@ -94,7 +95,7 @@ void Rect::UpdateParent() {
 void Rect::Changed() {
   UpdateParent();
   Invalidate();
-  _hasNewChildren = true;
+  _mustFindChildren = true;
   for (Rect* above = _parent; above; above = above->_parent) {
     above->Invalidate();
     const bool dependsOnChildren = above->_layout && !(IsSet(above->width) && IsSet(above->height));
@@ -135,12 +136,15 @@ void Rect::SetContentOffset(Vector2 offset) {
   }
 }
 
-// Returns the transform from an element's own frame to pixels of the window.
-static Affine ToScreen(const SceneObject& from, const Canvas& canvas) {
+Affine FrameWithin(const SceneObject& object, const SceneObject& above) {
   Affine frame;
-  for (const SceneObject* object = &from; object != &canvas.GameObject(); object = object->Parent())
-    frame = object->ToParent() * frame;
-  return canvas.ToScreen() * frame;
+  for (const SceneObject* step = &object; step != &above; step = step->Parent()) frame = step->ToParent() * frame;
+  return frame;
+}
+
+// Returns the transform from an element's own frame to pixels of the window.
+static Affine ToScreen(const SceneObject& element, const Canvas& canvas) {
+  return canvas.ToScreen() * FrameWithin(element, canvas.GameObject());
 }
 
 Bounds Rect::ScreenBox() {
@@ -204,13 +208,17 @@ void Rect::Enter(Canvas* canvas, Rect* parent) {
   const bool isMirrored = isInMirrored != mirrored;  // flipped twice, it looks as usual
   const float pixelsPerUnit = parent ? parent->_pixelsPerUnit : PixelsPerUnitOf(*canvas);
 
-  const std::tuple entered(canvas, parent, isRightToLeft, isMirrored, pixelsPerUnit);
-  auto members = std::tie(_canvas, _parent, _isRightToLeft, _isMirrored, _pixelsPerUnit);
-  if (members == entered) return;
-  members = entered;
+  const bool isUnchanged = canvas == _canvas && parent == _parent && isRightToLeft == _isRightToLeft &&
+                           isMirrored == _isMirrored && pixelsPerUnit == _pixelsPerUnit;
+  if (isUnchanged) return;
+  _canvas = canvas;
+  _parent = parent;
+  _isRightToLeft = isRightToLeft;
+  _isMirrored = isMirrored;
+  _pixelsPerUnit = pixelsPerUnit;
   _place.reset();
   Invalidate();
-  _hasNewChildren = true;
+  _mustFindChildren = true;
 }
 
 // Returns whether an object draws something that belongs to the world, such as smoke or a sprite. The layout doesn't
@@ -224,7 +232,7 @@ static bool IsWorldObject(const SceneObject& object) {
 }
 
 void Rect::FindChildren() {
-  if (!_hasNewChildren) return;
+  if (!_mustFindChildren) return;
   _children.clear();
   for (SceneObject* child : std::vector(GameObject().Children())) {
     if (!child->IsActive() || child->IsRemoved()) continue;
@@ -233,7 +241,7 @@ void Rect::FindChildren() {
     if (!rect) rect = &child->Add<Rect>();
     _children.push_back(rect);
   }
-  _hasNewChildren = false;  // only now, because a Rect that is added in the loop reports itself as a new child
+  _mustFindChildren = false;  // only now, because a Rect that is added in the loop sets it again
 
   const auto order = [](const Rect* child) { return child->GameObject().order; };
   if (!std::ranges::is_sorted(_children, {}, order)) std::ranges::stable_sort(_children, {}, order);
@@ -258,7 +266,7 @@ static Bounds SafeArea(const Rect& rect) {
 }
 
 void Rect::PlaceChildren() {
-  ++refreshed;
+  ++refreshed;  // counted for tests
   FindChildren();
   _isChanged = false;
   if (_layout) {
@@ -291,12 +299,13 @@ static std::pair<float, float> PlaceAlongAxis(float low, float high, float natur
 }
 
 void Rect::PlaceIn(const Bounds& area, bool fillsWidth, bool fillsHeight) {
-  const auto distance = [this](float side, bool fills) {
+  // An element that fills the area has no distance from its sides, whatever its fields say.
+  const auto distanceFrom = [this](float side, bool fills) {
     if (fills) return 0.0f;
     return IsSet(side) ? side : margin;
   };
-  const float fromLeft = distance(left, fillsWidth), fromRight = distance(right, fillsWidth);
-  const float fromBottom = distance(bottom, fillsHeight), fromTop = distance(top, fillsHeight);
+  const float fromLeft = distanceFrom(left, fillsWidth), fromRight = distanceFrom(right, fillsWidth);
+  const float fromBottom = distanceFrom(bottom, fillsHeight), fromTop = distanceFrom(top, fillsHeight);
   const bool shrinks = !_layout && !IsSet(width) && !_graphics.empty() && _graphics.front()->ShrinksToFit();
 
   const Vector2 room = area.Size();
@@ -316,9 +325,10 @@ void Rect::PutAt(Vector2 corner, Vector2 size) {
   const Vector2 ownPivot = Pivot();
   const Vector2 place = parentCorner + corner + Vector2{ownPivot.x * size.x, ownPivot.y * size.y} + _offset;
 
-  // Keeps the position if the place in the layout hasn't changed, because an animation may have moved the element.
+  // Otherwise the element keeps its position, because an animation may have moved it away from its place.
   constexpr float tolerance = 0.01f;
-  if (!_place || (place - *_place).Length() > tolerance) GameObject().at = place;
+  const bool isNewPlace = !_place || Distance(place, *_place) > tolerance;
+  if (isNewPlace) GameObject().at = place;
   _place = place;
 
   if (size == _size) return;
@@ -378,10 +388,7 @@ bool Canvas::IsOverlay() const { return !inWorld && (!_above || (sortOrder != 0 
 
 Affine Canvas::ToWindow() const {
   if (!_above) return GameObject().ToParent();
-  Affine frame;
-  for (const SceneObject* object = &GameObject(); object != &_above->GameObject(); object = object->Parent())
-    frame = object->ToParent() * frame;
-  return _above->ToWindow() * frame;
+  return _above->ToWindow() * FrameWithin(GameObject(), _above->GameObject());
 }
 
 Affine Canvas::ToScreen() const {
@@ -444,8 +451,9 @@ static void DrawOverlays(Painter& painter, const std::vector<Scene*>& scenes) {
     canvas->Layout();
     const Painter::State before = painter.state;
     if (canvas->IsNested()) {
+      // The frame of the canvas's parent, because Branch adds the canvas's own transform.
       const Affine own = before.frame * canvas->ToWindow();
-      painter.state.frame = own * canvas->GameObject().ToParent().Inverse();  // Branch begins in the parent's frame
+      painter.state.frame = own * canvas->GameObject().ToParent().Inverse();
     }
     painter.overlay = canvas;
     painter.Branch(canvas->GameObject());
@@ -536,8 +544,8 @@ std::vector<float> Line::Lengths(const Rect& rect, Vector2 inner) const {
 }
 
 float Line::NaturalHeight(const Rect& rect, float width) const {
-  constexpr float noHeight = 0;  // leaves nothing that a column could distribute among its children
-  const std::vector<float> lengths = Lengths(rect, {width - 2 * padding, noHeight});
+  const Vector2 flat{width - 2 * padding, 0};  // without height, a column has no leftover space for its children
+  const std::vector<float> lengths = Lengths(rect, flat);
   float sum = 0, highest = 0;
   size_t i = 0;
   for (Rect* child : rect.Children()) {
@@ -569,6 +577,8 @@ void Line::Place(Rect& rect) {
   const float leftover = (_isRow ? inner.x : inner.y) - sum;
   const bool isRightToLeft = rect.IsRightToLeft() || (turnsWithLanguage && texts::IsRightToLeft());
   const bool beginsAtRight = rect.IsMirrored() != isRightToLeft;
+  // Along the row or column, a child fills its cell. Across it, the child's own sides apply.
+  const bool fillsWidth = _isRow || stretches, fillsHeight = !_isRow || stretches;
 
   float start = leftover * ShareBefore(align);
   size_t i = 0;
@@ -577,9 +587,7 @@ void Line::Place(Rect& rect) {
       child->PlaceIn({{0, 0}, size});
       continue;
     }
-    const Bounds cell = CellAt(start, lengths[i], size, beginsAtRight);
-    // Along the row or column, the child fills its cell. Across it, the child's own sides apply.
-    child->PlaceIn(cell, _isRow || stretches, !_isRow || stretches);
+    child->PlaceIn(CellAt(start, lengths[i], size, beginsAtRight), fillsWidth, fillsHeight);
     start += lengths[i] + gap;
     ++i;
   }

@@ -156,8 +156,11 @@ class Rect final : public Component {
   bool _isRightToLeft = false;
   bool _isChanged = true;
   bool _isChangedBelow = true;
-  bool _hasNewChildren = true;
+  bool _mustFindChildren = true;  // they, their order or their surroundings may have changed
 };
+
+// Returns the transform from an object's own frame to that of an object above it.
+Affine FrameWithin(const SceneObject& object, const SceneObject& above);
 
 // Decides at which points the pointer can reach an element and its descendants.
 class IClipping {
