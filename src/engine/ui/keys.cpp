@@ -27,12 +27,12 @@ struct State {
   std::vector<Ref<SceneObject>> visited;
   bool wereUsedLast = false;
   bool cameFromBattle = false;  // keys were used in a battle or another scene: the next menu shows the focus at once
-  // When the focus last moved to a new screen by itself. Return or Space just after that was meant for the previous
+  // When the focus last followed the player to a new screen. Return or Space just after that was meant for the previous
   // screen and is ignored.
-  double movedAt = -1;
+  double newScreenAt = -1;
   std::optional<Bounds> pointed;  // what Return would press in the battle, in pixels
   KeyCode held = NoKey;           // if it repeats
-  float sinceRepeat = 0;          // seconds
+  float sinceRepeat = 0;          // seconds; below 0 during the extra delay before the first repetition
 };
 }  // namespace
 static State& GetState() {
@@ -149,10 +149,9 @@ static SceneObject* StartOf(const std::vector<SceneObject*>& all, const Canvas& 
 
   const bool isDropdown = canvas.IsNested();
   const auto isMarked = [](const SceneObject& object) { return object.Find<KeysBegin>() != nullptr; };
-  const auto isSelectedStart = [&](const SceneObject& object) {
-    return (isMarked(object) || isDropdown) && IsSelected(object);
-  };
-  if (SceneObject* const start = FindFirst(all, isSelectedStart)) return start;
+  const auto isMarkedAndSelected = [&](const SceneObject& object) { return isMarked(object) && IsSelected(object); };
+  if (SceneObject* const option = isDropdown ? FindFirst(all, IsSelected) : nullptr) return option;
+  if (SceneObject* const start = FindFirst(all, isMarkedAndSelected)) return start;
   if (SceneObject* const start = FindFirst(all, isMarked)) return start;
   if (SceneObject* const start = FindFirst(all, IsSelected)) return start;
   return all.front();
@@ -244,7 +243,8 @@ static SceneObject* NearestTowards(const std::vector<SceneObject*>& all, SceneOb
   for (SceneObject* object : all) {
     if (object == &from) continue;
     const ScrollView* const list = object->FindAbove<ScrollView>();
-    const Bounds box = VisibleBoxOf(*object, list == startList ? nullptr : list);
+    const bool isInSameList = list == startList;
+    const Bounds box = isInSameList ? object->Get<Rect>().ScreenBox() : VisibleBoxOf(*object, list);
     if (IsEmpty(box)) continue;
     const Place place(*object, box, direction);
     if (!place.IsAheadOf(start)) continue;
@@ -289,8 +289,8 @@ static SceneObject* JumpByPage(const std::vector<SceneObject*>& all, SceneObject
   SceneObject* reached = &from;
   while (SceneObject* const next = NearestTowards(rows, *reached, direction)) {
     const bool isBeyondPage = std::abs(next->Get<Rect>().ScreenBox().Centre().y - startY) > pageHeight;
-    const bool hasMoved = reached != &from;
-    if (isBeyondPage && hasMoved) break;  // a row that is higher than the page can still be reached
+    const bool isFirstStep = reached == &from;
+    if (isBeyondPage && !isFirstStep) break;  // moves by at least one row, even if rows are higher than the page
     reached = next;
   }
   return reached;
@@ -302,14 +302,15 @@ static bool IsPress(KeyCode key) { return key == Return || key == KeypadEnter ||
 
 // Returns the key that was pressed in this frame. Keys that move the focus repeat while they are held.
 static KeyCode Pressed() {
-  constexpr float repeatDelayInS = 0.4f, repeatIntervalInS = 0.09f;
+  constexpr float repeatIntervalInS = 0.09f;
+  constexpr float extraDelayInS = 0.31f;  // before the first repetition
   State& state = GetState();
   const Input& input = Input::Current();
   for (const KeyCode key :
        {UpArrow, DownArrow, LeftArrow, RightArrow, Tab, PageUp, PageDown, Home, End, Return, KeypadEnter, Space}) {
     if (!input.WentDown(key)) continue;
     state.held = IsPress(key) ? NoKey : key;
-    state.sinceRepeat = repeatIntervalInS - repeatDelayInS;  // below 0, so that the first repetition takes longer
+    state.sinceRepeat = -extraDelayInS;
     return key;
   }
 
@@ -326,15 +327,12 @@ constexpr double settleTimeInS = 0.3;
 
 // Clicks the focused element. On the selected row of a list, moves the focus to the button that applies to it instead.
 static void Press(const std::vector<SceneObject*>& all, SceneObject& focused, KeyCode key) {
-  const double sinceMove = Scenes::Current().GetClock().UnscaledTime() - GetState().movedAt;
-  const bool isForPreviousScreen = sinceMove < settleTimeInS;
+  const double sinceNewScreen = Scenes::Current().GetClock().UnscaledTime() - GetState().newScreenAt;
+  const bool isForPreviousScreen = sinceNewScreen < settleTimeInS;
   if (!Holds(all, &focused) || isForPreviousScreen) return;
   const bool isSelectedRow = IsSelected(focused) && focused.FindAbove<ScrollView>();
   SceneObject* const action = isSelectedRow ? FindListAction(all) : nullptr;
-  if (action) {
-    Focus(action);
-    return;
-  }
+  if (action) return Focus(action);
 
   Input& input = Input::Current();
   input.Consume(key);  // what the click opens must receive neither the press nor the release
@@ -390,10 +388,7 @@ static bool PressesMainButton(const Canvas& canvas, const SceneObject& start, Ke
 
 // Moves the focus, or lets the focused element use the key.
 static void UseKey(const std::vector<SceneObject*>& all, const Canvas& canvas, SceneObject& focused, KeyCode key) {
-  if (key == Tab) {
-    Focus(Holds(all, &focused) ? NextInTabOrder(all, focused) : StartOf(all, canvas));
-    return;
-  }
+  if (key == Tab) return Focus(Holds(all, &focused) ? NextInTabOrder(all, focused) : StartOf(all, canvas));
   for (IFocusable* focusable : FocusablesOf(focused)) {
     if (focusable->OnKey(key)) return;
   }
@@ -402,6 +397,15 @@ static void UseKey(const std::vector<SceneObject*>& all, const Canvas& canvas, S
   } else if (SceneObject* const next = NextOf(all, focused, key)) {
     Focus(next);
   }
+}
+
+// Shows where the focus begins on a screen. Without a key press, it has followed the player from the previous screen.
+static void BeginFocus(const std::vector<SceneObject*>& all, const Canvas& canvas, KeyCode key) {
+  const bool hasFollowed = key == NoKey;
+  if (hasFollowed) GetState().newScreenAt = Scenes::Current().GetClock().UnscaledTime();
+  SceneObject& start = *StartOf(all, canvas);
+  Focus(&start);
+  if (PressesMainButton(canvas, start, key)) UseKey(all, canvas, start, key);  // other keys only show the focus
 }
 
 // Lets the focused element use the key or, if there is none, shows where the focus begins.
@@ -414,15 +418,9 @@ static void UseOnScreen(Canvas& canvas, SceneObject* focused, KeyCode key) {
   State& state = GetState();
   state.wereUsedLast = true;
   state.cameFromBattle = false;
-  if (focused) {
-    state.reached = focused;  // a text field that was activated by a click does not have the focus yet
-    UseKey(all, canvas, *focused, key);
-    return;
-  }
-  if (key == NoKey) state.movedAt = Scenes::Current().GetClock().UnscaledTime();
-  SceneObject& start = *StartOf(all, canvas);
-  Focus(&start);
-  if (PressesMainButton(canvas, start, key)) UseKey(all, canvas, start, key);
+  if (!focused) return BeginFocus(all, canvas, key);
+  state.reached = focused;  // a text field that was activated by a click does not have the focus yet
+  UseKey(all, canvas, *focused, key);
 }
 
 static void LeaveKeysToBattle() {
@@ -440,22 +438,24 @@ static void SendToMenu(Canvas& canvas, TextInput* writing, KeyCode key, bool sho
   if (key != NoKey || isFocusMissing) UseOnScreen(canvas, focused, key);
 }
 
+// Sends the key of this frame to the frontmost menu or dialog. If there is none, the battle reads the keys itself.
 void Run() {
   Input& input = Input::Current();
   State& state = GetState();
   state.pointed.reset();
+  if (input.LastInputDevice() != InputDevice::Keys) state.cameFromBattle = false;
+
   const KeyCode key = Pressed();
   const bool escapes = input.WasReleased(Escape);
-  if (input.LastInputDevice() != InputDevice::Keys) state.cameFromBattle = false;
-  const bool showsFocus = state.wereUsedLast || state.cameFromBattle;  // even before the next key press
+  const bool showsFocus = state.wereUsedLast || state.cameFromBattle;  // a new screen shows it without a key press
   if (key == NoKey && !escapes && !showsFocus) return;
 
   Canvas* const canvas = Front();
   if (!canvas) return LeaveKeysToBattle();
   EndWritingBehind(*canvas);
   TextInput* const writing = TextInput::Writing();
-  const bool isTypingElsewhere = input.isTextFieldActive && !writing;
-  if (escapes && canvas->escape && !isTypingElsewhere) {
+  const bool isReadElsewhere = input.isTextFieldActive && !writing;  // for example, while a menu waits for a hotkey
+  if (escapes && canvas->escape && !isReadElsewhere) {
     input.Consume(Escape);
     canvas->escape.Run();
   } else {

@@ -123,6 +123,9 @@ static bool HasGraphicAt(const Rect& rect, Vector2 point) {
   });
 }
 
+// Children with a negative order are drawn behind their parent, all others over it.
+static bool IsOverParent(const SceneObject& object) { return object.order >= 0; }
+
 // Returns the frontmost element at a point, which is given in the frame of the parent of `rect`.
 static SceneObject* HitElement(const Rect& rect, Vector2 point) {
   if (rect.group && !rect.group->blocksPointer) return nullptr;
@@ -131,15 +134,16 @@ static SceneObject* HitElement(const Rect& rect, Vector2 point) {
   point = rect.GameObject().ToParent().Inverse().Point(point);
   if (rect.clipping && !rect.clipping->LetsThrough(point)) return nullptr;
 
-  // Children with a negative order are behind the element itself, all others in front of it.
+  // From front to back: the children over the element, the element itself, the children behind it.
   const std::vector<Rect*>& children = rect.Children();
-  auto child = children.rbegin();
-  for (; child != children.rend() && (*child)->GameObject().order >= 0; ++child) {
+  const auto isBehind = [](const Rect* child) { return !IsOverParent(child->GameObject()); };
+  const auto firstBehind = std::find_if(children.rbegin(), children.rend(), isBehind);
+  for (auto child = children.rbegin(); child != firstBehind; ++child) {
     if (IsNestedOverlay(**child)) continue;  // tested separately
     if (SceneObject* const hit = HitElement(**child, point)) return hit;
   }
   if (HasGraphicAt(rect, point)) return &rect.GameObject();
-  for (; child != children.rend(); ++child) {
+  for (auto child = firstBehind; child != children.rend(); ++child) {
     if (SceneObject* const hit = HitElement(**child, point)) return hit;
   }
   return nullptr;
@@ -159,9 +163,9 @@ static bool IsInFront(const SceneObject& object, const SceneObject& other) {
   const std::vector<const SceneObject*> otherPath = PathTo(other);
   const auto [branch, otherBranch] = std::ranges::mismatch(path, otherPath);  // where the paths part
 
-  // If one object is above the other in the tree, the lower one is in front unless its branch has a negative order.
-  if (branch == path.end()) return (*otherBranch)->order < 0;
-  if (otherBranch == otherPath.end()) return (*branch)->order >= 0;
+  const bool containsOther = branch == path.end(), isInOther = otherBranch == otherPath.end();
+  if (containsOther) return !IsOverParent(**otherBranch);
+  if (isInOther) return IsOverParent(**branch);
   if ((*branch)->order != (*otherBranch)->order) return (*branch)->order > (*otherBranch)->order;
 
   const SceneObject* const parent = (*branch)->Parent();
@@ -289,28 +293,32 @@ static bool IsModal(const SceneObject* object) {
 
 static bool IsPressable(const SceneObject& object) { return object.Find<IFocusable>() && !object.Find<ScrollView>(); }
 
-// Looks for buttons in `rect` that a touch at this position may have been meant for. `aim` is the offset to the nearest
-// one so far.
-static void AimAt(Rect& rect, const Canvas& canvas, Vector2 position, std::optional<Vector2>& aim) {
+// Returns the offset from a touch to this button, or nullopt if the touch can't have been meant for it.
+static std::optional<Vector2> OffsetTo(Rect& button, const Canvas& canvas, Vector2 touch) {
   constexpr float smallestTarget = 0.104f;  // as a fraction of the window's height: 7 mm on a phone
-  if (rect.group && !rect.group->blocksPointer) return;
-  if (!IsPressable(rect.GameObject())) {
-    for (Rect* child : rect.Children()) AimAt(*child, canvas, position, aim);
-    return;
-  }
-
-  const Bounds box = rect.ScreenBox();
+  const Bounds box = button.ScreenBox();
   const float minSize = smallestTarget * static_cast<float>(Screen::Current().height);
   const Vector2 touchableSize{std::max(box.Size().x, minSize), std::max(box.Size().y, minSize)};
-  if (!Bounds::Around(box.Centre(), touchableSize).Contains(position)) return;
+  if (!Bounds::Around(box.Centre(), touchableSize).Contains(touch)) return {};
 
   // Aims at the nearest point in the middle of the button, because something else may cover its edges.
   const Vector2 edge = box.Size() / 4;
-  const Vector2 nearest{Clamp(position.x, box.min.x + edge.x, box.max.x - edge.x),
-                        Clamp(position.y, box.min.y + edge.y, box.max.y - edge.y)};
-  const Vector2 offset = nearest - position;
-  const bool isNearer = !aim || offset.Length() < aim->Length();
-  if (isNearer && IsWithin(HitOn(canvas, nearest), &rect.GameObject())) aim = offset;
+  const Vector2 nearest{Clamp(touch.x, box.min.x + edge.x, box.max.x - edge.x),
+                        Clamp(touch.y, box.min.y + edge.y, box.max.y - edge.y)};
+  const bool isCovered = !IsWithin(HitOn(canvas, nearest), &button.GameObject());
+  return isCovered ? std::nullopt : std::optional(nearest - touch);
+}
+
+// Looks for buttons in `rect` that a touch may have been meant for. `aim` is the offset to the nearest one so far.
+static void AimAt(Rect& rect, const Canvas& canvas, Vector2 touch, std::optional<Vector2>& aim) {
+  if (rect.group && !rect.group->blocksPointer) return;
+  if (!IsPressable(rect.GameObject())) {
+    for (Rect* child : rect.Children()) AimAt(*child, canvas, touch, aim);
+    return;
+  }
+  const std::optional<Vector2> offset = OffsetTo(rect, canvas, touch);
+  const bool isNearest = offset && (!aim || offset->Length() < aim->Length());
+  if (isNearest) aim = offset;
 }
 
 static bool IsInPressable(const SceneObject* object) {
@@ -354,7 +362,8 @@ void PointerRouter::Route(const std::vector<PointerChange>& changes) {
   keys::Run();
   for (const PointerChange& change : changes) Apply(change);
 
-  // While the player uses the keyboard, elements that appear under the resting mouse aren't hovered until it moves.
+  // Nothing is hovered while a menu shows the keyboard's focus. After other keys, such as those of a battle, elements
+  // that appear under the resting mouse aren't hovered until it moves.
   const bool isResting = changes.empty() && Input::Current().LastInputDevice() == InputDevice::Keys;
   for (auto& [id, pointer] : _pointers) {
     if (keys::WereUsedLast()) {
@@ -370,8 +379,10 @@ void PointerRouter::Apply(PointerChange change) {
   const bool isFinger = id != 0;
   Pointer& pointer = _pointers[id];
   pointer.isSeen = true;
-  if (isFinger && change.kind == PointerChange::Kind::Down)
-    pointer.aim = FindAwaited(id, change.position) ? Vector2{} : AimOf(change.position);
+  if (isFinger && change.kind == PointerChange::Kind::Down) {
+    const bool isSecondClick = FindAwaited(id, change.position);  // hits the same object as the first
+    pointer.aim = isSecondClick ? Vector2{} : AimOf(change.position);
+  }
   change.position += pointer.aim;
 
   switch (change.kind) {
@@ -440,14 +451,16 @@ void PointerRouter::Hover(int id, Pointer& pointer, bool entersNothing) {
   Leave(id, pointer, hit);
   if (entersNothing) return;
 
+  const auto wasEntered = [&](const SceneObject* object) {
+    return std::ranges::count(pointer.entered, object, &Ref<SceneObject>::Get) > 0;
+  };
   std::vector<Ref<SceneObject>> entered;
-  for (SceneObject* object = hit; object; object = object->Parent()) {
-    const bool isKnown = std::ranges::count(pointer.entered, object, &Ref<SceneObject>::Get) > 0;
-    if (isKnown) break;  // this object and all its parents have already been entered
+  bool isTaken = false;  // as with all events, the parents get only what the object doesn't take
+  for (SceneObject* object = hit; object && !isTaken && !wasEntered(object); object = object->Parent()) {
     entered.emplace_back(*object);
-    const bool isTaken = SendTo(*object, Make(Kind::Enter, id, pointer));
-    if (isTaken) break;  // as with all events, the parents get only what the object doesn't take
+    isTaken = SendTo(*object, Make(Kind::Enter, id, pointer));
   }
+  // The objects that were entered before contain the new ones, and innermost objects come first.
   pointer.entered.insert(pointer.entered.begin(), entered.begin(), entered.end());
 }
 
@@ -475,6 +488,7 @@ void PointerRouter::Down(int id, Pointer& pointer, const PointerChange& change) 
   if (!holder) return;
 
   if (holder->Find<IFocusable>()) keys::SetFocusStart(*holder);
+  // The receivers also get the Up, whatever happens to their object until then.
   pointer.press.holder = holder;
   pointer.press.held = std::move(receivers);
   pointer.press.sceneLives = holder->GetScene().AliveFlag();
@@ -493,10 +507,7 @@ void PointerRouter::SendUp(int id, Pointer& pointer) {
 // Ends the press and the drag.
 void PointerRouter::Release(int id, Pointer& pointer) {
   SendUp(id, pointer);
-  if (pointer.press.isDragging && pointer.dragged) {
-    SceneObject* const dragged = pointer.dragged.Get();
-    SendTo(*dragged, Make(Kind::EndDrag, id, pointer));
-  }
+  if (SceneObject* const dragged = pointer.dragged.Get()) SendTo(*dragged, Make(Kind::EndDrag, id, pointer));
   pointer.dragged = nullptr;
   pointer.press = {};
 }
@@ -504,12 +515,12 @@ void PointerRouter::Release(int id, Pointer& pointer) {
 void PointerRouter::Move(int id, Pointer& pointer, Vector2 position) {
   const Vector2 delta = position - pointer.position;
   pointer.position = position;
-  const Press& press = pointer.press;
-  if (!press.isDown) return;
+  if (!pointer.press.isDown) return;
 
   const float dragThreshold = std::max(6.0f, static_cast<float>(Screen::Current().height) * 0.01f);
-  if (!press.isDragging && (position - press.start).Length() >= dragThreshold) BeginDrag(id, pointer);
-  if (!press.isDragging || !pointer.dragged) return;
+  const bool isBeyondThreshold = Distance(position, pointer.press.start) >= dragThreshold;
+  if (isBeyondThreshold && !pointer.press.isDragging) BeginDrag(id, pointer);
+  if (!pointer.dragged) return;  // there is no drag yet, or no object has taken it
 
   Hover(id, pointer);
   if (SceneObject* const dragged = pointer.dragged.Get()) SendTo(*dragged, Make(Kind::Drag, id, pointer, delta));
@@ -521,9 +532,9 @@ void PointerRouter::BeginDrag(int id, Pointer& pointer) {
   PointerEvent event = Make(Kind::BeginDrag, id, pointer, pointer.position - press.start);
   event.position = press.start;
   SceneObject* taker = SendUpwards(press.hit.Get(), event);
-  const bool isOnButton = press.isOnInterface && press.holder;
-  const bool isInDialog = press.isOnInterface && IsModal(press.hit.Get());
-  if (!taker && !isOnButton && !isInDialog) taker = SendToBackground(event);
+  // The player can swipe the view anywhere except on buttons and in dialogs.
+  const bool canSwipeView = !press.isOnInterface || (!press.holder && !IsModal(press.hit.Get()));
+  if (!taker && canSwipeView) taker = SendToBackground(event);
   pointer.dragged = taker;
 
   // A swipe is not a press: the object under it is released without a click.
@@ -538,13 +549,13 @@ void PointerRouter::Up(int id, Pointer& pointer, const PointerChange& change) {
   pointer.position = change.position;
   const Press press = pointer.press;  // a copy, because Release clears the original
   const Target target = press.isSecond ? Target{press.hit.Get()} : FindTarget(change.position);
-  if (press.isDragging && pointer.dragged) {
-    Hover(id, pointer);
+  if (pointer.dragged) {
+    Hover(id, pointer);  // what gets the Drop must have been entered
     const PointerEvent drop = Make(Kind::Drop, id, pointer);
     if (target.object != pointer.dragged.Get()) SendUpwards(target.object, drop);
     Leave(id, pointer, nullptr);  // hovering starts afresh, without the dragged object
   }
-  Release(id, pointer);
+  Release(id, pointer);  // after the Drop, because this ends the drag
 
   const PointerEvent click{.kind = Kind::Click, .position = pointer.position, .pointer = id, .button = press.button};
   if (press.isClick) SendClick(click, press, target);
@@ -558,8 +569,8 @@ void PointerRouter::SendClick(const PointerEvent& click, const Press& press, con
   }
   SceneObject* common = press.hit.Get();
   while (common && !IsWithin(target.object, common)) common = common->Parent();
-  const bool hasLeftHolder = press.holder && !IsWithin(common, press.holder.Get());
-  if (!common || hasLeftHolder) return;
+  const bool isReleasedOutside = press.holder && !IsWithin(common, press.holder.Get());
+  if (!common || isReleasedOutside) return;
   if (!SendUpwards(common, click) && !press.isOnInterface) SendToBackground(click);
 }
 
