@@ -17,7 +17,7 @@ TEST(TextsTest, CapitalsOfManyLanguages) {
 TEST(TextsTest, PartsGoWhereTheTranslationWantsThem) {
   EXPECT_EQ("Jib and Axe, Jib", Fill("{0} and {1}, {0}", {"Jib", "Axe"}));
   EXPECT_EQ("only Axe", Fill("only {1}", {"Jib", "Axe"}));
-  EXPECT_EQ("{2} {x} {", Fill("{2} {x} {", {"Jib", "Axe"}));
+  EXPECT_EQ("{2} {x} {1x} {", Fill("{2} {x} {1x} {", {"Jib", "Axe"}));
   EXPECT_EQ("{1}", Fill("{0}", {"{1}", "Axe"}));
 }
 

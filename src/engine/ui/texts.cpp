@@ -79,15 +79,24 @@ std::string Sanitised(const std::string& name) {
   return plain;
 }
 
+// Returns nullopt unless the whole text is a number.
+template <class Number>
+static std::optional<Number> ParseWhole(std::string_view text) {
+  Number number;
+  const char* const end = text.data() + text.size();
+  const auto [readUntil, error] = std::from_chars(text.data(), end, number);
+  if (error != std::errc{} || readUntil != end) return {};
+  return number;
+}
+
 std::string Fill(std::string_view text, std::initializer_list<std::string_view> parts) {
   std::string result;
   for (size_t i = 0; i < text.size(); ++i) {
     const size_t end = text[i] == '{' ? text.find('}', i) : std::string_view::npos;
-    const bool isInBraces = end != std::string_view::npos;
-    size_t part = 0;
-    const bool isNumber = isInBraces && std::from_chars(text.data() + i + 1, text.data() + end, part).ec == std::errc{};
-    if (isNumber && part < parts.size()) {
-      result += parts.begin()[part];
+    std::optional<size_t> part;
+    if (end != std::string_view::npos) part = ParseWhole<size_t>(text.substr(i + 1, end - i - 1));
+    if (part && *part < parts.size()) {
+      result += parts.begin()[*part];
       i = end;
     } else {
       result += text[i];
@@ -115,10 +124,8 @@ std::string GroupDigits(int64_t number) {
 }
 
 std::optional<double> ParseNumber(std::string_view text) {
-  double number;
-  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-  if (error != std::errc{} || end != text.data() + text.size() || !std::isfinite(number)) return {};
-  return number;
+  const std::optional<double> number = ParseWhole<double>(text);
+  return number && std::isfinite(*number) ? number : std::nullopt;
 }
 
 }  // namespace warfleet::texts
