@@ -18,7 +18,7 @@ void Graphic::OnSwitchedOn() {
   _rect = &Rect::Of(GameObject());
   _rect->Add(*this);
   const SceneObject* const parent = GameObject().Parent();
-  _look = parent ? parent->FindAbove<ButtonLook>() : nullptr;
+  _button = parent ? parent->FindAbove<ButtonLook>() : nullptr;
 }
 
 // ---------------------------------------------------------------- pictures
@@ -103,23 +103,29 @@ static void DrawFilled(Painter& painter, const Image& image, const Bounds& box, 
   painter.Picture(picture, box, style);
 }
 
+static bool IsIcon(const Picture& picture) { return picture.name.starts_with("i-"); }
+static bool HasArea(Vector2 size) { return size.x > 0 && size.y > 0; }
+
+// Returns the largest box of this shape in the middle of the room.
+static Bounds FitInto(const Bounds& room, Vector2 shape) {
+  const Vector2 size = room.Size();
+  return Bounds::Around(room.Centre(), shape * std::min(size.x / shape.x, size.y / shape.y));
+}
+
 void Image::Draw(Painter& painter) const {
   if (!_rect || colour.a <= 0) return;
   if (!_sprite) return DrawPlainArea(painter, *this);
-  const bool isIcon = _sprite->name.starts_with("i-");
-  const PictureStyle style{.colour = isIcon ? IconTint(colour, _look) : colour};
-
-  Bounds box = _rect->Box();
-  const Vector2 own = _sprite->box.Size(), room = box.Size();
-  const bool hasShape = own.x > 0 && own.y > 0;
-  if (keepsShape && hasShape) box = Bounds::Around(box.Centre(), own * std::min(room.x / own.x, room.y / own.y));
-  const bool isCropped = covers && hasShape && box.Size().x > 0 && box.Size().y > 0;
+  const Vector2 shape = _sprite->box.Size();
+  const Bounds box = keepsShape && HasArea(shape) ? FitInto(_rect->Box(), shape) : _rect->Box();
+  const bool isCropped = covers && HasArea(shape) && HasArea(box.Size());
 
   // Pictures that cover their element are backgrounds, which don't follow a mirrored panel.
+  const bool turnsWithPanel = _rect->IsMirrored() && !isCropped;
   const bool turnsNow = turnsWithLanguage && _rect->IsRightToLeft();
-  const bool isMirrored = isCropped ? turnsNow : turnsNow != _rect->IsMirrored();
+  const bool isMirrored = turnsNow != turnsWithPanel;  // flipped twice, it looks as usual
   const Affine before = painter.state.frame;
   if (isMirrored) painter.state.frame = before * Affine{-1, 0, 0, 1, box.min.x + box.max.x, 0};
+  const PictureStyle style{.colour = IsIcon(*_sprite) ? IconTint(colour, _button) : colour};
   if (isCropped) {
     DrawCropped(painter, *_sprite, box, style);
   } else {
@@ -260,11 +266,11 @@ const TextBlock& Text::Fitted(float pixelsPerUnit) const {
   // While the scale is changing, the old text block is stretched. The text is typeset again once the scale has settled.
   constexpr float maxErrorInPixels = 0.6f;
   const float errorInPixels = std::abs(pixelsPerUnit - _block.PixelsPerUnit()) * _fittedSize;
-  const bool isScaleChanging = pixelsPerUnit != _lastPixelsPerUnit;
+  const bool hasScaleSettled = pixelsPerUnit == _lastPixelsPerUnit;
   _lastPixelsPerUnit = pixelsPerUnit;
 
-  const bool isSharpEnough = errorInPixels < maxErrorInPixels || isScaleChanging;
-  if (_fittedTo == _rect->Size() && isSharpEnough) return _block;
+  const bool needsNewScale = hasScaleSettled && errorInPixels >= maxErrorInPixels;
+  if (_fittedTo == _rect->Size() && !needsNewScale) return _block;
   _fittedTo = _rect->Size();
   Fit(Shown(), pixelsPerUnit);
   return _block;
@@ -282,11 +288,12 @@ void Text::Fit(const std::string& text, float pixelsPerUnit) const {
 
   // Letters are aligned to whole pixels, so shrunk text may be slightly wider than calculated.
   constexpr float lineStep = 1, paragraphFactor = 0.94f;
-  while (!_isWrapped && _fittedSize > smallest && IsTooWide())
-    UpdateBlock(text, std::max(smallest, _fittedSize - lineStep), false, pixelsPerUnit);
-  while (_isWrapped && _fittedSize > smallest && (IsTooWide() || IsTooHigh()))
-    UpdateBlock(text, std::max(smallest, _fittedSize * paragraphFactor), true, pixelsPerUnit);
-  if (!_isWrapped && IsTooWide()) Truncate(text, pixelsPerUnit);
+  const bool isParagraph = _isWrapped;
+  while (_fittedSize > smallest && (IsTooWide() || (isParagraph && IsTooHigh()))) {
+    const float smaller = isParagraph ? _fittedSize * paragraphFactor : _fittedSize - lineStep;
+    UpdateBlock(text, std::max(smallest, smaller), isParagraph, pixelsPerUnit);
+  }
+  if (!isParagraph && IsTooWide()) Truncate(text, pixelsPerUnit);
 }
 
 // Shrinks a line that is too long. If it would become much smaller, and there is room, breaks it into two instead.
@@ -296,11 +303,9 @@ void Text::ShrinkOrBreakLine(const std::string& text, float smallest, float pixe
   const float fittingSize = _size * room.x / _block.Size().x;
   const bool isHighEnough = room.y > 2 * LineHeight() * minSizeOfTwoLines * _size;
   const bool canBreak = isHighEnough && text.find(' ') != std::string::npos;
-  if (canBreak && fittingSize <= minSizeOfOneLine * _size) {
-    UpdateBlock(text, sizeOfTwoLines * _size, true, pixelsPerUnit);
-  } else {
-    UpdateBlock(text, std::max(smallest, std::floor(fittingSize)), false, pixelsPerUnit);
-  }
+  const bool breaks = canBreak && fittingSize <= minSizeOfOneLine * _size;
+  if (breaks) return UpdateBlock(text, sizeOfTwoLines * _size, true, pixelsPerUnit);
+  UpdateBlock(text, std::max(smallest, std::floor(fittingSize)), false, pixelsPerUnit);
 }
 
 void Text::Truncate(std::string text, float pixelsPerUnit) const {
@@ -314,10 +319,11 @@ void Text::Truncate(std::string text, float pixelsPerUnit) const {
 Vector2 Text::FirstBaseline(const TextBlock& block) const {
   constexpr float capitalHeight = 0.714f;  // times the font size
   const float size = _fittedSize;
+  // From the top of the first line's capitals to the last baseline.
   const float height = (capitalHeight + static_cast<float>(block.Lines() - 1) * LineHeight()) * size;
-  const float spaceAbove = (LineHeight() - capitalHeight) * 0.5f * size;
+  const float spaceAbove = (LineHeight() - capitalHeight) * 0.5f * size;  // half of the space between two lines
   const Bounds box = _rect->Box();
-  float top = box.Centre().y + height / 2;
+  float top = box.Centre().y + height / 2;  // of the first line's capitals
   if (_vertical == Vertical::Top) top = box.max.y - spaceAbove;
   if (_vertical == Vertical::Bottom) top = box.min.y + spaceAbove + height;
 
@@ -328,8 +334,8 @@ Vector2 Text::FirstBaseline(const TextBlock& block) const {
 
 // On a button, plain cream text takes the button's colour. Text with a colour of its own only fades with the button.
 Colour Text::ShownColour() const {
-  if (!_look) return colour;
-  const Colour onButton = _look->TextColour();
+  if (!_button) return colour;
+  const Colour onButton = _button->TextColour();
   const bool isPlain = colour.WithAlpha(1) == Cream;
   return isPlain ? onButton * Colour{1, 1, 1, colour.a} : colour.WithAlpha(colour.a * onButton.a);
 }
@@ -473,7 +479,7 @@ void ObjectView::Draw(Painter& painter) const {
   painter.state.colour = before.colour * colour;
   painter.state.look = look;
   painter.state.isPreview = true;
-  if (_look) painter.state.colour.a *= _look->IconTint().a;
+  if (_button) painter.state.colour.a *= _button->IconTint().a;
   if (rim.a > 0) DrawRim(painter);
   painter.BranchAtOrigin(*shows);
   painter.state = before;

@@ -52,7 +52,7 @@ class Graphic : public Component, public virtual IFadable {
     if (_rect) _rect->ContentChanged();
   }
   Rect* _rect = nullptr;
-  const ButtonLook* _look = nullptr;  // of the button that contains this graphic; null if there is none
+  const ButtonLook* _button = nullptr;  // of the button that contains this graphic; null if there is none
 };
 
 class Image final : public Graphic, public virtual IPictured {

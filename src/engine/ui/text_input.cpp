@@ -72,11 +72,8 @@ void TextInput::SetInteractable(bool interactable) {
 }
 
 void TextInput::SetFocused(bool focused) {
-  if (focused) {
-    Begin();
-  } else {
-    End();
-  }
+  if (focused) return Begin();
+  End();
 }
 
 void TextInput::Show() {
@@ -189,11 +186,14 @@ void TextInput::ShowFrame(float) {
 size_t TextInput::FindGapNear(Vector2 position) const {
   const float x = Rect::Of(_label->GameObject()).FromScreen(position).x;
   const auto distanceTo = [&](size_t gap) { return std::abs(_label->CaretAt(gap) - x); };
-  size_t nearest = 0;
-  size_t gap = 0;
+  size_t gap = 0, nearest = 0;
+  float shortest = distanceTo(nearest);
   while (gap < _text.size()) {
     gap = utf8::Next(_text, gap);
-    if (distanceTo(gap) < distanceTo(nearest)) nearest = gap;
+    const float distance = distanceTo(gap);
+    if (distance >= shortest) continue;
+    nearest = gap;
+    shortest = distance;
   }
   return nearest;
 }
@@ -211,7 +211,7 @@ bool TextInput::OnPointer(const PointerEvent& event) {
 // Draws the blinking caret or, if the whole text is selected, an area behind it.
 void TextInput::Draw(Painter& painter) const {
   if (!IsActive()) return;
-  constexpr float halfHeight = 0.55f;  // of both, times the font size
+  constexpr float halfHeight = 0.55f;  // of the caret and the area, times the font size
   const float half = _label->Size() * halfHeight;
   const auto pointAt = [this](size_t byte) {
     return _label->GameObject().ToParent().Point({_label->CaretAt(byte), 0});

@@ -212,12 +212,8 @@ void Slider::Draw(Painter& painter) const {
   if (_track) painter.Plate(*_track, track, {.colour = Colour{}.WithAlpha(alpha)});
 
   const float handleX = box.min.x + HandleAt();
-  Bounds filled = track;
-  if (_rect->IsRightToLeft()) {
-    filled.min.x = handleX;
-  } else {
-    filled.max.x = handleX;
-  }
+  const Bounds leftPart{track.min, {handleX, track.max.y}}, rightPart{{handleX, track.min.y}, track.max};
+  const Bounds& filled = _rect->IsRightToLeft() ? rightPart : leftPart;
   const bool isFilled = filled.Size().x > minFilledLength;
   if (_fill && isFilled) painter.Plate(*_fill, filled, {.colour = _fillColour.WithAlpha(alpha)});
   if (_handle && !_onlyShows) DrawHandle(painter, {handleX, middle});
@@ -251,8 +247,6 @@ bool Slider::OnPointer(const PointerEvent& event) {
   switch (event.kind) {
     case Kind::Enter: _isHovered = true; return false;
     case Kind::Exit: _isHovered = false; return false;
-    case Kind::Wheel:
-    case Kind::Drop: return false;
     case Kind::Up: _isHeld = false; return true;
     case Kind::Down:
     case Kind::BeginDrag:
@@ -261,7 +255,9 @@ bool Slider::OnPointer(const PointerEvent& event) {
       if (event.kind == Kind::Down) _isHeld = true;
       Follow(event.position);
       return true;
-    default: return true;
+    case Kind::EndDrag:
+    case Kind::Click: return true;
+    default: return false;
   }
 }
 
@@ -430,18 +426,18 @@ void Tooltip::SetFocused(SceneObject* element) {
 
 constexpr float TooltipDelayInS = 0.5f;
 
+// Shows the tooltip once the pointer or the focus has been on the element for a moment.
 void Tooltip::ShowLate(float) {
   if (!_restedInS) return;
   *_restedInS += GetScene().GetClock().UnscaledDeltaTime();
   const bool isMouse = _isPointed && _finger == 0;
   if (*_restedInS <= TooltipDelayInS) {
-    if (isMouse) _at = Input::Current().pointerPosition;  // from then on, the tooltip stays where it is
+    if (isMouse) _at = Input::Current().pointerPosition;  // the tooltip will appear there, and not move any more
     return;
   }
-  ShownTip() = *this;
-  if (_finger == 0) return;
-  const bool isRead = areWanted && !Shown().empty();
-  if (isRead) PointerRouter::Instance().CancelClick(_finger);
+  ShownTip() = *this;  // in each frame, so that it returns after a tooltip on an element inside this one
+  const bool isReadByTouch = _finger != 0 && areWanted && !Shown().empty();
+  if (isReadByTouch) PointerRouter::Instance().CancelClick(_finger);  // the player only wanted to read it
 }
 
 std::string Tooltip::Shown() const { return _key.empty() ? _text : texts::Find(_key); }
@@ -465,6 +461,13 @@ static Vector2 PlaceByFinger(Vector2 size, Vector2 window, Vector2 finger) {
   return {leftOfFinger < EdgeGap ? finger.x + halfFinger : leftOfFinger, window.y - EdgeGap - size.y};
 }
 
+// Returns the box of a tooltip of this size, which never leaves the window at the sides.
+static Bounds PlaceTip(Vector2 size, Vector2 window, Vector2 pointer, bool isFinger) {
+  Vector2 corner = isFinger ? PlaceByFinger(size, window, pointer) : PlaceByMouse(size, window, pointer);
+  corner.x = Clamp(corner.x, EdgeGap, std::max(EdgeGap, window.x - size.x - EdgeGap));
+  return {corner, corner + size};
+}
+
 static TextBlock TypesetTip(const std::string& text, float scale) {
   constexpr float fontSize = 28, maxWidth = 520;
   TextBlock line(text, {.size = fontSize, .width = 0}, scale);
@@ -478,26 +481,23 @@ void Tooltip::DrawShown(Painter& painter) {
   const std::string text = tip->Shown();
   if (text.empty()) return;
 
-  const auto width = static_cast<float>(Screen::Current().width);
-  const auto height = static_cast<float>(Screen::Current().height);
+  constexpr Vector2 unscaledWindow{1920, 1080};
+  const Screen& screen = Screen::Current();
+  const Vector2 window{static_cast<float>(screen.width), static_cast<float>(screen.height)};
   const bool isFinger = tip->_finger != 0;
-  const float scale = (isFinger ? TouchScale : 1) * std::min(width / 1920, height / 1080);
+  const float scale = (isFinger ? TouchScale : 1) * std::min(window.x / unscaledWindow.x, window.y / unscaledWindow.y);
 
   const TextBlock block = TypesetTip(text, scale);
   const Vector2 margin{24, 16};
-  const Vector2 size = block.Size() + margin * 2;
-  const Vector2 window{width / scale, height / scale};
-  const Vector2 pointer = tip->_at / scale;
-  Vector2 corner = isFinger ? PlaceByFinger(size, window, pointer) : PlaceByMouse(size, window, pointer);
-  corner.x = Clamp(corner.x, EdgeGap, std::max(EdgeGap, window.x - size.x - EdgeGap));
+  const Bounds box = PlaceTip(block.Size() + margin * 2, window / scale, tip->_at / scale, isFinger);
 
   constexpr float fadeTimeInS = 0.12f;
   constexpr float ascent = 27;  // from the top of the text to its first baseline
   const Painter::State before = painter.state;
   painter.state.frame = before.frame * Affine{scale, 0, 0, scale, 0, 0};
   painter.state.colour.a *= Clamp((*tip->_restedInS - TooltipDelayInS) / fadeTimeInS, 0, 1);
-  painter.Plate(*pictures::Find("tip"), {corner, corner + size});
-  painter.Text(block, {corner.x + margin.x, corner.y + size.y - margin.y - ascent}, Cream);
+  painter.Plate(*pictures::Find("tip"), box);
+  painter.Text(block, {box.min.x + margin.x, box.max.y - margin.y - ascent}, Cream);
   painter.state = before;
 }
 
