@@ -29,6 +29,7 @@ ButtonLook* Togglable::Look() const { return GameObject().Find<ButtonLook>(); }
 
 void Togglable::SetEnabled(bool enabled) {
   _enabled = enabled;
+  // The component itself stays on if a disabled element still reacts to the pointer.
   const bool ignoresPointerWhenOff = Disable();
   if (ignoresPointerWhenOff) Component::SetEnabled(enabled);
   if (enabled) {
@@ -59,12 +60,9 @@ void ClickableTogglable::AddFields(Fields& fields) {
   fields.Add("selectedFeedbackIcon", selectedFeedbackIcon).Optional();
 }
 
-void ClickableTogglable::ShowReleasedState() {
-  if (_isHover) {
-    ShowHoverState();
-  } else {
-    ShowEnabledState();
-  }
+void ClickableTogglable::ShowUnpressedState() {
+  if (_isHover) return ShowHoverState();
+  ShowEnabledState();
 }
 
 bool ClickableTogglable::OnPointer(const PointerEvent& event) {
@@ -82,13 +80,13 @@ bool ClickableTogglable::OnPointer(const PointerEvent& event) {
       return true;
     case Kind::Up:
       _isPressed = false;
-      if (Enabled() && ShowPressedFeedback()) ShowReleasedState();
+      if (Enabled() && ShowPressedFeedback()) ShowUnpressedState();
       _pointerUp.Raise();
       return true;
     case Kind::Enter:
     case Kind::Exit:
       _isHover = event.kind == Kind::Enter;
-      if (Enabled() && ShowHoverFeedback() && !_isPressed) ShowReleasedState();
+      if (Enabled() && ShowHoverFeedback() && !_isPressed) ShowUnpressedState();
       return false;
     default: return false;
   }

@@ -85,7 +85,7 @@ class ClickableTogglable : public Togglable, public virtual IClickableEmitter, p
   SceneObject* selectedFeedbackIcon = nullptr;
 
  private:
-  void ShowReleasedState();
+  void ShowUnpressedState();
   bool _isPressed = false;
   bool _isHover = false;
   Event<> _clicked, _pointerDown, _pointerUp;

@@ -53,10 +53,10 @@ std::string FormatNumber(int64_t millions) {
     ++unit;
   }
 
-  // Keeps the first three digits without rounding.
-  int64_t thirdDigit = 1;  // what the third digit counts
-  while (millions / thirdDigit >= 1000) thirdDigit *= 10;
-  const int64_t shortened = millions / thirdDigit * thirdDigit;
+  // Keeps the first three digits without rounding: 1239 becomes 1230.
+  int64_t valueOfThirdDigit = 1;
+  while (millions / valueOfThirdDigit >= 1000) valueOfThirdDigit *= 10;
+  const int64_t shortened = millions / valueOfThirdDigit * valueOfThirdDigit;
 
   const double shown = static_cast<double>(shortened) / static_cast<double>(millionsPerUnit);
   return texts::Number(shown, 2) + " " + texts::Find(std::string("Common/") + unitNames[unit]);

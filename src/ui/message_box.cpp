@@ -62,11 +62,8 @@ void MessageBox::HideUnlessPointedAt() {
   constexpr float checkIntervalInS = 0.2f;
   const ButtonLook* const button = closeButton->GameObject().Parent()->Find<ButtonLook>();
   const bool isPointedAt = IsOpen() && button && button->IsHovered();
-  if (isPointedAt) {
-    GetScene().DeferReal(*this, checkIntervalInS, [this] { HideUnlessPointedAt(); });
-  } else {
-    HideMessage();
-  }
+  if (!isPointedAt) return HideMessage();
+  GetScene().DeferReal(*this, checkIntervalInS, [this] { HideUnlessPointedAt(); });
 }
 
 void MessageBox::OnClick() {

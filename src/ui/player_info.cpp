@@ -13,8 +13,8 @@ namespace warfleet::ui {
 
 static const RegisterComponents<PlayerInfoPanelController> registered;
 static PlayerInfoPanelController* s_instance = nullptr;
-// The balance that the player saw last, for each data::Currency. A new panel continues from there.
-static std::array<std::optional<double>, 3> s_seen;
+// The numbers that the panel showed last, for each data::Currency. A new panel continues from there.
+static std::array<std::optional<double>, 3> s_shown;
 
 PlayerInfoPanelController* PlayerInfoPanelController::Instance() { return s_instance; }
 
@@ -53,7 +53,12 @@ void PlayerInfoPanelController::UpdateInfo() {
   playerName->SetText(data::DisplayName(game.PlayerName));
   captainImage->SetSprite(PortraitOf(game.PlayerLoadout->CaptainName()));
   ranker->DisplayRank(game.LifetimeDestructionScore);
-  ShowFrame(0);
+  for (size_t currency = 0; currency < s_shown.size(); ++currency) ShowBalance(currency, 0);
+}
+
+static double BalanceOf(size_t currency) {
+  const data::Wallet& wallet = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetWallet();
+  return static_cast<double>(wallet.Balance(static_cast<data::Currency>(currency)));
 }
 
 // Returns the next number to show on the way to the full amount. Large differences are counted faster.
@@ -63,23 +68,24 @@ static double CountUp(double shown, double owned, float deltaTime) {
   return std::min(owned, shown + perSecond * deltaTime);
 }
 
-// Counts up to the new balance if the player has earned something since the panel was last shown.
+// Counts up to the new balances if the player has earned something since the panel was last shown.
 void PlayerInfoPanelController::ShowFrame(float deltaTime) {
-  constexpr float pauseInS = 0.8f;
   _shownFor += deltaTime;
-  const data::Wallet& wallet = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetWallet();
-  const std::array<Text*, 3> numbers{coins, credits, coupons};
-  for (size_t i = 0; i < numbers.size(); ++i) {
-    const auto owned = static_cast<double>(wallet.Balance(static_cast<data::Currency>(i)));
-    const bool isUpdate = deltaTime == 0;  // from UpdateInfo: the texts may not show any balance yet
-    if (s_seen[i] == owned && !isUpdate) continue;
-
-    double shown = std::min(owned, s_seen[i].value_or(owned));
-    if (_shownFor > pauseInS) shown = CountUp(shown, owned, deltaTime);
-    s_seen[i] = shown;
-    numbers[i]->SetText(texts::GroupDigits(static_cast<int64_t>(shown)));
-    numbers[i]->SetColour(shown < owned ? Brass : Cream);
+  for (size_t currency = 0; currency < s_shown.size(); ++currency) {
+    if (s_shown[currency] != BalanceOf(currency)) ShowBalance(currency, deltaTime);
   }
+}
+
+void PlayerInfoPanelController::ShowBalance(size_t currency, float deltaTime) {
+  constexpr float pauseInS = 0.8f;  // before the panel begins to count
+  const double owned = BalanceOf(currency);
+  double shown = std::min(owned, s_shown[currency].value_or(owned));
+  if (_shownFor > pauseInS) shown = CountUp(shown, owned, deltaTime);
+  s_shown[currency] = shown;
+
+  Text& number = *std::array{coins, credits, coupons}[currency];
+  number.SetText(texts::GroupDigits(static_cast<int64_t>(shown)));
+  number.SetColour(shown < owned ? Brass : Cream);
 }
 
 }  // namespace warfleet::ui

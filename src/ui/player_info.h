@@ -23,6 +23,7 @@ class PlayerInfoPanelController final : public Component {
   void UpdateInfo();
 
  private:
+  void ShowBalance(size_t currency, float deltaTime);
   Image* captainImage = nullptr;
   Text *playerName = nullptr, *coins = nullptr, *credits = nullptr, *coupons = nullptr;
   DestructionRanker* ranker = nullptr;
