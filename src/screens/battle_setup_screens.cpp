@@ -122,11 +122,12 @@ void SkirmishScreenController::FillHulls(ui::Dropdown& list, const data::HullKey
 void SkirmishScreenController::ShowHull(ui::ObjectView& view, const ui::Dropdown& list) const {
   const data::GameModel& game = Services().data.GetGameModel();
   const int index = list.Selected() - 1;
-  const data::HullKey& hull = game.UnlockedHulls()[std::max(0, index)];
+  const bool isRandom = index < 0;  // stays secret: the first hull stands for it, as a blueprint
+  const data::HullKey& hull = game.UnlockedHulls()[isRandom ? 0 : index];
   view.shows = &HullOf(hull).GameObject();
 
-  if (index < 0) {
-    view.look = "blueprint";  // a random cruiser stays secret
+  if (isRandom) {
+    view.look = "blueprint";
   } else if (&view == playerCruiser) {
     const battle::Bodykit* const paint = battle::FindBodykit(game.PlayerLoadout->SelectedBodykit);
     const bool fits = paint && paint->cruiserType == hull.PrefabName();

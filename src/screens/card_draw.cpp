@@ -124,9 +124,11 @@ void CardDrawingSystem::Collect(int times) {
   const Preferences& preferences = Preferences::Current();
   const int allCoupons = preferences.Int("LumoAllCouponCount") + coupons;
   const int allFragments = preferences.Int("LumoFreeAdFragmentCount") + fragments;
-  PlayersWallet().AddCoupons(coupons, {{"LumoGachaTable", std::string()},
-                                       {"LumoAllCouponCount", static_cast<double>(allCoupons)},
-                                       {"LumoFreeAdFragmentCount", static_cast<double>(allFragments)}});
+  // Saved together with the coupons, so that no card can be collected twice.
+  const Preferences::Values others{{"LumoGachaTable", std::string()},
+                                   {"LumoAllCouponCount", static_cast<double>(allCoupons)},
+                                   {"LumoFreeAdFragmentCount", static_cast<double>(allFragments)}};
+  PlayersWallet().AddCoupons(coupons, others);
 }
 
 // ---------------------------------------------------------------- one card

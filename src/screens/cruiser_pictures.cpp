@@ -32,14 +32,14 @@ void CruiserDrawing::Show(const data::FittedOutCruiser& cruiser) {
   _look = cruiser.Look;
   _fleet = cruiser.Fleet;
 
-  // A boss is drawn as the ship on top of its hull, not as the hull itself.
+  // A boss is drawn as the ship on top of its hull, not as the hull itself. `toHull` begins in the frame of that ship.
   const auto& hull = Templates::Load("BattleScene/Hulls/" + cruiser.Hull).Get<battle::Cruiser>();
-  const Affine toCruiser = hull.GameObject().ToWorld().Inverse() * hull.VisibleObject().ToWorld();
-  const float scale = std::sqrt(std::abs(toCruiser.Determinant()));  // the determinant is the ratio of the areas
+  const Affine toHull = hull.GameObject().ToWorld().Inverse() * hull.VisibleObject().ToWorld();
+  const float scale = std::sqrt(std::abs(toHull.Determinant()));  // the determinant is the ratio of the areas
   const Bounds& picture = hull.VisibleSprite()->box;
-  _hull = {toCruiser.Point(picture.min), toCruiser.Point(picture.max)};
+  _hull = {toHull.Point(picture.min), toHull.Point(picture.max)};
 
-  _parts = {{.drawing = &hull.VisibleObject(), .at = toCruiser.Point({}), .scale = scale, .isHull = true}};
+  _parts = {{.drawing = &hull.VisibleObject(), .at = toHull.Point({}), .scale = scale, .isHull = true}};
   for (const auto& [building, at] : cruiser.Buildings) {
     if (Templates::Exists(building)) _parts.push_back({.drawing = &Templates::Load(building), .at = at});
   }
@@ -74,6 +74,7 @@ void CruiserPicture::Draw(Painter& painter) const {
     scale = std::min(scale, box.Size().y / heightAboveWater);
   }
   const float scaleX = _rect->IsMirrored() ? -scale : scale;
+  // Centres the hull, with the water line on the lower edge.
   const Vector2 origin{box.Centre().x - hull.Centre().x * scaleX, box.min.y - battle::WaterLine * scale};
 
   const Colour before = painter.state.colour;

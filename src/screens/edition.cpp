@@ -32,8 +32,8 @@ std::string InviteFriends(data::DataProvider& data) {
   const auto words = [](const char* key) { return texts::Find("ScreensScene/UI/ShopScreen/" + std::string(key)); };
   publisher::OrbSDKManager::Instance().Interface().callSpecialFinc(publisher::CallSpecialFinc::TAPTAPSHARE);
   std::string answer;
-  const bool isOnDesktop = publisher::GameSetting::Instance().IsNoAd();  // where the publisher can't share anything
-  if (isOnDesktop) {
+  const bool canPublisherShare = !publisher::GameSetting::Instance().IsNoAd();  // not on the desktop, without adverts
+  if (!canPublisherShare) {
     Device::CopyText(words("Invitation"));
     answer += words("InvitationCopied") + " ";
   }
@@ -60,9 +60,9 @@ void OpenInvitation() {
   const bool bringsPaint = !HasPaint(Data());
   const battle::Bodykit& paint = *battle::FindBodykit(data::Shop::paintForSharing);
   const std::string share = texts::Find("ScreensScene/UI/ShopScreen/Share");
-  // The answer appears in the same box: it stays until it is read, and closing the box can't press another button.
-  const auto invite = [box, share] { box->ShowMessage(share, InviteFriends(Data())); };
-  box->ShowMessage(share, InvitationText(paint, bringsPaint), invite, share);
+  // The answer replaces the question: it stays until it is read, and closing the box can't press another button.
+  const auto inviteAndAnswer = [box, share] { box->ShowMessage(share, InviteFriends(Data())); };
+  box->ShowMessage(share, InvitationText(paint, bringsPaint), inviteAndAnswer, share);
   if (bringsPaint) box->ShowPicture(Templates::Load("BattleScene/Hulls/" + paint.cruiserType), paint.look);
 }
 

@@ -99,11 +99,8 @@ void HomeScreenController::OnPresenting() {
 }
 
 void HomeScreenController::Play() {
-  if (Services().data.GetGameModel().HasAttemptedTutorial) {
-    God().GoToChooseDifficultyScreen();
-  } else {
-    StartTutorial();
-  }
+  if (Services().data.GetGameModel().HasAttemptedTutorial) return God().GoToChooseDifficultyScreen();
+  StartTutorial();
 }
 
 void HomeScreenController::StartTutorial() {

@@ -24,10 +24,10 @@ void LeaderboradPanel::AddFields(Fields& fields) {
 
 // Returns the captain in an account name such as "Ann#CaptainExo007#1234", or the default captain if there is none.
 static std::string CaptainOf(const std::string& accountName) {
-  constexpr size_t maxDigits = 3;
-  std::string captain = "CaptainExo000";
+  constexpr size_t numOfDigits = 3;
+  constexpr const char* defaultCaptain = "CaptainExo000";
   const size_t mark = accountName.find('#');
-  if (mark == std::string::npos) return captain;
+  if (mark == std::string::npos) return defaultCaptain;
 
   const size_t begin = mark + 1;
   const std::string captainName = accountName.substr(begin, accountName.find('#', begin) - begin);
@@ -35,8 +35,8 @@ static std::string CaptainOf(const std::string& accountName) {
   for (const char letter : captainName) {
     if (letter >= '0' && letter <= '9') digits += letter;
   }
-  if (digits.empty() || digits.size() > maxDigits) return captain;
-  return captain.replace(captain.size() - digits.size(), digits.size(), digits);
+  if (digits.empty() || digits.size() > numOfDigits) return defaultCaptain;
+  return "CaptainExo" + std::string(numOfDigits - digits.size(), '0') + digits;
 }
 
 void LeaderboradPanel::Show(const ILeaderboards::Score& score) {

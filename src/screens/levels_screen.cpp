@@ -77,7 +77,7 @@ static void AddMeridians(SceneObject& chart, Vector2 size, float seaHeight) {
   const float overhang = (seaHeight - size.y) / 2;
   for (float x = firstMeridian - beyondEdge; x < size.x + beyondEdge; x += step) {
     const bool isOnChart = x > 0 && x < size.x;
-    if (isOnChart) {
+    if (isOnChart) {  // where the chart has its own, between these two
       AddMeridian(chart, x, -overhang, overhang);
       AddMeridian(chart, x, size.y, overhang);
     } else {
@@ -116,16 +116,20 @@ static bool IsAshore(Vector2 place, Vector2 endOfRoute, float chartWidth) {
   return isHarbour && Distance(place, endOfRoute) < landRadius;
 }
 
+// Returns a point on the curve that leaves `from` towards `control` and bends to `to`. The share is 0 to 1.
+static Vector2 PointOnCurve(Vector2 from, Vector2 control, Vector2 to, float share) {
+  return Lerp(Lerp(from, control, share), Lerp(control, to, share), share);
+}
+
 // Draws the route to an unlocked harbour: dots along a curve, except on land.
 void LevelsScreenController::AddTrail(const Set& set, Vector2 from, Vector2 to, bool bendsUp) {
   constexpr float gap = 24, bend = 0.16f;
   constexpr float lengthOfCurve = 1.05f;  // compared with the straight line
   const Vector2 way = to - from;
   const Vector2 control = (from + to) / 2 + Vector2{-way.y, way.x} * (bendsUp ? bend : -bend);
-  const int numOfDots = static_cast<int>(way.Length() * lengthOfCurve / gap);
-  for (int i = 0; i <= numOfDots; ++i) {
-    const float share = static_cast<float>(i) / static_cast<float>(numOfDots);
-    const Vector2 dot = Lerp(Lerp(from, control, share), Lerp(control, to, share), share);
+  const int numOfGaps = std::max(1, static_cast<int>(way.Length() * lengthOfCurve / gap));
+  for (int i = 0; i <= numOfGaps; ++i) {
+    const Vector2 dot = PointOnCurve(from, control, to, static_cast<float>(i) / static_cast<float>(numOfGaps));
     const bool isBeyondEdge = dot.x < gap / 2 || dot.x > set.width - gap / 2;
     if (isBeyondEdge || IsAshore(dot, from, set.width) || IsAshore(dot, to, set.width)) continue;
     AddDot(*set.object, dot);
@@ -134,8 +138,8 @@ void LevelsScreenController::AddTrail(const Set& set, Vector2 from, Vector2 to, 
 
 // Draws the route from the left edge of the chart through its unlocked harbours.
 void LevelsScreenController::AddTrails(const Set& set, const SeaChart& chart) {
-  constexpr float overhang = 30;  // the route begins and ends beyond the edges
-  const float middle = -chart.picture.box.Size().y / 2;
+  constexpr float overhang = 30;                         // the route begins and ends beyond the edges
+  const float middle = -chart.picture.box.Size().y / 2;  // y is 0 at the upper edge and negative below it
   Vector2 from{-overhang, middle};
   bool bendsUp = false;
   for (const auto& [levelNum, harbour] : chart.harbours) {

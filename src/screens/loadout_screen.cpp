@@ -88,6 +88,7 @@ void InfiniteLoadoutScreenController::OnInitialise() {
   _right = listArea.right;
 
   _prefabFactory = std::make_unique<battle::PrefabFactory>(GetScene(), Services().prefabs, Services().commonStrings);
+  // The tabs and the slider follow each other. Neither reports a change to what it already shows, so this ends at once.
   Listen(categories->Changed(), [this](int category) {
     changeCategorySlider->SetValue(static_cast<float>(category));
     ShowItems(static_cast<ItemType>(category));
@@ -109,12 +110,13 @@ void InfiniteLoadoutScreenController::OnPresenting() {
 
 // Disables tabs that are empty or whose items can't be compared with the pinned item, and marks tabs with new items.
 void InfiniteLoadoutScreenController::ShowCategories() {
+  // Hulls can only be compared with hulls, buildings with buildings, and units with units.
+  const auto canCompare = [this](const Key& key) { return !_compared || key.index() == _compared->index(); };
   for (int i = 0; i < static_cast<int>(ItemType::Heckle); ++i) {
     const std::vector<Key> owned = Owned(static_cast<ItemType>(i));
-    const bool canCompare = !_compared || (!owned.empty() && owned.front().index() == _compared->index());
     const bool hasNew = std::ranges::any_of(owned, [this](const Key& key) { return IsNew(key); });
     const SceneObject& tab = *categories->GameObject().Children()[i];
-    tab.Get<ui::ButtonLook>().SetInteractable(!owned.empty() && canCompare);
+    tab.Get<ui::ButtonLook>().SetInteractable(!owned.empty() && canCompare(owned.front()));
     tab.Child("New").SetActive(hasNew);
   }
 }
@@ -137,18 +139,17 @@ std::vector<InfiniteLoadoutScreenController::Key> InfiniteLoadoutScreenControlle
   const auto add = [&](const auto& keys) { owned.insert(owned.end(), keys.begin(), keys.end()); };
   switch (type) {
     case ItemType::Hull: add(game.UnlockedHulls()); break;
+    case ItemType::Factory: add(game.GetUnlockedBuildings(BuildingCategory::Factory)); break;
+    case ItemType::Defence: add(game.GetUnlockedBuildings(BuildingCategory::Defence)); break;
+    case ItemType::Offence: add(game.GetUnlockedBuildings(BuildingCategory::Offence)); break;
+    case ItemType::Tactical: add(game.GetUnlockedBuildings(BuildingCategory::Tactical)); break;
+    case ItemType::Ultra: add(game.GetUnlockedBuildings(BuildingCategory::Ultra)); break;
     case ItemType::Ship: add(game.GetUnlockedUnits(UnitCategory::Naval)); break;
     case ItemType::Aircraft: add(game.GetUnlockedUnits(UnitCategory::Aircraft)); break;
     case ItemType::Heckle:
       for (const auto& heckle : game.Heckles) {
         if (heckle->isOwned) owned.push_back(heckle->index);
       }
-      break;
-    default: {
-      // The tabs for buildings are in the order of the building categories.
-      const int category = static_cast<int>(type) - static_cast<int>(ItemType::Factory);
-      add(game.GetUnlockedBuildings(static_cast<BuildingCategory>(category)));
-    }
   }
   return owned;
 }
@@ -236,14 +237,13 @@ void InfiniteLoadoutScreenController::DressAsItem(LoadoutCard& added, const Key&
 // Returns the index of the wanted item. If none is wanted, returns that of the player's hull or, in the other lists, of
 // the first new item.
 size_t InfiniteLoadoutScreenController::FirstToShow(ItemType type, const std::optional<Key>& wanted) const {
-  const bool areHulls = type == ItemType::Hull;
   auto found = _items.end();
-  if (wanted) {
-    found = std::ranges::find(_items, *wanted, &Item::key);
-  } else if (!areHulls) {
+  if (wanted) found = std::ranges::find(_items, *wanted, &Item::key);
+  if (type == ItemType::Hull) {
+    if (found == _items.end()) found = std::ranges::find(_items, Key(Loadout().Hull), &Item::key);
+  } else if (!wanted) {
     found = std::ranges::find_if(_items, [this](const Item& item) { return IsNew(item.key); });
   }
-  if (areHulls && found == _items.end()) found = std::ranges::find(_items, Key(Loadout().Hull), &Item::key);
   return found == _items.end() ? 0 : static_cast<size_t>(found - _items.begin());
 }
 
@@ -271,14 +271,14 @@ void InfiniteLoadoutScreenController::Arrange() {
   list->Parent()->Get<ui::ScrollView>().SetSideways(areHulls);
   list->Get<ui::Grid>().columns = 0;  // 0: as many as fit
   content.right = areHulls ? ui::None : ScrollBarSize;
-  slip->SetActive(false);
+  slip->SetActive(false);  // until DivideHeight finds room for it
   if (!_items.empty()) DivideHeight(areHulls);
   content.Changed();
   ArrangeSlip(isWide);
   ArrangeButtons(isWide);
 }
 
-// Divides the height between the list and the slip. Hides the slip if too little is left for it.
+// Divides the height between the list and the slip. Shows the slip if enough is left for it.
 void InfiniteLoadoutScreenController::DivideHeight(bool areHulls) {
   constexpr float minSlipHeight = 230;
   if (areHulls) {
@@ -292,15 +292,16 @@ void InfiniteLoadoutScreenController::DivideHeight(bool areHulls) {
   ui::Rect::Of(*list->Parent()).Changed();
 }
 
-// Gives the list the whole height for now, and the list and the slip their width. Wide ones leave no room beside them.
+// Gives the list the whole height for now, and the list, the slip and the ground behind them their width.
 void InfiniteLoadoutScreenController::SpreadList(bool isWide) {
   constexpr float groundBorder = 22;
   ui::Rect& listArea = ui::Rect::Of(*list->Parent());
+  const float right = isWide ? listArea.left : _right;  // wide ones have the same margin on both sides
   listArea.top = _top;
   listArea.bottom = _bottom;
-  listArea.right = isWide ? listArea.left : _right;
-  ui::Rect::Of(*slip).right = listArea.right;
-  ground->right = listArea.right - groundBorder;
+  listArea.right = right;
+  ui::Rect::Of(*slip).right = right;
+  ground->right = right - groundBorder;
   ground->Changed();
   listArea.Changed();
   if (ui::Canvas* const canvas = listArea.GetCanvas()) canvas->Layout();
@@ -350,8 +351,8 @@ void InfiniteLoadoutScreenController::ArrangeSlip(bool isWide) {
   const ui::Rect& slipArea = ui::Rect::Of(*slip);
   const ui::Rect& facts = ui::Rect::Of(hullDetails->GameObject());
   const float widthOfFacts = facts.width * hullDetails->GameObject().scale.x;
-  const float leftOfFacts = facts.right - slipArea.right + widthOfFacts;  // measured from the slip's right edge
-  quay->right = isWide ? leftOfFacts : 0;
+  const float coveredByFacts = facts.right - slipArea.right + widthOfFacts;  // at the right end of a wide slip
+  quay->right = isWide ? coveredByFacts : 0;
   berth->right = quay->right + berthMargin;
   const float fittingScale = (slipArea.height - yard->bottom) / yard->height;
   yard->GameObject().scale = Vector2{1, 1} * std::min(1.0f, std::max(minYardScale, fittingScale));
@@ -370,7 +371,8 @@ void InfiniteLoadoutScreenController::ArrangeButtons(bool isWide) {
     const ui::Rect& facts = ui::Rect::Of(hullDetails->GameObject());
     select.right = facts.right;
     select.width = facts.width * hullDetails->GameObject().scale.x;
-    select.bottom = ui::Rect::Of(GameObject()).Size().y - slipArea.top - slipArea.height + padding;
+    const float slipBottom = ui::Rect::Of(GameObject()).Size().y - slipArea.top - slipArea.height;
+    select.bottom = slipBottom + padding;
     colours.top = ui::Rect::Of(categories->GameObject()).top;
   } else {
     const ui::Rect& deselect = ui::Rect::Of(*deselectButton);
@@ -627,9 +629,9 @@ void InfiniteLoadoutScreenController::Compare() {
     _compared.reset();
   } else {
     _compared = _items[_selected].key;
+    // A cruiser is first compared with the player's own, which is only in the list of hulls.
     const auto ownHull = std::ranges::find(_items, Key(Loadout().Hull), &Item::key);
-    const bool areHulls = ownHull != _items.end();
-    if (areHulls) shown = static_cast<size_t>(ownHull - _items.begin());  // the cruiser to compare with first
+    if (ownHull != _items.end()) shown = static_cast<size_t>(ownHull - _items.begin());
   }
   ShowCategories();
   ShowDetails(shown);

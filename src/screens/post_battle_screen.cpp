@@ -161,7 +161,7 @@ void PostBattleScreenController::HighlightNextStep() {
   auto& home = homeButton->Get<ui::ButtonLook>();
   if (_unlockedLoot) {
     loadoutButton->Get<ui::ButtonLook>().LookLike(next);
-    next.LookLike(home);
+    next.LookLike(home);  // plain, after it has passed on its highlight
   } else if (!canContinue) {
     home.LookLike(next);
   }
@@ -190,7 +190,7 @@ void PostBattleScreenController::StyleTitle(bool isVictory) {
     titlePlate->SetSprite(defeatPlate);
     title->SetColour({1, 1, 1, 1});
     title->shadow = {0, 0, 0, 0.6f};
-    lettering.bottom = lettering.top;
+    lettering.bottom = lettering.top;  // in the middle of the plate
     nameBelow.top = belowPlate;
   }
   lettering.Changed();
@@ -280,10 +280,10 @@ void PostBattleScreenController::ShowTutorialCompleted() {
 void PostBattleScreenController::ShowWaysAfterTutorial() {
   const data::GameModel& game = Services().data.GetGameModel();
   const bool hasWonLevel = game.NumOfLevelsCompleted() > 0;
-  const bool isNewPlayer = game.FirstNonTutorialBattle();  // can't go home yet
+  const bool canGoHome = !game.FirstNonTutorialBattle();  // new players have to fight their first real battle now
   loadoutButton->SetActive(false);
   retryButton->SetActive(false);
-  homeButton->SetActive(!hasWonLevel && !isNewPlayer);
+  homeButton->SetActive(!hasWonLevel && canGoHome);
   nextButton->SetActive(!hasWonLevel);
 
   // Those who have won the first level can play it again, or return to the harbour, where their next battle is waiting.
@@ -335,7 +335,8 @@ void PostBattleScreenController::ShowDefeat() {
 
 void PostBattleScreenController::ShowVictory() {
   const int levelWon = Services().data.GetGameModel().LastBattleResult->LevelNum;
-  Appraise(ShowOpponent().AppraisalDroneText);
+  const data::TrashTalkData& opponent = ShowOpponent();
+  Appraise(opponent.AppraisalDroneText);
   ShowDifficulty(Services().data.GetSettingsManager().AIDifficulty());
 
   if (HasLoot(levelWon)) {
@@ -455,12 +456,20 @@ void PostBattleScreenController::PlaceLoot(size_t index, size_t count) {
   PlaceDetails(index, count);
 }
 
+// Lets the height of a card with details depend on its text.
+static void FitHeight(ui::Rect& card) {
+  ui::Rect& words = ui::Rect::Of(card.GameObject().Child("Description"));
+  words.SetSize({words.width, ui::None});
+  card.height = ui::None;
+  card.Changed();
+}
+
 // Places an item's details on the same side of the screen as its picture. A single item has its details on the right,
 // where they cover only the wreck.
 void PostBattleScreenController::PlaceDetails(size_t index, size_t count) {
   ui::Rect& card = ui::Rect::Of(itemDetails[index]->GameObject());
-  const bool isFirst = count > 1 && index == 0;
-  const bool isInMiddle = count > 2 && index == 1;
+  const bool isLast = index + 1 == count;
+  const bool isInMiddle = index > 0 && !isLast;
   card.left = card.right = ui::None;
   if (isInMiddle) {
     // The middle card covers the crate, where there is only room for the most important details.
@@ -469,17 +478,12 @@ void PostBattleScreenController::PlaceDetails(size_t index, size_t count) {
     card.top = ui::None;
     itemDetails[index]->GameObject().Child("Facts").SetActive(false);
   } else {
-    const bool isOnLeft = isFirst != texts::IsRightToLeft();
-    if (isOnLeft) card.left = 0;
-    if (!isOnLeft) card.right = 0;
+    const bool isOnRight = isLast != texts::IsRightToLeft();
+    if (isOnRight) card.right = 0;
+    if (!isOnRight) card.left = 0;
     if (count > 1) card.top = 0;
   }
-
-  // The height of the card depends on its text.
-  ui::Rect& words = ui::Rect::Of(itemDetails[index]->GameObject().Child("Description"));
-  words.SetSize({words.width, ui::None});
-  card.height = ui::None;
-  card.Changed();
+  FitHeight(card);
 }
 
 // ---------------------------------------------------------------- where to go next
@@ -516,11 +520,8 @@ void PostBattleScreenController::Retry() {
   Services().application.Mode = _gameMode;
   if (_gameMode == GameMode::Skirmish || _gameMode == GameMode::CoinBattle) return God().LoadBattleScene();
   const int level = Services().data.GetGameModel().LastBattleResult->LevelNum;
-  if (_gameMode == GameMode::SideQuest) {
-    God().GoToSideQuestTrashScreen(level, IScreensSceneGod::SameStage);
-  } else {
-    God().GoStraightToTrashScreen(level);
-  }
+  if (_gameMode == GameMode::SideQuest) return God().GoToSideQuestTrashScreen(level, IScreensSceneGod::SameStage);
+  God().GoStraightToTrashScreen(level);
 }
 
 }  // namespace warfleet::screens

@@ -73,10 +73,10 @@ std::string ScreenController::RemainingGoalsText() const {
   const int next = quests.front();
   const std::string& captainName = FindTrashTalk(Services().data.GetSideQuest(next).SideLevelNum, true).EnemyName;
   const int harbour = HarbourNear(next, locked);
-  const bool isOnLastChart = harbour == NoHarbour;
-  return texts::Fill(
-      texts::Find(isOnLastChart ? "ScreensScene/UI/LevelsScreen/LeftOnLastChart" : "ScreensScene/UI/LevelsScreen/Left"),
-      {std::to_string(locked.NumOfSideQuestsLeft()), captainName, std::to_string(harbour)});
+  const bool isOnLastChart = harbour == NoHarbour;  // the text for it doesn't mention a harbour
+  const std::string text =
+      texts::Find(isOnLastChart ? "ScreensScene/UI/LevelsScreen/LeftOnLastChart" : "ScreensScene/UI/LevelsScreen/Left");
+  return texts::Fill(text, {std::to_string(locked.NumOfSideQuestsLeft()), captainName, std::to_string(harbour)});
 }
 
 std::string ScreenController::DefeatExplanation() const {
@@ -99,8 +99,8 @@ std::string ScreenController::WhereToWin(const data::HullKey& hull) const {
 
   constexpr int lastLevel = data::StaticData::NUM_OF_STANDARD_LEVELS;
   for (int level = 1; level <= lastLevel; ++level) {
-    const std::vector<data::HullKey> prizes = content.GetHullsUnlockedInLevel(level + 1);  // available from there on
-    if (isAmong(prizes)) return textFor("WonInHarbour", level);
+    const int nextLevel = level + 1;  // the first one in which the player can use what they win here
+    if (isAmong(content.GetHullsUnlockedInLevel(nextLevel))) return textFor("WonInHarbour", level);
   }
   for (int quest = 0; quest < data::StaticData::NUM_OF_SIDEQUESTS; ++quest) {
     if (!isAmong(content.GetHullsUnlockedInSideQuest(quest))) continue;

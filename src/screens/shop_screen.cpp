@@ -154,12 +154,12 @@ std::vector<int> ShopPanelScreenController::GeneratePseudoRandomList(int element
   const int day = static_cast<int>(static_cast<unsigned>(today.day()));
   const int month = static_cast<int>(static_cast<unsigned>(today.month()));
   const int shift = month + dailyShift * day;  // changes the offers every day
-  const int step = maxValue / elements;        // spreads them over the whole catalogue
+  const int step = maxValue / elements;        // spreads them over the catalogue, which is larger than the offer
   const int numOfValues = maxValue - startValue + 1;
 
   std::vector<int> values;
-  for (int i = 0; i < elements; ++i) {
-    const int position = (shift + step * (startValue + i)) % numOfValues;
+  for (int i = startValue; i < startValue + elements; ++i) {
+    const int position = (shift + step * i) % numOfValues;
     values.push_back(startValue + position);
   }
   return values;
@@ -322,16 +322,21 @@ static const battle::VariantPrefab& VariantNumber(int index) {
   return Templates::Load(fmt::format("Variants/Variant{:03}", index)).Get<battle::VariantPrefab>();
 }
 
-void ShopPanelScreenController::AddItem(int index) {
-  auto& button = Templates::Clone(*itemPrefab.root, *list).Get<ShopItem>();
-  const size_t place = _items.size();
-  button.Initialise(Services().soundPlayer, [this, place] { ShowDetails(place); });
-  button.GameObject().name = WithGoods([&](const auto& goods) { return fmt::format("{}{:03}", goods.noun, index); });
+// Shows only those parts of a card that the open tab uses.
+void ShopPanelScreenController::ShowParts(ShopItem& button) const {
   button.window->SetActive(_tab != Tab::Heckles);
   button.words->GameObject().SetActive(_tab == Tab::Heckles);
   button.portrait->GameObject().SetActive(_tab == Tab::Captains);
   button.object->GameObject().SetActive(_tab != Tab::Captains);
   button.variantIcon->GameObject().SetActive(_tab == Tab::Variants);
+}
+
+void ShopPanelScreenController::AddItem(int index) {
+  auto& button = Templates::Clone(*itemPrefab.root, *list).Get<ShopItem>();
+  const size_t place = _items.size();
+  button.Initialise(Services().soundPlayer, [this, place] { ShowDetails(place); });
+  button.GameObject().name = WithGoods([&](const auto& goods) { return fmt::format("{}{:03}", goods.noun, index); });
+  ShowParts(button);
   if (_tab != Tab::Heckles) button.itemName->SetText(NameOfItem(index));
 
   switch (_tab) {
@@ -422,25 +427,31 @@ void ShopPanelScreenController::ShowDetails(size_t place) {
   const int index = _items[place].index;
   portraitDetails->SetActive(_tab == Tab::Captains || _tab == Tab::Heckles);
   switch (_tab) {
-    case Tab::Captains:
-    case Tab::Heckles: ShowPortrait(index); break;
+    case Tab::Captains: ShowCaptain(index); break;
+    case Tab::Heckles: ShowHeckle(index); break;
     case Tab::Bodykits: ShowPaint(index); break;
     case Tab::Variants: ShowVariant(index); break;
   }
   ShowButtons();
 }
 
-// Shows a captain who is for sale, or the player's own captain with a heckle.
-void ShopPanelScreenController::ShowPortrait(int index) {
-  const bool isHeckle = _tab == Tab::Heckles;
-  const data::GameModel& game = Services().data.GetGameModel();
+void ShopPanelScreenController::ShowCaptain(int index) {
   details->Hide();
-  portrait->SetSprite(isHeckle ? PlayersCaptain() : ui::PortraitOf(game.Captains.at(index)->nameStringKeyBase));
-  portraitName->SetText(isHeckle ? "" : NameOfItem(index));
+  portrait->SetSprite(ui::PortraitOf(Services().data.GetGameModel().Captains.at(index)->nameStringKeyBase));
+  portraitName->SetText(NameOfItem(index));
   portraitDescription->SetText(DescriptionOf(index));
+  heckleBubble->SetActive(false);
+}
+
+// Lets the player's captain shout the heckle.
+void ShopPanelScreenController::ShowHeckle(int index) {
+  details->Hide();
+  portrait->SetSprite(PlayersCaptain());
+  portraitName->SetText("");
+  portraitDescription->SetText("");
   heckleBubble->SetActive(false);  // off and on again, to replay its appearance
-  heckleBubble->SetActive(isHeckle);
-  if (isHeckle) heckleText->SetText(NameOfItem(index));
+  heckleBubble->SetActive(true);
+  heckleText->SetText(NameOfItem(index));
 }
 
 void ShopPanelScreenController::ShowPaint(int index) {
@@ -509,7 +520,7 @@ void ShopPanelScreenController::ShowButtons() {
 
   const bool isPaint = _tab == Tab::Bodykits;
   const bool canEquip = isPaint && IsOwned(index) && !IsLocked(index) && !IsWorn(index);
-  const bool hasEquipButton = canEquip || IsForSharing(index);
+  const bool hasEquipButton = canEquip || IsForSharing(index);  // to get that paint, it invites friends
   equipBtn->GameObject().SetActive(hasEquipButton);
   if (isPaint) equipText->SetText(EquipTextOf(index));
 
@@ -563,11 +574,10 @@ void ShopPanelScreenController::Celebrate() {
 void ShopPanelScreenController::LumoEquipBody() {
   if (_selected >= _items.size() || _tab != Tab::Bodykits) return;
   const Item& item = _items[_selected];
-  const bool isOwned = IsOwned(item.index);
-  if (item.index == Shop::paintForSharing && !isOwned) {
-    Say(InviteFriends(Services().data));
+  if (IsForSharing(item.index)) {
+    Say(InviteFriends(Services().data));  // also gives them the paint
     Celebrate();
-  } else if (isOwned) {
+  } else if (IsOwned(item.index)) {
     Equip(item.index);
   }
   UpdateItem(item);

@@ -51,7 +51,7 @@ class ShopPanelScreenController final : public ScreenController {
   void OpenFromShipyard(const data::HullKey& hull);  // shows paint for this hull; Cancel returns to the shipyard
 
   void Purchase();
-  void LumoEquipBody();  // also selects the hull that the paint is for
+  void LumoEquipBody();  // also selects the painted hull; for the paint that rewards it, invites friends instead
 
   // Returns the offers of the day, which are the same on all devices.
   static std::vector<int> GeneratePseudoRandomList(int elements, int maxValue, int dailyShift, int startValue,
@@ -76,12 +76,14 @@ class ShopPanelScreenController final : public ScreenController {
   size_t FirstToShow(const std::vector<int>& offers) const;
   Task<> FillList(std::vector<int> offers, size_t first);
   void AddItem(int index);
+  void ShowParts(ShopItem& button) const;
   void DressAsHeckle(ShopItem& button, int index) const;
   void DressAsPaint(ShopItem& button, int index) const;
   void DressAsVariant(ShopItem& button, int index) const;
   void UpdateItem(const Item& item) const;
   void ShowDetails(size_t place);
-  void ShowPortrait(int index);
+  void ShowCaptain(int index);
+  void ShowHeckle(int index);
   void ShowPaint(int index);
   void ShowVariant(int index);
   void ShowButtons();

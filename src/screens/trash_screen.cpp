@@ -67,8 +67,8 @@ void TrashScreenController::OnPresenting() {
   const data::TrashTalkData& talk = FindTrashTalk(number, isSideQuest);
   ShowBubbles(talk);
   ShowDifficulty();
-  const bool leavesStars = application.Mode == GameMode::Campaign;
-  difficulty->Get<ui::Tooltip>().SetText(leavesStars ? texts::Find("ScreensScene/UI/LevelsScreen/Stars") : "");
+  const bool earnsStars = application.Mode == GameMode::Campaign;
+  difficulty->Get<ui::Tooltip>().SetText(earnsStars ? texts::Find("ScreensScene/UI/LevelsScreen/Stars") : "");
 
   enemyCaptain->SetSprite(talk.EnemySprite());
   playerCaptain->SetSprite(PlayersCaptain());
@@ -144,11 +144,9 @@ void TrashScreenController::LoadBattle() {
 
 void TrashScreenController::Cancel() {
   Services().application.CoinBattleLevelNum = -1;
-  if (Services().data.GetGameModel().FirstNonTutorialBattle() || Services().application.Mode == GameMode::CoinBattle) {
-    God().GotoHubScreen();
-  } else {
-    God().GoBack();
-  }
+  const bool isFirstBattle = Services().data.GetGameModel().FirstNonTutorialBattle();
+  if (isFirstBattle || Services().application.Mode == GameMode::CoinBattle) return God().GotoHubScreen();
+  God().GoBack();
 }
 
 }  // namespace warfleet::screens
