@@ -12,7 +12,7 @@ static const RegisterComponents<AdvertisingBannerScrollingText, FakeAdBanner, Fu
 
 int AdvertLines::Next() {
   constexpr int numOfLines = 15;
-  constexpr int numOfRetryLines = 7;  // retries choose only from the first lines
+  constexpr int numOfRetryLines = 7;  // a retry takes one of the first lines, so these appear more often
   constexpr int maxRetries = 14;
   constexpr size_t maxRecentLines = 14;
   const auto wasShown = [this](int line) { return std::ranges::find(_recentLines, line) != _recentLines.end(); };
@@ -20,7 +20,7 @@ int AdvertLines::Next() {
   int line = _random.Int(1, numOfLines);
   for (int i = 0; i < maxRetries && wasShown(line); ++i) line = _random.Int(1, numOfRetryLines);
   _recentLines.push_back(line);
-  if (_recentLines.size() == maxRecentLines) _recentLines.clear();  // by then, most lines have been shown
+  if (_recentLines.size() == maxRecentLines) _recentLines.clear();  // any line may follow
   return line;
 }
 

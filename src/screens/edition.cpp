@@ -28,6 +28,13 @@ static bool HasPaint(const data::DataProvider& data) {
   return data.GetGameModel().Bodykits.at(data::Shop::paintForSharing)->isOwned;
 }
 
+// Gives the player the paint for their first invitation. Returns false if they already have it.
+static bool RewardInvitation(data::DataProvider& data) {
+  if (HasPaint(data)) return false;
+  data.GetShop().Give(data::Shop::Bodykits(), data::Shop::paintForSharing);
+  return true;
+}
+
 std::string InviteFriends(data::DataProvider& data) {
   const auto words = [](const char* key) { return texts::Find("ScreensScene/UI/ShopScreen/" + std::string(key)); };
   publisher::OrbSDKManager::Instance().Interface().callSpecialFinc(publisher::CallSpecialFinc::TAPTAPSHARE);
@@ -37,10 +44,7 @@ std::string InviteFriends(data::DataProvider& data) {
     Device::CopyText(words("Invitation"));
     answer += words("InvitationCopied") + " ";
   }
-  if (!HasPaint(data)) {
-    data.GetShop().Give(data::Shop::Bodykits(), data::Shop::paintForSharing);
-    answer += words("PaintGiven") + " ";
-  }
+  if (RewardInvitation(data)) answer += words("PaintGiven") + " ";
   return answer + words("ThankYou");
 }
 
