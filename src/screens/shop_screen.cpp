@@ -575,7 +575,7 @@ void ShopPanelScreenController::LumoEquipBody() {
   if (_selected >= _items.size() || _tab != Tab::Bodykits) return;
   const Item& item = _items[_selected];
   if (IsForSharing(item.index)) {
-    Say(InviteFriends(Services().data));  // also gives them the paint
+    Say(InviteFriends(Services().data));  // also gives the player the paint
     Celebrate();
   } else if (IsOwned(item.index)) {
     Equip(item.index);

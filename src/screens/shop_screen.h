@@ -51,7 +51,8 @@ class ShopPanelScreenController final : public ScreenController {
   void OpenFromShipyard(const data::HullKey& hull);  // shows paint for this hull; Cancel returns to the shipyard
 
   void Purchase();
-  void LumoEquipBody();  // also selects the painted hull; for the paint that rewards it, invites friends instead
+  // Also selects the hull that the paint is for. If friends have to be invited first to get the paint, invites them.
+  void LumoEquipBody();
 
   // Returns the offers of the day, which are the same on all devices.
   static std::vector<int> GeneratePseudoRandomList(int elements, int maxValue, int dailyShift, int startValue,
