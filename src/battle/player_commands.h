@@ -12,9 +12,6 @@ class IUserChosenTargetHelper;
 // An order that has passed its checks. A guest sends it to the host instead of carrying it out.
 struct Order {
   enum class Kind { Construct, Demolish, DroneFocus, RepairFocus, StartUnit, PauseUnit, ResumeUnit, ChooseTarget };
-  friend const char* NamesOf(Kind) {
-    return "Construct Demolish DroneFocus RepairFocus StartUnit PauseUnit ResumeUnit ChooseTarget";
-  }
   Kind kind;
   ITarget* target = nullptr;
   ISlot* slot = nullptr;

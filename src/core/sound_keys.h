@@ -7,7 +7,6 @@ namespace warfleet {
 
 // Each type of sound has a folder of the same name.
 enum class SoundType { Deaths, Engines, Explosions, Firing, Completed, Events, Music, UI, Shields };
-inline const char* NamesOf(SoundType) { return "Deaths Engines Explosions Firing Completed Events Music UI Shields"; }
 
 class SoundKey {
  public:

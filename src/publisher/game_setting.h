@@ -9,10 +9,8 @@
 namespace warfleet::publisher {
 
 enum class ChannelType { Android, Ios, WeiXin, TiKTok, ViVo, NoAd };
-inline const char* NamesOf(ChannelType) { return "Android Ios WeiXin TiKTok ViVo NoAd"; }
 
 enum class AnalyticsType { NoAnalytics, GravityEngine };
-inline const char* NamesOf(AnalyticsType) { return "NoAnalytics GravityEngine"; }
 
 class GameSetting final : public SingletonMonoBehaviour<GameSetting> {
  public:

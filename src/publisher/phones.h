@@ -66,15 +66,6 @@ enum class SendAndroid {
   setUserSetOnce,
   setTrackUserAdd,
 };
-inline const char* NamesOf(SendAndroid) {
-  return "Login=1 ShowInter=3 ShowBanner ShowRewardedVideo Exit=8 ShowSplash=11 getGameObbRes OpenMoment HideBanner "
-         "hideBigNative=16 OpenMoreGame=18 showBigNative UmCustomEvent switchAccount=22 onLogout UmRegisterEvent "
-         "setGameArchive getGameArchive setVibrator=28 getBlockedWords=30 ClearGameArchive showHiddenVideo "
-         "callSpecialFinc "
-         "ShowFloatIcon HideFloatIcon SelectmutualPush=37 setUserProperty submitExtraData showProtocol "
-         "showUserAgreement "
-         "ShowNativeLucency HideNativeLucency SelectCrossPush updateApk setUserSetOnce setTrackUserAdd";
-}
 
 enum class FromAndroid {
   InitSDKSuccessful,

@@ -27,7 +27,6 @@ enum class Sight {
   Particles,  // particles that are alive at the same time
   Sounds,     // sounds that are playing at the same time
 };
-inline const char* NamesOf(Sight) { return "Hits Ends Built Returns Halts Waits Metres Objects Particles Sounds"; }
 
 class Subject final : public Component {
  public:

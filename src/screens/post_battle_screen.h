@@ -35,11 +35,6 @@ enum class PostBattleScreenBehaviour {
   Victory_SideQuest_NoNewLoot,
   Defeat_SideQuest,
 };
-inline const char* NamesOf(PostBattleScreenBehaviour) {
-  return "Default TutorialCompleted Defeat Victory_LootUnlocked Victory_NoNewLoot Victory_GameCompleted "
-         "Victory_Skirmish "
-         "Defeat_Skirmish Victory_SideQuest_LootUnlocked Victory_SideQuest_NoNewLoot Defeat_SideQuest";
-}
 
 class CruiserPicture;
 class CruiserWreck;

@@ -10,7 +10,6 @@ namespace warfleet {
 namespace {
 
 enum class Rank { Mate, Captain = 5 };
-const char* NamesOf(Rank) { return "Mate Captain=5"; }
 
 struct Sailor {
   std::string name;

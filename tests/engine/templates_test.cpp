@@ -15,7 +15,6 @@ namespace warfleet {
 namespace {
 
 enum class Calibre { Small = 2, Large };
-const char* NamesOf(Calibre) { return "Small=2 Large"; }
 
 class TestBarrel final : public Component {
  public:

@@ -84,11 +84,6 @@ enum class Boost {
   Aircraft,
   Ships,
 };
-inline const char* NamesOf(Boost) {
-  return "None DefenseFireRate OffenseFireRate RocketBuildingsFireRate ShieldRechargeRate "
-         "Defensives Offensives Tacticals Shields Ultras AirFactories NavalFactories RocketBuildings DroneBuildings "
-         "AllBuildings TacticalUltras Aircraft Ships";
-}
 
 // The boosts that apply to a whole cruiser. Hull perks are added to these lists.
 struct GlobalBoostProviders {

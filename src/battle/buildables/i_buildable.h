@@ -22,7 +22,6 @@ class IFactoryProvider;
 class HealthBarController;
 
 enum class BuildableState { NotStarted, InProgress, Paused, Completed };
-inline const char* NamesOf(BuildableState) { return "NotStarted InProgress Paused Completed"; }
 
 constexpr int NoVariant = -1;  // the index of a buildable's usual stats
 

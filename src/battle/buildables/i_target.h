@@ -24,13 +24,6 @@ enum class Direction { Left, Right, Up, Down };
 enum class TargetType { Aircraft, Ships, Cruiser, Buildings, Rocket, Satellite, PaddleMine, PlayedTime };
 enum class TargetValue { Low, Medium, High };
 
-inline const char* NamesOf(Faction) { return "Blues Reds"; }
-inline const char* NamesOf(Direction) { return "Left Right Up Down"; }
-inline const char* NamesOf(TargetType) {
-  return "Aircraft Ships Cruiser Buildings Rocket Satellite PaddleMine PlayedTime";
-}
-inline const char* NamesOf(TargetValue) { return "Low Medium High"; }
-
 // Returns the look in which a side's drawings are painted.
 constexpr const char* LookOf(Faction faction) { return faction == Faction::Blues ? "player" : "opponent"; }
 constexpr Faction Opposite(Faction faction) { return faction == Faction::Blues ? Faction::Reds : Faction::Blues; }

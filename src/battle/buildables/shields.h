@@ -35,7 +35,6 @@ class ShieldStats final : public Component, public virtual IBoostable {
 };
 
 enum class ShieldSound { Hit, FullyCharged };
-inline const char* NamesOf(ShieldSound) { return "Hit FullyCharged"; }
 
 // A target in its own right. When its health runs out, a shield is not destroyed but down: nothing can hit it until,
 // after a delay, it comes up again and recharges. Hits don't interrupt recharging.

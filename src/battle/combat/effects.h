@@ -59,10 +59,6 @@ enum class ExplosionKind {
   SmallSplash,
   LargeSplash,
 };
-inline const char* NamesOf(ExplosionKind) {
-  return "BulletImpact HighCalibreBulletImpact TinyBulletImpact Small Flak Bomb Medium Large NovaShellImpact "
-         "RocketShellImpact Huge Splash SmallSplash LargeSplash";
-}
 
 // Remembers where the latest explosions were, because the smoke of many hits in one place would hide the target.
 class RecentHits final {
@@ -162,7 +158,6 @@ class ProjectileTrail final : public Component {
 
 enum class SmokeStrength { None, Weak, Normal, Strong };
 enum class SmokeKind { Building, Ship, Aircraft };
-inline const char* NamesOf(SmokeKind) { return "Building Ship Aircraft"; }
 
 // Shows damage smoke, which gets stronger with each third of the health that is lost. Needs a particle system on the
 // same object.

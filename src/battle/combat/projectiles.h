@@ -27,7 +27,6 @@ enum class FlightEnd {
   Sunk,       // fell into the sea
   Removed,    // left the battle area
 };
-inline const char* NamesOf(FlightEnd) { return "Hit HitLow Detonated ShotDown Sunk Removed"; }
 
 // Shells and bullets, which fly unguided. All other kinds of projectiles derive from this class.
 class ProjectileController : public Prefab,
@@ -208,10 +207,6 @@ enum class ProjectileKind {
   MissileLarge,
   MissileSmart,
 };
-inline const char* NamesOf(ProjectileKind) {
-  return "Bullet HighCalibreBullet TinyBullet FlakBullet ShellLarge NovaShell RocketShell ShellSmall Bomb StratBomb "
-         "Rocket MissileSmall RocketSmall MissileMedium MissileLarge MissileSmart";
-}
 
 using ProjectilePool = Pool<ProjectileController, ProjectileActivationArgs>;
 

@@ -7,7 +7,6 @@
 namespace warfleet::battle {
 
 enum class FogStrength { Weak, Strong };
-inline const char* NamesOf(FogStrength) { return "Weak Strong"; }
 
 // Draws the banks of a fog. They roll in when the fog rises. When it lifts, they part in the middle and sink back.
 class FogBanks final : public Component {

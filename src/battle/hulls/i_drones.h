@@ -9,7 +9,6 @@
 namespace warfleet::battle {
 
 enum class DroneConsumerState { Active, Focused, Idle, AllFocused };
-inline const char* NamesOf(DroneConsumerState) { return "Active Focused Idle AllFocused"; }
 
 struct DroneStateChangedEventArgs {
   DroneConsumerState OldState;

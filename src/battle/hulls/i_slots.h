@@ -20,10 +20,8 @@ class PlacementOutline;
 class Ruin;
 
 enum class SlotType { Utility = 1, Mast, Bow, Platform, Deck };
-inline const char* NamesOf(SlotType) { return "Utility=1 Mast Bow Platform Deck"; }
 
 enum class BuildingFunction { Generic, AntiAir, AntiShip, Shield };
-inline const char* NamesOf(BuildingFunction) { return "Generic AntiAir AntiShip Shield"; }
 
 // The kind of slot that a building needs.
 struct SlotSpecification {

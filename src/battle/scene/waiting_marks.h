@@ -28,7 +28,6 @@ class WaitingMark final : public ui::CanvasGroupButton {
  public:
   // Why a building is waiting.
   enum class Cause { Building, Repair, Nobody, Missing, NoRoom, UnderFire, NoSky, NoUnit };
-  friend const char* NamesOf(Cause) { return "Building Repair Nobody Missing NoRoom UnderFire NoSky NoUnit"; }
 
   void AddFields(Fields& fields) override;
   void Show(Cause cause, const IBuilding* busyBuilding = nullptr);  // busyBuilding: where the builders are working

@@ -46,10 +46,6 @@ enum class Map {
   UACUltimate,
   MercenaryOne,
 };
-inline const char* NamesOf(Map) {
-  return "PracticeWreckyards OzPenitentiary SanFranciscoFightClub UACBattleNight NuclearDome UACArena RioBattlesport "
-         "UACUltimate MercenaryOne";
-}
 
 constexpr int NumOfArenas = static_cast<int>(Map::MercenaryOne) + 1;
 // Clamps the number, because a number from a saved game or another device may have any value.

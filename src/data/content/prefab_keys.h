@@ -46,7 +46,6 @@ struct PrefabKeyHash {
 };
 
 enum class BuildableType { Building, Unit };
-inline const char* NamesOf(BuildableType) { return "Building Unit"; }
 
 class BuildableKey : public PrefabKey {
  public:

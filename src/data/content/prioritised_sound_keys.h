@@ -26,11 +26,6 @@ enum class CompletedSound {
   TeslaCoil,
   Ultra,
 };
-inline const char* NamesOf(CompletedSound) {
-  return "None AirFactory AntiAirTurret AntiShipTurret Artillery Booster DroneStation ControlTower Mortar NavalFactory "
-         "Railgun "
-         "RocketLauncher SamSite SpySatellite Shields StealthGenerator TeslaCoil Ultra";
-}
 
 struct PrioritisedSoundKeys {
   struct Completed {

@@ -13,15 +13,12 @@ class IRandomGenerator;
 namespace warfleet::data {
 
 enum class StrategyType { Balanced, Rush, Boom };
-inline const char* NamesOf(StrategyType) { return "Balanced Rush Boom"; }
 
 // The kind of building that an attack relies on: air factories, naval factories, offensive buildings or ultras.
 enum class OffensiveType { Air, Naval, Buildings, Ultras };
-inline const char* NamesOf(OffensiveType) { return "Air Naval Buildings Ultras"; }
 
 // Requests with a high focus get their building slots first.
 enum class OffensiveFocus { Low, High };
-inline const char* NamesOf(OffensiveFocus) { return "Low High"; }
 
 struct OffensiveRequest {
   OffensiveType Type;

@@ -13,7 +13,6 @@ class SpriteRenderer;
 
 // The property that a curve animates.
 enum class Track { X, Y, Turn, ScaleX, ScaleY, Scale, Alpha, Active, Built };
-inline const char* NamesOf(Track) { return "X Y Turn ScaleX ScaleY Scale Alpha Active Built"; }
 
 struct Curve {
   std::string of;  // path of the child that the curve animates; empty: the object itself

@@ -18,7 +18,6 @@ enum class Light {
   Own,    // shines by itself: fire, tracers
   Added,  // a glow, added to what is behind it
 };
-inline const char* NamesOf(Light) { return "Sky Own Added"; }
 
 struct Paint {
   std::string look;            // "opponent", "blueprint", a bodykit; empty: the look of the nearest parent that has one
@@ -97,7 +96,6 @@ class SpriteRenderer final : public Component, public virtual IPictured, public 
 class FillImage final : public Component, public virtual IPictured {
  public:
   enum class Direction { Right, Up, Radial };
-  friend const char* NamesOf(Direction) { return "Right Up Radial"; }
 
   void AddFields(Fields& fields) override;
   const Picture* ShownPicture() const override { return sprite; }

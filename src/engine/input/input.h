@@ -160,7 +160,6 @@ class IPointerRouter {
 
 // The kind of device that the player uses. Hints and key labels depend on it.
 enum class InputDevice { Mouse, Fingers, Keys };
-inline const char* NamesOf(InputDevice) { return "Mouse Fingers Keys"; }
 
 class Input {
  public:

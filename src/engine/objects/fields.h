@@ -12,6 +12,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/base/enums.h"
 #include "engine/objects/component_type.h"
 #include "engine/objects/scene_object.h"
 #include "engine/objects/template.h"

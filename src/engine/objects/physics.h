@@ -20,7 +20,6 @@ constexpr LayerMask MaskOf(int layer) { return 1u << layer; }
 class Rigidbody final : public Component {
  public:
   enum class Kind { Dynamic, Kinematic, Static };  // only dynamic bodies fall
-  friend const char* NamesOf(Kind) { return "Dynamic Kinematic Static"; }
 
   void AddFields(Fields& fields) override;
   void OnSwitchedOn() override;

@@ -12,7 +12,6 @@ namespace warfleet {
 
 // The player sets the volume of each kind separately.
 enum class SoundKind { Effect, Alert, Interface, Ambient, Music };
-inline const char* NamesOf(SoundKind) { return "Effect Alert Interface Ambient Music"; }
 
 // Plays a sound in real time, whatever the speed of the game. Volume, position and blend may change while it plays.
 // Loops that start in the same frame begin at the same sample, so loops of equal length stay in sync.

@@ -58,7 +58,6 @@ class Graphic : public Component, public virtual IFadable {
 class Image final : public Graphic, public virtual IPictured {
  public:
   enum class Fill { None, Right, Left, Up, Radial };
-  friend const char* NamesOf(Fill) { return "None Right Left Up Radial"; }
 
   Fill fill = Fill::None;
   float fillAmount = 1;                // how much of the picture is visible, from 0 to 1
@@ -83,7 +82,6 @@ class Image final : public Graphic, public virtual IPictured {
 class Text final : public Graphic {
  public:
   enum class Vertical { Top, Middle, Bottom };
-  friend const char* NamesOf(Vertical) { return "Top Middle Bottom"; }
 
   Text();
   void AddFields(Fields& fields) override;

@@ -227,7 +227,6 @@ class CanvasGroup final : public Component {
 };
 
 enum class Align { Start, Centre, End };
-inline const char* NamesOf(Align) { return "Start Centre End"; }
 // Returns how much of the free space lies before something that is aligned like this, from 0 to 1.
 constexpr float ShareBefore(Align align) {
   if (align == Align::Start) return 0;

@@ -36,7 +36,6 @@ class IFocusable {
 class ButtonLook final : public Component, public virtual IFocusable {
  public:
   enum class Ink { OnBrass, Always, Never };  // when icons and text are dark
-  friend const char* NamesOf(Ink) { return "OnBrass Always Never"; }
 
   const Picture *enabled = nullptr, *hover = nullptr, *pressed = nullptr, *selected = nullptr, *disabled = nullptr;
   float sink = 0;  // how far icons and text move down while the button is pressed

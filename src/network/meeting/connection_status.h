@@ -30,11 +30,6 @@ enum class ConnectStatus {
   Timeout,
   ArenaTooDear,
 };
-inline const char* NamesOf(ConnectStatus) {
-  return "Undefined Success ServerFull LoggedInAgain UserRequestedDisconnect GenericDisconnect Reconnecting "
-         "IncompatibleBuildType HostEndedSession"
-         " StartHostFailed StartClientFailed Timeout ArenaTooDear";
-}
 using MatchplayConnectStatus = ConnectStatus;  // match servers and players' devices use the same values
 
 // Why a link was closed. The side that closes it sends the name of the status; for ArenaTooDear, the arena's name

@@ -35,9 +35,7 @@ struct PersistentGameState {
 };
 
 enum class LifeState { Alive, Fainted, Dead };
-inline const char* NamesOf(LifeState) { return "Alive Fainted Dead"; }
 enum class CharacterTypeEnum { Cruiser };
-inline const char* NamesOf(CharacterTypeEnum) { return "Cruiser"; }
 
 // A value that the host sets and every guest receives.
 template <class T>

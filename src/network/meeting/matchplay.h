@@ -35,7 +35,6 @@ class MatchplayNetworkClient final : public TaskOwner {
 };
 
 enum class GameQueue { Casual, Competitive };
-inline const char* NamesOf(GameQueue) { return "Casual Competitive"; }
 
 // What a player wants to play.
 struct GameInfo {
@@ -63,9 +62,6 @@ enum class MatchmakerPollingResult {
   TicketRetrievalError,
   MatchAssignmentError
 };
-inline const char* NamesOf(MatchmakerPollingResult) {
-  return "Success TicketCreationError TicketCancellationError TicketRetrievalError MatchAssignmentError";
-}
 
 struct MatchmakingResult {
   MatchmakerPollingResult result = MatchmakerPollingResult::Success;

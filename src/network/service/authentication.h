@@ -71,7 +71,6 @@ class AuthenticationServiceFacade : public TaskOwner {
 };
 
 enum class AuthState { NotAuthenticated, Authenticating, Authenticated, Error, Timedout };
-inline const char* NamesOf(AuthState) { return "NotAuthenticated Authenticating Authenticated Error Timedout"; }
 
 // Signs in, and tries again while the service doesn't answer. A refusal is final.
 class AuthenticationWrapper final : public TaskOwner {

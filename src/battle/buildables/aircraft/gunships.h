@@ -17,7 +17,6 @@ enum class GunshipRole {
   Siege,   // patrols above the enemy cruiser
   Ram,     // climbs, then rams the enemy cruiser while its guns keep firing
 };
-inline const char* NamesOf(GunshipRole) { return "Escort Siege Ram"; }
 
 // Used by the gunship, the steam copter, the Zedovavudo and the rovidazer.
 class GunshipController final : public AircraftController, public ITargetConsumer {

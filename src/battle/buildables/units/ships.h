@@ -22,7 +22,6 @@ enum class FightingDistance {
   RangeOfShip,   // the gun's range, regardless of where it is mounted
   RangeOfStern,  // the gun's range plus half the ship's length
 };
-inline const char* NamesOf(FightingDistance) { return "Reach RangeOfGun RangeOfShip RangeOfStern"; }
 
 class ShipController : public Unit, public virtual IShip {
  public:
