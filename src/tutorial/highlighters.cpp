@@ -88,10 +88,11 @@ void RectangleImage::UpdatePosition(const HighlightArgs& args) {
   const float pixelsPerUnit = parent.PixelsPerUnit();
   const float thickness = _thickness * pixelsPerUnit;
   // Each side also covers the corner where it meets the next side.
-  const Vector2 size =
+  const Vector2 sizeInPixels =
       _isUpright ? Vector2{thickness, args.Size().y + thickness} : Vector2{args.Size().x + thickness, thickness};
-  _rect->SetSize(size / pixelsPerUnit);
-  _rect->SetOffset(parent.FromScreen(FindPosition(args, size)) - parent.Box().min);
+  const Vector2 positionInPixels = FindPosition(args, sizeInPixels);
+  _rect->SetSize(sizeInPixels / pixelsPerUnit);
+  _rect->SetOffset(parent.FromScreen(positionInPixels) - parent.Box().min);
 }
 
 Vector2 TopLeftRectangle::FindPosition(const HighlightArgs& args, Vector2 size) const {
@@ -113,14 +114,15 @@ Vector2 BottomRightRectangle::FindPosition(const HighlightArgs& args, Vector2 si
 void FourSquareHighlighter::AddFields(Fields& fields) { fields.Add("rectangles", rectangles); }
 
 void FourSquareHighlighter::Highlight(const HighlightArgs& args) {
-  const Bounds box = BoxOf(args);
-  const Bounds screen = WholeScreen();
-  const float margin = 8 * ui::Rect::Of(*GameObject().Parent()).PixelsPerUnit();
-  const auto within = [&](Vector2 point) {
-    return Vector2{std::clamp(point.x, margin, screen.max.x - margin),
-                   std::clamp(point.y, margin, screen.max.y - margin)};
+  constexpr float thicknessInUnits = 8;
+  const float thickness = thicknessInUnits * ui::Rect::Of(*GameObject().Parent()).PixelsPerUnit();
+  const Vector2 screen = WholeScreen().max;
+  const auto keepOnScreen = [thickness, screen](Vector2 corner) {
+    return Vector2{std::clamp(corner.x, thickness, screen.x - thickness),
+                   std::clamp(corner.y, thickness, screen.y - thickness)};
   };
-  _goal = {within(box.min), within(box.max)};
+  const Bounds box = BoxOf(args);
+  _goal = {keepOnScreen(box.min), keepOnScreen(box.max)};
   if (GameObject().IsActive()) return;
 
   _glide.Begin();
@@ -151,12 +153,14 @@ bool ArrowCalculator::ShouldShowArrow(Vector2 highlightableSize) const {
 
 ArrowDirection ArrowCalculator::FindArrowDirection(Vector2 highlightableCenterPosition) const {
   constexpr float upperThird = 0.667f;
-  const Vector2 centre = highlightableCenterPosition;
-  const Vector2 middle = Vector2{_camera.PixelWidth(), _camera.PixelHeight()} * 0.5f;
-  if (centre.x == middle.x || centre.y > upperThird * _camera.PixelHeight()) return ArrowDirection::North;
+  const Vector2 object = highlightableCenterPosition;
+  const Vector2 screenCentre = Vector2{_camera.PixelWidth(), _camera.PixelHeight()} * 0.5f;
+  const bool isInUpperThird = object.y > upperThird * _camera.PixelHeight();
+  if (isInUpperThird || object.x == screenCentre.x) return ArrowDirection::North;
 
-  const bool isLow = centre.y < middle.y;
-  if (centre.x < middle.x) return isLow ? ArrowDirection::SouthWest : ArrowDirection::NorthWest;
+  const bool isLow = object.y < screenCentre.y;
+  const bool isLeft = object.x < screenCentre.x;
+  if (isLeft) return isLow ? ArrowDirection::SouthWest : ArrowDirection::NorthWest;
   return isLow ? ArrowDirection::SouthEast : ArrowDirection::NorthEast;
 }
 
@@ -210,7 +214,7 @@ bool ArrowHighlighter::HasRoom(const Pose& pose) const {
   const Vector2 across{-back.y, back.x};
   const Vector2 size = Vector2{picture->width, picture->height + gap + swing} * PixelsPerUnit();
   const Vector2 tail = pose.head + back * size.y;
-  Bounds box{pose.head, pose.head};
+  Bounds box{pose.head, pose.head};  // around the turned arrow
   for (const Vector2 end : {pose.head, tail}) {
     box.Include(end + across * (size.x / 2));
     box.Include(end - across * (size.x / 2));

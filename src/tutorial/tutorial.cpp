@@ -61,12 +61,16 @@ Task<> Tutorial::Play() {
   Prepare();
   co_await LookAround();
   co_await ConstructDroneStation();
-  const SlotSpecification antiShip{SlotType::Deck, BuildingFunction::AntiShip, true},
-      antiAir{SlotType::Deck, BuildingFunction::AntiAir, true};
-  co_await MeetEnemy({Buildings::NavalFactory, Units::AttackBoat, Buildings::AntiShipTurret, antiShip,
-                      &ICameraFocuser::FocusOnEnemyNavalFactory, false});
-  co_await MeetEnemy({Buildings::AirFactory, Units::Bomber, Buildings::AntiAirTurret, antiAir,
-                      &ICameraFocuser::FocusOnEnemyCruiser, true});
+  co_await MeetEnemy({.factory = Buildings::NavalFactory,
+                      .unit = Units::AttackBoat,
+                      .defence = Buildings::AntiShipTurret,
+                      .slot = {SlotType::Deck, BuildingFunction::AntiShip, /*PreferFromFront=*/true},
+                      .focus = &ICameraFocuser::FocusOnEnemyNavalFactory});
+  co_await MeetEnemy({.factory = Buildings::AirFactory,
+                      .unit = Units::Bomber,
+                      .defence = Buildings::AntiAirTurret,
+                      .slot = {SlotType::Deck, BuildingFunction::AntiAir, /*PreferFromFront=*/true},
+                      .focus = &ICameraFocuser::FocusOnEnemyCruiser});
   co_await FocusDrones();
   co_await ChangeSpeed();
   co_await Win();
@@ -125,36 +129,42 @@ Task<> Tutorial::TryNavigationButtons() {
   navigation.NavigationButtonsFilter.SetIsMatch(true);
   navigation.HotkeyFilter.SetIsMatch(true);
   co_await Explain("Steps/NavigationButtons/Buttons", On(_parts->navigationButtons));
-  co_await Explain(
-      isHandheld ? "Steps/NavigationButtons/TouchInstructions" : "Steps/NavigationButtons/MouseInstructions", nullptr,
-      Dismiss::Done);
+  co_await LetTry(isHandheld ? "Steps/NavigationButtons/TouchInstructions"
+                             : "Steps/NavigationButtons/MouseInstructions");
   navigation.NavigationButtonsFilter.SetIsMatch(false);
   navigation.HotkeyFilter.SetIsMatch(false);
-  // The player may have opened a build menu with a hotkey. Clicking its category button would then close it.
+
+  // With hotkeys, the player may have opened a build menu, which a click on its category button would close, or changed
+  // the speed.
   _parts->uiManager.HideCurrentlyShownMenu();
   _parts->hud.Speeds().SpeedButtonGroup().SelectDefaultButton();
 }
 
+// The camera can't move in the widest view, so the script zooms in before it asks the player to swipe or drag.
 Task<> Tutorial::MoveCamera() {
-  const bool isHandheld = SystemInfoWF::Instance().IsHandheld();
-  const auto allow = [this](bool swipes, bool zooms) {
-    _parts->navigation.SwipeFilter.SetIsMatch(swipes);
-    _parts->navigation.ScrollWheelAndPinchZoomFilter.SetIsMatch(zooms);
-  };
-  // The camera can't move in the widest view, so the script zooms in before it asks the player to swipe or drag.
-  if (isHandheld) co_await LookAt(&ICameraFocuser::FocusOnPlayerCruiser);
-  allow(isHandheld, !isHandheld);
-  co_await Explain(isHandheld ? "Steps/TouchSwipe" : "Steps/ScrollWheel", nullptr, Dismiss::Done);
-  if (!isHandheld) co_await LookAt(&ICameraFocuser::FocusOnPlayerCruiser);
-  allow(true, true);
-  co_await Explain(isHandheld ? "Steps/PinchZoom" : "Steps/MousePan", nullptr, Dismiss::Done);
-  allow(false, false);
+  BroadcastingFilter& swipes = _parts->navigation.SwipeFilter;
+  BroadcastingFilter& zooms = _parts->navigation.ScrollWheelAndPinchZoomFilter;
+  if (SystemInfoWF::Instance().IsHandheld()) {
+    co_await LookAt(&ICameraFocuser::FocusOnPlayerCruiser);
+    swipes.SetIsMatch(true);
+    co_await LetTry("Steps/TouchSwipe");
+    zooms.SetIsMatch(true);
+    co_await LetTry("Steps/PinchZoom");
+  } else {
+    zooms.SetIsMatch(true);
+    co_await LetTry("Steps/ScrollWheel");
+    co_await LookAt(&ICameraFocuser::FocusOnPlayerCruiser);
+    swipes.SetIsMatch(true);
+    co_await LetTry("Steps/MousePan");
+  }
+  swipes.SetIsMatch(false);
+  zooms.SetIsMatch(false);
 }
 
 Task<> Tutorial::ConstructDroneStation() {
   co_await Build(BuildingCategory::Factory, Buildings::DroneStation,
-                 {SlotType::Utility, BuildingFunction::Generic, true},
-                 texts::Fill(WordsOf("Steps/ConstructDroneStation/Prompt"), {NameOf(Buildings::DroneStation)}), true);
+                 {.Type = SlotType::Utility, .PreferFromFront = true},
+                 texts::Fill(WordsOf("Steps/ConstructDroneStation/Prompt"), {NameOf(Buildings::DroneStation)}));
   co_await Explain("Steps/ConstructDroneStation/CompletionMessage");
 }
 
@@ -169,28 +179,34 @@ Task<> Tutorial::MeetEnemy(EnemyUnit enemy) {
   speed.SetBuildSpeed(BuildSpeed::VeryFast);
   IFactory& factory = *co_await BuildEnemyFactory(enemy.factory);
   speed.SetBuildSpeed(BuildSpeed::InfinitelySlow);
-
-  const auto& unitPrefab = _parts->battle.Factories().PrefabFactory().GetUnitWrapperPrefab(enemy.unit);
-  const std::string unitName = unitPrefab.Buildable().Name();
-  factory.StartBuildingUnit(unitPrefab);
-  while (!factory.UnitUnderConstruction()) co_await GetScene().NextFrame(*this);
-  IUnit& unit = *factory.UnitUnderConstruction();
+  IUnit& unit = *co_await StartEnemyUnit(factory, enemy.unit);
 
   co_await LookAt(enemy.focus);
-  co_await Explain("Steps/UnitDefence/BuildingUnit", On(unit), Dismiss::Ok, {WithArticle(unitName)});
+  co_await Explain("Steps/UnitDefence/BuildingUnit", On(unit), Dismiss::Ok, {WithArticle(unit.Name())});
   co_await LookAt(&ICameraFocuser::FocusOnPlayerCruiser);
   co_await Build(BuildingCategory::Defence, enemy.defence, enemy.slot,
-                 texts::Fill(WordsOf("Steps/UnitDefence/BuildingDefence"), {WithArticle(NameOf(enemy.defence))}), true);
+                 texts::Fill(WordsOf("Steps/UnitDefence/BuildingDefence"), {WithArticle(NameOf(enemy.defence))}));
   co_await LookAt(&ICameraFocuser::FocusMidLeft);
 
   speed.SetBuildSpeed(BuildSpeed::VeryFast);
-  const Completion<> destroyed = Next(unit.Destroyed());
+  co_await RepelEnemy(factory, unit);
+}
+
+Task<> Tutorial::RepelEnemy(IFactory& factory, IUnit& unit) {
+  const bool isAircraft = unit.GetTargetType() == TargetType::Aircraft;
+  const Completion<> destroyed = Next(unit.Destroyed());  // may happen during any of the following steps
   co_await WaitUntilCompleted(unit);
   factory.StopBuildingUnit();
-  Say(enemy.isAircraft ? "Steps/UnitDefence/EnemyAircraftComing" : "Steps/UnitDefence/EnemyUnitComing", {unitName});
-  if (enemy.isAircraft) co_await HurryAircraft(unit);
-  co_await destroyed;
-  co_await Explain(enemy.isAircraft ? "Steps/UnitDefence/SuccessfulAirDefense" : "Steps/UnitDefence/SuccessfulDefense");
+  if (isAircraft) {
+    Say("Steps/UnitDefence/EnemyAircraftComing", {unit.Name()});
+    co_await HurryAircraft(unit);
+    co_await destroyed;
+    co_await Explain("Steps/UnitDefence/SuccessfulAirDefense");
+  } else {
+    Say("Steps/UnitDefence/EnemyUnitComing", {unit.Name()});
+    co_await destroyed;
+    co_await Explain("Steps/UnitDefence/SuccessfulDefense");
+  }
 }
 
 Task<IFactory*> Tutorial::BuildEnemyFactory(const IPrefabKey& key) {
@@ -200,6 +216,12 @@ Task<IFactory*> Tutorial::BuildEnemyFactory(const IPrefabKey& key) {
   IBuilding& building = opponent.ConstructBuilding(prefab, slot);
   co_await WaitUntilCompleted(building);
   co_return &dynamic_cast<IFactory&>(building);
+}
+
+Task<IUnit*> Tutorial::StartEnemyUnit(IFactory& factory, const IPrefabKey& key) {
+  factory.StartBuildingUnit(_parts->battle.Factories().PrefabFactory().GetUnitWrapperPrefab(key));
+  while (!factory.UnitUnderConstruction()) co_await GetScene().NextFrame(*this);
+  co_return factory.UnitUnderConstruction();
 }
 
 // Speeds up an enemy aircraft that comes from far away, and damages it, so that the player doesn't have to watch it for
@@ -220,28 +242,33 @@ Task<> Tutorial::FocusDrones() {
   co_await LookAt(&ICameraFocuser::FocusOnPlayerCruiser);
   co_await Explain("Steps/DroneFocus/IntroMessage");
   _parts->battle.BuildSpeedOf(Faction::Blues).SetBuildSpeed(BuildSpeed::InfinitelySlow);
-  co_await Build(BuildingCategory::Factory, Buildings::DroneStation, {SlotType::Utility},
-                 texts::Fill(WordsOf("Steps/DroneFocus/ConstructBuilderBay"), {station}), false);
-  co_await Build(BuildingCategory::Offence, Buildings::Artillery, {SlotType::Platform},
-                 texts::Fill(WordsOf("Steps/DroneFocus/ConstructArtillery"), {artillery}), false);
+  co_await Order(BuildingCategory::Factory, Buildings::DroneStation, {.Type = SlotType::Utility},
+                 texts::Fill(WordsOf("Steps/DroneFocus/ConstructBuilderBay"), {station}));
+  co_await Order(BuildingCategory::Offence, Buildings::Artillery, {.Type = SlotType::Platform},
+                 texts::Fill(WordsOf("Steps/DroneFocus/ConstructArtillery"), {artillery}));
   co_await Explain("Steps/DroneFocus/BuildSpeedExplanation");
 
-  _parts->uiManagerPermissions = {true, true};
+  _parts->uiManagerPermissions = {.CanShowItemDetails = true, .CanDismissItemDetails = true};
   // The player can press everything in the highlighted area, so this hides the other buttons there.
   SceneObject& marks = _parts->hud.GetWaitingMarks().GameObject();
   marks.SetActive(false);
+  co_await SelectLastStarted();
+  co_await Explain("Steps/DroneFocus/ClickBuildersButton", On(_parts->hud.ItemDetails().ToggleDronesButton()),
+                   Dismiss::Ok, {texts::Find("BattleScene/ToggleDronesButton")});
+  marks.SetActive(true);
+
+  _parts->navigation.HotkeyFilter.SetIsMatch(true);
+  co_await LetTry("Steps/DroneFocus/SwitchBuilderFocus", {artillery, station});
+  _parts->uiManager.HideCurrentlyShownMenu();
+}
+
+// Makes the player select the building that was started last.
+Task<> Tutorial::SelectLastStarted() {
   Say("Steps/DroneFocus/ClickBuilding");
   _highlighted = On(*_lastStarted);
   const ObservableValue<ITarget*>& selected = _parts->hud.ItemDetails().SelectedItem();
   while (selected.Value() != _lastStarted) co_await Next(selected.ValueChanged());
   _highlighted = nullptr;
-
-  co_await Explain("Steps/DroneFocus/ClickBuildersButton", On(_parts->hud.ItemDetails().ToggleDronesButton()),
-                   Dismiss::Ok, {texts::Find("BattleScene/ToggleDronesButton")});
-  marks.SetActive(true);
-  _parts->navigation.HotkeyFilter.SetIsMatch(true);
-  co_await Explain("Steps/DroneFocus/SwitchBuilderFocus", nullptr, Dismiss::Done, {artillery, station});
-  _parts->uiManager.HideCurrentlyShownMenu();
 }
 
 Task<> Tutorial::ChangeSpeed() {
@@ -249,7 +276,7 @@ Task<> Tutorial::ChangeSpeed() {
   _parts->hud.Filters().SpeedButtons().SetIsMatch(true);
   _parts->navigation.NavigationFilter.SetIsMatch(true);
   co_await Explain("Steps/GameSpeed/Buttons", On(_parts->hud.Speeds().SpeedButtonPanel()));
-  co_await Explain("Steps/GameSpeed/TryButtons", nullptr, Dismiss::Done);
+  co_await LetTry("Steps/GameSpeed/TryButtons");
 }
 
 Task<> Tutorial::Win() {
@@ -306,6 +333,10 @@ Task<> Tutorial::Explain(std::string key, Place what, Dismiss dismiss, std::vect
   _panel->SetIsVisible(false);
 }
 
+Task<> Tutorial::LetTry(std::string key, std::vector<std::string> names) {
+  return Explain(std::move(key), nullptr, Dismiss::Done, std::move(names));
+}
+
 Task<> Tutorial::LookAt(Focus focus) {
   (_parts->camera.CameraFocuser.*focus)();
   co_await GetScene().NextFrame(*this);  // the camera has to start moving first
@@ -316,35 +347,43 @@ Task<> Tutorial::WaitUntilCompleted(IBuildable& buildable) {
   if (buildable.GetBuildableState() != BuildableState::Completed) co_await Next(buildable.CompletedBuildable());
 }
 
-// Makes the player construct a building. Only the given category, building and slot can be selected.
-Task<> Tutorial::Build(BuildingCategory category, const IPrefabKey& key, SlotSpecification slot, std::string text,
-                       bool waits) {
-  _saidFor.reset();
+Task<> Tutorial::Build(BuildingCategory category, const IPrefabKey& key, SlotSpecification wanted, std::string text) {
+  IBuilding& building = *co_await Order(category, key, wanted, std::move(text));
+  Say("Steps/ConstructBuliding/WaitStep", {NameOf(key)});
+  co_await WaitUntilCompleted(building);
+}
+
+// Only permits the given category, building and slot.
+Task<IBuilding*> Tutorial::Order(BuildingCategory category, const IPrefabKey& key, SlotSpecification wanted,
+                                 std::string text) {
+  _saidFor.reset();  // ShowFrame can only repeat what Say has said
   _panel->DisplayText(text);
   co_await OpenCategory(category);
 
-  IBuildMenu& menu = _parts->hud.GetBuildMenu();
-  HudFilters& filters = _parts->hud.Filters();
-  filters.TutorialBuilding()->SetPermittedBuilding(&key);
-  ISlot& place = *_parts->battle.Mine().SlotAccessor().GetFreeSlot(slot);
-  _parts->slotPermitter.SetPermittedSlot(&place);
-  const std::string name = NameOf(key);
-  for (IBuildableButton* card : menu.GetBuildingButtons(category)) {
-    if (card->Buildable()->Name() != name) continue;
-    _highlighted = On(*card);
-    co_await Next(card->Clicked(), place.Building().ValueChanged());  // the player may also drag the card to the slot
-  }
-  if (!place.Building().Value()) {
-    _highlighted = On(place);
-    co_await Next(place.Building().ValueChanged());
+  ISlot& slot = *_parts->battle.Mine().SlotAccessor().GetFreeSlot(wanted);
+  BuildingNameFilter& buildingPermitter = *_parts->hud.Filters().TutorialBuilding();
+  buildingPermitter.SetPermittedBuilding(&key);
+  _parts->slotPermitter.SetPermittedSlot(&slot);
+
+  IBuildableButton& card = CardOf(category, key);
+  _highlighted = On(card);
+  co_await Next(card.Clicked(), slot.Building().ValueChanged());  // the player may also drag the card to the slot
+  if (!slot.Building().Value()) {
+    _highlighted = On(slot);
+    co_await Next(slot.Building().ValueChanged());
   }
 
   _highlighted = nullptr;
   _parts->slotPermitter.SetPermittedSlot(nullptr);
-  filters.TutorialBuilding()->SetPermittedBuilding(nullptr);
-  if (!waits) co_return;
-  Say("Steps/ConstructBuliding/WaitStep", {name});
-  co_await WaitUntilCompleted(*place.Building().Value());
+  buildingPermitter.SetPermittedBuilding(nullptr);
+  co_return slot.Building().Value();
+}
+
+IBuildableButton& Tutorial::CardOf(BuildingCategory category, const IPrefabKey& key) const {
+  for (IBuildableButton* card : _parts->hud.GetBuildMenu().GetBuildingButtons(category)) {
+    if (card->Buildable()->Name() == NameOf(key)) return *card;
+  }
+  throw std::runtime_error("The build menu lacks " + NameOf(key));
 }
 
 // Makes the player open a category of the build menu.
@@ -377,9 +416,10 @@ Tutorial::Place Tutorial::On(const SceneObject& element) const {
   };
 }
 
-// Returns the box around everything that is drawn, including a cruiser's masts and a gun's barrel.
+// Returns the box around everything that is drawn: a single picture, like that of a cruiser with its masts, or several
+// parts, like a gun and its barrel.
 static Bounds FindBox(const ITarget& target) {
-  if (const auto* const own = target.GameObject().Find<SpriteRenderer>()) return own->WorldBounds();
+  if (const auto* const whole = target.GameObject().Find<SpriteRenderer>()) return whole->WorldBounds();
   std::optional<Bounds> all;
   for (const auto* part : target.GameObject().FindAllBelow<SpriteRenderer>(SceneObject::Inactive::LeftOut)) {
     const Bounds bounds = part->WorldBounds();
@@ -427,10 +467,10 @@ bool Tutorial::IsAnswerShown() const {
 void Tutorial::PressHighlighted() {
   using Kind = PointerChange::Kind;
   Input& input = Input::Current();
-  input.Consume(keys::Return);
+  input.Consume(keys::Return);  // nothing else may react to the same press
   input.Consume(keys::Space);
-  const Vector2 place = *PlaceToPress();
   if (!input.router) return;
+  const Vector2 place = _highlighted().CenterPosition();
   input.router->Route(
       {{Kind::Move, place}, {Kind::Down, place}, {Kind::Up, place}, {Kind::Move, input.pointerPosition}});
 }

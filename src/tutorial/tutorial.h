@@ -46,7 +46,6 @@ class Tutorial final : public Component {
     const IPrefabKey& defence;
     battle::SlotSpecification slot;
     Focus focus;
-    bool isAircraft;
   };
 
   Task<> Play();
@@ -58,18 +57,25 @@ class Tutorial final : public Component {
   Task<> ConstructDroneStation();
   Task<> MeetEnemy(EnemyUnit enemy);
   Task<battle::IFactory*> BuildEnemyFactory(const IPrefabKey& key);
+  Task<battle::IUnit*> StartEnemyUnit(battle::IFactory& factory, const IPrefabKey& key);
+  Task<> RepelEnemy(battle::IFactory& factory, battle::IUnit& unit);
   Task<> HurryAircraft(battle::IUnit& unit);
   Task<> FocusDrones();
+  Task<> SelectLastStarted();
   Task<> ChangeSpeed();
   Task<> Win();
 
   // The steps of a chapter.
   Task<> Explain(std::string key, Place what = nullptr, Dismiss dismiss = Dismiss::Ok,
                  std::vector<std::string> names = {});
+  Task<> LetTry(std::string key, std::vector<std::string> names = {});  // until the player presses "Done"
   Task<> LookAt(Focus focus);
-  Task<> Build(BuildingCategory category, const IPrefabKey& key, battle::SlotSpecification slot, std::string text,
-               bool waits);
+  // Makes the player order a building, and Build also waits until it is finished.
+  Task<battle::IBuilding*> Order(BuildingCategory category, const IPrefabKey& key, battle::SlotSpecification wanted,
+                                 std::string text);
+  Task<> Build(BuildingCategory category, const IPrefabKey& key, battle::SlotSpecification wanted, std::string text);
   Task<> OpenCategory(BuildingCategory category);
+  battle::IBuildableButton& CardOf(BuildingCategory category, const IPrefabKey& key) const;
   Task<> WaitUntilCompleted(battle::IBuildable& buildable);
   void Say(const std::string& key, const std::vector<std::string>& names = {});
   static std::string WordsOf(const std::string& key);  // the text for the current input device: mouse, touch or keys
