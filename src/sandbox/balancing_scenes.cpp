@@ -30,6 +30,7 @@ void PutOnRaft(const Buildable& building) {
 std::vector<Buildable*> SpawnRow(const Helper& helper, const BuildableInitialisationArgs& args, SceneObject& prefab,
                                  int count, Vector2 at, float spacing) {
   const bool looksLeft = args.ParentCruiser.GetDirection() == Direction::Left;
+  const float awayFromEnemy = looksLeft ? 1 : -1;
   std::vector<Buildable*> row;
   for (int i = 0; i < count; ++i) {
     SceneObject& object = Templates::Clone(prefab, helper.GetScene());
@@ -38,7 +39,7 @@ std::vector<Buildable*> SpawnRow(const Helper& helper, const BuildableInitialisa
     helper.Start(member, args);
     object.SetWorldPosition(at);
     if (member.GetTargetType() == TargetType::Buildings) PutOnRaft(member);
-    at.x += (looksLeft ? 1.0f : -1.0f) * spacing * std::max(1.0f, member.Size().x);
+    at.x += awayFromEnemy * spacing * std::max(1.0f, member.Size().x);
     row.push_back(&member);
   }
   return row;
@@ -76,10 +77,12 @@ class BalancingTest final : public Component, public ITestScenario {
     std::string State() const { return fmt::format("{} left, lost {}", alive.size(), lost * costOfOne); }
   };
 
+  static constexpr Vector2 ToCruiser{35, 0};  // from the centre of the test
+
   void Begin(Helper& helper) {
     const Vector2 centre = GameObject().WorldPosition();
     const Helper::Sides& sides =
-        GetScene().Make<Helper::Sides>(helper.CreateSides(centre - Vector2{35, 0}, centre + Vector2{35, 0}));
+        GetScene().Make<Helper::Sides>(helper.CreateSides(centre - ToCruiser, centre + ToCruiser));
     Spawn(helper, sides.blues, *_left.root, numOfLeft);
     Spawn(helper, sides.reds, *_right.root, numOfRight);
     Show();
@@ -109,7 +112,7 @@ class BalancingTest final : public Component, public ITestScenario {
     constexpr float delayInS = 1;
     const Vector2 target = _groups[1].alive.back()->Position();
     const Helper::Sides& sides =
-        GetScene().Make<Helper::Sides>(helper.CreateSides(GameObject().WorldPosition() - Vector2{35, 0}, target));
+        GetScene().Make<Helper::Sides>(helper.CreateSides(GameObject().WorldPosition() - ToCruiser, target));
     GetScene().Defer(*this, delayInS, [this, &helper, &sides] {
       SpawnRow(helper, sides.blues, *_kamikazeSignal.root, 1, GameObject().WorldPosition() - Vector2{offsetInM, 0}, 1);
     });
@@ -127,8 +130,8 @@ class BalancingTest final : public Component, public ITestScenario {
     _isScenarioOver = true;
     _clock->Stop();
     log::Message(fmt::format("{} ends after {:.0f} s: {}", _heading->text, GetScene().GetClock().Time(), _plate->text));
-    for (const Group& survivors : _groups) {
-      for (Buildable* survivor : std::vector(survivors.alive)) survivor->Destroy();
+    for (const Group& group : _groups) {  // copied, because destroyed members leave the group
+      for (Buildable* survivor : std::vector(group.alive)) survivor->Destroy();
     }
   }
 
@@ -205,15 +208,17 @@ class ProductionTest final : public Component, public ITestScenario {
     side.factory = &object.GetBelow<Factory>();
     helper.Initialise(*side.factory, args);
     PutOnRaft(*side.factory);
+    WatchFactory(side, FindWaitInS(side, enemy));
+    return *side.factory;
+  }
 
-    const float waitInS = FindWaitInS(side, enemy);
+  void WatchFactory(Side& side, float waitInS) {
     Listen(side.factory->CompletedBuildable(), [this, &side, waitInS] {
       GetScene().Defer(*this, waitInS, [&side] { side.factory->StartBuildingUnit(side.Wrapper()); });
     });
     Listen(side.factory->UnitCompleted(),
-           [this, &side](const UnitCompletedEventArgs& args) { Watch(args.CompletedUnit, side); });
+           [this, &side](const UnitCompletedEventArgs& completed) { Watch(completed.CompletedUnit, side); });
     Listen(side.factory->Destroyed(), [this] { End(); });
-    return *side.factory;
   }
 
   // Returns how long the side with the cheaper unit waits before it begins to build.
@@ -223,16 +228,10 @@ class ProductionTest final : public Component, public ITestScenario {
     return std::max(0.0f, extraCost) / static_cast<float>(numOfDrones) * 0.5f;
   }
 
+  // The factory only starts once all defences are complete.
   void PlaceDefences(Helper& helper, const Helper::Sides& sides) {
-    constexpr float spacing = 4, gap = 3;
     Factory& factory = PlaceFactory(_left, _right, helper, sides.blues);
-    Vector2 at = sides.reds.ParentCruiser.Position();
-    _defences = SpawnRow(helper, sides.reds, *_basicDefence.root, numOfBasicDefences, at, spacing);
-    if (!_defences.empty()) at = _defences.back()->Position();
-    const std::vector<Buildable*> advanced =
-        SpawnRow(helper, sides.reds, *_advancedDefence.root, numOfAdvancedDefences, at + Vector2{gap, 0}, spacing);
-    _defences.insert(_defences.end(), advanced.begin(), advanced.end());
-
+    _defences = SpawnDefences(helper, sides.reds);
     int cost = 0;
     for (Buildable* defence : _defences) {
       cost += CostOf(*defence);
@@ -241,12 +240,23 @@ class ProductionTest final : public Component, public ITestScenario {
         if (_numOfCompletedDefences == _defences.size()) factory.StartConstruction();
       });
       Listen(defence->Destroyed(), [this] {
-        const auto isDestroyed = [](const Buildable* each) { return each->IsDestroyed(); };
-        if (std::all_of(_defences.begin(), _defences.end(), isDestroyed)) End();
+        if (std::ranges::all_of(_defences, &Buildable::IsDestroyed)) End();
       });
     }
     _heading->text = fmt::format("Drones: {}  AA: {}  SS: {}", numOfDrones, numOfBasicDefences, numOfAdvancedDefences);
     _left.plate->text = fmt::format("Building cost (drone seconds): {}", cost);
+  }
+
+  std::vector<Buildable*> SpawnDefences(Helper& helper, const BuildableInitialisationArgs& args) const {
+    constexpr float spacing = 4;
+    constexpr Vector2 gap{3, 0};
+    Vector2 at = args.ParentCruiser.Position();
+    std::vector<Buildable*> all = SpawnRow(helper, args, *_basicDefence.root, numOfBasicDefences, at, spacing);
+    if (!all.empty()) at = all.back()->Position();
+    const std::vector<Buildable*> advanced =
+        SpawnRow(helper, args, *_advancedDefence.root, numOfAdvancedDefences, at + gap, spacing);
+    all.insert(all.end(), advanced.begin(), advanced.end());
+    return all;
   }
 
   // Units are pooled: the same object may be reused later, even by the other side if both build the same kind. So this
@@ -280,7 +290,7 @@ class ProductionTest final : public Component, public ITestScenario {
                              _left.plate->text, _right.plate->text));
     for (const Side* side : {&_left, &_right}) {
       if (side->factory && !side->factory->IsDestroyed()) side->factory->StopBuildingUnit();
-      for (IUnit* unit : std::vector(side->alive)) unit->Destroy();
+      for (IUnit* unit : std::vector(side->alive)) unit->Destroy();  // a copy, because destroyed units leave the list
     }
   }
 

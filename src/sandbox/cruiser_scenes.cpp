@@ -68,15 +68,17 @@ class AllCruiserDeathsTestGod : public Component {
 class SlotBoostersTestGod final : public TestGodBase {
  protected:
   void Setup(Helper& helper) override {
+    constexpr int boostersPerSlot = 2;
+    constexpr float boost = 1.5f;
     auto& cruiser = First<Cruiser>();
     helper.SetupCruiser(cruiser, Faction::Blues);
     const auto& turret =
         helper.PrefabFactory().GetBuildingWrapperPrefab(data::StaticPrefabKeys::Buildings::AntiAirTurret);
     for (ISlot* slot : cruiser.SlotAccessor().GetFreeSlots(SlotType::Deck)) cruiser.ConstructBuilding(turret, *slot);
-    IBoostProvider& booster = helper.FactoryProvider().BoostFactory().CreateBoostProvider(1.5f);
+
+    IBoostProvider& booster = helper.FactoryProvider().BoostFactory().CreateBoostProvider(boost);
     for (Slot* slot : All<Slot>()) {
-      slot->BoostProviders().Add(&booster);
-      slot->BoostProviders().Add(&booster);
+      for (int i = 0; i < boostersPerSlot; ++i) slot->BoostProviders().Add(&booster);
     }
   }
 };
@@ -147,8 +149,8 @@ class SlotReplacer final : public Component {
  public:
   void AddFields(Fields& fields) override { fields.Add("slotPrefab", slotPrefab); }
   void OnStart() override {
+    constexpr std::string_view prefix = "slot-";  // the slot's kind follows: "slot-Deck-2-AntiAir"
     for (Slot* old : FindAll<Slot>(GetScene())) {
-      constexpr std::string_view prefix = "slot-";
       SceneObject& before = old->GameObject();
       SceneObject& object = Templates::Clone(*slotPrefab.root, *before.Parent());
       object.name = before.name;
@@ -311,9 +313,8 @@ class CruiserDeathPerformanceTestGod final : public AllCruiserDeathsTestGod {
     fields.Add("particleSystemParentA", particleSystemParentA);
     fields.Add("particleSystemParentB", particleSystemParentB);
     fields.Operation("StopAllParticles", [this] {
-      for (const std::vector<ParticleSystem*>& systems : {particleSystemsA, particleSystemsB}) {
-        for (ParticleSystem* system : systems) system->StopAndClear();
-      }
+      for (ParticleSystem* system : particleSystemsA) system->StopAndClear();
+      for (ParticleSystem* system : particleSystemsB) system->StopAndClear();
     });
     fields.Operation("RestartParticlesForParentA", [this] { Restart(*particleSystemParentA, particleSystemsA); });
     fields.Operation("RestartParticlesForParentB", [this] { Restart(*particleSystemParentB, particleSystemsB); });

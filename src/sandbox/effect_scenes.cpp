@@ -93,9 +93,10 @@ class LascannonFlapAnimationTestGod final : public Component {
 class SeaSplashTestGod final : public TestGodBase {
  protected:
   void Setup(Helper& helper) override {
-    auto& aircraft = First<TestAircraftController>();
+    auto& aircraft = First<TestAircraftController>();  // has to crash, because its wreck splashes, too
     Listen(aircraft.CompletedBuildable(), [&aircraft] { aircraft.TakeDamage(aircraft.MaxHealth(), nullptr); });
     helper.Start(aircraft, Faction::Blues);
+
     auto& stats = GetScene().Make<ProjectileStats>();
     stats.gravityScale = 1;
     for (ProjectileController* projectile : All<ProjectileController>()) {

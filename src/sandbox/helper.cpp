@@ -97,26 +97,32 @@ Helper::Helper(Scene& scene, const Settings& settings)
       _settings(settings),
       _commonStrings(LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON)),
       _uiManager(scene.Make<DummyUIManager>()),
-      _context(new BattleContext{scene, {}, LocalSide(Faction::Blues), _random, scene.Make<NoScore>()}) {
+      _context(std::make_unique<BattleContext>(scene, BattleRules{}, LocalSide(Faction::Blues), _random,
+                                               scene.Make<NoScore>())) {
   auto& prefabFactory = scene.Make<battle::PrefabFactory>(scene, scene.Make<PrefabFetcher>(), _commonStrings);
   auto& factoryProvider = scene.Make<battle::FactoryProvider>(*_context, prefabFactory);
   factoryProvider.Initialise(_uiManager);
   _factoryProvider = &factoryProvider;
   _buildProgressCalculator = &scene.Make<LinearCalculator>(settings.buildSpeedMultiplier);
 
-  StubCruiser* cruisers[2] = {};
-  for (StubCruiser* placed : FindAll<StubCruiser>(scene)) {
-    const Faction faction = placed->GameObject().IsMirrored() ? Faction::Reds : Faction::Blues;
-    SetupCruiser(*placed, faction, settings);
-    placed->GameObject().Get<PaintBelow>().paint.look = LookOf(faction);
-    cruisers[static_cast<int>(faction)] = placed;
-  }
-  if (!cruisers[0]) cruisers[0] = &CreateCruiser(Faction::Blues, {-settings.cruisersAtX, 0}, settings);
-  if (!cruisers[1]) cruisers[1] = &CreateCruiser(Faction::Reds, {settings.cruisersAtX, 0}, settings);
-
-  const Sides& both = scene.Make<Sides>(ConnectSides(*cruisers[0], *cruisers[1]));
+  StubCruiser& blues = FindOrCreateCruiser(Faction::Blues);
+  StubCruiser& reds = FindOrCreateCruiser(Faction::Reds);
+  const Sides& both = scene.Make<Sides>(ConnectSides(blues, reds));
   _args[static_cast<int>(Faction::Blues)] = &both.blues;
   _args[static_cast<int>(Faction::Reds)] = &both.reds;
+}
+
+// Returns the stub that the scene file has placed for this side. Most scenes have none.
+StubCruiser& Helper::FindOrCreateCruiser(Faction faction) const {
+  const bool isOnRight = faction == Faction::Reds;
+  for (StubCruiser* placed : FindAll<StubCruiser>(_scene)) {
+    if (placed->GameObject().IsMirrored() != isOnRight) continue;
+    SetupCruiser(*placed, faction, _settings);
+    placed->GameObject().Get<PaintBelow>().paint.look = LookOf(faction);
+    return *placed;
+  }
+  const float x = isOnRight ? _settings.cruisersAtX : -_settings.cruisersAtX;
+  return CreateCruiser(faction, {x, 0}, _settings);
 }
 
 StubCruiser& Helper::CreateCruiser(Faction faction, Vector2 position, const Settings& settings) const {
@@ -195,8 +201,8 @@ void Helper::SetupCruiser(Cruiser& cruiser, Faction faction) const {
   StubCruiser& enemy = ArgsOf(Opposite(faction)).ParentCruiser;
   cruiser.StaticInitialise(_commonStrings);
   cruiser.GameObject().Get<PaintBelow>().paint.look = LookOf(faction);
-  auto& drones = _scene.Make<StubDrones>(_settings.numOfDrones);
-  auto& droneManager = _scene.Make<DroneManager>();
+  auto& drones = _scene.Make<StubDrones>(_settings.numOfDrones);  // enough for everything
+  auto& droneManager = _scene.Make<DroneManager>();  // only counts the drones of drone stations, which nothing uses
   cruiser.Initialise({
       .Faction = faction,
       .EnemyCruiser = enemy,
@@ -220,8 +226,6 @@ void Helper::SetupCruiser(Cruiser& cruiser, Faction faction) const {
 }
 
 void Helper::InitialiseBarrel(BarrelController& barrel, const BarrelParts& parts) const {
-  static const DummyPositionFinder middle;
-  static DummyAccuracyAdjuster exact;
   const BuildableInitialisationArgs& args = ArgsOf(parts.faction);
   BoostProviders& noBoosts = args.CruiserSpecificFactories.GlobalBoostProviders().DummyBoostProviders;
 
@@ -235,13 +239,15 @@ void Helper::InitialiseBarrel(BarrelController& barrel, const BarrelParts& parts
         barrel.GetTurretStats().TurretRotateSpeedInDegrees(), barrel.GameObject());
   }
 
+  static const DummyPositionFinder aimsAtCentre;
+  static DummyAccuracyAdjuster neverMisses;
   barrel.Initialise({
       .Updater = _factoryProvider->UpdaterProvider().PerFrameUpdater(),
       .TargetFilter = *targetFilter,
       .TargetPositionPredictor = _factoryProvider->TargetPositionPredictorFactory().CreateDummyPredictor(),
       .AngleCalculator = *angleCalculator,
-      .AttackablePositionFinder = middle,
-      .AccuracyAdjuster = exact,
+      .AttackablePositionFinder = aimsAtCentre,
+      .AccuracyAdjuster = neverMisses,
       .RotationMovementController = *rotation,
       .MinRangeInM = {},
       .AngleLimiter = AngleLimiter::Dummy(),

@@ -189,6 +189,7 @@ class Helper final {
 
  private:
   void InitialiseUnit(battle::Unit& unit, const BuildableInitialisationArgs& args) const;
+  StubCruiser& FindOrCreateCruiser(battle::Faction faction) const;
   StubCruiser& CreateCruiser(battle::Faction faction, Vector2 position, const Settings& settings) const;
   void SetupCruiser(StubCruiser& cruiser, battle::Faction faction, const Settings& settings) const;
   Sides ConnectSides(StubCruiser& blues, StubCruiser& reds) const;

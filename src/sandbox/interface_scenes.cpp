@@ -185,7 +185,7 @@ class MovingHighlightableTestGod final : public Component {
     const SceneObject& object = *objects[_next];
     tutorial::HighlightArgsFactory factory(*_camera);
     if (ui::Rect* const rect = object.Find<ui::Rect>()) {
-      _highlighter->Highlight(factory.CreateForOnCanvasObject(*rect, 1));
+      _highlighter->Highlight(factory.CreateForOnCanvasObject(*rect, /*sizeMultiplier=*/1));
     } else {
       const Bounds box = object.Get<SpriteRenderer>().WorldBounds();
       _highlighter->Highlight(factory.CreateForInGameObject(box.Centre(), box.Size()));

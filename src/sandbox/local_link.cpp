@@ -9,14 +9,11 @@ class LocalWay::End final : public Link {
 
   void Send(std::string_view message) override {
     if (_way->_isClosed) return;
-    std::string text;
-    if (!_way->_spare.empty()) {
-      text = std::move(_way->_spare.back());
-      _way->_spare.pop_back();
-    }
+    std::string text = _way->TakeSpareBuffer();
     text.assign(message);
     const int receiver = 1 - _side;
-    if (_way->damage) _way->damage(text, receiver == 1);
+    const bool isToGuest = receiver == 1;
+    if (_way->damage) _way->damage(text, isToGuest);
     _way->_messages[receiver].push_back({_way->_time + _way->delayInS, std::move(text)});
   }
 
@@ -54,6 +51,13 @@ class LocalWay::End final : public Link {
   const int _side;
   bool _isCloser = false;
 };
+
+std::string LocalWay::TakeSpareBuffer() {
+  if (_spare.empty()) return {};
+  std::string buffer = std::move(_spare.back());
+  _spare.pop_back();
+  return buffer;
+}
 
 std::pair<std::unique_ptr<Link>, std::unique_ptr<Link>> LocalWay::Connect(const std::shared_ptr<LocalWay>& way) {
   return {std::make_unique<End>(way, 0), std::make_unique<End>(way, 1)};

@@ -29,6 +29,7 @@ class LocalWay {
     double due;
     std::string text;
   };
+  std::string TakeSpareBuffer();  // empty if there is none
   double _time = 0;
   std::vector<Message> _messages[2];  // to the host, to the guest
   std::vector<std::string> _spare;    // buffers of delivered messages, which are reused

@@ -50,24 +50,30 @@ void DressUp(SideSetup& side) {
   };
   for (const data::BuildingKey& key : side.buildings) choose(key.PrefabName());
   for (const data::UnitKey& key : side.units) choose(key.PrefabName());
-  for (int i = 0; const Bodykit* bodykit = FindBodykit(i); ++i) {
-    if (bodykit->cruiserType == side.hull.PrefabName()) side.bodykit = i;
+
+  int index = 0;
+  while (const Bodykit* const bodykit = FindBodykit(index)) {
+    if (bodykit->cruiserType == side.hull.PrefabName()) side.bodykit = index;
+    ++index;
   }
 }
 
 void MatchPlayer::Play() {
   Cruiser& cruiser = _battle.Of(_side);
   if (!cruiser.IsAlive()) return;
-  for (IBuilding* building : std::vector(cruiser.BuildingMonitor().AliveBuildings())) {
-    if (building->GetBuildableState() != BuildableState::Completed) {
-      const IDroneConsumer* const consumer = building->DroneConsumer();
-      if (consumer && consumer->NumOfDrones() == 0) _battle.CommandsOf(_side).ToggleDroneFocus(*building);
-      return;
-    }
+  const std::vector<IBuilding*> buildings = cruiser.BuildingMonitor().AliveBuildings();  // orders may change the list
+  for (IBuilding* building : buildings) {
+    const bool isFinished = building->GetBuildableState() == BuildableState::Completed;
+    if (!isFinished) return CallBuilders(*building);  // and orders nothing else meanwhile
     auto* const factory = dynamic_cast<IFactory*>(building);
     if (factory && !factory->UnitUnderConstruction()) StartNextUnit(*factory);
   }
   ConstructNextBuilding(cruiser);
+}
+
+void MatchPlayer::CallBuilders(IBuilding& building) {
+  const IDroneConsumer* const consumer = building.DroneConsumer();
+  if (consumer && consumer->NumOfDrones() == 0) _battle.CommandsOf(_side).ToggleDroneFocus(building);
 }
 
 void MatchPlayer::StartNextUnit(IFactory& factory) {
@@ -86,13 +92,15 @@ void MatchPlayer::ConstructNextBuilding(const Cruiser& cruiser) {
   const auto& building =
       _battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(buildings[_next % buildings.size()]);
   const std::vector<ISlot*>& slots = cruiser.SlotAccessor().GetSlots(building.Buildable().GetSlotSpecification());
-  const auto free = std::ranges::find_if(slots, [](const ISlot* slot) { return slot->IsFree(); });
-  const bool areAllTaken = free == slots.end() && !slots.empty();
+  const auto freeSlot = std::ranges::find_if(slots, &ISlot::IsFree);
+  const bool areAllTaken = !slots.empty() && freeSlot == slots.end();
   if (areAllTaken) {  // makes room now, and constructs the building next time
-    if (IBuilding* const old = slots[_next % slots.size()]->Building().Value()) commands.Demolish(*old);
+    IBuilding* const old = slots[_next % slots.size()]->Building().Value();
+    if (old) commands.Demolish(*old);
     return;
   }
-  if (free != slots.end()) commands.Construct(**free, building);
+
+  if (freeSlot != slots.end()) commands.Construct(**freeSlot, building);  // some hulls have no such slots
   ++_next;
 }
 
@@ -115,7 +123,8 @@ Match& ShowMatch(BattleView& view, std::unique_ptr<Link> link, Match::Role role,
   data::DataProvider& data = application.GetDataProvider();
   application.SetSelectedLevel(level);
   const ILocTable& storyStrings = LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::STORY);
-  const BattlePlace place = CreateHelper(application, scene.Make<PrefabFetcher>(), storyStrings)->GetPlace();
+  const auto campaign = CreateHelper(application, scene.Make<PrefabFetcher>(), storyStrings);
+  const BattlePlace place = campaign->GetPlace();
 
   BattleSetup setup{.rules = rules,
                     .localSide = role == Match::Role::Guest ? Faction::Reds : Faction::Blues,
@@ -126,23 +135,33 @@ Match& ShowMatch(BattleView& view, std::unique_ptr<Link> link, Match::Role role,
 
   auto& completion = scene.Make<BattleCompletionHandler>(application, ISceneNavigator::Current(),
                                                          scene.Make<TimeWF>(scene.GetClock()));
-  view.Show(match.GetBattle(),
-            {place, data, completion, scene.Make<DummyArtificialIntelligence>(), DestructionStatistics::Last()});
+  view.Show(match.GetBattle(), {.place = place,
+                                .data = data,
+                                .completion = completion,
+                                .ai = scene.Make<DummyArtificialIntelligence>(),
+                                .statistics = DestructionStatistics::Last()});
   return match;
 }
 
 // Lets the computer play the opponent's side on the host's device, so that a match can be played alone.
 static void LetComputerPlay(Battle& battle, Faction side) {
-  constexpr int easiest = 20, hardest = 31;
+  constexpr int firstLevel = 20, lastLevel = 31;  // the computer opponents of earlier levels are too weak
   const data::DataProvider& data = data::ApplicationModelProvider::ApplicationModel().GetDataProvider();
   const data::StaticData& content = data.GetStaticData();
   IFactoryProvider& factories = battle.Factories();
-  const data::DefaultStrategyFactory strategies(content.PvPStrategies(), content.SideQuestStrategies(),
-                                                Random::Shared().Int(easiest, hardest), false);
+  const int level = Random::Shared().Int(firstLevel, lastLevel);
+  const data::DefaultStrategyFactory strategies(content.PvPStrategies(), content.SideQuestStrategies(), level,
+                                                /*isSideQuest=*/false);
   const auto& levelInfo = battle.Context().scene.Make<LevelInfo>(battle.Of(side), battle.Of(Opposite(side)),
                                                                  data.GetGameModel(), factories.PrefabFactory());
   AIManager(factories, content, strategies).CreateAI(levelInfo, Difficulty::Harder);
 }
+
+// Keeps the sounds of the other device from being heard on this one.
+struct Silence {
+  Silence() { Audio::Device().dropsNewSounds = true; }
+  ~Silence() { Audio::Device().dropsNewSounds = false; }
+};
 
 void MatchOnThisDevice::OnStart() {
   BattleRules rules = RulesOfMatch(data::HullKey(leftHull), data::HullKey(rightHull));
@@ -151,31 +170,37 @@ void MatchOnThisDevice::OnStart() {
 
   _way = std::make_shared<LocalWay>();
   auto [hostLink, guestLink] = LocalWay::Connect(_way);
-  std::unique_ptr<Link> ownLink = std::move(isGuest ? guestLink : hostLink);
-  std::unique_ptr<Link> otherLink = std::move(isGuest ? hostLink : guestLink);
-  const Match::Role ownRole = isGuest ? Match::Role::Guest : Match::Role::Host;
-  const Match::Role otherRole = isGuest ? Match::Role::Host : Match::Role::Guest;
-
-  _otherDevice = std::make_unique<Scene>("Other device");
-  Match& otherMatch = _otherDevice->AddObject("Match").Add<Match>();
-  Audio::Device().dropsNewSounds = true;
-  otherMatch.Begin(std::move(otherLink), otherRole, {.rules = rules});
-  Audio::Device().dropsNewSounds = false;
-  Match& ownMatch = ShowMatch(*_view, std::move(ownLink), ownRole, rules, level);
-
-  Match& host = isGuest ? otherMatch : ownMatch;
-  if (isAgainstComputer) {
-    LetComputerPlay(host.GetBattle(), isGuest ? Faction::Blues : Faction::Reds);
+  Match* host = nullptr;
+  if (isGuest) {
+    host = &BeginOnOtherDevice(std::move(hostLink), Match::Role::Host, rules);
+    ShowMatch(*_view, std::move(guestLink), Match::Role::Guest, rules, level);
   } else {
-    host.GameObject().Add<BothPlayers>().Begin(host.GetBattle());
+    BeginOnOtherDevice(std::move(guestLink), Match::Role::Guest, rules);
+    host = &ShowMatch(*_view, std::move(hostLink), Match::Role::Host, rules, level);
   }
+
+  const Faction opponent = isGuest ? Faction::Blues : Faction::Reds;
+  if (isAgainstComputer) {
+    LetComputerPlay(host->GetBattle(), opponent);
+  } else {
+    host->GameObject().Add<BothPlayers>().Begin(host->GetBattle());
+  }
+}
+
+Match& MatchOnThisDevice::BeginOnOtherDevice(std::unique_ptr<Link> link, Match::Role role, const BattleRules& rules) {
+  const Silence silence;
+  _otherDevice = std::make_unique<Scene>("Other device");
+  Match& match = _otherDevice->AddObject("Match").Add<Match>();
+  match.Begin(std::move(link), role, {.rules = rules});
+  return match;
 }
 
 void MatchOnThisDevice::ShowFrame(float) {
   const float seconds = GetScene().GetClock().UnscaledDeltaTime();
-  Audio::Device().dropsNewSounds = true;
-  _otherDevice->Frame(seconds);
-  Audio::Device().dropsNewSounds = false;
+  {
+    const Silence silence;
+    _otherDevice->Frame(seconds);
+  }
   _way->Advance(seconds);
 }
 

@@ -28,6 +28,7 @@ class MatchPlayer {
   void Play();
 
  private:
+  void CallBuilders(battle::IBuilding& building);
   void StartNextUnit(battle::IFactory& factory);
   void ConstructNextBuilding(const battle::Cruiser& cruiser);
 
@@ -68,6 +69,8 @@ class MatchOnThisDevice final : public Component {
   float buildSpeed = 10;
 
  private:
+  network::Match& BeginOnOtherDevice(std::unique_ptr<Link> link, network::Match::Role role,
+                                     const battle::BattleRules& rules);
   battle::BattleView* _view = nullptr;
   std::shared_ptr<LocalWay> _way;
   std::unique_ptr<Scene> _otherDevice;

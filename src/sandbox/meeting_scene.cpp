@@ -39,8 +39,7 @@ class MeetingGod final : public Component {
         co_await method.SetupClientConnectionAsync();
       }
       co_await Talk("through the relay");
-      services.connection.route = {};
-      services.connection.route.port = Port();
+      services.connection.route = {.port = Port()};  // without a relay
       co_await Talk("directly");
       co_await services.lobbies.EndTracking();
     } catch (const std::exception& exception) {
@@ -72,21 +71,23 @@ class MeetingGod final : public Component {
     MatchServices& services = ApplicationController::Instance()->Services();
     // Profiles whose names come before "M" in the alphabet open a lobby immediately. The others search several times
     // first, so that two games started together end up in the same lobby.
+    constexpr float pauseInS = 0.5f;
     const int searchesBeforeOpening = services.profileManager.Profile() < "M" ? 0 : 8;
-    for (int pass = 0; !services.lobbies.CurrentOnlineLobby(); ++pass) {
-      const bool hasJoined = co_await JoinLobby();
-      if (hasJoined) co_return;
-      if (pass >= searchesBeforeOpening) {
-        const bool hasOpened = co_await OpenLobby();
-        if (hasOpened) co_return;
-      }
-      co_await GetScene().RealSeconds(*this, 0.5f);
+    int searches = 0;
+    bool hasLobby = co_await JoinLobby();
+    while (!hasLobby) {
+      if (searches >= searchesBeforeOpening) hasLobby = co_await OpenLobby();
+      if (hasLobby) co_return;
+      co_await GetScene().RealSeconds(*this, pauseInS);
+      hasLobby = co_await JoinLobby();
+      ++searches;
     }
   }
 
   Task<bool> JoinLobby() {
     MatchServices& services = ApplicationController::Instance()->Services();
-    const LobbyQuery query{16, 1, {{DataIndex::None}}};
+    constexpr int placesOfOpponent = 1;
+    const LobbyQuery query{.AvailableSlots = placesOfOpponent, .Orders = {{.Index = DataIndex::None}}};
     const std::optional<std::vector<Lobby>> lobbies = co_await services.lobbies.QueryLobbyListAsync(query);
     if (!lobbies) co_return false;
     for (const Lobby& lobby : *lobbies) {
@@ -114,34 +115,35 @@ class MeetingGod final : public Component {
   }
 
   Task<> Talk(std::string how) {
+    const bool isHost = ApplicationController::Instance()->Services().localUser->IsHost();
+    return isHost ? TalkToGuest(std::move(how)) : TalkToHost(std::move(how));
+  }
+
+  Task<> TalkToGuest(std::string how) {
     MatchServices& services = ApplicationController::Instance()->Services();
-    std::unique_ptr<Host> host;
+    const std::unique_ptr<Host> host = HostMatch(services.service, services.connection.route);
     std::unique_ptr<Link> link;
-    const bool isHost = services.localUser->IsHost();
-    if (isHost) {
-      host = HostMatch(services.service, services.connection.route);
-      while (!link && host->GetState() == Link::State::Open) {
-        link = host->Accept();
-        co_await GetScene().NextFrame(*this);
-      }
-    } else {
-      link = JoinMatch(services.service, services.connection.route);
+    while (!link && host->GetState() == Link::State::Open) {
+      link = host->Accept();
+      co_await GetScene().NextFrame(*this);
     }
     if (!link) throw std::runtime_error("no guest joined: " + host->Reason());
 
-    const int heard = co_await ExchangeFrames(*link);
-    log::Message("heard " + std::to_string(heard) + " frames " + how);
-    // The guest closes the connection first, to check that the host notices.
-    if (isHost) {
-      while (link->GetState() == Link::State::Open) co_await GetScene().NextFrame(*this);
-      log::Message("the guest left: " + link->Reason());
-    } else {
-      link->Close("that was all");
-    }
+    co_await ExchangeFrames(*link, std::move(how));
+    while (link->GetState() == Link::State::Open) co_await GetScene().NextFrame(*this);
+    log::Message("the guest left: " + link->Reason());
   }
 
-  // Sends a numbered message in each frame, and returns how many have arrived from the other side.
-  Task<int> ExchangeFrames(Link& link) {
+  // Closes the connection first, to check that the host notices.
+  Task<> TalkToHost(std::string how) {
+    MatchServices& services = ApplicationController::Instance()->Services();
+    const std::unique_ptr<Link> link = JoinMatch(services.service, services.connection.route);
+    co_await ExchangeFrames(*link, std::move(how));
+    link->Close("that was all");
+  }
+
+  // Sends a numbered message in each frame, and logs how many have arrived from the other side.
+  Task<> ExchangeFrames(Link& link, std::string how) {
     int heard = 0;
     std::string message;
     const auto listen = [&] {
@@ -161,7 +163,7 @@ class MeetingGod final : public Component {
       co_await GetScene().NextFrame(*this);
     }
     listen();  // the last messages may arrive together with the close
-    co_return heard;
+    log::Message("heard " + std::to_string(heard) + " frames " + how);
   }
 };
 

@@ -49,9 +49,12 @@ class ProjectileTestGod : public TestGodBase {
   TSpawner& SetUpSpawner(Helper& helper, Faction faction, std::string_view firingSound) {
     const BuildableInitialisationArgs& args = helper.ArgsOf(faction);
     auto& spawner = First<TSpawner>();
-    spawner.Initialise(
-        {Parent(faction), GameObject().Get<IProjectileStats>(), 1, args.FactoryProvider, args.EnemyCruiser},
-        clips::Find(firingSound));
+    spawner.Initialise({.Parent = Parent(faction),
+                        .ProjectileStats = GameObject().Get<IProjectileStats>(),
+                        .BurstSize = 1,
+                        .FactoryProvider = args.FactoryProvider,
+                        .EnemyCruiser = args.EnemyCruiser},
+                       clips::Find(firingSound));
     return spawner;
   }
 
@@ -75,9 +78,10 @@ class MissileSpawnerTestGod final : public ProjectileTestGod {
     auto& target = First<TestAircraftController>();
     helper.Start(target, Faction::Reds);
     auto& spawner = SetUpSpawner<MissileSpawner>(helper, Faction::Blues, "Firing/SAMFiring");
-    Repeat(0.5f, [&spawner, &target, &filter = Only(target)] {
+    constexpr float intervalInS = 0.5f;
+    Repeat(intervalInS, [&spawner, &target, &filter = Only(target)] {
       constexpr float angle = 45;
-      spawner.SpawnMissile(angle, false, target, filter);
+      spawner.SpawnMissile(angle, /*isSourceMirrored=*/false, target, filter);
       return true;
     });
   }
@@ -121,7 +125,7 @@ class RocketSpawnerTestGod final : public ProjectileTestGod {
     Repeat(fireIntervalInS, [&spawner, &target, &filter = Only(target)] {
       constexpr float upwards = 90;
       if (target.IsDestroyed()) return false;
-      spawner.SpawnMissile(upwards, false, target, filter);
+      spawner.SpawnMissile(upwards, /*isSourceMirrored=*/false, target, filter);
       return true;
     });
   }
@@ -191,12 +195,12 @@ class LaserEmitterTestGod final : public TestGodBase {
 class LightningEmitterTestGod final : public TestGodBase {
  protected:
   void Setup(Helper& helper) override {
-    constexpr float damage = 1;
+    constexpr float damage = 1, intervalInS = 1;
     auto& emitter = First<LightningEmitter>();
     emitter.Initialise(GetScene().Make<DummyTargetFilter>(true), damage,
                        GetScene().Make<NonMonoBehaviourTarget>(Faction::Reds));
-    Repeat(1, [&emitter] {
-      emitter.FireBeam(0, false);
+    Repeat(intervalInS, [&emitter] {
+      emitter.FireBeam(/*angleInDegrees=*/0, /*isSourceMirrored=*/false);
       return true;
     });
     StartAll(helper);

@@ -123,7 +123,7 @@ class PublisherTestGod final : public Component {
 
   void AddOtherPanel() {
     const Say say = _say;
-    const auto archive = [say](const std::string& data) { say("The saved game: \"" + data + "\""); };
+    const auto tellSavedGame = [say](const std::string& data) { say("The saved game: \"" + data + "\""); };
     const auto checked = [say](bool wasChecked, bool hasBlockedWord) {
       if (!wasChecked) return say("The text was not checked.");
       say(hasBlockedWord ? "The text contains a blocked word." : "The text contains no blocked word.");
@@ -136,9 +136,10 @@ class PublisherTestGod final : public Component {
                Sdk().getGameObbRes("1.0.1", [say](const std::string& address) { say("Resources: " + address); });
              }},
             {"BlockdWords", [checked] { Sdk().GetBlockedWords("sb", checked); }},
-            {"SaveGame", [archive] { Sdk().SetGameArchive("1", "存档的游戏数据/Game data to be archived", archive); }},
-            {"LoadGame", [archive] { Sdk().GetGameArchive("1", archive); }},
-            {"ClearGameData", [archive] { Sdk().ClearGameArchive("1", archive); }},
+            {"SaveGame",
+             [tellSavedGame] { Sdk().SetGameArchive("1", "存档的游戏数据/Game data to be archived", tellSavedGame); }},
+            {"LoadGame", [tellSavedGame] { Sdk().GetGameArchive("1", tellSavedGame); }},
+            {"ClearGameData", [tellSavedGame] { Sdk().ClearGameArchive("1", tellSavedGame); }},
             {"UmcustomEvent", [] { Sdk().UmCustomeEvent("eventname"); }},
             {"UmcustomEvents", [] { Sdk().UmCustomeEvent("shop", {{"coin", "3"}, {"level", "54"}}); }},
             {"GetChannelvalue",

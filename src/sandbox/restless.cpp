@@ -17,33 +17,35 @@ class RestlessPlayer final : public Component {
     if (!network::OnlineService::Current().IsConnected())
       return log::Message("No online service is set (WARFLEET_SERVICE), so there are no opponents to find.");
     Scenes::Current().Keep(GameObject());
-    SearchAndLeave();
+    KeepSearching();
   }
 
  private:
-  Task<> SearchAndLeave() {
-    constexpr float searchTimeoutInS = 10, maxIntroductionInS = 4;
+  Task<> KeepSearching() {
     data::OnlineStart& online = data::ApplicationModelProvider::ApplicationModel().Online();
     online.Begin();
     while (online.Matches().Value() != data::MatchService::Available) co_await GetScene().NextFrame(*this);
-    while (true) {
-      co_await Scenes::Current().Load("PvPInitializeScene");
-      co_await GetScene().NextFrame(*this);
-      co_await Scenes::Current().LoadBeside("PvPBootScene");
+    while (true) co_await SearchAndLeave();
+  }
 
-      Clock& clock = GetScene().GetClock();
-      const double searchEnd = clock.UnscaledTime() + searchTimeoutInS;
-      while (!HasMetOpponent() && clock.UnscaledTime() < searchEnd) co_await GetScene().NextFrame(*this);
-      if (HasMetOpponent()) {
-        log::Message("Connected to opponent " + Opponent());
-        co_await GetScene().RealSeconds(*this, Random::Shared().Uniform(0, maxIntroductionInS));
-      }
+  Task<> SearchAndLeave() {
+    constexpr float searchTimeoutInS = 10, maxIntroductionInS = 4;
+    co_await Scenes::Current().Load("PvPInitializeScene");
+    co_await GetScene().NextFrame(*this);
+    co_await Scenes::Current().LoadBeside("PvPBootScene");
 
-      network::EndNetworkedPlay();
-      // Otherwise, the loading screen would still load the battle.
-      if (SceneObject* const screen = scenes::Curtain().Get()) screen->Remove();
-      clock.SetTimeScale(1);
+    Clock& clock = GetScene().GetClock();
+    const double searchEnd = clock.UnscaledTime() + searchTimeoutInS;
+    while (!HasMetOpponent() && clock.UnscaledTime() < searchEnd) co_await GetScene().NextFrame(*this);
+    if (HasMetOpponent()) {
+      log::Message("Connected to opponent " + Opponent());
+      co_await GetScene().RealSeconds(*this, Random::Shared().Uniform(0, maxIntroductionInS));
     }
+
+    network::EndNetworkedPlay();
+    // Otherwise, the loading screen would still load the battle.
+    if (SceneObject* const screen = scenes::Curtain().Get()) screen->Remove();
+    clock.SetTimeScale(1);
   }
   static bool HasMetOpponent() {
     const network::ConnectionManager* const connection = network::ConnectionManager::Instance();

@@ -67,25 +67,26 @@ void ScriptedBattle::OnStart() {
   rules.Of(Faction::Blues).hull = data::HullKey(playerHull);
   rules.Of(Faction::Reds).hull = data::HullKey(opponentHull);
 
-  const int chosenSeed = seed ? seed : Random::Shared().Below(1 << 30);
+  constexpr int numOfSeeds = 1 << 30;
+  const int chosenSeed = seed ? seed : Random::Shared().Below(numOfSeeds);
   const BattleSetup setup{.rules = rules, .seed = static_cast<uint64_t>(chosenSeed)};
   _battle = std::make_unique<Battle>(GetScene(), setup);
-  _battle->Factories().Sound().PrioritisedSoundPlayer().SetEnabled(reports);
+  _battle->Factories().Sound().PrioritisedSoundPlayer().SetEnabled(reports);  // plays the radio messages
   for (const Faction faction : {Faction::Blues, Faction::Reds}) {
     Cruiser& cruiser = _battle->Of(faction);
     if (isEndless) cruiser.MakeInvincible();
     Listen(cruiser.Destroyed(), [this, &cruiser] { OnCruiserDestroyed(cruiser); });
   }
 
-  if (playerAI > 0) {
-    AddAI(Faction::Blues, playerAI);
+  AddPlayer({Faction::Blues, playerBuildings, playerShip, playerAircraft}, playerAI);
+  AddPlayer({Faction::Reds, opponentBuildings, opponentShip, opponentAircraft}, opponentAI);
+}
+
+void ScriptedBattle::AddPlayer(const Side& side, int levelOfAI) {
+  if (levelOfAI > 0) {
+    AddAI(side.faction, levelOfAI);
   } else {
-    _sides.push_back({Faction::Blues, playerBuildings, playerShip, playerAircraft});
-  }
-  if (opponentAI > 0) {
-    AddAI(Faction::Reds, opponentAI);
-  } else {
-    _sides.push_back({Faction::Reds, opponentBuildings, opponentShip, opponentAircraft});
+    _sides.push_back(side);
   }
 }
 
@@ -112,7 +113,8 @@ std::unique_ptr<data::GameModel> MakeGameModelAtLevel(int level) {
 
 void ScriptedBattle::AddAI(Faction faction, int level) {
   _gameModels.push_back(MakeGameModelAtLevel(level));
-  const data::DefaultStrategyFactory strategies(Content().Strategies(), Content().SideQuestStrategies(), level, false);
+  const data::DefaultStrategyFactory strategies(Content().Strategies(), Content().SideQuestStrategies(), level,
+                                                /*isSideQuest=*/false);
   const auto& levelInfo = GetScene().Make<LevelInfo>(_battle->Of(faction), _battle->Of(Opposite(faction)),
                                                      *_gameModels.back(), _battle->Factories().PrefabFactory());
   AIManager(_battle->Factories(), Content(), strategies).CreateAI(levelInfo, difficulty);
@@ -136,31 +138,35 @@ void ScriptedBattle::SimulateFrame(float deltaTime) {
 // Returns the names of the buildings to construct, most urgent first: first the missing buildings in the order of the
 // list, then the whole list in reverse order, to fill the remaining slots.
 std::vector<std::string> ScriptedBattle::BuildingsByPriority(const Side& side) {
-  std::vector<std::string> standing, missing;
+  std::vector<std::string> standing, wanted;
   for (const IBuilding* building : _battle->Of(side.faction).BuildingMonitor().AliveBuildings()) {
-    standing.push_back(building->GameObject().Parent()->name);
+    standing.push_back(building->PrefabName());
   }
   for (const std::string& name : side.buildings) {
-    const auto found = std::find(standing.begin(), standing.end(), name + "(Clone)");
+    const auto found = std::ranges::find(standing, name);
     if (found == standing.end()) {
-      missing.push_back(name);
+      wanted.push_back(name);
     } else {
       standing.erase(found);
     }
   }
-  missing.insert(missing.end(), side.buildings.rbegin(), side.buildings.rend());
-  return missing;
+  wanted.insert(wanted.end(), side.buildings.rbegin(), side.buildings.rend());
+  return wanted;
+}
+
+// Sends all drones to a building if none is working there.
+static void CallDrones(const Cruiser& cruiser, const IBuilding& building) {
+  IDroneConsumer* const consumer = building.DroneConsumer();
+  const bool isIdle = consumer && consumer->State() == DroneConsumerState::Idle;
+  if (isIdle) cruiser.DroneManager().ToggleDroneConsumerFocus(*consumer);
 }
 
 // Starts the next building if nothing is under construction and there are enough drones for it.
 void ScriptedBattle::BuildNext(const Side& side) {
   Cruiser& cruiser = _battle->Of(side.faction);
-  for (IBuilding* building : cruiser.BuildingMonitor().AliveBuildings()) {
-    if (building->GetBuildableState() == BuildableState::Completed) continue;
-    IDroneConsumer* const consumer = building->DroneConsumer();
-    if (consumer && consumer->State() == DroneConsumerState::Idle)
-      cruiser.DroneManager().ToggleDroneConsumerFocus(*consumer);
-    return;
+  for (const IBuilding* building : cruiser.BuildingMonitor().AliveBuildings()) {
+    const bool isUnfinished = building->GetBuildableState() != BuildableState::Completed;
+    if (isUnfinished) return CallDrones(cruiser, *building);
   }
 
   for (const std::string& name : BuildingsByPriority(side)) {
@@ -169,7 +175,7 @@ void ScriptedBattle::BuildNext(const Side& side) {
     if (!cruiser.SlotAccessor().IsSlotAvailable(slot)) continue;
     if (!cruiser.DroneManager().CanSupportDroneConsumer(prefab.Buildable().NumOfDronesRequired())) continue;
     cruiser.ConstructBuilding(prefab, *cruiser.SlotAccessor().GetFreeSlot(slot));
-    cruiser.SlotHighlighter().UnhighlightSlots();
+    cruiser.SlotHighlighter().UnhighlightSlots();  // highlights are for players who choose a slot by hand
     return;
   }
 }

@@ -57,6 +57,7 @@ class ScriptedBattle final : public Component {
   };
   void OnCruiserDestroyed(const battle::Cruiser& cruiser);
   std::vector<std::string> BuildingsByPriority(const Side& side);
+  void AddPlayer(const Side& side, int levelOfAI);
   void AddAI(battle::Faction faction, int level);
   void BuildNext(const Side& side);
   void StartFactories(const Side& side);

@@ -23,7 +23,7 @@ class SkyTestGod final : public NavigationTestGod {
     fields.Add("skyButtons", skyButtons).Optional();
     fields.Add("levelButtons", levelButtons).Optional();
     fields.Add("startingLevelNum", startingLevelNum).Within(1, 100);
-    fields.Operation("ChangeSky", [this] { ShowSky(SkyNames[_next++ % std::size(SkyNames)]); });
+    fields.Operation("ChangeSky", [this] { ShowNextSky(); });
   }
 
  protected:
@@ -38,7 +38,7 @@ class SkyTestGod final : public NavigationTestGod {
         AddButton(*levelButtons, "TestNumber", std::to_string(level.Num), [this, &level] { ShowLevel(level); });
     }
     ShowLevel(_content.Levels().at(startingLevelNum - 1));
-    if (!skyButtons) ShowSky(SkyNames[_next++]);
+    if (!skyButtons) ShowNextSky();  // instead of the level's sky, so that the single button goes on with the second
   }
 
  private:
@@ -48,6 +48,10 @@ class SkyTestGod final : public NavigationTestGod {
   void ShowLevel(const data::Level& level) {
     _coast = &PrefabFetcher().GetPrefab(data::LevelBackgroundImageStatsKey(level.Num)).Get<BackgroundImageStats>();
     ShowSky(level.SkyMaterialName);
+  }
+  void ShowNextSky() {
+    ShowSky(SkyNames[_next]);
+    _next = (_next + 1) % std::size(SkyNames);
   }
   void ShowSky(const std::string& name) {
     clouds->Initialise(*Camera::Main(GetScene()), name, *_coast, *_updater);

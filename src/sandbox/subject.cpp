@@ -39,8 +39,8 @@ void Subject::OnStart() {
     Listen(cruiser->UnitMonitor().UnitStarted(),
            [this](const UnitStartedEventArgs& args) { WatchUnit(args.StartedUnit); });
   }
-  constexpr float untilPressed = 1;
-  GetScene().Defer(*this, untilPressed, [this] { does.Run(); });
+  constexpr float actsAfterS = 1;
+  GetScene().Defer(*this, actsAfterS, [this] { does.Run(); });
 }
 
 // "Boat" also matches "Boat2" and "Boat(Clone)".
@@ -58,30 +58,31 @@ bool Subject::IsIncluded(const SceneObject& object) const {
 
 void Subject::Watch(ITarget& target) {
   if (!IsIncluded(target.GameObject()) || !_watched.insert(&target).second) return;
-  if (sight == Sight::Hits) Listen(target.Damaged(), [this] { Count(1); });
-  if (sight == Sight::Ends) Listen(target.Destroyed(), [this] { Count(1); });
+  if (sight == Sight::Hits) Listen(target.Damaged(), [this] { Count(); });
+  if (sight == Sight::Ends) Listen(target.Destroyed(), [this] { Count(); });
   IBuildable* const buildable = dynamic_cast<IBuildable*>(&target);
-  if (sight == Sight::Built && buildable) Listen(buildable->CompletedBuildable(), [this] { Count(1); });
+  if (sight == Sight::Built && buildable) Listen(buildable->CompletedBuildable(), [this] { Count(); });
 }
 
 void Subject::WatchUnit(IUnit& unit) {
   const bool isKnown = _watched.contains(&unit);
-  if (sight == Sight::Returns && isKnown) Count(1);
+  if (sight == Sight::Returns && isKnown) Count();
   const bool isNewShip = !isKnown && dynamic_cast<IShip*>(&unit);
   if (sight == Sight::Halts && isNewShip && IsIncluded(unit.GameObject())) _ships.push_back({&unit});
   Watch(unit);
 }
 
 void Subject::ShowFrame(float deltaTime) {
-  if (_hasHappened || _time >= withinS) return;
-  constexpr float interval = 0.25f;
+  constexpr float intervalInS = 0.25f;
+  const bool isOver = _hasHappened || _time >= withinS;
+  if (isOver) return;
   _time += deltaTime;
   _untilNextMeasurement -= deltaTime;
   if (_untilNextMeasurement <= 0) {
-    for (ITarget* target : FindAll<ITarget>(GetScene())) Watch(*target);
-    _untilNextMeasurement = interval;
-    _count = std::max(_count, Measure(interval));
-    Count(0);
+    _untilNextMeasurement = intervalInS;
+    for (ITarget* target : FindAll<ITarget>(GetScene())) Watch(*target);  // there may be new ones
+    _count = std::max(_count, Measure(intervalInS));
+    CheckCount();
   }
   if (IsOverdue()) log::Error("The scene shows less than it should. " + State());
 }
@@ -91,8 +92,12 @@ std::string Subject::State() const {
                      of.empty() ? "" : " of " + of, _time);
 }
 
-void Subject::Count(float amount) {
-  _count += amount;
+void Subject::Count() {
+  ++_count;
+  CheckCount();
+}
+
+void Subject::CheckCount() {
   if (_hasHappened || _count < atLeast) return;
   _hasHappened = true;
   log::Message(State());
@@ -116,14 +121,15 @@ float Subject::Measure(float sinceLastS) {
 }
 
 float Subject::CountHaltedShips(float sinceLastS) {
-  constexpr float slow = 0.05f, longEnough = 1;
+  constexpr float minSpeed = 0.05f, minHaltInS = 1;
   float count = 0;
   for (Ship& ship : _ships) {
-    const bool isSailing = ship.target->Velocity().Length() > slow;
-    ship.hasSailed = !ship.target->IsDestroyed() && (ship.hasSailed || isSailing);
-    const bool stands = ship.hasSailed && !isSailing;
-    ship.stoodForS = stands ? ship.stoodForS + sinceLastS : 0;
-    if (ship.stoodForS >= longEnough) ++count;
+    const bool isSailing = ship.target->Velocity().Length() > minSpeed;
+    if (isSailing) ship.hasSailed = true;
+    if (ship.target->IsDestroyed()) ship.hasSailed = false;  // the same object may become a new ship
+    const bool isHalting = ship.hasSailed && !isSailing;
+    ship.haltedForS = isHalting ? ship.haltedForS + sinceLastS : 0;
+    if (ship.haltedForS >= minHaltInS) ++count;
   }
   return count;
 }

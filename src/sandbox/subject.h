@@ -42,7 +42,7 @@ class Subject final : public Component {
   struct Ship {
     battle::ITarget* target;
     bool hasSailed = false;
-    float stoodForS = 0;
+    float haltedForS = 0;
   };
   bool MatchesName(const SceneObject& object) const;
   bool IsIncluded(const SceneObject& object) const;
@@ -55,7 +55,8 @@ class Subject final : public Component {
   float CountObjects(const SceneObject& object) const;  // includes the objects below it
   float CountParticles() const;
   float CountSounds() const;
-  void Count(float amount);
+  void Count();
+  void CheckCount();
   std::string State() const;  // for the log
 
   Sight sight = Sight::Hits;

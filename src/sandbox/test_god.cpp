@@ -165,18 +165,10 @@ void TestGodBase::AddButton(SceneObject& parent, std::string_view prefab, const 
   Listen(button.Get<ui::Button>().Clicked(), std::move(action));
 }
 
-void TestGodBase::Repeat(float intervalInS, std::function<bool()> action) {
-  constexpr float untilFirst = 0.5f;
-  struct Repeater {
-    TestGodBase& owner;
-    float interval;
-    std::function<bool()> action;
-    void Run() {
-      if (action()) owner.GetScene().Defer(owner, interval, [this] { Run(); });
-    }
-  };
-  Repeater& repeater = GetScene().Make<Repeater>(*this, intervalInS, std::move(action));
-  GetScene().Defer(*this, untilFirst, [&repeater] { repeater.Run(); });
+Task<> TestGodBase::Repeat(float intervalInS, std::function<bool()> action) {
+  constexpr float untilFirstInS = 0.5f;
+  co_await GetScene().Seconds(*this, untilFirstInS);
+  while (action()) co_await GetScene().Seconds(*this, intervalInS);
 }
 
 void CameraToggle::AddFields(Fields& fields) {

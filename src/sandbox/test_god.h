@@ -39,7 +39,7 @@ class TestGodBase : public Component {
   // Clones a button template into the parent, and gives the button its label and action.
   void AddButton(SceneObject& parent, std::string_view prefab, const std::string& label, std::function<void()> action);
   // Runs the action after half a second and then at each interval, until it returns false.
-  void Repeat(float intervalInS, std::function<bool()> action);
+  Task<> Repeat(float intervalInS, std::function<bool()> action);
 
   Helper::Settings settings;
 
@@ -137,8 +137,7 @@ class MultiCameraTestGod : public TestGodBase {
 
   void Setup(Helper& helper) override {
     std::vector<TTest*> scenarios = All<TTest>();
-    std::stable_sort(scenarios.begin(), scenarios.end(),
-                     [this](const TTest* a, const TTest* b) { return OrderBy(*a) < OrderBy(*b); });
+    std::ranges::stable_sort(scenarios, {}, [this](const TTest* scenario) { return OrderBy(*scenario); });
     _cameras.Add(overviewCamera);
     for (TTest* scenario : scenarios) {
       InitialiseScenario(*scenario, helper);

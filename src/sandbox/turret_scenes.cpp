@@ -34,12 +34,19 @@ class SmartMissileSpawnerTestGod final : public SmartMissileTestGod {
     auto& spawner = First<SmartMissileSpawner>();
     const BuildableInitialisationArgs& args = helper.ArgsOf(Faction::Blues);
     ITarget& parent = GetScene().Make<NonMonoBehaviourTarget>(Faction::Blues);
-    spawner.Initialise({parent, stats, 1, args.FactoryProvider, args.EnemyCruiser}, clips::Find("Firing/SAMFiring"));
+    spawner.Initialise({.Parent = parent,
+                        .ProjectileStats = stats,
+                        .BurstSize = 1,
+                        .FactoryProvider = args.FactoryProvider,
+                        .EnemyCruiser = args.EnemyCruiser},
+                       clips::Find("Firing/SAMFiring"));
+
+    constexpr float intervalInS = 2;
     ITargetFilter& filter =
         args.FactoryProvider.Targets().CreateTargetFilter(Faction::Reds, stats.AttackCapabilities());
-    Repeat(2, [&spawner, &filter] {
+    Repeat(intervalInS, [&spawner, &filter] {
       constexpr float upwards = 90;
-      spawner.SpawnMissile(upwards, false, filter);
+      spawner.SpawnMissile(upwards, /*isSourceMirrored=*/false, filter);
       return true;
     });
   }

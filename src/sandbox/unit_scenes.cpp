@@ -25,7 +25,8 @@ class FactoryTestGod final : public TestGodBase {
   void Setup(Helper& helper) override {
     const std::vector<Factory*> factories = All<Factory>();
     for (size_t i = 0; i < factories.size(); ++i) {
-      SceneObject& unit = *_units.at(std::min(i, _units.size() - 1)).root;
+      const size_t unitIndex = std::min(i, _units.size() - 1);  // all further factories build the last unit
+      SceneObject& unit = *_units.at(unitIndex).root;
       unit.Get<IPrefab>().StaticInitialise(helper.CommonStrings());
       BuildWhenCompleted(*factories[i], unit);
       if (timeToDieInS > 0) DestroyUnitsOf(*factories[i]);
