@@ -65,7 +65,7 @@ void Attackers::ShowFrame(float deltaTime) {
   _untilNextLook = lookIntervalInS;
 
   _kinds.clear();
-  if (_mine->IsAlive() && _theirs->IsAlive()) Find();
+  if (_mine->IsAlive() && _theirs->IsAlive()) FindKinds();
 
   const size_t shownMarks = std::min(maxMarks, _kinds.size());
   for (size_t i = 0; i < shownMarks; ++i) MarkOf(i).Show(*_kinds[i].one, _kinds[i].number);
@@ -104,12 +104,13 @@ static bool IsGun(const IBuilding& building) {
 }
 
 // Uses only what a guest's device also knows: ships and aircraft within range, and finished guns that no fog hides.
-void Attackers::Find() {
+void Attackers::FindKinds() {
   for (const IUnit* unit : _theirs->UnitMonitor().AliveUnits()) {
     if (unit->GetBuildableState() == BuildableState::Completed && IsInRange(*unit, *_mine)) Note(*unit);
   }
 
-  if (!_theirs->IsCruiser()) {
+  const bool isBoss = !_theirs->IsCruiser();
+  if (isBoss) {  // a single unit with many guns, so it attacks as soon as one of them does
     const SceneObject& boss = _theirs->VisibleObject();
     const std::vector<BarrelController*> guns = boss.FindAllBelow<BarrelController>();
     if (std::ranges::any_of(guns, &BarrelController::CurrentTarget)) Note(boss.Get<IUnit>());
@@ -121,12 +122,13 @@ void Attackers::Find() {
   }
 }
 
+// Counts an attacker, unless the player sees it and therefore needs no mark.
 void Attackers::Note(const IBuildable& attacker) {
   if (IsSeen(attacker)) return;
-  const auto known =
-      std::ranges::find_if(_kinds, [&](const Kind& kind) { return kind.one->PrefabName() == attacker.PrefabName(); });
+  const auto isSameKind = [&attacker](const Kind& kind) { return kind.one->PrefabName() == attacker.PrefabName(); };
+  const auto known = std::ranges::find_if(_kinds, isSameKind);
   if (known == _kinds.end()) {
-    _kinds.push_back({&attacker, 1});
+    _kinds.push_back({.one = &attacker, .number = 1});
   } else {
     ++known->number;
   }

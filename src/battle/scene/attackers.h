@@ -43,7 +43,7 @@ class Attackers final : public Component {
     const IBuildable* one;
     int number;
   };
-  void Find();
+  void FindKinds();
   void Note(const IBuildable& attacker);
   bool IsSeen(const IBuildable& attacker) const;
   AttackerMark& MarkOf(size_t place);

@@ -50,11 +50,14 @@ class AudioInitialiser final {
   HealthThresholdMonitor _playerHealthMonitor, _enemyHealthMonitor;
   DangerMonitor _dangerMonitor;
   LevelMusicPlayer _levelMusicPlayer;
-  Debouncer _idleDronesDebouncer, _damageDebouncer, _ultrasDebouncer, _populationDebouncer;
+  Debouncer _idleDronesDebouncer;
   DroneEventSoundPlayer _droneEventSoundPlayer;
+  Debouncer _damageDebouncer;
   CruiserDamageMonitor _damageMonitor;
   CruiserEventMonitor _cruiserEventMonitor;
+  Debouncer _ultrasDebouncer;
   UltrasConstructionMonitor _ultrasConstructionMonitor;
+  Debouncer _populationDebouncer;
   PopulationLimitAnnouncer _populationLimitAnnouncer;
 };
 

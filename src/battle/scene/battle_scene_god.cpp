@@ -37,11 +37,13 @@ Task<> BattleSceneGod::Open() {
   }
 }
 
-// Loads all templates before the first battle, a few per frame so that the loading screen keeps moving.
+// Loads all templates before the first battle, a few per frame so that the loading screen keeps moving. A scene that
+// was opened directly has no loading screen.
 Task<> BattleSceneGod::ReadTemplates() {
   static bool s_areRead = false;
   constexpr int templatesPerFrame = 40;
-  if (!ISceneNavigator::IsThere() || s_areRead) co_return;
+  const bool hasLoadingScreen = ISceneNavigator::IsThere();
+  if (!hasLoadingScreen || s_areRead) co_return;
   s_areRead = true;
 
   int numOfRead = 0;
@@ -54,7 +56,8 @@ Task<> BattleSceneGod::ReadTemplates() {
 
 // The menus have already chosen a level or a side quest, unless the scene was opened directly.
 void BattleSceneGod::ChooseBattle(data::ApplicationModel& application) {
-  if (!ISceneNavigator::IsThere()) {
+  const bool wasOpenedDirectly = !ISceneNavigator::IsThere();
+  if (wasOpenedDirectly) {
     if (defaultLevel < 1) {
       application.Mode = GameMode::SideQuest;
       application.SetSelectedSideQuestID(defaultSideQuest);
@@ -66,7 +69,7 @@ void BattleSceneGod::ChooseBattle(data::ApplicationModel& application) {
     application.Mode = GameMode::Tutorial;
     application.SetSelectedLevel(1);
   }
-  isTutorial = application.IsTutorial();
+  isTutorial = application.IsTutorial();  // the menus may have chosen the tutorial
 }
 
 static void ResetStatistics(DestructionStatistics& statistics, const BattleSetup& setup) {
@@ -77,39 +80,54 @@ static void ResetStatistics(DestructionStatistics& statistics, const BattleSetup
 }
 
 Task<> BattleSceneGod::SetUp() {
-  Scene& scene = GetScene();
-  ISceneNavigator& navigator = ISceneNavigator::Current();
   data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
-  data::DataProvider& data = application.GetDataProvider();
-  data::PrioritisedSoundKeys::SetSoundKeys(data.GetSettingsManager().AltDroneSounds());
+  ISettingsManager& settings = application.GetDataProvider().GetSettingsManager();
+  data::PrioritisedSoundKeys::SetSoundKeys(settings.AltDroneSounds());
   ChooseBattle(application);
 
   co_await ReadTemplates();
   const ILocTable& storyStrings = *co_await LocTableFactory::Instance().LoadStoryTableAsync();
   const std::unique_ptr<BattleSceneHelper> helper =
-      CreateHelper(application, scene.Make<PrefabFetcher>(), storyStrings);
+      CreateHelper(application, GetScene().Make<PrefabFetcher>(), storyStrings);
   const BattlePlace place = helper->GetPlace();
 
-  DestructionStatistics& statistics = DestructionStatistics::Last();
-  BattleSetup setup{.rules = helper->Rules(),
-                    .seed = static_cast<uint64_t>(Random::Shared().Below(1 << 30)),
-                    .preloadsAssets = true,
-                    .score = &statistics};
-  ResetStatistics(statistics, setup);
-  _view->Prepare(setup, data.GetSettingsManager());
-  _battle = std::make_unique<Battle>(scene, setup);
-  // The music and the display read the boss's full health below, so it must be final by then.
-  Cruiser& enemy = _battle->Theirs();
-  if (!enemy.IsCruiser()) enemy.AdjustStatsByDifficulty(data.GetSettingsManager().AIDifficulty());
-
-  auto& completion = scene.Make<BattleCompletionHandler>(application, navigator, scene.Make<TimeWF>(scene.GetClock()));
-  _view->Show(*_battle, {place, data, completion, helper->CreateAI(*_battle), statistics, helper->ShowInGameHints()});
+  CreateBattle(helper->Rules(), settings);
+  ShowBattle(application, *helper, place);
   if (Cheater* const cheater = GameObject().FindBelow<Cheater>()) cheater->Initialise(*_battle);
 
   application.CoinBattleLevelNum = -1;  // the coin battle has begun, so the menus no longer offer it
-  navigator.SceneLoaded("BattleScene");
+  ISceneNavigator::Current().SceneLoaded("BattleScene");
   _begun.Raise();
   if (isTutorial) _tutorialBegins.Raise(_view->PartsForTutorial());
+}
+
+void BattleSceneGod::CreateBattle(const BattleRules& rules, ISettingsManager& settings) {
+  constexpr int numOfSeeds = 1 << 30;
+  DestructionStatistics& statistics = DestructionStatistics::Last();
+  BattleSetup setup{.rules = rules,
+                    .seed = static_cast<uint64_t>(Random::Shared().Below(numOfSeeds)),
+                    .preloadsAssets = true,
+                    .score = &statistics};
+  ResetStatistics(statistics, setup);
+  _view->Prepare(setup, settings);
+  _battle = std::make_unique<Battle>(GetScene(), setup);
+
+  // A boss's full health must be final before the music and the display read it.
+  Cruiser& enemy = _battle->Theirs();
+  if (!enemy.IsCruiser()) enemy.AdjustStatsByDifficulty(settings.AIDifficulty());
+}
+
+void BattleSceneGod::ShowBattle(data::ApplicationModel& application, const BattleSceneHelper& helper,
+                                const BattlePlace& place) {
+  Scene& scene = GetScene();
+  auto& time = scene.Make<TimeWF>(scene.GetClock());
+  _view->Show(*_battle,
+              {.place = place,
+               .data = application.GetDataProvider(),
+               .completion = scene.Make<BattleCompletionHandler>(application, ISceneNavigator::Current(), time),
+               .ai = helper.CreateAI(*_battle),
+               .statistics = DestructionStatistics::Last(),
+               .givesHints = helper.ShowInGameHints()});
 }
 
 void BattleSceneGod::OnQuit() { data::ApplicationModelProvider::ApplicationModel().GetDataProvider().SaveAndReport(); }

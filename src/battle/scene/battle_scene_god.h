@@ -10,6 +10,8 @@ class ApplicationModel;
 
 namespace warfleet::battle {
 
+class BattleSceneHelper;
+
 class BattleSceneGod final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -31,6 +33,8 @@ class BattleSceneGod final : public Component {
   Task<> ReadTemplates();
   Task<> SetUp();
   void ChooseBattle(data::ApplicationModel& application);
+  void CreateBattle(const BattleRules& rules, ISettingsManager& settings);
+  void ShowBattle(data::ApplicationModel& application, const BattleSceneHelper& helper, const BattlePlace& place);
 
   BattleView* _view = nullptr;
   std::unique_ptr<Battle> _battle;

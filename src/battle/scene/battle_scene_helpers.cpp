@@ -34,7 +34,12 @@ data::HullKey BattleSceneHelper::EnemyCruiser() const {
 
 BattlePlace BattleSceneHelper::GetPlace() const {
   const data::Level& level = _appModel.GetDataProvider().GetLevel(_appModel.BattleLevel());
-  return {level.Num, level.MusicKeys, level.SkyMaterialName, level.Captains, EnemyName(level.Num, false), level.Num};
+  return {.number = level.Num,
+          .music = level.MusicKeys,
+          .sky = level.SkyMaterialName,
+          .captain = level.Captains,
+          .enemyName = EnemyName(level.Num, /*isSideQuest=*/false),
+          .background = level.Num};
 }
 
 data::Loadout& BattleSceneHelper::GetPlayerLoadout() const {
@@ -62,14 +67,14 @@ SideSetup SetupOf(const data::Loadout& loadout, IPrefabFetcher& prefabFetcher) {
                  .bodykit = loadout.SelectedBodykit,
                  .buildSpeedMultiplier = BuildSpeedCalculator::PlayerBuildSpeed};
 
-  const auto addFirstOfEachCategory = [](auto& buildables, const auto& keysByCategory) {
+  const auto addWhatFitsIntoMenu = [](auto& buildables, const auto& keysByCategory) {
     for (const auto& [category, keys] : keysByCategory) {
       const size_t count = std::min<size_t>(keys.size(), MaxPerCategory);
       buildables.insert(buildables.end(), keys.begin(), keys.begin() + count);
     }
   };
-  addFirstOfEachCategory(side.buildings, loadout.GetBuildLimits());
-  addFirstOfEachCategory(side.units, loadout.GetUnitLimits());
+  addWhatFitsIntoMenu(side.buildings, loadout.GetBuildLimits());
+  addWhatFitsIntoMenu(side.units, loadout.GetUnitLimits());
 
   for (const data::BuildingKey& key : data::StaticPrefabKeys::Buildings::AllKeys()) {
     side.variants[key.PrefabName()] = loadout.GetSelectedBuildingVariantIndex(prefabFetcher, key.PrefabName());
@@ -103,11 +108,11 @@ static void Balance(BattleRules& rules) {
     case GameMode::Campaign: {
       const data::HeadStart headStart = data::HeadStartIn(rules.level, rules.difficulty);
       player.tempo = headStart.playersTempo;
-      enemy.tempo = data::TempoOf(rules.level, false);
+      enemy.tempo = data::TempoOf(rules.level, /*isSideQuest=*/false);
       enemy.healthMultiplier = headStart.opponentsHealth;
       break;
     }
-    case GameMode::SideQuest: enemy.tempo = data::TempoOf(rules.sideQuest, true); break;
+    case GameMode::SideQuest: enemy.tempo = data::TempoOf(rules.sideQuest, /*isSideQuest=*/true); break;
     case GameMode::Tutorial: enemy.healthMultiplier = healthInTutorial; break;
     default: break;
   }
@@ -162,14 +167,13 @@ std::unique_ptr<data::IStrategyFactory> SkirmishHelper::CreateStrategyFactory() 
 }
 
 BattlePlace SkirmishHelper::GetPlace() const {
-  constexpr int captain = 21;
+  constexpr int simulatron = 21;  // the number of this captain
   const data::Level& level = _appModel.GetDataProvider().GetLevel(Skirmish(_appModel).BackgroundLevelNum);
-  return {1,
-          level.MusicKeys,
-          level.SkyMaterialName,
-          data::StaticPrefabKeys::CaptainExos::GetCaptainExoKey(captain),
-          "SIMULATRON",
-          level.Num};
+  return {.music = level.MusicKeys,
+          .sky = level.SkyMaterialName,
+          .captain = data::StaticPrefabKeys::CaptainExos::GetCaptainExoKey(simulatron),
+          .enemyName = "SIMULATRON",
+          .background = level.Num};
 }
 
 // ---------------------------------------------------------------- side quests and tutorial
@@ -181,9 +185,13 @@ data::HullKey SideQuestHelper::EnemyCruiser() const {
 BattlePlace SideQuestHelper::GetPlace() const {
   const int id = _appModel.SelectedSideQuestID();
   const data::SideQuestData& quest = _appModel.GetDataProvider().GetSideQuest(id);
-  return {
-      id,  quest.MusicBackgroundKey, quest.SkyMaterial, quest.EnemyCaptainExo, EnemyName(quest.SideLevelNum, true), id,
-      true};
+  return {.number = id,
+          .music = quest.MusicBackgroundKey,
+          .sky = quest.SkyMaterial,
+          .captain = quest.EnemyCaptainExo,
+          .enemyName = EnemyName(quest.SideLevelNum, /*isSideQuest=*/true),
+          .background = id,
+          .isSideQuestBackground = true};
 }
 
 float SideQuestHelper::EnemyBuildSpeed() const {

@@ -57,6 +57,7 @@ void BattleView::Prepare(BattleSetup& setup, ISettingsManager& settingsManager) 
   setup.highlightableFilter = _slotPermitter;
   setup.targetIndicator = _targetIndicator;
   setup.settingsManager = &settingsManager;
+  // The battle itself only moves the camera. Show needs the camera's other parts, too.
   setup.makeCamera = [this, &settingsManager](ICruiser& mine, ICruiser& theirs,
                                               IFactoryProvider& factories) -> ICameraFocuser& {
     _camera.emplace(
@@ -74,6 +75,7 @@ void BattleView::Show(Battle& battle, const Args& args) {
     _hud->SwapSides(_menu->OpenButton());
     _navigationButtons->SwapSides();
   }
+  // Pressing a captain's portrait moves the camera, too.
   for (NavigationButtonsPanel* buttons : {_navigationButtons, &_hud->Captains()}) {
     buttons->Initialise(_navigation.NavigationButtonsFilter, _camera->CameraFocuser,
                         battle.Factories().Sound().UISoundPlayer());
@@ -98,9 +100,10 @@ bool BattleView::IsMatch() const { return _battle->Context().rules.IsMatch(); }
 void BattleView::ShowHud(const Args& args, IPlayerCruiserFocusHelper& focusHelper,
                          NavigationPermitterManager& navigationManager, ITime& time) {
   const data::GameModel& game = args.data.GetGameModel();
-  const Commander player{data::DisplayName(game.PlayerName), ui::PortraitOf(game.PlayerLoadout->CaptainName()),
-                         IsMatch()};
-  const Commander enemy{args.place.enemyName, ui::PortraitOf(args.place.captain.PrefabName())};
+  const Commander player{.name = data::DisplayName(game.PlayerName),
+                         .portrait = ui::PortraitOf(game.PlayerLoadout->CaptainName()),
+                         .isMarked = IsMatch()};
+  const Commander enemy{.name = args.place.enemyName, .portrait = ui::PortraitOf(args.place.captain.PrefabName())};
   _hud->Initialise({.battle = *_battle,
                     .uiManager = *_uiManager,
                     .mine = player,
@@ -112,16 +115,17 @@ void BattleView::ShowHud(const Args& args, IPlayerCruiserFocusHelper& focusHelpe
 }
 
 void BattleView::ShowMenu(const Args& args, NavigationPermitterManager& navigationManager, ITime& time) {
-  IPauseGameManager& pause = GetScene().Make<PauseGameManager>(time, !IsMatch());
+  const bool canPause = !IsMatch();
+  const bool hasPauseButton = _battle->Context().rules.mode == GameMode::Skirmish;  // beside the other speeds
+  IPauseGameManager& pause = GetScene().Make<PauseGameManager>(time, canPause);
   GetScene().Make<PausableAudioListener>(pause);
-  const bool hasPauseButton = _battle->Context().rules.mode == GameMode::Skirmish;
   _menu->Initialise({.navigationPermitterManager = navigationManager,
                      .pauseGameManager = pause,
                      .battleCompletionHandler = args.completion,
                      .settingsManager = args.data.GetSettingsManager(),
                      .isTutorial = IsTutorial(),
                      .isMatch = IsMatch(),
-                     .isOnlyPauseButton = !IsMatch() && !hasPauseButton});
+                     .isOnlyPauseButton = canPause && !hasPauseButton});
 }
 
 void BattleView::StartAudio(const Args& args, ITime& time) {
@@ -143,6 +147,7 @@ void BattleView::StartAudio(const Args& args, ITime& time) {
 
 GameEndMonitor& BattleView::WatchForEnd(const Args& args, NavigationPermitterManager& navigationManager) {
   Scene& scene = GetScene();
+  IWindManager& wind = StartWind();
   auto& handler = scene.Make<GameEndHandler>(GameEndArgs{.playerCruiser = _battle->Mine(),
                                                          .enemyCruiser = _battle->Theirs(),
                                                          .ai = args.ai,
@@ -152,7 +157,7 @@ GameEndMonitor& BattleView::WatchForEnd(const Args& args, NavigationPermitterMan
                                                          .navigation = navigationManager,
                                                          .uiManager = *_uiManager,
                                                          .targetIndicator = *_targetIndicator,
-                                                         .windManager = StartWind(),
+                                                         .windManager = wind,
                                                          .buildingCategoryPermitter = _hud->Filters().Categories(),
                                                          .speedButtonGroup = _hud->Speeds().SpeedButtonGroup()});
   auto& sinkingMonitor = scene.Make<CruiserDestroyedMonitor>(_battle->Mine(), _battle->Theirs());

@@ -48,19 +48,20 @@ void BuildMenu::AddFields(Fields& fields) {
 }
 
 template <class TButton, class TBuildable, class TInitialise>
-void BuildMenu::Fill(Menu& filled, const Template<TButton>& card,
-                     const std::vector<const IBuildableWrapper<TBuildable>*>& buildables, const std::string& name,
-                     const SideSetup& rules, TInitialise initialise) {
-  filled.object = &Templates::Clone(*menu.root, *menus);
-  filled.object->name = name;
+BuildMenu::Menu BuildMenu::CreateMenu(const std::string& name, const Template<TButton>& card,
+                                      const std::vector<const IBuildableWrapper<TBuildable>*>& buildables,
+                                      TInitialise initialiseButton) {
+  Menu created{.object = &Templates::Clone(*menu.root, *menus)};
+  created.object->name = name;
   for (const IBuildableWrapper<TBuildable>* buildable : buildables) {
-    SceneObject& object = Templates::Clone(*card.root, *filled.object);
+    SceneObject& object = Templates::Clone(*card.root, *created.object);
     object.name = buildable->Buildable().PrefabName() + "Button";
     TButton& button = object.template Get<TButton>();
-    initialise(button, *buildable, ChosenVariant(rules, buildable->Buildable()));
-    filled.buttons.push_back(&button);
+    initialiseButton(button, *buildable);
+    created.buttons.push_back(&button);
   }
-  filled.object->SetActive(false);
+  created.object->SetActive(false);
+  return created;
 }
 
 void BuildMenu::Initialise(const Args& args) {
@@ -72,44 +73,46 @@ void BuildMenu::Initialise(const Args& args) {
     clickAndDragIcon->GameObject().scale = {-1, 1};  // mirrored, like the buildings on the right cruiser
   }
   selectorPanel->Initialise();
-
-  auto& dismiss = dismissButton->Get<ui::CanvasGroupButton>();
-  dismiss.Initialise(args.uiSoundPlayer, [this] { _uiManager->HideCurrentlyShownMenu(); });
-  _dismissToggler = std::make_unique<ui::FilterToggler>(args.filters.DismissButtonVisibilityFilter,
-                                                        std::vector<ui::ITogglable*>{&dismiss});
-
-  FillMenus(args);
+  ConnectDismissButton(args);
+  CreateMenus(args);
   ConnectCategoryButtons(args);
   for (ui::ObjectView* picture : GameObject().FindAllBelow<ui::ObjectView>()) picture->look = LookOf(side);
+
   // Shrinks the background to the unlocked categories, so that it hides less of the sea. The cards stay where they are.
   const float margin = categories->left - ground->left;
   ground->SetWidth(categories->NaturalWidth() + 2 * margin);
 }
 
-void BuildMenu::FillMenus(const Args& args) {
+void BuildMenu::ConnectDismissButton(const Args& args) {
+  auto& dismiss = dismissButton->Get<ui::CanvasGroupButton>();
+  dismiss.Initialise(args.uiSoundPlayer, [this] { _uiManager->HideCurrentlyShownMenu(); });
+  _dismissToggler = std::make_unique<ui::FilterToggler>(args.filters.DismissButtonVisibilityFilter,
+                                                        std::vector<ui::ITogglable*>{&dismiss});
+}
+
+void BuildMenu::CreateMenus(const Args& args) {
   IBuildableFilter& filter = args.filters.BuildableButtonVisibilityFilter;
 
   _buildingClickHandler = std::make_unique<BuildingClickHandler>(
       args.uiManager, args.commands, args.playerCruiser, args.eventSoundPlayer, args.uiSoundPlayer,
       args.playerCruiserFocusHelper, buildingButtonSelectedSound);
-  const auto initialiseBuilding = [&](BuildingButtonController& button, const IBuildableWrapper<IBuilding>& building,
-                                      const Variant* variant) {
+  const auto initialiseBuilding = [&](BuildingButtonController& button, const IBuildableWrapper<IBuilding>& building) {
+    const Variant* const variant = ChosenVariant(args.rules, building.Buildable());
     button.Initialise(args.uiSoundPlayer, building, variant, *_buildingClickHandler, filter, *clickAndDragIcon);
   };
+  for (const auto& [category, buildings] : args.buildables.buildings) {
+    _buildingMenus[category] = CreateMenu(NameOf(category), buildingCard, buildings, initialiseBuilding);
+  }
 
   _unitClickHandler =
       std::make_unique<UnitClickHandler>(args.uiManager, args.commands, args.eventSoundPlayer, args.uiSoundPlayer,
                                          args.playerCruiser.PopulationLimitMonitor());
-  const auto initialiseUnit = [&](UnitButtonController& button, const IBuildableWrapper<IUnit>& unit,
-                                  const Variant* variant) {
+  const auto initialiseUnit = [&](UnitButtonController& button, const IBuildableWrapper<IUnit>& unit) {
+    const Variant* const variant = ChosenVariant(args.rules, unit.Buildable());
     button.Initialise(args.uiSoundPlayer, unit, variant, *_unitClickHandler, filter);
   };
-
-  for (const auto& [category, buildings] : args.buildables.buildings) {
-    Fill(_buildingMenus[category], buildingCard, buildings, NameOf(category), args.rules, initialiseBuilding);
-  }
   for (const auto& [category, units] : args.buildables.units) {
-    Fill(_unitMenus[category], unitCard, units, NameOf(category), args.rules, initialiseUnit);
+    _unitMenus[category] = CreateMenu(NameOf(category), unitCard, units, initialiseUnit);
   }
 }
 
@@ -186,7 +189,7 @@ void BuildMenu::ShowMenu(Menu& shown, IFactory* factory) {
   if (!_currentMenu && selectorOpeningSound) _uiSoundPlayer->PlaySound(*selectorOpeningSound);
   HideCurrentlyShownMenu();
   selectorPanel->Show();
-  if (_lastShownMenu) _lastShownMenu->object->SetActive(false);
+  if (_lastShownMenu) _lastShownMenu->object->SetActive(false);  // it was still visible while the panel slid away
   _lastShownMenu = nullptr;
 
   SetFactory(shown, factory);

@@ -79,10 +79,10 @@ class BuildMenu final : public Component, public virtual IBuildMenu {
     BuildingCategoryButton* categoryButton = nullptr;  // null in unit menus
   };
   template <class TButton, class TBuildable, class TInitialise>
-  void Fill(Menu& menu, const Template<TButton>& card,
-            const std::vector<const IBuildableWrapper<TBuildable>*>& buildables, const std::string& name,
-            const SideSetup& rules, TInitialise initialise);
-  void FillMenus(const Args& args);
+  Menu CreateMenu(const std::string& name, const Template<TButton>& card,
+                  const std::vector<const IBuildableWrapper<TBuildable>*>& buildables, TInitialise initialiseButton);
+  void CreateMenus(const Args& args);
+  void ConnectDismissButton(const Args& args);
   void ConnectCategoryButtons(const Args& args);
   void ShowMenu(Menu& menu, IFactory* factory);
   static void SetFactory(const Menu& menu, IFactory* factory);

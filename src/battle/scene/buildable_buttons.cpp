@@ -34,12 +34,14 @@ void BuildableButtonController::InitialiseButton(ISingleSoundPlayer& soundPlayer
   _buildable = &buildable;
   _variant = variant;
   _shouldBeEnabledFilter = &shouldBeEnabledFilter;
+
   buildableImage->shows = &look;
   if (buildableName) buildableName->SetText(buildable.Name());
   droneLevel->SetText(std::to_string(DronesFor(buildable, variant)));
   const bool hasIcon = variant && variant->icon;
   variantIcon->GameObject().SetActive(hasIcon);
   if (hasIcon) variantIcon->SetSprite(variant->icon);
+
   Listen(shouldBeEnabledFilter.PotentialMatchChange(), [this] { UpdateEnabled(); });
   UpdateEnabled();
 }
@@ -93,18 +95,17 @@ void BuildingButtonController::Initialise(ISingleSoundPlayer& soundPlayer, const
 // Ends a drag when another menu replaces this one, because a hidden card doesn't receive the end of the drag.
 void BuildingButtonController::OnSwitchedOff() {
   if (_isDragged) _clickAndDragIcon->GameObject().SetActive(false);
-  if (_aimedAt) _aimedAt->ShowPlacementBeacon(false);
   _isDragged = false;
-  _aimedAt = nullptr;
+  AimAt(nullptr);
 }
 
 bool BuildingButtonController::OnPointer(const PointerEvent& event) {
   const bool isTaken = BuildableButtonController::OnPointer(event);
   switch (event.kind) {
     case Kind::Down:
-      if (event.button == 0) {  // selects the building at once, so that it can be dragged
-        HandleClick(IsMatch());
-        _isChosenByPress = true;
+      if (event.button == 0) {
+        HandleClick(IsMatch());   // at once, so that the building can be dragged
+        _isChosenByPress = true;  // the click that follows must not choose it again
       }
       return isTaken;
     case Kind::BeginDrag: return IsSelected() && IsMatch();
@@ -128,22 +129,33 @@ void BuildingButtonController::OnClicked() {
   }
 }
 
-void BuildingButtonController::Drag(const PointerEvent& event) {
-  // The picture floats higher above a finger than above the mouse pointer, because a finger covers more.
-  const bool isFinger = event.pointer > 0;
-  const float height = static_cast<float>(Screen::Current().height) / (isFinger ? 5 : 10);
-  const Vector2 picture = event.position + Vector2{0, height};
-  const Camera* const camera = Camera::Main(GetScene());
-  const bool isDropped = event.kind == Kind::EndDrag;
-  _isDragged = !isDropped;
-  ShowDraggedPicture(picture, camera);
+// Returns how high the dragged picture floats above the pointer, in pixels. A finger covers more than the mouse
+// pointer.
+static float HeightAbove(const PointerEvent& pointer) {
+  const auto screenHeight = static_cast<float>(Screen::Current().height);
+  const bool isFinger = pointer.pointer > 0;
+  return isFinger ? screenHeight / 5 : screenHeight / 10;
+}
 
-  ISlot* const place = FindPlace(event.position, picture, camera);
-  if (_aimedAt && _aimedAt != place) _aimedAt->ShowPlacementBeacon(false);
-  _aimedAt = isDropped ? nullptr : place;
-  if (!place) return;
-  place->ShowPlacementBeacon(!isDropped);
-  if (isDropped) _clickHandler->HandleDrop(*_buildingWrapper, *place);
+void BuildingButtonController::Drag(const PointerEvent& event) {
+  const Vector2 picture = event.position + Vector2{0, HeightAbove(event)};
+  const Camera* const camera = Camera::Main(GetScene());
+  _isDragged = event.kind != Kind::EndDrag;
+  ShowDraggedPicture(picture, camera);
+  AimAt(FindPlace(event.position, picture, camera));
+  if (!_isDragged) Drop();
+}
+
+void BuildingButtonController::Drop() {
+  ISlot* const slot = _aimedAt;
+  AimAt(nullptr);
+  if (slot) _clickHandler->HandleDrop(*_buildingWrapper, *slot);
+}
+
+void BuildingButtonController::AimAt(ISlot* slot) {
+  if (_aimedAt && _aimedAt != slot) _aimedAt->ShowPlacementBeacon(false);
+  _aimedAt = slot;
+  if (slot) slot->ShowPlacementBeacon(true);
 }
 
 void BuildingButtonController::ShowDraggedPicture(Vector2 position, const Camera* camera) const {

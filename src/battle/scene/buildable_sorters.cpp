@@ -6,22 +6,17 @@
 namespace warfleet::battle {
 
 BuildingUnlockedLevelSorter::Buildables BuildingUnlockedLevelSorter::Sort(Buildables buildables) const {
-  std::stable_sort(buildables.begin(), buildables.end(), [this](const auto* a, const auto* b) {
-    const auto rank = [this](const IBuilding& building) {
-      return std::pair(_staticData.BuildingUnlockLevel(BuildableKeyFactory::CreateBuildingKey(building)),
-                       -building.BuildTimeInS());
-    };
-    return rank(a->Buildable()) < rank(b->Buildable());
+  std::ranges::stable_sort(buildables, {}, [this](const IBuildableWrapper<IBuilding>* wrapper) {
+    const IBuilding& building = wrapper->Buildable();
+    const int level = _staticData.BuildingUnlockLevel(BuildableKeyFactory::CreateBuildingKey(building));
+    return std::pair(level, -building.BuildTimeInS());
   });
   return buildables;
 }
 
 UnitUnlockedLevelSorter::Buildables UnitUnlockedLevelSorter::Sort(Buildables buildables) const {
-  std::stable_sort(buildables.begin(), buildables.end(), [this](const auto* a, const auto* b) {
-    const auto rank = [this](const IUnit& unit) {
-      return _staticData.UnitUnlockLevel(BuildableKeyFactory::CreateUnitKey(unit));
-    };
-    return rank(a->Buildable()) < rank(b->Buildable());
+  std::ranges::stable_sort(buildables, {}, [this](const IBuildableWrapper<IUnit>* unit) {
+    return _staticData.UnitUnlockLevel(BuildableKeyFactory::CreateUnitKey(unit->Buildable()));
   });
   return buildables;
 }

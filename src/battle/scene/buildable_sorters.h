@@ -44,11 +44,9 @@ class CostAndNameSorter final : public IBuildableSorter<TBuildable> {
  public:
   using typename IBuildableSorter<TBuildable>::Buildables;
   Buildables Sort(Buildables buildables) const override {
-    std::stable_sort(buildables.begin(), buildables.end(), [](const auto* a, const auto* b) {
-      const auto rank = [](const TBuildable& buildable) {
-        return std::tuple(buildable.NumOfDronesRequired(), buildable.BuildTimeInS(), buildable.Name());
-      };
-      return rank(a->Buildable()) < rank(b->Buildable());
+    std::ranges::stable_sort(buildables, {}, [](const IBuildableWrapper<TBuildable>* wrapper) {
+      const TBuildable& buildable = wrapper->Buildable();
+      return std::tuple(buildable.NumOfDronesRequired(), buildable.BuildTimeInS(), buildable.Name());
     });
     return buildables;
   }

@@ -51,41 +51,44 @@ bool SmoothCameraAdjuster::AdjustPosition(Vector2 targetPosition) {
 
 // ---------------------------------------------------------------- named places
 
+static CameraTarget ViewAt(float x, float size, const CameraCalculator& calculator) {
+  return {{x, calculator.FindCameraYPosition(size)}, size};
+}
+
+static CameraTarget ViewOfCruiser(const ICruiser& cruiser, const CameraCalculator& calculator) {
+  constexpr float extraSize = 0.75f;  // keeps bombers below the health bars
+  const float size =
+      std::max(calculator.FindCameraOrthographicSize(cruiser) + extraSize, calculator.FindSizeBelowBar(cruiser));
+  return {calculator.FindCruiserCameraPosition(cruiser, size), size};
+}
+
+// The naval factory is at the bow, which points to the middle of the sea.
+static CameraTarget ViewOfNavalFactory(const ICruiser& cruiser, const CameraCalculator& calculator) {
+  constexpr float size = 10;  // keeps the top of the factory's crane below the health bars
+  const float x = cruiser.Position().x;
+  const float towardsMiddle = x < 0 ? 1 : -1;
+  return ViewAt(x + towardsMiddle * cruiser.Size().x / 2, size, calculator);
+}
+
 CameraTargets::CameraTargets(const CameraCalculator& calculator, const CameraCalculatorSettings& settings,
                              const ICruiser& playerCruiser, const ICruiser& enemyCruiser) {
   constexpr float CRUISER_DEATH_ORTHOGRAPHIC_SIZE = 10, MID_ORTHOGRAPHIC_SIZE = 17, NUKE_ORTHOGRAPHIC_SIZE = 30;
-  // These sizes keep bombers and the top of the naval factory's crane below the health bars.
-  constexpr float sizeAroundCruiser = 0.75f, NAVAL_FACTORY_ORTHOGRAPHIC_SIZE = 10;
-  const Range<float>& sizes = settings.ValidOrthographicSizes();
-
-  const auto viewAt = [&](float x, float size) {
-    return CameraTarget{{x, calculator.FindCameraYPosition(size)}, size};
-  };
-  const auto wholeViewOf = [&](const ICruiser& cruiser) {
-    const float size = std::max(calculator.FindCameraOrthographicSize(cruiser) + sizeAroundCruiser,
-                                calculator.FindSizeBelowBar(cruiser));
-    return CameraTarget{calculator.FindCruiserCameraPosition(cruiser, size), size};
-  };
-  const auto bowOf = [&](const ICruiser& cruiser) {
-    const float x = cruiser.Position().x;
-    const float towardsMiddle = x < 0 ? 1 : -1;
-    return viewAt(x + towardsMiddle * cruiser.Size().x / 2, std::max(sizes.Min, NAVAL_FACTORY_ORTHOGRAPHIC_SIZE));
-  };
 
   const float playerX = playerCruiser.Position().x;
-  PlayerCruiserTarget = wholeViewOf(playerCruiser);
-  PlayerCruiserDeathTarget = viewAt(playerX, CRUISER_DEATH_ORTHOGRAPHIC_SIZE);
-  PlayerCruiserNukedTarget = viewAt(playerX, NUKE_ORTHOGRAPHIC_SIZE);
-  PlayerNavalFactoryTarget = bowOf(playerCruiser);
+  PlayerCruiserTarget = ViewOfCruiser(playerCruiser, calculator);
+  PlayerCruiserDeathTarget = ViewAt(playerX, CRUISER_DEATH_ORTHOGRAPHIC_SIZE, calculator);
+  PlayerCruiserNukedTarget = ViewAt(playerX, NUKE_ORTHOGRAPHIC_SIZE, calculator);
+  PlayerNavalFactoryTarget = ViewOfNavalFactory(playerCruiser, calculator);
 
   const float enemyX = enemyCruiser.Position().x;
-  EnemyCruiserTarget = wholeViewOf(enemyCruiser);
-  EnemyCruiserDeathTarget = viewAt(enemyX, CRUISER_DEATH_ORTHOGRAPHIC_SIZE);
-  EnemyCruiserNukedTarget = viewAt(enemyX, NUKE_ORTHOGRAPHIC_SIZE);
-  EnemyNavalFactoryTarget = bowOf(enemyCruiser);
+  EnemyCruiserTarget = ViewOfCruiser(enemyCruiser, calculator);
+  EnemyCruiserDeathTarget = ViewAt(enemyX, CRUISER_DEATH_ORTHOGRAPHIC_SIZE, calculator);
+  EnemyCruiserNukedTarget = ViewAt(enemyX, NUKE_ORTHOGRAPHIC_SIZE, calculator);
+  EnemyNavalFactoryTarget = ViewOfNavalFactory(enemyCruiser, calculator);
 
-  MidLeftTarget = viewAt(calculator.FindValidCameraXPositions(MID_ORTHOGRAPHIC_SIZE).Min, MID_ORTHOGRAPHIC_SIZE);
-  OverviewTarget = viewAt(0, sizes.Max);
+  const float leftmostX = calculator.FindValidCameraXPositions(MID_ORTHOGRAPHIC_SIZE).Min;
+  MidLeftTarget = ViewAt(leftmostX, MID_ORTHOGRAPHIC_SIZE, calculator);
+  OverviewTarget = ViewAt(0, settings.ValidOrthographicSizes().Max, calculator);
 }
 
 void CameraFocuser::Show(const CameraTarget& target) {
@@ -163,7 +166,7 @@ void PlayerCruiserFocusHelper::FocusOnPlayerBowSlotIfNeeded() {
   constexpr float marginInM = 1;
   if (_isTutorial) return;
   const std::vector<ISlot*>& bowSlots =
-      _playerCruiser.SlotAccessor().GetSlots({SlotType::Bow, BuildingFunction::Generic, true});
+      _playerCruiser.SlotAccessor().GetSlots({.Type = SlotType::Bow, .PreferFromFront = true});
   if (bowSlots.empty()) return;
   const float distance = (_camera.Position() - bowSlots.front()->Position()).Length();
   if (distance >= marginInM) _cameraFocuser.FocusOnPlayerNavalFactory();
@@ -172,10 +175,13 @@ void PlayerCruiserFocusHelper::FocusOnPlayerBowSlotIfNeeded() {
 // ---------------------------------------------------------------- navigation
 
 NavigationPermittersState NavigationPermitterManager::PauseNavigation() {
-  const NavigationPermittersState state{_permitters.NavigationFilter.IsMatch(),
-                                        _permitters.NavigationButtonsFilter.IsMatch(),
-                                        _permitters.ScrollWheelAndPinchZoomFilter.IsMatch(),
-                                        _permitters.SwipeFilter.IsMatch(), _permitters.HotkeyFilter.IsMatch()};
+  const NavigationPermittersState state{
+      .CompositeNavigationFilter = _permitters.NavigationFilter.IsMatch(),
+      .NavigationButtonsFilter = _permitters.NavigationButtonsFilter.IsMatch(),
+      .ScrollWheelAndPinchZoomFilter = _permitters.ScrollWheelAndPinchZoomFilter.IsMatch(),
+      .SwipeFilter = _permitters.SwipeFilter.IsMatch(),
+      .HotkeyFilter = _permitters.HotkeyFilter.IsMatch()};
+
   _permitters.NavigationFilter.SetIsMatch(false);
   // In the tutorial, single filters may be on while the composite filter is off, so each is switched off here, too.
   for (BroadcastingFilter* filter : {&_permitters.NavigationButtonsFilter, &_permitters.ScrollWheelAndPinchZoomFilter,
@@ -213,16 +219,19 @@ float ViewLift::FindLift() const {
   constexpr float keel = 0.8f;                    // metres below the waterline
   constexpr float highestMast = 11;               // y position in the battle
   constexpr float upperBar = 0.13f, gap = 0.01f;  // fractions of the view's height
-  const float top = FindTopOfPanels();
-  if (top == 0) return 0;
+  const float topOfPanels = FindTopOfPanels();
+  if (topOfPanels == 0) return 0;
 
-  const auto shareOf = [this](float y) { return camera->WorldToViewport({0, y}).y - camera->lift; };
-  const float wanted = top / static_cast<float>(Screen::Current().height) + gap - shareOf(WaterLine - keel);
-  const float roomAboveMast = 1 - upperBar - shareOf(highestMast);
-  return Clamp(wanted, 0, std::max(0.0f, roomAboveMast));
+  // Returns where a point in the battle would be drawn without the current lift, as a fraction of the view's height.
+  const auto heightInView = [this](float y) { return camera->WorldToViewport({0, y}).y - camera->lift; };
+  const float panels = topOfPanels / static_cast<float>(Screen::Current().height);
+  const float neededLift = panels + gap - heightInView(WaterLine - keel);
+  const float roomAboveMast = 1 - upperBar - heightInView(highestMast);
+  return Clamp(neededLift, 0, std::max(0.0f, roomAboveMast));
 }
 
-// Returns the upper edge of the panels that the sea has to clear, in pixels; 0: none is shown.
+// Returns the upper edge of the panels that the sea has to clear, in pixels; 0: none is shown. In closer views, ships
+// are so large that only the explanation can hide them.
 float ViewLift::FindTopOfPanels() const {
   float top = 0;
   const auto include = [&top](SceneObject* panel) {
@@ -264,10 +273,9 @@ void ViewLift::ShowLate(float) {
   camera->aside += (FindAside() - camera->aside) * step;
 
   const bool sinks = wantedLift < camera->lift;
-  if (!sinks) _sinksIn = sinksAfterS;
-  _sinksIn -= time;
-  if (sinks && _sinksIn > 0) return;
-  camera->lift += (wantedLift - camera->lift) * step;
+  _sinksIn = (sinks ? _sinksIn : sinksAfterS) - time;
+  const bool mayMove = !sinks || _sinksIn <= 0;
+  if (mayMove) camera->lift += (wantedLift - camera->lift) * step;
 }
 
 // ---------------------------------------------------------------- assembly
@@ -285,68 +293,64 @@ void CameraInitialiser::AddFields(Fields& fields) {
 constexpr float SWIPE_MULTIPLIER = 16, EDGE_SCROLL_MULTIPLIER = 512;
 static float ZoomScale(bool isHandheld) { return isHandheld ? 60 : 1200; }
 
-// The order matters: each part uses those above it.
-struct CameraInitialiser::Parts final : Listener {
-  Parts(const CameraInitialiser& initialiser, const ISettingsManager& settingsManager, const ICruiser& playerCruiser,
-        const ICruiser& enemyCruiser, const NavigationPermitters& permitters, IUpdaterProvider& updaters);
-
+// What the camera's parts are made from.
+struct CameraInitialiser::Sources {
+  const CameraInitialiser& initialiser;
+  const ISettingsManager& settingsManager;
   const ICruiser& playerCruiser;
   const ICruiser& enemyCruiser;
+  const NavigationPermitters& permitters;
+  IUpdaterProvider& updaters;
+};
+
+// The order matters: each part uses those above it.
+struct CameraInitialiser::Parts final : Sources, Listener {
+  explicit Parts(const Sources& sources) : Sources(sources) {
+    coreFocuser.FocusOnPlayerCruiser();
+    Listen(updaters.PerFrameUpdater().Updated(), [this] { Update(); });
+  }
+
   const bool isHandheld = SystemInfoWF::Instance().IsHandheld();
-  Scene& scene;
+  Scene& scene = initialiser.GetScene();
   TimeWF time{scene.GetClock()};
-  CameraWF camera;
+  CameraWF camera{*initialiser.mainCamera};
   CameraCalculatorSettings settings{camera.Aspect()};
   CameraCalculator calculator{camera, settings};
   CameraTargets targets{calculator, settings, playerCruiser, enemyCruiser};
 
   DirectionalZoom directionalZoom{camera, calculator, settings};
-  ZoomCalculator zoomCalculator;
-  ScrollCalculator swipeCalculator, edgeCalculator;
+  ZoomCalculator zoomCalculator{camera, time, settings, settingsManager, ZoomScale(isHandheld)};
+  ScrollCalculator swipeCalculator{camera, time, settings, settingsManager, SWIPE_MULTIPLIER};
+  ScrollCalculator edgeCalculator{camera, time, settings, settingsManager, EDGE_SCROLL_MULTIPLIER};
   Updater zoomAndEdgeUpdater;  // runs while the player may zoom and may scroll at the edges of the screen
 
   StaticCameraTargetProvider trumpTargetProvider{CameraPriorities::Trump};
   StaticCameraTargetProvider defaultTargetProvider{CameraPriorities::Default};
-  CompositeCameraTargetProvider targetProvider;
-  CameraTransitionSpeedManager speedManager;
+  CompositeCameraTargetProvider targetProvider{defaultTargetProvider, MakeInputProviders()};
+  CameraTransitionSpeedManager speedManager{initialiser.normalCameraSmoothTime, initialiser.slowCameraSmoothTime};
   SmoothCameraAdjuster adjuster{targetProvider, camera, time, speedManager};
 
   CameraFocuser coreFocuser{targets, trumpTargetProvider, defaultTargetProvider, speedManager};
-  CameraTargetTracker overviewTracker;
+  CameraTargetTracker overviewTracker{camera, targets.OverviewTarget, initialiser.overviewPositionEqualityMarginInM,
+                                      initialiser.overviewOrthographicSizeEqualityMargin};
   IndirectCameraFocuser focuser{coreFocuser, camera, targets, overviewTracker};
   CruiserDeathCameraFocuser deathFocuser{focuser};
 
  private:
-  std::vector<UserInputCameraTargetProvider*> MakeInputProviders(const CameraInitialiser& initialiser);
+  std::vector<UserInputCameraTargetProvider*> MakeInputProviders();
+  void Update();
   void FitToScreen();
 };
 
-CameraInitialiser::Parts::Parts(const CameraInitialiser& initialiser, const ISettingsManager& settingsManager,
-                                const ICruiser& playerCruiser, const ICruiser& enemyCruiser,
-                                const NavigationPermitters& permitters, IUpdaterProvider& updaters)
-    : playerCruiser(playerCruiser),
-      enemyCruiser(enemyCruiser),
-      scene(initialiser.GetScene()),
-      camera(*initialiser.mainCamera),
-      zoomCalculator(camera, time, settings, settingsManager, ZoomScale(isHandheld)),
-      swipeCalculator(camera, time, settings, settingsManager, SWIPE_MULTIPLIER),
-      edgeCalculator(camera, time, settings, settingsManager, EDGE_SCROLL_MULTIPLIER),
-      targetProvider(defaultTargetProvider, MakeInputProviders(initialiser)),
-      speedManager(initialiser.normalCameraSmoothTime, initialiser.slowCameraSmoothTime),
-      overviewTracker(camera, targets.OverviewTarget, initialiser.overviewPositionEqualityMarginInM,
-                      initialiser.overviewOrthographicSizeEqualityMargin) {
-  coreFocuser.FocusOnPlayerCruiser();
-  Listen(updaters.PerFrameUpdater().Updated(), [this, &permitters, &updaters] {
-    zoomAndEdgeUpdater.SetEnabled(updaters.SwitchableUpdater().Enabled() &&
-                                  permitters.ScrollWheelAndPinchZoomFilter.IsMatch());
-    zoomAndEdgeUpdater.Tick(updaters.PerFrameUpdater().DeltaTime());
-    FitToScreen();
-    adjuster.AdjustCamera();
-  });
+void CameraInitialiser::Parts::Update() {
+  const bool mayZoom = permitters.ScrollWheelAndPinchZoomFilter.IsMatch();
+  zoomAndEdgeUpdater.SetEnabled(updaters.SwitchableUpdater().Enabled() && mayZoom);
+  zoomAndEdgeUpdater.Tick(updaters.PerFrameUpdater().DeltaTime());
+  FitToScreen();
+  adjuster.AdjustCamera();
 }
 
-std::vector<UserInputCameraTargetProvider*> CameraInitialiser::Parts::MakeInputProviders(
-    const CameraInitialiser& initialiser) {
+std::vector<UserInputCameraTargetProvider*> CameraInitialiser::Parts::MakeInputProviders() {
   using Swipe = SwipeCameraTargetProvider;
   const IInput& input = InputWF::Instance();
   std::vector<UserInputCameraTargetProvider*> providers{&trumpTargetProvider};
@@ -372,15 +376,16 @@ void CameraInitialiser::Parts::FitToScreen() {
   const float newAspect = camera.Aspect();
   if (newAspect == oldAspect) return;
 
-  const CameraTarget* const named = coreFocuser.FindNamedTarget(defaultTargetProvider.Target());
+  const CameraTarget* const namedTarget = coreFocuser.FindNamedTarget(defaultTargetProvider.Target());
   settings.FitTo(newAspect);
-  targets = CameraTargets(calculator, settings, playerCruiser, enemyCruiser);
-  if (named) {
-    defaultTargetProvider.SetTarget(*named);
+  targets = CameraTargets(calculator, settings, playerCruiser, enemyCruiser);  // also changes *namedTarget, if any
+  if (namedTarget) {
+    defaultTargetProvider.SetTarget(*namedTarget);
   } else {
     const float oldSize = defaultTargetProvider.Target().OrthographicSize;
     const float newSize = oldSize * oldAspect / newAspect;
-    defaultTargetProvider.SetTarget(directionalZoom.ZoomOut(newSize - camera.OrthographicSize()));
+    const float sizeDelta = newSize - camera.OrthographicSize();
+    defaultTargetProvider.SetTarget(directionalZoom.ZoomOut(sizeDelta));
   }
 }
 
@@ -388,8 +393,8 @@ CameraComponents CameraInitialiser::Initialise(const ISettingsManager& settingsM
                                                const ICruiser& enemyCruiser,
                                                const NavigationPermitters& navigationPermitters,
                                                IUpdaterProvider& updaterProvider) {
-  Parts& parts = GetScene().Make<Parts>(*this, settingsManager, playerCruiser, enemyCruiser, navigationPermitters,
-                                        updaterProvider);
+  Parts& parts = GetScene().Make<Parts>(
+      Sources{*this, settingsManager, playerCruiser, enemyCruiser, navigationPermitters, updaterProvider});
   dragTracker->Initialise(navigationPermitters.SwipeFilter, navigationPermitters.ScrollWheelAndPinchZoomFilter);
   if (ViewLift* const lift = mainCamera->GameObject().Find<ViewLift>()) lift->playerCruiser = &playerCruiser;
   return {parts.camera, parts.adjuster, parts.focuser, parts.deathFocuser, parts.settings, *dragTracker};

@@ -186,6 +186,7 @@ class CameraInitialiser final : public Component {
   TogglableDragTracker* dragTracker = nullptr;
 
  private:
+  struct Sources;
   struct Parts;
 
   float overviewPositionEqualityMarginInM = 2;

@@ -36,13 +36,13 @@ static float HighestPointOver(const Picture& hull) {
 }
 
 float CameraCalculator::FindSizeBelowBar(const ICruiser& cruiser) const {
-  constexpr float bar = 124, leastWidth = 1920, leastHeight = 900;  // in display units
+  constexpr float barHeight = 124, leastWidth = 1920, leastHeight = 900;  // of the display, in its units
   const Picture* const drawing = cruiser.Sprite();
   if (!drawing) return 0;
 
   // The waterline is always at the same height in the view; see FindCameraYPosition.
-  const float barShare = bar / std::max(leastHeight, leastWidth / _camera.Aspect());
-  const float shareAboveWater = 1 - _settings.WaterProportion - barShare;
+  const float displayHeight = std::max(leastHeight, leastWidth / _camera.Aspect());
+  const float shareAboveWater = 1 - _settings.WaterProportion - barHeight / displayHeight;
   const float heightAboveWater = cruiser.Position().y + HighestPointOver(*drawing) - _settings.MaxWaterPositionY;
   return heightAboveWater / (2 * shareAboveWater);
 }

@@ -158,11 +158,13 @@ SwipeCameraTargetProvider::SwipeCameraTargetProvider(const TogglableDragTracker&
 CameraTarget SwipeCameraTargetProvider::Follow(Vector2 position, Vector2 delta) const {
   constexpr float overshootInM = 2;
   static const BufferClamper clamper(overshootInM);
-  const bool isSteep = std::abs(delta.x) < 2 * std::abs(delta.y);
+  constexpr float leastSlopeOfScroll = 2;  // x for each y: a drag that isn't clearly sideways counts as steep
+  const bool isSteep = std::abs(delta.x) < leastSlopeOfScroll * std::abs(delta.y);
   if (isSteep && _steepDrags == SteepDrags::Zoom) {
     const float sizeDelta = _zoomCalculator.FindOrthographicSizeDelta(delta.y);
     return delta.y > 0 ? _directionalZoom.ZoomIn(sizeDelta, position) : _directionalZoom.ZoomOut(sizeDelta);
   }
+
   const float size = _camera.OrthographicSize();
   const float x = _camera.Position().x + _scrollCalculator.FindScrollDelta(delta.x);
   return {{clamper.Clamp(x, _cameraCalculator.FindValidCameraXPositions(size)), _camera.Position().y}, size};
@@ -183,7 +185,8 @@ EdgeScrollingCameraTargetProvider::EdgeScrollingCameraTargetProvider(
 
 void EdgeScrollingCameraTargetProvider::Update() {
   const float pointer = _input.MousePosition().x;
-  const bool isAtLeftEdge = pointer >= 0 && pointer < _edgeRegionWidthInPixels;
+  const bool isInWindow = pointer >= 0;  // false until the pointer has entered the window
+  const bool isAtLeftEdge = isInWindow && pointer < _edgeRegionWidthInPixels;
   const bool isAtRightEdge = pointer > _screen.width - _edgeRegionWidthInPixels;
   if (!isAtLeftEdge && !isAtRightEdge) {
     UserInputEnd();

@@ -99,20 +99,16 @@ void AdminPanel::DvorakHotkeys() {
   hotkeys.Offensives = E;
   hotkeys.Tacticals = U;
   hotkeys.Ultras = I;
+
   // The menus share keys: one key for the first button of every menu, another for the second, and so on.
-  using H = data::HotkeysModel;
-  const std::pair<KeyCode, std::vector<KeyCode H::*>> buttonKeys[] = {
-      {Quote, {&H::DroneStation, &H::ShipTurret, &H::Artillery, &H::Shield, &H::Vuravediv, &H::Bomber, &H::AttackBoat}},
-      {Comma, {&H::AirFactory, &H::AirTurret, &H::Railgun, &H::Booster, &H::NukeLauncher, &H::Gunship, &H::Frigate}},
-      {Period,
-       {&H::NavalFactory, &H::Mortar, &H::RocketLauncher, &H::StealthGenerator, &H::Ultralisk, &H::Fighter,
-        &H::Destroyer}},
-      {P, {&H::SamSite, &H::SpySatellite, &H::KamikazeSignal, &H::Ruvori}},
-      {Y, {&H::TeslaCoil, &H::ControlTower, &H::Broadsides}},
-  };
-  for (const auto& [key, buttons] : buttonKeys) {
-    for (KeyCode H::* const button : buttons) hotkeys.*button = key;
-  }
+  hotkeys.DroneStation = hotkeys.ShipTurret = hotkeys.Artillery = hotkeys.Shield = hotkeys.Vuravediv = Quote;
+  hotkeys.Bomber = hotkeys.AttackBoat = Quote;
+  hotkeys.AirFactory = hotkeys.AirTurret = hotkeys.Railgun = hotkeys.Booster = hotkeys.NukeLauncher = Comma;
+  hotkeys.Gunship = hotkeys.Frigate = Comma;
+  hotkeys.NavalFactory = hotkeys.Mortar = hotkeys.RocketLauncher = hotkeys.StealthGenerator = Period;
+  hotkeys.Ultralisk = hotkeys.Fighter = hotkeys.Destroyer = Period;
+  hotkeys.SamSite = hotkeys.SpySatellite = hotkeys.KamikazeSignal = hotkeys.Ruvori = P;
+  hotkeys.TeslaCoil = hotkeys.ControlTower = hotkeys.Broadsides = Y;
   Data().SaveGame();
 }
 

@@ -45,17 +45,23 @@ HudFilters::HudFilters(ICruiser& playerCruiser, bool isTutorial)
       _speedButtons(!isTutorial),
       _chooseTarget(playerCruiser.FactoryProvider().Context().localSide),
       _delete(playerCruiser.FactoryProvider().Context().localSide) {
-  IFilter<ITarget>& never = _never;
+  IBuildableFilter* buildables = nullptr;
   if (isTutorial) {
     _tutorialBuilding = std::make_unique<BuildingNameFilter>(playerCruiser.FactoryProvider().PrefabFactory());
-    _all.reset(
-        new ButtonVisibilityFilters{*_tutorialBuilding, _categories, never, never, _dismissButton, _speedButtons});
+    buildables = _tutorialBuilding.get();
   } else {
     _affordable = std::make_unique<AffordableBuildableFilter>(playerCruiser.DroneManager());
+    buildables = _affordable.get();
     _categories.AllowAllCategories();
-    _all.reset(
-        new ButtonVisibilityFilters{*_affordable, _categories, _chooseTarget, _delete, _dismissButton, _speedButtons});
   }
+
+  IFilter<ITarget>& never = _never;
+  _all.emplace(ButtonVisibilityFilters{.BuildableButtonVisibilityFilter = *buildables,
+                                       .CategoryButtonVisibilityFilter = _categories,
+                                       .ChooseTargetButtonVisiblityFilter = isTutorial ? never : _chooseTarget,
+                                       .DeletButtonVisiblityFilter = isTutorial ? never : _delete,
+                                       .DismissButtonVisibilityFilter = _dismissButton,
+                                       .SpeedButtonsEnabledFilter = _speedButtons});
 }
 
 // ---------------------------------------------------------------- buildings
@@ -84,7 +90,7 @@ void BuildingClickHandler::HandleHoverExit() { _uiManager.UnpeakBuildingDetails(
 ISlot* BuildingClickHandler::FindPlace(const IBuildableWrapper<IBuilding>& building, Vector2 finger,
                                        Vector2 picture) const {
   constexpr float reachInM = 3;
-  constexpr Vector2 toMiddle{0, 1.2f};
+  constexpr Vector2 toMiddle{0, 1.2f};  // of the future building, from its slot
   ISlot* nearest = nullptr;
   float nearestDistance = reachInM;
   for (ISlot* slot : _playerCruiser.SlotAccessor().GetFreeSlots(building.Buildable().GetSlotSpecification().Type)) {
@@ -112,13 +118,15 @@ void UnitClickHandler::HandleClick(bool canAffordBuildable, const IBuildableWrap
     return;
   }
 
-  if (&unitClicked != factory.UnitWrapper()) {
-    _commands.StartUnit(factory, unitClicked);
-  } else if (factory.IsUnitPaused().Value()) {
-    _commands.ResumeUnit(factory);
-  } else {
+  const bool isBuiltHere = &unitClicked == factory.UnitWrapper();
+  if (isBuiltHere && !factory.IsUnitPaused().Value()) {
     _commands.PauseUnit(factory);
     return;
+  }
+  if (isBuiltHere) {
+    _commands.ResumeUnit(factory);
+  } else {
+    _commands.StartUnit(factory, unitClicked);
   }
   if (ShouldPlayPopulationLimitReachedWarning(factory)) _eventSoundPlayer.PlaySound(Events::PopulationLimitReached);
 }

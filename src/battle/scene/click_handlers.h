@@ -107,7 +107,7 @@ class HudFilters final {
   ChooseTargetButtonVisibilityFilter _chooseTarget;
   DeleteButtonVisibilityFilter _delete;
   StaticFilter<ITarget> _never{false};
-  std::unique_ptr<ButtonVisibilityFilters> _all;
+  std::optional<ButtonVisibilityFilters> _all;
 };
 
 // ---------------------------------------------------------------- presses

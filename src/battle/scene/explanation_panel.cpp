@@ -65,12 +65,14 @@ void ExplanationPanel::ShowFrame(float) {
   if (!shown || ui::keys::WereUsedLast()) return;
 
   Input& input = Input::Current();
-  if (input.LastInputDevice() == InputDevice::Keys && !_ignoresReturn) {
+  const bool takesReturn = !_ignoresReturn;
+  if (takesReturn && input.LastInputDevice() == InputDevice::Keys) {
     ui::keys::MarkReturnTarget(ui::Rect::Of(shown->GameObject()).ScreenBox());
   }
-  const bool isPressed = (input.WasReleased(keys::Return) && !_ignoresReturn) || input.WasReleased(keys::Space);
+  const bool isReturnPressed = takesReturn && input.WasReleased(keys::Return);
+  const bool isPressed = isReturnPressed || input.WasReleased(keys::Space);
   if (isNew || !isPressed) return;
-  input.Consume(keys::Return);
+  input.Consume(keys::Return);  // otherwise, it would also act on the battlefield
   shown->TriggerClick();
 }
 

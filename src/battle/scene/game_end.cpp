@@ -33,18 +33,16 @@ void BattleCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel) {
 }
 
 static data::FittedOutCruiser FittedOut(const ICruiser& cruiser) {
-  const auto templateOf = [](const SceneObject& object) { return object.name.substr(0, object.name.find("(Clone)")); };
   const SceneObject& hull = cruiser.GameObject();
+  const std::string hullName = hull.name.substr(0, hull.name.find("(Clone)"));
   const std::string& paint = hull.Get<SpriteRenderer>().paint.look;
   const std::string fleet = LookOf(cruiser.GetFaction());
-  data::FittedOutCruiser fittedOut{templateOf(hull), paint.empty() ? fleet : paint, fleet, {}};
+  data::FittedOutCruiser fittedOut{.Hull = hullName, .Look = paint.empty() ? fleet : paint, .Fleet = fleet};
 
   for (const IBuilding* building : cruiser.BuildingMonitor().AliveBuildings()) {
     if (building->GetBuildableState() != BuildableState::Completed) continue;
-    const SceneObject& parent = *building->GameObject().Parent();
-    // Uses the building's own position: its parent, which also holds the health bar, wasn't moved onto the slot.
-    const Vector2 position = hull.ToWorld().Inverse().Point(building->GameObject().WorldPosition());
-    fittedOut.Buildings.emplace_back(templateOf(parent), position);
+    const Vector2 positionOnHull = hull.ToWorld().Inverse().Point(building->GameObject().WorldPosition());
+    fittedOut.Buildings.emplace_back(building->PrefabName(), positionOnHull);
   }
   return fittedOut;
 }
@@ -59,13 +57,14 @@ void BattleCompletionHandler::RememberCruisers(const ICruiser& mine, const ICrui
 void BattleCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel, int64_t destructionScore) {
   if (_isCompleted) return;
   _isCompleted = true;
-  Decide(wasVictory, destructionScore, {"Flight"});
+  Decide(wasVictory, destructionScore, {.kind = "Flight"});
+  const bool isWon = _wasVictory.value();
   _battleCompleted.Raise();
   _applicationModel.ShowPostBattleScreen = _applicationModel.Mode != GameMode::CoinBattle;
   _time.SetTimeScale(1);
 
   const char* const sceneAfterDefeat = retryLevel ? "BattleScene" : "ScreensScene";
-  _sceneNavigator.GoToScene(*_wasVictory ? "DestructionScene" : sceneAfterDefeat, true);
+  _sceneNavigator.GoToScene(isWon ? "DestructionScene" : sceneAfterDefeat, /*stopMusic=*/true);
 }
 
 // Returns the kind of advice that the player gets after a defeat. Some enemies need their own advice: for example, two
@@ -91,7 +90,7 @@ WorstEnemy::WorstEnemy(const ICruiser& cruiser) : _cruiser(cruiser), _health(cru
   Listen(cruiser.HealthChanged(), [this] { _health = std::max(_health, _cruiser.Health()); });
   Listen(cruiser.Damaged(), [this](const DamagedEventArgs& args) {
     Remember(args.DamageSource);
-    FindLateBuildings();
+    NoteLateBuildings();
   });
 }
 
@@ -110,16 +109,19 @@ void WorstEnemy::Remember(const ITarget* source) {
 data::Downfall WorstEnemy::GetDownfall() {
   Remember(_cruiser.LastDamagedSource());
   const auto worst = std::ranges::max_element(_enemies, {}, &Enemy::damage);
-  if (worst == _enemies.end()) return {"Guns"};
+  if (worst == _enemies.end()) return {.kind = "Guns"};
 
-  data::Downfall downfall{worst->kind, worst->name};
-  const Defence* const defence = DefenceAgainst(worst->kind);
-  const IBuilding* late = defence ? defence->late : nullptr;
+  const IBuilding* const late = FindLateBuilding(worst->kind);
+  return {.kind = worst->kind, .by = worst->name, .late = late ? late->Name() : ""};
+}
+
+// Returns the waiting building that could have helped most against this enemy, or null.
+const IBuilding* WorstEnemy::FindLateBuilding(const std::string& kindOfEnemy) const {
+  const Defence* const defence = DefenceAgainst(kindOfEnemy);
+  if (!defence) return _lateForRepairs;
+  if (defence->late) return defence->late;
   // If the player had no defence against this enemy at all, advice on building one is more useful.
-  const bool lackedDefence = defence && !defence->stands;
-  if (!late && !lackedDefence) late = _lateForRepairs;
-  if (late) downfall.late = late->Name();
-  return downfall;
+  return defence->stands ? _lateForRepairs : nullptr;
 }
 
 const WorstEnemy::Defence* WorstEnemy::DefenceAgainst(const std::string& kindOfEnemy) const {
@@ -138,13 +140,15 @@ WorstEnemy::Defence* WorstEnemy::DefenceOf(const IBuilding& building) {
 
 // Runs at every hit, because it would be too late once the cruiser has sunk: repairs then stop, and their builders move
 // to the waiting buildings.
-void WorstEnemy::FindLateBuildings() {
-  _againstShips = _againstAircraft = {};
+void WorstEnemy::NoteLateBuildings() {
+  _againstShips = {};
+  _againstAircraft = {};
   _lateForRepairs = nullptr;
   const int numOfDrones = _cruiser.DroneManager().NumOfDrones();
   const bool areMostRepairing = 2 * _cruiser.RepairManager().NumOfDrones() > numOfDrones;
+
   for (const IBuilding* building : _cruiser.BuildingMonitor().AliveBuildings()) {
-    Defence* const defence = DefenceOf(*building);
+    Defence* const defence = DefenceOf(*building);  // one of the two above, or null
     if (building->GetBuildableState() == BuildableState::Completed) {
       if (defence) defence->stands = true;
     } else if (IsLate(*building)) {
@@ -200,10 +204,10 @@ void GameEndHandler::HandleCruiserDestroyed(bool wasPlayerVictory, int64_t destr
   _handledCruiserDeath = true;
   ICruiser& winner = wasPlayerVictory ? _args.playerCruiser : _args.enemyCruiser;
   ICruiser& loser = wasPlayerVictory ? _args.enemyCruiser : _args.playerCruiser;
-  _args.battleCompletionHandler.Decide(wasPlayerVictory, destructionScore,
-                                       wasPlayerVictory ? data::Downfall() : _worstEnemy.GetDownfall());
-
+  const data::Downfall downfall = wasPlayerVictory ? data::Downfall() : _worstEnemy.GetDownfall();
+  _args.battleCompletionHandler.Decide(wasPlayerVictory, destructionScore, downfall);
   _args.battleCompletionHandler.RememberCruisers(_args.playerCruiser, _args.enemyCruiser);
+
   _args.playerCruiser.FactoryProvider().Sound().PrioritisedSoundPlayer().SetEnabled(false);
   _args.ai.DisposeManagedState();
   FreezeBattlefield(winner, loser);
@@ -220,7 +224,7 @@ void GameEndHandler::HandleCruiserDestroyed(bool wasPlayerVictory, int64_t destr
   _args.deferrer.Defer(
       *this,
       [&handler = _args.battleCompletionHandler, wasPlayerVictory, destructionScore] {
-        handler.CompleteBattle(wasPlayerVictory, false, destructionScore);
+        handler.CompleteBattle(wasPlayerVictory, /*retryLevel=*/false, destructionScore);
       },
       postGameWaitTimeInS);
 }
@@ -244,7 +248,7 @@ GameEndMonitor::GameEndMonitor(ICruiserDestroyedMonitor& cruiserDestroyedMonitor
   Listen(battleCompletionHandler.BattleCompleted(), [this, &gameEndHandler] {
     StopListening();
     gameEndHandler.HandleGameEnd();
-    _gameEnded.Raise();
+    _gameEnded.Raise();  // for the second time if a cruiser has sunk
   });
 }
 

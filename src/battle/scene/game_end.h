@@ -70,8 +70,9 @@ class WorstEnemy final : public Listener {
 
  private:
   void Remember(const ITarget* source);
-  void FindLateBuildings();
+  void NoteLateBuildings();
   bool IsLate(const IBuilding& building) const;
+  const IBuilding* FindLateBuilding(const std::string& kindOfEnemy) const;
   struct Enemy {
     std::string name, kind;
     float damage = 0;

@@ -56,9 +56,10 @@ void HintDisplayer::ShowHint(const std::string& key) {
   _explanationPanel.OkButton().SetEnabled(true);
 
   const float timeoutInS = isWarning ? 40 : 14;
-  const int number = ++_shown;
-  _scene.DeferReal(*this, timeoutInS, [this, number] {
-    if (number == _shown && _explanationPanel.IsVisible()) FinishHint();
+  ++_numOfShown;
+  _scene.DeferReal(*this, timeoutInS, [this, number = _numOfShown] {
+    const bool wasReplaced = number != _numOfShown;
+    if (!wasReplaced && _explanationPanel.IsVisible()) FinishHint();
   });
 }
 
@@ -161,7 +162,7 @@ bool HintManager::IsUnanswered(const Attack& attack) const {
   return HasBuilt(_enemyCruiser, attack.factory) && !HasBuilt(_playerCruiser, attack.answer);
 }
 
-// Hides the hints that the player has followed.
+// Hides the hints that the player has followed. Only a new gun gives rise to another one.
 void HintManager::OnOwnMove(BuildingMove move) {
   if (move == BuildingMove::Offensive) {
     _hintDisplayer.ShowHint(FindHintAfterGun());

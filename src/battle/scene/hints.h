@@ -54,7 +54,7 @@ class HintDisplayer final : public IHintDisplayer, public Listener, public TaskO
   Scene& _scene;
   Preferences* _memory;
   std::string _hint;  // key of the last hint
-  int _shown = 0;     // how many hints were shown so far
+  int _numOfShown = 0;
 };
 
 class NonRepeatingHintDisplayer final : public IHintDisplayer {

@@ -117,6 +117,26 @@ void BattleHotkeys::CheckOpenMenu() {
   }
 }
 
+// ---------------------------------------------------------------- places on the screen
+
+static Bounds ToScreen(const Bounds& box, const Scene& scene) {
+  const Camera& camera = *Camera::Main(scene);
+  return {camera.WorldToScreen(box.min), camera.WorldToScreen(box.max)};
+}
+
+static Bounds ScreenBoundsOf(const ISlot& slot) {
+  constexpr Vector2 toMiddle{0, 1};
+  constexpr float frameSize = 1.2f;  // relative to the slot's
+  return ToScreen(Bounds::Around(slot.Position() + toMiddle, frameSize * slot.Size()), slot.GetScene());
+}
+
+static Bounds ScreenBoundsOf(const ITarget& target) {
+  const auto* const cruiser = dynamic_cast<const Cruiser*>(&target);
+  const SceneObject& seen = cruiser ? cruiser->VisibleObject() : target.GameObject();
+  const SpriteRenderer* const drawing = cruiser ? seen.Find<SpriteRenderer>() : nullptr;
+  return ToScreen(drawing ? drawing->WorldBounds() : seen.Get<Collider>().WorldBounds(), seen.GetScene());
+}
+
 // ---------------------------------------------------------------- slots for the chosen building
 
 // Returns the highlighted slots from left to right.
@@ -126,8 +146,7 @@ std::vector<ISlot*> BattleHotkeys::HighlightedSlots() const {
   std::vector<ISlot*> places =
       _args.playerCruiser.SlotAccessor().GetFreeSlots(chosen->Buildable().GetSlotSpecification().Type);
   std::erase_if(places, [](const ISlot* place) { return !place->IsVisible() || place->HasOutline(); });
-  std::stable_sort(places.begin(), places.end(),
-                   [](const ISlot* a, const ISlot* b) { return a->Position().x < b->Position().x; });
+  std::ranges::stable_sort(places, {}, [](const ISlot* place) { return place->Position().x; });
   return places;
 }
 
@@ -155,23 +174,23 @@ void BattleHotkeys::CheckSlots(bool isReturnPressed, int step) {
     return AimAtBestSlot();  // for another building of the same kind
   }
   const std::vector<ISlot*> places = HighlightedSlots();
-  const auto current = std::find(places.begin(), places.end(), _aimedAt) - places.begin();
-  const auto next = current + step;
-  if (next >= 0 && next < static_cast<ptrdiff_t>(places.size())) Aim(places[next]);
+  const auto current = std::ranges::find(places, _aimedAt);
+  if (current == places.end()) return AimAtBestSlot();  // something was just ordered for the slot
+  const ptrdiff_t next = current - places.begin() + step;
+  if (next >= 0 && next < std::ssize(places)) Aim(places[next]);
 }
 
 // ---------------------------------------------------------------- cruisers and buildings
 
 bool BattleHotkeys::IsFree(KeyCode key) const {
   const data::HotkeysModel& hotkeys = _args.hotkeys;
-  for (const KeyCode taken :
-       {hotkeys.PlayerCruiser, hotkeys.Overview, hotkeys.EnemyCruiser, hotkeys.PauseSpeed, hotkeys.SlowMotion,
-        hotkeys.NormalSpeed, hotkeys.FastForward, hotkeys.ToggleSpeed, hotkeys.Factories, hotkeys.Defensives,
-        hotkeys.Offensives, hotkeys.Tacticals, hotkeys.Ultras, hotkeys.DroneStation, hotkeys.AirFactory,
-        hotkeys.NavalFactory, hotkeys.DroneStation4, hotkeys.DroneStation8}) {
-    if (taken == key) return false;
-  }
-  return true;
+  // The last five keys stand for the cards of all menus, because the settings assign the same keys to each menu.
+  const std::initializer_list<KeyCode> taken{
+      hotkeys.PlayerCruiser, hotkeys.Overview,      hotkeys.EnemyCruiser, hotkeys.PauseSpeed,   hotkeys.SlowMotion,
+      hotkeys.NormalSpeed,   hotkeys.FastForward,   hotkeys.ToggleSpeed,  hotkeys.Factories,    hotkeys.Defensives,
+      hotkeys.Offensives,    hotkeys.Tacticals,     hotkeys.Ultras,       hotkeys.DroneStation, hotkeys.AirFactory,
+      hotkeys.NavalFactory,  hotkeys.DroneStation4, hotkeys.DroneStation8};
+  return std::ranges::find(taken, key) == taken.end();
 }
 
 // Works like the mouse wheel, and is permitted whenever the wheel is.
@@ -191,7 +210,9 @@ void BattleHotkeys::CheckZoom() {
 void BattleHotkeys::CheckBattlefield() {
   if (_aimedAt && (!_aimedAt->IsVisible() || !_aimedAt->IsFree())) Aim(nullptr);
   const bool isReturnPressed = IsFreePressed(keys::Return) || IsPressed(keys::KeypadEnter);
-  const int step = IsFreePressed(keys::RightArrow) - IsFreePressed(keys::LeftArrow);
+  int step = 0;  // 1: to the next item on the right; -1: to the left
+  if (IsFreePressed(keys::RightArrow)) ++step;
+  if (IsFreePressed(keys::LeftArrow)) --step;
 
   _args.details.HoldDeleteKey(_args.input.IsHeld(keys::Delete));
   if (IsFreePressed(keys::Backspace)) _args.uiManager.HideCurrentlyShownMenu();
@@ -205,30 +226,29 @@ void BattleHotkeys::CheckBattlefield() {
       CheckSlots(isReturnPressed, step);
     }
   }
-  FrameReturnTarget();
+  ShowUseOfReturn();
 }
 
 void BattleHotkeys::CheckTargets(bool isReturnPressed, int step) {
   ITarget* const selected = Selected();
-  if (isReturnPressed) {
-    if (selected && CanActOn(*selected)) return ActOn(*selected);
-    // An enemy stays selected, because the player is watching it.
-    if (selected && selected->GetFaction() != _args.playerCruiser.GetFaction()) return;
-    if (!_args.explanation.IsAsking()) SelectNextUrgent();  // otherwise, Return presses the explanation's button
-  }
-  if (step != 0) SelectNeighbour(selected, step);
+  if (!isReturnPressed) return SelectNeighbour(selected, step);
+  if (selected && CanActOn(*selected)) return ActOn(*selected);
+
+  const bool isWatchingEnemy = selected && selected->GetFaction() != _args.playerCruiser.GetFaction();
+  const bool pressesButton = _args.explanation.IsAsking();
+  if (!isWatchingEnemy && !pressesButton) SelectNextUrgent();
 }
 
 // Selects the next item in view, to the right or to the left. Begins at either end if nothing in view is selected.
 void BattleHotkeys::SelectNeighbour(const ITarget* selected, int step) {
   const std::vector<ITarget*> targets = VisibleTargets();
   if (targets.empty()) return;
+  const auto current = std::ranges::find(targets, selected);
+  if (current == targets.end()) return Select(step > 0 ? *targets.front() : *targets.back());
 
-  const auto number = static_cast<ptrdiff_t>(targets.size());
-  const ptrdiff_t current = std::find(targets.begin(), targets.end(), selected) - targets.begin();
-  ptrdiff_t next = (current + step + number) % number;
-  if (current == number) next = step > 0 ? 0 : number - 1;
-  Select(*targets[next]);
+  const ptrdiff_t number = std::ssize(targets);
+  const ptrdiff_t next = current - targets.begin() + step;
+  Select(*targets[(next + number) % number]);  // goes on at the other end
 }
 
 ITarget* BattleHotkeys::Selected() const {
@@ -251,35 +271,33 @@ std::vector<ITarget*> BattleHotkeys::VisibleTargets() const {
     const float middle = ScreenBoundsOf(*target).Centre().x;
     return middle < 0 || middle > width;
   });
-  std::stable_sort(targets.begin(), targets.end(),
-                   [](const ITarget* a, const ITarget* b) { return a->Position().x < b->Position().x; });
+  std::ranges::stable_sort(targets, {}, [](const ITarget* target) { return target->Position().x; });
   return targets;
 }
 
 // Returns the player's buildings that need attention, most urgent first: those that are waiting, quickest first; idle
 // factories; factories that could build something else; and unfinished buildings that could use more builders.
 std::vector<ITarget*> BattleHotkeys::UrgentTargets() const {
-  std::vector<ITarget*> waiting, idle, busy, unfinished;
+  std::vector<IBuilding*> waiting, idle, busy, unfinished;
   for (IBuilding* building : _args.playerCruiser.BuildingMonitor().AliveBuildings()) {
     const bool isCompleted = building->GetBuildableState() == BuildableState::Completed;
     const auto* const factory = isCompleted ? dynamic_cast<const IFactory*>(building) : nullptr;
     const bool isBusy = factory && factory->UnitWrapper() && !factory->IsUnitPaused().Value();
     if (WaitingMarks::Waits(_args.playerCruiser, *building)) {
       waiting.push_back(building);
-    } else if (isBusy) {
-      busy.push_back(building);
-    } else if (factory) {
+    } else if (factory && !isBusy) {
       idle.push_back(building);
+    } else if (factory) {
+      busy.push_back(building);
     } else if (!isCompleted) {
       unfinished.push_back(building);
     }
   }
+  std::ranges::stable_sort(waiting, {}, &IBuilding::CostInDroneS);
 
-  const auto cost = [](const ITarget* target) { return dynamic_cast<const IBuilding*>(target)->CostInDroneS(); };
-  std::ranges::stable_sort(waiting, {}, cost);
-  std::vector<ITarget*> targets = std::move(waiting);
-  for (const std::vector<ITarget*>* others : {&idle, &busy, &unfinished}) {
-    targets.insert(targets.end(), others->begin(), others->end());
+  std::vector<ITarget*> targets;
+  for (const std::vector<IBuilding*>* group : {&waiting, &idle, &busy, &unfinished}) {
+    targets.insert(targets.end(), group->begin(), group->end());
   }
   return targets;
 }
@@ -318,31 +336,26 @@ void BattleHotkeys::ActOn(ITarget& target) const { DoubleClickHandler(_args.comm
 
 // ---------------------------------------------------------------- display
 
-Bounds BattleHotkeys::ScreenBoundsOf(const ITarget& target) const {
-  const auto* const cruiser = dynamic_cast<const Cruiser*>(&target);
-  const SceneObject& seen = cruiser ? cruiser->VisibleObject() : target.GameObject();
-  const SpriteRenderer* const drawing = cruiser ? seen.Find<SpriteRenderer>() : nullptr;
-  const Bounds box = drawing ? drawing->WorldBounds() : seen.Get<Collider>().WorldBounds();
-  const Camera& camera = *Camera::Main(seen.GetScene());
-  return {camera.WorldToScreen(box.min), camera.WorldToScreen(box.max)};
+// Return can only press the explanation's button if it does nothing on the battlefield. The explanation then frames its
+// own button.
+void BattleHotkeys::ShowUseOfReturn() const {
+  const bool actsOnReturn = ActsOnReturn();
+  _args.explanation.SetIgnoresReturn(actsOnReturn);
+  const bool pressesButton = !actsOnReturn && _args.explanation.IsAsking();
+  if (!pressesButton) FrameSelected();
 }
 
-// While the player is using the keyboard, frames whatever Return would act on.
-void BattleHotkeys::FrameReturnTarget() const {
-  ITarget* const selected = _aimedAt ? nullptr : Selected();
-  const bool acts = _aimedAt || (selected && CanActOn(*selected));
-  _args.explanation.SetIgnoresReturn(acts);
-  if (!acts && _args.explanation.IsAsking()) return;  // the explanation frames its own button
+bool BattleHotkeys::ActsOnReturn() const {
+  if (_aimedAt) return true;
+  ITarget* const selected = Selected();
+  return selected && CanActOn(*selected);
+}
+
+// While the player is using the keyboard, frames the slot or the item that the next key applies to.
+void BattleHotkeys::FrameSelected() const {
   if (_args.input.LastInputDevice() != InputDevice::Keys) return;
-  if (_aimedAt) {
-    constexpr Vector2 toMiddle{0, 1};
-    constexpr float frameSize = 1.2f;  // relative to the slot's
-    const Camera& camera = *Camera::Main(_aimedAt->GetScene());
-    const Bounds box = Bounds::Around(_aimedAt->Position() + toMiddle, frameSize * _aimedAt->Size());
-    ui::keys::MarkReturnTarget({camera.WorldToScreen(box.min), camera.WorldToScreen(box.max)});
-  } else if (selected) {
-    ui::keys::MarkReturnTarget(ScreenBoundsOf(*selected));
-  }
+  if (_aimedAt) return ui::keys::MarkReturnTarget(ScreenBoundsOf(*_aimedAt));
+  if (const ITarget* const selected = Selected()) ui::keys::MarkReturnTarget(ScreenBoundsOf(*selected));
 }
 
 static SceneObject& ObjectOf(IButton& button) { return dynamic_cast<Component&>(button).GameObject(); }
@@ -350,8 +363,9 @@ static SceneObject& ObjectOf(IButton& button) { return dynamic_cast<Component&>(
 // Moves a wide key cap above its button, where it doesn't hide the icon, or below it if there is no room above.
 static void MoveOffIcon(SceneObject& cap, SceneObject& button) {
   constexpr float width = 104, above = -34, below = 106;  // in display units
+  constexpr float topOfScreen = 0.95f;                    // fraction of the screen's height
   const float upperEdge = ui::Rect::Of(button).ScreenBox().max.y;
-  const bool isAtTopOfScreen = upperEdge > 0.95f * static_cast<float>(Screen::Current().height);
+  const bool isAtTopOfScreen = upperEdge > topOfScreen * static_cast<float>(Screen::Current().height);
   ui::Rect& rect = ui::Rect::Of(cap);
   rect.left = 0;
   rect.width = width;

@@ -81,8 +81,9 @@ class BattleHotkeys final : public Listener {
   void ActOn(ITarget& target) const;
   void SelectNextUrgent();
   void Select(ITarget& target) const;
-  Bounds ScreenBoundsOf(const ITarget& target) const;
-  void FrameReturnTarget() const;
+  void ShowUseOfReturn() const;
+  bool ActsOnReturn() const;
+  void FrameSelected() const;
 
   // Key caps: labels on the buttons that show their hotkeys.
   void ShowKeyCaps();

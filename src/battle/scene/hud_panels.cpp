@@ -160,30 +160,19 @@ void Hud::AddFields(Fields& fields) {
 
 void Hud::Initialise(const Args& args) {
   _battle = &args.battle;
-  Cruiser& player = _battle->Mine();
-  ISoundFactoryProvider& sound = _battle->Factories().Sound();
-  const SideSetup& side = _battle->Context().rules.Of(player.GetFaction());
-  const Buildables buildables =
-      PrefabOrganiser(side, _battle->Factories().PrefabFactory(), args.staticData).GetBuildables();
-  _filters = std::make_unique<HudFilters>(player, IsTutorial());
-  _droneManagerMonitor = &GetScene().Make<DroneManagerMonitor>(player.DroneManager(), GetScene());
+  _filters = std::make_unique<HudFilters>(_battle->Mine(), IsTutorial());
+  popLimitReachedFeedback->SetActive(false);
 
   ShowCruisers(args);
   ShowWarnings(args);
-  FillBuildMenu(args, buildables);
+  FillBuildMenu(args);
   ConnectDetails(args);
-  explanation->Initialise(sound.UISoundPlayer());
+  explanation->Initialise(_battle->Factories().Sound().UISoundPlayer());
   ConnectSpeeds(args);
-  _colourController =
-      std::make_unique<BuildableButtonColourController>(itemDetails->SelectedItem(), buildMenu->BuildableButtons());
-  _userTargetTracker = std::make_unique<UserTargetTracker>(itemDetails->SelectedItem());
-  popLimitReachedFeedback->SetActive(false);
+  HighlightSelected();
   ConnectHelp(args);
   TellWhenNoSlotIsFree(args.uiManager);
-
-  GameObject().Get<InformatorDismisser>().Initialise(args.uiManager);
-  args.uiManager.Initialise({player, _battle->Theirs(), *buildMenu, *itemDetails, sound.PrioritisedSoundPlayer(),
-                             sound.UISoundPlayer(), _battle->CommandsOf(player.GetFaction())});
+  ConnectUIManager(args.uiManager);
 }
 
 bool Hud::IsTutorial() const { return _battle->Context().rules.mode == GameMode::Tutorial; }
@@ -194,6 +183,7 @@ void Hud::ShowCruisers(const Args& args) {
   Cruiser& enemy = _battle->Theirs();
   cruiserHealth[static_cast<int>(player.GetFaction())]->Initialise(player, args.mine);
   cruiserHealth[static_cast<int>(enemy.GetFaction())]->Initialise(enemy, args.theirs);
+  _droneManagerMonitor = &GetScene().Make<DroneManagerMonitor>(player.DroneManager(), GetScene());
   drones->Initialise(player, *_droneManagerMonitor);
   for (const Cruiser* cruiser : {&player, &enemy}) {
     Listen(cruiser->Destroyed(), [this] {
@@ -216,13 +206,15 @@ void Hud::ShowWarnings(const Args& args) {
   }
 }
 
-void Hud::FillBuildMenu(const Args& args, const Buildables& buildables) {
+void Hud::FillBuildMenu(const Args& args) {
   Cruiser& player = _battle->Mine();
   ISoundFactoryProvider& sound = _battle->Factories().Sound();
+  const SideSetup& side = _battle->Context().rules.Of(player.GetFaction());
+  const PrefabOrganiser organiser(side, _battle->Factories().PrefabFactory(), args.staticData);
   buildMenu->Initialise({.uiManager = args.uiManager,
                          .commands = _battle->CommandsOf(player.GetFaction()),
-                         .buildables = buildables,
-                         .rules = _battle->Context().rules.Of(player.GetFaction()),
+                         .buildables = organiser.GetBuildables(),
+                         .rules = side,
                          .filters = _filters->All(),
                          .playerCruiserFocusHelper = args.playerCruiserFocusHelper,
                          .eventSoundPlayer = IsTutorial() ? sound.DummySoundPlayer() : sound.PrioritisedSoundPlayer(),
@@ -266,6 +258,26 @@ void Hud::ConnectHelp(const Args& args) {
   });
 }
 
+// Highlights the selected item in the battle, or its card in the build menu.
+void Hud::HighlightSelected() {
+  _colourController =
+      std::make_unique<BuildableButtonColourController>(itemDetails->SelectedItem(), buildMenu->BuildableButtons());
+  _userTargetTracker = std::make_unique<UserTargetTracker>(itemDetails->SelectedItem());
+}
+
+void Hud::ConnectUIManager(UIManager& uiManager) {
+  Cruiser& player = _battle->Mine();
+  ISoundFactoryProvider& sound = _battle->Factories().Sound();
+  GameObject().Get<InformatorDismisser>().Initialise(uiManager);
+  uiManager.Initialise({.PlayerCruiser = player,
+                        .EnemyCruiser = _battle->Theirs(),
+                        .BuildMenu = *buildMenu,
+                        .DetailsManager = *itemDetails,
+                        .SoundPlayer = sound.PrioritisedSoundPlayer(),
+                        .UISoundPlayer = sound.UISoundPlayer(),
+                        .Commands = _battle->CommandsOf(player.GetFaction())});
+}
+
 void Hud::TellWhenNoSlotIsFree(UIManager& uiManager) {
   Listen(uiManager.NoSlotIsFree(), [this](SlotType type) {
     _noPlace = texts::Find("BattleScene/NoPlace/" + NameOf(type));
@@ -288,25 +300,26 @@ void Hud::SwapSides(SceneObject& menuButton) {
 void Hud::ShowUltraWarning() { losses->Tell(texts::Find("BattleScene/EnemyUltra")); }
 
 void Hud::LetCaptainsReact(Cruiser& cruiser) {
-  ui::Figure& loser = CaptainOf(cruiser.GetFaction());
-  ui::Figure& other = CaptainOf(Opposite(cruiser.GetFaction()));
-  const auto react = [&loser, &other](bool mayTaunt) {
-    const bool taunts = mayTaunt && Random::Shared().Below(2) == 1;
+  ui::Figure& captain = CaptainOf(cruiser.GetFaction());
+  ui::Figure& opponent = CaptainOf(Opposite(cruiser.GetFaction()));
+  const auto reactToLoss = [this, &captain, &opponent] {
+    if (_battle->IsDecided()) return;  // what sinks with its cruiser doesn't count as a loss
+    const bool taunts = Random::Shared().Below(2) == 1;
     if (taunts) {
-      other.Taunt();
+      opponent.Taunt();
     } else {
-      other.Happy();
+      opponent.Happy();
     }
-    loser.Angry();
+    captain.Angry();
   };
-  Listen(cruiser.BuildingMonitor().BuildingDestroyed(), [this, react] {
-    if (!_battle->IsDecided()) react(true);  // what sinks with its cruiser doesn't count as a loss
+  Listen(cruiser.BuildingMonitor().BuildingDestroyed(), reactToLoss);
+  Listen(cruiser.UnitMonitor().UnitDestroyed(), [reactToLoss](const UnitDestroyedEventArgs& args) {
+    if (args.DestroyedUnit.GetTargetType() == TargetType::Ships) reactToLoss();
   });
-  Listen(cruiser.UnitMonitor().UnitDestroyed(), [this, react](const UnitDestroyedEventArgs& args) {
-    const bool isShip = args.DestroyedUnit.GetTargetType() == TargetType::Ships;
-    if (isShip && !_battle->IsDecided()) react(true);
+  Listen(cruiser.Destroyed(), [&captain, &opponent] {
+    opponent.Happy();
+    captain.Angry();
   });
-  Listen(cruiser.Destroyed(), [react] { react(false); });
 }
 
 void Hud::GiveHints(UIManager& uiManager, const Event<>& gameEnded, Preferences* memory) {

@@ -46,7 +46,6 @@ class NavigationPermitterManager;
 class SpeedPanelController;
 class UIManager;
 class WaitingMarks;
-struct Buildables;
 
 // A display-only panel that the tutorial can highlight.
 class HighlightablePanel : public Component, public virtual IHighlightable {
@@ -160,11 +159,13 @@ class Hud final : public Component {
  private:
   void ShowCruisers(const Args& args);
   void ShowWarnings(const Args& args);
-  void FillBuildMenu(const Args& args, const Buildables& buildables);
+  void FillBuildMenu(const Args& args);
   void ConnectDetails(const Args& args);
   void ConnectSpeeds(const Args& args);
   void ConnectHelp(const Args& args);
+  void HighlightSelected();
   void TellWhenNoSlotIsFree(UIManager& uiManager);
+  void ConnectUIManager(UIManager& uiManager);
   void LetCaptainsReact(Cruiser& cruiser);  // makes both captains react to the cruiser's losses
   bool IsTutorial() const;
   bool IsMatch() const;

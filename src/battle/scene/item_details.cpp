@@ -98,13 +98,15 @@ void ItemDetailsPanel::HideDetails() {
 
 void ItemDetailsPanel::ShowFrame(float) {
   if (!_selectedItem.Value()) return;
-  if (_heldFor >= 0) {
-    _heldFor += GetScene().GetClock().UnscaledDeltaTime();
+  if (_deleteHeldFor) {
+    *_deleteHeldFor += GetScene().GetClock().UnscaledDeltaTime();
     HoldDelete();
-    if (!_selectedItem.Value()) return;
+    const bool isDemolished = !_selectedItem.Value();
+    if (isDemolished) return;
   }
   ShowHealth();
   ShowButtons();
+  ShowMissingBuilders();
 }
 
 void ItemDetailsPanel::ShowHealth() {
@@ -144,8 +146,6 @@ void ItemDetailsPanel::ShowButtons() {
   show(*deleteButton, !_isTutorial && isMyBuilding);
   MakeRoomForDelete();
   ShowPressedButtons(item, buildable, canBeRepaired);
-  deleteProgress->fillAmount = std::max(0.0f, _heldFor) / secondsToDelete;
-  ShowMissingBuilders(item);
 }
 
 // A button stays down while all builders work on the item, because the next press releases unneeded ones.
@@ -156,6 +156,7 @@ void ItemDetailsPanel::ShowPressedButtons(const ITarget& item, const IBuildable*
   repairButton->SetIsSelected(canBeRepaired && areAllAt(&_cruiser->RepairManager().GetDroneConsumer(item)));
   toggleDronesButton->SetIsSelected(buildable && areAllAt(buildable->DroneConsumer()));
   chooseTargetButton->SetIsSelected(_userChosenTargetHelper->UserChosenTarget() == &item);
+  deleteProgress->fillAmount = _deleteHeldFor.value_or(0) / secondsToDelete;
 }
 
 // Moves the delete button aside when both the repair and the builder button are shown, as for a damaged factory that is
@@ -172,7 +173,8 @@ void ItemDetailsPanel::MakeRoomForDelete() {
 }
 
 // Explains why a card is faded: "Needs 11 builders. You have 8."
-void ItemDetailsPanel::ShowMissingBuilders(const ITarget& item) {
+void ItemDetailsPanel::ShowMissingBuilders() {
+  const ITarget& item = *_selectedItem.Value();
   const auto* const plan = item.IsInScene() ? nullptr : dynamic_cast<const IBuildable*>(&item);
   const int needed = plan ? StatsOf(*plan, ChosenVariant(*_rules, *plan)).drones : 0;
   const int present = _cruiser->DroneManager().NumOfDrones();
@@ -186,7 +188,7 @@ void ItemDetailsPanel::ShowMissingBuilders(const ITarget& item) {
 // Disables the build menu, so that a second finger can't build anything while the delete button is held.
 void ItemDetailsPanel::BeginDelete() {
   _soundPlayer->PlaySound(data::SoundKeys::UI::Delete);
-  _heldFor = 0;
+  _deleteHeldFor = 0;
   _buildMenu->Get<ui::CanvasGroup>().interactable = false;
   HoldDelete();
 }
@@ -215,13 +217,13 @@ std::vector<IItemDetailsManager::ButtonKey> ItemDetailsPanel::KeysOfButtons() co
 }
 
 void ItemDetailsPanel::EndDelete() {
-  _heldFor = -1;
+  _deleteHeldFor.reset();
   _buildMenu->Get<ui::CanvasGroup>().interactable = true;
 }
 
 // Tells players who only click the button to hold it.
 void ItemDetailsPanel::ReleaseDelete() {
-  const bool wasEarly = _heldFor >= 0;
+  const bool wasEarly = _deleteHeldFor.has_value();
   EndDelete();
   if (wasEarly) _releasedTooEarly.Raise();
 }
@@ -232,7 +234,7 @@ void ItemDetailsPanel::HoldDelete() {
   auto* const building = dynamic_cast<IBuilding*>(_selectedItem.Value());
   if (!building) return;
   const bool isStarted = building->GetBuildableState() != BuildableState::NotStarted;
-  if (isStarted && _heldFor < secondsToDelete) return;
+  if (isStarted && *_deleteHeldFor < secondsToDelete) return;
   EndDelete();
   _uiManager->HideItemDetails();
   _demolishing.Raise(building);

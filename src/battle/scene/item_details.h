@@ -74,7 +74,7 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   void ShowButtons();
   void ShowPressedButtons(const ITarget& item, const IBuildable* buildable, bool canBeRepaired);
   void MakeRoomForDelete();
-  void ShowMissingBuilders(const ITarget& item);
+  void ShowMissingBuilders();
   void BeginDelete();
   void EndDelete();
   void ReleaseDelete();
@@ -99,7 +99,7 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   SceneObject* _buildMenu = nullptr;
   ISingleSoundPlayer* _soundPlayer = nullptr;
   bool _isTutorial = false, _isDeleteKeyHeld = false;
-  float _heldFor = -1;  // seconds that the delete button has been held; below 0: not held, or already deleted
+  std::optional<float> _deleteHeldFor;  // in seconds; empty: the delete button isn't held, or has already worked
   ObservableValue<ITarget*> _selectedItem;
   Event<const IBuilding*> _demolishing;
   Event<> _releasedTooEarly;

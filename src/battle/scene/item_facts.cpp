@@ -1,5 +1,6 @@
 #include "battle/scene/item_facts.h"
 
+#include "battle/buildables/build_speed.h"
 #include "battle/buildables/launchers.h"
 #include "battle/buildables/shields.h"
 #include "battle/buildables/turrets/barrels.h"
@@ -81,6 +82,7 @@ static float ReachOf(const IBuildable& item, float rangeOfVariant) {
   return reach < unlimitedInM ? reach : 0;
 }
 
+// A variant adds to some stats and multiplies others.
 ItemStats StatsOf(const IBuildable& item, const Variant* variant) {
   const StatVariant changes = variant && !item.IsInScene() ? variant->stats : StatVariant();
   const auto* const unit = dynamic_cast<const IUnit*>(&item);
@@ -88,7 +90,7 @@ ItemStats StatsOf(const IBuildable& item, const Variant* variant) {
   stats.drones = std::max(1, item.NumOfDronesRequired() + changes.drone_num);
   if (item.GetTargetType() != TargetType::Satellite) {  // a satellite is built together with its launcher
     const float buildTime = std::max(0.1f, item.BuildTimeInS() + changes.build_time);
-    stats.buildTime = buildTime * static_cast<float>(stats.drones) / 2;
+    stats.buildTime = buildTime * static_cast<float>(stats.drones) / BuildSpeedCalculator::PlayerBuildSpeed;
   }
   stats.maxHealth = item.MaxHealth() * changes.max_health;
 
@@ -108,24 +110,29 @@ static void AddSentence(std::string& words, const std::string& sentence) {
   words += sentence;
 }
 
+// Returns "+20%", or an empty string if the percentage rounds to 0.
+static std::string PercentChange(float before, float after) {
+  const long percent = before > 0 ? std::lrint(100 * (after / before - 1)) : 0;
+  if (percent == 0) return "";
+  const char* const sign = percent > 0 ? "+" : "\u2212";
+  return sign + std::to_string(std::abs(percent)) + "%";
+}
+
 std::string ChangesOf(const IBuildable& item, const Variant& variant) {
   const ItemStats plain = StatsOf(item, nullptr), changed = StatsOf(item, &variant);
-  const auto drones = [](const ItemStats& stats) { return static_cast<float>(stats.drones); };
-  const std::tuple<const char*, float, float> figures[] = {
-      {"Health", plain.maxHealth, changed.maxHealth},
-      {"CruiserDamage", plain.cruiserDamage, changed.cruiserDamage},
-      {"ShipDamage", plain.shipDamage, changed.shipDamage},
-      {"AirDamage", plain.airDamage, changed.airDamage},
-      {"Reach", plain.reach, changed.reach},
-      {"Speed", plain.speed, changed.speed},
-      {"Drones", drones(plain), drones(changed)},
-      {"BuildTime", plain.buildTime, changed.buildTime},
+  const std::pair<const char*, std::string> changes[] = {
+      {"Health", PercentChange(plain.maxHealth, changed.maxHealth)},
+      {"CruiserDamage", PercentChange(plain.cruiserDamage, changed.cruiserDamage)},
+      {"ShipDamage", PercentChange(plain.shipDamage, changed.shipDamage)},
+      {"AirDamage", PercentChange(plain.airDamage, changed.airDamage)},
+      {"Reach", PercentChange(plain.reach, changed.reach)},
+      {"Speed", PercentChange(plain.speed, changed.speed)},
+      {"Drones", PercentChange(static_cast<float>(plain.drones), static_cast<float>(changed.drones))},
+      {"BuildTime", PercentChange(plain.buildTime, changed.buildTime)},
   };
   std::string words;
-  for (const auto& [key, before, after] : figures) {
-    const long percent = before > 0 ? std::lrint(100 * (after / before - 1)) : 0;
-    if (percent == 0) continue;
-    const std::string change = (percent > 0 ? "+" : "\u2212") + std::to_string(std::abs(percent)) + "%";
+  for (const auto& [key, change] : changes) {
+    if (change.empty()) continue;
     AddSentence(words, texts::Fill(texts::Find(std::string("Common/Changes/") + key), {change}));
   }
   return words;
@@ -203,40 +210,46 @@ void ItemDetails::ShowItem(const IComparableItem& item, const SceneObject& pictu
   HideStats();
 }
 
-static void ShowDamage(StatsValue& row, float damage, const ValueToStarsConverter& converter) {
-  if (damage > 0) row.ShowStars(converter.ConvertValueToStars(damage));
-}
-
 // Returns the item's template, which looks finished, or the item itself if it has no template.
 static const SceneObject& TemplateOf(const IBuildable& item, const IPrefabKey& key) {
   const std::string address = PrefabFetcher::AddressOf(key);
   return Templates::Exists(address) ? Templates::Load(address) : item.GameObject();
 }
 
-void ItemDetails::ShowBuildable(const IBuildable& item, const SceneObject& picture, const Variant* variant,
-                                const char* look) {
-  ShowItem(item, picture, look ? look : LookOf(item.GetFaction()), variant);
-  const ItemStats stats = StatsOf(item, variant);
+static std::string FiguresOf(const IBuildable& item, const ItemStats& stats) {
   const bool strikesOnce = dynamic_cast<const NukeLauncherController*>(&item);
   const Shield* const shield = item.GameObject().FindBelow<Shield>();
-  figures->SetText(InWords({{"Health", stats.maxHealth},
-                            {"Shield", shield ? shield->MaxHealth() : 0},
-                            {"Work", std::round(stats.buildTime)},
-                            {strikesOnce ? "CruiserDamageOnce" : "CruiserDamage", stats.cruiserDamage},
-                            {"ShipDamage", stats.shipDamage},
-                            {"AirDamage", stats.airDamage},
-                            {stats.speed > 0 ? "Reach" : "ReachFromDeck", stats.reach},
-                            {"Speed", stats.speed}}));
+  return InWords({{"Health", stats.maxHealth},
+                  {"Shield", shield ? shield->MaxHealth() : 0},
+                  {"Work", std::round(stats.buildTime)},
+                  {strikesOnce ? "CruiserDamageOnce" : "CruiserDamage", stats.cruiserDamage},
+                  {"ShipDamage", stats.shipDamage},
+                  {"AirDamage", stats.airDamage},
+                  {stats.speed > 0 ? "Reach" : "ReachFromDeck", stats.reach},
+                  {"Speed", stats.speed}});
+}
 
+void ItemDetails::ShowBuildable(const IBuildable& item, const SceneObject& picture, const Variant* variant,
+                                const char* look) {
+  const ItemStats stats = StatsOf(item, variant);
+  ShowItem(item, picture, look ? look : LookOf(item.GetFaction()), variant);
+  figures->SetText(FiguresOf(item, stats));
+  ShowStats(stats);
+}
+
+void ItemDetails::ShowStats(const ItemStats& stats) {
+  const auto showStarsIfAny = [](StatsValue& row, float value, const ValueToStarsConverter& converter) {
+    if (value > 0) row.ShowStars(converter.ConvertValueToStars(value));
+  };
   if (stats.buildTime > 0) {
     drones->ShowNumber(static_cast<float>(stats.drones));
     buildTime->ShowNumber(stats.buildTime);
   }
   health->ShowStars(BuildableHealthToStarsConverter().ConvertValueToStars(stats.maxHealth));
-  ShowDamage(*cruiserDamage, stats.cruiserDamage, AntiCruiserDamageToStarsConverter());
-  ShowDamage(*shipDamage, stats.shipDamage, AntiShipDamageToStarsConverter());
-  ShowDamage(*airDamage, stats.airDamage, AntiAirDamageToStarsConverter());
-  ShowDamage(*speed, stats.speed, UnitMovementSpeedToStarsConverter());
+  showStarsIfAny(*cruiserDamage, stats.cruiserDamage, AntiCruiserDamageToStarsConverter());
+  showStarsIfAny(*shipDamage, stats.shipDamage, AntiShipDamageToStarsConverter());
+  showStarsIfAny(*airDamage, stats.airDamage, AntiAirDamageToStarsConverter());
+  showStarsIfAny(*speed, stats.speed, UnitMovementSpeedToStarsConverter());
   if (stats.reach > 0 && stats.speed == 0) reach->ShowNumber(stats.reach);  // units move into range by themselves
 }
 
@@ -260,10 +273,14 @@ static const SceneObject& HullTemplateOf(const ICruiser& cruiser) {
   return Templates::Exists(hull) ? Templates::Load(hull) : cruiser.GameObject();
 }
 
-void ItemDetails::ShowItemDetails(const ICruiser& cruiser, const char* look) {
+// Returns the cruiser's own paint, or its side's colours.
+static const char* LookInBattle(const ICruiser& cruiser) {
   const std::string& paint = cruiser.GameObject().Get<SpriteRenderer>().paint.look;
-  const char* const lookInBattle = paint.empty() ? LookOf(cruiser.GetFaction()) : paint.c_str();
-  ShowItem(cruiser, HullTemplateOf(cruiser), look ? look : lookInBattle, nullptr);
+  return paint.empty() ? LookOf(cruiser.GetFaction()) : paint.c_str();
+}
+
+void ItemDetails::ShowItemDetails(const ICruiser& cruiser, const char* look) {
+  ShowItem(cruiser, HullTemplateOf(cruiser), look ? look : LookInBattle(cruiser), nullptr);
   itemImage->water = Water;
   // The description mentions the hull's special abilities, so it is part of the figures.
   figures->SetText(InWords({{"Health", cruiser.MaxHealth()}}) + " " + cruiser.Description());

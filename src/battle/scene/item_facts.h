@@ -63,6 +63,7 @@ class ItemDetails final : public Component {
   void ShowItem(const IComparableItem& item, const SceneObject& picture, const char* look, const Variant* variant);
   void ShowBuildable(const IBuildable& item, const SceneObject& picture, const Variant* variant, const char* look);
   void HideStats();
+  void ShowStats(const ItemStats& stats);
 
   ui::Text *itemName = nullptr, *itemDescription = nullptr, *figures = nullptr;
   ui::ObjectView* itemImage = nullptr;

@@ -90,12 +90,11 @@ DangerMonitor::DangerMonitor(IDeferrer& timeScaleDeferrer, const ICruiserControl
                              const IHealthThresholdMonitor& playerCruiserHealthMonitor,
                              const IHealthThresholdMonitor& enemyCruiserHealthMonitor)
     : _deferrer(timeScaleDeferrer), _playerCruiser(playerCruiser), _enemyCruiser(enemyCruiser) {
-  Watch(playerCruiser, playerCruiserHealthMonitor, _isPlayerCruiserInDanger);
-  Watch(enemyCruiser, enemyCruiserHealthMonitor, _isEnemyCruiserInDanger);
+  Watch(playerCruiser, playerCruiserHealthMonitor);
+  Watch(enemyCruiser, enemyCruiserHealthMonitor);
 }
 
-void DangerMonitor::Watch(const ICruiserController& cruiser, const IHealthThresholdMonitor& healthMonitor,
-                          bool& isCruiserInDanger) {
+void DangerMonitor::Watch(const ICruiserController& cruiser, const IHealthThresholdMonitor& healthMonitor) {
   Listen(cruiser.BuildingMonitor().BuildingCompleted(), [this](const BuildingCompletedEventArgs& completed) {
     const BuildingCategory category = completed.CompletedBuilding.Category();
     if (category == BuildingCategory::Offence || category == BuildingCategory::Ultra) StartForAWhile();
@@ -103,15 +102,15 @@ void DangerMonitor::Watch(const ICruiserController& cruiser, const IHealthThresh
   Listen(cruiser.UnitMonitor().UnitCompleted(), [this](const UnitCompletedEventArgs& completed) {
     if (completed.CompletedUnit.IsUltra()) StartForAWhile();
   });
-  Listen(healthMonitor.DroppedBelowThreshold(), [this, &isCruiserInDanger] {
-    if (!_playerCruiser.IsAlive() || !_enemyCruiser.IsAlive() || isCruiserInDanger) return;
-    isCruiserInDanger = true;
+  Listen(healthMonitor.DroppedBelowThreshold(), [this, &cruiser] {
+    const bool isDecided = !_playerCruiser.IsAlive() || !_enemyCruiser.IsAlive();
+    if (isDecided || _cruisersInDanger.contains(&cruiser)) return;
+    _cruisersInDanger.insert(&cruiser);
     Start();
   });
-  Listen(healthMonitor.RoseAboveThreshold(), [this, &isCruiserInDanger] {
-    if (!isCruiserInDanger) return;
-    isCruiserInDanger = false;
-    End();
+  Listen(healthMonitor.RoseAboveThreshold(), [this, &cruiser] {
+    const bool wasInDanger = _cruisersInDanger.erase(&cruiser) > 0;
+    if (wasInDanger) End();
   });
 }
 

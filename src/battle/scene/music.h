@@ -1,6 +1,8 @@
 // Music: one track at a time in the menus, and two layers in a battle, the second of which is only heard in danger.
 #pragma once
 
+#include <set>
+
 #include "battle/scene/i_battle_scene.h"
 #include "core/observable.h"
 #include "core/sound_keys.h"
@@ -74,7 +76,7 @@ class DangerMonitor final : public Listener, public TaskOwner {
   const ObservableValue<bool>& IsInDanger() const { return _isInDanger; }
 
  private:
-  void Watch(const ICruiserController& cruiser, const IHealthThresholdMonitor& healthMonitor, bool& isCruiserInDanger);
+  void Watch(const ICruiserController& cruiser, const IHealthThresholdMonitor& healthMonitor);
   void StartForAWhile();
   void Start();
   void End();
@@ -82,8 +84,7 @@ class DangerMonitor final : public Listener, public TaskOwner {
   IDeferrer& _deferrer;
   const ICruiserController& _playerCruiser;
   const ICruiserController& _enemyCruiser;
-  bool _isPlayerCruiserInDanger = false;
-  bool _isEnemyCruiserInDanger = false;
+  std::set<const ICruiserController*> _cruisersInDanger;
   int _activeDangerEventCount = 0;
   ObservableValue<bool> _isInDanger;
 };

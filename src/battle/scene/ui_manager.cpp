@@ -15,18 +15,20 @@ void UIManager::Initialise(const ManagerArgs& args) {
   _droneNumChanged = args.PlayerCruiser.DroneManager().DroneNumChanged().Subscribe([this] { OnDroneNumChanged(); });
 }
 
-// A player who loses a builder bay may have too few builders for the chosen building until another bay is finished.
+// A player who loses a builder bay may have too few builders for the chosen building until another bay is finished. Its
+// slots are hidden for that time.
 void UIManager::OnDroneNumChanged() {
-  const IBuildableWrapper<IBuilding>* const inHand = Args().PlayerCruiser.SelectedBuildingPrefab();
-  if (!inHand) return;
-  const bool canAfford = Args().Commands.SelectBuilding(*inHand);
-  if (!canAfford) return HideSlotsIfCannotAffordable();
+  const IBuildableWrapper<IBuilding>* const chosen = Args().PlayerCruiser.SelectedBuildingPrefab();
+  if (!chosen) return;
+  const bool hasEnoughBuilders = Args().Commands.SelectBuilding(*chosen);  // already selected, so this only checks
+  if (!hasEnoughBuilders) return HideSlotsIfCannotAffordable();
 
-  ISlotHighlighter& highlighter = Args().PlayerCruiser.SlotHighlighter();
-  const SlotSpecification& places = inHand->Buildable().GetSlotSpecification();
   const auto* const selected = std::get_if<IBuilding*>(&_selected);
-  const bool isStillSelected = selected && *selected == &inHand->Buildable();
-  if (isStillSelected && !highlighter.AreHighlighted(places.Type)) highlighter.HighlightAvailableSlots(places);
+  const bool isStillSelected = selected && *selected == &chosen->Buildable();
+  if (!isStillSelected) return;
+  ISlotHighlighter& highlighter = Args().PlayerCruiser.SlotHighlighter();
+  const SlotSpecification& slots = chosen->Buildable().GetSlotSpecification();
+  if (!highlighter.AreHighlighted(slots.Type)) highlighter.HighlightAvailableSlots(slots);
 }
 
 // Returns whether a cruiser has sunk. Nothing can be selected then, because a panel would cover the sinking cruiser.
@@ -57,9 +59,11 @@ void UIManager::SelectBuildingFromMenu(const IBuildableWrapper<IBuilding>& build
     return;
   }
 
-  // A building that was just destroyed frees its slot in a moment, and the slot is highlighted then.
+  // A building that was just destroyed frees its slot in a moment. The slot is highlighted then, so nothing is said.
   const auto isLeaving = [](const ISlot* slot) { return !slot->IsFree() && slot->Building().Value()->IsDestroyed(); };
-  if (std::ranges::any_of(Args().PlayerCruiser.SlotAccessor().GetSlots(specification), isLeaving)) return;
+  const bool isAnySoonFree =
+      std::ranges::any_of(Args().PlayerCruiser.SlotAccessor().GetSlots(specification), isLeaving);
+  if (isAnySoonFree) return;
 
   Args().SoundPlayer.PlaySound(data::PrioritisedSoundKeys::Events::Cruiser::NoBuildingSlotsLeft);
   highlighter.HighlightSlots(specification);
@@ -108,18 +112,16 @@ void UIManager::SelectBuilding(IBuilding& building) { Select(building); }
 void UIManager::ShowUnitDetails(IUnit& unit) { Select(unit); }
 void UIManager::ShowCruiserDetails(ICruiser& cruiser) { Select(cruiser); }
 
+namespace {
+struct ShowIn {
+  IItemDetailsManager& panel;
+  void operator()(std::monostate) const { panel.HideDetails(); }
+  void operator()(auto* item) const { panel.ShowDetails(*item); }
+};
+}  // namespace
+
 // Returns to the selected item after a preview of another one.
-void UIManager::ShowSelected() {
-  std::visit(
-      [this](auto selected) {
-        if constexpr (std::is_pointer_v<decltype(selected)>) {
-          Args().DetailsManager.ShowDetails(*selected);
-        } else {
-          Args().DetailsManager.HideDetails();
-        }
-      },
-      _selected);
-}
+void UIManager::ShowSelected() { std::visit(ShowIn{Args().DetailsManager}, _selected); }
 
 void UIManager::ForgetSelected() {
   _selected = {};

@@ -50,17 +50,18 @@ static const char* AdviceOn(WaitingMark::Cause cause) {
   }
 }
 
-void WaitingMark::Show(Cause cause, const IBuilding* building) {
+void WaitingMark::Show(const Reason& reason) {
   const IDroneConsumer* const builders = waits->DroneConsumer();  // for a factory, the builders of its unit
-  const Shown shown{cause, building, builders ? builders->NumOfDronesRequired() : 0};
+  const Shown shown{.reason = reason, .numOfDronesRequired = builders ? builders->NumOfDronesRequired() : 0};
   if (_shown == shown) return;
   _shown = shown;
 
-  const std::string about = building ? building->Name() : std::to_string(shown.numOfDronesRequired);
-  const std::string key = "BattleScene/Waits/" + std::string(NameOf(cause));
+  const IBuilding* const busy = reason.busyBuilding;
+  const std::string about = busy ? busy->Name() : std::to_string(shown.numOfDronesRequired);
+  const std::string key = "BattleScene/Waits/" + std::string(NameOf(reason.cause));
   caption->SetText(texts::Fill(texts::Find(key), {about}));
-  icon->SetSprite(cause == Cause::NoUnit ? factory : hourglass);
-  advice->SetText(texts::Find(AdviceOn(cause)));
+  icon->SetSprite(reason.cause == Cause::NoUnit ? factory : hourglass);
+  advice->SetText(texts::Find(AdviceOn(reason.cause)));
   tip->SetText(texts::Fill(texts::Find(key + "Tip"), {about}));
 }
 
@@ -102,7 +103,7 @@ bool WaitingMarks::HasNoUnit(const IBuilding& building) const {
          _cruiser->FactoryProvider().Context().rules.mode != GameMode::Tutorial;
 }
 
-WaitingMark& WaitingMarks::MarkOf(const IBuilding& building) {
+WaitingMark& WaitingMarks::MarkOf(IBuilding& building) {
   if (WaitingMark* const shown = FindMark(&building)) return *shown;
   WaitingMark* const unused = FindMark(nullptr);
   WaitingMark& chosen = unused ? *unused : AddMark();
@@ -127,15 +128,15 @@ WaitingMark& WaitingMarks::AddMark() {
 void WaitingMarks::ShowLate(float) {
   if (!_cruiser) return;
   FreeUnneededMarks();
-  const IBuilding* const quickest = FindQuickestToBuild();
+  IBuilding* const quickest = FindQuickestToBuild();
   if (!quickest) return UpdateReminder(nullptr);
 
   _placed.clear();
   // The mark with words comes first, so that the other marks make room for it.
-  const WaitingMark& markWithWords = ShowMark(*quickest, true);
+  const WaitingMark& markWithWords = ShowMark(*quickest, /*inWords=*/true);
   UpdateReminder(&markWithWords);
-  for (const IBuilding* building : _cruiser->BuildingMonitor().AliveBuildings()) {
-    if (building != quickest && Waits(*building)) ShowMark(*building, false);
+  for (IBuilding* building : _cruiser->BuildingMonitor().AliveBuildings()) {
+    if (building != quickest && Waits(*building)) ShowMark(*building, /*inWords=*/false);
   }
 }
 
@@ -149,12 +150,12 @@ void WaitingMarks::FreeUnneededMarks() {
   }
 }
 
-WaitingMark& WaitingMarks::ShowMark(const IBuilding& building, bool inWords) {
+WaitingMark& WaitingMarks::ShowMark(IBuilding& building, bool inWords) {
   constexpr float delayInS = 0.6f;  // many buildings get builders right away, and need no mark
   WaitingMark& shown = MarkOf(building);
   shown.ShowWords(inWords);
   shown.seconds += GetScene().GetClock().UnscaledDeltaTime();
-  ShowCause(shown);
+  shown.Show(FindReason(building));
 
   const bool givesWay = givesWayTo && givesWayTo->IsActive();
   const bool isShown = shown.seconds > delayInS && !givesWay;
@@ -175,95 +176,80 @@ void WaitingMarks::UpdateReminder(const WaitingMark* quickest) {
   _callNeeded.Raise();
 }
 
-// Returns the waiting building that would be finished soonest, because builders are worth most there. A factory that
-// isn't waiting for builders has a low priority. Among equals, returns the one ordered last.
-const IBuilding* WaitingMarks::FindQuickestToBuild() const {
-  constexpr float lowPriority = 1e6f;
-  const IBuilding* quickest = nullptr;
-  float leastEffort = 0;
-  for (const IBuilding* building : _cruiser->BuildingMonitor().AliveBuildings()) {
+// Returns the waiting building that would be finished soonest, because builders are worth most there. Factories that
+// aren't waiting for builders come last. Among equals, returns the one ordered last.
+IBuilding* WaitingMarks::FindQuickestToBuild() const {
+  IBuilding* quickest = nullptr;
+  std::pair<bool, float> leastRank;
+  for (IBuilding* building : _cruiser->BuildingMonitor().AliveBuildings()) {
     if (!Waits(*building)) continue;
-    const float effort = building->CostInDroneS() + (WaitsForBuilders(*_cruiser, *building) ? 0 : lowPriority);
-    if (!quickest || effort <= leastEffort) {
+    const bool comesLast = !WaitsForBuilders(*_cruiser, *building);
+    const std::pair rank(comesLast, building->CostInDroneS());
+    if (!quickest || rank <= leastRank) {
       quickest = building;
-      leastEffort = effort;
+      leastRank = rank;
     }
   }
   return quickest;
 }
 
-static WaitingMark::Cause FindLaunchCause(const IFactory& factory) {
-  if (factory.GetLaunchTrouble() == LaunchTrouble::UnderFire) return WaitingMark::Cause::UnderFire;
-  const bool flies = factory.GetUnitCategory() == UnitCategory::Aircraft;
-  return flies ? WaitingMark::Cause::NoSky : WaitingMark::Cause::NoRoom;
+WaitingMark::Reason WaitingMarks::FindReason(const IBuilding& waiting) const {
+  using Cause = WaitingMark::Cause;
+  if (WaitsForBuilders(*_cruiser, waiting)) return FindWhyNobodyBuilds(waiting);
+
+  const auto& factory = dynamic_cast<const IFactory&>(waiting);  // other buildings only ever wait for builders
+  const LaunchTrouble trouble = factory.GetLaunchTrouble();
+  if (trouble == LaunchTrouble::None) return {Cause::NoUnit};
+  if (trouble == LaunchTrouble::UnderFire) return {Cause::UnderFire};
+  const bool launchesAircraft = factory.GetUnitCategory() == UnitCategory::Aircraft;
+  return {launchesAircraft ? Cause::NoSky : Cause::NoRoom};
 }
 
-void WaitingMarks::ShowCause(WaitingMark& shown) const {
+// Returns where the builders are instead, or that there are too few.
+WaitingMark::Reason WaitingMarks::FindWhyNobodyBuilds(const IBuilding& waiting) const {
   using Cause = WaitingMark::Cause;
-  const IBuilding& waiting = *shown.waits;
-  if (!Waits(*_cruiser, waiting)) return shown.Show(Cause::NoUnit);
-  if (!WaitsForBuilders(*_cruiser, waiting)) {
-    return shown.Show(FindLaunchCause(dynamic_cast<const IFactory&>(waiting)));
-  }
-
   const IDroneManager& drones = _cruiser->DroneManager();
   const bool canBeBuilt = waiting.DroneConsumer()->NumOfDronesRequired() <= drones.NumOfDrones();
-  if (!canBeBuilt) return shown.Show(Cause::Missing);
+  if (!canBeBuilt) return {Cause::Missing};
+
   int mostBuilders = 0;
   for (const IDroneConsumer* consumer : drones.DroneConsumers().Items()) {
     mostBuilders = std::max(mostBuilders, consumer->NumOfDrones());
   }
-  if (mostBuilders == 0) return shown.Show(Cause::Nobody);
+  if (mostBuilders == 0) return {Cause::Nobody};
 
   // In a tie, names the building ordered first, because a guest's device doesn't know which one has priority.
   const std::vector<IBuilding*>& buildings = _cruiser->BuildingMonitor().AliveBuildings();
-  const auto busyBuilding = std::ranges::find_if(buildings, [mostBuilders](const IBuilding* building) {
+  const auto busiest = std::ranges::find_if(buildings, [mostBuilders](const IBuilding* building) {
     return building->DroneConsumer() && building->DroneConsumer()->NumOfDrones() == mostBuilders;
   });
-  if (busyBuilding == buildings.end()) {
-    shown.Show(Cause::Repair);
-  } else {
-    shown.Show(Cause::Building, *busyBuilding);
-  }
+  if (busiest == buildings.end()) return {Cause::Repair};
+  return {Cause::Building, *busiest};
 }
 
 void WaitingMarks::Press(WaitingMark& pressed) {
   if (!pressed.waits) return;
-  IBuilding& waiting = const_cast<IBuilding&>(*pressed.waits);
   if (pressed.IsAboutLaunch()) {
     _uiManager->HideItemDetails();  // closes the details of any other item
-    _uiManager->ShowFactoryUnits(dynamic_cast<IFactory&>(waiting));
+    _uiManager->ShowFactoryUnits(dynamic_cast<IFactory&>(*pressed.waits));
   } else if (pressed.NeedsMoreBuilders()) {
     _uiManager->SelectBuildingGroup(BuildingCategory::Factory);
   } else {
     // Hides the mark at once: a guest's builders arrive a moment later, and a second press would call all of them.
     pressed.seconds = 0;
     _callNotNeeded.Raise();
-    _commands->ToggleDroneFocus(waiting);
+    _commands->ToggleDroneFocus(*pressed.waits);
   }
 }
 
-// Places the mark above the building's health bar, and shrinks it in wider views. On the tallest buildings, the mark
-// sits lower, so that the bar at the top of the display doesn't hide it.
 void WaitingMarks::Place(WaitingMark& shown) {
   const Camera* const camera = Camera::Main(GetScene());
   if (!camera) return;
-  const ui::Rect& display = ui::Rect::Of(GameObject());
-  const float unitsPerMetre = camera->PixelsPerMetre() / std::max(0.01f, display.PixelsPerUnit());
-  const float unitsAtFullSize = Device::Current().isHandheld ? 26 : 40;  // marks are larger on a small screen
-  const float scale = Clamp(unitsPerMetre / unitsAtFullSize, 0.65f, 1);
   ui::Rect& rect = ui::Rect::Of(shown.GameObject());
+  const float scale = FindScale(*camera);
   const Vector2 size = rect.Size() * scale;
-
-  constexpr float upperBar = 124;
-  Bounds seen = display.Box();
-  seen.max.y -= upperBar;
-  const Vector2 top = shown.waits->Position() + Vector2{0, shown.waits->HealthBar().Offset().y + 0.3f};
-  Vector2 middle = display.FromScreen(camera->WorldToScreen(top)) + Vector2{0, size.y / 2};
-  middle.y = std::min(middle.y, seen.max.y - size.y / 2);
-  const bool isInView = middle.x > seen.min.x && middle.x < seen.max.x;
-  if (isInView) middle.x = Clamp(middle.x, seen.min.x + size.x / 2, seen.max.x - size.x / 2);
-  middle = FindRoom(middle, size, seen);
+  const Bounds area = FindArea();
+  const Vector2 middle = FindRoom(FindPlaceAbove(*shown.waits, *camera, size, area), size, area);
 
   _placed.push_back(Bounds::Around(middle, size));
   rect.SetOffset(middle);
@@ -271,37 +257,70 @@ void WaitingMarks::Place(WaitingMark& shown) {
   FadeWhereInTheWay(shown);
 }
 
+// Returns how large the marks are. They shrink in wider views, but less on a small screen.
+float WaitingMarks::FindScale(const Camera& camera) const {
+  constexpr float leastScale = 0.65f;
+  const float unitsPerMetre = camera.PixelsPerMetre() / std::max(0.01f, ui::Rect::Of(GameObject()).PixelsPerUnit());
+  const float unitsPerMetreAtFullSize = Device::Current().isHandheld ? 26 : 40;
+  return Clamp(unitsPerMetre / unitsPerMetreAtFullSize, leastScale, 1);
+}
+
+// Returns the part of the display that marks may cover, in display units.
+Bounds WaitingMarks::FindArea() const {
+  constexpr float upperBar = 124;
+  Bounds area = ui::Rect::Of(GameObject()).Box();
+  area.max.y -= upperBar;
+  return area;
+}
+
+// Returns the middle of a mark above the building's health bar. On the tallest buildings, the mark sits lower, so that
+// it stays within the area.
+Vector2 WaitingMarks::FindPlaceAbove(const IBuilding& building, const Camera& camera, Vector2 size,
+                                     const Bounds& area) const {
+  constexpr float gapInM = 0.3f;
+  const Vector2 foot = building.Position() + Vector2{0, building.HealthBar().Offset().y + gapInM};
+  const Vector2 halfSize = size / 2;
+  Vector2 middle = ui::Rect::Of(GameObject()).FromScreen(camera.WorldToScreen(foot)) + Vector2{0, halfSize.y};
+  middle.y = std::min(middle.y, area.max.y - halfSize.y);
+  const bool isInView = middle.x > area.min.x && middle.x < area.max.x;
+  if (isInView) middle.x = Clamp(middle.x, area.min.x + halfSize.x, area.max.x - halfSize.x);
+  return middle;
+}
+
+// Moves the mark above any marks that it overlaps, or to their right if there is no room above.
+Vector2 WaitingMarks::FindRoom(Vector2 middle, Vector2 size, const Bounds& area) const {
+  const auto overlaps = [&middle, size](const Bounds& other) {
+    constexpr float tolerance = 0.5f;  // otherwise, marks that were just moved apart would still overlap
+    const Vector2 distance = middle - other.Centre(), leastDistance = (size + other.Size()) / 2;
+    return std::abs(distance.x) <= leastDistance.x - tolerance && std::abs(distance.y) <= leastDistance.y - tolerance;
+  };
+  auto other = std::ranges::find_if(_placed, overlaps);
+  while (other != _placed.end()) {
+    const Vector2 nextTo = other->Centre() + (size + other->Size()) / 2;  // above and to the right
+    const bool hasRoomAbove = nextTo.y + size.y / 2 <= area.max.y;
+    if (hasRoomAbove) {
+      middle.y = nextTo.y;
+    } else {
+      middle.x = nextTo.x;
+    }
+    if (middle.x > area.max.x) break;  // out of view
+    other = std::ranges::find_if(_placed, overlaps);
+  }
+  return middle;
+}
+
 void WaitingMarks::FadeWhereInTheWay(WaitingMark& shown) const {
+  constexpr float alphaOverSlot = 0.3f, alphaOverConstruction = 0.6f;
   ui::CanvasGroup& group = shown.GameObject().Get<ui::CanvasGroup>();
   const Bounds box = ui::Rect::Of(shown.GameObject()).ScreenBox();
   const bool hidesSlot = HidesHighlightedSlot(box);
   group.blocksPointer = !hidesSlot;
   if (hidesSlot) {
-    group.alpha = 0.3f;
+    group.alpha = alphaOverSlot;
   } else if (HidesConstruction(box)) {
-    group.alpha = 0.6f;
+    group.alpha = alphaOverConstruction;
   } else {
     group.alpha = 1;
-  }
-}
-
-// Moves the mark above any marks that it overlaps, or next to them if there is no room above.
-Vector2 WaitingMarks::FindRoom(Vector2 middle, Vector2 size, const Bounds& seen) const {
-  const auto isInTheWay = [&](const Bounds& other) {
-    constexpr float rounding = 0.5f;  // otherwise, a mark that was just moved next to another would move again, forever
-    const Vector2 between = middle - other.Centre(), apart = (size + other.Size()) / 2;
-    return std::abs(between.x) <= apart.x - rounding && std::abs(between.y) <= apart.y - rounding;
-  };
-  while (true) {
-    const auto other = std::ranges::find_if(_placed, isInTheWay);
-    if (other == _placed.end()) return middle;
-    const Vector2 beyond = other->Centre() + (size + other->Size()) / 2;
-    if (beyond.y + size.y / 2 <= seen.max.y) {
-      middle.y = beyond.y;
-    } else {
-      middle.x = beyond.x;
-    }
-    if (middle.x > seen.max.x) return middle;
   }
 }
 
@@ -316,7 +335,7 @@ bool WaitingMarks::HidesConstruction(const Bounds& box) const {
 
 // Returns whether the mark hides a highlighted slot, where the player is about to build.
 bool WaitingMarks::HidesHighlightedSlot(const Bounds& box) const {
-  constexpr Vector2 toMiddle{0, 1.4f};
+  constexpr Vector2 toMiddle{0, 1.4f};  // of the future building, from its slot
   const Camera& camera = *Camera::Main(GetScene());
   for (const SlotType type : {SlotType::Utility, SlotType::Mast, SlotType::Bow, SlotType::Platform, SlotType::Deck}) {
     for (const ISlot* slot : _cruiser->SlotAccessor().GetFreeSlots(type)) {

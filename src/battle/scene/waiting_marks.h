@@ -9,8 +9,9 @@
 #include "ui/buttons.h"
 
 namespace warfleet {
+class Camera;
 class Picture;
-}
+}  // namespace warfleet
 namespace warfleet::ui {
 class Image;
 class Text;
@@ -30,13 +31,18 @@ class WaitingMark final : public ui::CanvasGroupButton {
   enum class Cause { Building, Repair, Nobody, Missing, NoRoom, UnderFire, NoSky, NoUnit };
 
   void AddFields(Fields& fields) override;
-  void Show(Cause cause, const IBuilding* busyBuilding = nullptr);  // busyBuilding: where the builders are working
-  void ShowWords(bool inWords);                                     // false: only shows the icon
-  bool IsAboutLaunch() const { return _shown && _shown->cause >= Cause::NoRoom; }
-  bool NeedsMoreBuilders() const { return _shown && _shown->cause == Cause::Missing; }
-  bool CanCall() const { return _shown && _shown->cause < Cause::Missing; }
+  struct Reason {
+    Cause cause;
+    const IBuilding* busyBuilding = nullptr;  // where the builders are working
+    bool operator==(const Reason&) const = default;
+  };
+  void Show(const Reason& reason);
+  void ShowWords(bool inWords);  // false: only shows the icon
+  bool IsAboutLaunch() const { return _shown && _shown->reason.cause >= Cause::NoRoom; }
+  bool NeedsMoreBuilders() const { return _shown && _shown->reason.cause == Cause::Missing; }
+  bool CanCall() const { return _shown && _shown->reason.cause < Cause::Missing; }
 
-  const IBuilding* waits = nullptr;
+  IBuilding* waits = nullptr;
   float seconds = 0;  // since the building began to wait
 
  private:
@@ -47,8 +53,7 @@ class WaitingMark final : public ui::CanvasGroupButton {
   Vector2 sizeWithWords, sizeWithout;
   ui::Tooltip* tip = nullptr;
   struct Shown {
-    Cause cause;
-    const IBuilding* busyBuilding;
+    Reason reason;
     int numOfDronesRequired;
     bool operator==(const Shown&) const = default;
   };
@@ -70,18 +75,22 @@ class WaitingMarks final : public Component {
  private:
   bool HasNoUnit(const IBuilding& building) const;
   bool Waits(const IBuilding& building) const { return Waits(*_cruiser, building) || HasNoUnit(building); }
-  void ShowCause(WaitingMark& shown) const;
-  const IBuilding* FindQuickestToBuild() const;  // the quickest of those that are waiting, or null
+  WaitingMark::Reason FindReason(const IBuilding& waiting) const;
+  WaitingMark::Reason FindWhyNobodyBuilds(const IBuilding& waiting) const;
+  IBuilding* FindQuickestToBuild() const;  // the quickest of those that are waiting, or null
   void Press(WaitingMark& pressed);
   void UpdateReminder(const WaitingMark* quickest);
   void FreeUnneededMarks();
-  WaitingMark& ShowMark(const IBuilding& building, bool inWords);
-  WaitingMark& MarkOf(const IBuilding& building);
+  WaitingMark& ShowMark(IBuilding& building, bool inWords);
+  WaitingMark& MarkOf(IBuilding& building);
   WaitingMark* FindMark(const IBuilding* building) const;  // null: finds an unused mark
   WaitingMark& AddMark();
   void Place(WaitingMark& shown);
+  float FindScale(const Camera& camera) const;
+  Bounds FindArea() const;
+  Vector2 FindPlaceAbove(const IBuilding& building, const Camera& camera, Vector2 size, const Bounds& area) const;
+  Vector2 FindRoom(Vector2 middle, Vector2 size, const Bounds& area) const;
   void FadeWhereInTheWay(WaitingMark& shown) const;
-  Vector2 FindRoom(Vector2 middle, Vector2 size, const Bounds& seen) const;
   bool HidesHighlightedSlot(const Bounds& box) const;  // box: in pixels
   bool HidesConstruction(const Bounds& box) const;
 
