@@ -4,6 +4,7 @@
 #include "battle/buildables/variants.h"
 #include "battle/i_ui_manager.h"
 #include "battle/scene/click_handlers.h"
+#include "battle/scene/hud_panels.h"
 #include "engine/drawing/camera.h"
 #include "engine/drawing/screen.h"
 #include "engine/input/input.h"
@@ -163,9 +164,7 @@ void BuildingButtonController::ShowDraggedPicture(Vector2 position, const Camera
   _clickAndDragIcon->shows = Shown();
   const ui::Rect& display = ui::Rect::Of(*_clickAndDragIcon->GameObject().Parent());
   _clickAndDragIcon->GetRect().SetOffset(display.FromScreen(position));
-  if (!camera) return;
-  const float unitsPerMetre = camera->PixelsPerMetre() / std::max(0.01f, display.PixelsPerUnit());
-  _clickAndDragIcon->scale = unitsPerMetre;  // as large as the building will be
+  if (camera) _clickAndDragIcon->scale = UnitsPerMetre(display, *camera);  // as large as the building will be
 }
 
 // Returns the slot that the player is aiming at, or null. There is none over the interface, so a drop there builds

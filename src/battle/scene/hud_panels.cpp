@@ -20,6 +20,7 @@
 #include "battle/scene/waiting_marks.h"
 #include "engine/base/enums.h"
 #include "engine/base/random.h"
+#include "engine/drawing/camera.h"
 #include "engine/input/input.h"
 #include "engine/objects/component_type.h"
 #include "engine/objects/fields.h"
@@ -31,6 +32,11 @@ namespace warfleet::battle {
 
 static const RegisterComponents<CruiserHealthBar, DronesPanel, InformatorDismisser, TargetIndicatorController, Hud>
     registered;
+
+float UnitsPerMetre(const ui::Rect& display, const Camera& camera) {
+  constexpr float minPixelsPerUnit = 0.01f;  // a window without any height has none
+  return camera.PixelsPerMetre() / std::max(minPixelsPerUnit, display.PixelsPerUnit());
+}
 
 HighlightArgs HighlightablePanel::CreateHighlightArgs(IHighlightArgsFactory& factory) {
   return factory.CreateForOnCanvasObject(ui::Rect::Of(GameObject()), 1);
@@ -181,8 +187,8 @@ bool Hud::IsMatch() const { return _battle->Context().rules.IsMatch(); }
 void Hud::ShowCruisers(const Args& args) {
   Cruiser& player = _battle->Mine();
   Cruiser& enemy = _battle->Theirs();
-  cruiserHealth[static_cast<int>(player.GetFaction())]->Initialise(player, args.mine);
-  cruiserHealth[static_cast<int>(enemy.GetFaction())]->Initialise(enemy, args.theirs);
+  HealthBarOf(player.GetFaction()).Initialise(player, args.mine);
+  HealthBarOf(enemy.GetFaction()).Initialise(enemy, args.theirs);
   _droneManagerMonitor = &GetScene().Make<DroneManagerMonitor>(player.DroneManager(), GetScene());
   drones->Initialise(player, *_droneManagerMonitor);
   for (const Cruiser* cruiser : {&player, &enemy}) {
@@ -336,9 +342,7 @@ void Hud::GiveHints(UIManager& uiManager, const Event<>& gameEnded, Preferences*
                           _battle->UserChosenTargetHelper(), gameEnded, displayer);
 }
 
-IHighlightable& Hud::PlayerCruiserHealthBar() const {
-  return *cruiserHealth[static_cast<int>(_battle->Mine().GetFaction())];
-}
+IHighlightable& Hud::PlayerCruiserHealthBar() const { return HealthBarOf(_battle->Mine().GetFaction()); }
 IHighlightable& Hud::NumberOfDronesHighlightable() const { return *drones; }
 IBuildMenu& Hud::GetBuildMenu() const { return *buildMenu; }
 IItemDetailsManager& Hud::ItemDetails() const { return *itemDetails; }

@@ -8,6 +8,7 @@
 #include "engine/objects/scene_object.h"
 
 namespace warfleet {
+class Camera;
 class IPrioritisedSoundPlayer;
 class ISingleSoundPlayer;
 class ITime;
@@ -21,6 +22,7 @@ namespace warfleet::ui {
 class ErrorMessageHandler;
 class Figure;
 class Image;
+class Rect;
 class Text;
 }  // namespace warfleet::ui
 
@@ -46,6 +48,9 @@ class NavigationPermitterManager;
 class SpeedPanelController;
 class UIManager;
 class WaitingMarks;
+
+// Returns how many units of the display a metre of the battle takes up.
+float UnitsPerMetre(const ui::Rect& display, const Camera& camera);
 
 // A display-only panel that the tutorial can highlight.
 class HighlightablePanel : public Component, public virtual IHighlightable {
@@ -151,12 +156,13 @@ class Hud final : public Component {
   IExplanationPanel& Explanation() const;
   WaitingMarks& GetWaitingMarks() const { return *waitingMarks; }
   // Returns the portrait beside the health bar, which can look happy, angry or taunting.
-  ui::Figure& CaptainOf(Faction side) const { return cruiserHealth[static_cast<int>(side)]->Captain(); }
+  ui::Figure& CaptainOf(Faction side) const { return HealthBarOf(side).Captain(); }
   NavigationButtonsPanel& Captains() const { return *captains; }
   SceneObject& PopLimitReachedFeedback() const { return *popLimitReachedFeedback; }
   void ShowUltraWarning();
 
  private:
+  CruiserHealthBar& HealthBarOf(Faction side) const { return *cruiserHealth[static_cast<int>(side)]; }
   void ShowCruisers(const Args& args);
   void ShowWarnings(const Args& args);
   void FillBuildMenu(const Args& args);

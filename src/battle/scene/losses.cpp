@@ -5,6 +5,7 @@
 #include "battle/combat/effects.h"
 #include "battle/hulls/monitors.h"
 #include "battle/name_to_key.h"
+#include "battle/scene/hud_panels.h"
 #include "core/fetchers.h"
 #include "core/i_sound_players.h"
 #include "engine/drawing/camera.h"
@@ -36,9 +37,8 @@ void LossMark::ShowLate(float) {
   const Camera* const camera = Camera::Main(GetScene());
   if (!camera) return;
   const ui::Rect& display = ui::Rect::Of(*GameObject().Parent());
-  constexpr float unitsPerMetreAtFullSize = 40;
-  const float unitsPerMetre = camera->PixelsPerMetre() / std::max(0.01f, display.PixelsPerUnit());
-  const float size = Clamp(unitsPerMetre / unitsPerMetreAtFullSize, 0.5f, 1);
+  constexpr float unitsPerMetreAtFullSize = 40, minSize = 0.5f;
+  const float size = Clamp(UnitsPerMetre(display, *camera) / unitsPerMetreAtFullSize, minSize, 1);
   GameObject().scale = {size, size};
   ui::Rect::Of(GameObject()).SetOffset(display.FromScreen(camera->WorldToScreen(_place)));
 }

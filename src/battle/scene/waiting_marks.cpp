@@ -7,6 +7,7 @@
 #include "battle/hulls/i_cruiser.h"
 #include "battle/hulls/monitors.h"
 #include "battle/i_ui_manager.h"
+#include "battle/scene/hud_panels.h"
 #include "engine/base/device.h"
 #include "engine/base/enums.h"
 #include "engine/drawing/camera.h"
@@ -260,8 +261,8 @@ void WaitingMarks::Place(WaitingMark& shown) {
 // Returns how large the marks are. They shrink in wider views, but less on a small screen.
 float WaitingMarks::FindScale(const Camera& camera) const {
   constexpr float leastScale = 0.65f;
-  const float unitsPerMetre = camera.PixelsPerMetre() / std::max(0.01f, ui::Rect::Of(GameObject()).PixelsPerUnit());
   const float unitsPerMetreAtFullSize = Device::Current().isHandheld ? 26 : 40;
+  const float unitsPerMetre = UnitsPerMetre(ui::Rect::Of(GameObject()), camera);
   return Clamp(unitsPerMetre / unitsPerMetreAtFullSize, leastScale, 1);
 }
 
