@@ -106,7 +106,7 @@ class MeetingGod final : public Component {
     const DataMap hostData = services.localUser->GetDataForOnlineServices();
     const std::string name = services.profileManager.Profile() + "'s lobby";
     const std::optional<Lobby> created = co_await services.lobbies.TryCreateLobbyAsync(
-        name, ConnectionMethodBase::MaxConnectedPlayers, false, hostData, {});
+        name, ConnectionMethodBase::MaxConnectedPlayers, /*isPrivate=*/false, hostData, /*lobbyData=*/{});
     if (!created) co_return false;
     log::Message("opened " + created->Name);
     services.localUser->SetIsHost(true);

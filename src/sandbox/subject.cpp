@@ -40,7 +40,7 @@ void Subject::OnStart() {
            [this](const UnitStartedEventArgs& args) { WatchUnit(args.StartedUnit); });
   }
   constexpr float actsAfterS = 1;
-  GetScene().Defer(*this, actsAfterS, [this] { does.Run(); });
+  GetScene().Defer(*this, actsAfterS, [this] { does.Run(); });  // presses a button, if the scene needs that
 }
 
 // "Boat" also matches "Boat2" and "Boat(Clone)".
