@@ -231,12 +231,14 @@ void BattleHotkeys::CheckBattlefield() {
 
 void BattleHotkeys::CheckTargets(bool isReturnPressed, int step) {
   ITarget* const selected = Selected();
-  if (!isReturnPressed) return SelectNeighbour(selected, step);
-  if (selected && CanActOn(*selected)) return ActOn(*selected);
-
-  const bool isWatchingEnemy = selected && selected->GetFaction() != _args.playerCruiser.GetFaction();
-  const bool pressesButton = _args.explanation.IsAsking();
-  if (!isWatchingEnemy && !pressesButton) SelectNextUrgent();
+  if (isReturnPressed) {
+    if (selected && CanActOn(*selected)) return ActOn(*selected);
+    const bool isWatchingEnemy = selected && selected->GetFaction() != _args.playerCruiser.GetFaction();
+    if (isWatchingEnemy) return;
+    const bool pressesButton = _args.explanation.IsAsking();
+    if (!pressesButton) SelectNextUrgent();
+  }
+  if (step != 0) SelectNeighbour(selected, step);
 }
 
 // Selects the next item in view, to the right or to the left. Begins at either end if nothing in view is selected.
