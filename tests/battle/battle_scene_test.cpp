@@ -147,6 +147,22 @@ TEST_F(BattleSceneTest, IsPlayedFromTheKeyboard) {
   EXPECT_EQ(2u, taken().size());
 }
 
+// A guest's building only starts once the host has answered. Until then, an outline shows where it was ordered.
+TEST_F(BattleSceneTest, ArrowsLeaveASlotThatTheMouseHasJustUsed) {
+  const Cruiser& player = Scenes::Current().FindFirst<BattleSceneGod>()->GetBattle().Mine();
+  Press("A");
+  Press("W");
+  const IBuildableWrapper<IBuilding>& chosen = *player.SelectedBuildingPrefab();
+  const SlotSpecification& wanted = chosen.Buildable().GetSlotSpecification();
+  ISlot& ordered = *player.SlotAccessor().GetFreeSlot(wanted);  // the keys aim at this slot first
+  ordered.ShowOutline(chosen);
+  const size_t numOfFree = player.SlotAccessor().GetFreeSlots(wanted.Type).size();
+  Press("Right");
+  Press("Return");
+  EXPECT_TRUE(ordered.IsFree());
+  EXPECT_EQ(numOfFree - 1, player.SlotAccessor().GetFreeSlots(wanted.Type).size());
+}
+
 TEST_F(BattleSceneTest, KeysReachWhatStandsOnTheSea) {
   using Buildings = data::StaticPrefabKeys::Buildings;
   Battle& battle = Scenes::Current().FindFirst<BattleSceneGod>()->GetBattle();
