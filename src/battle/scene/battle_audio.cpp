@@ -22,25 +22,4 @@ WindManager::WindManager(IAudioSource& audioSource, const ICamera& camera,
 void WindManager::Play() { _audioSource.Play(false, true); }
 void WindManager::Stop() { _audioSource.Stop(); }
 
-constexpr float cruiserInDanger = 0.3f;                                // fraction of full health
-constexpr float idleDronesPeriodInS = 20, announcementPeriodInS = 30;  // in real time
-
-// Each debouncer belongs to the announcements below it.
-AudioInitialiser::AudioInitialiser(const BattleAudioArgs& args)
-    : _playerHealthMonitor(args.playerCruiser, cruiserInDanger),
-      _enemyHealthMonitor(args.enemyCruiser, cruiserInDanger),
-      _dangerMonitor(args.deferrer, args.playerCruiser, args.enemyCruiser, _playerHealthMonitor, _enemyHealthMonitor),
-      _levelMusicPlayer(args.musicPlayer, _dangerMonitor, args.battleCompletionHandler, args.playerCruiser,
-                        args.enemyCruiser),
-      _idleDronesDebouncer(args.time.RealTimeSinceGameStartProvider(), idleDronesPeriodInS),
-      _droneEventSoundPlayer(args.droneMonitor, args.droneAnnouncer, _idleDronesDebouncer),
-      _damageDebouncer(args.time.RealTimeSinceGameStartProvider(), announcementPeriodInS),
-      _damageMonitor(args.playerCruiser),
-      _cruiserEventMonitor(_playerHealthMonitor, _damageMonitor, args.announcer, _damageDebouncer),
-      _ultrasDebouncer(args.time.RealTimeSinceGameStartProvider(), announcementPeriodInS),
-      _ultrasConstructionMonitor(args.enemyCruiser, args.announcer, _ultrasDebouncer, args.showUltraWarning),
-      _populationDebouncer(args.time.RealTimeSinceGameStartProvider(), announcementPeriodInS),
-      _populationLimitAnnouncer(args.playerCruiser.PopulationLimitMonitor(), args.announcer, _populationDebouncer,
-                                &args.popLimitReachedFeedback) {}
-
 }  // namespace warfleet::battle

@@ -1,10 +1,12 @@
 // The sounds of the battle as a whole: wind, music and announcements.
 #pragma once
 
+#include "battle/hulls/i_cruiser.h"
 #include "battle/hulls/monitors.h"
 #include "battle/hulls/visible_drones.h"
 #include "battle/scene/music.h"
 #include "core/deferrers.h"
+#include "core/time.h"
 
 namespace warfleet {
 class IAudioSource;
@@ -41,24 +43,38 @@ struct BattleAudioArgs {
   std::function<void()> showUltraWarning;
 };
 
-// Starts the battle's music and announcements, and lives as long as the battle.
+// Starts the battle's music and announcements, and lives as long as the battle. Each part may use those above it.
 class AudioInitialiser final {
  public:
-  explicit AudioInitialiser(const BattleAudioArgs& args);
+  explicit AudioInitialiser(const BattleAudioArgs& args) : _args(args) {}
 
  private:
-  HealthThresholdMonitor _playerHealthMonitor, _enemyHealthMonitor;
-  DangerMonitor _dangerMonitor;
-  LevelMusicPlayer _levelMusicPlayer;
-  Debouncer _idleDronesDebouncer;
-  DroneEventSoundPlayer _droneEventSoundPlayer;
-  Debouncer _damageDebouncer;
-  CruiserDamageMonitor _damageMonitor;
-  CruiserEventMonitor _cruiserEventMonitor;
-  Debouncer _ultrasDebouncer;
-  UltrasConstructionMonitor _ultrasConstructionMonitor;
-  Debouncer _populationDebouncer;
-  PopulationLimitAnnouncer _populationLimitAnnouncer;
+  static constexpr float cruiserInDanger = 0.3f;                                // fraction of full health
+  static constexpr float idleDronesPeriodInS = 20, announcementPeriodInS = 30;  // in real time
+  const BattleAudioArgs _args;
+  const ITimeSinceGameStartProvider& _realTime = _args.time.RealTimeSinceGameStartProvider();
+
+  HealthThresholdMonitor _playerHealthMonitor{_args.playerCruiser, cruiserInDanger};
+  HealthThresholdMonitor _enemyHealthMonitor{_args.enemyCruiser, cruiserInDanger};
+  DangerMonitor _dangerMonitor{_args.deferrer, _args.playerCruiser, _args.enemyCruiser, _playerHealthMonitor,
+                               _enemyHealthMonitor};
+  LevelMusicPlayer _levelMusicPlayer{_args.musicPlayer, _dangerMonitor, _args.battleCompletionHandler,
+                                     _args.playerCruiser, _args.enemyCruiser};
+
+  Debouncer _idleDronesDebouncer{_realTime, idleDronesPeriodInS};
+  DroneEventSoundPlayer _droneEventSoundPlayer{_args.droneMonitor, _args.droneAnnouncer, _idleDronesDebouncer};
+
+  Debouncer _damageDebouncer{_realTime, announcementPeriodInS};
+  CruiserDamageMonitor _damageMonitor{_args.playerCruiser};
+  CruiserEventMonitor _cruiserEventMonitor{_playerHealthMonitor, _damageMonitor, _args.announcer, _damageDebouncer};
+
+  Debouncer _ultrasDebouncer{_realTime, announcementPeriodInS};
+  UltrasConstructionMonitor _ultrasConstructionMonitor{_args.enemyCruiser, _args.announcer, _ultrasDebouncer,
+                                                       _args.showUltraWarning};
+
+  Debouncer _populationDebouncer{_realTime, announcementPeriodInS};
+  PopulationLimitAnnouncer _populationLimitAnnouncer{_args.playerCruiser.PopulationLimitMonitor(), _args.announcer,
+                                                     _populationDebouncer, &_args.popLimitReachedFeedback};
 };
 
 }  // namespace warfleet::battle
