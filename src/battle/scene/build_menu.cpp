@@ -74,7 +74,8 @@ void BuildMenu::Initialise(const Args& args) {
   }
   selectorPanel->Initialise();
   ConnectDismissButton(args);
-  CreateMenus(args);
+  CreateBuildingMenus(args);
+  CreateUnitMenus(args);
   ConnectCategoryButtons(args);
   for (ui::ObjectView* picture : GameObject().FindAllBelow<ui::ObjectView>()) picture->look = LookOf(side);
 
@@ -90,26 +91,28 @@ void BuildMenu::ConnectDismissButton(const Args& args) {
                                                         std::vector<ui::ITogglable*>{&dismiss});
 }
 
-void BuildMenu::CreateMenus(const Args& args) {
-  IBuildableFilter& filter = args.filters.BuildableButtonVisibilityFilter;
-
+void BuildMenu::CreateBuildingMenus(const Args& args) {
   _buildingClickHandler = std::make_unique<BuildingClickHandler>(
       args.uiManager, args.commands, args.playerCruiser, args.eventSoundPlayer, args.uiSoundPlayer,
       args.playerCruiserFocusHelper, buildingButtonSelectedSound);
   const auto initialiseBuilding = [&](BuildingButtonController& button, const IBuildableWrapper<IBuilding>& building) {
     const Variant* const variant = ChosenVariant(args.rules, building.Buildable());
-    button.Initialise(args.uiSoundPlayer, building, variant, *_buildingClickHandler, filter, *clickAndDragIcon);
+    button.Initialise(args.uiSoundPlayer, building, variant, *_buildingClickHandler,
+                      args.filters.BuildableButtonVisibilityFilter, *clickAndDragIcon);
   };
   for (const auto& [category, buildings] : args.buildables.buildings) {
     _buildingMenus[category] = CreateMenu(NameOf(category), buildingCard, buildings, initialiseBuilding);
   }
+}
 
+void BuildMenu::CreateUnitMenus(const Args& args) {
   _unitClickHandler =
       std::make_unique<UnitClickHandler>(args.uiManager, args.commands, args.eventSoundPlayer, args.uiSoundPlayer,
                                          args.playerCruiser.PopulationLimitMonitor());
   const auto initialiseUnit = [&](UnitButtonController& button, const IBuildableWrapper<IUnit>& unit) {
     const Variant* const variant = ChosenVariant(args.rules, unit.Buildable());
-    button.Initialise(args.uiSoundPlayer, unit, variant, *_unitClickHandler, filter);
+    button.Initialise(args.uiSoundPlayer, unit, variant, *_unitClickHandler,
+                      args.filters.BuildableButtonVisibilityFilter);
   };
   for (const auto& [category, units] : args.buildables.units) {
     _unitMenus[category] = CreateMenu(NameOf(category), unitCard, units, initialiseUnit);
@@ -190,7 +193,6 @@ void BuildMenu::ShowMenu(Menu& shown, IFactory* factory) {
   HideCurrentlyShownMenu();
   selectorPanel->Show();
   if (_lastShownMenu) _lastShownMenu->object->SetActive(false);  // it was still visible while the panel slid away
-  _lastShownMenu = nullptr;
 
   SetFactory(shown, factory);
   if (factory) _factoryDestroyed = factory->Destroyed().Subscribe([this] { _uiManager->HideCurrentlyShownMenu(); });

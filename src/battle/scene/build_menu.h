@@ -81,7 +81,8 @@ class BuildMenu final : public Component, public virtual IBuildMenu {
   template <class TButton, class TBuildable, class TInitialise>
   Menu CreateMenu(const std::string& name, const Template<TButton>& card,
                   const std::vector<const IBuildableWrapper<TBuildable>*>& buildables, TInitialise initialiseButton);
-  void CreateMenus(const Args& args);
+  void CreateBuildingMenus(const Args& args);
+  void CreateUnitMenus(const Args& args);
   void ConnectDismissButton(const Args& args);
   void ConnectCategoryButtons(const Args& args);
   void ShowMenu(Menu& menu, IFactory* factory);
