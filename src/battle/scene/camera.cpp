@@ -222,10 +222,10 @@ float ViewLift::FindLift() const {
   const float topOfPanels = FindTopOfPanels();
   if (topOfPanels == 0) return 0;
 
-  // Returns where a point in the battle would be drawn without the current lift, as a fraction of the view's height.
+  // All heights are fractions of the view's height. Those in the battle are as they would be without the current lift.
   const auto heightInView = [this](float y) { return camera->WorldToViewport({0, y}).y - camera->lift; };
-  const float panels = topOfPanels / static_cast<float>(Screen::Current().height);
-  const float neededLift = panels + gap - heightInView(WaterLine - keel);
+  const float heightOfPanels = topOfPanels / static_cast<float>(Screen::Current().height);
+  const float neededLift = heightOfPanels + gap - heightInView(WaterLine - keel);
   const float roomAboveMast = 1 - upperBar - heightInView(highestMast);
   return Clamp(neededLift, 0, std::max(0.0f, roomAboveMast));
 }
@@ -273,9 +273,9 @@ void ViewLift::ShowLate(float) {
   camera->aside += (FindAside() - camera->aside) * step;
 
   const bool sinks = wantedLift < camera->lift;
-  _sinksIn = (sinks ? _sinksIn : sinksAfterS) - time;
-  const bool mayMove = !sinks || _sinksIn <= 0;
-  if (mayMove) camera->lift += (wantedLift - camera->lift) * step;
+  if (!sinks) _sinksIn = sinksAfterS;
+  _sinksIn -= time;
+  if (!sinks || _sinksIn <= 0) camera->lift += (wantedLift - camera->lift) * step;
 }
 
 // ---------------------------------------------------------------- assembly
@@ -378,13 +378,13 @@ void CameraInitialiser::Parts::FitToScreen() {
 
   const CameraTarget* const namedTarget = coreFocuser.FindNamedTarget(defaultTargetProvider.Target());
   settings.FitTo(newAspect);
-  targets = CameraTargets(calculator, settings, playerCruiser, enemyCruiser);  // also changes *namedTarget, if any
+  targets = CameraTargets(calculator, settings, playerCruiser, enemyCruiser);  // updates *namedTarget, which is in it
   if (namedTarget) {
     defaultTargetProvider.SetTarget(*namedTarget);
   } else {
     const float oldSize = defaultTargetProvider.Target().OrthographicSize;
     const float newSize = oldSize * oldAspect / newAspect;
-    const float sizeDelta = newSize - camera.OrthographicSize();
+    const float sizeDelta = newSize - camera.OrthographicSize();  // ZoomOut starts from the current view
     defaultTargetProvider.SetTarget(directionalZoom.ZoomOut(sizeDelta));
   }
 }

@@ -44,7 +44,8 @@ float CameraCalculator::FindSizeBelowBar(const ICruiser& cruiser) const {
   const float displayHeight = std::max(leastHeight, leastWidth / _camera.Aspect());
   const float shareAboveWater = 1 - _settings.WaterProportion - barHeight / displayHeight;
   const float heightAboveWater = cruiser.Position().y + HighestPointOver(*drawing) - _settings.MaxWaterPositionY;
-  return heightAboveWater / (2 * shareAboveWater);
+  const float heightOfView = heightAboveWater / shareAboveWater;
+  return heightOfView / 2;
 }
 
 Vector2 CameraCalculator::FindCruiserCameraPosition(const ICruiser& cruiser, float orthographicSize) const {

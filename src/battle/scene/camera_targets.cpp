@@ -158,8 +158,8 @@ SwipeCameraTargetProvider::SwipeCameraTargetProvider(const TogglableDragTracker&
 CameraTarget SwipeCameraTargetProvider::Follow(Vector2 position, Vector2 delta) const {
   constexpr float overshootInM = 2;
   static const BufferClamper clamper(overshootInM);
-  constexpr float leastSlopeOfScroll = 2;  // x for each y: a drag that isn't clearly sideways counts as steep
-  const bool isSteep = std::abs(delta.x) < leastSlopeOfScroll * std::abs(delta.y);
+  constexpr float leastXPerY = 2;  // a drag that isn't clearly sideways counts as steep
+  const bool isSteep = std::abs(delta.x) < leastXPerY * std::abs(delta.y);
   if (isSteep && _steepDrags == SteepDrags::Zoom) {
     const float sizeDelta = _zoomCalculator.FindOrthographicSizeDelta(delta.y);
     return delta.y > 0 ? _directionalZoom.ZoomIn(sizeDelta, position) : _directionalZoom.ZoomOut(sizeDelta);
