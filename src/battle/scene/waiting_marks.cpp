@@ -57,13 +57,14 @@ void WaitingMark::Show(const Reason& reason) {
   if (_shown == shown) return;
   _shown = shown;
 
+  // The texts say either where the builders are or how many are needed.
   const IBuilding* const busy = reason.busyBuilding;
-  const std::string about = busy ? busy->Name() : std::to_string(shown.numOfDronesRequired);
+  const std::string detail = busy ? busy->Name() : std::to_string(shown.numOfDronesRequired);
   const std::string key = "BattleScene/Waits/" + std::string(NameOf(reason.cause));
-  caption->SetText(texts::Fill(texts::Find(key), {about}));
+  caption->SetText(texts::Fill(texts::Find(key), {detail}));
   icon->SetSprite(reason.cause == Cause::NoUnit ? factory : hourglass);
   advice->SetText(texts::Find(AdviceOn(reason.cause)));
-  tip->SetText(texts::Fill(texts::Find(key + "Tip"), {about}));
+  tip->SetText(texts::Fill(texts::Find(key + "Tip"), {detail}));
 }
 
 void WaitingMarks::AddFields(Fields& fields) {
@@ -168,12 +169,14 @@ WaitingMark& WaitingMarks::ShowMark(IBuilding& building, bool inWords) {
 void WaitingMarks::UpdateReminder(const WaitingMark* quickest) {
   constexpr float intervalInS = 6;
   const bool canCall = quickest && quickest->CanCall();
-  const bool couldCall = std::exchange(_couldCall, canCall);
-  if (couldCall && !canCall) _callNotNeeded.Raise();
-
-  _uncalledFor = canCall ? _uncalledFor + GetScene().GetClock().DeltaTime() : 0;
-  if (_uncalledFor < intervalInS) return;
-  _uncalledFor = 0;
+  if (!canCall) {
+    const bool couldCall = std::exchange(_uncalledForS, std::nullopt).has_value();
+    if (couldCall) _callNotNeeded.Raise();
+    return;
+  }
+  _uncalledForS = _uncalledForS.value_or(0) + GetScene().GetClock().DeltaTime();
+  if (*_uncalledForS < intervalInS) return;
+  _uncalledForS = 0;
   _callNeeded.Raise();
 }
 
@@ -224,7 +227,7 @@ WaitingMark::Reason WaitingMarks::FindWhyNobodyBuilds(const IBuilding& waiting) 
   const auto busiest = std::ranges::find_if(buildings, [mostBuilders](const IBuilding* building) {
     return building->DroneConsumer() && building->DroneConsumer()->NumOfDrones() == mostBuilders;
   });
-  if (busiest == buildings.end()) return {Cause::Repair};
+  if (busiest == buildings.end()) return {Cause::Repair};  // the only work without a building
   return {Cause::Building, *busiest};
 }
 
@@ -250,7 +253,8 @@ void WaitingMarks::Place(WaitingMark& shown) {
   const float scale = FindScale(*camera);
   const Vector2 size = rect.Size() * scale;
   const Bounds area = FindArea();
-  const Vector2 middle = FindRoom(FindPlaceAbove(*shown.waits, *camera, size, area), size, area);
+  const Vector2 aboveBuilding = FindPlaceAbove(*shown.waits, *camera, size, area);
+  const Vector2 middle = FindRoom(aboveBuilding, size, area);
 
   _placed.push_back(Bounds::Around(middle, size));
   rect.SetOffset(middle);
@@ -283,20 +287,25 @@ Vector2 WaitingMarks::FindPlaceAbove(const IBuilding& building, const Camera& ca
   const Vector2 halfSize = size / 2;
   Vector2 middle = ui::Rect::Of(GameObject()).FromScreen(camera.WorldToScreen(foot)) + Vector2{0, halfSize.y};
   middle.y = std::min(middle.y, area.max.y - halfSize.y);
-  const bool isInView = middle.x > area.min.x && middle.x < area.max.x;
+  const bool isInView = middle.x > area.min.x && middle.x < area.max.x;  // otherwise, it leaves with its building
   if (isInView) middle.x = Clamp(middle.x, area.min.x + halfSize.x, area.max.x - halfSize.x);
   return middle;
 }
 
-// Moves the mark above any marks that it overlaps, or to their right if there is no room above.
-Vector2 WaitingMarks::FindRoom(Vector2 middle, Vector2 size, const Bounds& area) const {
-  const auto overlaps = [&middle, size](const Bounds& other) {
+// Returns the area of an earlier mark that a mark of this size would overlap, or null.
+const Bounds* WaitingMarks::FindOverlapped(Vector2 middle, Vector2 size) const {
+  const auto overlaps = [middle, size](const Bounds& other) {
     constexpr float tolerance = 0.5f;  // otherwise, marks that were just moved apart would still overlap
     const Vector2 distance = middle - other.Centre(), leastDistance = (size + other.Size()) / 2;
     return std::abs(distance.x) <= leastDistance.x - tolerance && std::abs(distance.y) <= leastDistance.y - tolerance;
   };
-  auto other = std::ranges::find_if(_placed, overlaps);
-  while (other != _placed.end()) {
+  const auto found = std::ranges::find_if(_placed, overlaps);
+  return found == _placed.end() ? nullptr : &*found;
+}
+
+// Moves the mark above any marks that it overlaps, or to their right if there is no room above.
+Vector2 WaitingMarks::FindRoom(Vector2 middle, Vector2 size, const Bounds& area) const {
+  while (const Bounds* const other = FindOverlapped(middle, size)) {
     const Vector2 nextTo = other->Centre() + (size + other->Size()) / 2;  // above and to the right
     const bool hasRoomAbove = nextTo.y + size.y / 2 <= area.max.y;
     if (hasRoomAbove) {
@@ -305,7 +314,6 @@ Vector2 WaitingMarks::FindRoom(Vector2 middle, Vector2 size, const Bounds& area)
       middle.x = nextTo.x;
     }
     if (middle.x > area.max.x) break;  // out of view
-    other = std::ranges::find_if(_placed, overlaps);
   }
   return middle;
 }

@@ -89,6 +89,7 @@ class WaitingMarks final : public Component {
   float FindScale(const Camera& camera) const;
   Bounds FindArea() const;
   Vector2 FindPlaceAbove(const IBuilding& building, const Camera& camera, Vector2 size, const Bounds& area) const;
+  const Bounds* FindOverlapped(Vector2 middle, Vector2 size) const;
   Vector2 FindRoom(Vector2 middle, Vector2 size, const Bounds& area) const;
   void FadeWhereInTheWay(WaitingMark& shown) const;
   bool HidesHighlightedSlot(const Bounds& box) const;  // box: in pixels
@@ -100,10 +101,9 @@ class WaitingMarks final : public Component {
   IPlayerCommands* _commands = nullptr;
   IUIManager* _uiManager = nullptr;
   ISingleSoundPlayer* _soundPlayer = nullptr;
-  std::vector<WaitingMark*> _marks;  // marks without a building are hidden, and reused later
-  std::vector<Bounds> _placed;       // the areas of the marks placed so far in this frame
-  float _uncalledFor = 0;            // seconds that builders could have been called
-  bool _couldCall = false;
+  std::vector<WaitingMark*> _marks;    // marks without a building are hidden, and reused later
+  std::vector<Bounds> _placed;         // the areas of the marks placed so far in this frame
+  std::optional<float> _uncalledForS;  // how long the player could have called builders; null: they can't
   Event<> _callNeeded, _callNotNeeded;
 };
 
