@@ -30,7 +30,7 @@ BattleHotkeys::BattleHotkeys(const Args& args) : _args(args) {
 void BattleHotkeys::Check() {
   ShowKeyCaps();
   CheckZoom();
-  _args.explanation.SetIgnoresReturn(false);
+  _args.explanation.SetIgnoresReturn(false);  // until ShowUseOfReturn finds another use for Return
   if (!_args.hotkeyFilter.IsMatch() || ui::keys::AreTaken()) {
     _args.details.HoldDeleteKey(false);
     return;
@@ -184,12 +184,12 @@ void BattleHotkeys::CheckSlots(bool isReturnPressed, int step) {
 
 bool BattleHotkeys::IsFree(KeyCode key) const {
   const data::HotkeysModel& hotkeys = _args.hotkeys;
-  // The last five keys stand for the cards of all menus, because the settings assign the same keys to each menu.
   const std::initializer_list<KeyCode> taken{
-      hotkeys.PlayerCruiser, hotkeys.Overview,      hotkeys.EnemyCruiser, hotkeys.PauseSpeed,   hotkeys.SlowMotion,
-      hotkeys.NormalSpeed,   hotkeys.FastForward,   hotkeys.ToggleSpeed,  hotkeys.Factories,    hotkeys.Defensives,
-      hotkeys.Offensives,    hotkeys.Tacticals,     hotkeys.Ultras,       hotkeys.DroneStation, hotkeys.AirFactory,
-      hotkeys.NavalFactory,  hotkeys.DroneStation4, hotkeys.DroneStation8};
+      hotkeys.PlayerCruiser, hotkeys.Overview, hotkeys.EnemyCruiser, hotkeys.PauseSpeed, hotkeys.SlowMotion,
+      hotkeys.NormalSpeed, hotkeys.FastForward, hotkeys.ToggleSpeed, hotkeys.Factories, hotkeys.Defensives,
+      hotkeys.Offensives, hotkeys.Tacticals, hotkeys.Ultras,
+      // The cards of one menu stand for all, because the settings assign the same keys to each menu.
+      hotkeys.DroneStation, hotkeys.AirFactory, hotkeys.NavalFactory, hotkeys.DroneStation4, hotkeys.DroneStation8};
   return std::ranges::find(taken, key) == taken.end();
 }
 
@@ -209,14 +209,14 @@ void BattleHotkeys::CheckZoom() {
 
 void BattleHotkeys::CheckBattlefield() {
   if (_aimedAt && (!_aimedAt->IsVisible() || !_aimedAt->IsFree())) Aim(nullptr);
+  _args.details.HoldDeleteKey(_args.input.IsHeld(keys::Delete));
+  if (IsFreePressed(keys::Backspace)) _args.uiManager.HideCurrentlyShownMenu();
+  if (IsFreePressed(keys::I)) _args.details.ToggleFigures();
+
   const bool isReturnPressed = IsFreePressed(keys::Return) || IsPressed(keys::KeypadEnter);
   int step = 0;  // 1: to the next item on the right; -1: to the left
   if (IsFreePressed(keys::RightArrow)) ++step;
   if (IsFreePressed(keys::LeftArrow)) --step;
-
-  _args.details.HoldDeleteKey(_args.input.IsHeld(keys::Delete));
-  if (IsFreePressed(keys::Backspace)) _args.uiManager.HideCurrentlyShownMenu();
-  if (IsFreePressed(keys::I)) _args.details.ToggleFigures();
   if (IsFreePressed(keys::Tab)) {
     SelectNextUrgent();
   } else if (isReturnPressed || step != 0) {
@@ -238,7 +238,7 @@ void BattleHotkeys::CheckTargets(bool isReturnPressed, int step) {
     const bool pressesButton = _args.explanation.IsAsking();
     if (!pressesButton) SelectNextUrgent();
   }
-  if (step != 0) SelectNeighbour(selected, step);
+  if (step != 0) SelectNeighbour(selected, step);  // an arrow may be released together with Return
 }
 
 // Selects the next item in view, to the right or to the left. Begins at either end if nothing in view is selected.
@@ -283,14 +283,14 @@ std::vector<ITarget*> BattleHotkeys::UrgentTargets() const {
   std::vector<IBuilding*> waiting, idle, busy, unfinished;
   for (IBuilding* building : _args.playerCruiser.BuildingMonitor().AliveBuildings()) {
     const bool isCompleted = building->GetBuildableState() == BuildableState::Completed;
-    const auto* const factory = isCompleted ? dynamic_cast<const IFactory*>(building) : nullptr;
-    const bool isBusy = factory && factory->UnitWrapper() && !factory->IsUnitPaused().Value();
+    const auto* const finishedFactory = isCompleted ? dynamic_cast<const IFactory*>(building) : nullptr;
+    const bool isBusy = finishedFactory && finishedFactory->UnitWrapper() && !finishedFactory->IsUnitPaused().Value();
     if (WaitingMarks::Waits(_args.playerCruiser, *building)) {
       waiting.push_back(building);
-    } else if (factory && !isBusy) {
-      idle.push_back(building);
-    } else if (factory) {
+    } else if (isBusy) {
       busy.push_back(building);
+    } else if (finishedFactory) {
+      idle.push_back(building);
     } else if (!isCompleted) {
       unfinished.push_back(building);
     }
@@ -388,23 +388,21 @@ void BattleHotkeys::PutKeyCap(SceneObject& button, KeyCode key) {
 // Shows the key caps once the player has pressed a key, and keeps them, because many players also use the mouse.
 void BattleHotkeys::ShowKeyCaps() {
   _areKeysUsed |= _args.input.LastInputDevice() == InputDevice::Keys;
-  const bool isShown = _areKeysUsed && _args.hotkeyFilter.IsMatch();
-  if (isShown != _areCapsShown) {
-    _areCapsShown = isShown;
-    for (SceneObject* cap : _keyCaps) cap->SetActive(isShown);
-  }
-  if (!isShown) return;
-  if (_keyCaps.empty()) PutFixedKeyCaps();
-  PutKeyCapsOnOpenMenu();
+  const bool shouldShow = _areKeysUsed && _args.hotkeyFilter.IsMatch();
+  if (shouldShow && _keyCaps.empty()) PutFixedKeyCaps();
+  if (shouldShow) PutKeyCapsOnOpenMenu();
+  if (shouldShow == _areCapsShown) return;
+  _areCapsShown = shouldShow;
+  for (SceneObject* cap : _keyCaps) cap->SetActive(shouldShow);
 }
 
 void BattleHotkeys::PutKeyCapsOnOpenMenu() {
   const std::vector<IBuildableButton*> cards = _args.buildMenu.ShownButtons();
   if (cards.empty()) return;
-  const bool hasCaps = std::ranges::find(_menusWithCaps, cards.front()) != _menusWithCaps.end();
+  const bool hasCaps = std::ranges::find(_firstCardsWithCaps, cards.front()) != _firstCardsWithCaps.end();
   if (hasCaps) return;
 
-  _menusWithCaps.push_back(cards.front());
+  _firstCardsWithCaps.push_back(cards.front());
   const std::array<KeyCode, 5> keys = FindMenuKeys(*cards.front()->Buildable());
   for (size_t i = 0; i < std::min(cards.size(), keys.size()); ++i) PutKeyCap(ObjectOf(*cards[i]), keys[i]);
 }

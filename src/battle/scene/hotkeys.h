@@ -94,7 +94,7 @@ class BattleHotkeys final : public Listener {
   const Args _args;
   ISlot* _aimedAt = nullptr;
   std::vector<SceneObject*> _keyCaps;
-  std::vector<const IBuildableButton*> _menusWithCaps;  // each identified by its first card
+  std::vector<const IBuildableButton*> _firstCardsWithCaps;  // of each menu that has caps
   bool _areKeysUsed = false, _areCapsShown = false;
 };
 
