@@ -34,7 +34,7 @@ void BattleCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel) {
 
 static data::FittedOutCruiser FittedOut(const ICruiser& cruiser) {
   const SceneObject& hull = cruiser.GameObject();
-  const std::string hullName = hull.name.substr(0, hull.name.find("(Clone)"));
+  const std::string& hullName = cruiser.FactoryProvider().Context().rules.Of(cruiser.GetFaction()).hull.PrefabName();
   const std::string& paint = hull.Get<SpriteRenderer>().paint.look;
   const std::string fleet = LookOf(cruiser.GetFaction());
   data::FittedOutCruiser fittedOut{.Hull = hullName, .Look = paint.empty() ? fleet : paint, .Fleet = fleet};
@@ -52,12 +52,11 @@ void BattleCompletionHandler::RememberCruisers(const ICruiser& mine, const ICrui
   _applicationModel.LastOpponent = FittedOut(theirs);
 }
 
-// `wasVictory` and `destructionScore` only count while the battle is undecided. Once a cruiser has sunk, leaving
-// doesn't change the result.
+// Once a cruiser has sunk, leaving the battle doesn't change the result.
 void BattleCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel, int64_t destructionScore) {
   if (_isCompleted) return;
   _isCompleted = true;
-  Decide(wasVictory, destructionScore, {.kind = "Flight"});
+  if (!_wasVictory) Decide(wasVictory, destructionScore, {.kind = "Flight"});
   const bool isWon = _wasVictory.value();
   _battleCompleted.Raise();
   _applicationModel.ShowPostBattleScreen = _applicationModel.Mode != GameMode::CoinBattle;
@@ -141,14 +140,13 @@ WorstEnemy::Defence* WorstEnemy::DefenceOf(const IBuilding& building) {
 // Runs at every hit, because it would be too late once the cruiser has sunk: repairs then stop, and their builders move
 // to the waiting buildings.
 void WorstEnemy::NoteLateBuildings() {
-  _againstShips = {};
-  _againstAircraft = {};
+  _againstShips = _againstAircraft = {};  // DefenceOf returns one of these, to be filled again
   _lateForRepairs = nullptr;
   const int numOfDrones = _cruiser.DroneManager().NumOfDrones();
   const bool areMostRepairing = 2 * _cruiser.RepairManager().NumOfDrones() > numOfDrones;
 
   for (const IBuilding* building : _cruiser.BuildingMonitor().AliveBuildings()) {
-    Defence* const defence = DefenceOf(*building);  // one of the two above, or null
+    Defence* const defence = DefenceOf(*building);
     if (building->GetBuildableState() == BuildableState::Completed) {
       if (defence) defence->stands = true;
     } else if (IsLate(*building)) {
