@@ -40,6 +40,7 @@ void AttackerMark::Show(const IBuildable& attacker, int number) {
   _kind = attacker.PrefabName();
   _number = number;
 
+  // Only a boss has no template at its address, so the picture shows the boss itself. There is never a second one.
   const std::string address = TemplateAddressOf(attacker);
   picture->look = LookOf(attacker.GetFaction());
   picture->shows = Templates::Exists(address) ? &Templates::Load(address) : &attacker.GameObject();

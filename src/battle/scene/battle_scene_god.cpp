@@ -58,7 +58,8 @@ Task<> BattleSceneGod::ReadTemplates() {
 void BattleSceneGod::ChooseBattle(data::ApplicationModel& application) {
   const bool wasOpenedDirectly = !ISceneNavigator::IsThere();
   if (wasOpenedDirectly) {
-    if (defaultLevel < 1) {
+    const bool opensSideQuest = defaultLevel < 1;
+    if (opensSideQuest) {
       application.Mode = GameMode::SideQuest;
       application.SetSelectedSideQuestID(defaultSideQuest);
     } else {
@@ -69,7 +70,6 @@ void BattleSceneGod::ChooseBattle(data::ApplicationModel& application) {
     application.Mode = GameMode::Tutorial;
     application.SetSelectedLevel(1);
   }
-  isTutorial = application.IsTutorial();  // the menus may have chosen the tutorial
 }
 
 static void ResetStatistics(DestructionStatistics& statistics, const BattleSetup& setup) {
@@ -98,7 +98,7 @@ Task<> BattleSceneGod::SetUp() {
   application.CoinBattleLevelNum = -1;  // the coin battle has begun, so the menus no longer offer it
   ISceneNavigator::Current().SceneLoaded("BattleScene");
   _begun.Raise();
-  if (isTutorial) _tutorialBegins.Raise(_view->PartsForTutorial());
+  if (application.IsTutorial()) _tutorialBegins.Raise(_view->PartsForTutorial());
 }
 
 void BattleSceneGod::CreateBattle(const BattleRules& rules, ISettingsManager& settings) {

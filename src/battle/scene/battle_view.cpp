@@ -57,7 +57,7 @@ void BattleView::Prepare(BattleSetup& setup, ISettingsManager& settingsManager) 
   setup.highlightableFilter = _slotPermitter;
   setup.targetIndicator = _targetIndicator;
   setup.settingsManager = &settingsManager;
-  // The battle itself only moves the camera. Show needs the camera's other parts, too.
+  // Keeps the whole camera for Show, and gives the battle only the part that moves it.
   setup.makeCamera = [this, &settingsManager](ICruiser& mine, ICruiser& theirs,
                                               IFactoryProvider& factories) -> ICameraFocuser& {
     _camera.emplace(
@@ -89,7 +89,7 @@ void BattleView::Show(Battle& battle, const Args& args) {
   ShowMenu(args, navigationManager, time);
   StartAudio(args, time);
 
-  const GameEndMonitor& end = WatchForEnd(args, navigationManager);
+  const GameEndMonitor& end = WatchForEnd(args, navigationManager, StartWind());
   if (args.givesHints) _hud->GiveHints(*_uiManager, end.GameEnded(), &Preferences::Current());
   if (!SystemInfoWF::Instance().IsHandheld()) ListenToKeys(args, focusHelper);
 }
@@ -116,7 +116,7 @@ void BattleView::ShowHud(const Args& args, IPlayerCruiserFocusHelper& focusHelpe
 
 void BattleView::ShowMenu(const Args& args, NavigationPermitterManager& navigationManager, ITime& time) {
   const bool canPause = !IsMatch();
-  const bool hasPauseButton = _battle->Context().rules.mode == GameMode::Skirmish;  // beside the other speeds
+  const bool isPauseAmongSpeeds = _battle->Context().rules.mode == GameMode::Skirmish;
   IPauseGameManager& pause = GetScene().Make<PauseGameManager>(time, canPause);
   GetScene().Make<PausableAudioListener>(pause);
   _menu->Initialise({.navigationPermitterManager = navigationManager,
@@ -125,7 +125,7 @@ void BattleView::ShowMenu(const Args& args, NavigationPermitterManager& navigati
                      .settingsManager = args.data.GetSettingsManager(),
                      .isTutorial = IsTutorial(),
                      .isMatch = IsMatch(),
-                     .isOnlyPauseButton = canPause && !hasPauseButton});
+                     .isOnlyPauseButton = canPause && !isPauseAmongSpeeds});
 }
 
 void BattleView::StartAudio(const Args& args, ITime& time) {
@@ -145,9 +145,9 @@ void BattleView::StartAudio(const Args& args, ITime& time) {
                       .showUltraWarning = [this] { _hud->ShowUltraWarning(); }});
 }
 
-GameEndMonitor& BattleView::WatchForEnd(const Args& args, NavigationPermitterManager& navigationManager) {
+GameEndMonitor& BattleView::WatchForEnd(const Args& args, NavigationPermitterManager& navigationManager,
+                                        IWindManager& wind) {
   Scene& scene = GetScene();
-  IWindManager& wind = StartWind();
   auto& handler = scene.Make<GameEndHandler>(GameEndArgs{.playerCruiser = _battle->Mine(),
                                                          .enemyCruiser = _battle->Theirs(),
                                                          .ai = args.ai,
@@ -194,8 +194,8 @@ void BattleView::ShowSky(const BattlePlace& place) {
   // Both players of a match see the same clouds, because their devices derive the same seed.
   const auto& sides = _battle->Context().rules.sides;
   const std::string seed = place.sky + sides[0].hull.PrefabName() + sides[1].hull.PrefabName();
-  Random sharedRandom(std::hash<std::string>()(seed));
-  Random& weather = IsMatch() ? sharedRandom : Random::Shared();
+  Random randomOfMatch(std::hash<std::string>()(seed));
+  Random& weather = IsMatch() ? randomOfMatch : Random::Shared();
 
   _sky->Initialise(*Camera::Main(GetScene()), place.sky, background.Get<BackgroundImageStats>(),
                    _battle->Factories().UpdaterProvider().PerFrameUpdater(), weather);

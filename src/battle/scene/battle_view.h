@@ -70,7 +70,7 @@ class BattleView final : public Component {
   void ShowMenu(const Args& args, NavigationPermitterManager& navigationManager, ITime& time);
   void StartAudio(const Args& args, ITime& time);
   IWindManager& StartWind();
-  GameEndMonitor& WatchForEnd(const Args& args, NavigationPermitterManager& navigationManager);
+  GameEndMonitor& WatchForEnd(const Args& args, NavigationPermitterManager& navigationManager, IWindManager& wind);
   void ListenToKeys(const Args& args, IPlayerCruiserFocusHelper& focusHelper);
 
   Hud* _hud = nullptr;

@@ -109,7 +109,7 @@ bool BuildingButtonController::OnPointer(const PointerEvent& event) {
         _isChosenByPress = true;  // the click that follows must not choose it again
       }
       return isTaken;
-    case Kind::BeginDrag: return IsSelected() && IsMatch();
+    case Kind::BeginDrag: return IsSelected() && IsMatch();  // chosen by the press, and affordable
     case Kind::Drag:
     case Kind::EndDrag: Drag(event); return true;
     default: return isTaken;

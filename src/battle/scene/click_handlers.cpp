@@ -55,7 +55,7 @@ HudFilters::HudFilters(ICruiser& playerCruiser, bool isTutorial)
     _categories.AllowAllCategories();
   }
 
-  IFilter<ITarget>& never = _never;
+  IFilter<ITarget>& never = _never;  // has the type that all three filters share
   _all.emplace(ButtonVisibilityFilters{.BuildableButtonVisibilityFilter = *buildables,
                                        .CategoryButtonVisibilityFilter = _categories,
                                        .ChooseTargetButtonVisiblityFilter = isTutorial ? never : _chooseTarget,
@@ -87,8 +87,8 @@ void BuildingClickHandler::HandleHover(const IBuildableWrapper<IBuilding>& build
 }
 void BuildingClickHandler::HandleHoverExit() { _uiManager.UnpeakBuildingDetails(); }
 
-ISlot* BuildingClickHandler::FindPlace(const IBuildableWrapper<IBuilding>& building, Vector2 finger,
-                                       Vector2 picture) const {
+ISlot* BuildingClickHandler::FindPlace(const IBuildableWrapper<IBuilding>& building, Vector2 fingerPosition,
+                                       Vector2 picturePosition) const {
   constexpr float reachInM = 3;
   constexpr Vector2 toMiddle{0, 1.2f};  // of the future building, from its slot
   ISlot* nearest = nullptr;
@@ -96,7 +96,7 @@ ISlot* BuildingClickHandler::FindPlace(const IBuildableWrapper<IBuilding>& build
   for (ISlot* slot : _playerCruiser.SlotAccessor().GetFreeSlots(building.Buildable().GetSlotSpecification().Type)) {
     if (!slot->IsVisible()) continue;
     const Vector2 middle = slot->Position() + toMiddle;
-    const float distance = std::min(Distance(middle, finger), Distance(middle, picture));
+    const float distance = std::min(Distance(middle, fingerPosition), Distance(middle, picturePosition));
     if (distance < nearestDistance) {
       nearest = slot;
       nearestDistance = distance;
@@ -119,14 +119,13 @@ void UnitClickHandler::HandleClick(bool canAffordBuildable, const IBuildableWrap
   }
 
   const bool isBuiltHere = &unitClicked == factory.UnitWrapper();
-  if (isBuiltHere && !factory.IsUnitPaused().Value()) {
-    _commands.PauseUnit(factory);
-    return;
-  }
-  if (isBuiltHere) {
+  if (!isBuiltHere) {
+    _commands.StartUnit(factory, unitClicked);
+  } else if (factory.IsUnitPaused().Value()) {
     _commands.ResumeUnit(factory);
   } else {
-    _commands.StartUnit(factory, unitClicked);
+    _commands.PauseUnit(factory);
+    return;
   }
   if (ShouldPlayPopulationLimitReachedWarning(factory)) _eventSoundPlayer.PlaySound(Events::PopulationLimitReached);
 }

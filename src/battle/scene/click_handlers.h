@@ -128,8 +128,8 @@ class BuildingClickHandler final {
   void HandleHover(const IBuildableWrapper<IBuilding>& building);
   void HandleHoverExit();
   // Returns the highlighted slot that a dragged building is aimed at, or null. The player can aim with the finger or
-  // with the picture above it, because the finger hides the slot. Both positions are in world coordinates.
-  ISlot* FindPlace(const IBuildableWrapper<IBuilding>& building, Vector2 finger, Vector2 picture) const;
+  // with the picture above it, because the finger hides the slot. Both positions are in the battle, not on the screen.
+  ISlot* FindPlace(const IBuildableWrapper<IBuilding>& building, Vector2 fingerPosition, Vector2 picturePosition) const;
   void HandleDrop(const IBuildableWrapper<IBuilding>& building, ISlot& slot) { _commands.Construct(slot, building); }
 
  private:

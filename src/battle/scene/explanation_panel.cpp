@@ -43,8 +43,8 @@ Vector2 ExplanationPanel::FindOffset() const {
 
   const ui::Rect& rect = GameObject().Get<ui::Rect>();
   const Vector2 place = buildMenu->CategoryRowEnd() + Vector2{gap, 0};
-  const float leftOfDetails = buildMenu->GameObject().Get<ui::Rect>().Size().x - widthOfDetails;
-  const bool overlapsDetails = place.x + rect.width > leftOfDetails;
+  const float widthOfDisplay = buildMenu->GameObject().Get<ui::Rect>().Size().x;
+  const bool overlapsDetails = place.x + rect.width > widthOfDisplay - widthOfDetails;
   if (overlapsDetails) return {};
   return {place.x - rect.left, place.y - rect.bottom};
 }
@@ -56,8 +56,7 @@ ExplanationDismissButton* ExplanationPanel::ShownButton() const {
   return nullptr;
 }
 
-// Ignores the keys while a menu in front uses them, and in the frame in which the button appears, because the player
-// hasn't read the text yet.
+// Ignores the keys while a menu in front uses them.
 void ExplanationPanel::ShowFrame(float) {
   ExplanationDismissButton* const shown = ShownButton();
   const bool isNew = shown != _button;
@@ -69,9 +68,10 @@ void ExplanationPanel::ShowFrame(float) {
   if (takesReturn && input.LastInputDevice() == InputDevice::Keys) {
     ui::keys::MarkReturnTarget(ui::Rect::Of(shown->GameObject()).ScreenBox());
   }
-  const bool isReturnPressed = takesReturn && input.WasReleased(keys::Return);
-  const bool isPressed = isReturnPressed || input.WasReleased(keys::Space);
-  if (isNew || !isPressed) return;
+  if (isNew) return;  // the player hasn't read the text yet
+
+  const bool isPressed = input.WasReleased(keys::Space) || (takesReturn && input.WasReleased(keys::Return));
+  if (!isPressed) return;
   input.Consume(keys::Return);  // otherwise, it would also act on the battlefield
   shown->TriggerClick();
 }

@@ -56,7 +56,7 @@ void SpeedPanelController::AddFields(Fields& fields) {
 void SpeedPanelController::Initialise(ISingleSoundPlayer& soundPlayer, IBroadcastingFilter& shouldBeEnabledFilter,
                                       ITime& time, GameMode mode) {
   const bool isMatch = mode == GameMode::PvP_1VS1;
-  ITime* const changedTime = isMatch ? nullptr : &time;  // neither player of a match may change the speed
+  ITime* const changedTime = isMatch ? nullptr : &time;  // null: neither player may change the speed
   pause->isKeyOnly = mode != GameMode::Skirmish;         // other modes are paused from the menu or by hotkey
 
   const std::vector<GameSpeedButton*> buttons{slowMotion, normalSpeed, fastForward, pause};

@@ -35,17 +35,17 @@ static bool IsWarning(const std::string& key) {
   return key == SHIPS.factoryHint || key == SHIPS.unitHint || key == AIRCRAFT.factoryHint || key == AIRCRAFT.unitHint;
 }
 
-HintDisplayer::HintDisplayer(IExplanationPanel& explanationPanel, Scene& scene, Preferences* memory)
-    : _explanationPanel(explanationPanel), _scene(scene), _memory(memory) {
+HintDisplayer::HintDisplayer(IExplanationPanel& explanationPanel, Scene& scene, Preferences* readHints)
+    : _explanationPanel(explanationPanel), _scene(scene), _readHints(readHints) {
   Listen(explanationPanel.OkButton().Clicked(), [this] { FinishHint(); });
 }
 
 static std::string PreferenceKeyOf(const std::string& key) { return "HINT " + key; }
 
 bool HintDisplayer::WasRead(const std::string& key) const {
-  if (!_memory) return false;
+  if (!_readHints) return false;
   const std::string words = texts::Find(key);  // older versions stored the hint's text instead of its key
-  return _memory->Has(PreferenceKeyOf(key)) || _memory->Has(PreferenceKeyOf(words));
+  return _readHints->Has(PreferenceKeyOf(key)) || _readHints->Has(PreferenceKeyOf(words));
 }
 
 void HintDisplayer::ShowHint(const std::string& key) {
@@ -72,7 +72,7 @@ void HintDisplayer::Withdraw(const std::string& key) {
 }
 
 void HintDisplayer::FinishHint() {
-  if (_memory) _memory->Set(PreferenceKeyOf(_hint), 1);
+  if (_readHints) _readHints->Set(PreferenceKeyOf(_hint), 1);
   _hint.clear();
   HideAllHints();
 }
@@ -167,7 +167,7 @@ void HintManager::OnOwnMove(BuildingMove move) {
   if (move == BuildingMove::Offensive) {
     _hintDisplayer.ShowHint(FindHintAfterGun());
   } else {
-    _hintDisplayer.HideHint(MEANWHILE_HINT);
+    _hintDisplayer.HideHint(MEANWHILE_HINT);  // it advises to build something else
   }
   if (move == BuildingMove::Builders) _hintDisplayer.HideHint(MORE_BUILDERS_HINT);
   for (const Attack& attack : {SHIPS, AIRCRAFT}) {

@@ -40,8 +40,8 @@ class IHintDisplayer {
 
 class HintDisplayer final : public IHintDisplayer, public Listener, public TaskOwner {
  public:
-  // `memory` stores across battles which hints were read. Null: nothing is stored.
-  HintDisplayer(IExplanationPanel& explanationPanel, Scene& scene, Preferences* memory);
+  // `readHints` stores across battles which hints the player has read. Null: nothing is stored.
+  HintDisplayer(IExplanationPanel& explanationPanel, Scene& scene, Preferences* readHints);
   void ShowHint(const std::string& key) override;
   void HideHint(const std::string& key) override;
   void Withdraw(const std::string& key) override;
@@ -52,7 +52,7 @@ class HintDisplayer final : public IHintDisplayer, public Listener, public TaskO
   void FinishHint();
   IExplanationPanel& _explanationPanel;
   Scene& _scene;
-  Preferences* _memory;
+  Preferences* _readHints;
   std::string _hint;  // key of the last hint
   int _numOfShown = 0;
 };

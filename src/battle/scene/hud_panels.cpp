@@ -328,11 +328,11 @@ void Hud::LetCaptainsReact(Cruiser& cruiser) {
   });
 }
 
-void Hud::GiveHints(UIManager& uiManager, const Event<>& gameEnded, Preferences* memory) {
+void Hud::GiveHints(UIManager& uiManager, const Event<>& gameEnded, Preferences* readHints) {
   Scene& scene = GetScene();
   Cruiser& player = _battle->Mine();
   IHintDisplayer& displayer =
-      scene.Make<NonRepeatingHintDisplayer>(scene.Make<HintDisplayer>(*explanation, scene, memory));
+      scene.Make<NonRepeatingHintDisplayer>(scene.Make<HintDisplayer>(*explanation, scene, readHints));
   uiManager.SetHintDisplayer(displayer);
   Listen(waitingMarks->CallNeeded(), [this, &displayer] {
     if (!explanation->IsVisible()) displayer.ShowHint(CALL_BUILDERS_HINT);

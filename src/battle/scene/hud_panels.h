@@ -143,8 +143,8 @@ class Hud final : public Component {
   // For a player whose cruiser is on the right: moves the drone counter next to the player's health bar, and the
   // buttons next to the enemy's.
   void SwapSides(SceneObject& menuButton);
-  // Shows hints to new players.
-  void GiveHints(UIManager& uiManager, const Event<>& gameEnded, Preferences* memory = nullptr);
+  // Shows hints to new players. `readHints` stores which of them the player has read.
+  void GiveHints(UIManager& uiManager, const Event<>& gameEnded, Preferences* readHints = nullptr);
 
   HudFilters& Filters() const { return *_filters; }
   const IDroneManagerMonitor& DroneMonitor() const { return *_droneManagerMonitor; }

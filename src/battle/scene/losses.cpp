@@ -55,11 +55,13 @@ void Losses::Initialise(const Args& args) {
          [this](const BuildingDestroyedEventArgs& event) { OnBuildingDestroyed(event.DestroyedBuilding); });
   Listen(mine.UnitMonitor().UnitDestroyed(),
          [this](const UnitDestroyedEventArgs& event) { OnUnitDestroyed(event.DestroyedUnit); });
-  if (auto* const huntress = args.battle.Theirs().GameObject().FindBelow<HuntressUnit>()) {
-    Listen(huntress->GameObject().GetBelow<BroadcastingAnimationController>().AnimationAnnounced(),
-           [this] { Tell(texts::Find("BattleScene/HuntressRears")); });
-    Listen(huntress->RearingStarted(), [this] { Tell(texts::Find("BattleScene/HuntressStruck")); });
-  }
+  if (auto* const huntress = args.battle.Theirs().GameObject().FindBelow<HuntressUnit>()) WarnOf(*huntress);
+}
+
+void Losses::WarnOf(const HuntressUnit& huntress) {
+  Listen(huntress.GameObject().GetBelow<BroadcastingAnimationController>().AnimationAnnounced(),
+         [this] { Tell(texts::Find("BattleScene/HuntressRears")); });
+  Listen(huntress.RearingStarted(), [this] { Tell(texts::Find("BattleScene/HuntressStruck")); });
 }
 
 void Losses::OnBuildingDestroyed(const IBuilding& building) {

@@ -19,6 +19,7 @@ class ObjectView;
 namespace warfleet::battle {
 
 class Battle;
+class HuntressUnit;
 class IBuildable;
 class IBuilding;
 class IUnit;
@@ -52,6 +53,7 @@ class Losses final : public Component {
   void Tell(std::string line);
 
  private:
+  void WarnOf(const HuntressUnit& huntress);
   void OnBuildingDestroyed(const IBuilding& building);
   void OnUnitDestroyed(const IUnit& unit);
   void Tell(const IBuildable& lost);

@@ -20,12 +20,12 @@ void UIManager::Initialise(const ManagerArgs& args) {
 void UIManager::OnDroneNumChanged() {
   const IBuildableWrapper<IBuilding>* const chosen = Args().PlayerCruiser.SelectedBuildingPrefab();
   if (!chosen) return;
-  const bool hasEnoughBuilders = Args().Commands.SelectBuilding(*chosen);  // already selected, so this only checks
+  const bool hasEnoughBuilders = Args().Commands.SelectBuilding(*chosen);  // chosen already, so this only checks
   if (!hasEnoughBuilders) return HideSlotsIfCannotAffordable();
 
-  const auto* const selected = std::get_if<IBuilding*>(&_selected);
-  const bool isStillSelected = selected && *selected == &chosen->Buildable();
-  if (!isStillSelected) return;
+  const auto* const shownBuilding = std::get_if<IBuilding*>(&_selected);
+  const bool areDetailsOpen = shownBuilding && *shownBuilding == &chosen->Buildable();
+  if (!areDetailsOpen) return;  // the player has gone on to something else
   ISlotHighlighter& highlighter = Args().PlayerCruiser.SlotHighlighter();
   const SlotSpecification& slots = chosen->Buildable().GetSlotSpecification();
   if (!highlighter.AreHighlighted(slots.Type)) highlighter.HighlightAvailableSlots(slots);
@@ -60,9 +60,9 @@ void UIManager::SelectBuildingFromMenu(const IBuildableWrapper<IBuilding>& build
   }
 
   // A building that was just destroyed frees its slot in a moment. The slot is highlighted then, so nothing is said.
-  const auto isLeaving = [](const ISlot* slot) { return !slot->IsFree() && slot->Building().Value()->IsDestroyed(); };
+  const auto isSoonFree = [](const ISlot* slot) { return !slot->IsFree() && slot->Building().Value()->IsDestroyed(); };
   const bool isAnySoonFree =
-      std::ranges::any_of(Args().PlayerCruiser.SlotAccessor().GetSlots(specification), isLeaving);
+      std::ranges::any_of(Args().PlayerCruiser.SlotAccessor().GetSlots(specification), isSoonFree);
   if (isAnySoonFree) return;
 
   Args().SoundPlayer.PlaySound(data::PrioritisedSoundKeys::Events::Cruiser::NoBuildingSlotsLeft);
