@@ -92,7 +92,7 @@ void RectangleImage::UpdatePosition(const HighlightArgs& args) {
       _isUpright ? Vector2{thickness, args.Size().y + thickness} : Vector2{args.Size().x + thickness, thickness};
   const Vector2 positionInPixels = FindPosition(args, sizeInPixels);
   _rect->SetSize(sizeInPixels / pixelsPerUnit);
-  _rect->SetOffset(parent.FromScreen(positionInPixels) - parent.Box().min);
+  _rect->SetOffset(parent.FromScreen(positionInPixels) - parent.Box().min);  // from the parent's lower left corner
 }
 
 Vector2 TopLeftRectangle::FindPosition(const HighlightArgs& args, Vector2 size) const {
@@ -156,10 +156,11 @@ ArrowDirection ArrowCalculator::FindArrowDirection(Vector2 highlightableCenterPo
   const Vector2 object = highlightableCenterPosition;
   const Vector2 screenCentre = Vector2{_camera.PixelWidth(), _camera.PixelHeight()} * 0.5f;
   const bool isInUpperThird = object.y > upperThird * _camera.PixelHeight();
-  if (isInUpperThird || object.x == screenCentre.x) return ArrowDirection::North;
+  const bool isLeft = object.x < screenCentre.x;
+  const bool isRight = object.x > screenCentre.x;
+  if (isInUpperThird || (!isLeft && !isRight)) return ArrowDirection::North;
 
   const bool isLow = object.y < screenCentre.y;
-  const bool isLeft = object.x < screenCentre.x;
   if (isLeft) return isLow ? ArrowDirection::SouthWest : ArrowDirection::NorthWest;
   return isLow ? ArrowDirection::SouthEast : ArrowDirection::NorthEast;
 }
@@ -210,14 +211,13 @@ ArrowHighlighter::Pose ArrowHighlighter::FindPose(const HighlightArgs& args) con
 }
 
 bool ArrowHighlighter::HasRoom(const Pose& pose) const {
-  const Vector2 back = -UnitVector(pose.angle);
-  const Vector2 across{-back.y, back.x};
   const Vector2 size = Vector2{picture->width, picture->height + gap + swing} * PixelsPerUnit();
-  const Vector2 tail = pose.head + back * size.y;
-  Bounds box{pose.head, pose.head};  // around the turned arrow
-  for (const Vector2 end : {pose.head, tail}) {
-    box.Include(end + across * (size.x / 2));
-    box.Include(end - across * (size.x / 2));
+  const Vector2 towardsTail = -UnitVector(pose.angle);
+  const Vector2 tail = pose.head + towardsTail * size.y;
+  const Vector2 toSide = Vector2{-towardsTail.y, towardsTail.x} * (size.x / 2);
+  Bounds box{pose.head, pose.head};  // around the four corners of the turned arrow
+  for (const Vector2 corner : {pose.head + toSide, pose.head - toSide, tail + toSide, tail - toSide}) {
+    box.Include(corner);
   }
 
   const Bounds screen = WholeScreen();

@@ -249,7 +249,7 @@ Task<> Tutorial::FocusDrones() {
   co_await Explain("Steps/DroneFocus/BuildSpeedExplanation");
 
   _parts->uiManagerPermissions = {.CanShowItemDetails = true, .CanDismissItemDetails = true};
-  // The player can press everything in the highlighted area, so this hides the other buttons there.
+  // The player can press everything in the highlighted area, so no waiting mark may be there.
   SceneObject& marks = _parts->hud.GetWaitingMarks().GameObject();
   marks.SetActive(false);
   co_await SelectLastStarted();
@@ -285,7 +285,7 @@ Task<> Tutorial::Win() {
   _parts->battle.BuildSpeedOf(Faction::Blues).SetBuildSpeed(BuildSpeed::Normal);
   co_await LookAt(&ICameraFocuser::FocusOnPlayerCruiser);
   Say("Steps/Endgame/WaitForArtillery", {artillery});
-  co_await WaitUntilCompleted(*_lastStarted);
+  co_await WaitUntilCompleted(*_lastStarted);  // the artillery from FocusDrones
 
   GlobalBoostProviders& boosts = _parts->battle.Mine().CruiserSpecificFactories().GlobalBoostProviders();
   boosts.TurretAccuracyBoostProviders.Add(&GetScene().Make<BoostProvider>(accuracy));
@@ -323,7 +323,7 @@ std::string Tutorial::WordsOf(const std::string& key) {
 
 Task<> Tutorial::Explain(std::string key, Place what, Dismiss dismiss, std::vector<std::string> names) {
   Say(key, names);
-  if (!_hasEnded) _highlighted = std::move(what);
+  if (!_hasEnded) _highlighted = std::move(what);  // nothing may cover a sinking cruiser
   ui::ClickableTogglable& button = dismiss == Dismiss::Ok ? _panel->OkButton() : _panel->DoneButton();
   button.SetEnabled(true);
   co_await Next(button.Clicked());
@@ -356,7 +356,7 @@ Task<> Tutorial::Build(BuildingCategory category, const IPrefabKey& key, SlotSpe
 // Only permits the given category, building and slot.
 Task<IBuilding*> Tutorial::Order(BuildingCategory category, const IPrefabKey& key, SlotSpecification wanted,
                                  std::string text) {
-  _saidFor.reset();  // ShowFrame can only repeat what Say has said
+  _saidFor.reset();  // or ShowFrame would replace this text with the last step's when the input device changes
   _panel->DisplayText(text);
   co_await OpenCategory(category);
 
