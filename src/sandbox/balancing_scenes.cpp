@@ -179,7 +179,7 @@ class ProductionTest final : public Component, public ITestScenario {
       _heading->text = fmt::format("Drones: {}  {} vs {}", numOfDrones, _left.unit.root->name, _right.unit.root->name);
       PlaceFactory(_left, _right, helper, sides.blues).StartConstruction();
       PlaceFactory(_right, _left, helper, sides.reds).StartConstruction();
-    } else {
+    } else {  // without a unit, the right side has two rows of defences
       PlaceDefences(helper, sides);
     }
     ShowKills(_left, _right);

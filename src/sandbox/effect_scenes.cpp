@@ -35,7 +35,7 @@ class DronesTestGod final : public NavigationTestGod {
     }
     auto& hasActiveDrones = GetScene().Make<ObservableValue<bool>>();
     First<DroneSoundFeedbackInitialiser>().Initialise(hasActiveDrones);
-    hasActiveDrones.SetValue(true);
+    hasActiveDrones.SetValue(true);  // the hum begins when this changes
   }
 
  private:
@@ -173,17 +173,14 @@ class SmokeVariationTestGod final : public Component {
  private:
   void ChangeSmokeStrength() {
     constexpr float interval = 3;
-    constexpr struct {
-      SmokeStrength strength;
-      const char* name;
-    } strengths[] = {{SmokeStrength::None, "None"},
-                     {SmokeStrength::Weak, "Weak"},
-                     {SmokeStrength::Normal, "Normal"},
-                     {SmokeStrength::Strong, "Strong"}};
-    const auto& next = strengths[_next];
+    static constexpr std::pair<SmokeStrength, const char*> strengths[] = {{SmokeStrength::None, "None"},
+                                                                          {SmokeStrength::Weak, "Weak"},
+                                                                          {SmokeStrength::Normal, "Normal"},
+                                                                          {SmokeStrength::Strong, "Strong"}};
+    const auto& [strength, name] = strengths[_next];
     _next = (_next + 1) % std::size(strengths);
-    FindFirst<SmokeInitialiser>(GetScene()).SetSmokeStrength(next.strength);
-    log::Message(std::string("Set smoke strength to: ") + next.name);
+    FindFirst<SmokeInitialiser>(GetScene()).SetSmokeStrength(strength);
+    log::Message(std::string("Set smoke strength to: ") + name);
     GetScene().Defer(*this, interval, [this] { ChangeSmokeStrength(); });
   }
   size_t _next = 0;

@@ -96,9 +96,9 @@ Helper::Helper(Scene& scene, const Settings& settings)
     : _scene(scene),
       _settings(settings),
       _commonStrings(LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON)),
-      _uiManager(scene.Make<DummyUIManager>()),
-      _context(std::make_unique<BattleContext>(scene, BattleRules{}, LocalSide(Faction::Blues), _random,
-                                               scene.Make<NoScore>())) {
+      _uiManager(scene.Make<DummyUIManager>()) {
+  _context =
+      std::make_unique<BattleContext>(scene, BattleRules{}, LocalSide(Faction::Blues), _random, scene.Make<NoScore>());
   auto& prefabFactory = scene.Make<battle::PrefabFactory>(scene, scene.Make<PrefabFetcher>(), _commonStrings);
   auto& factoryProvider = scene.Make<battle::FactoryProvider>(*_context, prefabFactory);
   factoryProvider.Initialise(_uiManager);
@@ -169,9 +169,8 @@ void Helper::InitialiseBuilding(Building& building, const BuildableInitialisatio
   building.Initialise(_uiManager, args.FactoryProvider);
   // A slot without a hull, so the building has no neighbours.
   auto& slot = _scene.AddObject("StubSlot").Add<Slot>();
-  building.Activate({{args.ParentCruiser, args.EnemyCruiser, args.CruiserSpecificFactories},
-                     slot,
-                     _scene.Make<NoDoubleClickHandler>()});
+  const BuildableActivationArgs sides{args.ParentCruiser, args.EnemyCruiser, args.CruiserSpecificFactories};
+  building.Activate({sides, slot, _scene.Make<NoDoubleClickHandler>()});
   args.ParentCruiser.Add(building);
 }
 
@@ -201,7 +200,7 @@ void Helper::SetupCruiser(Cruiser& cruiser, Faction faction) const {
   StubCruiser& enemy = ArgsOf(Opposite(faction)).ParentCruiser;
   cruiser.StaticInitialise(_commonStrings);
   cruiser.GameObject().Get<PaintBelow>().paint.look = LookOf(faction);
-  auto& drones = _scene.Make<StubDrones>(_settings.numOfDrones);  // enough for everything
+  auto& unlimitedDrones = _scene.Make<StubDrones>(_settings.numOfDrones);
   auto& droneManager = _scene.Make<DroneManager>();  // only counts the drones of drone stations, which nothing uses
   cruiser.Initialise({
       .Faction = faction,
@@ -209,11 +208,11 @@ void Helper::SetupCruiser(Cruiser& cruiser, Faction faction) const {
       .UiManager = _uiManager,
       .DroneManager = droneManager,
       .DroneFocuser = _scene.Make<SilentDroneFocuser>(droneManager),
-      .DroneConsumerProvider = drones,
+      .DroneConsumerProvider = unlimitedDrones,
       .FactoryProvider = *_factoryProvider,
       .CruiserSpecificFactories = CreateFactories(cruiser, enemy, faction, _scene.Make<DummyUserChosenTargetManager>()),
       .FacingDirection = cruiser.GameObject().IsMirrored() ? Direction::Left : Direction::Right,
-      .RepairManager = _scene.Make<NoRepairManager>(drones),
+      .RepairManager = _scene.Make<NoRepairManager>(unlimitedDrones),
       .FogStrength = FogStrength::Weak,
       .Helper = _scene.Make<NoCruiserHelper>(),
       .HighlightableFilter = _scene.Make<FreeSlotFilter>(),
@@ -229,26 +228,25 @@ void Helper::InitialiseBarrel(BarrelController& barrel, const BarrelParts& parts
   const BuildableInitialisationArgs& args = ArgsOf(parts.faction);
   BoostProviders& noBoosts = args.CruiserSpecificFactories.GlobalBoostProviders().DummyBoostProviders;
 
-  ITargetFilter* targetFilter = parts.targetFilter;
-  if (!targetFilter) targetFilter = &_factoryProvider->Targets().CreateDummyTargetFilter(false);
-  IAngleCalculator* angleCalculator = parts.angleCalculator;
-  if (!angleCalculator) angleCalculator = &_scene.Make<AngleCalculator>();
-  IRotationMovementController* rotation = parts.rotationMovementController;
-  if (!rotation) {
-    rotation = &_factoryProvider->MovementControllerFactory().CreateRotationMovementController(
-        barrel.GetTurretStats().TurretRotateSpeedInDegrees(), barrel.GameObject());
-  }
+  auto& movements = _factoryProvider->MovementControllerFactory();
+  ITargetFilter& targetFilter =
+      parts.targetFilter ? *parts.targetFilter : _factoryProvider->Targets().CreateDummyTargetFilter(false);
+  IAngleCalculator& angleCalculator = parts.angleCalculator ? *parts.angleCalculator : _scene.Make<AngleCalculator>();
+  const float turningSpeed = barrel.GetTurretStats().TurretRotateSpeedInDegrees();
+  IRotationMovementController& rotation =
+      parts.rotationMovementController ? *parts.rotationMovementController
+                                       : movements.CreateRotationMovementController(turningSpeed, barrel.GameObject());
 
   static const DummyPositionFinder aimsAtCentre;
   static DummyAccuracyAdjuster neverMisses;
   barrel.Initialise({
       .Updater = _factoryProvider->UpdaterProvider().PerFrameUpdater(),
-      .TargetFilter = *targetFilter,
+      .TargetFilter = targetFilter,
       .TargetPositionPredictor = _factoryProvider->TargetPositionPredictorFactory().CreateDummyPredictor(),
-      .AngleCalculator = *angleCalculator,
+      .AngleCalculator = angleCalculator,
       .AttackablePositionFinder = aimsAtCentre,
       .AccuracyAdjuster = neverMisses,
-      .RotationMovementController = *rotation,
+      .RotationMovementController = rotation,
       .MinRangeInM = {},
       .AngleLimiter = AngleLimiter::Dummy(),
       .FactoryProvider = *_factoryProvider,

@@ -53,7 +53,7 @@ void DressUp(SideSetup& side) {
 
   int index = 0;
   while (const Bodykit* const bodykit = FindBodykit(index)) {
-    if (bodykit->cruiserType == side.hull.PrefabName()) side.bodykit = index;
+    if (bodykit->cruiserType == side.hull.PrefabName()) side.bodykit = index;  // the last one wins
     ++index;
   }
 }
@@ -93,15 +93,14 @@ void MatchPlayer::ConstructNextBuilding(const Cruiser& cruiser) {
       _battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(buildings[_next % buildings.size()]);
   const std::vector<ISlot*>& slots = cruiser.SlotAccessor().GetSlots(building.Buildable().GetSlotSpecification());
   const auto freeSlot = std::ranges::find_if(slots, &ISlot::IsFree);
-  const bool areAllTaken = !slots.empty() && freeSlot == slots.end();
-  if (areAllTaken) {  // makes room now, and constructs the building next time
+  if (freeSlot != slots.end()) {
+    commands.Construct(**freeSlot, building);
+  } else if (!slots.empty()) {  // makes room now, and constructs the building next time
     IBuilding* const old = slots[_next % slots.size()]->Building().Value();
     if (old) commands.Demolish(*old);
     return;
   }
-
-  if (freeSlot != slots.end()) commands.Construct(**freeSlot, building);  // some hulls have no such slots
-  ++_next;
+  ++_next;  // also if the hull has no such slots
 }
 
 MatchOnThisDevice::MatchOnThisDevice() = default;
@@ -123,8 +122,7 @@ Match& ShowMatch(BattleView& view, std::unique_ptr<Link> link, Match::Role role,
   data::DataProvider& data = application.GetDataProvider();
   application.SetSelectedLevel(level);
   const ILocTable& storyStrings = LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::STORY);
-  const auto campaign = CreateHelper(application, scene.Make<PrefabFetcher>(), storyStrings);
-  const BattlePlace place = campaign->GetPlace();
+  const BattlePlace place = CreateHelper(application, scene.Make<PrefabFetcher>(), storyStrings)->GetPlace();
 
   BattleSetup setup{.rules = rules,
                     .localSide = role == Match::Role::Guest ? Faction::Reds : Faction::Blues,

@@ -73,21 +73,18 @@ class MeetingGod final : public Component {
     // first, so that two games started together end up in the same lobby.
     constexpr float pauseInS = 0.5f;
     const int searchesBeforeOpening = services.profileManager.Profile() < "M" ? 0 : 8;
-    int searches = 0;
-    bool hasLobby = co_await JoinLobby();
-    while (!hasLobby) {
-      if (searches >= searchesBeforeOpening) hasLobby = co_await OpenLobby();
-      if (hasLobby) co_return;
+    for (int searches = 1; !co_await JoinLobby(); ++searches) {
+      const bool mayOpen = searches > searchesBeforeOpening;
+      if (mayOpen && co_await OpenLobby()) co_return;
       co_await GetScene().RealSeconds(*this, pauseInS);
-      hasLobby = co_await JoinLobby();
-      ++searches;
     }
   }
 
   Task<bool> JoinLobby() {
     MatchServices& services = ApplicationController::Instance()->Services();
     constexpr int placesOfOpponent = 1;
-    const LobbyQuery query{.AvailableSlots = placesOfOpponent, .Orders = {{.Index = DataIndex::None}}};
+    const LobbyOrder newestFirst{.Index = DataIndex::None, .IsAscending = false};
+    const LobbyQuery query{.AvailableSlots = placesOfOpponent, .Orders = {newestFirst}};
     const std::optional<std::vector<Lobby>> lobbies = co_await services.lobbies.QueryLobbyListAsync(query);
     if (!lobbies) co_return false;
     for (const Lobby& lobby : *lobbies) {

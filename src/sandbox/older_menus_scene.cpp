@@ -47,7 +47,7 @@ class TempScreensSceneGod final : public scenes::ScreensSceneGod {
     if (testShopScreen) {
       GotoShopScreen();
     } else if (wasFought) {
-      GoToScreen(postBattleScreen, false);
+      GoToScreen(postBattleScreen, /*playDefaultMusic=*/false);
     } else {
       ContinueOrGoHome();
     }

@@ -122,6 +122,7 @@ class PublisherTestGod final : public Component {
   }
 
   void AddOtherPanel() {
+    constexpr const char* insult = "sb";  // in Chinese
     const Say say = _say;
     const auto tellSavedGame = [say](const std::string& data) { say("The saved game: \"" + data + "\""); };
     const auto checked = [say](bool wasChecked, bool hasBlockedWord) {
@@ -135,7 +136,7 @@ class PublisherTestGod final : public Component {
              [say] {
                Sdk().getGameObbRes("1.0.1", [say](const std::string& address) { say("Resources: " + address); });
              }},
-            {"BlockdWords", [checked] { Sdk().GetBlockedWords("sb", checked); }},
+            {"BlockdWords", [checked] { Sdk().GetBlockedWords(insult, checked); }},
             {"SaveGame",
              [tellSavedGame] { Sdk().SetGameArchive("1", "存档的游戏数据/Game data to be archived", tellSavedGame); }},
             {"LoadGame", [tellSavedGame] { Sdk().GetGameArchive("1", tellSavedGame); }},

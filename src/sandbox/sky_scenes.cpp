@@ -38,7 +38,7 @@ class SkyTestGod final : public NavigationTestGod {
         AddButton(*levelButtons, "TestNumber", std::to_string(level.Num), [this, &level] { ShowLevel(level); });
     }
     ShowLevel(_content.Levels().at(startingLevelNum - 1));
-    if (!skyButtons) ShowNextSky();  // instead of the level's sky, so that the single button goes on with the second
+    if (!skyButtons) ShowNextSky();  // the single button then goes on with the second
   }
 
  private:

@@ -84,7 +84,7 @@ void Subject::ShowFrame(float deltaTime) {
     _count = std::max(_count, Measure(intervalInS));
     CheckCount();
   }
-  if (IsOverdue()) log::Error("The scene shows less than it should. " + State());
+  if (IsOverdue()) log::Error("The scene shows less than it should. " + State());  // once, because it is over then
 }
 
 std::string Subject::State() const {
