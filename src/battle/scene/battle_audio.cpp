@@ -1,6 +1,5 @@
 #include "battle/scene/battle_audio.h"
 
-#include "battle/hulls/i_cruiser.h"
 #include "battle/scene/camera_calculator.h"
 #include "core/audio_source.h"
 #include "core/camera.h"
