@@ -56,7 +56,7 @@ void BattleCompletionHandler::RememberCruisers(const ICruiser& mine, const ICrui
 void BattleCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel, int64_t destructionScore) {
   if (_isCompleted) return;
   _isCompleted = true;
-  if (!_wasVictory) Decide(wasVictory, destructionScore, {.kind = "Flight"});
+  if (!IsDecided()) Decide(wasVictory, destructionScore, {.kind = "Flight"});
   const bool isWon = _wasVictory.value();
   _battleCompleted.Raise();
   _applicationModel.ShowPostBattleScreen = _applicationModel.Mode != GameMode::CoinBattle;
