@@ -19,8 +19,8 @@ void NetCourse::Sample(float value, float tolerance, double now) {
   if (hasStopped) return SetExactly(value);
 
   const float guestValue = _course.value + _course.perSecond * static_cast<float>(now - _since);
-  const bool isRecent = _course.perSecond == 0 || now - _since < ResendAfterInS;
-  if (isRecent && std::abs(value - guestValue) <= tolerance) return;
+  const bool mustRepeat = _course.perSecond != 0 && now - _since >= ResendAfterInS;  // constant values can't drift
+  if (!mustRepeat && std::abs(value - guestValue) <= tolerance) return;
   _course = {value, perSecond};
   _since = now;
   Wait();
@@ -31,10 +31,10 @@ void NetCourse::Sample(float value, float tolerance, double now) {
 float NetCourse::UpdateGrowth(float value, float interval) {
   constexpr float toleratedChange = 0.1f;  // fraction by which a steady growth may change
   const float growth = (value - _lastValue) / interval;
-  // The value grows in physics steps, and the number of steps between two samples varies.
   const float average = (growth * interval + _lastGrowth * _lastInterval) / (interval + _lastInterval);
-  const float unevenness = static_cast<float>(Object().GetScene().GetClock().StepLength()) / interval;
-  const bool isSteady = std::abs(growth - _lastGrowth) <= (toleratedChange + unevenness) * std::abs(average);
+  // The value grows in physics steps, and one interval may contain a step more than another.
+  const float shareOfOneStep = static_cast<float>(Object().GetScene().GetClock().StepLength()) / interval;
+  const bool isSteady = std::abs(growth - _lastGrowth) <= (toleratedChange + shareOfOneStep) * std::abs(average);
   _lastValue = value;
   _lastGrowth = growth;
   _lastInterval = interval;
@@ -100,18 +100,19 @@ void NetPlace::Sample(Vector2 velocity) {
   const Flight present = Present(velocity);
   if (std::max(std::abs(present.at.x), std::abs(present.at.y)) > farthestInM) return;
 
-  // The object started at some moment within a frame, and the guest doesn't know when.
-  constexpr float lengthOfFrameInS = 0.03f;
-  const bool wasNew = std::exchange(_isNew, false);
-  const float startToleranceInM = wasNew ? lengthOfFrameInS * velocity.Length() : 0;
-  const float tolerance = toleranceInM + startToleranceInM;
+  const bool isMoving = velocity != Vector2{};
   const float time = static_cast<float>(Now() - _since);
-  const bool isPlaced = (present.at - GuestPosition(time)).SquaredLength() <= tolerance * tolerance;
-  if (isPlaced && startToleranceInM > 0) return SetKnown(present);  // as if it had started when the guest thinks
+  const Vector2 error = present.at - GuestPosition(time);
+  const auto isErrorWithin = [&error](float metres) { return error.SquaredLength() <= metres * metres; };
+  const bool wasNew = std::exchange(_isNew, false);
+  if (wasNew && isMoving) {
+    // The object started at some moment within a frame. If that explains the error, the guest's moment counts.
+    constexpr float lengthOfFrameInS = 0.03f;
+    if (isErrorWithin(toleranceInM + lengthOfFrameInS * velocity.Length())) return SetKnown(present);
+  }
 
-  const bool isRecent = velocity == Vector2{} || time < ResendAfterInS;
-  const bool isUpToDate = _isKnown && isPlaced && isRecent && IsFacingKnown(present);
-  if (isUpToDate) return;
+  const bool mustRepeat = isMoving && time >= ResendAfterInS;
+  if (_isKnown && !mustRepeat && isErrorWithin(toleranceInM) && IsFacingKnown(present)) return;
   _isKnown = true;
   SetKnown(present);
   Wait();
