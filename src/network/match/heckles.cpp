@@ -163,11 +163,7 @@ MatchTunnel::MatchTunnel(NetworkObject& object, Match& match, MatchScore& score,
       _listeners(std::move(listeners)),
       _shout(*this, [this](int heckle) { Heckle(heckle, Object().Get<Mirror>().SideOfSender()); }),
       _heard(*this, [this](int heckle, bool isOnLeft) { _listeners.heckled(heckle, SideOf(isOnLeft)); }),
-      _results(*this,
-               [this](bool isOnLeft, const Ledger& results) {
-                 const bool areMine = SideOf(isOnLeft) == _match.GetBattle().Mine().GetFaction();
-                 if (areMine) ApplyResults(results);
-               }),
+      _results(*this, [this](bool isOnLeft, const Ledger& results) { ApplyResults(SideOf(isOnLeft), results); }),
       _decided(*this, [this](float seconds) { ApplyDecision(seconds); }),
       _connections(std::make_shared<NetworkedMessageChannel<ConnectionEventMessage>>(object)) {
   _connections->Subscribe(Handler<const ConnectionEventMessage&>::Of<&MatchTunnel::OnConnectionEvent>(*this));
@@ -194,13 +190,14 @@ void MatchTunnel::ApplyDecision(float seconds) {
 }
 
 // Stores this player's statistics, as the host has counted them. Throws Malformed if they can't be true.
-void MatchTunnel::ApplyResults(const Ledger& results) {
+void MatchTunnel::ApplyResults(Faction side, const Ledger& results) {
+  if (side != _match.GetBattle().Mine().GetFaction()) return;
   const auto isNegative = [](int number) { return number < 0; };
   const auto& [counts, values] = results;
-  const bool isSound = std::none_of(std::begin(counts), std::end(counts), isNegative) &&
-                       std::none_of(std::begin(values), std::end(values), isNegative);
+  if (std::ranges::any_of(counts, isNegative) || std::ranges::any_of(values, isNegative))
+    throw Malformed("a negative destruction score");
   const int64_t total = std::accumulate(std::begin(values), std::end(values), int64_t{0});
-  if (!isSound || total > _score.MaxWorthOf(_match.GetBattle().Theirs().GetFaction()))
+  if (total > _score.MaxWorthOf(_match.GetBattle().Theirs().GetFaction()))
     throw Malformed("the destruction score is more than the fleet was worth");
   for (size_t i = 0; i < std::size(Counted); ++i)
     battle::DestructionStatistics::Last().Set(Counted[i], counts[i], values[i]);

@@ -105,7 +105,7 @@ class MatchTunnel final : public NetworkBehaviour {
  private:
   void Heckle(int heckle, battle::Faction speaker);
   void OnCruiserSunk();
-  void ApplyResults(const Ledger& results);
+  void ApplyResults(battle::Faction side, const Ledger& results);
   void ApplyDecision(float seconds);
   const Match& _match;
   MatchScore& _score;
