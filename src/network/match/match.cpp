@@ -87,7 +87,7 @@ void Match::Begin(std::unique_ptr<Link> link, Role role, battle::BattleSetup set
   const double now = scene.GetClock().UnscaledTime();
   _stream = std::make_unique<Stream>(*link, isHost);
   _opposites.push_back({std::move(link), now});
-  if (leftGuestLink) {
+  if (leftGuestLink) {  // this is a server, and the other link leads to the guest on the right
     _stream->AddGuest(*leftGuestLink);
     _opposites.push_back({std::move(leftGuestLink), now});
   }
@@ -112,9 +112,9 @@ void Match::SendOrdersToHost(battle::BattleSetup& setup) {
 
 void Match::ShowFrame(float) {
   if (!_stream || _hasEnded) return;
-  const bool hadBegun = HasBegun();
   const Clock& clock = GetScene().GetClock();
   const double secondsPassed = clock.UnscaledDeltaTime() + clock.MissedTime();
+  const bool hadBegun = HasBegun();
   CountTime(secondsPassed);
   if (hadBegun && WasAsleep(secondsPassed)) return End(MatchEnd::Cause::Slept, "a device was asleep");
 
@@ -122,13 +122,16 @@ void Match::ShowFrame(float) {
   if (_hasEnded) return;
   if (!hadBegun && HasBegun()) BeginBattle();
 
-  if (_attempt > 0) _begunAt += clock.UnscaledDeltaTime();  // interruptions don't count as playing time
+  if (_attempt > 0) _begunAt += clock.UnscaledDeltaTime();  // so that SecondsPlayed() omits the interruption
   const bool isUnderWay = HasBegun() && !IsDecided();
   SetAttempt(isUnderWay ? LatestAttempt() : 0);
+  if (!_stream->IsHost() && _attempt == 0) Extrapolate(clock.UnscaledDeltaTime());
+}
 
-  if (_stream->IsHost() || _attempt > 0) return;
+// Moves the guest's copy of the battle on between two messages.
+void Match::Extrapolate(float deltaTime) {
   try {
-    _stream->Advance(clock.UnscaledDeltaTime());
+    _stream->Advance(deltaTime);
   } catch (const std::exception& exception) {  // some invalid values only fail once they are extrapolated
     Lose(0, MatchEnd::Cause::Misunderstood, exception.what());
   }
@@ -168,12 +171,12 @@ float Match::SecondsPlayed() const {
 }
 
 void Match::Pauses::Add(double secondsPassed, double secondsPlayed) {
-  // A pause ends once the battle has run at this pace on average since the pause began. Even slow devices are faster,
-  // and a short run between two pauses doesn't separate them.
-  constexpr double minPace = 0.25;
+  constexpr double slowestPace = 0.25;  // even slow devices run the battle faster
   passed += secondsPassed;
   played += secondsPlayed;
-  if (played < minPace * passed) return;
+  // An average since the pause began, so that a short run between two pauses doesn't separate them.
+  const bool isPaused = played < slowestPace * passed;
+  if (isPaused) return;
   ended += Current();
   passed = played = 0;
 }
@@ -191,7 +194,7 @@ void Match::CountTime(double secondsPassed) {
     _passed += secondsPassed;
     _pauses.Add(secondsPassed, GetScene().GetClock().DeltaTime());
   }
-  // A bad connection may cost this share of the time, so it doesn't count as a pause.
+  // A bad connection may cost this share of all time, connected or not, without counting as a pause.
   _searched = std::max(0.0, _searched - (1 - MinPace) * secondsPassed);
 }
 
@@ -223,12 +226,12 @@ void Match::Receive(size_t number) {
   bool hasReceived = false;
   try {
     hasReceived = _stream->Receive(number);
-    // Otherwise a device that never sends its greeting could keep the others waiting forever.
+    // A device that never sends its greeting could keep the others waiting forever.
     if (hasReceived && !_mirror->IsGreetedBy(number)) throw Malformed("data before the greeting");
   } catch (const std::exception& exception) {
     return Lose(number, MatchEnd::Cause::Misunderstood, exception.what());
   }
-  if (hasReceived && !_stream->IsHost() && HasHostStoodStill())
+  if (hasReceived && !_stream->IsHost() && HasHostStoodStill())  // according to the time that it has just sent
     return Lose(number, MatchEnd::Cause::OpponentSilent, StoodStill);
 
   const double now = GetScene().GetClock().UnscaledTime();
@@ -262,7 +265,7 @@ void Match::OnLinkEnded(size_t number, Link::State state, double silence) {
   if (state == Link::State::Lost) return Lose(number, Cause::ConnectionLost, reason);
   if (state == Link::State::Closed) return Lose(number, Cause::Left, reason);
 
-  // The opponent may be lying to avoid a defeat, so the claim must agree with this device's own count.
+  // To avoid a defeat, the opponent may falsely say that this device paused too long, so its own count must agree.
   constexpr double leastCredibleInS = 0.75 * MaxTotalPauseInS;
   const bool isAccusedOfPausing = reason == StoodStill;
   const double ownPausesInS = _pauses.Total() + _searched;
@@ -276,11 +279,10 @@ void Match::OnLinkEnded(size_t number, Link::State state, double silence) {
 void Match::Lose(size_t number, MatchEnd::Cause cause, const std::string& reason) {
   _opposites[number].hasGone = true;
   if (!HasBegun()) {
-    // Tells a server's other guest that the opponent is to blame, and not the server.
+    // From a server, this reason tells the other guest's device that the opponent is to blame, and not the server.
     return End(cause, IsServer() ? NameOf(ConnectStatus::UserRequestedDisconnect) : reason);
   }
-  const bool isAnybodyThere =
-      std::any_of(_opposites.begin(), _opposites.end(), [](const Opposite& opposite) { return !opposite.hasGone; });
+  const bool isAnybodyThere = std::ranges::any_of(_opposites, [](const Opposite& other) { return !other.hasGone; });
   if (!isAnybodyThere) return End(cause, reason);
 
   _opposites[number].link->Close(reason);

@@ -79,6 +79,7 @@ class Match final : public Component {
     double passed = 0, played = 0;  // real time and game time since the last pause ended
   };
   void BeginBattle();
+  void Extrapolate(float deltaTime);
   void CountTime(double secondsPassed);
   bool WasAsleep(double secondsPassed) const;
   bool HasHostStoodStill();
