@@ -98,11 +98,11 @@ static void KeepWhatFitsMenu(std::vector<std::string>& names, const std::vector<
   std::map<Category, int> numOfKept;
   std::vector<std::string> kept;
   for (const std::string& name : names) {
-    const std::vector<TKey> keys = KeysOf({name}, all);
+    const auto key = std::ranges::find(all, name, &TKey::PrefabName);
     const bool isRepeated = std::find(kept.begin(), kept.end(), name) != kept.end();
-    if (keys.empty() || isRepeated) continue;
+    if (key == all.end() || isRepeated) continue;
 
-    int& numInCategory = numOfKept[CategoryOf(keys.front())];
+    int& numInCategory = numOfKept[CategoryOf(*key)];
     if (numInCategory == battle::MaxPerCategory) continue;
     ++numInCategory;
     kept.push_back(name);
@@ -111,9 +111,10 @@ static void KeepWhatFitsMenu(std::vector<std::string>& names, const std::vector<
 }
 
 static std::optional<data::HullKey> FindHull(const std::string& name) {
-  std::vector<data::HullKey> found = KeysOf({name}, Hulls::AllKeysExplicit());
-  std::erase(found, Hulls::FortressPrime);  // players can't get it
-  return found.empty() ? std::nullopt : std::optional(found.front());
+  const std::vector<data::HullKey> hulls = Hulls::AllKeysExplicit();
+  const auto found = std::ranges::find(hulls, name, &data::HullKey::PrefabName);
+  const bool isAvailable = found != hulls.end() && *found != Hulls::FortressPrime;  // players can't get that one
+  return isAvailable ? std::optional(*found) : std::nullopt;
 }
 
 battle::BattleRules MatchRecord::Rules() const {
@@ -136,14 +137,14 @@ battle::BattleRules MatchRecord::Rules() const {
 
 bool MatchRecord::Restore(ConnectionPayload own) {
   ConnectionPayload& received = mine == battle::Faction::Blues ? host : guest;  // what the host says about this player
-  if (!Accept(own)) return false;
+  if (!Accept(own)) return false;  // no host accepts such a fleet, so the record has another
   own.playerNetworkId = received.playerNetworkId;
   if (IsOnServer()) own.playerRating = received.playerRating;  // the match server may have it from the service
-  const bool isUnchanged = own.playerHullPrefabName == received.playerHullPrefabName &&
+  const bool hadOwnFleet = own.playerHullPrefabName == received.playerHullPrefabName &&
                            own.playerBodykit == received.playerBodykit && own.buildings == received.buildings &&
                            own.units == received.units && own.variants == received.variants;
   received = std::move(own);
-  return isUnchanged;
+  return hadOwnFleet;
 }
 
 void MatchRecord::Rate(float own, float opponents) {
@@ -168,13 +169,13 @@ static bool CanHaveVariant(const std::string& name, int variant) {
 
 bool Accept(ConnectionPayload& player) {
   if (player.gameVersion != MatchVersion()) return false;
-  if (!FindHull(player.playerHullPrefabName)) return false;
+  if (!FindHull(player.playerHullPrefabName)) return false;  // anything else can be corrected
 
   player.playerName = TruncateName(texts::Sanitised(player.playerName));
   if (KeysOf({player.playerCaptainPrefabName}, CaptainExos::AllKeys()).empty())
-    player.playerCaptainPrefabName = "CaptainExo000";
+    player.playerCaptainPrefabName = CaptainExo::CaptainExo000.PrefabName();
   const battle::Bodykit* const bodykit = battle::FindBodykit(player.playerBodykit);
-  if (!bodykit || bodykit->cruiserType != player.playerHullPrefabName) player.playerBodykit = -1;
+  if (!bodykit || bodykit->cruiserType != player.playerHullPrefabName) player.playerBodykit = -1;  // none
 
   KeepWhatFitsMenu(player.buildings, Buildings::AllKeys());
   std::vector<data::UnitKey> units = Units::AllKeys();
