@@ -147,7 +147,8 @@ void MatchScore::SinkAbandoned(battle::Cruiser& cruiser) {
 
 void MatchScore::CreditAbandoned(const battle::Cruiser& cruiser) {
   const Faction side = cruiser.GetFaction();
-  std::vector<battle::DestructionStatistics*> opponents;  // those that count what this side has lost
+  // The ledgers that count what this side has lost. On the device of the player on the right, both are that player's.
+  std::vector<battle::DestructionStatistics*> opponents;
   for (battle::DestructionStatistics* const ledger : {&_left, &_right}) {
     if (ledger->LocalSide() != side) opponents.push_back(ledger);
   }
@@ -159,8 +160,9 @@ void MatchScore::CreditAbandoned(const battle::Cruiser& cruiser) {
   }
   for (const auto& [type, worth] : _fleets[static_cast<int>(side)].completed) AddDeadBuildable(side, type, worth);
 
+  // Adding a cruiser ends the count, but multiplies its worth by the difficulty, which mustn't matter here.
   const int worth = WorthOfAbandoned(cruiser);
-  AddDeadBuildable(side, TargetType::Cruiser, worth);  // ends the count; the next line ignores the difficulty
+  AddDeadBuildable(side, TargetType::Cruiser, worth);
   for (battle::DestructionStatistics* const ledger : opponents) ledger->Set(TargetType::Cruiser, 1, worth);
 }
 
@@ -173,6 +175,7 @@ void MatchCompletionHandler::PayArena() {
   const data::DataProvider& data = _application.GetDataProvider();
   const data::Arena* const arena = FindArena(data.GetGameModel(), _record.map);
   if (!arena) return;
+  // A player who can no longer afford the fee pays what is left.
   const auto affordable = [&data](data::Currency currency, int cost) {
     return static_cast<int>(std::clamp<int64_t>(data.GetWallet().Balance(currency), 0, std::max(0, cost)));
   };
@@ -202,7 +205,7 @@ void MatchCompletionHandler::Begin() {
 
 // Changes the rating at once, so that players can't escape a defeat by closing the game.
 void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const data::Downfall& downfall) {
-  if (_wasVictory) return;
+  if (IsDecided()) return;
   _wasVictory = wasVictory;
   _notorietyBefore = static_cast<int64_t>(_application.GetDataProvider().GetGameModel().BattleWinScore());
 
@@ -280,8 +283,8 @@ void MatchCompletionHandler::Settle() {
     reward.entryCoins = _paidCoins;
     reward.entryCredits = _paidCredits;
   }
-  const int refundedCoins = _paidCoins - reward.entryCoins;
-  const int refundedCredits = _paidCredits - reward.entryCredits;
+  const int refundedCoins = isFeeSpent ? 0 : _paidCoins;
+  const int refundedCredits = isFeeSpent ? 0 : _paidCredits;
 
   reward.notoriety = static_cast<int64_t>(game.BattleWinScore());
   reward.notorietyGained = reward.notoriety - _notorietyBefore;
@@ -319,15 +322,12 @@ Task<> PvPBattleSceneGod::Open() {
   if (!connection) co_return log::Error("There is no ConnectionManager. Start matches in PvPInitializeScene.");
   if (!connection->Record()) co_return CallOff();  // the opponent has left while the scene was loading
   Listen(connection->OpponentLost(), [this](bool) { CallOff(); });
-  std::exception_ptr failure;
   try {
     co_await SetUp();
   } catch (...) {
-    failure = std::current_exception();
+    if (MatchmakingScreenController* const screen = MatchmakingScreenController::Instance())
+      screen->ConnectionFailed(std::current_exception());
   }
-  if (!failure) co_return;
-  if (MatchmakingScreenController* const screen = MatchmakingScreenController::Instance())
-    screen->ConnectionFailed(failure);
 }
 
 // Returns the arena with its sky and music, and the captain and name of the opponent.
@@ -335,9 +335,7 @@ static battle::BattlePlace PlaceOf(const MatchRecord& record, Faction mine, cons
   const data::PvPLevel& level = data.GetPvPLevel(record.map);
   const ConnectionPayload& opponent = record.Of(battle::Opposite(mine));
   const auto captains = data::StaticPrefabKeys::CaptainExos::AllKeys();
-  const auto captain = std::find_if(captains.begin(), captains.end(), [&](const auto& key) {
-    return key.PrefabName() == opponent.playerCaptainPrefabName;
-  });
+  const auto captain = std::ranges::find(captains, opponent.playerCaptainPrefabName, &data::CaptainExoKey::PrefabName);
   return {.number = level.Num,
           .music = level.MusicKeys,
           .sky = level.SkyMaterialName,
@@ -367,7 +365,7 @@ Task<> PvPBattleSceneGod::SetUp() {
   while (!_match->HasBegun()) co_await GetScene().NextFrame(*this);
   _completion->Begin();
   input.SetEnabled(true);
-  ISceneNavigator::Current().SceneLoaded("PvPBootScene");
+  ISceneNavigator::Current().SceneLoaded("PvPBootScene");  // the scene that the menus asked for
   ApplyEconomy();
 }
 
@@ -401,7 +399,7 @@ void PvPBattleSceneGod::BeginMatch(data::ApplicationModel& application) {
   const MatchTunnel::Listeners listeners{
       .heckled = [this](int heckle, Faction speaker) { _heckles->Hear(heckle, speaker); },
       .statisticsReady = [this] { _completion->OnStatisticsReady(); },
-      .opponentHasLeft = [this] {  // believes only a server: any other host is the opponent, who is still there
+      .opponentHasLeft = [this] {  // only a server can know: any other host is the opponent, who is still there
         if (_record->IsOnServer()) ISceneNavigator::Current().Tell(texts::Find("Common/EnemyLeft"));
       }};
   _tunnel = &_match->Add<MatchTunnel>(*_match, *_score, listeners);
@@ -432,8 +430,8 @@ Task<> PvPBattleSceneGod::ApplyEconomy() {
 
 // ---------------------------------------------------------------- the end of the match
 
-// Returns whether the other side has caused the end of the match: the opponent or, on a match server, the server.
-static bool IsOtherSideToBlame(MatchEnd::Cause cause, const Match& match) {
+// Returns whether the other end of the connection has caused the end of the match: the opponent or the match server.
+static bool IsOtherEndToBlame(MatchEnd::Cause cause, const Match& match) {
   switch (cause) {
     case MatchEnd::Cause::OpponentLeft: return true;
     case MatchEnd::Cause::OpponentSilent:  // without a relay, it may as well be this device's connection
@@ -457,8 +455,8 @@ void PvPBattleSceneGod::OnMatchEnded(const MatchEnd& end) {
   // The guest uses its own clock, because the host no longer sends the time.
   if (!GetScene().Simulates())
     battle::DestructionStatistics::Last().Set(TargetType::PlayedTime, 0, 0, _match->SecondsPlayed());
-  const bool isPlayerOnOtherSide = !_record->IsOnServer();
-  const bool isOpponentsFault = isPlayerOnOtherSide && IsOtherSideToBlame(end.cause, *_match);
+  const bool isOpponentAtOtherEnd = !_record->IsOnServer();
+  const bool isOpponentsFault = isOpponentAtOtherEnd && IsOtherEndToBlame(end.cause, *_match);
   log::Message(isOpponentsFault ? "Opponent Quit" : "No-fault Disconnect");
   if (!isOpponentsFault) return CutOff(end.cause);
 
@@ -475,7 +473,7 @@ void PvPBattleSceneGod::OnEndedBeforeBattle(const MatchEnd& end) {
     return MatchmakingScreenController::Instance()->ConnectionFailed(
         std::make_exception_ptr(Disconnected({ConnectStatus::IncompatibleBuildType}, end.reason)));
   }
-  connection.LoseOpponent(isNonsense || IsOtherSideToBlame(end.cause, *_match), end.reason);
+  connection.LoseOpponent(isNonsense || IsOtherEndToBlame(end.cause, *_match), end.reason);
 }
 
 // A device that was asleep counts as having left, provided that a server or relay knows who was still there.
