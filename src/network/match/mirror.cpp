@@ -23,8 +23,8 @@ using namespace battle;
 Mirror::Mirror(NetworkObject& object, Battle& battle)
     : NetworkBehaviour(object),
       _battle(battle),
-      _welcome(*this, [this](uint32_t print) { Greet(print); }),
-      _hello(*this, [this](uint32_t print) { Greet(print); }),
+      _greetingOfHost(*this, [this](uint32_t print) { Greet(print); }),
+      _greetingOfGuest(*this, [this](uint32_t print) { Greet(print); }),
       _time(*this, [this](uint32_t seconds) { _latestTime = std::max(_latestTime, seconds); }),
       _made(*this, [this](uint32_t number) { Make(number); }),
       _order(*this, [this](uint8_t kind, uint32_t target, uint32_t slot,
@@ -78,9 +78,9 @@ uint32_t Mirror::NumberOf(const battle::Slot& slot) {
 
 void Mirror::SendGreeting() {
   if (IsHost()) {
-    _welcome(Fingerprint());
+    _greetingOfHost(Fingerprint());
   } else {
-    _hello(Fingerprint());
+    _greetingOfGuest(Fingerprint());
   }
 }
 
@@ -144,13 +144,13 @@ void Mirror::Make(uint32_t number) {
   if (!_newObjects.Take(Object().GetScene().GetClock().UnscaledTime())) throw Malformed("too many new objects");
   IFactoryProvider& factories = _battle.Factories();
   IUIManager& uiManager = _battle.Mine().UiManager();
-  _isMaking = true;
+  _isMaking = true;  // until the factory reports the new object to OnMade()
   if (const auto* const building = prefab.Find<IBuildableWrapper<IBuilding>>()) {
     factories.PrefabFactory().CreateBuilding(*building, uiManager, factories);
   } else if (const auto* const unit = prefab.Find<IBuildableWrapper<IUnit>>()) {
     factories.PrefabFactory().CreateUnit(*unit, uiManager, factories);
   } else {
-    const data::ProjectileKey& projectile = _projectiles.at(number - 1);
+    const data::ProjectileKey& projectile = _projectiles.at(number - 1);  // they come first among the templates
     factories.PrefabFactory().Create(projectile).GetBelow<ProjectileController>().Initialise(factories);
   }
 }
@@ -180,7 +180,7 @@ void Mirror::CarryOut(uint8_t kind, uint32_t targetNumber, uint32_t slotNumber, 
   const double now = Object().GetScene().GetClock().UnscaledTime();
   if (!_orders[side].all.Take(now)) throw Malformed("too many orders");
   if (!_battle.Of(side).IsAlive()) return;
-  if (kind == static_cast<uint8_t>(Order::Kind::Construct)) {
+  if (kind == static_cast<uint8_t>(Order::Kind::Construct)) {  // guests who build too fast only have to wait
     if (_orders[side].constructions.Take(now)) Construct(side, slotNumber, prefabNumber);
     return;
   }

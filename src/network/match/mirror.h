@@ -81,8 +81,8 @@ class Mirror final : public NetworkBehaviour {
     Allowance all{500, 50}, constructions{300, 1};
   };
   std::map<battle::Faction, Orders> _orders;  // on the host: the limits for its guests, by side
-  ClientCall<uint32_t> _welcome;
-  ServerCall<uint32_t> _hello;
+  ClientCall<uint32_t> _greetingOfHost;
+  ServerCall<uint32_t> _greetingOfGuest;
   NetVar<uint32_t> _time;
   ClientCall<uint32_t> _made;
   ServerCall<uint8_t, uint32_t, uint32_t, uint32_t> _order;
