@@ -55,8 +55,8 @@ void TargetReplicator::Tell(Fact fact) {
 }
 
 void TargetReplicator::Sample() {
-  // The first damage makes the health bar and smoke appear, so the exact health is sent with it, and also when a shield
-  // comes back.
+  // The exact health is sent with the first damage, which makes the health bar and smoke appear, and when a shield
+  // breaks or comes back.
   const bool wasFull = std::exchange(_isFull, _target.IsFullHealth());
   const bool wasGone = std::exchange(_isGone, _target.IsDestroyed());
   if (_isFull != wasFull || _isGone != wasGone) SendHealth();
@@ -117,17 +117,10 @@ BuildableReplicator::BuildableReplicator(NetworkObject& object, Buildable& build
     : TargetReplicator(object, buildable),
       _buildable(buildable),
       _state(*this, IfAlive([this](BuildableState state) { _buildable.ApplyBuildableState(state); })),
-      _progress(*this, IfAlive([this](float progress) { _buildable.ApplyProgress(progress); }), 0),
+      _progress(*this, IfAlive([this](float progress) { _buildable.ApplyProgress(progress); }), 0),  // not begun
       _work(*this, IfAlive([this](const Work& work) { ApplyWork(work); })),
-      _started(*this,
-               [this] {
-                 Enter(Stage::Started);
-                 ApplyStarted();
-               }),
-      _completed(*this, [this] {
-        Enter(Stage::Completed);
-        _buildable.ApplyCompleted();
-      }) {
+      _started(*this, [this] { ApplyStarted(); }),  // begins a stage, and checks that it is the next one
+      _completed(*this, [this] { ApplyCompleted(); }) {
   if (!IsHost()) return;
   Listen(buildable.DroneNumChanged(), [this] { SendWork(); });
   Listen(buildable.StartedConstruction(), [this] {
@@ -157,7 +150,7 @@ void BuildableReplicator::SendWork() {
 
 void BuildableReplicator::Tell(Fact fact) {
   switch (fact) {
-    case Fact::Activated: _state.SetKnown(BuildableState::NotStarted); break;  // on the guest, too
+    case Fact::Activated: _state.SetKnown(BuildableState::NotStarted); break;  // the guest sets it, too
     case Fact::BuildableState: SendState(); break;
     case Fact::DroneConsumer: SendWork(); break;
     case Fact::Completed:
@@ -191,7 +184,15 @@ void BuildableReplicator::Advance(float deltaTime) {
     _progress.Advance(deltaTime, 0, 1);
 }
 
-void BuildableReplicator::ApplyStarted() { _buildable.ApplyConstruction(); }
+void BuildableReplicator::ApplyStarted() {
+  Enter(Stage::Started);
+  _buildable.ApplyConstruction();
+}
+
+void BuildableReplicator::ApplyCompleted() {
+  Enter(Stage::Completed);
+  _buildable.ApplyCompleted();
+}
 
 void BuildableReplicator::ApplyWork(const Work& work) {
   const IDroneConsumer* const consumer = _buildable.DroneConsumer();
@@ -297,18 +298,11 @@ UnitReplicator::UnitReplicator(NetworkObject& object, Unit& unit, Mirror& mirror
       _place(*this, unit.GameObject(), unit.GameObject().Get<Rigidbody>(),
              [this](bool isMirrored) { _unit.SetFacingDirection(isMirrored ? Direction::Left : Direction::Right); }),
       _activated(*this, [this](Faction side, int variantIndex) { ApplyActivated(side, variantIndex); }),
-      _removed(*this, IfAlive([this] {
-        EndLife();
-        _unit.RemoveFromScene();
-      })),
-      _ramming(*this, [this](Faction side) { CheckAircraft(Stage::Started).ApplyRamming(side); }),
-      _rammed(*this, [this] { CheckAircraft(Stage::Idle).ApplyRamHit(); }),
-      _unfolding(*this,
-                 [this] {
-                   CheckIsAt(Stage::Started);
-                   _unit.ApplyUnfolding();
-                 }),
-      _topSpeed(*this, [this](float speed) { CheckAircraft(Stage::Idle).ApplyTopSpeed(speed); }) {
+      _removed(*this, IfAlive([this] { ApplyRemoved(); })),
+      _ramming(*this, [this](Faction side) { GetAircraft(Stage::Started).ApplyRamming(side); }),
+      _rammed(*this, [this] { GetAircraft().ApplyRamHit(); }),
+      _unfolding(*this, [this] { ApplyUnfolding(); }),
+      _topSpeed(*this, [this](float speed) { GetAircraft().ApplyTopSpeed(speed); }) {
   if (!IsHost()) return;
   Listen(unit.Deactivated(), [this] {
     if (!_unit.IsDestroyed()) _removed();
@@ -325,7 +319,17 @@ void UnitReplicator::ApplyActivated(Faction side, int variantIndex) {
   _unit.Activate({cruiser, enemy, cruiser.CruiserSpecificFactories(), variantIndex});
 }
 
-AircraftController& UnitReplicator::CheckAircraft(Stage least) const {
+void UnitReplicator::ApplyRemoved() {
+  EndLife();
+  _unit.RemoveFromScene();
+}
+
+void UnitReplicator::ApplyUnfolding() {
+  CheckIsAt(Stage::Started);
+  _unit.ApplyUnfolding();
+}
+
+AircraftController& UnitReplicator::GetAircraft(Stage least) const {
   CheckIsAt(least);
   if (!_aircraft) throw Malformed("a change for aircraft, sent for another unit");
   return *_aircraft;
@@ -377,11 +381,7 @@ WeaponsReplicator::WeaponsReplicator(NetworkObject& object)
     : NetworkBehaviour(object),
       _turned(*this, [this](uint8_t number, uint8_t turn) { _barrels.at(number).turn = turn; }),
       _laser(*this, [this](uint8_t number, Vector2 end) { ApplyLaser(_lasers.at(number), end); }),
-      _laserStopped(*this,
-                    [this](uint8_t number) {
-                      _lasers.at(number).isFiring = false;
-                      _lasers.at(number).emitter->StopLaser();
-                    }),
+      _laserStopped(*this, [this](uint8_t number) { ApplyLaserStopped(_lasers.at(number)); }),
       _lightning(*this, [this](uint8_t number, Vector2 end) { _lightnings.at(number)->ShowBolt(end); }) {
   const SceneObject& root = object.GameObject();
   _spawners = root.FindAllBelow<ProjectileSpawner>();
@@ -393,9 +393,8 @@ WeaponsReplicator::WeaponsReplicator(NetworkObject& object)
   if (!IsHost()) return;
   for (size_t i = 0; i < _lasers.size(); ++i)
     Listen(_lasers[i].emitter->IsLaserFiring().ValueChanged(), [this, i] { SampleLaser(i); });
-  for (size_t i = 0; i < _lightnings.size(); ++i) {
+  for (size_t i = 0; i < _lightnings.size(); ++i)
     Listen(_lightnings[i]->Struck(), [this, i](const Vector2& end) { _lightning(static_cast<uint8_t>(i), end); });
-  }
 }
 
 void WeaponsReplicator::ApplyLaser(Laser& laser, Vector2 end) {
@@ -403,6 +402,11 @@ void WeaponsReplicator::ApplyLaser(Laser& laser, Vector2 end) {
   laser.end = end;
   // Shown at once, because the beam may end before the next frame.
   if (Object().GameObject().IsActiveInScene()) laser.emitter->ShowLaser(end);
+}
+
+void WeaponsReplicator::ApplyLaserStopped(Laser& laser) {
+  laser.isFiring = false;
+  laser.emitter->StopLaser();
 }
 
 bool WeaponsReplicator::IsNeededBy(const SceneObject& object) {
@@ -450,8 +454,9 @@ void WeaponsReplicator::Advance(float deltaTime) {
   constexpr float timeToCatchUpInS = 0.08f;
   for (const Barrel& barrel : _barrels) {
     SceneObject& object = barrel.controller->GameObject();
-    const float rest = std::remainder(barrel.turn / TurnStepsPerDegree - object.turn, 360.0f);
-    if (std::abs(rest) > 1 / TurnStepsPerDegree)
+    const float hostsTurnInDegrees = barrel.turn / TurnStepsPerDegree;
+    const float rest = std::remainder(hostsTurnInDegrees - object.turn, 360.0f);
+    if (std::abs(rest) > 1 / TurnStepsPerDegree)  // more than one step
       object.turn = WrapAngle(object.turn + rest * std::min(1.0f, deltaTime / timeToCatchUpInS));
   }
   for (const Laser& laser : _lasers) {
@@ -480,23 +485,26 @@ ProjectileReplicator::ProjectileReplicator(NetworkObject& object, ProjectileCont
       _place(*this, projectile.GameObject(), projectile.GameObject().Get<Rigidbody>()),
       _launched(*this, [this](uint32_t parent, uint8_t spawner, Vector2 at,
                               Vector2 velocity) { ApplyLaunch(parent, spawner, at, velocity); }),
-      _ended(*this,
-             [this](FlightEnd reason, Vector2 at) {
-               // This message arrives late, and meanwhile the projectile has flown on into its target.
-               if (_projectile.IsFlying()) _projectile.GameObject().SetWorldPosition(at);
-               _projectile.ApplyFlightEnded(reason);
-             }),
-      _hasLeftSilo(*this, [this] {
-        auto* const nuke = dynamic_cast<NukeController*>(&_projectile);
-        if (!nuke) throw Malformed("a missile launch for another projectile");
-        nuke->ShowLaunch();
-      }) {
+      _ended(*this, [this](FlightEnd reason, Vector2 at) { ApplyEnded(reason, at); }),
+      _hasLeftSilo(*this, [this] { GetNuke().ShowLaunch(); }) {
   if (!IsHost()) return;
   if (const auto* const nuke = dynamic_cast<const NukeController*>(&projectile))
     Listen(nuke->Left(), [this] { _hasLeftSilo(); });
   Listen(projectile.Launched(), [this] { SendLaunch(); });
   Listen(projectile.FlightEnded(),
          [this](const FlightEnd& reason) { _ended(reason, _projectile.GameObject().WorldPosition()); });
+}
+
+// This message arrives late, and meanwhile the projectile has flown on into its target.
+void ProjectileReplicator::ApplyEnded(FlightEnd reason, Vector2 at) {
+  if (_projectile.IsFlying()) _projectile.GameObject().SetWorldPosition(at);
+  _projectile.ApplyFlightEnded(reason);
+}
+
+NukeController& ProjectileReplicator::GetNuke() const {
+  auto* const nuke = dynamic_cast<NukeController*>(&_projectile);
+  if (!nuke) throw Malformed("a missile launch for another projectile");
+  return *nuke;
 }
 
 void ProjectileReplicator::SendLaunch() {
@@ -517,7 +525,7 @@ void ProjectileReplicator::ApplyLaunch(uint32_t parentNumber, uint8_t spawnerNum
   _projectile.EndLife();  // removes the trail of its last flight
   if (spawnerNumber == FromSilo) {
     parent->Get<BuildingReplicator>().CheckIsAt(BuildableReplicator::Stage::Started);
-    auto& nuke = dynamic_cast<NukeController&>(_projectile);
+    NukeController& nuke = GetNuke();
     parent->GameObject().GetBelow<NukeLauncherController>().ApplyNuke(nuke);
   } else {
     ProjectileSpawner& spawner = parent->Get<WeaponsReplicator>().Spawner(spawnerNumber);

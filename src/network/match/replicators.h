@@ -20,6 +20,7 @@ class IDroneConsumer;
 class IPlayerCommands;
 class LaserEmitter;
 class LightningEmitter;
+class NukeController;
 class NukeLauncherController;
 class ProjectileController;
 class ProjectileSpawner;
@@ -107,6 +108,7 @@ class BuildableReplicator : public TargetReplicator {
   void EndLife() { _stage = Stage::Idle; }
   void ApplyDestroyed() override;
   virtual void ApplyStarted();
+  void ApplyCompleted();
   virtual void ApplyWork(const Work& work);
 
  private:
@@ -166,8 +168,10 @@ class UnitReplicator final : public BuildableReplicator {
   void ApplyDestroyed() override;
 
  private:
-  battle::AircraftController& CheckAircraft(Stage least) const;  // throws if this isn't one, or not at that stage yet
+  battle::AircraftController& GetAircraft(Stage least = Stage::Idle) const;  // throws if it is none, or not there yet
   void ApplyActivated(battle::Faction side, int variantIndex);
+  void ApplyRemoved();
+  void ApplyUnfolding();
   battle::Unit& _unit;
   battle::AircraftController* const _aircraft;  // null for a ship
   Mirror& _mirror;
@@ -203,6 +207,7 @@ class WeaponsReplicator final : public NetworkBehaviour {
     void Aim() const;  // turns the emitter's barrel along the beam
   };
   void ApplyLaser(Laser& laser, Vector2 end);
+  static void ApplyLaserStopped(Laser& laser);
   void SampleLaser(size_t number);
   std::vector<battle::ProjectileSpawner*> _spawners;
   std::vector<Barrel> _barrels;
@@ -223,6 +228,8 @@ class ProjectileReplicator final : public NetworkBehaviour {
  private:
   void SendLaunch();
   void ApplyLaunch(uint32_t parent, uint8_t spawner, Vector2 at, Vector2 velocity);
+  void ApplyEnded(battle::FlightEnd reason, Vector2 at);
+  battle::NukeController& GetNuke() const;  // throws if this is another projectile
   battle::ProjectileController& _projectile;
   NetPlace _place;
   ClientCall<uint32_t, uint8_t, Vector2, Vector2> _launched;
