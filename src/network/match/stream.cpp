@@ -22,25 +22,27 @@ void Member::Wait() {
   object._waiting.push_back(this);
 }
 
-// Writes the object's changed variables first, because the call may depend on them.
-Writer Member::BeginCall() {
-  NetworkObject& object = Object();
-  object.WriteWaiting();
+// Writes whose value follows, and returns a writer for it. In tests, a device may lie, but only about the value.
+Writer Member::BeginValue() {
+  const NetworkObject& object = Object();
   Writer writer(object._stream->_frame);
   writer.Number(object._number);
   writer.Byte(_number);
   return Writer(object._stream->_frame, object._stream->lies);
 }
 
+// Writes the object's changed variables first, because the call may depend on them.
+Writer Member::BeginCall() {
+  Object().WriteWaiting();
+  return BeginValue();
+}
+
 bool NetworkBehaviour::IsHost() const { return _object.GetStream().IsHost(); }
 
-// In tests, a device may lie about values, but not about the numbers that say whose they are.
 void NetworkObject::WriteWaiting() {
-  Writer writer(_stream->_frame), values(_stream->_frame, _stream->lies);
   for (Member* member : _waiting) {
-    writer.Number(_number);
-    writer.Byte(member->_number);
-    member->WriteValue(values);
+    Writer writer = member->BeginValue();
+    member->WriteValue(writer);
     member->_isWaiting = false;
   }
   _waiting.clear();
@@ -84,10 +86,10 @@ void Stream::Advance(float deltaTime) {
   }
 }
 
-bool Stream::Receive(size_t guest) {
+bool Stream::Receive(size_t sender) {
   bool hasCome = false;
-  _sender = guest;
-  while (_links[guest]->Receive(_received)) {
+  _sender = sender;
+  while (_links[sender]->Receive(_received)) {
     hasCome = true;
     Reader reader(_received);
     while (!reader.IsAtEnd()) {

@@ -31,6 +31,7 @@ class Member {
 
  private:
   friend class NetworkObject;
+  Writer BeginValue();
   NetworkBehaviour& _owner;
   const From _from;
   uint8_t _number = 0;
@@ -173,9 +174,9 @@ class Stream final {
 
   // Sends all changes since the last call. If there are none, an empty frame shows that this device is still running.
   void Flush();
-  // Applies all frames that have arrived: from the host or, on the host, from this guest. Returns false if there were
-  // none. Throws Malformed if one is invalid.
-  bool Receive(size_t guest = 0);
+  // Applies all frames that have arrived: from the host, whose number is 0, or on the host from this guest. Returns
+  // false if there were none. Throws Malformed if one is invalid.
+  bool Receive(size_t sender = 0);
   void Advance(float deltaTime);
 
   size_t BytesSent() const { return _bytesSent; }
