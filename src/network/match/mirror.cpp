@@ -180,7 +180,7 @@ void Mirror::CarryOut(uint8_t kind, uint32_t targetNumber, uint32_t slotNumber, 
   const double now = Object().GetScene().GetClock().UnscaledTime();
   if (!_orders[side].all.Take(now)) throw Malformed("too many orders");
   if (!_battle.Of(side).IsAlive()) return;
-  if (kind == static_cast<uint8_t>(Order::Kind::Construct)) {  // guests who build too fast only have to wait
+  if (kind == static_cast<uint8_t>(Order::Kind::Construct)) {  // too many are ignored, but don't end the match
     if (_orders[side].constructions.Take(now)) Construct(side, slotNumber, prefabNumber);
     return;
   }

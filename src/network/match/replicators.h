@@ -168,7 +168,8 @@ class UnitReplicator final : public BuildableReplicator {
   void ApplyDestroyed() override;
 
  private:
-  battle::AircraftController& GetAircraft(Stage least = Stage::Idle) const;  // throws if it is none, or not there yet
+  // Throws Malformed if this unit isn't an aircraft, or hasn't reached this stage yet.
+  battle::AircraftController& GetAircraft(Stage least = Stage::Idle) const;
   void ApplyActivated(battle::Faction side, int variantIndex);
   void ApplyRemoved();
   void ApplyUnfolding();
