@@ -100,21 +100,15 @@ class Authentication final : public IAuthentication, public TaskOwner {
  private:
   Task<> SignIn(Completion<> done) {
     const bool wasSignedIn = IsSignedIn();
-    std::exception_ptr failure;
-    std::string reason;
     try {
       const OnlineService::Player player = co_await _service.SignIn();
       if (player.Name.empty()) Preferences::Current().Set("SETNAME", 0);  // a new account, so the menus send its name
     } catch (const std::exception& exception) {
-      failure = std::current_exception();
-      reason = exception.what();
-    }
-
-    if (failure) {
-      _signInFailed.Raise(reason);
-      done.Fail(failure);
+      _signInFailed.Raise(exception.what());
+      done.Fail(std::current_exception());
       co_return;
     }
+
     if (!wasSignedIn) {
       log::Message("Signed in as player " + PlayerId());
       _signedIn.Raise();
@@ -169,7 +163,7 @@ Online::Online(std::unique_ptr<OnlineService> service) : _service(std::move(serv
   s_current = _service.get();
   if (!_service->IsConnected()) return;
   Services& services = Services::Current();
-  std::swap(_before, services);  // leaves the offline defaults, for those that aren't replaced below
+  std::swap(_before, services);  // `services` now holds the offline defaults; some of them are replaced below
   // A developer's own file takes precedence over the service's values.
   const bool hasOwnConfiguration = std::getenv("WARFLEET_CONFIGURATION");
   if (!hasOwnConfiguration) services.remoteConfiguration = std::make_unique<Configuration>(*_service);

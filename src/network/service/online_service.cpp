@@ -71,25 +71,25 @@ Lobby Read(const contract::Lobby& from) {
 }
 
 Allocation Read(const contract::Allocation& from) {
-  return {from.allocation_id(),
-          from.region(),
-          from.address(),
-          from.join_code(),
-          from.key(),
-          from.connection_data(),
-          from.host_connection_data(),
-          {from.others().begin(), from.others().end()}};
+  return {.AllocationId = from.allocation_id(),
+          .Region = from.region(),
+          .Address = from.address(),
+          .JoinCode = from.join_code(),
+          .Key = from.key(),
+          .ConnectionData = from.connection_data(),
+          .HostConnectionData = from.host_connection_data(),
+          .Others = {from.others().begin(), from.others().end()}};
 }
 
 MatchTicket Read(const contract::Ticket& from) {
-  return {from.ticket_id(),
-          from.map(),
-          static_cast<MatchTicket::Assignment>(from.status()),
-          from.ip(),
-          static_cast<uint16_t>(from.port()),
-          from.message(),
-          from.player_id(),
-          from.has_rating() ? std::optional(from.rating()) : std::nullopt};
+  return {.Id = from.ticket_id(),
+          .Map = from.map(),
+          .Status = static_cast<MatchTicket::Assignment>(from.status()),
+          .Ip = from.ip(),
+          .Port = static_cast<uint16_t>(from.port()),
+          .Message = from.message(),
+          .PlayerId = from.player_id(),
+          .Rating = from.has_rating() ? std::optional(from.rating()) : std::nullopt};
 }
 
 std::vector<MatchTicket> Read(const contract::Backfill& from) {
@@ -589,7 +589,6 @@ Completion<std::vector<LatencyResult>> OnlineService::MeasureLatency(std::vector
 
 Task<> OnlineService::Wires::Measure(std::vector<std::string> wanted, Completion<std::vector<LatencyResult>> done) {
   constexpr size_t maxRegions = 16;  // otherwise a hostile service could make all games flood a third party
-  std::exception_ptr failure;
   try {
     const std::vector<contract::Region> regions = co_await ListRegions();
     const auto results = std::make_shared<std::vector<LatencyResult>>();
@@ -607,9 +606,8 @@ Task<> OnlineService::Wires::Measure(std::vector<std::string> wanted, Completion
               [](const LatencyResult& a, const LatencyResult& b) { return a.AverageLatencyMs < b.AverageLatencyMs; });
     done.Set(*results);
   } catch (...) {
-    failure = std::current_exception();
+    done.Fail(std::current_exception());
   }
-  if (failure) done.Fail(failure);
 }
 
 // A region that doesn't answer in time gets a latency too high to play.
@@ -621,7 +619,8 @@ Task<> OnlineService::Wires::Probe(contract::Region region, std::shared_ptr<std:
   double sumInMs = 0;
   try {
     const std::optional<double> opening = co_await TryPing(address, openingTimeout);  // too slow to count
-    for (int i = 0; opening && i < numOfProbes; ++i) {
+    const int numToSend = opening ? numOfProbes : 0;
+    for (int i = 0; i < numToSend; ++i) {
       const std::optional<double> elapsedInMs = co_await TryPing(address, probeTimeout);
       if (!elapsedInMs) continue;
       ++answers;

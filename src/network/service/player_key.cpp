@@ -32,7 +32,7 @@ static std::string ReadKey(const std::string& path) {
   const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
   if (file < 0 && errno == ENOENT) return {};
   if (file < 0) throw SystemError("cannot read " + path);
-  ::fchmod(file, 0600);
+  ::fchmod(file, 0600);                  // others could read it if it was copied or restored
   std::string key(keyLength + 1, '\0');  // one more, to notice a file that is too long
   const ssize_t length = ::read(file, key.data(), key.size());
   const int readError = errno;
@@ -69,7 +69,7 @@ static std::string CreateKey(const std::string& path) {
     ~Temporary() { ::unlink(path.c_str()); }
   } temporary{path + "." + std::to_string(::getpid())};
   WriteKey(temporary.path, key);
-  const bool isLinked = ::link(temporary.path.c_str(), path.c_str()) == 0;
+  const bool isLinked = ::link(temporary.path.c_str(), path.c_str()) == 0;  // unlike rename(), never replaces a key
   if (isLinked) return key;
   if (errno == EEXIST) return ReadKey(path);
   const bool isRenamed = ::rename(temporary.path.c_str(), path.c_str()) == 0;  // for file systems without links

@@ -156,7 +156,7 @@ class RelayLink : public Link {
     _bytesToAcknowledge += std::max(minMessageCost, frame.data().size());
     _arrived.push_back(std::move(*frame.mutable_data()));
     if (_bytesToAcknowledge < maxUnacknowledged) return;
-    Frame acknowledgement;  // Write() adds the number of the last message to every frame
+    Frame acknowledgement;  // Write() adds the last message's number to every frame, and resets the count
     acknowledgement.set_data("");
     Write(std::move(acknowledgement));
   }

@@ -92,7 +92,7 @@ void RelayStream::OnReadDone(bool isRead) {
     _isAccepted = true;
     if (_reading.has_open() && !_hasMet) {
       _hasMet = true;
-      WriteNext();
+      WriteNext();  // messages have been waiting for the other side
     }
     _arrived.push_back(std::move(_reading));
     _reading.Clear();
@@ -133,7 +133,7 @@ void RelayStream::OnDone(const grpc::Status& status) {
   }
   const MutexLock lock(s_mutex);
   std::erase(s_open, this);
-  s_done.push_back(std::move(_self));
+  s_done.push_back(std::move(_self));  // released by ForgetDone(), on another thread
   s_ended.notify_all();
 }
 

@@ -41,7 +41,7 @@ Way::News Way::Read(std::vector<Frame>& frames) {
 
 Way::News Way::GiveUp(Time::time_point now) {
   if (_stream) Leave(now);  // otherwise the stream would keep its place at the relay
-  return End(_wasIn ? Link::State::Lost : Link::State::Closed, _reason);
+  return End(_wasEverAccepted ? Link::State::Lost : Link::State::Closed, _reason);
 }
 
 Way::News Way::ReadStream(std::vector<Frame>& frames, Time::time_point now) {
@@ -64,7 +64,7 @@ Way::News Way::ReadStream(std::vector<Frame>& frames, Time::time_point now) {
 
 // Called when the stream can't receive anything any more, but hasn't ended.
 Way::News Way::HandleStall(Time::time_point now) {
-  if (!_service) {
+  if (!_service) {  // a direct connection, which no other relay can take over
     _stream->Cancel();
     return News::None;
   }
@@ -83,15 +83,15 @@ Way::News Way::HandleEnd(Time::time_point now, bool wasAccepted) {
     case grpc::StatusCode::OK:
     case grpc::StatusCode::PERMISSION_DENIED:
     case grpc::StatusCode::RESOURCE_EXHAUSTED:
-      return End(_wasIn ? Link::State::Lost : StateOf(status), ReasonOf(status));
+      return End(_wasEverAccepted ? Link::State::Lost : StateOf(status), ReasonOf(status));
     case grpc::StatusCode::FAILED_PRECONDITION: Follow(status.error_details()); break;
     default: break;
   }
 
   _reason = ReasonOf(status);
   Leave(now);
-  const bool isNews = !_searchingSince || wasAccepted;  // otherwise, this was only another vain try
-  if (!isNews) return News::None;
+  const bool wasVainTry = _searchingSince && !wasAccepted;
+  if (wasVainTry) return News::None;  // the search just goes on
   _searchingSince = now;
   return News::Broken;
 }
@@ -110,7 +110,7 @@ void Way::Leave(Time::time_point now) {
 }
 
 void Way::Arrive() {
-  _wasIn = true;
+  _wasEverAccepted = true;
   _tries = 0;
   if (!_triedAddress.empty()) Follow(std::exchange(_triedAddress, {}));
 }

@@ -52,7 +52,7 @@ class Way {
   std::vector<std::string> _addresses;  // of the service's processes; the first one had the match last
   Frame::Open _open;
   std::shared_ptr<RelayStream> _stream;  // null between two attempts
-  bool _wasIn = false;                   // a relay has accepted this device at least once
+  bool _wasEverAccepted = false;         // by any relay
   bool _hasMet = false;                  // the relay has introduced the other side at least once
   size_t _tries = 0;
   std::string _triedAddress;  // the address being tried; if a relay accepts this device there, it has the match
