@@ -125,8 +125,6 @@ void ConnectionManager::Fail(const std::exception_ptr& failure) {
 Task<> ConnectionManager::StartHost(std::unique_ptr<ConnectionMethodBase> method) {
   _method = std::move(method);
   Enter(State::StartingHost);
-
-  std::exception_ptr failure;
   try {
     co_await _method->SetupHostConnectionAsync();
     if (_state != State::StartingHost) co_return;
@@ -135,9 +133,8 @@ Task<> ConnectionManager::StartHost(std::unique_ptr<ConnectionMethodBase> method
     if (Services().lobbies.CurrentOnlineLobby()) Services().lobbies.BeginTracking();
     Enter(State::Hosting);
   } catch (...) {
-    failure = std::current_exception();
+    if (_state == State::StartingHost) Fail(std::current_exception());
   }
-  if (failure && _state == State::StartingHost) Fail(failure);
 }
 
 void ConnectionManager::ShowFrame(float) {
@@ -149,7 +146,7 @@ void ConnectionManager::ShowFrame(float) {
 
   const Link::State hostState = _host->GetState();
   if (!_record && hostState != Link::State::Open) {
-    // If no relay has ever accepted this host, trying again is no use.
+    // If no relay has ever accepted this host, its state is Closed, and the search doesn't try again.
     const bool wasNeverAccepted = hostState == Link::State::Closed;
     const ConnectStatus status = wasNeverAccepted ? ConnectStatus::Undefined : ConnectStatus::Reconnecting;
     return Fail(std::make_exception_ptr(Disconnected({status}, _host->Reason())));
@@ -162,11 +159,13 @@ void ConnectionManager::ShowFrame(float) {
 void ConnectionManager::Approve(Caller caller) {
   const std::string relayedId = caller.link->Player();
   if (!relayedId.empty()) caller.payload.playerId = relayedId;
-  if (_record || Avoids(caller.payload.playerId)) return caller.link->Close(NameOf(ConnectStatus::ServerFull));
+  // A guest who is told that this host is full looks for another one.
+  const auto sendOn = [&caller] { caller.link->Close(NameOf(ConnectStatus::ServerFull)); };
+  if (_record || Avoids(caller.payload.playerId)) return sendOn();
 
   std::optional<ConnectionPayload> host = ConnectionPayload::Decode(Services().connection.connectionData);
   const bool canPlay = host && Accept(*host);
-  if (!canPlay) return caller.link->Close(NameOf(ConnectStatus::ServerFull));  // lets the guest look for another host
+  if (!canPlay) return sendOn();
 
   const data::Map map = data::ArenaAt(Game().GameMap);
   const data::Map guestMap = data::ArenaAt(caller.payload.playerGameMap);
@@ -175,7 +174,7 @@ void ConnectionManager::Approve(Caller caller) {
     return _cheaperArenaRejected.Raise(guestMap);
   }
 
-  caller.payload.playerNetworkId = 1;
+  caller.payload.playerNetworkId = 1;  // the host's is 0
   Meet({*std::move(host), std::move(caller.payload), map}, std::move(caller.link));
   _link->Send(_record->Encode(battle::Faction::Reds));
   _opponentFound.Raise();
@@ -186,17 +185,13 @@ void ConnectionManager::Approve(Caller caller) {
 Task<> ConnectionManager::StartClient(std::unique_ptr<ConnectionMethodBase> method) {
   _method = std::move(method);
   Enter(State::ClientConnecting);
-  std::exception_ptr failure;
   try {
     co_await AskToJoin(*_method);
   } catch (...) {
-    failure = std::current_exception();
-  }
-  if (_state != State::ClientConnecting) co_return;
-  if (failure) {
-    Fail(failure);
+    if (_state == State::ClientConnecting) Fail(std::current_exception());
     co_return;
   }
+  if (_state != State::ClientConnecting) co_return;
   Enter(State::ClientConnected);
   _opponentFound.Raise();
 }
@@ -208,7 +203,7 @@ Task<> ConnectionManager::AskToJoin(ConnectionMethodBase& method) {
   _client = std::make_unique<MatchplayNetworkClient>();
   std::unique_ptr<Link> link = JoinMatch(Services().service, Services().connection.route);
   MatchRecord record = co_await _client->Connect(std::move(link), Services().connection.connectionData);
-  CheckRecord(record);
+  CorrectAndCheck(record);
   Meet(std::move(record), _client->TakeLink());
 }
 
@@ -221,9 +216,9 @@ void ConnectionManager::Meet(MatchRecord record, std::unique_ptr<Link> link) {
   if (ratings) _record->Rate(ratings->own, ratings->opponents);
 }
 
-// Checks the host's record against what this player has sent and chosen, so that a dishonest host can neither change
-// the player's fleet nor raise the stake. Throws Disconnected.
-void ConnectionManager::CheckRecord(MatchRecord& record) const {
+// Puts this player's own data and the host's ID back into the host's record, and checks the rest, so that a dishonest
+// host can neither change the player's fleet nor raise the stake. Throws Disconnected.
+void ConnectionManager::CorrectAndCheck(MatchRecord& record) const {
   std::optional<ConnectionPayload> own = ConnectionPayload::Decode(Services().connection.connectionData);
   const data::Map chosenMap = data::ArenaAt(own.value().playerGameMap);
   if (!record.Restore(*std::move(own)))
@@ -231,10 +226,9 @@ void ConnectionManager::CheckRecord(MatchRecord& record) const {
 
   const std::optional<Lobby>& lobby = Services().lobbies.CurrentOnlineLobby();
   if (lobby) record.host.playerId = lobby->HostId;
-  const bool isAsInLobby = lobby && lobby->ValueOf("GameMap") == NameOf(record.map) && !record.IsOnServer();
-  const bool isAsAnnounced = !lobby || isAsInLobby;
+  const bool differsFromLobby = lobby && (lobby->ValueOf("GameMap") != NameOf(record.map) || record.IsOnServer());
   const bool isWithinStake = CostsNoMore(Game(), record.map, chosenMap) && IsAffordable(Game(), record.map);
-  if (!isAsAnnounced || !isWithinStake)
+  if (differsFromLobby || !isWithinStake)
     throw Disconnected({ConnectStatus::ArenaTooDear, record.map},
                        "the host's arena differs from the one in the lobby, or costs too much");
 }

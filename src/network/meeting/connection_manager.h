@@ -80,7 +80,7 @@ class ConnectionManager final : public Component, public INetworkObject {
   Task<> AskAgain();
   Task<std::exception_ptr> JoinAgain(std::string lobbyId);  // completes with the failure, or null if it succeeded
   void Approve(Caller caller);
-  void CheckRecord(MatchRecord& record) const;
+  void CorrectAndCheck(MatchRecord& record) const;
   void Meet(MatchRecord record, std::unique_ptr<Link> link);
   void Avoid(const std::string& playerId);
   void Enter(State state);

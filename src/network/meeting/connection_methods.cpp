@@ -24,11 +24,11 @@ Route Route::At(const std::string& place) const {
   if (isBareIpv6) return At("[" + place + "]");
 
   Route route = *this;
-  const size_t bracket = place.find(']');
-  const size_t afterBracket = bracket == std::string::npos ? 0 : bracket + 1;
-  const size_t colon = std::min(place.find(':', afterBracket), place.size());
-  if (colon > 0) route.address = place.substr(0, colon);
-  if (colon < place.size()) {
+  const size_t endOfIpv6 = place.find(']');
+  const size_t colon = place.find(':', endOfIpv6 == std::string::npos ? 0 : endOfIpv6);  // before the port
+  const std::string address = place.substr(0, colon);
+  if (!address.empty()) route.address = address;
+  if (colon != std::string::npos) {
     uint16_t number = 0;
     std::from_chars(place.data() + colon + 1, place.data() + place.size(), number);
     if (number > 0) route.port = number;
@@ -36,23 +36,30 @@ Route Route::At(const std::string& place) const {
   return route;
 }
 
+// Calls `use` with each field and its name in the message.
+template <class Payload, class Use>
+static void ForEachField(Payload& payload, const Use& use) {
+  use("playerId", payload.playerId);
+  use("playerName", payload.playerName);
+  use("playerHullPrefabName", payload.playerHullPrefabName);
+  use("playerScore", payload.playerScore);
+  use("playerNetworkId", payload.playerNetworkId);
+  use("playerCaptainPrefabName", payload.playerCaptainPrefabName);
+  use("playerGameMap", payload.playerGameMap);
+  use("playerRating", payload.playerRating);
+  use("playerBodykit", payload.playerBodykit);
+  use("gameVersion", payload.gameVersion);
+  use("ticket", payload.ticket);
+  use("avoided", payload.avoided);
+  use("buildings", payload.buildings);
+  use("units", payload.units);
+  use("variants", payload.variants);
+}
+
 std::string ConnectionPayload::Encode() const {
-  return nlohmann::ordered_json{{"playerId", playerId},
-                                {"playerName", playerName},
-                                {"playerHullPrefabName", playerHullPrefabName},
-                                {"playerScore", playerScore},
-                                {"playerNetworkId", playerNetworkId},
-                                {"playerCaptainPrefabName", playerCaptainPrefabName},
-                                {"playerGameMap", playerGameMap},
-                                {"playerRating", playerRating},
-                                {"playerBodykit", playerBodykit},
-                                {"gameVersion", gameVersion},
-                                {"ticket", ticket},
-                                {"avoided", avoided},
-                                {"buildings", buildings},
-                                {"units", units},
-                                {"variants", variants}}
-      .dump(-1, ' ', false, nlohmann::json::error_handler_t::replace);
+  nlohmann::ordered_json json;
+  ForEachField(*this, [&json](const char* name, const auto& field) { json[name] = field; });
+  return json.dump(-1, ' ', false, nlohmann::json::error_handler_t::replace);
 }
 
 std::optional<ConnectionPayload> ConnectionPayload::Decode(std::string_view text) {
@@ -67,21 +74,7 @@ std::optional<ConnectionPayload> ConnectionPayload::Decode(std::string_view text
     if (found != json.end()) found->get_to(field);
   };
   try {
-    read("playerId", payload.playerId);
-    read("playerName", payload.playerName);
-    read("playerHullPrefabName", payload.playerHullPrefabName);
-    read("playerScore", payload.playerScore);
-    read("playerNetworkId", payload.playerNetworkId);
-    read("playerCaptainPrefabName", payload.playerCaptainPrefabName);
-    read("playerGameMap", payload.playerGameMap);
-    read("playerRating", payload.playerRating);
-    read("playerBodykit", payload.playerBodykit);
-    read("gameVersion", payload.gameVersion);
-    read("ticket", payload.ticket);
-    read("avoided", payload.avoided);
-    read("buildings", payload.buildings);
-    read("units", payload.units);
-    read("variants", payload.variants);
+    ForEachField(payload, read);
   } catch (const nlohmann::json::exception&) {
     return std::nullopt;  // a field of the wrong type
   }

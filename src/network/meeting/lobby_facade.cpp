@@ -85,7 +85,7 @@ Task<LobbyServiceFacade::Found> LobbyServiceFacade::TryCreateLobbyAsync(std::str
   Found created;
   try {
     const Completion<Lobby> answer = _service.CreateLobby(lobbyName, maxPlayers, isPrivate, hostUserData, lobbyData);
-    _obtaining = answer;
+    _obtaining = answer;  // EndTracking() gives the lobby back if the player leaves first
     created = co_await answer;
   } catch (const std::exception& failure) {
     log::Message(failure.what());
@@ -103,7 +103,7 @@ Task<LobbyServiceFacade::Found> LobbyServiceFacade::TryJoinLobbyAsync(std::strin
     const DataMap data = _localUser->GetDataForOnlineServices();
     const Completion<Lobby> answer =
         lobbyCode.empty() ? _service.JoinLobbyById(lobbyId, data) : _service.JoinLobbyByCode(lobbyCode, data);
-    _obtaining = answer;
+    _obtaining = answer;  // EndTracking() gives the lobby back if the player leaves first
     joined = co_await answer;
   } catch (const ServiceError& error) {
     // Usually another player was faster, and the next lobby can be tried at once. TooMany means that this address has

@@ -57,7 +57,7 @@ Task<> PvPBootManager::Start() {
   // Survives scene changes, because the search goes on if the opponent leaves before the battle.
   Scenes::Current().Keep(GameObject());
   Listen(ConnectionManager::Instance()->Failed(), [this](const std::exception_ptr& reason) {
-    if (_isJoining) {
+    if (_keepsFailure) {
       _failure = reason;
     } else {
       Screen().ConnectionFailed(reason);
@@ -86,15 +86,16 @@ Task<> PvPBootManager::StartDirectMatch(DirectMatch match) {
 
 // Any failure leads back to the menus, with a message.
 Task<> PvPBootManager::Search() {
-  std::exception_ptr failure;
   try {
     _areMatchesOnServers = warfleet::Services::Current().remoteConfiguration->GetBool(MatchesOnServersKey, false);
-    bool isSearching = true;
-    while (isSearching) isSearching = co_await (_areMatchesOnServers ? WaitForServer() : JoinWithLobbyRequest());
+    bool isNear = true;
+    while (isNear) {
+      if (_areMatchesOnServers) co_await WaitForServer();
+      isNear = co_await JoinWithLobbyRequest();
+    }
   } catch (...) {
-    failure = std::current_exception();
+    Screen().ConnectionFailed(std::current_exception());
   }
-  if (failure) Screen().ConnectionFailed(failure);
 }
 
 static ConnectStatus StatusOf(const std::exception_ptr& reason) {
@@ -139,7 +140,7 @@ Task<> PvPBootManager::JoinHost(std::string name, Route route) {
   ConnectionManager& connection = *ConnectionManager::Instance();
   const Clock& clock = GetScene().GetClock();
   const double begunAt = clock.UnscaledTime();
-  _isJoining = true;
+  _keepsFailure = true;
   bool wasHostFull = false;
   bool mayAnswerLater = true;
   while (mayAnswerLater) {
@@ -153,7 +154,8 @@ Task<> PvPBootManager::JoinHost(std::string name, Route route) {
     co_await WaitUntilOpponentLeaves();
 
     wasHostFull = _failure && StatusOf(_failure) == ConnectStatus::ServerFull;
-    mayAnswerLater = !_failure || IsWorthRetrying(_failure);
+    const bool hadOpponent = !_failure;  // who has left again
+    mayAnswerLater = hadOpponent || IsWorthRetrying(_failure);
     if (mayAnswerLater) co_await GetScene().RealSeconds(*this, 1);
   }
   Screen().ConnectionFailed(_failure);
@@ -198,10 +200,10 @@ Task<> PvPBootManager::RefreshMatchLocation() {
   }
 }
 
-Task<bool> PvPBootManager::WaitForServer() {
+Task<> PvPBootManager::WaitForServer() {
   ConnectionManager& connection = *ConnectionManager::Instance();
   const auto isWaiting = [&connection] { return connection.GetState() == ConnectionManager::State::ClientConnecting; };
-  _isJoining = true;
+  _keepsFailure = true;
   while (_areMatchesOnServers) {
     const bool wasServiceUnavailable = _failure && StatusOf(_failure) == ConnectStatus::Reconnecting;
     _failure = nullptr;
@@ -214,9 +216,8 @@ Task<bool> PvPBootManager::WaitForServer() {
     co_await WaitUntilOpponentLeaves();
     JudgeServers();
   }
-  _isJoining = false;
+  _keepsFailure = false;
   connection.GoOffline();
-  co_return true;
 }
 
 // Throws the last failure if there is no hope that another server will answer.
@@ -273,8 +274,9 @@ Task<PvPBootManager::Outcome> PvPBootManager::SearchLobbies(bool mayHost) {
 
 Task<PvPBootManager::Outcome> PvPBootManager::JoinOrOpenLobby(std::vector<Lobby> found, bool mayHost) {
   if (!found.empty()) log::Message("Found Lobbies :\n" + NamesOf(found));
-  Outcome outcome = co_await TryLobbies(found, true);
-  if (outcome == Outcome::Nobody) outcome = co_await TryLobbies(found, false);
+  constexpr bool onlyWantedMap = true;
+  Outcome outcome = co_await TryLobbies(found, onlyWantedMap);
+  if (outcome == Outcome::Nobody) outcome = co_await TryLobbies(found, !onlyWantedMap);
   if (outcome != Outcome::Nobody) co_return outcome;
 
   if (mayHost) {
@@ -293,9 +295,9 @@ static int MillisecondsOf(const std::string& text) {
 }
 
 int PvPBootManager::LatencyTo(const Lobby& lobby) const {
-  const int hostLatency = MillisecondsOf(*lobby.ValueOf("Latency"));
+  const int hostLatency = MillisecondsOf(lobby.ValueOf("Latency").value());
   if (_latencies.empty()) return hostLatency;
-  const auto region = _latencies.find(*lobby.ValueOf("Region"));
+  const auto region = _latencies.find(lobby.ValueOf("Region").value());
   const bool isNear = region != _latencies.end() && region->second <= ConnectionManager::LatencyLimit() / 2;
   return isNear ? region->second + hostLatency : std::numeric_limits<int>::max();
 }
@@ -306,7 +308,7 @@ bool PvPBootManager::IsOpen(const Lobby& lobby) const {
   if (!isReady || lobby.HostId == Services().service.PlayerId()) return false;
   if (ConnectionManager::Instance()->Avoids(lobby.HostId)) return false;
 
-  const bool wasJoinedLast = lobby.ValueOf("RelayJoinCode") == Preferences::Current().Text(LastJoinCodeKey, " ");
+  const bool wasJoinedLast = lobby.ValueOf("RelayJoinCode") == Preferences::Current().Text(LastJoinCodeKey, "");
   return !wasJoinedLast && !_triedLobbies.contains(lobby.Id);
 }
 
@@ -314,7 +316,7 @@ static bool IsOfThisVersion(const Lobby& lobby) { return lobby.ValueOf("Version"
 
 bool PvPBootManager::Fits(const Lobby& lobby, bool onlyWantedMap) const {
   if (!IsOpen(lobby) || !IsOfThisVersion(lobby)) return false;
-  const std::optional<data::Map> map = MapNamed(*lobby.ValueOf("GameMap"));
+  const std::optional<data::Map> map = MapNamed(lobby.ValueOf("GameMap").value());
   if (!map || (onlyWantedMap && *map != WantedMap())) return false;
   if (LatencyTo(lobby) > ConnectionManager::LatencyLimit()) return false;
   const data::GameModel& game = Data().GetGameModel();
@@ -325,11 +327,11 @@ Task<PvPBootManager::Outcome> PvPBootManager::TryLobbies(std::vector<Lobby> lobb
   std::erase_if(lobbies, [&](const Lobby& lobby) { return !Fits(lobby, onlyWantedMap); });
   if (lobbies.empty()) co_return Outcome::Nobody;
   const bool isNear = co_await CheckIsNear();
-  if (!isNear) co_return _joinTryCount >= JoinTryLimit ? Outcome::TooFar : Outcome::Nobody;
+  if (!isNear) co_return _joinTryCount >= JoinTryLimit ? Outcome::TooFar : Outcome::Nobody;  // Nobody: tries again
 
   for (const Lobby& lobby : lobbies) {
-    const bool shouldHost = _silentHosts >= MaxSilentHosts && CheckMinCPUReq();
-    if (shouldHost) break;
+    const bool shouldHost = _silentHosts >= MaxSilentHosts && CheckMinCPUReq();  // TryJoin() counts them
+    if (shouldHost) co_return Outcome::Nobody;
     if (!Fits(lobby, onlyWantedMap)) continue;  // checked again, with the latencies that CheckIsNear() has measured
     log::Message("===>joined latency ---> " + std::to_string(LatencyTo(lobby)));
     const bool hasJoined = co_await TryJoin(lobby);
@@ -347,7 +349,7 @@ Task<bool> PvPBootManager::TryJoin(Lobby lobby) {
   log::Message("Joined Lobby " + joined->Name + " (" + joined->Id + ")");
 
   // This lobby isn't tried again, because its host may have gone silent.
-  Preferences::Current().Set(LastJoinCodeKey, lobby.ValueOf("RelayJoinCode").value_or(" "));
+  Preferences::Current().Set(LastJoinCodeKey, lobby.ValueOf("RelayJoinCode").value());
   _triedLobbies.insert(lobby.Id);
 
   const bool isConnected = co_await ConnectToHost();
@@ -356,11 +358,11 @@ Task<bool> PvPBootManager::TryJoin(Lobby lobby) {
 
 Task<bool> PvPBootManager::ConnectToHost() {
   ConnectionManager& connection = *ConnectionManager::Instance();
-  _isJoining = true;
-  _failure = nullptr;
+  _keepsFailure = true;
+  _failure = nullptr;  // ConnectionManager::Failed() sets it
   connection.StartClientLobby(Data().GetGameModel().PlayerName);
   while (connection.GetState() == ConnectionManager::State::ClientConnecting) co_await GetScene().NextFrame(*this);
-  _isJoining = false;
+  _keepsFailure = false;
 
   const bool isConnected = connection.GetState() == ConnectionManager::State::ClientConnected;
   const bool hasAnswered = !_failure || StatusOf(_failure) == ConnectStatus::ServerFull;  // another guest was quicker
@@ -379,7 +381,7 @@ static DataMap LobbyDataFor(data::Map map) {
 Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby() {
   MatchServices& services = Services();
   const bool isNear = co_await CheckIsNear();
-  if (!isNear) co_return _joinTryCount >= JoinTryLimit ? Outcome::TooFar : Outcome::Nobody;
+  if (!isNear) co_return _joinTryCount >= JoinTryLimit ? Outcome::TooFar : Outcome::Nobody;  // Nobody: tries again
 
   Screen().SetMMStatus(MMStatus::CreatingLobby);
   const DataMap lobbyData = LobbyDataFor(WantedMap());
@@ -398,12 +400,12 @@ Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby() {
 
 Task<PvPBootManager::Outcome> PvPBootManager::HostInLobby() {
   ConnectionManager& connection = *ConnectionManager::Instance();
-  _isJoining = true;
-  _failure = nullptr;
+  _keepsFailure = true;
+  _failure = nullptr;  // ConnectionManager::Failed() sets it
   connection.StartHostLobby(Data().GetGameModel().PlayerName);
   while (connection.GetState() == ConnectionManager::State::StartingHost) co_await GetScene().NextFrame(*this);
   if (!_failure) co_await WaitForOpponent();
-  _isJoining = false;
+  _keepsFailure = false;
 
   const bool isBad = _failure && !IsWorthRetrying(_failure);  // for example, no relay has ever accepted this host
   _joinTryCount = isBad ? _joinTryCount + 1 : 0;
@@ -440,7 +442,7 @@ void PvPBootManager::ShowWaiting(const std::vector<Lobby>& others) {
       status = std::max(status, StatusFor(version));
       continue;
     }
-    const std::optional<data::Map> map = MapNamed(*lobby.ValueOf("GameMap"));
+    const std::optional<data::Map> map = MapNamed(lobby.ValueOf("GameMap").value());
     const bool costsMore = map && !CostsNoMore(game, *map, WantedMap());
     if (costsMore && IsAffordable(game, *map)) otherArena = map;
   }
@@ -533,7 +535,8 @@ Task<PvPBootManager::OwnLobby> PvPBootManager::CheckOwnLobby(std::vector<Lobby> 
 // Judges the player's connection by the nearest region only. LatencyTo() rules out lobbies that are, or claim to be, in
 // a region that is too far away.
 Task<bool> PvPBootManager::CheckIsNear() {
-  const int limit = ConnectionManager::LatencyLimit() / 2;
+  constexpr float pauseInS = 0.5f;
+  const int limit = ConnectionManager::LatencyLimit() / 2;          // the rest is for the opponent's way to the relay
   if (!_latencies.empty() && _ownLatency <= limit) co_return true;  // measured a moment ago
 
   const bool isMeasured = co_await MeasureLatencies();
@@ -541,7 +544,7 @@ Task<bool> PvPBootManager::CheckIsNear() {
   if (_ownLatency <= limit) co_return true;
   if (_joinTryCount < JoinTryLimit) {
     ++_joinTryCount;
-    co_await GetScene().RealSeconds(*this, 0.5f);
+    co_await GetScene().RealSeconds(*this, pauseInS);
   }
   co_return false;
 }

@@ -45,10 +45,10 @@ class PvPBootManager final : public GameStateBehaviour {
   Task<> Start();
   Task<> StartDirectMatch(DirectMatch match);
   Task<> Search();
-  // The two search methods: in the lobbies, and in the queue for match servers. They return true if the operators have
-  // switched to the other method, with which the search must go on.
+  // The two search methods: in the lobbies, and in the queue for match servers. Each of them ends when the operators
+  // switch to the other one. The first also ends, and returns false, if the relay is too far away.
   Task<bool> JoinWithLobbyRequest();
-  Task<bool> WaitForServer();
+  Task<> WaitForServer();
   Task<> WaitUntilOpponentLeaves();  // returns at once if there is no opponent
   Task<> RefreshMatchLocation();     // asks the service at most every 20 s
   Task<> JoinHost(std::string name, Route route);
@@ -81,8 +81,8 @@ class PvPBootManager final : public GameStateBehaviour {
   bool _areMatchesOnServers = false;  // otherwise they run on the players' devices
   double _configurationFetchedAt = 0;
   std::set<std::string> _triedLobbies;
-  int _silentHosts = 0;  // number of hosts in a row that didn't answer
-  bool _isJoining = false;
+  int _silentHosts = 0;                   // number of hosts in a row that didn't answer
+  bool _keepsFailure = false;             // in _failure, for the search to judge; otherwise, a failure ends the search
   std::exception_ptr _failure;            // of the last attempt to join or host; null if it succeeded
   std::map<std::string, int> _latencies;  // in ms, by region of the relay; empty until measured
   int _ownLatency = 0;                    // in ms, to the nearest region

@@ -52,7 +52,8 @@ void PlayerCard::Show(const ConnectionPayload& player, battle::Faction side, boo
   const battle::Bodykit* const bodykit = battle::FindBodykit(player.playerBodykit);
   const bool isWorn = bodykit && bodykit->cruiserType == hull;
   screens::ShowCruiser(*cruiser, hull, isWorn ? player.playerBodykit : -1, side == battle::Faction::Reds);
-  cruiserName->SetText(texts::Find("Common/" + (isWorn ? bodykit->nameKey : "Cruisers/" + hull + "Name")));
+  const std::string nameKey = isWorn ? bodykit->nameKey : "Cruisers/" + hull + "Name";
+  cruiserName->SetText(texts::Find("Common/" + nameKey));
   captain->SetSprite(ui::PortraitOf(player.playerCaptainPrefabName));
 }
 
@@ -216,8 +217,8 @@ void MatchmakingScreenController::FoundCompetitor() {
   // Loading the battle freezes the picture for a moment, so the opponent's cruiser must be drawn first.
   constexpr float loadingDelayInS = 0.1f;
   GetScene().DeferReal(*this, loadingDelayInS, [this, foundAt = _foundAt] {
-    const bool isSameOpponent = _foundAt == foundAt;
-    if (isSameOpponent && !_isOver) Scenes::Current().Load("PvPBattleScene");
+    const bool isStillThere = _foundAt == foundAt;  // LoseCompetitor() resets it
+    if (isStillThere && !_isOver) Scenes::Current().Load("PvPBattleScene");
   });
 }
 

@@ -40,8 +40,8 @@ static auto WithTicket(const std::string& id) {
 }
 
 std::optional<MatchTicket> MatchplayBackfiller::AddPlayerToMatch(const std::string& ticket) {
-  const std::string known = online::HashOf(ticket);
-  const auto found = std::find_if(_onTheirWay.begin(), _onTheirWay.end(), WithTicket(known));
+  const std::string hash = online::HashOf(ticket);  // the service doesn't tell servers the tickets themselves
+  const auto found = std::find_if(_onTheirWay.begin(), _onTheirWay.end(), WithTicket(hash));
   if (found == _onTheirWay.end()) return std::nullopt;
   const MatchTicket player = *found;
   _onTheirWay.erase(found);

@@ -15,17 +15,20 @@ namespace warfleet::network {
 
 using battle::Faction;
 
+static constexpr int PlayersPerMatch = 2;
+
 static double Now() { return Scenes::Current().GetClock().UnscaledTime(); }
 static int RandomSeed() { return Random::Shared().Below(std::numeric_limits<int>::max()); }
 
 MatchplayNetworkServer::MatchplayNetworkServer(OnlineService& service, Place place) : _place(std::move(place)) {
-  const bool isOnlyHere = _place.ip == "127.0.0.1";
-  const Route route{std::nullopt, isOnlyHere ? _place.ip : "0.0.0.0", _place.port, _place.proxy};
-  _host = HostMatch(service, route.At(_place.listen));
+  const bool isForThisMachine = _place.ip == "127.0.0.1";
+  const Route usual{std::nullopt, isForThisMachine ? _place.ip : "0.0.0.0", _place.port, _place.proxy};
+  _host = HostMatch(service, usual.At(_place.listen));  // `listen` takes precedence, unless it is empty
   log::Message("Starting server at " + _place.ip + ":" + std::to_string(_place.port));
   if (_place.key.empty()) return;
   _backfiller = std::make_unique<MatchplayBackfiller>(
-      service, FreePlaces{.Key = _place.key, .Queue = _place.queue, .Ip = _place.ip, .Port = _place.port}, 2);
+      service, FreePlaces{.Key = _place.key, .Queue = _place.queue, .Ip = _place.ip, .Port = _place.port},
+      PlayersPerMatch);
   _backfiller->BeginBackfilling();
 }
 
@@ -34,7 +37,7 @@ MatchplayNetworkServer::~MatchplayNetworkServer() = default;
 void MatchplayNetworkServer::Advance() {
   if (_scene && _isOver) EndMatch();
 
-  std::vector<Early> early = std::exchange(_early, {});
+  std::vector<Early> early = std::exchange(_early, {});  // CheckTicket() adds those who must go on waiting
   for (Early& player : early) CheckTicket(std::move(player.caller), player.request);
   while (std::optional<Caller> caller = _callers.Next(*_host, Now())) {
     log::Message("Host ApprovalCheck: connecting client: " + caller->payload.playerName);
@@ -44,12 +47,12 @@ void MatchplayNetworkServer::Advance() {
   DropGoneGuests();
   SendBackLoneGuest();
   SendKeepAlives();
-  if (!_scene && _guests.size() >= 2) BeginMatch();
+  if (!_scene && _guests.size() >= PlayersPerMatch) BeginMatch();
 }
 
-// Returns whether `other` has recently left `one` before a battle. Such players aren't matched again for a while.
-static bool HasBeenLeftBy(const Caller& one, const Caller& other) {
-  const std::vector<std::string>& avoided = one.payload.avoided;
+// Returns whether `player` isn't matched with `other` for a while, because `other` has left them before a battle.
+static bool Avoids(const Caller& player, const Caller& other) {
+  const std::vector<std::string>& avoided = player.payload.avoided;
   return std::find(avoided.begin(), avoided.end(), other.payload.playerId) != avoided.end();
 }
 
@@ -71,19 +74,21 @@ void MatchplayNetworkServer::ApprovalCheck(Caller caller) {
 void MatchplayNetworkServer::CheckTicket(Caller caller, int request) {
   if (_scene) return Refuse(caller);
   const std::optional<MatchTicket> ticket = _backfiller->AddPlayerToMatch(caller.payload.ticket);
-  if (!ticket && !_backfiller->IsAnswered(request)) return _early.push_back({std::move(caller), request});
-  if (!ticket) return Refuse(caller);
+  if (!ticket) {
+    if (_backfiller->IsAnswered(request)) return Refuse(caller);
+    return _early.push_back({std::move(caller), request});
+  }
 
   ConnectionPayload& player = caller.payload;
   player.playerId = ticket->PlayerId;
   player.playerGameMap = ticket->Map;
   player.playerRating = ticket->Rating.value_or(player.playerRating);
   DropEarlierLinkOf(player.playerId);
-  SendAwayGuestsWhoLeft(caller);
-  const bool hasLeftGuest =
-      std::any_of(_guests.begin(), _guests.end(), [&](const Caller& guest) { return HasBeenLeftBy(guest, caller); });
-  if (hasLeftGuest) return SendAway(caller);
-  if (_guests.size() == 2) return Refuse(caller);
+  SendAwayGuestsAvoidedBy(caller);
+  const bool isAvoided =
+      std::any_of(_guests.begin(), _guests.end(), [&](const Caller& guest) { return Avoids(guest, caller); });
+  if (isAvoided) return SendAway(caller);
+  if (_guests.size() == PlayersPerMatch) return Refuse(caller);
   Admit(std::move(caller));
 }
 
@@ -102,12 +107,12 @@ void MatchplayNetworkServer::DropEarlierLinkOf(const std::string& playerId) {
   std::erase_if(_guests, isSamePlayer);
 }
 
-void MatchplayNetworkServer::SendAwayGuestsWhoLeft(const Caller& player) {
-  const auto hasLeft = [&](const Caller& guest) { return HasBeenLeftBy(player, guest); };
+void MatchplayNetworkServer::SendAwayGuestsAvoidedBy(const Caller& player) {
+  const auto isAvoided = [&](const Caller& guest) { return Avoids(player, guest); };
   for (const Caller& guest : _guests) {
-    if (hasLeft(guest)) SendAway(guest);
+    if (isAvoided(guest)) SendAway(guest);
   }
-  std::erase_if(_guests, hasLeft);
+  std::erase_if(_guests, isAvoided);
 }
 
 // Also drops guests who send anything: the game doesn't, and the data would pile up until their match begins.
@@ -171,7 +176,7 @@ static data::Map ArenaFor(const Caller& left, const Caller& right) {
 
 void MatchplayNetworkServer::BeginMatch() {
   Caller left = std::move(_guests[0]), right = std::move(_guests[1]);
-  _guests.erase(_guests.begin(), _guests.begin() + 2);
+  _guests.erase(_guests.begin(), _guests.begin() + PlayersPerMatch);
   for (Caller* const player : {&left, &right}) player->payload.avoided.clear();
   left.payload.playerNetworkId = 1;
   right.payload.playerNetworkId = 2;

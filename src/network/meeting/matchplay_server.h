@@ -43,7 +43,7 @@ class MatchplayNetworkServer final : public TaskOwner {
   void Admit(Caller caller);
   void SendAway(const Caller& guest);  // sends the guest back to the queue
   void DropEarlierLinkOf(const std::string& playerId);
-  void SendAwayGuestsWhoLeft(const Caller& player);
+  void SendAwayGuestsAvoidedBy(const Caller& player);
   void DropGoneGuests();
   void SendBackLoneGuest();
   void SendKeepAlives();

@@ -85,7 +85,8 @@ PopupPanel& PopupManager::GetNextAvailablePopupPanel() {
   }
   if (next < _popupPanels.size()) return *_popupPanels[next];
 
-  const float aside = static_cast<float>(offset * static_cast<int>(_popupPanels.size()) % maxOffset);
+  const int numOfPanels = static_cast<int>(_popupPanels.size());
+  const auto aside = static_cast<float>(offset * numOfPanels % maxOffset);
   SceneObject& object = Templates::Clone(*popupPanel.root, GameObject());
   object.Child("Window").Get<ui::Rect>().SetOffset({aside, -aside});
   return *_popupPanels.emplace_back(&object.Get<PopupPanel>());

@@ -25,8 +25,9 @@ std::optional<NetworkGuid> ToNetworkGuid(std::string_view id) {
     const char* const pair = digits.data() + 2 * i;
     const bool isHexadecimal = std::from_chars(pair, pair + 2, byte, 16).ptr == pair + 2;
     if (!isHexadecimal) return std::nullopt;
-    uint64_t& half = ByteOfDigits[i] < 8 ? guid.FirstHalf : guid.SecondHalf;
-    half |= uint64_t{byte} << 8 * (ByteOfDigits[i] % 8);
+    const int position = ByteOfDigits[i];
+    uint64_t& half = position < 8 ? guid.FirstHalf : guid.SecondHalf;
+    half |= uint64_t{byte} << 8 * (position % 8);
   }
   return guid;
 }
