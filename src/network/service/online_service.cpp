@@ -275,7 +275,7 @@ struct OnlineService::Wires final : TaskOwner {
     };
     return AskAt(place.address, &contract::Allocations::Stub::async::ListRegions, contract::Nothing(), read);
   }
-  // Completes with the time that one call takes, in ms.
+  // Completes with the time that one call takes, in ms. Doesn't send the player's key.
   Completion<double> Ping(const std::string& address, std::chrono::milliseconds timeout) {
     const auto duration = [](const contract::Nothing&, const OpenCall& call) {
       return std::chrono::duration<double, std::milli>(call.ended - call.begun).count();
@@ -327,9 +327,7 @@ Task<> OnlineService::Wires::Reach(std::chrono::milliseconds timeout, Completion
   bool isReachable = true;
   isUntrusted = false;
   try {
-    co_await AskAt(
-        place.address, &contract::Allocations::Stub::async::Echo, contract::Nothing(),
-        [](const contract::Nothing&, const OpenCall&) { return NoArgs(); }, timeout, false);
+    co_await Ping(place.address, timeout);
   } catch (const ServiceError& error) {
     isReachable = error.kind != ServiceError::Kind::Unreachable && error.kind != ServiceError::Kind::TimedOut;
     isUntrusted = IsCausedByCertificate(error, !place.certificate.empty());

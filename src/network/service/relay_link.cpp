@@ -225,7 +225,7 @@ struct Table {
   void Fetch() {
     const Way::News news = way->Read(_frames);
     for (Frame& frame : _frames) {
-      if (frame.peer() != 0) Deliver(frame);
+      if (frame.peer() != 0) Deliver(frame);  // 0: from the relay itself, which confirms that the host has joined
     }
     if (news == Way::News::Broken) {
       newcomers.clear();  // newcomers have to join again

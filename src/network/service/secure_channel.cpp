@@ -36,7 +36,7 @@ static std::shared_ptr<grpc::Channel> Open(const std::string& address, const std
   std::shared_ptr<grpc::Channel>& channel = channels[{address, certificate, isPlain, isForMatches}];
   if (channel) return channel;
 
-  gpr_set_log_function([](gpr_log_func_args*) {});  // calls return errors as a status, which is logged
+  gpr_set_log_function([](gpr_log_func_args*) {});  // for all of gRPC: calls return errors as a status, which is logged
   const std::shared_ptr<grpc::ChannelCredentials> credentials =
       isPlain ? grpc::InsecureChannelCredentials() : grpc::SslCredentials({certificate, "", ""});
   channel = grpc::CreateCustomChannel(address, credentials, ArgumentsFor(isForMatches));
