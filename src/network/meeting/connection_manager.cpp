@@ -283,7 +283,6 @@ Task<> ConnectionManager::AskAgain() {
 
 // An empty ID means that the match has no lobby.
 Task<std::exception_ptr> ConnectionManager::JoinAgain(std::string lobbyId) {
-  std::exception_ptr failure;
   try {
     if (!lobbyId.empty()) {
       const std::optional<Lobby> lobby = co_await Services().lobbies.ReconnectToLobbyAsync(lobbyId);
@@ -291,9 +290,9 @@ Task<std::exception_ptr> ConnectionManager::JoinAgain(std::string lobbyId) {
     }
     co_await AskToJoin(*_method);
   } catch (...) {
-    failure = std::current_exception();
+    co_return std::current_exception();
   }
-  co_return failure;
+  co_return nullptr;
 }
 
 // ---------------------------------------------------------------- lobby and end

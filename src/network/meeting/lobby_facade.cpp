@@ -179,24 +179,25 @@ void LobbyServiceFacade::BeginTracking() {
 
 Task<> LobbyServiceFacade::EndTracking() {
   if (_obtaining && !_obtaining->IsDone()) _service.GiveBack(*std::exchange(_obtaining, std::nullopt));
-
-  std::optional<Task<>> leaving;  // begins before the local user forgets the lobby, and ends last
-  if (_currentOnlineLobby) {
-    _currentOnlineLobby.reset();
-    const std::string lobbyId = _localLobby->LobbyID();
-    if (!lobbyId.empty()) leaving = _localUser->IsHost() ? DeleteLobbyAsync(lobbyId) : LeaveLobbyAsync(lobbyId);
-    _localUser->ResetState();
-    _localLobby->Reset(_localUser);
-    _guest.clear();
-  }
-
+  Task<> leaving = LeaveCurrentLobby();
   if (_isTracking) {
     _isTracking = false;
     _updateRunner.Unsubscribe(Handler<float>::Of<&LobbyServiceFacade::UpdateLobby>(*this));
     _heartbeatTime = 0;
     _heartbeat->EndTracking();
   }
+  co_await leaving;
+}
 
+Task<> LobbyServiceFacade::LeaveCurrentLobby() {
+  if (!_currentOnlineLobby) co_return;
+  _currentOnlineLobby.reset();
+  const std::string lobbyId = _localLobby->LobbyID();
+  std::optional<Task<>> leaving;  // begins while the local user still knows whether they are the host
+  if (!lobbyId.empty()) leaving = _localUser->IsHost() ? DeleteLobbyAsync(lobbyId) : LeaveLobbyAsync(lobbyId);
+  _localUser->ResetState();
+  _localLobby->Reset(_localUser);
+  _guest.clear();
   if (leaving) co_await *leaving;
 }
 

@@ -69,6 +69,7 @@ class LobbyServiceFacade final : public TaskOwner {
  private:
   class JoinedLobbyContentHeartbeat;
   void Update(const Lobby& lobby);
+  Task<> LeaveCurrentLobby();  // forgets it at once, and completes when the service has answered
   void UpdateLobby(float);
   Task<> Poll();
   void SendAwayLostGuest();

@@ -489,11 +489,13 @@ Task<bool> PvPBootManager::StaysInOwnLobby() {
   if (_areMatchesOnServers && IsWaiting(connection)) co_return false;
   const std::optional<std::vector<Lobby>> found = co_await Services().lobbies.QueryLobbyListAsync(JoinableLobbies());
   if (!IsWaiting(connection)) co_return true;  // an opponent may have come in the meantime
-  const bool isSignedIn = !Services().service.PlayerId().empty();
-  if (!found && !isSignedIn) co_return false;
-  _stay.unanswered = found ? 0 : _stay.unanswered + 1;
-  if (_stay.unanswered > 1) Screen().SetMMStatus(MMStatus::NoAnswer);  // a single failure may only be the rate limit
-  if (!found) co_return true;
+  if (!found) {
+    const bool isSignedIn = !Services().service.PlayerId().empty();
+    ++_stay.unanswered;  // the first failure may only be the rate limit
+    if (isSignedIn && _stay.unanswered > 1) Screen().SetMMStatus(MMStatus::NoAnswer);
+    co_return isSignedIn;
+  }
+  _stay.unanswered = 0;
   ShowWaiting(*found);
 
   const OwnLobby ownLobby = co_await CheckOwnLobby(*found);

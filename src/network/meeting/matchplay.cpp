@@ -100,13 +100,13 @@ Task<MatchmakingResult> MatchplayMatchmaker::Matchmake(std::string queue, GameIn
   log::Message("===> QueueName ---> " + queue);
   _isMatchmaking = true;
 
-  MatchmakerPollingResult failure = TicketCreationError;  // of the request that is under way
+  bool hasTicket = false;
   std::string reason;
   try {
     const Completion<MatchTicket> requested = _service.CreateTicket(std::move(queue), static_cast<int>(wishes.map));
-    _ticket = requested;
+    _ticket = requested;  // for CancelMatchmaking()
     const MatchTicket created = co_await requested;
-    failure = TicketRetrievalError;
+    hasTicket = true;
     const std::optional<MatchTicket> decided = co_await WaitForAssignment(created.Id);
     if (decided) {
       _isMatchmaking = false;
@@ -120,6 +120,7 @@ Task<MatchmakingResult> MatchplayMatchmaker::Matchmake(std::string queue, GameIn
   const bool wasCancelled = !std::exchange(_isMatchmaking, false);
   if (wasCancelled) co_return MatchmakingResult{TicketCancellationError, "Cancelled Matchmaking"};
   // The service may also have restarted, and no longer know the player.
+  const MatchmakerPollingResult failure = hasTicket ? TicketRetrievalError : TicketCreationError;
   co_return MatchmakingResult{.result = failure, .resultMessage = reason, .isServiceUnavailable = true};
 }
 
