@@ -206,7 +206,7 @@ Task<> PvPBootManager::WaitForServer() {
   _keepsFailure = true;
   while (_areMatchesOnServers) {
     const bool wasServiceUnavailable = _failure && StatusOf(_failure) == ConnectStatus::Reconnecting;
-    _failure = nullptr;
+    _failure = nullptr;  // ConnectionManager::Failed() sets it
     connection.StartMatch(Data().GetGameModel().PlayerName);
     Screen().SetMMStatus(wasServiceUnavailable ? MMStatus::NoAnswer : MMStatus::LookingVictim);
     do {
@@ -214,7 +214,7 @@ Task<> PvPBootManager::WaitForServer() {
       co_await RefreshMatchLocation();
     } while (isWaiting() && _areMatchesOnServers);
     co_await WaitUntilOpponentLeaves();
-    JudgeServers();
+    JudgeServers();  // ends the search if it is hopeless
   }
   _keepsFailure = false;
   connection.GoOffline();
@@ -330,7 +330,7 @@ Task<PvPBootManager::Outcome> PvPBootManager::TryLobbies(std::vector<Lobby> lobb
   if (!isNear) co_return _joinTryCount >= JoinTryLimit ? Outcome::TooFar : Outcome::Nobody;  // Nobody: tries again
 
   for (const Lobby& lobby : lobbies) {
-    const bool shouldHost = _silentHosts >= MaxSilentHosts && CheckMinCPUReq();  // TryJoin() counts them
+    const bool shouldHost = _silentHosts >= MaxSilentHosts && CheckMinCPUReq();
     if (shouldHost) co_return Outcome::Nobody;
     if (!Fits(lobby, onlyWantedMap)) continue;  // checked again, with the latencies that CheckIsNear() has measured
     log::Message("===>joined latency ---> " + std::to_string(LatencyTo(lobby)));

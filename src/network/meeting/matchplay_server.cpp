@@ -199,7 +199,7 @@ void MatchplayNetworkServer::Play(const MatchRecord& record, std::unique_ptr<Lin
   Match& match = _scene->AddObject("Match").Add<Match>();
   const battle::BattleSetup setup{
       .rules = record.Rules(), .seed = static_cast<uint64_t>(RandomSeed()), .score = &score};
-  match.Begin(std::move(right), Match::Role::Server, setup, std::move(left));
+  match.Begin(std::move(right), Match::Role::Server, setup, std::move(left));  // the right one first, as on a host
   const MatchTunnel::Listeners nobody{
       .heckled = [](int, Faction) {}, .statisticsReady = [] {}, .opponentHasLeft = [] {}};
   auto& tunnel = match.Add<MatchTunnel>(match, score, nobody);

@@ -177,7 +177,7 @@ struct OnlineService::Wires final : TaskOwner {
   auto AskAt(const std::string& address, Method<Service, Request, Answer> method, Request request, Reader reader,
              std::chrono::milliseconds timeout = callTimeout, bool sendsKey = true) {
     auto created = std::make_unique<TypedCall<Request, Answer, Reader>>(std::move(request), std::move(reader));
-    auto& call = *created;
+    auto& call = *created;  // stays in place when Begin() adds it to `calls`
     const auto done = call.done;
     if (address.empty()) {
       done.Fail(std::make_exception_ptr(ServiceError(ServiceError::Kind::Unreachable, ServiceError::ServiceFailure,
@@ -275,12 +275,13 @@ struct OnlineService::Wires final : TaskOwner {
     };
     return AskAt(place.address, &contract::Allocations::Stub::async::ListRegions, contract::Nothing(), read);
   }
-  // Completes with the time that one call takes, in ms. Doesn't send the player's key.
+  // Completes with the time that one call takes, in ms.
   Completion<double> Ping(const std::string& address, std::chrono::milliseconds timeout) {
     const auto duration = [](const contract::Nothing&, const OpenCall& call) {
       return std::chrono::duration<double, std::milli>(call.ended - call.begun).count();
     };
-    return AskAt(address, &contract::Allocations::Stub::async::Echo, contract::Nothing(), duration, timeout, false);
+    constexpr bool sendsKey = false;
+    return AskAt(address, &contract::Allocations::Stub::async::Echo, contract::Nothing(), duration, timeout, sendsKey);
   }
 
   const ServicePlace place;

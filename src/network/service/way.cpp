@@ -84,7 +84,7 @@ Way::News Way::HandleEnd(Time::time_point now, bool wasAccepted) {
     case grpc::StatusCode::PERMISSION_DENIED:
     case grpc::StatusCode::RESOURCE_EXHAUSTED:
       return End(_wasEverAccepted ? Link::State::Lost : StateOf(status), ReasonOf(status));
-    case grpc::StatusCode::FAILED_PRECONDITION: Follow(status.error_details()); break;
+    case grpc::StatusCode::FAILED_PRECONDITION: Follow(status.error_details()); break;  // the match has moved
     default: break;
   }
 
