@@ -146,7 +146,7 @@ void ConnectionManager::ShowFrame(float) {
 
   const Link::State hostState = _host->GetState();
   if (!_record && hostState != Link::State::Open) {
-    // If no relay has ever accepted this host, its state is Closed, and the search doesn't try again.
+    // Closed means that no relay has ever accepted this host. After a few such failures, the search gives up.
     const bool wasNeverAccepted = hostState == Link::State::Closed;
     const ConnectStatus status = wasNeverAccepted ? ConnectStatus::Undefined : ConnectStatus::Reconnecting;
     return Fail(std::make_exception_ptr(Disconnected({status}, _host->Reason())));
