@@ -1,4 +1,4 @@
-# CTest runs everything that can be tested without a person. ./check and tools/quick run the same tests.
+# CTest runs everything that can be tested without a person. ./check runs all of it, tools/quick only what needs no window.
 enable_testing()
 
 file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/*.cpp)
