@@ -154,7 +154,7 @@ struct Combination {
   const Cover* cover;  // null: unprotected
 };
 
-// Returns no damage if the combination is impossible.
+// Returns no damage if the combination can't be tested.
 Damage Try(const Combination& combination) {
   const Weapon& weapon = *combination.weapon;
   const Cover* const cover = combination.cover;
@@ -169,7 +169,7 @@ Damage Try(const Combination& combination) {
 bool IsUseless(const Damage& damage) { return damage.minutes > 0 && damage.behind < 1 && !damage.breaksThrough; }
 
 void ShowCell(const Damage& damage, int width) {
-  char cell[40] = "-";  // no slot for it
+  char cell[40] = "-";  // not played
   if (damage.minutes > 0) {
     std::snprintf(cell, sizeof(cell), "%s%.0f (%.0f)", IsUseless(damage) ? "NOTHING " : "",
                   damage.behind / damage.minutes, damage.shields / damage.minutes);
