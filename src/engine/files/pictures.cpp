@@ -15,7 +15,7 @@ struct Catalogue {
   Catalogue() {
     const std::string file = files::Content() + "/pictures.txt";
     if (!files::Exists(file)) {
-      log::Warning("There is no " + file + ", so no pictures are shown. Run tools/build-art.");
+      log::Warning("There is no " + file + ", so no pictures are shown. Build or install the game again.");
       return;
     }
     ReadPictures(file);
