@@ -40,7 +40,8 @@ void AttackerMark::Show(const IBuildable& attacker, int number) {
   _kind = attacker.PrefabName();
   _number = number;
 
-  // Only a boss has no template at its address, so the picture shows the boss itself. There is never a second one.
+  // Only a boss has no template at its address, so the picture shows the boss itself. There is never a second
+  // boss, so the comparison above can't keep the picture of an earlier one.
   const std::string address = TemplateAddressOf(attacker);
   picture->look = LookOf(attacker.GetFaction());
   picture->shows = Templates::Exists(address) ? &Templates::Load(address) : &attacker.GameObject();

@@ -57,7 +57,8 @@ void BattleView::Prepare(BattleSetup& setup, ISettingsManager& settingsManager) 
   setup.highlightableFilter = _slotPermitter;
   setup.targetIndicator = _targetIndicator;
   setup.settingsManager = &settingsManager;
-  // Keeps the whole camera for Show, and gives the battle only the part that moves it.
+  // Runs while the battle is being created. Keeps the whole camera for Show, and gives the battle only the part that
+  // moves it.
   setup.makeCamera = [this, &settingsManager](ICruiser& mine, ICruiser& theirs,
                                               IFactoryProvider& factories) -> ICameraFocuser& {
     _camera.emplace(
@@ -89,7 +90,8 @@ void BattleView::Show(Battle& battle, const Args& args) {
   ShowMenu(args, navigationManager, time);
   StartAudio(args, time);
 
-  const GameEndMonitor& end = WatchForEnd(args, navigationManager, StartWind());
+  IWindManager& wind = StartWind();
+  const GameEndMonitor& end = WatchForEnd(args, navigationManager, wind);
   if (args.givesHints) _hud->GiveHints(*_uiManager, end.GameEnded(), &Preferences::Current());
   if (!SystemInfoWF::Instance().IsHandheld()) ListenToKeys(args, focusHelper);
 }
@@ -116,7 +118,8 @@ void BattleView::ShowHud(const Args& args, IPlayerCruiserFocusHelper& focusHelpe
 
 void BattleView::ShowMenu(const Args& args, NavigationPermitterManager& navigationManager, ITime& time) {
   const bool canPause = !IsMatch();
-  const bool isPauseAmongSpeeds = _battle->Context().rules.mode == GameMode::Skirmish;
+  // Only skirmishes have a second pause button, beside those for the speed.
+  const bool hasSecondPauseButton = _battle->Context().rules.mode == GameMode::Skirmish;
   IPauseGameManager& pause = GetScene().Make<PauseGameManager>(time, canPause);
   GetScene().Make<PausableAudioListener>(pause);
   _menu->Initialise({.navigationPermitterManager = navigationManager,
@@ -125,7 +128,7 @@ void BattleView::ShowMenu(const Args& args, NavigationPermitterManager& navigati
                      .settingsManager = args.data.GetSettingsManager(),
                      .isTutorial = IsTutorial(),
                      .isMatch = IsMatch(),
-                     .isOnlyPauseButton = canPause && !isPauseAmongSpeeds});
+                     .isOnlyPauseButton = canPause && !hasSecondPauseButton});
 }
 
 void BattleView::StartAudio(const Args& args, ITime& time) {

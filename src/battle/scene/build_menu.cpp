@@ -51,12 +51,12 @@ template <class TButton, class TBuildable, class TInitialise>
 BuildMenu::Menu BuildMenu::CreateMenu(const std::string& name, const Template<TButton>& card,
                                       const std::vector<const IBuildableWrapper<TBuildable>*>& buildables,
                                       TInitialise initialiseButton) {
-  Menu created{.object = &Templates::Clone(*menu.root, *menus)};
+  Menu created{.object = &Templates::Clone(*menu.root, *menus)};  // an empty menu beside the others
   created.object->name = name;
   for (const IBuildableWrapper<TBuildable>* buildable : buildables) {
     SceneObject& object = Templates::Clone(*card.root, *created.object);
     object.name = buildable->Buildable().PrefabName() + "Button";
-    TButton& button = object.template Get<TButton>();
+    TButton& button = object.Get<TButton>();
     initialiseButton(button, *buildable);
     created.buttons.push_back(&button);
   }

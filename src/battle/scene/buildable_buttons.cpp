@@ -105,7 +105,8 @@ bool BuildingButtonController::OnPointer(const PointerEvent& event) {
   switch (event.kind) {
     case Kind::Down:
       if (event.button == 0) {
-        HandleClick(IsMatch());   // at once, so that the building can be dragged
+        const bool canAfford = IsMatch();
+        HandleClick(canAfford);   // at once, so that the building can be dragged
         _isChosenByPress = true;  // the click that follows must not choose it again
       }
       return isTaken;

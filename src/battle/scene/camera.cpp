@@ -222,8 +222,10 @@ float ViewLift::FindLift() const {
   const float topOfPanels = FindTopOfPanels();
   if (topOfPanels == 0) return 0;
 
-  // All heights are fractions of the view's height. Those in the battle are as they would be without the current lift.
-  const auto heightInView = [this](float y) { return camera->WorldToViewport({0, y}).y - camera->lift; };
+  // All heights are fractions of the view's height.
+  const auto heightInView = [this](float y) {
+    return camera->WorldToViewport({0, y}).y - camera->lift;  // as it would be without the current lift
+  };
   const float heightOfPanels = topOfPanels / static_cast<float>(Screen::Current().height);
   const float neededLift = heightOfPanels + gap - heightInView(WaterLine - keel);
   const float roomAboveMast = 1 - upperBar - heightInView(highestMast);
@@ -238,7 +240,8 @@ float ViewLift::FindTopOfPanels() const {
     if (panel && panel->IsActiveInScene()) top = std::max(top, ui::Rect::Of(*panel).ScreenBox().max.y);
   };
   include(explanation);
-  const bool isWidest = camera->orthographicSize * camera->Aspect() >= almostWidestView;
+  const float halfWidth = camera->orthographicSize * camera->Aspect();
+  const bool isWidest = halfWidth >= almostWidestView;
   if (isWidest) std::ranges::for_each(panels, include);
   return top;
 }
@@ -272,6 +275,7 @@ void ViewLift::ShowLate(float) {
   const float wantedLift = FindLift();
   camera->aside += (FindAside() - camera->aside) * step;
 
+  // The sea rises at once, but only sinks after the panels have been gone for a while.
   const bool sinks = wantedLift < camera->lift;
   if (!sinks) _sinksIn = sinksAfterS;
   _sinksIn -= time;
@@ -381,7 +385,7 @@ void CameraInitialiser::Parts::FitToScreen() {
   targets = CameraTargets(calculator, settings, playerCruiser, enemyCruiser);  // updates *namedTarget, which is in it
   if (namedTarget) {
     defaultTargetProvider.SetTarget(*namedTarget);
-  } else {
+  } else {  // the player chose this view, so it keeps its width
     const float oldSize = defaultTargetProvider.Target().OrthographicSize;
     const float newSize = oldSize * oldAspect / newAspect;
     const float sizeDelta = newSize - camera.OrthographicSize();  // ZoomOut starts from the current view

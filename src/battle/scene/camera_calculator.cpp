@@ -40,8 +40,9 @@ float CameraCalculator::FindSizeBelowBar(const ICruiser& cruiser) const {
   const Picture* const drawing = cruiser.Sprite();
   if (!drawing) return 0;
 
-  // The waterline is always at the same height in the view; see FindCameraYPosition.
+  // The display is scaled so that its least width and its least height both fit into the window.
   const float displayHeight = std::max(leastHeight, leastWidth / _camera.Aspect());
+  // The waterline is always at the same height in the view; see FindCameraYPosition.
   const float shareAboveWater = 1 - _settings.WaterProportion - barHeight / displayHeight;
   const float heightAboveWater = cruiser.Position().y + HighestPointOver(*drawing) - _settings.MaxWaterPositionY;
   const float heightOfView = heightAboveWater / shareAboveWater;

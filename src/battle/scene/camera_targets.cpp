@@ -156,8 +156,6 @@ SwipeCameraTargetProvider::SwipeCameraTargetProvider(const TogglableDragTracker&
 }
 
 CameraTarget SwipeCameraTargetProvider::Follow(Vector2 position, Vector2 delta) const {
-  constexpr float overshootInM = 2;
-  static const BufferClamper clamper(overshootInM);
   constexpr float leastXPerY = 2;  // a drag that isn't clearly sideways counts as steep
   const bool isSteep = std::abs(delta.x) < leastXPerY * std::abs(delta.y);
   if (isSteep && _steepDrags == SteepDrags::Zoom) {
@@ -165,9 +163,12 @@ CameraTarget SwipeCameraTargetProvider::Follow(Vector2 position, Vector2 delta) 
     return delta.y > 0 ? _directionalZoom.ZoomIn(sizeDelta, position) : _directionalZoom.ZoomOut(sizeDelta);
   }
 
+  constexpr float overshootInM = 2;
+  static const BufferClamper clamper(overshootInM);
   const float size = _camera.OrthographicSize();
-  const float x = _camera.Position().x + _scrollCalculator.FindScrollDelta(delta.x);
-  return {{clamper.Clamp(x, _cameraCalculator.FindValidCameraXPositions(size)), _camera.Position().y}, size};
+  const float wantedX = _camera.Position().x + _scrollCalculator.FindScrollDelta(delta.x);
+  const float x = clamper.Clamp(wantedX, _cameraCalculator.FindValidCameraXPositions(size));
+  return {{x, _camera.Position().y}, size};
 }
 
 EdgeScrollingCameraTargetProvider::EdgeScrollingCameraTargetProvider(

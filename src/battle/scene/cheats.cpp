@@ -101,7 +101,7 @@ void AdminPanel::DvorakHotkeys() {
   hotkeys.Ultras = I;
 
   // The menus share keys: one key for the first button of every menu, another for the second, and so on.
-  const auto assign = [](KeyCode key, auto&... buttons) { ((buttons = key), ...); };
+  const auto assign = [](KeyCode key, auto&... buttons) { ((buttons = key), ...); };  // gives all the same key
   assign(Quote, hotkeys.DroneStation, hotkeys.ShipTurret, hotkeys.Artillery, hotkeys.Shield, hotkeys.Vuravediv,
          hotkeys.Bomber, hotkeys.AttackBoat);
   assign(Comma, hotkeys.AirFactory, hotkeys.AirTurret, hotkeys.Railgun, hotkeys.Booster, hotkeys.NukeLauncher,

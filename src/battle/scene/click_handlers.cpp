@@ -55,7 +55,7 @@ HudFilters::HudFilters(ICruiser& playerCruiser, bool isTutorial)
     _categories.AllowAllCategories();
   }
 
-  IFilter<ITarget>& never = _never;  // has the type that all three filters share
+  IFilter<ITarget>& never = _never;  // ?: below needs the common type of the filters
   _all.emplace(ButtonVisibilityFilters{.BuildableButtonVisibilityFilter = *buildables,
                                        .CategoryButtonVisibilityFilter = _categories,
                                        .ChooseTargetButtonVisiblityFilter = isTutorial ? never : _chooseTarget,
@@ -119,13 +119,14 @@ void UnitClickHandler::HandleClick(bool canAffordBuildable, const IBuildableWrap
   }
 
   const bool isBuiltHere = &unitClicked == factory.UnitWrapper();
-  if (!isBuiltHere) {
-    _commands.StartUnit(factory, unitClicked);
-  } else if (factory.IsUnitPaused().Value()) {
-    _commands.ResumeUnit(factory);
-  } else {
+  if (isBuiltHere && !factory.IsUnitPaused().Value()) {
     _commands.PauseUnit(factory);
     return;
+  }
+  if (isBuiltHere) {
+    _commands.ResumeUnit(factory);
+  } else {
+    _commands.StartUnit(factory, unitClicked);
   }
   if (ShouldPlayPopulationLimitReachedWarning(factory)) _eventSoundPlayer.PlaySound(Events::PopulationLimitReached);
 }

@@ -59,7 +59,7 @@ ExplanationDismissButton* ExplanationPanel::ShownButton() const {
 // Ignores the keys while a menu in front uses them.
 void ExplanationPanel::ShowFrame(float) {
   ExplanationDismissButton* const shown = ShownButton();
-  const bool isNew = shown != _button;
+  const bool hasJustAppeared = shown != _button;
   _button = shown;
   if (!shown || ui::keys::WereUsedLast()) return;
 
@@ -68,11 +68,11 @@ void ExplanationPanel::ShowFrame(float) {
   if (takesReturn && input.LastInputDevice() == InputDevice::Keys) {
     ui::keys::MarkReturnTarget(ui::Rect::Of(shown->GameObject()).ScreenBox());
   }
-  if (isNew) return;  // the player hasn't read the text yet
+  if (hasJustAppeared) return;  // the player hasn't read the text yet
 
   const bool isPressed = input.WasReleased(keys::Space) || (takesReturn && input.WasReleased(keys::Return));
   if (!isPressed) return;
-  input.Consume(keys::Return);  // otherwise, it would also act on the battlefield
+  input.Consume(keys::Return);  // if it was released, too, it must not also act on the battlefield
   shown->TriggerClick();
 }
 

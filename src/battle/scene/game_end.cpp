@@ -137,8 +137,9 @@ WorstEnemy::Defence* WorstEnemy::DefenceOf(const IBuilding& building) {
   }
 }
 
-// Runs at every hit, because it would be too late once the cruiser has sunk: repairs then stop, and their builders move
-// to the waiting buildings.
+// Notes which defences stand, and which buildings are late: those that wait for builders that the player could have
+// called. Runs at every hit, because it would be too late once the cruiser has sunk: repairs then stop, and their
+// builders move to the waiting buildings.
 void WorstEnemy::NoteLateBuildings() {
   _againstShips = _againstAircraft = {};  // DefenceOf returns one of these, to be filled again
   _lateForRepairs = nullptr;
@@ -246,7 +247,7 @@ GameEndMonitor::GameEndMonitor(ICruiserDestroyedMonitor& cruiserDestroyedMonitor
   Listen(battleCompletionHandler.BattleCompleted(), [this, &gameEndHandler] {
     StopListening();
     gameEndHandler.HandleGameEnd();
-    _gameEnded.Raise();  // for the second time if a cruiser has sunk
+    _gameEnded.Raise();  // again if a cruiser has sunk, but the hints no longer listen then
   });
 }
 

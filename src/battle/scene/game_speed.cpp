@@ -56,11 +56,11 @@ void SpeedPanelController::AddFields(Fields& fields) {
 void SpeedPanelController::Initialise(ISingleSoundPlayer& soundPlayer, IBroadcastingFilter& shouldBeEnabledFilter,
                                       ITime& time, GameMode mode) {
   const bool isMatch = mode == GameMode::PvP_1VS1;
-  ITime* const changedTime = isMatch ? nullptr : &time;  // null: neither player may change the speed
-  pause->isKeyOnly = mode != GameMode::Skirmish;         // other modes are paused from the menu or by hotkey
+  ITime* const timeToControl = isMatch ? nullptr : &time;  // null: neither player may change the speed
+  pause->isKeyOnly = mode != GameMode::Skirmish;           // other modes are paused from the menu or by hotkey
 
   const std::vector<GameSpeedButton*> buttons{slowMotion, normalSpeed, fastForward, pause};
-  for (GameSpeedButton* button : buttons) button->Initialise(soundPlayer, shouldBeEnabledFilter, changedTime);
+  for (GameSpeedButton* button : buttons) button->Initialise(soundPlayer, shouldBeEnabledFilter, timeToControl);
   GameObject().SetActive(!isMatch);
   _group =
       std::make_unique<ToggleButtonGroup>(std::vector<IGameSpeedButton*>(buttons.begin(), buttons.end()), *normalSpeed);

@@ -234,9 +234,9 @@ void BattleHotkeys::CheckTargets(bool isReturnPressed, int step) {
   if (isReturnPressed) {
     if (selected && CanActOn(*selected)) return ActOn(*selected);
     const bool isWatchingEnemy = selected && selected->GetFaction() != _args.playerCruiser.GetFaction();
-    if (isWatchingEnemy) return;
-    const bool pressesButton = _args.explanation.IsAsking();
-    if (!pressesButton) SelectNextUrgent();
+    if (isWatchingEnemy) return;  // selecting a building would move the view away from the enemy
+    const bool pressesExplanation = _args.explanation.IsAsking();
+    if (!pressesExplanation) SelectNextUrgent();
   }
   if (step != 0) SelectNeighbour(selected, step);  // an arrow may be released together with Return
 }
@@ -282,17 +282,13 @@ std::vector<ITarget*> BattleHotkeys::VisibleTargets() const {
 std::vector<ITarget*> BattleHotkeys::UrgentTargets() const {
   std::vector<IBuilding*> waiting, idle, busy, unfinished;
   for (IBuilding* building : _args.playerCruiser.BuildingMonitor().AliveBuildings()) {
-    const bool isCompleted = building->GetBuildableState() == BuildableState::Completed;
-    const auto* const finishedFactory = isCompleted ? dynamic_cast<const IFactory*>(building) : nullptr;
-    const bool isBusy = finishedFactory && finishedFactory->UnitWrapper() && !finishedFactory->IsUnitPaused().Value();
     if (WaitingMarks::Waits(_args.playerCruiser, *building)) {
       waiting.push_back(building);
-    } else if (isBusy) {
-      busy.push_back(building);
-    } else if (finishedFactory) {
-      idle.push_back(building);
-    } else if (!isCompleted) {
+    } else if (building->GetBuildableState() != BuildableState::Completed) {
       unfinished.push_back(building);
+    } else if (const auto* const factory = dynamic_cast<const IFactory*>(building)) {
+      const bool isBusy = factory->UnitWrapper() && !factory->IsUnitPaused().Value();
+      (isBusy ? busy : idle).push_back(building);
     }
   }
   std::ranges::stable_sort(waiting, {}, &IBuilding::CostInDroneS);
@@ -343,8 +339,8 @@ void BattleHotkeys::ActOn(ITarget& target) const { DoubleClickHandler(_args.comm
 void BattleHotkeys::ShowUseOfReturn() const {
   const bool actsOnReturn = ActsOnReturn();
   _args.explanation.SetIgnoresReturn(actsOnReturn);
-  const bool pressesButton = !actsOnReturn && _args.explanation.IsAsking();
-  if (!pressesButton) FrameSelected();
+  const bool pressesExplanation = !actsOnReturn && _args.explanation.IsAsking();
+  if (!pressesExplanation) FrameSelected();
 }
 
 bool BattleHotkeys::ActsOnReturn() const {
@@ -399,6 +395,7 @@ void BattleHotkeys::ShowKeyCaps() {
 void BattleHotkeys::PutKeyCapsOnOpenMenu() {
   const std::vector<IBuildableButton*> cards = _args.buildMenu.ShownButtons();
   if (cards.empty()) return;
+  // The first card stands for its whole menu.
   const bool hasCaps = std::ranges::find(_firstCardsWithCaps, cards.front()) != _firstCardsWithCaps.end();
   if (hasCaps) return;
 

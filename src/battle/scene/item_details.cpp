@@ -144,7 +144,7 @@ void ItemDetailsPanel::ShowButtons() {
   show(*toggleDronesButton, canBeBuilt);
   show(*chooseTargetButton, !_isTutorial && isEnemy && CanBeChosen(item));
   show(*deleteButton, !_isTutorial && isMyBuilding);
-  MakeRoomForDelete();
+  AdjustCrowdedButtons();
   ShowPressedButtons(item, buildable, canBeRepaired);
 }
 
@@ -160,12 +160,13 @@ void ItemDetailsPanel::ShowPressedButtons(const ITarget& item, const IBuildable*
 }
 
 // Moves the delete button aside when both the repair and the builder button are shown, as for a damaged factory that is
-// building a unit. Return then calls builders, so the repair button shows no hotkey.
-void ItemDetailsPanel::MakeRoomForDelete() {
+// building a unit.
+void ItemDetailsPanel::AdjustCrowdedButtons() {
   constexpr float leftWhenCrowded = -76;
   const bool isCrowded = repairButton->GameObject().IsActive() && toggleDronesButton->GameObject().IsActive();
+  repairKey->SetActive(!isCrowded);  // with both, Return only calls builders
+
   const float left = isCrowded ? leftWhenCrowded : 0;
-  repairKey->SetActive(!isCrowded);
   ui::Rect& place = ui::Rect::Of(deleteButton->GameObject());
   if (place.left == left) return;
   place.left = left;

@@ -73,7 +73,7 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   float MaxHealthOf(const ITarget& item) const;
   void ShowButtons();
   void ShowPressedButtons(const ITarget& item, const IBuildable* buildable, bool canBeRepaired);
-  void MakeRoomForDelete();
+  void AdjustCrowdedButtons();
   void ShowMissingBuilders();
   void BeginDelete();
   void EndDelete();

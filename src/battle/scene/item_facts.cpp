@@ -90,7 +90,8 @@ ItemStats StatsOf(const IBuildable& item, const Variant* variant) {
   stats.drones = std::max(1, item.NumOfDronesRequired() + changes.drone_num);
   if (item.GetTargetType() != TargetType::Satellite) {  // a satellite is built together with its launcher
     const float timeWithAllDrones = std::max(0.1f, item.BuildTimeInS() + changes.build_time);
-    stats.buildTime = timeWithAllDrones * static_cast<float>(stats.drones) / BuildSpeedCalculator::PlayerBuildSpeed;
+    const float workInDroneS = timeWithAllDrones * static_cast<float>(stats.drones);
+    stats.buildTime = workInDroneS / BuildSpeedCalculator::PlayerBuildSpeed;
   }
   stats.maxHealth = item.MaxHealth() * changes.max_health;
 

@@ -16,7 +16,7 @@ void UIManager::Initialise(const ManagerArgs& args) {
 }
 
 // A player who loses a builder bay may have too few builders for the chosen building until another bay is finished. Its
-// slots are hidden for that time.
+// slots are hidden for that time, and then highlighted again if the player still has its details open.
 void UIManager::OnDroneNumChanged() {
   const IBuildableWrapper<IBuilding>* const chosen = Args().PlayerCruiser.SelectedBuildingPrefab();
   if (!chosen) return;
@@ -59,7 +59,8 @@ void UIManager::SelectBuildingFromMenu(const IBuildableWrapper<IBuilding>& build
     return;
   }
 
-  // A building that was just destroyed frees its slot in a moment. The slot is highlighted then, so nothing is said.
+  // A building that was just destroyed frees its slot in a moment. The slot is highlighted as soon as it is free, so
+  // the player needs no warning.
   const auto isSoonFree = [](const ISlot* slot) { return !slot->IsFree() && slot->Building().Value()->IsDestroyed(); };
   const bool isAnySoonFree =
       std::ranges::any_of(Args().PlayerCruiser.SlotAccessor().GetSlots(specification), isSoonFree);

@@ -110,7 +110,7 @@ WaitingMark& WaitingMarks::MarkOf(IBuilding& building) {
   WaitingMark* const unused = FindMark(nullptr);
   WaitingMark& chosen = unused ? *unused : AddMark();
   chosen.waits = &building;
-  chosen.seconds = 0;
+  chosen.waitedForS = 0;
   return chosen;
 }
 
@@ -144,33 +144,33 @@ void WaitingMarks::ShowLate(float) {
 
 void WaitingMarks::FreeUnneededMarks() {
   const std::vector<IBuilding*>& buildings = _cruiser->BuildingMonitor().AliveBuildings();
-  for (WaitingMark* shown : _marks) {
-    const bool isAlive = shown->waits && std::ranges::find(buildings, shown->waits) != buildings.end();
-    const bool stillWaits = isAlive && Waits(*shown->waits);
-    if (!stillWaits) shown->waits = nullptr;
-    shown->GameObject().SetActive(stillWaits);
+  for (WaitingMark* used : _marks) {
+    const bool isAlive = used->waits && std::ranges::find(buildings, used->waits) != buildings.end();
+    const bool stillWaits = isAlive && Waits(*used->waits);
+    if (!stillWaits) used->waits = nullptr;
+    used->GameObject().SetActive(stillWaits);
   }
 }
 
 WaitingMark& WaitingMarks::ShowMark(IBuilding& building, bool inWords) {
   constexpr float delayInS = 0.6f;  // many buildings get builders right away, and need no mark
-  WaitingMark& shown = MarkOf(building);
-  shown.ShowWords(inWords);
-  shown.seconds += GetScene().GetClock().UnscaledDeltaTime();
-  shown.Show(FindReason(building));
+  WaitingMark& itsMark = MarkOf(building);
+  itsMark.ShowWords(inWords);
+  itsMark.waitedForS += GetScene().GetClock().UnscaledDeltaTime();
+  itsMark.Show(FindReason(building));
 
   const bool givesWay = givesWayTo && givesWayTo->IsActive();
-  const bool isShown = shown.seconds > delayInS && !givesWay;
-  shown.GameObject().SetActive(isShown);
-  if (isShown) Place(shown);
-  return shown;
+  const bool isShown = itsMark.waitedForS > delayInS && !givesWay;
+  itsMark.GameObject().SetActive(isShown);
+  if (isShown) Place(itsMark);
+  return itsMark;
 }
 
 void WaitingMarks::UpdateReminder(const WaitingMark* quickest) {
   constexpr float intervalInS = 6;
   const bool canCall = quickest && quickest->CanCall();
   if (!canCall) {
-    const bool couldCall = std::exchange(_uncalledForS, std::nullopt).has_value();
+    const bool couldCall = std::exchange(_uncalledForS, std::nullopt).has_value();  // set while they could
     if (couldCall) _callNotNeeded.Raise();
     return;
   }
@@ -216,6 +216,7 @@ WaitingMark::Reason WaitingMarks::FindWhyNobodyBuilds(const IBuilding& waiting) 
   const bool canBeBuilt = waiting.DroneConsumer()->NumOfDronesRequired() <= drones.NumOfDrones();
   if (!canBeBuilt) return {Cause::Missing};
 
+  // Repairs have builders but no building, so this looks for the highest number first, and then for its building.
   int mostBuilders = 0;
   for (const IDroneConsumer* consumer : drones.DroneConsumers().Items()) {
     mostBuilders = std::max(mostBuilders, consumer->NumOfDrones());
@@ -240,7 +241,7 @@ void WaitingMarks::Press(WaitingMark& pressed) {
     _uiManager->SelectBuildingGroup(BuildingCategory::Factory);
   } else {
     // Hides the mark at once: a guest's builders arrive a moment later, and a second press would call all of them.
-    pressed.seconds = 0;
+    pressed.waitedForS = 0;
     _callNotNeeded.Raise();
     _commands->ToggleDroneFocus(*pressed.waits);
   }
@@ -285,9 +286,12 @@ Vector2 WaitingMarks::FindPlaceAbove(const IBuilding& building, const Camera& ca
   constexpr float gapInM = 0.3f;
   const Vector2 foot = building.Position() + Vector2{0, building.HealthBar().Offset().y + gapInM};
   const Vector2 halfSize = size / 2;
-  Vector2 middle = ui::Rect::Of(GameObject()).FromScreen(camera.WorldToScreen(foot)) + Vector2{0, halfSize.y};
+  const Vector2 footOnDisplay = ui::Rect::Of(GameObject()).FromScreen(camera.WorldToScreen(foot));
+  Vector2 middle = footOnDisplay + Vector2{0, halfSize.y};
   middle.y = std::min(middle.y, area.max.y - halfSize.y);
-  const bool isInView = middle.x > area.min.x && middle.x < area.max.x;  // otherwise, it leaves with its building
+
+  // A mark at the edge of the view is pushed inwards. One beyond the edge stays with its building, out of view.
+  const bool isInView = middle.x > area.min.x && middle.x < area.max.x;
   if (isInView) middle.x = Clamp(middle.x, area.min.x + halfSize.x, area.max.x - halfSize.x);
   return middle;
 }

@@ -43,7 +43,7 @@ class WaitingMark final : public ui::CanvasGroupButton {
   bool CanCall() const { return _shown && _shown->reason.cause < Cause::Missing; }
 
   IBuilding* waits = nullptr;
-  float seconds = 0;  // since the building began to wait
+  float waitedForS = 0;  // since the building began to wait
 
  private:
   SceneObject* words = nullptr;
