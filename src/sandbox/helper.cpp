@@ -200,7 +200,7 @@ void Helper::SetupCruiser(Cruiser& cruiser, Faction faction) const {
   StubCruiser& enemy = ArgsOf(Opposite(faction)).ParentCruiser;
   cruiser.StaticInitialise(_commonStrings);
   cruiser.GameObject().Get<PaintBelow>().paint.look = LookOf(faction);
-  auto& unlimitedDrones = _scene.Make<StubDrones>(_settings.numOfDrones);
+  auto& stubDrones = _scene.Make<StubDrones>(_settings.numOfDrones);
   auto& droneManager = _scene.Make<DroneManager>();  // only counts the drones of drone stations, which nothing uses
   cruiser.Initialise({
       .Faction = faction,
@@ -208,11 +208,11 @@ void Helper::SetupCruiser(Cruiser& cruiser, Faction faction) const {
       .UiManager = _uiManager,
       .DroneManager = droneManager,
       .DroneFocuser = _scene.Make<SilentDroneFocuser>(droneManager),
-      .DroneConsumerProvider = unlimitedDrones,
+      .DroneConsumerProvider = stubDrones,
       .FactoryProvider = *_factoryProvider,
       .CruiserSpecificFactories = CreateFactories(cruiser, enemy, faction, _scene.Make<DummyUserChosenTargetManager>()),
       .FacingDirection = cruiser.GameObject().IsMirrored() ? Direction::Left : Direction::Right,
-      .RepairManager = _scene.Make<NoRepairManager>(unlimitedDrones),
+      .RepairManager = _scene.Make<NoRepairManager>(stubDrones),
       .FogStrength = FogStrength::Weak,
       .Helper = _scene.Make<NoCruiserHelper>(),
       .HighlightableFilter = _scene.Make<FreeSlotFilter>(),
@@ -228,6 +228,7 @@ void Helper::InitialiseBarrel(BarrelController& barrel, const BarrelParts& parts
   const BuildableInitialisationArgs& args = ArgsOf(parts.faction);
   BoostProviders& noBoosts = args.CruiserSpecificFactories.GlobalBoostProviders().DummyBoostProviders;
 
+  // Uses the given parts, and a simple default for each missing one.
   auto& movements = _factoryProvider->MovementControllerFactory();
   ITargetFilter& targetFilter =
       parts.targetFilter ? *parts.targetFilter : _factoryProvider->Targets().CreateDummyTargetFilter(false);

@@ -93,13 +93,13 @@ void MatchPlayer::ConstructNextBuilding(const Cruiser& cruiser) {
       _battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(buildings[_next % buildings.size()]);
   const std::vector<ISlot*>& slots = cruiser.SlotAccessor().GetSlots(building.Buildable().GetSlotSpecification());
   const auto freeSlot = std::ranges::find_if(slots, &ISlot::IsFree);
-  if (freeSlot != slots.end()) {
-    commands.Construct(**freeSlot, building);
-  } else if (!slots.empty()) {  // makes room now, and constructs the building next time
+  const bool isAnyFree = freeSlot != slots.end();
+  if (!isAnyFree && !slots.empty()) {  // makes room now, and constructs the building next time
     IBuilding* const old = slots[_next % slots.size()]->Building().Value();
     if (old) commands.Demolish(*old);
     return;
   }
+  if (isAnyFree) commands.Construct(**freeSlot, building);
   ++_next;  // also if the hull has no such slots
 }
 

@@ -73,7 +73,8 @@ class MeetingGod final : public Component {
     // first, so that two games started together end up in the same lobby.
     constexpr float pauseInS = 0.5f;
     const int searchesBeforeOpening = services.profileManager.Profile() < "M" ? 0 : 8;
-    for (int searches = 1; !co_await JoinLobby(); ++searches) {
+    for (int searches = 1;; ++searches) {
+      if (co_await JoinLobby()) co_return;
       const bool mayOpen = searches > searchesBeforeOpening;
       if (mayOpen && co_await OpenLobby()) co_return;
       co_await GetScene().RealSeconds(*this, pauseInS);

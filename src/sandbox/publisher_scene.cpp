@@ -129,13 +129,11 @@ class PublisherTestGod final : public Component {
       if (!wasChecked) return say("The text was not checked.");
       say(hasBlockedWord ? "The text contains a blocked word." : "The text contains no blocked word.");
     };
+    const auto tellAddress = [say](const std::string& address) { say("Resources: " + address); };
     AddPanel(
         "Other",
         {
-            {"GetObbDownloadUrl",
-             [say] {
-               Sdk().getGameObbRes("1.0.1", [say](const std::string& address) { say("Resources: " + address); });
-             }},
+            {"GetObbDownloadUrl", [tellAddress] { Sdk().getGameObbRes("1.0.1", tellAddress); }},
             {"BlockdWords", [checked] { Sdk().GetBlockedWords(insult, checked); }},
             {"SaveGame",
              [tellSavedGame] { Sdk().SetGameArchive("1", "存档的游戏数据/Game data to be archived", tellSavedGame); }},

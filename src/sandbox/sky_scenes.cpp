@@ -38,7 +38,8 @@ class SkyTestGod final : public NavigationTestGod {
         AddButton(*levelButtons, "TestNumber", std::to_string(level.Num), [this, &level] { ShowLevel(level); });
     }
     ShowLevel(_content.Levels().at(startingLevelNum - 1));
-    if (!skyButtons) ShowNextSky();  // the single button then goes on with the second
+    // Without a button for each sky, a single one shows the next. It then goes on with the second.
+    if (!skyButtons) ShowNextSky();
   }
 
  private:

@@ -84,7 +84,8 @@ void Subject::ShowFrame(float deltaTime) {
     _count = std::max(_count, Measure(intervalInS));
     CheckCount();
   }
-  if (IsOverdue()) log::Error("The scene shows less than it should. " + State());  // once, because it is over then
+  const bool hasJustFailed = IsOverdue();  // in later frames, isOver ends this function earlier
+  if (hasJustFailed) log::Error("The scene shows less than it should. " + State());
 }
 
 std::string Subject::State() const {

@@ -134,9 +134,8 @@ Task<> Tutorial::TryNavigationButtons() {
   navigation.NavigationButtonsFilter.SetIsMatch(false);
   navigation.HotkeyFilter.SetIsMatch(false);
 
-  // With hotkeys, the player may have opened a build menu, which a click on its category button would close, or changed
-  // the speed.
-  _parts->uiManager.HideCurrentlyShownMenu();
+  // The player may have pressed other hotkeys, too, and opened a build menu or changed the speed.
+  _parts->uiManager.HideCurrentlyShownMenu();  // otherwise, the next click on its category would only close it
   _parts->hud.Speeds().SpeedButtonGroup().SelectDefaultButton();
 }
 
@@ -317,6 +316,12 @@ void Tutorial::Say(const std::string& key, const std::vector<std::string>& names
   if (!_hasEnded) _panel->DisplayText(text);
 }
 
+// Shows a finished text, which stays even if the player goes on with another input device.
+void Tutorial::SayWords(const std::string& words) {
+  _saidFor.reset();
+  _panel->DisplayText(words);
+}
+
 std::string Tutorial::WordsOf(const std::string& key) {
   return texts::FindFor(Input::Current().LastInputDevice(), "Tutorial/" + key);
 }
@@ -356,8 +361,7 @@ Task<> Tutorial::Build(BuildingCategory category, const IPrefabKey& key, SlotSpe
 // Only permits the given category, building and slot.
 Task<IBuilding*> Tutorial::Order(BuildingCategory category, const IPrefabKey& key, SlotSpecification wanted,
                                  std::string text) {
-  _saidFor.reset();  // or ShowFrame would replace this text with the last step's when the input device changes
-  _panel->DisplayText(text);
+  SayWords(text);
   co_await OpenCategory(category);
 
   ISlot& slot = *_parts->battle.Mine().SlotAccessor().GetFreeSlot(wanted);

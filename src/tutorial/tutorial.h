@@ -78,6 +78,7 @@ class Tutorial final : public Component {
   battle::IBuildableButton& CardOf(BuildingCategory category, const IPrefabKey& key) const;
   Task<> WaitUntilCompleted(battle::IBuildable& buildable);
   void Say(const std::string& key, const std::vector<std::string>& names = {});
+  void SayWords(const std::string& words);
   static std::string WordsOf(const std::string& key);  // the text for the current input device: mouse, touch or keys
   template <class... Events>
   Completion<> Next(const Events&... events);  // completes with the first of these events
@@ -105,8 +106,8 @@ class Tutorial final : public Component {
   };
   std::vector<Wait> _waits;
   std::string _step;
-  std::vector<std::string> _names;  // inserted into the text of the current step
-  std::optional<InputDevice> _saidFor;
+  std::vector<std::string> _names;      // inserted into the text of the current step
+  std::optional<InputDevice> _saidFor;  // null: the text stays when the device changes
   bool _isCompleted = false;
   bool _hasEnded = false;  // a cruiser has sunk, and no text or highlight may cover it
 };
