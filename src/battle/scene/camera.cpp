@@ -275,7 +275,7 @@ void ViewLift::ShowLate(float) {
   const float wantedLift = FindLift();
   camera->aside += (FindAside() - camera->aside) * step;
 
-  // The sea rises at once, but only sinks after the panels have been gone for a while.
+  // The sea rises at once, but only sinks after it has had room to for a while.
   const bool sinks = wantedLift < camera->lift;
   if (!sinks) _sinksIn = sinksAfterS;
   _sinksIn -= time;

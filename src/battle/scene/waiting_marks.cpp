@@ -144,11 +144,11 @@ void WaitingMarks::ShowLate(float) {
 
 void WaitingMarks::FreeUnneededMarks() {
   const std::vector<IBuilding*>& buildings = _cruiser->BuildingMonitor().AliveBuildings();
-  for (WaitingMark* used : _marks) {
-    const bool isAlive = used->waits && std::ranges::find(buildings, used->waits) != buildings.end();
-    const bool stillWaits = isAlive && Waits(*used->waits);
-    if (!stillWaits) used->waits = nullptr;
-    used->GameObject().SetActive(stillWaits);
+  for (WaitingMark* existing : _marks) {
+    const bool isAlive = existing->waits && std::ranges::find(buildings, existing->waits) != buildings.end();
+    const bool stillWaits = isAlive && Waits(*existing->waits);
+    if (!stillWaits) existing->waits = nullptr;
+    existing->GameObject().SetActive(stillWaits);
   }
 }
 
@@ -290,7 +290,7 @@ Vector2 WaitingMarks::FindPlaceAbove(const IBuilding& building, const Camera& ca
   Vector2 middle = footOnDisplay + Vector2{0, halfSize.y};
   middle.y = std::min(middle.y, area.max.y - halfSize.y);
 
-  // A mark at the edge of the view is pushed inwards. One beyond the edge stays with its building, out of view.
+  // A mark at the edge of the view is pushed inwards. One whose building is out of view stays with it.
   const bool isInView = middle.x > area.min.x && middle.x < area.max.x;
   if (isInView) middle.x = Clamp(middle.x, area.min.x + halfSize.x, area.max.x - halfSize.x);
   return middle;
