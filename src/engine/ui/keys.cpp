@@ -90,15 +90,17 @@ static bool IsEmpty(const Bounds& box) { return box.min.x >= box.max.x || box.mi
 // as uncovered if its list is.
 static bool IsFree(SceneObject& object, const Canvas& canvas) {
   ScrollView* const list = object.FindAbove<ScrollView>();
-  SceneObject* shown = &object;
+  SceneObject* target = &object;
   Bounds box = VisibleBoxOf(object, list);
   if (list && IsEmpty(box)) {
-    shown = &list->GameObject();
-    box = Rect::Of(*shown).ScreenBox();
+    target = &list->GameObject();
+    box = Rect::Of(*target).ScreenBox();
   }
+
+  // Tries the centre and four points around it.
   const Vector2 quarter = box.Size() / 4;
   for (const Vector2 aside : {Vector2{0, 0}, {0, quarter.y}, {0, -quarter.y}, {quarter.x, 0}, {-quarter.x, 0}}) {
-    if (IsWithin(HitOn(canvas, box.Centre() + aside), shown)) return true;
+    if (IsWithin(HitOn(canvas, box.Centre() + aside), target)) return true;
   }
   return false;
 }
@@ -148,13 +150,14 @@ static SceneObject* StartOf(const std::vector<SceneObject*>& all, const Canvas& 
   }
 
   const bool isDropdown = canvas.IsNested();
+  SceneObject* const selected = FindFirst(all, IsSelected);
+  if (isDropdown && selected) return selected;
+
   const auto isMarked = [](const SceneObject& object) { return object.Find<KeysBegin>() != nullptr; };
   const auto isMarkedAndSelected = [&](const SceneObject& object) { return isMarked(object) && IsSelected(object); };
-  if (SceneObject* const option = isDropdown ? FindFirst(all, IsSelected) : nullptr) return option;
   if (SceneObject* const start = FindFirst(all, isMarkedAndSelected)) return start;
   if (SceneObject* const start = FindFirst(all, isMarked)) return start;
-  if (SceneObject* const start = FindFirst(all, IsSelected)) return start;
-  return all.front();
+  return selected ? selected : all.front();
 }
 
 // ---------------------------------------------------------------- the focus
@@ -192,7 +195,8 @@ static Bounds LineOf(SceneObject& object, const Bounds& own) {
   const auto isOtherControl = [&](const Rect* child) {
     return &child->GameObject() != &object && !FocusablesOf(child->GameObject()).empty();
   };
-  if (!line || std::ranges::any_of(line->Children(), isOtherControl)) return own;
+  const bool isShared = line && std::ranges::any_of(line->Children(), isOtherControl);  // by several controls
+  if (!line || isShared) return own;
   const Bounds lineBox = line->ScreenBox();
   const bool isSingleLine = lineBox.Size().y < 2 * own.Size().y;
   return isSingleLine ? lineBox : own;
@@ -283,6 +287,7 @@ static SceneObject* JumpByPage(const std::vector<SceneObject*>& all, SceneObject
   if (key == Home) return rows.front();
   if (key == End) return rows.back();
 
+  // Goes from row to row until the next one is more than a page away.
   const Vector2 direction{0, key == PageUp ? 1.0f : -1.0f};
   const float startY = from.Get<Rect>().ScreenBox().Centre().y;
   const float pageHeight = Rect::Of(list->GameObject()).ScreenBox().Size().y;
@@ -448,7 +453,8 @@ void Run() {
   const KeyCode key = Pressed();
   const bool escapes = input.WasReleased(Escape);
   const bool showsFocus = state.wereUsedLast || state.cameFromBattle;  // a new screen shows it without a key press
-  if (key == NoKey && !escapes && !showsFocus) return;
+  const bool hasNothingToDo = key == NoKey && !escapes && !showsFocus;
+  if (hasNothingToDo) return;
 
   Canvas* const canvas = Front();
   if (!canvas) return LeaveKeysToBattle();

@@ -101,7 +101,7 @@ bool ScrollView::OnKey(int key) {
   if (key == PageDown) step = page;
   if (key == Home) step = -MaxOffset();
   if (key == End) step = MaxOffset();
-  return EaseBy(step);  // at either end of the list, the arrow keys move the focus out of it
+  return EaseBy(step);  // false for other keys, and at either end, where the arrow keys move the focus out of the list
 }
 
 bool ScrollView::EaseBy(float step) {
@@ -371,7 +371,8 @@ void Dropdown::PlaceList() {
   const float fullHeight = content.NaturalHeight(list.Size().x) + padding;
   const bool opensUp = fullHeight > roomBelow && roomAbove > roomBelow;
   list.height = std::min({fullHeight, opensUp ? roomAbove : roomBelow, maxHeight});
-  // Both distances are from the edges of the popup, which is as large as the dropdown.
+  // The list is inside the popup, which is as large as the dropdown: `top` is the distance from its upper edge, and
+  // `bottom` from its lower edge.
   list.top = opensUp ? None : own.Size().y - overlap;
   list.bottom = opensUp ? own.Size().y : None;
   list.Changed();
@@ -407,9 +408,10 @@ bool Dropdown::OnPointer(const PointerEvent& event) {
 bool DropdownOption::OnPointer(const PointerEvent& event) {
   Dropdown* const dropdown = GameObject().FindAbove<Dropdown>();
   if (!dropdown) return false;
-  if (!option) {
+  const bool isCurtain = !option;  // lies around the list, so that a press beside it closes it
+  if (isCurtain) {
     if (event.kind == Kind::Down) dropdown->Close();
-    return event.kind != Kind::Wheel && event.kind != Kind::Enter;
+    return event.kind != Kind::Wheel && event.kind != Kind::Enter;  // keeps presses from what is behind it
   }
 
   if (event.kind != Kind::Click) return false;

@@ -138,13 +138,14 @@ static SceneObject* HitElement(const Rect& rect, Vector2 point) {
   const std::vector<Rect*>& children = rect.Children();
   const auto isBehind = [](const Rect* child) { return !IsOverParent(child->GameObject()); };
   const auto firstBehind = std::find_if(children.rbegin(), children.rend(), isBehind);
-  for (auto child = children.rbegin(); child != firstBehind; ++child) {
-    if (IsNestedOverlay(**child)) continue;  // tested separately
-    if (SceneObject* const hit = HitElement(**child, point)) return hit;
+  const std::ranges::subrange over(children.rbegin(), firstBehind), behind(firstBehind, children.rend());
+  for (const Rect* child : over) {
+    if (IsNestedOverlay(*child)) continue;  // tested separately
+    if (SceneObject* const hit = HitElement(*child, point)) return hit;
   }
   if (HasGraphicAt(rect, point)) return &rect.GameObject();
-  for (auto child = firstBehind; child != children.rend(); ++child) {
-    if (SceneObject* const hit = HitElement(**child, point)) return hit;
+  for (const Rect* child : behind) {
+    if (SceneObject* const hit = HitElement(*child, point)) return hit;
   }
   return nullptr;
 }
@@ -163,9 +164,9 @@ static bool IsInFront(const SceneObject& object, const SceneObject& other) {
   const std::vector<const SceneObject*> otherPath = PathTo(other);
   const auto [branch, otherBranch] = std::ranges::mismatch(path, otherPath);  // where the paths part
 
-  const bool containsOther = branch == path.end(), isInOther = otherBranch == otherPath.end();
-  if (containsOther) return !IsOverParent(**otherBranch);
-  if (isInOther) return IsOverParent(**branch);
+  const bool isAncestor = branch == path.end(), isDescendant = otherBranch == otherPath.end();  // of the other
+  if (isAncestor) return !IsOverParent(**otherBranch);
+  if (isDescendant) return IsOverParent(**branch);
   if ((*branch)->order != (*otherBranch)->order) return (*branch)->order > (*otherBranch)->order;
 
   const SceneObject* const parent = (*branch)->Parent();
@@ -337,10 +338,10 @@ static Vector2 AimOf(Vector2 position) {
 
   std::optional<Vector2> aim;
   const std::vector<Canvas*> canvases = Canvas::Overlays();
-  for (auto canvas = canvases.rbegin(); canvas != canvases.rend() && !aim; ++canvas) {
+  for (auto canvas = canvases.rbegin(); canvas != canvases.rend(); ++canvas) {
     AimAt((*canvas)->GetRect(), **canvas, position, aim);
     const bool coversOthers = element && IsWithin(element, &(*canvas)->GameObject());
-    if (coversOthers) break;  // buttons on the canvases behind can't be meant
+    if (aim || coversOthers) break;  // buttons on the canvases behind can't be meant
   }
   return aim.value_or(Vector2{});
 }
@@ -380,7 +381,7 @@ void PointerRouter::Apply(PointerChange change) {
   Pointer& pointer = _pointers[id];
   pointer.isSeen = true;
   if (isFinger && change.kind == PointerChange::Kind::Down) {
-    const bool isSecondClick = FindAwaited(id, change.position);  // hits the same object as the first
+    const bool isSecondClick = FindAwaited(id, change.position);  // hits the same object as the first, unaimed
     pointer.aim = isSecondClick ? Vector2{} : AimOf(change.position);
   }
   change.position += pointer.aim;
@@ -454,14 +455,14 @@ void PointerRouter::Hover(int id, Pointer& pointer, bool entersNothing) {
   const auto wasEntered = [&](const SceneObject* object) {
     return std::ranges::count(pointer.entered, object, &Ref<SceneObject>::Get) > 0;
   };
-  std::vector<Ref<SceneObject>> entered;
+  std::vector<Ref<SceneObject>> newlyEntered;
   bool isTaken = false;  // as with all events, the parents get only what the object doesn't take
   for (SceneObject* object = hit; object && !isTaken && !wasEntered(object); object = object->Parent()) {
-    entered.emplace_back(*object);
+    newlyEntered.emplace_back(*object);
     isTaken = SendTo(*object, Make(Kind::Enter, id, pointer));
   }
   // The objects that were entered before contain the new ones, and innermost objects come first.
-  pointer.entered.insert(pointer.entered.begin(), entered.begin(), entered.end());
+  pointer.entered.insert(pointer.entered.begin(), newlyEntered.begin(), newlyEntered.end());
 }
 
 void PointerRouter::Down(int id, Pointer& pointer, const PointerChange& change) {
@@ -533,7 +534,9 @@ void PointerRouter::BeginDrag(int id, Pointer& pointer) {
   event.position = press.start;
   SceneObject* taker = SendUpwards(press.hit.Get(), event);
   // The player can swipe the view anywhere except on buttons and in dialogs.
-  const bool canSwipeView = !press.isOnInterface || (!press.holder && !IsModal(press.hit.Get()));
+  const bool isOnButton = press.isOnInterface && press.holder;
+  const bool isInDialog = press.isOnInterface && IsModal(press.hit.Get());
+  const bool canSwipeView = !isOnButton && !isInDialog;
   if (!taker && canSwipeView) taker = SendToBackground(event);
   pointer.dragged = taker;
 
@@ -569,6 +572,7 @@ void PointerRouter::SendClick(const PointerEvent& click, const Press& press, con
   }
   SceneObject* common = press.hit.Get();
   while (common && !IsWithin(target.object, common)) common = common->Parent();
+  // A press that begins on a button and ends beside it must not click the panel around both.
   const bool isReleasedOutside = press.holder && !IsWithin(common, press.holder.Get());
   if (!common || isReleasedOutside) return;
   if (!SendUpwards(common, click) && !press.isOnInterface) SendToBackground(click);

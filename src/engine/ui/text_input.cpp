@@ -182,7 +182,8 @@ void TextInput::ShowFrame(float) {
   }
 }
 
-// Returns the gap between two characters that is nearest to a position in the window.
+// Returns the gap between two characters that is nearest to a position in the window. Typesets the text for every gap,
+// so it is only for presses.
 size_t TextInput::FindGapNear(Vector2 position) const {
   const float x = Rect::Of(_label->GameObject()).FromScreen(position).x;
   const auto distanceTo = [&](size_t gap) { return std::abs(_label->CaretAt(gap) - x); };
