@@ -86,7 +86,8 @@ static void DrawCropped(Painter& painter, const Picture& picture, const Bounds& 
   painter.Picture(picture, Bounds::Around(box.Centre(), fullSize), style);
 }
 
-// Draws as much of the image's picture as its `fill` and `fillAmount` say.
+// Draws as much of the image's picture as its `fill` and `fillAmount` say. Only a whole picture is drawn as a plate,
+// whose corners keep their size.
 static void DrawFilled(Painter& painter, const Image& image, const Bounds& box, PictureStyle style) {
   const Picture& picture = *image.Sprite();
   switch (image.fill) {
@@ -119,7 +120,8 @@ void Image::Draw(Painter& painter) const {
   const Bounds box = keepsShape && HasArea(shape) ? FitInto(_rect->Box(), shape) : _rect->Box();
   const bool isCropped = covers && HasArea(shape) && HasArea(box.Size());
 
-  // Pictures that cover their element are backgrounds, which don't follow a mirrored panel.
+  // A mirrored panel only moves its elements to the other side, so pictures in it have to flip themselves. Those that
+  // cover their element are backgrounds, which don't follow the panel.
   const bool turnsWithPanel = _rect->IsMirrored() && !isCropped;
   const bool turnsNow = turnsWithLanguage && _rect->IsRightToLeft();
   const bool isMirrored = turnsNow != turnsWithPanel;  // flipped twice, it looks as usual
@@ -288,7 +290,7 @@ void Text::Fit(const std::string& text, float pixelsPerUnit) const {
 
   // Letters are aligned to whole pixels, so shrunk text may be slightly wider than calculated.
   constexpr float lineStep = 1, paragraphFactor = 0.94f;
-  const bool isParagraph = _isWrapped;
+  const bool isParagraph = _isWrapped;  // from the start, or since the long line was broken above
   while (_fittedSize > smallest && (IsTooWide() || (isParagraph && IsTooHigh()))) {
     const float smaller = isParagraph ? _fittedSize * paragraphFactor : _fittedSize - lineStep;
     UpdateBlock(text, std::max(smallest, smaller), isParagraph, pixelsPerUnit);
@@ -304,7 +306,7 @@ void Text::ShrinkOrBreakLine(const std::string& text, float smallest, float pixe
   const bool isHighEnough = room.y > 2 * LineHeight() * minSizeOfTwoLines * _size;
   const bool canBreak = isHighEnough && text.find(' ') != std::string::npos;
   const bool breaks = canBreak && fittingSize <= minSizeOfOneLine * _size;
-  if (breaks) return UpdateBlock(text, sizeOfTwoLines * _size, true, pixelsPerUnit);
+  if (breaks) return UpdateBlock(text, sizeOfTwoLines * _size, true, pixelsPerUnit);  // Fit may shrink them further
   UpdateBlock(text, std::max(smallest, std::floor(fittingSize)), false, pixelsPerUnit);
 }
 
@@ -320,12 +322,12 @@ Vector2 Text::FirstBaseline(const TextBlock& block) const {
   constexpr float capitalHeight = 0.714f;  // times the font size
   const float size = _fittedSize;
   // From the top of the first line's capitals to the last baseline.
-  const float height = (capitalHeight + static_cast<float>(block.Lines() - 1) * LineHeight()) * size;
+  const float heightOfLetters = (capitalHeight + static_cast<float>(block.Lines() - 1) * LineHeight()) * size;
   const float spaceAbove = (LineHeight() - capitalHeight) * 0.5f * size;  // half of the space between two lines
   const Bounds box = _rect->Box();
-  float top = box.Centre().y + height / 2;  // of the first line's capitals
+  float top = box.Centre().y + heightOfLetters / 2;  // of the first line's capitals
   if (_vertical == Vertical::Top) top = box.max.y - spaceAbove;
-  if (_vertical == Vertical::Bottom) top = box.min.y + spaceAbove + height;
+  if (_vertical == Vertical::Bottom) top = box.min.y + spaceAbove + heightOfLetters;
 
   // The lines of an unwrapped block are already aligned around its origin.
   const float x = _isWrapped ? box.min.x : Lerp(box.min.x, box.max.x, ShareBefore(Turned()));
@@ -351,6 +353,7 @@ void Text::Draw(Painter& painter) const {
   painter.Text(block, baseline, shown);
 }
 
+// Typesets the text before the caret on its own: its width is the caret's distance from where the text begins.
 float Text::CaretAt(size_t byte) const {
   const float size = _fittedSize > 0 ? _fittedSize : _size;
   const float pixelsPerUnit = _rect->PixelsPerUnit();

@@ -79,7 +79,7 @@ void Rect::MarkAncestors() {
 // Tells both parents if the object has been moved from one to the other. The first parent finds its children by itself.
 void Rect::UpdateParent() {
   SceneObject* const parent = GameObject().Parent();
-  const bool hasMoved = _parent && &_parent->GameObject() != parent;
+  const bool hasMoved = _parent && &_parent->GameObject() != parent;  // _parent is null until it finds this element
   if (!hasMoved) return;
   _parent->_mustFindChildren = true;
   _parent->Changed();
@@ -231,6 +231,7 @@ static bool IsWorldObject(const SceneObject& object) {
   return false;
 }
 
+// Lists the visible children in drawing order, adds a Rect to those without one, and tells each where it belongs.
 void Rect::FindChildren() {
   if (!_mustFindChildren) return;
   _children.clear();
@@ -309,10 +310,10 @@ void Rect::PlaceIn(const Bounds& area, bool fillsWidth, bool fillsHeight) {
   const bool shrinks = !_layout && !IsSet(width) && !_graphics.empty() && _graphics.front()->ShrinksToFit();
 
   const Vector2 room = area.Size();
-  auto [x, ownWidth] = PlaceAlongAxis(fromLeft, fromRight, NaturalWidth(), room.x, shrinks);
+  const auto [x, ownWidth] = PlaceAlongAxis(fromLeft, fromRight, NaturalWidth(), room.x, shrinks);
   const auto [y, ownHeight] = PlaceAlongAxis(fromBottom, fromTop, NaturalHeight(ownWidth), room.y, false);
-  if (AreSidesSwapped()) x = room.x - x - ownWidth;
-  PutAt(area.min + Vector2{x, y}, {ownWidth, ownHeight});
+  const float shownX = AreSidesSwapped() ? room.x - x - ownWidth : x;
+  PutAt(area.min + Vector2{shownX, y}, {ownWidth, ownHeight});
 }
 
 void Rect::PutAt(Vector2 corner, Vector2 size) {
@@ -325,7 +326,7 @@ void Rect::PutAt(Vector2 corner, Vector2 size) {
   const Vector2 ownPivot = Pivot();
   const Vector2 place = parentCorner + corner + Vector2{ownPivot.x * size.x, ownPivot.y * size.y} + _offset;
 
-  // Otherwise the element keeps its position, because an animation may have moved it away from its place.
+  // Only moves the element if its place has changed, because an animation may have moved it away from there.
   constexpr float tolerance = 0.01f;
   const bool isNewPlace = !_place || Distance(place, *_place) > tolerance;
   if (isNewPlace) GameObject().at = place;
@@ -452,8 +453,8 @@ static void DrawOverlays(Painter& painter, const std::vector<Scene*>& scenes) {
     const Painter::State before = painter.state;
     if (canvas->IsNested()) {
       // The frame of the canvas's parent, because Branch adds the canvas's own transform.
-      const Affine own = before.frame * canvas->ToWindow();
-      painter.state.frame = own * canvas->GameObject().ToParent().Inverse();
+      const Affine frameOfCanvas = before.frame * canvas->ToWindow();
+      painter.state.frame = frameOfCanvas * canvas->GameObject().ToParent().Inverse();
     }
     painter.overlay = canvas;
     painter.Branch(canvas->GameObject());
@@ -576,7 +577,7 @@ void Line::Place(Rect& rect) {
   for (const float length : lengths) sum += length;
   const float leftover = (_isRow ? inner.x : inner.y) - sum;
   const bool isRightToLeft = rect.IsRightToLeft() || (turnsWithLanguage && texts::IsRightToLeft());
-  const bool beginsAtRight = rect.IsMirrored() != isRightToLeft;
+  const bool beginsAtRight = rect.IsMirrored() != isRightToLeft;  // flipped twice, it begins at the left again
   // Along the row or column, a child fills its cell. Across it, the child's own sides apply.
   const bool fillsWidth = _isRow || stretches, fillsHeight = !_isRow || stretches;
 

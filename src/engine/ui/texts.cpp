@@ -89,14 +89,15 @@ static std::optional<Number> ParseWhole(std::string_view text) {
   return number;
 }
 
+// Replaces "{0}" by the first part, "{1}" by the second and so on. All other braces remain.
 std::string Fill(std::string_view text, std::initializer_list<std::string_view> parts) {
   std::string result;
   for (size_t i = 0; i < text.size(); ++i) {
     const size_t end = text[i] == '{' ? text.find('}', i) : std::string_view::npos;
-    std::optional<size_t> part;
-    if (end != std::string_view::npos) part = ParseWhole<size_t>(text.substr(i + 1, end - i - 1));
-    if (part && *part < parts.size()) {
-      result += parts.begin()[*part];
+    std::optional<size_t> number;
+    if (end != std::string_view::npos) number = ParseWhole<size_t>(text.substr(i + 1, end - i - 1));
+    if (number && *number < parts.size()) {
+      result += parts.begin()[*number];
       i = end;
     } else {
       result += text[i];

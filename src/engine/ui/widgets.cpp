@@ -402,7 +402,7 @@ void Tooltip::AddFields(Fields& fields) {
 void Tooltip::OnSwitchedOff() { _restedInS.reset(); }
 
 bool Tooltip::OnPointer(const PointerEvent& event) {
-  const bool isMousePress = event.kind == Kind::Down && event.pointer == 0;
+  const bool isMousePress = event.kind == Kind::Down && event.pointer == 0;  // fingers press to read the tooltip
   if (event.kind == Kind::Enter && !event.dragged) {
     _restedInS = 0;
     _isPointed = true;
@@ -536,7 +536,8 @@ void Covering::ShowLate(float) {
   const float scale = std::max(parent.x / own.x, parent.y / own.y);
   GameObject().scale = {scale, scale};
 
-  // In the middle, the same amount is hidden at both ends. To show more of one end, the object moves away from it.
+  // If `leans` is 0, the same amount is hidden at both ends. At 1, the object has moved so far to the left or down that
+  // its right or upper end is fully visible.
   const Vector2 hiddenAtEachEnd = (own * scale - parent) * 0.5f;
   const float leanX = rect->IsRightToLeft() ? -leans.x : leans.x;
   rect->SetOffset({-leanX * hiddenAtEachEnd.x, -leans.y * hiddenAtEachEnd.y});
