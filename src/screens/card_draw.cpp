@@ -358,7 +358,7 @@ void LumoGachaStoreManager::AdsTenGacha() {
     CardDrawingSystem::DrawTen(CardDrawingSystem::Now());
     if (self) self->ShowTable();
   };
-  publisher::OrbSDKManager::Instance().ShowReward(draw, ShowNoVideoMessage);
+  publisher::OrbSDKManager::Instance().ShowReward(draw, ShowNoVideoMessage);  // without adverts, draws at once
 }
 
 bool LumoGachaStoreManager::IsAnyFaceDown() const {

@@ -32,14 +32,14 @@ void CruiserDrawing::Show(const data::FittedOutCruiser& cruiser) {
   _look = cruiser.Look;
   _fleet = cruiser.Fleet;
 
-  // A boss is drawn as the ship on top of its hull, not as the hull itself. `toHull` begins in the frame of that ship.
+  // A boss is drawn as the ship on top of its hull. All others are their hull, and `shipToHull` changes nothing.
   const auto& hull = Templates::Load("BattleScene/Hulls/" + cruiser.Hull).Get<battle::Cruiser>();
-  const Affine toHull = hull.GameObject().ToWorld().Inverse() * hull.VisibleObject().ToWorld();
-  const float scale = std::sqrt(std::abs(toHull.Determinant()));  // the determinant is the ratio of the areas
+  const Affine shipToHull = hull.GameObject().ToWorld().Inverse() * hull.VisibleObject().ToWorld();
+  const float scale = std::sqrt(std::abs(shipToHull.Determinant()));  // the determinant is the ratio of the areas
   const Bounds& picture = hull.VisibleSprite()->box;
-  _hull = {toHull.Point(picture.min), toHull.Point(picture.max)};
+  _hull = {shipToHull.Point(picture.min), shipToHull.Point(picture.max)};
 
-  _parts = {{.drawing = &hull.VisibleObject(), .at = toHull.Point({}), .scale = scale, .isHull = true}};
+  _parts = {{.drawing = &hull.VisibleObject(), .at = shipToHull.Point({}), .scale = scale, .isHull = true}};
   for (const auto& [building, at] : cruiser.Buildings) {
     if (Templates::Exists(building)) _parts.push_back({.drawing = &Templates::Load(building), .at = at});
   }

@@ -37,9 +37,9 @@ static bool RewardInvitation(data::DataProvider& data) {
 
 std::string InviteFriends(data::DataProvider& data) {
   const auto words = [](const char* key) { return texts::Find("ScreensScene/UI/ShopScreen/" + std::string(key)); };
+  const bool canPublisherShare = !publisher::GameSetting::Instance().IsNoAd();  // the desktop channel can't
   publisher::OrbSDKManager::Instance().Interface().callSpecialFinc(publisher::CallSpecialFinc::TAPTAPSHARE);
   std::string answer;
-  const bool canPublisherShare = !publisher::GameSetting::Instance().IsNoAd();  // the desktop channel can't
   if (!canPublisherShare) {
     Device::CopyText(words("Invitation"));
     answer += words("InvitationCopied") + " ";

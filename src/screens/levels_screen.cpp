@@ -74,14 +74,15 @@ static void AddMeridian(SceneObject& chart, float x, float top, float height) {
 static void AddMeridians(SceneObject& chart, Vector2 size, float seaHeight) {
   constexpr float firstMeridian = 120, step = 240;
   constexpr float beyondEdge = 4 * step;
-  const float overhang = (seaHeight - size.y) / 2;
+  const float overhang = (seaHeight - size.y) / 2;           // of the sea, above and below the chart
+  const float topOfSea = -overhang, bottomOfChart = size.y;  // downwards from the top of the chart
   for (float x = firstMeridian - beyondEdge; x < size.x + beyondEdge; x += step) {
     const bool isOnChart = x > 0 && x < size.x;
     if (isOnChart) {  // where the chart has its own, between these two
-      AddMeridian(chart, x, -overhang, overhang);
-      AddMeridian(chart, x, size.y, overhang);
+      AddMeridian(chart, x, topOfSea, overhang);
+      AddMeridian(chart, x, bottomOfChart, overhang);
     } else {
-      AddMeridian(chart, x, -overhang, seaHeight);
+      AddMeridian(chart, x, topOfSea, seaHeight);
     }
   }
 }

@@ -112,7 +112,8 @@ void InfiniteLoadoutScreenController::OnPresenting() {
 void InfiniteLoadoutScreenController::ShowCategories() {
   // Hulls can only be compared with hulls, buildings with buildings, and units with units.
   const auto canCompare = [this](const Key& key) { return !_compared || key.index() == _compared->index(); };
-  for (int i = 0; i < static_cast<int>(ItemType::Heckle); ++i) {
+  constexpr int numOfTabs = static_cast<int>(ItemType::Heckle);  // without the heckles, which are never marked as new
+  for (int i = 0; i < numOfTabs; ++i) {
     const std::vector<Key> owned = Owned(static_cast<ItemType>(i));
     const bool hasNew = std::ranges::any_of(owned, [this](const Key& key) { return IsNew(key); });
     const SceneObject& tab = *categories->GameObject().Children()[i];
@@ -239,8 +240,8 @@ void InfiniteLoadoutScreenController::DressAsItem(LoadoutCard& added, const Key&
 size_t InfiniteLoadoutScreenController::FirstToShow(ItemType type, const std::optional<Key>& wanted) const {
   auto found = _items.end();
   if (wanted) found = std::ranges::find(_items, *wanted, &Item::key);
-  if (type == ItemType::Hull) {
-    if (found == _items.end()) found = std::ranges::find(_items, Key(Loadout().Hull), &Item::key);
+  if (found == _items.end() && type == ItemType::Hull) {
+    found = std::ranges::find(_items, Key(Loadout().Hull), &Item::key);
   } else if (!wanted) {
     found = std::ranges::find_if(_items, [this](const Item& item) { return IsNew(item.key); });
   }
@@ -274,7 +275,7 @@ void InfiniteLoadoutScreenController::Arrange() {
   slip->SetActive(false);  // until DivideHeight finds room for it
   if (!_items.empty()) DivideHeight(areHulls);
   content.Changed();
-  ArrangeSlip(isWide);
+  ArrangeSlip(isWide);  // fits the ship into the height that is left for the slip
   ArrangeButtons(isWide);
 }
 
@@ -304,7 +305,7 @@ void InfiniteLoadoutScreenController::SpreadList(bool isWide) {
   ground->right = right - groundBorder;
   ground->Changed();
   listArea.Changed();
-  if (ui::Canvas* const canvas = listArea.GetCanvas()) canvas->Layout();
+  if (ui::Canvas* const canvas = listArea.GetCanvas()) canvas->Layout();  // CardsPerRow needs the new width
 }
 
 size_t InfiniteLoadoutScreenController::CardsPerRow() const {
@@ -351,21 +352,21 @@ void InfiniteLoadoutScreenController::ArrangeSlip(bool isWide) {
   const ui::Rect& slipArea = ui::Rect::Of(*slip);
   const ui::Rect& facts = ui::Rect::Of(hullDetails->GameObject());
   const float widthOfFacts = facts.width * hullDetails->GameObject().scale.x;
-  const float coveredByFacts = facts.right - slipArea.right + widthOfFacts;  // at the right end of a wide slip
+  // `right` is the distance from the right edge. The facts cover this much of a wide slip's right end.
+  const float coveredByFacts = facts.right - slipArea.right + widthOfFacts;
   quay->right = isWide ? coveredByFacts : 0;
   berth->right = quay->right + berthMargin;
   const float fittingScale = (slipArea.height - yard->bottom) / yard->height;
-  yard->GameObject().scale = Vector2{1, 1} * std::min(1.0f, std::max(minYardScale, fittingScale));
+  yard->GameObject().scale = Vector2{1, 1} * Clamp(fittingScale, minYardScale, 1);
   quay->Changed();
   berth->Changed();
 }
 
-// Beside a wide slip, the select button is below the ship's details, and the colours are above the slip. Otherwise,
-// they take the places of the deselect button and of the compared details, which are hidden then.
+// Places the select button and the browser for colours and variants.
 void InfiniteLoadoutScreenController::ArrangeButtons(bool isWide) {
   ui::Rect& select = ui::Rect::Of(*selectButton);
-  ui::Rect& colours = ui::Rect::Of(*browser);
-  if (isWide) {
+  ui::Rect& options = ui::Rect::Of(*browser);
+  if (isWide) {  // below the ship's details, and above the slip
     constexpr float padding = 16;
     const ui::Rect& slipArea = ui::Rect::Of(*slip);
     const ui::Rect& facts = ui::Rect::Of(hullDetails->GameObject());
@@ -373,16 +374,16 @@ void InfiniteLoadoutScreenController::ArrangeButtons(bool isWide) {
     select.width = facts.width * hullDetails->GameObject().scale.x;
     const float slipBottom = ui::Rect::Of(GameObject()).Size().y - slipArea.top - slipArea.height;
     select.bottom = slipBottom + padding;
-    colours.top = ui::Rect::Of(categories->GameObject()).top;
-  } else {
+    options.top = ui::Rect::Of(categories->GameObject()).top;
+  } else {  // in the places of the deselect button and the compared details, which are hidden then
     const ui::Rect& deselect = ui::Rect::Of(*deselectButton);
     select.right = deselect.right;
     select.width = deselect.width;
     select.bottom = deselect.bottom;
-    colours.top = ui::Rect::Of(comparedDetails->GameObject()).top;
+    options.top = ui::Rect::Of(comparedDetails->GameObject()).top;
   }
   select.Changed();
-  colours.Changed();
+  options.Changed();
 }
 
 void InfiniteLoadoutScreenController::AddPlans(size_t maxCards) {
@@ -629,7 +630,7 @@ void InfiniteLoadoutScreenController::Compare() {
     _compared.reset();
   } else {
     _compared = _items[_selected].key;
-    // A cruiser is first compared with the player's own, which is only in the list of hulls.
+    // A cruiser is first compared with the player's own. Other lists don't contain it and keep showing the same item.
     const auto ownHull = std::ranges::find(_items, Key(Loadout().Hull), &Item::key);
     if (ownHull != _items.end()) shown = static_cast<size_t>(ownHull - _items.begin());
   }

@@ -478,9 +478,12 @@ void PostBattleScreenController::PlaceDetails(size_t index, size_t count) {
     card.top = ui::None;
     itemDetails[index]->GameObject().Child("Facts").SetActive(false);
   } else {
-    const bool isOnRight = isLast != texts::IsRightToLeft();
-    if (isOnRight) card.right = 0;
-    if (!isOnRight) card.left = 0;
+    const bool isOnRight = isLast != texts::IsRightToLeft();  // the first item is at the other end
+    if (isOnRight) {
+      card.right = 0;
+    } else {
+      card.left = 0;
+    }
     if (count > 1) card.top = 0;
   }
   FitHeight(card);

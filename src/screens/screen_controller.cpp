@@ -59,16 +59,18 @@ void ScreenController::SetSideQuestsSeen() const {
   Preferences::Current().Set(seenSideQuestsKey, NumOfSideQuestsOpened());
 }
 
+static std::string GoalsWithoutSideQuests(const data::GameModel& game) {
+  const bool areStarsLeft = std::ranges::any_of(game.CompletedLevels(), [](const data::CompletedLevel& level) {
+    return level.HardestDifficulty < Difficulty::Harder;
+  });
+  return texts::Find(areStarsLeft ? "ScreensScene/UI/LevelsScreen/StarsLeft"
+                                  : "ScreensScene/UI/LevelsScreen/NobodyLeft");
+}
+
 std::string ScreenController::RemainingGoalsText() const {
   const data::LockedInformation& locked = Services().data.LockedInfo();
   const std::vector<int> quests = locked.SideQuestsLeft();
-  if (quests.empty()) {
-    const bool areStarsLeft = std::ranges::any_of(
-        Services().data.GetGameModel().CompletedLevels(),
-        [](const data::CompletedLevel& level) { return level.HardestDifficulty < Difficulty::Harder; });
-    return texts::Find(areStarsLeft ? "ScreensScene/UI/LevelsScreen/StarsLeft"
-                                    : "ScreensScene/UI/LevelsScreen/NobodyLeft");
-  }
+  if (quests.empty()) return GoalsWithoutSideQuests(Services().data.GetGameModel());
 
   const int next = quests.front();
   const std::string& captainName = FindTrashTalk(Services().data.GetSideQuest(next).SideLevelNum, true).EnemyName;

@@ -156,10 +156,11 @@ std::vector<int> ShopPanelScreenController::GeneratePseudoRandomList(int element
   const int shift = month + dailyShift * day;  // changes the offers every day
   const int step = maxValue / elements;        // spreads them over the catalogue, which is larger than the offer
   const int numOfValues = maxValue - startValue + 1;
+  const int firstPosition = shift + step * startValue;
 
   std::vector<int> values;
-  for (int i = startValue; i < startValue + elements; ++i) {
-    const int position = (shift + step * i) % numOfValues;
+  for (int i = 0; i < elements; ++i) {
+    const int position = (firstPosition + step * i) % numOfValues;
     values.push_back(startValue + position);
   }
   return values;
@@ -335,6 +336,7 @@ void ShopPanelScreenController::AddItem(int index) {
   auto& button = Templates::Clone(*itemPrefab.root, *list).Get<ShopItem>();
   const size_t place = _items.size();
   button.Initialise(Services().soundPlayer, [this, place] { ShowDetails(place); });
+  // For example "Captain003", which scripted input can press.
   button.GameObject().name = WithGoods([&](const auto& goods) { return fmt::format("{}{:03}", goods.noun, index); });
   ShowParts(button);
   if (_tab != Tab::Heckles) button.itemName->SetText(NameOfItem(index));

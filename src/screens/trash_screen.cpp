@@ -116,8 +116,9 @@ void TrashScreenController::ShowCruisers() {
                                        : data.GetLevel(application.BattleLevel()).Hull;
   const data::GameModel& game = data.GetGameModel();
   const data::Loadout& loadout = *game.PlayerLoadout;
-  ShowCruiser(*playerCruiser, loadout.Hull.PrefabName(), loadout.SelectedBodykit, false);
-  ShowCruiser(*enemyCruiser, enemyHull.PrefabName(), game.ID_Bodykit_AIbot, true);
+  constexpr bool onLeft = false, onRight = true;
+  ShowCruiser(*playerCruiser, loadout.Hull.PrefabName(), loadout.SelectedBodykit, onLeft);
+  ShowCruiser(*enemyCruiser, enemyHull.PrefabName(), game.ID_Bodykit_AIbot, onRight);
 }
 
 void TrashScreenController::ShowDifficulty() {

@@ -38,7 +38,8 @@ void Togglable::SetEnabled(bool enabled) {
     ShowDisabledState();
   }
   if (ButtonLook* const look = Look()) look->SetInteractable(enabled);
-  if (ToggleVisibility()) GameObject().SetActive(enabled);
+  const bool isHiddenWhenOff = ToggleVisibility();
+  if (isHiddenWhenOff) GameObject().SetActive(enabled);
   _enabledChange.Raise();
 }
 

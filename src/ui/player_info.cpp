@@ -79,11 +79,11 @@ void PlayerInfoPanelController::ShowFrame(float deltaTime) {
 void PlayerInfoPanelController::ShowBalance(size_t currency, float deltaTime) {
   constexpr float pauseInS = 0.8f;  // before the panel begins to count
   const double owned = BalanceOf(currency);
-  double shown = std::min(owned, s_shown[currency].value_or(owned));
+  double shown = std::min(owned, s_shown[currency].value_or(owned));  // the first time, there is nothing to count
   if (_shownFor > pauseInS) shown = CountUp(shown, owned, deltaTime);
   s_shown[currency] = shown;
 
-  Text& number = *std::array{coins, credits, coupons}[currency];
+  Text& number = *std::array{coins, credits, coupons}[currency];  // in the order of data::Currency
   number.SetText(texts::GroupDigits(static_cast<int64_t>(shown)));
   number.SetColour(shown < owned ? Brass : Cream);
 }
