@@ -79,7 +79,7 @@ void Rect::MarkAncestors() {
 // Tells both parents if the object has been moved from one to the other. The first parent finds its children by itself.
 void Rect::UpdateParent() {
   SceneObject* const parent = GameObject().Parent();
-  const bool hasMoved = _parent && &_parent->GameObject() != parent;  // _parent is null until it finds this element
+  const bool hasMoved = _parent && &_parent->GameObject() != parent;  // a new element has no _parent yet
   if (!hasMoved) return;
   _parent->_mustFindChildren = true;
   _parent->Changed();
