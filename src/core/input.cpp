@@ -70,6 +70,7 @@ std::string keys::ShortNameOf(KeyCode key) {
 static std::vector<KeyCode> ListHotkeys() {
   using namespace keys;
   // Each range contains the keys whose codes lie between its ends. Most codes are those of ASCII characters.
+  // Other keys, such as Escape and Delete, can't be hotkeys.
   static constexpr std::pair<KeyCode, KeyCode> ranges[] = {
       {A, Z},          {UpArrow, PageDown},      {Backspace, Tab}, {Clear, Return},  {Pause, Pause},     {Space, Slash},
       {Semicolon, At}, {LeftBracket, BackQuote}, {F1, F15},        {Alpha0, Alpha9}, {Keypad0, Keypad9},

@@ -123,7 +123,7 @@ static texts::Look ReadLook() {
           .isBold = texts::Capitals(table.GetString("Bold")) == "TRUE"};
 }
 
-// Lets the user interface find strings by table and key. Returns true once that is done.
+// Lets the user interface find strings by table and key. Always returns true, for the variable below.
 static bool SetSourceOfTexts() {
   texts::Source& source = texts::Tables();
   source.find = [](std::string_view table, std::string_view key) {
@@ -136,7 +136,7 @@ static bool SetSourceOfTexts() {
   source.language = [] { return CodeOf(Locales::Selected()); };
   return true;
 }
-static const bool isSourceSet = SetSourceOfTexts();  // at program start
+static const bool isSourceSet = SetSourceOfTexts();  // makes the call at program start
 
 bool IndefiniteyArticleHelper::StartsWithVowel(std::string_view noun) {
   return !noun.empty() && std::string_view("AEIOUaeiou").find(noun.front()) != std::string_view::npos;

@@ -172,7 +172,8 @@ const std::vector<Row>& Levels() {
   return rows;
 }
 
-// The same for each side quest, from 0. `Buildings` and `Ultras` get more of the weapon slots if listed several times.
+// For each side quest, from 0: the strategies of the adaptive and the basic opponent, and how both attack. `Buildings`
+// and `Ultras` get more of the weapon slots if listed several times; for ships and aircraft, repeating changes nothing.
 const std::vector<Row>& SideQuests() {
   static const std::vector<Row> rows{
       {BalancedStrategy, BasicTurtleStrategy, {Buildings, Ultras, Naval}},  // 0

@@ -33,18 +33,18 @@ float TempoOf(int number, bool isSideQuest) {
 
 HeadStart HeadStartIn(int level, Difficulty difficulty) {
   // For each of the first levels: the player's tempo, and the health of the opponent's cruiser.
-  static constexpr HeadStart calm[] = {{2, 0.8f}, {1.75f, 0.9f}, {1.4f, 1}, {1.25f, 1}, {1.1f, 1}, {1.1f, 1}};
-  // Players who start from the harbour get this difficulty without having chosen it. The third level has a head start,
-  // too, because its opponent attacks early.
-  static constexpr HeadStart rough[] = {{1.6f, 0.9f}, {1, 1}, {1.6f, 0.9f}};
-  static constexpr HeadStart wild[] = {{1, 1}, {1.2f, 1}, {1, 1}, {1.3f, 1}, {1.25f, 1}};
+  static constexpr HeadStart normal[] = {{2, 0.8f}, {1.75f, 0.9f}, {1.4f, 1}, {1.25f, 1}, {1.1f, 1}, {1.1f, 1}};
+  // The first level has a head start for players who come from the harbour, and haven't chosen this difficulty
+  // themselves. The third has one because its opponent attacks early.
+  static constexpr HeadStart hard[] = {{1.6f, 0.9f}, {1, 1}, {1.6f, 0.9f}};
+  static constexpr HeadStart harder[] = {{1, 1}, {1.2f, 1}, {1, 1}, {1.3f, 1}, {1.25f, 1}};
 
   std::span<const HeadStart> headStarts;
   switch (difficulty) {
     case Difficulty::Easy:
-    case Difficulty::Normal: headStarts = calm; break;
-    case Difficulty::Hard: headStarts = rough; break;
-    case Difficulty::Harder: headStarts = wild; break;
+    case Difficulty::Normal: headStarts = normal; break;
+    case Difficulty::Hard: headStarts = hard; break;
+    case Difficulty::Harder: headStarts = harder; break;
   }
   const bool hasHeadStart = level >= 1 && level <= static_cast<int>(headStarts.size());
   return hasHeadStart ? headStarts[level - 1] : HeadStart{};

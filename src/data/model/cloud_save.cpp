@@ -111,15 +111,16 @@ template <class TRecord>
 static void SetPurchases(GameModel& game, const Goods<TRecord>& goods, std::vector<int> owned,
                          const std::optional<std::vector<int>>& wanted) {
   if (!wanted) return;
+  const std::vector<std::shared_ptr<TRecord>>& catalogue = game.*goods.catalogue;
   for (const int index : *wanted) {
     if (Contains(owned, index)) continue;
-    (game.*goods.catalogue).at(index)->isOwned = true;
+    catalogue.at(index)->isOwned = true;
     (game.*goods.add)(index);
   }
   for (const int index : owned) {
     if (Contains(*wanted, index)) continue;
     (game.*goods.remove)(index);
-    (game.*goods.catalogue).at(index)->isOwned = false;
+    catalogue.at(index)->isOwned = false;
   }
 }
 
@@ -167,6 +168,7 @@ void SaveGameModel::AssignSaveToGameModel(GameModel& game) const {
   SetAllPurchases(game, *this);
   AddProgress(game, *this);
   const std::shared_ptr<Loadout> loadout = CreateLoadout(game, *this);
+  // If the save has no selected heckles, the loadout has drawn some that aren't on the list of purchases.
   for (const int heckle : *loadout->CurrentHeckles) game.Heckles.at(heckle)->isOwned = true;
   game.PlayerLoadout = loadout;
   game.HasAttemptedTutorial = _levelsCompleted.contains(1) || _hasAttemptedTutorial;

@@ -16,7 +16,7 @@ DataProvider::DataProvider(std::shared_ptr<const StaticData> staticData, Seriali
     _gameModel = _staticData->CreateInitialGameModel();
     _gameModel->Settings->InitialiseGraphicsSettings();
     SaveGame();
-  } else if (_gameModel->PlayerLoadout->Is_buildsNull()) {
+  } else if (_gameModel->PlayerLoadout->Is_buildsNull()) {  // saved before the build menu could be customised
     _gameModel->PlayerLoadout->Create_buildsAnd_units();
     SaveGame();
   }
@@ -44,7 +44,7 @@ void DataProvider::LoadSavedGame() {
 }
 
 void DataProvider::SetDamagedFileAside() {
-  const std::string kept = files::SetAside(_serializer.Path());
+  const std::string kept = files::SetAside(_serializer.Path());  // the old path if the file can't be renamed
   log::Error("A new game begins. The old one is kept as " + kept);
   const std::string fileName = std::filesystem::path(kept).filename();
   const bool isStillThere = _serializer.DoesSavedGameExist();  // as on a read-only disk
@@ -66,6 +66,7 @@ void DataProvider::UnlockLootOfCompletedLevels() {
 }
 
 // Writes the preferences first, so that coupons are spent before the saved game contains what they bought.
+// Then adds any new loot, so that each saved game is up to date with this version.
 bool DataProvider::SaveGame() {
   Preferences::Current().Save();
   try {
@@ -106,6 +107,7 @@ void DataProvider::SaveAndReport() {
   CloudSave();
 }
 
+// Most callers have already saved the game on this device.
 Task<> DataProvider::CloudSave() {
   if (_settingsManager->CloudSaveDisabled()) {
     SaveGame();

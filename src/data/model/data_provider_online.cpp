@@ -62,7 +62,7 @@ void DataProvider::GetConfigValues() {
   std::vector<Arena> arenas = ReadPvPConfig(FetchedJson("PVP_CONFIG"));
   const bool hasArenas = arenas.size() > 1;  // the first entry is unused
   if (hasArenas) _gameModel->Arenas = std::move(arenas);
-  _gameModel->QueueName = "wfqueuname";  // as the match servers spell it
+  _gameModel->QueueName = "wfqueuname";  // not configurable; the match servers spell it like this
 
   const PvPSystemRequirements requirements = ReadPvPRequirements(FetchedJson("PVP_REQUIREMENTS"));
   _gameModel->MinCPUCores = requirements.MinCPUCores;

@@ -12,8 +12,10 @@ std::string DisplayName(const std::string& playerName) {
   return playerName == FirstName ? texts::Find("Common/FirstName") : playerName;
 }
 
+static constexpr int coinsAtFirst = 50;
+
 GameModel::GameModel()
-    : Coins(50),
+    : Coins(coinsAtFirst),
       Captains(ShopCatalogue::Captains()),
       Heckles(ShopCatalogue::Heckles()),
       Bodykits(ShopCatalogue::Bodykits()),

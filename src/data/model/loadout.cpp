@@ -28,6 +28,7 @@ Loadout::Loadout(HullKey hull, std::vector<BuildingKey> buildings, std::vector<U
       _units(std::move(units)),
       _unit(std::move(unitLimit)) {}
 
+// Draws the heckles that a new player gets for free.
 std::vector<int> Loadout::UnlockedHeckles() {
   constexpr size_t numOfHeckles = 3;
   constexpr int lastHeckle = 278;  // the catalogue has one more, which is only sold

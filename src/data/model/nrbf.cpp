@@ -387,7 +387,7 @@ class Reader {
 
   // Reads the stream to its end, to find the positions of all objects, their classes and all strings.
   void IndexObjects() {
-    _isIndexing = true;
+    _isIndexing = true;  // makes ReadObject note the classes and strings that it comes across
     while (true) {
       const size_t start = _position;
       const RecordType type = Get<RecordType>();
@@ -657,6 +657,11 @@ class Reader {
     }
   }
 
+  void CheckClass(const Class& saved, const Kind& kind) const {
+    const bool isExpected = kind.type == Kind::Type::Record && !kind.savedName.empty() && kind.savedName == saved.name;
+    if (!isExpected) Fail("an unexpected object of class \"" + std::string(saved.name) + "\"");
+  }
+
   void ReadClass(RecordType type, int32_t id, const Place& place, int depth) {
     if (depth > maxDepth) Fail("the records are nested too deeply");
     const Class& saved = GetClass(type, id);
@@ -666,9 +671,7 @@ class Reader {
     }
 
     const Kind& kind = *place.kind;
-    const bool isExpected = kind.type == Kind::Type::Record && !kind.savedName.empty() && kind.savedName == saved.name;
-    if (!isExpected) Fail("an unexpected object of class \"" + std::string(saved.name) + "\"");
-
+    CheckClass(saved, kind);
     Fields fields;
     kind.addFields(place.value, fields);
     for (size_t i = 0; i < saved.members.size(); ++i) {
@@ -686,10 +689,11 @@ class Reader {
     const bool isAtIndex = index < all.size() && all[index].name == name;
     Field* const field = isAtIndex ? &all[index] : fields.Find(name);
     if (!field) return nowhere;
-    if (!field->value) Fail("member \"" + std::string(name) + "\" appears twice");
+    const bool isTaken = !field->value;
+    if (isTaken) Fail("member \"" + std::string(name) + "\" appears twice");
 
     const Place place{field->value, field->kind};
-    field->value = nullptr;  // marks the field as taken
+    field->value = nullptr;  // from now on, the field is taken
     return place;
   }
 
@@ -704,9 +708,9 @@ class Reader {
     const Member& key = entry.members[0];
     const Member& value = entry.members[1];
     const bool hasTextKeys = map.kind->key->type == Kind::Type::Text;
-    void* const inserted = hasTextKeys ? InsertTextKey(key, map) : InsertNumberKey(key, map);
-    if (!inserted) Fail("a map with two equal keys");
-    ReadMember(value, {inserted, map.kind->element}, entryDepth);
+    void* const valuePlace = hasTextKeys ? InsertTextKey(key, map) : InsertNumberKey(key, map);
+    if (!valuePlace) Fail("a map with two equal keys");
+    ReadMember(value, {valuePlace, map.kind->element}, entryDepth);
   }
 
   // Read a key and insert an entry with it. Return where to store the entry's value, or null if the key exists.

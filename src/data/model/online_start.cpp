@@ -94,7 +94,7 @@ static bool NeedsSettling(const GameModel& game) {
 }
 
 Task<> OnlineStart::Refresh() {
-  const Completion<> economy = _data.RefreshEconomyConfiguration();
+  const Completion<> economy = _data.RefreshEconomyConfiguration();  // runs while the game is loaded
   if (_isFirstTime) {
     co_await _data.CloudLoad();
     _isFirstTime = false;
@@ -109,7 +109,7 @@ Task<> OnlineStart::Refresh() {
 
   _refreshed.Raise();
   UpdateMatchService();
-  if (Preferences::Current().Int(HasUnsentPoints) == 1) SendPoints();
+  if (Preferences::Current().Int(HasUnsentPoints) == 1) SendPoints();  // in the background
 }
 
 static void SaveUnsentPoints(float points, const std::string& won) {
@@ -146,6 +146,7 @@ void OnlineStart::ReleaseStake() {
   if (error) log::Warning("The file with the stake of the last match could not be deleted: " + error.message());
 }
 
+// If the game ended during a match, the player gets the rating and points that were stored for leaving it.
 bool OnlineStart::PayStake() {
   const Preferences stake(StakeFile());
   if (!stake.Has(RatingIfLeft)) return false;
@@ -195,7 +196,7 @@ Task<> OnlineStart::SendName() {
     // The next start tries again.
   }
   preferences.Set(NameSent, isSent ? 1 : 0);
-  preferences.Set(HasPlayed, 1);
+  preferences.Set(HasPlayed, 1);  // even if the name couldn't be sent
 }
 
 }  // namespace warfleet::data

@@ -46,7 +46,9 @@ static void FitToCatalogue(GameModel& game, const Goods<TRecord>& goods,
                            std::vector<std::shared_ptr<TRecord>> catalogue) {
   std::vector<std::shared_ptr<TRecord>>& saved = game.*goods.catalogue;
   std::vector<std::shared_ptr<TRecord>>& outstanding = game.*goods.outstanding;
-  if (Contains(saved, {}) || Contains(outstanding, {})) throw std::runtime_error("a list in the saved game has a gap");
+  const std::shared_ptr<TRecord> gap = nullptr;
+  if (Contains(saved, gap) || Contains(outstanding, gap))
+    throw std::runtime_error("a list in the saved game has a gap");
 
   const int size = static_cast<int>(catalogue.size());
   const int numOfSaved = std::min(size, static_cast<int>(saved.size()));
@@ -109,8 +111,9 @@ static void AddWonSideQuests(GameModel& game) {
       game.IsHullUnlocked(Hulls::Yeti),
       game.IsUnitUnlocked(Units::Zedovavudo),
   };
+  constexpr Difficulty assumedDifficulty = Difficulty::Hard;  // the loot doesn't tell which it was
   for (int sideQuest = 0; sideQuest < static_cast<int>(std::size(hasWon)); ++sideQuest) {
-    if (hasWon[sideQuest]) game.AddCompletedSideQuest({sideQuest, Difficulty::Hard});
+    if (hasWon[sideQuest]) game.AddCompletedSideQuest({sideQuest, assumedDifficulty});
   }
 }
 

@@ -60,9 +60,9 @@ Shop::Shop(DataProvider& data, Wallet& wallet) : _data(data), _wallet(wallet) { 
 
 // Delivers the items on the list of undelivered ones, such as "Bodykit 12 Variant 30 ".
 void Shop::DeliverPaidItems() {
-  const auto deliver = [&](const auto& goods, const std::string& noun, int index) {
+  const auto deliver = [&](const auto& goods, int index) {
     const int size = static_cast<int>((_data.GetGameModel().*goods.catalogue).size());
-    if (noun == goods.noun && index >= 0 && index < size) Own(goods, index);
+    if (index >= 0 && index < size) Own(goods, index);
   };
 
   std::istringstream items(Preferences::Current().Text(undelivered));
@@ -71,8 +71,8 @@ void Shop::DeliverPaidItems() {
   bool wereAny = false;
   while (items >> noun >> index) {
     wereAny = true;
-    deliver(Bodykits(), noun, index);
-    deliver(Variants(), noun, index);  // nothing else costs coupons
+    if (noun == Bodykits().noun) deliver(Bodykits(), index);
+    if (noun == Variants().noun) deliver(Variants(), index);  // nothing else costs coupons
   }
   if (wereAny && _data.SaveGame()) Preferences::Current().Remove(undelivered);
 }
@@ -119,7 +119,7 @@ void Shop::HandOver(const Goods<TRecord>& goods, int index, Price price) {
   } else {
     _wallet.Add(price.currency, -price.amount);
   }
-  const bool isDelivered = _data.SaveGame();
+  const bool isDelivered = _data.SaveGame();  // together with items whose delivery couldn't be saved before
   if (isDelivered) Preferences::Current().Remove(undelivered);
 }
 
@@ -189,7 +189,8 @@ Task<> Shop::Settle() {
   resolveDebt(Captains(), "credits");
   _wallet.ForgiveDebts();  // in case revoking purchases wasn't enough
 
-  ClearOutstanding(Currency::Coupons);  // the service doesn't store coupons; PushChanges settles the other purchases
+  ClearOutstanding(Currency::Coupons);  // the service doesn't store coupons, so there is nothing to settle
+  // PushChanges also clears the outstanding purchases in its currency.
   for (const Currency currency : {Currency::Coins, Currency::Credits}) co_await _wallet.PushChanges(currency);
   _data.SaveGame();
   co_await _data.CloudSave();
@@ -212,6 +213,7 @@ void Shop::SetPrices(const EcoConfig& config) {
     const size_t size = std::min(records.size(), newPrices.size());
     for (size_t i = 0; i < size; ++i) (*records[i]).*price = newPrices[i];
   };
+  // Captains cost credits, although the configuration lists their prices under "coins".
   set(game.Captains, &CaptainData::captainCost, PricesIn(config, EcoConfig::Captains, &PriceConfig::coins));
   set(game.Heckles, &HeckleData::heckleCost, PricesIn(config, EcoConfig::Heckles, &PriceConfig::coins));
   set(game.Bodykits, &BodykitData::bodykitCost, PricesIn(config, EcoConfig::Bodykits, &PriceConfig::coins));

@@ -61,21 +61,23 @@ Task<bool> Wallet::SyncFromCloud(Currency currency) {
   const std::optional<int64_t> balance = co_await FetchBalance(currency);
   if (!balance) co_return false;
 
-  // If the balances are equal, the changes were sent, but the game was closed before it could save that.
+  // The stored balance includes the unsent changes. If the service has the same balance, they were sent after all, but
+  // the game was closed before it could save that.
   if (*balance == *Stored(currency)) *UnsentChange(currency) = 0;
   *Stored(currency) = *balance + *UnsentChange(currency);
   _changed.Raise();
   co_return true;
 }
 
-// Returns the balance that the service has after the last push, or nullopt when not connected.
+// Returns the balance that the service has after the last push, or nullopt when not connected. Asks again if another
+// push began meanwhile.
 Task<std::optional<int64_t>> Wallet::FetchBalance(Currency currency) {
   const int index = static_cast<int>(currency);
   while (true) {
     while (_isPushing[index]) co_await Scenes::Current().NextFrame();
     const int pushesBefore = _pushes[index];
     const std::optional<int64_t> balance = co_await Services::Current().economy->GetBalance(IdOf(currency));
-    const bool isOutdated = _pushes[index] != pushesBefore;  // another push began while the service was being asked
+    const bool isOutdated = _pushes[index] != pushesBefore;
     if (!balance || !isOutdated) co_return balance;
   }
 }
@@ -113,7 +115,7 @@ Task<> Wallet::PushChanges(Currency currency) {
   bool isSent = false;
   do {
     const int changeBefore = *UnsentChange(currency);
-    isSent = co_await Push(currency);
+    isSent = co_await Push(currency);  // never throws
     if (isSent) *UnsentChange(currency) -= changeBefore;
   } while (isSent && *UnsentChange(currency) != 0);  // the balance has changed again during the push
   if (isSent) _data.GetShop().ClearOutstanding(currency);
