@@ -24,15 +24,17 @@ static warfleet::ISettingsManager& Settings() {
 }
 
 // Reports why the game can't start: on the console and, unless it was started from a terminal, in a message box.
+// Returns the program's exit code.
 static int Refuse(const std::string& reason) {
   std::fprintf(stderr, "Warfleet: %s\n", reason.c_str());
-  if (isatty(STDERR_FILENO)) return 1;
+  if (isatty(STDERR_FILENO)) return EXIT_FAILURE;
   std::thread([] {
-    std::this_thread::sleep_for(std::chrono::seconds(30));
-    std::_Exit(1);  // in case nobody closes the message box
+    constexpr std::chrono::seconds timeToRead{30};
+    std::this_thread::sleep_for(timeToRead);
+    std::_Exit(EXIT_FAILURE);  // in case nobody closes the message box
   }).detach();
   SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, "Warfleet", reason.c_str(), nullptr);
-  return 1;
+  return EXIT_FAILURE;
 }
 
 // Applies the display settings. Called at startup and whenever the settings are saved.

@@ -293,12 +293,12 @@ Task<> PaxControl::ShowLater(PaxAdType type, std::string data, float seconds) {
 
 void PaxControl::showHiddenVideo(const std::string& data) {
   const AdvertParams::AdIncentiveVideoControl& control = _params.adIncentiveVideoControl;
-  const int request = _videoRequests++;
+  const int earlierRequests = _videoRequests++;  // including those that were refused
   PaxAdInterface* const unit = PaxAd(PaxAdType::HiddenVideo);
   const bool isOn = _params.adSwitch.videoSwitch && control.enableSwitch;
   const bool isWithinLimit = control.limitNum <= 0 || _videos < control.limitNum;
   const bool isPauseOver = !_lastVideo || Now() - *_lastVideo > control.intervalTime;
-  const bool mayShow = unit && isOn && request >= control.startNum && isWithinLimit && isPauseOver;
+  const bool mayShow = unit && isOn && earlierRequests >= control.startNum && isWithinLimit && isPauseOver;
   if (!mayShow) return _reward(RewardCode(false));
 
   ++_videos;

@@ -13,7 +13,6 @@ namespace warfleet::publisher {
 
 namespace {
 
-// In the edition without adverts, a failed login doesn't stop the player, because no publisher's service is needed.
 class FirstIn final : public Component {
  public:
   void OnStart() override {
@@ -39,6 +38,7 @@ class FirstIn final : public Component {
     };
     sdk.OnLoginFail = [self] {
       log::Message("登录失败！");
+      // The edition without adverts needs no service of the publisher, so players may enter without a login.
       if (GameSetting::Instance().IsNoAd()) Enter(self);
     };
     sdk.OnLoginOut = [] { log::Message("用户账号登出！"); };

@@ -28,6 +28,7 @@ std::optional<Json> DataOf(const HttpRequest::Reply& reply, const char* request)
   if (!reply.error.empty()) return fail(reply.error);
 
   constexpr int maxDepth = 32;  // serialising JSON that is nested too deeply would overflow the stack
+  // Leaves out what is nested more deeply.
   const auto isShallow = [](int depth, Json::parse_event_t, const Json&) { return depth < maxDepth; };
   constexpr bool throwsErrors = false;
   const Json json = Json::parse(reply.text, isShallow, throwsErrors);
@@ -102,6 +103,7 @@ Task<bool> OrbSDKMiniManager::login(std::string extension) {
   _http.token = Text(*data, "token");
   config.userId = Text(*data, "userId");
   config.nickName = Text(*data, "nickName");
+  // The server has its own names for these two.
   config.openId = Text(*data, "extension");
   tracking.trackOpenId = Text(*data, "channelUserId");
   co_return true;

@@ -23,6 +23,7 @@ class Host final : public IHost, public TaskOwner {
       Receive(code, std::get<std::string>(arguments.at(1)));
       return {};
     }
+    if (method == "getNewTime") return static_cast<int64_t>(std::time(nullptr)) * 1000;
 
     static const std::map<std::string_view, Value> answers = {
         {"getIntersFlag", true},        {"getVideoFlag", true},
@@ -32,7 +33,6 @@ class Host final : public IHost, public TaskOwner {
         {"getCustomSwitch", false},     {"requestChannelValue", int64_t{1}},
         {"requestDeviceID", "desktop"},
     };
-    if (method == "getNewTime") return static_cast<int64_t>(std::time(nullptr)) * 1000;
     const auto answer = answers.find(method);
     if (answer == answers.end()) throw std::invalid_argument("there is no such method");
     return answer->second;
@@ -61,9 +61,9 @@ class Host final : public IHost, public TaskOwner {
       case ShowNativeLucency: return Show(AdParams::AD_TYPE_NATIVE_LUCENCY, message);
       case HideNativeLucency: return HidePlaceholder(AdParams::AD_TYPE_NATIVE_LUCENCY);
 
-      case setGameArchive: return SetArchive(message);
+      case setGameArchive: return SetArchiveFrom(message);
       case getGameArchive: return ReplyArchive(_archives[message]);
-      case ClearGameArchive: return SetArchive(message, "");
+      case ClearGameArchive: return SetArchive(/*id=*/message, "");
       case getBlockedWords: return ReplyBlockedWords(message);
       case getGameObbRes:
         return Reply(FromAndroid::onResourceResult, "All resources of " + message + " are available.");
@@ -88,7 +88,7 @@ class Host final : public IHost, public TaskOwner {
     ReplyArchive(archive);
   }
   // `message` contains the ID and the saved game, as in "1_data".
-  void SetArchive(const std::string& message) {
+  void SetArchiveFrom(const std::string& message) {
     const size_t separator = message.find('_');
     SetArchive(message.substr(0, separator), message.substr(separator + 1));
   }
@@ -106,9 +106,11 @@ class Host final : public IHost, public TaskOwner {
 
   // `message` contains the place of the advert, if the request has one.
   void Show(AdParams::AdType adType, const std::string& message = {}) {
-    Vector2 place{1, 1};
-    const Json json = Json::parse(message, nullptr, false);
-    if (json.is_object()) place = {json.value("PosX", 1.0f), json.value("PosY", 1.0f)};
+    constexpr Vector2 defaultPlace{1, 1};
+    constexpr bool throwsErrors = false;
+    const Json json = Json::parse(message, nullptr, throwsErrors);
+    Vector2 place = defaultPlace;
+    if (json.is_object()) place = {json.value("PosX", defaultPlace.x), json.value("PosY", defaultPlace.y)};
 
     ShowPlaceholder(*this, adType, place, [this, adType](AdParams::AdStatus status, bool isEarned) {
       const bool isEndOfVideo = adType == AdParams::AD_TYPE_VIDEO && status == AdParams::AD_CLOSE;
