@@ -113,8 +113,8 @@ void DestructionSceneGod::AddFields(Fields& fields) {
 }
 
 void DestructionSceneGod::OnStart() {
-  const auto& match = data::ApplicationModelProvider::ApplicationModel().LastMatchReward;
-  const bool isLost = match && !match->wasVictory;
+  const auto match = std::exchange(data::ApplicationModelProvider::ApplicationModel().LastMatchReward, std::nullopt);
+  const bool isLost = match && !match->wasVictory;  // only matches lead here after a defeat
   if (isLost) {
     battle::MusicPlayer::Current().PlayDefeatMusic();
   } else {
@@ -125,7 +125,7 @@ void DestructionSceneGod::OnStart() {
   _isMatch = match.has_value();
   _isBattleKnown = _isMatch || playedTime > 0;
   _report = _isBattleKnown ? MakeBattleReport() : MakeSampleReport();
-  PopulateScreen();
+  PopulateScreen(match);
   ISceneNavigator::Current().SceneLoaded(GetScene().name);
   AnimateScreen();
 }
@@ -150,6 +150,7 @@ DestructionSceneGod::Report DestructionSceneGod::MakeBattleReport() {
   return report;
 }
 
+// Makes up a battle for developers who open this scene on its own.
 DestructionSceneGod::Report DestructionSceneGod::MakeSampleReport() {
   Random& random = Random::Shared();
   Report report{.allTime = 10000, .seconds = static_cast<float>(random.Int(300, 599))};
@@ -161,7 +162,7 @@ DestructionSceneGod::Report DestructionSceneGod::MakeSampleReport() {
   return report;
 }
 
-void DestructionSceneGod::PopulateScreen() {
+void DestructionSceneGod::PopulateScreen(const std::optional<data::ApplicationModel::MatchReward>& match) {
   PopulateCards();
   rewards->SetActive(false);
   rankUpPanel->SetActive(false);
@@ -169,7 +170,6 @@ void DestructionSceneGod::PopulateScreen() {
   battleTime->SetText("00:00");
   score->SetText("");
 
-  const auto match = std::exchange(data::ApplicationModelProvider::ApplicationModel().LastMatchReward, std::nullopt);
   _lifetimeGain = match && !match->counts ? 0 : _report.total;
   const int64_t scoreBeforeBattle = std::max<int64_t>(0, _report.allTime - _lifetimeGain);
   ShowLifetimeScore(scoreBeforeBattle);
@@ -205,7 +205,7 @@ void DestructionSceneGod::ShowLifetimeScore(int64_t lifetimeScore) {
   allTimeDamage->SetText(ui::FormatCost(lifetimeScore));
   _rank = ui::DestructionRanker::CalculateRank(lifetimeScore);
   ShowRank();
-  ShowXP(lifetimeScore);
+  SetXP(lifetimeScore);
 }
 
 // ---------------------------------------------------------------- rewards
@@ -357,10 +357,10 @@ Task<> DestructionSceneGod::AdvanceRank(int64_t amount) {
     const int64_t from = _xp;
     const int64_t nextRankAt = ui::DestructionRanker::CalculateLevelXP(_rank);
     const int64_t to = std::min(target, nextRankAt);
-    co_await Count(timeStep / 2, [this, from, to](float share) { ShowXP(from + ShareOf(to - from, share)); });
+    co_await Count(timeStep / 2, [this, from, to](float share) { SetXP(from + ShareOf(to - from, share)); });
     if (to == nextRankAt) co_await RankUp();
   }
-  ShowXP(target);  // at the highest rank, the loop above doesn't run
+  SetXP(target);  // at the highest rank, the loop above doesn't run
 }
 
 Task<> DestructionSceneGod::RankUp() {
@@ -374,7 +374,7 @@ Task<> DestructionSceneGod::RankUp() {
   rankUpPanel->SetActive(false);
   ++_rank;
   ShowRank();
-  ShowXP(_xp);
+  SetXP(_xp);
 }
 
 void DestructionSceneGod::ShowRank() {
@@ -383,7 +383,7 @@ void DestructionSceneGod::ShowRank() {
 }
 
 // The bar shows the lifetime score as a fraction of the score that the next rank requires, as in the profile.
-void DestructionSceneGod::ShowXP(int64_t xp) {
+void DestructionSceneGod::SetXP(int64_t xp) {
   using ui::DestructionRanker;
   _xp = xp;
   const int64_t end = DestructionRanker::CalculateLevelXP(_rank);

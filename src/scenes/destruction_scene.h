@@ -71,7 +71,7 @@ class DestructionSceneGod final : public Component {
   static Report MakeSampleReport();
   static Report MakeBattleReport();
 
-  void PopulateScreen();
+  void PopulateScreen(const std::optional<data::ApplicationModel::MatchReward>& match);
   void PopulateCards();
   void ShowEnemyHull(DestructionCard& card);
   void ShowLifetimeScore(int64_t lifetimeScore);
@@ -89,7 +89,7 @@ class DestructionSceneGod final : public Component {
   Task<> AdvanceRank(int64_t amount);
   Task<> RankUp();
   void ShowRank();
-  void ShowXP(int64_t score);
+  void SetXP(int64_t xp);
 
   std::vector<DestructionCard*> cards;
   ui::Text *screenTitle = nullptr, *damageCaused = nullptr, *battleTime = nullptr, *score = nullptr,

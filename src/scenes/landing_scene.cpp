@@ -88,6 +88,8 @@ void LandingSceneGod::SetUpHints() {
       std::make_unique<CompositeHintProvider>(_hintProviders->BasicHints, _hintProviders->AdvancedHints, game, _random);
 }
 
+// While another scene is being loaded, the requested one has to wait for that. Ignores what the old scene requests
+// while it is being unloaded.
 void LandingSceneGod::GoToScene(const std::string& sceneName, bool stopMusic) {
   if (_isLeaving || sceneName == _target) return;
 
@@ -154,7 +156,7 @@ Task<> LandingSceneGod::ReplaceScene(std::string sceneName) {
     _lastSceneLoaded.clear();
     co_await Scenes::Current().LoadBeside(sceneName);
   } catch (const std::exception& exception) {
-    _isLeaving = false;
+    _isLeaving = false;      // otherwise, the next line would only log the error
     SceneFailed(exception);  // requests the menus as the next scene
   }
 }
@@ -189,7 +191,8 @@ void LandingSceneGod::SceneFailed(const std::exception& reason) {
   log::Exception(reason, isBeingLoaded ? _target + " cannot be set up" : "Something failed");
   if (_isLeaving) return;  // the failing scene is about to be unloaded
 
-  if (_isRecovering && HaveMenusJustOpened())
+  const bool haveMenusFailedToo = _isRecovering && HaveMenusJustOpened();
+  if (haveMenusFailedToo)
     return Application::Fail("The game cannot show its menus. It may be damaged: please install it again.");
   _isRecovering = true;
   Tell(_commonStrings->GetString("UI/SomethingFailed"));

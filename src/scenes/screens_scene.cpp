@@ -28,6 +28,8 @@ namespace warfleet::scenes {
 
 static const RegisterComponents<ScreensSceneGod> registered;
 
+static constexpr int NoBodykit = -1;
+
 // The level whose chapter picture is being shown; 0: none. Static, because the menus are unloaded meanwhile.
 static int s_levelToShowCutscene = 0;
 static bool s_wasAtHome = false, s_wasOnCharts = false;  // where the player was before the picture opened
@@ -74,7 +76,7 @@ void ScreensSceneGod::Open() {
                                               .screensStrings = tables.LoadTable(Table::SCREENS_SCENE),
                                               .storyStrings = tables.LoadTable(Table::STORY)});
 
-  _services->data.GetGameModel().ID_Bodykit_AIbot = -1;
+  _services->data.GetGameModel().ID_Bodykit_AIbot = NoBodykit;
   for (screens::ScreenController* screen :
        {homeScreen, levelsScreen, postBattleScreen, loadoutScreen, settingsScreen, hubScreen, trashScreen,
         chooseDifficultyScreen, skirmishScreen, shopPanelScreen}) {
@@ -104,8 +106,12 @@ void ScreensSceneGod::Begin() {
   OpenFirstScreen();
   const bool isFirstTime = !std::exchange(s_haveOpened, true);
   if (isFirstTime) screens::OpenInvitationOnce();
+  StartOnline();
+}
 
-  data::OnlineStart& online = application.Online();
+// Connects to the online service, and tells the player if matches need a newer version of the game.
+void ScreensSceneGod::StartOnline() {
+  data::OnlineStart& online = _services->application.Online();
   Listen(online.Matches().ValueChanged(), [&online] {
     if (online.Matches().Value() == data::MatchService::UpdateNeeded)
       ui::MessageBox::Tell(texts::Find("ScreensScene/UpdateForMatches"));
@@ -188,10 +194,10 @@ bool ScreensSceneGod::HasTrashTalk() const {
 void ScreensSceneGod::GoToTrashScreen(int levelNum) {
   data::GameModel& game = _services->data.GetGameModel();
   SelectLevel(levelNum);
-  game.ID_Bodykit_AIbot = -1;
+  game.ID_Bodykit_AIbot = NoBodykit;  // until the opponent is shown, after the chapter's picture
   if (BeginsChapter(levelNum)) return ShowChapter(levelNum);
 
-  s_levelToShowCutscene = 0;
+  s_levelToShowCutscene = 0;  // no picture is being shown any more
   game.ID_Bodykit_AIbot = ChooseBodykitForAI(levelNum);
   _services->data.SaveGame();
   if (!HasTrashTalk()) return LoadBattleScene();
@@ -221,20 +227,20 @@ void ScreensSceneGod::GoToSideQuestTrashScreen(int sideQuestID, int firstLevelOf
   application.Mode = GameMode::SideQuest;
   application.SetSelectedSideQuestID(sideQuestID);
   s_levelToShowCutscene = 0;
-  _services->data.GetGameModel().ID_Bodykit_AIbot = -1;
+  _services->data.GetGameModel().ID_Bodykit_AIbot = NoBodykit;
   _services->data.SaveGame();
   if (!trashScreen) return LoadBattleScene();
   GoToScreen(trashScreen, false);
 }
 
-// Returns the bodykit of this level's opponent, or -1 for none. Opponents have one in a fifth of the coin battles.
+// Returns the bodykit of this level's opponent, or NoBodykit. Opponents have one in a fifth of the coin battles.
 int ScreensSceneGod::ChooseBodykitForAI(int levelNum) const {
   const bool isCoinBattle = _services->application.Mode == GameMode::CoinBattle;
   const bool hasBodykit = isCoinBattle && Random::Shared().Below(5) == 2;
-  return hasBodykit ? FindRandomBodykitForAI(levelNum) : -1;
+  return hasBodykit ? FindRandomBodykitForAI(levelNum) : NoBodykit;
 }
 
-// Returns a random bodykit that fits the hull of this level's opponent, or -1 if there is none.
+// Returns a random bodykit that fits the hull of this level's opponent, or NoBodykit if there is none.
 int ScreensSceneGod::FindRandomBodykitForAI(int levelNum) const {
   const std::string hull = _services->data.GetLevel(levelNum).Hull.PrefabName();
   std::vector<int> fitting;
@@ -242,7 +248,7 @@ int ScreensSceneGod::FindRandomBodykitForAI(int levelNum) const {
     const battle::Bodykit* const bodykit = battle::FindBodykit(i);
     if (bodykit && bodykit->cruiserType == hull) fitting.push_back(i);
   }
-  return fitting.empty() ? -1 : Random::Shared().Item(fitting);
+  return fitting.empty() ? NoBodykit : Random::Shared().Item(fitting);
 }
 
 void ScreensSceneGod::GoToBodykitsShop(const data::HullKey& hull) {

@@ -50,6 +50,7 @@ class ScreensSceneGod : public Component, public screens::IScreensSceneGod {
   void Open();
   void SetUpSound();
   void OpenFirstScreen();
+  void StartOnline();
   void ReturnFromCoinBattle();
   bool BeginsChapter(int levelNum) const;
   void ShowChapter(int firstLevel);
