@@ -61,7 +61,8 @@ int main() {
   std::signal(SIGPIPE, SIG_IGN);
   // Keeps the server's saved data apart from that of the operator's own game and of other servers.
   files::SetSavedData(files::SavedData() + "/servers/" + Device::Argument("-port").value_or(""));
-  if (!Templates::SceneExists("PvPBattleScene") || !files::Exists(files::Content() + "/pictures.txt")) {
+  const bool isComplete = Templates::SceneExists("PvPBattleScene") && files::Exists(files::Content() + "/pictures.txt");
+  if (!isComplete) {
     std::fprintf(stderr, "Parts of the game are missing. Build or install it again.\n");
     return 1;
   }

@@ -104,7 +104,7 @@ std::string HeldConfiguration::GetJson(std::string_view key, std::string_view fa
   return found == _values.end() ? std::string(fallback) : found->second;
 }
 std::string HeldConfiguration::GetString(std::string_view key, std::string_view fallback) const {
-  const nlohmann::json value = nlohmann::json::parse(GetJson(key, ""), nullptr, false);
+  const nlohmann::json value = nlohmann::json::parse(GetJson(key, ""), nullptr, /*allow_exceptions=*/false);
   return value.is_string() ? value.get<std::string>() : std::string(fallback);
 }
 bool HeldConfiguration::GetBool(std::string_view key, bool fallback) const {

@@ -206,7 +206,7 @@ void OrbSDKManager::EndVideo(const std::string& code) {
 
 void OrbSDKManager::ForwardArchive(TextCallback callback) {
   _interface->OnGameArchiveResult = [callback = std::move(callback)](const std::string& message) {
-    const nlohmann::json answer = nlohmann::json::parse(message, nullptr, false);
+    const nlohmann::json answer = nlohmann::json::parse(message, nullptr, /*allow_exceptions=*/false);
     const auto archive = answer.find("gameArchive");
     if (archive == answer.end() || !archive->is_string())
       return log::Error("The publisher sent an invalid saved game: " + message);
