@@ -170,7 +170,6 @@ void OrbSDKManager::BeginVideo(Video video, AdCallbacks callbacks) {
   _lateSuccess = {};
 
   _interface->OnVideoResult = [this, callbacks = std::move(callbacks)](const AdParams& params) {
-    // Each report begins the next phase, which has its own time limit: after watching, only the reward is missing.
     const bool isBeingWatched = params.adStatus == AdParams::AD_SHOW_SUCCESS || params.adStatus == AdParams::AD_CLICK;
     if (_video) _video->timeoutInS = isBeingWatched ? SecondsToWatch : SecondsToReward;
     Tell(callbacks, params.adStatus);

@@ -194,7 +194,7 @@ bool ScreensSceneGod::HasTrashTalk() const {
 void ScreensSceneGod::GoToTrashScreen(int levelNum) {
   data::GameModel& game = _services->data.GetGameModel();
   SelectLevel(levelNum);
-  game.ID_Bodykit_AIbot = NoBodykit;  // until the opponent is shown, after the chapter's picture
+  game.ID_Bodykit_AIbot = NoBodykit;
   if (BeginsChapter(levelNum)) return ShowChapter(levelNum);
 
   s_levelToShowCutscene = 0;  // no picture is being shown any more
