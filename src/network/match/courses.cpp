@@ -14,7 +14,7 @@ void NetCourse::Sample(float value, float tolerance, double now) {
   const float interval = static_cast<float>(now - _lastTime);
   if (interval <= 0) return;
   _lastTime = now;
-  const bool hasStopped = value == _lastValue;
+  const bool hasStopped = value == _lastValue;  // compared first, because UpdateGrowth() replaces _lastValue
   const float perSecond = UpdateGrowth(value, interval);
   if (hasStopped) return SetExactly(value);
 
@@ -34,7 +34,8 @@ float NetCourse::UpdateGrowth(float value, float interval) {
   const float average = (growth * interval + _lastGrowth * _lastInterval) / (interval + _lastInterval);
   // The value grows in physics steps, and one interval may contain a step more than another.
   const float shareOfOneStep = static_cast<float>(Object().GetScene().GetClock().StepLength()) / interval;
-  const bool isSteady = std::abs(growth - _lastGrowth) <= (toleratedChange + shareOfOneStep) * std::abs(average);
+  const float tolerance = (toleratedChange + shareOfOneStep) * std::abs(average);
+  const bool isSteady = std::abs(growth - _lastGrowth) <= tolerance;
   _lastValue = value;
   _lastGrowth = growth;
   _lastInterval = interval;
@@ -104,9 +105,10 @@ void NetPlace::Sample(Vector2 velocity) {
   const float time = static_cast<float>(Now() - _since);
   const Vector2 error = present.at - GuestPosition(time);
   const auto isErrorWithin = [&error](float metres) { return error.SquaredLength() <= metres * metres; };
-  const bool wasNew = std::exchange(_isNew, false);
-  if (wasNew && isMoving) {
-    // The object started at some moment within a frame. If that explains the error, the guest's moment counts.
+  const bool hasJustStarted = std::exchange(_isNew, false) && isMoving;
+  if (hasJustStarted) {
+    // The guest starts the object, too, but at another moment within a frame. If that explains the error, the guest's
+    // moment counts, and nothing is sent.
     constexpr float lengthOfFrameInS = 0.03f;
     if (isErrorWithin(toleranceInM + lengthOfFrameInS * velocity.Length())) return SetKnown(present);
   }

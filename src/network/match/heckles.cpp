@@ -156,6 +156,7 @@ void Take(Reader& reader, Ledger& ledger) {
 
 static Faction SideOf(bool isOnLeft) { return isOnLeft ? Faction::Blues : Faction::Reds; }
 
+// A guest calls `_shout`, which runs on the host's device. The host makes all other calls, which run on the guests'.
 MatchTunnel::MatchTunnel(NetworkObject& object, Match& match, MatchScore& score, Listeners listeners)
     : NetworkBehaviour(object),
       _match(match),

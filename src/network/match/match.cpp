@@ -87,7 +87,7 @@ void Match::Begin(std::unique_ptr<Link> link, Role role, battle::BattleSetup set
   const double now = scene.GetClock().UnscaledTime();
   _stream = std::make_unique<Stream>(*link, isHost);
   _opposites.push_back({std::move(link), now});
-  if (leftGuestLink) {  // this is a server, and the other link leads to the guest on the right
+  if (leftGuestLink) {  // this is a server, and `link` leads to the guest on the right
     _stream->AddGuest(*leftGuestLink);
     _opposites.push_back({std::move(leftGuestLink), now});
   }
@@ -114,7 +114,7 @@ void Match::ShowFrame(float) {
   if (!_stream || _hasEnded) return;
   const Clock& clock = GetScene().GetClock();
   const double secondsPassed = clock.UnscaledDeltaTime() + clock.MissedTime();
-  const bool hadBegun = HasBegun();
+  const bool hadBegun = HasBegun();  // before Receive(), which may bring the last greeting
   CountTime(secondsPassed);
   if (hadBegun && WasAsleep(secondsPassed)) return End(MatchEnd::Cause::Slept, "a device was asleep");
 
@@ -177,7 +177,7 @@ void Match::Pauses::Add(double secondsPassed, double secondsPlayed) {
   // An average since the pause began, so that a short run between two pauses doesn't separate them.
   const bool isPaused = played < slowestPace * passed;
   if (isPaused) return;
-  ended += Current();
+  ended += Current();  // 0 if there was no pause
   passed = played = 0;
 }
 
@@ -195,7 +195,8 @@ void Match::CountTime(double secondsPassed) {
     _pauses.Add(secondsPassed, GetScene().GetClock().DeltaTime());
   }
   // A bad connection may cost this share of all time, connected or not, without counting as a pause.
-  _searched = std::max(0.0, _searched - (1 - MinPace) * secondsPassed);
+  const double allowance = (1 - MinPace) * secondsPassed;
+  _searched = std::max(0.0, _searched - allowance);
 }
 
 // Returns whether this device was asleep. On a host, shorter pauses add up as well, because the guest has to wait
@@ -279,8 +280,9 @@ void Match::OnLinkEnded(size_t number, Link::State state, double silence) {
 void Match::Lose(size_t number, MatchEnd::Cause cause, const std::string& reason) {
   _opposites[number].hasGone = true;
   if (!HasBegun()) {
-    // From a server, this reason tells the other guest's device that the opponent is to blame, and not the server.
-    return End(cause, IsServer() ? NameOf(ConnectStatus::UserRequestedDisconnect) : reason);
+    // Tells the other guest's device that the opponent is to blame, and not the server.
+    const std::string opponentIsToBlame = NameOf(ConnectStatus::UserRequestedDisconnect);
+    return End(cause, IsServer() ? opponentIsToBlame : reason);
   }
   const bool isAnybodyThere = std::ranges::any_of(_opposites, [](const Opposite& other) { return !other.hasGone; });
   if (!isAnybodyThere) return End(cause, reason);

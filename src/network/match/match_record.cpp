@@ -26,7 +26,8 @@ std::string MatchVersion() {
                      Templates::FingerprintOf("BattleScene") % fingerprintLimit);
 }
 
-// A version looks like "1.0.0/12.345678". Only the parts before the last dot tell which of two games is older.
+// A version looks like "1.0.0/12.345678": the game's version, the protocol's, and a fingerprint of the templates. Only
+// the first two tell which of two games is older.
 OtherVersion CompareWithOwn(const std::string& matchVersion) {
   const size_t slash = matchVersion.find('/');
   const bool hasProtocol = slash != std::string::npos;
@@ -144,7 +145,7 @@ bool MatchRecord::Restore(ConnectionPayload own) {
                            own.playerBodykit == received.playerBodykit && own.buildings == received.buildings &&
                            own.units == received.units && own.variants == received.variants;
   received = std::move(own);
-  return hadOwnFleet;
+  return hadOwnFleet;  // otherwise, the host has altered it
 }
 
 void MatchRecord::Rate(float own, float opponents) {

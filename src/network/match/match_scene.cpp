@@ -210,8 +210,9 @@ void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const data::Downfa
   _notorietyBefore = static_cast<int64_t>(_application.GetDataProvider().GetGameModel().BattleWinScore());
 
   const bool wasLong = _match.SecondsPlayed() > CountsAfterInS;
-  const bool hasFled = _match.HasBegun() && (downfall.kind == Fled || _fault == Fault::Own);
-  const bool counts = (wasLong || hasFled) && _fault != Fault::Servers;
+  // This player has left the battle, or their device was asleep.
+  const bool isOwnFault = _match.HasBegun() && (downfall.kind == Fled || _fault == Fault::Own);
+  const bool counts = (wasLong || isOwnFault) && _fault != Fault::Servers;
   if (counts) ChangeRating(wasVictory);
   data::OnlineStart::ReleaseStake();
   _application.GetDataProvider().SaveGame();
@@ -279,12 +280,10 @@ void MatchCompletionHandler::Settle() {
   if (reward.counts) AddEarnings(reward, game, _record.map);
 
   const bool isFeeSpent = reward.counts || _fault == Fault::Own;
-  if (isFeeSpent) {
-    reward.entryCoins = _paidCoins;
-    reward.entryCredits = _paidCredits;
-  }
-  const int refundedCoins = isFeeSpent ? 0 : _paidCoins;
-  const int refundedCredits = isFeeSpent ? 0 : _paidCredits;
+  reward.entryCoins = isFeeSpent ? _paidCoins : 0;
+  reward.entryCredits = isFeeSpent ? _paidCredits : 0;
+  const int refundedCoins = _paidCoins - reward.entryCoins;
+  const int refundedCredits = _paidCredits - reward.entryCredits;
 
   reward.notoriety = static_cast<int64_t>(game.BattleWinScore());
   reward.notorietyGained = reward.notoriety - _notorietyBefore;
@@ -301,7 +300,8 @@ void MatchCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel) {
 void MatchCompletionHandler::CompleteBattle(bool wasVictory, bool, int64_t destructionScore) {
   if (std::exchange(_isCompleted, true)) return;
   const bool isLeaving = !IsDecided();  // through the menu, while both cruisers are afloat
-  Decide(wasVictory, destructionScore, {isLeaving ? Fled : ""});
+  const data::Downfall downfall{.kind = isLeaving ? Fled : ""};
+  Decide(wasVictory, destructionScore, downfall);
   if (!isLeaving) OnStatisticsReady();
   _battleCompleted.Raise();
   _application.ShowPostBattleScreen = false;
@@ -445,7 +445,7 @@ static bool IsOtherEndToBlame(MatchEnd::Cause cause, const Match& match) {
 
 void PvPBattleSceneGod::OnMatchEnded(const MatchEnd& end) {
   using Cause = MatchEnd::Cause;
-  if (end.cause == Cause::Left || !_completion) return;
+  if (end.cause == Cause::Left || !_completion) return;  // this player has left, or nothing is set up yet
   if (_completion->IsDecided()) {  // a cruiser has already sunk, so players may leave when they like
     if (!GetScene().Simulates()) EndShots(GetScene());
     return;
@@ -473,7 +473,9 @@ void PvPBattleSceneGod::OnEndedBeforeBattle(const MatchEnd& end) {
     return MatchmakingScreenController::Instance()->ConnectionFailed(
         std::make_exception_ptr(Disconnected({ConnectStatus::IncompatibleBuildType}, end.reason)));
   }
-  connection.LoseOpponent(isNonsense || IsOtherEndToBlame(end.cause, *_match), end.reason);
+  // Before a battle, invalid data is no offence, but the search should still find somebody else.
+  const bool isBlamed = isNonsense || IsOtherEndToBlame(end.cause, *_match);
+  connection.LoseOpponent(isBlamed, end.reason);
 }
 
 // A device that was asleep counts as having left, provided that a server or relay knows who was still there.

@@ -20,6 +20,7 @@ namespace warfleet::network {
 
 using namespace battle;
 
+// Each call goes in one direction only, so host and guest have separate greetings.
 Mirror::Mirror(NetworkObject& object, Battle& battle)
     : NetworkBehaviour(object),
       _battle(battle),
@@ -150,7 +151,7 @@ void Mirror::Make(uint32_t number) {
   } else if (const auto* const unit = prefab.Find<IBuildableWrapper<IUnit>>()) {
     factories.PrefabFactory().CreateUnit(*unit, uiManager, factories);
   } else {
-    const data::ProjectileKey& projectile = _projectiles.at(number - 1);  // they come first among the templates
+    const data::ProjectileKey& projectile = _projectiles.at(number - 1);  // templates count from 1, projectiles first
     factories.PrefabFactory().Create(projectile).GetBelow<ProjectileController>().Initialise(factories);
   }
 }
@@ -180,7 +181,8 @@ void Mirror::CarryOut(uint8_t kind, uint32_t targetNumber, uint32_t slotNumber, 
   const double now = Object().GetScene().GetClock().UnscaledTime();
   if (!_orders[side].all.Take(now)) throw Malformed("too many orders");
   if (!_battle.Of(side).IsAlive()) return;
-  if (kind == static_cast<uint8_t>(Order::Kind::Construct)) {  // too many are ignored, but don't end the match
+  // The only order for a slot instead of an object. Too many of them are ignored, but don't end the match.
+  if (kind == static_cast<uint8_t>(Order::Kind::Construct)) {
     if (_orders[side].constructions.Take(now)) Construct(side, slotNumber, prefabNumber);
     return;
   }

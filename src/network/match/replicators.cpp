@@ -119,7 +119,7 @@ BuildableReplicator::BuildableReplicator(NetworkObject& object, Buildable& build
       _state(*this, IfAlive([this](BuildableState state) { _buildable.ApplyBuildableState(state); })),
       _progress(*this, IfAlive([this](float progress) { _buildable.ApplyProgress(progress); }), 0),  // not begun
       _work(*this, IfAlive([this](const Work& work) { ApplyWork(work); })),
-      _started(*this, [this] { ApplyStarted(); }),  // begins a stage, and checks that it is the next one
+      _started(*this, [this] { ApplyStarted(); }),  // without IfAlive(), because Enter() checks the stage
       _completed(*this, [this] { ApplyCompleted(); }) {
   if (!IsHost()) return;
   Listen(buildable.DroneNumChanged(), [this] { SendWork(); });
@@ -207,14 +207,17 @@ BuildingReplicator::BuildingReplicator(NetworkObject& object, Building& building
     : BuildableReplicator(object, building),
       _building(building),
       _mirror(mirror),
-      _placed(*this,
-              [this](Faction side, uint32_t slot, int variantIndex) {
-                Enter(Stage::Activated);
-                _mirror.GetBattle().Of(side).ApplyBuildingPlaced(_building, _mirror.Slot(side, slot), variantIndex);
-              }),
-      _numOfRepairDrones(*this, IfAlive([this](int numOfDrones) {
-        if (IDroneConsumer* const repair = Repair()) repair->SetNumOfDrones(CheckNumOfDrones(numOfDrones));
-      })) {}
+      _placed(*this, [this](Faction side, uint32_t slot, int variantIndex) { ApplyPlaced(side, slot, variantIndex); }),
+      _numOfRepairDrones(*this, IfAlive([this](int numOfDrones) { ApplyNumOfRepairDrones(numOfDrones); })) {}
+
+void BuildingReplicator::ApplyPlaced(Faction side, uint32_t slot, int variantIndex) {
+  Enter(Stage::Activated);
+  _mirror.GetBattle().Of(side).ApplyBuildingPlaced(_building, _mirror.Slot(side, slot), variantIndex);
+}
+
+void BuildingReplicator::ApplyNumOfRepairDrones(int numOfDrones) {
+  if (IDroneConsumer* const repair = Repair()) repair->SetNumOfDrones(CheckNumOfDrones(numOfDrones));
+}
 
 void BuildingReplicator::Tell(Fact fact) {
   if (fact == Fact::Activated)
@@ -383,6 +386,7 @@ WeaponsReplicator::WeaponsReplicator(NetworkObject& object)
       _laser(*this, [this](uint8_t number, Vector2 end) { ApplyLaser(_lasers.at(number), end); }),
       _laserStopped(*this, [this](uint8_t number) { ApplyLaserStopped(_lasers.at(number)); }),
       _lightning(*this, [this](uint8_t number, Vector2 end) { _lightnings.at(number)->ShowBolt(end); }) {
+  // Both devices find the same parts in the same order, so messages name them by their place in these lists.
   const SceneObject& root = object.GameObject();
   _spawners = root.FindAllBelow<ProjectileSpawner>();
   for (BarrelController* barrel : root.FindAllBelow<BarrelController>())

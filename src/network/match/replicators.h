@@ -134,6 +134,8 @@ class BuildingReplicator final : public BuildableReplicator {
   void ApplyWork(const Work& work) override;
 
  private:
+  void ApplyPlaced(battle::Faction side, uint32_t slot, int variantIndex);
+  void ApplyNumOfRepairDrones(int numOfDrones);
   battle::IDroneConsumer* Repair() const;
   battle::Building& _building;
   Mirror& _mirror;

@@ -73,7 +73,7 @@ void Stream::Flush() {
       for (NetworkBehaviour* behaviour : _objects[i]->Behaviours()) behaviour->Sample();
     }
   }
-  for (NetworkObject* object : _waiting) object->WriteWaiting();
+  for (NetworkObject* object : _waiting) object->WriteWaiting();  // into _frame, which may already hold calls
   _waiting.clear();
   _bytesSent += _frame.size();
   for (Link* link : _links) link->Send(_frame);

@@ -26,7 +26,7 @@ std::optional<Caller> Callers::Next(Host& host, double now) {
     }
 
     std::unique_ptr<Link> link = std::move(_waiting[i].link);
-    _waiting.erase(_waiting.begin() + static_cast<std::ptrdiff_t>(i));
+    _waiting.erase(_waiting.begin() + static_cast<std::ptrdiff_t>(i));  // the next caller takes this place
     std::optional<ConnectionPayload> payload = ConnectionPayload::Decode(message);
     if (payload && Accept(*payload)) return Caller{std::move(link), *std::move(payload)};
     TurnAway(*link, payload);

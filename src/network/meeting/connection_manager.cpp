@@ -146,7 +146,7 @@ void ConnectionManager::ShowFrame(float) {
 
   const Link::State hostState = _host->GetState();
   if (!_record && hostState != Link::State::Open) {
-    // Closed means that no relay has ever accepted this host. After a few such failures, the search gives up.
+    // Closed means that no relay has ever accepted this host. After a few failures with Undefined, the search gives up.
     const bool wasNeverAccepted = hostState == Link::State::Closed;
     const ConnectStatus status = wasNeverAccepted ? ConnectStatus::Undefined : ConnectStatus::Reconnecting;
     return Fail(std::make_exception_ptr(Disconnected({status}, _host->Reason())));
@@ -164,8 +164,8 @@ void ConnectionManager::Approve(Caller caller) {
   if (_record || Avoids(caller.payload.playerId)) return sendOn();
 
   std::optional<ConnectionPayload> host = ConnectionPayload::Decode(Services().connection.connectionData);
-  const bool canPlay = host && Accept(*host);
-  if (!canPlay) return sendOn();
+  const bool isOwnDataValid = host && Accept(*host);
+  if (!isOwnDataValid) return sendOn();
 
   const data::Map map = data::ArenaAt(Game().GameMap);
   const data::Map guestMap = data::ArenaAt(caller.payload.playerGameMap);
@@ -202,6 +202,7 @@ Task<> ConnectionManager::AskToJoin(ConnectionMethodBase& method) {
   if (_state != state) co_return;
   _client = std::make_unique<MatchplayNetworkClient>();
   std::unique_ptr<Link> link = JoinMatch(Services().service, Services().connection.route);
+  // If the search is called off meanwhile, _client is destroyed, and this task ends with it.
   MatchRecord record = co_await _client->Connect(std::move(link), Services().connection.connectionData);
   CorrectAndCheck(record);
   Meet(std::move(record), _client->TakeLink());
@@ -226,9 +227,10 @@ void ConnectionManager::CorrectAndCheck(MatchRecord& record) const {
 
   const std::optional<Lobby>& lobby = Services().lobbies.CurrentOnlineLobby();
   if (lobby) record.host.playerId = lobby->HostId;
-  const bool differsFromLobby = lobby && (lobby->ValueOf("GameMap") != NameOf(record.map) || record.IsOnServer());
+  const bool hasOtherArena = lobby && lobby->ValueOf("GameMap") != NameOf(record.map);
+  const bool isFalselyOnServer = lobby && record.IsOnServer();  // matches from lobbies run on the host's device
   const bool isWithinStake = CostsNoMore(Game(), record.map, chosenMap) && IsAffordable(Game(), record.map);
-  if (differsFromLobby || !isWithinStake)
+  if (hasOtherArena || isFalselyOnServer || !isWithinStake)
     throw Disconnected({ConnectStatus::ArenaTooDear, record.map},
                        "the host's arena differs from the one in the lobby, or costs too much");
 }
@@ -313,12 +315,12 @@ void ConnectionManager::Avoid(const std::string& playerId) {
 }
 
 // On a match server, the opponent is only to blame if the server says so: when the server itself ends, both players
-// lose each other. A host without the service has nobody else to search for, and keeps waiting for the invited guest.
+// lose each other.
 void ConnectionManager::LoseOpponent(bool isBlamed, const std::string& reason) {
   log::Message("Lost the opponent before the battle: " + reason);
   const bool isBlamedByServer = reason == NameOf(ConnectStatus::UserRequestedDisconnect);
   const bool hasLeft = isBlamed && (!_record->IsOnServer() || isBlamedByServer);
-  if (IsHost() && !IsRelayed()) {
+  if (IsHost() && !IsRelayed()) {  // without the service, the host goes on waiting for the invited guest
     _link.reset();
     _record.reset();
   } else {

@@ -24,8 +24,9 @@ Route Route::At(const std::string& place) const {
   if (isBareIpv6) return At("[" + place + "]");
 
   Route route = *this;
-  const size_t endOfIpv6 = place.find(']');
-  const size_t colon = place.find(':', endOfIpv6 == std::string::npos ? 0 : endOfIpv6);  // before the port
+  const size_t bracket = place.find(']');  // after an IPv6 address, whose own colons don't count
+  const size_t searchFrom = bracket == std::string::npos ? 0 : bracket;
+  const size_t colon = place.find(':', searchFrom);  // before the port
   const std::string address = place.substr(0, colon);
   if (!address.empty()) route.address = address;
   if (colon != std::string::npos) {
@@ -164,7 +165,7 @@ Task<> ConnectionMethodLobby::SetupHostConnectionAsync() {
                            Beginning(allocation.ConnectionData), allocation.AllocationId, allocation.Region));
 
   const std::vector<LatencyResult> latencies = co_await _service.MeasureLatency({allocation.Region});
-  const int latency = latencies.front().AverageLatencyMs;
+  const int latency = latencies.front().AverageLatencyMs;  // MeasureLatency() throws if there is none
   log::Message("===>host latency ---> " + std::to_string(latency));
   const int hostsShare = _latencyLimit / 2;  // the rest is for the guest's way to the relay
   if (latency > hostsShare) throw std::runtime_error("The latency to the relay is too high to host a match.");

@@ -179,7 +179,7 @@ void LobbyServiceFacade::BeginTracking() {
 
 Task<> LobbyServiceFacade::EndTracking() {
   if (_obtaining && !_obtaining->IsDone()) _service.GiveBack(*std::exchange(_obtaining, std::nullopt));
-  Task<> leaving = LeaveCurrentLobby();
+  Task<> leaving = LeaveCurrentLobby();  // begins at once; only the service's answer is awaited below
   if (_isTracking) {
     _isTracking = false;
     _updateRunner.Unsubscribe(Handler<float>::Of<&LobbyServiceFacade::UpdateLobby>(*this));

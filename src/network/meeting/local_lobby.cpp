@@ -80,7 +80,8 @@ void LocalLobby::ApplyRemoteData(const Lobby& lobby) {
   Users users;
   for (const LobbyPlayer& player : lobby.Players) {
     const auto known = _lobbyUsers.find(player.Id);
-    const bool keepsObject = known != _lobbyUsers.end() && !player.Data.empty();  // without data, the name is cleared
+    // If the service has no data for a known player, a new object without a name replaces theirs.
+    const bool keepsObject = known != _lobbyUsers.end() && !player.Data.empty();
     users[player.Id] = keepsObject ? known->second : std::make_shared<LocalLobbyUser>(DataOf(player, lobby));
   }
   CopyDataFrom(std::move(data), users);
@@ -95,7 +96,7 @@ void LocalLobby::CopyDataFrom(LobbyData data, const Users& users) {
     if (found != users.end()) {
       user->CopyDataFrom(*found->second);
     } else {
-      _userChanges.erase(id);  // not Remove(): the user's ID may have changed
+      _userChanges.erase(id);  // the ID under which the user was added; their own may have changed since
       _lobbyUsers.erase(id);
     }
   }

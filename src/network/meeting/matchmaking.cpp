@@ -88,11 +88,11 @@ Task<> PvPBootManager::StartDirectMatch(DirectMatch match) {
 Task<> PvPBootManager::Search() {
   try {
     _areMatchesOnServers = warfleet::Services::Current().remoteConfiguration->GetBool(MatchesOnServersKey, false);
-    bool isNear = true;
-    while (isNear) {
-      if (_areMatchesOnServers) co_await WaitForServer();
-      isNear = co_await JoinWithLobbyRequest();
-    }
+    bool hasMovedToServers = _areMatchesOnServers;
+    do {
+      if (hasMovedToServers) co_await WaitForServer();
+      hasMovedToServers = co_await JoinWithLobbyRequest();
+    } while (hasMovedToServers);
   } catch (...) {
     Screen().ConnectionFailed(std::current_exception());
   }
@@ -250,7 +250,7 @@ Task<bool> PvPBootManager::JoinWithLobbyRequest() {
     log::Message("Join with Lobby Loop");
     co_await RefreshMatchLocation();
   }
-  co_return true;
+  co_return true;  // matches have moved to servers
 }
 
 Task<> PvPBootManager::Introduce(AuthenticationWrapper& authentication) {
@@ -274,9 +274,9 @@ Task<PvPBootManager::Outcome> PvPBootManager::SearchLobbies(bool mayHost) {
 
 Task<PvPBootManager::Outcome> PvPBootManager::JoinOrOpenLobby(std::vector<Lobby> found, bool mayHost) {
   if (!found.empty()) log::Message("Found Lobbies :\n" + NamesOf(found));
-  constexpr bool onlyWantedMap = true;
+  constexpr bool onlyWantedMap = true, anyMap = false;
   Outcome outcome = co_await TryLobbies(found, onlyWantedMap);
-  if (outcome == Outcome::Nobody) outcome = co_await TryLobbies(found, !onlyWantedMap);
+  if (outcome == Outcome::Nobody) outcome = co_await TryLobbies(found, anyMap);
   if (outcome != Outcome::Nobody) co_return outcome;
 
   if (mayHost) {
@@ -323,11 +323,16 @@ bool PvPBootManager::Fits(const Lobby& lobby, bool onlyWantedMap) const {
   return CostsNoMore(game, *map, WantedMap()) && IsAffordable(game, *map);
 }
 
+// Until the limit is reached, the search goes on as if nobody had been found.
+PvPBootManager::Outcome PvPBootManager::OutcomeWhenFar() const {
+  return _joinTryCount >= JoinTryLimit ? Outcome::TooFar : Outcome::Nobody;
+}
+
 Task<PvPBootManager::Outcome> PvPBootManager::TryLobbies(std::vector<Lobby> lobbies, bool onlyWantedMap) {
   std::erase_if(lobbies, [&](const Lobby& lobby) { return !Fits(lobby, onlyWantedMap); });
   if (lobbies.empty()) co_return Outcome::Nobody;
   const bool isNear = co_await CheckIsNear();
-  if (!isNear) co_return _joinTryCount >= JoinTryLimit ? Outcome::TooFar : Outcome::Nobody;  // Nobody: tries again
+  if (!isNear) co_return OutcomeWhenFar();
 
   for (const Lobby& lobby : lobbies) {
     const bool shouldHost = _silentHosts >= MaxSilentHosts && CheckMinCPUReq();
@@ -381,7 +386,7 @@ static DataMap LobbyDataFor(data::Map map) {
 Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby() {
   MatchServices& services = Services();
   const bool isNear = co_await CheckIsNear();
-  if (!isNear) co_return _joinTryCount >= JoinTryLimit ? Outcome::TooFar : Outcome::Nobody;  // Nobody: tries again
+  if (!isNear) co_return OutcomeWhenFar();
 
   Screen().SetMMStatus(MMStatus::CreatingLobby);
   const DataMap lobbyData = LobbyDataFor(WantedMap());
@@ -407,9 +412,9 @@ Task<PvPBootManager::Outcome> PvPBootManager::HostInLobby() {
   if (!_failure) co_await WaitForOpponent();
   _keepsFailure = false;
 
-  const bool isBad = _failure && !IsWorthRetrying(_failure);  // for example, no relay has ever accepted this host
-  _joinTryCount = isBad ? _joinTryCount + 1 : 0;
-  if (isBad && _joinTryCount > JoinTryLimit) std::rethrow_exception(_failure);
+  const bool isHopeless = _failure && !IsWorthRetrying(_failure);  // for example, no relay has ever accepted this host
+  _joinTryCount = isHopeless ? _joinTryCount + 1 : 0;
+  if (isHopeless && _joinTryCount > JoinTryLimit) std::rethrow_exception(_failure);
   co_return _failure ? Outcome::Nobody : Outcome::Hosted;
 }
 
@@ -561,7 +566,7 @@ Task<bool> PvPBootManager::MeasureLatencies() {
   }
   _latencies.clear();
   for (const LatencyResult& result : nearestFirst) _latencies[result.Region] = result.AverageLatencyMs;
-  _ownLatency = nearestFirst.front().AverageLatencyMs;
+  _ownLatency = nearestFirst.front().AverageLatencyMs;  // MeasureLatency() throws if there is none
   log::Message("===>client latency ---> " + std::to_string(_ownLatency));
   Screen().SetConnectionQuality(_ownLatency);
   co_return true;

@@ -70,6 +70,7 @@ class PvPBootManager final : public GameStateBehaviour {
   Task<Outcome> HostInLobby();
   Task<bool> CheckIsNear();       // returns whether the relay is close enough; if not, counts the attempt and pauses
   Task<bool> MeasureLatencies();  // returns whether the service has answered
+  Outcome OutcomeWhenFar() const;
   void JudgeServers();
   int LatencyTo(const Lobby& lobby) const;  // estimated round trip to its host, in ms
   void HandleClientLatency();

@@ -76,7 +76,7 @@ Task<> MatchplayBackfiller::SendVictory() {
 }
 
 Task<> MatchplayBackfiller::RequestPlayers() {
-  ++_requests;
+  ++_requests;  // numbers this request, so that IsAnswered() can tell when it has ended
   try {
     if (_service.PlayerId().empty()) co_await _service.SignIn();
     _place.Count = _maxPlayers - MatchPlayerCount();

@@ -83,6 +83,7 @@ void MatchplayNetworkServer::CheckTicket(Caller caller, int request) {
   player.playerId = ticket->PlayerId;
   player.playerGameMap = ticket->Map;
   player.playerRating = ticket->Rating.value_or(player.playerRating);
+
   DropEarlierLinkOf(player.playerId);
   SendAwayGuestsAvoidedBy(caller);
   const bool isAvoided =

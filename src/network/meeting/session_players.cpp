@@ -9,6 +9,9 @@ namespace warfleet::network {
 static constexpr int ByteOfDigits[] = {3, 2, 1, 0, 5, 4, 7, 6, 8, 9, 10, 11, 12, 13, 14, 15};
 static constexpr size_t Dashes[] = {8, 13, 18, 23};
 
+// Returns where a byte begins within its half of the GUID, in bits.
+static int ShiftOf(int position) { return 8 * (position % 8); }
+
 std::optional<NetworkGuid> ToNetworkGuid(std::string_view id) {
   constexpr size_t length = 36;
   if (id.size() != length) return std::nullopt;
@@ -27,7 +30,7 @@ std::optional<NetworkGuid> ToNetworkGuid(std::string_view id) {
     if (!isHexadecimal) return std::nullopt;
     const int position = ByteOfDigits[i];
     uint64_t& half = position < 8 ? guid.FirstHalf : guid.SecondHalf;
-    half |= uint64_t{byte} << 8 * (position % 8);
+    half |= uint64_t{byte} << ShiftOf(position);
   }
   return guid;
 }
@@ -36,7 +39,7 @@ std::string ToGuid(const NetworkGuid& networkId) {
   std::string id;
   for (const int position : ByteOfDigits) {
     const uint64_t half = position < 8 ? networkId.FirstHalf : networkId.SecondHalf;
-    const auto byte = static_cast<uint8_t>(half >> 8 * (position % 8));
+    const auto byte = static_cast<uint8_t>(half >> ShiftOf(position));
     char digits[3];
     std::snprintf(digits, sizeof digits, "%02x", unsigned{byte});
     id += digits;

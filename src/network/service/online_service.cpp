@@ -152,6 +152,7 @@ struct TypedCall final : OpenCall {
 struct OnlineService::Wires final : TaskOwner {
   explicit Wires(ServicePlace place, std::string profile) : place(std::move(place)), key(std::move(profile)) {}
 
+  // Gives the last calls a moment to reach the service, and cancels them after that.
   ~Wires() override {
     {
       MutexLock lock(mutex);
@@ -618,8 +619,7 @@ Task<> OnlineService::Wires::Probe(contract::Region region, std::shared_ptr<std:
   double sumInMs = 0;
   try {
     const std::optional<double> opening = co_await TryPing(address, openingTimeout);  // too slow to count
-    const int numToSend = opening ? numOfProbes : 0;
-    for (int i = 0; i < numToSend; ++i) {
+    for (int i = 0; opening && i < numOfProbes; ++i) {
       const std::optional<double> elapsedInMs = co_await TryPing(address, probeTimeout);
       if (!elapsedInMs) continue;
       ++answers;

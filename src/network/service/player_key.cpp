@@ -41,8 +41,9 @@ static std::string ReadKey(const std::string& path) {
 
   key.resize(static_cast<size_t>(length));
   if (key.size() == keyLength) return key;
-  log::Warning("The player's key is damaged, so this device gets a new account. The old key was kept as " +
-               files::SetAside(path) + ".");
+  const std::string keptAs = files::SetAside(path);
+  log::Warning("The player's key is damaged, so this device gets a new account. The old key was kept as " + keptAs +
+               ".");
   return {};
 }
 

@@ -24,7 +24,8 @@ class RelayLink : public Link {
     _bytesUnacknowledged += message.size();
     if (_bytesUnacknowledged > online::MaxBytesUnacknowledged) {
       // If the connection works but the other device acknowledges nothing, its player has left.
-      return Leave(_awaySince ? State::Lost : State::Left, "A device has stopped acknowledging messages.");
+      const bool isConnected = !_awaySince;
+      return Leave(isConnected ? State::Left : State::Lost, "A device has stopped acknowledging messages.");
     }
     Frame& frame = _unacknowledged.emplace_back();
     frame.set_number(++_lastSent);
@@ -61,8 +62,9 @@ class RelayLink : public Link {
     } else if (frame.has_closed()) {
       // If nothing has arrived since this side lost its connection, the other side gave up waiting for this one, which
       // is no victory.
-      const State state = _hasHeard ? State::Left : State::Lost;
-      End(state, texts::Sanitised(frame.closed().reason()));  // will be logged, so without control characters
+      const bool hasOtherGivenUp = !_hasHeard;
+      const std::string reason = texts::Sanitised(frame.closed().reason());  // for the log: no control characters
+      End(hasOtherGivenUp ? State::Lost : State::Left, reason);
     } else if (frame.has_data()) {
       ForgetAcknowledged(frame.heard());
       Hear(frame);
@@ -88,7 +90,7 @@ class RelayLink : public Link {
   virtual uint64_t Peer() const = 0;  // the other side's number at the relay
   // Called on every Fetch(). Resends messages, and gives up if the other side stays away too long.
   void Tend() {
-    // Stays well below the limits of the relay, which disconnects devices that send too much.
+    // What may be resent grows with time, well below the limits of the relay, which disconnects devices that send more.
     constexpr double bytesPerSecond = 0.75 * online::MaxBytesPerSecond, maxBytes = 0.5 * online::MaxBytesAtOnce;
     const Time::time_point now = Time::now();
     const double elapsedInS = std::chrono::duration<double>(now - _lastTended).count();
@@ -264,7 +266,7 @@ struct Table {
     } else if (seat->link->IsOpen()) {
       seat->peer = frame.peer();
       seat->link->Take(frame);
-    } else if (frame.has_open()) {
+    } else if (frame.has_open()) {  // the guest returns, but their link has ended
       Refuse(frame.peer(), tooLate);
     }
   }

@@ -30,7 +30,7 @@ std::shared_ptr<RelayStream> RelayStream::Open(Side side, std::shared_ptr<grpc::
   Frame hello;
   *hello.mutable_open() = std::move(open);
   stream->Write(std::move(hello));
-  stream->StartCall();
+  stream->StartCall();  // last, because it begins what the lines above have prepared
   return stream;
 }
 
