@@ -148,13 +148,13 @@ void MatchScore::SinkAbandoned(battle::Cruiser& cruiser) {
 void MatchScore::CreditAbandoned(const battle::Cruiser& cruiser) {
   const Faction side = cruiser.GetFaction();
   // The ledgers that count what this side has lost. On the device of the player on the right, both are that player's.
-  std::vector<battle::DestructionStatistics*> opponents;
+  std::vector<battle::DestructionStatistics*> ledgers;
   for (battle::DestructionStatistics* const ledger : {&_left, &_right}) {
-    if (ledger->LocalSide() != side) opponents.push_back(ledger);
+    if (ledger->LocalSide() != side) ledgers.push_back(ledger);
   }
 
   // Counted anew, because what was destroyed earlier is among everything that was completed.
-  for (battle::DestructionStatistics* const ledger : opponents) {
+  for (battle::DestructionStatistics* const ledger : ledgers) {
     for (const TargetType type : {TargetType::Aircraft, TargetType::Ships, TargetType::Buildings})
       ledger->Set(type, 0, 0);
   }
@@ -163,7 +163,7 @@ void MatchScore::CreditAbandoned(const battle::Cruiser& cruiser) {
   // Adding a cruiser ends the count, but multiplies its worth by the difficulty, which mustn't matter here.
   const int worth = WorthOfAbandoned(cruiser);
   AddDeadBuildable(side, TargetType::Cruiser, worth);
-  for (battle::DestructionStatistics* const ledger : opponents) ledger->Set(TargetType::Cruiser, 1, worth);
+  for (battle::DestructionStatistics* const ledger : ledgers) ledger->Set(TargetType::Cruiser, 1, worth);
 }
 
 MatchCompletionHandler::MatchCompletionHandler(data::ApplicationModel& application, MatchRecord record, Faction side,

@@ -531,7 +531,7 @@ Task<PvPBootManager::OwnLobby> PvPBootManager::CheckOwnLobby(std::vector<Lobby> 
   if (!kept) co_return OwnLobby::Gone;
   if (kept->Players.size() > 1) {
     const bool hadGuest = std::exchange(_stay.hasGuest, true);
-    co_return hadGuest ? OwnLobby::HasGuest : OwnLobby::HasNewGuest;
+    co_return hadGuest ? OwnLobby::HasGuest : OwnLobby::HasNewGuest;  // a new guest may still connect
   }
   const bool isListFull = listed.size() >= static_cast<size_t>(JoinableLobbies().Count);
   co_return isListFull ? OwnLobby::CrowdedOut : OwnLobby::Gone;

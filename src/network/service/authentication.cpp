@@ -141,13 +141,13 @@ Task<> AuthenticationWrapper::SignInAnonymouslyAsync(int maxRetries) {
   _state = AuthState::Authenticating;
   int tries = 0;
   while (tries < maxRetries) {
+    ++tries;
     try {
       if (!_authentication.IsSignedIn()) co_await _authentication.SignInAnonymously();
       _state = AuthState::Authenticated;
       co_return;
     } catch (const std::exception& failure) {
       log::Message(std::string("Cannot sign in: ") + failure.what());
-      ++tries;
       if (IsRefusal(failure)) break;
     }
     const double nextTry = clock.UnscaledTime() + pauseInS;
