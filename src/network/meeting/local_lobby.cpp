@@ -80,8 +80,7 @@ void LocalLobby::ApplyRemoteData(const Lobby& lobby) {
   Users users;
   for (const LobbyPlayer& player : lobby.Players) {
     const auto known = _lobbyUsers.find(player.Id);
-    // If the service has no data for a known player, a new object without a name replaces theirs.
-    const bool keepsObject = known != _lobbyUsers.end() && !player.Data.empty();
+    const bool keepsObject = known != _lobbyUsers.end() && !player.Data.empty();  // without data, the name is cleared
     users[player.Id] = keepsObject ? known->second : std::make_shared<LocalLobbyUser>(DataOf(player, lobby));
   }
   CopyDataFrom(std::move(data), users);

@@ -412,9 +412,9 @@ Task<PvPBootManager::Outcome> PvPBootManager::HostInLobby() {
   if (!_failure) co_await WaitForOpponent();
   _keepsFailure = false;
 
-  const bool isHopeless = _failure && !IsWorthRetrying(_failure);  // for example, no relay has ever accepted this host
-  _joinTryCount = isHopeless ? _joinTryCount + 1 : 0;
-  if (isHopeless && _joinTryCount > JoinTryLimit) std::rethrow_exception(_failure);
+  const bool isBad = _failure && !IsWorthRetrying(_failure);  // for example, no relay has ever accepted this host
+  _joinTryCount = isBad ? _joinTryCount + 1 : 0;
+  if (isBad && _joinTryCount > JoinTryLimit) std::rethrow_exception(_failure);
   co_return _failure ? Outcome::Nobody : Outcome::Hosted;
 }
 
