@@ -97,13 +97,14 @@ void Battle::InitialiseCruisers(CruiserFactory& cruiserFactory, const BattleSetu
   ICameraFocuser& camera =
       setup.makeCamera ? setup.makeCamera(Mine(), Theirs(), *_factoryProvider) : scene.Make<DummyCameraFocuser>();
   const Orders orders[] = {MakeOrders(*this, setup, Faction::Blues), MakeOrders(*this, setup, Faction::Reds)};
-  const Orders& myOrders = orders[static_cast<int>(setup.localSide)];
+  const auto ordersOf = [&orders](Faction side) -> const Orders& { return orders[static_cast<int>(side)]; };
+  const Orders& myOrders = ordersOf(setup.localSide);
   _userChosenTargetHelper = &myOrders.target.helper;
   // Both cruisers get the same one, because only the local player clicks.
   IDoubleClickHandler& doubleClickHandler = scene.Make<DoubleClickHandler>(myOrders.commands);
 
   for (const Faction side : BothSides) {
-    const Orders& sideOrders = orders[static_cast<int>(side)];
+    const Orders& sideOrders = ordersOf(side);
     cruiserFactory.InitialiseCruiser(Of(side), Of(Opposite(side)), side,
                                      {.BuildProgressCalculator = MakeBuildSpeed(side),
                                       .UserChosenTargetTracker = sideOrders.target.tracker,
@@ -120,7 +121,8 @@ const IBuildProgressCalculator& Battle::MakeBuildSpeed(Faction side) {
     return scene.Make<LinearCalculator>(multiplier);
   };
 
-  CompositeCalculator* speeds = nullptr;
+  CompositeCalculator* speeds = nullptr;  // made from three speeds, in the order of BuildSpeed
+
   if (rules.mode == GameMode::Tutorial) {  // ignores turbo mode
     constexpr float normal = 3, veryFast = 50;
     speeds = &scene.Make<CompositeCalculator>(scene.Make<AsymptoticCalculator>(), linear(normal), linear(veryFast));

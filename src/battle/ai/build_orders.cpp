@@ -98,9 +98,10 @@ void SlotAssigner::AssignSlots(const std::vector<OffensiveRequest*>& slotRequest
   };
 
   assignOneToEach(data::OffensiveFocus::High);
-  const bool hasHighFocus = numOfSlotsUsed > 0;
   assignOneToEach(data::OffensiveFocus::Low);
   // All other slots go to the requests with high focus. Without any, the loop would never end.
+  const bool hasHighFocus = std::ranges::any_of(
+      slotRequests, [](const OffensiveRequest* request) { return request->Focus == data::OffensiveFocus::High; });
   while (hasHighFocus && numOfSlotsUsed < numOfSlotsAvailable) assignOneToEach(data::OffensiveFocus::High);
 }
 

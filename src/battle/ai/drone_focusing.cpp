@@ -81,7 +81,7 @@ void DroneConsumerFocusManager::GiveDronesToWaitingDefence() {
     IDroneConsumer* const consumer = building->DroneConsumer();
     const bool isWaiting = consumer && consumer->State() == DroneConsumerState::Idle;
     if (!isWaiting || consumer->NumOfDronesRequired() > droneManager.NumOfDrones()) continue;
-    droneManager.ToggleDroneConsumerFocus(*consumer);
+    droneManager.ToggleDroneConsumerFocus(*consumer);  // gives an idle consumer the drones that it requires
     return;
   }
 }

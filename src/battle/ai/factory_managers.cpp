@@ -122,7 +122,7 @@ FactoryManager& FactoryManagerFactory::CreateNavalFactoryManager(ICruiserControl
 
 AircraftChoice FactoryManagerFactory::FindAircraft() const {
   using Units = data::StaticPrefabKeys::Units;
-  constexpr int numOfLevelsBeforeLategame = 25;
+  constexpr int numOfLevelsBeforeLategame = 25;  // the computer gets SteamCopters earlier than the player
   const auto prefab = [this](const data::UnitKey& key) -> const UnitTemplate& {
     return factoryProvider.PrefabFactory().GetUnitWrapperPrefab(key);
   };

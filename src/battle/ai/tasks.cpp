@@ -40,7 +40,9 @@ void PrioritisedTask::Begin() {
       if (!_task.Start()) Complete();
       break;
     case State::InProgress: break;
-    case State::Completed: _completed.Raise(); break;  // the task was completed while a more important one was current
+    case State::Completed:  // while a more important task was current, so nobody was listening to this one
+      _completed.Raise();
+      break;
   }
 }
 

@@ -111,7 +111,7 @@ void Cruiser::StaticInitialise(const ILocTable& commonStrings) {
   _description = commonStrings.GetString("Cruisers/" + stringKeyBase + "Description");
   constexpr float droneAreaHeight = 0.8f;  // as a fraction of the hull's height
   _droneAreaSize = {Size().x, droneAreaHeight * Size().y};
-  if (!IsInScene()) return;
+  if (!IsInScene()) return;  // a template is never clicked, and builds nothing
 
   constexpr float doubleClickThresholdInS = 0.5f;
   _clickHandler = &GameObject().Get<ClickHandlerWrapper>().GetClickHandler(doubleClickThresholdInS);
@@ -127,6 +127,7 @@ void Cruiser::Initialise(const CruiserArgs& args) {
   SetFaction(args.Faction);
   const BattleRules& rules = args.FactoryProvider.Context().rules;
   const SideSetup& own = rules.Of(args.Faction);
+  // On some levels, the computer's cruiser is stronger.
   const bool isUltra =
       !own.isPerson && std::find(ultraLevels.begin(), ultraLevels.end(), rules.level) != ultraLevels.end();
   SetUpHealth(own.healthMultiplier, isUltra);

@@ -18,7 +18,7 @@ void DroneConsumer::SetNumOfDrones(int numOfDrones) {
   }
   if (numOfDrones == _numOfDrones) return;
   _numOfDrones = numOfDrones;
-  _droneNumChanged.Raise({numOfDrones});
+  _droneNumChanged.Raise({numOfDrones});  // listeners still find the old state
 
   const DroneConsumerState before = _state;
   _state = FindState();
@@ -84,7 +84,8 @@ void DroneManager::AssignSpareDrones(int numOfSpareDrones) {
   const auto working = std::find_if(consumers.begin(), consumers.end(), isWorking);
   if (working == consumers.end()) return;  // no consumer can use them
   IDroneConsumer& consumer = **working;
-  const bool becomesFocused = consumer.State() == DroneConsumerState::Active;  // now gets more drones than it requires
+  // With more drones than it requires, an active consumer becomes the focused one, which must be first in the list.
+  const bool becomesFocused = consumer.State() == DroneConsumerState::Active;
   if (becomesFocused) MoveToHead(consumer);
   consumer.SetNumOfDrones(consumer.NumOfDrones() + left);
 }
@@ -100,7 +101,7 @@ int DroneManager::ActivateIdleConsumers(int numOfSpareDrones) {
   return numOfSpareDrones;
 }
 
-// Takes drones that are not assigned, then the focused consumer's surplus, then all drones of one consumer after
+// If there are too few unassigned drones, takes the focused consumer's surplus, then all drones of one consumer after
 // another, starting with the least important. Returns how many drones are free now, which may be more than wanted, or
 // fewer if there are no more.
 int DroneManager::FreeUpDrones(int numOfDronesWanted) {
@@ -127,7 +128,7 @@ void DroneManager::ProvideRequiredDrones(IDroneConsumer& consumer) {
   const int freed = FreeUpDrones(required);
   if (freed < required) return;
   consumer.SetNumOfDrones(required);
-  const int left = freed - consumer.NumOfDrones();
+  const int left = freed - consumer.NumOfDrones();  // whose number a listener may have changed
   if (left > 0) AssignSpareDrones(left);
 }
 

@@ -72,6 +72,7 @@ void FogBanks::ShowTint() const {
   show(_tinted->GameObject());
   for (IBuilding* const building : _tinted->BuildingMonitor().AliveBuildings()) {
     show(*building->GameObject().Parent());
+    // Its shield is drawn separately, in front of the fog otherwise.
     if (auto* const generator = dynamic_cast<ShieldGenerator*>(building)) generator->SetIsInFog(_density > 0);
   }
 }
@@ -137,7 +138,7 @@ void FogOfWar::Initialise(FogStrength fogStrength, ICruiser* cruiser) {
   GameObject().SetActive(false);
   for (FogBanks* const banks : {_weakFog, _behindWeakFog, _strongFog}) {
     const bool isForStrongFog = banks == _strongFog;
-    const bool isUsed = isForStrongFog == isStrong;
+    const bool isUsed = isForStrongFog == isStrong;  // weak fog consists of the other two
     banks->GameObject().SetActive(isUsed);
     banks->GameObject().SetParent(nullptr);  // drawn separately, in front of or behind the cruiser and its buildings
     if (isUsed) banks->Follow(GameObject());

@@ -74,7 +74,7 @@ Affine Leaning::Jolted(const Affine& lean) const {
   const float remaining = 1 - progress;
   const float kick = _jolt * remaining * remaining * std::cos(2 * Pi * swing.numOfSwings * progress);
 
-  // The longer something is, the less it moves. A cruiser's hull hardly does.
+  // The longer something is, the less it moves. Length counts twice except for ships, so a cruiser's hull hardly does.
   constexpr float shortest = 3;
   const float size = std::max(shortest, _length) / UsualLength;
   const float maxDegrees = swing.maxDegrees / (isShip ? size : size * size);
@@ -262,7 +262,7 @@ static float KickAfter(float seconds) {
       rockingStrength * std::exp(-seconds / rockingDecayInS) * std::sin(2 * Pi * seconds / rockingPeriodInS);
 
   const float recovery = Clamp((seconds - listsUntilS) / (uprightAfterS - listsUntilS), 0, 1);
-  const float smoothRecovery = recovery * recovery * (3 - 2 * recovery);
+  const float smoothRecovery = recovery * recovery * (3 - 2 * recovery);  // begins and ends slowly
   return (1 - smoothRecovery) * (list + rocking);
 }
 
@@ -276,7 +276,7 @@ Affine HullDamage::FindTilt() const {
   const double time = GetScene().GetClock().Time();
   const Affine pitch = Leaning::Turned(pitchInDegrees * SlopeAt(time, middle.x, periodInS), middle);
   const Affine list = Leaning::Turned(facesLeft ? _listInDegrees : -_listInDegrees, stern);
-  Affine tilt = pitch * list;
+  Affine tilt = pitch * list;  // the list comes first
   tilt.ty += heaveInM * WaveAt(time, middle.x, periodInS);
   return TiltByNuke(tilt);
 }

@@ -96,10 +96,9 @@ bool Ruin::GatherParts(const Buildable& building) {
     const Vector2 box = part.drawing->sprite ? part.drawing->sprite->box.Size() : Vector2{};
     return box.x * box.y;
   };
-  const auto isSmaller = [&](const Part& a, const Part& b) { return sizeOf(a) < sizeOf(b); };
-  const auto end = _parts.begin() + static_cast<std::ptrdiff_t>(_numOfParts);
-  const auto body = std::max_element(_parts.begin(), end, isSmaller);
-  std::swap(*body, _parts.front());
+  const std::span parts(_parts.data(), _numOfParts);
+  const auto body = std::ranges::max_element(parts, {}, sizeOf);
+  std::swap(*body, parts.front());
   return true;
 }
 
@@ -181,7 +180,8 @@ Affine Ruin::DebrisMotion(size_t part) const {
   Vector2 velocity = usualVelocity + changeByPart * number;
   velocity.x *= side;
   const float degreesPerS = -side * (usualDegreesPerS + extraDegreesByPart * number);
-  return Turned(degreesPerS * _time, _parts[part].frame.Point({}), Thrown(velocity, _time));
+  const Vector2 centre = _parts[part].frame.Point({});
+  return Turned(degreesPerS * _time, centre, Thrown(velocity, _time));
 }
 
 Vector2 Ruin::PlaceOf(size_t part) const {

@@ -70,7 +70,8 @@ void Slot::SetKind(std::string_view kind) {
   const std::string typeName = TakeWord(rest);
   const std::string number = TakeWord(rest);
   const bool isNumber = !number.empty() && std::ranges::all_of(number, [](char c) { return c >= '0' && c <= '9'; });
-  if (!isNumber || kind.ends_with('-'))
+  const bool lacksFunction = kind.ends_with('-');  // as in "Deck-1-"
+  if (!isNumber || lacksFunction)
     throw std::invalid_argument("\"" + std::string(kind) + "\" is not a slot, such as \"Deck-1\"");
 
   type = NamedValue<SlotType>(typeName);
