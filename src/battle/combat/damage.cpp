@@ -46,10 +46,10 @@ bool IsExposed(const ITarget* target, const ITarget* damageSource, const ITarget
 }  // namespace
 
 void ApplyAreaOfEffectDamage(Physics& physics, const IDamageStats& stats, Vector2 collisionPoint, ITarget* damageSource,
-                             const ITargetFilter* filter, bool addsUp) {
+                             const ITargetFilter* filter, bool countsAllHits) {
   // Rockets in flight are spared, because the first rocket of a salvo would destroy the others.
   constexpr LayerMask damagedLayers = Layer::Targets & ~MaskOf(Layer::Rockets);
-  const BorrowedLists lists;  // other ones than those of an explosion that caused this one
+  const BorrowedLists lists;  // not those of an explosion that caused this one and is still using them
   auto& [colliders, hits] = lists.Get();
   hits.clear();
 
@@ -59,7 +59,7 @@ void ApplyAreaOfEffectDamage(Physics& physics, const IDamageStats& stats, Vector
     for (const Collider* collider : colliders) {
       ITarget* const target = TargetOf(*collider);
       const bool isHitAlready = std::ranges::find(hits, target, &Hit::target) != hits.end();
-      if (isHitAlready && !addsUp) continue;  // otherwise, each of its colliders counts
+      if (isHitAlready && !countsAllHits) continue;
       if (IsExposed(target, damageSource, filter)) hits.push_back({target, damage});
     }
   };

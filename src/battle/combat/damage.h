@@ -22,9 +22,9 @@ struct DamageStats final : public IDamageStats {
 };
 
 // Damages the targets of both sides that match the filter: with the full damage within the inner radius, and with the
-// secondary damage within the outer one. Each target is damaged once. With addsUp, both radii count, and so does each
-// collider of a target.
+// secondary damage within the outer one. Each target is damaged once. With countsAllHits, both radii count, and so does
+// each collider of a target.
 void ApplyAreaOfEffectDamage(Physics& physics, const IDamageStats& stats, Vector2 collisionPoint, ITarget* damageSource,
-                             const ITargetFilter* filter = nullptr, bool addsUp = false);
+                             const ITargetFilter* filter = nullptr, bool countsAllHits = false);
 
 }  // namespace warfleet::battle

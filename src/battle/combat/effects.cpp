@@ -85,7 +85,7 @@ void ExplosionController::AddFields(Fields& fields) {
 }
 
 void ExplosionController::Initialise() {
-  if (_light) {
+  if (_light) {  // its light is an explosion effect, too
     _ownLight = &Templates::Clone(*_light.root, GetScene()).Get<ExplosionController>();
     _ownLight->Initialise();
   }
@@ -373,7 +373,10 @@ void BarrelAnimation::SetRecoil(float barrelLengthInM, float fireRatePerS) {
   const float heldBackForS = partHeldBack * durationInS;
   const float slidesAfterS = heldBackForS + jumpsBackInS;
   const Curve curve{.of = _tube->name,
-                    .keys = {{0, 0}, {jumpsBackInS, recoilInM}, {slidesAfterS, recoilInM}, {durationInS, 0}}};
+                    .keys = {{0, 0},
+                             {jumpsBackInS, recoilInM},
+                             {slidesAfterS, recoilInM},  // held back until then
+                             {durationInS, 0}}};
   _animator->states = {{.name = "BarrelAnimation", .length = durationInS, .curves = {curve}}};
 }
 
@@ -416,7 +419,7 @@ void MovementEffect::OnLoaded() {
 void MovementEffect::ShowFrame(float deltaTime) {
   constexpr float secondsToFullWay = 1.2f;
   const float change = (_isMoving ? deltaTime : -deltaTime) / secondsToFullWay;
-  _way = Clamp(_way + change, 0, 1);
+  _headway = Clamp(_headway + change, 0, 1);
   if (_ship && _aside && deltaTime > 0) ShowInertia(deltaTime);
 }
 
@@ -432,8 +435,8 @@ void MovementEffect::ShowInertia(float deltaTime) {
   _drawnX = Clamp(x + lagInM, x - maxLagInM, x + maxLagInM);
   _aside->by.x = _drawnX - x;
 
-  const float catchUpSpeed = std::abs(_aside->by.x) * catchUpPerS;  // the ship's own speed, once the lag is constant
-  ShowTilt(catchUpSpeed, deltaTime);
+  const float drawnSpeed = std::abs(_aside->by.x) * catchUpPerS;  // at which the drawing follows the ship
+  ShowTilt(drawnSpeed, deltaTime);
 }
 
 // The bow rises while the drawing is faster than it was a moment ago, and dips while it is slower.
@@ -441,7 +444,7 @@ void MovementEffect::ShowTilt(float speed, float deltaTime) {
   constexpr float smoothingPerS = 2, degreesPerMPerS = 3, maxTiltInDegrees = 3.5f;
   _smoothedSpeed += (speed - _smoothedSpeed) * (1 - std::exp(-smoothingPerS * deltaTime));
   const float tiltInDegrees = degreesPerMPerS * (speed - _smoothedSpeed);
-  _ship->SetMotion(_way, Clamp(tiltInDegrees, -maxTiltInDegrees, maxTiltInDegrees));
+  _ship->SetMotion(_headway, Clamp(tiltInDegrees, -maxTiltInDegrees, maxTiltInDegrees));
 }
 
 void MovementEffect::OnCreated() {
@@ -474,18 +477,19 @@ Vector2 MovementEffect::FindFoamSize(float enlargement) const {
   constexpr float sizeAtRest = 0.9f, growthPerMPerS = 0.13f, maxSize = 1.25f;
   constexpr float lengthAtRest = 0.4f, growthOfLength = 0.6f, effectOnLength = 0.25f;
   const float size = _size * std::min(sizeAtRest + growthPerMPerS * _smoothedSpeed, maxSize);
-  return {size * (lengthAtRest + growthOfLength * _way) * std::pow(enlargement, effectOnLength), size * _way};
+  return {size * (lengthAtRest + growthOfLength * _headway) * std::pow(enlargement, effectOnLength), size * _headway};
 }
 
 void MovementEffect::Draw(Painter& painter) const {
-  if (_way == 0) return;
+  if (_headway == 0) return;
   const float enlargement = FindWakeEnlargement(GetScene());
   const float ripple = FindRipple(GetScene().GetClock());
   const Vector2 size = FindFoamSize(enlargement);
 
   if (_stern) {
     constexpr float overtakesByInM = 2.4f, usualHeight = 1.2f;
-    const float shift = _isMoving ? 0 : overtakesByInM * _size * (1 - _way);  // the wake overtakes a ship that stops
+    // The wake overtakes a ship that stops.
+    const float shift = _isMoving ? 0 : overtakesByInM * _size * (1 - _headway);
     const float height = usualHeight * (1 - ripple) * enlargement;
     DrawFoam(painter, *_stern, {_sternX + shift, 0}, {size.x, size.y * height});
   }

@@ -233,7 +233,7 @@ class MovementEffect final : public Component {
   float _size = 1;
   float _sternX = -7;
   bool _isMoving = false;
-  float _way = 0;  // 0: at rest, 1: at full speed
+  float _headway = 0;  // 0: at rest, 1: at full speed
   float _drawnX = 0;
   float _smoothedSpeed = 0;  // of the drawing, in metres per second
 };

@@ -139,9 +139,8 @@ void PatrollingMovementController::AdjustVelocity() {
     OnReached();
     return;
   }
-  const Vector2 oldVelocity = _patrollingVelocity;
-  const Vector2 next =  // also updates the velocity
-      SmoothDamp(position, target, _patrollingVelocity, smoothTimeInS, MaxVelocity(), DeltaTime());
+  const Vector2 oldVelocity = _patrollingVelocity;  // SmoothDamp updates the velocity, too
+  const Vector2 next = SmoothDamp(position, target, _patrollingVelocity, smoothTimeInS, MaxVelocity(), DeltaTime());
   Body().GameObject().SetWorldPosition(next);
   HandleDirectionChange(oldVelocity, _patrollingVelocity);
 }
@@ -335,10 +334,10 @@ class InaccuratyRocketFlightPointsProvider final : public RocketFlightPointsProv
   Random& _random;
 };
 
-// Climbs straight up above the silo, crosses over to the target, and dives along a mirrored climb.
 class NukeFlightPointsProvider final : public IFlightPointsProvider {
  public:
   void FindFlightPoints(Vector2 source, Vector2 target, float altitude, std::vector<Vector2>& points) override {
+    // Climbs straight up, levels out in steps, crosses over to the target, and comes down as it went up.
     constexpr float spacing = 5;
     const float forwards = source.x < target.x ? spacing : -spacing;
     points = {{source.x, altitude - 2 * spacing},

@@ -61,7 +61,7 @@ void ProjectileController::Activate(const ProjectileActivationArgs& args) {
 void ProjectileController::ApplyActivated(const ProjectileActivationArgs& args) {
   _args = args;
   const auto* const unit = dynamic_cast<const Unit*>(args.Parent);
-  _lifeOfShooter = unit ? unit->Life() : nullptr;
+  _lifeOfShooter = unit ? unit->Life() : nullptr;  // keeps the target filter, which ends with that life
   _isFlying = true;
   _hasSplashed = false;
 
@@ -131,8 +131,8 @@ void ProjectileController::Hit(ITarget& target) {
   const FactionTargetFilter sameSide(target.GetFaction());
   const bool hitsAircraft = target.GetTargetType() == TargetType::Aircraft;
   const ITargetFilter* const filter = hitsAircraft ? &sameSide : nullptr;
-  const bool addsUp = _factoryProvider->Context().rules.combat.explosionsAddUp;
-  ApplyAreaOfEffectDamage(GetScene().GetPhysics(), *args.ProjectileStats, position, args.Parent, filter, addsUp);
+  const bool countsAllHits = _factoryProvider->Context().rules.combat.explosionsAddUp;
+  ApplyAreaOfEffectDamage(GetScene().GetPhysics(), *args.ProjectileStats, position, args.Parent, filter, countsAllHits);
 }
 
 bool ProjectileController::HasSunk() const {
@@ -182,8 +182,8 @@ void ProjectileController::EndFlight(FlightEnd reason) {
 void ProjectileController::ApplyFlightEnded(FlightEnd reason) {
   if (!_isFlying) return;
   _isFlying = false;
-  ShowBehindWaves();  // since the last step, MoveBackToImpact may have lifted it out of the water
-  _flightEnded.Raise(reason);
+  ShowBehindWaves();           // since the last step, MoveBackToImpact may have lifted it out of the water
+  _flightEnded.Raise(reason);  // in a match, this also ends the flight on the guest's device
 
   const bool explodes = Explodes(reason);
   const bool isSunk = reason == FlightEnd::Sunk;
@@ -247,7 +247,7 @@ Vector2 ProjectileController::FindDrawnImpact() const {
   static std::vector<Collider*> found;  // static to reuse its memory
   const Vector2 position = GameObject().WorldPosition();
   GetScene().GetPhysics().FindInCircle(position, reachInM, platedLayers, found);
-  if (found.empty()) return _factoryProvider->Airspace().FindDrawnPosition(position);
+  if (found.empty()) return _factoryProvider->Airspace().FindDrawnPosition(position);  // perhaps hit an aircraft
 
   const Collider& target = *found.front();
   const Vector2 direction = GameObject().ToWorld().Vector({1, 0}).Normalised();
@@ -318,7 +318,7 @@ void RocketController::Initialise(IFactoryProvider& factoryProvider) {
   ProjectileController::Initialise(factoryProvider);
   _steering.emplace(Body(), _maxVelocity, *this);
 
-  constexpr float longestFlightInS = 60;
+  constexpr float longestFlightInS = 60;  // a target that lasts longer can be shot down during the whole flight
   const float vulnerableForS = factoryProvider.Context().rules.combat.rocketTargetLifeInS;
   const bool becomesInvulnerable = GetRocketTarget() && vulnerableForS < longestFlightInS;
   if (!becomesInvulnerable) return;

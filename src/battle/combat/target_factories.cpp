@@ -65,6 +65,7 @@ CruiserTargetFactoriesProvider::CruiserTargetFactoriesProvider(IFactoryProvider&
       _userChosenTargetTracker(userChosenTargetTracker),
       _staticTargetProcessor(_scene.Make<battle::StaticTargetProcessor>(enemyCruiser)) {
   auto& globalFinder = _scene.Make<GlobalTargetFinder>(enemyCruiser);
+  // Processors choose from all targets, and prefer the one that the player has chosen.
   const auto makeProcessor = [&](ITargetRanker& ranker) {
     IRankedTargetTracker& globalTracker = CreateRankedTargetTracker(globalFinder, ranker);
     return &CreateTargetProcessor(CreateCompositeTracker({&userChosenTargetTracker, &globalTracker}));

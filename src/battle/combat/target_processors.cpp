@@ -29,15 +29,17 @@ ITargetRanker& ProximityTargetProcessorWrapper::CreateTargetRanker(TargetFactori
 }
 
 ITargetProcessor& ProximityTargetProcessorWrapper::CreateTargetProcessorInternal(const TargetProcessorArgs& args) {
-  CruiserTargetFactoriesProvider& trackers = args.CruiserSpecificFactories.Targets();
+  CruiserTargetFactoriesProvider& cruiserTargets = args.CruiserSpecificFactories.Targets();
   _targetFinder = &CreateTargetFinder(args);
-  _targetTracker = &trackers.CreateRankedTargetTracker(*_targetFinder, CreateTargetRanker(args.TargetFactories));
+  IRankedTargetTracker& ranked =
+      cruiserTargets.CreateRankedTargetTracker(*_targetFinder, CreateTargetRanker(args.TargetFactories));
+  _targetTracker = &ranked;
   if (considerUserChosenTarget) {
-    ITargetTracker& inRange = trackers.CreateTargetTracker(*_targetFinder);
-    IRankedTargetTracker& chosen = trackers.CreateUserChosenInRangeTargetTracker(inRange);
-    _targetTracker = &trackers.CreateCompositeTracker({_targetTracker, &chosen});
+    ITargetTracker& inRange = cruiserTargets.CreateTargetTracker(*_targetFinder);
+    IRankedTargetTracker& chosen = cruiserTargets.CreateUserChosenInRangeTargetTracker(inRange);
+    _targetTracker = &cruiserTargets.CreateCompositeTracker({&ranked, &chosen});
   }
-  return trackers.CreateTargetProcessor(*_targetTracker);
+  return cruiserTargets.CreateTargetProcessor(*_targetTracker);
 }
 
 static ITargetFilter& CreateFilter(const TargetProcessorArgs& args) {
@@ -82,20 +84,20 @@ ITargetFinder& MinRangeProximityTargetProcessorWrapper::CreateTargetFinder(const
 
 ITargetProcessor& ShipTargetProcessorWrapper::CreateTargetProcessorInternal(const TargetProcessorArgs& args) {
   constexpr int attackerRankBoost = 200;
-  CruiserTargetFactoriesProvider& trackers = args.CruiserSpecificFactories.Targets();
-  TargetFactoriesProvider& factories = args.TargetFactories;
+  CruiserTargetFactoriesProvider& cruiserTargets = args.CruiserSpecificFactories.Targets();
+  TargetFactoriesProvider& targets = args.TargetFactories;
   _inRangeTargetFinder = &CreateTargetFinder(args);
-  _attackingTargetFinder = &factories.CreateAttackingTargetFinder(args.ParentTarget, CreateFilter(args));
+  _attackingTargetFinder = &targets.CreateAttackingTargetFinder(args.ParentTarget, CreateFilter(args));
 
   IRankedTargetTracker& inRange =
-      trackers.CreateRankedTargetTracker(*_inRangeTargetFinder, CreateTargetRanker(factories));
-  ITargetRanker& attackerRanker = factories.CreateBoostedRanker(factories.ShipTargetRanker(), attackerRankBoost);
-  IRankedTargetTracker& attackers = trackers.CreateRankedTargetTracker(*_attackingTargetFinder, attackerRanker);
+      cruiserTargets.CreateRankedTargetTracker(*_inRangeTargetFinder, CreateTargetRanker(targets));
+  ITargetRanker& attackerRanker = targets.CreateBoostedRanker(targets.ShipTargetRanker(), attackerRankBoost);
+  IRankedTargetTracker& attackers = cruiserTargets.CreateRankedTargetTracker(*_attackingTargetFinder, attackerRanker);
   _ownTrackers = {&inRange, &attackers};
 
   IRankedTargetTracker& all =
-      trackers.CreateCompositeTracker({&inRange, &attackers, &trackers.UserChosenTargetTracker()});
-  return trackers.CreateTargetProcessor(all);
+      cruiserTargets.CreateCompositeTracker({&inRange, &attackers, &cruiserTargets.UserChosenTargetTracker()});
+  return cruiserTargets.CreateTargetProcessor(all);
 }
 
 // Doesn't dispose of the tracker for the player's chosen target, because all ships share it.

@@ -92,12 +92,12 @@ void AircraftController::AddBuildRateBoostProviders(battle::GlobalBoostProviders
 
 void AircraftController::OnBuildableCompleted() {
   Unit::OnBuildableCompleted();
-  {
+  {  // what is made in this block ends with the aircraft's current life
     const Scene::MakingIn making = UseLifeArena();
     IMovementControllerFactory& factory = FactoryProvider().MovementControllerFactory();
-    _patrollingMovementController = &factory.CreatePatrollingMovementController(
-        Body(), factory.CreateMultiplyingVelocityProvider(*this, PatrollingVelocityMultiplier()), GetPatrolPoints(),
-        PositionEqualityMarginInM());
+    IVelocityProvider& speed = factory.CreateMultiplyingVelocityProvider(*this, PatrollingVelocityMultiplier());
+    _patrollingMovementController =
+        &factory.CreatePatrollingMovementController(Body(), speed, GetPatrolPoints(), PositionEqualityMarginInM());
   }
   Patrol();
 }
@@ -220,6 +220,7 @@ void AircraftController::ContinueFall(float deltaTime) {
   constexpr float seabedY = -14, noseInM = 1.3f;
   constexpr float surfaceY = WaterLine + noseInM;
   const float y = Position().y;
+
   if (_aside) {
     // Moves the drawing from where the aircraft was last seen to where the wreck really hits the sea.
     constexpr float shortestFallInM = 1;
@@ -287,7 +288,7 @@ void AircraftController::Kamikaze(ITarget& kamikazeTarget) {
     _kamikazeController->Initialise(*this, FactoryProvider(), kamikazeTarget);
     SetActiveMovementController(&homing);
   }
-  ApplyRamming(Opposite(kamikazeTarget.GetFaction()));
+  ApplyRamming(Opposite(kamikazeTarget.GetFaction()));  // a kamikaze signal also makes enemy aircraft change sides
 }
 
 void AircraftController::ApplyRamming(Faction faction) {
@@ -320,6 +321,7 @@ void KamikazeController::Initialise(AircraftController& parentAircraft, IFactory
   _targetFilter = &factoryProvider.Targets().CreateTargetFilter(
       target.GetFaction(), {TargetType::Buildings, TargetType::Cruiser, TargetType::Ships});
 
+  // Without the target that it was sent to ram, the aircraft has no purpose and explodes, whoever destroyed the target.
   _initialTargetDestroyed = target.Destroyed().Subscribe([this] {
     if (_parentAircraft->IsDestroyed()) return;
     _parentAircraft->ApplyRamHit();
@@ -343,12 +345,11 @@ void KamikazeController::OnTriggerEnter(Collider& other) {
 void KamikazeController::SimulateStep(float) {
   if (!_targetToDamage || _parentAircraft->IsDestroyed()) return;
   const ITarget& target = *_targetToDamage;
-  const float dealt = Hit(target);
+  const float dealt = Hit(target);  // also destroys the aircraft if this was the last blow to its initial target
   _remainingPotentialDamage -= dealt;
 
   // If the target is destroyed or protected by a shield, the aircraft moves on to the next one.
   if (target.IsDestroyed() || dealt == 0) _targetToDamage = nullptr;
-  // The loss of the target that the aircraft was sent to ram destroys the aircraft, too.
   if (_parentAircraft->IsDestroyed()) return;
 
   constexpr float minDamage = 1;  // rounding may leave a remainder that is too small to damage a hull
@@ -367,9 +368,9 @@ float KamikazeController::Hit(const ITarget& target) {
   const float damage = std::min(_remainingPotentialDamage, healthBefore);
   const DamageStats stats(damage, _parentAircraft->Size().x);
   const FactionTargetFilter itsSide(target.GetFaction());
-  const bool addsUp = _parentAircraft->ParentCruiser().FactoryProvider().Context().rules.combat.explosionsAddUp;
+  const bool countsAllHits = _parentAircraft->ParentCruiser().FactoryProvider().Context().rules.combat.explosionsAddUp;
   ApplyAreaOfEffectDamage(GetScene().GetPhysics(), stats, _parentAircraft->Position(), _parentAircraft, &itsSide,
-                          addsUp);
+                          countsAllHits);
   _parentAircraft->ApplyRamHit();
   return healthBefore - target.Health();
 }

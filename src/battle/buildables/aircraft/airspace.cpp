@@ -98,8 +98,7 @@ static Vector2 Relative(Vector2 distance, Vector2 size) { return {distance.x / s
 // from where aircraft were drawn before, so that both devices of a match show nearly the same flock.
 void Airspace::MoveApart(float deltaTime) {
   if (deltaTime <= 0) return;
-  constexpr float lowestCeiling = CeilingOfCloseViews;
-  const float ceiling = FindCeiling(_scene, lowestCeiling).value_or(lowestCeiling);
+  const float ceiling = FindCeiling(_scene, CeilingOfCloseViews).value_or(CeilingOfCloseViews);
   PullToPlaces(ceiling);
   CountNeighbours();
   PushApart();
@@ -112,13 +111,13 @@ void Airspace::MoveApart(float deltaTime) {
 // Also updates all positions, which the next steps need.
 void Airspace::PullToPlaces(float ceilingInCrowd) {
   constexpr float pull = 2.5f, offsetFadePerS = 3;
-  constexpr float aboveCruisers = 14.5f, unlimited = 1000;
+  constexpr float aboveCruisers = 14.5f, unlimited = 1000;  // without a camera, there is no bar to stay below
   const float ceilingWhenAlone = FindCeiling(_scene, aboveCruisers).value_or(unlimited);
   for (Plane& plane : _planes) {
     const Vector2 offset = plane.aside->by;
     plane.realPosition = plane.body->GameObject().WorldPosition();
     plane.drawnPosition = plane.realPosition + offset;
-    if (plane.fadesOffset) {
+    if (plane.fadesOffset) {  // it is ramming, and must be seen where it really hits
       plane.wantedVelocity = offset * -offsetFadePerS;
     } else {
       plane.wantedVelocity = (plane.FindOffsetInCrowd(ceilingInCrowd, ceilingWhenAlone) - offset) * pull;
@@ -133,7 +132,8 @@ static Vector2 LimitOffset(Vector2 offset, Vector2 realPosition, float ceiling) 
   const float relativeLength = Relative(offset, maxOffset).Length();
   if (relativeLength > 1) offset = offset / relativeLength;
 
-  const float minOffsetY = std::min(0.0f, WaterLine + minHeightInM - realPosition.y);
+  const float toMinHeight = WaterLine + minHeightInM - realPosition.y;
+  const float minOffsetY = std::min(0.0f, toMinHeight);  // an aircraft that really is lower isn't lifted
   const float maxOffsetY = FindMaxRise(realPosition.y, ceiling);
   return {Clamp(offset.x, -SeaEdgeX - realPosition.x, SeaEdgeX - realPosition.x),
           Clamp(offset.y, minOffsetY, maxOffsetY)};
@@ -147,7 +147,7 @@ void Airspace::Move(const Plane& plane, float ceiling, float deltaTime) {
 }
 
 void Airspace::PushApart() {
-  constexpr size_t degreesPerOne = 137, degreesPerOther = 61;  // give each pair an angle of its own
+  constexpr size_t degreesPerOne = 137, degreesPerOther = 61;  // aircraft at the same place part in all directions
   float maxRoom = 0;
   for (const Plane& plane : _planes) maxRoom = std::max(maxRoom, plane.room.x);
 
@@ -180,9 +180,10 @@ Vector2 Airspace::FindPush(const Plane& one, const Plane& other, float angleIfSa
   if (length >= 1) return {};
 
   if (length < samePlace) relativeDistance = UnitVector(angleIfSamePlace) * samePlace;
-  const Vector2 direction = relativeDistance.Normalised();  // in multiples of the room, like the distance
-  const float speed = strength * (1 - length) / 2;          // each of the two goes half the way
-  return Vector2{direction.x * room.x, direction.y * room.y} * speed;
+  const Vector2 relativeDirection = relativeDistance.Normalised();
+  const Vector2 directionInM{relativeDirection.x * room.x, relativeDirection.y * room.y};
+  const float speed = strength * (1 - length) / 2;  // each of the two goes half the way
+  return directionInM * speed;
 }
 
 #pragma clang diagnostic push
@@ -207,7 +208,7 @@ void Airspace::CountNeighbours() {
   for (size_t i = 0; i < count; ++i) {
     const Vector2 real{realX[i], realY[i]}, drawn{drawnX[i], drawnY[i]};
 #pragma clang loop vectorize(assume_safety)
-    for (size_t k = 0; k < count; ++k) {
+    for (size_t k = 0; k < count; ++k) {  // adds to k and not to i, because a sum couldn't be vectorised
       const Vector2 realDistance = real - Vector2{realX[k], realY[k]};
       const Vector2 drawnDistance = drawn - Vector2{drawnX[k], drawnY[k]};
       crowding[k] += std::max(0.0f, 1 - realDistance.Length());
@@ -244,12 +245,13 @@ void Airspace::UpdateDepth(Plane& plane, float deltaTime) const {
   const float maxChange = changePerS * deltaTime;
 
   DrawnAside& aside = *plane.aside;
-  aside.isInCrowd = _planes.size() > fullSky || plane.drawnNeighbours > few;
+  aside.isInCrowd = _planes.size() > fullSky || plane.drawnNeighbours > few;  // hides its details
   aside.behind = Clamp(wantedDepth, aside.behind - maxChange, aside.behind + maxChange);
   // Even a lone aircraft keeps its row, because the two devices of a match may count different neighbours.
   aside.GameObject().order = InTheAir - plane.row;
 }
 
+// Shifts the position like the drawing of the nearest aircraft, if one is close enough to have been hit there.
 Vector2 Airspace::FindDrawnPosition(Vector2 position) const {
   const Plane* nearest = nullptr;
   float shortestDistance = 1;  // in multiples of the room that the aircraft needs

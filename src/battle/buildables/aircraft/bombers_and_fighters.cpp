@@ -239,10 +239,10 @@ void FighterController::OnBuildableCompleted() {
   _following = StartHunt(enemyFollowDetectionRangeInM, enemyAircraft);
   _following.processor->AddTargetConsumer(*this);
 
-  // The gun may only fire at aircraft that the fighter has followed. The filter learns of them as a consumer.
-  IExactMatchTargetFilter& followed = filters.CreateMulitpleExactMatchTargetFilter();
-  _following.processor->AddTargetConsumer(followed);
-  _shooting = StartHunt(_barrelController->GetTurretStats().RangeInM(), followed);
+  // The gun may only fire at aircraft that the fighter has followed, so the filter is told of each of them.
+  IExactMatchTargetFilter& followedAircraft = filters.CreateMulitpleExactMatchTargetFilter();
+  _following.processor->AddTargetConsumer(followedAircraft);
+  _shooting = StartHunt(_barrelController->GetTurretStats().RangeInM(), followedAircraft);
   _shooting.processor->AddTargetConsumer(*_barrelController);
 }
 

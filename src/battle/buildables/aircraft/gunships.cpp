@@ -96,9 +96,9 @@ void GunshipController::SetupTargetDetection() {
   TargetFactoriesProvider& targets = FactoryProvider().Targets();
   CruiserTargetFactoriesProvider& cruiserTargets = CruiserSpecificFactories().Targets();
   ITargetFilter& filter = targets.CreateTargetFilter(Opposite(GetFaction()), AttackCapabilities());
-  _hoverTargetDetectorProvider =
+  _inRangeTargetDetector =
       &cruiserTargets.CreateEnemyShipTargetDetector(GameObject(), enemyHoverRangeInM, targets.BasicCalculator());
-  _inRangeTargetFinder = &targets.CreateRangedTargetFinder(_hoverTargetDetectorProvider->TargetDetector(), filter);
+  _inRangeTargetFinder = &targets.CreateRangedTargetFinder(_inRangeTargetDetector->TargetDetector(), filter);
   _inRangeTargetTracker = &cruiserTargets.CreateTargetTracker(*_inRangeTargetFinder);
   _inRangeTargetsChanged = _inRangeTargetTracker->TargetsChanged().Subscribe([this] { ChooseMovementController(); });
 
@@ -139,9 +139,9 @@ void GunshipController::ChooseMovementController() {
 }
 
 void GunshipController::CleanUp() {
-  const bool detectsTargets = _hoverTargetDetectorProvider != nullptr;
+  const bool detectsTargets = _inRangeTargetDetector != nullptr;
   if (detectsTargets) {
-    Dispose(_hoverTargetDetectorProvider);
+    Dispose(_inRangeTargetDetector);  // also resets the pointer, so that this happens only once
     _followingTargetProcessorWrapper->DisposeManagedState();
     _inRangeTargetsChanged.End();
     _inRangeTargetTracker->DisposeManagedState();

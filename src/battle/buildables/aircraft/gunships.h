@@ -53,7 +53,7 @@ class GunshipController final : public AircraftController, public ITargetConsume
   bool _areBarrelsActive = false;
   FollowingXAxisMovementController* _outsideRangeMovementController = nullptr;
   FollowingXAxisMovementController* _inRangeMovementController = nullptr;
-  IManualDetectorProvider* _hoverTargetDetectorProvider = nullptr;
+  IManualDetectorProvider* _inRangeTargetDetector = nullptr;
   ITargetFinder* _inRangeTargetFinder = nullptr;
   ITargetTracker* _inRangeTargetTracker = nullptr;
   Subscription _inRangeTargetsChanged;
