@@ -40,8 +40,7 @@ void BuildableProgressController::Initialise(Target& buildable, const std::vecto
     return;
   }
   for (const SpriteRenderer* renderer : renderers) {
-    if (_picture) break;
-    _picture = renderer->sprite;
+    if (!_picture) _picture = renderer->sprite;
   }
   const Bounds area = FindDrawnArea(renderers);
   const Vector2 position = buildable.GameObject().WorldPosition();

@@ -33,14 +33,18 @@ void Building::AddFields(Fields& fields) {
   fields.Add("isBoostable", isBoostable);
 }
 
+// Includes the body, whose own collider is disabled while the building is only a plan.
+static Bounds FindTouchBounds(const Building& building) {
+  Bounds touchBounds = building.Area();
+  const Bounds body = building.GameObject().Get<Collider>().WorldBounds();
+  touchBounds.Include(body.min - building.Position());
+  touchBounds.Include(body.max - building.Position());
+  return touchBounds;
+}
+
 void Building::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
   Buildable::StaticInitialise(parent, healthBar, commonStrings);
-
-  // The touch area includes the body, whose own collider is disabled while the building is only a plan.
-  Bounds touchBounds = Area();
-  const Bounds body = GameObject().Get<Collider>().WorldBounds();
-  touchBounds.Include(body.min - Position());
-  touchBounds.Include(body.max - Position());
+  const Bounds touchBounds = FindTouchBounds(*this);
   touchArea->size = touchBounds.Size();
   touchArea->offset = touchBounds.Centre();
 

@@ -135,7 +135,7 @@ float HealthBarController::FindOpacity() const {
   constexpr float seenForS = 1.2f, fadesForS = 0.4f, dimmedOpacity = 0.5f;
   const bool isUnit = _aside != nullptr;  // only units can be drawn aside
   const bool isBeingBuilt = IsBeingBuilt();
-  // The bar of a ship under construction could seem to belong to the previous one, which may still be sinking there.
+  // The bar of a new unit could seem to belong to the previous one, which may still be sinking there.
   if (isUnit && isBeingBuilt) return 0;
 
   const bool isInCrowd = isUnit && _aside->isInCrowd;

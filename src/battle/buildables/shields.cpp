@@ -100,7 +100,8 @@ void Shield::ShowHit() {
 void Shield::UpdateSounds() {
   constexpr double debounceTimeInS = 0.5;
   const double now = GetScene().GetClock().Time();
-  const bool wasJustHeard = _lastDamageSound >= 0 && now - _lastDamageSound < debounceTimeInS;
+  const bool wasEverHeard = _lastDamageSound >= 0;
+  const bool wasJustHeard = wasEverHeard && now - _lastDamageSound < debounceTimeInS;
   const bool isHit = std::exchange(_isHit, false);
   if (isHit && !wasJustHeard) {
     _lastDamageSound = now;
@@ -141,7 +142,7 @@ void Shield::CoverBuildings(bool isUp) {
   const auto contains = [](const std::vector<ITarget*>& targets, const ITarget* target) {
     return std::ranges::find(targets, target) != targets.end();
   };
-  _coveredBefore.swap(_covered);
+  _coveredBefore.swap(_covered);  // keeps the old list, to find the differences below
   _covered.clear();
 
   static std::vector<Collider*> colliders;  // static to avoid allocations
@@ -286,7 +287,7 @@ void GrapheneBarrier::Initialise(IUIManager& uiManager, IFactoryProvider& factor
   Listen(HealthChanged(), [this] { OnHealthChanged(); });
   Listen(Damaged(), [this] { _shieldController->ShowHit(); });
 
-  // In a match, its shield also recharges, has a health bar of its own, and is up before the barrier is completed.
+  // With extended reach, its shield also recharges, has its own health bar, and is up before the barrier is completed.
   if (!HasExtendedReach()) return;
   _shieldController->ShowHealth();
   _shieldController->Stats().shieldRechargeRateModifier = rechargeRateWhenCovered;

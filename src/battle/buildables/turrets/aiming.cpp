@@ -61,6 +61,7 @@ float AccuracyAdjuster::FindAngleInDegrees(float, Vector2 source, Vector2 target
 
   const float halfWidth = width / 2;
   const float middle = near + halfWidth;
+  // Twice the margin for an accuracy of 0.5, for example, so that half of the shots fall within the margin.
   const float spread = std::abs(halfWidth) / std::max(lowestAccuracy, _turretStats.Accuracy());
   return WrapAngle(_random.Uniform(middle - spread, middle + spread));
 }

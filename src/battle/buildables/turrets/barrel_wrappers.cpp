@@ -45,6 +45,7 @@ void BarrelWrapper::AddUpBarrels() {
 void BarrelWrapper::Initialise(IBuildable& parent, IFactoryProvider& factoryProvider,
                                ICruiserSpecificFactories& factories, BoostProviders* localBoostProviders,
                                BoostProviders* globalFireRateBoostProviders, IAnimation* barrelFiringAnimation) {
+  // Shared by all barrels:
   ITargetFilter& filter = CreateTargetFilter(factoryProvider.Targets(), Opposite(parent.GetFaction()));
   IAngleCalculator& angleCalculator = CreateAngleCalculator(_barrels.front()->GetProjectileStats());
   const IAttackablePositionFinder& positionFinder = ChoosePositionFinder();
@@ -136,6 +137,7 @@ void BarrelWrapper::SwitchToReachableTarget() {
   if (target == _barrels.front()->CurrentTarget()) return;
   if (target == _bestTarget) return SetTarget(target);  // which also forgets the last substitute
 
+  // The barrels aim at a substitute, while _bestTarget stays the same.
   AimAt(target);
   const auto forget = [this] { AimAt(nullptr); };  // until the next search
   _substituteDestroyed = target->Destroyed().Subscribe(forget);

@@ -97,8 +97,9 @@ BarrelController::Aim BarrelController::FindAim(const ITarget& target) const {
   aim.limitedAngle = _args->AngleLimiter.LimitAngle(aim.desiredAngle);
   const bool canTurnThere = std::abs(aim.limitedAngle - aim.desiredAngle) < toleranceInDegrees;
   if (!canTurnThere) return aim;
-  // Shields make the buildings below them immune. The shot must then hit a shield or something else on its way.
-  aim.canHit = !target.IsBuildingImmune() || WouldHitTarget(aim.desiredAngle);
+  // A shot at a shielded building must hit the shield, or something else on its way.
+  const bool isShielded = target.IsBuildingImmune();
+  aim.canHit = !isShielded || WouldHitTarget(aim.desiredAngle);
   return aim;
 }
 

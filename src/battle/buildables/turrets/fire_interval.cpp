@@ -5,7 +5,7 @@ namespace warfleet::battle {
 void FireIntervalManager::OnFired() {
   const bool isLaser = _firingDurationInS > 0;
   if (isLaser) {
-    _state = State::Firing;
+    _state = State::Firing;  // called in each tick of its fire, while the elapsed time adds up
     return;
   }
   _waitingDuration.MoveToNextDuration();

@@ -22,7 +22,7 @@ void GreatShip::AddFields(Fields& fields) {
 void GreatShip::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
   ShipController::StaticInitialise(parent, healthBar, commonStrings);
   for (TargetProxy* part : GameObject().FindAllBelow<TargetProxy>()) part->Initialise(*this);
-  if (!IsInScene()) return;
+  if (!IsInScene()) return;  // a template is never animated
   Listen(_unfurlAnimation->AnimationStarted(), [this] { OnUnfurlingStarted(); });
   Listen(_unfurlAnimation->AnimationDone(), [this] {
     if (_isInHull) {

@@ -144,12 +144,12 @@ IMovementDecider& ShipController::CreateMovementDecider() {
   TargetFactoriesProvider& targets = FactoryProvider().Targets();
   CruiserTargetFactoriesProvider& cruiserTargets = CruiserSpecificFactories().Targets();
 
-  const float radius = Size().x / 2;
-  IRangeCalculator& range = targets.SizeInclusiveCalculator();
-  _enemyDetector =
-      &cruiserTargets.CreateEnemyShipTargetDetector(GameObject(), enemyDetectionRadiusMultiplier * radius, range);
-  _friendDetector =
-      &cruiserTargets.CreateFriendlyShipTargetDetector(GameObject(), friendDetectionRadiusMultiplier * radius, range);
+  const float halfLength = Size().x / 2;
+  const float enemyRadius = enemyDetectionRadiusMultiplier * halfLength;
+  const float friendRadius = friendDetectionRadiusMultiplier * halfLength;
+  IRangeCalculator& rangeCalculator = targets.SizeInclusiveCalculator();
+  _enemyDetector = &cruiserTargets.CreateEnemyShipTargetDetector(GameObject(), enemyRadius, rangeCalculator);
+  _friendDetector = &cruiserTargets.CreateFriendlyShipTargetDetector(GameObject(), friendRadius, rangeCalculator);
 
   IBroadcastingTargetProvider& blockingEnemy =
       cruiserTargets.CreateShipBlockingEnemyProvider(_enemyDetector->TargetDetector(), *this);
@@ -169,7 +169,7 @@ void ShipController::DisableMovement() {
     _enemyDetector->DisposeManagedState();
     _friendDetector->DisposeManagedState();
   }
-  if (_isArmed) {
+  if (_isArmed) {  // a ship that stops for good also stops firing
     _isArmed = false;
     for (IBarrelWrapper* turret : _turrets) turret->DisposeManagedState();
   }

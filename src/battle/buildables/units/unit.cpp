@@ -70,8 +70,7 @@ void Unit::Activate(const BuildableActivationArgs& args) {
   rigidBody->velocity = {};
   rigidBody->spin = 0;
 
-  // In a match, each variant has units of its own, which keep their badge. Elsewhere, both sides reuse the same units,
-  // which must not show the badge of their former side.
+  // Except in a match, both sides reuse the same units, which must not show the badge of their former side.
   const bool isShared = !FactoryProvider().Context().rules.IsMatch();
   if (isShared) HealthBar().ShowVariant(nullptr);
   DecideVariant(args.VariantIndex);

@@ -30,7 +30,7 @@ void Factory::ChooseUnit(const IBuildableWrapper<IUnit>* unit) {
     _unitPool = nullptr;
   }
   _unitWrapper = unit;  // set before anyone hears of the new drones
-  if (!unit) return;
+  if (!unit) return;    // the factory has been told to stop
 
   SetupDroneConsumer(FindNumOfDronesFor(unit->Buildable()), false);
   EnsureHighestPriority();
@@ -127,6 +127,7 @@ bool Factory::ClearSpace(const IUnit& unit) {
     Unit* const other = dynamic_cast<Unit*>(TargetOf(*collider));
     if (!other || other->GetTargetType() != unit.GetTargetType()) continue;
     if (other->GetBuildableState() != BuildableState::Completed) continue;
+    // Compares lives, because the unit that was launched last may have returned to its pool and been reused.
     const bool wasLaunchedLast = other->Life() == _lastLaunched.lock();
     if (isAircraft && !wasLaunchedLast) continue;
     isFree = false;
