@@ -133,16 +133,16 @@ void BarrelWrapper::SimulateStep(float deltaTime) {
 void BarrelWrapper::SwitchToReachableTarget() {
   ITarget* const reachable =
       _targetProcessor->FindTarget([this](const ITarget& each) { return _barrels.front()->CanHit(each); });
-  ITarget* const target = reachable ? reachable : _bestTarget;  // the substitute may be out of reach, too
-  if (target == _barrels.front()->CurrentTarget()) return;
-  if (target == _bestTarget) return SetTarget(target);  // which also forgets the last substitute
+  const bool needsSubstitute = reachable && reachable != _bestTarget;
+  const ITarget* const wanted = needsSubstitute ? reachable : _bestTarget;
+  if (wanted == _barrels.front()->CurrentTarget()) return;
+  if (!needsSubstitute) return SetTarget(_bestTarget);  // which also forgets the last substitute
 
-  // The barrels aim at a substitute, while _bestTarget stays the same.
-  AimAt(target);
+  AimAt(reachable);
   const auto forget = [this] { AimAt(nullptr); };  // until the next search
-  _substituteDestroyed = target->Destroyed().Subscribe(forget);
+  _substituteDestroyed = reachable->Destroyed().Subscribe(forget);
   // A unit that leaves the battle may return from its pool on either side.
-  const auto* const unit = dynamic_cast<const IUnit*>(target);
+  const auto* const unit = dynamic_cast<const IUnit*>(reachable);
   _substituteDeactivated = unit ? unit->Deactivated().Subscribe(forget) : Subscription();
 }
 
