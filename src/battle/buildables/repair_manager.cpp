@@ -74,7 +74,7 @@ void RepairManager::Repair(float deltaTimeInS) {
     const IDroneConsumer& consumer = *_entries[i].consumer;
     IRepairable& repairable = *_entries[i].repairable;
     if (consumer.State() == DroneConsumerState::Idle) continue;
-    if (!repairable.RepairCommand().CanExecute()) return;  // it is fully repaired and will release its drones
+    if (!repairable.RepairCommand().CanExecute()) return;  // the others wait until its drones are reassigned
     const float amount = consumer.NumOfDrones() * deltaTimeInS * repairable.HealthGainPerDroneS() * repairFactor;
     repairable.RepairCommand().Execute(amount);
   }

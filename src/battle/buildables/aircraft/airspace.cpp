@@ -208,7 +208,7 @@ void Airspace::CountNeighbours() {
   for (size_t i = 0; i < count; ++i) {
     const Vector2 real{realX[i], realY[i]}, drawn{drawnX[i], drawnY[i]};
 #pragma clang loop vectorize(assume_safety)
-    for (size_t k = 0; k < count; ++k) {  // adds to k and not to i, because a sum couldn't be vectorised
+    for (size_t k = 0; k < count; ++k) {
       const Vector2 realDistance = real - Vector2{realX[k], realY[k]};
       const Vector2 drawnDistance = drawn - Vector2{drawnX[k], drawnY[k]};
       crowding[k] += std::max(0.0f, 1 - realDistance.Length());
