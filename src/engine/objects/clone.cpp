@@ -85,6 +85,7 @@ struct Cloner {
     return static_cast<char*>(const_cast<void*>(dynamic_cast<const void*>(&component)));
   }
 
+  // Lists all fields, including those of records, by their offset from the component's start.
   static void AddSteps(Fields& fields, const char* start, CopyPlan& plan) {
     for (const Field& field : fields.All()) {
       if (field.kind->type == Kind::Type::Record) {
@@ -156,7 +157,8 @@ struct Cloner {
         kind.addFields(to, toFields);
         kind.addFields(from, fromFields);
         for (size_t i = 0; i < fromFields.All().size(); ++i) {
-          CopyValue(*fromFields.All()[i].kind, toFields.All()[i].value, fromFields.All()[i].value);
+          const Field& source = fromFields.All()[i];
+          CopyValue(*source.kind, toFields.All()[i].value, source.value);
         }
         break;
       }

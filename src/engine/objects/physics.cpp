@@ -188,7 +188,7 @@ static std::optional<float> HitCircle(const ColliderShape& circle, Vector2 from,
   return distance;
 }
 
-// Clips the ray at each edge in turn.
+// Clips the ray at each edge in turn, until only the part inside the shape is left.
 static std::optional<float> HitPolygon(const ColliderShape& shape, Vector2 from, Vector2 direction, float length) {
   const Vector2 firstSide = shape.corners[1] - shape.corners[0];
   const bool isClockwise = Cross(firstSide, shape.corners[2] - shape.corners[1]) < 0;  // as in mirrored objects
@@ -197,14 +197,14 @@ static std::optional<float> HitPolygon(const ColliderShape& shape, Vector2 from,
   for (int i = 0; i < shape.count; ++i) {
     const Vector2 side = shape.corners[(i + 1) % shape.count] - shape.corners[i];
     const Vector2 normal = Vector2{side.y, -side.x} * outwards;
-    const float depth = Dot(normal, shape.corners[i] - from);  // of the start; negative outside this edge
-    const float depthLost = Dot(normal, direction);            // per unit of length
-    if (depthLost == 0) {
-      if (depth < 0) return {};
-    } else if (depthLost < 0) {  // comes in through this edge
-      enters = std::max(enters, depth / depthLost);
+    const float distance = Dot(normal, shape.corners[i] - from);  // to this edge; negative if the ray starts outside
+    const float approach = Dot(normal, direction);                // per unit of length
+    if (approach == 0) {
+      if (distance < 0) return {};
+    } else if (approach < 0) {  // comes in through this edge
+      enters = std::max(enters, distance / approach);
     } else {
-      leaves = std::min(leaves, depth / depthLost);
+      leaves = std::min(leaves, distance / approach);
     }
     if (enters > leaves) return {};
   }
@@ -420,7 +420,8 @@ struct PhysicsState {
   }
 
   void UpdateSpans() {
-    constexpr int upperHalf = 32;  // of the masks `is` and `wants`; see Span
+    // The masks have a half for each direction, so that a single `&` finds out whether either span reports the other.
+    constexpr int upperHalf = 32;
     for (Span& span : spans) {
       const Slot& slot = slots[span.slot];
       span.bounds = slot.bounds;
@@ -465,7 +466,8 @@ struct PhysicsState {
     certain.resize(spans.size());
     possible.resize(spans.size());
 
-    // The first elements of the shorter lists that come after the current span.
+    // The first elements of the shorter lists that come after the current span. These lists have the order of `spans`,
+    // so each moves on when the current span is its next element.
     const Span* nextTrigger = triggerSpans.data();
     const Span* nextReported = reportedSpans.data();
     for (const Span& span : spans) {
@@ -568,6 +570,7 @@ struct PhysicsState {
   }
 
   void ReportContacts() {
+    // An exit stays true even if an earlier callback has switched off one of the two colliders.
     for (const Contact& exit : exits) {
       Tell(*exit.trigger, [&](Component& component) { component.OnTriggerExit(*exit.other); });
     }
@@ -626,7 +629,7 @@ void Physics::Step(float deltaTime, Contacts contacts) {
   state.FindContacts();
   state.ListChanges();
   std::swap(state.lastContacts, state.newContacts);
-  state.FreeSlots();
+  state.FreeSlots();  // before the callbacks: the slots that these vacate are needed to find the next exits
   state.ReportContacts();
 }
 

@@ -569,8 +569,13 @@ class Builder {
     Action& action = *static_cast<Action*>(target.value);
     action.operation = node.text.substr(dot + 1);
     const std::string path = dot == 0 ? "." : node.text.substr(0, dot);
-    _references.push_back({&action.target, &KindOf<SceneObject*>(), &target.object, path,
-                           target.where + ": " + target.name, node.line, &action});
+    _references.push_back({.value = &action.target,
+                           .kind = &KindOf<SceneObject*>(),
+                           .from = &target.object,
+                           .text = path,
+                           .where = target.where + ": " + target.name,
+                           .line = node.line,
+                           .action = &action});
   }
 
   void ReadTemplate(const Target& target, const Node& node) {
@@ -648,7 +653,7 @@ class Builder {
 
   void CheckComponents(const SceneObject& object, const std::string& where) {
     for (Component* component : std::vector(object.Components())) {
-      if (!_faults.empty()) return;
+      if (!_faults.empty()) return;  // components rely on fields without faults
       if (component->IsRemoved()) continue;
       try {
         component->OnLoaded();
@@ -733,6 +738,7 @@ struct LoadingMark {
 SceneObject& Store::Load(Entry& entry) {
   if (entry.root) return *entry.root;
   const LoadingMark mark(entry);
+  // The template scene owns the objects that a Builder returns, so they outlive it.
   if (entry.member.empty()) {
     if (entry.text.empty()) entry.text = ReadWholeFile(_folder + "/" + entry.file);
     entry.root = &Builder(*this, entry).Build(ReadDocument(entry.text, WithoutFirstFolder(entry.file)));
@@ -740,7 +746,7 @@ SceneObject& Store::Load(Entry& entry) {
   } else {
     entry.root = &Builder(*this, entry).Build(*_documents.at(entry.file).Find(entry.member));
   }
-  return *entry.root;  // the template scene owns it, so it outlives its Builder
+  return *entry.root;
 }
 
 }  // namespace
