@@ -57,8 +57,9 @@ void Hooks::CallAll(const void* args) const {
     hasEnded |= !hook.live;
   }
 
-  const bool hasGrown = hooks->size() != count;  // handlers added during the calls may have ended as well
-  if (!isOutermost || !(hasEnded || hasGrown)) return;
+  const bool hasGrown = hooks->size() != count;
+  const bool mayHaveEnded = hasEnded || hasGrown;  // handlers added during the calls may have ended as well
+  if (!isOutermost || !mayHaveEnded) return;
   RemoveEnded(*hooks);
   if (hooks->empty()) List().swap(*hooks);  // frees the list's memory, too
 }

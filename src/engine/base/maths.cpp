@@ -4,8 +4,9 @@
 
 namespace warfleet {
 
-// Solves the spring y'' = -w^2 y - 2 w y' with w = 2 / smoothTime: y = (y0 + (v0 + w y0) t) e^-x, with x = w t. The
-// decay e^-x is approximated as 1 / (1 + x + 0.48 x^2 + 0.235 x^3).
+// Solves the spring y'' = -w^2 y - 2 w y' with w = 2 / smoothTime. With c = v0 + w y0 and x = w t, the offset is
+// y = (y0 + c t) e^-x and the velocity y' = (v0 - w c t) e^-x. The decay e^-x is approximated as
+// 1 / (1 + x + 0.48 x^2 + 0.235 x^3).
 Vector2 SmoothDamp(Vector2 value, Vector2 target, Vector2& velocity, float smoothTime, float topSpeed,
                    float deltaTime) {
   if (deltaTime <= 0) return value;
@@ -19,7 +20,7 @@ Vector2 SmoothDamp(Vector2 value, Vector2 target, Vector2& velocity, float smoot
   if (const float length = offset.Length(); length > farthest) offset = offset * (farthest / length);
   const Vector2 nearTarget = value - offset;
 
-  const Vector2 linearTerm = (velocity + offset * omega) * deltaTime;
+  const Vector2 linearTerm = (velocity + offset * omega) * deltaTime;  // c t
   velocity = (velocity - linearTerm * omega) * decay;
   Vector2 result = nearTarget + (offset + linearTerm) * decay;
   if (Dot(target - value, result - target) > 0) {  // overshot the target: stop there

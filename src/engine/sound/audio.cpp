@@ -815,8 +815,8 @@ int Audio::Start(const AudioClip& clip, AudioSource* source, Vector2 position, f
     if (isJoined) return 0;
   }
 
-  const float heard = source ? Lerp(1, state.LoudnessAt(position), source->spatialBlend) : state.LoudnessAt(position);
-  const float loudness = volume * heard;
+  const float shareHeard = state.LoudnessAt(position);
+  const float loudness = volume * (source ? Lerp(1, shareHeard, source->spatialBlend) : shareHeard);
   // A loop always gets a voice, even if it is silent for now, like music that waits for its cue.
   constexpr float louderThanAll = 2;
   Voice* const voice = state.FindVoiceFor(isLooping ? louderThanAll : loudness);
