@@ -96,15 +96,15 @@ bool Animator::Play(std::string_view name, float normalisedTime) {
   _fadables.clear();
   for (const Curve& curve : state->curves) {
     SceneObject& object = curve.of.empty() ? GameObject() : GameObject().Child(curve.of);
-    const size_t firstFadable = _fadables.size();
+    Rest& rest = _rest.emplace_back();
+    rest.object = &object;
+    rest.at = object.at;
+    rest.scale = object.scale;
+    rest.turn = object.turn;
+    rest.renderer = object.Find<SpriteRenderer>();
+    rest.firstFadable = _fadables.size();
     if (curve.track == Track::Alpha) AddFadables(object, _fadables);  // otherwise, its section is empty
-    _rest.push_back({.object = &object,
-                     .at = object.at,
-                     .scale = object.scale,
-                     .turn = object.turn,
-                     .renderer = object.Find<SpriteRenderer>(),
-                     .firstFadable = firstFadable,
-                     .endOfFadables = _fadables.size()});
+    rest.endOfFadables = _fadables.size();
   }
 
   _current = state;
@@ -187,7 +187,7 @@ void Animator::ShowFrame(float deltaTime) {
     remaining = isLoopOver ? remaining - (_time - from) : 0;
 
     const bool continues = CallEvents(from, isLoopOver);
-    if (!continues) return;
+    if (!continues) return;  // a new state has been applied already; a disabled animator keeps its pose
     if (isLoopOver && state.looping) _time = 0;
   }
   Apply();
@@ -202,7 +202,8 @@ bool Animator::CallEvents(float from, bool isLoopOver) {
     const bool isReached = event.at >= from && (event.at < to || isLoopOver);
     if (!isReached) continue;
     Call(event);
-    const bool isInterrupted = _current != &state || _time != to || !IsActiveAndEnabled();
+    const bool isRestarted = _time != to;
+    const bool isInterrupted = _current != &state || isRestarted || !IsActiveAndEnabled();
     if (isInterrupted) return false;
   }
   return true;

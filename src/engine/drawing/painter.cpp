@@ -37,12 +37,12 @@ void Painter::BranchAtOrigin(const SceneObject& object) {
   state = before;
 }
 
-// Records where on the screen the watched object is drawn, by measuring at its end what has been added since its start.
+// Records where on the screen the watched object is drawn.
 struct Painter::Watch {
   Painter& painter;
   const bool isMatch;
   const size_t firstVertex = painter._vertices.size();
-  ~Watch() {
+  ~Watch() {  // measures what has been drawn since the start
     if (!isMatch) return;
     const float width = static_cast<float>(painter._window.right);
     const float height = static_cast<float>(painter._window.bottom);
@@ -76,7 +76,7 @@ void Painter::Contents(const SceneObject& object) {
 
   const std::vector<SceneObject*>& children = object.Children();
   const bool isInOrder = std::ranges::all_of(children, [](const SceneObject* child) { return child->order == 0; });
-  if (!isInOrder) Children(object, Depth::Behind);
+  if (!isInOrder) Children(object, Depth::Behind);  // those with a negative `order`
 
   if (drawsItself) {
     for (const Component* component : object.Components()) {
@@ -109,7 +109,7 @@ void Painter::InOrder(const std::vector<SceneObject*>& objects, const IsMatch& i
   for (const SceneObject* object : objects) {
     if (!isMatch(*object)) continue;
     auto place = _sorted.end();  // keeps the list sorted: std::stable_sort would need memory in every frame
-    const bool isHighest = _sorted.size() == first || !isLower(object, _sorted.back());
+    const bool isHighest = _sorted.size() == first || !isLower(object, _sorted.back());  // usually: saves the search
     if (!isHighest) place = std::upper_bound(_sorted.begin() + first, _sorted.end(), object, isLower);
     _sorted.insert(place, object);
   }
@@ -173,8 +173,8 @@ struct Painter::Cover {
     const int lastColumn = cellAt(right, window.right);
     const int columnsCovered = lastColumn - firstColumn + 1;
     const uint64_t allColumns = ~uint64_t{0};
-    const uint64_t columns = allColumns >> (Cells - columnsCovered) << firstColumn;  // a 1 for each one covered
-    return {columns, cellAt(top, window.bottom), cellAt(bottom, window.bottom)};
+    const uint64_t ones = allColumns >> (Cells - columnsCovered);  // one for each column covered
+    return {ones << firstColumn, cellAt(top, window.bottom), cellAt(bottom, window.bottom)};
   }
 
   bool Touches(const Patch& patch) const {
@@ -324,7 +324,8 @@ bool Painter::Sees(const Bounds& box) const {
                    frame.Point({box.min.x, box.max.y})});
 }
 
-// `part` says which part of the region fills the box, in fractions of the region's size, y up.
+// `part` says which part of the region fills the box, in fractions of the region's size, y up. `lower` and `upper` are
+// the colours at the lower and upper edge.
 void Painter::Quad(const Region& region, const Bounds& box, const Bounds& part, uint32_t lower, uint32_t upper) {
   if (!region.texture) return;
   const int first = Use(region.texture);
@@ -358,6 +359,7 @@ float Painter::Sharpness(const warfleet::Picture& picture, const Bounds& box) co
   return PixelsPerUnit() * stretch;
 }
 
+// Returns false while the picture itself is missing. Lamps and added colours are only light on top of it.
 bool Painter::Picture(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style) {
   const Bounds shown = Cut(box, style.part);
   if (!Sees(shown)) return true;  // nothing is missing
@@ -397,13 +399,13 @@ bool Painter::Picture(const warfleet::Picture& picture, const Bounds& box, const
     const Region* const silhouette = _textures.Find(picture, look, sharpness, asSilhouette);
     if (silhouette) draw(*silhouette, added, Light::Added);
   }
-  return body != nullptr;  // lamps and added colours are only light on top of it
+  return body != nullptr;
 }
 
 bool Painter::Plate(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style) {
-  const Vector2 own = picture.box.Size();
-  const Vector2 size = box.Size();
-  const bool hasSlices = picture.edge > 0 && !picture.isStandIn && own.x > 0 && own.y > 0;
+  const Vector2 pictureSize = picture.box.Size();
+  const Vector2 boxSize = box.Size();
+  const bool hasSlices = picture.edge > 0 && !picture.isStandIn && pictureSize.x > 0 && pictureSize.y > 0;
   if (!hasSlices) return Picture(picture, box, style);
   if (!Sees(box)) return true;  // nothing is missing
   const int look = Textures::LookOf(picture, style.look.empty() ? state.look : style.look);
@@ -412,12 +414,12 @@ bool Painter::Plate(const warfleet::Picture& picture, const Bounds& box, const P
 
   // The grid lines between the nine slices: where they lie in the box (x, y), and in fractions of the picture (u, v).
   // A plate smaller than its edges squeezes them.
-  const float edge = std::min({picture.edge, size.x / 2, size.y / 2});
-  const Vector2 share{picture.edge / own.x, picture.edge / own.y};
+  const float edge = std::min({picture.edge, boxSize.x / 2, boxSize.y / 2});
+  const Vector2 edgeShare{picture.edge / pictureSize.x, picture.edge / pictureSize.y};
   const float xs[] = {box.min.x, box.min.x + edge, box.max.x - edge, box.max.x};
   const float ys[] = {box.min.y, box.min.y + edge, box.max.y - edge, box.max.y};
-  const float us[] = {0, share.x, 1 - share.x, 1};
-  const float vs[] = {0, share.y, 1 - share.y, 1};
+  const float us[] = {0, edgeShare.x, 1 - edgeShare.x, 1};
+  const float vs[] = {0, edgeShare.y, 1 - edgeShare.y, 1};
 
   const uint32_t colour = Premultiplied(style.colour, style.light);
   for (int row = 0; row < 3; ++row) {
@@ -455,7 +457,7 @@ void Painter::Pie(const warfleet::Picture* picture, const Bounds& box, float sha
     return;
   }
 
-  Region region = UseWhite();  // for a plain pie; without vertices, it leaves no trace in the frame
+  Region region = UseWhite();  // for a plain pie; if a picture replaces it below, it leaves no trace in the frame
   if (picture) {
     const int look = Textures::LookOf(*picture, state.look);
     const Region* const found = _textures.Find(*picture, look, Sharpness(*picture, box));
@@ -508,7 +510,7 @@ void Painter::AddSpots(const warfleet::Picture* picture, std::span<const Spot> s
 
   const Affine world = state.world;
   int first = Use(region.texture);
-  Vertex* vertex = Extend(_vertices, 4 * spots.size());
+  Vertex* vertex = Extend(_vertices, 4 * spots.size());  // more than needed if some spots are transparent
   int* index = Extend(_indices, 6 * spots.size());
   for (const Spot& spot : spots) {
     const uint32_t colour = Premultiplied(spot.colour, light);
@@ -565,7 +567,7 @@ void Painter::Line(std::span<const LinePoint> points, Light light) {
 
   Vertex* vertex = Extend(_vertices, 4 * points.size());
   Vector2 at = state.frame.Point(points[0].at);  // pixels
-  Vector2 incoming;
+  Vector2 incoming;  // direction of the segment before the point; zero at the first one, like `outgoing` at the last
   for (size_t i = 0; i < points.size(); ++i) {
     const Vector2 next = i + 1 < points.size() ? state.frame.Point(points[i + 1].at) : at;
     const Vector2 outgoing = (next - at).Normalised();

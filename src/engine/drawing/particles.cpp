@@ -161,6 +161,7 @@ void ParticleSystem::Emit(int count, const Path& path, float duringSeconds) {
     if (shapeRadius > 0) offset = UnitVector(angle) * (shapeRadius * scale * std::sqrt(areaWithin));
     if (shapeWidth > 0) offset += along * (random({-0.5f, 0.5f}) * shapeWidth * scale);
 
+    // The last particle starts at `shareAtLast`, and each one before it a spacing earlier.
     const int particlesAfter = count - 1 - i;
     const float shareOfPath = std::max(0.0f, path.shareAtLast - spacing * static_cast<float>(particlesAfter));
     Particle particle{};
@@ -189,7 +190,7 @@ bool ParticleSystem::Move(std::span<Particle> particles, float seconds) const {
   const float noise = noiseStrength * seconds;
   const Vector2 step{seconds, velocityYFactor * seconds};
 
-  bool hasEnded = false;
+  bool hasAnyEnded = false;
   for (Particle& particle : particles) {
     Vector2 velocity = (particle.velocity + push) * kept;
     particle.age += seconds;
@@ -200,9 +201,9 @@ bool ParticleSystem::Move(std::span<Particle> particles, float seconds) const {
     }
     particle.velocity = velocity;
     particle.at += Vector2{velocity.x * step.x, velocity.y * step.y};
-    hasEnded |= particle.age >= particle.lifetime;
+    hasAnyEnded |= particle.age >= particle.lifetime;
   }
-  return hasEnded;
+  return hasAnyEnded;
 }
 
 void ParticleSystem::Advance(float seconds) {
@@ -260,7 +261,8 @@ void ParticleSystem::EmitDue(Vector2 at, float seconds) {
     if (emitsPuffs) {
       Emit(std::min(count, enoughForAPuff), {at, at}, seconds);
     } else if (count > 0 && newlyDue > 0) {  // each where it was due, so that trails are even at any frame rate
-      Emit(count, {.from = _lastAt, .to = at, .shareAtLast = 1 - _due / newlyDue, .spacing = 1 / newlyDue}, seconds);
+      const float shareAtLast = 1 - _due / newlyDue;  // what is still due has built up since the last particle
+      Emit(count, {.from = _lastAt, .to = at, .shareAtLast = shareAtLast, .spacing = 1 / newlyDue}, seconds);
     }
   }
 
@@ -278,7 +280,8 @@ bool ParticleSystem::SplashBelow(float height) {
   const float depth = splashDepth * Fall();
   bool hasEnded = false;
   for (Particle& particle : _particles) {
-    const float nearness = StableRandom(particle);  // to the viewer, who sees the near water lower
+    // Each particle has its own random distance from the viewer, who sees nearer water lower.
+    const float nearness = StableRandom(particle);
     const float surface = height - depth * nearness;
     if (particle.at.y > surface || particle.velocity.y > 0) continue;
     particle.age = particle.lifetime;
@@ -317,7 +320,8 @@ void ParticleSystem::DrawParticles(Painter& painter) const {
   }
   if (fadesThrough.empty()) return DrawSome(painter, texture, {});
 
-  // Fading particles are older, so they are drawn first, behind the others.
+  // The pictures divide the rest of a particle's life after `fadesFrom` evenly among them. The oldest particles are
+  // drawn first, behind the others.
   const float step = (1 - fadesFrom) / static_cast<float>(fadesThrough.size());
   for (size_t i = fadesThrough.size(); i-- > 0;) {
     const bool isLast = i + 1 == fadesThrough.size();
@@ -344,7 +348,7 @@ static Painter::Spot SpotOf(const ParticleSystem::Particle& particle, const Part
 
   float height = 1;  // as a share of the picture's own
   const float top = system.highestAt;
-  if (top > 0) {  // rises ever more slowly, then falls ever faster, like anything thrown into the air
+  if (top > 0) {  // the picture is stretched from nothing to its full height and back, along the curve of a throw
     const float fromTop = share < top ? 1 - share / top : (share - top) / (1 - top);
     height -= fromTop * fromTop;
   }

@@ -56,7 +56,8 @@ void Renderer::Show(const std::vector<Scene*>& scenes) {
   _changesShown = _textures->Changes();
   if (!isLayoutSame || !areTexturesSame) _timesShown = 0;
   constexpr int maxBuffers = 3;  // the window may cycle through this many buffers, and each of them needs the picture
-  if (_timesShown >= maxBuffers) return _painter->Drop();
+  const bool isInAllBuffers = _timesShown >= maxBuffers;
+  if (isInAllBuffers) return _painter->Drop();
 
   Submit();
   Present();
@@ -126,7 +127,7 @@ static Affine FromWorld(const Camera& camera) {
   const float scale = camera.PixelHeight() / camera.Height();
   const float turn = ToRadians(-camera.GameObject().WorldRotation());
   const float cosine = scale * std::cos(turn), sine = scale * std::sin(turn);
-  Affine view{cosine, -sine, -sine, -cosine, 0, 0};
+  Affine view{cosine, -sine, -sine, -cosine, 0, 0};  // a turn against the camera's, then upside down
   const Vector2 middle{camera.PixelWidth() / 2.0f, camera.PixelHeight() / 2.0f};
   const Vector2 origin = middle - view.Vector(camera.Eye());
   view.tx = origin.x;
@@ -175,9 +176,9 @@ std::optional<Vector2> Renderer::FindBelow(const SceneObject& object, std::strin
   if (object.name == first) {  // if it can't be seen, the search goes on: others may have the same name
     const bool isWhole = slash == std::string_view::npos;
     const SceneObject* const wanted = isWhole ? &object : object.FindChild(path.substr(slash + 1));
-    if (wanted && wanted->IsActiveInScene()) {
-      if (const std::optional<Bounds> area = AreaOf(*wanted, scenes)) return area->Centre();
-    }
+    const bool isActive = wanted && wanted->IsActiveInScene();
+    const std::optional<Bounds> area = isActive ? AreaOf(*wanted, scenes) : std::nullopt;
+    if (area) return area->Centre();
   }
   for (const SceneObject* const child : object.Children()) {
     if (const std::optional<Vector2> found = FindBelow(*child, path, scenes)) return found;

@@ -53,7 +53,7 @@ void DrawnAside::BeforeDraw(Painter& painter) const {
   const Affine change{scale, 0, 0, scale, by.x + centre.x * (1 - scale), by.y + centre.y * (1 - scale)};
   const Affine before = state.world;
   state.world = before * change;
-  state.frame = state.world * before.Inverse() * state.frame;  // as before to the world, then as changed
+  state.frame = state.world * before.Inverse() * state.frame;  // from pixels back to the world, then as changed
   if (behind == 0) return;
 
   // The farther away, the more air there is in front.
@@ -264,6 +264,9 @@ void BoltRenderer::Trigger(Vector2 from, Vector2 to) {
 
 void BoltRenderer::ShowFrame(float deltaTime) { remaining = std::max(0.0f, remaining - deltaTime); }
 
+// Turns the upper 24 bits of a random number into a number from -1 to 1.
+static float ToDeviation(uint32_t random) { return (random >> 8) / 8388608.0f - 1; }
+
 void BoltRenderer::Draw(Painter& painter) const {
   if (remaining <= 0 || start == end) return;
   constexpr float pieceLengthInM = 0.8f;
@@ -279,9 +282,8 @@ void BoltRenderer::Draw(Painter& painter) const {
   uint32_t random = seed;
   for (int i = 0; i <= pieces; ++i) {
     random = NextRandom(random);
-    const float deviation = (random >> 8) / 8388608.0f - 1;  // the upper 24 bits, as a number from -1 to 1
     const bool isEnd = i == 0 || i == pieces;
-    const float aside = isEnd ? 0 : deviation * jag;
+    const float aside = isEnd ? 0 : ToDeviation(random) * jag;
     const float share = static_cast<float>(i) / static_cast<float>(pieces);
     bolt.push_back({start + along * share + across * aside, width * glowWidth, colour.WithAlpha(alpha * glowAlpha)});
   }
@@ -326,7 +328,7 @@ void TrailRenderer::Draw(Painter& painter) const {
   Colour mixed = colour;
   if (sideShare > 0) {
     Colour side;
-    const bool isSide = ParseColour(painter.state.look, side);  // "player" and "opponent" are colours, too
+    const bool isSide = ParseColour(painter.state.look, side);  // the looks "player" and "opponent" are colours, too
     if (isSide) mixed = Lerp(colour, side.WithAlpha(colour.a), sideShare);
   }
 

@@ -288,6 +288,7 @@ class Typesetter {
     }
   }
 
+  // Splits the text into words, each with the spaces before it.
   std::vector<Word> Words(bool areMeasured) const {
     std::vector<Word> words;
     size_t from = 0;
@@ -372,7 +373,8 @@ TextBlock::TextBlock(std::string_view text, const TextStyle& style, float pixels
         x += width;
       }
 
-      const float indent = (style.width - x) * ShareOnLeft(style.align);  // negative if the text has no set width
+      // Without a set width, `style.width` is 0, which aligns the line to the text's own position.
+      const float indent = (style.width - x) * ShareOnLeft(style.align);
       for (size_t i = firstRun; i < _runs.size(); ++i) _runs[i].at.x += indent;
       widest = std::max(widest, x);
       baseline -= lineHeight;

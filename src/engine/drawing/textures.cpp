@@ -42,6 +42,7 @@ int Textures::LampsOf(const Picture& picture, std::string_view look) {
   return firstLamps;
 }
 
+// Files with 48 and 12 pixels per metre give the sizes 48, 24, 12, 6, 3 and 1.5.
 std::vector<Textures::Size> Textures::SizesOf(const std::vector<float>& scales) {
   std::vector<Size> sizes;
   for (size_t i = 0; i < scales.size(); ++i) {
@@ -123,6 +124,7 @@ bool Textures::AddPage(Book& book, int minHeight) {
   }
   if (!texture) return false;
 
+  // Plain areas are drawn with this corner, which saves a change of texture.
   const std::vector<uint32_t> white(WhiteSpot * WhiteSpot, 0xffffffff);
   const SDL_Rect corner{0, 0, WhiteSpot, WhiteSpot};
   SDL_UpdateTexture(texture, &corner, white.data(), WhiteSpot * 4);
@@ -253,6 +255,9 @@ Region Textures::Alone(const YuvPicture& yuv) {
   return {texture, 0, 0, 1, 1};
 }
 
+// Returns a look's row in a picture's entries. Each look has two rows, beginning with look -1: none.
+static size_t RowOf(int look, bool asSilhouette) { return (static_cast<size_t>(look) + 1) * 2 + asSilhouette; }
+
 Textures::Known& Textures::Of(const Picture& picture) {
   const size_t number = static_cast<size_t>(picture.number);
   constexpr size_t room = 64;  // for further pictures
@@ -261,7 +266,7 @@ Textures::Known& Textures::Of(const Picture& picture) {
   if (known.sizes.empty()) {
     constexpr float usualScale = 24;
     known.sizes = SizesOf(picture.scales.empty() ? std::vector{usualScale} : picture.scales);
-    const size_t rows = (picture.looks.size() + 1) * 2;  // as numbered in `Find`
+    const size_t rows = RowOf(static_cast<int>(picture.looks.size()), false);  // all that come before a further look
     known.entries.resize(rows * known.sizes.size());
   }
   return known;
@@ -270,8 +275,7 @@ Textures::Known& Textures::Of(const Picture& picture) {
 const Region* Textures::Find(const Picture& picture, int look, float pixelsPerMetre, bool asSilhouette) {
   if (picture.isStandIn) return nullptr;
   Known& known = Of(picture);
-  const size_t row = (static_cast<size_t>(look) + 1) * 2 + asSilhouette;  // two for each look, beginning with -1: none
-  const size_t first = row * known.sizes.size();
+  const size_t first = RowOf(look, asSilhouette) * known.sizes.size();
   const size_t wanted = Choose(known.sizes, pixelsPerMetre);
 
   std::unique_ptr<Entry>& entry = known.entries[first + wanted];
@@ -426,7 +430,7 @@ void Textures::Finish(Job& job) {
   }
 
   entry.isLarge = isYuv || !FitsOnPage(static_cast<float>(job.pixels->w), static_cast<float>(job.pixels->h));
-  // Make room for a large picture, but keep those shown in the last frame or, when loading in mid-frame, in this frame.
+  // Make room for a large picture, but keep those shown in this frame (when loading in its middle) or in the last one.
   const unsigned framesUnseen = _isSynchronous ? 1 : 2;
   if (entry.isLarge) ForgetUnseen(framesUnseen);
 
