@@ -33,7 +33,8 @@ static void Measure() {
   const auto [chosenWidth, chosenHeight] = s_chosenSize;
   screen.isEnlarged = chosenWidth > 0 && chosenWidth < screen.width && chosenHeight < screen.height;
   if (screen.isEnlarged) {
-    // Frames keep the display's proportions, and are at least as large as the player chose.
+    // Frames are drawn smaller than the display and then enlarged to fill it. They keep its proportions, and are at
+    // least as large as the player chose.
     const float scale = std::max(static_cast<float>(chosenWidth) / static_cast<float>(screen.width),
                                  static_cast<float>(chosenHeight) / static_cast<float>(screen.height));
     screen.width = static_cast<int>(static_cast<float>(screen.width) * scale);
@@ -249,7 +250,7 @@ void Application::Frame(double seconds, bool isSeen) {
     scenes.Frame(seconds);
   });
   input.EndFrame();
-  if (!s_failure.empty()) throw std::runtime_error(std::exchange(s_failure, ""));  // see `Fail`
+  if (!s_failure.empty()) throw std::runtime_error(std::exchange(s_failure, ""));  // ends `Run`, and so the program
   UpdateSound();
 
   // A new scene isn't laid out until its first frame, so the window keeps showing the old picture until then.
@@ -299,7 +300,7 @@ static const std::unordered_map<SDL_Keycode, KeyCode>& SpecialKeys() {
 static KeyCode CodeOf(const SDL_Keysym& pressed) {
   const KeyCode codeAtPosition = CodeAtPosition(pressed.scancode);
   const bool isForLetter = codeAtPosition >= keys::A && codeAtPosition <= keys::Z;
-  // On any of its keys. SDL has the same codes for letters.
+  // Whether any key of the layout types this letter. The KeyCode of a letter is also its SDL_Keycode.
   const bool hasLayoutLetter = SDL_GetScancodeFromKey(codeAtPosition) != SDL_SCANCODE_UNKNOWN;
   if (isForLetter && !hasLayoutLetter) return codeAtPosition;
 

@@ -52,9 +52,9 @@ inline void Append(std::string& text, char32_t c) {
     text += static_cast<char>(c);
     return;
   }
-  const int more = c < 0x800 ? 1 : c < 0x10000 ? 2 : 3;  // number of further bytes
-  const int lengthMark = more == 1 ? 0b11000000 : more == 2 ? 0b11100000 : 0b11110000;
-  text += static_cast<char>(lengthMark | c >> (6 * more));
+  const int more = 1 + (c >= 0x800) + (c >= 0x10000);  // number of further bytes
+  constexpr int lengthMarks[] = {0, 0b11000000, 0b11100000, 0b11110000};
+  text += static_cast<char>(lengthMarks[more] | c >> (6 * more));
   for (int i = more - 1; i >= 0; --i) text += static_cast<char>(0x80 | (c >> (6 * i) & 0x3F));
 }
 

@@ -20,9 +20,10 @@ static std::string FindRoot(const char* variable, const fs::path& below) {
   std::error_code ignored;
   for (fs::path start : {fs::read_symlink("/proc/self/exe", ignored).parent_path(), fs::current_path(ignored)}) {
     for (fs::path folder = start; !folder.empty(); folder = folder.parent_path()) {
-      for (const fs::path& place : {folder / "share/warfleet" / below.filename(), folder / below})
+      for (const fs::path& place : {folder / "share/warfleet" / below.filename(), folder / below}) {
         if (fs::is_directory(place, ignored)) return place.string();
-      if (folder == folder.root_path()) break;
+      }
+      if (folder == folder.root_path()) break;  // it is its own parent
     }
   }
   return below.string();

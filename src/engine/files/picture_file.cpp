@@ -34,7 +34,8 @@ bool PictureFile::Begin() {
   png_read_update_info(_png, _info);
   _width = static_cast<int>(png_get_image_width(_png, _info));
   _height = static_cast<int>(png_get_image_height(_png, _info));
-  return png_get_interlace_type(_png, _info) == PNG_INTERLACE_NONE;
+  const bool isInterlaced = png_get_interlace_type(_png, _info) != PNG_INTERLACE_NONE;
+  return !isInterlaced;  // such files can't be read row by row
 }
 
 bool PictureFile::Read(uint32_t* row) {
