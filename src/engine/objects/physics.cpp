@@ -196,7 +196,7 @@ static std::optional<float> HitPolygon(const ColliderShape& shape, Vector2 from,
   float enters = 0, leaves = length;
   for (int i = 0; i < shape.count; ++i) {
     const Vector2 side = shape.corners[(i + 1) % shape.count] - shape.corners[i];
-    const Vector2 normal = Vector2{side.y, -side.x} * outwards;
+    const Vector2 normal = Vector2{side.y, -side.x} * outwards;   // as long as the side; this factor cancels out below
     const float distance = Dot(normal, shape.corners[i] - from);  // to this edge; negative if the ray starts outside
     const float approach = Dot(normal, direction);                // per unit of length
     if (approach == 0) {
