@@ -65,7 +65,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   void OnReadDone(bool isRead) override {
     if (isRead && !_hasKnocked) {
       _hasKnocked = true;
-      return Knock();
+      return Knock();  // Admit() starts the next read
     }
     const MutexLock lock(_match->mutex);
     if (!isRead) return HandleEndOfStream();
@@ -75,11 +75,11 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
 
   void OnWriteDone(bool isWritten) override {
     const MutexLock lock(_match->mutex);
-    RemoveWaiting(_waiting.front().ByteSizeLong());
+    SubtractBytesWaiting(_waiting.front().ByteSizeLong());
     _waiting.pop_front();
     if (!isWritten) {
       _isClosing = true;
-      _waiting.clear();
+      _waiting.clear();  // OnDone() subtracts their bytes
     }
     if (!_waiting.empty()) {
       StartWrite(&_waiting.front());
@@ -92,7 +92,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     {
       const MutexLock lock(_match->mutex);
       HandleDisconnect();
-      RemoveWaiting(_bytesWaiting);
+      SubtractBytesWaiting(_bytesWaiting);
     }
     {
       const MutexLock lock(_relay._mutex);
@@ -113,8 +113,8 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     const bool isPlayer = entry && (entry->role == IGuestList::Role::Host || entry->role == IGuestList::Role::Guest);
     if (isPlayer) EnterMatch(_incoming.open().allocation_id());
 
-    // Keeps the mutex alive, because this link may be deleted as soon as the mutex is unlocked.
-    const std::shared_ptr<Match> match = _match;
+    // The copy keeps the mutex alive, because this link may be deleted as soon as the mutex is unlocked.
+    const std::shared_ptr<Match> match = _match;  // a temporary one if the device isn't admitted
     const MutexLock lock(match->mutex);
     if (!entry) {
       Close({grpc::StatusCode::UNAVAILABLE, "The service can't look up matches at the moment."});
@@ -126,10 +126,10 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
 
   void Send(Frame frame) REQUIRES(&Match::mutex) {
     if (_isClosing) return;
-    AddWaiting(frame.ByteSizeLong());
+    AddBytesWaiting(frame.ByteSizeLong());
     const bool isOverloaded = _load.bytes > maxBytesForAddress || _relay._bytes > maxBytesForAll;
-    const size_t maxBytesWaiting = isOverloaded ? maxBytesUnderLoad : MaxBytesWaiting;
-    if (_bytesWaiting > maxBytesWaiting) {
+    const size_t limit = isOverloaded ? maxBytesUnderLoad : MaxBytesWaiting;
+    if (_bytesWaiting > limit) {
       _isClosing = true;
       _status = {grpc::StatusCode::RESOURCE_EXHAUSTED, "Your device received data too slowly."};
       _context.TryCancel();
@@ -175,12 +175,12 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   bool HasMetHost() const REQUIRES(&Match::mutex) { return _returns; }
 
  private:
-  void AddWaiting(size_t bytes) REQUIRES(&Match::mutex) {
+  void AddBytesWaiting(size_t bytes) REQUIRES(&Match::mutex) {
     _bytesWaiting += bytes;
     _load.bytes += bytes;
     _relay._bytes += bytes;
   }
-  void RemoveWaiting(size_t bytes) REQUIRES(&Match::mutex) {
+  void SubtractBytesWaiting(size_t bytes) REQUIRES(&Match::mutex) {
     _bytesWaiting -= bytes;
     _load.bytes -= bytes;
     _relay._bytes -= bytes;
@@ -263,11 +263,11 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   }
 
   void JoinAsGuest(int maxGuests) REQUIRES(&Match::mutex) {
-    const std::string& place = _incoming.open().place();
-    if (!place.empty()) _place = HashOf(place);
+    const std::string& secret = _incoming.open().place();
+    if (!secret.empty()) _place = HashOf(secret);
     if (_returns && !_place.empty()) DropOldLink();
 
-    if (_match->IsFull(maxGuests)) FreeDuplicatePlace();
+    if (_match->IsFull(maxGuests)) DropDuplicateGuest();
     const bool isStillFull = _match->IsFull(maxGuests);
     if (isStillFull && _returns) return Close({grpc::StatusCode::UNAVAILABLE, "The match is full at the moment."});
     if (isStillFull) return Refuse("The match is full.");
@@ -307,13 +307,13 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     }
   }
 
-  // Frees a place in a full match, if another player occupies two.
-  void FreeDuplicatePlace() REQUIRES(&Match::mutex) {
-    std::map<std::string, int> placesOf;
-    for (const auto& [number, guest] : _match->guests) ++placesOf[guest->_player];
+  // Makes room in a full match, if another player is connected twice.
+  void DropDuplicateGuest() REQUIRES(&Match::mutex) {
+    std::map<std::string, int> linksOf;
+    for (const auto& [number, guest] : _match->guests) ++linksOf[guest->_player];
     for (const auto [number, guest] : _match->guests) {  // copies, because the entry will be erased
       const std::string& player = guest->_player;
-      if (player.empty() || player == _player || placesOf[player] == 1) continue;
+      if (player.empty() || player == _player || linksOf[player] == 1) continue;
       guest->GiveWay();
       _match->guests.erase(number);
       return _match->ReportLeaver(number);
@@ -324,13 +324,13 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     if (guest._metAt == Clock::time_point()) guest._metAt = Clock::now();
 
     Frame toGuest;
-    Rate(host, guest, *toGuest.mutable_open());
+    SetRatings(*toGuest.mutable_open(), guest, host);
     guest.Send(std::move(toGuest));
 
     Frame toHost;
     toHost.set_peer(guest._number);
     Frame::Open& open = *toHost.mutable_open();
-    Rate(guest, host, open);
+    SetRatings(open, host, guest);
     open.set_place(guest._place);
     open.set_player(guest._player);
     open.set_returns(guest._returns);
@@ -338,7 +338,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     guest._returns = true;  // from now on, the host knows this guest
   }
 
-  static void Rate(const Link& peer, const Link& receiver, Frame::Open& open) REQUIRES(&Match::mutex) {
+  static void SetRatings(Frame::Open& open, const Link& receiver, const Link& peer) REQUIRES(&Match::mutex) {
     if (!peer._rating || !receiver._rating) return;
     open.set_rating(*peer._rating);
     open.set_own_rating(*receiver._rating);
@@ -429,7 +429,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     const bool isExcused = _relay.WasStalled(_lastFrame) || now < _excusedUntil;
     if (isExcused) return;
 
-    const bool canBeRecognised = IsHost() || !_place.empty();  // guests of a host's own relay can't
+    const bool canBeRecognised = IsHost() || !_place.empty();  // guests of a host's own relay send no secret
     if (canBeRecognised) {
       _match->absent[_number] = {_place, now};
     } else {
@@ -536,6 +536,7 @@ void RelayService::Match::CheckHost(Clock::time_point now) {
   if (host || hasEnded) return;
   const Clock::duration withoutHost = now - withoutHostSince;
   if (withoutHost > hostTimeout) return End("The host did not connect in time.");
+  // A host who is still among the absent has disconnected so recently that the match goes on.
   const bool mayReturnHere = withoutHost <= hostReturnTimeout || absent.contains(hostNumber);
   if (mayReturnHere) return;
 
@@ -621,7 +622,7 @@ void RelayService::Watch() {
   MutexLock lock(_mutex);
   while (!_ending.wait_for(lock.ForWaiting(), pause, [this]() REQUIRES(_mutex) { return _ends; })) {
     const Clock::time_point now = Clock::now();
-    if (now - _lastCheck.load() > stallThreshold) _resumedAt = now;
+    if (now - _lastCheck.load() > stallThreshold) _resumedAt = now;  // this process was suspended
     _lastCheck = now;
     CheckTimeouts(now);
   }
@@ -640,7 +641,7 @@ void RelayService::CheckTimeouts(Clock::time_point now) {
 // Handles players who haven't returned, and notes what the other threads should do about this match.
 void RelayService::CheckMatch(const std::string& id, const std::shared_ptr<Match>& match, Clock::time_point now) {
   const MutexLock lock(match->mutex);
-  for (const auto& [number, guest] : match->guests) {
+  for (const auto& [number, guest] : match->guests) {  // RecordMatches() counts what is in _played
     if (match->host && guest->HasPlayed(now)) _played[{id, match->host->Player(), guest->Player()}] = match;
   }
   match->EndLongAbsences(_redirectsPlayers ? absenceTimeoutElsewhere : absenceTimeout, now);
@@ -685,15 +686,14 @@ void RelayService::RemoveEnded(const std::string& id) {
 
 // If the missing player has reconnected to another process, sends the others there, too.
 void RelayService::Follow(const std::string& id) {
-  bool hasMoved = false;
   try {
-    hasMoved = _guestList.HasMoved(id);
+    if (!_guestList.HasMoved(id)) return;
   } catch (...) {
-    // The next CheckTimeouts() asks again.
+    return;  // the next CheckTimeouts() asks again
   }
   const MutexLock lock(_mutex);
   const auto match = _matches.find(id);
-  if (!hasMoved || match == _matches.end()) return;
+  if (match == _matches.end()) return;
   const std::shared_ptr<Match> moved = match->second;  // keeps the mutex alive after the removal
   const MutexLock matchLock(moved->mutex);
   if (moved->hasEnded) return;
@@ -707,7 +707,7 @@ void RelayService::RecordMatches() {
   while (true) {
     _wakeUp.wait(lock.ForWaiting(), [this]() REQUIRES(_mutex) { return _ends || !_played.empty(); });
     if (_ends) return;
-    const auto played = _played.extract(_played.begin());
+    const auto played = _played.extract(_played.begin());  // keeps the match alive
     const auto& [id, host, guest] = played.key();
     Match& match = *played.mapped();
     lock.Unlock();
