@@ -37,12 +37,13 @@ static bool TryUpdate(const Records::Session& session, const std::string& id, co
                  use(changed), use(id), use(stored.record)) == 1;
 }
 
+// Revokes the key that a guest received for the host's match, after they have left the lobby.
 static void RevokeKey(const Records::Session& session, const std::string& id, const std::string& host,
                       const std::string& guest) {
   bool isRevoked = false;
   while (!isRevoked) {
     std::optional<StoredMatch> stored = ReadMatch(session, id);
-    if (!stored || stored->match.host() != host) return;  // a lobby may contain the code of another host's match
+    if (!stored || stored->match.host() != host) return;  // hosts can put any match's code into their lobby
     const bool hadKey = stored->match.mutable_guest_keys()->erase(guest) > 0;
     isRevoked = !hadKey || TryUpdate(session, id, *stored);
   }
@@ -135,13 +136,13 @@ Reactor* AllocationsService::Join(Context* context, const AllocationRequest* req
         throw Refusal{grpc::StatusCode::NOT_FOUND, "There is no match with this code, or you are not in its lobby."};
 
       KeptMatch& match = stored->match;
-      // Most of these players have left. The others would only need their keys to reconnect.
+      // At the limit, all keys go: most of these players have left, and the others only need theirs to reconnect.
       if (match.guest_keys_size() >= maxKeys) match.clear_guest_keys();
       (*match.mutable_guest_keys())[player] = HashOf(key);
       if (!TryUpdate(session, id, *stored)) continue;
 
       const bool isStillInvited = IsInvited(session, player, match.host(), code);
-      if (isStillInvited) {
+      if (isStillInvited) {  // otherwise, they left just before the update, and Uninvite() missed this key
         Describe(session, match, code, *allocation);
         allocation->set_key(key);
         allocation->set_connection_data(RandomBytes(keyLength));
@@ -191,9 +192,11 @@ IGuestList::Entry AllocationsService::Find(const Frame::Open& who, const std::st
     if (!player) return {};
 
     const bool isHost = keyHash == match.host_key();
-    const bool takesOver = MayTakeOver(match, who, isHost);
-    if (!takesOver && match.address() != _address) return {.role = Role::Elsewhere, .address = match.address()};
-    if (takesOver) TakeOver(session, who.allocation_id(), *stored);
+    if (MayTakeOver(match, who, isHost)) {
+      TakeOver(session, who.allocation_id(), *stored);
+    } else if (match.address() != _address) {
+      return {.role = Role::Elsewhere, .address = match.address()};
+    }
     return {.role = isHost ? Role::Host : Role::Guest,
             .guests = match.guests(),
             .player = *player,
@@ -233,7 +236,7 @@ void AllocationsService::Keep(const std::vector<std::string>& matches) {
     *session << "UPDATE allocations SET expires = :expires WHERE join_code = :id", use(matchExpires), use(id);
 
   const bool takesMatches = !_address.empty() && !_isClosing;
-  if (!takesMatches) return;
+  if (!takesMatches) return;  // otherwise, tells the other processes that this one is running
   const int64_t processExpires = Now() + presenceMs;
   *session << "INSERT INTO processes (address, expires) VALUES (:address, :expires)"
               " ON CONFLICT (address) DO UPDATE SET expires = excluded.expires",

@@ -148,14 +148,14 @@ struct Row {
       if (!number) continue;
       const size_t column = static_cast<size_t>(value.index() - N1);
       numbers[column] = *number;
-      has[column] = soci::i_ok;  // all others are stored as null
+      indicators[column] = soci::i_ok;  // all others are stored as null
     }
   }
   std::string id, code, host, record;
   int64_t created, expires;
   int slots;
   double numbers[5] = {};
-  soci::indicator has[5] = {soci::i_null, soci::i_null, soci::i_null, soci::i_null, soci::i_null};
+  soci::indicator indicators[5] = {soci::i_null, soci::i_null, soci::i_null, soci::i_null, soci::i_null};
 };
 
 // A lobby as it was read from the database. Every change increments the version, so that a call notices if another one
@@ -192,9 +192,10 @@ static bool UpdateLobby(const Records::Session& session, Row& row, int64_t versi
                  "UPDATE lobbies SET host_id = :host, version = version + 1, expires = :expires,"
                  " available_slots = :slots, n1 = :n1, n2 = :n2, n3 = :n3, n4 = :n4, n5 = :n5, record = :record"
                  " WHERE lobby_id = :id AND version = :version",
-                 use(row.host), use(row.expires), use(row.slots), use(row.numbers[0], row.has[0]),
-                 use(row.numbers[1], row.has[1]), use(row.numbers[2], row.has[2]), use(row.numbers[3], row.has[3]),
-                 use(row.numbers[4], row.has[4]), use(row.record), use(row.id), use(version)) == 1;
+                 use(row.host), use(row.expires), use(row.slots), use(row.numbers[0], row.indicators[0]),
+                 use(row.numbers[1], row.indicators[1]), use(row.numbers[2], row.indicators[2]),
+                 use(row.numbers[3], row.indicators[3]), use(row.numbers[4], row.indicators[4]), use(row.record),
+                 use(row.id), use(version)) == 1;
 }
 
 // Replaces the lobby that the host had before.
@@ -207,8 +208,9 @@ static void InsertLobby(const Records::Session& session, Row& row) {
               " available_slots = excluded.available_slots, n1 = excluded.n1, n2 = excluded.n2, n3 = excluded.n3,"
               " n4 = excluded.n4, n5 = excluded.n5, record = excluded.record",
       use(row.id), use(row.code), use(row.host), use(row.expires), use(row.created), use(row.slots),
-      use(row.numbers[0], row.has[0]), use(row.numbers[1], row.has[1]), use(row.numbers[2], row.has[2]),
-      use(row.numbers[3], row.has[3]), use(row.numbers[4], row.has[4]), use(row.record);
+      use(row.numbers[0], row.indicators[0]), use(row.numbers[1], row.indicators[1]),
+      use(row.numbers[2], row.indicators[2]), use(row.numbers[3], row.indicators[3]),
+      use(row.numbers[4], row.indicators[4]), use(row.record);
 }
 
 template <class Change>
@@ -230,7 +232,7 @@ Lobby LobbiesService::ChangeLobby(const std::string& player, const LobbyChange& 
     Row row(lobby);  // not const, because the database library takes the indicators by reference
     if (player != hostBefore) row.expires = stored.expires;  // only the host keeps the lobby alive
     const bool hasNewHost = row.host != hostBefore;
-    if (hasNewHost)  // a player can host only one lobby, so the new host's own one goes
+    if (hasNewHost)  // a player can host only one lobby, so the new host's own one must go before the update
       *session << "DELETE FROM lobbies WHERE host_id = :host AND lobby_id <> :id", use(row.host), use(row.id);
     if (UpdateLobby(session, row, stored.version)) return std::move(lobby);
   }
@@ -272,7 +274,7 @@ static std::string TraceOf(const std::string& player, const std::string& home) {
 }
 
 static void Remove(const std::string& player, Lobby& lobby) {
-  constexpr int maxKept = 24, maxPerRemoval = 2;  // a trace, and the player's id if the host removes them
+  constexpr int maxKept = 24, maxPerRemoval = 2;  // the trace, and perhaps the id that RemovePlayer() adds
   const auto found = std::find_if(lobby.players().begin(), lobby.players().end(),
                                   [&](const LobbyPlayer& other) { return other.player_id() == player; });
   if (found == lobby.players().end())
@@ -298,7 +300,7 @@ static bool IsSentAway(const std::string& player, const std::string& home, const
   for (const std::string& entry : lobby.sent_away()) {
     const bool wasRemovedByHost = entry == player;  // their id itself, not a trace
     if (wasRemovedByHost) return true;
-    if (entry.starts_with(home)) tracesFromHome.insert(entry);
+    if (entry.starts_with(home)) tracesFromHome.insert(entry);  // a trace begins with the home
     if (entry == ownTrace) ++visits;
   }
   return visits >= maxVisits || tracesFromHome.size() >= maxPlayersFromHome;
@@ -412,18 +414,18 @@ static std::string OrderOf(const LobbyQuery& query) {
 
 Reactor* LobbiesService::Query(Context* context, const LobbyQuery* request, LobbyList* list) {
   return _desk.AnswerReadOnly(context, "Lobbies.Query", [=, this](const std::string& player) {
-    constexpr int maxLobbies = 50, maxRows = 200;
+    constexpr int maxLobbies = 50, maxRows = 200;  // more rows, because some lobbies are skipped
     const int count = std::clamp(request->count(), 1, maxLobbies);
     const int slots = std::max(0, request->available_slots());  // 0: any lobby with room
-    const char* const hasRoom = slots == 0 ? "available_slots > :slots" : "available_slots = :slots";
+    const char* const comparison = slots == 0 ? ">" : "=";
     const int64_t now = Now();
     const std::string home = HashedHome(_desk.ClientAddressOf(*context));
     const std::string order = OrderOf(*request);
 
     std::string record;
     const Records::Session session(_desk.records);
-    soci::statement statement = (session->prepare << "SELECT record FROM lobbies WHERE " << hasRoom
-                                                  << " AND expires > :now" << order << " LIMIT :count",
+    soci::statement statement = (session->prepare << "SELECT record FROM lobbies WHERE available_slots " << comparison
+                                                  << " :slots AND expires > :now" << order << " LIMIT :rows",
                                  use(slots), use(now), use(maxRows), into(record));
     statement.execute();
 
@@ -484,10 +486,11 @@ Reactor* LobbiesService::Ping(Context* context, const LobbyChange* request, Noth
 Reactor* LobbiesService::RemovePlayer(Context* context, const LobbyChange* request, Nothing*) {
   return _desk.Answer(context, "Lobbies.RemovePlayer", [=, this](const std::string& player) {
     const std::string leaving = request->player().player_id().empty() ? player : request->player().player_id();
+    const bool isSentAway = leaving != player;
     const Lobby left = ChangeLobby(player, *request, [&](Lobby& lobby) {
-      if (leaving != player && lobby.host_id() != player) throw NotPermitted();
+      if (isSentAway && lobby.host_id() != player) throw NotPermitted();
       Remove(leaving, lobby);
-      if (leaving != player) lobby.add_sent_away(leaving);
+      if (isSentAway) lobby.add_sent_away(leaving);  // so that they can't join again
     });
     WithdrawInvitation(leaving, left);
   });

@@ -66,6 +66,7 @@ static bool AreServersTaken(soci::session& session, const std::string& ticket, i
   int waiting = 0;
   session << "SELECT COUNT(*) FROM tickets WHERE status = " << Ticket::IN_PROGRESS
           << " AND created < :since1 AND expires > :now"
+             // If this ticket is newer, the inner query finds no queue, and nothing is counted.
              " AND queue = (SELECT queue FROM tickets WHERE ticket_id = :id AND created < :since2)",
       use(since), use(now), use(ticket), use(since), into(waiting);
   return waiting >= 2;
@@ -78,9 +79,10 @@ Reactor* MatchmakerService::GetTicket(Context* context, const Ticket* request, T
     const int64_t expires = now + lifeMs;
     const int statusWhileWaiting = StatusOf(*context, player);
     const Records::Session session(_desk.records);
+    // Renews the ticket while it is waiting. The time to reach an assigned server isn't extended.
     *session << "UPDATE tickets SET expires = :expires, status = :status"
                 " WHERE ticket_id = :id AND player_id = :player AND expires > :now"
-             << andIsWaiting,  // the time to reach an assigned server isn't extended
+             << andIsWaiting,
         use(expires), use(statusWhileWaiting), use(hashedId), use(player), use(now);
 
     int status = 0, port = 0;
@@ -89,7 +91,7 @@ Reactor* MatchmakerService::GetTicket(Context* context, const Ticket* request, T
         use(hashedId), use(player), use(now), into(status), into(ip), into(port);
     if (!session->got_data()) throw NotFound();
 
-    const bool isWaiting = status <= Ticket::IN_PROGRESS;  // or lowPriority
+    const bool isWaiting = status == Ticket::IN_PROGRESS || status == lowPriority;
     ticket->set_ticket_id(request->ticket_id());
     ticket->set_status(isWaiting ? Ticket::IN_PROGRESS : static_cast<Ticket::Status>(status));
     ticket->set_ip(ip);
@@ -179,10 +181,10 @@ static std::optional<int> FindArena(soci::session& session, const Candidates& ca
   const bool canPlayEachOther = lonely.players >= players;
   if (!full) return canPlayEachOther ? std::optional(anyArena) : std::nullopt;
 
-  const bool needsAnyOpponent = lonely.players > 0 && lonely.oldest < candidates.longAgo;
   const bool beganMuchEarlier = lonely.oldest + anyArenaAfterMs < full->oldest;
-  const bool isTheirTurn = beganMuchEarlier && (canPlayEachOther || needsAnyOpponent);
-  return isTheirTurn ? anyArena : full->map;
+  if (!beganMuchEarlier) return full->map;
+  const bool needsAnyOpponent = lonely.players > 0 && lonely.oldest < candidates.longAgo;
+  return canPlayEachOther || needsAnyOpponent ? anyArena : full->map;
 }
 
 // Returns the arena of the players who are already on the server or on their way, or nullopt if there are none.
@@ -192,7 +194,7 @@ static std::optional<int> ArenaInUse(const Backfill& request, const Backfill& as
   return std::nullopt;
 }
 
-// Returns the tickets that have waited longest for this arena.
+// Returns the tickets that have waited longest for this arena, or in all arenas if `map` is anyArena.
 static std::vector<std::string> FindTickets(soci::session& session, const Candidates& candidates, int map, int count) {
   const auto& [status, queue, now, longAgo] = candidates;
   std::vector<std::string> tickets;
@@ -247,6 +249,7 @@ void MatchmakerService::UpdateArrivals(soci::session& session, const Backfill& r
   while (overdue.fetch()) RecordNoShow(late);
 }
 
+// A server reports arrivals and the match that was played, and receives the players who are on their way.
 Reactor* MatchmakerService::ApproveBackfill(Context* context, const Backfill* request, Backfill* backfill) {
   // Needs no account: a server's account could expire while the server runs for weeks.
   return _desk.AnswerAnyone(context, "Matchmaker.ApproveBackfill", [=, this] {

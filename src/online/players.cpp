@@ -41,6 +41,7 @@ std::vector<NamedPlayer> PlayersNamed(const Records::Session& session, const std
            << "SELECT p.player_id, p.player_name, COALESCE(MAX(s.value), 0)"
               " FROM players p LEFT JOIN scores s ON s.player_id = p.player_id"
               " WHERE p.player_id = :id OR p.player_name = :name"
+              // The name starts with nameBeforeCaptain.
               " OR substr(p.player_name, 1, length(:beginning1)) = :beginning2 GROUP BY p.player_id, p.player_name",
        use(nameOrId), use(nameOrId), use(nameBeforeCaptain), use(nameBeforeCaptain), into(player.id), into(player.name),
        into(player.score));
@@ -64,7 +65,8 @@ float RatingOf(const Records::Session& session, const std::string& player) {
 
 // Players can only win points in a limited number of matches: they earn one per 5 * `seconds`, and can save up three,
 // because opponents may give up early. Real matches seldom end sooner, so a player with more of them is only farming
-// points. Uses up one of the earned matches, or returns false if there is none.
+// points. Uses up one of the earned matches, or returns false if there is none. For example, at one per 5 minutes,
+// a player has all three if `spentUntil` is 15 minutes ago or more. Using one up then sets it to 10 minutes ago.
 static bool SpendEarnedMatch(const Records::Session& session, const std::string& player, int seconds) {
   constexpr int maxSaved = 3;
   const int64_t earningMs = int64_t{5} * seconds * 1000;
@@ -108,7 +110,7 @@ void CountMatch(const Records::Session& session, const std::string& match, std::
   soci::transaction transaction(*session);
   for (const std::string& player : players)  // locks the rows against deletion and other matches of these players
     *session << "UPDATE players SET seen = :now WHERE player_id = :player", use(now), use(player);
-  if (IsCounted(session, match)) return;  // by another process
+  if (IsCounted(session, match)) return;  // by another process, so there is nothing to save
 
   const float ratings[] = {RatingOf(session, players[0]), RatingOf(session, players[1])};
   const int isClaimed = winner.empty() ? 0 : 1;  // for both players, so that neither can claim the victory later
@@ -238,7 +240,7 @@ static double ClaimVictory(const Records::Session& session, const std::string& m
   *session << "SELECT worth FROM matches WHERE match_id = :match AND player_id = :opponent AND is_claimed = 1",
       use(match), use(opponent), into(opponentsPoints);
   const bool hasOpponentClaimed = session->got_data();
-  if (!hasOpponentClaimed) return points;
+  if (!hasOpponentClaimed) return points;  // otherwise, the opponent loses theirs again
   *session << "UPDATE scores SET value = CASE WHEN value > :points1 THEN value - :points2 ELSE 0 END"
               " WHERE player_id = :opponent",
       use(opponentsPoints), use(opponentsPoints), use(opponent);

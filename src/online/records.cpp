@@ -71,7 +71,7 @@ std::string ReasonOf(const std::exception& error) {
     return QuotesSetting(text) ? "the setting \"database\" is wrong." : text;
 
   // PostgreSQL describes the stored values after the first line. Within that line, it only quotes a value if it
-  // couldn't convert it; such errors have no category.
+  // couldn't convert it, as in: invalid input syntax for type bigint: "secret". Such errors have no category.
   const bool mayQuoteValue = databaseError->get_error_category() == soci::soci_error::unknown;
   return text.substr(0, text.find_first_of(mayQuoteValue ? "\n\"" : "\n"));
 }
@@ -147,7 +147,7 @@ Records::Session::Session(Records& records) : _records(records) {
   if (!records._connections.try_lease(_place, timeoutInMs))
     throw std::runtime_error("all connections to the database are busy");
   try {
-    soci::session& connection = **this;
+    soci::session& connection = records._connections.at(_place);
     if (IsAlive(connection, IsPostgres(records._database))) return;
     connection.close();
     records.Open(connection);
