@@ -12,6 +12,7 @@ static std::string Between(const std::string& text, size_t begin, size_t end) {
   return text.substr(begin, end - begin);
 }
 
+// "ipv4:10.0.0.7:41234" becomes "10.0.0.7"; "ipv6:%5B2001:db8:1:2::7%5D:41234", "2001:db8:1:2::".
 std::string ClientAddressOf(std::string peer) {
   constexpr std::string_view ipv4Prefix = "ipv4:", ipv6Prefix = "ipv6:%5B", ipv6End = "%5D";  // "[" and "]", encoded
   if (peer.starts_with(ipv4Prefix)) return Between(peer, ipv4Prefix.size(), peer.rfind(':'));

@@ -72,13 +72,14 @@ static std::string HashOfKey(const Context& context) {
 }
 
 Reactor* Desk::Queue(Context& context, const char* name, std::function<void()> work) {
-  const std::string home = ClientAddressOf(context);
-  Calls::Call& call = calls.Begin(context, home);
+  const std::string address = ClientAddressOf(context);
+  Calls::Call& call = calls.Begin(context, address);
   auto answer = [this, &context, &call, name, work = std::move(work)] {
     call.Answer(context.IsCancelled() ? grpc::Status::CANCELLED : Guard(name, work));
   };
-  const bool isAllowed = !call.IsOverLimit() && _addresses.Allows(home);
-  const bool isQueued = isAllowed && _workers.Do(std::move(answer));
+  const bool isAllowed = !call.IsOverLimit() && _addresses.Allows(address);
+  bool isQueued = false;
+  if (isAllowed) isQueued = _workers.Do(std::move(answer));
   if (!isQueued) call.Answer(StatusOf(TooManyCalls()));
   return &call;
 }
@@ -89,14 +90,14 @@ std::string Desk::Authenticate(const Context& context) {
   const std::string hash = HashOfKey(context);
   if (!_players.Allows(hash)) throw TooManyCalls();
 
-  const int removalsBefore = _removals;
+  const int removalsBefore = _removals;  // to notice if the player may have been deleted since the query
   std::string player;
   const Records::Session session(records);
   *session << "SELECT player_id FROM players WHERE key_hash = :hash", soci::use(hash), soci::into(player);
   if (!session->got_data()) throw Refusal{grpc::StatusCode::UNAUTHENTICATED, "You are not signed in."};
 
   const MutexLock lock(_mutex);
-  if (_removals == removalsBefore) {  // otherwise, the player may have been deleted since the query
+  if (_removals == removalsBefore) {
     if (_known.size() > maxKnown) _known.clear();
     _known[hash] = {player, std::chrono::steady_clock::now() + cacheTime};
   }

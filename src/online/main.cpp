@@ -73,7 +73,7 @@ static void Drain(Server& server, const sigset_t& endSignals) {
   constexpr timespec pause{0, 100'000'000};  // a tenth of a second
   SetLogPrefix("[ending] ");                 // the next process may be writing to the same log
   Log("Stopping. Running matches may go on for up to an hour; \"./serve stop now\" ends them at once.");
-  server.Drain(drainTimeout);
+  server.Drain(drainTimeout);  // continues in the background
   const Clock::time_point begin = Clock::now();
   while (true) {
     const Clock::duration elapsed = Clock::now() - begin;

@@ -206,7 +206,7 @@ void Server::Check(Settings settings) {
   const Records records(settings);
 
   SilenceLibraries();
-  grpc::ServerBuilder builder;
+  grpc::ServerBuilder builder;          // only starts gRPC to check the certificate
   grpc::CallbackGenericService unused;  // gRPC doesn't start without a service
   builder.RegisterCallbackGenericService(&unused);
   int port = 0;  // gRPC only checks the certificate if it opens a port itself
@@ -284,7 +284,7 @@ Server::~Server() {
     _desk.calls.End(std::chrono::seconds(0));
     _draining.join();
   } else if (_server) {
-    _server->Shutdown(std::chrono::system_clock::now() + goodbyeTimeout);
+    _server->Shutdown(std::chrono::system_clock::now() + goodbyeTimeout);  // cancels calls that take longer
   }
 }
 

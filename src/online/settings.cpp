@@ -126,7 +126,7 @@ static LineCount& CountOf(size_t kind, std::unordered_map<size_t, LineCount>& co
 }
 
 void Log(const std::string& text, const std::string& kind) {
-  constexpr int maxInPeriod = 12;
+  constexpr int maxInPeriod = 12;  // lines of the same kind, or with the same text
   static Mutex mutex;
   static std::unordered_map<size_t, LineCount> counts GUARDED_BY(mutex);
 
@@ -172,9 +172,9 @@ static const char* ExpectedInstead(const std::string& section, const std::string
   if (key == "id") return value.is_string() ? nullptr : "a name in quotes";
   if (key == "PVP_SERVER_AVAILABLE" || key == "PVP_MATCHMAKER" || key == "enabledFlag")
     return value.is_boolean() ? nullptr : "true or false";
-  if (section != "GAME_CONFIG" && section != "PVP_REQUIREMENTS" && section != "PVP_CONFIG") return nullptr;
+  const bool holdsNumbers = section == "GAME_CONFIG" || section == "PVP_REQUIREMENTS" || section == "PVP_CONFIG";
   const bool isWholeNumber = value.is_number_unsigned() && value.get<uint64_t>() <= largestNumber;
-  return isWholeNumber ? nullptr : "a whole number, as 12";
+  return !holdsNumbers || isWholeNumber ? nullptr : "a whole number, as 12";
 }
 
 // Reads the values, and throws at the first invalid one. The game would treat an unreadable price as zero, and ignore
@@ -219,16 +219,16 @@ void OperatorValues::Refresh() {
   if (!missing && lastChange == _lastChange) return;  // if the file is missing, ReadValues() says so
   _lastChange = lastChange;
 
-  std::string mistake;
   try {
     std::map<std::string, std::string> values = ReadValues(_file);
     if (_values) Log("The operators' values have changed.");
     _values = std::move(values);
+    _loggedMistake.clear();
   } catch (const std::exception& error) {
-    mistake = error.what();
+    const std::string mistake = error.what();
     if (mistake != _loggedMistake) Log("The operators' values stay as they were: " + mistake);
+    _loggedMistake = mistake;
   }
-  _loggedMistake = mistake;
 }
 
 }  // namespace warfleet::online
