@@ -142,7 +142,7 @@ Reactor* AllocationsService::Join(Context* context, const AllocationRequest* req
       if (!TryUpdate(session, id, *stored)) continue;
 
       const bool isStillInvited = IsInvited(session, player, match.host(), code);
-      if (isStillInvited) {  // otherwise, they left just before the update, and Uninvite() missed this key
+      if (isStillInvited) {  // otherwise, they have just left, and Uninvite() may have missed this key
         Describe(session, match, code, *allocation);
         allocation->set_key(key);
         allocation->set_connection_data(RandomBytes(keyLength));

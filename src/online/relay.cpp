@@ -114,7 +114,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     if (isPlayer) EnterMatch(_incoming.open().allocation_id());
 
     // The copy keeps the mutex alive, because this link may be deleted as soon as the mutex is unlocked.
-    const std::shared_ptr<Match> match = _match;  // a temporary one if the device isn't admitted
+    const std::shared_ptr<Match> match = _match;  // still the temporary one unless `isPlayer`
     const MutexLock lock(match->mutex);
     if (!entry) {
       Close({grpc::StatusCode::UNAVAILABLE, "The service can't look up matches at the moment."});
