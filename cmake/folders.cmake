@@ -1,4 +1,4 @@
-# Every folder of src/ is an object library, because a static library would drop the self-registration of components.
+# Every folder of src/ except online/ is an object library, because a static library would drop the self-registration of components.
 set(WARFLEET_FOLDERS "" CACHE INTERNAL "")
 
 function(source_folder folder)

@@ -21,7 +21,7 @@ constexpr std::string_view NameFromCompiler() {
   return isNumber ? std::string_view() : text;
 }
 
-// Gives a number only to names that don't follow the one before.
+// Separates the names by spaces. Adds a number only where it isn't one more than the previous name's.
 template <class TEnum, int... numbers>
 std::string JoinNames(std::integer_sequence<int, numbers...>) {
   std::string names;
