@@ -19,8 +19,9 @@ std::string ClientAddressOf(std::string peer) {
   if (peer.starts_with(ipv6Prefix)) peer = Between(peer, ipv6Prefix.size(), peer.rfind(ipv6End));
 
   in6_addr address{};
-  const std::string withoutZone = peer.substr(0, peer.find('%'));
-  if (::inet_pton(AF_INET6, withoutZone.c_str(), &address) != 1) return peer;
+  const std::string withoutZone = peer.substr(0, peer.find('%'));  // "fe80::7%eth0" also names a network interface
+  const bool isIpv6 = ::inet_pton(AF_INET6, withoutZone.c_str(), &address) == 1;
+  if (!isIpv6) return peer;  // an IPv4 address without a prefix, such as "10.0.0.7"
 
   constexpr size_t lowerHalf = 8, embeddedIpv4 = 12;  // positions in the address, in bytes
   char text[INET6_ADDRSTRLEN];

@@ -106,15 +106,13 @@ static void Serve(const Settings& settings, const sigset_t& endSignals) {
   ExitAfterTimeout();  // in case the server's destructor blocks
 }
 
-// Returns the program's exit status.
+// Returns the program's exit status. main() has already refused unknown commands.
 static int Run(const Settings& settings, const std::string& command, const std::string& player,
                const sigset_t& endSignals) {
   if (command == "remove-player") return Remove(settings, player);
-  if (command == "door") {
-    PrintSettingsForDoor(settings);
-  } else if (command == "check") {
-    Server::Check(settings);
-  } else {
+  if (command == "door") PrintSettingsForDoor(settings);
+  if (command == "check") Server::Check(settings);
+  if (command.empty()) {
     Serve(settings, endSignals);
     Log("The online service has ended.");
   }
@@ -126,6 +124,7 @@ static int Run(const Settings& settings, const std::string& command, const std::
 int main(int count, char** arguments) {
   using namespace warfleet::online;
   const std::string command = count > 2 ? arguments[2] : "";
+  // "check" only tests whether the service could start, and "door" prints the settings that the proxy needs.
   const bool isValid = count == 2 || (count == 3 && (command == "check" || command == "door")) ||
                        (count == 4 && command == "remove-player");
   if (!isValid) {

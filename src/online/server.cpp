@@ -126,8 +126,10 @@ void Door::AcceptConnection() {
     return;
   }
 
-  const std::string address = ClientAddressOf(HostOf(AddressText(sender)));
-  if (address != _proxy && !Admit(address, connection)) {
+  const std::string addressWithoutPort = HostOf(AddressText(sender));
+  const std::string address = ClientAddressOf(addressWithoutPort);  // for IPv6, only its upper half
+  const bool isProxy = address == _proxy;                           // whose connections belong to many players
+  if (!isProxy && !Admit(address, connection)) {
     ++_refusals;
     Log("No more than " + std::to_string(_connectionsPerAddress) + " connections from " + address + " are allowed.",
         "refused connection");
@@ -142,7 +144,7 @@ void Door::AcceptConnection() {
 
 // Counts the connection towards its address's limit. Returns false if the limit has been reached.
 bool Door::Admit(const std::string& address, int connection) {
-  constexpr size_t maxAddresses = 4096;
+  constexpr size_t addressesBeforeCleanup = 4096;
   const auto forgetClosed = [](std::vector<Guest>& guests) {
     std::erase_if(guests, [](const Guest& guest) { return guest.HasLeft(); });
   };
@@ -155,7 +157,7 @@ bool Door::Admit(const std::string& address, int connection) {
   if (isFull(guests)) return false;
   guests.push_back({connection, IdentityOf(connection)});
 
-  if (_guests.size() > maxAddresses) {
+  if (_guests.size() > addressesBeforeCleanup) {
     for (auto& [other, othersGuests] : _guests) forgetClosed(othersGuests);
     std::erase_if(_guests, [](const auto& entry) { return entry.second.empty(); });
   }
@@ -190,8 +192,6 @@ static void AllowManyFiles() {
   ::setrlimit(RLIMIT_NOFILE, &files);
 }
 
-static constexpr const char* UselessCertificate = "The certificate and its key can't be used.";
-
 // Silences gRPC and protobuf, which only log clients that speak another protocol or send invalid text.
 static void SilenceLibraries() {
   gpr_set_log_function([](gpr_log_func_args*) {});
@@ -211,14 +211,15 @@ void Server::Check(Settings settings) {
   builder.RegisterCallbackGenericService(&unused);
   int port = 0;  // gRPC only checks the certificate if it opens a port itself
   builder.AddListeningPort("127.0.0.1:0", CredentialsOf(settings, door), &port);
-  if (!builder.BuildAndStart() || port == 0) throw std::runtime_error(UselessCertificate);
+  const bool isUsable = builder.BuildAndStart() && port != 0;
+  if (!isUsable) throw std::runtime_error("The certificate and its key can't be used.");
   OperatorValues(settings.values).Check();
 }
 
 static void SetLimits(grpc::ServerBuilder& builder) {
   constexpr int second = 1000;
-  constexpr int maxCallSize = MaxMessageBytes + 44 * 1024;  // with room for the frame around the message
-  builder.SetMaxReceiveMessageSize(maxCallSize);
+  constexpr int maxFrameOverhead = 44 * 1024;  // generous: a frame only adds a few numbers to its message
+  builder.SetMaxReceiveMessageSize(MaxMessageBytes + maxFrameOverhead);
   builder.AddChannelArgument(GRPC_ARG_SERVER_HANDSHAKE_TIMEOUT_MS, 10 * second);
   builder.AddChannelArgument(GRPC_ARG_MAX_CONNECTION_IDLE_MS, 300 * second);
   builder.AddChannelArgument(GRPC_ARG_MAX_CONCURRENT_STREAMS, 100);
@@ -258,7 +259,7 @@ void Server::StartServing() {
   _acceptor = builder.experimental().AddExternalConnectionAcceptor(
       grpc::ServerBuilder::experimental_type::ExternalConnectionType::FROM_FD, CredentialsOf(_desk.settings, _door));
   _server = builder.BuildAndStart();
-  if (!_server) throw std::runtime_error(UselessCertificate);
+  if (!_server) throw std::runtime_error("gRPC can't start.");  // a useless certificate is only found by Check()
 
   _door.Open([this](int listener, int connection) {
     grpc::experimental::ExternalConnectionAcceptor::NewConnectionParameters parameters;
@@ -272,18 +273,19 @@ Server::~Server() {
   _door.Close();
   {
     const MutexLock lock(_mutex);
-    _ends = true;
+    _isStopping = true;
   }
-  _ending.notify_all();
+  _stopSignal.notify_all();
   if (_housekeeper.joinable()) _housekeeper.join();
-  constexpr std::chrono::milliseconds goodbyeTimeout{500};
-  _relay.Interrupt();
+
+  _relay.Interrupt();  // so that players who are disconnected now may return elsewhere
   if (_draining.joinable()) {
     // Drain() is already shutting down gRPC, and waits for all matches and calls to end.
     _relay.EndLinks();
     _desk.calls.End(std::chrono::seconds(0));
     _draining.join();
   } else if (_server) {
+    constexpr std::chrono::milliseconds goodbyeTimeout{500};
     _server->Shutdown(std::chrono::system_clock::now() + goodbyeTimeout);  // cancels calls that take longer
   }
 }
@@ -298,8 +300,8 @@ static std::string HostForOthers() {
     const bool isLoopback = one->ifa_flags & IFF_LOOPBACK;
     if ((family != AF_INET && family != AF_INET6) || isLoopback) continue;
     const std::string address = AddressText(one->ifa_addr);
-    if (address.starts_with("[fe80:")) continue;  // link-local, so only valid within one network
-    host = address.substr(0, address.rfind(':'));
+    if (address.starts_with("[fe80:")) continue;   // link-local, so only valid within one network
+    host = address.substr(0, address.rfind(':'));  // without the port
     break;
   }
   ::freeifaddrs(all);
@@ -316,7 +318,7 @@ std::string Server::AddressForPlayers() const {
 void Server::Drain(std::chrono::seconds timeout) {
   _door.Close();
   _draining = std::thread([this, timeout] {
-    EndsWithin(Handover);
+    StopsWithin(Handover);
     _allocations.Refuse();
     _relay.RedirectPlayers();
     _server->Shutdown(std::chrono::system_clock::now() + timeout);
@@ -324,9 +326,9 @@ void Server::Drain(std::chrono::seconds timeout) {
 }
 
 // Returns as soon as the server ends, or false after the timeout.
-bool Server::EndsWithin(std::chrono::seconds timeout) {
+bool Server::StopsWithin(std::chrono::seconds timeout) {
   MutexLock lock(_mutex);
-  return _ending.wait_for(lock.ForWaiting(), timeout, [this]() REQUIRES(_mutex) { return _ends; });
+  return _stopSignal.wait_for(lock.ForWaiting(), timeout, [this]() REQUIRES(_mutex) { return _isStopping; });
 }
 
 void Server::RunHousekeeping() {
@@ -344,7 +346,7 @@ void Server::RunHousekeeping() {
     } catch (const std::exception& error) {
       Log("The regular update of the database failed and will be repeated: " + ReasonOf(error));
     }
-  } while (!EndsWithin(pause));
+  } while (!StopsWithin(pause));
 }
 
 void Server::UpdateRecords(int round) {

@@ -72,7 +72,7 @@ class Server {
   void RunHousekeeping();
   void UpdateRecords(int round);
   void Report();
-  bool EndsWithin(std::chrono::seconds timeout) EXCLUDES(_mutex);
+  bool StopsWithin(std::chrono::seconds timeout) EXCLUDES(_mutex);
 
   Door _door;
   Desk _desk;
@@ -85,8 +85,8 @@ class Server {
   std::unique_ptr<grpc::experimental::ExternalConnectionAcceptor> _acceptor;
   std::unique_ptr<grpc::Server> _server;
   Mutex _mutex;
-  std::condition_variable _ending;
-  bool _ends GUARDED_BY(_mutex) = false;
+  std::condition_variable _stopSignal;
+  bool _isStopping GUARDED_BY(_mutex) = false;
   std::thread _housekeeper, _draining;
 };
 

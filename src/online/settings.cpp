@@ -16,19 +16,22 @@ static std::string ReadWholeFile(const std::filesystem::path& file) {
   return {std::istreambuf_iterator<char>(stream), {}};
 }
 
+// Returns the number of the line that the JSON parser has reached.
+static std::ptrdiff_t LineReached(std::istringstream& text) {
+  const std::string whole = text.str();
+  const std::streamoff position = text.rdbuf()->pubseekoff(0, std::ios::cur, std::ios::in);  // tellg() fails at the end
+  // Without the last byte, because the parser reads one past a number, and that may be the end of the line.
+  const auto end = whole.begin() + std::max<std::streamoff>(0, position - 1);
+  return 1 + std::count(whole.begin(), end, '\n');
+}
+
 // Reports a mistake by its line number and never quotes the text, which may contain a password. `check` may throw
 // std::invalid_argument to reject a value.
 static nlohmann::json ReadJson(const std::filesystem::path& file,
                                const nlohmann::json::parser_callback_t& check = nullptr) {
   std::istringstream text(ReadWholeFile(file));
   const auto mistake = [&](const std::string& what) {
-    const std::string whole = text.str();
-    // Not tellg(), which fails at the end of the text.
-    const std::streamoff bytesRead = text.rdbuf()->pubseekoff(0, std::ios::cur, std::ios::in);
-    // Without the last byte, because the parser reads one past a number, and that may be the end of the line.
-    const auto end = whole.begin() + std::max<std::streamoff>(0, bytesRead - 1);
-    const auto line = 1 + std::count(whole.begin(), end, '\n');
-    return std::runtime_error(file.string() + ":" + std::to_string(line) + ": " + what);
+    return std::runtime_error(file.string() + ":" + std::to_string(LineReached(text)) + ": " + what);
   };
   try {
     return nlohmann::json::parse(text, check, true, true);  // throws errors, and allows comments
@@ -45,6 +48,21 @@ static void WarnIfPublic(const std::filesystem::path& secret) {
   if (missing) return;
   const bool isPublic = (allowed & std::filesystem::perms::others_read) != std::filesystem::perms::none;
   if (isPublic) Log("All users of this machine can read the secrets in " + secret.string() + ".");
+}
+
+static void WarnIfSecretsArePublic(const Settings& settings, const std::filesystem::path& file) {
+  const bool hasSecrets = !settings.serversKey.empty() || settings.database.starts_with("postgresql://");
+  if (hasSecrets) WarnIfPublic(file);
+  if (!settings.privateKey.empty()) WarnIfPublic(settings.privateKey);
+}
+
+static void ResolvePaths(Settings& settings, const std::filesystem::path& folder) {
+  for (std::string* const path : {&settings.certificate, &settings.privateKey, &settings.values}) {
+    if (!path->empty()) *path = (folder / *path).string();
+  }
+  const std::string sqlite = "sqlite3://";
+  if (settings.database.starts_with(sqlite))
+    settings.database = sqlite + (folder / settings.database.substr(sqlite.size())).string();
 }
 
 Settings Settings::Read(const std::filesystem::path& file) {
@@ -75,17 +93,8 @@ Settings Settings::Read(const std::filesystem::path& file) {
   if (!json.empty())
     throw std::runtime_error(file.string() + ": there is no setting \"" + json.items().begin().key() + "\"");
 
-  const std::filesystem::path folder = file.parent_path();
-  for (std::string* const path : {&settings.certificate, &settings.privateKey, &settings.values}) {
-    if (!path->empty()) *path = (folder / *path).string();
-  }
-  const std::string sqlite = "sqlite3://";
-  if (settings.database.starts_with(sqlite))
-    settings.database = sqlite + (folder / settings.database.substr(sqlite.size())).string();
-
-  const bool hasSecrets = !settings.serversKey.empty() || settings.database.starts_with("postgresql://");
-  if (hasSecrets) WarnIfPublic(file);
-  if (!settings.privateKey.empty()) WarnIfPublic(settings.privateKey);
+  ResolvePaths(settings, file.parent_path());
+  WarnIfSecretsArePublic(settings, file);
   return settings;
 }
 
@@ -173,8 +182,9 @@ static const char* ExpectedInstead(const std::string& section, const std::string
   if (key == "PVP_SERVER_AVAILABLE" || key == "PVP_MATCHMAKER" || key == "enabledFlag")
     return value.is_boolean() ? nullptr : "true or false";
   const bool holdsNumbers = section == "GAME_CONFIG" || section == "PVP_REQUIREMENTS" || section == "PVP_CONFIG";
-  const bool isWholeNumber = value.is_number_unsigned() && value.get<uint64_t>() <= largestNumber;
-  return !holdsNumbers || isWholeNumber ? nullptr : "a whole number, as 12";
+  if (!holdsNumbers) return nullptr;
+  const bool isValid = value.is_number_unsigned() && value.get<uint64_t>() <= largestNumber;
+  return isValid ? nullptr : "a whole number, as 12";
 }
 
 // Reads the values, and throws at the first invalid one. The game would treat an unreadable price as zero, and ignore

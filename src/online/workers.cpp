@@ -9,7 +9,7 @@ Workers::Workers(int count) {
 Workers::~Workers() {
   {
     const MutexLock lock(_mutex);
-    _ends = true;
+    _isStopping = true;
   }
   _wakeUp.notify_all();
 }
@@ -28,7 +28,7 @@ bool Workers::Do(std::function<void()> work) {
 void Workers::Work() {
   MutexLock lock(_mutex);
   while (true) {
-    _wakeUp.wait(lock.ForWaiting(), [this]() REQUIRES(_mutex) { return _ends || !_queue.empty(); });
+    _wakeUp.wait(lock.ForWaiting(), [this]() REQUIRES(_mutex) { return _isStopping || !_queue.empty(); });
     if (_queue.empty()) return;
     const std::function<void()> work = std::move(_queue.front());
     _queue.pop_front();

@@ -23,7 +23,7 @@ class Workers {
   Mutex _mutex;
   std::condition_variable _wakeUp;
   std::deque<std::function<void()>> _queue GUARDED_BY(_mutex);
-  bool _ends GUARDED_BY(_mutex) = false;
+  bool _isStopping GUARDED_BY(_mutex) = false;
   std::vector<std::jthread> _threads;
 };
 
