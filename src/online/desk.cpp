@@ -5,13 +5,15 @@
 namespace warfleet::online {
 
 bool Throttle::Allows(const std::string& who) {
-  constexpr size_t maxAccounts = 10000;
+  constexpr size_t accountsBeforeCleanup = 10000;
   constexpr std::chrono::duration<double> untilFull{2};
   const double maxCredit = untilFull.count() * _perSecond;
   const Clock::time_point now = Clock::now();
   const MutexLock lock(_mutex);
-  if (_accounts.size() > maxAccounts) {  // removes those with full credit, because a new account gets the same
+  const bool isCleanupDue = _accounts.size() > accountsBeforeCleanup && now - _cleanedUpAt > untilFull;
+  if (isCleanupDue) {  // removes accounts with full credit, because a new account gets the same
     std::erase_if(_accounts, [&](const auto& entry) { return now - entry.second.updatedAt > untilFull; });
+    _cleanedUpAt = now;
   }
 
   Account& account = _accounts.try_emplace(who, Account{maxCredit, now}).first->second;
@@ -28,13 +30,13 @@ void Visits::RemoveOld(Visitors& visits) {
 }
 
 void Visits::Add(const std::string& from, const std::string& player) {
-  constexpr size_t maxAddresses = 100'000, maxForPlayer = 2;
-  constexpr std::chrono::minutes memory{5};
+  constexpr size_t maxAddresses = 100'000, maxForPlayer = 2;  // so one player alone is never too many
+  constexpr std::chrono::minutes rememberedFor{5};
   const MutexLock lock(_mutex);
   if (_visits.size() > maxAddresses) _visits.clear();
   Visitors& visits = _visits[from];
   RemoveOld(visits);
-  if (visits.count(player) < maxForPlayer) visits.emplace(player, Clock::now() + memory);
+  if (visits.count(player) < maxForPlayer) visits.emplace(player, Clock::now() + rememberedFor);
 }
 
 bool Visits::TooManyFrom(const std::string& from) {
@@ -54,14 +56,14 @@ Desk::Desk(const Settings& settings)
       records(settings),
       values(settings.values),
       signIns(settings.signInsPerSecond),
-      _players(settings.callsPerSecond),
-      _addresses(20 * settings.callsPerSecond),
+      _limitPerPlayer(settings.callsPerSecond),
+      _limitPerAddress(20 * settings.callsPerSecond),
       _workers(NumOfWorkers(settings)) {}
 
 static Refusal TooManyCalls() { return {grpc::StatusCode::RESOURCE_EXHAUSTED, "Too many calls at once.", RATE_LIMIT}; }
 
 void Desk::CheckAddress(const std::string& home) {
-  if (!_addresses.Allows(home)) throw TooManyCalls();
+  if (!_limitPerAddress.Allows(home)) throw TooManyCalls();
 }
 
 static std::string HashOfKey(const Context& context) {
@@ -77,7 +79,7 @@ Reactor* Desk::Queue(Context& context, const char* name, std::function<void()> w
   auto answer = [this, &context, &call, name, work = std::move(work)] {
     call.Answer(context.IsCancelled() ? grpc::Status::CANCELLED : Guard(name, work));
   };
-  const bool isAllowed = !call.IsOverLimit() && _addresses.Allows(address);
+  const bool isAllowed = !call.IsOverLimit() && _limitPerAddress.Allows(address);
   bool isQueued = false;
   if (isAllowed) isQueued = _workers.Do(std::move(answer));
   if (!isQueued) call.Answer(StatusOf(TooManyCalls()));
@@ -88,7 +90,7 @@ std::string Desk::Authenticate(const Context& context) {
   constexpr std::chrono::seconds cacheTime{60};
   constexpr size_t maxKnown = 100000;
   const std::string hash = HashOfKey(context);
-  if (!_players.Allows(hash)) throw TooManyCalls();
+  if (!_limitPerPlayer.Allows(hash)) throw TooManyCalls();
 
   const int removalsBefore = _removals;  // to notice if the player may have been deleted since the query
   std::string player;
@@ -99,7 +101,7 @@ std::string Desk::Authenticate(const Context& context) {
   const MutexLock lock(_mutex);
   if (_removals == removalsBefore) {
     if (_known.size() > maxKnown) _known.clear();
-    _known[hash] = {player, std::chrono::steady_clock::now() + cacheTime};
+    _known[hash] = {player, std::chrono::steady_clock::now() + cacheTime};  // for AuthenticateCached()
   }
   return player;
 }
@@ -110,7 +112,7 @@ std::string Desk::AuthenticateCached(const Context& context) {
     const MutexLock lock(_mutex);
     const auto known = _known.find(hash);
     if (known != _known.end() && known->second.until > std::chrono::steady_clock::now()) {
-      if (!_players.Allows(hash)) throw TooManyCalls();
+      if (!_limitPerPlayer.Allows(hash)) throw TooManyCalls();
       return known->second.player;
     }
   }

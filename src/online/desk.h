@@ -36,6 +36,7 @@ class Throttle {
   };
   const double _perSecond;
   Mutex _mutex;
+  Clock::time_point _cleanedUpAt GUARDED_BY(_mutex);
   std::unordered_map<std::string, Account> _accounts GUARDED_BY(_mutex);
 };
 
@@ -117,11 +118,11 @@ class Desk {
     std::chrono::steady_clock::time_point until;
   };
   Mutex _mutex;
-  std::unordered_map<std::string, Known> _known GUARDED_BY(_mutex);  // by the hash of the player's key
+  std::unordered_map<std::string, Known> _known GUARDED_BY(_mutex);  // a cache, by the hash of the player's key
   // Counts removals from _known. A lookup that began before a removal must not put the removed player back.
   std::atomic<int> _removals = 0;
 
-  Throttle _players, _addresses;
+  Throttle _limitPerPlayer, _limitPerAddress;
   std::atomic<int> _refusals = 0;
   Workers _workers;
 };

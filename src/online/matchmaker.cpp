@@ -13,22 +13,19 @@ static constexpr int64_t anyArenaAfterMs = 5'000;  // after this time without an
 // The status of tickets from addresses with too many no-shows. These players are matched last, and only with each other
 // or with players who have waited for longWaitMs. The game sees them as IN_PROGRESS (0), like all who are waiting.
 static constexpr int lowPriority = -1;
-static const std::string andIsWaiting = " AND status <= 0";  // IN_PROGRESS or lowPriority
 
 static Refusal NotFound() { return {grpc::StatusCode::NOT_FOUND, "There is no such ticket."}; }
 
-int MatchmakerService::StatusOf(const Context& context, const std::string& player) {
-  constexpr size_t maxHomes = 100'000;
-  const std::string home = _desk.ClientAddressOf(context);
+void MatchmakerService::RememberAddress(const std::string& player, const std::string& address) {
+  constexpr size_t maxPlayers = 100'000;
   const MutexLock lock(_mutex);
-  if (_homes.size() > maxHomes) _homes.clear();
-  _homes[player] = home;
-  return _visits.TooManyFrom(home) ? lowPriority : Ticket::IN_PROGRESS;
+  if (_addresses.size() > maxPlayers) _addresses.clear();
+  _addresses[player] = address;
 }
 
 void MatchmakerService::RecordNoShow(const std::string& player) {
   const MutexLock lock(_mutex);
-  if (const auto home = _homes.find(player); home != _homes.end()) _visits.Add(home->second, player);
+  if (const auto address = _addresses.find(player); address != _addresses.end()) _noShows.Add(address->second, player);
 }
 
 Reactor* MatchmakerService::CreateTicket(Context* context, const Ticket* request, Ticket* ticket) {
@@ -42,7 +39,9 @@ Reactor* MatchmakerService::CreateTicket(Context* context, const Ticket* request
     const int64_t now = Now();
     const int64_t expires = now + lifeMs;
     const int map = request->map();
-    const int status = StatusOf(*context, player);
+    const std::string address = _desk.ClientAddressOf(*context);
+    RememberAddress(player, address);
+    const int status = _noShows.TooManyFrom(address) ? lowPriority : Ticket::IN_PROGRESS;
     const Records::Session session(_desk.records);
     *session << "INSERT INTO tickets"
                 " (ticket_id, player_id, queue, map, created, expires, status, ip, port, backfill_id)"
@@ -58,17 +57,17 @@ Reactor* MatchmakerService::CreateTicket(Context* context, const Ticket* request
   });
 }
 
-// Returns whether all servers seem to be in use. A free server asks for players every second, so it would already have
-// taken any two who have waited this long. `ticket` must be one of them.
+// Returns whether all servers seem to be in use. A free server asks for players every second, and takes any two who
+// have waited for anyArenaAfterMs, so nobody could wait for much longer. `ticket` must be one of these two.
 static bool AreServersTaken(soci::session& session, const std::string& ticket, int64_t now) {
   constexpr int64_t serverDelayMs = 3000;
-  const int64_t since = now - anyArenaAfterMs - serverDelayMs;
+  const int64_t createdBefore = now - anyArenaAfterMs - serverDelayMs;
   int waiting = 0;
   session << "SELECT COUNT(*) FROM tickets WHERE status = " << Ticket::IN_PROGRESS
-          << " AND created < :since1 AND expires > :now"
+          << " AND created < :before AND expires > :now"
              // If this ticket is newer, the inner query finds no queue, and nothing is counted.
-             " AND queue = (SELECT queue FROM tickets WHERE ticket_id = :id AND created < :since2)",
-      use(since), use(now), use(ticket), use(since), into(waiting);
+             " AND queue = (SELECT queue FROM tickets WHERE ticket_id = :id AND created < :sameBefore)",
+      use(createdBefore), use(now), use(ticket), use(createdBefore), into(waiting);
   return waiting >= 2;
 }
 
@@ -77,12 +76,14 @@ Reactor* MatchmakerService::GetTicket(Context* context, const Ticket* request, T
     const std::string hashedId = HashOf(request->ticket_id());
     const int64_t now = Now();
     const int64_t expires = now + lifeMs;
-    const int statusWhileWaiting = StatusOf(*context, player);
+    const std::string address = _desk.ClientAddressOf(*context);
+    RememberAddress(player, address);
+    const int statusWhileWaiting = _noShows.TooManyFrom(address) ? lowPriority : Ticket::IN_PROGRESS;
     const Records::Session session(_desk.records);
-    // Renews the ticket while it is waiting. The time to reach an assigned server isn't extended.
+    // Renews the ticket and its priority until a server is found. The time to reach that server isn't extended.
     *session << "UPDATE tickets SET expires = :expires, status = :status"
-                " WHERE ticket_id = :id AND player_id = :player AND expires > :now"
-             << andIsWaiting,
+                " WHERE ticket_id = :id AND player_id = :player AND expires > :now AND status <> "
+             << Ticket::FOUND,
         use(expires), use(statusWhileWaiting), use(hashedId), use(player), use(now);
 
     int status = 0, port = 0;
@@ -91,12 +92,12 @@ Reactor* MatchmakerService::GetTicket(Context* context, const Ticket* request, T
         use(hashedId), use(player), use(now), into(status), into(ip), into(port);
     if (!session->got_data()) throw NotFound();
 
-    const bool isWaiting = status == Ticket::IN_PROGRESS || status == lowPriority;
+    const bool hasServer = status == Ticket::FOUND;
     ticket->set_ticket_id(request->ticket_id());
-    ticket->set_status(isWaiting ? Ticket::IN_PROGRESS : static_cast<Ticket::Status>(status));
+    ticket->set_status(hasServer ? Ticket::FOUND : Ticket::IN_PROGRESS);
     ticket->set_ip(ip);
     ticket->set_port(port);
-    if (isWaiting && AreServersTaken(*session, hashedId, now)) ticket->set_message("All servers are taken.");
+    if (!hasServer && AreServersTaken(*session, hashedId, now)) ticket->set_message("All servers are taken.");
   });
 }
 
@@ -108,8 +109,8 @@ Reactor* MatchmakerService::DeleteTicket(Context* context, const Ticket* request
   });
 }
 
-// Lists the players who are assigned to this server but haven't arrived yet.
-static void ListPlayers(soci::session& session, const std::string& id, int64_t now, Backfill& backfill) {
+// Replaces the list in `backfill` with the players who are assigned to this server now but haven't arrived yet.
+static void UpdatePlayers(soci::session& session, const std::string& id, int64_t now, Backfill& backfill) {
   backfill.clear_players();
   std::string ticket, playerId;
   int map = 0;
@@ -173,18 +174,20 @@ static Group FindLonely(soci::session& session, const Candidates& candidates) {
 }
 
 // Returns the arena for the next match: usually one in which enough players are waiting. Players without an opponent in
-// their own arena are matched with each other (anyArena), and play in the arena that costs nothing. After longWaitMs,
-// even a single one of them gets a turn, against whoever has waited longest elsewhere.
+// their own arena ("lonely") are matched with each other (anyArena), and play in the arena that costs nothing.
 static std::optional<int> FindArena(soci::session& session, const Candidates& candidates, int players) {
   const std::optional<Group> full = FindFullArena(session, candidates, players);
   const Group lonely = FindLonely(session, candidates);
   const bool canPlayEachOther = lonely.players >= players;
   if (!full) return canPlayEachOther ? std::optional(anyArena) : std::nullopt;
 
-  const bool beganMuchEarlier = lonely.oldest + anyArenaAfterMs < full->oldest;
+  // The full arena goes first, unless a lonely player began to wait much earlier.
+  const bool beganMuchEarlier = lonely.players > 0 && lonely.oldest + anyArenaAfterMs < full->oldest;
   if (!beganMuchEarlier) return full->map;
-  const bool needsAnyOpponent = lonely.players > 0 && lonely.oldest < candidates.longAgo;
-  return canPlayEachOther || needsAnyOpponent ? anyArena : full->map;
+
+  // After a long wait, even a single one gets a turn, against whoever has waited longest elsewhere.
+  const bool hasWaitedLong = lonely.oldest < candidates.longAgo;
+  return canPlayEachOther || hasWaitedLong ? anyArena : full->map;
 }
 
 // Returns the arena of the players who are already on the server or on their way, or nullopt if there are none.
@@ -197,12 +200,13 @@ static std::optional<int> ArenaInUse(const Backfill& request, const Backfill& as
 // Returns the tickets that have waited longest for this arena, or in all arenas if `map` is anyArena.
 static std::vector<std::string> FindTickets(soci::session& session, const Candidates& candidates, int map, int count) {
   const auto& [status, queue, now, longAgo] = candidates;
+  const std::string andInArena = map == anyArena ? "" : " AND map = " + std::to_string(map);
   std::vector<std::string> tickets;
   std::string id;
-  soci::statement statement = (session.prepare << "SELECT ticket_id" << fromCandidates << " AND :map IN (map, "
-                                               << anyArena << ") ORDER BY created LIMIT :count",
-                               use(status), use(longAgo), use(queue), use(now),  // for fromCandidates
-                               use(map), use(count), into(id));
+  soci::statement statement =
+      (session.prepare << "SELECT ticket_id" << fromCandidates << andInArena << " ORDER BY created LIMIT :count",
+       use(status), use(longAgo), use(queue), use(now),  // for fromCandidates
+       use(count), into(id));
   statement.execute();
   while (statement.fetch()) tickets.push_back(id);
   return tickets;
@@ -223,13 +227,14 @@ static std::vector<std::string> ChoosePlayers(soci::session& session, const std:
 // Sends the players to the server, except those whom another server has taken in the meantime.
 static void Assign(soci::session& session, const std::vector<std::string>& tickets, const Backfill& server,
                    int64_t now) {
-  const int64_t arrives = now + arrivalMs;
+  const int64_t expires = now + arrivalMs;  // by then, the player must have arrived
   const int port = server.port();
   for (const std::string& ticket : tickets) {
     session << "UPDATE tickets SET status = " << Ticket::FOUND
-            << ", ip = :ip, port = :port, backfill_id = :backfill, expires = :arrives WHERE ticket_id = :id"
-            << andIsWaiting,
-        use(server.ip()), use(port), use(server.backfill_id()), use(arrives), use(ticket);
+            << ", ip = :ip, port = :port, backfill_id = :backfill, expires = :expires"
+               " WHERE ticket_id = :id AND status <> "
+            << Ticket::FOUND,
+        use(server.ip()), use(port), use(server.backfill_id()), use(expires), use(ticket);
   }
 }
 
@@ -254,7 +259,7 @@ Reactor* MatchmakerService::ApproveBackfill(Context* context, const Backfill* re
   // Needs no account: a server's account could expire while the server runs for weeks.
   return _desk.AnswerAnyone(context, "Matchmaker.ApproveBackfill", [=, this] {
     const std::string& key = _desk.settings.serversKey;
-    if (key.empty() || HashOf(request->servers_key()) != HashOf(key))
+    if (key.empty() || HashOf(request->servers_key()) != HashOf(key))  // hashed, so that timing doesn't reveal it
       throw Refusal{grpc::StatusCode::PERMISSION_DENIED, "Only the operators' servers may do that.", NOT_PERMITTED};
 
     const int64_t now = Now();
@@ -265,14 +270,14 @@ Reactor* MatchmakerService::ApproveBackfill(Context* context, const Backfill* re
                  _desk.settings.matchCountsAfterInS, request->won());
     }
 
-    ListPlayers(*session, request->backfill_id(), now, *backfill);
+    UpdatePlayers(*session, request->backfill_id(), now, *backfill);
     const int missing = request->room() - backfill->players_size();
     if (missing <= 0) return;
 
     const std::optional<int> map = ArenaInUse(*request, *backfill);
     const std::vector<std::string> tickets = ChoosePlayers(*session, request->queue(), map, missing, now);
     Assign(*session, tickets, *request, now);
-    ListPlayers(*session, request->backfill_id(), now, *backfill);  // again, with those who have just been assigned
+    UpdatePlayers(*session, request->backfill_id(), now, *backfill);  // adds those who have just been assigned
   });
 }
 

@@ -14,17 +14,16 @@ class MatchmakerService final : public Matchmaker::CallbackService {
   Reactor* ApproveBackfill(Context* context, const Backfill* request, Backfill* backfill) override;
 
  private:
-  // Returns the status for a waiting player's ticket, and remembers the player's address.
-  int StatusOf(const Context& context, const std::string& player);
+  void RememberAddress(const std::string& player, const std::string& address);  // for RecordNoShow()
   // Records that a player didn't reach the assigned server, or never started the match there.
   void RecordNoShow(const std::string& player);
   void UpdateArrivals(soci::session& session, const Backfill& request, int64_t now);
 
   Desk& _desk;
-  Visits _visits;  // by address
+  Visits _noShows;  // by address
   Mutex _mutex;
   // Addresses by player id. Players who have recently stopped waiting are still included.
-  std::unordered_map<std::string, std::string> _homes GUARDED_BY(_mutex);
+  std::unordered_map<std::string, std::string> _addresses GUARDED_BY(_mutex);
 };
 
 }  // namespace warfleet::online
