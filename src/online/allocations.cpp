@@ -33,8 +33,8 @@ static std::optional<StoredMatch> ReadMatch(const Records::Session& session, con
 // Saves the changed match. Returns false if another call has changed the record since it was read.
 static bool TryUpdate(const Records::Session& session, const std::string& id, const StoredMatch& stored) {
   const std::string changed = ToJson(stored.match);
-  return Execute(session, "UPDATE allocations SET record = :changed WHERE join_code = :id AND record = :record",
-                 use(changed), use(id), use(stored.record)) == 1;
+  return TryChange(session, "UPDATE allocations SET record = :changed WHERE join_code = :id AND record = :record",
+                   use(changed), use(id), use(stored.record));
 }
 
 // Revokes the key that a guest received for the host's match, after they have left the lobby.
@@ -100,7 +100,7 @@ Reactor* AllocationsService::Create(Context* context, const AllocationRequest* r
 
     const std::string code = RandomCode(codeLength);
     const std::string key = RandomBytes(keyLength);
-    const std::string id = MatchIdOf(code);
+    const std::string id = MatchIdOf(code);  // a hash, which the column "join_code" contains instead of the code
     KeptMatch match;
     match.set_address(_address);
     match.set_process(_process);
@@ -141,14 +141,16 @@ Reactor* AllocationsService::Join(Context* context, const AllocationRequest* req
       (*match.mutable_guest_keys())[player] = HashOf(key);
       if (!TryUpdate(session, id, *stored)) continue;
 
+      // If the player has just left the lobby, Uninvite() may have missed the new key.
       const bool isStillInvited = IsInvited(session, player, match.host(), code);
-      if (isStillInvited) {  // otherwise, they have just left, and Uninvite() may have missed this key
-        Describe(session, match, code, *allocation);
-        allocation->set_key(key);
-        allocation->set_connection_data(RandomBytes(keyLength));
-        return;
+      if (!isStillInvited) {
+        RevokeKey(session, id, match.host(), player);
+        continue;  // the next try refuses the call, unless the player is back
       }
-      RevokeKey(session, id, match.host(), player);  // the next try refuses the call, unless the player is back
+      Describe(session, match, code, *allocation);
+      allocation->set_key(key);
+      allocation->set_connection_data(RandomBytes(keyLength));
+      return;
     }
     throw Refusal{grpc::StatusCode::ABORTED, "Too many players are joining this match at once."};
   });
@@ -236,8 +238,8 @@ void AllocationsService::Keep(const std::vector<std::string>& matches) {
     *session << "UPDATE allocations SET expires = :expires WHERE join_code = :id", use(matchExpires), use(id);
 
   const bool takesMatches = !_address.empty() && !_isClosing;
-  if (!takesMatches) return;  // otherwise, tells the other processes that this one is running
-  const int64_t processExpires = Now() + presenceMs;
+  if (!takesMatches) return;
+  const int64_t processExpires = Now() + presenceMs;  // until then, the others know that this process is running
   *session << "INSERT INTO processes (address, expires) VALUES (:address, :expires)"
               " ON CONFLICT (address) DO UPDATE SET expires = excluded.expires",
       use(_address), use(processExpires);

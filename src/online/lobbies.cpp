@@ -143,7 +143,7 @@ struct Row {
         slots(lobby.is_private() || lobby.is_locked() ? closed : lobby.max_players() - lobby.players_size()) {
     CheckSize(lobby);
     for (const auto& [key, value] : lobby.data()) {
-      if (value.index() < N1 || value.index() > N5) continue;
+      if (value.index() < N1 || value.index() > N5) continue;  // only these five, for numbers, have columns
       const std::optional<double> number = NumberOf(value);
       if (!number) continue;
       const size_t column = static_cast<size_t>(value.index() - N1);
@@ -181,21 +181,19 @@ static StoredLobby ReadLobby(const Records::Session& session, const LobbyChange&
 
 // Returns false if another call has changed the lobby since it was read.
 static bool DeleteLobby(const Records::Session& session, const std::string& id, int64_t version) {
-  const int64_t changes =
-      Execute(session, "DELETE FROM lobbies WHERE lobby_id = :id AND version = :version", use(id), use(version));
-  return changes == 1;
+  return TryChange(session, "DELETE FROM lobbies WHERE lobby_id = :id AND version = :version", use(id), use(version));
 }
 
 // Returns false if another call has changed the lobby since it was read.
 static bool UpdateLobby(const Records::Session& session, Row& row, int64_t version) {
-  return Execute(session,
-                 "UPDATE lobbies SET host_id = :host, version = version + 1, expires = :expires,"
-                 " available_slots = :slots, n1 = :n1, n2 = :n2, n3 = :n3, n4 = :n4, n5 = :n5, record = :record"
-                 " WHERE lobby_id = :id AND version = :version",
-                 use(row.host), use(row.expires), use(row.slots), use(row.numbers[0], row.indicators[0]),
-                 use(row.numbers[1], row.indicators[1]), use(row.numbers[2], row.indicators[2]),
-                 use(row.numbers[3], row.indicators[3]), use(row.numbers[4], row.indicators[4]), use(row.record),
-                 use(row.id), use(version)) == 1;
+  return TryChange(session,
+                   "UPDATE lobbies SET host_id = :host, version = version + 1, expires = :expires,"
+                   " available_slots = :slots, n1 = :n1, n2 = :n2, n3 = :n3, n4 = :n4, n5 = :n5, record = :record"
+                   " WHERE lobby_id = :id AND version = :version",
+                   use(row.host), use(row.expires), use(row.slots), use(row.numbers[0], row.indicators[0]),
+                   use(row.numbers[1], row.indicators[1]), use(row.numbers[2], row.indicators[2]),
+                   use(row.numbers[3], row.indicators[3]), use(row.numbers[4], row.indicators[4]), use(row.record),
+                   use(row.id), use(version));
 }
 
 // Replaces the lobby that the host had before.
@@ -231,8 +229,9 @@ Lobby LobbiesService::ChangeLobby(const std::string& player, const LobbyChange& 
 
     Row row(lobby);  // not const, because the database library takes the indicators by reference
     if (player != hostBefore) row.expires = stored.expires;  // only the host keeps the lobby alive
+    // The new host's own lobby must go first, because a player can host only one. It is gone even if the update fails.
     const bool hasNewHost = row.host != hostBefore;
-    if (hasNewHost)  // a player can host only one lobby, so the new host's own one must go before the update
+    if (hasNewHost)
       *session << "DELETE FROM lobbies WHERE host_id = :host AND lobby_id <> :id", use(row.host), use(row.id);
     if (UpdateLobby(session, row, stored.version)) return std::move(lobby);
   }
@@ -243,10 +242,10 @@ void PlayersByAddress::RemoveExpired(Players& players) {
   std::erase_if(players, [now = Clock::now()](const auto& player) { return player.second < now; });
 }
 
-void PlayersByAddress::Add(const std::string& address, const std::string& player) {
-  constexpr size_t maxAddresses = 4096;
+void PlayersByAddress::AddOrRefuse(const std::string& address, const std::string& player) {
+  constexpr size_t addressesBeforeCleanup = 4096;
   const MutexLock lock(_mutex);
-  if (_players.size() > maxAddresses) {
+  if (_players.size() > addressesBeforeCleanup) {
     for (auto& [other, players] : _players) RemoveExpired(players);
     std::erase_if(_players, [](const auto& entry) { return entry.second.empty(); });
   }
@@ -274,21 +273,22 @@ static std::string TraceOf(const std::string& player, const std::string& home) {
 }
 
 static void Remove(const std::string& player, Lobby& lobby) {
-  constexpr int maxKept = 24, maxPerRemoval = 2;  // the trace, and perhaps the id that RemovePlayer() adds
+  constexpr int maxSentAway = 24;
   const auto found = std::find_if(lobby.players().begin(), lobby.players().end(),
                                   [&](const LobbyPlayer& other) { return other.player_id() == player; });
   if (found == lobby.players().end())
     throw Refusal{grpc::StatusCode::NOT_FOUND, "That player is not in this lobby.", PLAYER_NOT_FOUND};
 
   if (!found->home().empty()) lobby.add_sent_away(TraceOf(player, found->home()));
-  // Drops the oldest entries: those players may try again.
-  if (lobby.sent_away_size() > maxKept) lobby.mutable_sent_away()->DeleteSubrange(0, maxPerRemoval);
+  // Each removal adds one or two entries: this trace, and in RemovePlayer() also the player's id. So the two oldest go.
+  if (lobby.sent_away_size() > maxSentAway) lobby.mutable_sent_away()->DeleteSubrange(0, 2);
 
   lobby.mutable_players()->erase(found);
   if (lobby.host_id() == player && !lobby.players().empty())
     lobby.set_host_id(lobby.players(0).player_id());  // the one who has waited longest
 }
 
+// The list `sent_away` contains the ids of players whom the host has removed, and the traces of all who left.
 static bool IsSentAway(const std::string& player, const std::string& home, const Lobby& lobby) {
   constexpr int maxVisits = 3;
   constexpr size_t maxPlayersFromHome = 3;  // an attacker may use a new account each time
@@ -298,7 +298,7 @@ static bool IsSentAway(const std::string& player, const std::string& home, const
   int visits = 0;
   std::set<std::string> tracesFromHome;  // a set, so that one player who keeps leaving doesn't bar their neighbours
   for (const std::string& entry : lobby.sent_away()) {
-    const bool wasRemovedByHost = entry == player;  // their id itself, not a trace
+    const bool wasRemovedByHost = entry == player;
     if (wasRemovedByHost) return true;
     if (entry.starts_with(home)) tracesFromHome.insert(entry);  // a trace begins with the home
     if (entry == ownTrace) ++visits;
@@ -326,8 +326,8 @@ void LobbiesService::RecordMeeting(const std::string& guest, const std::string& 
 
 // Revokes a player's key to the host's match after they have left the lobby. Does nothing if the lobby is closed,
 // because then the host and the guest have met, and both leave the lobby to play.
-void LobbiesService::WithdrawInvitation(const std::string& player, const Lobby& left) {
-  if (!left.is_private() && !left.is_locked()) Uninvite(Records::Session(_desk.records), player, left);
+void LobbiesService::WithdrawInvitation(const std::string& player, const Lobby& lobby) {
+  if (!lobby.is_private() && !lobby.is_locked()) Uninvite(Records::Session(_desk.records), player, lobby);
 }
 
 // Removes a guest from the lobby that they joined before. Otherwise, they would take up a place in two lobbies.
@@ -336,15 +336,15 @@ void LobbiesService::LeavePreviousLobby(const std::string& player, const std::st
   LobbyChange previous;
   {
     const MutexLock lock(_mutex);
-    if (_lastLobbies.size() > maxPlayers) _lastLobbies.clear();
+    if (_lastLobbies.size() > maxPlayers) _lastLobbies.clear();  // at worst, some stay in two lobbies for a while
     std::string& lastLobby = _lastLobbies[player];
     previous.set_lobby_id(lastLobby);
     lastLobby = lobbyId;
   }
   if (previous.lobby_id().empty() || previous.lobby_id() == lobbyId) return;
   try {
-    const Lobby left = ChangeLobby(player, previous, [&](Lobby& lobby) { Remove(player, lobby); });
-    WithdrawInvitation(player, left);
+    const Lobby changed = ChangeLobby(player, previous, [&](Lobby& lobby) { Remove(player, lobby); });
+    WithdrawInvitation(player, changed);
   } catch (const Refusal&) {
     // The lobby no longer exists, or the player has already left it.
   }
@@ -366,7 +366,7 @@ Reactor* LobbiesService::Create(Context* context, const LobbyChange* request, Lo
     Apply(*request, lobby);
 
     Row row(lobby);  // not const, because the database library takes the indicators by reference
-    _hosts.Add(address, player);
+    _hostLimit.AddOrRefuse(address, player);
     InsertLobby(Records::Session(_desk.records), row);
     *answer = std::move(lobby);
   });
@@ -376,7 +376,7 @@ Reactor* LobbiesService::Join(Context* context, const LobbyChange* request, Lobb
   return _desk.Answer(context, "Lobbies.Join", [=, this](const std::string& player) {
     const std::string address = _desk.ClientAddressOf(*context);
     const std::string home = HashedHome(address);
-    _guests.Add(address, player);
+    _guestLimit.AddOrRefuse(address, player);  // first, so that a refused player doesn't join
     Lobby joined = ChangeLobby(player, *request, [&](Lobby& lobby) {
       if (IsBarred(player, home, lobby)) throw NotPermitted();
       if (lobby.is_private() && request->lobby_code().empty()) throw NotFound();
@@ -397,7 +397,7 @@ Reactor* LobbiesService::Join(Context* context, const LobbyChange* request, Lobb
 }
 
 // Returns the query's ORDER BY clause. It is empty if the order doesn't matter.
-static std::string OrderOf(const LobbyQuery& query) {
+static std::string OrderByClause(const LobbyQuery& query) {
   constexpr int maxOrders = 6;
   if (query.orders_size() > maxOrders) throw Invalid("The query sorts by too many values.");
   std::string clause;
@@ -416,16 +416,17 @@ Reactor* LobbiesService::Query(Context* context, const LobbyQuery* request, Lobb
   return _desk.AnswerReadOnly(context, "Lobbies.Query", [=, this](const std::string& player) {
     constexpr int maxLobbies = 50, maxRows = 200;  // more rows, because some lobbies are skipped
     const int count = std::clamp(request->count(), 1, maxLobbies);
-    const int slots = std::max(0, request->available_slots());  // 0: any lobby with room
+    // The game looks for lobbies that lack nobody but this player, so the number is exact. 0: any lobby with room.
+    const int slots = std::max(0, request->available_slots());
     const char* const comparison = slots == 0 ? ">" : "=";
     const int64_t now = Now();
     const std::string home = HashedHome(_desk.ClientAddressOf(*context));
-    const std::string order = OrderOf(*request);
+    const std::string orderBy = OrderByClause(*request);  // contains no text from the request
 
     std::string record;
     const Records::Session session(_desk.records);
     soci::statement statement = (session->prepare << "SELECT record FROM lobbies WHERE available_slots " << comparison
-                                                  << " :slots AND expires > :now" << order << " LIMIT :rows",
+                                                  << " :slots AND expires > :now" << orderBy << " LIMIT :rows",
                                  use(slots), use(now), use(maxRows), into(record));
     statement.execute();
 
@@ -475,11 +476,11 @@ Reactor* LobbiesService::Ping(Context* context, const LobbyChange* request, Noth
     const int64_t now = Now();
     const int64_t expires = now + lifeMs;
     const Records::Session session(_desk.records);
-    const int64_t changes = Execute(
+    const bool isRenewed = TryChange(
         session, "UPDATE lobbies SET expires = :expires WHERE lobby_id = :id AND host_id = :host AND expires > :now",
         use(expires), use(request->lobby_id()), use(player), use(now));
-    if (changes == 0) throw NotFound();
-    _hosts.Add(_desk.ClientAddressOf(*context), player);
+    if (!isRenewed) throw NotFound();
+    _hostLimit.AddOrRefuse(_desk.ClientAddressOf(*context), player);  // counts them for as long as the lobby lives
   });
 }
 
@@ -487,22 +488,22 @@ Reactor* LobbiesService::RemovePlayer(Context* context, const LobbyChange* reque
   return _desk.Answer(context, "Lobbies.RemovePlayer", [=, this](const std::string& player) {
     const std::string leaving = request->player().player_id().empty() ? player : request->player().player_id();
     const bool isSentAway = leaving != player;
-    const Lobby left = ChangeLobby(player, *request, [&](Lobby& lobby) {
+    const Lobby changed = ChangeLobby(player, *request, [&](Lobby& lobby) {
       if (isSentAway && lobby.host_id() != player) throw NotPermitted();
       Remove(leaving, lobby);
       if (isSentAway) lobby.add_sent_away(leaving);  // so that they can't join again
     });
-    WithdrawInvitation(leaving, left);
+    WithdrawInvitation(leaving, changed);
   });
 }
 
 Reactor* LobbiesService::Delete(Context* context, const LobbyChange* request, Nothing*) {
   return _desk.Answer(context, "Lobbies.Delete", [=, this](const std::string& player) {
     const Records::Session session(_desk.records);
-    const int64_t changes = Execute(session, "DELETE FROM lobbies WHERE lobby_id = :id AND host_id = :host",
-                                    use(request->lobby_id()), use(player));
-    if (changes == 0) throw NotFound();
-    _hosts.Remove(_desk.ClientAddressOf(*context), player);
+    const bool isDeleted = TryChange(session, "DELETE FROM lobbies WHERE lobby_id = :id AND host_id = :host",
+                                     use(request->lobby_id()), use(player));
+    if (!isDeleted) throw NotFound();
+    _hostLimit.Remove(_desk.ClientAddressOf(*context), player);
   });
 }
 

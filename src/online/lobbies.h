@@ -16,7 +16,7 @@ class PlayersByAddress {
   explicit PlayersByAddress(int max) : _max(max) {}
   // Counts the player for as long as a lobby lives without a ping. Throws a Refusal if the address has too many
   // players.
-  void Add(const std::string& address, const std::string& player);
+  void AddOrRefuse(const std::string& address, const std::string& player);
   void Remove(const std::string& address, const std::string& player);
 
  private:
@@ -32,7 +32,7 @@ class PlayersByAddress {
 class LobbiesService final : public Lobbies::CallbackService {
  public:
   explicit LobbiesService(Desk& desk)
-      : _desk(desk), _hosts(desk.settings.lobbiesPerAddress), _guests(desk.settings.lobbiesPerAddress) {}
+      : _desk(desk), _hostLimit(desk.settings.lobbiesPerAddress), _guestLimit(desk.settings.lobbiesPerAddress) {}
   Reactor* Create(Context* context, const LobbyChange* request, Lobby* lobby) override;
   Reactor* Join(Context* context, const LobbyChange* request, Lobby* lobby) override;
   Reactor* Query(Context* context, const LobbyQuery* request, LobbyList* list) override;
@@ -50,11 +50,11 @@ class LobbiesService final : public Lobbies::CallbackService {
   Lobby ChangeLobby(const std::string& player, const LobbyChange& request, Change change);
   bool IsBarred(const std::string& player, const std::string& home, Lobby& lobby);
   void RecordMeeting(const std::string& guest, const std::string& home, Lobby& lobby);
-  void WithdrawInvitation(const std::string& player, const Lobby& left);
+  void WithdrawInvitation(const std::string& player, const Lobby& lobby);
   void LeavePreviousLobby(const std::string& player, const std::string& lobbyId) EXCLUDES(_mutex);
 
   Desk& _desk;
-  PlayersByAddress _hosts, _guests;
+  PlayersByAddress _hostLimit, _guestLimit;
   Mutex _mutex;
   std::unordered_map<std::string, std::string> _lastLobbies GUARDED_BY(_mutex);  // the id of each guest's latest lobby
   Visits _meetings;  // by a player's id followed by the hash of an opponent's address

@@ -41,8 +41,8 @@ std::vector<NamedPlayer> PlayersNamed(const Records::Session& session, const std
            << "SELECT p.player_id, p.player_name, COALESCE(MAX(s.value), 0)"
               " FROM players p LEFT JOIN scores s ON s.player_id = p.player_id"
               " WHERE p.player_id = :id OR p.player_name = :name"
-              // The name starts with nameBeforeCaptain.
-              " OR substr(p.player_name, 1, length(:beginning1)) = :beginning2 GROUP BY p.player_id, p.player_name",
+              // The name starts with nameBeforeCaptain. LIKE would treat "%" and "_" in it as wildcards.
+              " OR substr(p.player_name, 1, length(:beginning)) = :sameBeginning GROUP BY p.player_id, p.player_name",
        use(nameOrId), use(nameOrId), use(nameBeforeCaptain), use(nameBeforeCaptain), into(player.id), into(player.name),
        into(player.score));
   statement.execute();
@@ -63,29 +63,27 @@ float RatingOf(const Records::Session& session, const std::string& player) {
   return static_cast<float>(ScoreOf(session, player));
 }
 
-// Players can only win points in a limited number of matches: they earn one per 5 * `seconds`, and can save up three,
-// because opponents may give up early. Real matches seldom end sooner, so a player with more of them is only farming
-// points. Uses up one of the earned matches, or returns false if there is none. For example, at one per 5 minutes,
-// a player has all three if `spentUntil` is 15 minutes ago or more. Using one up then sets it to 10 minutes ago.
-static bool SpendEarnedMatch(const Records::Session& session, const std::string& player, int seconds) {
+// Players can only win points in as many matches as they have earned. Otherwise, they could farm points with very short
+// ones. They earn one match every few minutes, and can save up three, because opponents may give up early. Uses up one
+// of the earned matches, or returns false if there is none.
+static bool SpendEarnedMatch(const Records::Session& session, const std::string& player, int countsAfterInS) {
   constexpr int maxSaved = 3;
-  const int64_t earningMs = int64_t{5} * seconds * 1000;
+  const int64_t msPerMatch = int64_t{5} * countsAfterInS * 1000;  // real matches seldom take less time
   const int64_t now = Now();
-  int64_t spentUntil = 0;  // the player has used up what they earned before this time
+  int64_t spentUntil = 0;  // the player has used up what they earned before this time, which is stored as "counted"
   *session << "SELECT counted FROM played WHERE player_id = :player", use(player), into(spentUntil);
   const bool isValid = session->got_data() && spentUntil <= now;  // later times were stored while the clock was ahead
   if (!isValid) spentUntil = 0;
 
-  const int64_t savedSince = std::max(spentUntil, now - maxSaved * earningMs);  // matches earned earlier are lost
-  const int64_t spentAfterwards = savedSince + earningMs;
+  const int64_t savedSince = std::max(spentUntil, now - maxSaved * msPerMatch);  // matches earned earlier are lost
+  const int64_t spentAfterwards = savedSince + msPerMatch;
   if (spentAfterwards > now) return false;
 
-  const int64_t changes = Execute(session,
-                                  "INSERT INTO played (player_id, matches, counted)"
-                                  " SELECT player_id, 0, CAST(:spent AS BIGINT) FROM players WHERE player_id = :player"
-                                  " ON CONFLICT (player_id) DO UPDATE SET counted = excluded.counted",
-                                  use(spentAfterwards), use(player));
-  return changes == 1;
+  return TryChange(session,
+                   "INSERT INTO played (player_id, matches, counted)"
+                   " SELECT player_id, 0, CAST(:spent AS BIGINT) FROM players WHERE player_id = :player"
+                   " ON CONFLICT (player_id) DO UPDATE SET counted = excluded.counted",
+                   use(spentAfterwards), use(player));
 }
 
 static void AddPoints(const Records::Session& session, const std::string& player, double points) {
@@ -103,7 +101,7 @@ static bool IsCounted(const Records::Session& session, const std::string& match)
 }
 
 void CountMatch(const Records::Session& session, const std::string& match, std::array<std::string, 2> players,
-                int seconds, const std::string& winner) {
+                int countsAfterInS, const std::string& winner) {
   if (players[0] == players[1]) return;
   const int64_t now = Now();
   std::sort(players.begin(), players.end());  // a fixed order prevents deadlocks
@@ -116,8 +114,9 @@ void CountMatch(const Records::Session& session, const std::string& match, std::
   const int isClaimed = winner.empty() ? 0 : 1;  // for both players, so that neither can claim the victory later
   for (const size_t i : {0, 1}) {
     const std::string& player = players[i];
-    const bool mayWin = SpendEarnedMatch(session, player, seconds);
-    const double worth = mayWin ? RatingChange(ratings[i], ratings[1 - i], true) : 0;
+    const bool mayWinPoints = SpendEarnedMatch(session, player, countsAfterInS);  // limits how often players win any
+    const double worth = mayWinPoints ? RatingChange(ratings[i], ratings[1 - i], true) : 0;  // if this player wins
+    // Selects from "players", so that a deleted player gets no row.
     *session << "INSERT INTO matches (match_id, player_id, counted, worth, is_claimed)"
                 " SELECT :match, player_id, CAST(:now AS BIGINT), CAST(:worth AS DOUBLE PRECISION),"
                 " CAST(:claimed AS INTEGER) FROM players WHERE player_id = :player",
@@ -241,7 +240,7 @@ static double ClaimVictory(const Records::Session& session, const std::string& m
       use(match), use(opponent), into(opponentsPoints);
   const bool hasOpponentClaimed = session->got_data();
   if (!hasOpponentClaimed) return points;  // otherwise, the opponent loses theirs again
-  *session << "UPDATE scores SET value = CASE WHEN value > :points1 THEN value - :points2 ELSE 0 END"
+  *session << "UPDATE scores SET value = CASE WHEN value > :points THEN value - :samePoints ELSE 0 END"
               " WHERE player_id = :opponent",
       use(opponentsPoints), use(opponentsPoints), use(opponent);
   return 0;
@@ -256,14 +255,15 @@ static void SaveScore(const Records::Session& session, const std::string& player
   for (const std::string& locked : std::set{player, opponent.value_or(player)})
     *session << "UPDATE played SET matches = matches WHERE player_id = :player", use(locked);
 
-  int oldMatches = 0;  // counted by the service's previous version; each one is worth up to MaxRatingChange
-  *session << "SELECT matches FROM played WHERE player_id = :player", use(player), into(oldMatches);
+  int unclaimedMatches = 0;  // of the service's previous version, which didn't record what each of them is worth
+  *session << "SELECT matches FROM played WHERE player_id = :player", use(player), into(unclaimedMatches);
   const bool hasEverPlayed = session->got_data();
   if (!hasEverPlayed) return;
 
   const double scoreBefore = ScoreOf(session, player);
   const double victoryPoints = opponent ? ClaimVictory(session, wonMatch, player, *opponent) : 0;
-  const double highest = scoreBefore + MaxRatingChange * oldMatches + victoryPoints;
+  const double unclaimedPoints = MaxRatingChange * unclaimedMatches;  // at most
+  const double highest = scoreBefore + unclaimedPoints + victoryPoints;
   const double score = std::clamp(newScore, 0.0, highest);
   const std::string board = Leaderboard;
   *session << "INSERT INTO scores (leaderboard, player_id, value) VALUES (:board, :player, :score)"
@@ -279,28 +279,30 @@ Reactor* BoardsService::AddScore(Context* context, const ScoreRequest* request, 
     const double score = request->value();
     if (!std::isfinite(score)) throw Invalid("The score is not a valid number.");
     const Records::Session session(_desk.records);
-    const std::string wonMatch = request->has_won() ? request->won() : LastMatchIfWon(session, player, score);
+    const bool saysWhichMatch = request->has_won();  // older games don't
+    const std::string wonMatch = saysWhichMatch ? request->won() : LastMatchIfWon(session, player, score);
     SaveScore(session, player, score, wonMatch);
   });
 }
 
 Reactor* BoardsService::GetScores(Context* context, const ScoreRequest* request, Scores* scores) {
   return _desk.AnswerReadOnly(context, "Boards.GetScores", [=, this](const std::string&) {
+    constexpr int maxScores = 20;
     CheckBoard(request->leaderboard());
     std::string name;
     double value = 0;
     const Records::Session session(_desk.records);
     soci::statement statement =
-        (session->prepare
-             << "SELECT p.player_name, s.value FROM scores s JOIN players p ON p.player_id = s.player_id"
-                " WHERE s.leaderboard = :board AND s.value > 0 ORDER BY s.value DESC, s.player_id LIMIT 20",
+        (session->prepare << "SELECT p.player_name, s.value FROM scores s JOIN players p ON p.player_id = s.player_id"
+                             " WHERE s.leaderboard = :board AND s.value > 0 ORDER BY s.value DESC, s.player_id LIMIT "
+                          << maxScores,
          use(request->leaderboard()), into(name), into(value));
     statement.execute();
     while (statement.fetch()) {
       Score& score = *scores->add_scores();
       score.set_player_name(name);
       score.set_value(value);
-      score.set_rank(scores->scores_size() - 1);
+      score.set_rank(scores->scores_size() - 1);  // the best rank is 0
     }
   });
 }

@@ -14,11 +14,11 @@ struct NamedPlayer {
 std::vector<NamedPlayer> PlayersNamed(const Records::Session& session, const std::string& nameOrId);
 void RemovePlayer(const Records::Session& session, const std::string& id);
 float RatingOf(const Records::Session& session, const std::string& player);  // on the leaderboard
-// Records a match that has lasted for at least `seconds`, and how many points a victory in it is worth to each player.
+// Records a match that has lasted for `countsAfterInS`, and how many points a victory in it is worth to each player.
 // The winner claims these points later. If `winner` is given, that player gets them immediately, and nobody can claim
 // them later.
 void CountMatch(const Records::Session& session, const std::string& match, std::array<std::string, 2> players,
-                int seconds, const std::string& winner = {});
+                int countsAfterInS, const std::string& winner = {});
 
 class PlayersService final : public Players::CallbackService {
  public:

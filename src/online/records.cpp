@@ -6,6 +6,8 @@
 #include <atomic>
 #include <chrono>
 
+#include "online/hash.h"
+
 namespace warfleet::online {
 
 // How far the database server's clock is ahead of this machine's, in ms. Processes on different machines all use the
@@ -25,19 +27,19 @@ static bool IsPostgres(const std::string& database) { return database.starts_wit
 // either a list of options, "host=... user=...", or the rest of a URI.
 static std::string WithLimits(const std::string& database) {
   if (!IsPostgres(database)) return database;
+  const std::string prefix = "postgresql://";
+  const std::string options = "-c statement_timeout=5000 -c lock_timeout=4000 -c client_min_messages=warning";
+
   // In a URI, such as "name@host/online?application_name=warfleet", other signs come before the first "=".
-  const size_t firstSign = database.find_first_of("=:@/?", std::strlen("postgresql://"));
-  const bool isListOfOptions = firstSign != std::string::npos && database[firstSign] == '=';
-  if (isListOfOptions) {
-    return database +
-           " connect_timeout=5 tcp_user_timeout=5000"
-           " options='-c statement_timeout=5000 -c lock_timeout=4000 -c client_min_messages=warning'";
-  }
-  // The same options, encoded for a URI. The prefix is doubled because the database library removes one.
-  const char* const separator = database.find('?') == std::string::npos ? "?" : "&";
-  return "postgresql://" + database + separator +
-         "connect_timeout=5&tcp_user_timeout=5000&options=-c%20statement_timeout%3D5000%20-c%20lock_timeout%3D4000"
-         "%20-c%20client_min_messages%3Dwarning";
+  const std::string setting = database.substr(prefix.size());
+  const bool isListOfOptions = setting.find('=') < setting.find_first_of(":@/?");
+  if (isListOfOptions) return database + " connect_timeout=5 tcp_user_timeout=5000 options='" + options + "'";
+
+  std::string encoded;  // because a URI can't contain spaces
+  for (const char letter : options) encoded += "%" + Hex({&letter, 1});
+  const std::string separator = database.find('?') == std::string::npos ? "?" : "&";
+  // Two prefixes, because the database library removes one.
+  return prefix + database + separator + "connect_timeout=5&tcp_user_timeout=5000&options=" + encoded;
 }
 
 std::string ToJson(const google::protobuf::Message& message) {
@@ -73,7 +75,8 @@ std::string ReasonOf(const std::exception& error) {
   // PostgreSQL describes the stored values after the first line. Within that line, it only quotes a value if it
   // couldn't convert it, as in: invalid input syntax for type bigint: "secret". Such errors have no category.
   const bool mayQuoteValue = databaseError->get_error_category() == soci::soci_error::unknown;
-  return text.substr(0, text.find_first_of(mayQuoteValue ? "\n\"" : "\n"));
+  const size_t safeLength = mayQuoteValue ? text.find_first_of("\n\"") : text.find('\n');
+  return text.substr(0, safeLength);
 }
 
 static constexpr const char* schema[] = {
@@ -105,9 +108,10 @@ Records::Records(const Settings& settings)
     : _database(WithLimits(settings.database)), _connections(static_cast<size_t>(settings.databaseConnections)) {
   for (int i = 0; i < settings.databaseConnections; ++i) Open(_connections.at(static_cast<size_t>(i)));
   const Session session(*this);
-  // If two processes start at once, the second waits here.
   soci::transaction transaction(*session);
-  if (IsPostgres(_database)) *session << "SELECT pg_advisory_xact_lock(7700)";
+  constexpr int schemaLock = 7700;  // any number that nothing else locks
+  // If two processes start at once, the second waits here.
+  if (IsPostgres(_database)) *session << "SELECT pg_advisory_xact_lock(" << schemaLock << ")";
   for (const char* const statement : schema) *session << statement;
   transaction.commit();
   SyncClock(session);
@@ -164,7 +168,8 @@ void Records::RemoveExpired() {
   const int64_t now = Now(), latest = now + maxLifeInMs;
   for (const char* const table : {"lobbies", "allocations", "tickets", "processes"})
     *session << "DELETE FROM " << table << " WHERE expires < :now", soci::use(now);
-  // No entry is valid for this long, so these were written while the clock was ahead.
+  // No entry is valid for this long, so these were written while the clock was ahead. Matches and processes aren't
+  // deleted, because they may still be running; AllocationsService::Keep() corrects them.
   for (const char* const table : {"lobbies", "tickets"})
     *session << "DELETE FROM " << table << " WHERE expires > :latest", soci::use(latest);
 }

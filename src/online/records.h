@@ -44,12 +44,12 @@ class Records {
 std::string ToJson(const google::protobuf::Message& message);
 void ParseJson(const std::string& json, google::protobuf::Message& message);
 
-// Executes a statement, and returns how many records it has changed.
+// Executes a statement, and returns whether it has changed any record.
 template <class... Uses>
-int64_t Execute(const Records::Session& session, const char* statement, const Uses&... uses) {
+bool TryChange(const Records::Session& session, const char* statement, const Uses&... uses) {
   soci::statement change = ((session->prepare << statement), ..., uses);
   change.execute(true);
-  return change.get_affected_rows();
+  return change.get_affected_rows() > 0;
 }
 
 std::string ReasonOf(const std::exception& error);  // for the log: contains no secrets
