@@ -182,7 +182,7 @@ static std::optional<std::string> PlayerWithKey(const KeptMatch& match, const st
 }
 
 // A match runs on the process to which its host is connected. Other players are redirected to that process.
-IGuestList::Entry AllocationsService::Find(const Frame::Open& who, const std::string& from) {
+IGuestList::Entry AllocationsService::Admit(const Frame::Open& who, const std::string& from) {
   _desk.CheckAddress(from);
   try {
     const Records::Session session(_desk.records);

@@ -23,7 +23,7 @@ class AllocationsService final : public Allocations::CallbackService, public IGu
   Reactor* Create(Context* context, const AllocationRequest* request, Allocation* allocation) override;
   Reactor* Join(Context* context, const AllocationRequest* request, Allocation* allocation) override;
 
-  Entry Find(const Frame::Open& who, const std::string& from) override;
+  Entry Admit(const Frame::Open& who, const std::string& from) override;
   bool HasMoved(const std::string& allocationId) override;
   void Remove(const std::string& allocationId) override;
   void Count(const std::string& allocationId, const std::string& host, const std::string& guest) override;

@@ -29,7 +29,7 @@ struct RelayService::Match {
   std::map<uint64_t, Link*> guests GUARDED_BY(mutex);
   uint64_t lastGuest GUARDED_BY(mutex) = 0;
   struct Absence {
-    std::string place;
+    std::string secretHash;
     Clock::time_point since;
   };
   std::map<uint64_t, Absence> absent GUARDED_BY(mutex);  // disconnected players who may return, by number
@@ -63,11 +63,11 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   }
 
   void OnReadDone(bool isRead) override {
-    if (isRead && !_hasKnocked) {
-      _hasKnocked = true;
-      return Knock();  // Admit() starts the next read
+    if (isRead && _awaitsFirstFrame) {  // which says what match the device wants to join
+      _awaitsFirstFrame = false;
+      return QueueForAdmission();  // Admit() starts the next read
     }
-    const MutexLock lock(_match->mutex);
+    const MutexLock lock(_match->mutex);  // before the device has joined, this is a temporary match
     if (!isRead) return HandleEndOfStream();
     if (_hasJoined) HandleFrame();
     if (!_isFinished) StartRead(&_incoming);
@@ -79,7 +79,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     _waiting.pop_front();
     if (!isWritten) {
       _isClosing = true;
-      _waiting.clear();  // OnDone() subtracts their bytes
+      _waiting.clear();  // _bytesWaiting still includes these frames, until OnDone() subtracts it from the totals
     }
     if (!_waiting.empty()) {
       StartWrite(&_waiting.front());
@@ -109,17 +109,18 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   // Admits the device to its match, or refuses it. The first frame identifies the device and the match; no further
   // frame is read until the device is admitted.
   void Admit() {
-    const std::optional<IGuestList::Entry> entry = FindInGuestList();
+    const std::optional<IGuestList::Entry> entry = AskGuestList();
     const bool isPlayer = entry && (entry->role == IGuestList::Role::Host || entry->role == IGuestList::Role::Guest);
     if (isPlayer) EnterMatch(_incoming.open().allocation_id());
 
-    // The copy keeps the mutex alive, because this link may be deleted as soon as the mutex is unlocked.
-    const std::shared_ptr<Match> match = _match;  // still the temporary one unless `isPlayer`
+    // The copy keeps the mutex alive, because this link may be deleted as soon as the mutex is unlocked. For a device
+    // that isn't a player, this is still the temporary match with which each link begins.
+    const std::shared_ptr<Match> match = _match;
     const MutexLock lock(match->mutex);
     if (!entry) {
       Close({grpc::StatusCode::UNAVAILABLE, "The service can't look up matches at the moment."});
     } else if (!_context.IsCancelled()) {
-      Join(*entry);
+      JoinOrRefuse(*entry);
     }
     if (!_isFinished) StartRead(&_incoming);
   }
@@ -195,7 +196,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   }
 
   // Asks the relay to call Admit() on a thread that may block.
-  void Knock() EXCLUDES(_relay._mutex) {
+  void QueueForAdmission() EXCLUDES(_relay._mutex) {
     const MutexLock lock(_relay._mutex);
     _relay._silent.erase(this);
     _relay._callers.push_back(this);
@@ -213,10 +214,10 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   }
 
   // Returns nullopt if the guest list isn't available.
-  std::optional<IGuestList::Entry> FindInGuestList() {
+  std::optional<IGuestList::Entry> AskGuestList() {
     if (_context.IsCancelled()) return IGuestList::Entry();
     try {
-      return _relay._guestList.Find(_incoming.open(), _address);
+      return _relay._guestList.Admit(_incoming.open(), _address);
     } catch (...) {
       return std::nullopt;
     }
@@ -230,12 +231,12 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     _match = match;
   }
 
-  void Join(const IGuestList::Entry& entry) REQUIRES(&Match::mutex) {
+  void JoinOrRefuse(const IGuestList::Entry& entry) REQUIRES(&Match::mutex) {
     using Role = IGuestList::Role;
     _returns = _incoming.open().returns();
     _player = entry.player;
     _rating = entry.rating;
-    RemoveFullAllowances();
+    RemoveFullAllowances();  // now and then is enough, and only new players add any
 
     if (entry.role == Role::None || _match->hasEnded) return Refuse("There is no such match, or it has ended.");
     if (entry.role == Role::Elsewhere)
@@ -263,16 +264,16 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   }
 
   void JoinAsGuest(int maxGuests) REQUIRES(&Match::mutex) {
-    const std::string& secret = _incoming.open().place();
-    if (!secret.empty()) _place = HashOf(secret);
-    if (_returns && !_place.empty()) DropOldLink();
+    const std::string& secret = _incoming.open().place();  // the same whenever this guest reconnects
+    if (!secret.empty()) _secretHash = HashOf(secret);
+    if (_returns && !_secretHash.empty()) DropOwnOldLink();  // which may not have ended yet
 
-    if (_match->IsFull(maxGuests)) DropDuplicateGuest();
+    if (_match->IsFull(maxGuests)) MakeRoom();  // by dropping a link of another player who has two
     const bool isStillFull = _match->IsFull(maxGuests);
     if (isStillFull && _returns) return Close({grpc::StatusCode::UNAVAILABLE, "The match is full at the moment."});
     if (isStillFull) return Refuse("The match is full.");
 
-    if (!_place.empty()) EndAbsence();
+    if (!_secretHash.empty()) EndAbsence();
     _number = ++_match->lastGuest;
     _match->guests[_number] = this;
     ConfirmJoining();
@@ -282,14 +283,14 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   // Tells the device that it has joined, with an empty frame.
   void ConfirmJoining() REQUIRES(&Match::mutex) {
     _hasJoined = true;
-    if (_returns) _excusedUntil = Clock::now() + returnTimeout;
+    if (_returns) _maybeAbandonedUntil = Clock::now() + returnTimeout;
     Send({});
   }
 
   // Drops this guest's previous link if it hasn't ended yet.
-  void DropOldLink() REQUIRES(&Match::mutex) {
+  void DropOwnOldLink() REQUIRES(&Match::mutex) {
     for (const auto& [number, guest] : _match->guests) {
-      if (guest->_place != _place) continue;
+      if (guest->_secretHash != _secretHash) continue;
       guest->GiveWay();
       _match->guests.erase(number);
       return;
@@ -301,19 +302,20 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   void EndAbsence() REQUIRES(&Match::mutex) {
     for (auto absence = _match->absent.begin(); absence != _match->absent.end();) {
       const auto& [number, player] = *absence;
-      const bool isThisGuest = number != hostNumber && player.place == _place;
+      const bool isThisGuest = number != hostNumber && player.secretHash == _secretHash;
       if (isThisGuest && !_returns) _match->ReportLeaver(number);
       absence = isThisGuest ? _match->absent.erase(absence) : std::next(absence);
     }
   }
 
-  // Makes room in a full match, if another player is connected twice.
-  void DropDuplicateGuest() REQUIRES(&Match::mutex) {
+  // If another player is connected twice, drops one of those links to make room for this guest.
+  void MakeRoom() REQUIRES(&Match::mutex) {
     std::map<std::string, int> linksOf;
     for (const auto& [number, guest] : _match->guests) ++linksOf[guest->_player];
     for (const auto [number, guest] : _match->guests) {  // copies, because the entry will be erased
       const std::string& player = guest->_player;
-      if (player.empty() || player == _player || linksOf[player] == 1) continue;
+      const bool isAnother = !player.empty() && player != _player;  // players can't get a third link this way
+      if (!isAnother || linksOf[player] == 1) continue;
       guest->GiveWay();
       _match->guests.erase(number);
       return _match->ReportLeaver(number);
@@ -331,7 +333,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     toHost.set_peer(guest._number);
     Frame::Open& open = *toHost.mutable_open();
     SetRatings(open, host, guest);
-    open.set_place(guest._place);
+    open.set_place(guest._secretHash);
     open.set_player(guest._player);
     open.set_returns(guest._returns);
     host.Send(std::move(toHost));
@@ -351,7 +353,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     if (!SpendAllowance(size) || size > MaxMessageBytes)
       return Close({grpc::StatusCode::RESOURCE_EXHAUSTED, "Your device sent too much."});
 
-    _excusedUntil = {};  // the device still uses this stream, so it no longer needs an excuse for replacing it
+    _maybeAbandonedUntil = {};  // the device still uses this stream
     if (_incoming.has_closed()) {
       HandleClosed(std::string(CutReason(_incoming.closed().reason())));
     } else if (!_incoming.has_data()) {
@@ -416,8 +418,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     _context.TryCancel();
   }
 
-  // Called when the stream ends. Without a Closed frame, the player may still return soon. If the connection may have
-  // broken because of this process, the player is excused: a guest may take any time, and a host `hostTimeout`.
+  // Called when the stream ends. Without a Closed frame, the player may still return soon.
   void HandleDisconnect() REQUIRES(&Match::mutex) {
     if (!_hasJoined) return;
     const bool wasExcluded = !_status.ok();
@@ -426,12 +427,13 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     const Clock::time_point now = Clock::now();
     RemoveFromMatch();
     if (IsHost()) _match->withoutHostSince = now;
-    const bool isExcused = _relay.WasStalled(_lastFrame) || now < _excusedUntil;
-    if (isExcused) return;
+    // If this process may be to blame, the others aren't told: a guest may take any time, and a host `hostTimeout`.
+    const bool mayBeOurFault = _relay.WasStalled(_lastFrame) || now < _maybeAbandonedUntil;
+    if (mayBeOurFault) return;
 
-    const bool canBeRecognised = IsHost() || !_place.empty();  // guests of a host's own relay send no secret
+    const bool canBeRecognised = IsHost() || !_secretHash.empty();  // guests of a host's own relay send no secret
     if (canBeRecognised) {
-      _match->absent[_number] = {_place, now};
+      _match->absent[_number] = {_secretHash, now};
     } else {
       _match->ReportLeaver(_number);
     }
@@ -458,20 +460,20 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   Load& _load;                                                // shared by all links from the same address
   std::shared_ptr<Match> _match = std::make_shared<Match>();  // a temporary one until the device has joined
   uint64_t _number GUARDED_BY(&Match::mutex) = hostNumber;
-  std::string _place GUARDED_BY(&Match::mutex);     // hash of a guest's secret, by which the relay recognises them
-  bool _returns GUARDED_BY(&Match::mutex) = false;  // the host already knows this guest
-  std::string _player GUARDED_BY(&Match::mutex);    // the account's id; empty on a host's own relay
+  std::string _secretHash GUARDED_BY(&Match::mutex);       // of a guest's secret, by which the relay recognises them
+  bool _returns GUARDED_BY(&Match::mutex) = false;         // the host already knows this guest
+  std::string _player GUARDED_BY(&Match::mutex);           // the account's id; empty on a host's own relay
   std::optional<float> _rating GUARDED_BY(&Match::mutex);  // on the leaderboard
   Clock::time_point _metAt GUARDED_BY(&Match::mutex);      // when the guest first met the host
-  // Until this time, or until the first frame, the player is excused if the connection breaks. The device may have
-  // given up on this stream while it was waiting to be admitted.
-  Clock::time_point _excusedUntil GUARDED_BY(&Match::mutex);
+  // Until this time, or until the next frame, the device may have abandoned this stream for a new one, because it had
+  // to wait too long to be admitted.
+  Clock::time_point _maybeAbandonedUntil GUARDED_BY(&Match::mutex);
   Frame _incoming;
   std::deque<Frame> _waiting GUARDED_BY(&Match::mutex);  // send queue; the first frame is being written
   size_t _bytesWaiting GUARDED_BY(&Match::mutex) = 0;
   Clock::time_point _lastFrame GUARDED_BY(&Match::mutex) = Clock::now();
   Clock::time_point _activeSince GUARDED_BY(&Match::mutex) = _lastFrame;
-  bool _hasKnocked = false;
+  bool _awaitsFirstFrame = true;
   bool _hasJoined GUARDED_BY(&Match::mutex) = false;
   bool _isClosing GUARDED_BY(&Match::mutex) = false;   // no more frames are accepted for the device
   bool _isFinished GUARDED_BY(&Match::mutex) = false;  // Finish() has been called
@@ -507,8 +509,9 @@ bool RelayService::Match::RedirectLonePlayer(const std::shared_ptr<Match>& match
   const bool hasHost = match->host != nullptr;
   const bool hasGuests = !match->guests.empty();
   if (!hasHost && !hasGuests) {
-    const bool isInUse = match.use_count() > 1;  // perhaps by a device that is about to join
-    return !isInUse;
+    // A device that is about to join has a reference of its own. No other can get one now, because _matches is locked.
+    const bool isUnused = match.use_count() == 1;
+    return isUnused;
   }
   if ((hasHost && hasGuests) || !match->absent.empty()) return false;
   match->RedirectPlayers();
@@ -536,9 +539,8 @@ void RelayService::Match::CheckHost(Clock::time_point now) {
   if (host || hasEnded) return;
   const Clock::duration withoutHost = now - withoutHostSince;
   if (withoutHost > hostTimeout) return End("The host did not connect in time.");
-  // A host who is still among the absent has disconnected so recently that the match goes on.
-  const bool mayReturnHere = withoutHost <= hostReturnTimeout || absent.contains(hostNumber);
-  if (mayReturnHere) return;
+  const bool isStillExpected = absent.contains(hostNumber);  // EndLongAbsences() hasn't ended the match yet
+  if (isStillExpected || withoutHost <= hostReturnTimeout) return;
 
   for (auto guest = guests.begin(); guest != guests.end();) {
     Link& link = *guest->second;
@@ -561,9 +563,9 @@ RelayService::RelayService(IGuestList& guestList, Bounds bounds)
 RelayService::~RelayService() {
   {
     const MutexLock lock(_mutex);
-    _ends = true;
+    _isStopping = true;
   }
-  _ending.notify_all();
+  _stopSignal.notify_all();
   _wakeUp.notify_all();
   _watch.join();
   _door.join();
@@ -603,7 +605,7 @@ grpc::ServerBidiReactor<Frame, Frame>* RelayService::Carry(grpc::CallbackServerC
   _silent[link] = Clock::now();
   _links.insert(link);
   ++load.links;
-  if (load.links > _bounds.linksPerAddress) link->Cancel();
+  if (load.links > _bounds.linksPerAddress) link->Cancel();  // gRPC needs a link even so; OnDone() removes it again
   return link;
 }
 
@@ -620,7 +622,7 @@ bool RelayService::WasStalled(Clock::time_point lastFrame) const {
 void RelayService::Watch() {
   constexpr std::chrono::milliseconds pause{500};
   MutexLock lock(_mutex);
-  while (!_ending.wait_for(lock.ForWaiting(), pause, [this]() REQUIRES(_mutex) { return _ends; })) {
+  while (!_stopSignal.wait_for(lock.ForWaiting(), pause, [this]() REQUIRES(_mutex) { return _isStopping; })) {
     const Clock::time_point now = Clock::now();
     if (now - _lastCheck.load() > stallThreshold) _resumedAt = now;  // this process was suspended
     _lastCheck = now;
@@ -635,19 +637,20 @@ void RelayService::CheckTimeouts(Clock::time_point now) {
   for (const auto& [id, match] : _matches) CheckMatch(id, match, now);
   if (_redirectsPlayers)
     std::erase_if(_matches, [](const auto& entry) { return Match::RedirectLonePlayer(entry.second); });
-  if (!_ended.empty() || !_played.empty() || !_maybeMoved.empty()) _wakeUp.notify_all();
+  if (!_endedMatches.empty() || !_toRecord.empty() || !_maybeMoved.empty()) _wakeUp.notify_all();
 }
 
 // Handles players who haven't returned, and notes what the other threads should do about this match.
 void RelayService::CheckMatch(const std::string& id, const std::shared_ptr<Match>& match, Clock::time_point now) {
   const MutexLock lock(match->mutex);
-  for (const auto& [number, guest] : match->guests) {  // RecordMatches() counts what is in _played
-    if (match->host && guest->HasPlayed(now)) _played[{id, match->host->Player(), guest->Player()}] = match;
+  for (const auto& [number, guest] : match->guests) {
+    if (match->host && guest->HasPlayed(now)) _toRecord[{id, match->host->Player(), guest->Player()}] = match;
   }
+  // If absent players can only return to the next process, they get longer, because this one learns of it later.
   match->EndLongAbsences(_redirectsPlayers ? absenceTimeoutElsewhere : absenceTimeout, now);
   if (_redirectsPlayers && !match->absent.empty()) _maybeMoved.insert(id);
   match->CheckHost(now);
-  if (match->hasEnded) _ended.insert(id);
+  if (match->hasEnded) _endedMatches.insert(id);
 }
 
 // Runs on its own thread, because calls to the guest list may block.
@@ -661,38 +664,38 @@ static std::string TakeFirst(std::set<std::string>& ids) { return ids.extract(id
 std::function<void()> RelayService::NextQuery() {
   MutexLock lock(_mutex);
   _wakeUp.wait(lock.ForWaiting(), [this]() REQUIRES(_mutex) {
-    return _ends || !_callers.empty() || !_maybeMoved.empty() || !_ended.empty();
+    return _isStopping || !_callers.empty() || !_maybeMoved.empty() || !_endedMatches.empty();
   });
-  if (_ends) return nullptr;
+  if (_isStopping) return nullptr;
   if (!_callers.empty()) {
     Link* const caller = _callers.front();
     _callers.pop_front();
     return [caller] { caller->Admit(); };
   }
-  if (!_maybeMoved.empty()) return [this, id = TakeFirst(_maybeMoved)] { Follow(id); };
-  return [this, id = TakeFirst(_ended)] { RemoveEnded(id); };
+  if (!_maybeMoved.empty()) return [this, id = TakeFirst(_maybeMoved)] { FollowMissingPlayer(id); };
+  return [this, id = TakeFirst(_endedMatches)] { RemoveEnded(id); };
 }
 
-void RelayService::RemoveEnded(const std::string& id) {
+void RelayService::RemoveEnded(const std::string& matchId) {
   try {
-    _guestList.Remove(id);
+    _guestList.Remove(matchId);
   } catch (...) {
     return;  // the match stays closed, and CheckTimeouts() tries again
   }
   const MutexLock lock(_mutex);
-  _matches.erase(id);
-  _ended.erase(id);  // CheckTimeouts() may have added it again in the meantime
+  _matches.erase(matchId);
+  _endedMatches.erase(matchId);  // CheckTimeouts() may have added it again in the meantime
 }
 
 // If the missing player has reconnected to another process, sends the others there, too.
-void RelayService::Follow(const std::string& id) {
+void RelayService::FollowMissingPlayer(const std::string& matchId) {
   try {
-    if (!_guestList.HasMoved(id)) return;
+    if (!_guestList.HasMoved(matchId)) return;
   } catch (...) {
     return;  // the next CheckTimeouts() asks again
   }
   const MutexLock lock(_mutex);
-  const auto match = _matches.find(id);
+  const auto match = _matches.find(matchId);
   if (match == _matches.end()) return;
   const std::shared_ptr<Match> moved = match->second;  // keeps the mutex alive after the removal
   const MutexLock matchLock(moved->mutex);
@@ -705,9 +708,9 @@ void RelayService::Follow(const std::string& id) {
 void RelayService::RecordMatches() {
   MutexLock lock(_mutex);
   while (true) {
-    _wakeUp.wait(lock.ForWaiting(), [this]() REQUIRES(_mutex) { return _ends || !_played.empty(); });
-    if (_ends) return;
-    const auto played = _played.extract(_played.begin());  // keeps the match alive
+    _wakeUp.wait(lock.ForWaiting(), [this]() REQUIRES(_mutex) { return _isStopping || !_toRecord.empty(); });
+    if (_isStopping) return;
+    const auto played = _toRecord.extract(_toRecord.begin());  // keeps the match alive
     const auto& [id, host, guest] = played.key();
     Match& match = *played.mapped();
     lock.Unlock();
@@ -716,7 +719,7 @@ void RelayService::RecordMatches() {
       const MutexLock matchLock(match.mutex);
       match.counted.insert(guest);
     } catch (...) {
-      // The next CheckTimeouts() finds this match again.
+      // The guest list has logged the reason. CheckTimeouts() will find this match again.
     }
     lock.Lock();
   }

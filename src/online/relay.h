@@ -34,7 +34,8 @@ class IGuestList {
     std::optional<float> rating;
   };
   virtual ~IGuestList() = default;
-  virtual Entry Find(const Frame::Open& who, const std::string& from) = 0;
+  // Returns the role of a device that wants to join, and moves the match to this process if necessary.
+  virtual Entry Admit(const Frame::Open& who, const std::string& from) = 0;
   // Returns whether another process runs the match now.
   virtual bool HasMoved(const std::string& /*allocationId*/) { return false; }
   // Called when the match is over.
@@ -80,8 +81,8 @@ class RelayService final : public Relay::CallbackService {
   void CheckMatch(const std::string& id, const std::shared_ptr<Match>& match, Clock::time_point now) REQUIRES(_mutex);
   void QueryGuestList();
   std::function<void()> NextQuery() EXCLUDES(_mutex);
-  void Follow(const std::string& id) EXCLUDES(_mutex);
-  void RemoveEnded(const std::string& id) EXCLUDES(_mutex);
+  void FollowMissingPlayer(const std::string& matchId) EXCLUDES(_mutex);
+  void RemoveEnded(const std::string& matchId) EXCLUDES(_mutex);
   void RecordMatches();
   bool WasStalled(Clock::time_point lastFrame = {}) const;
 
@@ -91,19 +92,19 @@ class RelayService final : public Relay::CallbackService {
   std::map<std::string, std::shared_ptr<Match>> _matches GUARDED_BY(_mutex);
   // Links that haven't sent their first frame, and since when.
   std::map<Link*, Clock::time_point> _silent GUARDED_BY(_mutex);
-  std::deque<Link*> _callers GUARDED_BY(_mutex);         // links whose first frame is being checked
-  std::set<std::string> _ended GUARDED_BY(_mutex);       // matches to remove from the guest list
-  std::set<std::string> _maybeMoved GUARDED_BY(_mutex);  // matches whose missing player can only return elsewhere
-  // Matches to count, by match id, host and guest.
-  std::map<std::tuple<std::string, std::string, std::string>, std::shared_ptr<Match>> _played GUARDED_BY(_mutex);
+  std::deque<Link*> _callers GUARDED_BY(_mutex);           // links whose first frame is being checked
+  std::set<std::string> _endedMatches GUARDED_BY(_mutex);  // to remove from the guest list
+  std::set<std::string> _maybeMoved GUARDED_BY(_mutex);    // matches whose missing player can only return elsewhere
+  // Matches that count for the leaderboard but aren't recorded yet, by match id, host and guest.
+  std::map<std::tuple<std::string, std::string, std::string>, std::shared_ptr<Match>> _toRecord GUARDED_BY(_mutex);
   std::map<std::string, Load> _loads GUARDED_BY(_mutex);  // by address
   std::set<Link*> _links GUARDED_BY(_mutex);
   std::atomic<size_t> _bytes = 0;  // total of all loads
-  bool _ends GUARDED_BY(_mutex) = false;
+  bool _isStopping GUARDED_BY(_mutex) = false;
   std::atomic<bool> _isInterrupted = false, _redirectsPlayers = false;
   std::atomic<Clock::time_point> _lastCheck = Clock::now(),
                                  _resumedAt = Clock::time_point();  // when this process last resumed after a stall
-  std::condition_variable _ending, _wakeUp;
+  std::condition_variable _stopSignal, _wakeUp;
   std::thread _watch, _door, _clerk;
 };
 

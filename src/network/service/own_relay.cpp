@@ -42,7 +42,7 @@ OwnRelay::OwnRelay(const Route& route)
   if (!_server || port == 0) throw Disconnected({ConnectStatus::StartHostFailed}, "cannot listen at " + address);
 }
 
-online::IGuestList::Entry OwnRelay::Find(const online::Frame::Open& who, const std::string&) {
+online::IGuestList::Entry OwnRelay::Admit(const online::Frame::Open& who, const std::string&) {
   if (who.allocation_id() != directMatchId) return {};
   constexpr int maxGuests = 16;  // the host decides which of them may play
   if (who.key() == _hostKey) return {Role::Host, maxGuests, {}};

@@ -23,7 +23,7 @@ class OwnRelay final : public online::IGuestList {
   static void FinishAll();
 
  private:
-  Entry Find(const online::Frame::Open& who, const std::string&) override;
+  Entry Admit(const online::Frame::Open& who, const std::string&) override;
   void Remove(const std::string&) override {}
   static online::Frame::Open Hello(const std::string& key);
 
