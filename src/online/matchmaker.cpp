@@ -58,7 +58,7 @@ Reactor* MatchmakerService::CreateTicket(Context* context, const Ticket* request
 }
 
 // Returns whether all servers seem to be in use. A free server asks for players every second, and takes any two who
-// have waited for anyArenaAfterMs, so nobody could wait for much longer. `ticket` must be one of these two.
+// have waited for anyArenaAfterMs, so no two would wait for much longer. `ticket` must be one of them.
 static bool AreServersTaken(soci::session& session, const std::string& ticket, int64_t now) {
   constexpr int64_t serverDelayMs = 3000;
   const int64_t createdBefore = now - anyArenaAfterMs - serverDelayMs;

@@ -314,7 +314,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     for (const auto& [number, guest] : _match->guests) ++linksOf[guest->_player];
     for (const auto [number, guest] : _match->guests) {  // copies, because the entry will be erased
       const std::string& player = guest->_player;
-      const bool isAnother = !player.empty() && player != _player;  // players can't get a third link this way
+      const bool isAnother = !player.empty() && player != _player;
       if (!isAnother || linksOf[player] == 1) continue;
       guest->GiveWay();
       _match->guests.erase(number);

@@ -192,6 +192,8 @@ static void AllowManyFiles() {
   ::setrlimit(RLIMIT_NOFILE, &files);
 }
 
+static constexpr const char* UselessCertificate = "The certificate and its key can't be used.";
+
 // Silences gRPC and protobuf, which only log clients that speak another protocol or send invalid text.
 static void SilenceLibraries() {
   gpr_set_log_function([](gpr_log_func_args*) {});
@@ -212,7 +214,7 @@ void Server::Check(Settings settings) {
   int port = 0;  // gRPC only checks the certificate if it opens a port itself
   builder.AddListeningPort("127.0.0.1:0", CredentialsOf(settings, door), &port);
   const bool isUsable = builder.BuildAndStart() && port != 0;
-  if (!isUsable) throw std::runtime_error("The certificate and its key can't be used.");
+  if (!isUsable) throw std::runtime_error(UselessCertificate);
   OperatorValues(settings.values).Check();
 }
 
@@ -259,7 +261,7 @@ void Server::StartServing() {
   _acceptor = builder.experimental().AddExternalConnectionAcceptor(
       grpc::ServerBuilder::experimental_type::ExternalConnectionType::FROM_FD, CredentialsOf(_desk.settings, _door));
   _server = builder.BuildAndStart();
-  if (!_server) throw std::runtime_error("gRPC can't start.");  // a useless certificate is only found by Check()
+  if (!_server) throw std::runtime_error(UselessCertificate);
 
   _door.Open([this](int listener, int connection) {
     grpc::experimental::ExternalConnectionAcceptor::NewConnectionParameters parameters;
