@@ -8,7 +8,6 @@
 #include "engine/objects/scenes.h"
 #include "publisher/analytics.h"
 #include "publisher/game_setting.h"
-#include "publisher/sdk.h"
 
 namespace warfleet::publisher {
 
@@ -84,7 +83,7 @@ const char* Platform() {
 
 }  // namespace
 
-int ReportedAs(PaxAdType type) { return TraitsOf(type).reportedAs; }
+AdParams::AdType ReportedAs(PaxAdType type) { return TraitsOf(type).reportedAs; }
 
 void PaxAdInterface::Init(PaxControl& control, PaxAdType type) {
   _control = &control;
@@ -148,9 +147,11 @@ void PaxControl::Report(const AdParams& result) {
   AnalyticsManager::Instance().TrackAdEvent(result);
 }
 
+// Reads the settings that the publisher's server has sent, and starts the adverts that they switch on.
 void PaxControl::analysisPaxControlData(const std::string& json) {
   try {
     using Json = nlohmann::json;
+    // Values that are null keep their default.
     const auto leaveOutNulls = [](int, Json::parse_event_t, Json& value) { return !value.is_null(); };
     AdvertParams params = Json::parse(json, leaveOutNulls).get<AdvertParams>();
     if (!params.advertSwitch) return log::Message("The publisher has switched adverts off.");
@@ -247,7 +248,7 @@ PaxAdType PaxControl::getInterstControl() const {
   int drawn = Random::Shared().Below(sum);
   for (const auto& [type, ratio] : ratios) {
     if (ratio < 1) continue;
-    // The first kind gets one draw more than its ratio says. With ratios like 30 and 70, that hardly matters.
+    // "<=" follows the publisher's rules. It gives the first kind one draw too many, which hardly matters.
     if (drawn <= ratio) return type;
     drawn -= ratio;
   }
@@ -299,7 +300,7 @@ void PaxControl::showHiddenVideo(const std::string& data) {
   const bool isWithinLimit = control.limitNum <= 0 || _videos < control.limitNum;
   const bool isPauseOver = !_lastVideo || Now() - *_lastVideo > control.intervalTime;
   const bool mayShow = unit && isOn && earlierRequests >= control.startNum && isWithinLimit && isPauseOver;
-  if (!mayShow) return _reward(RewardCode(false));
+  if (!mayShow) return _reward(NoReward);
 
   ++_videos;
   _lastVideo = Now();

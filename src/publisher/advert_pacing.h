@@ -10,10 +10,10 @@
 
 #include "engine/base/maths.h"
 #include "engine/base/task.h"
+#include "publisher/sdk.h"
 
 namespace warfleet::publisher {
 
-struct AdParams;
 class PaxControl;
 
 // The server's configuration. Fields are named like their JSON keys; 0 usually means no limit.
@@ -73,8 +73,7 @@ enum class PaxAdType {
   InterstVideo,
 };
 constexpr int NumOfPaxAdTypes = static_cast<int>(PaxAdType::InterstVideo) + 1;
-// Returns the AdParams::AdType under which this kind is reported.
-int ReportedAs(PaxAdType type);
+AdParams::AdType ReportedAs(PaxAdType type);
 
 // One advert, loaded in advance and shown on request. Derived classes load and show it through the host app's API, and
 // report the outcome with OnLoad, OnShow, OnClick and OnClose.

@@ -13,9 +13,9 @@ class OrbSDKInterfaceNoAd final : public OrbSDKInterface {
   bool isSupportExit() override { return true; }
   bool getIntersFlag() override { return true; }
   bool getVideoFlag() override { return true; }
-  void ShowReward(const std::string&) override { OnRewardVideo(RewardCode(true)); }
+  void ShowReward(const std::string&) override { OnRewardVideo(RewardEarned); }
   bool getHiddenVideoFlag() override { return true; }
-  void ShowHiddenVideo(const std::string&) override { OnRewardVideo(RewardCode(true)); }
+  void ShowHiddenVideo(const std::string&) override { OnRewardVideo(RewardEarned); }
   bool getBigNativeFlag() override { return true; }
 };
 

@@ -60,7 +60,7 @@ class FirstIn final : public Component {
   // sends the same sample.
   static void SubmitSampleCharacter() {
     OrbSDKManager::Instance().Interface().submitExtraData({
-        .dataType = 2,
+        .dataType = 2,  // for data that is sent after a login
         .roleID = "角色_ID",
         .roleName = "角色名称",
         .roleLevel = "1",

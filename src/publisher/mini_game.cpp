@@ -42,6 +42,9 @@ std::optional<Json> DataOf(const HttpRequest::Reply& reply, const char* request)
   return std::optional(*data);
 }
 
+// For requests whose answer contains nothing that the game needs.
+void LogFailure(const HttpRequest::Reply& reply, const char* request) { DataOf(reply, request); }
+
 std::string Text(const Json& data, const char* key) {
   const auto found = data.find(key);
   return found != data.end() && found->is_string() ? found->get<std::string>() : "";
@@ -134,7 +137,7 @@ Task<> OrbSDKMiniManager::TrackLink() {
   const HttpRequest::Form form{{"trackParams", tracking.trackParams}, {"openId", tracking.trackOpenId}};
   const std::string address = GameSetting::Instance().trackingAddress + "/track/link/" + tracking.trackChannelId;
   const HttpRequest::Reply reply = co_await _http.HttpRequestPost(address, form);
-  DataOf(reply, "ascribeTrackLink");  // only logs a failure
+  LogFailure(reply, "ascribeTrackLink");
 }
 
 // Registers the install with the tracking server, and stores its answer. Returns false if there is none.
@@ -166,16 +169,13 @@ Task<> OrbSDKMiniManager::ReportInstall() {
   const std::string address =
       GameSetting::Instance().serverAddress + "/api/velmora-orbsdk-server/mobile/reportUserAscribeTrack";
   const HttpRequest::Reply reply = co_await _http.HttpRequestPost(address, form);
-  DataOf(reply, "reportUserAscribeTrack");  // only logs a failure
+  LogFailure(reply, "reportUserAscribeTrack");
 }
 
 MiniGameManager::MiniGameManager()
-    : _adverts(
-          [](PaxAdType type) {
-            return std::make_unique<PlaceholderUnit>(static_cast<AdParams::AdType>(ReportedAs(type)));
-          },
-          [this](const AdParams& result) { OnAdStatusResult(result); },
-          [this](const std::string& code) { OnRewardVideo(code); }) {
+    : _adverts([](PaxAdType type) { return std::make_unique<PlaceholderUnit>(ReportedAs(type)); },
+               [this](const AdParams& result) { OnAdStatusResult(result); },
+               [this](const std::string& code) { OnRewardVideo(code); }) {
   log::Message("MiniGameManager 1.0.4");
   AnalyticsManager::Instance().Init();
 }

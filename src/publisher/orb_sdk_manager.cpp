@@ -92,7 +92,7 @@ OrbSDKManager::OrbSDKManager()
 OrbSDKManager::~OrbSDKManager() = default;
 
 void OrbSDKManager::Use(std::unique_ptr<OrbSDKInterface> channel) {
-  EndVideo(RewardCode(false));
+  EndVideo(NoReward);
   _interface = std::move(channel);
 }
 
@@ -147,7 +147,7 @@ void OrbSDKManager::ShowNativeLucency(float x, float y, AdCallbacks callbacks, c
 }
 
 void OrbSDKManager::ShowReward(Callback success, Callback fail, AdCallbacks callbacks, const std::string& data) {
-  EndVideo(RewardCode(false));
+  EndVideo(NoReward);
   if (!_interface->getVideoFlag()) return CallBoth(callbacks.onAdShowFailed, fail);
 
   Clock& clock = GetScene().GetClock();
@@ -157,7 +157,7 @@ void OrbSDKManager::ShowReward(Callback success, Callback fail, AdCallbacks call
 }
 
 void OrbSDKManager::ShowHidenVideo(Callback success, Callback fail, AdCallbacks callbacks, const std::string& data) {
-  EndVideo(RewardCode(false));
+  EndVideo(NoReward);
   if (!_interface->getHiddenVideoFlag()) return CallBoth(callbacks.onAdShowFailed, fail);
 
   BeginVideo({std::move(success), std::move(fail)}, std::move(callbacks));
@@ -171,6 +171,7 @@ void OrbSDKManager::BeginVideo(Video video, AdCallbacks callbacks) {
 
   _interface->OnVideoResult = [this, callbacks = std::move(callbacks)](const AdParams& params) {
     const bool isBeingWatched = params.adStatus == AdParams::AD_SHOW_SUCCESS || params.adStatus == AdParams::AD_CLICK;
+    // After the end or a failure, the channel only has to say whether the reward was earned.
     if (_video) _video->timeoutInS = isBeingWatched ? SecondsToWatch : SecondsToReward;
     Tell(callbacks, params.adStatus);
   };
@@ -180,7 +181,7 @@ void OrbSDKManager::BeginVideo(Video video, AdCallbacks callbacks) {
 // Ends the video. If it has already timed out, its reward still counts.
 void OrbSDKManager::ReceiveReward(const std::string& code) {
   if (_video) return EndVideo(code);
-  if (code != RewardCode(true)) return;
+  if (code != RewardEarned) return;
   const Callback success = std::exchange(_lateSuccess, {});
   Call(success);
 }
@@ -194,9 +195,9 @@ void OrbSDKManager::EndVideo(const std::string& code) {
   const bool isStillPaused = clock.TimeScale() == 0;  // unless somebody else has changed the speed meanwhile
   if (video.timeScale && isStillPaused) clock.SetTimeScale(*video.timeScale);
 
-  if (code == RewardCode(true)) {
+  if (code == RewardEarned) {
     Call(video.success);
-  } else if (code == RewardCode(false)) {
+  } else if (code == NoReward) {
     Call(video.fail);
   } else {
     log::Warning("A rewarded video ended with the unknown code \"" + code + "\".");
@@ -250,7 +251,7 @@ void OrbSDKManager::CheckTimeout() {
   _video->timeoutInS -= GetScene().GetClock().UnscaledDeltaTime();
   if (_video->timeoutInS >= 0) return;
   _lateSuccess = _video->success;  // in case the channel confirms the reward after all
-  EndVideo(RewardCode(false));
+  EndVideo(NoReward);
 }
 
 void OrbSDKManager::ShowFrame(float) {

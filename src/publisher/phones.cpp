@@ -13,12 +13,11 @@ namespace {
 
 using Json = nlohmann::ordered_json;
 
-// Reads an integer, which hosts send as a number or as a string.
+// Reads an integer, which hosts send as a number or as a string. Returns nothing if it is invalid or too large.
 std::optional<int> Number(const Json& value) {
-  if (value.is_number_integer()) return value.get<int>();
-  if (!value.is_string()) return {};
+  if (!value.is_number_integer() && !value.is_string()) return {};
 
-  const std::string& text = value.get_ref<const std::string&>();
+  const std::string text = value.is_string() ? value.get<std::string>() : value.dump();
   const char* const last = text.data() + text.size();
   int number = 0;
   const auto [end, error] = std::from_chars(text.data(), last, number);
@@ -307,7 +306,7 @@ class Apple final : public PhoneBridge {
       StoreLogin(false);
       LoggedOut();
     } else if (entryPoint == "ShowVideoCallBack") {  // only called for videos that were watched to the end
-      OnRewardVideo(RewardCode(true));
+      OnRewardVideo(RewardEarned);
     } else if (entryPoint == "OnAdStatusResult") {
       ReceiveAdStatus(message);
     }

@@ -10,6 +10,7 @@
 namespace warfleet::publisher {
 
 static const RegisterComponents<PlaceholderAdvert> registered;
+static constexpr bool watchedToEnd = true, notWatchedToEnd = false;  // only the first earns a reward
 
 // Returns the parent of all placeholders. It is a child of the manager, so it survives scene changes.
 static SceneObject& Placeholders() {
@@ -32,18 +33,18 @@ void ShowPlaceholder(const TaskOwner& owner, AdParams::AdType adType, Vector2 pl
         if (*live) tell(status, isEarned);
       });
 }
-void HidePlaceholder(AdParams::AdType adType) { PlaceholderOf(adType).Close(false); }
+void HidePlaceholder(AdParams::AdType adType) { PlaceholderOf(adType).Close(notWatchedToEnd); }
 
 void PlaceholderAdvert::AddFields(Fields& fields) {
   fields.Add("adType", adType);
   fields.Add("panel", panel).Child("Panel");
   fields.Add("seconds", seconds).Within(0, 60);
   fields.Add("isPlaced", isPlaced);
-  fields.Operation("Close", [this] { Close(true); });
-  fields.Operation("Skip", [this] { Close(false); });
+  fields.Operation("Close", [this] { Close(watchedToEnd); });
+  fields.Operation("Skip", [this] { Close(notWatchedToEnd); });
   fields.Operation("Click", [this] {
     const TellOfAdvert tell = _tell;  // a copy, because the call may close the advert
-    if (tell) tell(AdParams::AD_CLICK, false);
+    if (tell) tell(AdParams::AD_CLICK, notWatchedToEnd);
   });
 }
 
@@ -58,12 +59,12 @@ static void MoveTo(Vector2 place, SceneObject& panel, SceneObject& screen) {
 }
 
 void PlaceholderAdvert::Show(Vector2 place, TellOfAdvert tell) {
-  Close(false);
+  Close(notWatchedToEnd);
   _tell = tell;
   _secondsLeft = seconds;
   GameObject().SetActive(true);
   if (isPlaced) MoveTo(place, *panel, GameObject());
-  tell(AdParams::AD_SHOW_SUCCESS, false);
+  tell(AdParams::AD_SHOW_SUCCESS, notWatchedToEnd);
 }
 
 void PlaceholderAdvert::Close(bool isEarned) {
@@ -75,7 +76,7 @@ void PlaceholderAdvert::Close(bool isEarned) {
 void PlaceholderAdvert::ShowFrame(float) {
   if (_secondsLeft <= 0) return;
   _secondsLeft -= GetScene().GetClock().UnscaledDeltaTime();
-  if (_secondsLeft <= 0) Close(true);
+  if (_secondsLeft <= 0) Close(watchedToEnd);
 }
 
 }  // namespace warfleet::publisher

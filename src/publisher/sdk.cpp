@@ -14,6 +14,7 @@ static int64_t LocalMilliseconds() {
 
 std::string ORBUserExtraData::ToJson() const {
   const auto orNow = [](int64_t time) { return time ? time : LocalMilliseconds(); };
+  // Publishers expect a value in each of these fields, even if the game has none.
   const auto orElse = [](const std::string& text, const char* standard) { return text.empty() ? standard : text; };
   return nlohmann::ordered_json{
       {"dataType", dataType},

@@ -29,8 +29,9 @@ class Answer {
   std::function<void(Args...)> _handler;
 };
 
-// The code with which channels say whether a video has earned its reward.
-inline const char* RewardCode(bool isEarned) { return isEarned ? "1" : "0"; }
+// The codes with which channels say whether a video has earned its reward.
+inline constexpr const char *RewardEarned = "1", *NoReward = "0";
+inline const char* RewardCode(bool isEarned) { return isEarned ? RewardEarned : NoReward; }
 
 // Describes a change in an advert's status.
 struct AdParams {

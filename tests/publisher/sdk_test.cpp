@@ -104,7 +104,7 @@ TEST_F(SDKTest, AnswersReachTheCaller) {
        {"", "[]", "{}", R"({"type": 2})", R"({"type": "two", "msg": ""})", R"({"type": 2, "msg": 2})",
         R"({"type": 13, "msg": "true"})", R"({"type": 13, "msg": "yes_no"})", R"({"type": 14, "msg": "no advert"})",
         R"({"type": 14, "msg": "{\"adType\": \"big\"}"})", R"({"type": 12, "msg": "[]"})", R"({"type": 99, "msg": ""})",
-        R"({"type": 2, "msg": "the player's token)"}) {
+        R"({"type": 4294967298, "msg": "Ann"})", R"({"type": 2, "msg": "the player's token)"}) {
     EXPECT_NO_THROW(host->reply("", nonsense));
   }
   EXPECT_TRUE(heard.empty());
