@@ -112,6 +112,10 @@ void DestructionSceneGod::AddFields(Fields& fields) {
   fields.Operation("SkipAnim", [this] { SkipAnim(); });
 }
 
+static float PlayedTimeInS() {
+  return battle::DestructionStatistics::Last().Of(battle::TargetType::PlayedTime).GetPlayedTime();
+}
+
 void DestructionSceneGod::OnStart() {
   const auto match = std::exchange(data::ApplicationModelProvider::ApplicationModel().LastMatchReward, std::nullopt);
   const bool isLost = match && !match->wasVictory;  // only matches lead here after a defeat
@@ -121,9 +125,8 @@ void DestructionSceneGod::OnStart() {
     battle::MusicPlayer::Current().PlayVictoryMusic();
   }
 
-  const float playedTime = battle::DestructionStatistics::Last().Of(battle::TargetType::PlayedTime).GetPlayedTime();
   _isMatch = match.has_value();
-  _isBattleKnown = _isMatch || playedTime > 0;
+  _isBattleKnown = _isMatch || PlayedTimeInS() > 0;  // false if a developer has opened this scene on its own
   _report = _isBattleKnown ? MakeBattleReport() : MakeSampleReport();
   PopulateScreen(match);
   ISceneNavigator::Current().SceneLoaded(GetScene().name);
@@ -145,17 +148,17 @@ DestructionSceneGod::Report DestructionSceneGod::MakeBattleReport() {
     report.counts[i] = statistics.Of(types[i]).GetTotalDestroyed();
   }
   report.total = statistics.TotalScore();
-  report.allTime = application.GetDataProvider().GetGameModel().LifetimeDestructionScore;
-  report.seconds = statistics.Of(TargetType::PlayedTime).GetPlayedTime();
+  report.lifetimeScore = application.GetDataProvider().GetGameModel().LifetimeDestructionScore;
+  report.seconds = PlayedTimeInS();
   return report;
 }
 
 // Makes up a battle for developers who open this scene on its own.
 DestructionSceneGod::Report DestructionSceneGod::MakeSampleReport() {
   Random& random = Random::Shared();
-  Report report{.allTime = 10000, .seconds = static_cast<float>(random.Int(300, 599))};
+  Report report{.lifetimeScore = 10000, .seconds = static_cast<float>(random.Int(300, 599))};
   for (size_t i = 0; i < std::size(report.values); ++i) {
-    report.values[i] = report.allTime / random.Int(4, 5);
+    report.values[i] = report.lifetimeScore / random.Int(4, 5);
     report.counts[i] = i == CruiserCard ? 1 : random.Int(1, 99);
     report.total += report.values[i];
   }
@@ -170,8 +173,9 @@ void DestructionSceneGod::PopulateScreen(const std::optional<data::ApplicationMo
   battleTime->SetText("00:00");
   score->SetText("");
 
-  _lifetimeGain = match && !match->counts ? 0 : _report.total;
-  const int64_t scoreBeforeBattle = std::max<int64_t>(0, _report.allTime - _lifetimeGain);
+  const bool counts = !match || match->counts;
+  _lifetimeGain = counts ? _report.total : 0;
+  const int64_t scoreBeforeBattle = std::max<int64_t>(0, _report.lifetimeScore - _lifetimeGain);
   ShowLifetimeScore(scoreBeforeBattle);
 
   if (!_isBattleKnown) {
@@ -189,7 +193,7 @@ void DestructionSceneGod::PopulateCards() {
     cards[i]->numberOfUnitsDestroyed->SetText(texts::GroupDigits(_report.counts[i]));
     cards[i]->destructionValue->SetText(ui::FormatCost(_report.values[i]));
     cards[i]->image->look = battle::LookOf(battle::Opposite(statistics.LocalSide()));
-    cards[i]->GameObject().SetActive(false);
+    cards[i]->GameObject().SetActive(false);  // until CountDamage reveals it
   }
   if (!statistics.enemyHull.empty()) ShowEnemyHull(*cards[CruiserCard]);
 }
@@ -300,7 +304,7 @@ Task<> DestructionSceneGod::AnimateScreen() {
   constexpr float nextButtonDelayInS = 0.5f;  // so that a double press doesn't skip the rewards
   GetScene().Defer(*this, nextButtonDelayInS, [this] { nextButton->SetActive(true); });
 
-  const int64_t scoreBefore = _report.allTime - _lifetimeGain;
+  const int64_t scoreBefore = _report.lifetimeScore - _lifetimeGain;
   co_await Count(timeStep, [this, scoreBefore](float share) {
     allTimeDamage->SetText(ui::FormatCost(scoreBefore + ShareOf(_lifetimeGain, share)));
   });
@@ -357,7 +361,8 @@ Task<> DestructionSceneGod::AdvanceRank(int64_t amount) {
     const int64_t from = _xp;
     const int64_t nextRankAt = ui::DestructionRanker::CalculateLevelXP(_rank);
     const int64_t to = std::min(target, nextRankAt);
-    co_await Count(timeStep / 2, [this, from, to](float share) { SetXP(from + ShareOf(to - from, share)); });
+    const float countingTimeInS = timeStep / 2;  // less than for other numbers, because there may be several ranks
+    co_await Count(countingTimeInS, [this, from, to](float share) { SetXP(from + ShareOf(to - from, share)); });
     if (to == nextRankAt) co_await RankUp();
   }
   SetXP(target);  // at the highest rank, the loop above doesn't run
@@ -374,7 +379,7 @@ Task<> DestructionSceneGod::RankUp() {
   rankUpPanel->SetActive(false);
   ++_rank;
   ShowRank();
-  SetXP(_xp);
+  SetXP(_xp);  // the bar now leads to the next rank
 }
 
 void DestructionSceneGod::ShowRank() {
@@ -397,7 +402,7 @@ void DestructionSceneGod::ShowFrame(float) {
   if (input.GetKeyUp(keys::Escape) || input.GetKeyUp(keys::Space) || input.GetKeyUp(keys::Return)) Done();
 }
 
-void DestructionSceneGod::Done() { ISceneNavigator::Current().GoToScene("ScreensScene", false); }
+void DestructionSceneGod::Done() { ISceneNavigator::Current().GoToScene("ScreensScene", /*stopMusic=*/false); }
 
 void DestructionSceneGod::SkipAnim() {
   skipButton->SetActive(false);

@@ -65,7 +65,7 @@ class DestructionSceneGod final : public Component {
   // Statistics of the last battle, or sample data if the scene was opened on its own.
   struct Report {
     int64_t values[4], counts[4];  // for aircraft, ships, cruiser and buildings
-    int64_t total, allTime;
+    int64_t total, lifetimeScore;
     float seconds;
   };
   static Report MakeSampleReport();

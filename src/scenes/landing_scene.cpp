@@ -65,9 +65,10 @@ Task<> LandingSceneGod::Start() {
   SetUpHints();
 
   data::OnlineStart& online = data::ApplicationModelProvider::ApplicationModel().Online();
-  if (online.PayStake()) Tell(_commonStrings->GetString("LeftMatch"));
+  const bool wasClosedInMatch = online.PayStake();
+  if (wasClosedInMatch) Tell(_commonStrings->GetString("LeftMatch"));
   online.Begin();
-  GoToScene(Menus, true);
+  GoToScene(Menus, /*stopMusic=*/true);
 }
 
 void LandingSceneGod::SetUpSound() {
@@ -141,13 +142,13 @@ Task<> LandingSceneGod::ChangeScene(std::string sceneName) {
   if (SceneObject* const curtain = Curtain().Get()) curtain->Remove();
 
   _target.clear();
-  if (!_nextScene.empty()) GoToScene(std::exchange(_nextScene, ""), false);
+  if (!_nextScene.empty()) GoToScene(std::exchange(_nextScene, ""), /*stopMusic=*/false);
 }
 
 // Replaces the old scene with the loading screen, and loads the new scene behind it.
 Task<> LandingSceneGod::ReplaceScene(std::string sceneName) {
   const bool isMatch = sceneName == "PvPBootScene";
-  _isLeaving = true;
+  _isLeaving = true;  // until it is false again, errors are only logged
   try {
     co_await Scenes::Current().Load(isMatch ? "PvPInitializeScene" : "LoadingScene");
     // An error in the old scene's last frame is reported at the end of that frame, when _isLeaving must still be set.
@@ -156,7 +157,7 @@ Task<> LandingSceneGod::ReplaceScene(std::string sceneName) {
     _lastSceneLoaded.clear();
     co_await Scenes::Current().LoadBeside(sceneName);
   } catch (const std::exception& exception) {
-    _isLeaving = false;      // otherwise, the next line would only log the error
+    _isLeaving = false;      // so that the next line does more than log the error
     SceneFailed(exception);  // requests the menus as the next scene
   }
 }

@@ -20,10 +20,9 @@ namespace warfleet::scenes {
 static const RegisterComponents<LoadingScreenController, RandomAnimationStart, StandsStill> registered;
 static LoadingScreenController* s_instance = nullptr;
 
-Ref<SceneObject>& Curtain() {
-  static Ref<SceneObject> curtain;
-  return curtain;
-}
+static Ref<SceneObject> s_curtain;
+const Ref<SceneObject>& Curtain() { return s_curtain; }
+void SetCurtain(SceneObject& object) { s_curtain = object; }
 
 LoadingScreenController* LoadingScreenController::Instance() { return s_instance; }
 
@@ -38,7 +37,7 @@ void LoadingScreenController::AddFields(Fields& fields) {
 
 void LoadingScreenController::OnCreated() {
   s_instance = this;
-  Curtain() = GameObject();
+  SetCurtain(GameObject());
   const ILocTable& strings = LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON);
   SubTitle->SetText(texts::Capitals(strings.GetString("GameNameSubtitle")));
 

@@ -11,7 +11,8 @@ class Text;
 namespace warfleet::scenes {
 
 // The object that covers a scene until the scene is ready: the loading screen, or another screen that replaced it.
-Ref<SceneObject>& Curtain();
+const Ref<SceneObject>& Curtain();
+void SetCurtain(SceneObject& object);
 
 class LoadingScreenController final : public Component {
  public:

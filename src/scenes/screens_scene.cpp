@@ -36,6 +36,8 @@ static bool s_wasAtHome = false, s_wasOnCharts = false;  // where the player was
 static bool s_haveOpened = false;                        // the menus have been opened since the game started
 static int s_lastStoryLevel = 0;  // last level with a chapter picture, which isn't shown twice in a row
 
+static void LeaveFor(const char* scene) { ISceneNavigator::Current().GoToScene(scene, /*stopMusic=*/true); }
+
 void ScreensSceneGod::AddFields(Fields& fields) {
   const auto screen = [&](const char* name, screens::ScreenController*& field, const char* child) {
     fields.Add(name, field).Child(child).Optional();
@@ -76,7 +78,7 @@ void ScreensSceneGod::Open() {
                                               .screensStrings = tables.LoadTable(Table::SCREENS_SCENE),
                                               .storyStrings = tables.LoadTable(Table::STORY)});
 
-  _services->data.GetGameModel().ID_Bodykit_AIbot = NoBodykit;
+  _services->data.GetGameModel().ID_Bodykit_AIbot = NoBodykit;  // the last opponent's is no longer needed
   for (screens::ScreenController* screen :
        {homeScreen, levelsScreen, postBattleScreen, loadoutScreen, settingsScreen, hubScreen, trashScreen,
         chooseDifficultyScreen, skirmishScreen, shopPanelScreen}) {
@@ -123,7 +125,7 @@ void ScreensSceneGod::OpenFirstScreen() {
   data::ApplicationModel& application = _services->application;
   const bool isAfterBattle = std::exchange(application.ShowPostBattleScreen, false);
   if (application.Mode == GameMode::PvP_1VS1) return GotoHubScreen();
-  if (isAfterBattle && postBattleScreen) return GoToScreen(postBattleScreen, false);
+  if (isAfterBattle && postBattleScreen) return GoToScreen(postBattleScreen, /*playDefaultMusic=*/false);
   if (application.Mode == GameMode::CoinBattle) return ReturnFromCoinBattle();
   ContinueOrGoHome();
 }
@@ -192,16 +194,14 @@ bool ScreensSceneGod::HasTrashTalk() const {
 // Leads to the captains' trash talk before a battle. The first level of a chapter shows the chapter's picture before
 // that; battles without trash talk begin at once.
 void ScreensSceneGod::GoToTrashScreen(int levelNum) {
-  data::GameModel& game = _services->data.GetGameModel();
   SelectLevel(levelNum);
-  game.ID_Bodykit_AIbot = NoBodykit;
-  if (BeginsChapter(levelNum)) return ShowChapter(levelNum);
+  if (BeginsChapter(levelNum)) return ShowChapter(levelNum);  // comes back here, but shows no picture twice
 
   s_levelToShowCutscene = 0;  // no picture is being shown any more
-  game.ID_Bodykit_AIbot = ChooseBodykitForAI(levelNum);
+  _services->data.GetGameModel().ID_Bodykit_AIbot = ChooseBodykitForAI(levelNum);
   _services->data.SaveGame();
   if (!HasTrashTalk()) return LoadBattleScene();
-  GoToScreen(trashScreen, false);
+  GoToScreen(trashScreen, /*playDefaultMusic=*/false);
 }
 
 // Opens the picture of the chapter that begins with this level. The menus go on to the level afterwards.
@@ -209,28 +209,28 @@ void ScreensSceneGod::ShowChapter(int firstLevel) {
   s_levelToShowCutscene = s_lastStoryLevel = firstLevel;
   s_wasAtHome = _rootScreen == homeScreen;
   s_wasOnCharts = _currentScreen != homeScreen && _currentScreen != hubScreen;
+  _services->data.GetGameModel().ID_Bodykit_AIbot = NoBodykit;
   _services->data.SaveGame();
-  ISceneNavigator::Current().GoToScene("StageInterstitialScene", true);
+  LeaveFor("StageInterstitialScene");
 }
 
 void ScreensSceneGod::GoStraightToTrashScreen(int levelNum) {
   SelectLevel(levelNum);
   if (!HasTrashTalk()) return LoadBattleScene();
   s_levelToShowCutscene = 0;
-  GoToScreen(trashScreen, false);
+  GoToScreen(trashScreen, /*playDefaultMusic=*/false);
 }
 
-// `firstLevelOfStage` counts from 0; if it is negative, the selected level of the campaign stays the same.
 void ScreensSceneGod::GoToSideQuestTrashScreen(int sideQuestID, int firstLevelOfStage) {
   data::ApplicationModel& application = _services->application;
-  if (firstLevelOfStage >= 0) application.SetSelectedLevel(firstLevelOfStage + 1);
+  if (firstLevelOfStage != SameStage) application.SetSelectedLevel(firstLevelOfStage + 1);  // levels count from 1
   application.Mode = GameMode::SideQuest;
   application.SetSelectedSideQuestID(sideQuestID);
   s_levelToShowCutscene = 0;
   _services->data.GetGameModel().ID_Bodykit_AIbot = NoBodykit;
   _services->data.SaveGame();
   if (!trashScreen) return LoadBattleScene();
-  GoToScreen(trashScreen, false);
+  GoToScreen(trashScreen, /*playDefaultMusic=*/false);
 }
 
 // Returns the bodykit of this level's opponent, or NoBodykit. Opponents have one in a fifth of the coin battles.
@@ -256,7 +256,7 @@ void ScreensSceneGod::GoToBodykitsShop(const data::HullKey& hull) {
   if (shopPanelScreen) shopPanelScreen->GameObject().Get<screens::ShopPanelScreenController>().OpenFromShipyard(hull);
 }
 
-void ScreensSceneGod::LoadBattleScene() { ISceneNavigator::Current().GoToScene("BattleScene", true); }
+void ScreensSceneGod::LoadBattleScene() { LeaveFor("BattleScene"); }
 
 void ScreensSceneGod::LoadBattleSceneSideQuest(int sideQuestID) {
   _services->application.SetSelectedSideQuestID(sideQuestID);
@@ -264,9 +264,9 @@ void ScreensSceneGod::LoadBattleSceneSideQuest(int sideQuestID) {
   LoadBattleScene();
 }
 
-void ScreensSceneGod::LoadCreditsScene() { ISceneNavigator::Current().GoToScene("LonelyCreditsScene", true); }
-void ScreensSceneGod::LoadCutsceneScene() { ISceneNavigator::Current().GoToScene("HuntressCutscene", true); }
-void ScreensSceneGod::LoadPvPBattleScene() { ISceneNavigator::Current().GoToScene("PvPBootScene", true); }
+void ScreensSceneGod::LoadCreditsScene() { LeaveFor("LonelyCreditsScene"); }
+void ScreensSceneGod::LoadCutsceneScene() { LeaveFor("HuntressCutscene"); }
+void ScreensSceneGod::LoadPvPBattleScene() { LeaveFor("PvPBootScene"); }
 
 std::string ScreensSceneGod::Advice() {
   LandingSceneGod* const landing = LandingSceneGod::Instance();

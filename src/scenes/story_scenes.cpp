@@ -34,7 +34,7 @@ bool StoryScene::OnPointer(const PointerEvent& event) {
   return true;
 }
 
-void StoryScene::Leave(const char* sceneName) { ISceneNavigator::Current().GoToScene(sceneName, true); }
+void StoryScene::Leave(const char* sceneName) { ISceneNavigator::Current().GoToScene(sceneName, /*stopMusic=*/true); }
 
 // ---------------------------------------------------------------- before a stage
 

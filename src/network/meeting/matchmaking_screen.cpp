@@ -97,7 +97,7 @@ static const char* RejectionKey(OtherVersion version) {
 
 void MatchmakingScreenController::OnStart() {
   Scenes::Current().Keep(GameObject());
-  scenes::Curtain() = GameObject();  // this screen covers the next scene until that is ready
+  scenes::SetCurtain(GameObject());  // this screen covers the next scene until that is ready
   // The player pressed Escape while the scene was loading, when it couldn't be left yet.
   if (_isOver) return ISceneNavigator::Current().GoToScene("ScreensScene", true);
   ShowSearch();
