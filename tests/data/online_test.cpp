@@ -291,6 +291,11 @@ TEST_F(OnlineTest, TheCloudRecordCarriesProgressToAnotherDevice) {
   EXPECT_FALSE(other->Variants[5]->isOwned);
   EXPECT_TRUE(other->GetVariants().empty());
   EXPECT_TRUE(other->HasAttemptedTutorial);
+
+  SaveGameModel newer = record;
+  newer._currentBodykit = 999;
+  newer.AssignSaveToGameModel(*other);
+  EXPECT_EQ(-1, other->PlayerLoadout->SelectedBodykit) << "this version doesn't have the bodykit";
 }
 
 TEST_F(OnlineTest, ARefusedCallIsRetriedOnceWhenTheWaitIsShort) {

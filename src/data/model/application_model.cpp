@@ -65,7 +65,7 @@ void ApplicationModel::RecordResult(bool wasVictory, int64_t destructionScore, f
     case GameMode::Tutorial: break;
     case GameMode::Skirmish:
     case GameMode::CoinBattle:
-    case GameMode::PvP_1VS1: UserWonSkirmish = wasVictory; break;
+    case GameMode::PvP_1VS1: UserWonSkirmish = wasVictory; break;  // not only for skirmishes, despite its name
   }
   if (wasVictory) {
     game.LifetimeDestructionScore += destructionScore;

@@ -49,8 +49,8 @@ class ApplicationModel {
   int CoinBattleLevel = 1;  // completed level being replayed for money; doesn't affect SelectedLevel
   int BattleLevel() const { return Mode == GameMode::CoinBattle ? CoinBattleLevel : SelectedLevel(); }
   bool ShowPostBattleScreen = false;  // whether the menus start with the post-battle screen
-  bool UserWonSkirmish = false;
-  int CoinBattleLevelNum = -1;  // level of the coin battle that the menus should open next; -1: none
+  bool UserWonSkirmish = false;       // the last skirmish, coin battle or match
+  int CoinBattleLevelNum = -1;        // level of the coin battle that the menus should open next; -1: none
   Downfall LastDownfall;
   // Reward for the last battle; nullopt if it earned none. Paid as soon as the battle is decided, and displayed later.
   struct Reward {

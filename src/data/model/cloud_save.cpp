@@ -106,7 +106,8 @@ static std::map<TCategory, std::vector<TKey>> LimitsOf(const std::map<std::strin
 }
 
 // Adds and removes purchases until the player owns exactly the items in `wanted`. Does nothing if `wanted` is missing.
-// `owned` is a copy, because adding and removing purchases changes the game's own list.
+// `owned` is a copy, because adding and removing purchases changes the game's own list. `goods` points to the members
+// of GameModel for this kind of item.
 template <class TRecord>
 static void SetPurchases(GameModel& game, const Goods<TRecord>& goods, std::vector<int> owned,
                          const std::optional<std::vector<int>>& wanted) {
@@ -115,11 +116,11 @@ static void SetPurchases(GameModel& game, const Goods<TRecord>& goods, std::vect
   for (const int index : *wanted) {
     if (Contains(owned, index)) continue;
     catalogue.at(index)->isOwned = true;
-    (game.*goods.add)(index);
+    (game.*goods.addOwned)(index);
   }
   for (const int index : owned) {
     if (Contains(*wanted, index)) continue;
-    (game.*goods.remove)(index);
+    (game.*goods.removeOwned)(index);
     catalogue.at(index)->isOwned = false;
   }
 }
@@ -152,8 +153,9 @@ static std::shared_ptr<Loadout> CreateLoadout(const GameModel& game, const SaveG
 
   loadout->SelectedVariants = save._selectedVariants;
   const int bodykit = save._currentBodykit;
-  const bool ownsBodykit = bodykit >= 0 && game.Bodykits.at(bodykit)->isOwned;
-  loadout->SelectedBodykit = ownsBodykit ? bodykit : -1;
+  const bool isKnown = bodykit >= 0 && bodykit < static_cast<int>(game.Bodykits.size());
+  const bool isOwned = isKnown && game.Bodykits[bodykit]->isOwned;
+  if (isOwned) loadout->SelectedBodykit = bodykit;
   if (save._currentHeckles) loadout->CurrentHeckles = save._currentHeckles;
   loadout->CurrentCaptain = CaptainExoKey(save._currentCaptain.empty() ? "CaptainExo000" : save._currentCaptain);
   return loadout;
@@ -162,7 +164,7 @@ static std::shared_ptr<Loadout> CreateLoadout(const GameModel& game, const SaveG
 void SaveGameModel::AssignSaveToGameModel(GameModel& game) const {
   game.LifetimeDestructionScore = _lifetimeDestructionScore;
   game.SetBattleWinScore(_battleWinScore);
-  if (game.PlayerName == FirstName) game.PlayerName = _playerName;  // a name that was chosen on this device stays
+  if (game.PlayerName == DefaultPlayerName) game.PlayerName = _playerName;  // keeps a name chosen on this device
   game.IsDoneMigration = _isDoneMigration;
 
   SetAllPurchases(game, *this);
@@ -171,7 +173,8 @@ void SaveGameModel::AssignSaveToGameModel(GameModel& game) const {
   // If the save has no selected heckles, the loadout has drawn some that aren't on the list of purchases.
   for (const int heckle : *loadout->CurrentHeckles) game.Heckles.at(heckle)->isOwned = true;
   game.PlayerLoadout = loadout;
-  game.HasAttemptedTutorial = _levelsCompleted.contains(1) || _hasAttemptedTutorial;
+  const bool hasWonFirstLevel = _levelsCompleted.contains(1);
+  game.HasAttemptedTutorial = hasWonFirstLevel || _hasAttemptedTutorial;
 }
 
 // Calls `call` with the name and value of each field of the model.

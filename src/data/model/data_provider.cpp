@@ -36,7 +36,7 @@ void DataProvider::LoadSavedGame() {
   } catch (const UnreadableFile& unreadable) {
     log::Exception(unreadable, "The saved game is unreadable and stays as it is, so progress will not be saved");
     _mayReplaceFile = false;
-    _unreadableFile = std::filesystem::path(_serializer.Path()).filename();
+    _fileInTheWay = std::filesystem::path(_serializer.Path()).filename();
   } catch (const std::exception& exception) {
     log::Exception(exception, "The saved game is damaged");
     SetDamagedFileAside();
@@ -50,9 +50,9 @@ void DataProvider::SetDamagedFileAside() {
   const bool isStillThere = _serializer.DoesSavedGameExist();  // as on a read-only disk
   if (isStillThere) {
     _mayReplaceFile = false;
-    _unreadableFile = fileName;
+    _fileInTheWay = fileName;
   } else {
-    _damagedFile = fileName;
+    _fileSetAside = fileName;
   }
 }
 
@@ -74,8 +74,8 @@ bool DataProvider::SaveGame() {
   } catch (const std::exception& exception) {
     log::Exception(exception);
   }
-  _isSavingFailing = !WriteSavedGame();
-  return !_isSavingFailing;
+  _isSaved = WriteSavedGame();
+  return _isSaved;
 }
 
 // Returns whether the file now contains the game.
@@ -94,7 +94,7 @@ bool DataProvider::WriteSavedGame() {
 }
 
 bool DataProvider::TakeSaveFailure() {
-  const bool hasFailed = (_isSavingFailing && _mayReplaceFile) || !Preferences::Current().IsSaved();
+  const bool hasFailed = (!_isSaved && _mayReplaceFile) || !Preferences::Current().IsSaved();
   if (!hasFailed || _toldOfSaveTrouble) return false;
   _toldOfSaveTrouble = true;
   return true;
@@ -107,7 +107,11 @@ void DataProvider::SaveAndReport() {
   CloudSave();
 }
 
-// Most callers have already saved the game on this device.
+// Throws if a cloud service couldn't store the game, which the constructor finds out.
+static void CheckForCloud(const GameModel& game) { SaveGameModel{game}; }
+
+// There is no cloud service for saved games yet. This only saves the game on this device if the player has switched
+// cloud saves off; otherwise, most callers have already done so.
 Task<> DataProvider::CloudSave() {
   if (_settingsManager->CloudSaveDisabled()) {
     SaveGame();
@@ -115,7 +119,7 @@ Task<> DataProvider::CloudSave() {
     co_return;
   }
   try {
-    const SaveGameModel record(*_gameModel);  // only checks that a service could store the game
+    CheckForCloud(*_gameModel);
     log::Message("There is no cloud service for saved games yet, so this one is only saved on this device.");
   } catch (const std::exception& exception) {
     log::Error(std::string("CloudSave Error: ") + exception.what());

@@ -43,10 +43,10 @@ class DataProvider : public TaskOwner {
   bool TakeSaveFailure();
   // Returns the new name of a damaged saved game that was replaced by a new game; empty if there is none. Later calls
   // return an empty string.
-  std::string TakeDamagedFile() { return std::exchange(_damagedFile, ""); }
+  std::string TakeDamagedFile() { return std::exchange(_fileSetAside, ""); }
   // Returns the name of an unreadable saved game, which is never overwritten, so the current game isn't saved; empty if
   // there is none. Later calls return an empty string.
-  std::string TakeUnreadableFile() { return std::exchange(_unreadableFile, ""); }
+  std::string TakeUnreadableFile() { return std::exchange(_fileInTheWay, ""); }
   // Deletes only the file. The game in memory stays, and the next save writes it again.
   void Reset() { _serializer.DeleteSavedGame(); }
 
@@ -114,8 +114,8 @@ class DataProvider : public TaskOwner {
   std::unique_ptr<Shop> _shop;
   Subscription _configFetched;
   bool _mayReplaceFile = true;
-  bool _isSavingFailing = false, _toldOfSaveTrouble = false;
-  std::string _damagedFile, _unreadableFile;
+  bool _isSaved = true, _toldOfSaveTrouble = false;
+  std::string _fileSetAside, _fileInTheWay;  // a damaged saved game that was renamed, and one that couldn't be replaced
 };
 
 using IDataProvider = DataProvider;

@@ -1,5 +1,4 @@
 #include "data/model/data_provider.h"
-#include "data/model/economy.h"
 #include "engine/base/log.h"
 #include "engine/objects/scenes.h"
 
@@ -25,7 +24,7 @@ Task<> DataProvider::Apply(ConfigOrigin origin) {
     case ConfigOrigin::Remote: log::Message("===> config.Remote"); break;
   }
 
-  GetConfigValues();
+  GetConfigValues();  // copies them to the game
   co_await SyncItemsCostV2();
   co_await SyncCurrencyFromCloud();
 
@@ -74,7 +73,7 @@ void DataProvider::GetConfigValues() {
 Task<> DataProvider::FetchConfigs() {
   try {
     co_await Services::Current().remoteConfiguration->Fetch();
-    GetConfigValues();
+    GetConfigValues();  // copies them to the game
   } catch (const std::exception& exception) {
     log::Exception(exception);
   }
@@ -98,8 +97,9 @@ Completion<> DataProvider::RefreshEconomyConfiguration() {
 }
 
 Task<bool> DataProvider::SyncInventoryFromCloud() {
-  log::Message(std::string(EconomyManager::Problem) +
-               " there is no cloud service for purchases yet, so the ones on this device count.");
+  log::Message(
+      "Problem getting Economy currency balances: there is no cloud service for purchases yet, so the ones on this "
+      "device count.");
   co_return false;
 }
 
@@ -108,12 +108,13 @@ void DataProvider::MigrateInventory() {
   Shop::ForEachKind([&game = *_gameModel](const auto& goods) {
     const auto& catalogue = game.*goods.catalogue;
     for (size_t i = 0; i < catalogue.size(); ++i) {
-      if (catalogue[i]->isOwned) (game.*goods.add)(static_cast<int>(i));
+      if (catalogue[i]->isOwned) (game.*goods.addOwned)(static_cast<int>(i));
     }
   });
 }
 
-// Marks all purchased items as owned.
+// Marks all purchased items as owned. Loading a game has already dropped unknown ones, so the check of the bodykits is
+// only a precaution. The number in its message is the index of the unknown bodykit.
 void DataProvider::SyncInventroyV2() {
   for (const int index : _gameModel->GetExos()) _gameModel->Captains.at(index)->isOwned = true;
   for (const int index : _gameModel->GetHeckles()) _gameModel->Heckles.at(index)->isOwned = true;

@@ -5,7 +5,7 @@
 
 namespace warfleet::data {
 
-void EconomyManager::AnnounceRetry(int retryAfterSeconds) {
+void EconomyManager::AnnounceWait(int retryAfterSeconds) {
   const std::string seconds = std::to_string(retryAfterSeconds);
   if (retryAfterSeconds > maxWaitInS) {
     log::Message("Economy returned a rate limit exception with an extended Retry After time of " + seconds +

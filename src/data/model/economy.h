@@ -28,7 +28,7 @@ class EconomyManager : public CancellationTokenHelper {
   // or if the retry fails, too.
   template <class T>
   Task<std::optional<T>> RetryEconomyFunction(std::function<Task<T>()> functionToRetry, int retryAfterSeconds) {
-    AnnounceRetry(retryAfterSeconds);  // or announces that the wait would be too long
+    AnnounceWait(retryAfterSeconds);  // or says that it would be too long
     if (retryAfterSeconds > maxWaitInS) co_return std::nullopt;
 
     co_await Wait(retryAfterSeconds);
@@ -47,7 +47,7 @@ class EconomyManager : public CancellationTokenHelper {
 
  private:
   static constexpr int maxWaitInS = 60;
-  static void AnnounceRetry(int retryAfterSeconds);
+  static void AnnounceWait(int retryAfterSeconds);
   static void AnnounceSuccess();
   static void AnnounceFailure(const std::exception& exception);
   Task<> Wait(int seconds);

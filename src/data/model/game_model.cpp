@@ -9,7 +9,7 @@
 namespace warfleet::data {
 
 std::string DisplayName(const std::string& playerName) {
-  return playerName == FirstName ? texts::Find("Common/FirstName") : playerName;
+  return playerName == DefaultPlayerName ? texts::Find("Common/FirstName") : playerName;
 }
 
 static constexpr int coinsAtFirst = 50;
@@ -21,13 +21,13 @@ GameModel::GameModel()
       Bodykits(ShopCatalogue::Bodykits()),
       Variants(ShopCatalogue::Variants()),
       Arenas(ShopCatalogue::Arenas()),
-      PlayerName(FirstName),
+      PlayerName(DefaultPlayerName),
       QueueName("wf-1vs1-queue"),
       GameConfigs(ShopCatalogue::GameConfigs()),
       Settings(std::make_shared<SettingsModel>()),
       Hotkeys(std::make_shared<HotkeysModel>()),
       _purchasedExos{0} {
-  constexpr int numOfListedItems = 15;  // nothing uses these lists yet
+  constexpr int numOfListedItems = 15;  // nothing reads these lists, but they belong to the format of saved games
   for (int i = 0; i < numOfListedItems; ++i) {
     CaptainExoList.push_back(i);
     HeckleList.push_back(i);

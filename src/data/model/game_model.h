@@ -17,7 +17,7 @@
 namespace warfleet::data {
 
 // Name of players who haven't chosen one. DisplayName translates it, and returns any other name unchanged.
-constexpr const char* FirstName = "Charlie";
+constexpr const char* DefaultPlayerName = "Charlie";
 std::string DisplayName(const std::string& playerName);
 
 // The game uses a single model from start to end. Any code may change it, but must then call DataProvider::SaveGame:

@@ -10,6 +10,7 @@
 namespace warfleet::data {
 
 static constexpr size_t autoFillLimit = 5;  // new items are selected automatically up to this many per category
+static constexpr int noVariant = -1;
 
 template <class T>
 static void RemoveFirst(std::vector<T>& items, const T& item) {
@@ -17,24 +18,24 @@ static void RemoveFirst(std::vector<T>& items, const T& item) {
   if (found != items.end()) items.erase(found);
 }
 
-Loadout::Loadout(HullKey hull, std::vector<BuildingKey> buildings, std::vector<UnitKey> units, BuildLimits buildLimit,
-                 UnitLimits unitLimit)
+Loadout::Loadout(HullKey hull, std::vector<BuildingKey> buildings, std::vector<UnitKey> units,
+                 BuildLimits offeredBuildings, UnitLimits offeredUnits)
     : Hull(std::move(hull)),
       CurrentCaptain(CaptainExoKey("CaptainExo000")),
       CurrentHeckles(UnlockedHeckles()),
       SelectedVariants(std::vector<int>()),
       _buildings(std::move(buildings)),
-      _builds(std::move(buildLimit)),
+      _offeredBuildings(std::move(offeredBuildings)),
       _units(std::move(units)),
-      _unit(std::move(unitLimit)) {}
+      _offeredUnits(std::move(offeredUnits)) {}
 
 // Draws the heckles that a new player gets for free.
 std::vector<int> Loadout::UnlockedHeckles() {
   constexpr size_t numOfHeckles = 3;
-  constexpr int lastHeckle = 278;  // the catalogue has one more, which is only sold
+  const int lastInCatalogue = static_cast<int>(StaticPrefabKeys::HeckleItems().size()) - 1;  // only sold
   std::vector<int> heckles;
   while (heckles.size() < numOfHeckles) {
-    const int heckle = Random::Shared().Int(0, lastHeckle);
+    const int heckle = Random::Shared().Int(0, lastInCatalogue - 1);
     if (!Contains(heckles, heckle)) heckles.push_back(heckle);
   }
   return heckles;
@@ -43,9 +44,9 @@ std::vector<int> Loadout::UnlockedHeckles() {
 void Loadout::AddFields(Fields& fields) {
   fields.Add("_hull", Hull);
   fields.Add("_buildings", _buildings);
-  fields.Add("_builds", _builds);
+  fields.Add("_builds", _offeredBuildings);
   fields.Add("_units", _units);
-  fields.Add("_unit", _unit);
+  fields.Add("_unit", _offeredUnits);
   fields.Add("_currentCaptain", CurrentCaptain);
   fields.Add("_currentHeckles", CurrentHeckles);
   fields.Add("_selectedBodykit", SelectedBodykit);
@@ -70,14 +71,14 @@ std::vector<UnitKey> Loadout::GetUnits(UnitCategory category) const {
 void Loadout::AddBuilding(const BuildingKey& key) {
   if (Contains(_buildings, key)) return;
   _buildings.push_back(key);
-  std::vector<BuildingKey>& offered = _builds.value().at(key.GetBuildingCategory());
+  std::vector<BuildingKey>& offered = _offeredBuildings.value().at(key.GetBuildingCategory());
   if (offered.size() < autoFillLimit) offered.push_back(key);
 }
 
 void Loadout::AddUnit(const UnitKey& key) {
   if (Contains(_units, key)) return;
   _units.push_back(key);
-  std::vector<UnitKey>& offered = _unit.value().at(key.GetUnitCategory());
+  std::vector<UnitKey>& offered = _offeredUnits.value().at(key.GetUnitCategory());
   if (offered.size() < autoFillLimit) offered.push_back(key);
 }
 
@@ -85,10 +86,10 @@ void Loadout::RemoveBuilding(const BuildingKey& key) { RemoveFirst(_buildings, k
 void Loadout::RemoveUnit(const UnitKey& key) { RemoveFirst(_units, key); }
 
 void Loadout::RemoveBuildItem(BuildingCategory category, const BuildingKey& key) {
-  RemoveFirst(_builds.value().at(category), key);
+  RemoveFirst(_offeredBuildings.value().at(category), key);
 }
 void Loadout::RemoveUnitItem(UnitCategory category, const UnitKey& key) {
-  RemoveFirst(_unit.value().at(category), key);
+  RemoveFirst(_offeredUnits.value().at(category), key);
 }
 
 bool Loadout::IsBuildingInList(BuildingCategory category, const BuildingKey& key) const {
@@ -104,21 +105,21 @@ static constexpr BuildingCategory buildingCategories[] = {BuildingCategory::Fact
 static constexpr UnitCategory unitCategories[] = {UnitCategory::Naval, UnitCategory::Aircraft};
 
 void Loadout::Create_buildsAnd_units() {
-  _builds.emplace();
-  for (const BuildingCategory category : buildingCategories) (*_builds)[category] = GetBuildings(category);
-  _unit.emplace();
-  for (const UnitCategory category : unitCategories) (*_unit)[category] = GetUnits(category);
+  _offeredBuildings.emplace();
+  for (const BuildingCategory category : buildingCategories) (*_offeredBuildings)[category] = GetBuildings(category);
+  _offeredUnits.emplace();
+  for (const UnitCategory category : unitCategories) (*_offeredUnits)[category] = GetUnits(category);
 }
 
 // Adds a list for every category, because other code expects one. If one of the two selections is missing, neither
 // counts: Create_buildsAnd_units then creates both again.
 void Loadout::OnDeserializedMethod() {
-  if (!_builds || !_unit) {
-    _builds.reset();
+  if (!_offeredBuildings || !_offeredUnits) {
+    _offeredBuildings.reset();
     return;
   }
-  for (const BuildingCategory category : buildingCategories) (*_builds)[category];
-  for (const UnitCategory category : unitCategories) (*_unit)[category];
+  for (const BuildingCategory category : buildingCategories) (*_offeredBuildings)[category];
+  for (const UnitCategory category : unitCategories) (*_offeredUnits)[category];
 }
 
 void Loadout::DropUnknownItems() {
@@ -128,14 +129,14 @@ void Loadout::DropUnknownItems() {
 
   const std::vector<BuildingKey> buildings = StaticPrefabKeys::Buildings::AllKeys();
   keepOnly(buildings, _buildings);
-  if (_builds) {
-    for (auto& [category, keys] : *_builds) keepOnly(buildings, keys);
+  if (_offeredBuildings) {
+    for (auto& [category, keys] : *_offeredBuildings) keepOnly(buildings, keys);
   }
 
   const std::vector<UnitKey> units = StaticPrefabKeys::Units::AllKeys();
   keepOnly(units, _units);
-  if (_unit) {
-    for (auto& [category, keys] : *_unit) keepOnly(units, keys);
+  if (_offeredUnits) {
+    for (auto& [category, keys] : *_offeredUnits) keepOnly(units, keys);
   }
 
   if (!Contains(StaticPrefabKeys::Hulls::AllKeysExplicit(), Hull)) Hull = StaticPrefabKeys::Hulls::Trident;
@@ -175,14 +176,14 @@ static const IVariantPrefab* FindVariant(IPrefabFetcher& prefabs, int index) {
 
 int Loadout::GetSelectedVariantIndex(IPrefabFetcher& prefabs, std::string_view name, bool isUnit) const {
   const std::string wanted = PlainName(name);
-  for (const int index : SelectedVariants.value()) {
+  for (const int index : SelectedVariants.value()) {  // loading a game makes sure that there is a list
     const IVariantPrefab* const variant = FindVariant(prefabs, index);
     if (!variant || variant->IsUnit() != isUnit) continue;
 
     const std::shared_ptr<const IPrefabKey> parent = variant->GetPrefabKey();
     if (parent && PlainName(parent->PrefabName()) == wanted) return index;
   }
-  return -1;
+  return noVariant;
 }
 
 int Loadout::GetSelectedBuildingVariantIndex(IPrefabFetcher& prefabs, std::string_view building) const {

@@ -22,8 +22,8 @@ class Loadout {
   using UnitLimits = std::map<UnitCategory, std::vector<UnitKey>>;
 
   Loadout() = default;
-  Loadout(HullKey hull, std::vector<BuildingKey> buildings, std::vector<UnitKey> units, BuildLimits buildLimit,
-          UnitLimits unitLimit);
+  Loadout(HullKey hull, std::vector<BuildingKey> buildings, std::vector<UnitKey> units, BuildLimits offeredBuildings,
+          UnitLimits offeredUnits);
   static std::vector<int> UnlockedHeckles();  // returns three different heckles at random
 
   HullKey Hull;
@@ -45,26 +45,26 @@ class Loadout {
 
   // The selection that the build menu offers.
   const std::vector<BuildingKey>& GetBuildingKeys(BuildingCategory category) const {
-    return _builds.value().at(category);
+    return _offeredBuildings.value().at(category);
   }
-  const std::vector<UnitKey>& GetUnitKeys(UnitCategory category) const { return _unit.value().at(category); }
+  const std::vector<UnitKey>& GetUnitKeys(UnitCategory category) const { return _offeredUnits.value().at(category); }
   int GetBuildingListSize(BuildingCategory category) const {
     return static_cast<int>(GetBuildingKeys(category).size());
   }
   int GetUnitListSize(UnitCategory category) const { return static_cast<int>(GetUnitKeys(category).size()); }
   void AddBuildingItem(BuildingCategory category, const BuildingKey& key) {
-    _builds.value().at(category).push_back(key);
+    _offeredBuildings.value().at(category).push_back(key);
   }
-  void AddUnitItem(UnitCategory category, const UnitKey& key) { _unit.value().at(category).push_back(key); }
+  void AddUnitItem(UnitCategory category, const UnitKey& key) { _offeredUnits.value().at(category).push_back(key); }
   void RemoveBuildItem(BuildingCategory category, const BuildingKey& key);
   void RemoveUnitItem(UnitCategory category, const UnitKey& key);
   bool IsBuildingInList(BuildingCategory category, const BuildingKey& key) const;
   bool IsUnitInList(UnitCategory category, const UnitKey& key) const;
-  const BuildLimits& GetBuildLimits() const { return _builds.value(); }
-  const UnitLimits& GetUnitLimits() const { return _unit.value(); }
+  const BuildLimits& GetBuildLimits() const { return _offeredBuildings.value(); }
+  const UnitLimits& GetUnitLimits() const { return _offeredUnits.value(); }
   // Games saved before the build menu could be customised lack this selection. Create_buildsAnd_units selects all
   // unlocked buildings and units.
-  bool Is_buildsNull() const { return !_builds; }
+  bool Is_buildsNull() const { return !_offeredBuildings; }
   void Create_buildsAnd_units();
 
   void DropUnknownItems();  // removes items that this version of the game doesn't have
@@ -89,9 +89,9 @@ class Loadout {
   int GetSelectedVariantIndex(IPrefabFetcher& prefabs, std::string_view name, bool isUnit) const;
 
   std::vector<BuildingKey> _buildings;
-  std::optional<BuildLimits> _builds;
+  std::optional<BuildLimits> _offeredBuildings;
   std::vector<UnitKey> _units;
-  std::optional<UnitLimits> _unit;
+  std::optional<UnitLimits> _offeredUnits;
   std::vector<std::string> _ownedExosKeys;
 };
 

@@ -61,6 +61,18 @@ bool IsPrimitive(const Kind& kind) {
 // Optional and shared values are saved like plain ones, or as null.
 bool IsHolder(const Kind& kind) { return kind.type == Kind::Type::Optional || kind.type == Kind::Type::Shared; }
 
+// These only read, although the functions of a Kind could also be used to change the value.
+Fields FieldsOf(const void* record, const Kind& kind) {
+  Fields fields;
+  kind.addFields(const_cast<void*>(record), fields);
+  return fields;
+}
+const void* ItemOf(const void* list, const Kind& kind, size_t i) { return kind.item(const_cast<void*>(list), i); }
+template <class Call>
+void ForEachEntry(const void* map, const Kind& kind, const Call& call) {
+  kind.each(const_cast<void*>(map), call);
+}
+
 Primitive PrimitiveOf(const Kind& kind) {
   switch (kind.type) {
     case Kind::Type::Bool: return Primitive::Boolean;
@@ -256,9 +268,7 @@ class Writer {
   }
 
   void WriteRecord(int32_t id, const void* value, const Kind& kind) {
-    Fields fields;
-    kind.addFields(const_cast<void*>(value), fields);
-
+    Fields fields = FieldsOf(value, kind);
     std::vector<Member> members;
     members.reserve(fields.All().size());
     for (const Field& field : fields.All()) members.push_back({field.name, field.value, field.kind});
@@ -277,14 +287,14 @@ class Writer {
     Put<int32_t>(static_cast<int32_t>(size));
     if (IsPrimitive(element)) Put(PrimitiveOf(element));
 
-    for (size_t i = 0; i < size; ++i) WriteValue(kind.item(const_cast<void*>(value), i), element);
+    for (size_t i = 0; i < size; ++i) WriteValue(ItemOf(value, kind, i), element);
   }
 
   void WriteMap(int32_t id, const void* value, const Kind& kind) {
     Put(RecordType::ObjectArray);
     Put<int32_t>(id);
     Put<int32_t>(static_cast<int32_t>(kind.size(value)));
-    kind.each(const_cast<void*>(value), [&](const void* key, const void* entry) {
+    ForEachEntry(value, kind, [&](const void* key, const void* entry) {
       const Member members[] = {{"key", key, kind.key}, {"value", entry, kind.element}};
       WriteClass(NewId(), pairName, kind, members);
     });
@@ -409,7 +419,7 @@ class Reader {
     if (start == _starts.end()) Fail(fmt::format("object {} is missing", id));
     _position = start->second;
     const RecordType type = Get<RecordType>();
-    ReadObject(type, Open(_places[id]));
+    ReadObject(type, OpenHolder(_places[id]));
   }
 
   // Copies each object that was read to the other places that refer to it.
@@ -432,7 +442,7 @@ class Reader {
   }
 
   // If the place is an optional or a shared pointer, creates the value in it and returns the place of that value.
-  static Place Open(Place place) {
+  static Place OpenHolder(Place place) {
     while (place.value && IsHolder(*place.kind)) {
       place = {place.kind->hold(place.value), place.kind->element};
     }
@@ -452,7 +462,7 @@ class Reader {
     const int32_t id = GetId();
     switch (type) {
       case RecordType::ClassWithId:
-      case RecordType::ClassWithMembersAndTypes: ReadClass(type, id, place, 0); break;
+      case RecordType::ClassWithMembersAndTypes: ReadClass(type, id, place, /*depth=*/0); break;
       case RecordType::PrimitiveArray: ReadPrimitives(place); break;
       case RecordType::ObjectArray:
       case RecordType::StringArray: ReadValues(place); break;
@@ -475,7 +485,7 @@ class Reader {
       for (size_t i = 0; i < length; ++i) ReadEntry(listOrMap);
     } else {
       OpenList(listOrMap, length);
-      for (size_t i = 0; i < length; ++i) ReadValue(Item(listOrMap, i), 0);
+      for (size_t i = 0; i < length; ++i) ReadValue(Item(listOrMap, i), /*depth=*/0);
     }
   }
 
@@ -561,7 +571,7 @@ class Reader {
   }
 
   void SetText(const Place& place, std::string_view text) {
-    const Place open = Open(place);
+    const Place open = OpenHolder(place);
     if (open.kind->type != Kind::Type::Text) Fail("unexpected text");
     *static_cast<std::string*>(open.value) = text;
   }
@@ -594,7 +604,8 @@ class Reader {
       case RecordType::ClassWithId:
       case RecordType::ClassWithMembersAndTypes: {
         const int32_t id = GetId();
-        ReadClass(type, id, Open(place), depth + 1);
+        const Place object = OpenHolder(place);  // creates the object if the place is a pointer
+        ReadClass(type, id, object, depth + 1);
         break;
       }
       default: Fail(fmt::format("an unknown value of type {}", static_cast<int>(type)));
@@ -623,6 +634,7 @@ class Reader {
     description.name = GetText();
     description.members.resize(CheckLength(Get<int32_t>(), minMemberSize));
 
+    // The stream lists the names of all members first, then their types, and then the details.
     for (Member& member : description.members) member.name = GetText();
     for (Member& member : description.members) {
       member.type = Get<MemberType>();
@@ -676,7 +688,7 @@ class Reader {
     kind.addFields(place.value, fields);
     for (size_t i = 0; i < saved.members.size(); ++i) {
       const Member& member = saved.members[i];
-      const Place field = TakeField(fields, member.name, i);
+      const Place field = TakeField(fields, member.name, i);  // usually the one at the same index
       ReadMember(member, field, depth);
     }
     if (kind.afterLoad) _loaded.push_back(place);
@@ -785,7 +797,7 @@ class Describer {
   }
 
   void DescribeMap(const void* map, const Kind& kind, int indent) {
-    kind.each(const_cast<void*>(map), [&](const void* key, const void* value) {
+    ForEachEntry(map, kind, [&](const void* key, const void* value) {
       NewLine(indent);
       Describe(key, *kind.key, indent + 1);
       text += ": ";
@@ -794,8 +806,7 @@ class Describer {
   }
 
   void DescribeRecord(const void* value, const Kind& kind, int indent) {
-    Fields fields;
-    kind.addFields(const_cast<void*>(value), fields);
+    Fields fields = FieldsOf(value, kind);
     const std::vector<Field>& all = fields.All();
     const bool areAllPlain =
         std::all_of(all.begin(), all.end(), [](const Field& field) { return IsPlain(*field.kind); });
@@ -822,7 +833,7 @@ class Describer {
       } else if (i > 0) {
         text += ", ";
       }
-      Describe(kind.item(const_cast<void*>(value), i), *kind.element, indent + 1);
+      Describe(ItemOf(value, kind, i), *kind.element, indent + 1);
     }
   }
 

@@ -14,7 +14,7 @@
 
 namespace warfleet::data {
 
-static constexpr const char *AccountDeleted = "ACCOUNTDELETED", *HasPlayed = "PLAYED", *NameSent = "SETNAME",
+static constexpr const char *AccountDeleted = "ACCOUNTDELETED", *HasTriedToSendName = "PLAYED", *NameSent = "SETNAME",
                             *HasUnsentPoints = "RATINGUNTOLD", *UnsentPoints = "POINTSUNTOLD",
                             *UnsentVictory = "VICTORYUNTOLD", *RatingIfLeft = "RATINGIFLEFT",
                             *PointsIfLeft = "POINTSIFLEFT";
@@ -112,13 +112,13 @@ Task<> OnlineStart::Refresh() {
   if (Preferences::Current().Int(HasUnsentPoints) == 1) SendPoints();  // in the background
 }
 
-static void SaveUnsentPoints(float points, const std::string& won) {
+static void SaveUnsentPoints(float points, const std::string& wonMatch) {
   Preferences::Current().Set(
-      {{HasUnsentPoints, 1.0}, {UnsentPoints, static_cast<double>(points)}, {UnsentVictory, won}});
+      {{HasUnsentPoints, 1.0}, {UnsentPoints, static_cast<double>(points)}, {UnsentVictory, wonMatch}});
 }
 
-void OnlineStart::SendPoints(float points, const std::string& won) {
-  SaveUnsentPoints(points, won);
+void OnlineStart::SendPoints(float points, const std::string& wonMatch) {
+  SaveUnsentPoints(points, wonMatch);
   SendPoints();
 }
 
@@ -156,7 +156,7 @@ bool OnlineStart::PayStake() {
   const float rating = game.BattleWinScore();
   const float lowestRating = rating - online::MaxRatingChange;
   game.SetBattleWinScore(std::clamp(stake.Float(RatingIfLeft, rating), lowestRating, rating));
-  if (stake.Has(PointsIfLeft)) SaveUnsentPoints(stake.Float(PointsIfLeft), "");
+  if (stake.Has(PointsIfLeft)) SaveUnsentPoints(stake.Float(PointsIfLeft), /*wonMatch=*/"");
 
   ReleaseStake();
   _data.SaveGame();
@@ -196,7 +196,7 @@ Task<> OnlineStart::SendName() {
     // The next start tries again.
   }
   preferences.Set(NameSent, isSent ? 1 : 0);
-  preferences.Set(HasPlayed, 1);  // even if the name couldn't be sent
+  preferences.Set(HasTriedToSendName, 1);
 }
 
 }  // namespace warfleet::data

@@ -31,8 +31,8 @@ class OnlineStart final : public TaskOwner {
 
   // Sends the player's points to the leaderboard; called after each match that counts there. If sending fails, the
   // points are sent the next time the game goes online. The service accepts a higher score only for a match that it has
-  // witnessed: `won` is the service's identifier of the match, or empty after a defeat.
-  void SendPoints(float points, const std::string& won);
+  // witnessed: `wonMatch` is the service's identifier of the match, or empty after a defeat.
+  void SendPoints(float points, const std::string& wonMatch);
 
   // These keep players from escaping a defeat by closing the game. SaveStake stores the rating and points that the
   // player would have after leaving the match, and ReleaseStake deletes them when the match ends. If the game is closed

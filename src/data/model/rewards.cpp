@@ -7,7 +7,7 @@ namespace warfleet::data {
 RewardRules::RewardRules(const std::map<std::string, int>& configs) {
   const auto find = [&](const std::string& key) {
     const auto found = configs.find(key);
-    return found == configs.end() ? 0 : found->second;
+    return found == configs.end() ? 0 : found->second;  // the functions below never divide by 0
   };
   scoreDivider = find("scoredivider");
   creditDivider = find("creditdivider");

@@ -40,23 +40,23 @@ void Serializer::SaveGame(const GameModel& game) const {
 void Serializer::DeleteSavedGame() const { std::filesystem::remove(_path); }
 
 // Matches saved records to this version's catalogue: adds items that an older game lacks, and drops items that only a
-// newer version knows. Records are stored at their own index, so a valid list has no gaps.
+// newer version knows. Records are stored at their own index, so a valid list has no gaps. `fitted` is this version's
+// catalogue at first.
 template <class TRecord>
-static void FitToCatalogue(GameModel& game, const Goods<TRecord>& goods,
-                           std::vector<std::shared_ptr<TRecord>> catalogue) {
+static void FitToCatalogue(GameModel& game, const Goods<TRecord>& goods, std::vector<std::shared_ptr<TRecord>> fitted) {
   std::vector<std::shared_ptr<TRecord>>& saved = game.*goods.catalogue;
   std::vector<std::shared_ptr<TRecord>>& outstanding = game.*goods.outstanding;
   const std::shared_ptr<TRecord> gap = nullptr;
   if (Contains(saved, gap) || Contains(outstanding, gap))
     throw std::runtime_error("a list in the saved game has a gap");
 
-  const int size = static_cast<int>(catalogue.size());
+  const int size = static_cast<int>(fitted.size());
   const int numOfSaved = std::min(size, static_cast<int>(saved.size()));
   for (int i = 0; i < numOfSaved; ++i) {
-    catalogue[i] = saved[i];
-    catalogue[i]->index = i;
+    fitted[i] = saved[i];
+    fitted[i]->index = i;
   }
-  saved = std::move(catalogue);
+  saved = std::move(fitted);
   std::erase_if(outstanding, [&](const auto& record) { return record->index < 0 || record->index >= size; });
 }
 
@@ -122,7 +122,7 @@ static void CarryOverPurchases(const GameModel& oldGame, GameModel& game) {
   Shop::ForEachKind([&](const auto& goods) {
     for (const auto& record : oldGame.*goods.catalogue) {
       if (!record->isOwned) continue;
-      (game.*goods.add)(record->index);
+      (game.*goods.addOwned)(record->index);
       (game.*goods.catalogue)[record->index]->isOwned = true;
     }
   });

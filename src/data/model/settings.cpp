@@ -62,14 +62,14 @@ void SettingsModel::AddFields(Fields& fields) {
   fields.Add("_initialisedGraphics", InitialisedGraphics);
 }
 
-// Each load upgrades the settings by only one version. Even those of a new player begin with the oldest version, so the
-// easiest difficulty lasts until the second load.
+// Each load upgrades the settings by only one version. That does no harm: only very old games have the easiest
+// difficulty, and they keep it until their second load.
 void SettingsModel::OnDeserializedMethod() {
-  const auto keepWithin = [](int& level, int min, int max, int fallback) {
-    if (level < min || level > max) level = fallback;
+  const auto resetUnlessWithin = [](int& level, int min, int max, int standard) {
+    if (level < min || level > max) level = standard;
   };
-  keepWithin(ZoomSpeedLevel, MIN_ZOOM_SPEED_LEVEL, MAX_ZOOM_SPEED_LEVEL, DEFAULT_ZOOM_SPEED_LEVEL);
-  keepWithin(ScrollSpeedLevel, MIN_SCROLL_SPEED_LEVEL, MAX_SCROLL_SPEED_LEVEL, DEFAULT_SCROLL_SPEED_LEVEL);
+  resetUnlessWithin(ZoomSpeedLevel, MIN_ZOOM_SPEED_LEVEL, MAX_ZOOM_SPEED_LEVEL, DEFAULT_ZOOM_SPEED_LEVEL);
+  resetUnlessWithin(ScrollSpeedLevel, MIN_SCROLL_SPEED_LEVEL, MAX_SCROLL_SPEED_LEVEL, DEFAULT_SCROLL_SPEED_LEVEL);
 
   if (Version == ModelVersion::PreMusicVolume) {
     Version = ModelVersion::WithMusicVolume;

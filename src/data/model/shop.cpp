@@ -20,8 +20,8 @@ const Goods<CaptainData>& Shop::Captains() {
                                             .outstanding = &GameModel::OutstandingCaptainTransactions,
                                             .currency = Currency::Credits,
                                             .price = [](const CaptainData&) { return captainPrice; },
-                                            .add = &GameModel::AddExo,
-                                            .remove = &GameModel::RemoveExo};
+                                            .addOwned = &GameModel::AddExo,
+                                            .removeOwned = &GameModel::RemoveExo};
   return goods;
 }
 const Goods<HeckleData>& Shop::Heckles() {
@@ -30,8 +30,8 @@ const Goods<HeckleData>& Shop::Heckles() {
                                            .outstanding = &GameModel::OutstandingHeckleTransactions,
                                            .currency = Currency::Coins,
                                            .price = [](const HeckleData& heckle) { return heckle.heckleCost; },
-                                           .add = &GameModel::AddHeckle,
-                                           .remove = &GameModel::RemoveHeckle};
+                                           .addOwned = &GameModel::AddHeckle,
+                                           .removeOwned = &GameModel::RemoveHeckle};
   return goods;
 }
 const Goods<BodykitData>& Shop::Bodykits() {
@@ -40,8 +40,8 @@ const Goods<BodykitData>& Shop::Bodykits() {
                                             .outstanding = &GameModel::OutstandingBodykitTransactions,
                                             .currency = Currency::Coupons,
                                             .price = [](const BodykitData& bodykit) { return bodykit.bodykitCost; },
-                                            .add = &GameModel::AddBodykit,
-                                            .remove = &GameModel::RemoveBodykit,
+                                            .addOwned = &GameModel::AddBodykit,
+                                            .removeOwned = &GameModel::RemoveBodykit,
                                             .isSold = IsPaintSold};
   return goods;
 }
@@ -51,8 +51,8 @@ const Goods<VariantData>& Shop::Variants() {
                                             .outstanding = &GameModel::OutstandingVariantTransactions,
                                             .currency = Currency::Coupons,
                                             .price = [](const VariantData&) { return variantPrice; },
-                                            .add = &GameModel::AddVariant,
-                                            .remove = &GameModel::RemoveVariant};
+                                            .addOwned = &GameModel::AddVariant,
+                                            .removeOwned = &GameModel::RemoveVariant};
   return goods;
 }
 
@@ -61,8 +61,9 @@ Shop::Shop(DataProvider& data, Wallet& wallet) : _data(data), _wallet(wallet) { 
 // Delivers the items on the list of undelivered ones, such as "Bodykit 12 Variant 30 ".
 void Shop::DeliverPaidItems() {
   const auto deliver = [&](const auto& goods, int index) {
-    const int size = static_cast<int>((_data.GetGameModel().*goods.catalogue).size());
-    if (index >= 0 && index < size) Own(goods, index);
+    const auto& catalogue = _data.GetGameModel().*goods.catalogue;
+    const bool isKnown = index >= 0 && index < static_cast<int>(catalogue.size());
+    if (isKnown) Own(goods, index);
   };
 
   std::istringstream items(Preferences::Current().Text(undelivered));
@@ -74,7 +75,13 @@ void Shop::DeliverPaidItems() {
     if (noun == Bodykits().noun) deliver(Bodykits(), index);
     if (noun == Variants().noun) deliver(Variants(), index);  // nothing else costs coupons
   }
-  if (wereAny && _data.SaveGame()) Preferences::Current().Remove(undelivered);
+  if (wereAny) SaveDeliveries();
+}
+
+// Saves the game with all items that the player owns, after which none of them is undelivered.
+void Shop::SaveDeliveries() {
+  const bool isSaved = _data.SaveGame();
+  if (isSaved) Preferences::Current().Remove(undelivered);
 }
 
 template <class TRecord>
@@ -98,7 +105,7 @@ template <class TRecord>
 void Shop::Own(const Goods<TRecord>& goods, int index) {
   GameModel& game = _data.GetGameModel();
   RecordOf(game, goods, index).isOwned = true;
-  (game.*goods.add)(index);
+  (game.*goods.addOwned)(index);
 }
 
 // Takes the coupons, and adds the item to the list of undelivered ones in the same write.
@@ -119,8 +126,7 @@ void Shop::HandOver(const Goods<TRecord>& goods, int index, Price price) {
   } else {
     _wallet.Add(price.currency, -price.amount);
   }
-  const bool isDelivered = _data.SaveGame();  // together with items whose delivery couldn't be saved before
-  if (isDelivered) Preferences::Current().Remove(undelivered);
+  SaveDeliveries();
 }
 
 template <class TRecord>
@@ -151,7 +157,7 @@ void Shop::ClearOutstanding(Currency currency) {
 }
 
 // Pays for the outstanding purchases again, in the order in which they were made, and revokes those that the money
-// doesn't cover. Returns the new balance.
+// doesn't cover. Returns how much money that gives back.
 template <class TRecord>
 int64_t Shop::RevokeUnpaid(const Goods<TRecord>& goods, int64_t balance) {
   GameModel& game = _data.GetGameModel();
@@ -168,10 +174,10 @@ int64_t Shop::RevokeUnpaid(const Goods<TRecord>& goods, int64_t balance) {
     } else {
       log::Message("Reverting purchase of " + item);
       RecordOf(game, goods, record->index).isOwned = false;
-      (game.*goods.remove)(record->index);
+      (game.*goods.removeOwned)(record->index);
     }
   }
-  return money;
+  return money - balance;
 }
 
 Task<> Shop::Settle() {
@@ -182,8 +188,8 @@ Task<> Shop::Settle() {
     const int64_t balance = _wallet.Balance(goods.currency);
     if (balance >= 0) return log::Message("Offline " + currencyName + " transactions do not conflict.");
     log::Message("Offline transaction conflict!");
-    const int64_t newBalance = RevokeUnpaid(goods, balance);
-    _wallet.Add(goods.currency, newBalance - balance);
+    const int64_t refund = RevokeUnpaid(goods, balance);
+    _wallet.Add(goods.currency, refund);
   };
   resolveDebt(Heckles(), "coin");
   resolveDebt(Captains(), "credits");

@@ -22,8 +22,8 @@ struct Goods {
   Records GameModel::* outstanding;  // purchases with the price paid, not settled with the service yet
   Currency currency;
   int (*price)(const TRecord&);
-  void (GameModel::*add)(int);
-  void (GameModel::*remove)(int);
+  void (GameModel::*addOwned)(int);
+  void (GameModel::*removeOwned)(int);
   bool (*isSold)(int index) = [](int) { return true; };
 };
 
@@ -75,6 +75,7 @@ class Shop : public TaskOwner {
 
  private:
   void DeliverPaidItems();
+  void SaveDeliveries();
   void PayWithCoupons(int amount, const std::string& item);
   template <class TRecord>
   void HandOver(const Goods<TRecord>& goods, int index, Price price);

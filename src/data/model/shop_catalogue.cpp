@@ -44,7 +44,8 @@ std::vector<std::shared_ptr<BodykitData>> ShopCatalogue::Bodykits() {
   return bodykits;
 }
 
-// Lists what each variant improves, in the order of their templates, from Variant000.
+// Lists what each variant improves, in the order of their templates, from Variant000. The templates list it, too, and a
+// test compares them.
 std::vector<std::shared_ptr<VariantData>> ShopCatalogue::Variants() {
   static constexpr const char* kinds[] = {
       "DoubleShot", "TripleShot", "QuickBuild", "QuickBuild", "RapidFire",  "Robust",     "Robust",     "Refined",
@@ -82,7 +83,7 @@ std::vector<std::shared_ptr<VariantData>> ShopCatalogue::Variants() {
 
 std::vector<Arena> ShopCatalogue::Arenas() {
   return {
-      {},  // unused
+      {},  // unused, because arenas are numbered from 1
       {.id = "PracticeWreckyards", .prizecredits = 100},
       {.id = "OzPenitentiary", .prizecoins = 1},
       {.id = "SanFranciscoFightClub", .costcoins = 1, .prizecoins = 3, .prizecredits = 500},

@@ -12,23 +12,23 @@ static const char* IdOf(Currency currency) {
   return currency == Currency::Coins ? EconomyManager::COIN : EconomyManager::CREDIT;
 }
 
-int64_t* Wallet::Stored(Currency currency) const {
+int64_t& Wallet::Stored(Currency currency) const {
   GameModel& game = _data.GetGameModel();
-  return currency == Currency::Coins ? &game.Coins : &game.Credits;
+  return currency == Currency::Coins ? game.Coins : game.Credits;
 }
-int* Wallet::UnsentChange(Currency currency) const {
+int& Wallet::UnsentChange(Currency currency) const {
   GameModel& game = _data.GetGameModel();
-  return currency == Currency::Coins ? &game.CoinsChange : &game.CreditsChange;
+  return currency == Currency::Coins ? game.CoinsChange : game.CreditsChange;
 }
 
 int64_t Wallet::Balance(Currency currency) const {
-  return currency == Currency::Coupons ? Preferences::Current().Int(coupons) : *Stored(currency);
+  return currency == Currency::Coupons ? Preferences::Current().Int(coupons) : Stored(currency);
 }
 
 void Wallet::Add(Currency currency, int64_t amount) {
   if (currency == Currency::Coupons) return AddCoupons(static_cast<int>(amount));
-  *Stored(currency) += amount;
-  *UnsentChange(currency) += static_cast<int>(amount);
+  Stored(currency) += amount;
+  UnsentChange(currency) += static_cast<int>(amount);
   _changed.Raise();
 }
 
@@ -62,9 +62,10 @@ Task<bool> Wallet::SyncFromCloud(Currency currency) {
   if (!balance) co_return false;
 
   // The stored balance includes the unsent changes. If the service has the same balance, they were sent after all, but
-  // the game was closed before it could save that.
-  if (*balance == *Stored(currency)) *UnsentChange(currency) = 0;
-  *Stored(currency) = *balance + *UnsentChange(currency);
+  // the game was closed before it could save that. Another device may cause the same balance by chance, but very
+  // rarely.
+  if (*balance == Stored(currency)) UnsentChange(currency) = 0;
+  Stored(currency) = *balance + UnsentChange(currency);
   _changed.Raise();
   co_return true;
 }
@@ -75,9 +76,9 @@ Task<std::optional<int64_t>> Wallet::FetchBalance(Currency currency) {
   const int index = static_cast<int>(currency);
   while (true) {
     while (_isPushing[index]) co_await Scenes::Current().NextFrame();
-    const int pushesBefore = _pushes[index];
+    const int pushesBefore = _pushesBegun[index];
     const std::optional<int64_t> balance = co_await Services::Current().economy->GetBalance(IdOf(currency));
-    const bool isOutdated = _pushes[index] != pushesBefore;
+    const bool isOutdated = _pushesBegun[index] != pushesBefore;
     if (!balance || !isOutdated) co_return balance;
   }
 }
@@ -87,8 +88,9 @@ Task<bool> Wallet::SyncCurrencyFromCloud() {
     const bool areCoinsKnown = co_await SyncFromCloud(Currency::Coins);
     const bool areCreditsKnown = co_await SyncFromCloud(Currency::Credits);
     if (areCoinsKnown && areCreditsKnown) co_return true;
-    log::Message(std::string(EconomyManager::Problem) +
-                 " there is no cloud service for them yet, so the ones on this device count.");
+    log::Message(
+        "Problem getting Economy currency balances: there is no cloud service for them yet, so the ones on this device "
+        "count.");
   } catch (const std::exception& exception) {
     log::Exception(exception, EconomyManager::Problem);
   }
@@ -97,7 +99,7 @@ Task<bool> Wallet::SyncCurrencyFromCloud() {
 
 Task<bool> Wallet::Push(Currency currency) {
   try {
-    co_await EconomyManager::SetEconomyBalance(IdOf(currency), *Stored(currency));
+    co_await EconomyManager::SetEconomyBalance(IdOf(currency), Stored(currency));
     co_return true;
   } catch (const std::exception& exception) {
     log::Exception(exception, EconomyManager::Problem);
@@ -110,14 +112,14 @@ Task<> Wallet::PushChanges(Currency currency) {
   const int index = static_cast<int>(currency);
   if (_isPushing[index]) co_return;
   _isPushing[index] = true;
-  ++_pushes[index];
+  ++_pushesBegun[index];  // tells FetchBalance to ask again
 
   bool isSent = false;
   do {
-    const int changeBefore = *UnsentChange(currency);
+    const int changeBefore = UnsentChange(currency);
     isSent = co_await Push(currency);  // never throws
-    if (isSent) *UnsentChange(currency) -= changeBefore;
-  } while (isSent && *UnsentChange(currency) != 0);  // the balance has changed again during the push
+    if (isSent) UnsentChange(currency) -= changeBefore;
+  } while (isSent && UnsentChange(currency) != 0);  // the balance has changed again during the push
   if (isSent) _data.GetShop().ClearOutstanding(currency);
   _isPushing[index] = false;
 }
@@ -128,7 +130,7 @@ Task<> Wallet::ReportChanges() {
   if (!isConnected || !Services::Current().authentication->IsSignedIn()) co_return;
 
   for (const Currency currency : {Currency::Coins, Currency::Credits}) {
-    if (*UnsentChange(currency) != 0) co_await PushChanges(currency);
+    if (UnsentChange(currency) != 0) co_await PushChanges(currency);
   }
   _data.SaveGame();
   co_await _data.CloudSave();

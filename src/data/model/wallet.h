@@ -48,15 +48,15 @@ class Wallet : public TaskOwner {
   Task<> ReportChanges();
 
  private:
-  int64_t* Stored(Currency currency) const;
-  int* UnsentChange(Currency currency) const;
+  int64_t& Stored(Currency currency) const;
+  int& UnsentChange(Currency currency) const;
   Task<bool> SyncFromCloud(Currency currency);
   Task<std::optional<int64_t>> FetchBalance(Currency currency);
 
   DataProvider& _data;
   Event<> _changed;
   bool _isPushing[2] = {};
-  int _pushes[2] = {};  // number of pushes so far
+  int _pushesBegun[2] = {};
 };
 
 }  // namespace warfleet::data
