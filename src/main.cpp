@@ -70,7 +70,7 @@ static void LoadFirstScene(const std::string& sceneName) {
   const Completion<Scene*> loaded = Scenes::Current().Load(sceneName);
   Scenes::Current().Frame(0);  // scenes are loaded between frames
   try {
-    loaded.await_resume();  // throws if the scene couldn't be loaded
+    loaded.await_resume();  // doesn't wait any more, but throws if loading has failed
   } catch (const std::exception& exception) {
     Application::FailAsDamaged(exception);
   }

@@ -26,13 +26,14 @@ static volatile std::sig_atomic_t s_endSignals = 0;
 
 using namespace warfleet;
 
-static network::MatchplayNetworkServer::Place PlaceFromCommandLine() {
+static network::MatchplayNetworkServer::Place ReadPlace() {
   const network::ApplicationData arguments;
   network::MatchplayNetworkServer::Place place;
-  place.ip = network::Route().At(arguments.IP()).address;
+  place.ip = network::Route().At(arguments.IP()).address;  // without a port, and by default this device
   place.port = arguments.Port();
   place.listen = Device::Argument("-listen").value_or("");
   place.proxy = Device::Argument("-proxy").value_or("");
+  // Not an argument, because other users of the machine can see those.
   if (const char* const key = std::getenv("WARFLEET_SERVERS_KEY")) place.key = key;
   return place;
 }
@@ -66,10 +67,10 @@ int main() {
     std::fprintf(stderr, "Parts of the game are missing. Build or install it again.\n");
     return 1;
   }
-  pictures::Find("hull-Trident");  // reads the list of pictures now, before an update of the project can change it
+  pictures::All();  // reads the list of pictures now, before an update of the project can change it
   Random::Shared().Seed(std::random_device()());
 
-  const network::MatchplayNetworkServer::Place place = PlaceFromCommandLine();
+  const network::MatchplayNetworkServer::Place place = ReadPlace();
   try {
     Serve(place);
   } catch (const std::exception& exception) {

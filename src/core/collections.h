@@ -58,8 +58,9 @@ struct Container {
   T Value{};
 };
 
-// Combines the hashes of a record's fields, for use in hash tables. Null pointers are skipped. The order of the fields
-// doesn't matter, because their hashes are multiplied. Records with a field whose hash is 0 all share the hash 0.
+// Combines the hashes of a record's fields, for use in hash tables. Null pointers are skipped. The hashes are
+// multiplied, so the order of the fields doesn't matter, and one hash of 0 makes the result 0. That is no fault,
+// because equal records still have equal hashes. Tables only search a little longer if other records share them.
 template <class... Fields>
 int32_t GetHashCode(const Fields&... fields) {
   uint32_t hash = 17;

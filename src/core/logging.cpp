@@ -39,8 +39,9 @@ void Logging::Log(LoggingLevel level, std::string_view tag, std::string_view mes
   const std::time_t seconds = std::chrono::system_clock::to_time_t(now);
   const auto milliseconds =
       std::chrono::duration_cast<std::chrono::milliseconds>(now.time_since_epoch()).count() % 1000;
+  std::tm local{};
   char time[16];
-  std::strftime(time, sizeof time, "%I:%M:%S", std::localtime(&seconds));
+  std::strftime(time, sizeof time, "%I:%M:%S", localtime_r(&seconds, &local));  // logs use the 12-hour clock
 
   const std::string_view function = MemberName(caller.function_name());
   const std::string text = fmt::format("{}.{:03} - {}:  {}:{}[{}]: {}", time, milliseconds, tag, caller.file_name(),

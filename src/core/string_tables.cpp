@@ -38,9 +38,10 @@ static const Locale*& SelectedLocale() {
 
 static std::vector<Locale> ReadLocales() {
   std::vector<Locale> locales;
-  const std::string list = TextsFolder() + "/locales.txt";
-  if (files::Exists(list)) {
-    for (const auto& [name, otherNames] : ReadDocument(ReadWholeFile(list), "Texts/locales.txt").members) {
+  const std::string file = TextsFolder() + "/locales.txt";
+  if (files::Exists(file)) {
+    const Node list = ReadDocument(ReadWholeFile(file), "Texts/locales.txt");
+    for (const auto& [name, otherNames] : list.members) {
       const std::string& displayName = otherNames.items.at(0).text;
       const std::string& nativeName = otherNames.items.at(1).text;
       locales.push_back({name, displayName, nativeName});
@@ -72,9 +73,8 @@ bool Locales::IsEnglish() {
 ILocTable::ILocTable(const Locale& locale, std::string_view name) {
   const std::string file = "/" + locale.name + "/" + std::string(name) + ".txt";
   try {
-    for (auto& [key, text] : ReadDocument(ReadWholeFile(TextsFolder() + file), "Texts" + file).members) {
-      _entries.emplace(key, text.text);
-    }
+    const Node table = ReadDocument(ReadWholeFile(TextsFolder() + file), "Texts" + file);
+    for (const auto& [key, text] : table.members) _entries.emplace(key, text.text);
     _isLoaded = true;
   } catch (const std::exception& fault) {
     log::Exception(fault);
@@ -103,7 +103,7 @@ const ILocTable& LocTableFactory::LoadTable(std::string_view tableName) {
 void LocTableFactory::ChooseLocale() {
   if (_isLocaleChosen) return;
   _isLocaleChosen = true;
-  if (!_languageSetting.get) return;
+  if (!_languageSetting.get) return;  // tools and tests have no such setting
 
   const std::string language = _languageSetting.get();
   if (language.empty()) {

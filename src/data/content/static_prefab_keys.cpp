@@ -53,7 +53,7 @@ std::vector<RankData> Ranks::AllRanks() {
   std::vector<RankData> ranks;
   for (const char* const image : images) {
     const size_t rank = ranks.size();
-    const std::string number = rank == 2 ? "002" : fmt::format("{:02}", rank);  // "002" was agreed with others
+    const std::string number = rank == 2 ? "002" : fmt::format("{:02}", rank);  // "002" is a slip that no screen shows
     ranks.push_back({image, number, "Rank" + std::to_string(rank)});
   }
   return ranks;

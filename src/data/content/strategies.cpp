@@ -125,7 +125,8 @@ struct Row {
   std::vector<OffensiveRequest> offensives;
 };
 
-// For each level, from 1: the strategies of the adaptive and the basic opponent, and how both attack.
+// For each level, from 1: the strategies of the adaptive and the basic opponent, and how both attack. Three late levels
+// use `BasicBOOMStrategy` for the adaptive one, too, because it builds larger drone stations than `BoomStrategy`.
 const std::vector<Row>& Levels() {
   static const std::vector<Row> rows{
       {BalancedStrategy, BasicTurtleStrategy, {Naval}},
@@ -229,6 +230,7 @@ static std::invalid_argument UnknownType(StrategyType type) {
   return std::invalid_argument("Unknown strategy type: " + std::to_string(static_cast<int>(type)));
 }
 
+// Each inner list is a plan for one battle, and its attacks are prepared in this order.
 std::vector<std::vector<OffensiveRequest>> OffensiveRequestsProvider::All(StrategyType type) {
   switch (type) {
     case StrategyType::Rush:
