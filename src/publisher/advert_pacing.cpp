@@ -248,7 +248,7 @@ PaxAdType PaxControl::getInterstControl() const {
   int drawn = Random::Shared().Below(sum);
   for (const auto& [type, ratio] : ratios) {
     if (ratio < 1) continue;
-    // "<=" follows the publisher's rules. It gives the first kind one draw too many, which hardly matters.
+    // The first kind gets one draw more than its ratio says. With ratios like 30 and 70, that hardly matters.
     if (drawn <= ratio) return type;
     drawn -= ratio;
   }

@@ -294,7 +294,9 @@ TEST_F(OnlineTest, TheCloudRecordCarriesProgressToAnotherDevice) {
 
   SaveGameModel newer = record;
   newer._currentBodykit = 999;
+  newer._purchasedBodykits->push_back(999);
   newer.AssignSaveToGameModel(*other);
+  EXPECT_EQ(game.GetBodykits(), other->GetBodykits());
   EXPECT_EQ(-1, other->PlayerLoadout->SelectedBodykit) << "this version doesn't have the bodykit";
 }
 

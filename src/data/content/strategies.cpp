@@ -126,7 +126,7 @@ struct Row {
 };
 
 // For each level, from 1: the strategies of the adaptive and the basic opponent, and how both attack. Three late levels
-// use `BasicBOOMStrategy` for the adaptive one, too, because it builds larger drone stations than `BoomStrategy`.
+// use `BasicBOOMStrategy` for the adaptive one, because it builds larger drone stations than `BoomStrategy`.
 const std::vector<Row>& Levels() {
   static const std::vector<Row> rows{
       {BalancedStrategy, BasicTurtleStrategy, {Naval}},

@@ -106,15 +106,16 @@ static std::map<TCategory, std::vector<TKey>> LimitsOf(const std::map<std::strin
 }
 
 // Adds and removes purchases until the player owns exactly the items in `wanted`. Does nothing if `wanted` is missing.
-// `owned` is a copy, because adding and removing purchases changes the game's own list. `goods` points to the members
-// of GameModel for this kind of item.
+// Skips items that only a newer version knows. `owned` is a copy, because adding and removing purchases changes the
+// game's own list. `goods` points to the members of GameModel for this kind of item.
 template <class TRecord>
 static void SetPurchases(GameModel& game, const Goods<TRecord>& goods, std::vector<int> owned,
                          const std::optional<std::vector<int>>& wanted) {
   if (!wanted) return;
   const std::vector<std::shared_ptr<TRecord>>& catalogue = game.*goods.catalogue;
   for (const int index : *wanted) {
-    if (Contains(owned, index)) continue;
+    const bool isKnown = index >= 0 && index < static_cast<int>(catalogue.size());
+    if (!isKnown || Contains(owned, index)) continue;
     catalogue.at(index)->isOwned = true;
     (game.*goods.addOwned)(index);
   }

@@ -168,7 +168,7 @@ void OnlineStart::UpdateMatchService() {
   log::Message(std::string("Application Version: ") + Device::applicationVersion);
   log::Message("DataProvider Version: " + requiredVersion);
 
-  constexpr std::string_view anyVersion = "EDITOR";  // as agreed with the operators
+  constexpr std::string_view anyVersion = "EDITOR";  // operators set it to allow every version
   const bool isOutdated =
       requiredVersion != anyVersion && CompareVersions(Device::applicationVersion, requiredVersion) < 0;
   if (isOutdated) {
