@@ -37,7 +37,7 @@ void AircraftController::AddFields(Fields& fields) {
 void AircraftController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar,
                                           const ILocTable& commonStrings) {
   Unit::StaticInitialise(parent, healthBar, commonStrings);
-  _aside = parent.Find<DrawnAside>();
+  _drawnAside = parent.Find<DrawnAside>();
   _sideView = _spriteRenderer->sprite;
   _sprites = pictures::Sheet(_sideView->name + ".sheet");
   _fittings.clear();
@@ -67,10 +67,10 @@ void AircraftController::ForgetLastLife() {
   GameObject().turn = 0;
   _spriteRenderer->sprite = _sideView;
   for (const Fitting& fitting : _fittings) fitting.object->at.x = fitting.x;
-  if (!_aside) return;
-  _aside->by = {};
-  _aside->behind = 0;
-  _aside->isInCrowd = false;
+  if (!_drawnAside) return;
+  _drawnAside->by = {};
+  _drawnAside->behind = 0;
+  _drawnAside->isInCrowd = false;
 }
 
 void AircraftController::Activate(const BuildableActivationArgs& args) {
@@ -155,8 +155,8 @@ void AircraftController::ShowStep(float deltaTime) {
 
 void AircraftController::ShowCompleted() {
   Unit::ShowCompleted();
-  if (_aside && GetTargetType() == TargetType::Aircraft)
-    FactoryProvider().Airspace().Enter(*_aside, Body(), Size(), heightsInCrowd);
+  if (_drawnAside && GetTargetType() == TargetType::Aircraft)
+    FactoryProvider().Airspace().Enter(*_drawnAside, Body(), Size(), heightsInCrowd);
   // Sets the picture at once, because the aircraft may be shot down before its first frame.
   ShowFrame(0);
 }
@@ -185,7 +185,7 @@ void AircraftController::ShowSprite(size_t index) {
 
 // Leaves the airspace first, so that the wreck falls from where the aircraft was last drawn.
 void AircraftController::ShowDestroyed() {
-  if (_aside) FactoryProvider().Airspace().Leave(*_aside);
+  if (_drawnAside) FactoryProvider().Airspace().Leave(*_drawnAside);
   Unit::ShowDestroyed();
 }
 
@@ -196,7 +196,7 @@ void AircraftController::OnLifeEnded() {
 
 void AircraftController::Deactivate() {
   _directionChanged.End();
-  if (_aside) FactoryProvider().Airspace().Leave(*_aside);
+  if (_drawnAside) FactoryProvider().Airspace().Leave(*_drawnAside);
   _activeMovementController = nullptr;
   Unit::Deactivate();
 }
@@ -212,8 +212,8 @@ void AircraftController::ShowDeathEffects() {
   body.velocity = velocity;
   body.AddAngularImpulse(torque);
   _fall = Fall::ThroughAir;
-  _fallsFromY = Position().y;
-  if (_aside) _fallsFromAside = _aside->by;
+  _fallStartY = Position().y;
+  if (_drawnAside) _drawnOffsetAtFallStart = _drawnAside->by;
 }
 
 void AircraftController::ContinueFall(float deltaTime) {
@@ -221,11 +221,11 @@ void AircraftController::ContinueFall(float deltaTime) {
   constexpr float surfaceY = WaterLine + noseInM;
   const float y = Position().y;
 
-  if (_aside) {
+  if (_drawnAside) {
     // Moves the drawing from where the aircraft was last seen to where the wreck really hits the sea.
     constexpr float shortestFallInM = 1;
-    const float wholeFallInM = std::max(shortestFallInM, _fallsFromY - surfaceY);
-    _aside->by = _fallsFromAside * Clamp((y - surfaceY) / wholeFallInM, 0, 1);
+    const float wholeFallInM = std::max(shortestFallInM, _fallStartY - surfaceY);
+    _drawnAside->by = _drawnOffsetAtFallStart * Clamp((y - surfaceY) / wholeFallInM, 0, 1);
   }
 
   if (_fall == Fall::ThroughWater) {
@@ -251,7 +251,7 @@ void AircraftController::OnHitWater() {
 // Keeps the splash upright and on the water, no matter how the wreck turns and sinks.
 void AircraftController::HoldSplash() {
   _splash->GameObject().SetWorldPosition({_splashX, WaterLine});
-  _splash->GameObject().SetWorldRotation(false, 0);
+  _splash->GameObject().SetWorldRotation(/*mirrored=*/false, 0);
 }
 
 // Turns the nose in the direction of the fall, overshooting a little at first.
@@ -280,7 +280,7 @@ bool AircraftController::IsInKamikazeMode() const { return _kamikazeController->
 
 void AircraftController::Kamikaze(ITarget& kamikazeTarget) {
   if (IsInKamikazeMode()) return;
-  {
+  {  // what is made in this block ends with the aircraft's current life
     const Scene::MakingIn making = UseLifeArena();
     ITargetProvider& target = CruiserSpecificFactories().Targets().CreateStaticTargetProvider(kamikazeTarget);
     IMovementControllerFactory& factory = FactoryProvider().MovementControllerFactory();
@@ -288,7 +288,8 @@ void AircraftController::Kamikaze(ITarget& kamikazeTarget) {
     _kamikazeController->Initialise(*this, FactoryProvider(), kamikazeTarget);
     SetActiveMovementController(&homing);
   }
-  ApplyRamming(Opposite(kamikazeTarget.GetFaction()));  // a kamikaze signal also makes enemy aircraft change sides
+  // A kamikaze signal also makes enemy aircraft change sides, so the target decides on which side this one is now.
+  ApplyRamming(Opposite(kamikazeTarget.GetFaction()));
 }
 
 void AircraftController::ApplyRamming(Faction faction) {
@@ -298,7 +299,7 @@ void AircraftController::ApplyRamming(Faction faction) {
   _collider->SetEnabled(false);
   _collider->SetEnabled(true);
   _kamikazeController->GameObject().SetActive(true);
-  if (_aside) FactoryProvider().Airspace().FadeOffset(*_aside);
+  if (_drawnAside) FactoryProvider().Airspace().FadeOffset(*_drawnAside);  // shows it where it really hits
   CleanUp();  // releases the targets and guns that it no longer needs
   RaiseFactChanged(Fact::Ramming);
 }
@@ -345,13 +346,13 @@ void KamikazeController::OnTriggerEnter(Collider& other) {
 void KamikazeController::SimulateStep(float) {
   if (!_targetToDamage || _parentAircraft->IsDestroyed()) return;
   const ITarget& target = *_targetToDamage;
-  const float dealt = Hit(target);  // also destroys the aircraft if this was the last blow to its initial target
-  _remainingPotentialDamage -= dealt;
+  const float dealt = Hit(target);
+  if (_parentAircraft->IsDestroyed()) return;  // its mission ended with the target that it was sent to ram
 
-  // If the target is destroyed or protected by a shield, the aircraft moves on to the next one.
+  // If any other target is destroyed, or protected by a shield, the aircraft moves on to the next one.
   if (target.IsDestroyed() || dealt == 0) _targetToDamage = nullptr;
-  if (_parentAircraft->IsDestroyed()) return;
 
+  _remainingPotentialDamage -= dealt;
   constexpr float minDamage = 1;  // rounding may leave a remainder that is too small to damage a hull
   const bool isSpent = _remainingPotentialDamage < minDamage;
   if (isSpent) {
@@ -366,7 +367,8 @@ float KamikazeController::Hit(const ITarget& target) {
   const float healthBefore = target.Health();
   if (healthBefore <= 0) return 0;
   const float damage = std::min(_remainingPotentialDamage, healthBefore);
-  const DamageStats stats(damage, _parentAircraft->Size().x);
+  const float radiusInM = _parentAircraft->Size().x;  // larger aircraft explode more widely
+  const DamageStats stats(damage, radiusInM);
   const FactionTargetFilter itsSide(target.GetFaction());
   const bool countsAllHits = _parentAircraft->ParentCruiser().FactoryProvider().Context().rules.combat.explosionsAddUp;
   ApplyAreaOfEffectDamage(GetScene().GetPhysics(), stats, _parentAircraft->Position(), _parentAircraft, &itsSide,

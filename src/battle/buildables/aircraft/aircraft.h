@@ -70,7 +70,7 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
   static std::vector<PatrolPoint> ProcessPatrolPoints(std::span<const Vector2> positions,
                                                       std::function<void()> onFirstReached = {});
   float CruisingAltitudeInM() const { return cruisingAltitudeInM; }
-  DrawnAside* Aside() const { return _aside; }  // null: always drawn at its real position
+  DrawnAside* Aside() const { return _drawnAside; }  // null: always drawn at its real position
   // Points the nose in the direction of flight and keeps the aircraft the right way up. Does nothing while it hovers.
   virtual void FaceVelocityDirection();
   // Returns the aircraft's offset from a target that it shares with others, so that they don't all meet at one point.
@@ -101,7 +101,7 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
   AudioSource* _splashSound = nullptr;
   Collider* _collider = nullptr;
 
-  DrawnAside* _aside = nullptr;
+  DrawnAside* _drawnAside = nullptr;
   SpriteRenderer* _spriteRenderer = nullptr;
   const Picture* _sideView = nullptr;
   std::vector<const Picture*> _sprites;  // from the front view (hovering) to the side view (full speed)
@@ -114,8 +114,8 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
   IMovementController* _patrollingMovementController = nullptr;
   IMovementController* _activeMovementController = nullptr;
   Fall _fall = Fall::None;
-  float _fallsFromY = 0;
-  Vector2 _fallsFromAside;
+  float _fallStartY = 0;
+  Vector2 _drawnOffsetAtFallStart;
 };
 
 // Attached to a child object of every aircraft, together with a trigger. Active while the aircraft rams.

@@ -25,20 +25,21 @@ float AircraftProvider::FuzzCruisingAltitude(float altitude, bool onlyDownwards)
 
 std::vector<Vector2> AircraftProvider::FindBomberPatrolPoints(float altitude) const {
   constexpr float margin = 10, tutorialAdjustmentInM = 4;
-  const float y = _isTutorial ? altitude - tutorialAdjustmentInM : FuzzCruisingAltitude(altitude, true);
+  const float y =
+      _isTutorial ? altitude - tutorialAdjustmentInM : FuzzCruisingAltitude(altitude, /*onlyDownwards=*/true);
   return {{_parentX + _side * margin, y}, {_enemyX - _side * margin, y}};
 }
 
 std::vector<Vector2> AircraftProvider::FindGunshipPatrolPoints(float altitude) const {
   constexpr float parentCruiserMargin = 5;
-  const float y = FuzzCruisingAltitude(altitude, false);
+  const float y = FuzzCruisingAltitude(altitude, /*onlyDownwards=*/false);
   return {{_parentX + _side * parentCruiserMargin, y}, {(_parentX + _enemyX) / 2, y}};
 }
 
 // The first point is the one above the fighter's own cruiser.
 std::vector<Vector2> AircraftProvider::FindFighterPatrolPoints(float altitude) const {
   constexpr float margin = 5;
-  const float y = FuzzCruisingAltitude(altitude, false);
+  const float y = FuzzCruisingAltitude(altitude, /*onlyDownwards=*/false);
   const Vector2 left{_fighterSafeZone.min.x + margin, y}, right{_fighterSafeZone.max.x - margin, y};
   return _side > 0 ? std::vector<Vector2>{left, right} : std::vector<Vector2>{right, left};
 }

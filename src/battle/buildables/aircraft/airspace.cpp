@@ -37,8 +37,9 @@ Airspace::Airspace(const Scene& scene, IUpdater& perFrameUpdater) : _scene(scene
   Listen(perFrameUpdater.Updated(), [this, &perFrameUpdater] { MoveApart(perFrameUpdater.DeltaTime()); });
 }
 
+// Gives each aircraft a place of its own in a crowd, so that they don't hide each other.
 void Airspace::Enter(DrawnAside& aside, const Rigidbody& body, Vector2 room, Vector2 heightRange) {
-  Leave(aside);
+  Leave(aside);  // so that it is never listed twice
   aside.middle = &body.GameObject();
   aside.behind = 0;
 
@@ -64,13 +65,11 @@ void Airspace::FadeOffset(const DrawnAside& aside) {
 
 constexpr float CeilingOfCloseViews = 17;
 
-// Returns how high aircraft can be drawn without vanishing behind the bar at the top of the screen, or nothing if there
-// is no camera. A wider view shows more of the sky, so a crowd can fill more of it.
-static std::optional<float> FindCeiling(const Scene& scene, float lowest) {
+// Returns how high aircraft can be drawn without vanishing behind the bar at the top of the screen. A wider view shows
+// more of the sky, so a crowd can fill more of it. In close views, the ceiling is `lowest`, even if the bar hides it.
+static float FindCeiling(const Camera& camera, float lowest) {
   constexpr float barFraction = 0.13f, gapInM = 2, highest = 32;
-  const Camera* const camera = Camera::Main(scene);
-  if (!camera) return std::nullopt;
-  return Clamp(camera->Eye().y + (0.5f - barFraction) * camera->Height() - gapInM, lowest, highest);
+  return Clamp(camera.Eye().y + (0.5f - barFraction) * camera.Height() - gapInM, lowest, highest);
 }
 
 // Returns how far above its real position an aircraft may be drawn. The limit is higher for aircraft that the bar hides
@@ -98,21 +97,23 @@ static Vector2 Relative(Vector2 distance, Vector2 size) { return {distance.x / s
 // from where aircraft were drawn before, so that both devices of a match show nearly the same flock.
 void Airspace::MoveApart(float deltaTime) {
   if (deltaTime <= 0) return;
-  const float ceiling = FindCeiling(_scene, CeilingOfCloseViews).value_or(CeilingOfCloseViews);
-  PullToPlaces(ceiling);
+  constexpr float justAboveCruisers = 14.5f, unlimited = 1000;
+  const Camera* const camera = Camera::Main(_scene);  // without one, there is no bar to stay below
+  const float ceilingInCrowd = camera ? FindCeiling(*camera, CeilingOfCloseViews) : CeilingOfCloseViews;
+  const float ceilingWhenAlone = camera ? FindCeiling(*camera, justAboveCruisers) : unlimited;
+
+  PullToPlaces(ceilingInCrowd, ceilingWhenAlone);
   CountNeighbours();
   PushApart();
   for (Plane& plane : _planes) {
     UpdateDepth(plane, deltaTime);
-    Move(plane, ceiling, deltaTime);
+    Move(plane, ceilingInCrowd, deltaTime);
   }
 }
 
 // Also updates all positions, which the next steps need.
-void Airspace::PullToPlaces(float ceilingInCrowd) {
+void Airspace::PullToPlaces(float ceilingInCrowd, float ceilingWhenAlone) {
   constexpr float pull = 2.5f, offsetFadePerS = 3;
-  constexpr float aboveCruisers = 14.5f, unlimited = 1000;  // without a camera, there is no bar to stay below
-  const float ceilingWhenAlone = FindCeiling(_scene, aboveCruisers).value_or(unlimited);
   for (Plane& plane : _planes) {
     const Vector2 offset = plane.aside->by;
     plane.realPosition = plane.body->GameObject().WorldPosition();
@@ -129,7 +130,7 @@ void Airspace::PullToPlaces(float ceilingInCrowd) {
 static Vector2 LimitOffset(Vector2 offset, Vector2 realPosition, float ceiling) {
   constexpr float minHeightInM = 2.5f;
   constexpr Vector2 maxOffset{20, 18};
-  const float relativeLength = Relative(offset, maxOffset).Length();
+  const float relativeLength = Relative(offset, maxOffset).Length();  // at most 1 within the ellipse of allowed offsets
   if (relativeLength > 1) offset = offset / relativeLength;
 
   const float toMinHeight = WaterLine + minHeightInM - realPosition.y;
@@ -147,7 +148,7 @@ void Airspace::Move(const Plane& plane, float ceiling, float deltaTime) {
 }
 
 void Airspace::PushApart() {
-  constexpr size_t degreesPerOne = 137, degreesPerOther = 61;  // aircraft at the same place part in all directions
+  constexpr size_t degreesPerOne = 137, degreesPerOther = 61;  // give each pair its own direction
   float maxRoom = 0;
   for (const Plane& plane : _planes) maxRoom = std::max(maxRoom, plane.room.x);
 
@@ -157,8 +158,8 @@ void Airspace::PushApart() {
       Plane& other = _planes[k];
       const bool areFarApart = std::abs(one.drawnPosition.x - other.drawnPosition.x) >= maxRoom;
       if (areFarApart) continue;  // true for most pairs
-      const auto angleOfPair = static_cast<float>(i * degreesPerOne + k * degreesPerOther);
-      const Vector2 push = FindPush(one, other, angleOfPair);
+      const auto angleIfSamePlace = static_cast<float>(i * degreesPerOne + k * degreesPerOther);
+      const Vector2 push = FindPush(one, other, angleIfSamePlace);
       if (!one.fadesOffset) one.wantedVelocity += push;
       if (!other.fadesOffset) other.wantedVelocity -= push;
     }
@@ -166,9 +167,9 @@ void Airspace::PushApart() {
 }
 
 // Returns the velocity with which the other aircraft pushes this one away, or zero if both have enough room. Aircraft
-// at the very same place are pushed apart at the given angle.
+// at the very same place are treated as if they were slightly apart, at the given angle.
 Vector2 Airspace::FindPush(const Plane& one, const Plane& other, float angleIfSamePlace) {
-  constexpr float strength = 32, samePlace = 0.01f;
+  constexpr float strength = 32, slightlyApart = 0.01f;
   constexpr float roomBetweenRows = 0.8f;  // as a fraction of the room kept between aircraft in the same row
   const float share = one.row == other.row ? 0.5f : 0.5f * roomBetweenRows;
   const Vector2 room = (one.room + other.room) * share;
@@ -179,7 +180,7 @@ Vector2 Airspace::FindPush(const Plane& one, const Plane& other, float angleIfSa
   const float length = relativeDistance.Length();
   if (length >= 1) return {};
 
-  if (length < samePlace) relativeDistance = UnitVector(angleIfSamePlace) * samePlace;
+  if (length < slightlyApart) relativeDistance = UnitVector(angleIfSamePlace) * slightlyApart;
   const Vector2 relativeDirection = relativeDistance.Normalised();
   const Vector2 directionInM{relativeDirection.x * room.x, relativeDirection.y * room.y};
   const float speed = strength * (1 - length) / 2;  // each of the two goes half the way
@@ -197,7 +198,7 @@ void Airspace::CountNeighbours() {
   float *const realX = lane(0), *const realY = lane(1), *const drawnX = lane(2), *const drawnY = lane(3);
   float *const crowding = lane(4), *const drawnNeighbours = lane(5);
   for (size_t i = 0; i < count; ++i) {
-    const Vector2 real = Relative(_planes[i].realPosition, NeighbourhoodInM);
+    const Vector2 real = Relative(_planes[i].realPosition, NeighbourhoodInM);  // neighbours are less than 1 apart
     const Vector2 drawn = Relative(_planes[i].drawnPosition, NeighbourhoodInM);
     realX[i] = real.x;
     realY[i] = real.y;
@@ -237,8 +238,8 @@ Vector2 Airspace::Plane::FindOffsetInCrowd(float ceilingInCrowd, float ceilingWh
 
 // In a crowd, the rows are drawn one behind the other, and details are hidden.
 void Airspace::UpdateDepth(Plane& plane, float deltaTime) const {
-  constexpr int few = 5, many = 12;  // neighbours
-  constexpr size_t fullSky = 12;     // aircraft, wherever they are
+  constexpr float few = 5, many = 12;  // neighbours
+  constexpr size_t fullSky = 12;       // aircraft, wherever they are
   constexpr float changePerS = 0.8f;
   const float crowdedness = Clamp((plane.drawnNeighbours - few) / (many - few), 0.0f, 1.0f);
   const float wantedDepth = plane.fadesOffset ? 0 : crowdedness * static_cast<float>(plane.row) / (NumOfRows - 1);

@@ -46,7 +46,7 @@ class Airspace final : public Listener {
     Vector2 FindOffsetInCrowd(float ceilingInCrowd, float ceilingWhenAlone) const;
   };
   void MoveApart(float deltaTime);
-  void PullToPlaces(float ceilingInCrowd);
+  void PullToPlaces(float ceilingInCrowd, float ceilingWhenAlone);
   static void Move(const Plane& plane, float ceiling, float deltaTime);
   void CountNeighbours();
   void PushApart();

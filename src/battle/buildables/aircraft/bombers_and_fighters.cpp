@@ -37,7 +37,7 @@ void BomberController::Activate(const BuildableActivationArgs& args) {
   AircraftController::Activate(args);
   _haveDroppedBombOnRun = _isAtCruisingHeight = false;
   _target = nullptr;
-  const Scene::MakingIn making = UseLifeArena();
+  const Scene::MakingIn making = UseLifeArena();  // what is made below ends with the unit's current life
   _bomberMovementController =
       &FactoryProvider().MovementControllerFactory().CreateBomberMovementController(Body(), *this);
   ITargetFilter& filter = FactoryProvider().Targets().CreateTargetFilter(Opposite(GetFaction()), AttackCapabilities());
@@ -231,7 +231,7 @@ void FighterController::OnBuildableCompleted() {
   AircraftController::OnBuildableCompleted();
   _prey.target = nullptr;
   TargetFactoriesProvider& filters = FactoryProvider().Targets();
-  const Scene::MakingIn making = UseLifeArena();
+  const Scene::MakingIn making = UseLifeArena();  // what is made below ends with the unit's current life
   _fighterMovementController = &FactoryProvider().MovementControllerFactory().CreateFighterMovementController(
       Body(), *this, _prey, AircraftProvider().FighterSafeZone(), PlaceInFormation());
 
@@ -274,7 +274,7 @@ void FighterController::ShowCompleted() {
 void FighterController::InitialiseGun() {
   static const DummyPositionFinder centre;  // these two have no state, so all fighters share them
   static DummyAccuracyAdjuster exact;
-  const Scene::MakingIn making = UseLifeArena();
+  const Scene::MakingIn making = UseLifeArena();  // what is made below ends with the unit's current life
   IFactoryProvider& factories = FactoryProvider();
   BoostProviders& noBoosts = CruiserSpecificFactories().GlobalBoostProviders().DummyBoostProviders;
   _barrelController->Initialise({

@@ -42,7 +42,7 @@ void GunshipController::Activate(const BuildableActivationArgs& args) {
   _isAtCruisingHeight = false;
   _target = nullptr;
 
-  const Scene::MakingIn making = UseLifeArena();
+  const Scene::MakingIn making = UseLifeArena();  // what is made below ends with the unit's current life
   IMovementControllerFactory& factory = FactoryProvider().MovementControllerFactory();
   _outsideRangeMovementController = &factory.CreateFollowingXAxisMovementController(Body(), *this);
   _inRangeMovementController = &factory.CreateFollowingXAxisMovementController(
@@ -79,13 +79,13 @@ std::vector<PatrolPoint> GunshipController::GetSiegePatrolPoints() {
 
 void GunshipController::OnBuildableCompleted() {
   AircraftController::OnBuildableCompleted();
-  const Scene::MakingIn making = UseLifeArena();
+  const Scene::MakingIn making = UseLifeArena();  // what is made below ends with the unit's current life
   SetupTargetDetection();
 }
 
 void GunshipController::ShowCompleted() {
   AircraftController::ShowCompleted();
-  const Scene::MakingIn making = UseLifeArena();
+  const Scene::MakingIn making = UseLifeArena();  // what is made below ends with the unit's current life
   _areBarrelsActive = true;
   for (IBarrelWrapper* wrapper : _barrelWrappers) {
     wrapper->Initialise(*this, FactoryProvider(), CruiserSpecificFactories());
@@ -147,7 +147,7 @@ void GunshipController::CleanUp() {
     _inRangeTargetTracker->DisposeManagedState();
     _inRangeTargetFinder->DisposeManagedState();
   }
-  const bool keepsFiring = role == GunshipRole::Ram;  // while it rams, until its life ends
+  const bool keepsFiring = role == GunshipRole::Ram;  // such a gunship fires until its life ends, even while it rams
   if (!keepsFiring) SilenceBarrels();
 }
 
