@@ -40,7 +40,7 @@ void BuildableProgressController::Initialise(Target& buildable, const std::vecto
     return;
   }
   for (const SpriteRenderer* renderer : renderers) {
-    if (!_picture) _picture = renderer->sprite;
+    if (!_picture) _picture = renderer->sprite;  // the first renderer that has a picture provides it
   }
   const Bounds area = FindDrawnArea(renderers);
   const Vector2 position = buildable.GameObject().WorldPosition();
@@ -98,7 +98,7 @@ void Buildable::Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvi
     });
     Listen(_clickHandler->DoubleClick(), [this] { OnDoubleClick(); });
   }
-  _healthBar->Initialise(*this, true);
+  _healthBar->Initialise(*this);
   _parent->SetActive(false);
 }
 
@@ -133,7 +133,7 @@ void Buildable::SetupBoosts() {
   _buildRateBoostableGroup->AddBoostable(*_buildProgressBoostable);
 
   battle::GlobalBoostProviders& globalBoosts = _cruiserSpecificFactories->GlobalBoostProviders();
-  static std::vector<BoostProviders*> lists;  // static to avoid allocations
+  static std::vector<BoostProviders*> lists;  // static, because a running battle allocates no memory
   lists.clear();
   AddBuildRateBoostProviders(globalBoosts, lists);
   for (BoostProviders* list : lists) _buildRateBoostableGroup->AddBoostProvidersList(*list);
@@ -142,7 +142,7 @@ void Buildable::SetupBoosts() {
 
 void Buildable::StartConstruction() {
   Tracker().SetMinHealth();
-  SetupDroneConsumer(numOfDronesRequired, true);
+  SetupDroneConsumer(numOfDronesRequired, /*showDroneFeedback=*/true);
   if (_droneConsumer && _droneConsumer->State() != DroneConsumerState::Idle)
     SetBuildableState(BuildableState::InProgress);
   ApplyConstruction();
@@ -183,11 +183,10 @@ void Buildable::OnDroneStateChanged(const DroneStateChangedEventArgs& args) {
 void Buildable::CleanUpDroneConsumer() {
   if (!_droneConsumer) return;
   if (_droneFeedback) std::exchange(_droneFeedback, nullptr)->DisposeManagedState();
-  const IDroneConsumer* const released = _droneConsumer;
-  _droneConsumerProvider->ReleaseDroneConsumer(*_droneConsumer);
-  // The release raises events, and one of their listeners may have called this function, too.
-  const bool isCleanedUp = _droneConsumer != released;
-  if (isCleanedUp) return;
+  IDroneConsumer* const consumer = _droneConsumer;
+  _droneConsumerProvider->ReleaseDroneConsumer(*consumer);         // raises events
+  const bool hasListenerDoneTheRest = _droneConsumer != consumer;  // by calling this function
+  if (hasListenerDoneTheRest) return;
   _droneNumSubscription.End();
   _droneStateSubscription.End();
   _droneConsumer = nullptr;
@@ -307,7 +306,8 @@ BoostProviders& Buildable::TurretFireRateBoostProviders() const {
 }
 
 void Buildable::ToggleDroneConsumerFocus() {
-  if (_droneConsumer) _parentCruiser->DroneFocuser().ToggleDroneConsumerFocus(*_droneConsumer, true);
+  if (!_droneConsumer) return;
+  _parentCruiser->DroneFocuser().ToggleDroneConsumerFocus(*_droneConsumer, /*isTriggeredByPlayer=*/true);
 }
 
 void Buildable::AddDamageStats(IDamageCapability& damageCapability) {

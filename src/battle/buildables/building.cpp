@@ -61,7 +61,7 @@ void Building::Activate(const BuildingActivationArgs& args) {
   _parentSlot = &args.ParentSlot;
   _doubleClickHandler = &args.DoubleClickHandler;
   LocalBoosterBoostableGroup().AddBoostProvidersList(_parentSlot->BoostProviders());
-  HealthBar().ShowVariant(nullptr);
+  HealthBar().ShowVariant(nullptr);  // no badge, unless ApplyVariant shows one
   ApplyVariant(args.VariantIndex);
   OnActivated(args);
   RaiseFactChanged(Fact::Activated);

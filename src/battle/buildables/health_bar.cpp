@@ -73,7 +73,7 @@ void HealthBarController::Initialise(IDamagable& damagable, bool followDamagable
   _maxHealth = damagable.MaxHealth();
   _offset = GameObject().WorldPosition() - damagable.GameObject().WorldPosition();
   _followDamagable = followDamagable;
-  _aside = GameObject().FindAbove<DrawnAside>();
+  _drawnAside = GameObject().FindAbove<DrawnAside>();
   Place();
 
   StopListening();
@@ -115,7 +115,7 @@ void HealthBarController::Place() {
   if (!_damagable) return;
   const Vector2 offset = manualOffsetOverride ? manualOffset : _offset;
   GameObject().SetWorldPosition(_damagable->GameObject().WorldPosition() + offset);
-  GameObject().SetWorldRotation(false, 0);
+  GameObject().SetWorldRotation(/*mirrored=*/false, 0);
 }
 
 void HealthBarController::ShowLate(float deltaTime) {
@@ -133,12 +133,12 @@ void HealthBarController::ShowLate(float deltaTime) {
 
 float HealthBarController::FindOpacity() const {
   constexpr float seenForS = 1.2f, fadesForS = 0.4f, dimmedOpacity = 0.5f;
-  const bool isUnit = _aside != nullptr;  // only units can be drawn aside
+  const bool isUnit = _drawnAside != nullptr;  // only units can be drawn aside
   const bool isBeingBuilt = IsBeingBuilt();
   // The bar of a new unit could seem to belong to the previous one, which may still be sinking there.
   if (isUnit && isBeingBuilt) return 0;
 
-  const bool isInCrowd = isUnit && _aside->isInCrowd;
+  const bool isInCrowd = isUnit && _drawnAside->isInCrowd;
   const float minOpacity = isBeingBuilt || isInCrowd ? 0 : dimmedOpacity;
   return Clamp(1 - (_sinceChange - seenForS) / fadesForS, minOpacity, 1);
 }

@@ -49,7 +49,7 @@ class HealthBarController final : public BaseProgressBarController {
   void OnCreated() override;
   void ShowLate(float deltaTime) override;
 
-  void Initialise(IDamagable& damagable, bool followDamagable);
+  void Initialise(IDamagable& damagable, bool followDamagable = true);
   void OverrideHealth(float maxHealth) { _maxHealth = maxHealth; }  // call this after a variant has changed the health
   Vector2 Offset() const { return _offset; }
   void SetOffset(Vector2 offset);
@@ -68,7 +68,7 @@ class HealthBarController final : public BaseProgressBarController {
   IDamagable* _damagable = nullptr;
   const ITarget* _target = nullptr;        // _damagable, if it is a target
   const IBuildable* _buildable = nullptr;  // _damagable, if it is a buildable
-  const DrawnAside* _aside = nullptr;
+  const DrawnAside* _drawnAside = nullptr;
   float _sinceChange = 100;  // seconds since the last hit or repair; starts as if that were long ago
   bool _followDamagable = false;
   bool _hasVariant = false;

@@ -78,7 +78,7 @@ void NukeLauncherController::CreateNuke() {
       &FactoryProvider().PrefabFactory().Create(data::StaticPrefabKeys::Projectiles::Nuke).Get<NukeController>();
   _launchedNuke->Initialise(FactoryProvider());
   _launchedNuke->Activate(NukeArgs());
-  _launchedNuke->GameObject().SetWorldRotation(false, Upwards);
+  _launchedNuke->GameObject().SetWorldRotation(/*mirrored=*/false, Upwards);
 }
 
 ProjectileActivationArgs NukeLauncherController::NukeArgs() {
@@ -98,7 +98,7 @@ ProjectileActivationArgs NukeLauncherController::NukeArgs() {
 
 void NukeLauncherController::ApplyNuke(NukeController& nuke) {
   nuke.ApplyActivated(NukeArgs());
-  nuke.GameObject().SetWorldRotation(false, Upwards);
+  nuke.GameObject().SetWorldRotation(/*mirrored=*/false, Upwards);
 }
 
 void NukeLauncherController::LaunchNuke() {

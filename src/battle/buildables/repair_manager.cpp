@@ -74,7 +74,8 @@ void RepairManager::Repair(float deltaTimeInS) {
     const IDroneConsumer& consumer = *_entries[i].consumer;
     IRepairable& repairable = *_entries[i].repairable;
     if (consumer.State() == DroneConsumerState::Idle) continue;
-    if (!repairable.RepairCommand().CanExecute()) return;  // the others wait until its drones are reassigned
+    // It needs no more repairs, and its drones are about to be assigned to the others, which wait for them.
+    if (!repairable.RepairCommand().CanExecute()) return;
     const float amount = consumer.NumOfDrones() * deltaTimeInS * repairable.HealthGainPerDroneS() * repairFactor;
     repairable.RepairCommand().Execute(amount);
   }

@@ -53,7 +53,7 @@ void Shield::Initialise(Faction faction, IFactoryProvider& factoryProvider, Targ
   SetFaction(faction);
   SetHealthToMax();
   _collider->SetEnabled(true);
-  healthBar->Initialise(*this, true);
+  healthBar->Initialise(*this);
 }
 
 void Shield::ApplyVariantStats(const IBuilding& building) {
@@ -63,7 +63,7 @@ void Shield::ApplyVariantStats(const IBuilding& building) {
   maxHealth = std::max(1.0f, maxHealth + variant->stats.shield_health);
   Tracker().OverrideMaxHealth(maxHealth);
   Tracker().OverrideHealth(maxHealth * healthFraction);
-  healthBar->OverrideHealth(maxHealth);
+  healthBar->OverrideHealth(maxHealth);  // the health that counts as a full bar
   _stats->shieldRechargeDelayModifier += variant->stats.shield_recharge_delay;
   _stats->shieldRechargeRateModifier += variant->stats.shield_recharge_rate;
 }
@@ -137,7 +137,8 @@ void Shield::MirrorHealth(float health) {
   if (health > 0 && health != Health() && Tracker().CanRemoveHealth(health)) Tracker().SetHealth(health);
 }
 
-// A moving turtle, for example, stops covering the buildings that it leaves behind.
+// Protects the buildings that are under the shield now, and no longer those that it has left behind, for example
+// because it belongs to a moving turtle.
 void Shield::CoverBuildings(bool isUp) {
   const auto contains = [](const std::vector<ITarget*>& targets, const ITarget* target) {
     return std::ranges::find(targets, target) != targets.end();
@@ -294,7 +295,7 @@ void GrapheneBarrier::Initialise(IUIManager& uiManager, IFactoryProvider& factor
   Listen(FactChanged(), [this](Fact fact) {
     if (fact != Fact::BuildableState) return;
     const bool isPaused = GetBuildableState() == BuildableState::Paused;
-    _shieldController->CoverDuringConstruction(!isPaused);
+    _shieldController->CoverDuringConstruction(!isPaused);  // also once the barrier is completed
   });
 }
 

@@ -5,10 +5,12 @@
 namespace warfleet {
 
 void StatVariant::AddFields(Fields& fields) {
-  fields.Add("max_health", max_health).Within(0.05, 20);
-  fields.Add("fire_rate", fire_rate).Within(0.05, 20);
-  fields.Add("range", range).Within(0.05, 20);
-  fields.Add("damage", damage).Within(0.05, 20);
+  constexpr double smallestFactor = 0.05, largestFactor = 20;
+  fields.Add("max_health", max_health).Within(smallestFactor, largestFactor);
+  fields.Add("fire_rate", fire_rate).Within(smallestFactor, largestFactor);
+  fields.Add("range", range).Within(smallestFactor, largestFactor);
+  fields.Add("damage", damage).Within(smallestFactor, largestFactor);
+  // The others are added to the stats, so they may be 0 or negative.
   fields.Add("drone_num", drone_num);
   fields.Add("burst_fire_rate", burst_fire_rate);
   fields.Add("burst_size", burst_size);

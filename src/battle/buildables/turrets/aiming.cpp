@@ -47,7 +47,9 @@ float AngleLimiter::LimitAngle(float desired) const {
   return WrapAngle(Clamp(signedAngle, MinAngle, MaxAngle));
 }
 
-float AccuracyAdjuster::FindAngleInDegrees(float, Vector2 source, Vector2 target, bool isSourceMirrored) {
+// Picks an angle near the target at random, so it doesn't need the ideal one.
+float AccuracyAdjuster::FindAngleInDegrees(float /*idealFireAngle*/, Vector2 source, Vector2 target,
+                                           bool isSourceMirrored) {
   constexpr float lowestAccuracy = 0.05f;
   const float marginX = source.x < target.x ? _targetMarginInM.x : -_targetMarginInM.x;
   const Vector2 margin{marginX, _targetMarginInM.y};

@@ -26,12 +26,13 @@ void BarrelWrapper::StaticInitialise() {
     barrel->StaticInitialise();
     _renderers.insert(_renderers.end(), barrel->Renderers().begin(), barrel->Renderers().end());
   }
-  _damageCapability =
-      std::make_unique<battle::DamageCapability>(0.0f, _barrels.front()->GetDamageCapability().AttackCapabilities());
-  AddUpBarrels();
+  constexpr float damageNotYetKnown = 0;
+  _damageCapability = std::make_unique<battle::DamageCapability>(
+      damageNotYetKnown, _barrels.front()->GetDamageCapability().AttackCapabilities());
+  UpdateDamageAndRange();
 }
 
-void BarrelWrapper::AddUpBarrels() {
+void BarrelWrapper::UpdateDamageAndRange() {
   float damagePerS = 0;
   _rangeInM = _minRangeInM = 0;
   for (const BarrelController* barrel : _barrels) {
@@ -103,7 +104,7 @@ IAnimation* BarrelWrapper::FindFiringAnimation(const BarrelController& barrel) c
 
 void BarrelWrapper::ApplyVariantStats(const StatVariant& variant) {
   for (BarrelController* barrel : _barrels) barrel->ApplyVariantStats(variant);
-  AddUpBarrels();
+  UpdateDamageAndRange();
 }
 
 void BarrelWrapper::SetTarget(ITarget* target) {
@@ -117,12 +118,14 @@ void BarrelWrapper::AimAt(ITarget* target) {
   for (BarrelController* barrel : _barrels) barrel->SetTarget(target);
 }
 
-// If the barrels haven't been able to reach the best target for a while, looks for one that they can reach.
+// If the barrels haven't been able to reach the best target for a while, looks for a substitute that they can reach,
+// and returns to the best one as soon as possible.
 void BarrelWrapper::SimulateStep(float deltaTime) {
   constexpr float patienceInS = 0.5f, secondsBetweenSearches = 0.5f;
   if (!_targetProcessor) return;
   const bool isOutOfReach = _barrels.front()->TimeOutOfReachInS() > patienceInS;
-  if (!isOutOfReach && !HasSubstitute()) return;
+  const bool mustSearch = isOutOfReach || HasSubstitute();
+  if (!mustSearch) return;
 
   _timeSinceSearchInS += deltaTime;
   if (_timeSinceSearchInS < secondsBetweenSearches) return;
@@ -134,9 +137,12 @@ void BarrelWrapper::SwitchToReachableTarget() {
   ITarget* const reachable =
       _targetProcessor->FindTarget([this](const ITarget& each) { return _barrels.front()->CanHit(each); });
   const bool needsSubstitute = reachable && reachable != _bestTarget;
-  const ITarget* const wanted = needsSubstitute ? reachable : _bestTarget;
-  if (wanted == _barrels.front()->CurrentTarget()) return;
-  if (!needsSubstitute) return SetTarget(_bestTarget);  // which also forgets the last substitute
+  if (!needsSubstitute) {
+    if (HasSubstitute()) SetTarget(_bestTarget);  // also forgets the substitute
+    return;
+  }
+  const bool isAimedAt = reachable == _barrels.front()->CurrentTarget();
+  if (isAimedAt) return;
 
   AimAt(reachable);
   const auto forget = [this] { AimAt(nullptr); };  // until the next search
@@ -179,7 +185,7 @@ ITargetPositionPredictor& LeadingDirectFireBarrelWrapper::CreateTargetPositionPr
 
 IRotationMovementController& InvisibleDirectFireBarrelWrapper::CreateRotationMovementController(
     BarrelController&, IMovementControllerFactory& factory) {
-  return factory.CreateDummyRotationMovementController(true);
+  return factory.CreateDummyRotationMovementController(/*isOnTarget=*/true);
 }
 
 ITargetFilter& SamSiteBarrelWrapper::CreateTargetFilter(TargetFactoriesProvider& factory, Faction) {
@@ -215,7 +221,7 @@ IAngleCalculator& StaticBarrelWrapper::CreateAngleCalculator(const IProjectileSt
 
 IRotationMovementController& StationaryBarrelWrapper::CreateRotationMovementController(
     BarrelController&, IMovementControllerFactory& factory) {
-  return factory.CreateDummyRotationMovementController(true);
+  return factory.CreateDummyRotationMovementController(/*isOnTarget=*/true);
 }
 
 }  // namespace warfleet::battle

@@ -39,7 +39,7 @@ class BarrelWrapper : public Component, public virtual IBarrelWrapper {
   float MinRangeInM() const { return _minRangeInM; }
 
  private:
-  void AddUpBarrels();
+  void UpdateDamageAndRange();
   void StartTargeting(ITarget& parent, TargetFactoriesProvider& targets, ICruiserSpecificFactories& factories);
   const IAttackablePositionFinder& ChoosePositionFinder() const;
   IAnimation* FindFiringAnimation(const BarrelController& barrel) const;

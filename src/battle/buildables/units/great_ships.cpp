@@ -26,9 +26,9 @@ void GreatShip::StaticInitialise(SceneObject& parent, HealthBarController& healt
   Listen(_unfurlAnimation->AnimationStarted(), [this] { OnUnfurlingStarted(); });
   Listen(_unfurlAnimation->AnimationDone(), [this] {
     if (_isInHull) {
-      InitialiseTurrets();
+      InitialiseTurrets();  // the ship in a boss hull fights, but never sails
     } else {
-      ShipController::OnShipCompleted();
+      ShipController::OnShipCompleted();  // which our own OnShipCompleted() has put off until now
     }
   });
 }
@@ -63,7 +63,7 @@ void GreatShip::ShowDeathEffects() {
 void GreatShip::ActivateInHull(ICruiser& parentCruiser, ICruiser& enemyCruiser, ICruiserSpecificFactories& factories) {
   _isInHull = true;
   BeginLife();
-  {
+  {  // what is made in this block ends with the ship's current life
     const Scene::MakingIn making = UseLifeArena();
     ActivateEmbedded(parentCruiser, enemyCruiser, factories);
   }

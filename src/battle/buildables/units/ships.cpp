@@ -63,7 +63,7 @@ float ShipController::FindFightingDistance(const IBarrelWrapper& gun) const {
   const float gunAhead = GameObject().IsMirrored() ? -gunOffset.x : gunOffset.x;
   switch (fightingDistance) {
     case FightingDistance::Reach: return FindReachOfGun(range, gunAhead, gunOffset.y);
-    case FightingDistance::RangeOfGun: return range - std::abs(gunAhead);
+    case FightingDistance::RangeOfGun: return range - std::abs(gunAhead);  // in reach wherever the gun is mounted
     case FightingDistance::RangeOfShip: return range;
     case FightingDistance::RangeOfStern: return range + Size().x / 2;
   }
@@ -88,8 +88,8 @@ void ShipController::AddUpDamageCapabilities() {
     if (capabilities.empty()) continue;
     float damagePerS = 0;
     for (const IDamageCapability* capability : capabilities) damagePerS += capability->DamagePerS();
-    _combinedCapabilities.push_back(
-        std::make_unique<DamageCapability>(damagePerS, capabilities.front()->AttackCapabilities()));
+    const std::vector<TargetType>& types = capabilities.front()->AttackCapabilities();  // the same for all of them
+    _combinedCapabilities.push_back(std::make_unique<DamageCapability>(damagePerS, types));
     AddDamageStats(*_combinedCapabilities.back());
   }
 }
@@ -115,13 +115,13 @@ void ShipController::OnShipCompleted() {
 }
 
 void ShipController::InitialiseTurrets() {
-  const Scene::MakingIn making = UseLifeArena();
+  const Scene::MakingIn making = UseLifeArena();  // what is made below ends with the unit's current life
   _isArmed = true;
   for (IBarrelWrapper* turret : _turrets) turret->Initialise(*this, FactoryProvider(), CruiserSpecificFactories());
 }
 
 void ShipController::SetupMovement() {
-  const Scene::MakingIn making = UseLifeArena();
+  const Scene::MakingIn making = UseLifeArena();  // what is made below ends with the unit's current life
   ITargetProcessor& processor = CreateTargetProcessor();
   _movementDecider = &CreateMovementDecider();
   processor.AddTargetConsumer(*_movementDecider);

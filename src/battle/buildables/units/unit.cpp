@@ -59,7 +59,7 @@ void Unit::EndCurrentLife() {
 
 void Unit::Activate(const BuildableActivationArgs& args) {
   BeginLife();
-  {
+  {  // what is made in this block ends with the unit's current life
     const Scene::MakingIn making = UseLifeArena();
     ActivateBuildable(args);
   }

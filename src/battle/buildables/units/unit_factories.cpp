@@ -32,7 +32,8 @@ void Factory::ChooseUnit(const IBuildableWrapper<IUnit>* unit) {
   _unitWrapper = unit;  // set before anyone hears of the new drones
   if (!unit) return;    // the factory has been told to stop
 
-  SetupDroneConsumer(FindNumOfDronesFor(unit->Buildable()), false);
+  constexpr bool showsDrones = false;  // they appear at the unit instead
+  SetupDroneConsumer(FindNumOfDronesFor(unit->Buildable()), showsDrones);
   EnsureHighestPriority();
 
   const SideSetup& side = FactoryProvider().Context().rules.Of(GetFaction());
@@ -63,7 +64,7 @@ IDroneConsumer& Factory::RequestDroneConsumer(int) {
 
 void Factory::EnsureHighestPriority() {
   if (DroneConsumer()->State() == DroneConsumerState::Idle) {
-    ParentCruiser().DroneFocuser().ToggleDroneConsumerFocus(*DroneConsumer(), false);
+    ParentCruiser().DroneFocuser().ToggleDroneConsumerFocus(*DroneConsumer(), /*isTriggeredByPlayer=*/false);
   }
 }
 
@@ -174,7 +175,7 @@ void Factory::ApplyUnitUnderConstruction(Unit& unit) {
   });
   _unitDestroyed = unit.Destroyed().Subscribe([this] {
     ++_unitsLostInARow;
-    CleanUpUnitUnderConstruction();
+    CleanUpUnitUnderConstruction();  // also ends this subscription, but an event keeps a handler that is running
     _unitUnderConstructionDestroyed.Raise();
   });
 
