@@ -257,12 +257,12 @@ constexpr SmokeStatistics StaticSmokeStats[3][3] = {
 };
 
 void ChangeSmoke(ParticleSystem& system, const SmokeStatistics& stats) {
-  const auto changeUnlessNegative = [](float& setting, float value) {
+  const auto changeUnlessNegative = [](auto& setting, auto value) {
     if (value >= 0) setting = value;
   };
-  system.startLifetime = stats.startLifetime;
+  system.startLifetime = stats.startLifetime;  // never negative
   if (stats.startSpeed >= 0) system.startSpeed = {stats.startSpeed, stats.startSpeed};
-  if (stats.burstsCount >= 0) system.burstCount = stats.burstsCount;
+  changeUnlessNegative(system.burstCount, stats.burstsCount);
   changeUnlessNegative(system.startSizeMultiplier, stats.startSize);
   changeUnlessNegative(system.rateOverTime, stats.rateOverTime);
   changeUnlessNegative(system.rateOverDistance, stats.rateOverDistance);
@@ -291,7 +291,8 @@ void SmokeInitialiser::Initialise(IDamagable& parentDamagable, bool showSmokeWhe
   _showSmokeWhenDestroyed = showSmokeWhenDestroyed;
   _smokeStrength = SmokeStrength::None;  // a unit that is reused from its pool starts without smoke
   _isInCrowd = false;
-  _aside = kind == SmokeKind::Aircraft ? GameObject().FindAbove<DrawnAside>() : nullptr;
+  // Tells whether an aircraft is in a crowd, where it smokes less. Nothing else forms crowds.
+  _drawnAside = kind == SmokeKind::Aircraft ? GameObject().FindAbove<DrawnAside>() : nullptr;
 
   _particleSystem->playOnAwake = false;
   _particleSystem->looping = true;
@@ -320,8 +321,8 @@ void SmokeInitialiser::SetSmokeStrength(SmokeStrength strength) {
 }
 
 void SmokeInitialiser::ShowFrame(float) {
-  if (!_aside || _smokeStrength == SmokeStrength::None || _aside->isInCrowd == _isInCrowd) return;
-  _isInCrowd = _aside->isInCrowd;
+  if (!_drawnAside || _smokeStrength == SmokeStrength::None || _drawnAside->isInCrowd == _isInCrowd) return;
+  _isInCrowd = _drawnAside->isInCrowd;
   Adjust();
 }
 
@@ -359,24 +360,21 @@ void BarrelAnimation::OnLoaded() {
 
 static constexpr float RapidFireRatePerS = 4;  // above this rate, recoil and flash are smaller
 
-// The barrel jumps back, then slides forward slowly, but in time for the next shot.
+// The barrel jumps back, pauses there, then slides forward slowly, but in time for the next shot.
 void BarrelAnimation::SetRecoil(float barrelLengthInM, float fireRatePerS) {
   constexpr float recoilPerLength = -0.2f, rapidFireStrength = 0.5f;
   const float strength = fireRatePerS > RapidFireRatePerS ? rapidFireStrength : 1;
   const float recoilInM = recoilPerLength * barrelLengthInM * strength;
 
-  constexpr float partOfPause = 0.8f;  // the recoil takes this part of the time between two shots
+  constexpr float partOfInterval = 0.8f;  // the recoil takes this part of the time between two shots
   constexpr float shortestInS = 0.06f, longestInS = 0.75f;
-  const float durationInS = Clamp(partOfPause / fireRatePerS, shortestInS, longestInS);
+  const float durationInS = Clamp(partOfInterval / fireRatePerS, shortestInS, longestInS);
 
-  constexpr float jumpsBackInS = 0.035f, partHeldBack = 0.12f;
-  const float heldBackForS = partHeldBack * durationInS;
-  const float slidesAfterS = heldBackForS + jumpsBackInS;
+  constexpr float jumpDurationInS = 0.035f, pauseFraction = 0.12f;
+  const float pauseInS = pauseFraction * durationInS;
+  const float slideStartInS = pauseInS + jumpDurationInS;
   const Curve curve{.of = _tube->name,
-                    .keys = {{0, 0},
-                             {jumpsBackInS, recoilInM},
-                             {slidesAfterS, recoilInM},  // held back until then
-                             {durationInS, 0}}};
+                    .keys = {{0, 0}, {jumpDurationInS, recoilInM}, {slideStartInS, recoilInM}, {durationInS, 0}}};
   _animator->states = {{.name = "BarrelAnimation", .length = durationInS, .curves = {curve}}};
 }
 
@@ -420,7 +418,7 @@ void MovementEffect::ShowFrame(float deltaTime) {
   constexpr float secondsToFullWay = 1.2f;
   const float change = (_isMoving ? deltaTime : -deltaTime) / secondsToFullWay;
   _headway = Clamp(_headway + change, 0, 1);
-  if (_ship && _aside && deltaTime > 0) ShowInertia(deltaTime);
+  if (_ship && _drawnAside && deltaTime > 0) ShowInertia(deltaTime);
 }
 
 // Ships start and stop instantly, which would look wrong. So a ship is drawn slightly behind its real position: it
@@ -433,9 +431,9 @@ void MovementEffect::ShowInertia(float deltaTime) {
 
   const float lagInM = (_drawnX - x) * std::exp(-catchUpPerS * deltaTime);
   _drawnX = Clamp(x + lagInM, x - maxLagInM, x + maxLagInM);
-  _aside->by.x = _drawnX - x;
+  _drawnAside->by.x = _drawnX - x;
 
-  const float drawnSpeed = std::abs(_aside->by.x) * catchUpPerS;  // at which the drawing follows the ship
+  const float drawnSpeed = std::abs(_drawnAside->by.x) * catchUpPerS;  // at which the drawing follows the ship
   ShowTilt(drawnSpeed, deltaTime);
 }
 
@@ -449,7 +447,7 @@ void MovementEffect::ShowTilt(float speed, float deltaTime) {
 
 void MovementEffect::OnCreated() {
   _ship = GameObject().FindAbove<Leaning>();
-  _aside = GameObject().FindAbove<DrawnAside>();
+  _drawnAside = GameObject().FindAbove<DrawnAside>();
 }
 
 // When the camera is zoomed out, the wake is enlarged, or it would be no thicker than the lines of the waves.
@@ -487,17 +485,17 @@ void MovementEffect::Draw(Painter& painter) const {
   const Vector2 size = FindFoamSize(enlargement);
 
   if (_stern) {
-    constexpr float overtakesByInM = 2.4f, usualHeight = 1.2f;
+    constexpr float overtakesByInM = 2.4f, usualHeightFactor = 1.2f;
     // The wake overtakes a ship that stops.
     const float shift = _isMoving ? 0 : overtakesByInM * _size * (1 - _headway);
-    const float height = usualHeight * (1 - ripple) * enlargement;
-    DrawFoam(painter, *_stern, {_sternX + shift, 0}, {size.x, size.y * height});
+    const float heightFactor = usualHeightFactor * (1 - ripple) * enlargement;
+    DrawFoam(painter, *_stern, {_sternX + shift, 0}, {size.x, size.y * heightFactor});
   }
   if (_bow && _particleSystem) {
     constexpr float effectOnBow = 0.33f;
     const float bowEnlargement = std::pow(enlargement, effectOnBow);  // smaller, or the foam would cover the hull
-    const float height = (1 + ripple) * bowEnlargement;               // rises while the foam at the stern falls
-    DrawFoam(painter, *_bow, _particleSystem->GameObject().at, {size.x, size.y * height});
+    const float heightFactor = (1 + ripple) * bowEnlargement;         // rises while the foam at the stern falls
+    DrawFoam(painter, *_bow, _particleSystem->GameObject().at, {size.x, size.y * heightFactor});
   }
 }
 

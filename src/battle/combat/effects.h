@@ -175,7 +175,7 @@ class SmokeInitialiser final : public Component, public virtual ISmokeInitialise
   ParticleSystem* _particleSystem = nullptr;
   SmokeStrength _smokeStrength = SmokeStrength::None;
   bool _showSmokeWhenDestroyed = false;
-  const DrawnAside* _aside = nullptr;
+  const DrawnAside* _drawnAside = nullptr;
   bool _isInCrowd = false;
 };
 
@@ -225,7 +225,7 @@ class MovementEffect final : public Component {
   void ShowTilt(float speed, float deltaTime);
   Vector2 FindFoamSize(float enlargement) const;
   Leaning* _ship = nullptr;
-  DrawnAside* _aside = nullptr;
+  DrawnAside* _drawnAside = nullptr;
   Animator* _animator = nullptr;
   ParticleSystem* _particleSystem = nullptr;  // at the bow
   const Picture* _bow = nullptr;

@@ -197,15 +197,15 @@ void RotatingController::ShowStep(float) {
 }
 
 // Returns the smallest positive t that solves |toTarget + velocity * t| = speed * t. Returns nothing if the shot never
-// meets the target, or if both are equally fast, because the equation isn't quadratic then.
+// meets the target. Also returns nothing in the rare case that both are equally fast: the caller's estimate will do.
 static std::optional<float> FindMeetingTime(Vector2 toTarget, Vector2 velocity, float speed) {
   // a t^2 + b t + c = 0
   const float a = velocity.SquaredLength() - speed * speed;
   const float b = 2 * Dot(velocity, toTarget);
   const float c = toTarget.SquaredLength();
   const float underRoot = b * b - 4 * a * c;
-  const bool areEquallyFast = a == 0;
-  if (areEquallyFast || underRoot < 0) return std::nullopt;
+  const bool isQuadratic = a != 0;  // otherwise both are equally fast
+  if (!isQuadratic || underRoot < 0) return std::nullopt;
 
   const float root = std::sqrt(underRoot);
   const float first = (root - b) / (2 * a);
@@ -317,7 +317,8 @@ class InaccuratyRocketFlightPointsProvider final : public RocketFlightPointsProv
  public:
   explicit InaccuratyRocketFlightPointsProvider(Random& random) : _random(random) {}
   void FindFlightPoints(Vector2 source, Vector2 target, float altitude, std::vector<Vector2>& points) override {
-    constexpr float ascendVariation = 1, descendVariation = 4, targetXVariation = 10, targetYAdjustment = -5;
+    constexpr float ascendVariation = 1, descendVariation = 4, targetXVariation = 10;
+    constexpr float targetYAdjustment = -5;  // so that a rocket that misses dives into the sea
     RocketFlightPointsProvider::FindFlightPoints(source, target, altitude, points);
     const auto scatter = [this](float centre, float radius) {
       return _random.Uniform(centre - radius, centre + radius);
@@ -337,7 +338,7 @@ class InaccuratyRocketFlightPointsProvider final : public RocketFlightPointsProv
 class NukeFlightPointsProvider final : public IFlightPointsProvider {
  public:
   void FindFlightPoints(Vector2 source, Vector2 target, float altitude, std::vector<Vector2>& points) override {
-    // Climbs straight up, levels out in steps, crosses over to the target, and comes down as it went up.
+    // Climbs straight up, levels out in steps, crosses over, and comes down in equal steps that end at the target.
     constexpr float spacing = 5;
     const float forwards = source.x < target.x ? spacing : -spacing;
     points = {{source.x, altitude - 2 * spacing},

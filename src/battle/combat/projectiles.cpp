@@ -32,7 +32,7 @@ void ProjectileController::AddFields(Fields& fields) {
   fields.Add("rigidBody", _rigidBody).Child(".");
   fields.Add("collider", _collider).Child(".");
   fields.Add("trail", _trail).Child(".").Optional();
-  fields.Add("aside", _aside).Child(".").Optional();
+  fields.Add("aside", _drawnAside).Child(".").Optional();
   fields.Add("rocketTarget", _rocketTarget).Child("RocketTarget").Optional();
 }
 
@@ -84,9 +84,9 @@ void ProjectileController::ApplyActivated(const ProjectileActivationArgs& args) 
 // A muzzle may be drawn away from its real position. The projectile first appears there, too, but this offset fades out
 // soon after the launch.
 void ProjectileController::ShowAtMuzzle() {
-  if (!_aside) return;
+  if (!_drawnAside) return;
   const auto* const shooter = dynamic_cast<const Component*>(_args.Parent);  // null for a stub without a scene object
-  _aside->by = shooter ? DrawnElsewhere::Offset(shooter->GameObject(), _args.Position) : Vector2{};
+  _drawnAside->by = shooter ? DrawnElsewhere::Offset(shooter->GameObject(), _args.Position) : Vector2{};
 }
 
 void ProjectileController::OnTriggerEnter(Collider& other) {
@@ -143,15 +143,15 @@ bool ProjectileController::HasSunk() const {
 void ProjectileController::ShowStep(float deltaTime) {
   if (!_isFlying) return;
   constexpr float offsetFadesPerS = 5;
-  if (_aside) _aside->by *= std::max(0.0f, 1 - offsetFadesPerS * deltaTime);
+  if (_drawnAside) _drawnAside->by *= std::max(0.0f, 1 - offsetFadesPerS * deltaTime);
   TurnAlongVelocity();
-  ShowBehindWaves();
+  ChooseDrawingOrder();
   if (IsNoseInWater()) ShowSplash(splash, GameObject().WorldPosition().x);
   _positionChanged.Raise();
 }
 
 // Draws a projectile that falls into the sea behind the waves and behind its splash.
-void ProjectileController::ShowBehindWaves() {
+void ProjectileController::ChooseDrawingOrder() {
   constexpr float touchHeight = 0.5f;
   constexpr int behindTheSplash = 22;
   const bool isInWater = _rigidBody->velocity.y < 0 && GameObject().WorldPosition().y < WaterLine + touchHeight;
@@ -182,12 +182,13 @@ void ProjectileController::EndFlight(FlightEnd reason) {
 void ProjectileController::ApplyFlightEnded(FlightEnd reason) {
   if (!_isFlying) return;
   _isFlying = false;
-  ShowBehindWaves();           // since the last step, MoveBackToImpact may have lifted it out of the water
+  ChooseDrawingOrder();        // once more, because MoveBackToImpact may have lifted it out of the water
   _flightEnded.Raise(reason);  // in a match, this also ends the flight on the guest's device
 
   const bool explodes = Explodes(reason);
   const bool isSunk = reason == FlightEnd::Sunk;
-  if (explodes) ShowHit(reason == FlightEnd::HitLow);
+  const bool throwsWater = reason == FlightEnd::HitLow;
+  if (explodes) ShowHit(throwsWater);
   if (isSunk) ShowSplash(splash, GameObject().WorldPosition().x);
   StopBody();
   _destroyed.Raise();
@@ -249,7 +250,7 @@ Vector2 ProjectileController::FindDrawnImpact() const {
   GetScene().GetPhysics().FindInCircle(position, reachInM, platedLayers, found);
   if (found.empty()) return _factoryProvider->Airspace().FindDrawnPosition(position);  // perhaps hit an aircraft
 
-  const Collider& target = *found.front();
+  const Collider& target = *found.front();  // within so small a circle, any of them will do
   const Vector2 direction = GameObject().ToWorld().Vector({1, 0}).Normalised();
   const Vector2 onPlating = position + direction * FindDistanceToPlating(target, position, direction);
   const Vector2 drawnOffset = DrawnElsewhere::Offset(target.GameObject(), position);
@@ -277,9 +278,9 @@ void ProjectileController::JoltTarget() const {
   GetScene().GetPhysics().FindInCircle(GameObject().WorldPosition(), reach, joltedLayers, found);
   if (found.empty()) return;
 
+  const SceneObject& target = found.front()->GameObject();  // within so small a circle, usually the only one
   const bool comesFromTheRight = GameObject().ToWorld().Vector({1, 0}).x < 0;
-  if (auto* const leaning = found.front()->GameObject().FindBelow<Leaning>())
-    leaning->Jolt(comesFromTheRight ? -jolt : jolt);
+  if (auto* const leaning = target.FindBelow<Leaning>()) leaning->Jolt(comesFromTheRight ? -jolt : jolt);
 }
 
 void ProjectileController::ShowExplosion(Vector2 position) {
@@ -322,8 +323,8 @@ void RocketController::Initialise(IFactoryProvider& factoryProvider) {
   const float vulnerableForS = factoryProvider.Context().rules.combat.rocketTargetLifeInS;
   const bool becomesInvulnerable = GetRocketTarget() && vulnerableForS < longestFlightInS;
   if (!becomesInvulnerable) return;
-  // Removes the target through which the rocket can be shot down. This also happens on a guest's device, which only
-  // shows the rocket.
+  // Some time after each launch, removes the target through which the rocket can be shot down, unless the flight has
+  // ended by then. The next launch restores it. This also happens on a guest's device, which only shows the rocket.
   Listen(Launched(), [this, vulnerableForS] {
     GetScene().Defer(*this, vulnerableForS, [this] { GetRocketTarget()->GameObject().SetActive(false); });
   });

@@ -70,7 +70,7 @@ class ProjectileController : public Prefab,
  private:
   void ShowAtMuzzle();
   void TurnAlongVelocity();
-  void ShowBehindWaves();
+  void ChooseDrawingOrder();
   void MoveBackToImpact(const Collider& other);
   void Hit(ITarget& target);
   bool HasSunk() const;
@@ -93,7 +93,7 @@ class ProjectileController : public Prefab,
   Rigidbody* _rigidBody = nullptr;
   Collider* _collider = nullptr;
   ProjectileTrail* _trail = nullptr;
-  DrawnAside* _aside = nullptr;
+  DrawnAside* _drawnAside = nullptr;
   RocketTarget* _rocketTarget = nullptr;  // null if the projectile can't be shot down
 
   IFactoryProvider* _factoryProvider = nullptr;

@@ -62,7 +62,7 @@ void ProjectileSpawner::ApplyShot(ProjectileController& projectile, Vector2 posi
   projectile.ApplyActivated({.Position = position,
                              .InitialVelocityInMPerS = velocity,
                              .ProjectileStats = &args.ProjectileStats,
-                             .TargetFilter = nullptr,
+                             .TargetFilter = nullptr,  // the other device decides what it hits
                              .Parent = &args.Parent,
                              .ImpactSound = impactSound});
   if (_soundPlayer) _soundPlayer->OnProjectileFired();

@@ -83,7 +83,7 @@ ITargetFinder& MinRangeProximityTargetProcessorWrapper::CreateTargetFinder(const
 }
 
 ITargetProcessor& ShipTargetProcessorWrapper::CreateTargetProcessorInternal(const TargetProcessorArgs& args) {
-  constexpr int attackerRankBoost = 200;
+  constexpr int attackerRankBoost = 200;  // more than any target's own rank, so that attackers come first
   CruiserTargetFactoriesProvider& cruiserTargets = args.CruiserSpecificFactories.Targets();
   TargetFactoriesProvider& targets = args.TargetFactories;
   _inRangeTargetFinder = &CreateTargetFinder(args);
