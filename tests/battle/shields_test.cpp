@@ -305,7 +305,7 @@ TEST(LauncherTest, AShellsHitJoltsTheHullForAMoment) {
   TestBattle battle(Quick());
   battle.Build(Buildings::Artillery);
   const Leaning& hull = battle.opponent->GameObject().GetBelow<Leaning>();
-  const auto pushed = [&, at = battle.opponent->Position()] { return hull.Now().Point(at).x - at.x; };
+  const auto pushed = [&, at = battle.opponent->Position()] { return hull.LeanNow().Point(at).x - at.x; };
   constexpr float visible = 0.02f, step = 0.05f, longestInS = 20;
   for (float time = 0; time < longestInS && pushed() < visible; time += step) battle.Run(step);
   EXPECT_GT(pushed(), visible);
@@ -318,7 +318,7 @@ TEST(LauncherTest, ANukeKicksTheHullDownWhereItStrikesUntilItRightsItself) {
     TestBattle battle(Quick());
     const Leaning& hull = battle.opponent->GameObject().GetBelow<Leaning>();
     const Vector2 middle = battle.opponent->Position(), struck = middle + Vector2{side, 0};
-    const auto sinks = [&] { return hull.Now().Point(middle).y - hull.Now().Point(struck).y; };
+    const auto sinks = [&] { return hull.LeanNow().Point(middle).y - hull.LeanNow().Point(struck).y; };
     battle.opponent->GameObject().GetBelow<HullDamage>().Burn(struck);
     battle.Run(2);
     EXPECT_GT(sinks(), 0.25f) << side;

@@ -28,7 +28,7 @@ void BossHull::Initialise(const CruiserArgs& args) {
   Cruiser::Initialise(args);
   unit->Initialise(args.UiManager, args.FactoryProvider);
   unit->ActivateInHull(*this, args.EnemyCruiser, args.CruiserSpecificFactories);
-  started = true;
+  isUnitActive = true;  // from now on, the hull's health follows the unit's
   SetFullHealth(unit->MaxHealth());
   // Only the great ship is drawn and hit.
   GameObject().Get<SpriteRenderer>().SetEnabled(false);
@@ -81,7 +81,7 @@ void HuntressBoss::Initialise(const CruiserArgs& args) {
 }
 
 void HuntressBoss::SimulateStep(float) {
-  if (IsStarted() && Health() > Body().Health()) CopyUnitHealth();
+  if (IsUnitActive() && Health() > Body().Health()) CopyUnitHealth();
 }
 
 void HuntressBoss::AdjustStatsByDifficulty(Difficulty difficulty) {
@@ -104,7 +104,7 @@ void ManOfWarBoss::AddFields(Fields& fields) {
 }
 
 void ManOfWarBoss::SimulateStep(float) {
-  if (IsStarted()) CopyUnitHealth();
+  if (IsUnitActive()) CopyUnitHealth();
 }
 
 void ManOfWarBoss::AdjustStatsByDifficulty(Difficulty difficulty) {

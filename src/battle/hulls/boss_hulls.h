@@ -26,13 +26,13 @@ class BossHull : public Cruiser {
   void CopyUnitHealth();
   void SetFullHealth(float health);  // of the hull and the ship
   GreatShip& Body() const { return *unit; }
-  bool IsStarted() const { return started; }
+  bool IsUnitActive() const { return isUnitActive; }
 
  private:
   SceneObject* parentWrapper = nullptr;
   GreatShip* unit = nullptr;
   HealthBarController* healthBar = nullptr;
-  bool started = false;
+  bool isUnitActive = false;
 };
 
 // The hull's health only follows the ship's if the ship has less, so that direct hits on the hull count as well.

@@ -74,7 +74,7 @@ void Cruiser::OnLoaded() {
   if (!hullType.empty() && !data::StaticPrefabKeys::Hulls::Find(hullType))
     throw std::runtime_error("there is no hull called \"" + hullType + '"');
   BoxCollider* const collider = GameObject().Find<BoxCollider>();
-  _drawing = GameObject().Find<SpriteRenderer>();  // set here as well, for code that only reads the template
+  _drawing = GameObject().Find<SpriteRenderer>();  // set before StaticInitialise, for code that only reads the template
   if (!collider || !_drawing || !_drawing->sprite) return;
 
   const Picture& hull = *_drawing->sprite;

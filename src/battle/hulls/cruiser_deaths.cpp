@@ -17,8 +17,8 @@ CruiserDestroyedMonitor::CruiserDestroyedMonitor(ICruiser& playerCruiser, ICruis
     StopListening();
     _cruiserDestroyed.Raise({wasPlayerVictory});
   };
-  Listen(playerCruiser.Destroyed(), [report] { report(false); });
-  Listen(enemyCruiser.Destroyed(), [report] { report(true); });
+  Listen(playerCruiser.Destroyed(), [report] { report(/*wasPlayerVictory=*/false); });
+  Listen(enemyCruiser.Destroyed(), [report] { report(/*wasPlayerVictory=*/true); });
 }
 
 void CruiserDeathExplosion::AddFields(Fields& fields) {

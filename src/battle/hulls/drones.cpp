@@ -18,7 +18,7 @@ void DroneConsumer::SetNumOfDrones(int numOfDrones) {
   }
   if (numOfDrones == _numOfDrones) return;
   _numOfDrones = numOfDrones;
-  _droneNumChanged.Raise({numOfDrones});  // listeners still find the old state
+  _droneNumChanged.Raise({numOfDrones});  // raised first, because a listener may change the number again
 
   const DroneConsumerState before = _state;
   _state = FindState();
@@ -91,7 +91,7 @@ void DroneManager::AssignSpareDrones(int numOfSpareDrones) {
 }
 
 int DroneManager::ActivateIdleConsumers(int numOfSpareDrones) {
-  for (IDroneConsumer* consumer : std::vector(_consumers.Items())) {
+  for (IDroneConsumer* consumer : std::vector(_consumers.Items())) {  // a copy, because a listener may change the list
     if (numOfSpareDrones <= 0) break;
     const int required = consumer->NumOfDronesRequired();
     if (consumer->State() != DroneConsumerState::Idle || required > numOfSpareDrones) continue;
@@ -108,12 +108,14 @@ int DroneManager::FreeUpDrones(int numOfDronesWanted) {
   const int unassigned = NumOfUnassignedDrones();
   if (unassigned >= numOfDronesWanted) return unassigned;
 
-  // Unassigned drones don't count if a consumer is focused. It has all spare drones, so there are usually no others.
-  IDroneConsumer* const focused = FocusedConsumer();
-  int freed = focused ? std::min(focused->NumOfSpareDrones(), numOfDronesWanted) : unassigned;
-  if (focused) focused->SetNumOfDrones(focused->NumOfDrones() - freed);
+  int freed = unassigned;
+  if (IDroneConsumer* const focused = FocusedConsumer()) {
+    // Instead of the unassigned drones: a focused consumer gets all spare ones, so there are usually no others.
+    freed = std::min(focused->NumOfSpareDrones(), numOfDronesWanted);
+    focused->SetNumOfDrones(focused->NumOfDrones() - freed);
+  }
 
-  const std::vector consumers = _consumers.Items();
+  const std::vector consumers = _consumers.Items();  // a copy, because a listener may change the list
   for (auto consumer = consumers.rbegin(); consumer != consumers.rend() && freed < numOfDronesWanted; ++consumer) {
     freed += (*consumer)->NumOfDrones();
     (*consumer)->SetNumOfDrones(0);
@@ -126,7 +128,7 @@ void DroneManager::ProvideRequiredDrones(IDroneConsumer& consumer) {
   const int required = consumer.NumOfDronesRequired();
   if (required > _numOfDrones) return;
   const int freed = FreeUpDrones(required);
-  if (freed < required) return;
+  if (freed < required) return;  // a listener has already used some of them
   consumer.SetNumOfDrones(required);
   const int left = freed - consumer.NumOfDrones();  // whose number a listener may have changed
   if (left > 0) AssignSpareDrones(left);

@@ -63,11 +63,11 @@ void FogBanks::ShowFrame(float deltaTime) {
 }
 
 void FogBanks::ShowTint() const {
-  const Colour cool{0.86f, 0.88f, 0.92f}, haze{0.04f, 0.045f, 0.05f, 0};
+  constexpr Colour white, cool{0.86f, 0.88f, 0.92f}, noHaze{0, 0, 0, 0}, haze{0.04f, 0.045f, 0.05f, 0};
   const auto show = [&](SceneObject& object) {
     Paint& paint = object.Get<PaintBelow>().paint;
-    paint.colour = Lerp(Colour{}, cool, _density);
-    paint.added = Lerp(Colour{0, 0, 0, 0}, haze, _density);
+    paint.colour = Lerp(white, cool, _density);
+    paint.added = Lerp(noHaze, haze, _density);
   };
   show(_tinted->GameObject());
   for (IBuilding* const building : _tinted->BuildingMonitor().AliveBuildings()) {
@@ -111,19 +111,19 @@ static Vector2 FindBillowing(float nearness, float time) {
   return {1.02f + 0.02f * widening, 1.04f + 0.04f * rising};
 }
 
-// Each bank rolls in over the water from its end, and starts small. Only the ship's lamps shine through.
+// While a bank grows, it rises out of the water and rolls in from the nearer end of the fog.
 void FogBanks::ShowBank(const Bank& bank, float nearness, float time) const {
   constexpr float smallest = 0.4f, rollsInFromM = 7;
   const float growth = FindGrowth(bank.at, _density);
   const float size = Lerp(smallest, 1, growth);
   const Vector2 billowing = FindBillowing(nearness, time);
   const float remainingWay = rollsInFromM * FindOutwardness(bank.at.x) * (1 - growth);
-  const float rollingOffset = std::copysign(remainingWay, bank.at.x);  // from the nearer end
+  const float offsetOutwards = std::copysign(remainingWay, bank.at.x);
   const float submergedY = WaterLine - bank.height * size * billowing.y;
 
   bank.object->SetActive(growth > 0);
   bank.object->scale = {bank.scale.x * billowing.x * size, bank.scale.y * billowing.y * size};
-  bank.object->at = {bank.at.x + rollingOffset + FindDrift(_drift, nearness, time),
+  bank.object->at = {bank.at.x + offsetOutwards + FindDrift(_drift, nearness, time),
                      Lerp(submergedY, bank.at.y, growth)};
 }
 
@@ -135,7 +135,7 @@ void FogOfWar::AddFields(Fields& fields) {
 
 void FogOfWar::Initialise(FogStrength fogStrength, ICruiser* cruiser) {
   const bool isStrong = fogStrength == FogStrength::Strong;
-  GameObject().SetActive(false);
+  GameObject().SetActive(false);  // there is no fog yet; the banks rise when this object is switched on
   for (FogBanks* const banks : {_weakFog, _behindWeakFog, _strongFog}) {
     const bool isForStrongFog = banks == _strongFog;
     const bool isUsed = isForStrongFog == isStrong;  // weak fog consists of the other two

@@ -67,26 +67,26 @@ Affine Leaning::Jolted(const Affine& lean) const {
     float durationInS, numOfSwings, maxDegrees, maxShiftInM;
   };
   constexpr Swing ofShips{0.55f, 1.25f, 2.4f, 0.14f}, ofOthers{0.35f, 2, 2.6f, 0.07f};
-  const bool isShip = sway > 0;
+  const bool isShip = sway > 0;  // cruisers and buildings don't sway on their own
   const Swing& swing = isShip ? ofShips : ofOthers;
   const float progress = static_cast<float>(GetScene().GetClock().Time() - _joltedAt) / swing.durationInS;
   if (progress >= 1) return lean;
   const float remaining = 1 - progress;
   const float kick = _jolt * remaining * remaining * std::cos(2 * Pi * swing.numOfSwings * progress);
 
-  // The longer something is, the less it moves. A cruiser's hull hardly does.
+  // The longer something is, the less it moves. Except for ships, length counts twice, so that a cruiser hardly moves.
   constexpr float shortest = 3;
-  const float size = std::max(shortest, _length) / UsualLength;
-  const float maxDegrees = swing.maxDegrees / (isShip ? size : size * size);
-  const float maxShiftInM = isShip ? swing.maxShiftInM : swing.maxShiftInM / size;
+  const float relativeLength = std::max(shortest, _length) / UsualLength;
+  const float maxDegrees = swing.maxDegrees / (isShip ? relativeLength : relativeLength * relativeLength);
+  const float maxShiftInM = isShip ? swing.maxShiftInM : swing.maxShiftInM / relativeLength;
   Affine jolted = Turned(-maxDegrees * kick, GameObject().WorldPosition()) * lean;
   jolted.tx += maxShiftInM * kick;
   return jolted;
 }
 
-Affine Leaning::Now() const {
+Affine Leaning::LeanNow() const {
   const bool ridesTheWaves = sway > 0;
-  if (!ridesTheWaves) return Jolted(_lean);
+  if (!ridesTheWaves) return Jolted(_leanOfHull);
 
   constexpr float usualPeriodInS = 3.3f, heaveInM = 0.23f;
   const Vector2 position = GameObject().WorldPosition();
@@ -109,7 +109,8 @@ float Leaning::FindBowAngle(float slopeOfWave, float inertia) const {
 
 static Colour SootColour(float soot) {
   constexpr Colour black{0.42f, 0.4f, 0.42f, 1};
-  return Lerp(Colour{}, black, soot);
+  constexpr Colour white;
+  return Lerp(white, black, soot);
 }
 
 void Leaning::BeforeDraw(Painter& painter) const {
@@ -119,9 +120,11 @@ void Leaning::BeforeDraw(Painter& painter) const {
     state.lamps *= 1 - _soot;
   }
   const bool ridesTheWaves = sway > 0;
-  if (ridesTheWaves && state.isPreview) return;                             // in menus, ships lie still
-  const Affine leanOnScreen = state.world * Now() * state.world.Inverse();  // Now() is in world coordinates
-  state.frame = leanOnScreen * state.frame;
+  const bool liesStill = ridesTheWaves && state.isPreview;  // in menus
+  if (liesStill) return;
+  const Affine& worldToScreen = state.world;
+  const Affine leanOnScreen = worldToScreen * LeanNow() * worldToScreen.Inverse();
+  state.frame = leanOnScreen * state.frame;  // from the object's own coordinates to the screen
 }
 
 Affine Leaning::Turned(float degrees, Vector2 about) {
@@ -134,11 +137,11 @@ Affine Leaning::Turned(float degrees, Vector2 about) {
           about.y - sine * about.x - cosine * about.y};
 }
 
-Vector2 Leaning::OffsetAt(Vector2 at) const { return Now().Point(at) - at; }
+Vector2 Leaning::OffsetAt(Vector2 at) const { return LeanNow().Point(at) - at; }
 
 float Leaning::Reach() const {
   constexpr float onWaves = 0.5f, maxLength = 40;  // metres; a hull is measured from its stern
-  return onWaves + maxLength * std::abs(_lean.b);
+  return onWaves + maxLength * std::abs(_leanOfHull.b);
 }
 
 void HullDamage::AddFields(Fields& fields) {
@@ -153,7 +156,7 @@ void HullDamage::OnLoaded() {
 
   float deck = hull->box.max.y;
   for (const auto& [name, at] : hull->points) {
-    if (name.starts_with("slot-Deck")) deck = std::min(deck, at.y);
+    if (name.starts_with("slot-Deck")) deck = std::min(deck, at.y);  // a few of them are up on towers
   }
   PlaceWounds(*hull, deck);
 
@@ -176,7 +179,7 @@ void HullDamage::PlaceWounds(const Picture& hull, float deck) {
 }
 
 void HullDamage::OnCreated() {
-  _cruiser = GameObject().FindAbove<Cruiser>();
+  _cruiser = GameObject().FindAbove<Cruiser>();  // never null, because only hulls have this component
   const SceneObject& ship = _cruiser->GameObject().GetBelow<Leaning>().GameObject();
   // A boss is drawn in several parts.
   for (SpriteRenderer* const drawing : ship.FindAllBelow<SpriteRenderer>()) {
@@ -194,7 +197,7 @@ using enum HullWound::State;
 struct Stage {
   float below;
   std::array<HullWound::State, 3> wounds;
-  float listInDegrees, soot;
+  float bowDownInDegrees, soot;
   bool deckBurns = false;
 };
 constexpr Stage Stages[] = {{1, {Whole, Whole, Whole}, 0, 0},
@@ -223,9 +226,10 @@ void HullDamage::ShowFrame(float deltaTime) {
   ShowSoot(deltaTime);
 
   constexpr float degreesPerS = 0.7f;
-  _listInDegrees = Approach(_listInDegrees, Stages[stage].listInDegrees, degreesPerS * deltaTime);
+  _bowDownInDegrees = Approach(_bowDownInDegrees, Stages[stage].bowDownInDegrees, degreesPerS * deltaTime);
   _sinceNuke += deltaTime;
-  Lean();
+  TiltHull();
+  UpdateBuildings();
 }
 
 void HullDamage::ShowStage(size_t stage) {
@@ -251,19 +255,19 @@ void HullDamage::Clean(Leaning& building) const {
 }
 
 // Returns how far a nuke still tilts the hull, from 0 to 1 and back. The nuke pushes the hull down on one side, where
-// it rocks and lists for a few seconds before it rights itself.
+// it stays, rocking, for a few seconds before it rights itself.
 static float KickAfter(float seconds) {
-  constexpr float fallsInS = 0.35f, listsUntilS = 3, uprightAfterS = 9;
+  constexpr float fallsInS = 0.35f, staysUntilS = 3, uprightAfterS = 9;
   if (seconds >= uprightAfterS) return 0;
-  const float list = std::min(1.0f, seconds / fallsInS);
+  const float fall = std::min(1.0f, seconds / fallsInS);
 
   constexpr float rockingStrength = 0.3f, rockingPeriodInS = 1.9f, rockingDecayInS = 1.6f;
   const float rocking =
       rockingStrength * std::exp(-seconds / rockingDecayInS) * std::sin(2 * Pi * seconds / rockingPeriodInS);
 
-  const float recovery = Clamp((seconds - listsUntilS) / (uprightAfterS - listsUntilS), 0, 1);
+  const float recovery = Clamp((seconds - staysUntilS) / (uprightAfterS - staysUntilS), 0, 1);
   const float smoothRecovery = recovery * recovery * (3 - 2 * recovery);  // begins and ends slowly
-  return (1 - smoothRecovery) * (list + rocking);
+  return (1 - smoothRecovery) * (fall + rocking);
 }
 
 // Water runs in at the bow, so the hull turns about its stern and sinks at the same time. The waves turn it about its
@@ -274,9 +278,9 @@ Affine HullDamage::FindTilt() const {
   const Vector2 middle = _cruiser->Position();
   const Vector2 stern = middle + Vector2{facesLeft ? sternFromMiddle : -sternFromMiddle, 0};
   const double time = GetScene().GetClock().Time();
-  const Affine pitch = Leaning::Turned(pitchInDegrees * SlopeAt(time, middle.x, periodInS), middle);
-  const Affine list = Leaning::Turned(facesLeft ? _listInDegrees : -_listInDegrees, stern);
-  Affine tilt = pitch * list;  // the list comes first
+  const Affine turnByWaves = Leaning::Turned(pitchInDegrees * SlopeAt(time, middle.x, periodInS), middle);
+  const Affine turnByWater = Leaning::Turned(facesLeft ? _bowDownInDegrees : -_bowDownInDegrees, stern);
+  Affine tilt = turnByWaves * turnByWater;  // applied from right to left
   tilt.ty += heaveInM * WaveAt(time, middle.x, periodInS);
   return TiltByNuke(tilt);
 }
@@ -292,10 +296,14 @@ Affine HullDamage::TiltByNuke(const Affine& tilt) const {
   return struck;
 }
 
-void HullDamage::Lean() {
+void HullDamage::TiltHull() {
   auto& hull = _cruiser->GameObject().GetBelow<Leaning>();  // for a boss, the great ship leans and not the hull
   hull.Lean(FindTilt());
-  _tilt = hull.Now();  // includes the jolt of a hit, so that buildings move with the hull
+  _tilt = hull.LeanNow();  // includes the jolt of a hit, so that buildings move with the hull
+}
+
+// Buildings lean with the hull, and lose their soot once they are repaired.
+void HullDamage::UpdateBuildings() {
   for (const IBuilding* building : _cruiser->BuildingMonitor().AliveBuildings()) {
     auto& leaning = building->GameObject().Get<Leaning>();
     leaning.Lean(_tilt);

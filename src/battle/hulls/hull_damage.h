@@ -35,13 +35,13 @@ class Leaning final : public DrawnElsewhere {
   void AddFields(Fields& fields) override;
   void OnLoaded() override;
   void BeforeDraw(Painter& painter) const override;
-  void Lean(const Affine& lean) { _lean = lean; }
+  void Lean(const Affine& lean) { _leanOfHull = lean; }
   // `way` is the ship's speed from 0 to 1: a faster ship lifts its bow higher and pitches more. `bowAngle` is added to
   // that, in degrees. It is positive while the ship speeds up, and negative while the ship slows down.
   void SetMotion(float way, float bowAngle) { _way = way, _extraBowAngle = bowAngle; }
   void Blacken(float soot) { _soot = soot; }  // 0 to 1
   void Jolt(float strength);                  // 1 for a small shell; negative for a hit from the right
-  Affine Now() const;
+  Affine LeanNow() const;
   float Soot() const { return _soot; }
   static Affine Turned(float degrees, Vector2 about);
 
@@ -57,7 +57,7 @@ class Leaning final : public DrawnElsewhere {
   float _length = 8;
   float _way = 0;
   float _extraBowAngle = 0;
-  Affine _lean;
+  Affine _leanOfHull;
   float _soot = 0;
   float _jolt = 0;
   double _joltedAt = -100;
@@ -85,7 +85,8 @@ class HullDamage final : public Component {
   void ShowBurntPatch(Vector2 at);
   Affine FindTilt() const;
   Affine TiltByNuke(const Affine& tilt) const;
-  void Lean();
+  void TiltHull();
+  void UpdateBuildings();
   void Clean(Leaning& building) const;
   void Blacken();
   std::vector<HullWound*> _wounds;
@@ -94,7 +95,7 @@ class HullDamage final : public Component {
   std::vector<SpriteRenderer*> _drawings;
   const Cruiser* _cruiser = nullptr;
   size_t _stage = 0;  // index in Stages; 0: looks undamaged
-  float _listInDegrees = 0;
+  float _bowDownInDegrees = 0;
   float _sinceNuke = 1000;  // seconds
   bool _wasStruckRight = false;
   float _soot = 0;

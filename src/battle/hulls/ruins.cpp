@@ -60,15 +60,17 @@ void Ruin::AddFields(Fields& fields) {
 void Ruin::Fall(const IBuilding& building, ExplosionPoolProvider& explosions) {
   const auto& fallen = dynamic_cast<const Buildable&>(building);
   const bool wasOnlyAPlan = fallen.BuildProgress() <= 0;
-  if (wasOnlyAPlan || !GatherParts(fallen)) return;
+  if (wasOnlyAPlan) return;
+  const bool hasParts = GatherParts(fallen);
+  if (!hasParts) return;
 
   GameObject().SetActive(true);
-  _stoodHigh = StandsHigh();
+  _bodyFallsOverboard = StandsHigh();
   _area = FindBodyArea();
   _look = LookOf(building.GetFaction());
   _explosions = &explosions;
   _time = 0;
-  _numOfBlasts = 0;
+  _blastsSoFar = 0;
   _isBuiltOver = false;
   Explode();
   BeginFire();
@@ -124,7 +126,7 @@ void Ruin::BeginFire() {
   constexpr float widthOfRubble = 3;  // in its drawing
   const float widening = width / widthOfRubble;
   _rubble->GameObject().at = {_area.Centre().x, _area.min.y};
-  _rubble->GameObject().scale = {widening, (1 + widening) / 2};  // wide rubble is only half as much higher
+  _rubble->GameObject().scale = {widening, (1 + widening) / 2};  // grows half as fast in height as in width
   _rubble->SetAlpha(0);
 }
 
@@ -139,8 +141,8 @@ void Ruin::Clear() {
 void Ruin::Explode() {
   // Offsets from the area's centre, as fractions of its size.
   constexpr Vector2 places[] = {{0, -0.15f}, {0.28f, -0.15f}, {-0.28f, 0.1f}};
-  const size_t number = _numOfBlasts;
-  ++_numOfBlasts;
+  const size_t number = _blastsSoFar;
+  ++_blastsSoFar;
   const Vector2 size = _area.Size();
   const Vector2 at = _area.Centre() + Vector2{places[number].x * size.x, places[number].y * size.y};
   _explosions->GetPool(KindOfBlast(_area, number)).GetItem(GameObject().ToWorld().Point(at));
@@ -148,8 +150,8 @@ void Ruin::Explode() {
 
 void Ruin::ShowFrame(float deltaTime) {
   _time += deltaTime;
-  const float nextBlastAtS = secondsBetweenBlasts * static_cast<float>(_numOfBlasts);
-  if (_numOfBlasts < NumOfBlasts(_area) && _time >= nextBlastAtS) Explode();
+  const float nextBlastAtS = secondsBetweenBlasts * static_cast<float>(_blastsSoFar);
+  if (_blastsSoFar < NumOfBlasts(_area) && _time >= nextBlastAtS) Explode();
   Splash();
   if (!_isBuiltOver) _rubble->SetAlpha(FindRubbleAlpha());
 
@@ -203,7 +205,8 @@ void Ruin::Splash() {
     const bool touchesWater = position.y <= WaterLine + partAboveWater * SizeOf(i);
     if (!touchesWater || _parts[i].isInWater) continue;
     _parts[i].isInWater = true;
-    const ExplosionKind kind = i == 0 ? ExplosionKind::Splash : ExplosionKind::SmallSplash;
+    const bool isBody = i == 0;  // which only falls overboard if there was no deck below it
+    const ExplosionKind kind = isBody ? ExplosionKind::Splash : ExplosionKind::SmallSplash;
     _explosions->GetPool(kind).GetItem({position.x, WaterLine});
   }
 }
@@ -232,7 +235,8 @@ void Ruin::Draw(Painter& painter) const {
   painter.state.colour = before.colour * BurntColour(progress);
 
   DrawDebris(painter);
-  const bool isCollapsing = progress < 1 && _numOfParts > 0 && !_stoodHigh && !_isBuiltOver;
+  // The body collapses into the deck, unless it falls overboard or the next building has already taken its place.
+  const bool isCollapsing = progress < 1 && _numOfParts > 0 && !_bodyFallsOverboard && !_isBuiltOver;
   if (isCollapsing) DrawCollapse(painter, progress);
   painter.state = before;
 }

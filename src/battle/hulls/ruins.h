@@ -42,8 +42,8 @@ class Ruin final : public Component {
   static void DrawPart(Painter& painter, const Part& part, const Affine& motion);
   void DrawDebris(Painter& painter) const;
   void DrawCollapse(Painter& painter, float progress) const;
-  size_t FirstDebris() const { return _stoodHigh ? 0 : 1; }  // index of the first part that flies overboard
-  Affine DebrisMotion(size_t part) const;                    // the part's motion so far, on its way into the sea
+  size_t FirstDebris() const { return _bodyFallsOverboard ? 0 : 1; }  // index of the first part that flies overboard
+  Affine DebrisMotion(size_t part) const;  // the part's motion so far, on its way into the sea
   Vector2 PlaceOf(size_t part) const;
   float SizeOf(size_t part) const;
   void Splash();
@@ -53,9 +53,9 @@ class Ruin final : public Component {
   std::string_view _look;
   Bounds _area;  // of the body, relative to the slot
   float _time = 0;
-  size_t _numOfBlasts = 0;
+  size_t _blastsSoFar = 0;
   bool _isBuiltOver = false;
-  bool _stoodHigh = false;  // without a deck below to collapse into, the body falls into the sea
+  bool _bodyFallsOverboard = false;  // without a deck below to collapse into, the body falls into the sea
 
   SpriteRenderer* _rubble = nullptr;
   ParticleSystem* _fire = nullptr;

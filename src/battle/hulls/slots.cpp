@@ -65,6 +65,7 @@ static std::string TakeWord(std::string_view& text) {
   return word;
 }
 
+// Reads the slot's type, its number and, if there is one, its function, as in "Deck-1" or "Deck-2-AntiAir".
 void Slot::SetKind(std::string_view kind) {
   std::string_view rest = kind;
   const std::string typeName = TakeWord(rest);
@@ -75,7 +76,7 @@ void Slot::SetKind(std::string_view kind) {
     throw std::invalid_argument("\"" + std::string(kind) + "\" is not a slot, such as \"Deck-1\"");
 
   type = NamedValue<SlotType>(typeName);
-  index = static_cast<float>(std::atoi(number.c_str()));
+  index = std::stof(number);
   buildingFunctionAffinity = rest.empty() ? BuildingFunction::Generic : NamedValue<BuildingFunction>(rest);
   _slotImage->Get<SpriteRenderer>().sprite = pictures::Find("marker-" + typeName);
 }
@@ -221,7 +222,8 @@ static void CheckSlotPoints(const Picture& drawing) {
 void SlotWrapperController::OnLoaded() {
   constexpr std::string_view prefix = "slot-";
   const Picture* const hull = PictureOf(GameObject().Parent());
-  if (!hull || !GameObject().Children().empty()) return;
+  const bool hasSlots = !GameObject().Children().empty();  // from the template that this one extends
+  if (!hull || hasSlots) return;
 
   CheckSlotPoints(*hull);
   for (const auto& [name, at] : hull->points) {
