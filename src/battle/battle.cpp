@@ -61,7 +61,7 @@ static Orders MakeOrders(Battle& battle, const BattleSetup& setup, Faction side)
 }
 
 Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_unique<Random>(setup.seed)) {
-  FillMemoryReserve();
+  FillMemoryReserve();  // so that no frame of the battle has to wait for memory
   IUIManager& uiManager = setup.uiManager ? *setup.uiManager : scene.Make<DummyUIManager>();
   const ISlotFilter& slotFilter = setup.highlightableFilter ? *setup.highlightableFilter : scene.Make<FreeSlotFilter>();
   MakeServices(scene, setup, uiManager);  // sets _context and _factoryProvider
@@ -121,17 +121,18 @@ const IBuildProgressCalculator& Battle::MakeBuildSpeed(Faction side) {
     return scene.Make<LinearCalculator>(multiplier);
   };
 
-  CompositeCalculator* speeds = nullptr;  // made from three speeds, in the order of BuildSpeed
+  CompositeCalculator* speeds = nullptr;  // has three speeds, between which the tutorial and cheats can switch
 
   if (rules.mode == GameMode::Tutorial) {  // ignores turbo mode
     constexpr float normal = 3, veryFast = 50;
-    speeds = &scene.Make<CompositeCalculator>(scene.Make<AsymptoticCalculator>(), linear(normal), linear(veryFast));
+    const auto& neverFinishes = scene.Make<AsymptoticCalculator>();
+    speeds = &scene.Make<CompositeCalculator>(neverFinishes, linear(normal), linear(veryFast));
     speeds->SetBuildSpeed(BuildSpeed::Normal);
   } else {
     constexpr float fastCheat = 50, veryFastCheat = 500;
     const float usual = rules.isTurbo ? BuildSpeedCalculator::TurboBuildSpeed : rules.Of(side).buildSpeedMultiplier;
     speeds = &scene.Make<CompositeCalculator>(linear(usual), linear(fastCheat), linear(veryFastCheat));
-    speeds->SetBuildSpeed(UsualSpeedOutsideTutorial);
+    speeds->SetBuildSpeed(UsualSpeedOutsideTutorial);  // the first of the three
   }
   _buildSpeeds[static_cast<int>(side)] = speeds;
   return *speeds;

@@ -66,7 +66,8 @@ bool PlayerCommands::ToggleRepairFocus(IRepairable& repairable) {
   ITarget* const target = dynamic_cast<ITarget*>(&repairable);
   if (!target || !IsMine(*target) || !repairable.RepairCommand().CanExecute()) return false;
   CarryOut({Order::Kind::RepairFocus, target}, [&] {
-    _cruiser.DroneFocuser().ToggleDroneConsumerFocus(_cruiser.RepairManager().GetDroneConsumer(repairable), true);
+    _cruiser.DroneFocuser().ToggleDroneConsumerFocus(_cruiser.RepairManager().GetDroneConsumer(repairable),
+                                                     /*isTriggeredByPlayer=*/true);
   });
   return true;
 }

@@ -24,6 +24,7 @@ SceneObject& PrefabFactory::Create(const IPrefabKey& key) {
 
 SceneObject& PrefabFactory::CreateBuildable(const SceneObject& prefab, IUIManager& uiManager,
                                             IFactoryProvider& factoryProvider) {
+  // What is made below lasts as long as the scene, even if the caller is making things for a single life.
   const Scene::MakingIn making(_scene, _scene.GetArena());
   SceneObject& object = Templates::Clone(prefab, _scene);
   object.SetActive(true);

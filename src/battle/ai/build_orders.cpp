@@ -106,11 +106,11 @@ void SlotAssigner::AssignSlots(const std::vector<OffensiveRequest*>& slotRequest
 }
 
 IDynamicBuildOrder& BuildOrderFactory::CreateBasicBuildOrder(const LevelInfo& levelInfo) const {
-  return GetBuildOrder(_strategyFactory.GetBasicStrategy(), levelInfo, true);
+  return GetBuildOrder(_strategyFactory.GetBasicStrategy(), levelInfo, /*hasDefensivePlaceholders=*/true);
 }
 
 IDynamicBuildOrder& BuildOrderFactory::CreateAdaptiveBuildOrder(const LevelInfo& levelInfo) const {
-  return GetBuildOrder(_strategyFactory.GetAdaptiveStrategy(), levelInfo, false);
+  return GetBuildOrder(_strategyFactory.GetAdaptiveStrategy(), levelInfo, /*hasDefensivePlaceholders=*/false);
 }
 
 IDynamicBuildOrder& BuildOrderFactory::GetBuildOrder(const data::Strategy& strategy, const LevelInfo& levelInfo,
@@ -135,19 +135,19 @@ int BuildOrderFactory::FindNumOfOffensiveSlots(const LevelInfo& levelInfo) {
   return numOfSlots;
 }
 
-// Factories have their own slots, so the first request for ships and the first request for aircraft get one slot each.
-// The other requests share the weapon slots.
+// Factories have their own slots, so the first request for ships and the first for aircraft get one slot each, and any
+// further ones get none. Requests for weapons share the weapon slots.
 static void AssignSlots(std::vector<OffensiveRequest>& requests, int numOfPlatformSlots) {
   for (const OffensiveType type : {OffensiveType::Naval, OffensiveType::Air}) {
     const auto first = std::find_if(requests.begin(), requests.end(),
                                     [type](const OffensiveRequest& request) { return request.Type == type; });
     if (first != requests.end()) first->NumOfSlotsToUse = 1;
   }
-  std::vector<OffensiveRequest*> others;
+  std::vector<OffensiveRequest*> forWeapons;
   for (OffensiveRequest& request : requests) {
-    if (request.Type != OffensiveType::Naval && request.Type != OffensiveType::Air) others.push_back(&request);
+    if (request.Type != OffensiveType::Naval && request.Type != OffensiveType::Air) forWeapons.push_back(&request);
   }
-  SlotAssigner::AssignSlots(others, numOfPlatformSlots);
+  SlotAssigner::AssignSlots(forWeapons, numOfPlatformSlots);
 }
 
 IDynamicBuildOrder& BuildOrderFactory::CreateOffensiveBuildOrder(std::vector<OffensiveRequest> requests,

@@ -40,7 +40,7 @@ void PrioritisedTask::Begin() {
       if (!_task.Start()) Complete();
       break;
     case State::InProgress: break;
-    case State::Completed:  // while a more important task was current, so nobody was listening to this one
+    case State::Completed:  // it completed while another task was current, so nobody was listening
       _completed.Raise();
       break;
   }
