@@ -19,7 +19,7 @@ void HealthTracker::SetHealth(float health) {
     _health = _maxHealth;
   } else if (health <= 0) {
     _health = 0;
-    _healthGone.Raise();  // only once, because RemoveHealth refuses if there is no health left
+    _healthGone.Raise();
   } else {
     _health = health;
   }

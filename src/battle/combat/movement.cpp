@@ -338,7 +338,7 @@ class InaccuratyRocketFlightPointsProvider final : public RocketFlightPointsProv
 class NukeFlightPointsProvider final : public IFlightPointsProvider {
  public:
   void FindFlightPoints(Vector2 source, Vector2 target, float altitude, std::vector<Vector2>& points) override {
-    // Climbs straight up, levels out in steps, crosses over, and comes down in equal steps that end at the target.
+    // Climbs straight up, levels out in steps, crosses over, and comes down in steps that end at the target.
     constexpr float spacing = 5;
     const float forwards = source.x < target.x ? spacing : -spacing;
     points = {{source.x, altitude - 2 * spacing},

@@ -18,7 +18,7 @@ void DroneConsumer::SetNumOfDrones(int numOfDrones) {
   }
   if (numOfDrones == _numOfDrones) return;
   _numOfDrones = numOfDrones;
-  _droneNumChanged.Raise({numOfDrones});  // raised first, because a listener may change the number again
+  _droneNumChanged.Raise({numOfDrones});  // listeners still find the old state
 
   const DroneConsumerState before = _state;
   _state = FindState();

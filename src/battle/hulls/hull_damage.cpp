@@ -74,7 +74,7 @@ Affine Leaning::Jolted(const Affine& lean) const {
   const float remaining = 1 - progress;
   const float kick = _jolt * remaining * remaining * std::cos(2 * Pi * swing.numOfSwings * progress);
 
-  // The longer something is, the less it moves. Except for ships, length counts twice, so that a cruiser hardly moves.
+  // The longer something is, the less it moves. A cruiser's hull hardly does.
   constexpr float shortest = 3;
   const float relativeLength = std::max(shortest, _length) / UsualLength;
   const float maxDegrees = swing.maxDegrees / (isShip ? relativeLength : relativeLength * relativeLength);

@@ -76,7 +76,7 @@ void Slot::SetKind(std::string_view kind) {
     throw std::invalid_argument("\"" + std::string(kind) + "\" is not a slot, such as \"Deck-1\"");
 
   type = NamedValue<SlotType>(typeName);
-  index = std::stof(number);
+  index = static_cast<float>(std::atoi(number.c_str()));
   buildingFunctionAffinity = rest.empty() ? BuildingFunction::Generic : NamedValue<BuildingFunction>(rest);
   _slotImage->Get<SpriteRenderer>().sprite = pictures::Find("marker-" + typeName);
 }

@@ -346,13 +346,13 @@ void KamikazeController::OnTriggerEnter(Collider& other) {
 void KamikazeController::SimulateStep(float) {
   if (!_targetToDamage || _parentAircraft->IsDestroyed()) return;
   const ITarget& target = *_targetToDamage;
-  const float dealt = Hit(target);
-  if (_parentAircraft->IsDestroyed()) return;  // its mission ended with the target that it was sent to ram
-
-  // If any other target is destroyed, or protected by a shield, the aircraft moves on to the next one.
-  if (target.IsDestroyed() || dealt == 0) _targetToDamage = nullptr;
-
+  const float dealt = Hit(target);  // also destroys the aircraft if this was the last blow to its initial target
   _remainingPotentialDamage -= dealt;
+
+  // If the target is destroyed or protected by a shield, the aircraft moves on to the next one.
+  if (target.IsDestroyed() || dealt == 0) _targetToDamage = nullptr;
+  if (_parentAircraft->IsDestroyed()) return;
+
   constexpr float minDamage = 1;  // rounding may leave a remainder that is too small to damage a hull
   const bool isSpent = _remainingPotentialDamage < minDamage;
   if (isSpent) {

@@ -148,7 +148,7 @@ void Airspace::Move(const Plane& plane, float ceiling, float deltaTime) {
 }
 
 void Airspace::PushApart() {
-  constexpr size_t degreesPerOne = 137, degreesPerOther = 61;  // give each pair its own direction
+  constexpr size_t degreesPerOne = 137, degreesPerOther = 61;  // aircraft at the same place part in all directions
   float maxRoom = 0;
   for (const Plane& plane : _planes) maxRoom = std::max(maxRoom, plane.room.x);
 
