@@ -36,15 +36,14 @@ static std::string TemplateAddressOf(const IBuildable& item) {
 
 void AttackerMark::Show(const IBuildable& attacker, int number) {
   _attacker = &attacker;
-  if (attacker.PrefabName() == _kind && number == _number) return;
+  if (attacker.PrefabName() == _kind && number == _number) return;  // already shown
   _kind = attacker.PrefabName();
   _number = number;
 
-  // Only a boss has no template at its address, so the picture shows the boss itself. There is never a second
-  // boss, so the comparison above can't keep the picture of an earlier one.
   const std::string address = TemplateAddressOf(attacker);
+  const bool isBoss = !Templates::Exists(address);  // all others are shown by their template
   picture->look = LookOf(attacker.GetFaction());
-  picture->shows = Templates::Exists(address) ? &Templates::Load(address) : &attacker.GameObject();
+  picture->shows = isBoss ? &attacker.GameObject() : &Templates::Load(address);
   count->SetText(number > 1 ? std::to_string(number) : "");
   tip->SetText(texts::Fill(texts::Find("BattleScene/Attacker"), {attacker.Name()}));
 }
@@ -70,7 +69,7 @@ void Attackers::ShowFrame(float deltaTime) {
   if (_mine->IsAlive() && _theirs->IsAlive()) FindKinds();
 
   const size_t shownMarks = std::min(maxMarks, _kinds.size());
-  for (size_t i = 0; i < shownMarks; ++i) MarkOf(i).Show(*_kinds[i].one, _kinds[i].number);
+  for (size_t i = 0; i < shownMarks; ++i) MarkOf(i).Show(*_kinds[i].example, _kinds[i].number);
   for (size_t i = 0; i < _marks.size(); ++i) _marks[i]->GameObject().SetActive(i < shownMarks);
 }
 
@@ -127,10 +126,10 @@ void Attackers::FindKinds() {
 // Counts an attacker, unless the player sees it and therefore needs no mark.
 void Attackers::Note(const IBuildable& attacker) {
   if (IsSeen(attacker)) return;
-  const auto isSameKind = [&attacker](const Kind& kind) { return kind.one->PrefabName() == attacker.PrefabName(); };
+  const auto isSameKind = [&attacker](const Kind& kind) { return kind.example->PrefabName() == attacker.PrefabName(); };
   const auto known = std::ranges::find_if(_kinds, isSameKind);
   if (known == _kinds.end()) {
-    _kinds.push_back({.one = &attacker, .number = 1});
+    _kinds.push_back({.example = &attacker, .number = 1});
   } else {
     ++known->number;
   }

@@ -40,7 +40,7 @@ class Attackers final : public Component {
 
  private:
   struct Kind {
-    const IBuildable* one;
+    const IBuildable* example;
     int number;
   };
   void FindKinds();

@@ -115,7 +115,8 @@ void BattleSceneGod::CreateBattle(const BattleRules& rules, ISettingsManager& se
 
   // A boss's full health must be final before the music and the display read it.
   Cruiser& enemy = _battle->Theirs();
-  if (!enemy.IsCruiser()) enemy.AdjustStatsByDifficulty(settings.AIDifficulty());
+  const bool isBoss = !enemy.IsCruiser();
+  if (isBoss) enemy.AdjustStatsByDifficulty(settings.AIDifficulty());
 }
 
 void BattleSceneGod::ShowBattle(data::ApplicationModel& application, const BattleSceneHelper& helper,

@@ -181,24 +181,24 @@ bool BuildMenu::ShowUnitsMenu(IFactory& factory) {
   return true;
 }
 
-void BuildMenu::SetFactory(const Menu& shown, IFactory* factory) {
-  for (BuildableButtonController* button : shown.buttons) {
+void BuildMenu::SetFactory(const Menu& menu, IFactory* factory) {
+  for (BuildableButtonController* button : menu.buttons) {
     if (UnitButtonController* const unitButton = dynamic_cast<UnitButtonController*>(button))
       unitButton->SetCurrentFactory(factory);
   }
 }
 
-void BuildMenu::ShowMenu(Menu& shown, IFactory* factory) {
+void BuildMenu::ShowMenu(Menu& newMenu, IFactory* factory) {
   if (!_currentMenu && selectorOpeningSound) _uiSoundPlayer->PlaySound(*selectorOpeningSound);
   HideCurrentlyShownMenu();
   selectorPanel->Show();
   if (_lastShownMenu) _lastShownMenu->object->SetActive(false);  // it was still visible while the panel slid away
 
-  SetFactory(shown, factory);
+  SetFactory(newMenu, factory);
   if (factory) _factoryDestroyed = factory->Destroyed().Subscribe([this] { _uiManager->HideCurrentlyShownMenu(); });
-  if (shown.categoryButton) shown.categoryButton->SetIsActiveFeedbackVisible(true);
-  shown.object->SetActive(true);
-  _currentMenu = &shown;
+  if (newMenu.categoryButton) newMenu.categoryButton->SetIsActiveFeedbackVisible(true);
+  newMenu.object->SetActive(true);
+  _currentMenu = &newMenu;
 }
 
 void BuildMenu::HideCurrentlyShownMenu() {

@@ -27,8 +27,8 @@ void WaitingMark::AddFields(Fields& fields) {
   fields.Add("caption", caption).Child("Words/Caption");
   fields.Add("advice", advice).Child("Words/Advice");
   fields.Add("icon", icon).Child("Icon");
-  fields.Add("hourglass", hourglass);
-  fields.Add("factory", factory);
+  fields.Add("hourglass", hourglassIcon);
+  fields.Add("factory", factoryIcon);
   fields.Add("sizeWithWords", sizeWithWords);
   fields.Add("sizeWithout", sizeWithout);
   fields.Add("tip", tip).Child(".");
@@ -52,7 +52,7 @@ static const char* AdviceOn(WaitingMark::Cause cause) {
 }
 
 void WaitingMark::Show(const Reason& reason) {
-  const IDroneConsumer* const builders = waits->DroneConsumer();  // for a factory, the builders of its unit
+  const IDroneConsumer* const builders = waitingBuilding->DroneConsumer();  // for a factory, the builders of its unit
   const Shown shown{.reason = reason, .numOfDronesRequired = builders ? builders->NumOfDronesRequired() : 0};
   if (_shown == shown) return;
   _shown = shown;
@@ -62,7 +62,7 @@ void WaitingMark::Show(const Reason& reason) {
   const std::string detail = busy ? busy->Name() : std::to_string(shown.numOfDronesRequired);
   const std::string key = "BattleScene/Waits/" + std::string(NameOf(reason.cause));
   caption->SetText(texts::Fill(texts::Find(key), {detail}));
-  icon->SetSprite(reason.cause == Cause::NoUnit ? factory : hourglass);
+  icon->SetSprite(reason.cause == Cause::NoUnit ? factoryIcon : hourglassIcon);
   advice->SetText(texts::Find(AdviceOn(reason.cause)));
   tip->SetText(texts::Fill(texts::Find(key + "Tip"), {detail}));
 }
@@ -109,13 +109,13 @@ WaitingMark& WaitingMarks::MarkOf(IBuilding& building) {
   if (WaitingMark* const shown = FindMark(&building)) return *shown;
   WaitingMark* const unused = FindMark(nullptr);
   WaitingMark& chosen = unused ? *unused : AddMark();
-  chosen.waits = &building;
+  chosen.waitingBuilding = &building;
   chosen.waitedForS = 0;
   return chosen;
 }
 
 WaitingMark* WaitingMarks::FindMark(const IBuilding* building) const {
-  const auto found = std::ranges::find(_marks, building, &WaitingMark::waits);
+  const auto found = std::ranges::find(_marks, building, &WaitingMark::waitingBuilding);
   return found == _marks.end() ? nullptr : *found;
 }
 
@@ -135,24 +135,25 @@ void WaitingMarks::ShowLate(float) {
 
   _placed.clear();
   // The mark with words comes first, so that the other marks make room for it.
-  const WaitingMark& markWithWords = ShowMark(*quickest, /*inWords=*/true);
+  const WaitingMark& markWithWords = UpdateMark(*quickest, /*inWords=*/true);
   UpdateReminder(&markWithWords);
   for (IBuilding* building : _cruiser->BuildingMonitor().AliveBuildings()) {
-    if (building != quickest && Waits(*building)) ShowMark(*building, /*inWords=*/false);
+    if (building != quickest && Waits(*building)) UpdateMark(*building, /*inWords=*/false);
   }
 }
 
 void WaitingMarks::FreeUnneededMarks() {
   const std::vector<IBuilding*>& buildings = _cruiser->BuildingMonitor().AliveBuildings();
   for (WaitingMark* existing : _marks) {
-    const bool isAlive = existing->waits && std::ranges::find(buildings, existing->waits) != buildings.end();
-    const bool stillWaits = isAlive && Waits(*existing->waits);
-    if (!stillWaits) existing->waits = nullptr;
+    const IBuilding* const building = existing->waitingBuilding;
+    const bool isAlive = building && std::ranges::find(buildings, building) != buildings.end();
+    const bool stillWaits = isAlive && Waits(*building);
+    if (!stillWaits) existing->waitingBuilding = nullptr;
     existing->GameObject().SetActive(stillWaits);
   }
 }
 
-WaitingMark& WaitingMarks::ShowMark(IBuilding& building, bool inWords) {
+WaitingMark& WaitingMarks::UpdateMark(IBuilding& building, bool inWords) {
   constexpr float delayInS = 0.6f;  // many buildings get builders right away, and need no mark
   WaitingMark& itsMark = MarkOf(building);
   itsMark.ShowWords(inWords);
@@ -168,15 +169,16 @@ WaitingMark& WaitingMarks::ShowMark(IBuilding& building, bool inWords) {
 
 void WaitingMarks::UpdateReminder(const WaitingMark* quickest) {
   constexpr float intervalInS = 6;
-  const bool canCall = quickest && quickest->CanCall();
-  if (!canCall) {
-    const bool couldCall = std::exchange(_uncalledForS, std::nullopt).has_value();  // set while they could
+  const bool couldCall = _canCall;
+  _canCall = quickest && quickest->CanCall();
+  if (!_canCall) {
+    _sinceReminderInS = 0;
     if (couldCall) _callNotNeeded.Raise();
     return;
   }
-  _uncalledForS = _uncalledForS.value_or(0) + GetScene().GetClock().DeltaTime();
-  if (*_uncalledForS < intervalInS) return;
-  _uncalledForS = 0;
+  _sinceReminderInS += GetScene().GetClock().DeltaTime();
+  if (_sinceReminderInS < intervalInS) return;
+  _sinceReminderInS = 0;
   _callNeeded.Raise();
 }
 
@@ -216,7 +218,8 @@ WaitingMark::Reason WaitingMarks::FindWhyNobodyBuilds(const IBuilding& waiting) 
   const bool canBeBuilt = waiting.DroneConsumer()->NumOfDronesRequired() <= drones.NumOfDrones();
   if (!canBeBuilt) return {Cause::Missing};
 
-  // Repairs have builders but no building, so this looks for the highest number first, and then for its building.
+  // Finds the work with the most builders. It may be a repair, which isn't in the list of buildings, so this looks for
+  // the highest number first, and then for the building that has it.
   int mostBuilders = 0;
   for (const IDroneConsumer* consumer : drones.DroneConsumers().Items()) {
     mostBuilders = std::max(mostBuilders, consumer->NumOfDrones());
@@ -233,17 +236,17 @@ WaitingMark::Reason WaitingMarks::FindWhyNobodyBuilds(const IBuilding& waiting) 
 }
 
 void WaitingMarks::Press(WaitingMark& pressed) {
-  if (!pressed.waits) return;
+  if (!pressed.waitingBuilding) return;
   if (pressed.IsAboutLaunch()) {
     _uiManager->HideItemDetails();  // closes the details of any other item
-    _uiManager->ShowFactoryUnits(dynamic_cast<IFactory&>(*pressed.waits));
+    _uiManager->ShowFactoryUnits(dynamic_cast<IFactory&>(*pressed.waitingBuilding));
   } else if (pressed.NeedsMoreBuilders()) {
     _uiManager->SelectBuildingGroup(BuildingCategory::Factory);
   } else {
     // Hides the mark at once: a guest's builders arrive a moment later, and a second press would call all of them.
     pressed.waitedForS = 0;
     _callNotNeeded.Raise();
-    _commands->ToggleDroneFocus(*pressed.waits);
+    _commands->ToggleDroneFocus(*pressed.waitingBuilding);
   }
 }
 
@@ -254,7 +257,7 @@ void WaitingMarks::Place(WaitingMark& shown) {
   const float scale = FindScale(*camera);
   const Vector2 size = rect.Size() * scale;
   const Bounds area = FindArea();
-  const Vector2 aboveBuilding = FindPlaceAbove(*shown.waits, *camera, size, area);
+  const Vector2 aboveBuilding = FindPlaceAbove(*shown.waitingBuilding, *camera, size, area);
   const Vector2 middle = FindRoom(aboveBuilding, size, area);
 
   _placed.push_back(Bounds::Around(middle, size));
@@ -310,7 +313,7 @@ const Bounds* WaitingMarks::FindOverlapped(Vector2 middle, Vector2 size) const {
 // Moves the mark above any marks that it overlaps, or to their right if there is no room above.
 Vector2 WaitingMarks::FindRoom(Vector2 middle, Vector2 size, const Bounds& area) const {
   while (const Bounds* const other = FindOverlapped(middle, size)) {
-    const Vector2 nextTo = other->Centre() + (size + other->Size()) / 2;  // above and to the right
+    const Vector2 nextTo = other->Centre() + (size + other->Size()) / 2;  // above and to the right; marks may touch
     const bool hasRoomAbove = nextTo.y + size.y / 2 <= area.max.y;
     if (hasRoomAbove) {
       middle.y = nextTo.y;
@@ -352,7 +355,8 @@ bool WaitingMarks::HidesHighlightedSlot(const Bounds& box) const {
   const Camera& camera = *Camera::Main(GetScene());
   for (const SlotType type : {SlotType::Utility, SlotType::Mast, SlotType::Bow, SlotType::Platform, SlotType::Deck}) {
     for (const ISlot* slot : _cruiser->SlotAccessor().GetFreeSlots(type)) {
-      if (slot->IsVisible() && box.Contains(camera.WorldToScreen(slot->Position() + toMiddle))) return true;
+      const bool isHighlighted = slot->IsVisible();
+      if (isHighlighted && box.Contains(camera.WorldToScreen(slot->Position() + toMiddle))) return true;
     }
   }
   return false;

@@ -42,14 +42,14 @@ class WaitingMark final : public ui::CanvasGroupButton {
   bool NeedsMoreBuilders() const { return _shown && _shown->reason.cause == Cause::Missing; }
   bool CanCall() const { return _shown && _shown->reason.cause < Cause::Missing; }
 
-  IBuilding* waits = nullptr;
+  IBuilding* waitingBuilding = nullptr;
   float waitedForS = 0;  // since the building began to wait
 
  private:
   SceneObject* words = nullptr;
   ui::Text *caption = nullptr, *advice = nullptr;
   ui::Image* icon = nullptr;
-  const Picture *hourglass = nullptr, *factory = nullptr;
+  const Picture *hourglassIcon = nullptr, *factoryIcon = nullptr;
   Vector2 sizeWithWords, sizeWithout;
   ui::Tooltip* tip = nullptr;
   struct Shown {
@@ -81,7 +81,7 @@ class WaitingMarks final : public Component {
   void Press(WaitingMark& pressed);
   void UpdateReminder(const WaitingMark* quickest);
   void FreeUnneededMarks();
-  WaitingMark& ShowMark(IBuilding& building, bool inWords);
+  WaitingMark& UpdateMark(IBuilding& building, bool inWords);  // in each frame
   WaitingMark& MarkOf(IBuilding& building);
   WaitingMark* FindMark(const IBuilding* building) const;  // null: finds an unused mark
   WaitingMark& AddMark();
@@ -101,9 +101,10 @@ class WaitingMarks final : public Component {
   IPlayerCommands* _commands = nullptr;
   IUIManager* _uiManager = nullptr;
   ISingleSoundPlayer* _soundPlayer = nullptr;
-  std::vector<WaitingMark*> _marks;    // marks without a building are hidden, and reused later
-  std::vector<Bounds> _placed;         // the areas of the marks placed so far in this frame
-  std::optional<float> _uncalledForS;  // how long the player could have called builders; null: they can't
+  std::vector<WaitingMark*> _marks;  // marks without a building are hidden, and reused later
+  std::vector<Bounds> _placed;       // the areas of the marks placed so far in this frame
+  bool _canCall = false;             // whether the player could call builders in the last frame
+  float _sinceReminderInS = 0;       // or since the player could first call builders
   Event<> _callNeeded, _callNotNeeded;
 };
 
