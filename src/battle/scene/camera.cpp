@@ -275,11 +275,12 @@ void ViewLift::ShowLate(float) {
   const float wantedLift = FindLift();
   camera->aside += (FindAside() - camera->aside) * step;
 
-  // The sea rises at once, but only sinks after it has had room to for a while.
-  const bool sinks = wantedLift < camera->lift;
-  if (!sinks) _sinksIn = sinksAfterS;
+  // The sea rises at once. It only sinks after a lower place has been enough for a while, because panels often open and
+  // close as the pointer moves.
+  const bool shouldSink = wantedLift < camera->lift;
+  if (!shouldSink) _sinksIn = sinksAfterS;
   _sinksIn -= time;
-  if (!sinks || _sinksIn <= 0) camera->lift += (wantedLift - camera->lift) * step;
+  if (!shouldSink || _sinksIn <= 0) camera->lift += (wantedLift - camera->lift) * step;
 }
 
 // ---------------------------------------------------------------- assembly
@@ -380,11 +381,11 @@ void CameraInitialiser::Parts::FitToScreen() {
   const float newAspect = camera.Aspect();
   if (newAspect == oldAspect) return;
 
-  const CameraTarget* const namedTarget = coreFocuser.FindNamedTarget(defaultTargetProvider.Target());
+  const bool showsNamedPlace = coreFocuser.IsShowing(defaultTargetProvider.Target());
   settings.FitTo(newAspect);
-  targets = CameraTargets(calculator, settings, playerCruiser, enemyCruiser);  // updates *namedTarget, which is in it
-  if (namedTarget) {
-    defaultTargetProvider.SetTarget(*namedTarget);
+  targets = CameraTargets(calculator, settings, playerCruiser, enemyCruiser);
+  if (showsNamedPlace) {
+    coreFocuser.ShowAgain();
   } else {  // the player chose this view, so it keeps its width
     const float oldSize = defaultTargetProvider.Target().OrthographicSize;
     const float newSize = oldSize * oldAspect / newAspect;

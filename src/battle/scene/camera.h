@@ -81,10 +81,9 @@ class CameraFocuser final : public ICameraFocuser {
   void FocusOnEnemyNavalFactory() override { Show(_targets.EnemyNavalFactoryTarget); }
   void FocusMidLeft() override { Show(_targets.MidLeftTarget); }
   void FocusOnOverview() override { Show(_targets.OverviewTarget); }
-  // Returns the place that the camera was last sent to if it equals the target, otherwise null.
-  const CameraTarget* FindNamedTarget(const CameraTarget& target) const {
-    return _shown && *_shown == target ? _shown : nullptr;
-  }
+  // Returns whether this is the place that the camera was last sent to.
+  bool IsShowing(const CameraTarget& target) const { return _shown && *_shown == target; }
+  void ShowAgain() { _default.SetTarget(*_shown); }  // the same place, after the targets have changed
 
  private:
   void Show(const CameraTarget& target);
@@ -93,7 +92,7 @@ class CameraFocuser final : public ICameraFocuser {
   StaticCameraTargetProvider& _trump;
   StaticCameraTargetProvider& _default;
   CameraTransitionSpeedManager& _speedManager;
-  const CameraTarget* _shown = nullptr;
+  const CameraTarget* _shown = nullptr;  // one of _targets
 };
 
 // Moves from one cruiser to the other via the overview, so that players see where they are going.
@@ -171,7 +170,7 @@ class ViewLift final : public Component {
   float FindTopOfPanels() const;
   float FindAside() const;
   float FindWidening() const;
-  float _sinksIn = 0;  // seconds until the sea may sink again, because panels often open and close as the pointer moves
+  float _sinksIn = 0;  // seconds until the sea may sink again
 };
 
 class CameraInitialiser final : public Component {

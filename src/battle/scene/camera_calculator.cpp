@@ -46,7 +46,7 @@ float CameraCalculator::FindSizeBelowBar(const ICruiser& cruiser) const {
   const float shareAboveWater = 1 - _settings.WaterProportion - barHeight / displayHeight;
   const float heightAboveWater = cruiser.Position().y + HighestPointOver(*drawing) - _settings.MaxWaterPositionY;
   const float heightOfView = heightAboveWater / shareAboveWater;
-  return heightOfView / 2;
+  return heightOfView / 2;  // a camera's size is half the height of its view
 }
 
 Vector2 CameraCalculator::FindCruiserCameraPosition(const ICruiser& cruiser, float orthographicSize) const {

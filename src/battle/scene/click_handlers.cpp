@@ -94,7 +94,7 @@ ISlot* BuildingClickHandler::FindPlace(const IBuildableWrapper<IBuilding>& build
   ISlot* nearest = nullptr;
   float nearestDistance = reachInM;
   for (ISlot* slot : _playerCruiser.SlotAccessor().GetFreeSlots(building.Buildable().GetSlotSpecification().Type)) {
-    if (!slot->IsVisible()) continue;
+    if (!slot->IsVisible()) continue;  // not highlighted
     const Vector2 middle = slot->Position() + toMiddle;
     const float distance = std::min(Distance(middle, fingerPosition), Distance(middle, picturePosition));
     if (distance < nearestDistance) {
@@ -111,7 +111,7 @@ void UnitClickHandler::HandleClick(bool canAffordBuildable, const IBuildableWrap
                                    IFactory& factory) {
   if (factory.UnitSelectedSound()) _uiSoundPlayer.PlaySound(*factory.UnitSelectedSound());
   _uiManager.ShowUnitDetails(unitClicked.Buildable());
-  if (!canAffordBuildable) {
+  if (!canAffordBuildable) {  // also if the factory isn't finished
     const bool isFactoryReady = factory.GetBuildableState() == BuildableState::Completed;
     _uiManager.HideSlotsIfCannotAffordable();
     _eventSoundPlayer.PlaySound(isFactoryReady ? Events::Drones::NotEnoughDronesToBuild : Events::IncompleteFactory);
@@ -119,14 +119,13 @@ void UnitClickHandler::HandleClick(bool canAffordBuildable, const IBuildableWrap
   }
 
   const bool isBuiltHere = &unitClicked == factory.UnitWrapper();
-  if (isBuiltHere && !factory.IsUnitPaused().Value()) {
-    _commands.PauseUnit(factory);
-    return;
-  }
-  if (isBuiltHere) {
+  if (!isBuiltHere) {
+    _commands.StartUnit(factory, unitClicked);
+  } else if (factory.IsUnitPaused().Value()) {
     _commands.ResumeUnit(factory);
   } else {
-    _commands.StartUnit(factory, unitClicked);
+    _commands.PauseUnit(factory);
+    return;
   }
   if (ShouldPlayPopulationLimitReachedWarning(factory)) _eventSoundPlayer.PlaySound(Events::PopulationLimitReached);
 }

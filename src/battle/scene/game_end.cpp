@@ -56,7 +56,7 @@ void BattleCompletionHandler::RememberCruisers(const ICruiser& mine, const ICrui
 void BattleCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel, int64_t destructionScore) {
   if (_isCompleted) return;
   _isCompleted = true;
-  if (!IsDecided()) Decide(wasVictory, destructionScore, {.kind = "Flight"});
+  if (!IsDecided()) Decide(wasVictory, destructionScore, {.kind = "Flight"});  // the player has fled
   const bool isWon = _wasVictory.value();
   _battleCompleted.Raise();
   _applicationModel.ShowPostBattleScreen = _applicationModel.Mode != GameMode::CoinBattle;
@@ -89,6 +89,7 @@ WorstEnemy::WorstEnemy(const ICruiser& cruiser) : _cruiser(cruiser), _health(cru
   Listen(cruiser.HealthChanged(), [this] { _health = std::max(_health, _cruiser.Health()); });
   Listen(cruiser.Damaged(), [this](const DamagedEventArgs& args) {
     Remember(args.DamageSource);
+    // Once the cruiser has sunk, it is too late: repairs stop, and their builders move to the waiting buildings.
     NoteLateBuildings();
   });
 }
@@ -138,16 +139,15 @@ WorstEnemy::Defence* WorstEnemy::DefenceOf(const IBuilding& building) {
 }
 
 // Notes which defences stand, and which buildings are late: those that wait for builders that the player could have
-// called. Runs at every hit, because it would be too late once the cruiser has sunk: repairs then stop, and their
-// builders move to the waiting buildings.
+// called.
 void WorstEnemy::NoteLateBuildings() {
-  _againstShips = _againstAircraft = {};  // DefenceOf returns one of these, to be filled again
+  _againstShips = _againstAircraft = {};
   _lateForRepairs = nullptr;
   const int numOfDrones = _cruiser.DroneManager().NumOfDrones();
   const bool areMostRepairing = 2 * _cruiser.RepairManager().NumOfDrones() > numOfDrones;
 
   for (const IBuilding* building : _cruiser.BuildingMonitor().AliveBuildings()) {
-    Defence* const defence = DefenceOf(*building);
+    Defence* const defence = DefenceOf(*building);  // _againstShips, _againstAircraft or null
     if (building->GetBuildableState() == BuildableState::Completed) {
       if (defence) defence->stands = true;
     } else if (IsLate(*building)) {
@@ -194,7 +194,7 @@ void FreezeBattlefield(ICruiser& winner, const ICruiser& loser) {
   winner.MakeInvincible();
   DestroyFleet(loser);
   StopShips(winner);
-  if (winner.FactoryProvider().Context().rules.IsMatch()) {
+  if (winner.FactoryProvider().Context().rules.IsMatch()) {  // where neither fleet outlives the battle
     scene.Defer(winner.GameObject().Get<Cruiser>(), VictorsFleetStaysForS, [&winner] { DestroyFleet(winner); });
   }
 }
@@ -245,9 +245,9 @@ GameEndMonitor::GameEndMonitor(ICruiserDestroyedMonitor& cruiserDestroyedMonitor
            _gameEnded.Raise();
          });
   Listen(battleCompletionHandler.BattleCompleted(), [this, &gameEndHandler] {
-    StopListening();
     gameEndHandler.HandleGameEnd();
-    _gameEnded.Raise();  // again if a cruiser has sunk, but the hints no longer listen then
+    _gameEnded.Raise();  // the second time if a cruiser has sunk, which listeners must allow for
+    StopListening();
   });
 }
 

@@ -142,7 +142,7 @@ void HintManager::OnOwnBuildingCompleted(const IBuilding& building) {
     _hintDisplayer.HideHint(FACTORY_COMPLETED_HINT);
     _hintDisplayer.ShowHint(UNIT_CHOSEN_HINT);
   });
-  Listen(factory->Destroyed(), [this] { _hintDisplayer.Withdraw(FACTORY_COMPLETED_HINT); });
+  Listen(factory->Destroyed(), [this] { _hintDisplayer.Withdraw(FACTORY_COMPLETED_HINT); });  // may be shown again
 }
 
 void HintManager::OnEnemyUnitCompleted(const IUnit& unit) {
@@ -164,18 +164,20 @@ bool HintManager::IsUnanswered(const Attack& attack) const {
 
 // Hides the hints that the player has followed. Only a new gun gives rise to another one.
 void HintManager::OnOwnMove(BuildingMove move) {
-  if (move == BuildingMove::Offensive) {
-    _hintDisplayer.ShowHint(FindHintAfterGun());
-  } else {
-    _hintDisplayer.HideHint(MEANWHILE_HINT);  // it advises to build something else
-  }
-  if (move == BuildingMove::Builders) _hintDisplayer.HideHint(MORE_BUILDERS_HINT);
-  for (const Attack& attack : {SHIPS, AIRCRAFT}) {
-    if (move != attack.answer) continue;
+  const auto hideWarningsOf = [this](const Attack& attack) {
     _hintDisplayer.HideHint(attack.factoryHint);
     _hintDisplayer.HideHint(attack.unitHint);
+  };
+  // After a new gun, MEANWHILE_HINT advises to build something else first. Anything but a gun follows that advice.
+  if (move != BuildingMove::Offensive) _hintDisplayer.HideHint(MEANWHILE_HINT);
+  switch (move) {
+    case BuildingMove::Offensive: _hintDisplayer.ShowHint(FindHintAfterGun()); break;
+    case BuildingMove::Builders: _hintDisplayer.HideHint(MORE_BUILDERS_HINT); break;
+    case BuildingMove::ShipDefensive: hideWarningsOf(SHIPS); break;
+    case BuildingMove::AirDefensive: hideWarningsOf(AIRCRAFT); break;
+    case BuildingMove::Shield: _hintDisplayer.HideHint(OFFENSIVE_RESPONSE_HINT); break;
+    default: break;
   }
-  if (move == BuildingMove::Shield) _hintDisplayer.HideHint(OFFENSIVE_RESPONSE_HINT);
 }
 
 // A gun keeps all builders busy for a while, so after ordering one, the player learns how to build something else

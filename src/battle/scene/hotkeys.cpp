@@ -32,7 +32,7 @@ void BattleHotkeys::Check() {
   CheckZoom();
   _args.explanation.SetIgnoresReturn(false);  // until ShowUseOfReturn finds another use for Return
   if (!_args.hotkeyFilter.IsMatch() || ui::keys::AreTaken()) {
-    _args.details.HoldDeleteKey(false);
+    _args.details.HoldDeleteKey(false);  // or a key that is down would go on deleting
     return;
   }
   CheckViews();
@@ -198,7 +198,8 @@ void BattleHotkeys::CheckZoom() {
   constexpr float notchesPerS = 25;
   const bool zoomsIn = _args.input.IsHeld(keys::UpArrow) && IsFree(keys::UpArrow);
   const bool zoomsOut = _args.input.IsHeld(keys::DownArrow) && IsFree(keys::DownArrow);
-  if (zoomsIn == zoomsOut || ui::keys::WereUsedLast()) return;
+  const bool areArrowsForMenu = ui::keys::WereUsedLast();
+  if (zoomsIn == zoomsOut || areArrowsForMenu) return;
 
   const Screen& screen = Screen::Current();
   const Vector2 middle{static_cast<float>(screen.width) / 2, static_cast<float>(screen.height) / 2};
@@ -213,7 +214,7 @@ void BattleHotkeys::CheckBattlefield() {
   if (IsFreePressed(keys::Backspace)) _args.uiManager.HideCurrentlyShownMenu();
   if (IsFreePressed(keys::I)) _args.details.ToggleFigures();
 
-  const bool isReturnPressed = IsFreePressed(keys::Return) || IsPressed(keys::KeypadEnter);
+  const bool isReturnPressed = IsFreePressed(keys::Return) || IsFreePressed(keys::KeypadEnter);
   int step = 0;  // 1: to the next item on the right; -1: to the left
   if (IsFreePressed(keys::RightArrow)) ++step;
   if (IsFreePressed(keys::LeftArrow)) --step;
@@ -235,10 +236,10 @@ void BattleHotkeys::CheckTargets(bool isReturnPressed, int step) {
     if (selected && CanActOn(*selected)) return ActOn(*selected);
     const bool isWatchingEnemy = selected && selected->GetFaction() != _args.playerCruiser.GetFaction();
     if (isWatchingEnemy) return;  // selecting a building would move the view away from the enemy
-    const bool pressesExplanation = _args.explanation.IsAsking();
-    if (!pressesExplanation) SelectNextUrgent();
+    const bool isReturnForExplanation = _args.explanation.IsAsking();
+    if (!isReturnForExplanation) SelectNextUrgent();
   }
-  if (step != 0) SelectNeighbour(selected, step);  // an arrow may be released together with Return
+  if (step != 0) SelectNeighbour(selected, step);
 }
 
 // Selects the next item in view, to the right or to the left. Begins at either end if nothing in view is selected.
@@ -339,8 +340,8 @@ void BattleHotkeys::ActOn(ITarget& target) const { DoubleClickHandler(_args.comm
 void BattleHotkeys::ShowUseOfReturn() const {
   const bool actsOnReturn = ActsOnReturn();
   _args.explanation.SetIgnoresReturn(actsOnReturn);
-  const bool pressesExplanation = !actsOnReturn && _args.explanation.IsAsking();
-  if (!pressesExplanation) FrameSelected();
+  const bool isReturnForExplanation = !actsOnReturn && _args.explanation.IsAsking();
+  if (!isReturnForExplanation) FrameSelected();
 }
 
 bool BattleHotkeys::ActsOnReturn() const {

@@ -111,13 +111,15 @@ void ItemDetailsPanel::ShowFrame(float) {
 
 void ItemDetailsPanel::ShowHealth() {
   const ITarget& item = *_selectedItem.Value();
-  const std::string maxHealth = texts::Number(std::round(MaxHealthOf(item)));
-  const bool isDamaged = item.IsInScene() && item.Health() < item.MaxHealth();
+  const float maxHealth = MaxHealthOf(item), shownMax = std::round(maxHealth);
+  const bool isDamaged = item.IsInScene() && item.Health() < maxHealth;
   if (isDamaged) {
-    health->SetText(texts::Number(std::ceil(item.Health())) + " / " + maxHealth);
-    healthBar->SetValue(item.Health() / item.MaxHealth());
+    const float shownHealth =
+        std::min(std::ceil(item.Health()), shownMax);  // rounded up, because 0 would look destroyed
+    health->SetText(texts::Number(shownHealth) + " / " + texts::Number(shownMax));
+    healthBar->SetValue(item.Health() / maxHealth);
   } else {
-    health->SetText(maxHealth);
+    health->SetText(texts::Number(shownMax));
     healthBar->SetValue(1);
   }
 }
@@ -235,7 +237,7 @@ void ItemDetailsPanel::HoldDelete() {
   auto* const building = dynamic_cast<IBuilding*>(_selectedItem.Value());
   if (!building) return;
   const bool isStarted = building->GetBuildableState() != BuildableState::NotStarted;
-  if (isStarted && *_deleteHeldFor < secondsToDelete) return;
+  if (isStarted && _deleteHeldFor.value_or(0) < secondsToDelete) return;
   EndDelete();
   _uiManager->HideItemDetails();
   _demolishing.Raise(building);

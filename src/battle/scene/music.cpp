@@ -140,8 +140,8 @@ LevelMusicPlayer::LevelMusicPlayer(LayeredMusicPlayer& musicPlayer, const Danger
     }
   });
   const auto end = [this, &musicPlayer](const auto&...) {
-    StopListening();
     musicPlayer.Stop();
+    StopListening();
   };
   Listen(battleCompletionHandler.BattleCompleted(), end);
   // There is no music while a cruiser sinks.

@@ -2,6 +2,8 @@
 
 #include "battle/battle_context.h"
 #include "battle/buildables/units/unit_factories.h"
+#include "battle/buildables/variants.h"
+#include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
 #include "battle/scene/hints.h"
 #include "battle/scene/i_battle_scene.h"
@@ -15,13 +17,18 @@ void UIManager::Initialise(const ManagerArgs& args) {
   _droneNumChanged = args.PlayerCruiser.DroneManager().DroneNumChanged().Subscribe([this] { OnDroneNumChanged(); });
 }
 
+static bool HasBuildersFor(const IBuilding& building, const ICruiser& cruiser) {
+  const SideSetup& side = cruiser.FactoryProvider().Context().rules.Of(cruiser.GetFaction());
+  const int neededBuilders = DronesFor(building, ChosenVariant(side, building));
+  return cruiser.IsAlive() && cruiser.DroneManager().CanSupportDroneConsumer(neededBuilders);
+}
+
 // A player who loses a builder bay may have too few builders for the chosen building until another bay is finished. Its
 // slots are hidden for that time, and then highlighted again if the player still has its details open.
 void UIManager::OnDroneNumChanged() {
   const IBuildableWrapper<IBuilding>* const chosen = Args().PlayerCruiser.SelectedBuildingPrefab();
   if (!chosen) return;
-  const bool hasEnoughBuilders = Args().Commands.SelectBuilding(*chosen);  // chosen already, so this only checks
-  if (!hasEnoughBuilders) return HideSlotsIfCannotAffordable();
+  if (!HasBuildersFor(chosen->Buildable(), Args().PlayerCruiser)) return HideSlotsIfCannotAffordable();
 
   const auto* const shownBuilding = std::get_if<IBuilding*>(&_selected);
   const bool areDetailsOpen = shownBuilding && *shownBuilding == &chosen->Buildable();
