@@ -64,7 +64,7 @@ void InverseMaskHighlighter::AddFields(Fields& fields) { fields.Add("mask", mask
 
 void InverseMaskHighlighter::Highlight(const HighlightArgs& args) {
   _goal = BoxOf(args);
-  if (GameObject().IsActive()) return;
+  if (GameObject().IsActive()) return;  // ShowLate glides to the new goal
   _glide.Begin();
   GameObject().SetActive(true);
   mask->SetHoleOnScreen(_glide.Now(), _goal);
@@ -86,10 +86,10 @@ void RectangleImage::OnCreated() {
 void RectangleImage::UpdatePosition(const HighlightArgs& args) {
   const ui::Rect& parent = ui::Rect::Of(*GameObject().Parent());
   const float pixelsPerUnit = parent.PixelsPerUnit();
-  const float thickness = _thickness * pixelsPerUnit;
-  // Each side also covers the corner where it meets the next side.
-  const Vector2 sizeInPixels =
-      _isUpright ? Vector2{thickness, args.Size().y + thickness} : Vector2{args.Size().x + thickness, thickness};
+  const float thicknessInPixels = _thickness * pixelsPerUnit;
+  // This is one side of the frame. It also covers the corner where it meets the next side.
+  const Vector2 sizeInPixels = _isUpright ? Vector2{thicknessInPixels, args.Size().y + thicknessInPixels}
+                                          : Vector2{args.Size().x + thicknessInPixels, thicknessInPixels};
   const Vector2 positionInPixels = FindPosition(args, sizeInPixels);
   _rect->SetSize(sizeInPixels / pixelsPerUnit);
   _rect->SetOffset(parent.FromScreen(positionInPixels) - parent.Box().min);  // from the parent's lower left corner
@@ -123,7 +123,7 @@ void FourSquareHighlighter::Highlight(const HighlightArgs& args) {
   };
   const Bounds box = BoxOf(args);
   _goal = {keepOnScreen(box.min), keepOnScreen(box.max)};
-  if (GameObject().IsActive()) return;
+  if (GameObject().IsActive()) return;  // ShowLate glides to the new goal
 
   _glide.Begin();
   GameObject().SetActive(true);
@@ -180,7 +180,7 @@ void ArrowHighlighter::AddFields(Fields& fields) {
 void ArrowHighlighter::Highlight(const HighlightArgs& args) {
   if (!_calculator->ShouldShowArrow(args.Size())) return Unhighlight();
   _goal = FindPose(args);
-  if (GameObject().IsActive()) return;
+  if (GameObject().IsActive()) return;  // ShowLate glides to the new goal
 
   constexpr float startDistance = 200;
   const Vector2 start = _goal.head - UnitVector(_goal.angle) * (startDistance * PixelsPerUnit());

@@ -240,6 +240,7 @@ Task<> Tutorial::FocusDrones() {
   const std::string artillery = NameOf(Buildings::Artillery);
   co_await LookAt(&ICameraFocuser::FocusOnPlayerCruiser);
   co_await Explain("Steps/DroneFocus/IntroMessage");
+  // Keeps both buildings unfinished, so that the player can try out moving builders between them.
   _parts->battle.BuildSpeedOf(Faction::Blues).SetBuildSpeed(BuildSpeed::InfinitelySlow);
   co_await Order(BuildingCategory::Factory, Buildings::DroneStation, {.Type = SlotType::Utility},
                  texts::Fill(WordsOf("Steps/DroneFocus/ConstructBuilderBay"), {station}));
@@ -279,7 +280,7 @@ Task<> Tutorial::ChangeSpeed() {
 }
 
 Task<> Tutorial::Win() {
-  constexpr float accuracy = 20, fireRate = 3;
+  constexpr float accuracyBoost = 20, fireRateBoost = 3;  // let the artillery win soon
   const std::string artillery = NameOf(Buildings::Artillery);
   _parts->battle.BuildSpeedOf(Faction::Blues).SetBuildSpeed(BuildSpeed::Normal);
   co_await LookAt(&ICameraFocuser::FocusOnPlayerCruiser);
@@ -287,8 +288,8 @@ Task<> Tutorial::Win() {
   co_await WaitUntilCompleted(*_lastStarted);  // the artillery from FocusDrones
 
   GlobalBoostProviders& boosts = _parts->battle.Mine().CruiserSpecificFactories().GlobalBoostProviders();
-  boosts.TurretAccuracyBoostProviders.Add(&GetScene().Make<BoostProvider>(accuracy));
-  boosts.OffenseFireRateBoostProviders.Add(&GetScene().Make<BoostProvider>(fireRate));
+  boosts.TurretAccuracyBoostProviders.Add(&GetScene().Make<BoostProvider>(accuracyBoost));
+  boosts.OffenseFireRateBoostProviders.Add(&GetScene().Make<BoostProvider>(fireRateBoost));
   co_await LookAt(&ICameraFocuser::FocusOnOverview);
   Say("Steps/Endgame/WaitForVictory", {artillery});
   if (!_parts->battle.Theirs().IsDestroyed()) co_await Next(_parts->battle.Theirs().Destroyed());
@@ -328,7 +329,7 @@ std::string Tutorial::WordsOf(const std::string& key) {
 
 Task<> Tutorial::Explain(std::string key, Place what, Dismiss dismiss, std::vector<std::string> names) {
   Say(key, names);
-  if (!_hasEnded) _highlighted = std::move(what);  // nothing may cover a sinking cruiser
+  if (!_hasEnded) _highlighted = std::move(what);  // after the end, it would cover the sinking cruiser
   ui::ClickableTogglable& button = dismiss == Dismiss::Ok ? _panel->OkButton() : _panel->DoneButton();
   button.SetEnabled(true);
   co_await Next(button.Clicked());

@@ -54,7 +54,7 @@ void BattleView::Prepare(BattleSetup& setup, ISettingsManager& settingsManager) 
     _uiManager = &scene.Make<UIManager>();
   }
   setup.uiManager = _uiManager;
-  setup.highlightableFilter = _slotPermitter;
+  setup.highlightableFilter = _slotPermitter;  // null outside the tutorial: any free slot may be highlighted
   setup.targetIndicator = _targetIndicator;
   setup.settingsManager = &settingsManager;
   // Runs while the battle is being created. Keeps the whole camera for Show, and gives the battle only the part that
@@ -194,7 +194,8 @@ void BattleView::ShowSky(const BattlePlace& place) {
       place.isSideQuestBackground ? PrefabFetcher().GetPrefab(data::SideQuestBackgroundImageStatsKey(place.background))
                                   : PrefabFetcher().GetPrefab(data::LevelBackgroundImageStatsKey(place.background));
 
-  // Both players of a match see the same clouds, because their devices derive the same seed.
+  // Both players of a match see the same clouds, because their devices derive the same seed: all builds of the game use
+  // the same standard library, and so the same std::hash.
   const auto& sides = _battle->Context().rules.sides;
   const std::string seed = place.sky + sides[0].hull.PrefabName() + sides[1].hull.PrefabName();
   Random randomOfMatch(std::hash<std::string>()(seed));

@@ -105,12 +105,12 @@ bool BuildingButtonController::OnPointer(const PointerEvent& event) {
   switch (event.kind) {
     case Kind::Down:
       if (event.button == 0) {
-        const bool canAfford = IsMatch();
-        HandleClick(canAfford);   // at once, so that the building can be dragged
-        _isChosenByPress = true;  // the click that follows must not choose it again
+        const bool canBuild = IsMatch();  // with the filter for what the player can build
+        HandleClick(canBuild);            // at once, so that the building can be dragged
+        _isChosenByPress = true;          // the click that follows must not choose it again
       }
       return isTaken;
-    case Kind::BeginDrag: return IsSelected() && IsMatch();  // chosen by the press, and affordable
+    case Kind::BeginDrag: return IsSelected() && IsMatch();  // chosen by the press, and can be built
     case Kind::Drag:
     case Kind::EndDrag: Drag(event); return true;
     default: return isTaken;

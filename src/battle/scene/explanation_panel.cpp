@@ -59,8 +59,8 @@ ExplanationDismissButton* ExplanationPanel::ShownButton() const {
 // Ignores the keys while a menu in front uses them.
 void ExplanationPanel::ShowFrame(float) {
   ExplanationDismissButton* const shown = ShownButton();
-  const bool hasJustAppeared = shown != _button;
-  _button = shown;
+  const bool hasJustAppeared = shown != _lastShownButton;
+  _lastShownButton = shown;
   if (!shown || ui::keys::WereUsedLast()) return;
 
   Input& input = Input::Current();
@@ -68,7 +68,7 @@ void ExplanationPanel::ShowFrame(float) {
   if (takesReturn && input.LastInputDevice() == InputDevice::Keys) {
     ui::keys::MarkReturnTarget(ui::Rect::Of(shown->GameObject()).ScreenBox());
   }
-  if (hasJustAppeared) return;  // the player hasn't read the text yet
+  if (hasJustAppeared) return;  // a key released now was meant for what was there before
 
   const bool isPressed = input.WasReleased(keys::Space) || (takesReturn && input.WasReleased(keys::Return));
   if (!isPressed) return;

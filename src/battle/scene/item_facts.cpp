@@ -40,7 +40,7 @@ void StatsValue::ShowStars(int stars) {
   constexpr float faded = 0.15f;
   GameObject().SetActive(true);
   if (!diceStars) return;
-  int starsLeft = std::max(1, stars);
+  int starsLeft = std::max(1, stars);  // stats of 0 aren't shown at all
   for (SceneObject* star : diceStars->Children()) {
     star->Get<ui::Image>().SetAlpha(starsLeft > 0 ? 1 : faded);
     --starsLeft;
@@ -84,7 +84,8 @@ static float ReachOf(const IBuildable& item, float rangeOfVariant) {
 
 // A variant adds to some stats and multiplies others.
 ItemStats StatsOf(const IBuildable& item, const Variant* variant) {
-  const StatVariant changes = variant && !item.IsInScene() ? variant->stats : StatVariant();
+  const bool includesVariant = item.IsInScene();  // the variant was applied when the item was built
+  const StatVariant changes = variant && !includesVariant ? variant->stats : StatVariant();
   const auto* const unit = dynamic_cast<const IUnit*>(&item);
   ItemStats stats;
   stats.drones = std::max(1, item.NumOfDronesRequired() + changes.drone_num);
@@ -181,7 +182,7 @@ static std::string InWords(std::initializer_list<std::pair<const char*, float>> 
 
 // Background colours below an item in its picture. Water also covers the lower part of a ship.
 static const Colour Sea = Colour::Bytes(47, 134, 143), Deck = Colour::Bytes(102, 114, 122);
-static const Colour Water = Sea.WithAlpha(0.88f);
+static const Colour Water = Sea.WithAlpha(0.88f), NoWater{0, 0, 0, 0};
 
 void ItemDetails::HideStats() {
   for (StatsValue* row : {drones, buildTime, health, builders, cruiserDamage, shipDamage, airDamage, speed, reach,
@@ -202,7 +203,7 @@ void ItemDetails::ShowItem(const IComparableItem& item, const SceneObject& pictu
   itemImage->shows = &picture;
   itemImage->look = look;
   itemImage->vertical = ui::Align::End;
-  itemImage->water = Colour{0, 0, 0, 0};
+  itemImage->water = NoWater;
   ground->colour = Sea;
 
   const bool hasIcon = variant && variant->icon;
@@ -220,6 +221,7 @@ static const SceneObject& TemplateOf(const IBuildable& item, const IPrefabKey& k
 static std::string FiguresOf(const IBuildable& item, const ItemStats& stats) {
   const bool strikesOnce = dynamic_cast<const NukeLauncherController*>(&item);
   const Shield* const shield = item.GameObject().FindBelow<Shield>();
+  // Figures of 0 are left out.
   return InWords({{"Health", stats.maxHealth},
                   {"Shield", shield ? shield->MaxHealth() : 0},
                   {"Work", std::round(stats.buildTime)},
@@ -281,7 +283,7 @@ static const char* LookInBattle(const ICruiser& cruiser) {
 }
 
 void ItemDetails::ShowItemDetails(const ICruiser& cruiser, const char* look) {
-  ShowItem(cruiser, HullTemplateOf(cruiser), look ? look : LookInBattle(cruiser), nullptr);
+  ShowItem(cruiser, HullTemplateOf(cruiser), look ? look : LookInBattle(cruiser), /*variant=*/nullptr);
   itemImage->water = Water;
   // The description mentions the hull's special abilities, so it is part of the figures.
   figures->SetText(InWords({{"Health", cruiser.MaxHealth()}}) + " " + cruiser.Description());
