@@ -85,7 +85,7 @@ class BalancingTest final : public Component, public ITestScenario {
         GetScene().Make<Helper::Sides>(helper.CreateSides(centre - ToCruiser, centre + ToCruiser));
     Spawn(helper, sides.blues, *_left.root, numOfLeft);
     Spawn(helper, sides.reds, *_right.root, numOfRight);
-    Show();
+    ShowLosses();
     _clock->Initialise("Time Elapsed: ", "s");
     _clock->Begin();
     if (_kamikazeSignal.root) BuildKamikazeSignal(helper);
@@ -122,7 +122,7 @@ class BalancingTest final : public Component, public ITestScenario {
     std::erase(group.alive, &member);
     if (_isScenarioOver) return;
     ++group.lost;
-    Show();
+    ShowLosses();
     if (group.alive.empty()) End();
   }
 
@@ -135,7 +135,7 @@ class BalancingTest final : public Component, public ITestScenario {
     }
   }
 
-  void Show() { _plate->text = _groups[0].State() + "   :   " + _groups[1].State(); }
+  void ShowLosses() { _plate->text = _groups[0].State() + "   :   " + _groups[1].State(); }
 
   Template<Buildable> _left, _right, _kamikazeSignal;
   int numOfLeft = 1, numOfRight = 1;
@@ -180,7 +180,7 @@ class ProductionTest final : public Component, public ITestScenario {
       PlaceFactory(_left, _right, helper, sides.blues).StartConstruction();
       PlaceFactory(_right, _left, helper, sides.reds).StartConstruction();
     } else {  // without a unit, the right side has two rows of defences
-      PlaceDefences(helper, sides);
+      PlaceFactoryAgainstDefences(helper, sides);
     }
     ShowKills(_left, _right);
     ShowKills(_right, _left);
@@ -229,7 +229,7 @@ class ProductionTest final : public Component, public ITestScenario {
   }
 
   // The factory only starts once all defences are complete.
-  void PlaceDefences(Helper& helper, const Helper::Sides& sides) {
+  void PlaceFactoryAgainstDefences(Helper& helper, const Helper::Sides& sides) {
     Factory& factory = PlaceFactory(_left, _right, helper, sides.blues);
     _defences = SpawnDefences(helper, sides.reds);
     int cost = 0;

@@ -150,16 +150,17 @@ class SlotReplacer final : public Component {
   void AddFields(Fields& fields) override { fields.Add("slotPrefab", slotPrefab); }
   void OnStart() override {
     constexpr std::string_view prefix = "slot-";  // the slot's kind follows: "slot-Deck-2-AntiAir"
-    for (Slot* old : FindAll<Slot>(GetScene())) {
-      SceneObject& before = old->GameObject();
-      SceneObject& object = Templates::Clone(*slotPrefab.root, *before.Parent());
-      object.name = before.name;
-      object.at = before.at;
-      object.turn = before.turn;
-      auto& slot = object.Get<Slot>();
-      slot.SetKind(std::string_view(before.name).substr(prefix.size()));
+    for (Slot* oldSlot : FindAll<Slot>(GetScene())) {
+      SceneObject& oldObject = oldSlot->GameObject();
+      // The new slots may look different, because the scene chooses their template.
+      SceneObject& newObject = Templates::Clone(*slotPrefab.root, *oldObject.Parent());
+      newObject.name = oldObject.name;
+      newObject.at = oldObject.at;
+      newObject.turn = oldObject.turn;
+      auto& slot = newObject.Get<Slot>();
+      slot.SetKind(std::string_view(oldObject.name).substr(prefix.size()));
       slot.SetIsVisible(true);
-      before.Remove();
+      oldObject.Remove();
     }
   }
 
@@ -366,6 +367,7 @@ class CruiserDeathTransitionTestGod final : public CruiserDeathTestGod {
       CruiserDeathExplosion& death = CreateDeath(cruiser, GetScene(), cruiser.GetFaction());
       const Vector2 position = cruiser.Position();
       cruiser.GameObject().Remove();
+      // The explosions hide the change. By default, they are near the scene's origin, where the cruiser is.
       ExplosionPoolProvider& explosions = helper.FactoryProvider().PoolProviders().ExplosionPoolProvider();
       if (showArtilleryExplosion) explosions.GetPool(ExplosionKind::Large).GetItem(explosionPosition);
       if (showNukeExplosion) explosions.GetPool(ExplosionKind::Huge).GetItem(explosionPosition);

@@ -106,7 +106,7 @@ class SeaSplashTestGod final : public TestGodBase {
           .Position = projectile->GameObject().WorldPosition(),
           .InitialVelocityInMPerS = {},
           .ProjectileStats = &stats,
-          .TargetFilter = &helper.FactoryProvider().Targets().CreateDummyTargetFilter(false),
+          .TargetFilter = &helper.FactoryProvider().Targets().CreateDummyTargetFilter(/*isMatchResult=*/false),
           .Parent = &GetScene().Make<NonMonoBehaviourTarget>(),
           .ImpactSound = nullptr,
       });

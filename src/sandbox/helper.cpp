@@ -202,6 +202,8 @@ void Helper::SetupCruiser(Cruiser& cruiser, Faction faction) const {
   cruiser.GameObject().Get<PaintBelow>().paint.look = LookOf(faction);
   auto& stubDrones = _scene.Make<StubDrones>(_settings.numOfDrones);
   auto& droneManager = _scene.Make<DroneManager>();  // only counts the drones of drone stations, which nothing uses
+  // The cruiser's commands need a real helper, although nobody chooses a target here.
+  auto& targetHelper = MakeUserChosenTarget(_scene, _factoryProvider->Sound().DummySoundPlayer()).helper;
   cruiser.Initialise({
       .Faction = faction,
       .EnemyCruiser = enemy,
@@ -217,8 +219,7 @@ void Helper::SetupCruiser(Cruiser& cruiser, Faction faction) const {
       .Helper = _scene.Make<NoCruiserHelper>(),
       .HighlightableFilter = _scene.Make<FreeSlotFilter>(),
       .BuildProgressCalculator = *_buildProgressCalculator,
-      .Commands = _scene.Make<PlayerCommands>(
-          cruiser, MakeUserChosenTarget(_scene, _factoryProvider->Sound().DummySoundPlayer()).helper),
+      .Commands = _scene.Make<PlayerCommands>(cruiser, targetHelper),
       .DoubleClickHandler = _scene.Make<NoDoubleClickHandler>(),
       .HasActiveDrones = _factoryProvider->DroneMonitor().HasActiveDrones(faction),
   });
@@ -230,8 +231,9 @@ void Helper::InitialiseBarrel(BarrelController& barrel, const BarrelParts& parts
 
   // Uses the given parts, and a simple default for each missing one.
   auto& movements = _factoryProvider->MovementControllerFactory();
+  auto& targets = _factoryProvider->Targets();
   ITargetFilter& targetFilter =
-      parts.targetFilter ? *parts.targetFilter : _factoryProvider->Targets().CreateDummyTargetFilter(false);
+      parts.targetFilter ? *parts.targetFilter : targets.CreateDummyTargetFilter(/*isMatchResult=*/false);
   IAngleCalculator& angleCalculator = parts.angleCalculator ? *parts.angleCalculator : _scene.Make<AngleCalculator>();
   const float turningSpeed = barrel.GetTurretStats().TurretRotateSpeedInDegrees();
   IRotationMovementController& rotation =

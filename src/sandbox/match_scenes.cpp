@@ -51,10 +51,9 @@ void DressUp(SideSetup& side) {
   for (const data::BuildingKey& key : side.buildings) choose(key.PrefabName());
   for (const data::UnitKey& key : side.units) choose(key.PrefabName());
 
-  int index = 0;
-  while (const Bodykit* const bodykit = FindBodykit(index)) {
-    if (bodykit->cruiserType == side.hull.PrefabName()) side.bodykit = index;  // the last one wins
-    ++index;
+  // Any bodykit of this hull will do. This chooses the last one.
+  for (int index = 0; const Bodykit* const bodykit = FindBodykit(index); ++index) {
+    if (bodykit->cruiserType == side.hull.PrefabName()) side.bodykit = index;
   }
 }
 
@@ -64,7 +63,7 @@ void MatchPlayer::Play() {
   const std::vector<IBuilding*> buildings = cruiser.BuildingMonitor().AliveBuildings();  // orders may change the list
   for (IBuilding* building : buildings) {
     const bool isFinished = building->GetBuildableState() == BuildableState::Completed;
-    if (!isFinished) return CallBuilders(*building);  // and orders nothing else meanwhile
+    if (!isFinished) return CallBuilders(*building);  // and constructs nothing new until it is finished
     auto* const factory = dynamic_cast<IFactory*>(building);
     if (factory && !factory->UnitUnderConstruction()) StartNextUnit(*factory);
   }
@@ -93,13 +92,13 @@ void MatchPlayer::ConstructNextBuilding(const Cruiser& cruiser) {
       _battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(buildings[_next % buildings.size()]);
   const std::vector<ISlot*>& slots = cruiser.SlotAccessor().GetSlots(building.Buildable().GetSlotSpecification());
   const auto freeSlot = std::ranges::find_if(slots, &ISlot::IsFree);
-  const bool isAnyFree = freeSlot != slots.end();
-  if (!isAnyFree && !slots.empty()) {  // makes room now, and constructs the building next time
+  if (freeSlot != slots.end()) {
+    commands.Construct(**freeSlot, building);
+  } else if (!slots.empty()) {  // makes room now, and constructs the building next time
     IBuilding* const old = slots[_next % slots.size()]->Building().Value();
     if (old) commands.Demolish(*old);
     return;
   }
-  if (isAnyFree) commands.Construct(**freeSlot, building);
   ++_next;  // also if the hull has no such slots
 }
 
@@ -116,13 +115,18 @@ void MatchOnThisDevice::AddFields(Fields& fields) {
   fields.Add("view", _view).Child(".");
 }
 
+// Returns the coast, the sky and the captain of a level.
+static BattlePlace PlaceOfLevel(int level, data::ApplicationModel& application, Scene& scene) {
+  application.SetSelectedLevel(level);
+  const ILocTable& storyStrings = LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::STORY);
+  return CreateHelper(application, scene.Make<PrefabFetcher>(), storyStrings)->GetPlace();
+}
+
 Match& ShowMatch(BattleView& view, std::unique_ptr<Link> link, Match::Role role, const BattleRules& rules, int level) {
   Scene& scene = view.GetScene();
   data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
   data::DataProvider& data = application.GetDataProvider();
-  application.SetSelectedLevel(level);
-  const ILocTable& storyStrings = LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::STORY);
-  const BattlePlace place = CreateHelper(application, scene.Make<PrefabFetcher>(), storyStrings)->GetPlace();
+  const BattlePlace place = PlaceOfLevel(level, application, scene);
 
   BattleSetup setup{.rules = rules,
                     .localSide = role == Match::Role::Guest ? Faction::Reds : Faction::Blues,

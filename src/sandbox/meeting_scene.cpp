@@ -25,7 +25,7 @@ class MeetingGod final : public Component {
     MatchServices& services = ApplicationController::Instance()->Services();
     if (!services.service.IsConnected()) {
       log::Message("No online service is set (WARFLEET_SERVICE), so there are no opponents to find.");
-      co_return;
+      co_return;  // stays open, because the scene's messages can be tried out without a service
     }
     try {
       const std::string name = co_await SignIn();
@@ -112,12 +112,12 @@ class MeetingGod final : public Component {
     co_return true;
   }
 
-  Task<> Talk(std::string how) {
+  Task<> Talk(std::string routeInWords) {
     const bool isHost = ApplicationController::Instance()->Services().localUser->IsHost();
-    return isHost ? TalkToGuest(std::move(how)) : TalkToHost(std::move(how));
+    return isHost ? TalkToGuest(std::move(routeInWords)) : TalkToHost(std::move(routeInWords));
   }
 
-  Task<> TalkToGuest(std::string how) {
+  Task<> TalkToGuest(std::string routeInWords) {
     MatchServices& services = ApplicationController::Instance()->Services();
     const std::unique_ptr<Host> host = HostMatch(services.service, services.connection.route);
     std::unique_ptr<Link> link;
@@ -127,21 +127,21 @@ class MeetingGod final : public Component {
     }
     if (!link) throw std::runtime_error("no guest joined: " + host->Reason());
 
-    co_await ExchangeFrames(*link, std::move(how));
+    co_await ExchangeFrames(*link, std::move(routeInWords));
     while (link->GetState() == Link::State::Open) co_await GetScene().NextFrame(*this);
     log::Message("the guest left: " + link->Reason());
   }
 
   // Closes the connection first, to check that the host notices.
-  Task<> TalkToHost(std::string how) {
+  Task<> TalkToHost(std::string routeInWords) {
     MatchServices& services = ApplicationController::Instance()->Services();
     const std::unique_ptr<Link> link = JoinMatch(services.service, services.connection.route);
-    co_await ExchangeFrames(*link, std::move(how));
+    co_await ExchangeFrames(*link, std::move(routeInWords));
     link->Close("that was all");
   }
 
   // Sends a numbered message in each frame, and logs how many have arrived from the other side.
-  Task<> ExchangeFrames(Link& link, std::string how) {
+  Task<> ExchangeFrames(Link& link, std::string routeInWords) {
     int heard = 0;
     std::string message;
     const auto listen = [&] {
@@ -161,7 +161,7 @@ class MeetingGod final : public Component {
       co_await GetScene().NextFrame(*this);
     }
     listen();  // the last messages may arrive together with the close
-    log::Message("heard " + std::to_string(heard) + " frames " + how);
+    log::Message("heard " + std::to_string(heard) + " frames " + routeInWords);
   }
 };
 

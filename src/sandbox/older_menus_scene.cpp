@@ -41,7 +41,8 @@ class TempScreensSceneGod final : public scenes::ScreensSceneGod {
   void LoadPvPBattleScene() override { GoToHomeScreen(); }  // this version had no matches yet
 
  protected:
-  // Opens the same screen after every kind of battle. Doesn't go online yet, because only the hub screen does so here.
+  // Opens the same screen after every kind of battle. Doesn't go online, because the hub screen does that
+  // when it is opened.
   void Begin() override {
     const bool wasFought = std::exchange(Application().ShowPostBattleScreen, false);
     if (testShopScreen) {

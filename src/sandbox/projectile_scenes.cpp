@@ -82,7 +82,7 @@ class MissileSpawnerTestGod final : public ProjectileTestGod {
     Repeat(intervalInS, [&spawner, &target, &filter = Only(target)] {
       constexpr float angle = 45;
       spawner.SpawnMissile(angle, /*isSourceMirrored=*/false, target, filter);
-      return true;
+      return true;  // goes on for ever
     });
   }
 };

@@ -80,10 +80,11 @@ class PublisherTestGod final : public Component {
   static OrbSDKManager& Sdk() { return OrbSDKManager::Instance(); }
 
   void AddChannelButtons() {
-    const Say say = _say;
+    const Say say = _say;  // a copy, because the channels outlive this scene
     const auto channel = [this](const char* name, std::function<std::unique_ptr<OrbSDKInterface>()> make) {
       AddButton(*channels, name, [this, make, name] { Use(name, make()); });
     };
+    // OrbSDKInterfaceAndroid and OrbSDKInterfaceIOS are functions that create a channel for a host.
     channel("Android", [say] { return OrbSDKInterfaceAndroid(std::make_unique<OverheardHost>(DesktopHost(), say)); });
     channel("Apple", [say] { return OrbSDKInterfaceIOS(std::make_unique<OverheardHost>(IOSSDKManager(), say)); });
     channel("Mini-game", [] { return std::make_unique<MiniGameManager>(); });
@@ -110,7 +111,7 @@ class PublisherTestGod final : public Component {
              {
                  {"ShowSplash", [this] { Sdk().ShowSplash(Told("splash")); }},
                  {"ShowInters", [this] { Sdk().ShowInters(Told("interstitial")); }},
-                 {"ShowBanner", [this] { Sdk().ShowBanner("0", Told("banner")); }},
+                 {"ShowBanner", [this] { Sdk().ShowBanner(/*position=*/"0", Told("banner")); }},
                  {"HiddenBanner", [] { Sdk().Interface().HideBanner(); }},
                  {"ShowBigNative", [this] { Sdk().ShowBigNative(Told("large picture")); }},
                  {"HiddenBigNative", [] { Sdk().Interface().hideBigNative(); }},
@@ -130,6 +131,7 @@ class PublisherTestGod final : public Component {
       say(hasBlockedWord ? "The text contains a blocked word." : "The text contains no blocked word.");
     };
     const auto tellAddress = [say](const std::string& address) { say("Resources: " + address); };
+    // The names of the buttons were agreed with others, including their misspellings.
     AddPanel(
         "Other",
         {

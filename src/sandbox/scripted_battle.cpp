@@ -39,7 +39,7 @@ void ScriptedBattle::AddFields(Fields& fields) {
   fields.Add("seed", seed);
   fields.Add("isRich", isRich);
   fields.Add("isEndless", isEndless);
-  fields.Add("reports", reports);
+  fields.Add("reports", playsRadioMessages);
 }
 
 template <class Keys>
@@ -71,7 +71,7 @@ void ScriptedBattle::OnStart() {
   const int chosenSeed = seed ? seed : Random::Shared().Below(numOfSeeds);
   const BattleSetup setup{.rules = rules, .seed = static_cast<uint64_t>(chosenSeed)};
   _battle = std::make_unique<Battle>(GetScene(), setup);
-  _battle->Factories().Sound().PrioritisedSoundPlayer().SetEnabled(reports);  // plays the radio messages
+  _battle->Factories().Sound().PrioritisedSoundPlayer().SetEnabled(playsRadioMessages);
   for (const Faction faction : {Faction::Blues, Faction::Reds}) {
     Cruiser& cruiser = _battle->Of(faction);
     if (isEndless) cruiser.MakeInvincible();

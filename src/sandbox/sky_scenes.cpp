@@ -38,7 +38,7 @@ class SkyTestGod final : public NavigationTestGod {
         AddButton(*levelButtons, "TestNumber", std::to_string(level.Num), [this, &level] { ShowLevel(level); });
     }
     ShowLevel(_content.Levels().at(startingLevelNum - 1));
-    // Without a button for each sky, a single one shows the next. It then goes on with the second.
+    // Without a button for each sky, the scene begins with the first sky, and its only button shows the next one.
     if (!skyButtons) ShowNextSky();
   }
 

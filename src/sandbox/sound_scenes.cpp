@@ -18,7 +18,7 @@ namespace {
 class MusicController final : public Component {
  public:
   void AddFields(Fields& fields) override {
-    fields.Add("startingIndex", startingIndex).Within(0, 7);
+    fields.Add("startingIndex", startingIndex).Within(0, static_cast<double>(Songs().size() - 1));
     fields.Add("playsAtOnce", playsAtOnce);
     fields.Add("title", title).Child("Title");
     fields.Add("musicPlayer", musicPlayer).Child("Music");

@@ -23,7 +23,7 @@ void Subject::AddFields(Fields& fields) {
   fields.Add("of", of);
   fields.Add("atLeast", atLeast).Within(0.1, 1e5);
   fields.Add("withinS", withinS).Within(0.1, 20);
-  fields.Add("does", does);
+  fields.Add("does", action);
 }
 
 void Subject::OnStart() {
@@ -40,7 +40,7 @@ void Subject::OnStart() {
            [this](const UnitStartedEventArgs& args) { WatchUnit(args.StartedUnit); });
   }
   constexpr float actsAfterS = 1;
-  GetScene().Defer(*this, actsAfterS, [this] { does.Run(); });  // presses a button, if the scene needs that
+  GetScene().Defer(*this, actsAfterS, [this] { action.Run(); });  // presses a button, if the scene needs that
 }
 
 // "Boat" also matches "Boat2" and "Boat(Clone)".
@@ -84,7 +84,7 @@ void Subject::ShowFrame(float deltaTime) {
     _count = std::max(_count, Measure(intervalInS));
     CheckCount();
   }
-  const bool hasJustFailed = IsOverdue();  // in later frames, isOver ends this function earlier
+  const bool hasJustFailed = IsOverdue();  // only once, because isOver is true from now on
   if (hasJustFailed) log::Error("The scene shows less than it should. " + State());
 }
 
@@ -105,13 +105,13 @@ void Subject::CheckCount() {
 }
 
 // Measures the values that aren't counted by events.
-float Subject::Measure(float sinceLastS) {
+double Subject::Measure(float sinceLastS) {
   switch (sight) {
     case Sight::Halts: return CountHaltedShips(sinceLastS);
     case Sight::Waits: return CountWaitingFactories();
     case Sight::Metres: return MeasureDistance();
     case Sight::Objects: {
-      float count = 0;
+      int count = 0;
       for (const SceneObject* root : GetScene().Roots()) count += CountObjects(*root);
       return count;
     }
@@ -121,9 +121,9 @@ float Subject::Measure(float sinceLastS) {
   }
 }
 
-float Subject::CountHaltedShips(float sinceLastS) {
+int Subject::CountHaltedShips(float sinceLastS) {
   constexpr float minSpeed = 0.05f, minHaltInS = 1;
-  float count = 0;
+  int count = 0;
   for (Ship& ship : _ships) {
     const bool isSailing = ship.target->Velocity().Length() > minSpeed;
     if (isSailing) ship.hasSailed = true;
@@ -135,8 +135,8 @@ float Subject::CountHaltedShips(float sinceLastS) {
   return count;
 }
 
-float Subject::CountWaitingFactories() const {
-  float count = 0;
+int Subject::CountWaitingFactories() const {
+  int count = 0;
   for (const IFactory* factory : FindAll<IFactory>(GetScene())) {
     const bool waits = factory->UnitWrapper() && !factory->UnitUnderConstruction() && !factory->IsDestroyed();
     if (waits && IsIncluded(factory->GameObject())) ++count;
@@ -153,24 +153,24 @@ float Subject::MeasureDistance() {
   return Distance(*_startedAt, position);
 }
 
-float Subject::CountObjects(const SceneObject& object) const {
+int Subject::CountObjects(const SceneObject& object) const {
   if (!object.IsActive() || object.IsRemoved()) return 0;
-  float count = MatchesName(object) ? 1 : 0;
+  int count = MatchesName(object) ? 1 : 0;
   for (const SceneObject* child : object.Children()) count += CountObjects(*child);
   return count;
 }
 
-float Subject::CountParticles() const {
-  float count = 0;
+int Subject::CountParticles() const {
+  int count = 0;
   for (const ParticleSystem* system : FindAll<ParticleSystem>(GetScene())) {
     if (system->IsActiveAndEnabled() && IsIncluded(system->GameObject()))
-      count += static_cast<float>(system->Particles().size());
+      count += static_cast<int>(system->Particles().size());
   }
   return count;
 }
 
-float Subject::CountSounds() const {
-  float count = 0;
+int Subject::CountSounds() const {
+  int count = 0;
   for (const AudioSource* source : FindAll<AudioSource>(GetScene())) {
     if (source->IsPlaying() && IsIncluded(source->GameObject())) ++count;
   }

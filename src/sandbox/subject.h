@@ -48,13 +48,13 @@ class Subject final : public Component {
   bool IsIncluded(const SceneObject& object) const;
   void Watch(battle::ITarget& target);
   void WatchUnit(battle::IUnit& unit);
-  float Measure(float sinceLastS);
-  float CountHaltedShips(float sinceLastS);
-  float CountWaitingFactories() const;
+  double Measure(float sinceLastS);
+  int CountHaltedShips(float sinceLastS);
+  int CountWaitingFactories() const;
   float MeasureDistance();
-  float CountObjects(const SceneObject& object) const;  // includes the objects below it
-  float CountParticles() const;
-  float CountSounds() const;
+  int CountObjects(const SceneObject& object) const;  // includes the objects below it
+  int CountParticles() const;
+  int CountSounds() const;
   void Count();
   void CheckCount();
   std::string State() const;  // for the log
@@ -63,12 +63,12 @@ class Subject final : public Component {
   std::string of;  // only counts objects with this name or template name; empty: counts all
   float atLeast = 1;
   float withinS = 20;
-  Action does;  // runs shortly after the start, for scenes that show something only when a button is pressed
+  Action action;  // runs shortly after the start, for scenes that show something only when a button is pressed
 
   std::set<const battle::ITarget*> _watched;
   std::vector<Ship> _ships;
   std::optional<Vector2> _startedAt;
-  float _count = 0;
+  double _count = 0;  // or metres
   float _time = 0, _untilNextMeasurement = 0;
   bool _hasHappened = false;
 };

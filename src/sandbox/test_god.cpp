@@ -89,6 +89,7 @@ void TestGodBase::SetActiveness(const std::vector<SceneObject*>& objects, bool i
 void TestGodBase::StartAll(Helper& helper) const {
   for (Buildable* buildable : All<Buildable>()) {
     const Faction side = Helper::SideOf(*buildable);
+    // An Apart above the buildable gives it separate sides. A Fate beside it decides when it is built.
     Apart* const apart = buildable->GameObject().FindAbove<Apart>();
     const BuildableInitialisationArgs& args = apart ? apart->SidesIn(helper).Of(side) : helper.ArgsOf(side);
     if (Fate* const fate = buildable->GameObject().Parent()->Find<Fate>()) {
@@ -131,7 +132,7 @@ void Fate::Begin(Helper& helper, Buildable& buildable, const BuildableInitialisa
 }
 
 void Fate::ReplaceWhenDestroyed(Helper& helper, Buildable& buildable, const BuildableInitialisationArgs& args) {
-  Listen(buildable.Destroyed(), [this, &helper, &args] {
+  Listen(buildable.Destroyed(), [this, &helper, args] {
     SceneObject& object = Templates::Clone(*successor.root, GetScene());
     object.at = GameObject().at;
     object.mirrored = GameObject().mirrored;
@@ -173,12 +174,12 @@ Task<> TestGodBase::Repeat(float intervalInS, std::function<bool()> action) {
 
 void CameraToggle::AddFields(Fields& fields) {
   fields.Add("cameras", cameras);
-  fields.Operation("ToggleCamera", [this] { _carousel.ToggleCamera(); });
+  fields.Operation("ToggleCamera", [this] { _carousel.ShowNext(); });
 }
 
 void CameraToggle::OnStart() {
   for (Camera* camera : cameras) _carousel.Add(camera);
-  _carousel.ToggleCamera();
+  _carousel.ShowNext();
 }
 
 void CameraCarousel::Add(Camera* camera) {
@@ -187,7 +188,7 @@ void CameraCarousel::Add(Camera* camera) {
   _cameras.push_back(camera);
 }
 
-void CameraCarousel::ToggleCamera() {
+void CameraCarousel::ShowNext() {
   if (_cameras.empty()) return;
   _switcher.SetActiveCamera(_cameras[_next]);
   _next = (_next + 1) % _cameras.size();

@@ -96,7 +96,7 @@ class NavigationTestGod : public TestGodBase {
 class CameraCarousel {
  public:
   void Add(Camera* camera);
-  void ToggleCamera();
+  void ShowNext();
 
  private:
   std::vector<Camera*> _cameras;
@@ -128,7 +128,7 @@ class MultiCameraTestGod : public TestGodBase {
   void AddFields(Fields& fields) override {
     TestGodBase::AddFields(fields);
     fields.Add("overviewCamera", overviewCamera);
-    fields.Operation("ToggleCamera", [this] { _cameras.ToggleCamera(); });
+    fields.Operation("ToggleCamera", [this] { _cameras.ShowNext(); });
   }
 
  protected:
@@ -143,7 +143,7 @@ class MultiCameraTestGod : public TestGodBase {
       InitialiseScenario(*scenario, helper);
       _cameras.Add(&scenario->Camera());
     }
-    _cameras.ToggleCamera();
+    _cameras.ShowNext();  // begins with the overview
   }
 
  private:

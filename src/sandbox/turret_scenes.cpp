@@ -60,14 +60,14 @@ class BarrelVsBuildingTestGod final : public TestGodBase {
     auto& barrel = First<BarrelController>();
     helper.Start(target, Faction::Blues);
     barrel.StaticInitialise();
-    helper.InitialiseBarrel(
-        barrel,
-        {
-            .faction = Faction::Reds,
-            .targetFilter = &helper.FactoryProvider().Targets().CreateDummyTargetFilter(true),
-            .rotationMovementController =
-                &helper.FactoryProvider().MovementControllerFactory().CreateDummyRotationMovementController(true),
-        });
+    auto& targets = helper.FactoryProvider().Targets();
+    auto& movements = helper.FactoryProvider().MovementControllerFactory();
+    const Helper::BarrelParts parts{
+        .faction = Faction::Reds,
+        .targetFilter = &targets.CreateDummyTargetFilter(/*isMatchResult=*/true),
+        .rotationMovementController = &movements.CreateDummyRotationMovementController(/*isOnTarget=*/true),
+    };
+    helper.InitialiseBarrel(barrel, parts);
     barrel.SetTarget(&target);
     Listen(target.Destroyed(), [&barrel] { barrel.SetTarget(nullptr); });
   }
