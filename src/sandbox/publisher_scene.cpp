@@ -131,7 +131,6 @@ class PublisherTestGod final : public Component {
       say(hasBlockedWord ? "The text contains a blocked word." : "The text contains no blocked word.");
     };
     const auto tellAddress = [say](const std::string& address) { say("Resources: " + address); };
-    // The names of the buttons were agreed with others, including their misspellings.
     AddPanel(
         "Other",
         {

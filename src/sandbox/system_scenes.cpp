@@ -98,7 +98,7 @@ class CloudSaveLoadTestGod final : public Component {
     try {
       if (!authentication.IsSignedIn()) co_await authentication.SignInAnonymously();
       ShowId(authentication.PlayerId());
-      log::Message("=====> PlayerInfo --->" + authentication.PlayerId());  // this text was agreed with others
+      log::Message("=====> PlayerInfo --->" + authentication.PlayerId());
       co_await Data().CloudLoad();
       DisplayCurrency();
     } catch (const std::exception& exception) {

@@ -221,7 +221,6 @@ std::unique_ptr<BattleSceneHelper> CreateHelper(data::ApplicationModel& appModel
     case GameMode::Skirmish: return std::make_unique<SkirmishHelper>(appModel, prefabFetcher, storyStrings);
     case GameMode::CoinBattle: return std::make_unique<CoinBattleHelper>(appModel, prefabFetcher, storyStrings);
     case GameMode::SideQuest: return std::make_unique<SideQuestHelper>(appModel, prefabFetcher, storyStrings);
-    // The text was agreed with others, including its misspelling.
     default: throw std::invalid_argument("Unknow enum value: " + std::to_string(static_cast<int>(appModel.Mode)));
   }
 }
