@@ -392,7 +392,7 @@ TEST(MatchTest, PicturesCatchUpAfterAStall) {
 TEST(MatchTest, StandsStillWhileTheDevicesReconnect) {
   TwoDevices devices(QuickRules(Hulls::Yeti, Hulls::Megalodon));
   std::vector<int> told;
-  const Subscription searching = devices.guest->Searching().Subscribe([&](int attempt) { told.push_back(attempt); });
+  const Subscription attempts = devices.guest->Reconnecting().Subscribe([&](int attempt) { told.push_back(attempt); });
   MatchPlayer left = devices.PlayerOf(Faction::Blues), right = devices.PlayerOf(Faction::Reds, 9);
   PlayOn(devices, left, right, 30);
   devices.way->attempt = 1;
@@ -971,7 +971,7 @@ TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
   };
   const Case cases[] = {{"sunk at once", false, false, false, 0, 0},
                         {"fled at once", false, false, true, 0, -15},
-                        {"slept at once", false, false, false, 0, -15, true, 1000, false, false, Fault::Own},
+                        {"slept at once", false, false, false, 0, -15, true, 1000, false, false, Fault::DeviceAsleep},
                         {"won at once", false, true, false, 0, 0},
                         {"won", true, true, false, 400, 15},
                         {"won on a full disk", true, true, false, 400, 15, false, 1000, false, true},
@@ -979,7 +979,7 @@ TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
                         {"fled", true, false, true, -100, -15},
                         {"cut off", true, false, false, 0, -15, true},
                         {"the server ended", true, false, false, 0, 0, true, 1000, false, false, Fault::Servers},
-                        {"slept", true, false, false, -100, -15, true, 1000, false, false, Fault::Own},
+                        {"slept", true, false, false, -100, -15, true, 1000, false, false, Fault::DeviceAsleep},
                         {"lost more than the player had", true, false, false, -40, -15, false, 40},
                         {"cut off after staking everything", true, false, false, 0, -15, true, 40},
                         {"died at once", false, false, true, 0, -15, false, 1000, true},

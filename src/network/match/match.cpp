@@ -86,21 +86,22 @@ void Match::Begin(std::unique_ptr<Link> link, Role role, battle::BattleSetup set
 
   const double now = scene.GetClock().UnscaledTime();
   _stream = std::make_unique<Stream>(*link, isHost);
-  _opposites.push_back({std::move(link), now});
+  _otherDevices.push_back({std::move(link), now});
   if (leftGuestLink) {  // this is a server, and `link` leads to the guest on the right
     _stream->AddGuest(*leftGuestLink);
-    _opposites.push_back({std::move(leftGuestLink), now});
+    _otherDevices.push_back({std::move(leftGuestLink), now});
   }
 
   setup.localSide = role == Role::Guest ? Faction::Reds : Faction::Blues;
-  if (!isHost) SendOrdersToHost(setup);
+  if (!isHost) RedirectOrdersToHost(setup);
   _battle = std::make_unique<battle::Battle>(scene, setup);
-  _mirror = &_stream->Register(GameObject()).Make<Mirror>(*_battle);
+  NetworkObject& matchObject = _stream->Register(GameObject());  // has number 0 on both devices
+  _mirror = &matchObject.Make<Mirror>(*_battle);
   if (!IsServer()) _mirror->SendGreeting();
   GameObject().Add<battle::PoolFiller>().Begin(_battle->Factories());
 }
 
-void Match::SendOrdersToHost(battle::BattleSetup& setup) {
+void Match::RedirectOrdersToHost(battle::BattleSetup& setup) {
   const auto send = [this](const battle::Order& order) {
     if (!_hasEnded) _mirror->SendOrder(order);
   };
@@ -114,18 +115,18 @@ void Match::ShowFrame(float) {
   if (!_stream || _hasEnded) return;
   const Clock& clock = GetScene().GetClock();
   const double secondsPassed = clock.UnscaledDeltaTime() + clock.MissedTime();
-  const bool hadBegun = HasBegun();  // before Receive(), which may bring the last greeting
+  const bool hadBegun = HasBegun();  // before ReceiveFrom(), which may bring the last greeting
   CountTime(secondsPassed);
   if (hadBegun && WasAsleep(secondsPassed)) return End(MatchEnd::Cause::Slept, "a device was asleep");
 
-  for (size_t i = 0; i < _opposites.size() && !_hasEnded; ++i) Receive(i);
+  for (size_t i = 0; i < _otherDevices.size() && !_hasEnded; ++i) ReceiveFrom(i);
   if (_hasEnded) return;
   if (!hadBegun && HasBegun()) BeginBattle();
 
-  if (_attempt > 0) _begunAt += clock.UnscaledDeltaTime();  // so that SecondsPlayed() omits the interruption
+  if (IsReconnecting()) _begunAt += clock.UnscaledDeltaTime();  // so that SecondsPlayed() omits the interruption
   const bool isUnderWay = HasBegun() && !IsDecided();
-  SetAttempt(isUnderWay ? LatestAttempt() : 0);
-  if (!_stream->IsHost() && _attempt == 0) Extrapolate(clock.UnscaledDeltaTime());
+  SetReconnectAttempt(isUnderWay ? LatestReconnectAttempt() : 0);
+  if (!_stream->IsHost() && !IsReconnecting()) Extrapolate(clock.UnscaledDeltaTime());
 }
 
 // Moves the guest's copy of the battle on between two messages.
@@ -133,7 +134,7 @@ void Match::Extrapolate(float deltaTime) {
   try {
     _stream->Advance(deltaTime);
   } catch (const std::exception& exception) {  // some invalid values only fail once they are extrapolated
-    Lose(0, MatchEnd::Cause::Misunderstood, exception.what());
+    LoseDevice(0, MatchEnd::Cause::Misunderstood, exception.what());
   }
 }
 
@@ -144,24 +145,24 @@ void Match::BeginBattle() {
   _begun.Raise();
 }
 
-int Match::LatestAttempt() const {
+int Match::LatestReconnectAttempt() const {
   int latest = 0;
-  for (const Opposite& opposite : _opposites) latest = std::max(latest, opposite.link->Attempt());
+  for (const OtherDevice& other : _otherDevices) latest = std::max(latest, other.link->Attempt());
   return latest;
 }
 
 // Pauses the battle while the devices try to reconnect.
-void Match::SetAttempt(int attempt) {
-  if (attempt == _attempt) return;
+void Match::SetReconnectAttempt(int attempt) {
+  if (attempt == _reconnectAttempt) return;
   if (attempt == 0) {
     log::Message("The opponent is connected again.");
   } else {
     log::Message(
         fmt::format("Lost the connection to the opponent. Reconnecting, attempt {}/{}", attempt, Link::MaxAttempts));
   }
-  _attempt = attempt;
+  _reconnectAttempt = attempt;
   GetScene().GetClock().SetTimeScale(attempt == 0 ? 1 : 0);
-  _searching.Raise(attempt);
+  _reconnecting.Raise(attempt);
 }
 
 bool Match::IsDecided() const { return _battle->IsDecided(); }
@@ -172,152 +173,158 @@ float Match::SecondsPlayed() const {
 
 void Match::Pauses::Add(double secondsPassed, double secondsPlayed) {
   constexpr double slowestPace = 0.25;  // even slow devices run the battle faster
-  passed += secondsPassed;
-  played += secondsPlayed;
+  passedInS += secondsPassed;
+  playedInS += secondsPlayed;
   // An average since the pause began, so that a short run between two pauses doesn't separate them.
-  const bool isPaused = played < slowestPace * passed;
+  const bool isPaused = playedInS < slowestPace * passedInS;
   if (isPaused) return;
-  ended += Current();  // 0 if there was no pause
-  passed = played = 0;
+  endedPausesInS += CurrentInS();  // 0 unless this was a pause
+  passedInS = playedInS = 0;
 }
 
-double Match::Pauses::Current() const {
+double Match::Pauses::CurrentInS() const {
   constexpr double shortestPauseInS = 2;
-  return passed - played > shortestPauseInS ? passed - played : 0;
+  return passedInS - playedInS > shortestPauseInS ? passedInS - playedInS : 0;
 }
 
 void Match::CountTime(double secondsPassed) {
   if (!HasBegun() || IsDecided()) return;
-  if (_attempt > 0) {
-    _searched += secondsPassed;
+  if (IsReconnecting()) {
+    _reconnectingInS += secondsPassed;
   } else {
-    _passed += secondsPassed;
+    _connectedInS += secondsPassed;
     _pauses.Add(secondsPassed, GetScene().GetClock().DeltaTime());
   }
-  // A bad connection may cost this share of all time, connected or not, without counting as a pause.
-  const double allowance = (1 - MinPace) * secondsPassed;
-  _searched = std::max(0.0, _searched - allowance);
+  // Forgives short interruptions, up to this share of the whole battle.
+  const double forgivenInS = (1 - MinPace) * secondsPassed;
+  _reconnectingInS = std::max(0.0, _reconnectingInS - forgivenInS);
 }
 
 // Returns whether this device was asleep. On a host, shorter pauses add up as well, because the guest has to wait
 // during them. Nobody waits for a guest.
 bool Match::WasAsleep(double secondsPassed) const {
-  return secondsPassed > LongestSilenceInS || (_stream->IsHost() && _pauses.Total() > MaxTotalPauseInS);
+  return secondsPassed > LongestSilenceInS || (_stream->IsHost() && _pauses.TotalInS() > MaxTotalPauseInS);
 }
 
 // Returns whether the host's battle has fallen too far behind this device's clock. A host also counts its own pauses,
 // but a dishonest player can change the device's clock or keep cutting the connection. Late messages don't matter,
 // because the battle goes on meanwhile.
 bool Match::HasHostStoodStill() {
-  const double behind = MinPace * _passed - _mirror->Time();
-  _leastBehind = std::min(_leastBehind, behind);  // so that a host can't get ahead first, and pause later
-  const bool hasReadAll = _pauses.Current() == 0;
-  return hasReadAll && behind - _leastBehind > MaxTotalPauseInS;
+  const double behind = MinPace * _connectedInS - _mirror->Time();
+  _leastBehind = std::min(_leastBehind, behind);       // so that a host can't get ahead first, and pause later
+  const bool hasCaughtUp = _pauses.CurrentInS() == 0;  // after a pause, this device first reads what it has missed
+  return hasCaughtUp && behind - _leastBehind > MaxTotalPauseInS;
+}
+
+// Returns whether any messages have arrived. Throws Malformed if one is invalid.
+bool Match::ApplyMessagesFrom(size_t device) {
+  const bool hasReceived = _stream->Receive(device);
+  // A device that never sends its greeting could keep the others waiting forever.
+  if (hasReceived && !_mirror->IsGreetedBy(device)) throw Malformed("data before the greeting");
+  return hasReceived;
+}
+
+void Match::ReceiveFrom(size_t device) {
+  OtherDevice& other = _otherDevices[device];
+  if (other.hasGone) return;
+
+  const Link::State state = other.link->GetState();  // read first, so that nothing sent before the end is lost
+  bool hasReceived = false;
+  try {
+    hasReceived = ApplyMessagesFrom(device);
+  } catch (const std::exception& exception) {
+    return LoseDevice(device, MatchEnd::Cause::Misunderstood, exception.what());
+  }
+  const bool isFromHost = hasReceived && !_stream->IsHost();  // its messages say how long its battle has run
+  if (isFromHost && HasHostStoodStill()) return LoseDevice(device, MatchEnd::Cause::OpponentSilent, StoodStill);
+
+  const double now = GetScene().GetClock().UnscaledTime();
+  const bool isReconnecting = other.link->Attempt() > 0;
+  if (hasReceived || isReconnecting) {
+    other.lastReceived = now;
+    other.isReportedSilent = false;
+  }
+  const double silenceInS = now - other.lastReceived;
+  if (state == Link::State::Open) {
+    CheckSilence(device, silenceInS);
+  } else {
+    OnLinkEnded(device, state, silenceInS);
+  }
 }
 
 // Devices send many times a second. If a player leaves, or their program ends, messages arrive until just before. After
 // a longer silence than this, the connection must have been lost already.
-constexpr double LongestPauseInS = 2;
+constexpr double SuspiciousSilenceInS = 2;
 
-void Match::Receive(size_t number) {
-  Opposite& opposite = _opposites[number];
-  if (opposite.hasGone) return;
-
-  const Link::State state = opposite.link->GetState();  // read first, so that nothing sent before the end is lost
-  bool hasReceived = false;
-  try {
-    hasReceived = _stream->Receive(number);
-    // A device that never sends its greeting could keep the others waiting forever.
-    if (hasReceived && !_mirror->IsGreetedBy(number)) throw Malformed("data before the greeting");
-  } catch (const std::exception& exception) {
-    return Lose(number, MatchEnd::Cause::Misunderstood, exception.what());
-  }
-  if (hasReceived && !_stream->IsHost() && HasHostStoodStill())  // according to the time that it has just sent
-    return Lose(number, MatchEnd::Cause::OpponentSilent, StoodStill);
-
-  const double now = GetScene().GetClock().UnscaledTime();
-  const bool isReconnecting = opposite.link->Attempt() > 0;
-  if (hasReceived || isReconnecting) {
-    opposite.lastReceived = now;
-    opposite.isSilent = false;
-  }
-  const double silence = now - opposite.lastReceived;
-  if (state == Link::State::Open) {
-    CheckSilence(number, silence);
-  } else {
-    OnLinkEnded(number, state, silence);
-  }
-}
-
-void Match::CheckSilence(size_t number, double silence) {
+void Match::CheckSilence(size_t device, double silenceInS) {
   constexpr double longestLoadingInS = 30;
-  const double longestSilence = HasBegun() ? LongestSilenceInS : longestLoadingInS;
-  if (silence > longestSilence) return Lose(number, MatchEnd::Cause::OpponentSilent, "a device has stopped sending");
+  const double limitInS = HasBegun() ? LongestSilenceInS : longestLoadingInS;
+  if (silenceInS > limitInS) return LoseDevice(device, MatchEnd::Cause::OpponentSilent, "a device has stopped sending");
 
-  Opposite& opposite = _opposites[number];
-  if (silence <= LongestPauseInS || opposite.isSilent) return;
-  opposite.isSilent = true;
+  OtherDevice& other = _otherDevices[device];
+  if (silenceInS <= SuspiciousSilenceInS || other.isReportedSilent) return;
+  other.isReportedSilent = true;
   if (HasBegun() && !IsDecided()) _opponentSilent.Raise();
 }
 
-void Match::OnLinkEnded(size_t number, Link::State state, double silence) {
+void Match::OnLinkEnded(size_t device, Link::State state, double silenceInS) {
   using Cause = MatchEnd::Cause;
-  const std::string& reason = _opposites[number].link->Reason();
-  if (state == Link::State::Lost) return Lose(number, Cause::ConnectionLost, reason);
-  if (state == Link::State::Closed) return Lose(number, Cause::Left, reason);
+  const std::string& reason = _otherDevices[device].link->Reason();
+  if (state == Link::State::Lost) return LoseDevice(device, Cause::ConnectionLost, reason);
+  if (state == Link::State::Closed) return LoseDevice(device, Cause::Left, reason);
 
   // To avoid a defeat, the opponent may falsely say that this device paused too long, so its own count must agree.
   constexpr double leastCredibleInS = 0.75 * MaxTotalPauseInS;
   const bool isAccusedOfPausing = reason == StoodStill;
-  const double ownPausesInS = _pauses.Total() + _searched;
+  const double ownPausesInS = _pauses.TotalInS() + _reconnectingInS;  // the battle also pauses to reconnect
   if (isAccusedOfPausing && ownPausesInS > leastCredibleInS) return End(Cause::Slept, StoodStill);
 
-  const bool wasSilent = HasBegun() && silence > LongestPauseInS;
-  Lose(number, wasSilent ? Cause::OpponentSilent : Cause::OpponentLeft, reason);
+  const bool wasSilent = HasBegun() && silenceInS > SuspiciousSilenceInS;
+  LoseDevice(device, wasSilent ? Cause::OpponentSilent : Cause::OpponentLeft, reason);
 }
 
 // Ends the match, unless this is a server and the other guest can go on.
-void Match::Lose(size_t number, MatchEnd::Cause cause, const std::string& reason) {
-  _opposites[number].hasGone = true;
+void Match::LoseDevice(size_t device, MatchEnd::Cause cause, const std::string& reason) {
+  _otherDevices[device].hasGone = true;
   if (!HasBegun()) {
-    // Tells the other guest's device that the opponent is to blame, and not the server.
+    // As the reason, this tells the other guest's game to blame the opponent and not the server.
     const std::string opponentIsToBlame = NameOf(ConnectStatus::UserRequestedDisconnect);
     return End(cause, IsServer() ? opponentIsToBlame : reason);
   }
-  const bool isAnybodyThere = std::ranges::any_of(_opposites, [](const Opposite& other) { return !other.hasGone; });
+  const bool isAnybodyThere = std::ranges::any_of(_otherDevices, [](const auto& other) { return !other.hasGone; });
   if (!isAnybodyThere) return End(cause, reason);
 
-  _opposites[number].link->Close(reason);
-  _guestLeft.Raise(Mirror::SideOfGuest(number));
+  _otherDevices[device].link->Close(reason);
+  _guestLeft.Raise(Mirror::SideOfGuest(device));
 }
 
 void Match::ShowLate(float) {
   constexpr double intervalInS = 1.0 / 25;
-  if (!_stream || _hasEnded || _attempt > 0) return;
+  if (!_stream || _hasEnded || IsReconnecting()) return;
   if (IsServer() && !HasBegun()) return;
   const double now = GetScene().GetClock().UnscaledTime();
   if (now - _lastSent < intervalInS) return;
 
   _lastSent = now;
-  if (_stream->IsHost()) _mirror->SetTime(static_cast<uint32_t>(_passed - _pauses.Total()));
+  if (_stream->IsHost()) _mirror->SetTime(static_cast<uint32_t>(_connectedInS - _pauses.TotalInS()));
   _stream->Flush();
 }
 
 void Match::End(MatchEnd::Cause cause, const std::string& reason) {
   if (_hasEnded) return;
   _hasEnded = true;
-  const bool wasSearching = std::exchange(_attempt, 0) > 0;
-  if (wasSearching) _searching.Raise(0);
+  const bool wasReconnecting = std::exchange(_reconnectAttempt, 0) > 0;
+  if (wasReconnecting) _reconnecting.Raise(0);  // there are no more attempts
 
   log::Message("The match has ended: " + reason);
-  for (const Opposite& opposite : _opposites) opposite.link->Close(reason);
+  for (const OtherDevice& other : _otherDevices) other.link->Close(reason);
   // Without the host, projectiles and aircraft would fly on forever on the guest's screen.
   if (!_stream->IsHost() && !IsDecided()) GetScene().GetClock().SetTimeScale(0);
   _ended.Raise({cause, reason});
 }
 
 void Match::OnRemoved() {
-  for (const Opposite& opposite : _opposites) opposite.link->Close("a device left the battle");
+  for (const OtherDevice& other : _otherDevices) other.link->Close("a device left the battle");
 }
 
 }  // namespace warfleet::network

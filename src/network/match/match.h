@@ -42,7 +42,7 @@ class Match final : public Component {
   const Event<MatchEnd>& Ended() const { return _ended; }
   // Raised with the number of each attempt to reconnect, from 1, and with 0 when the match goes on or ends. Until then,
   // the battle is paused.
-  const Event<int>& Searching() const { return _searching; }
+  const Event<int>& Reconnecting() const { return _reconnecting; }
   // Raised when nothing has arrived for a moment although the connection seems to be intact. The match may end soon.
   const Event<>& OpponentSilent() const { return _opponentSilent; }
   // Servers only: raised with the side of a player who has left while the opponent is still there.
@@ -64,19 +64,20 @@ class Match final : public Component {
   void Lie(const Lies& lies) { _stream->lies = &lies; }  // for tests: from now on, sends false values
 
  private:
-  struct Opposite {
+  struct OtherDevice {
     std::unique_ptr<Link> link;
     double lastReceived;
-    bool hasGone = false, isSilent = false;
+    bool hasGone = false, isReportedSilent = false;
   };
-  bool IsServer() const { return _opposites.size() > 1; }
+  bool IsServer() const { return _otherDevices.size() > 1; }
+  bool IsReconnecting() const { return _reconnectAttempt > 0; }
   // Adds up how long this device's battle was paused or frozen.
   struct Pauses {
     void Add(double secondsPassed, double secondsPlayed);
-    double Current() const;
-    double Total() const { return ended + Current(); }
-    double ended = 0;
-    double passed = 0, played = 0;  // real time and game time since the last pause ended
+    double CurrentInS() const;
+    double TotalInS() const { return endedPausesInS + CurrentInS(); }
+    double endedPausesInS = 0;
+    double passedInS = 0, playedInS = 0;  // real time and game time since the last pause ended
   };
   void BeginBattle();
   void Extrapolate(float deltaTime);
@@ -84,31 +85,32 @@ class Match final : public Component {
   bool WasAsleep(double secondsPassed) const;
   bool HasHostStoodStill();
   bool IsDecided() const;
-  int LatestAttempt() const;
-  void SetAttempt(int attempt);
-  void SendOrdersToHost(battle::BattleSetup& setup);
-  void Receive(size_t number);
-  void CheckSilence(size_t number, double silence);
-  void OnLinkEnded(size_t number, Link::State state, double silence);
-  void Lose(size_t number, MatchEnd::Cause cause, const std::string& reason);
+  int LatestReconnectAttempt() const;
+  void SetReconnectAttempt(int attempt);
+  void RedirectOrdersToHost(battle::BattleSetup& setup);
+  // `device` is an index in _otherDevices.
+  void ReceiveFrom(size_t device);
+  bool ApplyMessagesFrom(size_t device);
+  void CheckSilence(size_t device, double silenceInS);
+  void OnLinkEnded(size_t device, Link::State state, double silenceInS);
+  void LoseDevice(size_t device, MatchEnd::Cause cause, const std::string& reason);
   void End(MatchEnd::Cause cause, const std::string& reason);
 
-  std::vector<Opposite> _opposites;  // the other device, or a server's guests
+  std::vector<OtherDevice> _otherDevices;  // one, but a server has two guests
   std::unique_ptr<Stream> _stream;
   std::unique_ptr<battle::Battle> _battle;
   Mirror* _mirror = nullptr;
   double _begunAt = -1;
   double _lastSent = 0;
   Pauses _pauses;
-  // Real seconds since the battle began: while connected, and while reconnecting. The latter is reduced by what a bad
-  // connection may cost.
-  double _passed = 0;
-  double _searched = 0;
-  double _leastBehind = 0;  // the smallest lag of the host's battle so far, in seconds
-  int _attempt = 0;         // the current attempt to reconnect; 0 while the devices are connected
+  // Real time since the battle began: while connected, and while reconnecting, less short interruptions.
+  double _connectedInS = 0;
+  double _reconnectingInS = 0;
+  double _leastBehind = 0;    // the smallest lag of the host's battle so far, in seconds
+  int _reconnectAttempt = 0;  // the current attempt to reconnect; 0 while the devices are connected
   bool _hasEnded = false;
   Event<> _begun;
-  Event<int> _searching;
+  Event<int> _reconnecting;
   Event<> _opponentSilent;
   Event<MatchEnd> _ended;
   Event<battle::Faction> _guestLeft;

@@ -119,7 +119,7 @@ void MatchScore::Watch(battle::Battle& battle) {
     battle::Cruiser& cruiser = battle.Of(side);
     Fleet& fleet = _fleets[static_cast<int>(side)];
     const auto maxHealth = static_cast<int64_t>(std::ceil(cruiser.MaxHealth()));
-    fleet.maxWorth = MaxMultiplier * std::max(maxHealth, int64_t{WorthOfAbandoned(cruiser)});
+    fleet.maxWorth = MaxMultiplier * std::max(maxHealth, int64_t{WorthOfAbandoned(cruiser)});  // sunk or abandoned
 
     const battle::ICruiserBuildingMonitor& buildings = cruiser.BuildingMonitor();
     Listen(buildings.BuildingStarted(), [&fleet](const auto& args) { fleet.Start(args.StartedBuilding); });
@@ -133,7 +133,7 @@ void MatchScore::Watch(battle::Battle& battle) {
 void MatchScore::SinkAbandoned(battle::Cruiser& cruiser) {
   CreditAbandoned(cruiser);
   Scene& scene = cruiser.GameObject().GetScene();
-  scene.GetClock().SetTimeScale(1);
+  scene.GetClock().SetTimeScale(1);  // the lost connection may have stopped it
   if (scene.Simulates()) return cruiser.Destroy();
 
   // A guest doesn't simulate the battle, so it has to apply everything that a sinking cruiser causes.
@@ -145,24 +145,29 @@ void MatchScore::SinkAbandoned(battle::Cruiser& cruiser) {
               [&scene, victor = battle::Opposite(cruiser.GetFaction())] { EndFleet(scene, victor); });
 }
 
-void MatchScore::CreditAbandoned(const battle::Cruiser& cruiser) {
-  const Faction side = cruiser.GetFaction();
-  // The ledgers that count what this side has lost. On the device of the player on the right, both are that player's.
+// Returns the ledgers that count this side's losses. On the device of the player on the right, both are that player's.
+std::vector<battle::DestructionStatistics*> MatchScore::LedgersOfLosses(Faction loser) {
   std::vector<battle::DestructionStatistics*> ledgers;
   for (battle::DestructionStatistics* const ledger : {&_left, &_right}) {
-    if (ledger->LocalSide() != side) ledgers.push_back(ledger);
+    if (ledger->LocalSide() != loser) ledgers.push_back(ledger);
   }
+  return ledgers;
+}
+
+void MatchScore::CreditAbandoned(const battle::Cruiser& cruiser) {
+  const Faction loser = cruiser.GetFaction();
+  const std::vector<battle::DestructionStatistics*> ledgers = LedgersOfLosses(loser);
 
   // Counted anew, because what was destroyed earlier is among everything that was completed.
   for (battle::DestructionStatistics* const ledger : ledgers) {
     for (const TargetType type : {TargetType::Aircraft, TargetType::Ships, TargetType::Buildings})
       ledger->Set(type, 0, 0);
   }
-  for (const auto& [type, worth] : _fleets[static_cast<int>(side)].completed) AddDeadBuildable(side, type, worth);
+  for (const auto& [type, worth] : _fleets[static_cast<int>(loser)].completed) AddDeadBuildable(loser, type, worth);
 
-  // Adding a cruiser ends the count, but multiplies its worth by the difficulty, which mustn't matter here.
+  // Ends the count. The cruiser's worth is set directly, because the count would multiply it by the difficulty.
+  AddDeadBuildable(loser, TargetType::Cruiser, 0);
   const int worth = WorthOfAbandoned(cruiser);
-  AddDeadBuildable(side, TargetType::Cruiser, worth);
   for (battle::DestructionStatistics* const ledger : ledgers) ledger->Set(TargetType::Cruiser, 1, worth);
 }
 
@@ -171,7 +176,8 @@ MatchCompletionHandler::MatchCompletionHandler(data::ApplicationModel& applicati
     : _application(application), _record(std::move(record)), _side(side), _match(match) {}
 
 void MatchCompletionHandler::PayArena() {
-  if (IsDecided() || std::exchange(_hasPaidArena, true)) return;
+  if (IsDecided() || _hasPaidArena) return;
+  _hasPaidArena = true;
   const data::DataProvider& data = _application.GetDataProvider();
   const data::Arena* const arena = FindArena(data.GetGameModel(), _record.map);
   if (!arena) return;
@@ -181,7 +187,7 @@ void MatchCompletionHandler::PayArena() {
   };
   _paidCoins = affordable(data::Currency::Coins, arena->costcoins);
   _paidCredits = affordable(data::Currency::Credits, arena->costcredits);
-  data.GetWallet().Earn(-_paidCoins, -_paidCredits);
+  data.GetWallet().Earn(-_paidCoins, -_paidCredits);  // takes them from the player
 }
 
 float MatchCompletionHandler::RatingAfter(float rating, bool wasVictory) const {
@@ -197,21 +203,23 @@ std::optional<float> MatchCompletionHandler::PointsAfter(bool wasVictory) const 
   return RatingAfter(_record.Of(_side).playerRating, wasVictory);
 }
 
+float MatchCompletionHandler::Notoriety() const {
+  return _application.GetDataProvider().GetGameModel().BattleWinScore();
+}
+
 void MatchCompletionHandler::Begin() {
-  if (IsDecided()) return;
-  const float notoriety = _application.GetDataProvider().GetGameModel().BattleWinScore();
-  data::OnlineStart::SaveStake(RatingAfter(notoriety, false), PointsAfter(false));
+  if (!IsDecided()) data::OnlineStart::SaveStake(RatingAfter(Notoriety(), false), PointsAfter(false));
 }
 
 // Changes the rating at once, so that players can't escape a defeat by closing the game.
 void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const data::Downfall& downfall) {
   if (IsDecided()) return;
   _wasVictory = wasVictory;
-  _notorietyBefore = static_cast<int64_t>(_application.GetDataProvider().GetGameModel().BattleWinScore());
+  _notorietyBefore = static_cast<int64_t>(Notoriety());
 
   const bool wasLong = _match.SecondsPlayed() > CountsAfterInS;
   // This player has left the battle, or their device was asleep.
-  const bool isOwnFault = _match.HasBegun() && (downfall.kind == Fled || _fault == Fault::Own);
+  const bool isOwnFault = _match.HasBegun() && (downfall.kind == Fled || _fault == Fault::DeviceAsleep);
   const bool counts = (wasLong || isOwnFault) && _fault != Fault::Servers;
   if (counts) ChangeRating(wasVictory);
   data::OnlineStart::ReleaseStake();
@@ -222,7 +230,7 @@ void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const data::Downfa
 // Changes the player's notoriety, which only the game stores, and the points on the leaderboard.
 void MatchCompletionHandler::ChangeRating(bool wasVictory) {
   data::GameModel& game = _application.GetDataProvider().GetGameModel();
-  game.SetBattleWinScore(RatingAfter(game.BattleWinScore(), wasVictory));
+  game.SetBattleWinScore(RatingAfter(Notoriety(), wasVictory));
 
   const std::optional<float> points = PointsAfter(wasVictory);
   if (!points) return;
@@ -261,7 +269,7 @@ static void AddEarnings(data::ApplicationModel::MatchReward& reward, data::GameM
   reward.credits = rules.CalculateCredits(total);
 
   const data::Arena* const arena = FindArena(game, map);
-  const bool hasSunkCruiser = mine.Of(TargetType::Cruiser).GetTotalDestroyed() > 0;
+  const bool hasSunkCruiser = mine.Of(TargetType::Cruiser).GetTotalDestroyed() > 0;  // as the host has counted
   if (arena && reward.wasVictory && hasSunkCruiser) {
     reward.coins += arena->prizecoins;
     reward.credits += arena->prizecredits;
@@ -279,15 +287,15 @@ void MatchCompletionHandler::Settle() {
   reward.counts = seconds > CountsAfterInS && !_wasCutOff;
   if (reward.counts) AddEarnings(reward, game, _record.map);
 
-  const bool isFeeSpent = reward.counts || _fault == Fault::Own;
+  reward.hasSlept = _fault == Fault::DeviceAsleep;
+  const bool isFeeSpent = reward.counts || reward.hasSlept;
   reward.entryCoins = isFeeSpent ? _paidCoins : 0;
   reward.entryCredits = isFeeSpent ? _paidCredits : 0;
   const int refundedCoins = _paidCoins - reward.entryCoins;
   const int refundedCredits = _paidCredits - reward.entryCredits;
 
-  reward.notoriety = static_cast<int64_t>(game.BattleWinScore());
+  reward.notoriety = static_cast<int64_t>(Notoriety());
   reward.notorietyGained = reward.notoriety - _notorietyBefore;
-  reward.hasSlept = _fault == Fault::Own;
   reward.wasCutOff = _wasCutOff && !reward.hasSlept;
   _application.LastMatchReward = reward;
   _application.GetDataProvider().GetWallet().Earn(reward.coins + refundedCoins, reward.credits + refundedCredits);
@@ -300,13 +308,12 @@ void MatchCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel) {
 void MatchCompletionHandler::CompleteBattle(bool wasVictory, bool, int64_t destructionScore) {
   if (std::exchange(_isCompleted, true)) return;
   const bool isLeaving = !IsDecided();  // through the menu, while both cruisers are afloat
-  const data::Downfall downfall{.kind = isLeaving ? Fled : ""};
-  Decide(wasVictory, destructionScore, downfall);
-  if (!isLeaving) OnStatisticsReady();
+  if (isLeaving) Decide(wasVictory, destructionScore, {.kind = Fled});
+  if (!isLeaving) OnStatisticsReady();  // in case the host has left without sending the last ones
   _battleCompleted.Raise();
   _application.ShowPostBattleScreen = false;
   Scenes::Current().GetClock().SetTimeScale(1);
-  ISceneNavigator::Current().GoToScene(isLeaving ? "ScreensScene" : "PvPDestructionScene", true);
+  ISceneNavigator::Current().GoToScene(isLeaving ? "ScreensScene" : "PvPDestructionScene", /*stopMusic=*/true);
 }
 
 // ---------------------------------------------------------------- the scene
@@ -325,8 +332,9 @@ Task<> PvPBattleSceneGod::Open() {
   try {
     co_await SetUp();
   } catch (...) {
-    if (MatchmakingScreenController* const screen = MatchmakingScreenController::Instance())
-      screen->ConnectionFailed(std::current_exception());
+    MatchmakingScreenController* const screen = MatchmakingScreenController::Instance();
+    if (!screen) throw;  // there is nobody to tell, but the error is logged
+    screen->ConnectionFailed(std::current_exception());
   }
 }
 
@@ -339,19 +347,20 @@ static battle::BattlePlace PlaceOf(const MatchRecord& record, Faction mine, cons
   return {.number = level.Num,
           .music = level.MusicKeys,
           .sky = level.SkyMaterialName,
-          .captain = captain == captains.end() ? captains.front() : *captain,
+          .captain = *captain,  // Accept() has checked that there is one
           .enemyName = data::DisplayName(opponent.playerName),
-          .background = level.Num};
+          .background = level.Num};  // each arena has its own coast
 }
 
 Task<> PvPBattleSceneGod::SetUp() {
   ConnectionManager& connection = *ConnectionManager::Instance();
   _record = connection.Record().value();
   data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
-  data::PrioritisedSoundKeys::SetSoundKeys(application.GetDataProvider().GetSettingsManager().AltDroneSounds(), true);
+  const ISettingsManager& settings = application.GetDataProvider().GetSettingsManager();
+  data::PrioritisedSoundKeys::SetSoundKeys(settings.AltDroneSounds(), /*isMatch=*/true);
   application.Mode = GameMode::PvP_1VS1;
   application.LastMatchReward.reset();
-  ResetStatistics(application.GetDataProvider().GetSettingsManager().AIDifficulty());
+  ResetStatistics(settings.AIDifficulty());
 
   // Both devices show the opponent for the same time, so that they begin together.
   while (!MatchmakingScreenController::HasIntroducedOpponent()) co_await GetScene().NextFrame(*this);
@@ -399,7 +408,7 @@ void PvPBattleSceneGod::BeginMatch(data::ApplicationModel& application) {
   const MatchTunnel::Listeners listeners{
       .heckled = [this](int heckle, Faction speaker) { _heckles->Hear(heckle, speaker); },
       .statisticsReady = [this] { _completion->OnStatisticsReady(); },
-      .opponentHasLeft = [this] {  // only a server can know: any other host is the opponent, who is still there
+      .opponentHasLeft = [this] {  // only credible on a server: any other host is the opponent, who has just sent this
         if (_record->IsOnServer()) ISceneNavigator::Current().Tell(texts::Find("Common/EnemyLeft"));
       }};
   _tunnel = &_match->Add<MatchTunnel>(*_match, *_score, listeners);
@@ -407,7 +416,7 @@ void PvPBattleSceneGod::BeginMatch(data::ApplicationModel& application) {
 
 void PvPBattleSceneGod::ListenToMatch() {
   Listen(_match->Ended(), [this](const MatchEnd& end) { OnMatchEnded(end); });
-  Listen(_match->Searching(), [](int attempt) {
+  Listen(_match->Reconnecting(), [](int attempt) {
     // ReconnectMessage counts attempts from 0, and the highest number means that reconnecting has ended.
     const int currentAttempt = attempt == 0 ? Link::MaxAttempts : attempt - 1;
     ApplicationController::Instance()->Services().reconnects->Publish({currentAttempt, Link::MaxAttempts});
@@ -444,18 +453,16 @@ static bool IsOtherEndToBlame(MatchEnd::Cause cause, const Match& match) {
 }
 
 void PvPBattleSceneGod::OnMatchEnded(const MatchEnd& end) {
-  using Cause = MatchEnd::Cause;
-  if (end.cause == Cause::Left || !_completion) return;  // this player has left, or nothing is set up yet
-  if (_completion->IsDecided()) {  // a cruiser has already sunk, so players may leave when they like
-    if (!GetScene().Simulates()) EndShots(GetScene());
+  if (end.cause == MatchEnd::Cause::Left || !_completion) return;  // this player has left, or nothing is set up yet
+  const bool isGuest = !GetScene().Simulates();
+  if (_completion->IsDecided()) {       // a cruiser has already sunk, so players may leave when they like
+    if (isGuest) EndShots(GetScene());  // the host can no longer end them
     return;
   }
   if (!_match->HasBegun()) return OnEndedBeforeBattle(end);
 
-  // The guest uses its own clock, because the host no longer sends the time.
-  if (!GetScene().Simulates())
-    battle::DestructionStatistics::Last().Set(TargetType::PlayedTime, 0, 0, _match->SecondsPlayed());
-  const bool isOpponentAtOtherEnd = !_record->IsOnServer();
+  if (isGuest) MatchScore::SetPlayedTime(_match->SecondsPlayed());  // the host no longer sends the time
+  const bool isOpponentAtOtherEnd = !_record->IsOnServer();         // otherwise, the server is
   const bool isOpponentsFault = isOpponentAtOtherEnd && IsOtherEndToBlame(end.cause, *_match);
   log::Message(isOpponentsFault ? "Opponent Quit" : "No-fault Disconnect");
   if (!isOpponentsFault) return CutOff(end.cause);
@@ -467,15 +474,15 @@ void PvPBattleSceneGod::OnMatchEnded(const MatchEnd& end) {
 
 void PvPBattleSceneGod::OnEndedBeforeBattle(const MatchEnd& end) {
   ConnectionManager& connection = *ConnectionManager::Instance();
-  const bool isNonsense = end.cause == MatchEnd::Cause::Misunderstood;
-  if (isNonsense && !connection.IsRelayed()) {
+  const bool wasInvalidData = end.cause == MatchEnd::Cause::Misunderstood;
+  if (wasInvalidData && !connection.IsRelayed()) {
     // Without a service, the search would only find the same opponent again.
     return MatchmakingScreenController::Instance()->ConnectionFailed(
         std::make_exception_ptr(Disconnected({ConnectStatus::IncompatibleBuildType}, end.reason)));
   }
   // Before a battle, invalid data is no offence, but the search should still find somebody else.
-  const bool isBlamed = isNonsense || IsOtherEndToBlame(end.cause, *_match);
-  connection.LoseOpponent(isBlamed, end.reason);
+  const bool avoidsOpponent = wasInvalidData || IsOtherEndToBlame(end.cause, *_match);
+  connection.LoseOpponent(avoidsOpponent, end.reason);
 }
 
 // A device that was asleep counts as having left, provided that a server or relay knows who was still there.
@@ -484,19 +491,20 @@ static MatchCompletionHandler::Fault FaultFor(MatchEnd::Cause cause, bool isOnSe
   if (cause == MatchEnd::Cause::OpponentLeft && isOnServer) return Fault::Servers;
   if (cause != MatchEnd::Cause::Slept) return Fault::Unknown;
   const bool hasWitness = isOnServer || ConnectionManager::Instance()->IsRelayed();
-  return hasWitness ? Fault::Own : Fault::Unknown;
+  return hasWitness ? Fault::DeviceAsleep : Fault::Unknown;
 }
 
 // Ends a battle whose connection was lost. The opponent isn't to blame.
 void PvPBattleSceneGod::CutOff(MatchEnd::Cause cause) {
   constexpr float leavesAfterInS = 5;
   const MatchCompletionHandler::Fault fault = FaultFor(cause, _record->IsOnServer());
-  const bool hasOpponentWon = fault == MatchCompletionHandler::Fault::Own;
+  const bool hasOpponentWon = fault == MatchCompletionHandler::Fault::DeviceAsleep;
   ISceneNavigator::Current().Tell(texts::Find(hasOpponentWon ? "Common/BattleWentOn" : "Common/BattleCutOff"));
   GetScene().GetClock().SetTimeScale(0);
   _completion->CutOff(fault);
   _completion->OnStatisticsReady();
-  GetScene().DeferReal(*this, leavesAfterInS, [this] { _completion->CompleteBattle(false, false); });
+  GetScene().DeferReal(*this, leavesAfterInS,
+                       [this] { _completion->CompleteBattle(/*wasVictory=*/false, /*retryLevel=*/false); });
 }
 
 // An error in the game can also remove this scene, which doesn't count as leaving.

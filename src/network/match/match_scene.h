@@ -39,6 +39,9 @@ class MatchScore final : public battle::IBattleScore, public Listener {
   MatchScore(battle::DestructionStatistics& left, Difficulty difficulty);
   void AddDeadBuildable(battle::Faction side, battle::TargetType type, int value) override;
   void AddPlayedTime(battle::TargetType type, float seconds) override;
+  static void SetPlayedTime(float seconds) {  // in the statistics of the last battle
+    battle::DestructionStatistics::Last().Set(battle::TargetType::PlayedTime, 0, 0, seconds);
+  }
   const battle::DestructionStatistics& Of(battle::Faction side) const {
     return side == battle::Faction::Blues ? _left : _right;
   }
@@ -57,6 +60,7 @@ class MatchScore final : public battle::IBattleScore, public Listener {
     int64_t maxWorth = 0;                                       // see MaxWorthOf()
   };
   void CreditAbandoned(const battle::Cruiser& cruiser);  // to the opponent
+  std::vector<battle::DestructionStatistics*> LedgersOfLosses(battle::Faction loser);
   battle::DestructionStatistics& _left;
   battle::DestructionStatistics _right;
   Fleet _fleets[2];
@@ -74,7 +78,7 @@ class MatchCompletionHandler final : public battle::IBattleCompletionHandler, pu
   void CompleteBattle(bool wasVictory, bool retryLevel, int64_t destructionScore) override;
   bool IsDecided() const override { return _wasVictory.has_value(); }
   void Begin();  // from now on, leaving the match in any way lowers the rating
-  enum class Fault { Unknown, Servers, Own };
+  enum class Fault { Unknown, Servers, DeviceAsleep };
   void CutOff(Fault fault);  // called when the connection is lost and this player hasn't won
   void PayArena();           // pays the entry fee, or as much as the player has
   void Quit();               // called when the program ends, which counts as leaving the battle
@@ -88,6 +92,7 @@ class MatchCompletionHandler final : public battle::IBattleCompletionHandler, pu
   std::optional<bool> _wasVictory;
   bool _wasCutOff = false;
   Fault _fault = Fault::Unknown;
+  float Notoriety() const;
   void ChangeRating(bool wasVictory);
   void Settle();
   float RatingAfter(float rating, bool wasVictory) const;
