@@ -74,9 +74,10 @@ std::optional<MatchRecord> MatchRecord::Decode(std::string_view text) {
 
   const auto map = json.find("map");
   const bool hasMap = map != json.end() && map->is_number_integer();
+  const int mapNumber = hasMap ? map->get<int>() : 0;  // ConnectionManager checks whether the player can play there
   const auto left = json.find("isOnLeft");
   const bool isOnLeft = left != json.end() && left->is_boolean() && left->get<bool>();
-  return MatchRecord{*std::move(host), *std::move(guest), data::ArenaAt(hasMap ? map->get<int>() : 0),
+  return MatchRecord{*std::move(host), *std::move(guest), data::ArenaAt(mapNumber),
                      isOnLeft ? battle::Faction::Blues : battle::Faction::Reds};
 }
 
@@ -126,7 +127,7 @@ battle::BattleRules MatchRecord::Rules() const {
   for (const battle::Faction side : {battle::Faction::Blues, battle::Faction::Reds}) {
     const ConnectionPayload& player = Of(side);
     rules.Of(side) = {.isPerson = true,
-                      .hull = *FindHull(player.playerHullPrefabName),
+                      .hull = *FindHull(player.playerHullPrefabName),  // Accept() has checked that it exists
                       .buildings = KeysOf(player.buildings, Buildings::AllKeys()),
                       .units = KeysOf(player.units, Units::AllKeys()),
                       .variants = player.variants,
@@ -137,15 +138,17 @@ battle::BattleRules MatchRecord::Rules() const {
 }
 
 bool MatchRecord::Restore(ConnectionPayload own) {
-  ConnectionPayload& received = mine == battle::Faction::Blues ? host : guest;  // what the host says about this player
-  if (!Accept(own)) return false;  // no host accepts such a fleet, so the record has another
-  own.playerNetworkId = received.playerNetworkId;
-  if (IsOnServer()) own.playerRating = received.playerRating;  // the match server may have it from the service
-  const bool hadOwnFleet = own.playerHullPrefabName == received.playerHullPrefabName &&
-                           own.playerBodykit == received.playerBodykit && own.buildings == received.buildings &&
-                           own.units == received.units && own.variants == received.variants;
-  received = std::move(own);
-  return hadOwnFleet;  // otherwise, the host has altered it
+  ConnectionPayload& fromHost = mine == battle::Faction::Blues ? host : guest;  // what the host says about this player
+  const bool isValid = Accept(own);
+  if (!isValid) return false;  // no host accepts such a fleet, so this one must have replaced it
+  own.playerNetworkId = fromHost.playerNetworkId;
+  if (IsOnServer()) own.playerRating = fromHost.playerRating;  // the match server may have it from the service
+
+  const bool isFleetUnaltered = own.playerHullPrefabName == fromHost.playerHullPrefabName &&
+                                own.playerBodykit == fromHost.playerBodykit && own.buildings == fromHost.buildings &&
+                                own.units == fromHost.units && own.variants == fromHost.variants;
+  fromHost = std::move(own);
+  return isFleetUnaltered;
 }
 
 void MatchRecord::Rate(float own, float opponents) {
