@@ -23,7 +23,7 @@ void NetCourse::Sample(float value, float tolerance, double now) {
   if (!mustRepeat && std::abs(value - guestValue) <= tolerance) return;
   _course = {value, perSecond};
   _since = now;
-  Wait();
+  QueueForSending();
 }
 
 // Takes note of a new value, `interval` seconds after the last one. Returns its growth per second, or 0 if it doesn't
@@ -45,7 +45,7 @@ float NetCourse::UpdateGrowth(float value, float interval) {
 void NetCourse::SetExactly(float value) {
   if (_course == Course{value, 0}) return;
   _course = {value, 0};
-  Wait();
+  QueueForSending();
 }
 
 void NetCourse::WriteValue(Writer& writer) { Put(writer, _course); }
@@ -78,7 +78,7 @@ NetPlace::Flight NetPlace::Present(Vector2 velocity) const {
 
 void NetPlace::Begin(Vector2 velocity) {
   SetKnown(Present(velocity));
-  _isKnown = _isNew = true;
+  _isNew = true;
   _toCatchUp = {};
 }
 
@@ -115,12 +115,12 @@ void NetPlace::Sample(Vector2 velocity) {
 
   const bool mustRepeat = isMoving && time >= ResendAfterInS;
   if (_isKnown && !mustRepeat && isErrorWithin(toleranceInM) && IsFacingKnown(present)) return;
-  _isKnown = true;
   SetKnown(present);
-  Wait();
+  QueueForSending();
 }
 
 void NetPlace::SetKnown(const Flight& flight) {
+  _isKnown = true;
   _known = flight;
   _known.at = AsSent(flight.at);
   _known.velocity = AsSent(flight.velocity);
@@ -160,8 +160,8 @@ void NetPlace::ReceiveFacing(Reader& reader) {
 }
 
 void NetPlace::Advance(float deltaTime) {
-  constexpr float timeToCatchUpInS = 0.1f;
-  const float share = std::min(1.0f, deltaTime / timeToCatchUpInS);
+  constexpr float timeConstantInS = 0.1f;  // after this time, about a third of the error is left
+  const float share = std::min(1.0f, deltaTime / timeConstantInS);
   if (_toCatchUp != Vector2{}) {
     const Vector2 step = _toCatchUp * share;
     _object->SetWorldPosition(_object->WorldPosition() + step);

@@ -45,10 +45,10 @@ class NetPlace final : public Member {
   NetPlace(NetworkBehaviour& owner, SceneObject& object, Rigidbody& body,
            std::function<void(bool isMirrored)> face = nullptr)
       : Member(owner, From::Host), _object(&object), _body(&body), _turnsItself(!face), _face(std::move(face)) {}
-  // Begin() restarts the object at a position that the guest already knows. Forget() makes sure that the next Sample()
-  // sends the position.
+  // Begin() restarts the object at a position that the guest already knows. After MarkUnknown(), a host sends the
+  // next position in any case, and a guest moves the object there at once instead of gradually.
   void Begin(Vector2 velocity);
-  void Forget() { _isKnown = false; }
+  void MarkUnknown() { _isKnown = false; }
   void Sample(Vector2 velocity);
   void WriteValue(Writer& writer) override;
   void Receive(Reader& reader) override;

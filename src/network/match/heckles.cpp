@@ -155,8 +155,10 @@ void Take(Reader& reader, Ledger& ledger) {
 }
 
 static Faction SideOf(bool isOnLeft) { return isOnLeft ? Faction::Blues : Faction::Reds; }
+static bool IsOnLeft(Faction side) { return side == Faction::Blues; }
 
 // A guest calls `_shout`, which runs on the host's device. The host makes all other calls, which run on the guests'.
+// `_connectionEvents` is a channel, so its messages also reach the host's own device.
 MatchTunnel::MatchTunnel(NetworkObject& object, Match& match, MatchScore& score, Listeners listeners)
     : NetworkBehaviour(object),
       _match(match),
@@ -166,8 +168,8 @@ MatchTunnel::MatchTunnel(NetworkObject& object, Match& match, MatchScore& score,
       _heard(*this, [this](int heckle, bool isOnLeft) { _listeners.heckled(heckle, SideOf(isOnLeft)); }),
       _results(*this, [this](bool isOnLeft, const Ledger& results) { ApplyResults(SideOf(isOnLeft), results); }),
       _decided(*this, [this](float seconds) { ApplyDecision(seconds); }),
-      _connections(std::make_shared<NetworkedMessageChannel<ConnectionEventMessage>>(object)) {
-  _connections->Subscribe(Handler<const ConnectionEventMessage&>::Of<&MatchTunnel::OnConnectionEvent>(*this));
+      _connectionEvents(std::make_shared<NetworkedMessageChannel<ConnectionEventMessage>>(object)) {
+  _connectionEvents->Subscribe(Handler<const ConnectionEventMessage&>::Of<&MatchTunnel::OnConnectionEvent>(*this));
   score.Watch(match.GetBattle());
   if (!IsHost()) return;
   for (battle::Cruiser* const cruiser : {&match.GetBattle().Mine(), &match.GetBattle().Theirs()})
@@ -178,7 +180,7 @@ void MatchTunnel::OnCruiserSunk() {
   Sample();
   log::Message("Left Destruction Score: " + std::to_string(_score.Of(Faction::Blues).TotalScore()) +
                " Right Destruction Score: " + std::to_string(_score.Of(Faction::Reds).TotalScore()));
-  _decided(_score.Of(Faction::Blues).Of(TargetType::PlayedTime).GetPlayedTime());
+  _decided.Send(_score.Of(Faction::Blues).Of(TargetType::PlayedTime).GetPlayedTime());
   _listeners.statisticsReady();
 }
 
@@ -186,7 +188,7 @@ void MatchTunnel::OnCruiserSunk() {
 void MatchTunnel::ApplyDecision(float seconds) {
   const float own = _match.SecondsPlayed();
   const float plausible = std::clamp(seconds, own / 2, own * 2);
-  battle::DestructionStatistics::Last().Set(TargetType::PlayedTime, 0, 0, plausible);
+  MatchScore::SetPlayedTime(plausible);
   _listeners.statisticsReady();
 }
 
@@ -213,7 +215,7 @@ void MatchTunnel::SendHeckle(int heckle) {
   if (IsHost()) {
     Heckle(heckle, Faction::Blues);
   } else {
-    _shout(heckle);
+    _shout.Send(heckle);
   }
 }
 
@@ -224,7 +226,7 @@ void MatchTunnel::Heckle(int heckle, Faction speaker) {
   int& shouts = _shouts[static_cast<int>(speaker)];
   if (heckle < 0 || heckle >= numOfHeckles || shouts == maxPerBattle) return;
   ++shouts;
-  _heard(heckle, speaker == Faction::Blues);
+  _heard.Send(heckle, IsOnLeft(speaker));
   _listeners.heckled(heckle, speaker);
 }
 
@@ -241,7 +243,7 @@ void MatchTunnel::Sample() {
     if (ledger == told) continue;
 
     told = ledger;
-    _results(side == Faction::Blues, ledger);
+    _results.Send(IsOnLeft(side), ledger);
   }
 }
 

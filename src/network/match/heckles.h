@@ -98,7 +98,7 @@ class MatchTunnel final : public NetworkBehaviour {
   MatchTunnel(NetworkObject& object, Match& match, MatchScore& score, Listeners listeners);
   void SendHeckle(int heckle);
   void SayOpponentLeft(const std::string& playerName) {
-    _connections->Publish({ConnectStatus::GenericDisconnect, playerName});
+    _connectionEvents->Publish({ConnectStatus::GenericDisconnect, playerName});
   }
   void Sample() override;
 
@@ -117,7 +117,7 @@ class MatchTunnel final : public NetworkBehaviour {
   ClientCall<bool, Ledger> _results;  // true: of the player on the left
   ClientCall<float> _decided;         // the length of the battle, in seconds
   void OnConnectionEvent(const ConnectionEventMessage& message);
-  const std::shared_ptr<NetworkedMessageChannel<ConnectionEventMessage>> _connections;
+  const std::shared_ptr<NetworkedMessageChannel<ConnectionEventMessage>> _connectionEvents;
 };
 
 }  // namespace warfleet::network

@@ -24,13 +24,13 @@ using namespace battle;
 Mirror::Mirror(NetworkObject& object, Battle& battle)
     : NetworkBehaviour(object),
       _battle(battle),
-      _greetingOfHost(*this, [this](uint32_t print) { Greet(print); }),
-      _greetingOfGuest(*this, [this](uint32_t print) { Greet(print); }),
+      _greetingOfHost(*this, [this](uint32_t fingerprint) { Greet(fingerprint); }),
+      _greetingOfGuest(*this, [this](uint32_t fingerprint) { Greet(fingerprint); }),
       _time(*this, [this](uint32_t seconds) { _latestTime = std::max(_latestTime, seconds); }),
       _made(*this, [this](uint32_t number) { Make(number); }),
       _order(*this, [this](uint8_t kind, uint32_t target, uint32_t slot,
                            uint32_t prefab) { CarryOut(kind, target, slot, prefab); }),
-      _dronesSent(*this, [this](Faction side, DroneConsumerState before, DroneConsumerState after) {
+      _dronesOrdered(*this, [this](Faction side, DroneConsumerState before, DroneConsumerState after) {
         if (side == _battle.Mine().GetFaction()) PlayAnswerOfDrones(before, after);
       }) {
   ListTemplates();
@@ -47,8 +47,8 @@ void Mirror::ListTemplates() {
   add(_projectiles);
   add(data::StaticPrefabKeys::Buildings::AllKeys());
   add(data::StaticPrefabKeys::Units::AllKeys());
-  for (const char* other : {"Aircraft/SpySatellite", "Aircraft/Vuravediv", "Aircraft/SpyPlane"})
-    _templates.push_back(&Templates::Load(other));
+  for (const char* unit : {"Aircraft/SpySatellite", "Aircraft/Vuravediv", "Aircraft/SpyPlane"})  // these have no keys
+    _templates.push_back(&Templates::Load(unit));
 }
 
 uint32_t Mirror::NumberOf(const SceneObject* prefab) const {
@@ -79,16 +79,16 @@ uint32_t Mirror::NumberOf(const battle::Slot& slot) {
 
 void Mirror::SendGreeting() {
   if (IsHost()) {
-    _greetingOfHost(Fingerprint());
+    _greetingOfHost.Send(Fingerprint());
   } else {
-    _greetingOfGuest(Fingerprint());
+    _greetingOfGuest.Send(Fingerprint());
   }
 }
 
-void Mirror::Greet(uint32_t print) {
+void Mirror::Greet(uint32_t fingerprint) {
   const size_t sender = Object().GetStream().Sender();
   if (_greeted.contains(sender)) throw Malformed("a second greeting");  // calculating the fingerprint is slow
-  if (print != Fingerprint()) throw Malformed("another version of the game, or other rules");
+  if (fingerprint != Fingerprint()) throw Malformed("another version of the game, or other rules");
   _greeted.insert(sender);
 }
 
@@ -97,9 +97,9 @@ Faction Mirror::SideOfSender() const { return SideOfGuest(Object().GetStream().S
 uint32_t Mirror::Fingerprint() const {
   // An FNV-1a hash.
   constexpr uint32_t seed = 2166136261u, multiplier = 16777619u;
-  uint32_t print = seed;
-  const auto add = [&print](std::string_view text) {
-    for (const char letter : text) print = (print ^ static_cast<uint8_t>(letter)) * multiplier;
+  uint32_t hash = seed;
+  const auto add = [&hash](std::string_view text) {
+    for (const char letter : text) hash = (hash ^ static_cast<uint8_t>(letter)) * multiplier;
   };
 
   add(std::to_string(ProtocolVersion));
@@ -112,7 +112,7 @@ uint32_t Mirror::Fingerprint() const {
     add(prefab->name);
     for (const Component* component : prefab->FindAllBelow<Component>()) add(component->Type().name);
   }
-  return print;
+  return hash;
 }
 
 // Adds the replicators that an object needs. Their order must be the same on both devices.
@@ -135,14 +135,14 @@ void Mirror::Join(SceneObject& sceneObject) {
 void Mirror::OnMade(const ObjectMadeEventArgs& made) {
   const uint32_t number = NumberOf(&made.Prefab);
   if (number == 0) return;
-  if (IsHost()) _made(number);
+  if (IsHost()) _made.Send(number);
   const bool isOnBothDevices = IsHost() || std::exchange(_isMaking, false);
   if (isOnBothDevices) Join(made.Object);
 }
 
 void Mirror::Make(uint32_t number) {
   const SceneObject& prefab = Template(number);
-  if (!_newObjects.Take(Object().GetScene().GetClock().UnscaledTime())) throw Malformed("too many new objects");
+  if (!_newObjectAllowance.Take(Object().GetScene().GetClock().UnscaledTime())) throw Malformed("too many new objects");
   IFactoryProvider& factories = _battle.Factories();
   IUIManager& uiManager = _battle.Mine().UiManager();
   _isMaking = true;  // until the factory reports the new object to OnMade()
@@ -159,15 +159,15 @@ void Mirror::Make(uint32_t number) {
 void Mirror::SendOrder(const Order& order) {
   const uint32_t target = order.target ? NumberOf(*order.target) : 0;
   const uint32_t slot = order.slot ? NumberOf(*order.slot) : 0;
-  _order(static_cast<uint8_t>(order.kind), target, slot, NumberOf(order.prefab));
+  _order.Send(static_cast<uint8_t>(order.kind), target, slot, NumberOf(order.prefab));
 }
 
 // Carries out an order for drones, and plays their reply on the device of the player who gave the order.
-void Mirror::SendDrones(const IDroneConsumer* consumer, const std::function<void()>& order) {
+void Mirror::CarryOutWithReply(const IDroneConsumer* consumer, const std::function<void()>& order) {
   if (!consumer) return order();
   const DroneConsumerState before = consumer->State();
   order();
-  _dronesSent(SideOfSender(), before, consumer->State());
+  _dronesOrdered.Send(SideOfSender(), before, consumer->State());
 }
 
 void Mirror::PlayAnswerOfDrones(DroneConsumerState before, DroneConsumerState after) {
@@ -179,15 +179,16 @@ void Mirror::PlayAnswerOfDrones(DroneConsumerState before, DroneConsumerState af
 void Mirror::CarryOut(uint8_t kind, uint32_t targetNumber, uint32_t slotNumber, uint32_t prefabNumber) {
   const Faction side = SideOfSender();
   const double now = Object().GetScene().GetClock().UnscaledTime();
-  if (!_orders[side].all.Take(now)) throw Malformed("too many orders");
+  OrderAllowance& allowance = _orderAllowances[side];
+  if (!allowance.all.Take(now)) throw Malformed("too many orders");
   if (!_battle.Of(side).IsAlive()) return;
   // The only order for a slot instead of an object. Too many of them are ignored, but don't end the match.
   if (kind == static_cast<uint8_t>(Order::Kind::Construct)) {
-    if (_orders[side].constructions.Take(now)) Construct(side, slotNumber, prefabNumber);
+    if (allowance.constructions.Take(now)) Construct(side, slotNumber, prefabNumber);
     return;
   }
 
-  const NetworkObject* const object = Object().GetStream().Find(targetNumber);
+  const NetworkObject* const object = Object().GetStream().Find(targetNumber);  // also finds destroyed objects
   if (!object) throw Malformed("an order for an object that does not exist");
   CarryOutFor(*object, kind, prefabNumber);
 }
@@ -203,7 +204,7 @@ void Mirror::CarryOutFor(const NetworkObject& object, uint8_t kind, uint32_t pre
       break;
     case Order::Kind::DroneFocus:
       if (auto* const buildable = dynamic_cast<IBuildable*>(target))
-        SendDrones(buildable->DroneConsumer(), [&] { commands.ToggleDroneFocus(*buildable); });
+        CarryOutWithReply(buildable->DroneConsumer(), [&] { commands.ToggleDroneFocus(*buildable); });
       break;
     case Order::Kind::RepairFocus:
       if (target) FocusOnRepair(side, *target);
@@ -237,8 +238,8 @@ void Mirror::FocusOnRepair(Faction side, ITarget& target) {
   const bool canBeRepaired =
       target.GetFaction() == side && !target.IsDestroyed() && target.RepairCommand().CanExecute();
   if (!canBeRepaired) return;
-  SendDrones(&_battle.Of(side).RepairManager().GetDroneConsumer(target),
-             [&] { _battle.CommandsOf(side).ToggleRepairFocus(target); });
+  CarryOutWithReply(&_battle.Of(side).RepairManager().GetDroneConsumer(target),
+                    [&] { _battle.CommandsOf(side).ToggleRepairFocus(target); });
 }
 
 void Mirror::ChooseTarget(Faction side, ITarget* target) {

@@ -55,7 +55,7 @@ class Mirror final : public NetworkBehaviour {
   void Join(SceneObject& object);
   void OnMade(const battle::ObjectMadeEventArgs& made);
   void Make(uint32_t number);
-  void SendDrones(const battle::IDroneConsumer* consumer, const std::function<void()>& order);
+  void CarryOutWithReply(const battle::IDroneConsumer* consumer, const std::function<void()>& order);
   void PlayAnswerOfDrones(battle::DroneConsumerState before, battle::DroneConsumerState after);
   void CarryOut(uint8_t kind, uint32_t target, uint32_t slot, uint32_t prefab);
   void CarryOutFor(const NetworkObject& object, uint8_t kind, uint32_t prefab);
@@ -71,23 +71,23 @@ class Mirror final : public NetworkBehaviour {
   // Limits the objects that a host can create on a guest's device, to protect its memory. Ships, aircraft and
   // projectiles are reused, but buildings and satellites aren't. Two players who replace everything that is destroyed
   // need 1500 new objects in five minutes.
-  Allowance _newObjects{2000, 2};
+  Allowance _newObjectAllowance{2000, 2};
   std::set<size_t> _greeted;  // numbers of the devices that have sent a greeting
   uint32_t _latestTime = 0;
   // Limits a guest's orders, far above what a real player gives. The answer to an order is larger than the order, so a
   // flood of them could overload the connection. The other player's device also accepts only a limited number of
   // buildings.
-  struct Orders {
+  struct OrderAllowance {
     Allowance all{500, 50}, constructions{300, 1};
   };
-  std::map<battle::Faction, Orders> _orders;  // on the host: the limits for its guests, by side
+  std::map<battle::Faction, OrderAllowance> _orderAllowances;  // on the host: for its guests, by side
   ClientCall<uint32_t> _greetingOfHost;
   ServerCall<uint32_t> _greetingOfGuest;
   NetVar<uint32_t> _time;
   ClientCall<uint32_t> _made;
   ServerCall<uint8_t, uint32_t, uint32_t, uint32_t> _order;
   // The state of the drones before and after an order.
-  ClientCall<battle::Faction, battle::DroneConsumerState, battle::DroneConsumerState> _dronesSent;
+  ClientCall<battle::Faction, battle::DroneConsumerState, battle::DroneConsumerState> _dronesOrdered;
 };
 
 }  // namespace warfleet::network

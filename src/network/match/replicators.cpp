@@ -44,14 +44,14 @@ void TargetReplicator::SendHit() {
   const double now = TimeOf(Object());
   if (now - _lastHit < shortestPauseInS) return;
   _lastHit = now;
-  _hit();
+  _hit.Send();
 }
 
 void TargetReplicator::Tell(Fact fact) {
   if (fact == Fact::Hit) SendHit();
   if (fact != Fact::Destroyed) return;
   SendHealth();
-  _destroyed();
+  _destroyed.Send();
 }
 
 void TargetReplicator::Sample() {
@@ -77,7 +77,7 @@ void TargetReplicator::Advance(float deltaTime) {
 ShieldReplicator::ShieldReplicator(NetworkObject& object, Shield& shield)
     : TargetReplicator(object, shield),
       _sounded(*this, IfAlive([&shield](ShieldSound sound) { shield.Sound(sound); })) {
-  if (IsHost()) Listen(shield.SoundPlayed(), [this](const ShieldSound& sound) { _sounded(sound); });
+  if (IsHost()) Listen(shield.SoundPlayed(), [this](const ShieldSound& sound) { _sounded.Send(sound); });
 }
 
 void ShieldReplicator::CheckIsAlive() const {
@@ -119,13 +119,13 @@ BuildableReplicator::BuildableReplicator(NetworkObject& object, Buildable& build
       _state(*this, IfAlive([this](BuildableState state) { _buildable.ApplyBuildableState(state); })),
       _progress(*this, IfAlive([this](float progress) { _buildable.ApplyProgress(progress); }), 0),  // not begun
       _work(*this, IfAlive([this](const Work& work) { ApplyWork(work); })),
-      _started(*this, [this] { ApplyStarted(); }),  // without IfAlive(), because Enter() checks the stage
+      _started(*this, [this] { ApplyStarted(); }),  // checks the stage itself, like ApplyCompleted()
       _completed(*this, [this] { ApplyCompleted(); }) {
   if (!IsHost()) return;
   Listen(buildable.DroneNumChanged(), [this] { SendWork(); });
   Listen(buildable.StartedConstruction(), [this] {
     SendHealth();
-    _started();
+    _started.Send();
   });
 }
 
@@ -150,13 +150,13 @@ void BuildableReplicator::SendWork() {
 
 void BuildableReplicator::Tell(Fact fact) {
   switch (fact) {
-    case Fact::Activated: _state.SetKnown(BuildableState::NotStarted); break;  // the guest sets it, too
+    case Fact::Activated: _state.SetKnown(BuildableState::NotStarted); break;  // not sent: the guest sets it, too
     case Fact::BuildableState: SendState(); break;
     case Fact::DroneConsumer: SendWork(); break;
     case Fact::Completed:
       _progress.SetExactly(1);
       SendHealth();
-      _completed();
+      _completed.Send();
       break;
     default: break;
   }
@@ -221,7 +221,7 @@ void BuildingReplicator::ApplyNumOfRepairDrones(int numOfDrones) {
 
 void BuildingReplicator::Tell(Fact fact) {
   if (fact == Fact::Activated)
-    _placed(_building.GetFaction(), Mirror::NumberOf(_building.ParentSlot()), _building.VariantIndex());
+    _placed.Send(_building.GetFaction(), Mirror::NumberOf(_building.ParentSlot()), _building.VariantIndex());
   BuildableReplicator::Tell(fact);
 }
 
@@ -259,9 +259,9 @@ FactoryReplicator::FactoryReplicator(NetworkObject& object, IFactory& factory, M
       _isPaused(*this, [this](bool isPaused) { _factory.ApplyIsUnitPaused(isPaused); }),
       _unitUnderConstruction(*this, [this](uint32_t number) { ApplyUnitUnderConstruction(number); }) {
   if (!IsHost()) return;
-  Listen(factory.FactChanged(), [this](const Fact& fact) {
+  Listen(factory.FactChanged(), [this](const Fact& fact) {  // Sample() sends the other two values
     if (fact == Fact::UnitUnderConstruction)
-      _unitUnderConstruction(Mirror::NumberOf(*_factory.UnitUnderConstruction()));
+      _unitUnderConstruction.Send(Mirror::NumberOf(*_factory.UnitUnderConstruction()));
   });
 }
 
@@ -303,19 +303,19 @@ UnitReplicator::UnitReplicator(NetworkObject& object, Unit& unit, Mirror& mirror
       _activated(*this, [this](Faction side, int variantIndex) { ApplyActivated(side, variantIndex); }),
       _removed(*this, IfAlive([this] { ApplyRemoved(); })),
       _ramming(*this, [this](Faction side) { GetAircraft(Stage::Started).ApplyRamming(side); }),
-      _rammed(*this, [this] { GetAircraft().ApplyRamHit(); }),
+      _rammed(*this, [this] { GetAircraft().ApplyRamHit(); }),  // may arrive after the aircraft's own destruction
       _unfolding(*this, [this] { ApplyUnfolding(); }),
       _topSpeed(*this, [this](float speed) { GetAircraft().ApplyTopSpeed(speed); }) {
   if (!IsHost()) return;
   Listen(unit.Deactivated(), [this] {
-    if (!_unit.IsDestroyed()) _removed();
+    if (!_unit.IsDestroyed()) _removed.Send();
   });
 }
 
 void UnitReplicator::ApplyActivated(Faction side, int variantIndex) {
   EndLife();
   Enter(Stage::Activated);
-  _place.Forget();
+  _place.MarkUnknown();
   _unit.RemoveWreck();
   Cruiser& cruiser = _mirror.GetBattle().Of(side);
   Cruiser& enemy = _mirror.GetBattle().Of(Opposite(side));
@@ -341,18 +341,18 @@ AircraftController& UnitReplicator::GetAircraft(Stage least) const {
 void UnitReplicator::Tell(Fact fact) {
   switch (fact) {
     case Fact::Activated:
-      _place.Forget();
-      _activated(_unit.GetFaction(), _unit.VariantIndex());
+      _place.MarkUnknown();  // so that the next sample is sent in any case
+      _activated.Send(_unit.GetFaction(), _unit.VariantIndex());
       break;
-    case Fact::Place: _place.Forget(); break;
+    case Fact::Place: _place.MarkUnknown(); break;
     case Fact::Destroyed:  // the wreck must start falling at the exact position
-      _place.Forget();
+      _place.MarkUnknown();
       _place.Sample(_unit.Velocity());
       break;
     case Fact::DroneConsumer: _place.Sample(_unit.Velocity()); break;  // builders gather around the unit
-    case Fact::Ramming: _ramming(_unit.GetFaction()); break;
-    case Fact::Rammed: _rammed(); break;
-    case Fact::Unfolding: _unfolding(); break;
+    case Fact::Ramming: _ramming.Send(_unit.GetFaction()); break;
+    case Fact::Rammed: _rammed.Send(); break;
+    case Fact::Unfolding: _unfolding.Send(); break;
     default: break;
   }
   BuildableReplicator::Tell(fact);
@@ -383,9 +383,9 @@ void UnitReplicator::Advance(float deltaTime) {
 WeaponsReplicator::WeaponsReplicator(NetworkObject& object)
     : NetworkBehaviour(object),
       _turned(*this, [this](uint8_t number, uint8_t turn) { _barrels.at(number).turn = turn; }),
-      _laser(*this, [this](uint8_t number, Vector2 end) { ApplyLaser(_lasers.at(number), end); }),
+      _laserMoved(*this, [this](uint8_t number, Vector2 end) { ApplyLaser(_lasers.at(number), end); }),
       _laserStopped(*this, [this](uint8_t number) { ApplyLaserStopped(_lasers.at(number)); }),
-      _lightning(*this, [this](uint8_t number, Vector2 end) { _lightnings.at(number)->ShowBolt(end); }) {
+      _bolt(*this, [this](uint8_t number, Vector2 end) { _lightnings.at(number)->ShowBolt(end); }) {
   // Both devices find the same parts in the same order, so messages name them by their place in these lists.
   const SceneObject& root = object.GameObject();
   _spawners = root.FindAllBelow<ProjectileSpawner>();
@@ -398,7 +398,7 @@ WeaponsReplicator::WeaponsReplicator(NetworkObject& object)
   for (size_t i = 0; i < _lasers.size(); ++i)
     Listen(_lasers[i].emitter->IsLaserFiring().ValueChanged(), [this, i] { SampleLaser(i); });
   for (size_t i = 0; i < _lightnings.size(); ++i)
-    Listen(_lightnings[i]->Struck(), [this, i](const Vector2& end) { _lightning(static_cast<uint8_t>(i), end); });
+    Listen(_lightnings[i]->Struck(), [this, i](const Vector2& end) { _bolt.Send(static_cast<uint8_t>(i), end); });
 }
 
 void WeaponsReplicator::ApplyLaser(Laser& laser, Vector2 end) {
@@ -432,7 +432,7 @@ void WeaponsReplicator::Sample() {
     const auto difference = static_cast<int8_t>(turn - barrel.turn);  // 255 and 0 are neighbours
     if (std::abs(difference) < toleranceInSteps) continue;
     barrel.turn = turn;
-    _turned(static_cast<uint8_t>(i), turn);
+    _turned.Send(static_cast<uint8_t>(i), turn);
   }
   for (size_t i = 0; i < _lasers.size(); ++i) SampleLaser(i);
 }
@@ -443,25 +443,26 @@ void WeaponsReplicator::SampleLaser(size_t number) {
   const bool wasFiring = laser.isFiring;
   laser.isFiring = laser.emitter->IsLaserFiring().Value();
   if (!laser.isFiring) {
-    if (wasFiring) _laserStopped(static_cast<uint8_t>(number));
+    if (wasFiring) _laserStopped.Send(static_cast<uint8_t>(number));
     return;
   }
   const Vector2 end = laser.emitter->End();
   const bool hasMoved = Distance(laser.end, end) > toleranceInM;
   if (wasFiring && !hasMoved) return;
   laser.end = end;
-  _laser(static_cast<uint8_t>(number), end);
+  _laserMoved.Send(static_cast<uint8_t>(number), end);
 }
 
 void WeaponsReplicator::Advance(float deltaTime) {
   if (!Object().GameObject().IsActiveInScene()) return;
-  constexpr float timeToCatchUpInS = 0.08f;
+  constexpr float timeConstantInS = 0.08f;  // after this time, about a third of the difference is left
+  constexpr float oneStepInDegrees = 1.0f / TurnStepsPerDegree;
   for (const Barrel& barrel : _barrels) {
     SceneObject& object = barrel.controller->GameObject();
     const float hostsTurnInDegrees = barrel.turn / TurnStepsPerDegree;
     const float rest = std::remainder(hostsTurnInDegrees - object.turn, 360.0f);
-    if (std::abs(rest) > 1 / TurnStepsPerDegree)  // more than one step
-      object.turn = WrapAngle(object.turn + rest * std::min(1.0f, deltaTime / timeToCatchUpInS));
+    if (std::abs(rest) > oneStepInDegrees)
+      object.turn = WrapAngle(object.turn + rest * std::min(1.0f, deltaTime / timeConstantInS));
   }
   for (const Laser& laser : _lasers) {
     if (!laser.isFiring) continue;
@@ -490,13 +491,13 @@ ProjectileReplicator::ProjectileReplicator(NetworkObject& object, ProjectileCont
       _launched(*this, [this](uint32_t parent, uint8_t spawner, Vector2 at,
                               Vector2 velocity) { ApplyLaunch(parent, spawner, at, velocity); }),
       _ended(*this, [this](FlightEnd reason, Vector2 at) { ApplyEnded(reason, at); }),
-      _hasLeftSilo(*this, [this] { GetNuke().ShowLaunch(); }) {
+      _leftSilo(*this, [this] { ProjectileAsNuke().ShowLaunch(); }) {
   if (!IsHost()) return;
   if (const auto* const nuke = dynamic_cast<const NukeController*>(&projectile))
-    Listen(nuke->Left(), [this] { _hasLeftSilo(); });
+    Listen(nuke->Left(), [this] { _leftSilo.Send(); });
   Listen(projectile.Launched(), [this] { SendLaunch(); });
   Listen(projectile.FlightEnded(),
-         [this](const FlightEnd& reason) { _ended(reason, _projectile.GameObject().WorldPosition()); });
+         [this](const FlightEnd& reason) { _ended.Send(reason, _projectile.GameObject().WorldPosition()); });
 }
 
 // This message arrives late, and meanwhile the projectile has flown on into its target.
@@ -505,7 +506,7 @@ void ProjectileReplicator::ApplyEnded(FlightEnd reason, Vector2 at) {
   _projectile.ApplyFlightEnded(reason);
 }
 
-NukeController& ProjectileReplicator::GetNuke() const {
+NukeController& ProjectileReplicator::ProjectileAsNuke() const {
   auto* const nuke = dynamic_cast<NukeController*>(&_projectile);
   if (!nuke) throw Malformed("a missile launch for another projectile");
   return *nuke;
@@ -513,13 +514,13 @@ NukeController& ProjectileReplicator::GetNuke() const {
 
 void ProjectileReplicator::SendLaunch() {
   const ProjectileActivationArgs& args = _projectile.Args();
-  const uint32_t parent = Mirror::NumberOf(*args.Parent);
-  uint8_t spawner = FromSilo;
+  const uint32_t parentNumber = Mirror::NumberOf(*args.Parent);
+  uint8_t spawnerNumber = FromSilo;
   if (args.Spawner) {
-    const auto& weapons = Object().GetStream().Find(parent)->Get<WeaponsReplicator>();
-    spawner = static_cast<uint8_t>(weapons.NumberOf(*args.Spawner));
+    const NetworkObject& parent = *Object().GetStream().Find(parentNumber);
+    spawnerNumber = static_cast<uint8_t>(parent.Get<WeaponsReplicator>().NumberOf(*args.Spawner));
   }
-  _launched(parent, spawner, args.Position, args.InitialVelocityInMPerS);
+  _launched.Send(parentNumber, spawnerNumber, args.Position, args.InitialVelocityInMPerS);
   _place.Begin(args.InitialVelocityInMPerS);
 }
 
@@ -528,8 +529,8 @@ void ProjectileReplicator::ApplyLaunch(uint32_t parentNumber, uint8_t spawnerNum
   if (!parent) throw Malformed("a shot from an object that does not exist");
   _projectile.EndLife();  // removes the trail of its last flight
   if (spawnerNumber == FromSilo) {
-    parent->Get<BuildingReplicator>().CheckIsAt(BuildableReplicator::Stage::Started);
-    NukeController& nuke = GetNuke();
+    parent->Get<BuildingReplicator>().CheckIsAt(BuildableReplicator::Stage::Started);  // completed right after
+    NukeController& nuke = ProjectileAsNuke();
     parent->GameObject().GetBelow<NukeLauncherController>().ApplyNuke(nuke);
   } else {
     ProjectileSpawner& spawner = parent->Get<WeaponsReplicator>().Spawner(spawnerNumber);
@@ -563,8 +564,8 @@ CruiserReplicator::CruiserReplicator(NetworkObject& object, Cruiser& cruiser)
   // Sent at once instead of being sampled, so that both devices announce new drones before the drone bay that provides
   // them.
   Listen(cruiser.DroneManager().DroneNumChanged(),
-         [this](const DroneNumChangedEventArgs& args) { _numOfDrones(args.NewNumOfDrones); });
-  Listen(cruiser.GameObject().GetBelow<DroneSoundFeedbackInitialiser>().Played(), [this] { _dronesHeard(); });
+         [this](const DroneNumChangedEventArgs& args) { _numOfDrones.Send(args.NewNumOfDrones); });
+  Listen(cruiser.GameObject().GetBelow<DroneSoundFeedbackInitialiser>().Played(), [this] { _dronesHeard.Send(); });
 }
 
 void CruiserReplicator::Sample() {

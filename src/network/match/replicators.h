@@ -217,9 +217,9 @@ class WeaponsReplicator final : public NetworkBehaviour {
   std::vector<Laser> _lasers;
   std::vector<battle::LightningEmitter*> _lightnings;
   ClientCall<uint8_t, uint8_t> _turned;
-  ClientCall<uint8_t, Vector2> _laser;
+  ClientCall<uint8_t, Vector2> _laserMoved;
   ClientCall<uint8_t> _laserStopped;
-  ClientCall<uint8_t, Vector2> _lightning;
+  ClientCall<uint8_t, Vector2> _bolt;
 };
 
 class ProjectileReplicator final : public NetworkBehaviour {
@@ -232,12 +232,12 @@ class ProjectileReplicator final : public NetworkBehaviour {
   void SendLaunch();
   void ApplyLaunch(uint32_t parent, uint8_t spawner, Vector2 at, Vector2 velocity);
   void ApplyEnded(battle::FlightEnd reason, Vector2 at);
-  battle::NukeController& GetNuke() const;  // throws if this is another projectile
+  battle::NukeController& ProjectileAsNuke() const;  // throws if this is another projectile
   battle::ProjectileController& _projectile;
   NetPlace _place;
   ClientCall<uint32_t, uint8_t, Vector2, Vector2> _launched;
   ClientCall<battle::FlightEnd, Vector2> _ended;
-  ClientCall<> _hasLeftSilo;  // only for nukes
+  ClientCall<> _leftSilo;  // only for nukes
 };
 
 class CruiserReplicator final : public TargetReplicator {

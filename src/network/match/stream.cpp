@@ -15,11 +15,11 @@ Member::Member(NetworkBehaviour& owner, From from) : _owner(owner), _from(from) 
 
 NetworkObject& Member::Object() const { return _owner._object; }
 
-void Member::Wait() {
-  if (std::exchange(_isWaiting, true)) return;
+void Member::QueueForSending() {
+  if (std::exchange(_isQueued, true)) return;
   NetworkObject& object = Object();
-  if (object._waiting.empty()) object._stream->_waiting.push_back(&object);
-  object._waiting.push_back(this);
+  if (object._queued.empty()) object._stream->_queued.push_back(&object);
+  object._queued.push_back(this);
 }
 
 // Writes whose value follows, and returns a writer for it. In tests, a device may lie, but only about the value.
@@ -33,19 +33,19 @@ Writer Member::BeginValue() {
 
 // Writes the object's changed variables first, because the call may depend on them.
 Writer Member::BeginCall() {
-  Object().WriteWaiting();
+  Object().WriteQueued();
   return BeginValue();
 }
 
 bool NetworkBehaviour::IsHost() const { return _object.GetStream().IsHost(); }
 
-void NetworkObject::WriteWaiting() {
-  for (Member* member : _waiting) {
+void NetworkObject::WriteQueued() {
+  for (Member* member : _queued) {
     Writer writer = member->BeginValue();
     member->WriteValue(writer);
-    member->_isWaiting = false;
+    member->_isQueued = false;
   }
-  _waiting.clear();
+  _queued.clear();
 }
 
 void NetworkObject::Receive(Reader& reader) {
@@ -73,8 +73,8 @@ void Stream::Flush() {
       for (NetworkBehaviour* behaviour : _objects[i]->Behaviours()) behaviour->Sample();
     }
   }
-  for (NetworkObject* object : _waiting) object->WriteWaiting();  // into _frame, which may already hold calls
-  _waiting.clear();
+  for (NetworkObject* object : _queued) object->WriteQueued();  // into _frame, which may already hold calls
+  _queued.clear();
   _bytesSent += _frame.size();
   for (Link* link : _links) link->Send(_frame);
   _frame.clear();
@@ -94,7 +94,8 @@ bool Stream::Receive(size_t sender) {
     Reader reader(_received);
     while (!reader.IsAtEnd()) {
       NetworkObject& object = *_objects[reader.NumberBelow(_objects.size())];
-      if (!_isHost && !_entries.Take(object.GetScene().GetClock().UnscaledTime()))
+      // A host limits its guests' orders instead.
+      if (!_isHost && !_changeAllowance.Take(object.GetScene().GetClock().UnscaledTime()))
         throw Malformed("too many changes in a short time");
       object.Receive(reader);
     }

@@ -26,7 +26,7 @@ class Member {
 
  protected:
   NetworkObject& Object() const;
-  void Wait();  // queues the variable for the next frame, or for the next call of the same object if that comes first
+  void QueueForSending();  // with the next frame, or before the next call of the same object if that comes first
   Writer BeginCall();
 
  private:
@@ -35,7 +35,7 @@ class Member {
   NetworkBehaviour& _owner;
   const From _from;
   uint8_t _number = 0;
-  bool _isWaiting = false;
+  bool _isQueued = false;
 };
 
 // A variable that the host sets and the guest applies. Each frame contains only the latest value, and only if the guest
@@ -48,7 +48,7 @@ class NetVar final : public Member {
   const T& Value() const { return _value; }
   void Set(const T& value) {
     _value = value;
-    if (!(_value == _known)) Wait();
+    if (!(_value == _known)) QueueForSending();
   }
   // Sets a value that both devices have worked out by themselves, so that it isn't sent.
   void SetKnown(const T& value) { _value = _known = value; }
@@ -72,7 +72,7 @@ class Call final : public Member {
  public:
   Call(NetworkBehaviour& owner, std::function<void(const Args&...)> handle)
       : Member(owner, from), _handle(std::move(handle)) {}
-  void operator()(const Args&... args) {
+  void Send(const Args&... args) {
     Writer writer = BeginCall();
     (Put(writer, args), ...);
   }
@@ -131,7 +131,7 @@ class NetworkObject final : public Component {
   Stream& GetStream() const { return *_stream; }
   const std::vector<NetworkBehaviour*>& Behaviours() const { return _behaviours; }
   void Receive(Reader& reader);
-  void WriteWaiting();
+  void WriteQueued();
 
  private:
   friend class Member;
@@ -139,7 +139,7 @@ class NetworkObject final : public Component {
   uint32_t _number = 0;
   std::vector<NetworkBehaviour*> _behaviours;
   std::vector<Member*> _members;
-  std::vector<Member*> _waiting;
+  std::vector<Member*> _queued;
 };
 
 // A rate limit: allows bursts of `mostAtOnce` actions, and `perSecond` in the long run.
@@ -189,11 +189,11 @@ class Stream final {
   const bool _isHost;
   size_t _sender = 0;
   std::vector<NetworkObject*> _objects;
-  std::vector<NetworkObject*> _waiting;
+  std::vector<NetworkObject*> _queued;
   std::string _frame, _received;
-  // Limits the entries that a guest accepts from the host. While sixty Zedovavudos fight, a host sends 2700 a second,
-  // and after a stall the entries of ten seconds may arrive at once.
-  Allowance _entries{50000, 5000};
+  // Limits the changes that a guest accepts from the host. While sixty Zedovavudos fight, a host sends 2700 a second,
+  // and after a stall the changes of ten seconds may arrive at once.
+  Allowance _changeAllowance{50000, 5000};
   size_t _bytesSent = 0;
 };
 

@@ -16,7 +16,7 @@ class NetworkedMessageChannel final : public MessageChannel<T>, private NetworkB
       : NetworkBehaviour(object), _toGuests(*this, [this](const T& message) { MessageChannel<T>::Publish(message); }) {}
   void Publish(const T& message) override {
     if (!IsHost()) return log::Error("Only a server can publish in a NetworkedMessageChannel");
-    _toGuests(message);
+    _toGuests.Send(message);
     MessageChannel<T>::Publish(message);
   }
 
