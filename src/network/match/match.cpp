@@ -195,7 +195,7 @@ void Match::CountTime(double secondsPassed) {
     _connectedInS += secondsPassed;
     _pauses.Add(secondsPassed, GetScene().GetClock().DeltaTime());
   }
-  // Forgives short interruptions, up to this share of the whole battle.
+  // A bad connection may cost this share of all time, connected or not, without counting as a pause.
   const double forgivenInS = (1 - MinPace) * secondsPassed;
   _reconnectingInS = std::max(0.0, _reconnectingInS - forgivenInS);
 }
@@ -242,7 +242,7 @@ void Match::ReceiveFrom(size_t device) {
   const bool isReconnecting = other.link->Attempt() > 0;
   if (hasReceived || isReconnecting) {
     other.lastReceived = now;
-    other.isReportedSilent = false;
+    other.isSilent = false;
   }
   const double silenceInS = now - other.lastReceived;
   if (state == Link::State::Open) {
@@ -262,8 +262,8 @@ void Match::CheckSilence(size_t device, double silenceInS) {
   if (silenceInS > limitInS) return LoseDevice(device, MatchEnd::Cause::OpponentSilent, "a device has stopped sending");
 
   OtherDevice& other = _otherDevices[device];
-  if (silenceInS <= SuspiciousSilenceInS || other.isReportedSilent) return;
-  other.isReportedSilent = true;
+  if (silenceInS <= SuspiciousSilenceInS || other.isSilent) return;
+  other.isSilent = true;
   if (HasBegun() && !IsDecided()) _opponentSilent.Raise();
 }
 

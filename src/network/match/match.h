@@ -67,7 +67,7 @@ class Match final : public Component {
   struct OtherDevice {
     std::unique_ptr<Link> link;
     double lastReceived;
-    bool hasGone = false, isReportedSilent = false;
+    bool hasGone = false, isSilent = false;
   };
   bool IsServer() const { return _otherDevices.size() > 1; }
   bool IsReconnecting() const { return _reconnectAttempt > 0; }
@@ -103,7 +103,8 @@ class Match final : public Component {
   double _begunAt = -1;
   double _lastSent = 0;
   Pauses _pauses;
-  // Real time since the battle began: while connected, and while reconnecting, less short interruptions.
+  // Real time since the battle began: while connected, and while reconnecting. The latter is reduced by what a bad
+  // connection may cost.
   double _connectedInS = 0;
   double _reconnectingInS = 0;
   double _leastBehind = 0;    // the smallest lag of the host's battle so far, in seconds

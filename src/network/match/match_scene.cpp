@@ -269,7 +269,7 @@ static void AddEarnings(data::ApplicationModel::MatchReward& reward, data::GameM
   reward.credits = rules.CalculateCredits(total);
 
   const data::Arena* const arena = FindArena(game, map);
-  const bool hasSunkCruiser = mine.Of(TargetType::Cruiser).GetTotalDestroyed() > 0;  // as the host has counted
+  const bool hasSunkCruiser = mine.Of(TargetType::Cruiser).GetTotalDestroyed() > 0;
   if (arena && reward.wasVictory && hasSunkCruiser) {
     reward.coins += arena->prizecoins;
     reward.credits += arena->prizecredits;
@@ -481,8 +481,8 @@ void PvPBattleSceneGod::OnEndedBeforeBattle(const MatchEnd& end) {
         std::make_exception_ptr(Disconnected({ConnectStatus::IncompatibleBuildType}, end.reason)));
   }
   // Before a battle, invalid data is no offence, but the search should still find somebody else.
-  const bool avoidsOpponent = wasInvalidData || IsOtherEndToBlame(end.cause, *_match);
-  connection.LoseOpponent(avoidsOpponent, end.reason);
+  const bool isBlamed = wasInvalidData || IsOtherEndToBlame(end.cause, *_match);
+  connection.LoseOpponent(isBlamed, end.reason);
 }
 
 // A device that was asleep counts as having left, provided that a server or relay knows who was still there.

@@ -217,7 +217,7 @@ class WeaponsReplicator final : public NetworkBehaviour {
   std::vector<Laser> _lasers;
   std::vector<battle::LightningEmitter*> _lightnings;
   ClientCall<uint8_t, uint8_t> _turned;
-  ClientCall<uint8_t, Vector2> _laserMoved;
+  ClientCall<uint8_t, Vector2> _laserMoved;  // or has started
   ClientCall<uint8_t> _laserStopped;
   ClientCall<uint8_t, Vector2> _bolt;
 };
