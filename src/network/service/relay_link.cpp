@@ -30,7 +30,7 @@ class RelayLink : public Link {
     Frame& frame = _unacknowledged.emplace_back();
     frame.set_number(++_lastSent);
     frame.mutable_data()->assign(message);
-    if (_isThere && !_isRepeating) Write(frame);
+    if (_isThere && !_isRepeating) Write(frame);  // otherwise, Repeat() sends it later
   }
   bool Receive(std::string& message) override {
     if (_next == _arrived.size()) {
@@ -56,24 +56,24 @@ class RelayLink : public Link {
   }
   std::optional<Ratings> GetRatings() const override { return _ratings; }
 
-  void Take(Frame& frame) {
+  void Handle(Frame& frame) {
     if (frame.has_open()) {
       Meet(frame.open());
     } else if (frame.has_closed()) {
-      // If nothing has arrived since this side lost its connection, the other side gave up waiting for this one, which
-      // is no victory.
+      // If nothing has arrived since this side lost its connection, the other side gave up waiting for this one. So the
+      // link was lost, and the other player hasn't left, which would be a victory.
       const bool hasOtherGivenUp = !_hasHeard;
       const std::string reason = texts::Sanitised(frame.closed().reason());  // for the log: no control characters
       End(hasOtherGivenUp ? State::Lost : State::Left, reason);
     } else if (frame.has_data()) {
       ForgetAcknowledged(frame.heard());
-      Hear(frame);
+      AcceptMessage(frame);
     }
   }
   // Called when the connection is broken. The other side counts as absent until the relay introduces it again.
-  void Miss() {
+  void HandleBreak() {
     _isThere = false;
-    _mustRepeat = true;
+    _wasBroken = true;
     if (!_hasMet) return;
     _hasHeard = false;
     if (!_awaySince) _awaySince = Time::now();
@@ -89,7 +89,7 @@ class RelayLink : public Link {
   virtual void Fetch() = 0;
   virtual uint64_t Peer() const = 0;  // the other side's number at the relay
   // Called on every Fetch(). Resends messages, and gives up if the other side stays away too long.
-  void Tend() {
+  void RepeatOrGiveUp() {
     // What may be resent grows with time, well below the limits of the relay, which disconnects devices that send more.
     constexpr double bytesPerSecond = 0.75 * online::MaxBytesPerSecond, maxBytes = 0.5 * online::MaxBytesAtOnce;
     const Time::time_point now = Time::now();
@@ -120,15 +120,16 @@ class RelayLink : public Link {
   }
   // Called when the relay introduces the other side, at the start and each time that either side has reconnected.
   void Meet(const Frame::Open& open) {
-    _isThere = _hasMet = true;
+    const bool hadMet = std::exchange(_hasMet, true);
+    _isThere = true;
     _awaySince.reset();
     if (!_ratings && open.has_rating()) _ratings = {open.own_rating(), open.rating()};
     _player = open.player();
-    if (_mustRepeat) {
+    const bool mayHaveLostMessages = hadMet || _wasBroken;  // until they meet, the first stream holds all messages back
+    if (mayHaveLostMessages) {
       _isRepeating = true;
       _lastRepeated = 0;
     }
-    _mustRepeat = true;  // from the second meeting on; until the first one, the stream holds all messages back
   }
   void ForgetAcknowledged(uint64_t lastNumber) {
     while (!_unacknowledged.empty() && _unacknowledged.front().number() <= lastNumber) {
@@ -150,8 +151,9 @@ class RelayLink : public Link {
     _isRepeating = false;
   }
   // Accepts only the next message in order. Any other is a duplicate, or follows a gap and will be sent again.
-  void Hear(Frame& frame) {
-    constexpr size_t maxUnacknowledged = 64 * 1024, minMessageCost = 1024;
+  void AcceptMessage(Frame& frame) {
+    constexpr size_t maxUnacknowledged = 64 * 1024;
+    constexpr size_t minMessageCost = 1024;  // so that small messages are acknowledged, too, at least every 64
     if (frame.number() != _lastHeard + 1) return;
     ++_lastHeard;
     _hasHeard = true;
@@ -164,8 +166,8 @@ class RelayLink : public Link {
   }
 
   bool _hasMet = false;
-  bool _isThere = true;  // also before the first meeting, because the stream holds messages back until then
-  bool _mustRepeat = false;
+  bool _isThere = true;     // also before the first meeting, because the stream holds messages back until then
+  bool _wasBroken = false;  // at least once
   bool _isRepeating = false;
   uint64_t _lastRepeated = 0;   // number of the last message that was resent
   double _repeatableBytes = 0;  // how much may be resent at the moment
@@ -200,40 +202,42 @@ class GuestLink final : public RelayLink {
   void Fetch() override {
     if (!IsOpen()) return;
     const Way::News news = _way->Read(_frames);
-    for (Frame& frame : _frames) Take(frame);
-    if (news == Way::News::Broken) Miss();
-    Tend();
+    for (Frame& frame : _frames) Handle(frame);
+    if (news == Way::News::Broken) HandleBreak();
+    RepeatOrGiveUp();
     if (news != Way::News::Over) return;
     const bool hasHostLeft = _isDirect && HasHungUp(_way->Reason());  // through a relay, only the relay has hung up
     End(hasHostLeft ? State::Left : _way->GetState(), _way->Reason());
   }
-  uint64_t Peer() const override { return 0; }
+  uint64_t Peer() const override { return 0; }  // the host
   const bool _isDirect;
   std::vector<Frame> _frames;
 };
 
 // The host's connection, with the links of all guests.
 struct Table {
+  static constexpr uint64_t NoGuest = 0;  // the relay numbers guests from 1
   struct Newcomer {
     std::string place;
     std::vector<Frame> frames;  // received before the host accepted the guest
   };
   struct Seat {
     RelayLink* link;
-    uint64_t peer;      // 0 while the guest is away, because another guest may get the number
+    uint64_t peer;      // NoGuest while the guest is away, because another one may get the number
     std::string place;  // identifies a guest who comes back
   };
 
   void Fetch() {
     const Way::News news = way->Read(_frames);
     for (Frame& frame : _frames) {
-      if (frame.peer() != 0) Deliver(frame);  // 0: from the relay itself, which confirms that the host has joined
+      const bool isFromGuest = frame.peer() != NoGuest;  // otherwise, the relay confirms that the host has joined
+      if (isFromGuest) Deliver(frame);
     }
     if (news == Way::News::Broken) {
       newcomers.clear();  // newcomers have to join again
       for (Seat& seat : seats) {
-        seat.peer = 0;
-        seat.link->Miss();
+        seat.peer = NoGuest;
+        seat.link->HandleBreak();
       }
     }
     if (news != Way::News::Over) return;
@@ -242,7 +246,7 @@ struct Table {
   uint64_t PeerOf(const RelayLink& link) const {
     const auto seat =
         std::find_if(seats.begin(), seats.end(), [&link](const Seat& other) { return other.link == &link; });
-    return seat == seats.end() ? 0 : seat->peer;
+    return seat == seats.end() ? NoGuest : seat->peer;
   }
 
   std::shared_ptr<Way> way;
@@ -262,21 +266,21 @@ struct Table {
     };
     const auto seat = std::find_if(seats.begin(), seats.end(), isSenders);
     if (seat == seats.end()) {
-      Keep(frame);
+      KeepForNewcomer(frame);
     } else if (seat->link->IsOpen()) {
       seat->peer = frame.peer();
-      seat->link->Take(frame);
+      seat->link->Handle(frame);
     } else if (frame.has_open()) {  // the guest returns, but their link has ended
       Refuse(frame.peer(), tooLate);
     }
   }
   // Keeps a newcomer's frames until the host accepts the guest. Their number is limited, so that strangers can't fill
   // the host's memory during a match.
-  void Keep(Frame& frame) {
+  void KeepForNewcomer(Frame& frame) {
     constexpr size_t maxFrames = 32;
     const uint64_t peer = frame.peer();
     const bool hadLink = frame.open().returns() && known.contains(frame.open().place());
-    if (hadLink) return Refuse(peer, tooLate);
+    if (hadLink) return Refuse(peer, tooLate);  // the host has given up their link in the meantime
     if (frame.has_open()) AddNewcomer(frame);
 
     const auto newcomer = newcomers.find(peer);
@@ -320,7 +324,7 @@ class HostLink final : public RelayLink {
  private:
   void Fetch() override {
     _table->Fetch();
-    Tend();
+    RepeatOrGiveUp();
   }
   uint64_t Peer() const override { return _table->PeerOf(*this); }
   const std::shared_ptr<Table> _table;
@@ -339,7 +343,7 @@ class RelayHost : public Host {
     if (_table->newcomers.empty()) return nullptr;
     auto newcomer = _table->newcomers.extract(_table->newcomers.begin());
     auto link = std::make_unique<HostLink>(_table, newcomer.key(), newcomer.mapped().place);
-    for (Frame& frame : newcomer.mapped().frames) link->Take(frame);
+    for (Frame& frame : newcomer.mapped().frames) link->Handle(frame);
     return link;
   }
   Link::State GetState() const override {

@@ -13,7 +13,7 @@ static std::vector<RelayStream*> s_open GUARDED_BY(s_mutex);
 
 std::shared_ptr<RelayStream> RelayStream::Open(Side side, std::shared_ptr<grpc::Channel> channel, Frame::Open open,
                                                bool waitsForHost) {
-  ForgetDone();
+  ReleaseEndedStreams();  // earlier ones, which only this thread can release
   const std::shared_ptr<RelayStream> stream(new RelayStream(side));
   stream->_context.set_wait_for_ready(waitsForHost);
   stream->_channel = std::move(channel);
@@ -47,7 +47,7 @@ void RelayStream::Close() {
   const MutexLock lock(_mutex);
   const bool wasClosing = std::exchange(_isClosing, true);
   if (wasClosing || _isOver) return;
-  if (!_hasMet) return _context.TryCancel();  // otherwise the guest would take up a place when the host arrives
+  if (!_isHostThere) return _context.TryCancel();  // otherwise the guest would take up a place when the host arrives
   WriteNext();
 }
 
@@ -83,16 +83,17 @@ void RelayStream::FinishAll() {
     s_ended.wait(lock.ForWaiting(), allEnded);
   }
   lock.Unlock();
-  ForgetDone();
+  ReleaseEndedStreams();
 }
 
 void RelayStream::OnReadDone(bool isRead) {
   const MutexLock lock(_mutex);
   if (isRead) {
     _isAccepted = true;
-    if (_reading.has_open() && !_hasMet) {
-      _hasMet = true;
-      WriteNext();  // messages have been waiting for the other side
+    const bool hasHostCome = !_isHostThere && _reading.has_open();  // with this frame, the relay introduces the host
+    if (hasHostCome) {
+      _isHostThere = true;
+      WriteNext();  // messages have been waiting for the host
     }
     _arrived.push_back(std::move(_reading));
     _reading.Clear();
@@ -115,7 +116,7 @@ void RelayStream::OnWriteDone(bool isWritten) {
 void RelayStream::WriteNext() {
   if (_isWriting || _isOver) return;
   if (!_waiting.empty()) {
-    const bool mustWaitForHost = !_hasMet && !_waiting.front().has_open();
+    const bool mustWaitForHost = !_isHostThere && !_waiting.front().has_open();
     if (mustWaitForHost) return;
     _isWriting = true;
     StartWrite(&_waiting.front());
@@ -133,13 +134,13 @@ void RelayStream::OnDone(const grpc::Status& status) {
   }
   const MutexLock lock(s_mutex);
   std::erase(s_open, this);
-  s_done.push_back(std::move(_self));  // released by ForgetDone(), on another thread
+  s_done.push_back(std::move(_self));  // released by ReleaseEndedStreams(), on another thread
   s_ended.notify_all();
 }
 
 // Releases ended streams on the caller's thread. A gRPC thread must not release the last reference to a channel: that
 // would destroy the queue on which the thread is working.
-void RelayStream::ForgetDone() {
+void RelayStream::ReleaseEndedStreams() {
   std::vector<std::shared_ptr<RelayStream>> done;
   const MutexLock lock(s_mutex);
   done.swap(s_done);

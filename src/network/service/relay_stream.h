@@ -35,12 +35,12 @@ class RelayStream final : public grpc::ClientBidiReactor<Frame, Frame> {
   static void FinishAll();
 
  private:
-  explicit RelayStream(Side side) : _hasMet(side == Side::Host) {}
+  explicit RelayStream(Side side) : _isHostThere(side == Side::Host) {}
   void OnReadDone(bool isRead) override EXCLUDES(_mutex);
   void OnWriteDone(bool isWritten) override EXCLUDES(_mutex);
   void OnDone(const grpc::Status& status) override EXCLUDES(_mutex);
   void WriteNext() REQUIRES(_mutex);
-  static void ForgetDone();
+  static void ReleaseEndedStreams();
 
   std::shared_ptr<grpc::Channel> _channel;
   std::unique_ptr<online::Relay::Stub> _stub;
@@ -52,8 +52,7 @@ class RelayStream final : public grpc::ClientBidiReactor<Frame, Frame> {
   size_t _bytesWaiting GUARDED_BY(_mutex) = 0;
   std::vector<Frame> _arrived GUARDED_BY(_mutex);
   bool _isAccepted GUARDED_BY(_mutex) = false;  // the relay has answered
-  // The host is there. Before that, a guest's stream sends only its opening frame.
-  bool _hasMet GUARDED_BY(_mutex);
+  bool _isHostThere GUARDED_BY(_mutex);         // before that, a guest's stream sends only its opening frame
   bool _isWriting GUARDED_BY(_mutex) = false;
   bool _isClosing GUARDED_BY(_mutex) = false;
   bool _areWritesDone GUARDED_BY(_mutex) = false;

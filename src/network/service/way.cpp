@@ -11,7 +11,7 @@ Way::Way(RelayStream::Side side, OnlineService& service, const Allocation& alloc
   _open.set_key(allocation.Key);
   if (side == RelayStream::Side::Guest) _open.set_place(allocation.ConnectionData);
   _stream = RelayStream::Open(side, service.ChannelTo(allocation.Address), _open);
-  // A host that no relay accepts gives up after LongestSearch. Guests have a shorter timeout while they join.
+  // Starts a host's search for a relay, which gives up after LongestSearch. Guests have a shorter timeout for joining.
   if (side == RelayStream::Side::Host) _searchingSince = _lastTry = Time::now();
 }
 
@@ -49,13 +49,13 @@ Way::News Way::ReadStream(std::vector<Frame>& frames, Time::time_point now) {
   const bool isOpen = _stream->Read(frames);
   const bool isAccepted = _stream->IsAccepted();
   if (isAccepted) Arrive();
-  _hasMet |= std::any_of(frames.begin(), frames.end(), [](const Frame& frame) { return frame.has_open(); });
-  if (!isOpen) return HandleEnd(now, isAccepted);
+  const auto introducesOther = [](const Frame& frame) { return frame.has_open(); };
+  if (std::any_of(frames.begin(), frames.end(), introducesOther)) _hasMetOther = true;
+  if (!isOpen) return HandleEnd(now);
   if (_stream->HasStoppedReading()) return HandleStall(now);
 
-  if (isAccepted) {
-    _searchingSince.reset();
-  } else if (_searchingSince && now - _lastTry > tryTimeout) {
+  const bool isTooSlow = _searchingSince && now - _lastTry > tryTimeout;  // Arrive() has ended a successful search
+  if (isTooSlow) {
     _reason = "The service does not answer.";
     Leave(now);
   }
@@ -64,21 +64,22 @@ Way::News Way::ReadStream(std::vector<Frame>& frames, Time::time_point now) {
 
 // Called when the stream can't receive anything any more, but hasn't ended.
 Way::News Way::HandleStall(Time::time_point now) {
-  if (!_service) {  // a direct connection, which no other relay can take over
-    _stream->Cancel();
+  if (IsDirect()) {
+    _stream->Cancel();  // ends it, and the match with it
     return News::None;
   }
-  // The relay drops this stream when the new one arrives. Cancelling it now would look as if the player had left.
+  // Leaves the stream open: if it were cancelled, it would look as if the player had left. The relay drops it later.
   _stream.reset();
   _nextTry = now;
   _searchingSince = now;
   return News::Broken;
 }
 
-// Ends the match if the relay has closed it or refuses this device. Otherwise, the device will reconnect.
-Way::News Way::HandleEnd(Time::time_point now, bool wasAccepted) {
+// Ends the match if the relay has closed it or refuses this device, or if no other relay can take over. Otherwise, the
+// device will reconnect.
+Way::News Way::HandleEnd(Time::time_point now) {
   const grpc::Status status = _stream->Status();
-  if (!_service) return End(StateOf(status), ReasonOf(status));
+  if (IsDirect()) return End(StateOf(status), ReasonOf(status));
   switch (status.error_code()) {
     case grpc::StatusCode::OK:
     case grpc::StatusCode::PERMISSION_DENIED:
@@ -90,8 +91,7 @@ Way::News Way::HandleEnd(Time::time_point now, bool wasAccepted) {
 
   _reason = ReasonOf(status);
   Leave(now);
-  const bool wasVainTry = _searchingSince && !wasAccepted;
-  if (wasVainTry) return News::None;  // the search just goes on
+  if (_searchingSince) return News::None;  // this was only a vain try, and the search goes on
   _searchingSince = now;
   return News::Broken;
 }
@@ -110,6 +110,7 @@ void Way::Leave(Time::time_point now) {
 }
 
 void Way::Arrive() {
+  _searchingSince.reset();
   _wasEverAccepted = true;
   _tries = 0;
   if (!_triedAddress.empty()) Follow(std::exchange(_triedAddress, {}));
@@ -126,7 +127,7 @@ void Way::Try(Time::time_point now) {
   _triedAddress = _addresses[_tries++ % _addresses.size()];
   const std::shared_ptr<grpc::Channel> channel = _service->ChannelTo(_triedAddress);
   grpc::experimental::ChannelResetConnectionBackoff(channel.get());
-  _open.set_returns(_hasMet || _side == RelayStream::Side::Host);
+  _open.set_returns(_hasMetOther || _side == RelayStream::Side::Host);
   _open.set_gone(_addresses.front());
   _stream = RelayStream::Open(_side, channel, _open);
   _lastTry = now;

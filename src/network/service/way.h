@@ -41,7 +41,8 @@ class Way {
   News GiveUp(Time::time_point now);
   News ReadStream(std::vector<Frame>& frames, Time::time_point now);
   News HandleStall(Time::time_point now);
-  News HandleEnd(Time::time_point now, bool wasAccepted);
+  News HandleEnd(Time::time_point now);
+  bool IsDirect() const { return !_service; }  // then no other relay can take over
   void Leave(Time::time_point now);
   void Arrive();
   void Follow(const std::string& address);
@@ -53,7 +54,7 @@ class Way {
   Frame::Open _open;
   std::shared_ptr<RelayStream> _stream;  // null between two attempts
   bool _wasEverAccepted = false;         // by any relay
-  bool _hasMet = false;                  // the relay has introduced the other side at least once
+  bool _hasMetOther = false;             // the relay has introduced the other side at least once
   size_t _tries = 0;
   std::string _triedAddress;  // the address being tried; if a relay accepts this device there, it has the match
   std::optional<Time::time_point> _searchingSince;  // for a relay that accepts it; a guest's first try doesn't count
