@@ -127,7 +127,7 @@ Task<AuthState> AuthenticationWrapper::DoAuth(int tries) {
   if (_state == AuthState::Authenticated && _authentication.IsSignedIn()) co_return _state;
   if (_state == AuthState::Authenticating) {
     log::Warning("Cant Authenticate if we are authenticating or authenticated");
-    while (_state == AuthState::Authenticating) co_await Scenes::Current().NextFrame();
+    while (_state == AuthState::Authenticating) co_await Scenes::Current().NextFrame();  // waits for the first call
     co_return _state;
   }
   co_await SignInAnonymouslyAsync(tries);
@@ -150,11 +150,11 @@ Task<> AuthenticationWrapper::SignInAnonymouslyAsync(int maxRetries) {
       log::Message(std::string("Cannot sign in: ") + failure.what());
       if (IsRefusal(failure)) break;
     }
-    const double nextTry = clock.UnscaledTime() + pauseInS;
+    const double nextTry = clock.UnscaledTime() + pauseInS;  // even after the last one, as the search calls this again
     while (clock.UnscaledTime() < nextTry) co_await Scenes::Current().NextFrame();
   }
   log::Warning("Player was not signed in successfully after " + std::to_string(tries) + " attempts");
-  _state = AuthState::Timedout;
+  _state = AuthState::Timedout;  // also after a refusal: callers only need to know that it has failed
 }
 
 void AuthenticationWrapper::SignOut() {

@@ -26,22 +26,22 @@ class Configuration final : public HeldConfiguration {
   }
 
   Completion<ConfigOrigin> Fetch() override {
-    const Completion<ConfigOrigin> answer;
-    Ask(answer);
-    return answer;
+    const Completion<ConfigOrigin> done;
+    Ask(done);
+    return done;
   }
 
  private:
-  Task<> Ask(Completion<ConfigOrigin> answer) {
-    bool isAnswered = false;
+  Task<> Ask(Completion<ConfigOrigin> done) {
+    bool hasFetched = false;
     try {
       const std::map<std::string, std::string> values = co_await _service.FetchConfiguration();
-      isAnswered = true;
+      hasFetched = true;
       Keep(Values(values.begin(), values.end()));
     } catch (const std::exception& exception) {
       log::Message(std::string("Cannot update the operators' values: ") + exception.what());
     }
-    Answer(answer, isAnswered);
+    Answer(done, hasFetched);  // completes `done` with the origin of the values now in use
   }
 
   static std::string ToJson(const Values& values) {

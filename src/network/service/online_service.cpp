@@ -23,7 +23,7 @@ constexpr std::chrono::seconds callTimeout{10}, goodbyeTimeout{2};
 
 ServiceError ErrorOf(const grpc::Status& status) {
   using Kind = ServiceError::Kind;
-  const int reason = std::atoi(status.error_details().c_str());
+  const int reason = std::atoi(status.error_details().c_str());  // the service sends its reason's number, or nothing
   switch (status.error_code()) {
     case grpc::StatusCode::UNAUTHENTICATED:
       return {Kind::NotSignedIn, ServiceError::Unauthorized, status.error_message()};
@@ -114,7 +114,8 @@ ServicePlace ServicePlace::FromEnvironment() {
   } catch (const std::exception& exception) {
     log::Exception(exception, "The online service's certificate is missing");
   }
-  // Never empty: without a valid certificate, the game must not trust any service, not even one on this machine.
+  // The line break keeps the text from being empty, which would mean that no certificate was set. Without the right
+  // one, the game must not trust any service, not even one on this machine.
   place.certificate = "\n" + certificate;
   return place;
 }
@@ -190,7 +191,7 @@ struct OnlineService::Wires final : TaskOwner {
     Service& service = *ClientOf<Service>(StubsOf(address));
     (service.*method)(&call.context, &call.request, &call.answer,
                       [this, &call](const grpc::Status& status) { End(call, status); });
-    if (!isDelivering) Deliver();
+    if (!isDelivering) DeliverAnswers();  // from now on, until no call is pending
     return done;
   }
 
@@ -210,7 +211,7 @@ struct OnlineService::Wires final : TaskOwner {
   }
 
   // Delivers answers on the main thread. Runs only while calls are pending.
-  Task<> Deliver() {
+  Task<> DeliverAnswers() {
     isDelivering = true;
     while (!calls.empty()) {
       co_await Scenes::Current().NextFrame();
@@ -220,7 +221,7 @@ struct OnlineService::Wires final : TaskOwner {
           playerId.clear();
           keyRefused.Raise();
         }
-        call->Complete();
+        call->Complete();  // resumes tasks, which keep their exceptions to themselves
       }
     }
     isDelivering = false;
@@ -291,8 +292,10 @@ struct OnlineService::Wires final : TaskOwner {
   Event<> keyRefused;
   std::map<std::string, Stubs> stubs;
   bool isDelivering = false;
-  bool isUntrusted = false;
-  bool wasReachable = true;  // at the last check, so that an outage is logged only once
+  struct {
+    bool isReachable = true;  // kept so that an outage is logged only once
+    bool isUntrusted = false;
+  } lastCheck;
 
   std::vector<std::unique_ptr<OpenCall>> calls;  // used only on the main thread
 
@@ -307,7 +310,7 @@ OnlineService::~OnlineService() = default;
 
 bool OnlineService::IsConnected() const { return !_wires->place.address.empty(); }
 const std::string& OnlineService::PlayerId() const { return _wires->playerId; }
-bool OnlineService::IsUntrusted() const { return _wires->isUntrusted; }
+bool OnlineService::IsUntrusted() const { return _wires->lastCheck.isUntrusted; }
 const Event<>& OnlineService::KeyRefused() const { return _wires->keyRefused; }
 
 Completion<bool> OnlineService::IsReachable(int timeoutMs) {
@@ -327,15 +330,16 @@ static bool IsCausedByCertificate(const ServiceError& error, bool hasCertificate
 
 Task<> OnlineService::Wires::Reach(std::chrono::milliseconds timeout, Completion<bool> done) {
   bool isReachable = true;
-  isUntrusted = false;
+  lastCheck.isUntrusted = false;
   try {
     co_await Ping(place.address, timeout);
   } catch (const ServiceError& error) {
     isReachable = error.kind != ServiceError::Kind::Unreachable && error.kind != ServiceError::Kind::TimedOut;
-    isUntrusted = IsCausedByCertificate(error, !place.certificate.empty());
-    if (!isReachable && wasReachable && !place.address.empty()) log::Warning(error.what());
+    const bool hasCertificate = !place.certificate.empty();
+    lastCheck.isUntrusted = IsCausedByCertificate(error, hasCertificate);
+    if (!isReachable && lastCheck.isReachable && !place.address.empty()) log::Warning(error.what());
   }
-  wasReachable = isReachable;
+  lastCheck.isReachable = isReachable;
   done.Set(isReachable);
 }
 
@@ -343,7 +347,7 @@ Task<> OnlineService::Wires::Reach(std::chrono::milliseconds timeout, Completion
 
 Completion<OnlineService::Player> OnlineService::SignIn() {
   contract::SignInRequest request;
-  if (IsConnected()) {
+  if (IsConnected()) {  // otherwise, AskAt() reports that there is no service
     try {
       _wires->key.Load();
     } catch (const std::exception& exception) {
@@ -505,7 +509,7 @@ Completion<> OnlineService::DeleteLobby(std::string lobbyId) {
 Task<> OnlineService::GiveBack(Completion<Lobby> lobby) {
   try {
     const Lobby obtained = co_await lobby;
-    if (obtained.HostId == PlayerId()) {
+    if (obtained.HostId == PlayerId()) {  // in both cases, nobody waits for the answer
       DeleteLobby(obtained.Id);
     } else {
       RemovePlayer(obtained.Id, PlayerId());
@@ -541,7 +545,7 @@ Completion<> OnlineService::DeleteTicket(std::string ticketId) {
 Task<> OnlineService::GiveBack(Completion<MatchTicket> ticket) {
   try {
     const MatchTicket created = co_await ticket;
-    DeleteTicket(created.Id);
+    DeleteTicket(created.Id);  // nobody waits for the answer
   } catch (const std::exception&) {
     // There is nothing to give back.
   }
@@ -598,7 +602,7 @@ Task<> OnlineService::Wires::Measure(std::vector<std::string> wanted, Completion
       const bool isWanted = wanted.empty() || std::find(wanted.begin(), wanted.end(), region.name()) != wanted.end();
       if (isWanted) probes.push_back(Probe(region, results));
     }
-    for (Task<>& probe : probes) co_await probe;
+    for (Task<>& probe : probes) co_await probe;  // they all run already, at the same time
 
     if (results->empty())
       throw ServiceError(ServiceError::Kind::Unreachable, 0, "The relay has none of the requested regions.");
@@ -618,8 +622,10 @@ Task<> OnlineService::Wires::Probe(contract::Region region, std::shared_ptr<std:
   int answers = 0;
   double sumInMs = 0;
   try {
-    const std::optional<double> opening = co_await TryPing(address, openingTimeout);  // too slow to count
-    for (int i = 0; opening && i < numOfProbes; ++i) {
+    // The first ping isn't counted, because it includes the time to connect.
+    const std::optional<double> opening = co_await TryPing(address, openingTimeout);
+    const int numOfPings = opening ? numOfProbes : 0;
+    for (int i = 0; i < numOfPings; ++i) {
       const std::optional<double> elapsedInMs = co_await TryPing(address, probeTimeout);
       if (!elapsedInMs) continue;
       ++answers;

@@ -65,10 +65,11 @@ static std::string CreateKey(const std::string& path) {
   if (::getrandom(key.data(), keyLength, 0) != static_cast<ssize_t>(keyLength))
     throw std::runtime_error("the system provides no random numbers for a key");
 
-  const struct Temporary {
+  struct DeletedAtEnd {
     std::string path;
-    ~Temporary() { ::unlink(path.c_str()); }
-  } temporary{path + "." + std::to_string(::getpid())};
+    ~DeletedAtEnd() { ::unlink(path.c_str()); }
+  };
+  const DeletedAtEnd temporary{path + "." + std::to_string(::getpid())};
   WriteKey(temporary.path, key);
   const bool isLinked = ::link(temporary.path.c_str(), path.c_str()) == 0;  // unlike rename(), never replaces a key
   if (isLinked) return key;

@@ -28,6 +28,11 @@ static grpc::ChannelArguments ArgumentsFor(bool isForMatches) {
   return arguments;
 }
 
+// Applies to all of gRPC. Its calls return errors as a status, which the game logs itself.
+static void SilenceGrpcsOwnLog() {
+  gpr_set_log_function([](gpr_log_func_args*) {});
+}
+
 // Channels are kept for good: gRPC must not shut down while the program runs, and an unused channel costs nothing.
 static std::shared_ptr<grpc::Channel> Open(const std::string& address, const std::string& certificate, bool isPlain,
                                            bool isForMatches) {
@@ -36,7 +41,7 @@ static std::shared_ptr<grpc::Channel> Open(const std::string& address, const std
   std::shared_ptr<grpc::Channel>& channel = channels[{address, certificate, isPlain, isForMatches}];
   if (channel) return channel;
 
-  gpr_set_log_function([](gpr_log_func_args*) {});  // for all of gRPC: calls return errors as a status, which is logged
+  SilenceGrpcsOwnLog();
   const std::shared_ptr<grpc::ChannelCredentials> credentials =
       isPlain ? grpc::InsecureChannelCredentials() : grpc::SslCredentials({certificate, "", ""});
   channel = grpc::CreateCustomChannel(address, credentials, ArgumentsFor(isForMatches));
