@@ -20,7 +20,7 @@ class LobbyServiceFacade::JoinedLobbyContentHeartbeat final : public TaskOwner {
     constexpr float period = 1.5f;
     _facade._updateRunner.Subscribe(UpdateHandler(), period);
     _lobbyChanged = _facade._localLobby->Changed().Subscribe([this] {
-      if (_facade._localLobby->LobbyID().empty()) EndTracking();
+      if (_facade._localLobby->LobbyID().empty()) return EndTracking();  // the player has left the lobby
       _shouldPushData = true;
     });
     _shouldPushData = true;
@@ -94,7 +94,8 @@ Task<LobbyServiceFacade::Found> LobbyServiceFacade::TryCreateLobbyAsync(std::str
 }
 
 Task<LobbyServiceFacade::Found> LobbyServiceFacade::TryJoinLobbyAsync(std::string lobbyId, std::string lobbyCode) {
-  if (!_rateLimitJoin.CanCall() || (lobbyId.empty() && lobbyCode.empty())) {
+  const bool isLobbyNamed = !lobbyId.empty() || !lobbyCode.empty();
+  if (!isLobbyNamed || !_rateLimitJoin.CanCall()) {  // the game always names one, so only the limit is logged
     log::Warning("Join Lobby hit the rate limit.");
     co_return std::nullopt;
   }
@@ -178,7 +179,11 @@ void LobbyServiceFacade::BeginTracking() {
 }
 
 Task<> LobbyServiceFacade::EndTracking() {
-  if (_obtaining && !_obtaining->IsDone()) _service.GiveBack(*std::exchange(_obtaining, std::nullopt));
+  const bool isObtaining = _obtaining && !_obtaining->IsDone();
+  if (isObtaining) {
+    _service.GiveBack(*_obtaining);  // leaves the lobby as soon as the answer arrives
+    _obtaining.reset();
+  }
   Task<> leaving = LeaveCurrentLobby();  // begins at once; only the service's answer is awaited below
   if (_isTracking) {
     _isTracking = false;
@@ -228,7 +233,8 @@ void LobbyServiceFacade::SendAwayLostGuest() {
     _guest = guest;
     _guestSince = Now();
   }
-  if (!guest.empty() && Now() - _guestSince > patienceInS) RemovePlayerFromLobbyAsync(guest, _localLobby->LobbyID());
+  const bool isLost = !guest.empty() && Now() - _guestSince > patienceInS;
+  if (isLost) RemovePlayerFromLobbyAsync(guest, _localLobby->LobbyID());  // at each poll, until the guest has gone
 }
 
 Task<> LobbyServiceFacade::LockLobby() {
@@ -300,7 +306,7 @@ Task<bool> LobbyServiceFacade::UpdateLobbyDataAsync(DataMap data) {
   for (const auto& [key, entry] : data) _currentOnlineLobby->Data[key] = entry;
   try {
     LobbyChange change;
-    change.IsLocked = false;
+    change.IsLocked = false;  // as always: LockLobby() only hides the lobby
     change.Data = _currentOnlineLobby->Data;
     const Lobby updated = co_await _service.UpdateLobby(_currentOnlineLobby->Id, change);
     Update(updated);

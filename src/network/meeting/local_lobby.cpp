@@ -79,9 +79,10 @@ void LocalLobby::ApplyRemoteData(const Lobby& lobby) {
 
   Users users;
   for (const LobbyPlayer& player : lobby.Players) {
+    // Members keep what is known about them. If they no longer have any data, CopyDataFrom() clears their name.
     const auto known = _lobbyUsers.find(player.Id);
-    const bool keepsObject = known != _lobbyUsers.end() && !player.Data.empty();  // without data, the name is cleared
-    users[player.Id] = keepsObject ? known->second : std::make_shared<LocalLobbyUser>(DataOf(player, lobby));
+    const bool staysSame = known != _lobbyUsers.end() && !player.Data.empty();
+    users[player.Id] = staysSame ? known->second : std::make_shared<LocalLobbyUser>(DataOf(player, lobby));
   }
   CopyDataFrom(std::move(data), users);
 }
@@ -95,7 +96,7 @@ void LocalLobby::CopyDataFrom(LobbyData data, const Users& users) {
     if (found != users.end()) {
       user->CopyDataFrom(*found->second);
     } else {
-      _userChanges.erase(id);  // the ID under which the user was added; their own may have changed since
+      _userChanges.erase(id);  // not user->ID(), which may have changed since the user was added
       _lobbyUsers.erase(id);
     }
   }

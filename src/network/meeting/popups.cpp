@@ -129,30 +129,23 @@ static int ReasonOf(const OnlineServiceErrorMessage& error) {
 }
 
 void OnlineServicesUIHandler::HandleLobbyError(const OnlineServiceErrorMessage& error) {
-  const std::string failed = Words("LobbyFailed");
+  const auto show = [](const char* title, const char* text) {
+    PopupManager::ShowPopupPanel(Words(title), Words(text));
+  };
   switch (ReasonOf(error)) {
-    case ServiceError::Validation:
-      PopupManager::ShowPopupPanel(Words("ValidationError"), Words("ValidationErrorText"));
-      break;
-    case ServiceError::LobbyNotFound:
-      PopupManager::ShowPopupPanel(Words("LobbyNotFound"), Words("LobbyNotFoundText"));
-      break;
+    case ServiceError::Validation: return show("ValidationError", "ValidationErrorText");
+    case ServiceError::LobbyNotFound: return show("LobbyNotFound", "LobbyNotFoundText");
+    case ServiceError::LobbyFull: return show("LobbyFailed", "LobbyFull");
+    case ServiceError::NoOpenLobbies: return show("LobbyFailed", "NoOpenLobbies");
+    case ServiceError::Unauthorized: return show("LobbyError", "LobbyUnauthorized");
+    case ServiceError::RequestTimedOut: return show("LobbyError", "LobbyTimedOut");
     case ServiceError::Conflict:
       log::Error(
           "Got service error " + error.Message +
           " with LobbyConflict. Possible conflict cause: Trying to play with two builds on the same machine. Please "
           "change profile in-game or use command line arg '-AuthProfile someName' to set a different auth profile.\n");
-      PopupManager::ShowPopupPanel(failed, Words("LobbyConflict"));
-      break;
-    case ServiceError::LobbyFull: PopupManager::ShowPopupPanel(failed, Words("LobbyFull")); break;
-    case ServiceError::NoOpenLobbies: PopupManager::ShowPopupPanel(failed, Words("NoOpenLobbies")); break;
-    case ServiceError::Unauthorized:
-      PopupManager::ShowPopupPanel(Words("LobbyError"), Words("LobbyUnauthorized"));
-      break;
-    case ServiceError::RequestTimedOut:
-      PopupManager::ShowPopupPanel(Words("LobbyError"), Words("LobbyTimedOut"));
-      break;
-    default: break;
+      return show("LobbyFailed", "LobbyConflict");
+    default: return;  // nothing that the player could do anything about
   }
 }
 
@@ -183,7 +176,9 @@ void ConnectionStatusMessageUIManager::OnConnectStatus(const ConnectStatus& stat
     case ConnectStatus::Success:
     case ConnectStatus::UserRequestedDisconnect:
     case ConnectStatus::Reconnecting: return;
-    case ConnectStatus::ServerFull: PopupManager::ShowPopupPanel(failed, Words("HostFull")); return;
+    case ConnectStatus::ServerFull:
+      PopupManager::ShowPopupPanel(failed, Words("HostFull"));
+      return;  // not logged, because it is part of normal play
     case ConnectStatus::LoggedInAgain: return show(failed, Words("LoggedInAgain"));
     case ConnectStatus::GenericDisconnect: return show(disconnected, Words("HostLost"));
     case ConnectStatus::IncompatibleBuildType: return show(failed, Words("Incompatible"));
@@ -191,14 +186,15 @@ void ConnectionStatusMessageUIManager::OnConnectStatus(const ConnectStatus& stat
     case ConnectStatus::StartHostFailed: return show(failed, Words("StartHostFailed"));
     case ConnectStatus::StartClientFailed: return show(failed, Words("StartClientFailed"));
     case ConnectStatus::Timeout:
-    case ConnectStatus::ArenaTooDear: break;  // the matchmaking screen tells the player about these two
+    case ConnectStatus::ArenaTooDear: break;  // never sent here, because the matchmaking screen tells the player
   }
   log::Warning(fmt::format("New ConnectStatus {} has been added, but no connect message defined for it.",
                            static_cast<int>(status)));
 }
 
 void ConnectionStatusMessageUIManager::OnReconnectMessage(const ReconnectMessage& message) {
-  if (message.CurrentAttempt == message.MaxAttempt) {
+  const bool hasEnded = message.CurrentAttempt == message.MaxAttempt;  // attempts are counted from 0
+  if (hasEnded) {
     if (_currentReconnectPopup) _currentReconnectPopup->Hide();
     _currentReconnectPopup = nullptr;
     return;
@@ -206,10 +202,11 @@ void ConnectionStatusMessageUIManager::OnReconnectMessage(const ReconnectMessage
   const std::string title = Words("ConnectionLost");
   const std::string text = texts::Fill(
       Words("Reconnecting"), {std::to_string(message.CurrentAttempt + 1), std::to_string(message.MaxAttempt)});
+  constexpr bool closeableByUser = false;
   if (_currentReconnectPopup) {
-    _currentReconnectPopup->SetupPopupPanel(title, text, false);
+    _currentReconnectPopup->SetupPopupPanel(title, text, closeableByUser);
   } else {
-    _currentReconnectPopup = PopupManager::ShowPopupPanel(title, text, false);
+    _currentReconnectPopup = PopupManager::ShowPopupPanel(title, text, closeableByUser);
   }
 }
 

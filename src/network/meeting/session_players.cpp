@@ -10,7 +10,7 @@ static constexpr int ByteOfDigits[] = {3, 2, 1, 0, 5, 4, 7, 6, 8, 9, 10, 11, 12,
 static constexpr size_t Dashes[] = {8, 13, 18, 23};
 
 // Returns where a byte begins within its half of the GUID, in bits.
-static int ShiftOf(int position) { return 8 * (position % 8); }
+static int ShiftOf(int byteIndex) { return 8 * (byteIndex % 8); }
 
 std::optional<NetworkGuid> ToNetworkGuid(std::string_view id) {
   constexpr size_t length = 36;
@@ -28,18 +28,18 @@ std::optional<NetworkGuid> ToNetworkGuid(std::string_view id) {
     const char* const pair = digits.data() + 2 * i;
     const bool isHexadecimal = std::from_chars(pair, pair + 2, byte, 16).ptr == pair + 2;
     if (!isHexadecimal) return std::nullopt;
-    const int position = ByteOfDigits[i];
-    uint64_t& half = position < 8 ? guid.FirstHalf : guid.SecondHalf;
-    half |= uint64_t{byte} << ShiftOf(position);
+    const int byteIndex = ByteOfDigits[i];  // not simply `i`, because the first three groups are little-endian
+    uint64_t& half = byteIndex < 8 ? guid.FirstHalf : guid.SecondHalf;
+    half |= uint64_t{byte} << ShiftOf(byteIndex);
   }
   return guid;
 }
 
 std::string ToGuid(const NetworkGuid& networkId) {
   std::string id;
-  for (const int position : ByteOfDigits) {
-    const uint64_t half = position < 8 ? networkId.FirstHalf : networkId.SecondHalf;
-    const auto byte = static_cast<uint8_t>(half >> ShiftOf(position));
+  for (const int byteIndex : ByteOfDigits) {  // not in order, because the first three groups are little-endian
+    const uint64_t half = byteIndex < 8 ? networkId.FirstHalf : networkId.SecondHalf;
+    const auto byte = static_cast<uint8_t>(half >> ShiftOf(byteIndex));
     char digits[3];
     std::snprintf(digits, sizeof digits, "%02x", unsigned{byte});
     id += digits;
