@@ -208,7 +208,7 @@ TEST(RouteTest, LeadsToAddressesOfBothKinds) {
       {"[fd00::2]:80", "[fd00::2]", 80},
   };
   for (const auto& [place, address, port] : places) {
-    const Route route = Route{.address = "0.0.0.0"}.At(place);
+    const Route route = Route{.address = "0.0.0.0"}.WithPlace(place);
     EXPECT_EQ(std::pair(std::string(address), port), std::pair(route.address, int{route.port})) << place;
   }
 }

@@ -97,7 +97,7 @@ bool ConnectionManager::IsInLine() const { return _client && _client->IsInLine()
 
 void ConnectionManager::Enter(State state) {
   if (_state == State::ClientReconnecting && ApplicationController::Instance())
-    Services().reconnects->Publish({nbReconnectAttempts, nbReconnectAttempts});
+    Services().reconnects->Publish({nbReconnectAttempts, nbReconnectAttempts});  // says that the attempts have ended
   _state = state;
   _stateChanged.Raise(state);
 }
@@ -145,10 +145,11 @@ void ConnectionManager::ShowFrame(float) {
   if (_state != State::Hosting || !_host) return;
 
   const Link::State hostState = _host->GetState();
-  if (!_record && hostState != Link::State::Open) {
-    // Closed means that no relay has ever accepted this host. After a few failures with Undefined, the search gives up.
-    const bool wasNeverAccepted = hostState == Link::State::Closed;
-    const ConnectStatus status = wasNeverAccepted ? ConnectStatus::Undefined : ConnectStatus::Reconnecting;
+  const bool canBeJoined = hostState == Link::State::Open;
+  if (!canBeJoined && !HasOpponent()) {  // with an opponent, nobody else has to join
+    // The search gives up after a few failures with Undefined, but not after those with ServiceUnavailable.
+    const bool wasNeverAccepted = hostState == Link::State::Closed;  // by any relay
+    const ConnectStatus status = wasNeverAccepted ? ConnectStatus::Undefined : ServiceUnavailable;
     return Fail(std::make_exception_ptr(Disconnected({status}, _host->Reason())));
   }
 
@@ -161,7 +162,7 @@ void ConnectionManager::Approve(Caller caller) {
   if (!relayedId.empty()) caller.payload.playerId = relayedId;
   // A guest who is told that this host is full looks for another one.
   const auto sendOn = [&caller] { caller.link->Close(NameOf(ConnectStatus::ServerFull)); };
-  if (_record || Avoids(caller.payload.playerId)) return sendOn();
+  if (HasOpponent() || Avoids(caller.payload.playerId)) return sendOn();
 
   std::optional<ConnectionPayload> host = ConnectionPayload::Decode(Services().connection.connectionData);
   const bool isOwnDataValid = host && Accept(*host);
@@ -169,7 +170,8 @@ void ConnectionManager::Approve(Caller caller) {
 
   const data::Map map = data::ArenaAt(Game().GameMap);
   const data::Map guestMap = data::ArenaAt(caller.payload.playerGameMap);
-  if (!CostsNoMore(Game(), map, guestMap)) {
+  const bool isWithinGuestsStake = CostsNoMore(Game(), map, guestMap);
+  if (!isWithinGuestsStake) {
     caller.link->Close(DisconnectReason{ConnectStatus::ArenaTooDear, map}.Name());
     return _cheaperArenaRejected.Raise(guestMap);
   }
@@ -197,9 +199,9 @@ Task<> ConnectionManager::StartClient(std::unique_ptr<ConnectionMethodBase> meth
 }
 
 Task<> ConnectionManager::AskToJoin(ConnectionMethodBase& method) {
-  const State state = _state;
+  const State stateBefore = _state;
   co_await method.SetupClientConnectionAsync();
-  if (_state != state) co_return;
+  if (_state != stateBefore) co_return;  // the search was called off meanwhile
   _client = std::make_unique<MatchplayNetworkClient>();
   std::unique_ptr<Link> link = JoinMatch(Services().service, Services().connection.route);
   // If the search is called off meanwhile, _client is destroyed, and this task ends with it.
@@ -220,9 +222,9 @@ void ConnectionManager::Meet(MatchRecord record, std::unique_ptr<Link> link) {
 // Puts this player's own data and the host's ID back into the host's record, and checks the rest, so that a dishonest
 // host can neither change the player's fleet nor raise the stake. Throws Disconnected.
 void ConnectionManager::CorrectAndCheck(MatchRecord& record) const {
-  std::optional<ConnectionPayload> own = ConnectionPayload::Decode(Services().connection.connectionData);
-  const data::Map chosenMap = data::ArenaAt(own.value().playerGameMap);
-  if (!record.Restore(*std::move(own)))
+  ConnectionPayload own = ConnectionPayload::Decode(Services().connection.connectionData).value();  // always valid
+  const data::Map chosenMap = data::ArenaAt(own.playerGameMap);
+  if (!record.Restore(std::move(own)))
     throw Disconnected({ConnectStatus::IncompatibleBuildType}, "the host changed this player's fleet");
 
   const std::optional<Lobby>& lobby = Services().lobbies.CurrentOnlineLobby();
@@ -230,6 +232,7 @@ void ConnectionManager::CorrectAndCheck(MatchRecord& record) const {
   const bool hasOtherArena = lobby && lobby->ValueOf("GameMap") != NameOf(record.map);
   const bool isFalselyOnServer = lobby && record.IsOnServer();  // matches from lobbies run on the host's device
   const bool isWithinStake = CostsNoMore(Game(), record.map, chosenMap) && IsAffordable(Game(), record.map);
+  // Only a dishonest host causes the first two, so they have no message of their own.
   if (hasOtherArena || isFalselyOnServer || !isWithinStake)
     throw Disconnected({ConnectStatus::ArenaTooDear, record.map},
                        "the host's arena differs from the one in the lobby, or costs too much");
@@ -283,7 +286,8 @@ Task<> ConnectionManager::AskAgain() {
   Fail(failure);
 }
 
-// An empty ID means that the match has no lobby.
+// Returns the failure, or null. It isn't thrown, because AskAgain() tries again and only reports the last one. An empty
+// ID means that the match has no lobby.
 Task<std::exception_ptr> ConnectionManager::JoinAgain(std::string lobbyId) {
   try {
     if (!lobbyId.empty()) {
@@ -310,12 +314,12 @@ void ConnectionManager::Avoid(const std::string& playerId) {
   _avoided.push_back(playerId);
   GetScene().DeferReal(*this, durationInS, [this] {
     _avoided.erase(_avoided.begin());
-    if (IsHost() && !_record) GoOffline();  // makes the search open a new lobby: nobody joins the same one twice
+    if (IsHost() && !HasOpponent()) GoOffline();  // makes the search open a new lobby: nobody joins the same one twice
   });
 }
 
 // On a match server, the opponent is only to blame if the server says so: when the server itself ends, both players
-// lose each other.
+// lose each other. It says so by sending the name of a status as the reason.
 void ConnectionManager::LoseOpponent(bool isBlamed, const std::string& reason) {
   log::Message("Lost the opponent before the battle: " + reason);
   const bool isBlamedByServer = reason == NameOf(ConnectStatus::UserRequestedDisconnect);
@@ -346,7 +350,7 @@ void ConnectionManager::GoOffline() {
   _callers.SendAway();
   _host.reset();
   _record.reset();
-  if (ApplicationController::Instance()) Services().lobbies.EndTracking();
+  if (ApplicationController::Instance()) Services().lobbies.EndTracking();  // otherwise, it has already done so
   if (_state != State::Offline) Enter(State::Offline);
 }
 

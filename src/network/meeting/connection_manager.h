@@ -51,6 +51,7 @@ class ConnectionManager final : public Component, public INetworkObject {
 
   // Both players of the match; empty until an opponent is found.
   const std::optional<MatchRecord>& Record() const { return _record; }
+  bool HasOpponent() const { return _record.has_value(); }
   const Event<>& OpponentFound() const { return _opponentFound; }
   // Handles the loss of an opponent before the battle has begun; the search goes on. Opponents who are to blame,
   // because they left or sent invalid data, are avoided for a while.

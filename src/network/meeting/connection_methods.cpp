@@ -18,10 +18,10 @@
 
 namespace warfleet::network {
 
-// Puts a bare IPv6 address in brackets, to tell its own colons from the one before the port.
-Route Route::At(const std::string& place) const {
+// Returns this route with the address and the port that `place` names. If it lacks one of them, that one stays.
+Route Route::WithPlace(const std::string& place) const {
   const bool isBareIpv6 = place.find(':') != place.rfind(':') && !place.starts_with('[');
-  if (isBareIpv6) return At("[" + place + "]");
+  if (isBareIpv6) return WithPlace("[" + place + "]");  // tells its own colons from the one before a port
 
   Route route = *this;
   const size_t bracket = place.find(']');  // after an IPv6 address, whose own colons don't count
@@ -124,7 +124,7 @@ ConnectionMethodIP::ConnectionMethodIP(std::string ip, uint16_t port, Connection
 
 Task<> ConnectionMethodIP::SetupClientConnectionAsync() {
   SetConnectionPayload(GetPlayerId(), _playerName);
-  _setup.route = {std::nullopt, _ipaddress, _port};
+  _setup.route = {.address = _ipaddress, .port = _port};
   co_return;
 }
 
@@ -150,11 +150,12 @@ Task<> ConnectionMethodLobby::SetupClientConnectionAsync() {
   const std::string joinCode = _localLobby.RelayJoinCode();
   log::Message("Setting client relay with join code " + BeginningOf(joinCode));
   const Allocation joined = co_await _service.JoinAllocation(joinCode);
+  // The last value is the ID of the client's allocation.
   log::Message(fmt::format("client: {}, host: {}, client: {}", Beginning(joined.ConnectionData),
                            Beginning(joined.HostConnectionData), joined.AllocationId));
 
   co_await _lobbyServiceFacade.UpdatePlayerRelayInfoAsync(joined.AllocationId, joinCode);
-  _setup.route = {joined};
+  _setup.route = {.relay = joined};
 }
 
 Task<> ConnectionMethodLobby::SetupHostConnectionAsync() {
@@ -174,10 +175,9 @@ Task<> ConnectionMethodLobby::SetupHostConnectionAsync() {
   _localLobby.SetRegion(allocation.Region);
   _localLobby.SetLatency(std::to_string(latency));
   const bool isPublished = co_await _lobbyServiceFacade.UpdateLobbyDataAsync(_localLobby.GetDataForOnlineServices());
-  if (!isPublished)
-    throw Disconnected({ConnectStatus::Reconnecting}, "the join code could not be published in the lobby");
+  if (!isPublished) throw Disconnected({ServiceUnavailable}, "the join code could not be published in the lobby");
   co_await _lobbyServiceFacade.UpdatePlayerRelayInfoAsync(allocation.AllocationId, allocation.JoinCode);
-  _setup.route = {allocation};
+  _setup.route = {.relay = allocation};
 }
 
 }  // namespace warfleet::network

@@ -57,7 +57,7 @@ struct Route {
   uint16_t port = 7777;
   std::string proxy;  // the address of a proxy in front of the host, if any
 
-  Route At(const std::string& place) const;  // `place` is like "192.168.0.2:7777"; missing parts stay as they are
+  Route WithPlace(const std::string& place) const;  // like "192.168.0.2:7777"; missing parts stay as they are
 };
 
 // What ConnectionManager needs to host or join a match.

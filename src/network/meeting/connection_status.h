@@ -31,6 +31,8 @@ enum class ConnectStatus {
   ArenaTooDear,
 };
 using MatchplayConnectStatus = ConnectStatus;  // match servers and players' devices use the same values
+// Reconnecting is also the status while the service or its relay can't be reached. The search then tries again.
+constexpr ConnectStatus ServiceUnavailable = ConnectStatus::Reconnecting;
 
 // Why a link was closed. The side that closes it sends the name of the status; for ArenaTooDear, the arena's name
 // follows.

@@ -57,10 +57,10 @@ Task<> PvPBootManager::Start() {
   // Survives scene changes, because the search goes on if the opponent leaves before the battle.
   Scenes::Current().Keep(GameObject());
   Listen(ConnectionManager::Instance()->Failed(), [this](const std::exception_ptr& reason) {
-    if (_keepsFailure) {
-      _failure = reason;
-    } else {
+    if (_failureEndsSearch) {
       Screen().ConnectionFailed(reason);
+    } else {
+      _failure = reason;
     }
   });
 
@@ -76,7 +76,7 @@ Task<> PvPBootManager::StartDirectMatch(DirectMatch match) {
   const std::string name = Data().GetGameModel().PlayerName;
   const Route standard{.address = match.isHost ? "0.0.0.0" : ConnectionManager::DefaultIP,
                        .port = ConnectionManager::DefaultPort};
-  const Route route = standard.At(match.address);
+  const Route route = standard.WithPlace(match.address);  // the player may have left out the address or the port
   if (match.isHost) {
     ConnectionManager::Instance()->StartHostIp(name, route.address, route.port);
   } else {
@@ -88,11 +88,11 @@ Task<> PvPBootManager::StartDirectMatch(DirectMatch match) {
 Task<> PvPBootManager::Search() {
   try {
     _areMatchesOnServers = warfleet::Services::Current().remoteConfiguration->GetBool(MatchesOnServersKey, false);
-    bool hasMovedToServers = _areMatchesOnServers;
-    do {
-      if (hasMovedToServers) co_await WaitForServer();
-      hasMovedToServers = co_await JoinWithLobbyRequest();
-    } while (hasMovedToServers);
+    bool goesOn = true;
+    while (goesOn) {
+      if (_areMatchesOnServers) co_await WaitForServer();  // until matches move to lobbies
+      goesOn = co_await JoinWithLobbyRequest();  // until they move to servers; false: the relay is too far away
+    }
   } catch (...) {
     Screen().ConnectionFailed(std::current_exception());
   }
@@ -104,7 +104,7 @@ static ConnectStatus StatusOf(const std::exception_ptr& reason) {
   } catch (const Disconnected& disconnected) {
     return disconnected.reason.Reason;
   } catch (const ServiceError&) {
-    return ConnectStatus::Reconnecting;  // the service is unreachable or busy
+    return ServiceUnavailable;  // or only busy
   } catch (const std::exception&) {
     return ConnectStatus::Undefined;
   }
@@ -121,11 +121,11 @@ static bool IsNoAnswer(const std::exception_ptr& reason) {
 static bool IsWorthRetrying(const std::exception_ptr& reason) {
   const ConnectStatus status = StatusOf(reason);
   return IsNoAnswer(reason) || status == ConnectStatus::ServerFull || status == ConnectStatus::HostEndedSession ||
-         status == ConnectStatus::Reconnecting;
+         status == ServiceUnavailable;
 }
 
 Task<> PvPBootManager::WaitUntilOpponentLeaves() {
-  while (ConnectionManager::Instance()->Record()) co_await GetScene().NextFrame(*this);
+  while (ConnectionManager::Instance()->HasOpponent()) co_await GetScene().NextFrame(*this);
 }
 
 static MMStatus StatusWhileJoining(const ConnectionManager& connection, bool wasHostFull) {
@@ -140,7 +140,7 @@ Task<> PvPBootManager::JoinHost(std::string name, Route route) {
   ConnectionManager& connection = *ConnectionManager::Instance();
   const Clock& clock = GetScene().GetClock();
   const double begunAt = clock.UnscaledTime();
-  _keepsFailure = true;
+  _failureEndsSearch = false;
   bool wasHostFull = false;
   bool mayAnswerLater = true;
   while (mayAnswerLater) {
@@ -154,7 +154,7 @@ Task<> PvPBootManager::JoinHost(std::string name, Route route) {
     co_await WaitUntilOpponentLeaves();
 
     wasHostFull = _failure && StatusOf(_failure) == ConnectStatus::ServerFull;
-    const bool hadOpponent = !_failure;  // who has left again
+    const bool hadOpponent = !_failure;  // who has left by now, but may come back
     mayAnswerLater = hadOpponent || IsWorthRetrying(_failure);
     if (mayAnswerLater) co_await GetScene().RealSeconds(*this, 1);
   }
@@ -203,31 +203,32 @@ Task<> PvPBootManager::RefreshMatchLocation() {
 Task<> PvPBootManager::WaitForServer() {
   ConnectionManager& connection = *ConnectionManager::Instance();
   const auto isWaiting = [&connection] { return connection.GetState() == ConnectionManager::State::ClientConnecting; };
-  _keepsFailure = true;
+  _failureEndsSearch = false;
   while (_areMatchesOnServers) {
-    const bool wasServiceUnavailable = _failure && StatusOf(_failure) == ConnectStatus::Reconnecting;
+    const bool wasServiceUnavailable = _failure && StatusOf(_failure) == ServiceUnavailable;
     _failure = nullptr;  // ConnectionManager::Failed() sets it
     connection.StartMatch(Data().GetGameModel().PlayerName);
     Screen().SetMMStatus(wasServiceUnavailable ? MMStatus::NoAnswer : MMStatus::LookingVictim);
     do {
       co_await GetScene().RealSeconds(*this, 1);
-      co_await RefreshMatchLocation();
+      co_await RefreshMatchLocation();  // updates _areMatchesOnServers
     } while (isWaiting() && _areMatchesOnServers);
     co_await WaitUntilOpponentLeaves();
-    JudgeServers();  // ends the search if it is hopeless
+    GiveUpIfHopeless();
   }
-  _keepsFailure = false;
+  _failureEndsSearch = true;
   connection.GoOffline();
 }
 
 // Throws the last failure if there is no hope that another server will answer.
-void PvPBootManager::JudgeServers() {
+void PvPBootManager::GiveUpIfHopeless() {
   const bool wasSilent = _failure && IsNoAnswer(_failure);
   _silentHosts = wasSilent ? _silentHosts + 1 : 0;
   const bool isHopeless = _failure && (!IsWorthRetrying(_failure) || _silentHosts >= MaxSilentHosts);
   if (isHopeless) std::rethrow_exception(_failure);
 }
 
+// Looks for opponents in lobbies until matches move to servers. Returns false if the relay is too far away.
 Task<bool> PvPBootManager::JoinWithLobbyRequest() {
   const bool mayHost = CheckMinCPUReq();
   log::Message(std::string("Meets Minimum CPU Requirments: ") + (mayHost ? "True" : "False"));
@@ -242,15 +243,15 @@ Task<bool> PvPBootManager::JoinWithLobbyRequest() {
       HandleClientLatency();
       co_return false;
     }
-    if (outcome != Outcome::Nobody) {
-      co_await WaitUntilOpponentLeaves();
-      continue;
+    if (outcome == Outcome::Nobody) {
+      co_await GetScene().RealSeconds(*this, 1);
+      log::Message("Join with Lobby Loop");
+      co_await RefreshMatchLocation();  // updates _areMatchesOnServers
+    } else {
+      co_await WaitUntilOpponentLeaves();  // if they stay, the battle begins, which removes this object
     }
-    co_await GetScene().RealSeconds(*this, 1);
-    log::Message("Join with Lobby Loop");
-    co_await RefreshMatchLocation();
   }
-  co_return true;  // matches have moved to servers
+  co_return true;
 }
 
 Task<> PvPBootManager::Introduce(AuthenticationWrapper& authentication) {
@@ -272,11 +273,12 @@ Task<PvPBootManager::Outcome> PvPBootManager::SearchLobbies(bool mayHost) {
   co_return outcome;
 }
 
+constexpr bool OnlyWantedMap = true, AnyMap = false;  // for TryLobbies() and Fits()
+
 Task<PvPBootManager::Outcome> PvPBootManager::JoinOrOpenLobby(std::vector<Lobby> found, bool mayHost) {
   if (!found.empty()) log::Message("Found Lobbies :\n" + NamesOf(found));
-  constexpr bool onlyWantedMap = true, anyMap = false;
-  Outcome outcome = co_await TryLobbies(found, onlyWantedMap);
-  if (outcome == Outcome::Nobody) outcome = co_await TryLobbies(found, anyMap);
+  Outcome outcome = co_await TryLobbies(found, OnlyWantedMap);
+  if (outcome == Outcome::Nobody) outcome = co_await TryLobbies(found, AnyMap);
   if (outcome != Outcome::Nobody) co_return outcome;
 
   if (mayHost) {
@@ -336,7 +338,7 @@ Task<PvPBootManager::Outcome> PvPBootManager::TryLobbies(std::vector<Lobby> lobb
 
   for (const Lobby& lobby : lobbies) {
     const bool shouldHost = _silentHosts >= MaxSilentHosts && CheckMinCPUReq();
-    if (shouldHost) co_return Outcome::Nobody;
+    if (shouldHost) co_return Outcome::Nobody;  // the search then opens a lobby
     if (!Fits(lobby, onlyWantedMap)) continue;  // checked again, with the latencies that CheckIsNear() has measured
     log::Message("===>joined latency ---> " + std::to_string(LatencyTo(lobby)));
     const bool hasJoined = co_await TryJoin(lobby);
@@ -363,11 +365,11 @@ Task<bool> PvPBootManager::TryJoin(Lobby lobby) {
 
 Task<bool> PvPBootManager::ConnectToHost() {
   ConnectionManager& connection = *ConnectionManager::Instance();
-  _keepsFailure = true;
+  _failureEndsSearch = false;
   _failure = nullptr;  // ConnectionManager::Failed() sets it
   connection.StartClientLobby(Data().GetGameModel().PlayerName);
   while (connection.GetState() == ConnectionManager::State::ClientConnecting) co_await GetScene().NextFrame(*this);
-  _keepsFailure = false;
+  _failureEndsSearch = true;
 
   const bool isConnected = connection.GetState() == ConnectionManager::State::ClientConnected;
   const bool hasAnswered = !_failure || StatusOf(_failure) == ConnectStatus::ServerFull;  // another guest was quicker
@@ -391,8 +393,9 @@ Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby() {
   Screen().SetMMStatus(MMStatus::CreatingLobby);
   const DataMap lobbyData = LobbyDataFor(WantedMap());
   const std::string lobbyName = GenerateName();
+  constexpr bool isPrivate = false;
   const std::optional<Lobby> created =
-      co_await services.lobbies.TryCreateLobbyAsync(lobbyName, ConnectionManager::MaxConnectedPlayers, false,
+      co_await services.lobbies.TryCreateLobbyAsync(lobbyName, ConnectionManager::MaxConnectedPlayers, isPrivate,
                                                     services.localUser->GetDataForOnlineServices(), lobbyData);
   if (!created) co_return Outcome::Nobody;  // the next pass tries again
   services.localUser->SetIsHost(true);
@@ -405,16 +408,17 @@ Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby() {
 
 Task<PvPBootManager::Outcome> PvPBootManager::HostInLobby() {
   ConnectionManager& connection = *ConnectionManager::Instance();
-  _keepsFailure = true;
+  _failureEndsSearch = false;
   _failure = nullptr;  // ConnectionManager::Failed() sets it
   connection.StartHostLobby(Data().GetGameModel().PlayerName);
   while (connection.GetState() == ConnectionManager::State::StartingHost) co_await GetScene().NextFrame(*this);
   if (!_failure) co_await WaitForOpponent();
-  _keepsFailure = false;
+  _failureEndsSearch = true;
 
-  const bool isBad = _failure && !IsWorthRetrying(_failure);  // for example, no relay has ever accepted this host
-  _joinTryCount = isBad ? _joinTryCount + 1 : 0;
-  if (isBad && _joinTryCount > JoinTryLimit) std::rethrow_exception(_failure);
+  // For example, no relay has ever accepted this host. Even then, the search makes a few more tries.
+  const bool seemsPermanent = _failure && !IsWorthRetrying(_failure);
+  _joinTryCount = seemsPermanent ? _joinTryCount + 1 : 0;
+  if (seemsPermanent && _joinTryCount > JoinTryLimit) std::rethrow_exception(_failure);
   co_return _failure ? Outcome::Nobody : Outcome::Hosted;
 }
 
@@ -447,9 +451,10 @@ void PvPBootManager::ShowWaiting(const std::vector<Lobby>& others) {
       status = std::max(status, StatusFor(version));
       continue;
     }
-    const std::optional<data::Map> map = MapNamed(lobby.ValueOf("GameMap").value());
-    const bool costsMore = map && !CostsNoMore(game, *map, WantedMap());
-    if (costsMore && IsAffordable(game, *map)) otherArena = map;
+    const std::optional<data::Map> map = MapNamed(lobby.ValueOf("GameMap").value());  // IsOpen() has checked the entry
+    if (!map) continue;
+    const bool isWithinStake = CostsNoMore(game, *map, WantedMap());
+    if (!isWithinStake && IsAffordable(game, *map)) otherArena = map;
   }
 
   if (status != MMStatus::LookingVictim) LogOtherVersions(status);
@@ -459,7 +464,7 @@ void PvPBootManager::ShowWaiting(const std::vector<Lobby>& others) {
 }
 
 static bool IsAlone(const ConnectionManager& connection) {
-  return connection.GetState() != ConnectionManager::State::Offline && !connection.Record();
+  return connection.GetState() != ConnectionManager::State::Offline && !connection.HasOpponent();
 }
 
 static bool IsWaiting(const ConnectionManager& connection) {
@@ -475,6 +480,7 @@ Task<> PvPBootManager::WaitForOpponent() {
   const Clock& clock = GetScene().GetClock();
   _stay = {};
   if (_silentHosts >= MaxSilentHosts) {
+    // StaysInOwnLobby() joins nobody else before this time.
     _stay.minEnd = clock.UnscaledTime() + Random::Shared().Uniform(minStayInS, maxStayInS);
     _silentHosts = MaxSilentHosts - 1;  // one more host is tried after this wait
   }
@@ -484,21 +490,23 @@ Task<> PvPBootManager::WaitForOpponent() {
     const double nextSearchAt = clock.UnscaledTime() + Random::Shared().Uniform(minPauseInS, maxPauseInS);
     while (IsAlone(connection) && clock.UnscaledTime() < nextSearchAt) co_await GetScene().NextFrame(*this);
     co_await RefreshMatchLocation();
-    stays = co_await StaysInOwnLobby();
+    stays = co_await StaysInOwnLobby();  // looks at the other lobbies
   }
   if (IsAlone(connection)) connection.GoOffline();
 }
 
+// Looks at the other lobbies. Returns false if the player has to leave their own, because another one fits, because it
+// has ended, or because the search must begin anew.
 Task<bool> PvPBootManager::StaysInOwnLobby() {
   const ConnectionManager& connection = *ConnectionManager::Instance();
-  if (_areMatchesOnServers && IsWaiting(connection)) co_return false;
+  if (_areMatchesOnServers && IsWaiting(connection)) co_return false;  // matches have moved to servers
   const std::optional<std::vector<Lobby>> found = co_await Services().lobbies.QueryLobbyListAsync(JoinableLobbies());
   if (!IsWaiting(connection)) co_return true;  // an opponent may have come in the meantime
   if (!found) {
     const bool isSignedIn = !Services().service.PlayerId().empty();
     ++_stay.unanswered;  // the first failure may only be the rate limit
     if (isSignedIn && _stay.unanswered > 1) Screen().SetMMStatus(MMStatus::NoAnswer);
-    co_return isSignedIn;
+    co_return isSignedIn;  // otherwise the search begins anew, and signs in again
   }
   _stay.unanswered = 0;
   ShowWaiting(*found);
@@ -507,7 +515,7 @@ Task<bool> PvPBootManager::StaysInOwnLobby() {
   if (!IsWaiting(connection)) co_return true;
   if (ownLobby == OwnLobby::Gone) co_return false;
   const bool mustStay = ownLobby == OwnLobby::HasNewGuest || GetScene().GetClock().UnscaledTime() < _stay.minEnd;
-  const auto fits = [this](const Lobby& lobby) { return Fits(lobby, false); };
+  const auto fits = [this](const Lobby& lobby) { return Fits(lobby, AnyMap); };
   co_return mustStay || std::none_of(found->begin(), found->end(), fits);
 }
 
@@ -539,6 +547,7 @@ Task<PvPBootManager::OwnLobby> PvPBootManager::CheckOwnLobby(std::vector<Lobby> 
 
 // ---------------------------------------------------------------- latency
 
+// Returns whether the relay is close enough. If not, counts the try and pauses, because the search will soon try again.
 // Judges the player's connection by the nearest region only. LatencyTo() rules out lobbies that are, or claim to be, in
 // a region that is too far away.
 Task<bool> PvPBootManager::CheckIsNear() {
@@ -559,7 +568,7 @@ Task<bool> PvPBootManager::CheckIsNear() {
 Task<bool> PvPBootManager::MeasureLatencies() {
   std::vector<LatencyResult> nearestFirst;
   try {
-    nearestFirst = co_await Services().service.MeasureLatency({});
+    nearestFirst = co_await Services().service.MeasureLatency();  // to all regions
   } catch (const ServiceError& error) {
     log::Message(error.what());
     co_return false;

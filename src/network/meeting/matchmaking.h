@@ -46,7 +46,7 @@ class PvPBootManager final : public GameStateBehaviour {
   Task<> StartDirectMatch(DirectMatch match);
   Task<> Search();
   // The two search methods: in the lobbies, and in the queue for match servers. Each of them ends when the operators
-  // switch to the other one. The first also ends, and returns false, if the relay is too far away.
+  // switch to the other one.
   Task<bool> JoinWithLobbyRequest();
   Task<> WaitForServer();
   Task<> WaitUntilOpponentLeaves();  // returns at once if there is no opponent
@@ -59,7 +59,7 @@ class PvPBootManager final : public GameStateBehaviour {
   Task<Outcome> TryLobbies(std::vector<Lobby> lobbies, bool onlyWantedMap);
   // Returns when an opponent has joined, when there is another lobby to join, or when the player's own lobby is gone.
   Task<> WaitForOpponent();
-  Task<bool> StaysInOwnLobby();  // looks at the other lobbies, and returns whether waiting on makes sense
+  Task<bool> StaysInOwnLobby();
   Task<OwnLobby> CheckOwnLobby(std::vector<Lobby> listed);
   bool IsOpen(const Lobby& lobby) const;  // ready to join, not tried before, and its host isn't avoided
   bool Fits(const Lobby& lobby, bool onlyWantedMap) const;
@@ -68,10 +68,10 @@ class PvPBootManager final : public GameStateBehaviour {
   Task<bool> ConnectToHost();  // of the lobby that the player has joined
   Task<Outcome> OpenLobby();   // and waits in it
   Task<Outcome> HostInLobby();
-  Task<bool> CheckIsNear();       // returns whether the relay is close enough; if not, counts the attempt and pauses
+  Task<bool> CheckIsNear();
   Task<bool> MeasureLatencies();  // returns whether the service has answered
   Outcome OutcomeWhenFar() const;
-  void JudgeServers();
+  void GiveUpIfHopeless();
   int LatencyTo(const Lobby& lobby) const;  // estimated round trip to its host, in ms
   void HandleClientLatency();
   std::string GenerateName() const;
@@ -83,7 +83,7 @@ class PvPBootManager final : public GameStateBehaviour {
   double _configurationFetchedAt = 0;
   std::set<std::string> _triedLobbies;
   int _silentHosts = 0;                   // number of hosts in a row that didn't answer
-  bool _keepsFailure = false;             // in _failure, for the search to judge; otherwise, a failure ends the search
+  bool _failureEndsSearch = true;         // otherwise, it is only kept in _failure
   std::exception_ptr _failure;            // of the last attempt to join or host; null if it succeeded
   std::map<std::string, int> _latencies;  // in ms, by region of the relay; empty until measured
   int _ownLatency = 0;                    // in ms, to the nearest region

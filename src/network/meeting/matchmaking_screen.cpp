@@ -44,6 +44,7 @@ void PlayerCard::AddFields(Fields& fields) {
 }
 
 void PlayerCard::Show(const ConnectionPayload& player, battle::Faction side, bool isMine) {
+  constexpr int noBodykit = -1;
   you->SetActive(isMine);
   playerName->SetText(data::DisplayName(player.playerName));
   rank->DisplayRank(player.playerScore);
@@ -51,7 +52,7 @@ void PlayerCard::Show(const ConnectionPayload& player, battle::Faction side, boo
   const std::string& hull = player.playerHullPrefabName;
   const battle::Bodykit* const bodykit = battle::FindBodykit(player.playerBodykit);
   const bool isWorn = bodykit && bodykit->cruiserType == hull;
-  screens::ShowCruiser(*cruiser, hull, isWorn ? player.playerBodykit : -1, side == battle::Faction::Reds);
+  screens::ShowCruiser(*cruiser, hull, isWorn ? player.playerBodykit : noBodykit, side == battle::Faction::Reds);
   const std::string nameKey = isWorn ? bodykit->nameKey : "Cruisers/" + hull + "Name";
   cruiserName->SetText(texts::Find("Common/" + nameKey));
   captain->SetSprite(ui::PortraitOf(player.playerCaptainPrefabName));
@@ -137,7 +138,7 @@ void MatchmakingScreenController::ShowArena(data::Map map) {
   const auto show = [](ui::Text& coins, int numOfCoins, ui::Text& credits, int numOfCredits) {
     coins.SetText(texts::GroupDigits(numOfCoins));
     credits.SetText(texts::GroupDigits(numOfCredits));
-    coins.GameObject().Parent()->SetActive(numOfCoins > 0 || numOfCredits == 0);
+    coins.GameObject().Parent()->SetActive(numOfCoins > 0 || numOfCredits == 0);  // a free arena shows 0 coins
     credits.GameObject().Parent()->SetActive(numOfCredits > 0);
   };
   show(*costCoins, stakes.costcoins, *costCredits, stakes.costcredits);
@@ -173,7 +174,7 @@ void MatchmakingScreenController::ShowOtherArena(data::Map map) {
 
 void MatchmakingScreenController::ShowStatus(const std::string& words) {
   _status = words;
-  if (_noticeUntil == 0) statusText->SetText(words);
+  if (!_noticeUntil) statusText->SetText(words);
 }
 
 // Returns the index of the icon for this latency; see MatchmakingScreenController::qualities.
@@ -202,7 +203,7 @@ void MatchmakingScreenController::FoundCompetitor() {
   ConnectionManager& connection = *ConnectionManager::Instance();
   const MatchRecord& record = *connection.Record();
   _foundAt = GetScene().GetClock().UnscaledTime();
-  _noticeUntil = 0;
+  _noticeUntil.reset();
   log::Message("Opponent sighted: " + record.Of(battle::Opposite(record.mine)).playerName);
 
   ShowArena(record.map);  // the host's arena, which may differ from the player's choice
@@ -241,7 +242,7 @@ void MatchmakingScreenController::ShowPlayers(const MatchRecord& record) {
 // Shows the search again, which goes on by itself.
 void MatchmakingScreenController::LoseCompetitor(bool hasLeft) {
   constexpr double noticeDurationInS = 5;
-  _foundAt = -1;
+  _foundAt.reset();
   for (SceneObject* const object : {&rightCard->GameObject(), versus, &loading->GameObject()}) object->SetActive(false);
   for (SceneObject* const object : {searching, buttons}) object->SetActive(true);
   ShowSearch();
@@ -252,36 +253,36 @@ void MatchmakingScreenController::LoseCompetitor(bool hasLeft) {
 static constexpr double IntroductionInS = 4;
 
 bool MatchmakingScreenController::HasIntroducedOpponent() {
-  return s_instance && s_instance->_foundAt >= 0 &&
-         Scenes::Current().GetClock().UnscaledTime() - s_instance->_foundAt >= IntroductionInS;
+  if (!s_instance || !s_instance->_foundAt) return false;
+  return Scenes::Current().GetClock().UnscaledTime() - *s_instance->_foundAt >= IntroductionInS;
 }
 
 void MatchmakingScreenController::ShowFrame(float) {
   const double now = GetScene().GetClock().UnscaledTime();
-  if (_noticeUntil > 0 && now > _noticeUntil) {
-    _noticeUntil = 0;
+  if (_noticeUntil && now > *_noticeUntil) {
+    _noticeUntil.reset();
     statusText->SetText(_status);
   }
-  if (_foundAt < 0) return;
-  const double progress = std::min(1.0, (now - _foundAt) / IntroductionInS);
+  if (!_foundAt) return;
+  const double progress = std::min(1.0, (now - *_foundAt) / IntroductionInS);
   loading->SetProgress(static_cast<float>(progress));
 }
 
 // ---------------------------------------------------------------- leaving the search
 
 void MatchmakingScreenController::Flee() {
-  if (_foundAt < 0) FailedMatchmaking();
+  if (!_foundAt) FailedMatchmaking();
 }
 
 // Replaces the search with a battle against the computer, on a random level that the player has completed.
 void MatchmakingScreenController::FightComputer() {
-  if (_foundAt >= 0 || _isOver) return;
+  if (_foundAt || _isOver) return;
   data::GameModel& game = Data().GetGameModel();
   game.CoinBattle = data::CoinBattleModel{Data().GetSettingsManager().AIDifficulty(), game.PlayerLoadout->Hull};
   Data().SaveGame();
 
-  const int lastLevel = std::max(1, game.NumOfLevelsCompleted() - 1);
-  data::ApplicationModelProvider::ApplicationModel().CoinBattleLevelNum = Random::Shared().Int(1, lastLevel);
+  const int lastToRepeat = std::max(1, game.NumOfLevelsCompleted() - 1);  // not the level that was only just won
+  data::ApplicationModelProvider::ApplicationModel().CoinBattleLevelNum = Random::Shared().Int(1, lastToRepeat);
   FailedMatchmaking(GameMode::CoinBattle);  // the menus open at this battle
 }
 
@@ -289,7 +290,7 @@ void MatchmakingScreenController::ShowBadInternetMessageBox() { badInternet->Set
 
 void MatchmakingScreenController::ConnectionFailed(const std::exception_ptr& reason) {
   if (_isOver) return;
-  DisconnectReason cause;
+  DisconnectReason cause;  // unless it is known, the player only hears of an error in the network
   try {
     std::rethrow_exception(reason);
   } catch (const Disconnected& disconnected) {

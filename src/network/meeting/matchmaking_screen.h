@@ -91,9 +91,9 @@ class MatchmakingScreenController final : public Component {
   ClientWarfleetLoadingScreen* loading = nullptr;
   SceneObject *searching = nullptr, *buttons = nullptr, *versus = nullptr, *badInternet = nullptr;
   std::vector<SceneObject*> qualities;  // icons for the connection: dead, low, medium, high
-  double _foundAt = -1;
+  std::optional<double> _foundAt;       // when the opponent was found
   std::string _status;
-  double _noticeUntil = 0;  // until then, a short notice replaces _status; 0: none
+  std::optional<double> _noticeUntil;  // until then, a short notice replaces _status
   bool _isOver = false;
 };
 

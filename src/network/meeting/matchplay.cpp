@@ -26,7 +26,7 @@ Task<MatchRecord> MatchplayNetworkClient::Connect(std::unique_ptr<Link> link, st
   const std::string answer = co_await WaitForAnswer();
   const std::optional<MatchRecord> record = MatchRecord::Decode(answer);
   if (!record)  // a host with another version answers with that version
-    throw Disconnected({ConnectStatus::IncompatibleBuildType, {}, CompareWithOwn(answer)},
+    throw Disconnected({.Reason = ConnectStatus::IncompatibleBuildType, .Version = CompareWithOwn(answer)},
                        "the host's game has another version");
   co_return *record;
 }
@@ -108,7 +108,7 @@ Task<MatchmakingResult> MatchplayMatchmaker::Matchmake(std::string queue, GameIn
     const MatchTicket created = co_await requested;
     hasTicket = true;
     const std::optional<MatchTicket> decided = co_await WaitForAssignment(created.Id);
-    if (decided) {
+    if (decided) {  // otherwise, the player has cancelled
       _isMatchmaking = false;
       co_return ResultOf(*decided);
     }
@@ -117,9 +117,11 @@ Task<MatchmakingResult> MatchplayMatchmaker::Matchmake(std::string queue, GameIn
   }
 
   // After a cancellation, the last query may have failed only because the ticket had already been returned.
-  const bool wasCancelled = !std::exchange(_isMatchmaking, false);
+  const bool wasCancelled = !_isMatchmaking;  // only CancelMatchmaking() has reset it so far
+  _isMatchmaking = false;
   if (wasCancelled) co_return MatchmakingResult{TicketCancellationError, "Cancelled Matchmaking"};
-  // The service may also have restarted, and no longer know the player.
+
+  // Even if the service has refused, it counts as unavailable: it may have restarted, and no longer know the player.
   const MatchmakerPollingResult failure = hasTicket ? TicketRetrievalError : TicketCreationError;
   co_return MatchmakingResult{.result = failure, .resultMessage = reason, .isServiceUnavailable = true};
 }
@@ -152,7 +154,7 @@ Task<MatchmakingResult> ClientGameManager::GetMatchAsync(MatchplayUser user) {
   if (state != AuthState::Authenticated)
     co_return MatchmakingResult{.result = MatchmakerPollingResult::TicketCreationError,
                                 .resultMessage = "The player is not signed in.",
-                                .isServiceUnavailable = true};
+                                .isServiceUnavailable = true};  // the search will sign in again
   log::Message("Beginning Matchmaking with " + user.ToText());
   const data::GameModel& game = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel();
   const MatchmakingResult result = co_await _matchmaker.Matchmake(game.QueueName, user.GamePreferences);
@@ -169,14 +171,14 @@ ConnectionMethodMatchmaker::ConnectionMethodMatchmaker(ConnectionSetup& setup, O
 Task<> ConnectionMethodMatchmaker::SetupClientConnectionAsync() {
   MatchplayUser user(_playerName, GetPlayerId());
   const MatchmakingResult match = co_await _manager.GetMatchAsync(user);
-  if (match.isServiceUnavailable) throw Disconnected({ConnectStatus::Reconnecting}, match.resultMessage);
+  if (match.isServiceUnavailable) throw Disconnected({ServiceUnavailable}, match.resultMessage);
   if (match.result != MatchmakerPollingResult::Success)
     throw std::runtime_error(NameOf(match.result) + ": " + match.resultMessage);
   user.Data.playerId = GetPlayerId();  // the ID is only known after signing in
   user.Data.ticket = match.ticket;
   user.Data.avoided = _avoided;
   _setup.connectionData = user.Data.Encode();
-  _setup.route = {std::nullopt, match.ip, match.port};
+  _setup.route = {.address = match.ip, .port = match.port};
 }
 
 }  // namespace warfleet::network

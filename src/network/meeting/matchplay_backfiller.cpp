@@ -76,7 +76,7 @@ Task<> MatchplayBackfiller::SendVictory() {
 }
 
 Task<> MatchplayBackfiller::RequestPlayers() {
-  ++_requests;  // numbers this request, so that IsAnswered() can tell when it has ended
+  const int request = ++_requests;  // its number, with which IsAnswered() can tell when it has ended
   try {
     if (_service.PlayerId().empty()) co_await _service.SignIn();
     _place.Count = _maxPlayers - MatchPlayerCount();
@@ -90,7 +90,7 @@ Task<> MatchplayBackfiller::RequestPlayers() {
   } catch (const std::exception& exception) {
     log::Message(std::string("Cannot get players from the queue: ") + exception.what());
   }
-  _answered = _requests;  // also after a failure, so that nobody waits for the answer forever
+  _answered = request;  // also after a failure, so that nobody waits for the answer forever
 }
 
 // Leaves out players who have arrived while the request was pending.

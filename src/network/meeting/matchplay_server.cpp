@@ -22,8 +22,8 @@ static int RandomSeed() { return Random::Shared().Below(std::numeric_limits<int>
 
 MatchplayNetworkServer::MatchplayNetworkServer(OnlineService& service, Place place) : _place(std::move(place)) {
   const bool isForThisMachine = _place.ip == "127.0.0.1";
-  const Route usual{std::nullopt, isForThisMachine ? _place.ip : "0.0.0.0", _place.port, _place.proxy};
-  _host = HostMatch(service, usual.At(_place.listen));  // `listen` takes precedence, unless it is empty
+  const Route usual{.address = isForThisMachine ? _place.ip : "0.0.0.0", .port = _place.port, .proxy = _place.proxy};
+  _host = HostMatch(service, usual.WithPlace(_place.listen));  // `listen` takes precedence, unless it is empty
   log::Message("Starting server at " + _place.ip + ":" + std::to_string(_place.port));
   if (_place.key.empty()) return;
   _backfiller = std::make_unique<MatchplayBackfiller>(
@@ -72,11 +72,13 @@ void MatchplayNetworkServer::ApprovalCheck(Caller caller) {
 
 // Admits a player whom the service has sent here, and takes the player's data from the service.
 void MatchplayNetworkServer::CheckTicket(Caller caller, int request) {
-  if (_scene) return Refuse(caller);
+  if (IsPlaying()) return Refuse(caller);
   const std::optional<MatchTicket> ticket = _backfiller->AddPlayerToMatch(caller.payload.ticket);
   if (!ticket) {
-    if (_backfiller->IsAnswered(request)) return Refuse(caller);
-    return _early.push_back({std::move(caller), request});
+    const bool isInvalid = _backfiller->IsAnswered(request);  // even the service's latest answer didn't announce it
+    if (isInvalid) return Refuse(caller);
+    _early.push_back({std::move(caller), request});  // checked again in each frame, until the service has answered
+    return;
   }
 
   ConnectionPayload& player = caller.payload;
@@ -178,7 +180,7 @@ static data::Map ArenaFor(const Caller& left, const Caller& right) {
 void MatchplayNetworkServer::BeginMatch() {
   Caller left = std::move(_guests[0]), right = std::move(_guests[1]);
   _guests.erase(_guests.begin(), _guests.begin() + PlayersPerMatch);
-  for (Caller* const player : {&left, &right}) player->payload.avoided.clear();
+  for (Caller* const player : {&left, &right}) player->payload.avoided.clear();  // not for the opponent's eyes
   left.payload.playerNetworkId = 1;
   right.payload.playerNetworkId = 2;
   if (_backfiller) _backfiller->StopBackfill();
@@ -191,16 +193,17 @@ void MatchplayNetworkServer::BeginMatch() {
 }
 
 void MatchplayNetworkServer::Play(const MatchRecord& record, std::unique_ptr<Link> left, std::unique_ptr<Link> right) {
-  constexpr Difficulty usual = Difficulty::Hard;  // as on most hosts, so that a victory is worth the same everywhere
+  constexpr Difficulty difficulty = Difficulty::Hard;  // as on most hosts, so that a victory is worth the same
   _scene = &Scenes::Current().Make("Match");
   auto& statistics = _scene->Make<battle::DestructionStatistics>();
-  statistics.Reset(usual, Faction::Blues);
-  MatchScore& score = _scene->Make<MatchScore>(statistics, usual);  // in the scene, because it must outlive the battle
+  statistics.Reset(difficulty, Faction::Blues);
+  MatchScore& score = _scene->Make<MatchScore>(statistics, difficulty);  // in the scene, as it must outlive the battle
 
   Match& match = _scene->AddObject("Match").Add<Match>();
   const battle::BattleSetup setup{
       .rules = record.Rules(), .seed = static_cast<uint64_t>(RandomSeed()), .score = &score};
-  match.Begin(std::move(right), Match::Role::Server, setup, std::move(left));  // the right one first, as on a host
+  // The link to the right side's player comes first, because a host has only that one.
+  match.Begin(std::move(right), Match::Role::Server, setup, std::move(left));
   const MatchTunnel::Listeners nobody{
       .heckled = [](int, Faction) {}, .statisticsReady = [] {}, .opponentHasLeft = [] {}};
   auto& tunnel = match.Add<MatchTunnel>(match, score, nobody);
