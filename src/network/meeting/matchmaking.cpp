@@ -480,7 +480,7 @@ Task<> PvPBootManager::WaitForOpponent() {
   const Clock& clock = GetScene().GetClock();
   _stay = {};
   if (_silentHosts >= MaxSilentHosts) {
-    // StaysInOwnLobby() joins nobody else before this time.
+    // Before this time, StaysInOwnLobby() ignores whether another lobby fits.
     _stay.minEnd = clock.UnscaledTime() + Random::Shared().Uniform(minStayInS, maxStayInS);
     _silentHosts = MaxSilentHosts - 1;  // one more host is tried after this wait
   }
