@@ -119,7 +119,7 @@ static texts::Look ReadLook() {
   const ILocTable& table = LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::FONTS);
   const std::optional<double> size = texts::ParseNumber(table.GetString("BestFitScaleAdjustment"));
   return {.font = table.GetString("FontName"),
-          .size = static_cast<float>(size.value_or(1)),
+          .sizeFactor = static_cast<float>(size.value_or(1)),
           .isBold = texts::Capitals(table.GetString("Bold")) == "TRUE"};
 }
 

@@ -371,7 +371,7 @@ TEST_F(InterfaceTest, ALanguageMayWantLargerLettersInTheSameLines) {
   text.SetText("Battle of the Seven Seas");
   const Vector2 usual = Rect::Of(object).ScreenBox().Size();
   const texts::Source before = texts::Tables();
-  texts::Tables().look = [] { return texts::Look{.size = 1.5f}; };
+  texts::Tables().look = [] { return texts::Look{.sizeFactor = 1.5f}; };
   text.SetText("Battle of the seven Seas");
   const Vector2 large = Rect::Of(object).ScreenBox().Size();
   texts::Tables() = before;

@@ -113,6 +113,14 @@ static Bounds FitInto(const Bounds& room, Vector2 shape) {
   return Bounds::Around(room.Centre(), shape * std::min(size.x / shape.x, size.y / shape.y));
 }
 
+// A mirrored panel only moves its elements to the other side, so pictures in it have to flip themselves. Backgrounds,
+// which cover their element, don't follow the panel.
+static bool IsFlipped(const Image& image, bool isBackground) {
+  const bool flipsWithPanel = image.GetRect().IsMirrored() && !isBackground;
+  const bool flipsForLanguage = image.turnsWithLanguage && image.GetRect().IsRightToLeft();
+  return flipsWithPanel != flipsForLanguage;  // flipped twice, it looks as usual
+}
+
 void Image::Draw(Painter& painter) const {
   if (!_rect || colour.a <= 0) return;
   if (!_sprite) return DrawPlainArea(painter, *this);
@@ -120,13 +128,9 @@ void Image::Draw(Painter& painter) const {
   const Bounds box = keepsShape && HasArea(shape) ? FitInto(_rect->Box(), shape) : _rect->Box();
   const bool isCropped = covers && HasArea(shape) && HasArea(box.Size());
 
-  // A mirrored panel only moves its elements to the other side, so pictures in it have to flip themselves. Those that
-  // cover their element are backgrounds, which don't follow the panel.
-  const bool turnsWithPanel = _rect->IsMirrored() && !isCropped;
-  const bool turnsNow = turnsWithLanguage && _rect->IsRightToLeft();
-  const bool isMirrored = turnsNow != turnsWithPanel;  // flipped twice, it looks as usual
   const Affine before = painter.state.frame;
-  if (isMirrored) painter.state.frame = before * Affine{-1, 0, 0, 1, box.min.x + box.max.x, 0};
+  const Affine flip{-1, 0, 0, 1, box.min.x + box.max.x, 0};  // around the middle of the box
+  if (IsFlipped(*this, isCropped)) painter.state.frame = before * flip;
   const PictureStyle style{.colour = IsIcon(*_sprite) ? IconTint(colour, _button) : colour};
   if (isCropped) {
     DrawCropped(painter, *_sprite, box, style);
@@ -185,7 +189,7 @@ void Text::SetSize(float size) {
 // Arabic needs more room for the dots and marks above and below its letters.
 float Text::LineHeight() const { return texts::IsRightToLeft() ? 1.14f * _lineHeight : _lineHeight; }
 
-Align Text::Turned() const {
+Align Text::AlignOnScreen() const {
   // Right-to-left text starts on the right. Paragraphs do so even if the layout isn't mirrored. In a flipped panel,
   // text changes sides as well, so that it stays next to its icon.
   const bool isFromRight = _rect && (_rect->IsRightToLeft() || (_wraps && texts::IsRightToLeft()));
@@ -207,26 +211,26 @@ TextBlock Text::Typeset(std::string_view text, float size, float width, float pi
   if (look.isBold && _font == "Body") font = "Strong";
   if (!look.font.empty() && fonts::Exists(look.font)) font = look.font;
   const TextStyle style{.font = font,
-                        .size = size * look.size,
+                        .size = size * look.sizeFactor,
                         .width = width,
-                        .align = AlignOfLines(Turned()),
-                        .lineHeight = LineHeight() / look.size};  // cancels out look.size in the line spacing
+                        .align = AlignOfLines(AlignOnScreen()),
+                        .lineHeight = LineHeight() / look.sizeFactor};  // keeps the usual line spacing
   return TextBlock(text, style, pixelsPerUnit);
 }
 
-std::string Text::Shown() const { return _capitals ? texts::Capitals(_text, texts::Language()) : _text; }
+std::string Text::ShownText() const { return _capitals ? texts::Capitals(_text, texts::Language()) : _text; }
 
 float Text::NaturalWidth() const {
   if (IsSet(_naturalWidth)) return _naturalWidth;
   const float pixelsPerUnit = _rect ? _rect->PixelsPerUnit() : 1;
-  _naturalWidth = _text.empty() ? 0 : std::ceil(Typeset(Shown(), _size, Unwrapped, pixelsPerUnit).Size().x);
+  _naturalWidth = _text.empty() ? 0 : std::ceil(Typeset(ShownText(), _size, Unwrapped, pixelsPerUnit).Size().x);
   return _naturalWidth;
 }
 
 float Text::NaturalHeight(float width) const {
   int lines = 1 + static_cast<int>(std::count(_text.begin(), _text.end(), '\n'));
   const bool breaks = _wraps && NaturalWidth() > width && width > 0;
-  if (breaks) lines = Typeset(Shown(), _size, width, _rect ? _rect->PixelsPerUnit() : 1).Lines();
+  if (breaks) lines = Typeset(ShownText(), _size, width, _rect ? _rect->PixelsPerUnit() : 1).Lines();
   return std::ceil(_size * LineHeight() * static_cast<float>(lines));
 }
 
@@ -241,13 +245,13 @@ static float LengthOfLastLine(const TextBlock& block) {
 
 void Text::UpdateBlock(const std::string& text, float size, bool breaks, float pixelsPerUnit) const {
   _fittedSize = size;
-  _isWrapped = breaks;
+  _isBlockWrapped = breaks;
   _block = Typeset(text, size, breaks ? _rect->Size().x : Unwrapped, pixelsPerUnit);
   // Other alignments need the full width, within which they place the lines.
-  if (breaks && Turned() == Align::Start) LengthenLastLine(text, pixelsPerUnit);
+  if (breaks && AlignOnScreen() == Align::Start) LengthenLastLine(text, pixelsPerUnit);
 }
 
-// If the last line is a single short word, wraps the text at a smaller width, as long as this doesn't add a line.
+// If the last line is very short, wraps the text at a smaller width, as long as this doesn't add a line.
 void Text::LengthenLastLine(const std::string& text, float pixelsPerUnit) const {
   constexpr float shortestLastLine = 0.25f, narrowest = 0.6f, step = 0.05f;  // fractions of the width
   const float room = _rect->Size().x;
@@ -274,7 +278,7 @@ const TextBlock& Text::Fitted(float pixelsPerUnit) const {
   const bool needsNewScale = hasScaleSettled && errorInPixels >= maxErrorInPixels;
   if (_fittedTo == _rect->Size() && !needsNewScale) return _block;
   _fittedTo = _rect->Size();
-  Fit(Shown(), pixelsPerUnit);
+  Fit(ShownText(), pixelsPerUnit);
   return _block;
 }
 
@@ -288,9 +292,10 @@ void Text::Fit(const std::string& text, float pixelsPerUnit) const {
   const float smallest = _smallest > 0 ? _smallest : usualSmallest * _size;
   if (!_wraps && IsTooWide()) ShrinkOrBreakLine(text, smallest, pixelsPerUnit);
 
-  // Letters are aligned to whole pixels, so shrunk text may be slightly wider than calculated.
+  // A single line nearly fits by now: it is only wider than calculated because its letters are aligned to whole pixels.
+  // How much a paragraph has to shrink can't be calculated, so it is tried out in larger steps.
   constexpr float lineStep = 1, paragraphFactor = 0.94f;
-  const bool isParagraph = _isWrapped;  // from the start, or since the long line was broken above
+  const bool isParagraph = _isBlockWrapped;  // from the start, or since the long line was broken above
   while (_fittedSize > smallest && (IsTooWide() || (isParagraph && IsTooHigh()))) {
     const float smaller = isParagraph ? _fittedSize * paragraphFactor : _fittedSize - lineStep;
     UpdateBlock(text, std::max(smallest, smaller), isParagraph, pixelsPerUnit);
@@ -306,8 +311,8 @@ void Text::ShrinkOrBreakLine(const std::string& text, float smallest, float pixe
   const bool isHighEnough = room.y > 2 * LineHeight() * minSizeOfTwoLines * _size;
   const bool canBreak = isHighEnough && text.find(' ') != std::string::npos;
   const bool breaks = canBreak && fittingSize <= minSizeOfOneLine * _size;
-  if (breaks) return UpdateBlock(text, sizeOfTwoLines * _size, true, pixelsPerUnit);  // Fit may shrink them further
-  UpdateBlock(text, std::max(smallest, std::floor(fittingSize)), false, pixelsPerUnit);
+  const float size = breaks ? sizeOfTwoLines * _size : std::max(smallest, std::floor(fittingSize));
+  UpdateBlock(text, size, breaks, pixelsPerUnit);  // Fit may shrink two lines further
 }
 
 void Text::Truncate(std::string text, float pixelsPerUnit) const {
@@ -330,7 +335,8 @@ Vector2 Text::FirstBaseline(const TextBlock& block) const {
   if (_vertical == Vertical::Bottom) top = box.min.y + spaceAbove + heightOfLetters;
 
   // The lines of an unwrapped block are already aligned around its origin.
-  const float x = _isWrapped ? box.min.x : Lerp(box.min.x, box.max.x, ShareBefore(Turned()));
+  const float shareOnLeft = ShareBefore(AlignOnScreen());  // of the free space
+  const float x = _isBlockWrapped ? box.min.x : Lerp(box.min.x, box.max.x, shareOnLeft);
   return {x, top - capitalHeight * size};
 }
 
@@ -361,7 +367,8 @@ float Text::CaretAt(size_t byte) const {
   const TextBlock before = Typeset(std::string_view(_text).substr(0, byte), size, Unwrapped, pixelsPerUnit);
   const float width = all.Size().x;
   const Bounds box = _rect->Box();
-  const float left = Lerp(box.min.x, box.max.x - width, ShareBefore(Turned()));
+  const float shareOnLeft = ShareBefore(AlignOnScreen());  // of the free space
+  const float left = Lerp(box.min.x, box.max.x - width, shareOnLeft);
   return all.IsRightToLeft() ? left + width - before.Size().x : left + before.Size().x;
 }
 
@@ -486,7 +493,8 @@ void ObjectView::Draw(Painter& painter) const {
   if (rim.a > 0) DrawRim(painter);
   painter.BranchAtOrigin(*shows);
   painter.state = before;
-  if (water.a > 0) painter.Area({_rect->Box().min, {_rect->Box().max.x, origin.y}}, water);
+  const Bounds belowWaterline{_rect->Box().min, {_rect->Box().max.x, origin.y}};
+  if (water.a > 0) painter.Area(belowWaterline, water);
 }
 
 // ---------------------------------------------------------------- masks

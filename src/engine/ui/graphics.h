@@ -102,9 +102,9 @@ class Text final : public Graphic {
   float CaretAt(size_t byte) const;
 
  private:
-  Align Turned() const;
+  Align AlignOnScreen() const;
   float LineHeight() const;  // as a multiple of the font size, adjusted to the language
-  std::string Shown() const;
+  std::string ShownText() const;
   TextBlock Typeset(std::string_view text, float size, float width, float pixelsPerUnit) const;
   const TextBlock& Fitted(float pixelsPerUnit) const;
   void Fit(const std::string& text, float pixelsPerUnit) const;
@@ -133,7 +133,7 @@ class Text final : public Graphic {
   mutable std::optional<Vector2> _fittedTo;  // the size of the element that `_block` fits
   mutable float _fittedSize = 0, _lastPixelsPerUnit = 0;
   mutable float _naturalWidth = None;
-  mutable bool _isWrapped = false;  // whether `_block` is wrapped into lines
+  mutable bool _isBlockWrapped = false;  // whether `_block` is wrapped into lines
 };
 
 // Replaces a picture by its variant for the player's language, if there is one: "ui-Logo" by "ui-Logo-ar".

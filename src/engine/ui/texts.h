@@ -15,8 +15,8 @@ namespace warfleet::texts {
 
 // How text is displayed in the player's language.
 struct Look {
-  std::string font;  // replaces all fonts; empty: keeps the usual ones
-  float size = 1;    // multiplies all font sizes; text still shrinks to fit
+  std::string font;      // replaces all fonts; empty: keeps the usual ones
+  float sizeFactor = 1;  // for all font sizes; text still shrinks to fit
   bool isBold = false;
 };
 // Access to the string tables; core/string_tables.cpp sets all functions.
