@@ -41,7 +41,7 @@ class KeysTest : public testing::Test {
     PlayFor(0.3);
   }
   ~KeysTest() override {
-    keys::Forget();
+    keys::RemoveFocus();
     Scenes::Current().RemoveAll();
     BeginAnew();
   }
@@ -57,7 +57,7 @@ class KeysTest : public testing::Test {
     return keys::Focused();
   }
   static SceneObject* PutAt(SceneObject& object) {
-    keys::Forget();
+    keys::RemoveFocus();
     keys::SetFocusStart(object);
     return Press("Down");
   }
@@ -88,7 +88,7 @@ class KeysTest : public testing::Test {
   // Expects that Tab reaches everything that can be clicked, and that the arrow keys lead to all of it, too.
   static void ExpectAllInReach(const std::string& screen) {
     SCOPED_TRACE(screen);
-    keys::Forget();
+    keys::RemoveFocus();
     SceneObject* const first = Press("Tab");
     ASSERT_NE(nullptr, first);
     std::vector<SceneObject*> all{first};
@@ -117,7 +117,7 @@ class KeysTest : public testing::Test {
     for (const SceneObject* object : all)
       EXPECT_TRUE(walked.contains(const_cast<SceneObject*>(object)))
           << "no arrow leads to " << object->Parent()->name << "/" << object->name;
-    keys::Forget();
+    keys::RemoveFocus();
   }
 };
 

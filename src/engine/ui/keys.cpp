@@ -21,11 +21,11 @@ constexpr KeyCode NoKey = warfleet::keys::None;  // plain None would be ui::None
 
 namespace {
 struct State {
-  Ref<SceneObject> reached;
+  Ref<SceneObject> focused;
   // Elements that have been focused or pressed, the latest last. The focus returns to them when a list, dialog or
   // screen closes.
   std::vector<Ref<SceneObject>> visited;
-  bool wereUsedLast = false;
+  bool keysWereUsedLast = false;
   bool cameFromBattle = false;  // keys were used in a battle or another scene: the next menu shows the focus at once
   // When the focus last followed the player to a new screen. Return or Space just after that was meant for the previous
   // screen and is ignored.
@@ -41,13 +41,13 @@ static State& GetState() {
 }
 
 SceneObject* Focused() {
-  SceneObject* const object = GetState().reached.Get();
+  SceneObject* const object = GetState().focused.Get();
   return object && object->IsActiveInScene() ? object : nullptr;
 }
 
 void MarkReturnTarget(const Bounds& pixels) { GetState().pointed = pixels; }
 
-bool WereUsedLast() { return GetState().wereUsedLast; }
+bool WereUsedLast() { return GetState().keysWereUsedLast; }
 
 void SetFocusStart(SceneObject& object) {
   constexpr size_t maxVisited = 32;
@@ -153,6 +153,7 @@ static SceneObject* StartOf(const std::vector<SceneObject*>& all, const Canvas& 
   SceneObject* const selected = FindFirst(all, IsSelected);
   if (isDropdown && selected) return selected;
 
+  // In a list, all cards may be marked. The focus then begins at the selected one.
   const auto isMarked = [](const SceneObject& object) { return object.Find<KeysBegin>() != nullptr; };
   const auto isMarkedAndSelected = [&](const SceneObject& object) { return isMarked(object) && IsSelected(object); };
   if (SceneObject* const start = FindFirst(all, isMarkedAndSelected)) return start;
@@ -163,12 +164,12 @@ static SceneObject* StartOf(const std::vector<SceneObject*>& all, const Canvas& 
 // ---------------------------------------------------------------- the focus
 
 static void Focus(SceneObject* object) {
-  if (SceneObject* const before = GetState().reached.Get()) {
+  if (SceneObject* const before = GetState().focused.Get()) {
     if (before == object) return;
     for (IFocusable* focusable : FocusablesOf(*before)) focusable->SetFocused(false);
     if (Tooltip* const tip = before->FindAbove<Tooltip>()) tip->SetFocused(nullptr);
   }
-  GetState().reached = object;
+  GetState().focused = object;
   if (!object) return;
 
   SetFocusStart(*object);
@@ -178,8 +179,8 @@ static void Focus(SceneObject* object) {
   if (Tooltip* const tip = object->FindAbove<Tooltip>()) tip->SetFocused(object);
 }
 
-void Forget() {
-  GetState().wereUsedLast = false;
+void RemoveFocus() {
+  GetState().keysWereUsedLast = false;
   Focus(nullptr);
 }
 
@@ -303,7 +304,8 @@ static SceneObject* JumpByPage(const std::vector<SceneObject*>& all, SceneObject
 
 // ---------------------------------------------------------------- keys
 
-static bool IsPress(KeyCode key) { return key == Return || key == KeypadEnter || key == Space; }
+// Returns whether the key clicks the focused element. All other keys move the focus.
+static bool IsClickKey(KeyCode key) { return key == Return || key == KeypadEnter || key == Space; }
 
 // Returns the key that was pressed in this frame. Keys that move the focus repeat while they are held.
 static KeyCode Pressed() {
@@ -314,7 +316,8 @@ static KeyCode Pressed() {
   for (const KeyCode key :
        {UpArrow, DownArrow, LeftArrow, RightArrow, Tab, PageUp, PageDown, Home, End, Return, KeypadEnter, Space}) {
     if (!input.WentDown(key)) continue;
-    state.held = IsPress(key) ? NoKey : key;
+    const bool repeats = !IsClickKey(key);
+    state.held = repeats ? key : NoKey;
     state.sinceRepeat = -extraDelayInS;
     return key;
   }
@@ -388,7 +391,7 @@ static SceneObject* FocusedIn(const Canvas& canvas) {
 static bool PressesMainButton(const Canvas& canvas, const SceneObject& start, KeyCode key) {
   const double shownFor = Scenes::Current().GetClock().UnscaledTime() - canvas.ShownAt();
   const bool isExpected = !canvas.escape && shownFor >= settleTimeInS;
-  return IsPress(key) && isExpected && start.Find<KeysBegin>();
+  return IsClickKey(key) && isExpected && start.Find<KeysBegin>();
 }
 
 // Moves the focus, or lets the focused element use the key.
@@ -397,7 +400,7 @@ static void UseKey(const std::vector<SceneObject*>& all, const Canvas& canvas, S
   for (IFocusable* focusable : FocusablesOf(focused)) {
     if (focusable->OnKey(key)) return;
   }
-  if (IsPress(key)) {
+  if (IsClickKey(key)) {
     Press(all, focused, key);
   } else if (SceneObject* const next = NextOf(all, focused, key)) {
     Focus(next);
@@ -421,15 +424,15 @@ static void UseOnScreen(Canvas& canvas, SceneObject* focused, KeyCode key) {
   if (all.empty()) return;
 
   State& state = GetState();
-  state.wereUsedLast = true;
+  state.keysWereUsedLast = true;
   state.cameFromBattle = false;
   if (!focused) return BeginFocus(all, canvas, key);
-  state.reached = focused;  // a text field that was activated by a click does not have the focus yet
+  state.focused = focused;  // a text field that was activated by a click does not have the focus yet
   UseKey(all, canvas, *focused, key);
 }
 
 static void LeaveKeysToBattle() {
-  if (GetState().wereUsedLast) Forget();
+  if (GetState().keysWereUsedLast) RemoveFocus();
   GetState().cameFromBattle = true;
 }
 
@@ -452,7 +455,7 @@ void Run() {
 
   const KeyCode key = Pressed();
   const bool escapes = input.WasReleased(Escape);
-  const bool showsFocus = state.wereUsedLast || state.cameFromBattle;  // a new screen shows it without a key press
+  const bool showsFocus = state.keysWereUsedLast || state.cameFromBattle;  // a new screen shows it without a key press
   const bool hasNothingToDo = key == NoKey && !escapes && !showsFocus;
   if (hasNothingToDo) return;
 
@@ -475,7 +478,8 @@ void Run() {
 static void DrawAround(Painter& painter, const Bounds& box, float scale) {
   constexpr double pulseInS = 1.6;
   const double phase = std::fmod(Scenes::Current().GetClock().UnscaledTime(), pulseInS) / pulseInS * 2 * Pi;
-  const float distance = 5 + 2 * std::sin(static_cast<float>(phase));
+  constexpr float meanDistance = 5, swing = 2;  // from the box, in units
+  const float distance = meanDistance + swing * std::sin(static_cast<float>(phase));
   const Vector2 padding{distance, distance};
 
   const Painter::State before = painter.state;
@@ -493,12 +497,12 @@ static void DrawFocus(Painter& painter, SceneObject& focused) {
   const bool isInList = list && &list->GameObject() != &focused;
   const Bounds box = VisibleBoxOf(focused, isInList ? list : nullptr);
   if (IsEmpty(box)) return;
-  DrawAround(painter, box, std::max(0.01f, focused.Get<Rect>().PixelsPerUnit()));
+  DrawAround(painter, box, focused.Get<Rect>().PixelsPerUnit());
 }
 
 void DrawFrame(Painter& painter) {
   const State& state = GetState();
-  if (SceneObject* const focused = state.wereUsedLast ? Focused() : nullptr) {
+  if (SceneObject* const focused = state.keysWereUsedLast ? Focused() : nullptr) {
     DrawFocus(painter, *focused);
   } else if (state.pointed) {
     constexpr float unitsOfScreen = 900;  // fewer than in menus, so that the frame is wider

@@ -43,7 +43,7 @@ static bool SendTo(SceneObject& object, const PointerEvent& event, std::vector<C
   if (receivers) receivers->clear();
   if (!object.IsActiveInScene()) return false;
   bool isTaken = false;
-  for (Component* component : std::vector(object.Components())) {
+  for (Component* component : std::vector(object.Components())) {  // a copy: handlers may add components
     if (!component->IsActiveAndEnabled() || !HandlesPointer(*component)) continue;
     if (receivers) receivers->push_back(component);
     isTaken |= Send(*component, event);
@@ -85,7 +85,7 @@ PointerEvent PointerRouter::Make(Kind kind, int id, const Pointer& pointer, Vect
 // Like SendTo, but also reaches objects and components that are hidden or disabled.
 static bool SendEvenIfHidden(SceneObject& object, const PointerEvent& event) {
   bool isTaken = false;
-  for (Component* component : std::vector(object.Components())) {
+  for (Component* component : std::vector(object.Components())) {  // a copy: handlers may add components
     if (component->IsRemoved() || !HandlesPointer(*component)) continue;
     isTaken |= Send(*component, event);
   }
@@ -144,7 +144,7 @@ static SceneObject* HitElement(const Rect& rect, Vector2 point) {
     if (SceneObject* const hit = HitElement(*child, point)) return hit;
   }
   if (HasGraphicAt(rect, point)) return &rect.GameObject();
-  for (const Rect* child : behind) {
+  for (const Rect* child : behind) {  // no overlay is behind its parent
     if (SceneObject* const hit = HitElement(*child, point)) return hit;
   }
   return nullptr;
@@ -164,9 +164,10 @@ static bool IsInFront(const SceneObject& object, const SceneObject& other) {
   const std::vector<const SceneObject*> otherPath = PathTo(other);
   const auto [branch, otherBranch] = std::ranges::mismatch(path, otherPath);  // where the paths part
 
-  const bool isAncestor = branch == path.end(), isDescendant = otherBranch == otherPath.end();  // of the other
-  if (isAncestor) return !IsOverParent(**otherBranch);
-  if (isDescendant) return IsOverParent(**branch);
+  const bool isAncestorOfOther = branch == path.end();
+  const bool isDescendantOfOther = otherBranch == otherPath.end();
+  if (isAncestorOfOther) return !IsOverParent(**otherBranch);
+  if (isDescendantOfOther) return IsOverParent(**branch);
   if ((*branch)->order != (*otherBranch)->order) return (*branch)->order > (*otherBranch)->order;
 
   const SceneObject* const parent = (*branch)->Parent();
@@ -310,16 +311,17 @@ static std::optional<Vector2> OffsetTo(Rect& button, const Canvas& canvas, Vecto
   return isCovered ? std::nullopt : std::optional(nearest - touch);
 }
 
-// Looks for buttons in `rect` that a touch may have been meant for. `aim` is the offset to the nearest one so far.
-static void AimAt(Rect& rect, const Canvas& canvas, Vector2 touch, std::optional<Vector2>& aim) {
-  if (rect.group && !rect.group->blocksPointer) return;
-  if (!IsPressable(rect.GameObject())) {
-    for (Rect* child : rect.Children()) AimAt(*child, canvas, touch, aim);
-    return;
+// Returns the offset to the nearest button in `rect` that a touch can have been meant for, or nullopt if there is none.
+static std::optional<Vector2> OffsetToNearest(Rect& rect, const Canvas& canvas, Vector2 touch) {
+  if (rect.group && !rect.group->blocksPointer) return {};
+  if (IsPressable(rect.GameObject())) return OffsetTo(rect, canvas, touch);
+  std::optional<Vector2> nearest;
+  for (Rect* child : rect.Children()) {
+    const std::optional<Vector2> offset = OffsetToNearest(*child, canvas, touch);
+    const bool isNearer = offset && (!nearest || offset->Length() < nearest->Length());
+    if (isNearer) nearest = offset;
   }
-  const std::optional<Vector2> offset = OffsetTo(rect, canvas, touch);
-  const bool isNearest = offset && (!aim || offset->Length() < aim->Length());
-  if (isNearest) aim = offset;
+  return nearest;
 }
 
 static bool IsInPressable(const SceneObject* object) {
@@ -331,19 +333,18 @@ static bool IsInPressable(const SceneObject* object) {
 
 // Returns the offset from a touch to the button that it was meant for. For touches, small buttons are larger than they
 // look.
-static Vector2 AimOf(Vector2 position) {
-  SceneObject* const element = HitInterface(position);
-  const bool isOnObject = !element && HitWorld(position);
+static Vector2 FindAimOffset(Vector2 touch) {
+  SceneObject* const element = HitInterface(touch);
+  const bool isOnObject = !element && HitWorld(touch);
   if (IsInPressable(element) || isOnObject) return {};  // the finger hasn't missed
 
-  std::optional<Vector2> aim;
   const std::vector<Canvas*> canvases = Canvas::Overlays();
   for (auto canvas = canvases.rbegin(); canvas != canvases.rend(); ++canvas) {
-    AimAt((*canvas)->GetRect(), **canvas, position, aim);
+    if (const auto offset = OffsetToNearest((*canvas)->GetRect(), **canvas, touch)) return *offset;
     const bool coversOthers = element && IsWithin(element, &(*canvas)->GameObject());
-    if (aim || coversOthers) break;  // buttons on the canvases behind can't be meant
+    if (coversOthers) break;  // buttons on the canvases behind can't be meant
   }
-  return aim.value_or(Vector2{});
+  return {};
 }
 
 // ---------------------------------------------------------------- routing
@@ -359,7 +360,7 @@ static const bool isRouterSet = [] {
 }();
 
 void PointerRouter::Route(const std::vector<PointerChange>& changes) {
-  if (!changes.empty()) keys::Forget();
+  if (!changes.empty()) keys::RemoveFocus();  // the player has turned from the keys to the pointer
   keys::Run();
   for (const PointerChange& change : changes) Apply(change);
 
@@ -377,14 +378,14 @@ void PointerRouter::Route(const std::vector<PointerChange>& changes) {
 
 void PointerRouter::Apply(PointerChange change) {
   const int id = change.pointer;
-  const bool isFinger = id != 0;
+  const bool isFinger = id != PointerChange::Mouse;
   Pointer& pointer = _pointers[id];
   pointer.isSeen = true;
   if (isFinger && change.kind == PointerChange::Kind::Down) {
-    const bool isSecondClick = FindAwaited(id, change.position);  // hits the same object as the first, unaimed
-    pointer.aim = isSecondClick ? Vector2{} : AimOf(change.position);
+    const bool isDoubleClick = FindDoubleClicked(id, change.position);  // hits its object even without any aiming
+    pointer.aimOffset = isDoubleClick ? Vector2{} : FindAimOffset(change.position);
   }
-  change.position += pointer.aim;
+  change.position += pointer.aimOffset;
 
   switch (change.kind) {
     case PointerChange::Kind::Move: Move(id, pointer, change.position); break;
@@ -410,19 +411,21 @@ void PointerRouter::CancelClick(int pointer) {
 }
 
 void PointerRouter::AwaitSecondClick(SceneObject& object, Vector2 position, double seconds) {
-  _awaited = {&object, position, object.GetScene().GetClock().UnscaledTime() + seconds};
+  _awaitedClick = {&object, position, object.GetScene().GetClock().UnscaledTime() + seconds};
 }
 
-// Returns the object that awaits a second click, if a press at this position would be that click.
-SceneObject* PointerRouter::FindAwaited(int id, Vector2 position) const {
-  SceneObject* const object = _awaited.object.Get();
+// Returns the object that has been clicked once, if a press at this position makes that a double click.
+SceneObject* PointerRouter::FindDoubleClicked(int id, Vector2 position) const {
+  SceneObject* const object = _awaitedClick.object.Get();
   if (!object || !object->IsActiveInScene()) return nullptr;
-  if (object->GetScene().GetClock().UnscaledTime() > _awaited.until) return nullptr;
+  if (object->GetScene().GetClock().UnscaledTime() > _awaitedClick.until) return nullptr;
 
-  const float reachOfScreen = id == 0 ? 0.01f : 0.03f;  // fingers are less precise
+  const bool isMouse = id == PointerChange::Mouse;
+  const float reachOfScreen = isMouse ? 0.01f : 0.03f;  // fingers are less precise
   const float reach = reachOfScreen * static_cast<float>(Screen::Current().height);
-  if (Distance(position, _awaited.position) > reach) return nullptr;
-  return IsModal(HitInterface(position)) ? nullptr : object;
+  if (Distance(position, _awaitedClick.position) > reach) return nullptr;
+  const bool isBehindDialog = IsModal(HitInterface(position));  // opened since the first click
+  return isBehindDialog ? nullptr : object;
 }
 
 PointerRouter::Target PointerRouter::FindTarget(Vector2 position) {
@@ -446,11 +449,11 @@ void PointerRouter::Leave(int id, Pointer& pointer, const SceneObject* hit) {
   for (SceneObject* object : left) SendTo(*object, Make(Kind::Exit, id, pointer));
 }
 
-void PointerRouter::Hover(int id, Pointer& pointer, bool entersNothing) {
+void PointerRouter::Hover(int id, Pointer& pointer, bool isResting) {
   if (!pointer.isSeen) return;
   SceneObject* const hit = FindReachable(Hit(pointer.position));
   Leave(id, pointer, hit);
-  if (entersNothing) return;
+  if (isResting) return;  // it enters what appears under it only when it moves
 
   const auto wasEntered = [&](const SceneObject* object) {
     return std::ranges::count(pointer.entered, object, &Ref<SceneObject>::Get) > 0;
@@ -470,9 +473,9 @@ void PointerRouter::Down(int id, Pointer& pointer, const PointerChange& change) 
   pointer.position = change.position;
   Hover(id, pointer);
 
-  SceneObject* const awaited = FindAwaited(id, change.position);
-  _awaited = {};
-  const Target target = awaited ? Target{awaited} : FindTarget(change.position);
+  SceneObject* const doubleClicked = FindDoubleClicked(id, change.position);
+  _awaitedClick = {};
+  const Target target = doubleClicked ? Target{doubleClicked} : FindTarget(change.position);
   pointer.press = {.isDown = true,
                    .button = change.button,
                    .start = change.position,
@@ -480,34 +483,34 @@ void PointerRouter::Down(int id, Pointer& pointer, const PointerChange& change) 
                    .isOnInterface = target.isOnInterface,
                    .isOnBackground = !target.object && !target.isOnInterface,
                    .isClick = true,
-                   .isSecond = awaited != nullptr};
+                   .isSecondClick = doubleClicked != nullptr};
 
   const PointerEvent event = Make(Kind::Down, id, pointer);
   std::vector<Component*> receivers;
-  SceneObject* holder = SendUpwards(target.object, event, &receivers);
-  if (!holder && !target.isOnInterface) holder = SendToBackground(event, &receivers);
-  if (!holder) return;
+  SceneObject* takenBy = SendUpwards(target.object, event, &receivers);
+  if (!takenBy && !target.isOnInterface) takenBy = SendToBackground(event, &receivers);
+  if (!takenBy) return;
 
-  if (holder->Find<IFocusable>()) keys::SetFocusStart(*holder);
+  if (takenBy->Find<IFocusable>()) keys::SetFocusStart(*takenBy);
   // The receivers also get the Up, whatever happens to their object until then.
-  pointer.press.holder = holder;
-  pointer.press.held = std::move(receivers);
-  pointer.press.sceneLives = holder->GetScene().AliveFlag();
+  pointer.press.takenBy = takenBy;
+  pointer.press.receivers = std::move(receivers);
+  pointer.press.sceneLives = takenBy->GetScene().AliveFlag();
 }
 
 // Sends the Up to the components that received the Down, even if they were deactivated or removed.
-void PointerRouter::SendUp(int id, Pointer& pointer) {
+void PointerRouter::SendRelease(int id, Pointer& pointer) {
   const PointerEvent event = Make(Kind::Up, id, pointer);
-  const std::vector<Component*> held = std::exchange(pointer.press.held, {});
+  const std::vector<Component*> receivers = std::exchange(pointer.press.receivers, {});
   const std::shared_ptr<bool> sceneLives = std::exchange(pointer.press.sceneLives, nullptr);
-  for (Component* component : held) {
+  for (Component* component : receivers) {
     if (*sceneLives) Send(*component, event);
   }
 }
 
 // Ends the press and the drag.
 void PointerRouter::Release(int id, Pointer& pointer) {
-  SendUp(id, pointer);
+  SendRelease(id, pointer);
   if (SceneObject* const dragged = pointer.dragged.Get()) SendTo(*dragged, Make(Kind::EndDrag, id, pointer));
   pointer.dragged = nullptr;
   pointer.press = {};
@@ -516,9 +519,10 @@ void PointerRouter::Release(int id, Pointer& pointer) {
 void PointerRouter::Move(int id, Pointer& pointer, Vector2 position) {
   const Vector2 delta = position - pointer.position;
   pointer.position = position;
-  if (!pointer.press.isDown) return;
+  if (!pointer.press.isDown) return;  // Route lets it hover
 
-  const float dragThreshold = std::max(6.0f, static_cast<float>(Screen::Current().height) * 0.01f);
+  constexpr float minThreshold = 6, thresholdOfScreen = 0.01f;  // pixels, and a fraction of the window's height
+  const float dragThreshold = std::max(minThreshold, thresholdOfScreen * static_cast<float>(Screen::Current().height));
   const bool isBeyondThreshold = Distance(position, pointer.press.start) >= dragThreshold;
   if (isBeyondThreshold && !pointer.press.isDragging) BeginDrag(id, pointer);
   if (!pointer.dragged) return;  // there is no drag yet, or no object has taken it
@@ -534,16 +538,17 @@ void PointerRouter::BeginDrag(int id, Pointer& pointer) {
   event.position = press.start;
   SceneObject* taker = SendUpwards(press.hit.Get(), event);
   // The player can swipe the view anywhere except on buttons and in dialogs.
-  const bool isOnButton = press.isOnInterface && press.holder;
+  const bool isOnButton = press.isOnInterface && press.takenBy;
   const bool isInDialog = press.isOnInterface && IsModal(press.hit.Get());
   const bool canSwipeView = !isOnButton && !isInDialog;
   if (!taker && canSwipeView) taker = SendToBackground(event);
   pointer.dragged = taker;
 
-  // A swipe is not a press: the object under it is released without a click.
-  if (taker && taker != press.holder.Get()) {
+  // A swipe is not a press: the object under it is released without a click. An object that takes the drag itself, such
+  // as a slider, stays pressed.
+  if (taker && taker != press.takenBy.Get()) {
     press.isClick = false;
-    SendUp(id, pointer);
+    SendRelease(id, pointer);
   }
 }
 
@@ -551,7 +556,8 @@ void PointerRouter::Up(int id, Pointer& pointer, const PointerChange& change) {
   if (!pointer.press.isDown || change.button != pointer.press.button) return;
   pointer.position = change.position;
   const Press press = pointer.press;  // a copy, because Release clears the original
-  const Target target = press.isSecond ? Target{press.hit.Get()} : FindTarget(change.position);
+  // The second press of a double click stays on its object, even if a panel has opened over it.
+  const Target target = press.isSecondClick ? Target{press.hit.Get()} : FindTarget(change.position);
   if (pointer.dragged) {
     Hover(id, pointer);  // what gets the Drop must have been entered
     const PointerEvent drop = Make(Kind::Drop, id, pointer);
@@ -572,9 +578,11 @@ void PointerRouter::SendClick(const PointerEvent& click, const Press& press, con
   }
   SceneObject* common = press.hit.Get();
   while (common && !IsWithin(target.object, common)) common = common->Parent();
+  if (!common) return;
+
   // A press that begins on a button and ends beside it must not click the panel around both.
-  const bool isReleasedOutside = press.holder && !IsWithin(common, press.holder.Get());
-  if (!common || isReleasedOutside) return;
+  const bool isReleasedOutside = press.takenBy && !IsWithin(common, press.takenBy.Get());
+  if (isReleasedOutside) return;
   if (!SendUpwards(common, click) && !press.isOnInterface) SendToBackground(click);
 }
 

@@ -69,22 +69,22 @@ class PointerRouter final : public IPointerRouter {
     bool isDown = false;
     int button = 0;
     Vector2 start;
-    Ref<SceneObject> hit;              // the object under the pointer
-    std::vector<Component*> held;      // the components that received the Down, and must get the Up
-    std::shared_ptr<bool> sceneLives;  // false once the scene of `held` has ended
-    Ref<SceneObject> holder;
+    Ref<SceneObject> hit;               // the object under the pointer
+    Ref<SceneObject> takenBy;           // the object that took the Down, such as a button
+    std::vector<Component*> receivers;  // its components, which must get the Up, too
+    std::shared_ptr<bool> sceneLives;   // false once the scene of `receivers` has ended
     bool isOnInterface = false;
     bool isOnBackground = false;
-    bool isDragging = false;  // moved beyond the threshold
-    bool isClick = false;     // may still become a click
-    bool isSecond = false;    // the second press of a double click
+    bool isDragging = false;     // moved beyond the threshold
+    bool isClick = false;        // may still become a click
+    bool isSecondClick = false;  // the second press of a double click
   };
   struct Pointer {
     Vector2 position;
     std::vector<Ref<SceneObject>> entered;  // the objects that received Enter, innermost first
     Press press;
     Ref<SceneObject> dragged;
-    Vector2 aim;  // from a touch to the small button that the finger has just missed
+    Vector2 aimOffset;  // from a touch to the small button that the finger has just missed
     bool isSeen = false;
   };
   struct Target {
@@ -104,16 +104,16 @@ class PointerRouter final : public IPointerRouter {
   void Up(int id, Pointer& pointer, const PointerChange& change);
   void SendClick(const PointerEvent& click, const Press& press, const Target& target);
   void Wheel(int id, Pointer& pointer, const PointerChange& change);
-  void SendUp(int id, Pointer& pointer);
+  void SendRelease(int id, Pointer& pointer);
   void Release(int id, Pointer& pointer);
-  void Hover(int id, Pointer& pointer, bool entersNothing = false);
+  void Hover(int id, Pointer& pointer, bool isResting = false);
   static Target FindTarget(Vector2 position);
-  SceneObject* FindAwaited(int id, Vector2 position) const;
+  SceneObject* FindDoubleClicked(int id, Vector2 position) const;
   void Leave(int id, Pointer& pointer, const SceneObject* hit);
   PointerEvent Make(PointerEvent::Kind kind, int id, const Pointer& pointer, Vector2 delta = {}) const;
 
   std::map<int, Pointer> _pointers;
-  SecondClick _awaited;
+  SecondClick _awaitedClick;
 };
 
 }  // namespace warfleet::ui
