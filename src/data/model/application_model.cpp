@@ -91,7 +91,7 @@ static std::unique_ptr<ApplicationModel>& Instance() {
 // Applies the settings to sounds and tooltips: now, and whenever they are saved.
 static void KeepApplying(const ISettingsManager& settings) {
   const auto apply = [&settings] {
-    ui::Tooltip::areWanted = settings.ShowToolTips();
+    ui::Tooltip::areTipsWanted = settings.ShowToolTips();
     settings.Values().SetVolumes();
   };
   apply();

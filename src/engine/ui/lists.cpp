@@ -78,7 +78,7 @@ void ScrollView::Show(Rect& element) {
   const Affine toContent = FrameWithin(element.GameObject(), _content->GameObject());
   const Bounds own = element.Box();
   const float start = StartOf({toContent.Point(own.min), toContent.Point(own.max)});
-  const float end = start + (_isSideways ? own.Size().x : own.Size().y);
+  const float end = start + (_isSideways ? own.Size().x : own.Size().y);  // rows aren't scaled
   constexpr float padding = 12;
   if (start - padding < _at) _target = start - padding;
   if (end + padding > _at + Length()) _target = end + padding - Length();
@@ -90,13 +90,13 @@ constexpr float LineStep = 130;  // units per press of an arrow key, or notch of
 
 bool ScrollView::OnKey(int key) {
   using namespace warfleet::keys;
-  KeyCode back = _isSideways ? LeftArrow : UpArrow, on = _isSideways ? RightArrow : DownArrow;
-  if (StartsAtRight()) std::swap(back, on);
+  KeyCode back = _isSideways ? LeftArrow : UpArrow, forward = _isSideways ? RightArrow : DownArrow;
+  if (StartsAtRight()) std::swap(back, forward);
 
   const float page = 0.9f * Length();  // keeps a little of what was visible before
   float step = 0;
   if (key == back) step = -LineStep;
-  if (key == on) step = LineStep;
+  if (key == forward) step = LineStep;
   if (key == PageUp) step = -page;
   if (key == PageDown) step = page;
   if (key == Home) step = -MaxOffset();
@@ -162,7 +162,7 @@ bool ScrollView::OnPointer(const PointerEvent& event) {
     case Kind::Down:
       _speed = 0;
       _isEasing = false;
-      if (_bar && MaxOffset() > 0) _isBarHeld = IsOnBar(_rect->FromScreen(event.position));
+      _isBarHeld = _bar && MaxOffset() > 0 && IsOnBar(_rect->FromScreen(event.position));
       return _isBarHeld;
     case Kind::BeginDrag: return BeginDrag(event);
     case Kind::Drag: Drag(event); return true;
@@ -186,7 +186,7 @@ bool ScrollView::TurnWheel(Vector2 notches) {
 
 bool ScrollView::IsOnBar(Vector2 point) const {
   constexpr float margin = 8;  // makes the narrow bar easier to hit
-  const Bounds bar = Bar();
+  const Bounds bar = BarBox();
   if (_isSideways) return point.y < bar.max.y + margin;
   return point.x > bar.min.x - margin && point.x < bar.max.x + margin;
 }
@@ -209,13 +209,13 @@ void ScrollView::Drag(const PointerEvent& event) {
 }
 
 float ScrollView::Along(Vector2 pixels) const {
-  const float pixelsPerUnit = std::max(0.01f, _rect->PixelsPerUnit());
+  const float pixelsPerUnit = _rect->PixelsPerUnit();
   if (!_isSideways) return pixels.y / pixelsPerUnit;
   return (StartsAtRight() ? pixels.x : -pixels.x) / pixelsPerUnit;
 }
 
 void ScrollView::DragBar(const PointerEvent& event) {
-  const Vector2 bar = Bar().Size(), handle = Handle().Size();
+  const Vector2 bar = BarBox().Size(), handle = HandleBox().Size();
   const float room = _isSideways ? bar.x - handle.x : bar.y - handle.y;
   const float longest = MaxOffset();
   if (room > 0) _at = Clamp(_at - Along(event.delta) * longest / room, 0, longest);
@@ -236,7 +236,7 @@ void ScrollView::DragContent(const PointerEvent& event) {
   _speed = Lerp(_speed, speed, smoothing);
 }
 
-Bounds ScrollView::Bar() const {
+Bounds ScrollView::BarBox() const {
   const Bounds box = _rect->Box();
   const float width = _bar ? _bar->box.Size().x : 0;
   if (_isSideways) return {box.min, {box.max.x, box.min.y + width}};
@@ -244,9 +244,9 @@ Bounds ScrollView::Bar() const {
   return {{box.max.x - width, box.min.y}, box.max};
 }
 
-Bounds ScrollView::Handle() const {
+Bounds ScrollView::HandleBox() const {
   constexpr float minLength = 60;
-  const Bounds bar = Bar();
+  const Bounds bar = BarBox();
   const float barLength = _isSideways ? bar.Size().x : bar.Size().y;
   const float length = std::max(minLength, barLength * Length() / (Length() + MaxOffset()));
   const float start = (barLength - length) * (StartsAtRight() ? 1 - Position() : Position());
@@ -272,11 +272,11 @@ void ScrollView::Draw(Painter& painter) const {
   if (!_rect || !_bar || !_barHandle || MaxOffset() <= 0) return;
   const Picture& handle = _isBarHeld && _barHandleDown ? *_barHandleDown : *_barHandle;
   if (_isSideways) {
-    DrawTurnedPlate(painter, *_bar, Bar());
-    DrawTurnedPlate(painter, handle, Handle());
+    DrawTurnedPlate(painter, *_bar, BarBox());
+    DrawTurnedPlate(painter, handle, HandleBox());
   } else {
-    painter.Plate(*_bar, Bar());
-    painter.Plate(handle, Handle());
+    painter.Plate(*_bar, BarBox());
+    painter.Plate(handle, HandleBox());
   }
 }
 
@@ -362,7 +362,7 @@ void Dropdown::PlaceList() {
   constexpr float overlap = 4;  // with the lower edge of the dropdown
   Rect& own = Rect::Of(GameObject());
   const Bounds screen = own.ScreenBox();
-  const float pixelsPerUnit = std::max(0.01f, own.PixelsPerUnit());
+  const float pixelsPerUnit = own.PixelsPerUnit();
   const float roomBelow = screen.min.y / pixelsPerUnit - margin;
   const float roomAbove = (static_cast<float>(Screen::Current().height) - screen.max.y) / pixelsPerUnit - margin;
 
@@ -396,7 +396,7 @@ void Dropdown::Close() {
 bool Dropdown::OnPointer(const PointerEvent& event) {
   const ButtonLook* const look = GameObject().Find<ButtonLook>();
   if (event.kind != Kind::Click || (look && !look->IsInteractable())) return false;
-  ClickSound()();
+  PlayClickSound();
   if (IsOpen()) {
     Close();
   } else {
@@ -415,7 +415,7 @@ bool DropdownOption::OnPointer(const PointerEvent& event) {
   }
 
   if (event.kind != Kind::Click) return false;
-  ClickSound()();
+  PlayClickSound();
   dropdown->Close();
   dropdown->Select(*option);
   return true;

@@ -52,8 +52,8 @@ class ScrollView final : public Graphic, public virtual IClipping, public virtua
   void DragBar(const PointerEvent& event);
   void DragContent(const PointerEvent& event);
   void Apply();
-  Bounds Bar() const;
-  Bounds Handle() const;
+  Bounds BarBox() const;
+  Bounds HandleBox() const;
   bool IsOnBar(Vector2 point) const;
 
   Rect* _content = nullptr;

@@ -14,10 +14,7 @@ static const RegisterComponents<TextInput> registered;
 
 using Kind = PointerEvent::Kind;
 
-static Ref<TextInput>& Active() {
-  static Ref<TextInput> active;
-  return active;
-}
+static Ref<TextInput> s_active;
 
 static int CountCharacters(std::string_view text) {
   return static_cast<int>(
@@ -42,13 +39,13 @@ void TextInput::OnCreated() {
 
 void TextInput::OnSwitchedOff() { End(); }
 
-bool TextInput::IsActive() const { return Active().Get() == this; }
-TextInput* TextInput::Writing() { return Active().Get(); }
+bool TextInput::IsActive() const { return s_active.Get() == this; }
+TextInput* TextInput::Writing() { return s_active.Get(); }
 
 void TextInput::Begin() {
   if (IsActive() || !_isInteractable) return;
-  if (TextInput* const other = Active().Get()) other->End();
-  Active() = *this;
+  if (TextInput* const other = s_active.Get()) other->End();
+  s_active = this;
   Input::Current().isTextFieldActive = true;
   Device::SetTextInputActive(true);
   _caret = _text.size();
@@ -59,7 +56,7 @@ void TextInput::Begin() {
 
 void TextInput::End() {
   if (!IsActive()) return;
-  Active() = nullptr;
+  s_active = nullptr;
   Input::Current().isTextFieldActive = false;
   Device::SetTextInputActive(false);
   Show();
@@ -146,11 +143,11 @@ void TextInput::TakeTypedText(const std::string& typed) {
 void TextInput::MoveCaret() {
   namespace keys = warfleet::keys;
   const Input& input = Input::Current();
-  KeyCode back = keys::LeftArrow, on = keys::RightArrow;
+  KeyCode back = keys::LeftArrow, forward = keys::RightArrow;
   const bool isRightToLeft = _label->CaretAt(0) > _label->CaretAt(_text.size());
-  if (isRightToLeft) std::swap(back, on);
+  if (isRightToLeft) std::swap(back, forward);
   if (input.WentDown(back)) _caret = utf8::Before(_text, _caret);
-  if (input.WentDown(on)) _caret = utf8::Next(_text, _caret);
+  if (input.WentDown(forward)) _caret = utf8::Next(_text, _caret);
   if (input.WentDown(keys::Home)) _caret = 0;
   if (input.WentDown(keys::End)) _caret = _text.size();
   for (const KeyCode key : {keys::LeftArrow, keys::RightArrow, keys::Home, keys::End}) {

@@ -25,8 +25,9 @@ class Tweens final : public Component {
       Tween& tween = _tweens[kind];
       if (!tween.isRunning) continue;
       tween.passed = std::min(tween.seconds, tween.passed + elapsed);
-      const float left = 1 - tween.passed / tween.seconds;
-      SetValue(kind, Lerp(tween.to, tween.from, left * left * left));
+      const float timeLeft = 1 - tween.passed / tween.seconds;
+      const float wayLeft = timeLeft * timeLeft * timeLeft;  // slows down towards the end
+      SetValue(kind, Lerp(tween.to, tween.from, wayLeft));
       if (tween.passed < tween.seconds) continue;
       tween.isRunning = false;
       Complete(tween);

@@ -50,7 +50,7 @@ bool ButtonLook::OnPointer(const PointerEvent& event) {
     default: return false;
   }
   Show();
-  return event.kind == Kind::Down || event.kind == Kind::Up;
+  return event.kind == Kind::Down || event.kind == Kind::Up;  // the elements around it get the Enter, too
 }
 
 void ButtonLook::SetInteractable(bool interactable) {
@@ -146,7 +146,7 @@ void Button::OnCreated() {
 bool Button::OnPointer(const PointerEvent& event) {
   if (event.button != 0) return false;
   if (event.kind == Kind::Click && _isInteractable) {
-    ClickSound()();
+    PlayClickSound();
     _action.Run();
     _clicked.Raise();
   }
@@ -330,7 +330,7 @@ bool Toggle::OnPointer(const PointerEvent& event) {
     case Kind::Up: _isHeld = false; return true;
     case Kind::Click:
       if (!_isInteractable) return true;
-      ClickSound()();
+      PlayClickSound();
       SetOn(!_isOn);
       return true;
     default: return false;
@@ -375,7 +375,7 @@ bool Tabs::OnPointer(const PointerEvent& event) {
   });
   if (clicked == tabs.end()) return false;
   if ((*clicked)->IsInteractable()) {
-    ClickSound()();
+    PlayClickSound();
     Select(static_cast<int>(clicked - tabs.begin()));
   }
   return true;
@@ -389,10 +389,8 @@ void Openable::AddFields(Fields& fields) {
 
 // ---------------------------------------------------------------- tooltips
 
-static Ref<Tooltip>& ShownTip() {
-  static Ref<Tooltip> shown;
-  return shown;
-}
+constexpr int Mouse = PointerChange::Mouse;  // all other pointers are fingers
+static Ref<Tooltip> s_shownTip;
 
 void Tooltip::AddFields(Fields& fields) {
   fields.Add("key", _key).Main();
@@ -402,11 +400,11 @@ void Tooltip::AddFields(Fields& fields) {
 void Tooltip::OnSwitchedOff() { _restedInS.reset(); }
 
 bool Tooltip::OnPointer(const PointerEvent& event) {
-  const bool isMousePress = event.kind == Kind::Down && event.pointer == 0;  // fingers press to read the tooltip
+  const bool isMousePress = event.kind == Kind::Down && event.pointer == Mouse;  // fingers press to read the tooltip
   if (event.kind == Kind::Enter && !event.dragged) {
     _restedInS = 0;
-    _isPointed = true;
-    _finger = event.pointer;
+    _isOpenedByPointer = true;
+    _pointer = event.pointer;
     _at = event.position;
   } else if (event.kind == Kind::Exit || event.kind == Kind::BeginDrag || isMousePress) {
     _restedInS.reset();
@@ -416,8 +414,8 @@ bool Tooltip::OnPointer(const PointerEvent& event) {
 
 void Tooltip::SetFocused(SceneObject* element) {
   _restedInS.reset();
-  _isPointed = false;
-  _finger = 0;
+  _isOpenedByPointer = false;
+  _pointer = Mouse;
   if (!element) return;
   _restedInS = 0;
   const Bounds box = element->Get<Rect>().ScreenBox();
@@ -428,19 +426,19 @@ constexpr float TooltipDelayInS = 0.5f;
 
 // Shows the tooltip once the pointer or the focus has been on the element for a moment.
 void Tooltip::ShowLate(float) {
-  if (!_restedInS) return;
+  if (!_restedInS.has_value()) return;
   *_restedInS += GetScene().GetClock().UnscaledDeltaTime();
-  const bool isMouse = _isPointed && _finger == 0;
+  const bool isMouse = _isOpenedByPointer && _pointer == Mouse;
   if (*_restedInS <= TooltipDelayInS) {
     if (isMouse) _at = Input::Current().pointerPosition;  // the tooltip will appear there, and not move any more
     return;
   }
-  ShownTip() = *this;  // in each frame, so that it returns after a tooltip on an element inside this one
-  const bool isReadByTouch = _finger != 0 && areWanted && !Shown().empty();
-  if (isReadByTouch) PointerRouter::Instance().CancelClick(_finger);  // the player only wanted to read it
+  s_shownTip = this;  // in each frame, so that it returns after a tooltip on an element inside this one
+  const bool isReadByTouch = _pointer != Mouse && areTipsWanted && !ShownText().empty();
+  if (isReadByTouch) PointerRouter::Instance().CancelClick(_pointer);  // the player only wanted to read it
 }
 
-std::string Tooltip::Shown() const { return _key.empty() ? _text : texts::Find(_key); }
+std::string Tooltip::ShownText() const { return _key.empty() ? _text : texts::Find(_key); }
 
 constexpr float TouchScale = 1.35f;  // touch screens are read from further away
 constexpr float EdgeGap = 8;         // between a tooltip and the edge of the window
@@ -476,15 +474,15 @@ static TextBlock TypesetTip(const std::string& text, float scale) {
 }
 
 void Tooltip::DrawShown(Painter& painter) {
-  const Tooltip* const tip = ShownTip().Get();
-  if (!areWanted || !tip || !tip->_restedInS) return;
-  const std::string text = tip->Shown();
+  const Tooltip* const tip = s_shownTip.Get();
+  if (!areTipsWanted || !tip || !tip->_restedInS.has_value()) return;
+  const std::string text = tip->ShownText();
   if (text.empty()) return;
 
   constexpr Vector2 unscaledWindow{1920, 1080};
   const Screen& screen = Screen::Current();
   const Vector2 window{static_cast<float>(screen.width), static_cast<float>(screen.height)};
-  const bool isFinger = tip->_finger != 0;
+  const bool isFinger = tip->_pointer != Mouse;
   const float scale = (isFinger ? TouchScale : 1) * std::min(window.x / unscaledWindow.x, window.y / unscaledWindow.y);
 
   const TextBlock block = TypesetTip(text, scale);

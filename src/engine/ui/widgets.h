@@ -76,6 +76,7 @@ class ButtonLook final : public Component, public virtual IFocusable {
 
 // Returns the function that plays the sound for clicks on buttons, toggles, tabs and lists. The game sets it.
 std::function<void()>& ClickSound();
+inline void PlayClickSound() { ClickSound()(); }
 
 // When clicked, runs the operation that is named in its file and raises Clicked.
 class Button final : public Component, public virtual IFocusable {
@@ -199,16 +200,16 @@ class Tooltip final : public Component {
   void SetFocused(SceneObject* element);  // the tooltip's element or one inside it; null when the focus leaves
 
   static void DrawShown(Painter& painter);
-  static inline bool areWanted = true;  // whether the player has enabled tooltips
+  static inline bool areTipsWanted = true;  // whether the player has enabled tooltips
 
  private:
-  std::string Shown() const;
+  std::string ShownText() const;
 
   std::string _key;
   std::string _text;
   std::optional<float> _restedInS;  // since the pointer or the focus arrived, while it is there
-  bool _isPointed = true;           // opened by the pointer, not by keys
-  int _finger = 0;                  // 0: the mouse
+  bool _isOpenedByPointer = true;   // and not by keys
+  int _pointer = 0;                 // 0: the mouse
   Vector2 _at;
 };
 
