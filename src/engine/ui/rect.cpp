@@ -87,7 +87,7 @@ void Rect::UpdateParent() {
   _place.reset();
   if (!parent) return;
   _parent = &Rect::Of(*parent);
-  _parent->_mustFindChildren = true;
+  _parent->_mustFindChildren = true;  // Changed, which calls this, also marks it for a new layout
 }
 
 // Marks the element for a new layout, and also its parent, which has to place the element again. Continues upwards as
@@ -100,7 +100,7 @@ void Rect::Changed() {
     above->Invalidate();
     const bool dependsOnChildren = above->_layout && !(IsSet(above->width) && IsSet(above->height));
     if (!dependsOnChildren) {
-      above->MarkAncestors();
+      above->MarkAncestors();  // so that Refresh finds the way down to it
       return;
     }
   }
@@ -235,7 +235,7 @@ static bool IsWorldObject(const SceneObject& object) {
 void Rect::FindChildren() {
   if (!_mustFindChildren) return;
   _children.clear();
-  for (SceneObject* child : std::vector(GameObject().Children())) {
+  for (SceneObject* child : GameObject().Children()) {
     if (!child->IsActive() || child->IsRemoved()) continue;
     Rect* rect = child->Find<Rect>();
     if (!rect && IsWorldObject(*child)) continue;
@@ -307,11 +307,12 @@ void Rect::PlaceIn(const Bounds& area, bool fillsWidth, bool fillsHeight) {
   };
   const float fromLeft = distanceFrom(left, fillsWidth), fromRight = distanceFrom(right, fillsWidth);
   const float fromBottom = distanceFrom(bottom, fillsHeight), fromTop = distanceFrom(top, fillsHeight);
+  // Only a text can become narrower than it wants to be: it then shrinks its letters.
   const bool shrinks = !_layout && !IsSet(width) && !_graphics.empty() && _graphics.front()->ShrinksToFit();
 
   const Vector2 room = area.Size();
   const auto [x, ownWidth] = PlaceAlongAxis(fromLeft, fromRight, NaturalWidth(), room.x, shrinks);
-  const auto [y, ownHeight] = PlaceAlongAxis(fromBottom, fromTop, NaturalHeight(ownWidth), room.y, false);
+  const auto [y, ownHeight] = PlaceAlongAxis(fromBottom, fromTop, NaturalHeight(ownWidth), room.y, /*shrinks=*/false);
   const float shownX = AreSidesSwapped() ? room.x - x - ownWidth : x;
   PutAt(area.min + Vector2{shownX, y}, {ownWidth, ownHeight});
 }
@@ -323,7 +324,7 @@ void Rect::PutAt(Vector2 corner, Vector2 size) {
     corner.y = std::round(corner.y * _pixelsPerUnit) / _pixelsPerUnit;
   }
   const Vector2 parentCorner = _parent ? _parent->Box().min + _parent->_contentOffset : Vector2{};
-  const Vector2 ownPivot = Pivot();
+  const Vector2 ownPivot = Pivot();  // an object's position is that of its pivot
   const Vector2 place = parentCorner + corner + Vector2{ownPivot.x * size.x, ownPivot.y * size.y} + _offset;
 
   // Only moves the element if its place has changed, because an animation may have moved it away from there.
@@ -520,20 +521,21 @@ static float WidthInColumn(Rect& child, float room, bool stretches) {
   return std::min(room, fills ? room - OrZero(child.left) - OrZero(child.right) : natural);
 }
 
-// Returns the lengths of the children along the row or column. Leftover space goes to those that grow.
-std::vector<float> Line::Lengths(const Rect& rect, Vector2 inner) const {
+// Returns the lengths of the children along the row or column, without those that are `apart`. Leftover space goes to
+// those that grow.
+std::vector<float> Line::Lengths(const Rect& rect, Vector2 innerSize) const {
   std::vector<float> lengths;
   float sum = 0, growSum = 0;
   for (Rect* child : rect.Children()) {
     if (child->apart) continue;
     const float natural =
-        _isRow ? child->NaturalWidth() : child->NaturalHeight(WidthInColumn(*child, inner.x, stretches));
+        _isRow ? child->NaturalWidth() : child->NaturalHeight(WidthInColumn(*child, innerSize.x, stretches));
     lengths.push_back(Positive(natural));
     sum += lengths.back();
     growSum += child->grow;
   }
 
-  const float leftover = (_isRow ? inner.x : inner.y) - sum - Gaps(lengths.size());
+  const float leftover = (_isRow ? innerSize.x : innerSize.y) - sum - Gaps(lengths.size());
   if (growSum <= 0 || leftover <= 0) return lengths;
   size_t i = 0;
   for (const Rect* child : rect.Children()) {
@@ -555,29 +557,29 @@ float Line::NaturalHeight(const Rect& rect, float width) const {
     if (_isRow) highest = std::max(highest, child->NaturalHeight(lengths[i]));
     ++i;
   }
-  return padding + Top() + (_isRow ? highest : sum + Gaps(lengths.size()));
+  return padding + PaddingAtTop() + (_isRow ? highest : sum + Gaps(lengths.size()));
 }
 
 // Returns the cell of a child that begins at this distance from the start of a row or column of this size.
 Bounds Line::CellAt(float start, float length, Vector2 size, bool beginsAtRight) const {
-  const Vector2 inner = Inner(size);
+  const Vector2 innerSize = InnerSize(size);
   if (_isRow) {
     const float left = beginsAtRight ? size.x - padding - start - length : padding + start;
-    return {{left, padding}, {left + length, padding + inner.y}};
+    return {{left, padding}, {left + length, padding + innerSize.y}};
   }
-  const float top = size.y - Top() - start;
-  return {{padding, top - length}, {padding + inner.x, top}};
+  const float top = size.y - PaddingAtTop() - start;
+  return {{padding, top - length}, {padding + innerSize.x, top}};
 }
 
 void Line::Place(Rect& rect) {
   const Vector2 size = rect.Size();
-  const Vector2 inner = Inner(size);
-  const std::vector<float> lengths = Lengths(rect, inner);
+  const Vector2 innerSize = InnerSize(size);
+  const std::vector<float> lengths = Lengths(rect, innerSize);
   float sum = Gaps(lengths.size());
   for (const float length : lengths) sum += length;
-  const float leftover = (_isRow ? inner.x : inner.y) - sum;
+  const float leftover = (_isRow ? innerSize.x : innerSize.y) - sum;
   const bool isRightToLeft = rect.IsRightToLeft() || (turnsWithLanguage && texts::IsRightToLeft());
-  const bool beginsAtRight = rect.IsMirrored() != isRightToLeft;  // flipped twice, it begins at the left again
+  const bool beginsAtRight = rect.IsMirrored() != isRightToLeft;  // a mirrored panel swaps the sides, too
   // Along the row or column, a child fills its cell. Across it, the child's own sides apply.
   const bool fillsWidth = _isRow || stretches, fillsHeight = !_isRow || stretches;
 

@@ -252,11 +252,11 @@ class Line : public Layout {
   explicit Line(bool isRow) : _isRow(isRow) {}
 
  private:
-  float Top() const { return IsSet(paddingTop) ? paddingTop : padding; }
+  float PaddingAtTop() const { return IsSet(paddingTop) ? paddingTop : padding; }
   float Gaps(size_t children) const;  // the sum of all gaps between this many children
-  Vector2 Inner(Vector2 size) const { return {size.x - 2 * padding, size.y - padding - Top()}; }  // without padding
+  Vector2 InnerSize(Vector2 size) const { return {size.x - 2 * padding, size.y - padding - PaddingAtTop()}; }
   Bounds CellAt(float start, float length, Vector2 size, bool beginsAtRight) const;
-  std::vector<float> Lengths(const Rect& rect, Vector2 inner) const;
+  std::vector<float> Lengths(const Rect& rect, Vector2 innerSize) const;
   const bool _isRow;
 };
 class Row final : public Line {
