@@ -83,9 +83,9 @@ void InfiniteLoadoutScreenController::AddFields(Fields& fields) {
 
 void InfiniteLoadoutScreenController::OnInitialise() {
   const ui::Rect& listArea = ui::Rect::Of(*list->Parent());
-  _top = listArea.top;
-  _bottom = listArea.bottom;
-  _right = listArea.right;
+  _usualTop = listArea.top;
+  _usualBottom = listArea.bottom;
+  _usualRight = listArea.right;
 
   _prefabFactory = std::make_unique<battle::PrefabFactory>(GetScene(), Services().prefabs, Services().commonStrings);
   // The tabs and the slider follow each other. Neither reports a change to what it already shows, so this ends at once.
@@ -94,9 +94,9 @@ void InfiniteLoadoutScreenController::OnInitialise() {
     ShowItems(static_cast<ItemType>(category));
   });
   Listen(changeCategorySlider->Changed(), [this](float position) {
-    const auto category = static_cast<size_t>(std::lrint(position));
-    const SceneObject& tab = *categories->GameObject().Children().at(category);
-    if (tab.Get<ui::ButtonLook>().IsInteractable()) categories->Select(static_cast<int>(category));
+    const auto category = static_cast<int>(std::lrint(position));
+    const SceneObject& tab = TabOf(static_cast<ItemType>(category));
+    if (tab.Get<ui::ButtonLook>().IsInteractable()) categories->Select(category);
   });
 }
 
@@ -114,12 +114,17 @@ void InfiniteLoadoutScreenController::ShowCategories() {
   const auto canCompare = [this](const Key& key) { return !_compared || key.index() == _compared->index(); };
   constexpr int numOfTabs = static_cast<int>(ItemType::Heckle);  // without the heckles, which are never marked as new
   for (int i = 0; i < numOfTabs; ++i) {
-    const std::vector<Key> owned = Owned(static_cast<ItemType>(i));
+    const auto type = static_cast<ItemType>(i);
+    const std::vector<Key> owned = Owned(type);
     const bool hasNew = std::ranges::any_of(owned, [this](const Key& key) { return IsNew(key); });
-    const SceneObject& tab = *categories->GameObject().Children()[i];
+    const SceneObject& tab = TabOf(type);
     tab.Get<ui::ButtonLook>().SetInteractable(!owned.empty() && canCompare(owned.front()));
     tab.Child("New").SetActive(hasNew);
   }
+}
+
+const SceneObject& InfiniteLoadoutScreenController::TabOf(ItemType type) const {
+  return *categories->GameObject().Children().at(static_cast<size_t>(type));  // the types are in the order of the tabs
 }
 
 void InfiniteLoadoutScreenController::Cancel() {
@@ -189,16 +194,15 @@ void InfiniteLoadoutScreenController::ShowItems(ItemType type, const std::option
   for (const Item& item : _items) item.card->GameObject().Remove();
   _items.clear();
   const std::vector<Key> owned = Owned(type);
-  const SceneObject& tab = *categories->GameObject().Children().at(static_cast<size_t>(type));
   compareButton->GameObject().SetActive(type != ItemType::Heckle);
   compareButton->SetEnabled(owned.size() > 1);
-  categoryName->SetText(texts::Find("ScreensScene/UI/LoadoutScreen/Tabs/" + tab.name));
+  categoryName->SetText(texts::Find("ScreensScene/UI/LoadoutScreen/Tabs/" + TabOf(type).name));
   for (const Key& key : owned) AddCard(key);
   Arrange();
 
   if (_items.empty()) return ShowNothing();
   const size_t shown = FirstToShow(type, wanted);
-  ShowDetails(shown);
+  SelectItem(shown);
   list->Parent()->Get<ui::ScrollView>().Show(ui::Rect::Of(_items[shown].card->GameObject()));
 }
 
@@ -206,9 +210,9 @@ void InfiniteLoadoutScreenController::AddCard(const Key& key) {
   const bool isHull = std::holds_alternative<HullKey>(key);
   auto& added = Templates::Clone(*(isHull ? hullCard : card).root, *list).Get<LoadoutCard>();
   const size_t index = _items.size();
-  added.Initialise(Services().soundPlayer, [this, index] { ShowDetails(index); });
+  added.Initialise(Services().soundPlayer, [this, index] { SelectItem(index); });
   added.chosen->Initialise(Services().soundPlayer, [this, index] {
-    ShowDetails(index);
+    SelectItem(index);
     ToggleSelected();
   });
   _items.push_back({key, &added});
@@ -235,17 +239,16 @@ void InfiniteLoadoutScreenController::DressAsItem(LoadoutCard& added, const Key&
   added.itemName->SetText(NameOfItem(key));
 }
 
-// Returns the index of the wanted item. If none is wanted, returns that of the player's hull or, in the other lists, of
-// the first new item.
+// Returns the index of the wanted item. Without one, returns that of the player's hull or, in the other lists, of the
+// first new item.
 size_t InfiniteLoadoutScreenController::FirstToShow(ItemType type, const std::optional<Key>& wanted) const {
-  auto found = _items.end();
-  if (wanted) found = std::ranges::find(_items, *wanted, &Item::key);
-  if (found == _items.end() && type == ItemType::Hull) {
-    found = std::ranges::find(_items, Key(Loadout().Hull), &Item::key);
-  } else if (!wanted) {
-    found = std::ranges::find_if(_items, [this](const Item& item) { return IsNew(item.key); });
-  }
-  return found == _items.end() ? 0 : static_cast<size_t>(found - _items.begin());
+  const auto indexOf = [this](auto item) {
+    return item == _items.end() ? 0 : static_cast<size_t>(item - _items.begin());
+  };
+  const auto wantedItem = wanted ? std::ranges::find(_items, *wanted, &Item::key) : _items.end();
+  if (wantedItem != _items.end()) return indexOf(wantedItem);
+  if (type == ItemType::Hull) return indexOf(std::ranges::find(_items, Key(Loadout().Hull), &Item::key));
+  return indexOf(std::ranges::find_if(_items, [this](const Item& item) { return IsNew(item.key); }));
 }
 
 void InfiniteLoadoutScreenController::ShowNothing() {
@@ -259,7 +262,10 @@ void InfiniteLoadoutScreenController::ShowNothing() {
 
 constexpr float ScrollBarSize = 30;
 constexpr float SlipGap = 14;  // between the list and the slip
+constexpr float MinSlipHeight = 230;
 
+// Arranges the list and the slip, which shows a cruiser. Each step builds on the one before: how wide the list is
+// decides how many rows it needs, and so how much height is left for the slip and the ship on it.
 void InfiniteLoadoutScreenController::Arrange() {
   for (SceneObject* const old : _plans) old->Remove();
   _plans.clear();
@@ -275,34 +281,30 @@ void InfiniteLoadoutScreenController::Arrange() {
   slip->SetActive(false);  // until DivideHeight finds room for it
   if (!_items.empty()) DivideHeight(areHulls);
   content.Changed();
-  ArrangeSlip(isWide);  // fits the ship into the height that is left for the slip
+
+  ArrangeSlip(isWide);
   ArrangeButtons(isWide);
 }
 
 // Divides the height between the list and the slip. Shows the slip if enough is left for it.
 void InfiniteLoadoutScreenController::DivideHeight(bool areHulls) {
-  constexpr float minSlipHeight = 230;
-  if (areHulls) {
-    PutSlipAboveHulls();
-  } else {
-    PutSlipBelowItems(minSlipHeight);
-  }
-  ui::Rect& slipArea = ui::Rect::Of(*slip);
-  slip->SetActive(slipArea.height >= minSlipHeight);
-  slipArea.Changed();
+  const float slipHeight = areHulls ? PutSlipAboveHulls() : PutSlipBelowItems();
+  slip->SetActive(slipHeight >= MinSlipHeight);
+  ui::Rect::Of(*slip).Changed();
   ui::Rect::Of(*list->Parent()).Changed();
 }
 
-// Gives the list the whole height for now, and the list, the slip and the ground behind them their width.
+// Gives the list the whole height, until DivideHeight needs a part of it for the slip. Also sets the width of the list,
+// the slip and the ground behind them.
 void InfiniteLoadoutScreenController::SpreadList(bool isWide) {
   constexpr float groundBorder = 22;
   ui::Rect& listArea = ui::Rect::Of(*list->Parent());
-  const float right = isWide ? listArea.left : _right;  // wide ones have the same margin on both sides
-  listArea.top = _top;
-  listArea.bottom = _bottom;
-  listArea.right = right;
-  ui::Rect::Of(*slip).right = right;
-  ground->right = right - groundBorder;
+  const float rightMargin = isWide ? listArea.left : _usualRight;  // a wide list has the same margin on both sides
+  listArea.top = _usualTop;
+  listArea.bottom = _usualBottom;
+  listArea.right = rightMargin;
+  ui::Rect::Of(*slip).right = rightMargin;
+  ground->right = rightMargin - groundBorder;
   ground->Changed();
   listArea.Changed();
   if (ui::Canvas* const canvas = listArea.GetCanvas()) canvas->Layout();  // CardsPerRow needs the new width
@@ -316,24 +318,26 @@ size_t InfiniteLoadoutScreenController::CardsPerRow() const {
 }
 
 float InfiniteLoadoutScreenController::HeightOfListAndSlip() const {
-  return ui::Rect::Of(GameObject()).Size().y - _top - _bottom - SlipGap;
+  return ui::Rect::Of(GameObject()).Size().y - _usualTop - _usualBottom - SlipGap;
 }
 
 // Leaves the list the height of a single row, and gives the rest to the slip.
-void InfiniteLoadoutScreenController::PutSlipAboveHulls() {
+float InfiniteLoadoutScreenController::PutSlipAboveHulls() {
   constexpr size_t minPlans = 2;  // always shows a few cruisers that can still be won
-  AddPlans(std::max(CardsPerRow(), _items.size() + minPlans));
+  const size_t numOfCards = std::max(CardsPerRow(), _items.size() + minPlans);
+  FillWithPlans(numOfCards);
   list->Get<ui::Grid>().columns = static_cast<int>(_items.size() + _plans.size());
 
   const float cardHeight = ui::Rect::Of(_items.front().card->GameObject()).height;
   ui::Rect& slipArea = ui::Rect::Of(*slip);
-  slipArea.top = _top;
+  slipArea.top = _usualTop;
   slipArea.height = HeightOfListAndSlip() - cardHeight - ScrollBarSize;
-  ui::Rect::Of(*list->Parent()).top = _top + slipArea.height + SlipGap;
+  ui::Rect::Of(*list->Parent()).top = _usualTop + slipArea.height + SlipGap;
+  return slipArea.height;
 }
 
-// Gives the slip what the list doesn't need. If that is too little, the list keeps it.
-void InfiniteLoadoutScreenController::PutSlipBelowItems(float minSlipHeight) {
+// Gives the slip what the list doesn't need. If that is too little, the slip will be hidden, and the list keeps it.
+float InfiniteLoadoutScreenController::PutSlipBelowItems() {
   const size_t cardsPerRow = CardsPerRow();
   const size_t rows = (_items.size() + cardsPerRow - 1) / cardsPerRow;
   const float cardHeight = ui::Rect::Of(_items.front().card->GameObject()).height;
@@ -341,19 +345,23 @@ void InfiniteLoadoutScreenController::PutSlipBelowItems(float minSlipHeight) {
   const float listHeight = static_cast<float>(rows) * (cardHeight + gap) - gap;
 
   ui::Rect& slipArea = ui::Rect::Of(*slip);
-  slipArea.top = _top + listHeight + SlipGap;
+  slipArea.top = _usualTop + listHeight + SlipGap;
   slipArea.height = HeightOfListAndSlip() - listHeight;
-  if (slipArea.height >= minSlipHeight) ui::Rect::Of(*list->Parent()).bottom = _bottom + slipArea.height + SlipGap;
+  if (slipArea.height >= MinSlipHeight) ui::Rect::Of(*list->Parent()).bottom = _usualBottom + slipArea.height + SlipGap;
+  return slipArea.height;
 }
 
-// Places the ship beside her details, and scales the yard so that the crane above her is fully visible.
+// Returns the width at which an element is drawn.
+static float ScaledWidth(const ui::Rect& element) { return element.width * element.GameObject().scale.x; }
+
+// Places the ship beside her details, and scales the yard so that the crane above her is fully visible. The yard stands
+// on the quay, and the ship lies in the berth before it. The slip contains all of them.
 void InfiniteLoadoutScreenController::ArrangeSlip(bool isWide) {
   constexpr float berthMargin = 24, minYardScale = 0.1f;
   const ui::Rect& slipArea = ui::Rect::Of(*slip);
   const ui::Rect& facts = ui::Rect::Of(hullDetails->GameObject());
-  const float widthOfFacts = facts.width * hullDetails->GameObject().scale.x;
   // `right` is the distance from the right edge. The facts cover this much of a wide slip's right end.
-  const float coveredByFacts = facts.right - slipArea.right + widthOfFacts;
+  const float coveredByFacts = facts.right - slipArea.right + ScaledWidth(facts);
   quay->right = isWide ? coveredByFacts : 0;
   berth->right = quay->right + berthMargin;
   const float fittingScale = (slipArea.height - yard->bottom) / yard->height;
@@ -366,14 +374,14 @@ void InfiniteLoadoutScreenController::ArrangeSlip(bool isWide) {
 void InfiniteLoadoutScreenController::ArrangeButtons(bool isWide) {
   ui::Rect& select = ui::Rect::Of(*selectButton);
   ui::Rect& options = ui::Rect::Of(*browser);
-  if (isWide) {  // below the ship's details, and above the slip
+  if (isWide) {  // below the ship's details, at the lower end of the slip
     constexpr float padding = 16;
     const ui::Rect& slipArea = ui::Rect::Of(*slip);
     const ui::Rect& facts = ui::Rect::Of(hullDetails->GameObject());
     select.right = facts.right;
-    select.width = facts.width * hullDetails->GameObject().scale.x;
-    const float slipBottom = ui::Rect::Of(GameObject()).Size().y - slipArea.top - slipArea.height;
-    select.bottom = slipBottom + padding;
+    select.width = ScaledWidth(facts);
+    const float roomBelowSlip = ui::Rect::Of(GameObject()).Size().y - slipArea.top - slipArea.height;
+    select.bottom = roomBelowSlip + padding;
     options.top = ui::Rect::Of(categories->GameObject()).top;
   } else {  // in the places of the deselect button and the compared details, which are hidden then
     const ui::Rect& deselect = ui::Rect::Of(*deselectButton);
@@ -386,16 +394,16 @@ void InfiniteLoadoutScreenController::ArrangeButtons(bool isWide) {
   options.Changed();
 }
 
-void InfiniteLoadoutScreenController::AddPlans(size_t maxCards) {
+void InfiniteLoadoutScreenController::FillWithPlans(size_t numOfCards) {
   const std::vector<Key> owned = Owned(ItemType::Hull);
   for (const HullKey& hull : Services().data.GetStaticData().HullKeys()) {
-    if (_items.size() + _plans.size() >= maxCards) break;
-    const std::string prize = WhereToWin(hull);
-    if (Contains(owned, Key(hull)) || prize.empty()) continue;
+    if (_items.size() + _plans.size() >= numOfCards) break;
+    const std::string placeToWin = WhereToWin(hull);
+    if (Contains(owned, Key(hull)) || placeToWin.empty()) continue;
     SceneObject& made = Templates::Clone(*plan.root, *list);
     made.Child("Window/Picture").Get<ui::ObjectView>().shows = PictureOf(hull);
     made.Child("Name").Get<ui::Text>().SetText(NameOfItem(hull));
-    made.Child("Place").Get<ui::Text>().SetText(prize);
+    made.Child("Place").Get<ui::Text>().SetText(placeToWin);
     _plans.push_back(&made);
   }
 }
@@ -428,7 +436,7 @@ void InfiniteLoadoutScreenController::ShowOptionOn(const Item& item) {
   const battle::Bodykit* const paint = isHull ? battle::FindBodykit(option) : nullptr;
   const battle::Variant* const variant = isHull ? nullptr : battle::FindVariant(option);
   const bool hasIcon = variant && variant->icon;
-  item.card->picture->look = paint ? paint->look : "player";
+  item.card->picture->look = paint ? paint->look : "player";  // the usual colours of the player's fleet
   item.card->variantIcon->GameObject().SetActive(hasIcon);
   if (hasIcon) item.card->variantIcon->SetSprite(variant->icon);
 }
@@ -500,7 +508,7 @@ void InfiniteLoadoutScreenController::AddSelectedToLoadout() {
   std::visit(
       Cases{[&](const HullKey& hull) {
               loadout.Hull = hull;
-              loadout.SelectedBodykit = _options[_option];
+              loadout.SelectedBodykit = _options[_shownOption];
             },
             [&](const BuildingKey& building) { loadout.AddBuildingItem(building.GetBuildingCategory(), building); },
             [&](const UnitKey& unit) { loadout.AddUnitItem(unit.GetUnitCategory(), unit); },
@@ -562,16 +570,16 @@ int InfiniteLoadoutScreenController::ChosenOption(const Key& key) const {
 
 void InfiniteLoadoutScreenController::Browse(int steps) {
   if (_selected >= _items.size()) return;
-  const int newIndex = static_cast<int>(_option) + steps;
+  const int newIndex = static_cast<int>(_shownOption) + steps;
   if (newIndex < 0 || newIndex >= static_cast<int>(_options.size())) return;
-  _option = static_cast<size_t>(newIndex);
+  _shownOption = static_cast<size_t>(newIndex);
 
   const Item& item = _items[_selected];
   if (!std::holds_alternative<HullKey>(item.key)) {
-    SelectVariant(item.key, _options[_option]);
+    SelectVariant(item.key, _options[_shownOption]);
     Services().data.SaveGame();
   } else if (IsChosen(item.key)) {  // for other hulls this is only a preview
-    Loadout().SelectedBodykit = _options[_option];
+    Loadout().SelectedBodykit = _options[_shownOption];
     Services().data.SaveGame();
   }
   UpdateCard(item);
@@ -593,9 +601,9 @@ void InfiniteLoadoutScreenController::SelectVariant(const Key& key, int variant)
 
 // ---------------------------------------------------------------- details
 
-void InfiniteLoadoutScreenController::ShowDetails(size_t place) {
-  _selected = place;
-  const Item& item = _items.at(place);
+void InfiniteLoadoutScreenController::SelectItem(size_t index) {
+  _selected = index;
+  const Item& item = _items.at(index);
   if (IsNew(item.key)) {
     MakeOld(item.key);
     ShowCategories();
@@ -605,11 +613,12 @@ void InfiniteLoadoutScreenController::ShowDetails(size_t place) {
 
   _options = FindOptions(item.key);
   const auto chosen = std::find(_options.begin(), _options.end(), ChosenOption(item.key));
-  _option = chosen == _options.end() ? 0 : static_cast<size_t>(chosen - _options.begin());
+  _shownOption = chosen == _options.end() ? 0 : static_cast<size_t>(chosen - _options.begin());
   ShowItemDetails();
   ShowChoice();
 }
 
+// `option` is a bodykit for a hull, and a variant for a building or unit.
 void InfiniteLoadoutScreenController::ShowIn(battle::ItemDetails& view, const Key& key, int option) const {
   std::visit(Cases{[&](const HullKey& hull) {
                      const battle::Bodykit* const bodykit = battle::FindBodykit(option);
@@ -635,7 +644,7 @@ void InfiniteLoadoutScreenController::Compare() {
     if (ownHull != _items.end()) shown = static_cast<size_t>(ownHull - _items.begin());
   }
   ShowCategories();
-  ShowDetails(shown);
+  SelectItem(shown);
   Arrange();
 }
 
@@ -650,7 +659,7 @@ void InfiniteLoadoutScreenController::ShowComparison() {
 
 void InfiniteLoadoutScreenController::ShowItemDetails() {
   const Key& key = _items[_selected].key;
-  const int option = _options[_option];
+  const int option = _options[_shownOption];
   ShowHeckle(key);
 
   // Cruisers have larger details, but there is no room for them beside a pinned cruiser.
@@ -659,7 +668,7 @@ void InfiniteLoadoutScreenController::ShowItemDetails() {
   battle::ItemDetails& hidden = isHullAlone ? *details : *hullDetails;
   hidden.Hide();
   ShowIn(shown, key, option);
-  details->ShowFigures(_compared.has_value());
+  shown.ShowFigures(_compared.has_value());
 
   ShowOnSlip(key, option);
   ShowOption();
@@ -687,10 +696,10 @@ void InfiniteLoadoutScreenController::ShowHeckle(const Key& key) {
 // Shows the chosen variant or colour of the selected item.
 void InfiniteLoadoutScreenController::ShowOption() {
   browser->SetActive(_options.size() > 1);
-  leftNav->SetActive(_option > 0);
-  rightNav->SetActive(_option + 1 < _options.size());
+  leftNav->SetActive(_shownOption > 0);
+  rightNav->SetActive(_shownOption + 1 < _options.size());
 
-  const int option = _options[_option];
+  const int option = _options[_shownOption];  // a bodykit for a hull, else a variant
   const bool isHull = std::holds_alternative<HullKey>(_items[_selected].key);
   const battle::Variant* const variant = isHull ? nullptr : battle::FindVariant(option);
   const battle::Bodykit* const bodykit = isHull ? battle::FindBodykit(option) : nullptr;

@@ -77,20 +77,21 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   void DressAsHeckle(LoadoutCard& added, const Key& key) const;
   void DressAsItem(LoadoutCard& added, const Key& key) const;
   size_t FirstToShow(ItemType type, const std::optional<Key>& wanted) const;
+  const SceneObject& TabOf(ItemType type) const;
   void ShowNothing();  // hides the details if the list is empty
   // Arranges the list and the slip. For cruisers, the slip is above the list and as wide as the screen. For other
   // items, it is below the list, if there is enough room.
   void Arrange();
   void SpreadList(bool isWide);
   void DivideHeight(bool areHulls);
-  void PutSlipAboveHulls();
-  void PutSlipBelowItems(float minSlipHeight);
+  float PutSlipAboveHulls();  // both return the height of the slip
+  float PutSlipBelowItems();
   size_t CardsPerRow() const;
   float HeightOfListAndSlip() const;
   void ArrangeSlip(bool isWide);
   void ArrangeButtons(bool isWide);
-  void AddPlans(size_t maxCards);  // adds cruisers that the player hasn't won yet until the list has this many cards
-  void ShowDetails(size_t item);
+  void FillWithPlans(size_t numOfCards);  // adds cruisers that can still be won, up to this many cards in all
+  void SelectItem(size_t index);
   void ShowItemDetails();
   void ShowHeckle(const Key& key);
   void ShowOnSlip(const Key& key, int option);
@@ -135,12 +136,12 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   std::unique_ptr<battle::PrefabFactory> _prefabFactory;
   std::vector<Item> _items;
   std::vector<SceneObject*> _plans;
-  float _top = 0, _bottom = 0, _right = 0;  // margins of the area for the list and the slip
-  Vector2 _arrangedFor;                     // size of the screen at the last Arrange
+  float _usualTop = 0, _usualBottom = 0, _usualRight = 0;  // margins of the area for the list and the slip
+  Vector2 _arrangedFor;                                    // size of the screen at the last Arrange
   size_t _selected = 0;
   std::optional<Key> _compared;
   std::vector<int> _options{PlainItem};  // variants or bodykits of the selected item, after the plain item
-  size_t _option = 0;
+  size_t _shownOption = 0;
 };
 
 }  // namespace warfleet::screens
