@@ -82,12 +82,16 @@ std::chrono::seconds CardDrawingSystem::Until(const char* name, std::chrono::hou
   return left > longest ? seconds(0) : std::max(seconds(0), left);
 }
 
+// Names of preferences.
+constexpr const char *CardsKey = "LumoGachaTable", *NumOfDrawsKey = "LumoPlayerGachaCount";
+constexpr const char *CouponsWonKey = "LumoAllCouponCount", *FragmentsWonKey = "LumoFreeAdFragmentCount";  // ever
+
 // The cards on the table are stored as digits, each of which is the number of a CardType.
 static char DigitOf(CardType card) { return static_cast<char>('0' + static_cast<int>(card)); }
 
-std::vector<CardType> CardDrawingSystem::Table() {
+std::vector<CardType> CardDrawingSystem::UncollectedCards() {
   std::vector<CardType> cards;
-  for (const char digit : Preferences::Current().Text("LumoGachaTable")) {
+  for (const char digit : Preferences::Current().Text(CardsKey)) {
     const bool isCard = digit >= DigitOf(CardType::Coupon6) && digit <= DigitOf(CardType::FreeAdFragment);
     if (isCard) cards.push_back(static_cast<CardType>(digit - '0'));
   }
@@ -95,11 +99,11 @@ std::vector<CardType> CardDrawingSystem::Table() {
 }
 
 void CardDrawingSystem::Draw(int number, Preferences::Values others) {
-  std::string cards = Preferences::Current().Text("LumoGachaTable");
+  std::string cards = Preferences::Current().Text(CardsKey);
   for (int i = 0; i < number; ++i) cards += DigitOf(CardAt(Random::Shared().Uniform()));
-  const int numOfDraws = Preferences::Current().Int("LumoPlayerGachaCount") + number;
-  others["LumoGachaTable"] = cards;
-  others["LumoPlayerGachaCount"] = static_cast<double>(numOfDraws);
+  const int numOfDraws = Preferences::Current().Int(NumOfDrawsKey) + number;
+  others[CardsKey] = cards;
+  others[NumOfDrawsKey] = static_cast<double>(numOfDraws);
   Preferences::Current().Set(others);
 }
 
@@ -114,20 +118,20 @@ void CardDrawingSystem::DrawTen(Time now) {
   Draw(10, std::move(others));
 }
 
-void CardDrawingSystem::Collect(int times) {
+void CardDrawingSystem::Collect(int multiplier) {
   int coupons = 0, fragments = 0;
-  for (const CardType card : Table()) {
-    coupons += times * CouponsOf(card);
-    fragments += times * FragmentsOf(card);
+  for (const CardType card : UncollectedCards()) {
+    coupons += multiplier * CouponsOf(card);
+    fragments += multiplier * FragmentsOf(card);
   }
 
   const Preferences& preferences = Preferences::Current();
-  const int allCoupons = preferences.Int("LumoAllCouponCount") + coupons;
-  const int allFragments = preferences.Int("LumoFreeAdFragmentCount") + fragments;
+  const int couponsEverWon = preferences.Int(CouponsWonKey) + coupons;
+  const int fragmentsEverWon = preferences.Int(FragmentsWonKey) + fragments;
   // Saved together with the coupons, so that no card can be collected twice.
-  const Preferences::Values others{{"LumoGachaTable", std::string()},
-                                   {"LumoAllCouponCount", static_cast<double>(allCoupons)},
-                                   {"LumoFreeAdFragmentCount", static_cast<double>(allFragments)}};
+  const Preferences::Values others{{CardsKey, std::string()},
+                                   {CouponsWonKey, static_cast<double>(couponsEverWon)},
+                                   {FragmentsWonKey, static_cast<double>(fragmentsEverWon)}};
   PlayersWallet().AddCoupons(coupons, others);
 }
 
@@ -184,7 +188,7 @@ void LumoGachaStoreManager::AddFields(Fields& fields) {
   fields.Add("title", title).Child("Panel/Window/Title");
   fields.Add("store", store).Child("Panel/Window/Store");
   fields.Add("table", table).Child("Panel/Window/Table");
-  fields.Add("cards", cards).Child("Panel/Window/Table/Place/Cards");
+  fields.Add("cards", cardGrid).Child("Panel/Window/Table/Place/Cards");
   fields.Add("doubleButton", doubleButton).Child("Panel/Window/Table/Buttons/Double");
   fields.Add("collectText", collectText).Child("Panel/Window/Table/Buttons/Collect/Label");
   fields.Add("oneGachaBtn", oneGachaBtn).Child("Panel/Window/Store/One/Draw");
@@ -206,7 +210,7 @@ void LumoGachaStoreManager::AddFields(Fields& fields) {
   fields.Operation("FreeOneGacha", [this] { FreeOneGacha(); });
   fields.Operation("AdsTenGacha", [this] { AdsTenGacha(); });
   fields.Operation("Collect", [this] { Collect(); });
-  fields.Operation("AdsDouble", [this] { AdsDouble(); });
+  fields.Operation("AdsDouble", [this] { DoubleCardsForAdvert(); });
 }
 
 // With adverts, players watch a video to draw ten cards. Without adverts the cards are free, but have a waiting time.
@@ -228,8 +232,8 @@ static void ShowNoVideoMessage() { ui::MessageBox::Tell(texts::Find("ScreensScen
 
 bool LumoGachaStoreManager::HasCards() {
   const CardDrawingSystem::Time now = CardDrawingSystem::Now();
-  return HasAdverts() || !CardDrawingSystem::Table().empty() || CardDrawingSystem::TimeUntilOne(now).count() == 0 ||
-         CardDrawingSystem::TimeUntilTen(now).count() == 0;
+  return HasAdverts() || !CardDrawingSystem::UncollectedCards().empty() ||
+         CardDrawingSystem::TimeUntilOne(now).count() == 0 || CardDrawingSystem::TimeUntilTen(now).count() == 0;
 }
 
 static std::string WaitingTime(std::chrono::seconds time) {
@@ -245,6 +249,7 @@ void LumoGachaStoreManager::ShowWaitTimes() {
   };
   const CardDrawingSystem::Time now = CardDrawingSystem::Now();
   const bool hasAdverts = HasAdverts();
+  // An advert replaces the waiting time.
   const std::chrono::seconds untilTen = hasAdverts ? std::chrono::seconds(0) : CardDrawingSystem::TimeUntilTen(now);
   show(*oneGachaBtn, *oneWait, *oneTimeText, CardDrawingSystem::TimeUntilOne(now));
   show(*tenGachaBtn, *tenWait, *tenTimeText, untilTen);
@@ -254,16 +259,16 @@ void LumoGachaStoreManager::ShowWaitTimes() {
 // Shows what the player has drawn and won so far.
 void LumoGachaStoreManager::ShowRecord() {
   const Preferences& preferences = Preferences::Current();
-  getCouponNumber->SetText(texts::GroupDigits(preferences.Int("LumoAllCouponCount")));
-  playerGachaCount->SetText(texts::GroupDigits(preferences.Int("LumoPlayerGachaCount")));
-  fragmentCount->SetText(texts::GroupDigits(preferences.Int("LumoFreeAdFragmentCount")));
+  getCouponNumber->SetText(texts::GroupDigits(preferences.Int(CouponsWonKey)));
+  playerGachaCount->SetText(texts::GroupDigits(preferences.Int(NumOfDrawsKey)));
+  fragmentCount->SetText(texts::GroupDigits(preferences.Int(FragmentsWonKey)));
 }
 
 void LumoGachaStoreManager::ShowFrame(float) {
   if (!panel->IsActive()) return;
   const float deltaTime = GetScene().GetClock().UnscaledDeltaTime();  // game time stops during a video
   CountCoupons(deltaTime);
-  if (_wasAnyFaceDown != IsAnyFaceDown()) ShowNextStep();
+  if (_wasAnyFaceDown != IsAnyFaceDown()) ShowNextStep();  // this also updates _wasAnyFaceDown
 
   _untilRefresh -= deltaTime;
   if (_untilRefresh > 0) return;
@@ -284,12 +289,12 @@ void LumoGachaStoreManager::CountCoupons(float deltaTime) {
 // Shows the cards that are drawn but not collected yet, face down, or the buttons for drawing if there are none.
 void LumoGachaStoreManager::ShowTable() {
   ShowTitle();
-  for (SceneObject* const old : std::vector(cards->Children())) old->Remove();
+  for (SceneObject* const old : std::vector(cardGrid->Children())) old->Remove();
   _cards.clear();
   _isFlipping = false;
-  _times = 1;
+  _valueMultiplier = 1;
 
-  const std::vector<CardType> drawn = CardDrawingSystem::Table();
+  const std::vector<CardType> drawn = CardDrawingSystem::UncollectedCards();
   store->SetActive(drawn.empty());
   table->SetActive(!drawn.empty());
   doubleButton->SetActive(HasAdverts());
@@ -312,22 +317,23 @@ void LumoGachaStoreManager::ShowTitle() {
 void LumoGachaStoreManager::Deal(const std::vector<CardType>& drawn) {
   constexpr int cardsPerRow = 5;
   for (const CardType type : drawn) {
-    _cards.push_back(&Templates::Clone(*card.root, *cards).GetBelow<LumoGachaCard>());
+    _cards.push_back(&Templates::Clone(*card.root, *cardGrid).GetBelow<LumoGachaCard>());
     _cards.back()->SetCard(type);
   }
   const float size = drawn.size() == 1 ? 1.5f : 1;
-  cards->scale = {size, size};
-  cards->Get<ui::Grid>().columns = std::clamp(static_cast<int>(drawn.size()), 1, cardsPerRow);
-  ui::Rect::Of(*cards).Changed();
+  cardGrid->scale = {size, size};
+  cardGrid->Get<ui::Grid>().columns = std::clamp(static_cast<int>(drawn.size()), 1, cardsPerRow);
+  ui::Rect::Of(*cardGrid).Changed();
 }
 
 void LumoGachaStoreManager::ShowNextStep() {
-  _wasAnyFaceDown = IsAnyFaceDown();
+  const bool isAnyFaceDown = IsAnyFaceDown();
+  _wasAnyFaceDown = isAnyFaceDown;  // so that ShowFrame notices when the last card is turned over
   const char* next = "ScreensScene/UI/CardScreen/Collect";
-  if (_wasAnyFaceDown) {
+  if (isAnyFaceDown) {
     next = "ScreensScene/UI/CardScreen/Turn";
-  } else if (CardDrawingSystem::Table().empty()) {
-    next = "ScreensScene/UI/OkButton";  // the doubled cards are already collected
+  } else if (CardDrawingSystem::UncollectedCards().empty()) {
+    next = "ScreensScene/UI/OkButton";  // an advert has doubled the cards, which also collected them
   }
   collectText->SetText(texts::Find(next));
   ShowSum("Coupons", CardDrawingSystem::CouponsOf);
@@ -337,20 +343,21 @@ void LumoGachaStoreManager::ShowNextStep() {
 // Shows how many coupons or fragments the cards on the table are worth, once all of them are turned over.
 void LumoGachaStoreManager::ShowSum(const char* kind, int (*worthOf)(CardType)) {
   int number = 0;
-  for (const LumoGachaCard* const each : _cards) number += _times * worthOf(each->Type());
+  for (const LumoGachaCard* const each : _cards) number += _valueMultiplier * worthOf(each->Type());
   SceneObject& purse = sum->Child(kind);
   purse.SetActive(!_wasAnyFaceDown && number > 0);
   purse.Child("Number").Get<ui::Text>().SetText("+" + texts::GroupDigits(number));
 }
 
 void LumoGachaStoreManager::FreeOneGacha() {
-  if (!CardDrawingSystem::Table().empty()) return;
+  if (!CardDrawingSystem::UncollectedCards().empty()) return;
   CardDrawingSystem::DrawOne(CardDrawingSystem::Now());
   ShowTable();
 }
 
 void LumoGachaStoreManager::AdsTenGacha() {
-  if (!CardDrawingSystem::Table().empty()) return;
+  if (!CardDrawingSystem::UncollectedCards().empty()) return;
+  // An advert replaces the waiting time.
   const bool isReady = HasAdverts() || CardDrawingSystem::TimeUntilTen(CardDrawingSystem::Now()).count() == 0;
   if (!isReady) return;
 
@@ -386,15 +393,15 @@ void LumoGachaStoreManager::Collect() {
   }
 }
 
-void LumoGachaStoreManager::TakeCards(int times) {
-  if (CardDrawingSystem::Table().empty()) return;
-  CardDrawingSystem::Collect(times);
-  _times = times;
+void LumoGachaStoreManager::TakeCards(int multiplier) {
+  if (CardDrawingSystem::UncollectedCards().empty()) return;
+  CardDrawingSystem::Collect(multiplier);
+  _valueMultiplier = multiplier;
   shine->Flare();
   Play(data::SoundKeys::UI::Purchase);
 }
 
-void LumoGachaStoreManager::AdsDouble() {
+void LumoGachaStoreManager::DoubleCardsForAdvert() {
   if (_isFlipping) return;
   publisher::OrbSDKManager::Instance().ShowReward(
       [self = Ref(*this)] {
@@ -421,7 +428,7 @@ void LuckyCardsButton::ShowFrame(float deltaTime) {
   _untilRefresh = RefreshIntervalInS;
 
   const bool isOneFree = CardDrawingSystem::TimeUntilOne(CardDrawingSystem::Now()).count() == 0;
-  mark->SetActive(isOneFree || !CardDrawingSystem::Table().empty());
+  mark->SetActive(isOneFree || !CardDrawingSystem::UncollectedCards().empty());
 }
 
 void LuckyCardsButton::OnClicked() {

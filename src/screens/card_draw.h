@@ -29,10 +29,10 @@ class CardDrawingSystem {
   static int CouponsOf(CardType type);
   static int FragmentsOf(CardType card) { return card == CardType::FreeAdFragment ? 1 : 0; }
 
-  static std::vector<CardType> Table();
+  static std::vector<CardType> UncollectedCards();
   static void DrawOne(Time now);  // free once every two hours
   static void DrawTen(Time now);  // starts the eight-hour wait, unless one is already running
-  static void Collect(int times);
+  static void Collect(int multiplier);
 
   static std::chrono::seconds TimeUntilOne(Time now) { return Until("LumoOneGachaNextTime", OneDrawInterval, now); }
   static std::chrono::seconds TimeUntilTen(Time now) { return Until("LumoTenGachaNextTime", TenDrawInterval, now); }
@@ -76,7 +76,7 @@ class LumoGachaStoreManager final : public Component {
   void AdsTenGacha();
   // Collects the cards. If any card is face down, turns all cards over instead.
   void Collect();
-  void AdsDouble();
+  void DoubleCardsForAdvert();
 
  private:
   void ShowTable();
@@ -88,10 +88,10 @@ class LumoGachaStoreManager final : public Component {
   void ShowSum(const char* kind, int (*worthOf)(CardType));
   void CountCoupons(float deltaTime);
   Task<> FlipAllCard();
-  void TakeCards(int times);
+  void TakeCards(int multiplier);
   bool IsAnyFaceDown() const;
 
-  SceneObject *panel = nullptr, *store = nullptr, *table = nullptr, *cards = nullptr, *doubleButton = nullptr,
+  SceneObject *panel = nullptr, *store = nullptr, *table = nullptr, *cardGrid = nullptr, *doubleButton = nullptr,
               *sum = nullptr;
   Template<LumoGachaCard> card;
   ui::CanvasGroupButton *oneGachaBtn = nullptr, *tenGachaBtn = nullptr;
@@ -105,7 +105,7 @@ class LumoGachaStoreManager final : public Component {
   std::vector<LumoGachaCard*> _cards;
   float _untilRefresh = 0;
   bool _wasAnyFaceDown = false;
-  int _times = 1;              // multiplier for the cards' value; 2 after AdsDouble
+  int _valueMultiplier = 1;    // of the cards; 2 once an advert has doubled them
   double _shownCoupons = 0;    // as displayed; counts up to the balance
   int64_t _neededCoupons = 0;  // price of the item that the player couldn't afford
   bool _isFlipping = false;

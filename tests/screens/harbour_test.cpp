@@ -279,7 +279,7 @@ TEST_F(HarbourTest, ACardWaitsOnTheTableUntilItIsCollectedOnce) {
   const CardDrawingSystem::Time noon = sys_days(2026y / December / 31) + 23h;
   CardDrawingSystem::DrawOne(noon);
   CardDrawingSystem::DrawOne(noon + 1h);  // too early
-  const std::vector<CardType> table = CardDrawingSystem::Table();
+  const std::vector<CardType> table = CardDrawingSystem::UncollectedCards();
   ASSERT_EQ(1u, table.size());
   EXPECT_EQ(1h, CardDrawingSystem::TimeUntilOne(noon + 1h));
   EXPECT_EQ(0s, CardDrawingSystem::TimeUntilOne(noon + 2h));
@@ -300,7 +300,7 @@ TEST_F(HarbourTest, CardsAreTurnedOverBeforeTheyAreCollected) {
   EXPECT_THAT(title.GetText(), testing::HasSubstr("needed: 1"));
   store.FreeOneGacha();
   store.FreeOneGacha();
-  const int worth = CardDrawingSystem::CouponsOf(CardDrawingSystem::Table().at(0));
+  const int worth = CardDrawingSystem::CouponsOf(CardDrawingSystem::UncollectedCards().at(0));
   store.Collect();
   EXPECT_EQ(0, data.GetWallet().Balance(Currency::Coupons));
   scene.Run(1);
@@ -313,8 +313,8 @@ TEST_F(HarbourTest, CardsAreTurnedOverBeforeTheyAreCollected) {
   EXPECT_EQ(10u, store.GameObject().Child("Panel/Window/Table/Place/Cards").Children().size())
       << "collected cards should have left the table";
   int sum = 0;
-  for (const CardType card : CardDrawingSystem::Table()) sum += CardDrawingSystem::CouponsOf(card);
-  store.AdsDouble();
+  for (const CardType card : CardDrawingSystem::UncollectedCards()) sum += CardDrawingSystem::CouponsOf(card);
+  store.DoubleCardsForAdvert();
   scene.Run(3);
   EXPECT_EQ(worth + 2 * sum, data.GetWallet().Balance(Currency::Coupons));
   EXPECT_EQ("+" + texts::GroupDigits(2 * sum), TextAt(store.GameObject(), "Panel/Window/Table/Sum/Coupons/Number"));
