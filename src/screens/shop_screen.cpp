@@ -156,11 +156,10 @@ std::vector<int> ShopPanelScreenController::GeneratePseudoRandomList(int element
   const int shift = month + dailyShift * day;  // changes the offers every day
   const int step = maxValue / elements;        // spreads them over the catalogue, which is larger than the offer
   const int numOfValues = maxValue - startValue + 1;
-  const int firstPosition = shift + step * startValue;
 
   std::vector<int> values;
-  for (int i = 0; i < elements; ++i) {
-    const int position = (firstPosition + step * i) % numOfValues;
+  for (int offer = startValue; offer < startValue + elements; ++offer) {
+    const int position = (shift + step * offer) % numOfValues;
     values.push_back(startValue + position);
   }
   return values;
@@ -196,13 +195,14 @@ std::vector<int> ShopPanelScreenController::Offers(Tab tab) const {
       const int lastHeckle = static_cast<int>(game.Heckles.size()) - 1;
       return GeneratePseudoRandomList(hecklesADay, lastHeckle, hecklesDailyShift, firstHeckle, today);
     }
+    case Tab::Bodykits: {
+      std::vector<int> all(game.Bodykits.size());
+      std::iota(all.begin(), all.end(), 0);
+      return all;
+    }
     case Tab::Variants: return VariantsForOwnedItems();
-    case Tab::Bodykits: break;
   }
-
-  std::vector<int> all(game.Bodykits.size());
-  std::iota(all.begin(), all.end(), 0);
-  return all;
+  return {};
 }
 
 bool ShopPanelScreenController::IsOwned(int index) const {
@@ -273,7 +273,7 @@ void ShopPanelScreenController::ShowItems() {
   const size_t first = FirstToShow(offers);
   FillList(offers, first);
   if (!_items.empty()) {
-    ShowDetails(first);
+    SelectItem(first);
     list->Parent()->Get<ui::ScrollView>().Show(ui::Rect::Of(_items[first].button->GameObject()));
   }
   SayWhatIsSold();
@@ -335,22 +335,24 @@ void ShopPanelScreenController::ShowParts(ShopItem& button) const {
 void ShopPanelScreenController::AddItem(int index) {
   auto& button = Templates::Clone(*itemPrefab.root, *list).Get<ShopItem>();
   const size_t place = _items.size();
-  button.Initialise(Services().soundPlayer, [this, place] { ShowDetails(place); });
+  button.Initialise(Services().soundPlayer, [this, place] { SelectItem(place); });
   // For example "Captain003", which scripted input can press.
   button.GameObject().name = WithGoods([&](const auto& goods) { return fmt::format("{}{:03}", goods.noun, index); });
   ShowParts(button);
-  if (_tab != Tab::Heckles) button.itemName->SetText(NameOfItem(index));
+  if (_tab != Tab::Heckles) button.itemName->SetText(NameOfItem(index));  // heckles only show their words
 
   switch (_tab) {
-    case Tab::Captains:
-      button.portrait->SetSprite(ui::PortraitOf(Services().data.GetGameModel().Captains.at(index)->nameStringKeyBase));
-      break;
+    case Tab::Captains: DressAsCaptain(button, index); break;
     case Tab::Heckles: DressAsHeckle(button, index); break;
     case Tab::Bodykits: DressAsPaint(button, index); break;
     case Tab::Variants: DressAsVariant(button, index); break;
   }
   _items.push_back({index, &button});
   UpdateItem(_items.back());
+}
+
+void ShopPanelScreenController::DressAsCaptain(ShopItem& button, int index) const {
+  button.portrait->SetSprite(ui::PortraitOf(Services().data.GetGameModel().Captains.at(index)->nameStringKeyBase));
 }
 
 void ShopPanelScreenController::DressAsHeckle(ShopItem& button, int index) const {
@@ -421,7 +423,7 @@ void ShopPanelScreenController::Say(const std::string& words) {
   shopkeeperBubble->SetActive(true);
 }
 
-void ShopPanelScreenController::ShowDetails(size_t place) {
+void ShopPanelScreenController::SelectItem(size_t place) {
   const size_t before = std::exchange(_selected, place);
   for (size_t i = 0; i < _items.size(); ++i) _items[i].button->SetIsSelected(i == place);
   if (place != before) characterOfShop->React(ui::Figure::Reaction::Select);
@@ -465,16 +467,12 @@ void ShopPanelScreenController::ShowPaint(int index) {
 
 void ShopPanelScreenController::ShowVariant(int index) {
   const battle::VariantPrefab& variant = VariantNumber(index);
-  std::string changes;
-  const auto show = [&](const auto& buildable) {
+  const auto showAndCompare = [&](const auto& buildable) {
     details->ShowItemDetails(buildable, &variant.variant);
-    changes = battle::ChangesOf(buildable, variant.variant);
+    return battle::ChangesOf(buildable, variant.variant);
   };
-  if (variant.IsUnit()) {
-    show(*variant.GetUnit(*_prefabFactory));
-  } else {
-    show(*variant.GetBuilding(*_prefabFactory));
-  }
+  const std::string changes = variant.IsUnit() ? showAndCompare(*variant.GetUnit(*_prefabFactory))
+                                               : showAndCompare(*variant.GetBuilding(*_prefabFactory));
   const std::string parentName = variant.GetParentName(*_prefabFactory);
   detailsName->SetText(texts::Fill(Words("UI/ShopScreen/VariantOf"), {NameOfItem(index), parentName}));
   detailsDescription->SetText(changes + " " + DescriptionOf(index));
@@ -522,7 +520,7 @@ void ShopPanelScreenController::ShowButtons() {
 
   const bool isPaint = _tab == Tab::Bodykits;
   const bool canEquip = isPaint && IsOwned(index) && !IsLocked(index) && !IsWorn(index);
-  const bool hasEquipButton = canEquip || IsForSharing(index);  // to get that paint, it invites friends
+  const bool hasEquipButton = canEquip || IsForSharing(index);  // for sharing, it invites friends
   equipBtn->GameObject().SetActive(hasEquipButton);
   if (isPaint) equipText->SetText(EquipTextOf(index));
 
@@ -577,7 +575,8 @@ void ShopPanelScreenController::LumoEquipBody() {
   if (_selected >= _items.size() || _tab != Tab::Bodykits) return;
   const Item& item = _items[_selected];
   if (IsForSharing(item.index)) {
-    Say(InviteFriends(Services().data));  // also gives the player the paint
+    const std::string answer = InviteFriends(Services().data);  // also gives the player the paint
+    Say(answer);
     Celebrate();
   } else if (IsOwned(item.index)) {
     Equip(item.index);

@@ -78,11 +78,12 @@ class ShopPanelScreenController final : public ScreenController {
   Task<> FillList(std::vector<int> offers, size_t first);
   void AddItem(int index);
   void ShowParts(ShopItem& button) const;
+  void DressAsCaptain(ShopItem& button, int index) const;
   void DressAsHeckle(ShopItem& button, int index) const;
   void DressAsPaint(ShopItem& button, int index) const;
   void DressAsVariant(ShopItem& button, int index) const;
   void UpdateItem(const Item& item) const;
-  void ShowDetails(size_t place);
+  void SelectItem(size_t place);
   void ShowCaptain(int index);
   void ShowHeckle(int index);
   void ShowPaint(int index);
