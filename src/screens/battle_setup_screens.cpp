@@ -68,10 +68,10 @@ void SkirmishScreenController::OnPresenting() {
   FillStrategies();
 
   const auto& saved = Services().data.GetGameModel().Skirmish;
-  const bool wasPlayerChosen = saved && !saved->WasRandomPlayerCruiser;
-  const bool wasEnemyChosen = saved && !saved->WasRandomAICruiser;
-  FillHulls(*playerCruiserDropdown, wasPlayerChosen ? &saved->PlayerCruiser : nullptr);
-  FillHulls(*aiCruiserDropdown, wasEnemyChosen ? &saved->AICruiser : nullptr);
+  const bool wasOwnHullChosen = saved && !saved->WasRandomPlayerCruiser;
+  const bool wasEnemyHullChosen = saved && !saved->WasRandomAICruiser;
+  FillHulls(*playerCruiserDropdown, wasOwnHullChosen ? &saved->PlayerCruiser : nullptr);
+  FillHulls(*aiCruiserDropdown, wasEnemyHullChosen ? &saved->AICruiser : nullptr);
   ShowHull(*playerCruiser, *playerCruiserDropdown);
   ShowHull(*aiCruiser, *aiCruiserDropdown);
 }

@@ -32,7 +32,8 @@ void CruiserDrawing::Show(const data::FittedOutCruiser& cruiser) {
   _look = cruiser.Look;
   _fleet = cruiser.Fleet;
 
-  // A boss is drawn as the ship on top of its hull. All others are their hull, and `shipToHull` changes nothing.
+  // A boss is drawn as the ship on top of its hull. For all others, the hull itself is the ship, so `shipToHull`
+  // changes nothing.
   const auto& hull = Templates::Load("BattleScene/Hulls/" + cruiser.Hull).Get<battle::Cruiser>();
   const Affine shipToHull = hull.GameObject().ToWorld().Inverse() * hull.VisibleObject().ToWorld();
   const float scale = std::sqrt(std::abs(shipToHull.Determinant()));  // the determinant is the ratio of the areas

@@ -183,8 +183,10 @@ void BattleHubScreensController::GotoCoinBattle() {
     game.CoinBattle = data::CoinBattleModel{difficulty, game.PlayerLoadout->Hull};
     Services().data.SaveGame();
 
-    const int lastToRepeat = std::max(1, game.NumOfLevelsCompleted() - 1);  // not the level that was only just won
-    God().GoToTrashScreen(Random::Shared().Int(1, lastToRepeat));
+    // Repeats any level but the one that was only just won.
+    const int lastLevelToRepeat = std::max(1, game.NumOfLevelsCompleted() - 1);
+    const int level = Random::Shared().Int(1, lastLevelToRepeat);
+    God().GoToTrashScreen(level);
   });
 }
 

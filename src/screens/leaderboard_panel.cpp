@@ -31,9 +31,9 @@ static std::string CaptainOf(const std::string& accountName) {
 
   const size_t begin = mark + 1;
   const std::string captainName = accountName.substr(begin, accountName.find('#', begin) - begin);
-  std::string digits;
-  for (const char letter : captainName) {
-    if (letter >= '0' && letter <= '9') digits += letter;
+  std::string digits;  // only these are used, because the name comes from another device
+  for (const char character : captainName) {
+    if (character >= '0' && character <= '9') digits += character;
   }
   if (digits.empty() || digits.size() > numOfDigits) return defaultCaptain;
   return "CaptainExo" + std::string(numOfDigits - digits.size(), '0') + digits;

@@ -52,7 +52,7 @@ void LevelsScreenController::DrawCharts() {
   _numOfLevelsUnlocked = Services().data.LockedInfo().NumOfLevelsUnlocked();
   for (const SeaChart& chart : SeaChart::All(Services().data.LockedInfo())) AddSet(chart);
   if (_numOfLevelsUnlocked > LastLevelOnCharts) AddSecretSet();
-  for (const Set& set : _sets) set.object->SetActive(false);
+  for (const Set& set : _sets) set.object->SetActive(false);  // until ShowSet shows one of them
 }
 
 static void AddPicture(SceneObject& chart, const Picture& picture, Vector2 size) {
@@ -78,7 +78,7 @@ static void AddMeridians(SceneObject& chart, Vector2 size, float seaHeight) {
   const float topOfSea = -overhang, bottomOfChart = size.y;  // downwards from the top of the chart
   for (float x = firstMeridian - beyondEdge; x < size.x + beyondEdge; x += step) {
     const bool isOnChart = x > 0 && x < size.x;
-    if (isOnChart) {  // where the chart has its own, between these two
+    if (isOnChart) {  // only above and below the chart, because its picture has its own
       AddMeridian(chart, x, topOfSea, overhang);
       AddMeridian(chart, x, bottomOfChart, overhang);
     } else {
@@ -90,11 +90,11 @@ static void AddMeridians(SceneObject& chart, Vector2 size, float seaHeight) {
 static SceneObject& AddChart(SceneObject& parent, const Picture& chart) {
   const Picture& sea = *pictures::Find(chart.name + ".sea");
   const Vector2 size = chart.box.Size();
-  const float seaHeight = sea.box.Size().y;
+  const Vector2 seaSize{2 * size.x, sea.box.Size().y};  // reaches beyond the edges of wide windows
   SceneObject& object = parent.AddChild(chart.name);
   ui::Rect::Of(object).SetSize(size);
-  AddPicture(object, sea, {2 * size.x, seaHeight});
-  AddMeridians(object, size, seaHeight);
+  AddPicture(object, sea, seaSize);
+  AddMeridians(object, size, seaSize.y);
   AddPicture(object, chart, size);
   return object;
 }
@@ -156,7 +156,10 @@ void LevelsScreenController::AddSet(const SeaChart& chart) {
   const auto& [picture, harbours, sideQuests] = chart;
   const int firstLevel = harbours.begin()->first;
   const int lastLevel = harbours.rbegin()->first;
-  Set set{&AddChart(*sets, picture), firstLevel, lastLevel, picture.box.Size().x};
+  Set set{.object = &AddChart(*sets, picture),
+          .firstLevel = firstLevel,
+          .lastLevel = lastLevel,
+          .width = picture.box.Size().x};
   AddTrails(set, chart);
   for (const auto& [levelNum, at] : harbours) AddLevel(set, levelNum, at);
   for (const auto& [id, at] : sideQuests) AddSideQuest(set, id, at);
@@ -169,12 +172,16 @@ void LevelsScreenController::AddSecretSet() {
   const Picture& chart = *pictures::Find("ui-SecretChart");
   const int lastLevel = static_cast<int>(Services().data.Levels().size());
   const int numOfSideQuests = static_cast<int>(Services().data.SideQuests().size());
-  Set set{&AddChart(*sets, chart), LastLevelOnCharts + 1, lastLevel, chart.box.Size().x};
+  Set set{.object = &AddChart(*sets, chart),
+          .firstLevel = LastLevelOnCharts + 1,
+          .lastLevel = lastLevel,
+          .width = chart.box.Size().x};
 
   size_t numOfPlaced = 0;
   for (int id = 0; id < numOfSideQuests && numOfPlaced < chart.points.size(); ++id) {
     if (Services().data.LockedInfo().LevelOfSideQuest(id) <= LastLevelOnCharts) continue;
-    AddSideQuest(set, id, chart.points[numOfPlaced].second);
+    const auto& [name, place] = chart.points[numOfPlaced];
+    AddSideQuest(set, id, place);
     ++numOfPlaced;
   }
   AddIndicator(set, static_cast<int>(_sets.size()));
@@ -283,8 +290,9 @@ std::string LevelsScreenController::NameOfPrize(int sideQuestID) const {
 // Describes what the player must win to unlock the side quest.
 std::string LevelsScreenController::UnlockConditionOf(const data::SideQuestData& quest) const {
   if (quest.UnlockRequirementLevel > _numOfLevelsUnlocked) return TextAfterHarbour(quest.UnlockRequirementLevel - 1);
-  const int before = Services().data.GetSideQuest(quest.RequiredSideQuestID).SideLevelNum;
-  return texts::Fill(texts::Find("ScreensScene/UI/LevelsScreen/AfterCaptain"), {FindTrashTalk(before, true).EnemyName});
+  const int earlierLevel = Services().data.GetSideQuest(quest.RequiredSideQuestID).SideLevelNum;
+  const data::TrashTalkData& opponent = FindTrashTalk(earlierLevel, /*isSideQuest=*/true);
+  return texts::Fill(texts::Find("ScreensScene/UI/LevelsScreen/AfterCaptain"), {opponent.EnemyName});
 }
 
 // Describes how to unlock the side quest, or what the player can win in it.
@@ -302,7 +310,7 @@ void LevelsScreenController::AddSideQuest(const Set& set, int sideQuestID, Vecto
   SceneObject& place = AddPlace(set, at, sideQuestButton);
   place.name = "SideQuest" + std::to_string(sideQuestID);
 
-  const data::TrashTalkData& talk = FindTrashTalk(quest.SideLevelNum, true);
+  const data::TrashTalkData& talk = FindTrashTalk(quest.SideLevelNum, /*isSideQuest=*/true);
   ShowCaptain(place, talk, isOpen);
   // Shows the name even if the place is locked, because the conditions of other side quests mention this captain.
   SetText(place, "Name", talk.EnemyName);

@@ -31,6 +31,7 @@ static const RegisterComponents<PostBattleScreenController> registered;
 
 using Behaviour = PostBattleScreenBehaviour;
 constexpr int LastLevel = data::StaticData::NUM_OF_STANDARD_LEVELS;
+constexpr const char* Fled = "Flight";  // as the kind of a downfall
 
 void PostBattleScreenController::AddFields(Fields& fields) {
   fields.Add("title", title).Child("TitlePlate/Title");
@@ -87,14 +88,14 @@ struct Preview {
 };
 static Preview PreviewOf(Behaviour behaviour) {
   switch (behaviour) {
-    case Behaviour::TutorialCompleted: return {GameMode::Tutorial, true};
-    case Behaviour::Victory_Skirmish: return {GameMode::Skirmish, true};
-    case Behaviour::Defeat_Skirmish: return {GameMode::Skirmish, false};
+    case Behaviour::TutorialCompleted: return {.mode = GameMode::Tutorial, .isVictory = true};
+    case Behaviour::Victory_Skirmish: return {.mode = GameMode::Skirmish, .isVictory = true};
+    case Behaviour::Defeat_Skirmish: return {.mode = GameMode::Skirmish, .isVictory = false};
     case Behaviour::Victory_SideQuest_LootUnlocked:
-    case Behaviour::Victory_SideQuest_NoNewLoot: return {GameMode::SideQuest, true};
-    case Behaviour::Defeat_SideQuest: return {GameMode::SideQuest, false};
-    case Behaviour::Defeat: return {GameMode::Campaign, false};
-    default: return {GameMode::Campaign, true};
+    case Behaviour::Victory_SideQuest_NoNewLoot: return {.mode = GameMode::SideQuest, .isVictory = true};
+    case Behaviour::Defeat_SideQuest: return {.mode = GameMode::SideQuest, .isVictory = false};
+    case Behaviour::Defeat: return {.mode = GameMode::Campaign, .isVictory = false};
+    default: return {.mode = GameMode::Campaign, .isVictory = true};
   }
 }
 
@@ -180,11 +181,11 @@ void PostBattleScreenController::StyleTitle(bool isVictory) {
   ui::Rect& lettering = ui::Rect::Of(title->GameObject());
   ui::Rect& nameBelow = ui::Rect::Of(levelName->GameObject());
   if (isVictory) {
-    constexpr float bannerEnds = 34;  // they hang below the banner's middle, so the title has to sit higher
+    constexpr float heightOfBannerEnds = 34;  // these hang down, so the title has to sit higher
     titlePlate->SetSprite(victoryPlate);
     title->SetColour(Colour::Bytes(0x43, 0x1f, 0x0a));
     title->shadow = Colour::Bytes(0xff, 0xf2, 0xc4);
-    lettering.bottom = bannerEnds;
+    lettering.bottom = heightOfBannerEnds;
     nameBelow.top = belowBanner;
   } else {
     titlePlate->SetSprite(defeatPlate);
@@ -233,8 +234,9 @@ static void ArmVictor(data::FittedOutCruiser& victor) {
 void PostBattleScreenController::ShowCruisers(bool isVictory) {
   const data::ApplicationModel& application = Services().application;
   const data::FittedOutCruiser mine = OwnCruiser(application);
-  const data::FittedOutCruiser inPreviews{.Hull = "Raptor", .Look = "opponent", .Fleet = "opponent"};
-  data::FittedOutCruiser theirs = application.LastOpponent.value_or(inPreviews);
+  // A preview follows no battle, so it has no real opponent.
+  const data::FittedOutCruiser sampleOpponent{.Hull = "Raptor", .Look = "opponent", .Fleet = "opponent"};
+  data::FittedOutCruiser theirs = application.LastOpponent.value_or(sampleOpponent);
 
   if (isVictory) {
     ownCruiser->Show(mine);
@@ -262,8 +264,8 @@ void PostBattleScreenController::Appraise(const std::string& text) { appraisalDr
 
 void PostBattleScreenController::ShowTutorialCompleted() {
   // A skipped tutorial gets no praise, no fireworks and no wreck.
-  const bool wasSkipped = Services().application.LastDownfall.kind == "Flight";  // the player left the battle
-  ShowResult(wasSkipped ? "TutorialSkipped" : "Tutorial", true);
+  const bool wasSkipped = Services().application.LastDownfall.kind == Fled;  // the player left the battle
+  ShowResult(wasSkipped ? "TutorialSkipped" : "Tutorial", /*isVictory=*/true);
   fireworks->SetActive(!wasSkipped);
   beaten->GameObject().SetActive(!wasSkipped);
   if (wasSkipped) {
@@ -319,7 +321,7 @@ const data::TrashTalkData& PostBattleScreenController::ShowOpponent() {
 void PostBattleScreenController::ShowDefeat() {
   constexpr int firstBattles = 3;
   ShowOpponent();
-  ShowResult("Defeat", false);
+  ShowResult("Defeat", /*isVictory=*/false);
 
   // The default difficulty is hard, so beginners who lose are told that they can lower it.
   const bool isBeginner = Services().data.GetGameModel().NumOfLevelsCompleted() < firstBattles;
@@ -340,10 +342,10 @@ void PostBattleScreenController::ShowVictory() {
   ShowDifficulty(Services().data.GetSettingsManager().AIDifficulty());
 
   if (HasLoot(levelWon)) {
-    ShowResult("VictoryLoot", true);
+    ShowResult("VictoryLoot", /*isVictory=*/true);
     OfferLoot(levelWon);
   } else {
-    ShowResult("VictoryNoLoot", true);
+    ShowResult("VictoryNoLoot", /*isVictory=*/true);
   }
 
   retryButton->SetActive(false);
@@ -478,13 +480,13 @@ void PostBattleScreenController::PlaceDetails(size_t index, size_t count) {
     card.top = ui::None;
     itemDetails[index]->GameObject().Child("Facts").SetActive(false);
   } else {
-    const bool isOnRight = isLast != texts::IsRightToLeft();  // the first item is at the other end
+    const bool isOnRight = texts::IsRightToLeft() ? !isLast : isLast;  // the first item is at the other end
     if (isOnRight) {
       card.right = 0;
     } else {
       card.left = 0;
     }
-    if (count > 1) card.top = 0;
+    if (count > 1) card.top = 0;  // a single card is centred vertically
   }
   FitHeight(card);
 }

@@ -30,6 +30,7 @@ Task<> IdentityPopup::UpdateAccount() {
 
   co_await Services().data.CloudSave();
   const data::GameModel& game = Services().data.GetGameModel();
+  // The leaderboard gets nothing but this name, and also shows the captain.
   co_await authentication.SetPlayerName(game.PlayerName + "#" + game.PlayerLoadout->CaptainName());
   Preferences::Current().Set(isSentKey, 1);
 }
@@ -62,7 +63,7 @@ void InputNamePopupPanelController::OnPresenting() {
   inputField->Begin();
 }
 
-void InputNamePopupPanelController::Cancel() {
+void InputNamePopupPanelController::Close() {
   GameObject().SetActive(false);
   _closed.Raise();
 }
@@ -86,7 +87,7 @@ Task<> InputNamePopupPanelController::ApplyName() {
   const std::string before = Services().data.GetGameModel().PlayerName;
   const std::string name = Cleaned(inputField->GetText());
   if (name.empty() || name == data::DisplayName(before)) {
-    Cancel();
+    Close();
     co_return;
   }
 
@@ -100,7 +101,7 @@ Task<> InputNamePopupPanelController::ApplyName() {
     ui::MessageBox::Tell(texts::Find("ScreensScene/TryAgain"));
   }
   ShowSaving(false);
-  Cancel();
+  Close();
 }
 
 void InputNamePopupPanelController::ShowSaving(bool isSaving) {
@@ -180,7 +181,7 @@ Task<> CaptainSelectorPanel::Select() {
   spinner->SetActive(false);
   label->SetActive(true);
   _isSaving = false;
-  Cancel();
+  Close();
 }
 
 Task<bool> CaptainSelectorPanel::SaveCurrentItem() {

@@ -29,7 +29,7 @@ class InputNamePopupPanelController final : public IdentityPopup {
  public:
   void AddFields(Fields& fields) override;
   void OnPresenting() override;
-  void Cancel() override;
+  void Cancel() override { Close(); }
   Task<> ApplyName();
   const Event<>& Changed() const { return _changed; }
   const Event<>& Closed() const { return _closed; }  // raised even if the player didn't enter a name
@@ -40,6 +40,7 @@ class InputNamePopupPanelController final : public IdentityPopup {
   void OnInitialise() override;
 
  private:
+  void Close();
   void SetName(const std::string& name);
   void ShowSaving(bool isSaving);
   ui::Image* charlieImage = nullptr;
@@ -62,13 +63,14 @@ class CaptainSelectorPanel final : public IdentityPopup {
  public:
   void AddFields(Fields& fields) override;
   void OnPresenting() override { DisplayOwnedCaptains(); }
-  void Cancel() override { GameObject().SetActive(false); }
+  void Cancel() override { Close(); }
   Task<> Select();
   // Returns false if no captain is chosen, or if the choice couldn't be stored and was undone.
   Task<bool> SaveCurrentItem();
   const Event<>& Changed() const { return _changed; }
 
  private:
+  void Close() { GameObject().SetActive(false); }
   void DisplayOwnedCaptains();
   void Choose(size_t item);
 

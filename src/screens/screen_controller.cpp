@@ -73,7 +73,8 @@ std::string ScreenController::RemainingGoalsText() const {
   if (quests.empty()) return GoalsWithoutSideQuests(Services().data.GetGameModel());
 
   const int next = quests.front();
-  const std::string& captainName = FindTrashTalk(Services().data.GetSideQuest(next).SideLevelNum, true).EnemyName;
+  const int levelOfQuest = Services().data.GetSideQuest(next).SideLevelNum;
+  const std::string& captainName = FindTrashTalk(levelOfQuest, /*isSideQuest=*/true).EnemyName;
   const int harbour = HarbourNear(next, locked);
   const bool isOnLastChart = harbour == NoHarbour;  // the text for it doesn't mention a harbour
   const std::string text =
@@ -102,12 +103,13 @@ std::string ScreenController::WhereToWin(const data::HullKey& hull) const {
   constexpr int lastLevel = data::StaticData::NUM_OF_STANDARD_LEVELS;
   for (int level = 1; level <= lastLevel; ++level) {
     const int nextLevel = level + 1;  // the first one in which the player can use what they win here
-    if (isAmong(content.GetHullsUnlockedInLevel(nextLevel))) return textFor("WonInHarbour", level);
+    if (isAmong(content.GetHullsUnlockedInLevel(nextLevel))) return textFor("WonInHarbour", /*harbour=*/level);
   }
   for (int quest = 0; quest < data::StaticData::NUM_OF_SIDEQUESTS; ++quest) {
     if (!isAmong(content.GetHullsUnlockedInSideQuest(quest))) continue;
     const int harbour = HarbourNear(quest, Services().data.LockedInfo());
-    return textFor(harbour == NoHarbour ? "WonOnLastChart" : "WonBySideQuest", harbour);
+    const bool isOnLastChart = harbour == NoHarbour;  // that chart has only side quests
+    return textFor(isOnLastChart ? "WonOnLastChart" : "WonBySideQuest", harbour);
   }
   return {};
 }

@@ -93,7 +93,7 @@ void SettingsScreenController::OnDismissing() {
 // Assigns pressed keys to this row until the player selects it again. Meanwhile, keys don't reach the rest of the
 // interface, so a player who selected the row by keyboard couldn't leave it: then it takes only one key.
 void SettingsScreenController::ListenForKeys(HotkeyRow* row) {
-  HotkeyRow* const before = std::exchange(_listening, row);
+  HotkeyRow* const before = std::exchange(_listeningRow, row);
   _isJustChosen = true;
   _takesOnlyOneKey = ui::keys::WereUsedLast();
   Input::Current().isTextFieldActive = row != nullptr;
@@ -102,22 +102,22 @@ void SettingsScreenController::ListenForKeys(HotkeyRow* row) {
 }
 
 void SettingsScreenController::ShowFrame(float) {
-  if (!_listening) return;
+  if (!_listeningRow) return;
   if (_isJustChosen) {  // the current key press selected the row
     _isJustChosen = false;
     return;
   }
-  if (!_listening->GameObject().IsActiveInScene()) return ListenForKeys(nullptr);
+  if (!_listeningRow->GameObject().IsActiveInScene()) return ListenForKeys(nullptr);
 
   const KeyCode key = InputWF::Instance().GetFirstKeyDown();
   if (key == keys::None) return;
-  _listening->SetKey(key);
+  _listeningRow->SetKey(key);
   Changed();
   if (_takesOnlyOneKey) ListenForKeys(nullptr);
 }
 
 void SettingsScreenController::Cancel() {
-  if (_listening) return ListenForKeys(nullptr);
+  if (_listeningRow) return ListenForKeys(nullptr);
   if (!HasChanges()) return God().GoBack();
   const auto find = [this](const char* key) { return Services().screensStrings.GetString(key); };
   const auto leave = [this] { God().GoBack(); };

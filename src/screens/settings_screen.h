@@ -42,7 +42,7 @@ class SettingsScreenController final : public ScreenController {
 
   void Changed();
   void ListenForKeys(HotkeyRow* row);  // null: stops listening
-  bool IsListening(const HotkeyRow& row) const { return _listening == &row; }
+  bool IsListening(const HotkeyRow& row) const { return _listeningRow == &row; }
   data::HotkeysModel& EditedHotkeys() { return _editedHotkeys; }
 
  protected:
@@ -58,7 +58,7 @@ class SettingsScreenController final : public ScreenController {
   SceneObject *saveButton = nullptr, *keysTab = nullptr;
   SceneObject *playerID = nullptr, *copied = nullptr, *deleteCloudData = nullptr;
   ui::Text* answer = nullptr;
-  HotkeyRow* _listening = nullptr;
+  HotkeyRow* _listeningRow = nullptr;
   bool _isJustChosen = false, _takesOnlyOneKey = false;
   ui::SettingsEditor _editor;
   data::HotkeysModel _editedHotkeys;
