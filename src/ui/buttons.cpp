@@ -28,9 +28,11 @@ void Togglable::Initialise() {
 ButtonLook* Togglable::Look() const { return GameObject().Find<ButtonLook>(); }
 
 void Togglable::SetEnabled(bool enabled) {
-  _enabled = enabled;
-  // The component itself stays on if a disabled element still reacts to the pointer.
+  // These two change nothing: they tell what becomes of a disabled element of this kind.
   const bool ignoresPointerWhenOff = Disable();
+  const bool isHiddenWhenOff = ToggleVisibility();
+
+  _enabled = enabled;
   if (ignoresPointerWhenOff) Component::SetEnabled(enabled);
   if (enabled) {
     ShowEnabledState();
@@ -38,7 +40,6 @@ void Togglable::SetEnabled(bool enabled) {
     ShowDisabledState();
   }
   if (ButtonLook* const look = Look()) look->SetInteractable(enabled);
-  const bool isHiddenWhenOff = ToggleVisibility();
   if (isHiddenWhenOff) GameObject().SetActive(enabled);
   _enabledChange.Raise();
 }
@@ -61,13 +62,15 @@ void ClickableTogglable::AddFields(Fields& fields) {
   fields.Add("selectedFeedbackIcon", selectedFeedbackIcon).Optional();
 }
 
-void ClickableTogglable::ShowUnpressedState() {
+void ClickableTogglable::ShowHoverOrEnabledState() {
   if (_isHover) return ShowHoverState();
   ShowEnabledState();
 }
 
 bool ClickableTogglable::OnPointer(const PointerEvent& event) {
   if (event.button != 0) return false;
+  const bool showsPress = Enabled() && ShowPressedFeedback();
+  const bool showsHover = Enabled() && ShowHoverFeedback();
   switch (event.kind) {
     case Kind::Click:  // also while it is off: some elements, such as build buttons, then say why
       OnClicked();
@@ -76,18 +79,18 @@ bool ClickableTogglable::OnPointer(const PointerEvent& event) {
       return true;
     case Kind::Down:
       _isPressed = true;
-      if (Enabled() && ShowPressedFeedback()) ShowClickedState();
+      if (showsPress) ShowClickedState();
       _pointerDown.Raise();
       return true;
     case Kind::Up:
       _isPressed = false;
-      if (Enabled() && ShowPressedFeedback()) ShowUnpressedState();
+      if (showsPress) ShowHoverOrEnabledState();
       _pointerUp.Raise();
       return true;
     case Kind::Enter:
     case Kind::Exit:
       _isHover = event.kind == Kind::Enter;
-      if (Enabled() && ShowHoverFeedback() && !_isPressed) ShowUnpressedState();
+      if (showsHover && !_isPressed) ShowHoverOrEnabledState();
       return false;
     default: return false;
   }
@@ -207,7 +210,7 @@ void FilterToggler::Toggle() {
 void ErrorMessageHandler::AddFields(Fields& fields) {
   fields.Add("messageBox", messageBox).Child(".");
   fields.Add("message", message).Child("Message");
-  fields.Add("seconds", seconds);
+  fields.Add("seconds", secondsAtFullSize);
 }
 
 void ErrorMessageHandler::OnStart() {
@@ -236,7 +239,7 @@ void ErrorMessageHandler::ShowFrame(float) {
   constexpr float growTimeInS = 0.3f;
   if (_shownFor < 0) return;
   _shownFor += GetScene().GetClock().UnscaledDeltaTime();
-  const float totalTimeInS = 2 * growTimeInS + seconds;
+  const float totalTimeInS = 2 * growTimeInS + secondsAtFullSize;
   const float timeLeftInS = totalTimeInS - _shownFor;
   const float size = Clamp(std::min(_shownFor, timeLeftInS) / growTimeInS, 0, 1);
   GameObject().scale = {size, size};

@@ -85,7 +85,7 @@ class ClickableTogglable : public Togglable, public virtual IClickableEmitter, p
   SceneObject* selectedFeedbackIcon = nullptr;
 
  private:
-  void ShowUnpressedState();
+  void ShowHoverOrEnabledState();
   bool _isPressed = false;
   bool _isHover = false;
   Event<> _clicked, _pointerDown, _pointerUp;
@@ -186,7 +186,7 @@ class ErrorMessageHandler final : public Component {
  private:
   Image* messageBox = nullptr;
   Text* message = nullptr;
-  float seconds = 3;
+  float secondsAtFullSize = 3;
   float _shownFor = -1;  // seconds; below 0: nothing is shown
 };
 

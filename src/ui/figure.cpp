@@ -44,8 +44,10 @@ void Figure::ShowFrame(float deltaTime) {
   const float size = 1 + motion.growth * std::sin(std::numbers::pi_v<float> * fraction);
 
   // The figure always sways and breathes a little.
-  const float sway = 0.8f * std::sin(1.3f * _time);
-  const float breath = 1 + 0.012f * std::sin(2.4f * _time);
+  constexpr float swayInDegrees = 0.8f, swaySpeed = 1.3f;  // speeds in radians per second
+  constexpr float breathHeight = 0.012f, breathSpeed = 2.4f;
+  const float sway = swayInDegrees * std::sin(swaySpeed * _time);
+  const float breath = 1 + breathHeight * std::sin(breathSpeed * _time);
 
   _rect->SetOffset({wave * motion.aside, std::abs(wave) * motion.height});
   GameObject().turn = wave * motion.lean + sway;

@@ -83,7 +83,8 @@ void PlayerInfoPanelController::ShowBalance(size_t currency, float deltaTime) {
   if (_shownFor > pauseInS) shown = CountUp(shown, owned, deltaTime);
   s_shown[currency] = shown;
 
-  Text& number = *std::array{coins, credits, coupons}[currency];  // in the order of data::Currency
+  const std::array numbers{coins, credits, coupons};  // in the order of data::Currency
+  Text& number = *numbers[currency];
   number.SetText(texts::GroupDigits(static_cast<int64_t>(shown)));
   number.SetColour(shown < owned ? Brass : Cream);
 }

@@ -149,7 +149,8 @@ void Setting::Show() {
     slider->SetValue(number);
     ShowNumber(number);
   }
-  if (auto* const toggle = GameObject().Find<Toggle>()) toggle->SetOn((number != 0) != inverted);
+  const bool isTrue = number != 0;
+  if (auto* const toggle = GameObject().Find<Toggle>()) toggle->SetOn(isTrue != inverted);
   if (auto* const list = GameObject().Find<Dropdown>()) list->Select(OptionOf(choices, number));
 }
 
