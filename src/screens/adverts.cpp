@@ -12,7 +12,7 @@ static const RegisterComponents<AdvertisingBannerScrollingText, FakeAdBanner, Fu
 
 int AdvertLines::Next() {
   constexpr int numOfLines = 15;
-  constexpr int numOfRetryLines = 7;  // a retry takes one of the first lines, which may appear more often
+  constexpr int numOfRetryLines = 7;  // a retry takes one of the first lines, so these appear more often
   constexpr int maxRetries = 14;
   constexpr size_t maxRecentLines = 14;
   const auto wasShown = [this](int line) { return std::ranges::find(_recentLines, line) != _recentLines.end(); };

@@ -37,13 +37,12 @@ static bool RewardInvitation(data::DataProvider& data) {
 
 std::string InviteFriends(data::DataProvider& data) {
   const auto words = [](const char* key) { return texts::Find("ScreensScene/UI/ShopScreen/" + std::string(key)); };
-  const bool isOnDesktop = publisher::GameSetting::Instance().IsNoAd();  // the only channel without adverts
+  const bool canPublisherShare = !publisher::GameSetting::Instance().IsNoAd();  // the desktop channel can't
+  publisher::OrbSDKManager::Instance().Interface().callSpecialFinc(publisher::CallSpecialFinc::TAPTAPSHARE);
   std::string answer;
-  if (isOnDesktop) {
+  if (!canPublisherShare) {
     Device::CopyText(words("Invitation"));
     answer += words("InvitationCopied") + " ";
-  } else {
-    publisher::OrbSDKManager::Instance().Interface().callSpecialFinc(publisher::CallSpecialFinc::TAPTAPSHARE);
   }
   if (RewardInvitation(data)) answer += words("PaintGiven") + " ";
   return answer + words("ThankYou");

@@ -239,16 +239,17 @@ void InfiniteLoadoutScreenController::DressAsItem(LoadoutCard& added, const Key&
   added.itemName->SetText(NameOfItem(key));
 }
 
-// Returns the index of the wanted item. Without one, returns that of the player's hull or, in the other lists, of the
-// first new item.
+// Returns the index of the wanted item. If none is wanted, returns that of the player's hull or, in the other lists, of
+// the first new item.
 size_t InfiniteLoadoutScreenController::FirstToShow(ItemType type, const std::optional<Key>& wanted) const {
-  const auto indexOf = [this](auto item) {
-    return item == _items.end() ? 0 : static_cast<size_t>(item - _items.begin());
-  };
-  const auto wantedItem = wanted ? std::ranges::find(_items, *wanted, &Item::key) : _items.end();
-  if (wantedItem != _items.end()) return indexOf(wantedItem);
-  if (type == ItemType::Hull) return indexOf(std::ranges::find(_items, Key(Loadout().Hull), &Item::key));
-  return indexOf(std::ranges::find_if(_items, [this](const Item& item) { return IsNew(item.key); }));
+  auto found = _items.end();
+  if (wanted) found = std::ranges::find(_items, *wanted, &Item::key);
+  if (found == _items.end() && type == ItemType::Hull) {
+    found = std::ranges::find(_items, Key(Loadout().Hull), &Item::key);
+  } else if (!wanted) {
+    found = std::ranges::find_if(_items, [this](const Item& item) { return IsNew(item.key); });
+  }
+  return found == _items.end() ? 0 : static_cast<size_t>(found - _items.begin());
 }
 
 void InfiniteLoadoutScreenController::ShowNothing() {
@@ -668,7 +669,7 @@ void InfiniteLoadoutScreenController::ShowItemDetails() {
   battle::ItemDetails& hidden = isHullAlone ? *details : *hullDetails;
   hidden.Hide();
   ShowIn(shown, key, option);
-  shown.ShowFigures(_compared.has_value());
+  details->ShowFigures(_compared.has_value());
 
   ShowOnSlip(key, option);
   ShowOption();

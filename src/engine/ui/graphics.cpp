@@ -335,8 +335,7 @@ Vector2 Text::FirstBaseline(const TextBlock& block) const {
   if (_vertical == Vertical::Bottom) top = box.min.y + spaceAbove + heightOfLetters;
 
   // The lines of an unwrapped block are already aligned around its origin.
-  const float shareOnLeft = ShareBefore(AlignOnScreen());  // of the free space
-  const float x = _isBlockWrapped ? box.min.x : Lerp(box.min.x, box.max.x, shareOnLeft);
+  const float x = _isBlockWrapped ? box.min.x : Lerp(box.min.x, box.max.x, ShareBefore(AlignOnScreen()));
   return {x, top - capitalHeight * size};
 }
 

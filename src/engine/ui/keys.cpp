@@ -304,7 +304,7 @@ static SceneObject* JumpByPage(const std::vector<SceneObject*>& all, SceneObject
 
 // ---------------------------------------------------------------- keys
 
-// Returns whether the key clicks the focused element. All other keys move the focus.
+// Returns whether the key clicks the focused element, instead of moving the focus.
 static bool IsClickKey(KeyCode key) { return key == Return || key == KeypadEnter || key == Space; }
 
 // Returns the key that was pressed in this frame. Keys that move the focus repeat while they are held.
