@@ -29,7 +29,7 @@ using namespace warfleet;
 static network::MatchplayNetworkServer::Place ReadPlace() {
   const network::ApplicationData arguments;
   network::MatchplayNetworkServer::Place place;
-  place.ip = network::Route().At(arguments.IP()).address;  // without a port, and by default this device
+  place.ip = network::Route().WithPlace(arguments.IP()).address;  // without a port, and by default this device
   place.port = arguments.Port();
   place.listen = Device::Argument("-listen").value_or("");
   place.proxy = Device::Argument("-proxy").value_or("");
