@@ -19,8 +19,8 @@ namespace warfleet {
 static const RegisterComponents<Unhurried> registered;
 
 static SDL_Window* s_window = nullptr;
-static std::pair<int, int> s_chosenSize;  // full-screen resolution; 0 for the desktop's own and in windowed mode
-static SDL_Rect s_desktop;                // the part of the display that windows can use
+static std::pair<int, int> s_fullScreenSize;  // chosen resolution; 0 for the desktop's own and in windowed mode
+static SDL_Rect s_desktop;                    // the part of the display that windows can use
 static bool s_quitAsked = false;
 static std::string s_failure;
 
@@ -30,7 +30,7 @@ static void Measure() {
   SDL_GetWindowSize(s_window, &widthInPoints, nullptr);
   SDL_GL_GetDrawableSize(s_window, &screen.width, &screen.height);
 
-  const auto [chosenWidth, chosenHeight] = s_chosenSize;
+  const auto [chosenWidth, chosenHeight] = s_fullScreenSize;
   screen.isEnlarged = chosenWidth > 0 && chosenWidth < screen.width && chosenHeight < screen.height;
   if (screen.isEnlarged) {
     // Frames are drawn smaller than the display and then enlarged to fill it. They keep its proportions, and are at
@@ -53,7 +53,7 @@ static void FitToDesktop() {
   if (SDL_GetWindowFlags(s_window) & (SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MAXIMIZED)) return;
   int width = 0, height = 0;
   SDL_GetWindowSize(s_window, &width, &height);
-  if (width > desktop.w || height > desktop.h) Screen::SetWindowed(width, height);
+  if (width > desktop.w || height > desktop.h) Screen::SetWindowed(width, height);  // shrinks it to the desktop
 }
 
 static void SetHints(bool isHidden) {
@@ -154,7 +154,7 @@ static std::string PlaceInWindow(Vector2 pixel) {
 
 void Application::AnswerPositionQueries() {
   char letter;
-  while (::read(_queries, &letter, 1) == 1) {
+  while (::read(_queries, &letter, 1) == 1) {  // from a pipe to which tools write; doesn't wait for more
     if (letter != '\n') {
       _query += letter;
       continue;
@@ -191,7 +191,7 @@ void Application::Run() {
     _queries = ::open(questions, O_RDONLY | O_NONBLOCK);  // a named pipe; tools ask where objects are
   constexpr double longestFrame = 0.1;  // seconds; after a longer one, the game resumes where it stopped
   double last = SecondsSinceStart();
-  double nextCheck = last;
+  double nextFit = last;
   while (true) {
     SDL_Event event;
     while (SDL_PollEvent(&event)) Handle(event);
@@ -202,9 +202,9 @@ void Application::Run() {
     const double elapsed = now - last;
     last = now;
     if (_queries >= 0) AnswerPositionQueries();
-    if (now >= nextCheck) {
+    if (now >= nextFit) {
       FitToDesktop();
-      nextCheck = now + 1;
+      nextFit = now + 1;  // seconds
     }
 
     Scenes::Current().GetClock().AddMissedTime(std::max(0.0, elapsed - longestFrame));
@@ -254,8 +254,8 @@ void Application::Frame(double seconds, bool isSeen) {
   UpdateSound();
 
   // A new scene isn't laid out until its first frame, so the window keeps showing the old picture until then.
-  const bool isSceneNew = _timesChanged != scenes.TimesChanged();
-  _timesChanged = scenes.TimesChanged();
+  const bool isSceneNew = _sceneChangeCount != scenes.ChangeCount();
+  _sceneChangeCount = scenes.ChangeCount();
   if (isSceneNew) _renderer->GetTextures().MakeRoom();
   if (isSceneNew || _isPaused || !isSeen) return;
   Attempt([&] { _renderer->Show(scenes.All()); });
@@ -294,15 +294,16 @@ static const std::unordered_map<SDL_Keycode, KeyCode>& SpecialKeys() {
   return codes;
 }
 
+// Returns whether any key of the layout types this letter. The KeyCode of a letter is also its SDL_Keycode.
+static bool CanType(KeyCode letter) { return SDL_GetScancodeFromKey(letter) != SDL_SCANCODE_UNKNOWN; }
+
 // Returns the code that saved key bindings use for this key. A key whose character has no such code, such as an Arabic
 // letter, is identified by its position on the keyboard. So is a key in the position of a Latin letter that the layout
 // can't type: Hebrew keyboards have punctuation at Q and W.
 static KeyCode CodeOf(const SDL_Keysym& pressed) {
   const KeyCode codeAtPosition = CodeAtPosition(pressed.scancode);
   const bool isForLetter = codeAtPosition >= keys::A && codeAtPosition <= keys::Z;
-  // Whether any key of the layout types this letter. The KeyCode of a letter is also its SDL_Keycode.
-  const bool hasLayoutLetter = SDL_GetScancodeFromKey(codeAtPosition) != SDL_SCANCODE_UNKNOWN;
-  if (isForLetter && !hasLayoutLetter) return codeAtPosition;
+  if (isForLetter && !CanType(codeAtPosition)) return codeAtPosition;
 
   const bool isAscii = pressed.sym > 0 && pressed.sym < 128;
   if (isAscii) return pressed.sym;
@@ -402,7 +403,7 @@ void Screen::SetWindowed(int width, int height) {
     return;
   }
 
-  s_chosenSize = {};
+  s_fullScreenSize = {};  // so that Measure() doesn't enlarge the frames of a window
   SDL_SetWindowFullscreen(s_window, 0);
 
   int titleBar = 0;
@@ -428,7 +429,7 @@ void Screen::SetFullScreen(int width, int height) {
   int displayWidth = 0, displayHeight = 0;
   DisplaySize(displayWidth, displayHeight);
   const bool isReduced = width < displayWidth || height < displayHeight;
-  s_chosenSize = isReduced ? std::pair(width, height) : std::pair(0, 0);
+  s_fullScreenSize = isReduced ? std::pair(width, height) : std::pair(0, 0);
   SDL_SetWindowFullscreen(s_window, SDL_WINDOW_FULLSCREEN_DESKTOP);
   Measure();
 }
@@ -440,9 +441,9 @@ void Screen::SetVerticalSync(bool on) {
 void Screen::DisplaySize(int& width, int& height) {
   SDL_DisplayMode mode;
   if (s_window && (SDL_GetWindowFlags(s_window) & SDL_WINDOW_FULLSCREEN)) {
-    SDL_GL_GetDrawableSize(s_window, &width, &height);  // SDL's desktop mode may be outdated: it dates from startup
+    SDL_GL_GetDrawableSize(s_window, &width, &height);  // unlike SDL's desktop mode, always up to date
   } else if (s_window && SDL_GetDesktopDisplayMode(SDL_GetWindowDisplayIndex(s_window), &mode) == 0) {
-    width = mode.w;
+    width = mode.w;  // dates from startup, but a window doesn't know the display's size
     height = mode.h;
   } else {
     width = Current().width;

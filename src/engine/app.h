@@ -68,7 +68,7 @@ class Application {
   std::unique_ptr<Renderer> _renderer;
   bool _isPaused = false;
   double _untouchedFor = 0;  // seconds
-  int _timesChanged = 0;
+  int _sceneChangeCount = 0;
   // For tools that play in the real window. They write the names of objects to the named pipe at $WARFLEET_QUESTIONS;
   // the log answers with the position to click, in window coordinates from the upper left. -1: no such pipe.
   int _queries = -1;

@@ -26,7 +26,7 @@ Device& Device::Current() {
 #ifdef __ANDROID__
     found.isHandheld = true;
 #else
-    found.isMouseFinger = std::getenv("WARFLEET_HANDHELD") != nullptr;
+    found.isMouseFinger = std::getenv("WARFLEET_HANDHELD") != nullptr;  // to test touch on a desktop
     found.isHandheld = found.isMouseFinger;
 #endif
     found.language = LanguageOfUser();

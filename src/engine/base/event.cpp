@@ -29,13 +29,15 @@ static void RemoveEnded(auto& hooks) {
   std::erase_if(hooks, [](const auto& hook) { return !hook->live; });
 }
 
+// Whether the handlers are being called: each call that is still running shares ownership of their list.
+static bool IsBeingRaised(const auto& hooks) { return hooks.use_count() > 1; }
+
 Hooks::Hooks() = default;
 Hooks::~Hooks() = default;
 
 Subscription Hooks::Add(std::function<void(const void*)> call) {
   if (!_hooks) _hooks = std::make_shared<List>();
-  const bool isBeingRaised = _hooks.use_count() > 1;
-  if (!isBeingRaised) RemoveEnded(*_hooks);
+  if (!IsBeingRaised(_hooks)) RemoveEnded(*_hooks);
   const std::shared_ptr<Hook> hook = std::make_shared<Hook>(std::move(call));
   _hooks->push_back(hook);
   return Subscription(std::shared_ptr<bool>(hook, &hook->live));
@@ -47,7 +49,7 @@ Subscription Hooks::Add(std::function<void(const void*)> call) {
 void Hooks::CallAll(const void* args) const {
   const size_t count = _hooks->size();
   if (count == 0) return;
-  const bool isOutermost = _hooks.use_count() == 1;  // each running call has its own pointer, like `hooks`
+  const bool isNested = IsBeingRaised(_hooks);
   const std::shared_ptr<List> hooks = _hooks;
 
   bool hasEnded = false;
@@ -59,7 +61,7 @@ void Hooks::CallAll(const void* args) const {
 
   const bool hasGrown = hooks->size() != count;
   const bool mayHaveEnded = hasEnded || hasGrown;  // handlers added during the calls may have ended as well
-  if (!isOutermost || !mayHaveEnded) return;
+  if (isNested || !mayHaveEnded) return;
   RemoveEnded(*hooks);
   if (hooks->empty()) List().swap(*hooks);  // frees the list's memory, too
 }

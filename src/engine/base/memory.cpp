@@ -119,9 +119,9 @@ void warfleet::FillMemoryReserve() {
 }
 
 void* operator new(size_t size) {
-  if (!s_isMain || size > Largest) {
+  if (!s_isMain || size > Largest) {  // only the main thread may use the free lists, which have no lock
     Piece* const piece = new (TakeFromSystem(sizeof(Piece) + size)) Piece{SystemKind, nullptr};
-    return piece + 1;
+    return piece + 1;  // the memory begins behind its header
   }
   const size_t kind = KindOf(size);
   Piece* piece = s_free[kind];

@@ -31,7 +31,7 @@ void Running::End(Running& running) {
   if (outermost->detached) {
     outermost->self.destroy();
   } else {
-    outermost->lapsed = true;  // its Task object frees it; if another task awaits it later, that one ends as well
+    outermost->endedEarly = true;  // its Task object frees it; if another task awaits it later, that one ends as well
   }
 }
 

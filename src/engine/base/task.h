@@ -39,8 +39,8 @@ struct Running {
   std::coroutine_handle<> self;
   std::shared_ptr<bool> ownerLives;
   Running* awaiter = nullptr;
-  bool detached = false;  // no Task object is left, so the coroutine frees itself
-  bool lapsed = false;    // it ended without a result, because its owner is gone or what it awaited will never finish
+  bool detached = false;    // no Task object is left, so the coroutine frees itself
+  bool endedEarly = false;  // without a result, because its owner is gone or what it awaited will never finish
   std::exception_ptr error;
 
   // Resumes a waiting task. If its owner is gone, ends it and all tasks that await it instead.
@@ -63,12 +63,13 @@ struct PromiseBase : Running {
 
   struct Final {
     bool await_ready() noexcept { return false; }
+    // Continues with the task that awaits the ended one. Without a Task object, the ended one frees itself.
     template <class Promise>
     std::coroutine_handle<> await_suspend(std::coroutine_handle<Promise> handle) noexcept {
       Running& running = handle.promise();
       if (Running* awaiter = running.awaiter) {
-        if (*awaiter->ownerLives) return awaiter->self;
-        Running::End(*awaiter);  // its owner is gone; as it ends, its Task object frees this coroutine
+        if (*awaiter->ownerLives) return awaiter->self;  // resumes it
+        Running::End(*awaiter);  // the awaiter also holds the Task object that frees this coroutine
       } else if (running.detached) {
         if (running.error) Running::ReportUnhandled(running.error);
         handle.destroy();
@@ -126,7 +127,7 @@ class Task {
   bool await_ready() const { return _handle.done(); }
   template <class Awaiter>
   void await_suspend(std::coroutine_handle<Awaiter> awaiter) {
-    if (_handle.promise().lapsed) {
+    if (_handle.promise().endedEarly) {
       Running::End(awaiter.promise());
       return;
     }
@@ -142,11 +143,11 @@ class Task {
     if (!_handle) return;
     Running& running = _handle.promise();
     if (_handle.done() && !running.awaiter && running.error) Running::ReportUnhandled(running.error);
-    const bool mayContinue = !_handle.done() && !running.awaiter && !running.lapsed;
+    const bool mayContinue = !_handle.done() && !running.awaiter && !running.endedEarly;
     if (mayContinue) {
       running.detached = true;  // a task that nobody awaits runs to its end
     } else {
-      _handle.destroy();  // it has ended or lapsed, or its awaiter is ending
+      _handle.destroy();  // it has ended, perhaps early, or its awaiter is ending
     }
     _handle = nullptr;
   }

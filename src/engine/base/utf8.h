@@ -20,7 +20,8 @@ inline size_t LengthFrom(unsigned char first) {
 // Returns whether this byte continues a character that began before it.
 inline bool IsContinuation(char byte) { return (static_cast<unsigned char>(byte) & 0xC0) == 0x80; }
 
-// Removes the first character from the text and returns it. Invalid UTF-8 yields `Unreadable` for each byte.
+// Removes the first character from the text and returns it, or `Unreadable` for a byte that begins no complete one.
+// Accepts overlong forms, because such text is only shown.
 inline char32_t Take(std::string_view& text) {
   const auto first = static_cast<unsigned char>(text[0]);
   const size_t length = LengthFrom(first);
@@ -47,15 +48,16 @@ inline size_t Before(std::string_view text, size_t at) {
   return at;
 }
 
+// Appends a character to UTF-8 text.
 inline void Append(std::string& text, char32_t c) {
   if (c < 0x80) {
     text += static_cast<char>(c);
     return;
   }
-  const int more = 1 + (c >= 0x800) + (c >= 0x10000);  // number of further bytes
+  const int furtherBytes = c < 0x800 ? 1 : c < 0x10000 ? 2 : 3;
   constexpr int lengthMarks[] = {0, 0b11000000, 0b11100000, 0b11110000};
-  text += static_cast<char>(lengthMarks[more] | c >> (6 * more));
-  for (int i = more - 1; i >= 0; --i) text += static_cast<char>(0x80 | (c >> (6 * i) & 0x3F));
+  text += static_cast<char>(lengthMarks[furtherBytes] | c >> (6 * furtherBytes));
+  for (int i = furtherBytes - 1; i >= 0; --i) text += static_cast<char>(0x80 | (c >> (6 * i) & 0x3F));
 }
 
 }  // namespace warfleet::utf8

@@ -74,9 +74,9 @@ void Scenes::Fulfil(const Request& request) {
   }
 
   if (request.isAlone) {
-    for (Scene* scene : std::vector(_shown)) Leave(*scene);
+    for (Scene* scene : std::vector(_shown)) Leave(*scene);  // a copy, because Leave() changes the list
     Input::Current().ForgetHeldKeys();
-    ++_timesChanged;
+    ++_changeCount;
   }
   Scene& scene = Make(request.name);
   if (request.isAlone) _active = &scene;
@@ -84,7 +84,7 @@ void Scenes::Fulfil(const Request& request) {
     Templates::Fill(scene, request.name);
   } catch (const std::exception& exception) {
     log::Exception(exception, "loading " + request.name);
-    request.loaded.Fail(std::current_exception());
+    request.loaded.Fail(std::current_exception());  // the incomplete scene stays until the next Load()
     return;
   }
   request.loaded.Set(&scene);
@@ -92,9 +92,9 @@ void Scenes::Fulfil(const Request& request) {
 
 void Scenes::Frame(double realSeconds) {
   _clock.BeginFrame(realSeconds);
-  std::exchange(_nextFrame, {}).Set();
+  std::exchange(_nextFrame, {}).Set();  // resumes tasks, which may then await the next frame again
   std::exception_ptr error;  // rethrown at the end, so that the other scenes run and requested ones are loaded
-  for (Scene* scene : std::vector(_shown)) {
+  for (Scene* scene : std::vector(_shown)) {  // a copy, because callbacks may call Make()
     try {
       scene->FrameAfterClock();
     } catch (...) {

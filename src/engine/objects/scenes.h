@@ -30,7 +30,7 @@ class Scenes {
 
   // Returns the main scene, usually the one that `Load` loaded last; null if it has been removed.
   Scene* Active() const { return _active; }
-  int TimesChanged() const { return _timesChanged; }  // number of scenes loaded with `Load`
+  int ChangeCount() const { return _changeCount; }  // number of scenes loaded with `Load`
   bool IsLoaded(std::string_view name) const { return Find(name) != nullptr; }
   Scene* Find(std::string_view name) const;
   const std::vector<Scene*>& All() const { return _shown; }
@@ -68,7 +68,7 @@ class Scenes {
   Completion<> _nextFrame;
   std::vector<Ref<SceneObject>> _kept;
   Scene* _active = nullptr;
-  int _timesChanged = 0;
+  int _changeCount = 0;
 };
 
 }  // namespace warfleet
