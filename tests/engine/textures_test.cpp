@@ -49,11 +49,11 @@ TEST_F(TexturesTest, ANewSceneWaitsForItsPicturesButNotForLaterOnes) {
   waitFor("star");
   textures.MakeRoom();
   EXPECT_FALSE(isWhole("star"));
-  EXPECT_TRUE(textures.HasGaps());
+  EXPECT_TRUE(textures.HasNoticeableGaps());
   waitFor("star");
   ASSERT_TRUE(isWhole("star"));
   EXPECT_FALSE(isWhole("mark-new"));
-  EXPECT_FALSE(textures.HasGaps());
+  EXPECT_FALSE(textures.HasNoticeableGaps());
 }
 
 TEST_F(TexturesTest, AButtonHasAPlateWhileItsNextOneIsRead) {
@@ -66,7 +66,7 @@ TEST_F(TexturesTest, AButtonHasAPlateWhileItsNextOneIsRead) {
     textures.BeginFrame();
     painter.Begin(1920, 1080);
     button.Get<ui::Image>().Draw(painter);
-    painter.Drop();
+    painter.DropTriangles();
     return std::exchange(painter.quads, 0) > 0;
   };
   for (int i = 0; i < 1000 && !showsAPlate(); ++i) SDL_Delay(5);

@@ -91,7 +91,7 @@ bool Animator::Play(std::string_view name, float normalisedTime) {
     rest.object->turn = rest.turn;
   }
 
-  // The new rest pose. All curves share one list of fadables, in which each has its own section.
+  // Note the rest pose again: this state may move other objects. Each curve has a section in one list of fadables.
   _rest.clear();
   _fadables.clear();
   for (const Curve& curve : state->curves) {
@@ -183,23 +183,23 @@ void Animator::ShowFrame(float deltaTime) {
     const AnimationState& state = *_current;
     const float from = _time;
     _time = std::min(state.length, from + remaining);
-    const bool isLoopOver = _time >= state.length;
-    remaining = isLoopOver ? remaining - (_time - from) : 0;
+    const bool isAtEnd = _time >= state.length;
+    remaining = isAtEnd ? remaining - (_time - from) : 0;  // for the next loop
 
-    const bool continues = CallEvents(from, isLoopOver);
+    const bool continues = CallEvents(from, isAtEnd);
     if (!continues) return;  // a new state has been applied already; a disabled animator keeps its pose
-    if (isLoopOver && state.looping) _time = 0;
+    if (isAtEnd && state.looping) _time = 0;
   }
   Apply();
 }
 
 // Calls the events that the current state has reached since the time `from`. Returns false if one of them started
 // another state or disabled this animator.
-bool Animator::CallEvents(float from, bool isLoopOver) {
+bool Animator::CallEvents(float from, bool isAtEnd) {
   const AnimationState& state = *_current;
   const float to = _time;
   for (const AnimationEvent& event : state.events) {
-    const bool isReached = event.at >= from && (event.at < to || isLoopOver);
+    const bool isReached = event.at >= from && (event.at < to || isAtEnd);
     if (!isReached) continue;
     Call(event);
     const bool isRestarted = _time != to;

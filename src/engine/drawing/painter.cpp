@@ -10,12 +10,12 @@ namespace warfleet {
 void Painter::Begin(int width, int height) {
   state = {};
   state.clip = _window = {0, 0, width, height};
-  state.frame = state.world = {1, 0, 0, -1, 0, static_cast<float>(height)};
+  state.frame = state.world = {1, 0, 0, -1, 0, static_cast<float>(height)};  // y points up from the lower edge
   drawCalls = quads = 0;
   // The last frame may have ended with an exception.
   _sorted.clear();
   isOverlay = false;
-  Drop();
+  DropTriangles();
 }
 
 float Painter::PixelsPerUnit() const { return std::sqrt(std::abs(state.frame.Determinant())); }
@@ -40,10 +40,10 @@ void Painter::BranchAtOrigin(const SceneObject& object) {
 // Records where on the screen the watched object is drawn.
 struct Painter::Watch {
   Painter& painter;
-  const bool isMatch;
+  const bool isWatched;
   const size_t firstVertex = painter._vertices.size();
   ~Watch() {  // measures what has been drawn since the start
-    if (!isMatch) return;
+    if (!isWatched) return;
     const float width = static_cast<float>(painter._window.right);
     const float height = static_cast<float>(painter._window.bottom);
     for (size_t i = firstVertex; i < painter._vertices.size(); ++i) {
@@ -66,7 +66,7 @@ void Painter::Contents(const SceneObject& object) {
     const bool affectsDrawing = callbacks & (CallsDraw | CallsBeforeDraw | HidesWhenOff);
     if (!affectsDrawing || component->IsRemoved()) continue;
     if (!component->Enabled()) {
-      if (callbacks & HidesWhenOff) return;
+      if (callbacks & HidesWhenOff) return;  // hides the descendants, too
       continue;
     }
     if (callbacks & CallsDraw) drawsItself = true;
@@ -75,8 +75,8 @@ void Painter::Contents(const SceneObject& object) {
   if (state.hidden) return;
 
   const std::vector<SceneObject*>& children = object.Children();
-  const bool isInOrder = std::ranges::all_of(children, [](const SceneObject* child) { return child->order == 0; });
-  if (!isInOrder) Children(object, Depth::Behind);  // those with a negative `order`
+  const bool usesOrder = std::ranges::any_of(children, [](const SceneObject* child) { return child->order != 0; });
+  if (usesOrder) Children(object, Depth::Behind);  // those with a negative `order`
 
   if (drawsItself) {
     for (const Component* component : object.Components()) {
@@ -85,10 +85,10 @@ void Painter::Contents(const SceneObject& object) {
     }
   }
 
-  if (isInOrder) {
-    for (const SceneObject* child : children) Branch(*child);  // the usual case: nothing to sort
-  } else {
+  if (usesOrder) {
     Children(object, Depth::InFront);
+  } else {
+    for (const SceneObject* child : children) Branch(*child);  // the usual case: nothing to sort
   }
 }
 
@@ -106,10 +106,11 @@ template <class IsMatch>
 void Painter::InOrder(const std::vector<SceneObject*>& objects, const IsMatch& isMatch) {
   const auto isLower = [](const SceneObject* a, const SceneObject* b) { return a->order < b->order; };
   const size_t first = _sorted.size();
+  // Inserts each object at its place, because std::stable_sort would need memory in every frame.
   for (const SceneObject* object : objects) {
     if (!isMatch(*object)) continue;
-    auto place = _sorted.end();  // keeps the list sorted: std::stable_sort would need memory in every frame
-    const bool isHighest = _sorted.size() == first || !isLower(object, _sorted.back());  // usually: saves the search
+    auto place = _sorted.end();  // usually, which saves the search
+    const bool isHighest = _sorted.size() == first || !isLower(object, _sorted.back());
     if (!isHighest) place = std::upper_bound(_sorted.begin() + first, _sorted.end(), object, isLower);
     _sorted.insert(place, object);
   }
@@ -172,6 +173,7 @@ struct Painter::Cover {
     const int firstColumn = cellAt(left, window.right);
     const int lastColumn = cellAt(right, window.right);
     const int columnsCovered = lastColumn - firstColumn + 1;
+    static_assert(Cells == 64, "one bit for each column");
     const uint64_t allColumns = ~uint64_t{0};
     const uint64_t ones = allColumns >> (Cells - columnsCovered);  // one for each column covered
     return {ones << firstColumn, cellAt(top, window.bottom), cellAt(bottom, window.bottom)};
@@ -235,7 +237,7 @@ struct Painter::Batch {
 
 void Painter::Draw(const Batch& batch) {
   ++drawCalls;
-  if (!_renderer) return;
+  if (!_renderer) return;  // benchmarks only measure the painter
 
   const ClipArea& clip = batch.section->clip;
   if (clip == _window) {
@@ -269,7 +271,7 @@ void Painter::Flush() {
     const Cover::Patch patch = Cover::Of(&_vertices[section.firstVertex], endVertex - section.firstVertex, _window);
     Batch* batch = Batch::FindFor(section, patch, {batches.data(), batchesUsed});
     if (!batch) {
-      if (batchesUsed == batches.size()) batches.emplace_back();
+      if (batchesUsed == batches.size()) batches.emplace_back();  // otherwise, reuses one of an earlier frame
       batch = &batches[batchesUsed];
       ++batchesUsed;
       batch->Begin(section);
@@ -281,10 +283,10 @@ void Painter::Flush() {
 
   for (size_t i = 0; i < batchesUsed; ++i) Draw(batches[i]);
   if (_renderer) SDL_RenderSetClipRect(_renderer, nullptr);
-  Drop();
+  DropTriangles();
 }
 
-void Painter::Drop() {
+void Painter::DropTriangles() {
   _vertices.clear();
   _indices.clear();
   _sections.clear();
@@ -370,7 +372,7 @@ bool Painter::Picture(const warfleet::Picture& picture, const Bounds& box, const
   }
 
   Bounds part = style.part;
-  if (style.flipX) std::swap(part.min.x, part.max.x);
+  if (style.flipX) std::swap(part.min.x, part.max.x);  // mirrors it within `shown`
   if (style.flipY) std::swap(part.min.y, part.max.y);
   const auto draw = [&](const Region& region, const Colour& colour, Light light) {
     const uint32_t paint = Premultiplied(colour, light);
@@ -407,7 +409,7 @@ bool Painter::Plate(const warfleet::Picture& picture, const Bounds& box, const P
   const Vector2 boxSize = box.Size();
   const bool hasSlices = picture.edge > 0 && !picture.isStandIn && pictureSize.x > 0 && pictureSize.y > 0;
   if (!hasSlices) return Picture(picture, box, style);
-  if (!Sees(box)) return true;  // nothing is missing
+  if (!Sees(box)) return true;  // false would mean that the picture is still loading
   const int look = Textures::LookOf(picture, style.look.empty() ? state.look : style.look);
   const Region* const region = _textures.Find(picture, look, PixelsPerUnit());
   if (!region) return false;
@@ -457,12 +459,14 @@ void Painter::Pie(const warfleet::Picture* picture, const Bounds& box, float sha
     return;
   }
 
-  Region region = UseWhite();  // for a plain pie; if a picture replaces it below, it leaves no trace in the frame
+  Region region;
   if (picture) {
     const int look = Textures::LookOf(*picture, state.look);
     const Region* const found = _textures.Find(*picture, look, Sharpness(*picture, box));
     if (!found) return;
     region = *found;
+  } else {
+    region = UseWhite();
   }
 
   const std::vector<Vector2> points = OutlineOfSector(share);
@@ -488,10 +492,10 @@ void Painter::Spots(const warfleet::Picture* picture, std::span<const Spot> spot
   }
   const Vector2 reach{largest, largest};
 
-  const Affine before = state.frame;
-  state.frame = state.world;  // `Sees` and `PixelsPerUnit` use it, and spots are placed in the world
+  const Affine objectFrame = state.frame;
+  state.frame = state.world;  // for `Sees` and `PixelsPerUnit`: spots are placed in the world, not in the object
   if (largest > 0 && Sees({area.min - reach, area.max + reach})) AddSpots(picture, spots, largest, light);
-  state.frame = before;
+  state.frame = objectFrame;
 }
 
 void Painter::AddSpots(const warfleet::Picture* picture, std::span<const Spot> spots, float largestSize, Light light) {
@@ -501,7 +505,8 @@ void Painter::AddSpots(const warfleet::Picture* picture, std::span<const Spot> s
     const float width = std::max(0.01f, picture->box.Size().x);
     box = {picture->box.min / width, picture->box.max / width};
     const int look = Textures::LookOf(*picture, state.look);
-    const Region* const found = _textures.Find(*picture, look, PixelsPerUnit() * largestSize / width);
+    const float pixelsPerMetre = PixelsPerUnit() * largestSize / width;  // that the largest spot needs to look sharp
+    const Region* const found = _textures.Find(*picture, look, pixelsPerMetre);
     if (!found) return;
     region = *found;
   } else {
@@ -558,6 +563,17 @@ void Painter::Line(Vector2 from, Vector2 to, float width, const Colour& colour) 
   Line(points);
 }
 
+// Joins a line's points by three strips: the line and its soft edges. Each point's vertices have numbers 4 higher.
+static void JoinPoints(std::vector<int>& indices, int firstVertex, size_t points) {
+  int* index = Extend(indices, 3 * 6 * (points - 1));
+  for (int point = 0; point + 1 < static_cast<int>(points); ++point) {
+    for (int strip = 0; strip < 3; ++strip) {
+      const int corner = firstVertex + 4 * point + strip;
+      for (const int offset : {0, 1, 5, 0, 5, 4}) *index++ = corner + offset;  // two triangles
+    }
+  }
+}
+
 // Each point has four vertices across the line: two half a pixel within its edges, and transparent ones as far beyond.
 void Painter::Line(std::span<const LinePoint> points, Light light) {
   if (points.size() < 2) return;
@@ -574,34 +590,27 @@ void Painter::Line(std::span<const LinePoint> points, Light light) {
     const Vector2 along = (incoming + outgoing).Normalised();
     const Vector2 across{-along.y, along.x};
 
-    float half = points[i].width * scale / 2;
+    constexpr float halfPixel = 0.5f;
+    float halfWidth = points[i].width * scale / 2;
     Colour colour = points[i].colour;
-    if (half < 0.5f) {  // draw thinner lines one pixel wide, but paler
-      colour.a *= half * 2;
-      half = 0.5f;
+    if (halfWidth < halfPixel) {  // draw thinner lines one pixel wide, but paler
+      colour.a *= halfWidth * 2;
+      halfWidth = halfPixel;
     }
     const uint32_t paint = Premultiplied(colour, light);
     const auto corner = [&](float side, uint32_t cornerColour) -> Vertex {
       const Vector2 pixel = at + across * side;
       return {pixel.x, pixel.y, cornerColour, white.left, white.top};
     };
-    *vertex++ = corner(-(half + 0.5f), 0);
-    *vertex++ = corner(-(half - 0.5f), paint);
-    *vertex++ = corner(half - 0.5f, paint);
-    *vertex++ = corner(half + 0.5f, 0);
+    *vertex++ = corner(-(halfWidth + halfPixel), 0);
+    *vertex++ = corner(-(halfWidth - halfPixel), paint);
+    *vertex++ = corner(halfWidth - halfPixel, paint);
+    *vertex++ = corner(halfWidth + halfPixel, 0);
 
     at = next;
     incoming = outgoing;
   }
-
-  // Three strips join each point to the next one, whose vertices have numbers 4 higher: the line, and its soft edges.
-  int* index = Extend(_indices, 3 * 6 * (points.size() - 1));
-  for (int point = 0; point + 1 < static_cast<int>(points.size()); ++point) {
-    for (int strip = 0; strip < 3; ++strip) {
-      const int corner = first + 4 * point + strip;
-      for (const int offset : {0, 1, 5, 0, 5, 4}) *index++ = corner + offset;  // two triangles
-    }
-  }
+  JoinPoints(_indices, first, points.size());
 }
 
 // ---------------------------------------------------------------- texts
@@ -621,22 +630,22 @@ static Vector2 SizeInPixels(const Region& region) {
 
 void Painter::Text(const TextBlock& text, Vector2 at, const Colour& colour) {
   const uint32_t paint = Premultiplied(colour, Light::Own);
-  const float unit = 1 / text.PixelsPerUnit();
+  const float unitsPerPixel = 1 / text.PixelsPerUnit();
   const bool isUpright = state.frame.b == 0 && state.frame.c == 0 && state.frame.a > 0;
   for (const TextBlock::Run& run : text.Runs()) {
     const Region* const region = _textures.FindText(CacheKey(run), [&] { return fonts::Draw(run); });
     if (!region->texture) continue;
 
-    const Vector2 size = SizeInPixels(*region) * unit;
-    const float belowBaseline = size.y - fonts::Ascent(run) * unit;
-    Vector2 corner = at + run.at - Vector2{0, belowBaseline};
+    const Vector2 size = SizeInPixels(*region) * unitsPerPixel;
+    const float belowBaseline = size.y - fonts::Ascent(run) * unitsPerPixel;
+    Vector2 lowerLeft = at + run.at - Vector2{0, belowBaseline};
     if (isUpright) {
       // An upright text is aligned to whole pixels, or it would be blurred.
-      const Vector2 pixel = state.frame.Point(corner);
-      corner = state.frame.Inverse().Point({std::round(pixel.x), std::round(pixel.y)});
+      const Vector2 pixel = state.frame.Point(lowerLeft);
+      lowerLeft = state.frame.Inverse().Point({std::round(pixel.x), std::round(pixel.y)});
     }
 
-    const Bounds box{corner, corner + size};
+    const Bounds box{lowerLeft, lowerLeft + size};
     if (Sees(box)) Quad(*region, box, {{0, 0}, {1, 1}}, paint, paint);
   }
 }

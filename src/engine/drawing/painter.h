@@ -125,7 +125,7 @@ class Painter {
   void Flush();
   // Returns whether this frame is identical to the one at the last call. Call it before Flush.
   bool IsUnchanged();
-  void Drop();  // discards the frame instead of flushing it
+  void DropTriangles();  // discards what was drawn in this frame, instead of flushing it
   bool isOverlay = false;
   const Component* overlay = nullptr;  // the canvas that is being drawn
   const SceneObject* watched = nullptr;

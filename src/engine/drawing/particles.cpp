@@ -98,9 +98,9 @@ void ParticleSystem::Play() {
   _due = 0;
   _lastRandom = _seed ? _seed : static_cast<uint32_t>(Random::Shared().Int(1, 1 << 30));
   _lastAt = GameObject().WorldPosition();
-  _lastTurn = AngleOf(GameObject().ToWorld().Vector({1, 0}));
+  _lastAngle = AngleOf(GameObject().ToWorld().Vector({1, 0}));
   if (startDelay > 0) return;
-  Emit(burstCount, {_lastAt, _lastAt}, 0);
+  EmitBurst(_lastAt);
   if (prewarm) Prewarm();
 }
 
@@ -179,13 +179,13 @@ void ParticleSystem::Emit(int count, const Path& path, float duringSeconds) {
   }
 }
 
-float ParticleSystem::Fall() const {
+float ParticleSystem::FallScale() const {
   return fallsInUnits ? std::sqrt(std::abs(GameObject().ToWorld().Determinant())) : 1;
 }
 
 bool ParticleSystem::Move(std::span<Particle> particles, float seconds) const {
   // A large battle has thousands of particles, so everything that is the same for all of them is computed once.
-  const Vector2 push = Vector2{wind, -Gravity * gravityScale * Fall()} * seconds;
+  const Vector2 push = Vector2{wind, -Gravity * gravityScale * FallScale()} * seconds;
   const float kept = drag > 0 ? std::max(0.0f, 1 - drag * seconds) : 1;
   const float noise = noiseStrength * seconds;
   const Vector2 step{seconds, velocityYFactor * seconds};
@@ -195,8 +195,10 @@ bool ParticleSystem::Move(std::span<Particle> particles, float seconds) const {
     Vector2 velocity = (particle.velocity + push) * kept;
     particle.age += seconds;
     if (noise > 0) {
-      // Each particle sways in its own way, and at another pace up and down, or it would fly in circles.
-      const float phase = particle.age * 3 + particle.spin + particle.lifetime * 40;
+      // Each particle sways in its own way, because spin and lifetime differ, and at another pace up and down, or it
+      // would fly in circles.
+      constexpr float pace = 3, differenceByLifetime = 40;  // radians per second
+      const float phase = particle.age * pace + particle.spin + particle.lifetime * differenceByLifetime;
       velocity += Vector2{std::sin(phase), std::cos(phase * 1.3f)} * noise;
     }
     particle.velocity = velocity;
@@ -212,62 +214,69 @@ void ParticleSystem::Advance(float seconds) {
   if (follows || isEmitting) at = GameObject().WorldPosition();
   if (follows) Follow(at);
 
-  bool hasEnded = Move(_particles, seconds);
-  if (splash) hasEnded |= SplashBelow(splash->GameObject().WorldPosition().y);
-  if (hasEnded) std::erase_if(_particles, [](const Particle& particle) { return particle.age >= particle.lifetime; });
+  bool hasAnyEnded = Move(_particles, seconds);
+  if (splash) hasAnyEnded |= SplashBelow(splash->GameObject().WorldPosition().y);
+  if (hasAnyEnded)
+    std::erase_if(_particles, [](const Particle& particle) { return particle.age >= particle.lifetime; });
 
   if (isEmitting) EmitDue(at, seconds);
 }
 
 void ParticleSystem::Follow(Vector2 at) {
-  const float turn = AngleOf(GameObject().ToWorld().Vector({1, 0}));
-  const float turned = turn - _lastTurn;
+  const float angle = AngleOf(GameObject().ToWorld().Vector({1, 0}));
+  const float angleChange = angle - _lastAngle;
   const Vector2 moved = at - _lastAt;
-  if (turned != 0) {
-    const Vector2 right = UnitVector(turned);
+  if (angleChange != 0) {
+    const Vector2 right = UnitVector(angleChange);
+    const Vector2 up{-right.y, right.x};
     for (Particle& particle : _particles) {
       const Vector2 from = particle.at - _lastAt;
-      particle.at = at + right * from.x + Vector2{-right.y, right.x} * from.y;
+      particle.at = at + right * from.x + up * from.y;
     }
   } else if (moved != Vector2{}) {
     for (Particle& particle : _particles) particle.at += moved;
   }
-  _lastTurn = turn;
+  _lastAngle = angle;
   _lastAt = at;
 }
 
+// Counts down the start delay. Returns how many of these seconds remain after it.
+float ParticleSystem::WaitForStart(Vector2 at, float seconds) {
+  _time += seconds;
+  _lastAt = at;
+  if (_time < 0) return 0;
+  EmitBurst(at);
+  return std::exchange(_time, 0);
+}
+
 void ParticleSystem::EmitDue(Vector2 at, float seconds) {
-  if (_time < 0) {  // the start delay isn't over yet
-    _time += seconds;
-    _lastAt = at;
-    if (_time < 0) return;
-    Emit(burstCount, {at, at}, 0);
-    seconds = _time;  // the part of this frame after the delay
-    _time = 0;
-  }
+  if (_time < 0) seconds = WaitForStart(at, seconds);
+  if (_time < 0) return;  // still waiting
 
   const float secondsEmitting = looping ? seconds : std::min(seconds, duration - _time);
   const float newlyDue = rateOverTime * secondsEmitting + rateOverDistance * Distance(at, _lastAt);
   _due += newlyDue;
 
-  const bool emitsPuffs = puffsEachS > 0;
   const auto puffsUntil = [this](float time) { return static_cast<int>(time / puffsEachS); };
-  const bool emitsNow = !emitsPuffs || puffsUntil(_time + seconds) > puffsUntil(_time);
+  const bool waitsForPuff = puffsEachS > 0 && puffsUntil(_time + seconds) <= puffsUntil(_time);
   _time += seconds;
-  if (emitsNow) {
-    const int count = static_cast<int>(_due);
-    _due -= static_cast<float>(count);
-    constexpr int enoughForAPuff = 9;  // more particles would only hide each other
-    if (emitsPuffs) {
-      Emit(std::min(count, enoughForAPuff), {at, at}, seconds);
-    } else if (count > 0 && newlyDue > 0) {  // each where it was due, so that trails are even at any frame rate
-      const float shareAtLast = 1 - _due / newlyDue;  // what is still due has built up since the last particle
-      Emit(count, {.from = _lastAt, .to = at, .shareAtLast = shareAtLast, .spacing = 1 / newlyDue}, seconds);
-    }
-  }
+  if (!waitsForPuff) EmitPuffOrTrail(at, newlyDue, seconds);
 
   _lastAt = at;
   if (!looping && _time >= duration) _state = State::Ending;
+}
+
+// A puff begins in one place, a trail's particles each where they were due, so that it is even at any frame rate.
+void ParticleSystem::EmitPuffOrTrail(Vector2 at, float newlyDue, float seconds) {
+  const int count = static_cast<int>(_due);
+  _due -= static_cast<float>(count);  // leaves the fraction of a particle
+  if (puffsEachS > 0) {
+    constexpr int enoughForAPuff = 9;  // more particles would only hide each other
+    Emit(std::min(count, enoughForAPuff), {at, at}, seconds);
+  } else if (count > 0 && newlyDue > 0) {
+    const float shareAtLast = 1 - _due / newlyDue;  // what is still due has built up since the last particle
+    Emit(count, {.from = _lastAt, .to = at, .shareAtLast = shareAtLast, .spacing = 1 / newlyDue}, seconds);
+  }
 }
 
 // Returns a number between 0 and 1 that differs between particles but never changes during a particle's life.
@@ -277,24 +286,24 @@ static float StableRandom(const ParticleSystem::Particle& particle) {
 }
 
 bool ParticleSystem::SplashBelow(float height) {
-  const float depth = splashDepth * Fall();
-  bool hasEnded = false;
+  const float depth = splashDepth * FallScale();
+  bool hasAnyEnded = false;
   for (Particle& particle : _particles) {
     // Each particle has its own random distance from the viewer, who sees nearer water lower.
     const float nearness = StableRandom(particle);
     const float surface = height - depth * nearness;
     if (particle.at.y > surface || particle.velocity.y > 0) continue;
     particle.age = particle.lifetime;
-    hasEnded = true;
+    hasAnyEnded = true;
     constexpr float farthestSize = 0.6f, nearestSize = 1.4f;
     splash->BurstAt({particle.at.x, surface}, depth > 0 ? Lerp(farthestSize, nearestSize, nearness) : 1);
   }
-  return hasEnded;
+  return hasAnyEnded;
 }
 
 void ParticleSystem::BurstAt(Vector2 at, float sizeFactor) {
   const size_t before = _particles.size();
-  Emit(burstCount, {at, at}, 0);
+  EmitBurst(at);
   for (size_t i = before; i < _particles.size(); ++i) _particles[i].size *= sizeFactor;
   if (_state == State::Stopped) _state = State::Ending;
   Wake();
@@ -313,12 +322,13 @@ void ParticleSystem::ShowLate(float deltaTime) {
 }
 
 void ParticleSystem::DrawParticles(Painter& painter) const {
+  constexpr Ages wholeLife;
   if (!tumblesThrough.empty()) {
     for (size_t pose = 0; pose < tumblesThrough.size(); ++pose)
-      DrawSome(painter, tumblesThrough[pose], {}, static_cast<int>(pose));
+      DrawSome(painter, tumblesThrough[pose], wholeLife, static_cast<int>(pose));
     return;
   }
-  if (fadesThrough.empty()) return DrawSome(painter, texture, {});
+  if (fadesThrough.empty()) return DrawSome(painter, texture, wholeLife);
 
   // The pictures divide the rest of a particle's life after `fadesFrom` evenly among them. The oldest particles are
   // drawn first, behind the others.
@@ -338,22 +348,22 @@ static int PoseOf(const ParticleSystem::Particle& particle, const ParticleSystem
   return static_cast<int>(poses * (turns - std::floor(turns)));
 }
 
+// Returns the height, 0 to 1, of a picture that rises until `highestAt` and sinks again, along the curve of a throw.
+static float HeightOfThrow(float lifeShare, float highestAt) {
+  const float fromTop = lifeShare < highestAt ? 1 - lifeShare / highestAt : (lifeShare - highestAt) / (1 - highestAt);
+  return 1 - fromTop * fromTop;
+}
+
 // Returns a particle as it is drawn after this share of its life.
-static Painter::Spot SpotOf(const ParticleSystem::Particle& particle, const ParticleSystem& system, float share,
+static Painter::Spot SpotOf(const ParticleSystem::Particle& particle, const ParticleSystem& system, float lifeShare,
                             float pictureScale) {
-  const float remaining = 1 - share;
-  const float grown = system.swells ? 1 - remaining * remaining * remaining : share;  // swelling: fast at first
+  const float remaining = 1 - lifeShare;
+  const float grown = system.swells ? 1 - remaining * remaining * remaining : lifeShare;  // swelling: fast at first
   float size = pictureScale * particle.size * Lerp(1, system.endSize, grown);
-  if (share > system.shrinksFrom) size *= std::sqrt(remaining / (1 - system.shrinksFrom));  // the area shrinks evenly
+  if (lifeShare > system.shrinksFrom) size *= std::sqrt(remaining / (1 - system.shrinksFrom));  // evenly by area
+  const float height = system.highestAt > 0 ? HeightOfThrow(lifeShare, system.highestAt) : 1;
 
-  float height = 1;  // as a share of the picture's own
-  const float top = system.highestAt;
-  if (top > 0) {  // the picture is stretched from nothing to its full height and back, along the curve of a throw
-    const float fromTop = share < top ? 1 - share / top : (share - top) / (1 - top);
-    height -= fromTop * fromTop;
-  }
-
-  const float faded = std::max(0.0f, (share - system.fadesFrom) / (1 - system.fadesFrom));
+  const float faded = std::max(0.0f, (lifeShare - system.fadesFrom) / (1 - system.fadesFrom));
   const Colour colour = Lerp(system.startColour, system.endColour, faded);
   const float turn = system.pointsAhead ? AngleOf(particle.velocity) : particle.turn + particle.spin * particle.age;
   return {particle.at, size, turn, colour, height};
@@ -368,12 +378,27 @@ static Painter::Spot Shaded(const Painter::Spot& spot, const Shade& shade, float
   return {at, size, spot.turn, colour, spot.height};
 }
 
+struct DrawnParticle {
+  Painter::Spot spot;
+  float lifeShare;  // that has passed
+};
+
+// Draws the particles one after the other, each in all of these shades.
+static void DrawJoined(Painter& painter, const Picture* picture, std::span<const DrawnParticle> particles,
+                       std::span<const Shade> shades, float pictureScale) {
+  static std::vector<Painter::Spot> spots;  // reused, to save allocations
+  spots.clear();
+  for (const auto& [spot, lifeShare] : particles) {
+    for (const Shade& shade : shades) {
+      const float shadeShare = lifeShare / shade.lasts;
+      if (shadeShare < 1) spots.push_back(Shaded(spot, shade, shadeShare, pictureScale));
+    }
+  }
+  painter.Spots(picture, spots, shades.front().light);
+}
+
 void ParticleSystem::DrawSome(Painter& painter, const Picture* picture, Ages ages, int pose) const {
-  struct Drawn {
-    Painter::Spot spot;
-    float share;  // of the particle's life that has passed
-  };
-  static std::vector<Drawn> drawn;  // both lists are reused, to save allocations
+  static std::vector<DrawnParticle> drawn;  // both lists are reused, to save allocations
   static std::vector<Painter::Spot> spots;
   drawn.clear();
 
@@ -381,30 +406,24 @@ void ParticleSystem::DrawSome(Painter& painter, const Picture* picture, Ages age
   float pictureScale = 1;
   if (picture != texture && picture && texture) pictureScale = picture->box.Size().x / texture->box.Size().x;
   for (const Particle& particle : _particles) {
-    const float share = particle.age / particle.lifetime;
-    if (share < ages.from || share >= ages.to) continue;
+    const float lifeShare = particle.age / particle.lifetime;
+    if (lifeShare < ages.from || lifeShare >= ages.to) continue;
     if (pose != AnyPose && pose != PoseOf(particle, *this)) continue;
-    drawn.push_back({SpotOf(particle, *this, share, pictureScale), share});
+    drawn.push_back({SpotOf(particle, *this, lifeShare, pictureScale), lifeShare});
   }
   if (drawn.empty()) return;
 
   if (shades.empty()) {
     spots.clear();
-    for (const Drawn& each : drawn) spots.push_back(each.spot);
+    for (const DrawnParticle& each : drawn) spots.push_back(each.spot);
     return painter.Spots(picture, spots, light);
   }
 
-  // Each group of shades that join is drawn at once.
-  for (auto first = shades.begin(), nextGroup = first; first != shades.end(); first = nextGroup) {
-    nextGroup = std::find_if(first + 1, shades.end(), [](const Shade& shade) { return !shade.joins; });
-    spots.clear();
-    for (const auto& [spot, share] : drawn) {
-      for (auto shade = first; shade != nextGroup; ++shade) {
-        const float shareOfShade = share / shade->lasts;
-        if (shareOfShade < 1) spots.push_back(Shaded(spot, *shade, shareOfShade, pictureScale));
-      }
-    }
-    painter.Spots(picture, spots, first->light);
+  // A group is a shade and those after it that join it.
+  for (auto group = shades.begin(); group != shades.end();) {
+    const auto next = std::find_if(group + 1, shades.end(), [](const Shade& shade) { return !shade.joins; });
+    DrawJoined(painter, picture, drawn, {group, next}, pictureScale);
+    group = next;
   }
 }
 

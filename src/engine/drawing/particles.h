@@ -118,11 +118,14 @@ class ParticleSystem final : public Component {
   };
   // Emits particles along a path that the object has covered in the last `duringSeconds`.
   void Emit(int count, const Path& path, float duringSeconds);
+  void EmitBurst(Vector2 at) { Emit(burstCount, {at, at}, 0); }
+  float WaitForStart(Vector2 at, float seconds);
   void EmitDue(Vector2 at, float seconds);
+  void EmitPuffOrTrail(Vector2 at, float newlyDue, float seconds);
   void BurstAt(Vector2 at, float sizeFactor);
   float Dwindled() const;   // how far new particles have dwindled, 0 to 1; see dwindlesFrom
   void Follow(Vector2 at);  // moves and turns the particles with the object
-  float Fall() const;       // factor for gravity and splashDepth
+  float FallScale() const;  // factor for gravity and splashDepth
   // Both return true if any particle has reached the end of its life.
   bool Move(std::span<Particle> particles, float seconds) const;
   bool SplashBelow(float height);
@@ -139,7 +142,7 @@ class ParticleSystem final : public Component {
   float _time = 0;
   float _due = 0;  // number of particles that should have been emitted by now, but haven't yet
   Vector2 _lastAt;
-  float _lastTurn = 0;  // the object's angle in degrees, for `follows`
+  float _lastAngle = 0;  // the object's angle in degrees, for `follows`
   uint32_t _seed = 0;
   uint32_t _lastRandom = 1;
   Event<> _stopped;

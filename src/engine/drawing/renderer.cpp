@@ -12,7 +12,7 @@ namespace warfleet {
 
 Renderer::Renderer(SDL_Window& window) {
   _renderer = SDL_CreateRenderer(&window, -1, SDL_RENDERER_ACCELERATED | SDL_RENDERER_PRESENTVSYNC);
-  if (!_renderer) _renderer = SDL_CreateRenderer(&window, -1, 0);
+  if (!_renderer) _renderer = SDL_CreateRenderer(&window, -1, 0);  // perhaps without vertical sync
   SDL_RendererInfo info{};
   if (!_renderer || SDL_GetRendererInfo(_renderer, &info) != 0 || (info.flags & SDL_RENDERER_SOFTWARE)) {
     throw std::runtime_error("This game needs OpenGL, which the graphics driver does not support.");
@@ -44,12 +44,12 @@ void Renderer::Show(const std::vector<Scene*>& scenes) {
 
   // Keep showing the old picture until the new one has no gaps, unless that takes too long.
   constexpr int maxFramesHeld = 30;
-  const bool hasGaps = _textures->HasGaps();  // only those that the player would notice
-  if (hasGaps && _framesHeld < maxFramesHeld) {
+  const bool hasNoticeableGaps = _textures->HasNoticeableGaps();
+  if (hasNoticeableGaps && _framesHeld < maxFramesHeld) {
     ++_framesHeld;
-    return _painter->Drop();
+    return _painter->DropTriangles();
   }
-  if (!hasGaps) _framesHeld = 0;
+  if (!hasNoticeableGaps) _framesHeld = 0;
 
   const bool isLayoutSame = _painter->IsUnchanged();
   const bool areTexturesSame = _textures->Changes() == _changesShown;
@@ -57,7 +57,7 @@ void Renderer::Show(const std::vector<Scene*>& scenes) {
   if (!isLayoutSame || !areTexturesSame) _timesShown = 0;
   constexpr int maxBuffers = 3;  // the window may cycle through this many buffers, and each of them needs the picture
   const bool isInAllBuffers = _timesShown >= maxBuffers;
-  if (isInAllBuffers) return _painter->Drop();
+  if (isInAllBuffers) return _painter->DropTriangles();
 
   Submit();
   Present();
@@ -98,17 +98,17 @@ void Renderer::Compose(const std::vector<Scene*>& scenes) {
   FindCameras(scenes);
   for (const Camera* camera : _cameras) DrawView(*camera, scenes);
 
-  if (Overlay()) {
+  if (const auto& drawOverlay = Overlay()) {
     _painter->isOverlay = true;
-    Overlay()(*_painter, scenes);
+    drawOverlay(*_painter, scenes);
     _painter->isOverlay = false;
   }
 }
 
 // Collects the active cameras in hierarchy order.
 void Renderer::FindCameras(const std::vector<Scene*>& scenes) {
-  if (_camerasFound == Camera::Changes() && _scenesSearched == scenes) return;
-  _camerasFound = Camera::Changes();
+  if (_cameraChangesSeen == Camera::Changes() && _scenesSearched == scenes) return;
+  _cameraChangesSeen = Camera::Changes();
   _scenesSearched = scenes;
   _cameras.clear();
   for (const Scene* scene : scenes) {
@@ -127,7 +127,7 @@ static Affine FromWorld(const Camera& camera) {
   const float scale = camera.PixelHeight() / camera.Height();
   const float turn = ToRadians(-camera.GameObject().WorldRotation());
   const float cosine = scale * std::cos(turn), sine = scale * std::sin(turn);
-  Affine view{cosine, -sine, -sine, -cosine, 0, 0};  // a turn against the camera's, then upside down
+  Affine view{.a = cosine, .b = -sine, .c = -sine, .d = -cosine};  // a turn against the camera's, then upside down
   const Vector2 middle{camera.PixelWidth() / 2.0f, camera.PixelHeight() / 2.0f};
   const Vector2 origin = middle - view.Vector(camera.Eye());
   view.tx = origin.x;
@@ -138,7 +138,7 @@ static Affine FromWorld(const Camera& camera) {
 static void DrawBackground(Painter& painter, const Camera& camera) {
   const int width = camera.PixelWidth(), height = camera.PixelHeight();
   const Vector2 middle{width / 2.0f, height / 2.0f};
-  painter.state.frame = {1, 0, 0, -1, middle.x, middle.y};
+  painter.state.frame = {1, 0, 0, -1, middle.x, middle.y};  // from the middle of the view, y up
   if (camera.background.a > 0) painter.Area({-middle, middle}, camera.background);
   if (!camera.sky) return;
 

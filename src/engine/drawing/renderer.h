@@ -62,7 +62,7 @@ class Renderer {
   std::unique_ptr<Painter> _painter;
   std::vector<const Camera*> _cameras;
   std::vector<Scene*> _scenesSearched;
-  unsigned _camerasFound = 0;
+  unsigned _cameraChangesSeen = 0;
   int _timesShown = 0;  // how many times in a row the current picture has been presented
   unsigned _changesShown = 0;
   int _framesHeld = 0;  // frames skipped in a row because pictures were still loading

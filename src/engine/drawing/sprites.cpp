@@ -46,14 +46,15 @@ void DrawnAside::BeforeDraw(Painter& painter) const {
   if (by == Vector2{} && behind == 0) return;
   Painter::State& state = painter.state;
 
-  constexpr float smaller = 0.34f, paler = 0.15f;  // at the very back
+  constexpr float smaller = 0.34f, paler = 0.15f;  // at the very back, where `behind` is 1
   const float scale = 1 - smaller * behind;
   const Vector2 centre = behind > 0 && middle ? middle->WorldPosition() : Vector2{};
   // Shrinks towards the centre, then moves.
   const Affine change{scale, 0, 0, scale, by.x + centre.x * (1 - scale), by.y + centre.y * (1 - scale)};
   const Affine before = state.world;
   state.world = before * change;
-  state.frame = state.world * before.Inverse() * state.frame;  // from pixels back to the world, then as changed
+  const Affine changeInPixels = state.world * before.Inverse();  // from where a pixel was drawn to where it is now
+  state.frame = changeInPixels * state.frame;
   if (behind == 0) return;
 
   // The farther away, the more air there is in front.
@@ -118,12 +119,14 @@ static void DrawOutline(Painter& painter, const SpriteRenderer& renderer, const 
   const float width = widthInPixels / std::max(0.01f, painter.PixelsPerUnit());
   const PictureStyle style{
       .colour = renderer.paint.outline, .flipX = renderer.flipX, .flipY = renderer.flipY, .asSilhouette = true};
-  for (const auto& [radius, copies] : {std::pair{width, 20}, {width / 2, 8}}) {
+  const auto drawRing = [&](float radius, int copies) {
     for (int i = 0; i < copies; ++i) {
       const Vector2 shift = UnitVector(360.0f * static_cast<float>(i) / static_cast<float>(copies)) * radius;
       painter.Picture(*renderer.sprite, {box.min + shift, box.max + shift}, style);
     }
-  }
+  };
+  drawRing(width, 20);
+  drawRing(width / 2, 8);
 }
 
 // Draws the finished part below, the blueprint above, and the glow of welding along the seam.
@@ -139,7 +142,7 @@ static void DrawUnfinished(Painter& painter, const SpriteRenderer& renderer, con
                    .flipY = style.flipY,
                    .look = "blueprint",
                    .part = {{0, built}, {1, 1}}});
-  if (built <= 0) return;
+  if (built <= 0) return;  // there is no seam yet
 
   const float height = std::max(0.01f, box.Size().y);
   const auto drawSeam = [&](float thicknessInM, float alpha) {
@@ -238,7 +241,7 @@ void LineRenderer::Draw(Painter& painter) const {
   if (texture) {
     DrawPictures(painter, *this);
   } else {
-    static std::vector<Painter::LinePoint> line;
+    static std::vector<Painter::LinePoint> line;  // reused, to save allocations
     line.clear();
     for (size_t i = 0; i < points.size(); ++i) line.push_back({points[i], width, ColourAt(*this, i)});
     painter.Line(line, light);
@@ -272,7 +275,8 @@ void BoltRenderer::Draw(Painter& painter) const {
   constexpr float pieceLengthInM = 0.8f;
   const Vector2 along = end - start;
   const Vector2 across = Vector2{-along.y, along.x}.Normalised();
-  const int pieces = std::clamp(static_cast<int>(along.Length() / pieceLengthInM), 4, 40);
+  constexpr int minPieces = 4, maxPieces = 40;
+  const int pieces = std::clamp(static_cast<int>(along.Length() / pieceLengthInM), minPieces, maxPieces);
   // It fades during the second half of its time.
   const float alpha = colour.a * std::min(1.0f, 2 * remaining / std::max(0.01f, duration));
 
@@ -289,7 +293,7 @@ void BoltRenderer::Draw(Painter& painter) const {
   }
 
   const Affine before = painter.state.frame;
-  painter.state.frame = painter.state.world;
+  painter.state.frame = painter.state.world;  // both ends are world positions
   painter.Line(bolt, Light::Added);
   for (Painter::LinePoint& point : bolt) {
     point.width = width;
@@ -316,7 +320,7 @@ void TrailRenderer::ShowLate(float deltaTime) {
   points.erase(points.begin(), std::find_if(points.begin(), points.end(), isVisible));
   if (!emitting || _age < delay) return;
 
-  constexpr size_t usualNumber = 64;
+  constexpr size_t usualNumber = 64;  // reserved at once, because growing step by step would copy the points often
   if (points.capacity() < usualNumber) points.reserve(usualNumber);
   constexpr float shortestPiece = 0.05f;  // metres
   const Vector2 at = GameObject().WorldPosition();
@@ -332,7 +336,7 @@ void TrailRenderer::Draw(Painter& painter) const {
     if (isSide) mixed = Lerp(colour, side.WithAlpha(colour.a), sideShare);
   }
 
-  static std::vector<Painter::LinePoint> line;
+  static std::vector<Painter::LinePoint> line;  // reused, to save allocations
   line.clear();
   for (const Point& point : points) {
     const float freshness = Clamp(1 - (_age - point.since) / duration, 0, 1);
@@ -340,14 +344,14 @@ void TrailRenderer::Draw(Painter& painter) const {
     line.push_back({point.at, Lerp(endWidth, width, freshness), mixed.WithAlpha(alpha)});
   }
 
-  const Affine before = painter.state.frame;
+  const Affine objectFrame = painter.state.frame;
   if (emitting) {
-    const Vector2 head = painter.state.world.Inverse().Point(before.Point({}));  // where the object is drawn
+    const Vector2 head = painter.state.world.Inverse().Point(objectFrame.Point({}));  // where the object is drawn
     line.push_back({head, width, mixed});
   }
-  painter.state.frame = painter.state.world;
+  painter.state.frame = painter.state.world;  // the points are world positions
   painter.Line(line, light);
-  painter.state.frame = before;
+  painter.state.frame = objectFrame;
 }
 
 void WorldText::AddFields(Fields& fields) {

@@ -193,26 +193,8 @@ class Typesetter {
     const std::vector<Word> words = Words(width > 0);
     std::vector<Line> lines = BreakLines(words, width);
     if (width <= 0 || lines.size() < 2) return lines;
-
-    // Make the lines narrower, without adding any: centred ones as narrow as possible, so that all are about equally
-    // long, others only until the last one isn't a single short word.
-    constexpr float minShareOfLastLine = 0.2f, step = 0.05f;
-    const auto endsWell = [&](const std::vector<Line>& all) { return all.back().width > minShareOfLastLine * width; };
     const bool isCentred = align == TextStyle::Align::Centre;
-    if (!isCentred && endsWell(lines)) return lines;
-
-    const size_t count = lines.size();
-    const float narrowest = isCentred ? 0.4f : 0.75f;
-    for (float share = 1 - step; share > narrowest; share -= step) {
-      std::vector<Line> narrower = BreakLines(words, width * share);
-      if (narrower.size() > count) break;
-      if (isCentred) {
-        lines = std::move(narrower);  // the next try may be narrower still
-      } else if (endsWell(narrower)) {
-        return narrower;
-      }
-    }
-    return lines;
+    return isCentred ? Narrowest(std::move(lines), words, width) : WithLongerEnd(std::move(lines), words, width);
   }
 
   float Width(size_t from, size_t to) const {
@@ -253,8 +235,19 @@ class Typesetter {
     }
     return pieces;
   }
-  std::string Text(const Piece& piece) const { return ToUtf8(_text, piece.from, piece.to); }
   bool IsRightToLeft() const { return _isRightToLeft; }
+
+  // Appends the runs of a line, which begins at x = 0, and returns its width in units.
+  float AddRuns(const Line& line, float baseline, float unitsPerPixel, std::vector<TextBlock::Run>& runs) const {
+    float x = 0;
+    for (const Piece& piece : Pieces(line.from, line.to)) {
+      const float width = Measure(piece) * unitsPerPixel;
+      runs.push_back(
+          {ToUtf8(_text, piece.from, piece.to), piece.font, _pixels, piece.IsRightToLeft(), {x, baseline}, width});
+      x += width;
+    }
+    return x;
+  }
 
  private:
   // Finds the direction of each character. Each paragraph has its own direction.
@@ -288,7 +281,34 @@ class Typesetter {
     }
   }
 
-  // Splits the text into words, each with the spaces before it.
+  static constexpr float NarrowingStep = 0.05f;  // as a fraction of the text's width
+
+  // Makes lines as narrow as possible without adding any, so that all are about equally long.
+  std::vector<Line> Narrowest(std::vector<Line> lines, const std::vector<Word>& words, float width) const {
+    constexpr float minShare = 0.4f;
+    const size_t count = lines.size();
+    for (float share = 1 - NarrowingStep; share > minShare; share -= NarrowingStep) {
+      std::vector<Line> narrower = BreakLines(words, width * share);
+      if (narrower.size() > count) break;
+      lines = std::move(narrower);
+    }
+    return lines;
+  }
+
+  // If the last line is a single short word, makes the lines narrower until it isn't, if that adds no line.
+  std::vector<Line> WithLongerEnd(std::vector<Line> lines, const std::vector<Word>& words, float width) const {
+    constexpr float minShare = 0.75f, minShareOfLastLine = 0.2f;
+    const auto endsWell = [&](const std::vector<Line>& all) { return all.back().width > minShareOfLastLine * width; };
+    if (endsWell(lines)) return lines;
+    for (float share = 1 - NarrowingStep; share > minShare; share -= NarrowingStep) {
+      std::vector<Line> narrower = BreakLines(words, width * share);
+      if (narrower.size() > lines.size()) break;
+      if (endsWell(narrower)) return narrower;
+    }
+    return lines;
+  }
+
+  // Splits the text into words, each with the spaces before it. A line feed is a word of its own.
   std::vector<Word> Words(bool areMeasured) const {
     std::vector<Word> words;
     size_t from = 0;
@@ -319,14 +339,14 @@ class Typesetter {
     std::vector<Line> lines{{0, 0, 0}};
     for (const Word& word : words) {
       if (_text[word.from] == U'\n') {
-        lines.push_back({word.to, word.to, 0});
+        lines.push_back({.from = word.to, .to = word.to, .width = 0});
         continue;
       }
       Line& line = lines.back();
       const bool isTooLong = width > 0 && line.width + word.width > width;
       const bool isFirstWord = line.to == line.from;
       if (isTooLong && !isFirstWord) {
-        lines.push_back({word.firstLetter, word.to, word.width - word.blankWidth});
+        lines.push_back({.from = word.firstLetter, .to = word.to, .width = word.width - word.blankWidth});  // no blanks
       } else {
         line.to = word.to;
         line.width += word.width;
@@ -361,22 +381,16 @@ TextBlock::TextBlock(std::string_view text, const TextStyle& style, float pixels
     const Typesetter typesetter(text, style, pixels);
     _isRightToLeft = typesetter.IsRightToLeft();
     const std::vector<Typesetter::Line> lines = typesetter.Lines(style.width * _pixelsPerUnit, style.align);
-    const float unit = 1 / _pixelsPerUnit;
+    const float unitsPerPixel = 1 / _pixelsPerUnit;
     const float lineHeight = style.lineHeight * style.size;
     float baseline = 0, widest = 0;
     for (const Typesetter::Line& line : lines) {
       const size_t firstRun = _runs.size();
-      float x = 0;
-      for (const Piece& piece : typesetter.Pieces(line.from, line.to)) {
-        const float width = typesetter.Measure(piece) * unit;
-        _runs.push_back({typesetter.Text(piece), piece.font, pixels, piece.IsRightToLeft(), {x, baseline}, width});
-        x += width;
-      }
-
+      const float lineWidth = typesetter.AddRuns(line, baseline, unitsPerPixel, _runs);
       // Without a set width, `style.width` is 0, which aligns the line to the text's own position.
-      const float indent = (style.width - x) * ShareOnLeft(style.align);
+      const float indent = (style.width - lineWidth) * ShareOnLeft(style.align);
       for (size_t i = firstRun; i < _runs.size(); ++i) _runs[i].at.x += indent;
-      widest = std::max(widest, x);
+      widest = std::max(widest, lineWidth);
       baseline -= lineHeight;
     }
     _lines = static_cast<int>(lines.size());
@@ -391,16 +405,14 @@ namespace fonts {
 
 bool Exists(std::string_view name) { return FontIndex(Candidates(name).front()) >= 0; }
 
-SDL_Surface* Draw(const TextBlock::Run& run) {
-  if (run.text.find_first_not_of(" \n\r\t") == std::string::npos) return nullptr;
+SurfacePointer Draw(const TextBlock::Run& run) {
+  if (run.text.find_first_not_of(" \n\r\t") == std::string::npos) return {nullptr, SDL_FreeSurface};
   TTF_Font* const font = Open(run.font, run.pixels);
   Direct(font, run.rightToLeft);
   SetScript(font, run.text);
-  SDL_Surface* const drawn = TTF_RenderUTF8_Blended(font, run.text.c_str(), {255, 255, 255, 255});
-  if (!drawn) return nullptr;
-  SDL_Surface* const pixels = SDL_ConvertSurfaceFormat(drawn, SDL_PIXELFORMAT_ABGR8888, 0);
-  SDL_FreeSurface(drawn);
-  return pixels;
+  const SurfacePointer drawn(TTF_RenderUTF8_Blended(font, run.text.c_str(), {255, 255, 255, 255}), SDL_FreeSurface);
+  if (!drawn) return {nullptr, SDL_FreeSurface};
+  return {SDL_ConvertSurfaceFormat(drawn.get(), SDL_PIXELFORMAT_ABGR8888, 0), SDL_FreeSurface};
 }
 
 void Close() {

@@ -1,6 +1,7 @@
 // Lays out text in any script, wrapped to a width. Pass text in logical order: Arabic and Hebrew are reordered here.
 #pragma once
 
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -10,6 +11,8 @@
 struct SDL_Surface;
 
 namespace warfleet {
+
+using SurfacePointer = std::unique_ptr<SDL_Surface, void (*)(SDL_Surface*)>;
 
 struct TextStyle {
   enum class Align { Left, Centre, Right };
@@ -55,7 +58,7 @@ namespace fonts {
 
 bool Exists(std::string_view name);
 // Renders the run in white. Returns null if the run is blank.
-SDL_Surface* Draw(const TextBlock::Run& run);
+SurfacePointer Draw(const TextBlock::Run& run);
 void Close();  // closes all fonts; each is opened again when it is next used
 // Returns how many pixels a run's baseline lies below the top of its picture.
 int Ascent(const TextBlock::Run& run);

@@ -4,7 +4,6 @@
 
 #include "engine/base/log.h"
 #include "engine/base/memory.h"
-#include "engine/drawing/text.h"
 #include "engine/files/files.h"
 #include "engine/files/picture.h"
 
@@ -12,7 +11,6 @@ namespace warfleet {
 
 // Pixels around each picture that repeat its edge, so that neighbours don't bleed into it and tiles join seamlessly.
 constexpr int Border = 1;
-using SurfacePointer = std::unique_ptr<SDL_Surface, void (*)(SDL_Surface*)>;
 constexpr int WhiteSpot = 4;  // side of the white square in the upper left corner of every page
 // Larger pictures get their own texture, which is freed when they are no longer seen.
 constexpr int MaxPixelsOnPage = 400'000;
@@ -113,7 +111,8 @@ std::vector<Textures::Space> Textures::EmptyPageSpace(int height) {
   return {{WhiteSpot, 0, PageWidth, height}, {0, WhiteSpot, PageWidth, height}};
 }
 
-// Returns false if the GPU has no room for a page of at least this height.
+// If the GPU has no room for the page, tries half its height, then a quarter and so on, but not less than `minHeight`.
+// Returns false if no page could be added.
 bool Textures::AddPage(Book& book, int minHeight) {
   const size_t lastIndex = book.heights.size() - 1;  // further pages have the last height, too
   int height = std::max(minHeight, book.heights[std::min(book.pages.size(), lastIndex)]);
@@ -219,9 +218,10 @@ void Textures::CutOut(const Space& taken, std::vector<Space>& free) {
 Region Textures::Place(SDL_Surface* pixels, Book& book) {
   ++_changes;
   const int width = pixels->w + 2 * Border, height = pixels->h + 2 * Border;
-  for (size_t i = 0;; ++i) {  // ends with a new page at the latest, which always has room
+  const int minPageHeight = WhiteSpot + height;  // each page begins with the white spot
+  for (size_t i = 0;; ++i) {  // ends with a new page at the latest: callers check that the picture fits on one
     if (i == book.pages.size()) {
-      const bool isAdded = AddPage(book, WhiteSpot + height);
+      const bool isAdded = AddPage(book, minPageHeight);
       if (!isAdded) return {};
     }
     Page& page = book.pages[i];
@@ -266,7 +266,7 @@ Textures::Known& Textures::Of(const Picture& picture) {
   if (known.sizes.empty()) {
     constexpr float usualScale = 24;
     known.sizes = SizesOf(picture.scales.empty() ? std::vector{usualScale} : picture.scales);
-    const size_t rows = RowOf(static_cast<int>(picture.looks.size()), false);  // all that come before a further look
+    const size_t rows = 2 * (picture.looks.size() + 1);  // two for each look, and two without one; see RowOf()
     known.entries.resize(rows * known.sizes.size());
   }
   return known;
@@ -275,7 +275,7 @@ Textures::Known& Textures::Of(const Picture& picture) {
 const Region* Textures::Find(const Picture& picture, int look, float pixelsPerMetre, bool asSilhouette) {
   if (picture.isStandIn) return nullptr;
   Known& known = Of(picture);
-  const size_t first = RowOf(look, asSilhouette) * known.sizes.size();
+  const size_t first = RowOf(look, asSilhouette) * known.sizes.size();  // a row has an entry for each size
   const size_t wanted = Choose(known.sizes, pixelsPerMetre);
 
   std::unique_ptr<Entry>& entry = known.entries[first + wanted];
@@ -289,8 +289,8 @@ const Region* Textures::Find(const Picture& picture, int look, float pixelsPerMe
     return &stopgap->region;
   }
   if (entry->state == State::Loading) {
-    _lacks = true;
-    if (entry->isLarge && !asSilhouette) _lacksLarge = true;
+    _lacksPictures = true;
+    if (entry->isLarge && !asSilhouette) _lacksLargePictures = true;
   }
   return nullptr;
 }
@@ -316,6 +316,7 @@ void Textures::Request(Entry& entry, const Picture& picture, int look, const Siz
          .file = files::Content() + "/pictures/" + file,
          .halvings = size.halvings,
          .asSilhouette = asSilhouette,
+         // Pictures that share a page, are recoloured or are halved need RGB.
          .mayBeYuv = entry.isLarge && !asSilhouette && size.halvings == 0});
 }
 
@@ -397,7 +398,8 @@ static bool ReadReduced(PictureFile& file, SDL_Surface& pixels, int halvings, bo
     }
 
     std::ranges::transform(squares, Row(pixels, y), [shift](const ChannelSums& sums) {
-      return sums[0] >> shift | sums[1] >> shift << 8 | sums[2] >> shift << 16 | sums[3] >> shift << 24;
+      const auto mean = [&](size_t channel) { return sums[channel] >> shift; };
+      return mean(0) | mean(1) << 8 | mean(2) << 16 | mean(3) << 24;
     });
   }
   return true;
@@ -430,7 +432,8 @@ void Textures::Finish(Job& job) {
   }
 
   entry.isLarge = isYuv || !FitsOnPage(static_cast<float>(job.pixels->w), static_cast<float>(job.pixels->h));
-  // Make room for a large picture, but keep those shown in this frame (when loading in its middle) or in the last one.
+  // Make room for a large picture. When it loads in the middle of a frame, those already drawn in this frame must stay;
+  // otherwise, it loads at the start, and those of the last frame must stay.
   const unsigned framesUnseen = _isSynchronous ? 1 : 2;
   if (entry.isLarge) ForgetUnseen(framesUnseen);
 
@@ -462,7 +465,7 @@ void Textures::RetrySmaller(Job& job) {
     *job.entry = {State::Missing};
   } else {
     ++job.halvings;
-    job.mayBeYuv = false;
+    job.mayBeYuv = false;  // only RGB can be halved
     Begin(std::move(job));
   }
 }
@@ -527,10 +530,11 @@ void Textures::MakeRoom() {
   ClearTexts();
   fonts::Close();
   TrimMemory();
-  _isNewScene = _lacks = true;
+  _isNewScene = true;
+  _lacksPictures = true;
 }
 
-std::optional<Textures::Job> Textures::TakeDone() {
+std::optional<Textures::Job> Textures::TakeLoadedPicture() {
   const MutexLock lock(_mutex);
   if (_done.empty()) return std::nullopt;
   Job job = std::move(_done.front());
@@ -541,26 +545,26 @@ std::optional<Textures::Job> Textures::TakeDone() {
 
 void Textures::BeginFrame() {
   ++_frames;
-  if (!_lacks) _isNewScene = false;  // the last frame showed everything that the scene needs
-  _lacks = _lacksLarge = false;
+  if (!_lacksPictures) _isNewScene = false;  // the last frame showed everything that the scene needs
+  _lacksPictures = _lacksLargePictures = false;
 
   constexpr unsigned maxFramesUnseen = 60, framesBetweenChecks = 15;
   if (_frames % framesBetweenChecks == 0) ForgetUnseen(maxFramesUnseen);
-  if (_pictures.pages.empty()) AddPage(_pictures, WhiteSpot);  // for `White`
-  UploadDone();
+  if (_pictures.pages.empty()) AddPage(_pictures, WhiteSpot);  // plain areas need its white spot
+  UploadLoadedPictures();
 
   // Texts change all the time. Once three pages are full, drop them all; those still on the screen are rendered again.
   constexpr size_t maxPagesOfText = 3;
   if (_writing.pages.size() > maxPagesOfText) ClearTexts();
 }
 
-void Textures::UploadDone() {
+void Textures::UploadLoadedPictures() {
   constexpr size_t maxPixelsPerFrame = 3'000'000;  // uploading them causes no noticeable delay
   size_t pixels = 0;
   while (pixels < maxPixelsPerFrame) {
-    std::optional<Job> job = TakeDone();
+    std::optional<Job> job = TakeLoadedPicture();
     if (!job) break;
-    _wake.notify_one();
+    _wake.notify_one();  // readers pause while too many pixels wait here
     pixels += job->Pixels();
     Finish(*job);
   }
@@ -572,15 +576,14 @@ void Textures::ClearTexts() {
   for (SDL_Texture* texture : std::exchange(_longTexts, {})) SDL_DestroyTexture(texture);
 }
 
-const Region* Textures::AddText(const std::string& key, SDL_Surface* pixels) {
-  const SurfacePointer owned(pixels, SDL_FreeSurface);  // the caller has handed them over
+const Region* Textures::AddText(const std::string& key, SurfacePointer pixels) {
   Region& region = _texts[key];
   if (!pixels) return &region;  // a blank text
 
   for (int y = 0; y < pixels->h; ++y) Premultiply(Row(*pixels, y), pixels->w);
   const bool fits = FitsOnPage(static_cast<float>(pixels->w), static_cast<float>(pixels->h));
-  region = fits ? Place(pixels, _writing) : Alone(pixels);
-  if (!fits && region.texture) _longTexts.push_back(region.texture);
+  region = fits ? Place(pixels.get(), _writing) : Alone(pixels.get());
+  if (!fits && region.texture) _longTexts.push_back(region.texture);  // freed by ClearTexts()
   return &region;
 }
 

@@ -15,6 +15,7 @@
 
 #include "engine/base/maths.h"
 #include "engine/base/mutex.h"
+#include "engine/drawing/text.h"
 #include "engine/files/picture_file.h"
 
 struct SDL_Renderer;
@@ -64,8 +65,8 @@ class Textures {
   // pictures in the background. During a scene, only large pictures are freed, once they are no longer visible.
   void MakeRoom();
   // Returns whether the last frame had noticeable gaps: a missing large picture or, in a new scene, any missing one.
-  bool HasGaps() const { return _lacksLarge || (_isNewScene && _lacks); }
-  bool HasAnyGaps() const { return _lacks; }  // also counts small pictures, such as sparks, which may appear late
+  bool HasNoticeableGaps() const { return _lacksLargePictures || (_isNewScene && _lacksPictures); }
+  bool HasAnyGaps() const { return _lacksPictures; }  // also small ones, such as sparks, which may appear late
   // Uploads the pictures that have been read since the last frame.
   void BeginFrame();
   // For tools and tests, whose frames must be complete: loads pictures at once instead of in the background.
@@ -128,7 +129,7 @@ class Textures {
   void Request(Entry& entry, const Picture& picture, int look, const Size& size, bool asSilhouette);
   void Begin(Job job);
   static void Read(Job& job);
-  std::optional<Job> TakeDone();
+  std::optional<Job> TakeLoadedPicture();
   void Finish(Job& job);
   void RetrySmaller(Job& job);
   Region Place(SDL_Surface* pixels, Book& book);
@@ -142,8 +143,8 @@ class Textures {
   void ClearTexts();
   void Forget(Entry& entry);
   void ForgetUnseen(unsigned frames);  // frees large pictures not seen for this many frames
-  void UploadDone();
-  const Region* AddText(const std::string& key, SDL_Surface* pixels);  // frees the pixels
+  void UploadLoadedPictures();
+  const Region* AddText(const std::string& key, SurfacePointer pixels);
   void Work();
 
   SDL_Renderer& _renderer;
@@ -159,7 +160,7 @@ class Textures {
   bool _isSynchronous = false;
   bool _isNewScene = false;
   bool _wasRefused = false;
-  bool _lacks = false, _lacksLarge = false;
+  bool _lacksPictures = false, _lacksLargePictures = false;
 
   Mutex _mutex;
   std::condition_variable _wake;
