@@ -123,9 +123,9 @@ static bool CircleTouches(Vector2 centre, float radius, const ColliderShape& sha
     const Vector2 corner = shape.corners[i];
     const Vector2 side = shape.corners[next] - corner;
     const Vector2 toCentre = centre - corner;
-    const bool isLeft = Cross(side, toCentre) > 0;
-    isLeftOfAny |= isLeft;
-    isRightOfAny |= !isLeft;
+    const float cross = Cross(side, toCentre);  // positive on the left; 0 everywhere if the shape has no width
+    isLeftOfAny |= cross > 0;
+    isRightOfAny |= cross < 0;
 
     const float squaredLength = side.SquaredLength();
     const float share = squaredLength > 0 ? Clamp(Dot(side, toCentre) / squaredLength, 0, 1) : 0;
@@ -177,7 +177,7 @@ bool Collider::Contains(Vector2 point) const { return Touch(Shape(), {{point}, 1
 
 // Solves |from + t direction - centre| = radius for t, where the direction has a length of 1.
 static std::optional<float> HitCircle(const ColliderShape& circle, Vector2 from, Vector2 direction, float length) {
-  const Vector2 toStart = from - circle.corners[0];
+  const Vector2 toStart = from - circle.corners[0];  // the only corner of a circle is its centre
   const float along = Dot(toStart, direction);
   const float constantTerm = toStart.SquaredLength() - circle.radius * circle.radius;
   if (constantTerm <= 0) return 0.0f;  // starts inside
@@ -198,13 +198,13 @@ static std::optional<float> HitPolygon(const ColliderShape& shape, Vector2 from,
     const Vector2 side = shape.corners[(i + 1) % shape.count] - shape.corners[i];
     const Vector2 normal = Vector2{side.y, -side.x} * outwards;   // as long as the side; this factor cancels out below
     const float distance = Dot(normal, shape.corners[i] - from);  // to this edge; negative if the ray starts outside
-    const float approach = Dot(normal, direction);                // per unit of length
-    if (approach == 0) {
+    const float outwardSpeed = Dot(normal, direction);            // at which the ray crosses this edge
+    if (outwardSpeed == 0) {
       if (distance < 0) return {};
-    } else if (approach < 0) {  // comes in through this edge
-      enters = std::max(enters, distance / approach);
+    } else if (outwardSpeed < 0) {  // comes in through this edge
+      enters = std::max(enters, distance / outwardSpeed);
     } else {
-      leaves = std::min(leaves, distance / approach);
+      leaves = std::min(leaves, distance / outwardSpeed);
     }
     if (enters > leaves) return {};
   }
@@ -220,29 +220,31 @@ static std::optional<float> Hit(const ColliderShape& shape, Vector2 from, Vector
 // One bit for each pair of slots: a square table with a row for each slot.
 class Pairs {
  public:
-  int Words() const { return _words; }
-  uint64_t* Row(int slot) { return _bits.data() + static_cast<size_t>(slot) * _words; }
+  static constexpr int BitsPerWord = 64;
+  int WordsPerRow() const { return _wordsPerRow; }
+  uint64_t* Row(int slot) { return _bits.data() + static_cast<size_t>(slot) * _wordsPerRow; }
   bool Has(int slot, int other) const {
-    return _bits[static_cast<size_t>(slot) * _words + other / 64] >> (other % 64) & 1;
+    return _bits[static_cast<size_t>(slot) * _wordsPerRow + other / BitsPerWord] >> (other % BitsPerWord) & 1;
   }
-  void Set(int slot, int other, bool set) { Row(slot)[other / 64] |= uint64_t{set} << (other % 64); }
-  void Clear(int slot, int other) { Row(slot)[other / 64] &= ~(uint64_t{1} << (other % 64)); }
-  void ClearAll(size_t slots) { std::fill_n(_bits.begin(), slots * _words, 0); }
+  void Set(int slot, int other, bool set) { Row(slot)[other / BitsPerWord] |= uint64_t{set} << (other % BitsPerWord); }
+  void Clear(int slot, int other) { Row(slot)[other / BitsPerWord] &= ~(uint64_t{1} << (other % BitsPerWord)); }
+  void ClearAll(size_t slots) { std::fill_n(_bits.begin(), slots * _wordsPerRow, 0); }
   void MakeRoomFor(int slots) {
-    const int oldSlots = _words * 64;
+    const int oldSlots = _wordsPerRow * BitsPerWord;
     if (slots <= oldSlots) return;
-    const int words = std::max({(slots + 63) / 64, 2 * _words, 4});
-    std::vector<uint64_t> bits(static_cast<size_t>(words * 64) * words);  // as many rows as a row has bits
+    const int wordsNeeded = (slots + BitsPerWord - 1) / BitsPerWord;
+    const int words = std::max({wordsNeeded, 2 * _wordsPerRow, 4});
+    std::vector<uint64_t> bits(static_cast<size_t>(words * BitsPerWord) * words);  // as many rows as a row has bits
     for (int slot = 0; slot < oldSlots; ++slot) {
       uint64_t* const row = bits.data() + static_cast<size_t>(slot) * words;
-      std::copy_n(Row(slot), _words, row);
+      std::copy_n(Row(slot), _wordsPerRow, row);
     }
     _bits = std::move(bits);
-    _words = words;
+    _wordsPerRow = words;
   }
 
  private:
-  int _words = 0;  // in each row
+  int _wordsPerRow = 0;
   std::vector<uint64_t> _bits;
 };
 
@@ -372,7 +374,7 @@ struct PhysicsState {
     slot.reach = std::sqrt(farthest) + shape.radius;
 
     slot.moved = slot.body ? slot.collider->GameObject().WorldPosition() - slot.start : Vector2{};
-    if (!slot.moved.IsFinite()) slot.moved = {};
+    if (!slot.moved.IsFinite()) slot.moved = {};  // the object's position is not a number
     const Bounds boundsAtStart{slot.bounds.min - slot.moved, slot.bounds.max - slot.moved};
     slot.bounds.Include(boundsAtStart.min);
     slot.bounds.Include(boundsAtStart.max);
@@ -397,9 +399,9 @@ struct PhysicsState {
     // x += v t + g t² / 2, so that the flight doesn't depend on the length of a step
     Vector2 way = body.velocity * deltaTime;
     if (body.kind == Rigidbody::Kind::Dynamic) {
-      const float fall = Gravity * body.gravityScale * deltaTime;
-      way.y -= fall * deltaTime * 0.5f;
-      body.velocity.y -= fall;
+      const float speedGained = Gravity * body.gravityScale * deltaTime;
+      way.y -= speedGained * deltaTime * 0.5f;
+      body.velocity.y -= speedGained;
     }
     if (way != Vector2{}) {
       if (object.Parent()) {
@@ -420,7 +422,8 @@ struct PhysicsState {
   }
 
   void UpdateSpans() {
-    // The masks have a half for each direction, so that a single `&` finds out whether either span reports the other.
+    // `a.is & b.wants` tells whether either of two spans reports the other. The lower half compares the layer of `a`
+    // with what `b` reports, the upper half what `a` reports with the layer of `b`.
     constexpr int upperHalf = 32;
     for (Span& span : spans) {
       const Slot& slot = slots[span.slot];
@@ -455,33 +458,33 @@ struct PhysicsState {
     }
   }
 
-  // Compares each span with the spans that begin between its left and right edges. One that only reports others, or is
-  // only reported, is compared with a shorter list.
+  // Compares each span with the later ones that begin before its right edge, so each pair is compared once. A span that
+  // only reports others, or is only reported, is compared with a shorter list.
   void FindContacts() {
     newContacts.ClearAll(slots.size());
     RemoveUnusedSpans();
     UpdateSpans();
     SortSpans();
     ListTriggersAndReported();
-    certain.resize(spans.size());
+    certain.resize(spans.size());  // room for the pairs of one span
     possible.resize(spans.size());
 
     // The first elements of the shorter lists that come after the current span. These lists have the order of `spans`,
     // so each moves on when the current span is its next element.
-    const Span* nextTrigger = triggerSpans.data();
-    const Span* nextReported = reportedSpans.data();
+    const Span* triggersAfter = triggerSpans.data();
+    const Span* reportedAfter = reportedSpans.data();
     for (const Span& span : spans) {
       const bool isTrigger = span.reportedLayers != 0;
       const bool isReported = (span.is & allReportedLayers) != 0;
-      if (isTrigger) ++nextTrigger;
-      if (isReported) ++nextReported;
+      if (isTrigger) ++triggersAfter;
+      if (isReported) ++reportedAfter;
 
       if (isTrigger && isReported) {
         FindContacts(span, &span + 1, spans.data() + spans.size());
       } else if (isTrigger) {
-        FindContacts(span, nextReported, reportedSpans.data() + reportedSpans.size());
+        FindContacts(span, reportedAfter, reportedSpans.data() + reportedSpans.size());
       } else if (isReported) {
-        FindContacts(span, nextTrigger, triggerSpans.data() + triggerSpans.size());
+        FindContacts(span, triggersAfter, triggerSpans.data() + triggerSpans.size());
       }
     }
   }
@@ -496,11 +499,11 @@ struct PhysicsState {
       const bool overlap =
           (a.bounds.min.y <= b.bounds.max.y) & (b.bounds.min.y <= a.bounds.max.y) & ((a.is & b.wants) != 0);
       // Most pairs are a large circle and something small whose centre lies within it.
-      const float circle = std::max(a.circle, b.circle);
-      const bool within = (a.centre - b.centre).SquaredLength() <= circle * circle;
+      const float largerRadius = std::max(a.circle, b.circle);  // 0 if neither is a circle
+      const bool isCertain = (a.centre - b.centre).SquaredLength() <= largerRadius * largerRadius;
       *nextCertain = *nextPossible = next;
-      nextCertain += overlap & within;
-      nextPossible += overlap & !within;
+      nextCertain += overlap & isCertain;
+      nextPossible += overlap & !isCertain;
     }
 
     for (const Span** b = certain.data(); b != nextCertain; ++b) {
@@ -519,18 +522,18 @@ struct PhysicsState {
   bool IsContact(const Span& a, const Span& b) const {
     const Slot& first = slots[a.slot];
     const Slot& second = slots[b.slot];
-    const Vector2 way = first.moved - second.moved;
+    const Vector2 relativeMove = first.moved - second.moved;
     const float squaredDistance = (a.centre - b.centre).SquaredLength();
     const float reach = a.reach + b.reach;
-    const float reachOnTheWay = reach + std::abs(way.x) + std::abs(way.y);  // at least the length of the way
+    const float reachOnTheWay = reach + std::abs(relativeMove.x) + std::abs(relativeMove.y);  // at least its length
     if (squaredDistance > reachOnTheWay * reachOnTheWay) return false;
     if (squaredDistance <= reach * reach && Touch(first.shape, second.shape)) return true;
-    if (way == Vector2{}) return false;
+    if (relativeMove == Vector2{}) return false;
 
     // The shapes don't touch now. If they did after the last step, they have just separated; otherwise, they may have
     // met and passed each other during this step.
     const bool haveSeparated = lastContacts.Has(a.slot, b.slot) || lastContacts.Has(b.slot, a.slot);
-    return !haveSeparated && Touch(first.shape, second.shape, way);
+    return !haveSeparated && Touch(first.shape, second.shape, relativeMove);
   }
 
   // Lists exits and entries in the order of the slots, which is the same in every run.
@@ -540,12 +543,12 @@ struct PhysicsState {
     for (int number = 0; number < static_cast<int>(slots.size()); ++number) {
       Slot& slot = slots[number];
       if (slot.use == Slot::Use::Free || !slot.hasListener) continue;
-      for (int word = 0; word < lastContacts.Words(); ++word) {
+      for (int word = 0; word < lastContacts.WordsPerRow(); ++word) {
         uint64_t changes = lastContacts.Row(number)[word] ^ newContacts.Row(number)[word];
         while (changes) {  // once for each bit that is set
           const int lowestBit = std::countr_zero(changes);
           changes &= changes - 1;  // clears it
-          const int other = word * 64 + lowestBit;
+          const int other = word * Pairs::BitsPerWord + lowestBit;
           std::vector<Contact>& list = lastContacts.Has(number, other) ? exits : entries;
           list.push_back({slot.collider, slots[other].collider, number, other});
         }
@@ -606,7 +609,7 @@ void Physics::Step(float deltaTime, Contacts contacts) {
   PhysicsState& state = *_state;
   if (contacts == Contacts::Ignored) {
     state.Move(deltaTime);
-    state.RemoveUnusedSpans();
+    state.RemoveUnusedSpans();  // FindContacts(), which usually does this, is left out
     state.FreeSlots();
     return;
   }
@@ -629,7 +632,7 @@ void Physics::Step(float deltaTime, Contacts contacts) {
   state.FindContacts();
   state.ListChanges();
   std::swap(state.lastContacts, state.newContacts);
-  state.FreeSlots();  // before the callbacks: the slots that these vacate are needed to find the next exits
+  state.FreeSlots();  // before the callbacks: slots that they vacate must stay until the next step has found the exits
   state.ReportContacts();
 }
 
