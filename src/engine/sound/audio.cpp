@@ -96,7 +96,7 @@ void AudioSource::Play() {
 }
 
 void AudioSource::Begin() {
-  _card = Audio::Device()._card;
+  _cardNumber = Audio::Device()._cardNumber;
   _voice = Audio::Device().Start(*clip, this, GameObject().WorldPosition(), volume * Audio::Device().Volume(kind));
 }
 
@@ -112,7 +112,7 @@ void AudioSource::ShowLate(float) {
 
   // A loop or a long sound restarts on the sound card that replaces an unplugged one.
   constexpr float minRemainingInS = 5;
-  const bool hasNewCard = _card != Audio::Device()._card;
+  const bool hasNewCard = _cardNumber != Audio::Device()._cardNumber;
   if (hasNewCard && (looping || _remaining > minRemainingInS)) Begin();
 
   if (looping || Audio::Device().IsPaused(kind)) return;
@@ -136,7 +136,7 @@ struct Sound {
   int loops = 0;  // number of voices that are looping it, such as the engines of a flotilla
 };
 
-struct Samples {
+struct DecodedClip {
   const AudioClip* clip;
   std::vector<short> samples;
   int channels = 0;
@@ -145,20 +145,19 @@ struct Samples {
 
 ALenum FormatFor(int channels) { return channels == 2 ? AL_FORMAT_STEREO16 : AL_FORMAT_MONO16; }
 
-Samples Decode(const AudioClip* clip, const std::string& path) {
-  Samples result{clip, {}};
+DecodedClip Decode(const AudioClip* clip, const std::string& path) {
+  DecodedClip result{clip, {}};
   SF_INFO info{};
-  SNDFILE* const file = sf_open(path.c_str(), SFM_READ, &info);
+  const std::unique_ptr<SNDFILE, int (*)(SNDFILE*)> file(sf_open(path.c_str(), SFM_READ, &info), sf_close);
   if (!file) return result;
-  sf_command(file, SFC_SET_CLIPPING, nullptr, SF_TRUE);
+  sf_command(file.get(), SFC_SET_CLIPPING, nullptr, SF_TRUE);
   if (info.channels <= 2 && info.frames > 0) {
     result.samples.resize(static_cast<size_t>(info.frames) * info.channels);
-    const sf_count_t framesRead = sf_readf_short(file, result.samples.data(), info.frames);
+    const sf_count_t framesRead = sf_readf_short(file.get(), result.samples.data(), info.frames);
     result.samples.resize(framesRead * info.channels);
     result.channels = info.channels;
     result.rate = info.samplerate;
   }
-  sf_close(file);
   return result;
 }
 
@@ -210,14 +209,18 @@ class Stream {
   // length stay in sync.
   size_t ReadBlock(bool isLooping) {
     size_t count = 0;
-    bool isAtStart = false;  // a damaged file may yield nothing even from there
+    bool hasJustRewound = false;  // a damaged file may yield nothing even from its start
     while (count < _samples.size() && !_hasEnded) {
       const size_t framesLeft = (_samples.size() - count) / _info.channels;
       const size_t framesRead = sf_readf_short(_file, &_samples[count], framesLeft);
-      count += framesRead * _info.channels;
-      const bool mayRestart = framesRead == 0 && isLooping && !isAtStart;
-      isAtStart = mayRestart && Rewind();
-      _hasEnded = framesRead == 0 && !isAtStart;
+      if (framesRead > 0) {
+        count += framesRead * _info.channels;
+        hasJustRewound = false;
+        continue;
+      }
+      const bool mayRewind = isLooping && !hasJustRewound;
+      hasJustRewound = mayRewind && Rewind();
+      _hasEnded = !hasJustRewound;
     }
     return count;
   }
@@ -279,7 +282,7 @@ struct AudioState {
   std::vector<Voice> voices;
   std::unordered_map<const AudioClip*, Sound> sounds;
   int lastNumber = 0;
-  unsigned updates = 0;
+  unsigned currentUpdate = 0;
   float speechDucking = 0;    // 1 while there is a radio message or an interface sound with news
   float decisiveDucking = 0;  // 1 while a battle-deciding sound is at its loudest
   int effectsStarted = 0;
@@ -296,12 +299,12 @@ struct AudioState {
   std::thread worker;
   Mutex mutex;
   std::vector<std::pair<const AudioClip*, std::string>> wanted GUARDED_BY(mutex);  // with the path of each file
-  std::vector<Samples> decoded GUARDED_BY(mutex);
+  std::vector<DecodedClip> decoded GUARDED_BY(mutex);
   bool isWorking GUARDED_BY(mutex) = false;
 
   void RequestDecoding(const AudioClip& clip) {
     Sound& sound = sounds[&clip];
-    sound.lastUsed = updates;
+    sound.lastUsed = currentUpdate;
     if (sound.state != Sound::State::Unknown) return;
     if (Stream::Suits(clip)) {
       sound.state = Sound::State::Ready;
@@ -332,31 +335,31 @@ struct AudioState {
       const auto [clip, path] = wanted.front();
       wanted.erase(wanted.begin());
       lock.Unlock();
-      Samples samples = Decode(clip, path);
+      DecodedClip decodedClip = Decode(clip, path);
       lock.Lock();
-      decoded.push_back(std::move(samples));
+      decoded.push_back(std::move(decodedClip));
     }
     isWorking = false;
   }
 
   void TakeDecoded() {
     MutexLock lock(mutex);
-    const std::vector<Samples> taken = std::exchange(decoded, {});
+    const std::vector<DecodedClip> taken = std::exchange(decoded, {});
     lock.Unlock();
-    for (const Samples& samples : taken) {
-      Sound& sound = sounds[samples.clip];
-      if (samples.samples.empty()) {
+    for (const DecodedClip& decodedClip : taken) {
+      Sound& sound = sounds[decodedClip.clip];
+      if (decodedClip.samples.empty()) {
         sound.state = Sound::State::Failed;
-        log::Warning("The sound \"" + samples.clip->name + "\" cannot be read; it stays silent.");
+        log::Warning("The sound \"" + decodedClip.clip->name + "\" cannot be read; it stays silent.");
         continue;
       }
-      sound.bytes = samples.samples.size() * sizeof(short);
+      sound.bytes = decodedClip.samples.size() * sizeof(short);
       MakeRoomFor(sound.bytes);
       alGenBuffers(1, &sound.buffer);
-      alBufferData(sound.buffer, FormatFor(samples.channels), samples.samples.data(), static_cast<ALsizei>(sound.bytes),
-                   samples.rate);
+      alBufferData(sound.buffer, FormatFor(decodedClip.channels), decodedClip.samples.data(),
+                   static_cast<ALsizei>(sound.bytes), decodedClip.rate);
       sound.state = Sound::State::Ready;
-      sound.lastUsed = updates;
+      sound.lastUsed = currentUpdate;
     }
   }
 
@@ -412,7 +415,7 @@ struct AudioState {
     for (Voice& voice : voices) {
       if (voice.clip != &clip || voice.isLooping) continue;
       if (voice.state != Voice::State::Waiting && voice.state != Voice::State::Playing) continue;
-      const bool isNew = updates - voice.startedIn <= maxUpdatesApart;
+      const bool isNew = currentUpdate - voice.startedIn <= maxUpdatesApart;
       const bool isNear = (voice.position - position).SquaredLength() < near * near;
       if (isNew && isNear) return &voice;
     }
@@ -456,7 +459,7 @@ struct AudioState {
 
     if (free) return free;
 
-    // Cut one short that is fading out, if need be the faintest one, which has only just begun to.
+    // Cut one short that is fading out. If none was, all were heard, and the faintest has begun to fade above.
     Voice* const cutShort = fading ? fading : faintest;
     if (cutShort) Release(*cutShort);
     return cutShort;
@@ -471,8 +474,8 @@ struct AudioState {
     voice.owner = nullptr;
     voice.state = Voice::State::Fading;
     const bool isMusic = voice.kind == SoundKind::Music;
-    voice.fadedAt = updates + (isMusic ? MusicFadeUpdates : FadeUpdates);
-    if (!isMusic) alSourcef(voice.source, AL_GAIN, 0);
+    voice.fadedAt = currentUpdate + (isMusic ? MusicFadeUpdates : FadeUpdates);
+    if (!isMusic) alSourcef(voice.source, AL_GAIN, 0);  // OpenAL itself fades to the new gain
   }
 
   static void Release(Voice& voice) {
@@ -501,9 +504,9 @@ struct AudioState {
   }
 
   // Returns whether a battle-deciding sound is in its first seconds, when it drowns out all others.
-  bool IsAtItsLoudest(const Voice& voice) const {
+  bool IsDecisiveAndLoud(const Voice& voice) const {
     constexpr unsigned decisiveUpdates = 240;
-    return voice.isDecisive && voice.state != Voice::State::Free && updates - voice.startedIn < decisiveUpdates;
+    return voice.isDecisive && voice.state != Voice::State::Free && currentUpdate - voice.startedIn < decisiveUpdates;
   }
 
   void Place(Voice& voice) {
@@ -519,7 +522,7 @@ struct AudioState {
     const float ahead = std::sqrt(1 - side * side);  // at a distance of 1 from the listener, wherever the sound is
     alSource3f(voice.source, AL_POSITION, side, 0, -ahead);
     alSourcef(voice.source, AL_GAIN, GainOf(voice));
-    alSourcei(voice.source, AL_LOOPING, voice.isLooping && !Stream::Suits(*voice.clip));
+    alSourcei(voice.source, AL_LOOPING, voice.isLooping && !Stream::Suits(*voice.clip));  // a stream repeats itself
   }
 
   // Returns the panning from left to right, -0.5 to 0.5. At the edge of the view, a sound comes from a single
@@ -569,7 +572,7 @@ struct AudioState {
       if (voice.isLooping) ++sounds[voice.clip].loops;
       if (Audio::Device().IsPaused(voice.kind)) continue;  // paused sounds don't duck the pause menu's music
       isWordSpoken |= (voice.kind == SoundKind::Alert || IsNews(voice)) && voice.loudness > 0;
-      isDecisiveHeard |= IsAtItsLoudest(voice);
+      isDecisiveHeard |= IsDecisiveAndLoud(voice);
     }
     constexpr float releaseAfterSpeech = 0.04f, releaseAfterDecisive = 0.01f;  // per update
     UpdateDucking(speechDucking, isWordSpoken, releaseAfterSpeech);
@@ -630,11 +633,11 @@ struct AudioState {
 
   // Sets the strength of an effect that is about to start.
   void SetStrength(Voice& voice) {
-    constexpr float minDecisiveLengthInS = 5;  // no shot is as long as a battle-deciding sound
+    constexpr float minDecisiveLengthInS = 5;  // clips have no mark, but no shot is as long as a battle-deciding sound
     if (voice.clip->lengthInS > minDecisiveLengthInS) {
       // If others are at their loudest when one starts, the new one is softer, so that they don't add up.
       constexpr float decisiveStrength = 1.35f;
-      const auto others = std::ranges::count_if(voices, [&](const Voice& other) { return IsAtItsLoudest(other); });
+      const auto others = std::ranges::count_if(voices, [&](const Voice& other) { return IsDecisiveAndLoud(other); });
       voice.strength = decisiveStrength / static_cast<float>(1 + others);
       voice.isDecisive = true;
     } else {
@@ -650,7 +653,7 @@ struct AudioState {
     if (voice.state == Voice::State::Fading) Fade(voice);
     if (voice.state == Voice::State::Free || voice.state == Voice::State::Fading) return false;
     Place(voice);
-    if (voice.state == Voice::State::Playing) return GoOn(voice);
+    if (voice.state == Voice::State::Playing) return GoOn(voice);  // its stream may have to restart
     if (sounds[voice.clip].state == Sound::State::Failed) {
       Release(voice);
       return false;
@@ -674,7 +677,7 @@ struct AudioState {
   }
 
   void Fade(Voice& voice) const {
-    if (updates >= voice.fadedAt) return Release(voice);
+    if (currentUpdate >= voice.fadedAt) return Release(voice);
     if (voice.kind != SoundKind::Music) return;
     constexpr float quieter = 0.8f;
     float gain = 0;
@@ -736,8 +739,8 @@ void Audio::Open(bool isRecorded) {
   alListenerf(AL_GAIN, masterGain);
   alDistanceModel(AL_NONE);
   state.AddVoices();
-  ++_card;
-  [[maybe_unused]] static const int closesAtExit = std::atexit([] { Device().Close(); });  // a static, so only once
+  ++_cardNumber;                                                // tells sources to restart on this card
+  if (_cardNumber == 1) std::atexit([] { Device().Close(); });  // only once
 }
 
 // Switches to the next sound card when the current one, such as a headset, is unplugged. If there is none, each later
@@ -752,7 +755,7 @@ void Audio::ReconnectDevice() {
   if (!state.isLost) log::Message("The sound card was disconnected.");
   state.isLost = true;
   Close();
-  Open(false);
+  Open();
   if (!state.device) return;
   state.isLost = false;
   log::Message("Connected to a sound card.");
@@ -764,7 +767,7 @@ void Audio::Close() {
   state.wanted.clear();  // so that the worker ends soon
   lock.Unlock();
   if (state.worker.joinable()) state.worker.join();
-  lock.Lock();
+  lock.Lock();  // only because the compiler asks for it: the worker has ended
   state.decoded.clear();
   lock.Unlock();
 
@@ -798,6 +801,7 @@ void Audio::Record(std::vector<float>& samples, int count) {
 void Audio::HearOnly(SoundKind kind) { _state->only = kind; }
 AudioTally& Audio::Tally() { return _state->tally; }
 
+// Returns the number of the sound's voice, or 0 if it doesn't get one of its own.
 int Audio::Start(const AudioClip& clip, AudioSource* source, Vector2 position, float volume) {
   if (dropsNewSounds) return 0;
   if (onStart) onStart(clip);
@@ -835,7 +839,7 @@ int Audio::Start(const AudioClip& clip, AudioSource* source, Vector2 position, f
             .volume = volume,
             .isLooping = isLooping,
             .loudness = loudness,
-            .startedIn = state.updates};
+            .startedIn = state.currentUpdate};
   if (isOneShotEffect) state.SetStrength(*voice);
   alSourcef(voice->source, AL_PITCH, isOneShotEffect ? PitchOf(voice->number) : 1);
   state.RequestDecoding(clip);
@@ -908,7 +912,7 @@ void Audio::Update() {
   AudioState& state = *_state;
   if (state.voices.empty()) return;
 
-  ++state.updates;
+  ++state.currentUpdate;
   state.TakeDecoded();
   state.UpdateMix();
 
@@ -916,7 +920,8 @@ void Audio::Update() {
   std::array<ALuint, AudioState::MaxVoices> sources;
   ALsizei count = 0;
   for (Voice& voice : state.voices) {
-    if (!state.Update(voice)) continue;
+    const bool mustStart = state.Update(voice);
+    if (!mustStart) continue;
     starting[count] = &voice;
     sources[count] = voice.source;
     ++count;

@@ -41,7 +41,7 @@ class AudioSource final : public Component {
   bool _isPlaying = false;
   float _remaining = 0;  // seconds
   int _voice = 0;
-  int _card = 0;  // number of the sound card that plays it; see Audio::_card
+  int _cardNumber = 0;  // number of the sound card that plays it; see Audio::_cardNumber
 };
 
 // Counts what has happened to sounds since the sound card was opened.
@@ -96,7 +96,7 @@ class Audio {
   void Detach(int voice);  // separates a voice from its source, so that the sound plays to its end
 
   std::unique_ptr<struct AudioState> _state;
-  int _card = 0;  // number of the current card, counted from the first one opened
+  int _cardNumber = 0;  // number of the current card, counted from the first one opened
   bool _isPaused = false;
   float _volumes[5] = {1, 1, 1, 1, 1};
 };
