@@ -444,7 +444,7 @@ class Reader {
   // If the place is an optional or a shared pointer, creates the value in it and returns the place of that value.
   static Place OpenHolder(Place place) {
     while (place.value && IsHolder(*place.kind)) {
-      place = {place.kind->hold(place.value), place.kind->element};
+      place = {place.kind->create(place.value), place.kind->element};
     }
     return place;
   }

@@ -158,7 +158,7 @@ class Reader {
       Node value = Value(depth + 1);
       value.line = line;
       node.members.push_back({std::move(name), std::move(value)});
-      Comma('}');
+      CommaOrEnd('}');
     }
     ++_at;
   }
@@ -178,12 +178,12 @@ class Reader {
     ++_at;
     for (SkipBlanks(); Peek() != ']'; SkipBlanks()) {
       node.items.push_back(Value(depth + 1));
-      Comma(']');
+      CommaOrEnd(']');
     }
     ++_at;
   }
 
-  void Comma(char end) {
+  void CommaOrEnd(char end) {
     SkipBlanks();
     if (Peek() == ',') {
       ++_at;
@@ -193,7 +193,7 @@ class Reader {
   }
 
   void Unquoted(Node& node) {
-    if (Peek() == '+') ++_at;
+    if (Peek() == '+') ++_at;  // std::from_chars doesn't accept it
     const std::string_view word = Word();
     if (word.empty()) Fail(_at < _text.size() ? "expected a value" : "the file ends too early");
     if (word == "null") return;

@@ -109,7 +109,7 @@ YuvPicture YuvPicture::Of(PictureFile& file) {
   YuvPicture yuv{file.Width(), file.Height(), std::vector<uint8_t>(width * height), std::vector<uint8_t>(blocks),
                  std::vector<uint8_t>(blocks)};
 
-  Row upper(width + 1), lower(width + 1);  // with the spare pixel of a Row
+  Row upper(width + 1), lower(width + 1);  // one more pixel, so that the last block of an odd width is full
   for (size_t y = 0; y < height; y += 2) {
     if (!ReadRow(file, upper, &yuv.light[y * width])) return {};
     if (y + 1 == height) {  // the height is odd

@@ -109,7 +109,7 @@ static std::string ToText(const Preferences::Value& value) {
 
 void Preferences::Write() {
   if (!_mayReplaceFile) return;
-  std::string text = "{\n";
+  std::string text = "{\n";  // ReadDocument accepts a comma after the last value
   for (const auto& [name, value] : _values) text += "  " + Quoted(name) + ": " + ToText(value) + ",\n";
   try {
     files::WriteAtomically(_file, text + "}\n");

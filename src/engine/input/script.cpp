@@ -35,7 +35,7 @@ class InputScript::Line {
   Line(const std::string& text, int number) : _words(text), _number(number) {}
 
   // Reads the time and the name of the event. Returns false if the line is empty or a comment.
-  bool Begin() {
+  bool ReadTimeAndEvent() {
     std::string first;
     if (!(_words >> first) || first[0] == '#') return false;
     char* end = nullptr;
@@ -73,7 +73,7 @@ class InputScript::Line {
     return std::max(shortestInS, seconds);
   }
 
-  void End() {
+  void ExpectEnd() {
     std::string rest;
     if (_words >> rest && rest[0] != '#') Fail("\"" + rest + "\" is unexpected at the end of the line");
   }
@@ -98,9 +98,9 @@ InputScript::InputScript(std::string_view text) {
   for (std::string words; std::getline(lines, words);) {
     ++number;
     Line line(words, number);
-    if (!line.Begin()) continue;
+    if (!line.ReadTimeAndEvent()) continue;  // empty or a comment
     AddEvent(line);
-    line.End();
+    line.ExpectEnd();
   }
 }
 
@@ -194,8 +194,8 @@ void InputScript::AddStroke(double at, double seconds, int pointer, std::functio
     input.Change({Kind::Down, ends->from, pointer});
   });
 
-  constexpr double movesPerS = 60;
-  const int moves = std::max(4, static_cast<int>(seconds * movesPerS));
+  constexpr int movesPerS = 60, minMoves = 4;  // even a quick stroke doesn't jump
+  const int moves = std::max(minMoves, static_cast<int>(seconds * movesPerS));
   for (int i = 1; i <= moves; ++i) {
     const float share = static_cast<float>(i) / static_cast<float>(moves);
     Add(at + seconds * i / (moves + 1),

@@ -31,8 +31,8 @@ void* Arena::Allocate(size_t size, size_t alignment) {
   const bool fits = SharesBlocks && std::align(alignment, size, place, _left);
   if (!fits) {
     size_t blockSize = size + alignment;
-    if (SharesBlocks) blockSize = std::max(blockSize, _blockSize);
-    place = AddBlock(blockSize);  // may throw, so `_left` is set afterwards
+    if (SharesBlocks) blockSize = std::max(blockSize, _blockSize);  // false only under the address sanitizer
+    place = AddBlock(blockSize);                                    // may throw, so `_left` is set afterwards
     _left = blockSize;
     std::align(alignment, size, place, _left);
   }

@@ -60,8 +60,8 @@ struct Cloner {
     copy.order = source.order;
     copy._active = source._active;
     if (!scene.IsLive()) copy.atPoint = source.atPoint;  // only used while templates are built
-    source._copy = &copy;
-    _copied.push_back(&source);  // the destructor clears `_copy`
+    source._copy = &copy;                                // references to the source will lead to its copy
+    _copied.push_back(&source);                          // the destructor clears `_copy`
 
     copy._components.reserve(source._components.size());
     for (const Component* component : source._components) {
@@ -100,13 +100,13 @@ struct Cloner {
   }
 
   static const CopyPlan& PlanFor(const Component& component) {
-    static std::unordered_map<const ComponentType*, CopyPlan> plans;
+    static std::unordered_map<const ComponentType*, CopyPlan> plans;  // for the main thread, the only one that copies
     const ComponentType& type = component.Type();
     if (const auto known = plans.find(&type); known != plans.end()) return known->second;
 
     CopyPlan plan;
     Fields fields;
-    const_cast<Component&>(component).AddFields(fields);
+    const_cast<Component&>(component).AddFields(fields);  // only notes the addresses of the fields
     AddSteps(fields, Start(component), plan);
     for (const CopyPlan::Step& step : plan.steps) {
       const bool isInside = step.offset >= 0 && step.offset < static_cast<ptrdiff_t>(type.size);
@@ -141,7 +141,7 @@ struct Cloner {
         const Component* const component = kind.component(from);
         const bool isCopied = component && component->_object && component->_object->_copy;
         if (isCopied) {
-          kind.refer(to, CopyOf(*component));
+          kind.tryRefer(to, CopyOf(*component));  // converts it to the class or interface that the field refers to
         } else {
           kind.copy(to, from);
         }

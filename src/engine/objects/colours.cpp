@@ -58,7 +58,7 @@ bool ParseColour(std::string_view text, Colour& colour) {
     text = text.substr(0, space);
   }
 
-  uint32_t rgb = 0;
+  uint32_t rgb = 0;  // eight hexadecimal digits also scale `alpha`
   const bool isValid = text.starts_with('#') ? ParseHex(text.substr(1), rgb, alpha) : FindInPalette(text, rgb);
   if (isValid) colour = Colour::Bytes(rgb >> 16, rgb >> 8 & 255, rgb & 255).WithAlpha(alpha);
   return isValid;

@@ -48,7 +48,7 @@ constexpr unsigned CallbacksOf() {
   if (OVERRIDES(Draw)) callbacks |= CallsDraw;
   if (OVERRIDES(OnTriggerEnter) || OVERRIDES(OnTriggerExit)) callbacks |= CallsOnTrigger;
   if (OVERRIDES(OnPointer)) callbacks |= CallsOnPointer;
-  if (requires { T::HidesWhenOff; }) callbacks |= HidesWhenOff;
+  if (requires { T::HidesWhenOff; }) callbacks |= HidesWhenOff;  // not a callback, but kept in the same bits
   return callbacks;
 }
 #undef OVERRIDES

@@ -70,13 +70,13 @@ struct Kind {
   const Kind* key = nullptr;
   void (*each)(void*, const std::function<void(const void* key, void* value)>&) = nullptr;
   void* (*insert)(void*, const void* key) = nullptr;
-  // For Optional and Shared. `held` returns the value or null; `hold` creates a new value.
+  // For Optional and Shared. `held` returns the value or null; `create` makes a new value.
   void* (*held)(const void*) = nullptr;
-  void* (*hold)(void*) = nullptr;
-  // For Component. `component` returns the component that the field refers to. `refer` changes it, or clears it and
-  // returns false if the new component has the wrong class.
+  void* (*create)(void*) = nullptr;
+  // For Component. `component` returns the component that the field refers to. `tryRefer` changes it, or clears it
+  // and returns false if the new component has the wrong class.
   Component* (*component)(const void*) = nullptr;
-  bool (*refer)(void*, Component*) = nullptr;
+  bool (*tryRefer)(void* field, Component*) = nullptr;
   // For Template: whether the root object, or one below it, has the required component.
   bool (*fits)(const SceneObject&) = nullptr;
   std::string_view className;  // for Component, Template, Enum and Record
@@ -178,6 +178,7 @@ struct KindMaker {
     Kind kind{.type = Kind::Type::Record,
               .addFields = [](void* value, Fields& fields) { static_cast<T*>(value)->AddFields(fields); },
               .className = ClassName<T>()};
+    // Only for types that can be created and copied, because FieldsHaveNoReferences() does the one to allow the other.
     if constexpr (std::is_default_constructible_v<T> && std::is_copy_assignable_v<T>) {
       kind.hasNoReferences = [] {
         static const bool answer = FieldsHaveNoReferences();  // creates a T, so only when somebody asks
@@ -267,7 +268,7 @@ struct KindMaker<std::map<K, T>> {
                 },
             .insert = [](void* map, const void* key) -> void* {
               const auto [entry, isNew] = static_cast<Map*>(map)->try_emplace(*static_cast<const K*>(key));
-              return isNew ? &entry->second : nullptr;  // see Kind
+              return isNew ? &entry->second : nullptr;  // null if the key exists already
             }};
   }
 };
@@ -280,7 +281,7 @@ struct KindMaker<std::optional<T>> {
               const auto& optional = *static_cast<const std::optional<T>*>(value);
               return optional ? const_cast<T*>(&*optional) : nullptr;
             },
-            .hold = [](void* value) -> void* { return &static_cast<std::optional<T>*>(value)->emplace(); }};
+            .create = [](void* value) -> void* { return &static_cast<std::optional<T>*>(value)->emplace(); }};
   }
 };
 template <class T>
@@ -289,10 +290,10 @@ struct KindMaker<std::shared_ptr<T>> {
     return {.type = Kind::Type::Shared,
             .element = &KindOf<T>(),
             .held = [](const void* value) -> void* { return static_cast<const std::shared_ptr<T>*>(value)->get(); },
-            .hold = [](void* value) -> void* {
+            .create = [](void* value) -> void* {
               auto& shared = *static_cast<std::shared_ptr<T>*>(value);
               if constexpr (std::is_constructible_v<T, Blank>) {
-                shared = std::make_shared<T>(Blank{});
+                shared = std::make_shared<T>(Blank{});  // without initial values, because a file follows
               } else {
                 shared = std::make_shared<T>();
               }
@@ -309,10 +310,10 @@ struct KindMaker<T*> {
                   T* const referred = *static_cast<T* const*>(value);
                   return referred ? dynamic_cast<Component*>(referred) : nullptr;
                 },
-            .refer =
-                [](void* value, Component* component) {
+            .tryRefer =
+                [](void* field, Component* component) {
                   T* const fitting = dynamic_cast<T*>(component);
-                  *static_cast<T**>(value) = fitting;
+                  *static_cast<T**>(field) = fitting;
                   return fitting != nullptr;
                 },
             .className = ClassName<T>()};

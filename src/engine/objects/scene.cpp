@@ -71,7 +71,7 @@ void Agenda::RunDue(double now) {
     std::pop_heap(_entries.begin(), _entries.end());
     Entry entry = std::move(_entries.back());
     _entries.pop_back();
-    const bool isFromThisFrame = entry.sequence >= _frameStart;
+    const bool isFromThisFrame = entry.sequence >= _firstOfThisFrame;  // one that adds itself again would never end
     if (isFromThisFrame) {
       later.push_back(std::move(entry));
       continue;
@@ -172,7 +172,7 @@ void Scene::FrameAfterClock() {
     _shareOfNextStep = static_cast<float>(_timeForSteps / step);
   }
 
-  Start();
+  StartNewComponents();
   const float deltaTime = _clock->DeltaTime();
   if (_simulates) _simulateFrame.Run([deltaTime](Component& component) { component.SimulateFrame(deltaTime); });
   _showFrame.Run([deltaTime](Component& component) { component.ShowFrame(deltaTime); });
@@ -183,11 +183,11 @@ void Scene::FrameAfterClock() {
 }
 
 void Scene::Step(float step) {
-  Start();
+  StartNewComponents();
   _clock->SetInStep(true);
   if (_simulates) _simulateStep.Run([step](Component& component) { component.SimulateStep(step); });
   _showStep.Run([step](Component& component) { component.ShowStep(step); });
-  Start();  // components must have started before they receive trigger callbacks
+  StartNewComponents();  // components must have started before they receive trigger callbacks
   _physics->Step(step, _simulates ? Physics::Contacts::Reported : Physics::Contacts::Ignored);
   _clock->SetInStep(false);
 }
@@ -197,7 +197,7 @@ void Scene::Run(double seconds, double frameLength) {
   for (long i = 0; i < frames; ++i) Frame(frameLength);
 }
 
-void Scene::Start() {
+void Scene::StartNewComponents() {
   // Components that are created in the meantime start in the same frame.
   for (size_t i = 0; i < _starting.size(); ++i) {
     Component& component = *_starting[i];
@@ -205,7 +205,7 @@ void Scene::Start() {
     component._started = true;
     component.OnStart();
   }
-  _starting.clear();
+  _starting.clear();  // a component that is off comes back when it's switched on
 }
 
 void Scene::ClearRemoved() {

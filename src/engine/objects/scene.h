@@ -42,7 +42,7 @@ class Agenda {
   void Add(double due, std::shared_ptr<bool> live, std::function<void()> action);
   void Add(double due, std::shared_ptr<bool> live, Running& waiting);
   // Entries that are added after this call wait for a later frame, however short their delay.
-  void BeginFrame() { _frameStart = _sequence; }
+  void BeginFrame() { _firstOfThisFrame = _sequence; }
   void RunDue(double now);
 
  private:
@@ -59,7 +59,7 @@ class Agenda {
   std::vector<Entry> _entries;
   std::vector<Entry> _later;  // reused by RunDue for entries that are due but must wait for the next frame
   uint64_t _sequence = 0;
-  uint64_t _frameStart = 0;
+  uint64_t _firstOfThisFrame = 0;
 };
 
 class Scene final : public TaskOwner {
@@ -153,8 +153,8 @@ class Scene final : public TaskOwner {
   friend class Component;
   friend class SceneObject;
   friend struct Cloner;
-  void Start();           // calls OnStart of new components
-  void Step(float step);  // runs one physics step of this length in seconds
+  void StartNewComponents();  // calls OnStart of new components
+  void Step(float step);      // runs one physics step of this length in seconds
 
   const Use _use;
   bool _simulates = true;

@@ -39,7 +39,7 @@ void Component::Update() {
     return;
   }
 
-  if (!_started) GetScene()._starting.push_back(this);
+  if (!_started) GetScene()._starting.push_back(this);  // if it is listed twice, it still starts once
   if (!_sleeps) Enlist();
   OnSwitchedOn();
 }
@@ -134,7 +134,7 @@ void SceneObject::UpdateLive() {
   const bool live = _active && !_removed && _scene->IsLive() && (!_parent || _parent->_live);
   if (live == _live) return;
   _live = live;
-  if (!live && _activeFlag) {
+  if (!live && _activeFlag) {  // shared with waiting tasks, which then end
     *_activeFlag = false;
     _activeFlag.reset();
   }

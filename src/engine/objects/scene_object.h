@@ -209,12 +209,12 @@ T* Cast(Component& component) {
     bool isInstance;
     ptrdiff_t offset;
   };
-  static constinit std::array<Answer, 256> answers{};
+  static constinit std::array<Answer, 256> answers{};  // without a lock: only the main thread uses components
   const ComponentType* const type = &component.Type();
   constexpr size_t alignment = 16;  // the lowest bits of all addresses are the same
   Answer& answer = answers[reinterpret_cast<uintptr_t>(type) / alignment % answers.size()];
   char* const start = reinterpret_cast<char*>(&component);
-  if (type && answer.type == type) return answer.isInstance ? reinterpret_cast<T*>(start + answer.offset) : nullptr;
+  if (answer.type == type) return answer.isInstance ? reinterpret_cast<T*>(start + answer.offset) : nullptr;
   T* const found = dynamic_cast<T*>(&component);
   answer = {type, found != nullptr, found ? reinterpret_cast<char*>(found) - start : 0};
   return found;
@@ -265,7 +265,7 @@ std::vector<T*> SceneObject::FindAllBelow(Inactive inactive) const {
       if (!child->_removed && (inactive == Inactive::Included || child->_active)) self(self, *child);
     }
   };
-  search(search, *this);
+  search(search, *this);  // begins with this object's own components
   return found;
 }
 

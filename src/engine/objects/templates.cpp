@@ -115,11 +115,11 @@ class Store {
     const std::string extension = path.extension();
     const std::string nameWithoutExtension = name.substr(0, name.size() - extension.size());
     if (extension == ".prefab") {
-      Add({nameWithoutExtension, file, "", TextOf(path)});
+      Add({.path = nameWithoutExtension, .file = file, .text = TextOf(path)});
     } else if (extension == ".scene") {
-      Add({name, file, "", TextOf(path)});
+      Add({.path = name, .file = file, .text = TextOf(path)});  // found as "LandingScene.scene"
     } else if (extension == ".prefabs") {
-      AddMany(nameWithoutExtension, file);
+      AddMembersOf(file, nameWithoutExtension);
     }
   }
 
@@ -143,12 +143,13 @@ class Store {
     _byBaseName.emplace(BaseName(added.path), &added);
   }
 
-  void AddMany(const std::string& folder, const std::string& file) {
+  // Adds each member of the file as a template of its own, as if the file were a folder.
+  void AddMembersOf(const std::string& file, const std::string& folder) {
     try {
       const std::string text = ReadWholeFile(_folder + "/" + file);
       TakeFingerprint(folder, text);
       Node& node = _documents.emplace(file, ReadDocument(text, file)).first->second;
-      for (const auto& [name, child] : node.members) Add({folder + "/" + name, file, name});
+      for (const auto& [name, child] : node.members) Add({.path = folder + "/" + name, .file = file, .member = name});
     } catch (const std::exception& exception) {
       log::Exception(exception);
     }
@@ -234,6 +235,8 @@ class Builder {
       Fault(node.line, where, std::string("expected an object, not ") + node.KindName());
       return;
     }
+    // "+Gun" adds a child, "/Gun" changes an inherited one, "Health" is a component, and "at" a setting of the object
+    // itself. ReadDocument accepts no empty names.
     for (const auto& [name, value] : node.members) {
       if (name.starts_with('+')) {
         ReadNewChild(object, name.substr(1), value, where);
@@ -248,10 +251,11 @@ class Builder {
   }
 
   void ReadNewChild(SceneObject& parent, const std::string& name, const Node& node, const std::string& where) {
-    int copies = 0;  // a single child without a number, unless the file asks for numbered ones
-    if (const Node* const count = node.Find("copies")) copies = static_cast<int>(count->number);
+    const Node* const count = node.Find("copies");
+    const int copies = count ? static_cast<int>(count->number) : 0;
+    const bool areNumbered = copies != 0;  // "Gun1", "Gun2"; without "copies", there is a single "Gun"
     for (int i = 1; i <= std::max(1, copies); ++i) {
-      const std::string childName = copies ? name + std::to_string(i) : name;
+      const std::string childName = areNumbered ? name + std::to_string(i) : name;
       if (parent.FindChild(childName)) {
         Fault(node.line, where, "\"+" + childName + "\" exists already; write \"/" + childName + "\" to change it");
         return;
@@ -262,7 +266,7 @@ class Builder {
   }
 
   void ReadInherited(SceneObject& object, const std::string& path, const Node& node, const std::string& where) {
-    SceneObject* const child = object.FindChild(std::string_view(path).substr(1));
+    SceneObject* const child = object.FindChild(std::string_view(path).substr(1));  // without the leading slash
     if (!child) {
       std::vector<std::string> names;
       CollectPaths(object, "", names);
@@ -568,7 +572,7 @@ class Builder {
     }
     Action& action = *static_cast<Action*>(target.value);
     action.operation = node.text.substr(dot + 1);
-    const std::string path = dot == 0 ? "." : node.text.substr(0, dot);
+    const std::string path = dot == 0 ? "." : node.text.substr(0, dot);  // ".Hide" is one of this object itself
     _references.push_back({.value = &action.target,
                            .kind = &KindOf<SceneObject*>(),
                            .from = &target.object,
@@ -586,7 +590,8 @@ class Builder {
 
     SceneObject& root = _store.Load(*entry);
     if (target.kind.fits(root)) {
-      *static_cast<SceneObject**>(target.value) = &root;  // Template<T> has no other member
+      static_assert(sizeof(Template<Component>) == sizeof(SceneObject*), "a Template has no other member");
+      *static_cast<SceneObject**>(target.value) = &root;
     } else {
       Fault(node.line, target.where,
             target.name + ": " + entry->path + " has no " + std::string(target.kind.className));
@@ -610,12 +615,13 @@ class Builder {
       return true;
     }
     for (Component* component : object->Components()) {
-      if (!component->IsRemoved() && kind.refer(value, component)) return true;
+      if (!component->IsRemoved() && kind.tryRefer(value, component)) return true;
     }
     return false;
   }
 
   void Resolve() {
+    const bool mayLackOperations = IsIncomplete(_entry.path);  // the templates that extend it may add them
     for (const Reference& reference : _references) {
       SceneObject* const object = Follow(*reference.from, reference.text);
       if (!object) {
@@ -623,7 +629,7 @@ class Builder {
       } else if (!SetReference(*reference.kind, reference.value, object)) {
         Fault(reference.line, reference.where,
               "\"" + reference.text + "\" has no " + std::string(reference.kind->className));
-      } else if (reference.action && !IsIncomplete(_entry.path) && !reference.action->Exists()) {
+      } else if (reference.action && !mayLackOperations && !reference.action->Exists()) {
         Fault(reference.line, reference.where,
               object->name + " has no operation \"" + reference.action->operation + "\"");
       }
@@ -633,12 +639,13 @@ class Builder {
   // Places objects on named points, sets empty references to their usual targets, and runs the components' own checks.
   void Finish(SceneObject& object, const std::string& where) {
     if (!object.atPoint.empty()) PlaceAtPoint(object, where);
-    for (Component* component : std::vector(object.Components())) {
+    for (Component* component : object.Components()) {
       if (component->IsRemoved()) continue;
       Fields fields;
       component->AddFields(fields);
       for (const Field& field : fields.All()) FinishField(object, *component, field, where);
     }
+    // This may call OnLoaded() of components, which may add further objects: hence a copy of the list.
     for (SceneObject* child : std::vector(object.Children())) Finish(*child, where + "/" + child->name);
     CheckComponents(object, where);
   }
@@ -652,8 +659,8 @@ class Builder {
   }
 
   void CheckComponents(const SceneObject& object, const std::string& where) {
-    for (Component* component : std::vector(object.Components())) {
-      if (!_faults.empty()) return;  // components rely on fields without faults
+    for (Component* component : std::vector(object.Components())) {  // a copy, because OnLoaded() may add components
+      if (!_faults.empty()) return;                                  // components rely on fields without faults
       if (component->IsRemoved()) continue;
       try {
         component->OnLoaded();
@@ -663,6 +670,7 @@ class Builder {
     }
   }
 
+  // Checks a field once the whole file has been read, and gives an empty reference its default target.
   void FinishField(SceneObject& object, const Component& component, const Field& field, const std::string& where) {
     const Kind& kind = *field.kind;
     if (kind.type == Kind::Type::Template) {
@@ -670,7 +678,7 @@ class Builder {
       if (isEmpty && !field.isOptional)
         Fault(where, component.Type().name + " needs a template in \"" + std::string(field.name) + "\"");
     } else if (IsAction(kind)) {
-      // An action inherited from an incomplete template could not be checked before.
+      // If all else is well, check an action inherited from an incomplete template, which Resolve() couldn't.
       const Action& action = *static_cast<const Action*>(field.value);
       if (_faults.empty() && IsThere(action.target) && !action.Exists())
         Fault(where, action.target->name + " has no operation \"" + action.operation + "\"");
@@ -739,7 +747,7 @@ SceneObject& Store::Load(Entry& entry) {
   if (entry.root) return *entry.root;
   const LoadingMark mark(entry);
   // The template scene owns the objects that a Builder returns, so they outlive it.
-  if (entry.member.empty()) {
+  if (entry.member.empty()) {  // a file of its own, not a member of one that AddMembersOf() has read
     if (entry.text.empty()) entry.text = ReadWholeFile(_folder + "/" + entry.file);
     entry.root = &Builder(*this, entry).Build(ReadDocument(entry.text, WithoutFirstFolder(entry.file)));
     entry.text = {};
