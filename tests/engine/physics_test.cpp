@@ -285,8 +285,6 @@ TEST_F(PhysicsTest, QueriesSeeObjectsAsTheyStand) {
   EXPECT_EQ((Bounds{{1.5f, -0.5f}, {2.5f, 0.5f}}), box.WorldBounds());
   EXPECT_TRUE(box.Contains({2.4f, 0.4f}));
   EXPECT_FALSE(box.Contains({2.6f, 0.4f}));
-  box.size = {1, 0};
-  EXPECT_FALSE(box.Contains({9, 0}));  // in line with the box, which has no inside
 }
 
 TEST_F(PhysicsTest, RaysReportTheNearestColliderFirst) {

@@ -123,9 +123,9 @@ static bool CircleTouches(Vector2 centre, float radius, const ColliderShape& sha
     const Vector2 corner = shape.corners[i];
     const Vector2 side = shape.corners[next] - corner;
     const Vector2 toCentre = centre - corner;
-    const float cross = Cross(side, toCentre);  // positive on the left; 0 everywhere if the shape has no width
-    isLeftOfAny |= cross > 0;
-    isRightOfAny |= cross < 0;
+    const bool isLeft = Cross(side, toCentre) > 0;
+    isLeftOfAny |= isLeft;
+    isRightOfAny |= !isLeft;
 
     const float squaredLength = side.SquaredLength();
     const float share = squaredLength > 0 ? Clamp(Dot(side, toCentre) / squaredLength, 0, 1) : 0;
