@@ -10,8 +10,7 @@ class Clock {
   float TimeScale() const { return _timeScale; }
   void SetTimeScale(float scale) { _timeScale = scale < 0 ? 0 : scale; }
 
-  // Length of one physics step in game seconds; 0 while game time is paused. Steps grow with the time scale, so that
-  // fast forward doesn't need more of them.
+  // Length of a physics step in game seconds; 0 during a pause. Grows in fast forward, which then needs no more steps.
   float StepLength() const { return UsualStepLength * _timeScale; }
 
   // Length of the current frame or, during a physics step, of that step, in game seconds.

@@ -63,9 +63,9 @@ std::optional<std::string> Device::Argument(std::string_view name) {
     if (option.starts_with("--")) option.remove_prefix(1);  // `name` has one dash
     if (!std::ranges::equal(option, name, {}, lower, lower)) continue;
 
-    std::string value;
-    const bool hasValue = std::getline(arguments, value, '\0') && !value.starts_with('-');
-    return hasValue ? value : "";
+    std::string next;
+    const bool isValue = std::getline(arguments, next, '\0') && !next.starts_with('-');
+    return isValue ? next : "";
   }
   return std::nullopt;
 }

@@ -4,7 +4,7 @@
 
 namespace warfleet {
 
-// Passes each name in a list like "Utility=1 Mast Bow" to the callback, with its number, until that returns true.
+// Passes each name and its number to the callback until that returns true. In "Utility=1 Mast Bow", Mast is 2, Bow 3.
 template <class Call>
 static bool Walk(std::string_view names, Call call) {
   int64_t number = 0;
@@ -17,7 +17,7 @@ static bool Walk(std::string_view names, Call call) {
       name = name.substr(0, equals);
     }
     if (call(name, number)) return true;
-    ++number;  // of the next name, unless that has its own
+    ++number;
   }
   return false;
 }

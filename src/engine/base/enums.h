@@ -9,9 +9,8 @@
 
 namespace warfleet {
 
-// Returns the name of an enumerator, or an empty text if none has this value. Only the compiler knows the names, so
-// this reads them from its description of this very function. That ends with "value = Align::Start]", or with "value =
-// (Align)7]" if there is no name.
+// Returns the name of an enumerator, or an empty text if none has this value. Only the compiler knows the names: its
+// description of this function ends with "value = Align::Start]", or "value = (Align)7]" if there is no name.
 template <class TEnum, TEnum value>
 constexpr std::string_view NameFromCompiler() {
   std::string_view text = __PRETTY_FUNCTION__;

@@ -44,26 +44,20 @@ Subscription Hooks::Add(std::function<void(const void*)> call) {
 }
 
 // After the calls, removes the handlers that have ended: an event like "destroyed" is never raised again, and would
-// hold on to their memory. Leaves the list alone while an outer raise is still iterating over it. A handler may have
-// destroyed the event itself, so only the local pointer to the list is used.
+// hold on to their memory. A handler may destroy the event itself, so this uses its own pointer to the list.
 void Hooks::CallAll(const void* args) const {
-  const size_t count = _hooks->size();
-  if (count == 0) return;
-  const bool isNested = IsBeingRaised(_hooks);
+  if (_hooks->empty()) return;
+  const bool isNested = IsBeingRaised(_hooks);  // asked before this call shares the list as well
   const std::shared_ptr<List> hooks = _hooks;
-
-  bool hasEnded = false;
+  const size_t count = hooks->size();
   for (size_t i = 0; i < count; ++i) {
     const Hook& hook = *(*hooks)[i];
     if (hook.live) hook.call(args);
-    hasEnded |= !hook.live;
   }
 
-  const bool hasGrown = hooks->size() != count;
-  const bool mayHaveEnded = hasEnded || hasGrown;  // handlers added during the calls may have ended as well
-  if (isNested || !mayHaveEnded) return;
+  if (isNested) return;  // the outer call is still going through the list
   RemoveEnded(*hooks);
-  if (hooks->empty()) List().swap(*hooks);  // frees the list's memory, too
+  if (hooks->empty()) hooks->shrink_to_fit();
 }
 
 bool Hooks::HasListeners() const {

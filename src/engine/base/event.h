@@ -52,9 +52,8 @@ class Hooks {
 
 }  // namespace detail
 
-// Raise calls the handlers that were subscribed when it began, in the order of subscription, but skips those whose
-// subscription has ended in the meantime. Handlers may subscribe, end subscriptions, raise the event again or even
-// destroy it: Raise shares ownership of the list of handlers, which only grows during the calls.
+// Raise calls the handlers that were subscribed when it began, and still are, in the order of subscription. They may
+// subscribe, end subscriptions, raise the event again or even destroy it.
 template <class Args = NoArgs>
 class Event {
  public:

@@ -15,8 +15,7 @@ bool Recorder::Has(std::string_view part) const {
                      [&](const Line& line) { return line.text.find(part) != std::string::npos; });
 }
 
-// Replaces control characters, because a terminal would interpret them, and names and messages may come from other
-// players. The control characters from 128 to 159 take two bytes in UTF-8.
+// Replaces control characters: a terminal would interpret them, and names may come from other players.
 static std::string Printable(std::string_view text) {
   const auto byteAt = [&](size_t place) { return place < text.size() ? static_cast<unsigned char>(text[place]) : 0; };
   std::string plain;
@@ -25,7 +24,7 @@ static std::string Printable(std::string_view text) {
     const int next = byteAt(i + 1);
     const bool isBlank = byte == '\n' || byte == '\t';
     const bool isShortControl = (byte < ' ' && !isBlank) || byte == 0x7f;
-    const bool isLongControl = byte == 0xc2 && next >= 0x80 && next < 0xa0;
+    const bool isLongControl = byte == 0xc2 && next >= 0x80 && next < 0xa0;  // 128 to 159, which take two bytes
     plain += isShortControl || isLongControl ? '?' : text[i];
     if (isLongControl) ++i;
   }

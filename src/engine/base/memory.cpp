@@ -29,8 +29,7 @@ struct alignas(std::max_align_t) Piece {
   Piece* next;  // in the free list
 };
 
-// Small sizes are rounded up to a multiple of `Grain`, larger ones to one of four sizes per power of two. Anything
-// above `Largest` comes from the system.
+// Small sizes are rounded up to a multiple of `Grain`, larger ones to one of four sizes per power of two.
 constexpr size_t Grain = 16;
 constexpr size_t Small = 256;
 constexpr size_t Largest = 1 << 20;
@@ -89,11 +88,13 @@ void ReturnToMainThread(Piece* piece) {
   }
 }
 
+std::byte* NewBlock() { return static_cast<std::byte*>(TakeFromSystem(BlockSize)); }
+
 Piece* CutFromBlock(size_t kind) {
   const size_t size = sizeof(Piece) + SizeOf(kind);
   if (s_bytesLeft < size) {
-    warfleet::FillMemoryReserve();  // sets s_nextBlock, or throws
-    s_block = std::exchange(s_nextBlock, nullptr);
+    s_block = s_nextBlock ? s_nextBlock : NewBlock();
+    s_nextBlock = nullptr;
     s_bytesLeft = BlockSize;
   }
   std::byte* const place = s_block;
@@ -115,7 +116,7 @@ Piece* Make(size_t kind) {
 }  // namespace
 
 void warfleet::FillMemoryReserve() {
-  if (s_isMain && !s_nextBlock) s_nextBlock = static_cast<std::byte*>(TakeFromSystem(BlockSize));
+  if (s_isMain && !s_nextBlock) s_nextBlock = NewBlock();
 }
 
 void* operator new(size_t size) {

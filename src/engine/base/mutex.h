@@ -1,5 +1,4 @@
-// A mutex whose use clang checks: code that reads or changes a GUARDED_BY field without holding the field's mutex
-// doesn't compile (-Wthread-safety).
+// A mutex whose use clang checks: code that uses a GUARDED_BY field without holding the field's mutex doesn't compile.
 #pragma once
 
 #include <mutex>
@@ -27,8 +26,7 @@ class __attribute__((scoped_lockable)) MutexLock {
 
   void Lock() __attribute__((acquire_capability())) { _lock.lock(); }
   void Unlock() __attribute__((release_capability())) { _lock.unlock(); }
-  // For std::condition_variable. A predicate needs REQUIRES, because clang can't see that it is called with the mutex
-  // held:
+  // For std::condition_variable. A predicate needs REQUIRES, because clang can't see that the mutex is held:
   //   _wakeUp.wait(lock.ForWaiting(), [this]() REQUIRES(_mutex) { return _ends; });
   std::unique_lock<std::mutex>& ForWaiting() { return _lock; }
 

@@ -15,8 +15,7 @@
 
 namespace warfleet {
 
-// Base class for objects that run tasks. When a pooled object returns to the pool, its tasks end; when it is reused, it
-// can start new ones.
+// Base class for objects that run tasks. The tasks of a pooled object end when it returns to the pool.
 class TaskOwner {
  public:
   TaskOwner();
@@ -51,8 +50,7 @@ struct Running {
 
 namespace detail {
 
-// True for parameters passed by value and for references to polymorphic objects, such as components. Any other
-// reference may dangle by the time the task resumes.
+// True for values and for references to polymorphic objects, such as components; others may dangle when it resumes.
 template <class Parameter>
 constexpr bool OutlivesTask =
     !std::is_reference_v<Parameter> || std::is_polymorphic_v<std::remove_reference_t<Parameter>>;
@@ -63,7 +61,7 @@ struct PromiseBase : Running {
 
   struct Final {
     bool await_ready() noexcept { return false; }
-    // Continues with the task that awaits the ended one. Without a Task object, the ended one frees itself.
+    // Continues with the awaiting task, or ends it if its owner is gone. A task without a Task object frees itself.
     template <class Promise>
     std::coroutine_handle<> await_suspend(std::coroutine_handle<Promise> handle) noexcept {
       Running& running = handle.promise();
@@ -142,12 +140,13 @@ class Task {
   void Release() {
     if (!_handle) return;
     Running& running = _handle.promise();
-    if (_handle.done() && !running.awaiter && running.error) Running::ReportUnhandled(running.error);
-    const bool mayContinue = !_handle.done() && !running.awaiter && !running.endedEarly;
+    const bool isAwaited = running.awaiter != nullptr;  // by a task that is ending, and this one ends with it
+    if (_handle.done() && !isAwaited && running.error) Running::ReportUnhandled(running.error);
+    const bool mayContinue = !_handle.done() && !isAwaited && !running.endedEarly;
     if (mayContinue) {
-      running.detached = true;  // a task that nobody awaits runs to its end
+      running.detached = true;
     } else {
-      _handle.destroy();  // it has ended, perhaps early, or its awaiter is ending
+      _handle.destroy();
     }
     _handle = nullptr;
   }

@@ -25,15 +25,18 @@ inline bool IsContinuation(char byte) { return (static_cast<unsigned char>(byte)
 inline char32_t Take(std::string_view& text) {
   const auto first = static_cast<unsigned char>(text[0]);
   const size_t length = LengthFrom(first);
+  const bool isComplete =
+      length > 0 && length <= text.size() && std::all_of(text.begin() + 1, text.begin() + length, IsContinuation);
+  if (!isComplete) {
+    text.remove_prefix(1);
+    return Unreadable;
+  }
+
   const int dataMask = length == 1 ? 0x7F : 0xFF >> (length + 1);  // the x in 110xxxxx, 1110xxxx and 11110xxx
   char32_t character = first & dataMask;
-  bool isValid = length > 0 && length <= text.size();
-  for (size_t i = 1; i < length && isValid; ++i) {
-    isValid = IsContinuation(text[i]);
-    character = character << 6 | (static_cast<unsigned char>(text[i]) & 0x3F);
-  }
-  text.remove_prefix(isValid ? length : 1);
-  return isValid ? character : Unreadable;
+  for (size_t i = 1; i < length; ++i) character = (character << 6) | (text[i] & 0x3F);
+  text.remove_prefix(length);
+  return character;
 }
 
 // Return the offsets of the next and the previous character, clamped to the text.
@@ -48,7 +51,7 @@ inline size_t Before(std::string_view text, size_t at) {
   return at;
 }
 
-// Appends a character to UTF-8 text.
+// Appends a character to UTF-8 text. Each byte after the first holds 6 of its bits.
 inline void Append(std::string& text, char32_t c) {
   if (c < 0x80) {
     text += static_cast<char>(c);
@@ -56,8 +59,8 @@ inline void Append(std::string& text, char32_t c) {
   }
   const int furtherBytes = c < 0x800 ? 1 : c < 0x10000 ? 2 : 3;
   constexpr int lengthMarks[] = {0, 0b11000000, 0b11100000, 0b11110000};
-  text += static_cast<char>(lengthMarks[furtherBytes] | c >> (6 * furtherBytes));
-  for (int i = furtherBytes - 1; i >= 0; --i) text += static_cast<char>(0x80 | (c >> (6 * i) & 0x3F));
+  text += static_cast<char>(lengthMarks[furtherBytes] | (c >> (6 * furtherBytes)));
+  for (int i = furtherBytes - 1; i >= 0; --i) text += static_cast<char>(0x80 | ((c >> (6 * i)) & 0x3F));
 }
 
 }  // namespace warfleet::utf8
