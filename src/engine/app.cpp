@@ -24,6 +24,9 @@ static SDL_Rect s_desktop;                    // the part of the display that wi
 static bool s_quitAsked = false;
 static std::string s_failure;
 
+static float Ratio(int a, int b) { return static_cast<float>(a) / static_cast<float>(b); }
+static int Scaled(int length, float scale) { return static_cast<int>(static_cast<float>(length) * scale); }
+
 static void Measure() {
   Screen& screen = Screen::Current();
   int widthInPoints = 1;
@@ -33,19 +36,21 @@ static void Measure() {
   const auto [chosenWidth, chosenHeight] = s_fullScreenSize;
   screen.isEnlarged = chosenWidth > 0 && chosenWidth < screen.width && chosenHeight < screen.height;
   if (screen.isEnlarged) {
-    // Frames are drawn smaller than the display and then enlarged to fill it. They keep its proportions, and are at
-    // least as large as the player chose.
-    const float scale = std::max(static_cast<float>(chosenWidth) / static_cast<float>(screen.width),
-                                 static_cast<float>(chosenHeight) / static_cast<float>(screen.height));
-    screen.width = static_cast<int>(static_cast<float>(screen.width) * scale);
-    screen.height = static_cast<int>(static_cast<float>(screen.height) * scale);
+    // Frames keep the display's proportions, and are at least as large as the player chose.
+    const float scale = std::max(Ratio(chosenWidth, screen.width), Ratio(chosenHeight, screen.height));
+    screen.width = Scaled(screen.width, scale);
+    screen.height = Scaled(screen.height, scale);
   }
-  screen.pixelsPerPoint = static_cast<float>(screen.width) / static_cast<float>(std::max(1, widthInPoints));
+  screen.pixelsPerPoint = Ratio(screen.width, std::max(1, widthInPoints));
 }
 
 // Shrinks the window if the usable part of the display has become smaller, for instance because a display was
-// unplugged. Otherwise, some buttons could be off-screen. No event reports this, so `Run` checks it every second.
-static void FitToDesktop() {
+// unplugged. Otherwise, some buttons could be off-screen. No event reports this, so it is checked every second.
+static void FitToDesktop(double now) {
+  static double next = 0;
+  if (now < next) return;
+  next = now + 1;
+
   SDL_Rect desktop;
   if (SDL_GetDisplayUsableBounds(std::max(0, SDL_GetWindowDisplayIndex(s_window)), &desktop) != 0) return;
   const SDL_Rect before = std::exchange(s_desktop, desktop);
@@ -82,10 +87,8 @@ static std::pair<int, int> FittingSize(const Application::Options& options) {
   SDL_Rect desktop;
   if (options.isHidden || SDL_GetDisplayUsableBounds(0, &desktop) != 0) return wanted;
   if (options.width <= desktop.w && options.height <= desktop.h) return wanted;
-  const float width = static_cast<float>(options.width);
-  const float height = static_cast<float>(options.height);
-  const float scale = std::min(static_cast<float>(desktop.w) / width, static_cast<float>(desktop.h) / height);
-  return {static_cast<int>(width * scale), static_cast<int>(height * scale)};
+  const float scale = std::min(Ratio(desktop.w, options.width), Ratio(desktop.h, options.height));
+  return {Scaled(options.width, scale), Scaled(options.height, scale)};
 }
 
 static void SetIcon(SDL_Window* window) {
@@ -95,24 +98,31 @@ static void SetIcon(SDL_Window* window) {
   SDL_FreeSurface(icon);
 }
 
+static SDL_Window* OpenWindow(const Application::Options& options) {
+  SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);  // everything is drawn back to front
+  const auto [width, height] = FittingSize(options);
+  Uint32 flags = SDL_WINDOW_ALLOW_HIGHDPI;
+  if (!options.isHidden) flags |= SDL_WINDOW_RESIZABLE;
+  constexpr int middle = SDL_WINDOWPOS_CENTERED;
+  SDL_Window* const window = SDL_CreateWindow(options.title.c_str(), middle, middle, width, height, flags);
+  if (!window) throw std::runtime_error(std::string("The game's window can't be opened: ") + SDL_GetError());
+  return window;
+}
+
 Application::Application(const Options& options) {
   SetHints(options.isHidden);
   if (!StartVideo(options.isHidden)) throw std::runtime_error("The game needs a display, but none was found.");
-
-  SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);  // everything is drawn back to front
-  const Uint32 flags = SDL_WINDOW_ALLOW_HIGHDPI | (options.isHidden ? 0u : static_cast<Uint32>(SDL_WINDOW_RESIZABLE));
-  const auto [width, height] = FittingSize(options);
-  _window =
-      SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height, flags);
-  if (!_window) throw std::runtime_error(std::string("The game's window can't be opened: ") + SDL_GetError());
+  _window = OpenWindow(options);
   s_window = _window;
   _renderer = std::make_unique<Renderer>(*_window);
-  if (!options.isHidden) SDL_SetWindowMinimumSize(_window, 800, 450);
   SetIcon(_window);
 
   // SDL starts with text input on: a phone's keyboard would cover the screen, and an input method could take the keys.
   SDL_StopTextInput();
-  if (!options.isHidden) Audio::Device().Open();
+  if (!options.isHidden) {
+    SDL_SetWindowMinimumSize(_window, 800, 450);
+    Audio::Device().Open();
+  }
   Measure();
 }
 
@@ -187,11 +197,9 @@ static void WaitForNextFrame(double frameLength, double used) {
 }
 
 void Application::Run() {
-  if (const char* const questions = std::getenv("WARFLEET_QUESTIONS"))
-    _queries = ::open(questions, O_RDONLY | O_NONBLOCK);  // a named pipe; tools ask where objects are
+  if (const char* const pipe = std::getenv("WARFLEET_QUESTIONS")) _queries = ::open(pipe, O_RDONLY | O_NONBLOCK);
   constexpr double longestFrame = 0.1;  // seconds; after a longer one, the game resumes where it stopped
   double last = SecondsSinceStart();
-  double nextFit = last;
   while (true) {
     SDL_Event event;
     while (SDL_PollEvent(&event)) Handle(event);
@@ -202,10 +210,7 @@ void Application::Run() {
     const double elapsed = now - last;
     last = now;
     if (_queries >= 0) AnswerPositionQueries();
-    if (now >= nextFit) {
-      FitToDesktop();
-      nextFit = now + 1;  // seconds
-    }
+    FitToDesktop(now);
 
     Scenes::Current().GetClock().AddMissedTime(std::max(0.0, elapsed - longestFrame));
     Frame(std::min(elapsed, longestFrame));
@@ -243,22 +248,26 @@ static void UpdateSound() {
 void Application::Frame(double seconds, bool isSeen) {
   Input& input = Input::Current();
   _untouchedFor = input.IsUsed() ? 0 : _untouchedFor + seconds;
-
-  Scenes& scenes = Scenes::Current();
   Attempt([&] {
     if (input.router) input.router->Route(input.changes);
-    scenes.Frame(seconds);
+    Scenes::Current().Frame(seconds);
   });
   input.EndFrame();
-  if (!s_failure.empty()) throw std::runtime_error(std::exchange(s_failure, ""));  // ends `Run`, and so the program
+  if (!s_failure.empty()) throw std::runtime_error(std::exchange(s_failure, ""));  // `Fail` was called
   UpdateSound();
+  Draw(isSeen && !_isPaused);
+}
 
-  // A new scene isn't laid out until its first frame, so the window keeps showing the old picture until then.
+// A new scene isn't laid out until its first frame, so the window keeps showing the old picture until then.
+void Application::Draw(bool isSeen) {
+  Scenes& scenes = Scenes::Current();
   const bool isSceneNew = _sceneChangeCount != scenes.ChangeCount();
   _sceneChangeCount = scenes.ChangeCount();
-  if (isSceneNew) _renderer->GetTextures().MakeRoom();
-  if (isSceneNew || _isPaused || !isSeen) return;
-  Attempt([&] { _renderer->Show(scenes.All()); });
+  if (isSceneNew) {
+    _renderer->GetTextures().BeginScene();
+  } else if (isSeen) {
+    Attempt([&] { _renderer->Show(scenes.All()); });
+  }
 }
 
 void Application::Pause(bool paused) {
@@ -288,7 +297,7 @@ static const std::unordered_map<SDL_Keycode, KeyCode>& SpecialKeys() {
                                                  {SDLK_PAUSE, keys::Pause}};
     for (int i = 0; i < 9; ++i) all[SDLK_KP_1 + i] = keys::Keypad1 + i;
     for (int i = 0; i < 12; ++i) all[SDLK_F1 + i] = keys::F1 + i;
-    for (int i = 0; i < 3; ++i) all[SDLK_F13 + i] = keys::F13 + i;
+    for (int i = 0; i < 3; ++i) all[SDLK_F13 + i] = keys::F13 + i;  // SDL's codes have a gap after F12
     return all;
   }();
   return codes;
@@ -297,9 +306,8 @@ static const std::unordered_map<SDL_Keycode, KeyCode>& SpecialKeys() {
 // Returns whether any key of the layout types this letter. The KeyCode of a letter is also its SDL_Keycode.
 static bool CanType(KeyCode letter) { return SDL_GetScancodeFromKey(letter) != SDL_SCANCODE_UNKNOWN; }
 
-// Returns the code that saved key bindings use for this key. A key whose character has no such code, such as an Arabic
-// letter, is identified by its position on the keyboard. So is a key in the position of a Latin letter that the layout
-// can't type: Hebrew keyboards have punctuation at Q and W.
+// Returns the code that saved key bindings use. Arabic letters have none, so their position on the keyboard counts, as
+// it does for Latin letters that the layout can't type: Hebrew keyboards have punctuation at Q and W.
 static KeyCode CodeOf(const SDL_Keysym& pressed) {
   const KeyCode codeAtPosition = CodeAtPosition(pressed.scancode);
   const bool isForLetter = codeAtPosition >= keys::A && codeAtPosition <= keys::Z;
@@ -438,12 +446,13 @@ void Screen::SetVerticalSync(bool on) {
   if (s_window) SDL_RenderSetVSync(SDL_GetRenderer(s_window), on ? 1 : 0);
 }
 
+// A full-screen window always knows the display's present size, SDL's list of displays only that at startup.
 void Screen::DisplaySize(int& width, int& height) {
   SDL_DisplayMode mode;
   if (s_window && (SDL_GetWindowFlags(s_window) & SDL_WINDOW_FULLSCREEN)) {
-    SDL_GL_GetDrawableSize(s_window, &width, &height);  // unlike SDL's desktop mode, always up to date
+    SDL_GL_GetDrawableSize(s_window, &width, &height);
   } else if (s_window && SDL_GetDesktopDisplayMode(SDL_GetWindowDisplayIndex(s_window), &mode) == 0) {
-    width = mode.w;  // dates from startup, but a window doesn't know the display's size
+    width = mode.w;
     height = mode.h;
   } else {
     width = Current().width;

@@ -1,5 +1,4 @@
-// The application that runs the scenes: its window (which may be hidden), the main loop, and input from mouse, touch
-// and keyboard.
+// The application that runs the scenes: its window (which may be hidden), the main loop and the player's input.
 #pragma once
 
 #include <functional>
@@ -48,8 +47,7 @@ class Application {
   // Callbacks that can refuse to quit by returning false, keyed by their owners.
   static std::map<const void*, std::function<bool()>>& QuitChecks();
 
-  // Called with an exception that escaped from a frame, so that the game can continue in another scene. If this
-  // callback isn't set, the exception ends the program.
+  // Called with an exception that escaped from a frame, so that the game can continue in another scene.
   static std::function<void(const std::exception&)>& Failed();
   // Passes a mouse, touch or keyboard event to `Input::Current()`.
   static void TakeInput(const SDL_Event& event);
@@ -62,6 +60,7 @@ class Application {
   void Handle(const SDL_Event& event);
   void HandleWindowChange(const SDL_WindowEvent& change);
   void AnswerPositionQueries();
+  void Draw(bool isSeen);
   void Pause(bool paused);
 
   SDL_Window* _window = nullptr;

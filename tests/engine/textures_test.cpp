@@ -47,7 +47,7 @@ TEST_F(TexturesTest, ANewSceneWaitsForItsPicturesButNotForLaterOnes) {
     for (int i = 0; i < 1000 && !isWhole(name); ++i) SDL_Delay(5);
   };
   waitFor("star");
-  textures.MakeRoom();
+  textures.BeginScene();
   EXPECT_FALSE(isWhole("star"));
   EXPECT_TRUE(textures.HasNoticeableGaps());
   waitFor("star");
@@ -95,7 +95,7 @@ TEST_F(TexturesTest, WhatTheGraphicsCardRefusesIsShownSmallerOrNotAtAll) {
   EXPECT_FALSE(Show("ui-Stage1"));
   EXPECT_FALSE(Show("star"));
   s_maxPixels = 1'000'000;
-  textures.MakeRoom();  // refused pictures are tried again at a change of scene
+  textures.BeginScene();  // refused pictures are tried again at a change of scene
   textures.BeginFrame();
   EXPECT_TRUE(Show("star")) << "should fit on a smaller atlas page";
   const Region* const smaller = Show("ui-Stage1");

@@ -10,9 +10,12 @@
 
 namespace warfleet {
 
-Renderer::Renderer(SDL_Window& window) {
-  _renderer = SDL_CreateRenderer(&window, -1, SDL_RENDERER_ACCELERATED | SDL_RENDERER_PRESENTVSYNC);
-  if (!_renderer) _renderer = SDL_CreateRenderer(&window, -1, 0);  // perhaps without vertical sync
+static SDL_Renderer* Create(SDL_Window& window) {
+  SDL_Renderer* const best = SDL_CreateRenderer(&window, -1, SDL_RENDERER_ACCELERATED | SDL_RENDERER_PRESENTVSYNC);
+  return best ? best : SDL_CreateRenderer(&window, -1, 0);  // perhaps without vertical sync
+}
+
+Renderer::Renderer(SDL_Window& window) : _owned(Create(window), SDL_DestroyRenderer) {
   SDL_RendererInfo info{};
   if (!_renderer || SDL_GetRendererInfo(_renderer, &info) != 0 || (info.flags & SDL_RENDERER_SOFTWARE)) {
     throw std::runtime_error("This game needs OpenGL, which the graphics driver does not support.");
@@ -22,10 +25,7 @@ Renderer::Renderer(SDL_Window& window) {
   _painter = std::make_unique<Painter>(_renderer, *_textures);
 }
 
-Renderer::~Renderer() {
-  _textures.reset();
-  SDL_DestroyRenderer(_renderer);
-}
+Renderer::~Renderer() = default;
 
 std::function<void(Painter&, const std::vector<Scene*>&)>& Renderer::Overlay() {
   static std::function<void(Painter&, const std::vector<Scene*>&)> overlay;
@@ -41,27 +41,32 @@ void Renderer::Draw(const std::vector<Scene*>& scenes) {
 void Renderer::Show(const std::vector<Scene*>& scenes) {
   Compose(scenes);
   Screen::Current().lacksPictures = _textures->HasAnyGaps();
+  if (HoldBack() || IsInAllBuffers()) return _painter->DropTriangles();
+  Submit();
+  Present();
+  ++_timesShown;
+}
 
-  // Keep showing the old picture until the new one has no gaps, unless that takes too long.
+// Returns true while the old picture should stay, because the new one has gaps; but not for longer than half a second.
+bool Renderer::HoldBack() {
   constexpr int maxFramesHeld = 30;
-  const bool hasNoticeableGaps = _textures->HasNoticeableGaps();
-  if (hasNoticeableGaps && _framesHeld < maxFramesHeld) {
-    ++_framesHeld;
-    return _painter->DropTriangles();
+  if (!_textures->HasNoticeableGaps()) {
+    _framesHeld = 0;
+    return false;
   }
-  if (!hasNoticeableGaps) _framesHeld = 0;
+  if (_framesHeld == maxFramesHeld) return false;
+  ++_framesHeld;
+  return true;
+}
 
+// The window may cycle through several buffers, and each of them needs the picture.
+bool Renderer::IsInAllBuffers() {
   const bool isLayoutSame = _painter->IsUnchanged();
   const bool areTexturesSame = _textures->Changes() == _changesShown;
   _changesShown = _textures->Changes();
   if (!isLayoutSame || !areTexturesSame) _timesShown = 0;
-  constexpr int maxBuffers = 3;  // the window may cycle through this many buffers, and each of them needs the picture
-  const bool isInAllBuffers = _timesShown >= maxBuffers;
-  if (isInAllBuffers) return _painter->DropTriangles();
-
-  Submit();
-  Present();
-  ++_timesShown;
+  constexpr int maxBuffers = 3;
+  return _timesShown >= maxBuffers;
 }
 
 void Renderer::Submit() {
@@ -168,17 +173,20 @@ std::optional<Vector2> Renderer::Find(const std::string& name, const std::vector
   return std::nullopt;
 }
 
+// Returns the object at a path like "Card/Icon", which begins with the name of `first`; null if there is none.
+static const SceneObject* ObjectAt(std::string_view path, const SceneObject& first) {
+  const size_t slash = path.find('/');
+  if (path.substr(0, slash) != first.name) return nullptr;
+  return slash == std::string_view::npos ? &first : first.FindChild(path.substr(slash + 1));
+}
+
+// Goes on if an object can't be seen, because others may have the same name.
 std::optional<Vector2> Renderer::FindBelow(const SceneObject& object, std::string_view path,
                                            const std::vector<Scene*>& scenes) {
   if (!object.IsActiveInScene()) return std::nullopt;
-  const size_t slash = path.find('/');
-  const std::string_view first = path.substr(0, slash);
-  if (object.name == first) {  // if it can't be seen, the search goes on: others may have the same name
-    const bool isWhole = slash == std::string_view::npos;
-    const SceneObject* const wanted = isWhole ? &object : object.FindChild(path.substr(slash + 1));
-    const bool isActive = wanted && wanted->IsActiveInScene();
-    const std::optional<Bounds> area = isActive ? AreaOf(*wanted, scenes) : std::nullopt;
-    if (area) return area->Centre();
+  const SceneObject* const wanted = ObjectAt(path, object);
+  if (wanted && wanted->IsActiveInScene()) {
+    if (const std::optional<Bounds> area = AreaOf(*wanted, scenes)) return area->Centre();
   }
   for (const SceneObject* const child : object.Children()) {
     if (const std::optional<Vector2> found = FindBelow(*child, path, scenes)) return found;

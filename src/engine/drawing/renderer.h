@@ -31,8 +31,7 @@ class Renderer {
   // Saves the last drawn frame as a PNG file. Throws if it can't be written.
   void Save(const std::string& file);
 
-  // Returns the area that an object and its descendants cover on the screen, in pixels from the lower left, or nothing
-  // if they aren't visible.
+  // Returns the area of an object and its descendants, in pixels from the lower left; nothing if they aren't visible.
   std::optional<Bounds> AreaOf(const SceneObject& object, const std::vector<Scene*>& scenes);
   // Returns the centre of the first visible object with this name. "Card/Icon" is the child Icon of the object Card.
   std::optional<Vector2> Find(const std::string& name, const std::vector<Scene*>& scenes);
@@ -40,8 +39,7 @@ class Renderer {
   Textures& GetTextures() { return *_textures; }
 
   // The function that draws the interface on top of all camera views; set by the interface toolkit. When it is called,
-  // the painter's coordinates are window pixels from the lower left, and `isOverlay` is true. The function can call
-  // `painter.Branch(canvas)` to draw a canvas and its descendants.
+  // the painter's coordinates are window pixels from the lower left, and `isOverlay` is true.
   static std::function<void(Painter&, const std::vector<Scene*>&)>& Overlay();
 
   // Statistics of the last frame.
@@ -50,13 +48,16 @@ class Renderer {
 
  private:
   void Compose(const std::vector<Scene*>& scenes);
+  bool HoldBack();
+  bool IsInAllBuffers();
   void Submit();
   SDL_Texture* UpscaleTarget(int width, int height);
   void FindCameras(const std::vector<Scene*>& scenes);
   void DrawView(const Camera& camera, const std::vector<Scene*>& scenes);
   std::optional<Vector2> FindBelow(const SceneObject& object, std::string_view path, const std::vector<Scene*>& scenes);
 
-  SDL_Renderer* _renderer;
+  const std::unique_ptr<SDL_Renderer, void (*)(SDL_Renderer*)> _owned;
+  SDL_Renderer* const _renderer = _owned.get();
   SDL_Texture* _upscaleTarget = nullptr;  // for frames smaller than the display; destroyed with the renderer
   std::unique_ptr<Textures> _textures;
   std::unique_ptr<Painter> _painter;

@@ -28,7 +28,7 @@ int Textures::LookOf(const Picture& picture, std::string_view look) {
 }
 
 int Textures::LampsOf(const Picture& picture, std::string_view look) {
-  if (look == "blueprint") return -1;
+  if (look == "blueprint") return -1;  // it shows no lamps
   constexpr std::string_view suffix = "-lamps";
   int firstLamps = -1;  // for looks without their own, because most differ only in paint
   for (size_t i = 0; i < picture.looks.size(); ++i) {
@@ -40,19 +40,24 @@ int Textures::LampsOf(const Picture& picture, std::string_view look) {
   return firstLamps;
 }
 
-// Files with 48 and 12 pixels per metre give the sizes 48, 24, 12, 6, 3 and 1.5.
+// Returns the largest scale below this one, or 0 if there is none.
+static float NextSmaller(const std::vector<float>& scales, float scale) {
+  float next = 0;
+  for (const float other : scales) {
+    if (other < scale) next = std::max(next, other);
+  }
+  return next;
+}
+
+// Files with 48 and 12 pixels per metre give the sizes 48, 24, 12, 6, 3 and 1.5: each file is halved until the next
+// smaller one takes over, and the smallest three times.
 std::vector<Textures::Size> Textures::SizesOf(const std::vector<float>& scales) {
+  constexpr int maxHalvings = 3;
+  constexpr float minRatio = 1.2f;  // of two neighbouring sizes
   std::vector<Size> sizes;
   for (size_t i = 0; i < scales.size(); ++i) {
-    float nextSmaller = 0;
-    for (const float other : scales) {
-      if (other < scales[i]) nextSmaller = std::max(nextSmaller, other);
-    }
-    // Each file is halved until the next smaller file takes over; the smallest one is halved three times.
-    constexpr int maxHalvings = 3;
-    constexpr float minRatio = 1.2f;  // of two neighbouring sizes
-    const float coveredByNext = nextSmaller * minRatio;
     float scale = scales[i];
+    const float coveredByNext = NextSmaller(scales, scale) * minRatio;
     for (int halvings = 0; halvings <= maxHalvings && scale > coveredByNext; ++halvings) {
       sizes.push_back({scale, static_cast<int>(i), halvings});
       scale /= 2;
@@ -111,11 +116,11 @@ std::vector<Textures::Space> Textures::EmptyPageSpace(int height) {
   return {{WhiteSpot, 0, PageWidth, height}, {0, WhiteSpot, PageWidth, height}};
 }
 
-// If the GPU has no room for the page, tries half its height, then a quarter and so on, but not less than `minHeight`.
-// Returns false if no page could be added.
+// While the GPU has no room for the page, halves its height, down to `minHeight`. Returns false if no page was added.
 bool Textures::AddPage(Book& book, int minHeight) {
-  const size_t lastIndex = book.heights.size() - 1;  // further pages have the last height, too
-  int height = std::max(minHeight, book.heights[std::min(book.pages.size(), lastIndex)]);
+  const size_t page = book.pages.size();
+  const int usualHeight = page < book.heights.size() ? book.heights[page] : book.heights.back();
+  int height = std::max(minHeight, usualHeight);
   SDL_Texture* texture = MakeTexture(_renderer, Format, PageWidth, height);
   while (!texture && height / 2 >= minHeight) {
     height /= 2;
@@ -218,23 +223,23 @@ void Textures::CutOut(const Space& taken, std::vector<Space>& free) {
 Region Textures::Place(SDL_Surface* pixels, Book& book) {
   ++_changes;
   const int width = pixels->w + 2 * Border, height = pixels->h + 2 * Border;
-  const int minPageHeight = WhiteSpot + height;  // each page begins with the white spot
-  for (size_t i = 0;; ++i) {  // ends with a new page at the latest: callers check that the picture fits on one
-    if (i == book.pages.size()) {
-      const bool isAdded = AddPage(book, minPageHeight);
-      if (!isAdded) return {};
-    }
-    Page& page = book.pages[i];
-    const std::optional<Space> place = TakePlace(page, width, height);
-    if (!place) continue;
-
-    const SDL_Rect area{place->left, place->top, width, height};
-    const SurfacePointer bordered = WithBorder(*pixels);
-    SDL_UpdateTexture(page.texture, &area, bordered->pixels, bordered->pitch);
-    const float across = 1.0f / PageWidth, down = 1.0f / static_cast<float>(page.height);
-    return {page.texture, (place->left + Border) * across, (place->top + Border) * down,
-            (place->right - Border) * across, (place->bottom - Border) * down};
+  for (Page& page : book.pages) {
+    if (const std::optional<Space> place = TakePlace(page, width, height)) return Upload(*pixels, page, *place);
   }
+
+  const bool isAdded = AddPage(book, WhiteSpot + height);  // high enough for the picture below the white spot
+  if (!isAdded) return {};
+  Page& page = book.pages.back();
+  return Upload(*pixels, page, TakePlace(page, width, height).value());
+}
+
+Region Textures::Upload(const SDL_Surface& pixels, const Page& page, const Space& place) {
+  const SurfacePointer bordered = WithBorder(pixels);
+  const SDL_Rect area{place.left, place.top, bordered->w, bordered->h};
+  SDL_UpdateTexture(page.texture, &area, bordered->pixels, bordered->pitch);
+  const float across = 1.0f / PageWidth, down = 1.0f / static_cast<float>(page.height);
+  return {page.texture, (place.left + Border) * across, (place.top + Border) * down, (place.right - Border) * across,
+          (place.bottom - Border) * down};
 }
 
 Region Textures::Alone(SDL_Surface* pixels) {
@@ -255,7 +260,7 @@ Region Textures::Alone(const YuvPicture& yuv) {
   return {texture, 0, 0, 1, 1};
 }
 
-// Returns a look's row in a picture's entries. Each look has two rows, beginning with look -1: none.
+// Returns a look's row in a picture's entries. Each look, beginning with -1 for none, has another for its silhouette.
 static size_t RowOf(int look, bool asSilhouette) { return (static_cast<size_t>(look) + 1) * 2 + asSilhouette; }
 
 Textures::Known& Textures::Of(const Picture& picture) {
@@ -264,34 +269,35 @@ Textures::Known& Textures::Of(const Picture& picture) {
   if (number >= _known.size()) _known.resize(number + room);
   Known& known = _known[number];
   if (known.sizes.empty()) {
-    constexpr float usualScale = 24;
-    known.sizes = SizesOf(picture.scales.empty() ? std::vector{usualScale} : picture.scales);
-    const size_t rows = 2 * (picture.looks.size() + 1);  // two for each look, and two without one; see RowOf()
+    constexpr float usualPixelsPerMetre = 24;
+    known.sizes = SizesOf(picture.scales.empty() ? std::vector{usualPixelsPerMetre} : picture.scales);
+    const size_t rows = 2 * (picture.looks.size() + 1);  // see RowOf()
     known.entries.resize(rows * known.sizes.size());
   }
   return known;
 }
 
+// Requests the picture if it hasn't been needed before, and notes that it is on the screen.
 const Region* Textures::Find(const Picture& picture, int look, float pixelsPerMetre, bool asSilhouette) {
   if (picture.isStandIn) return nullptr;
   Known& known = Of(picture);
-  const size_t first = RowOf(look, asSilhouette) * known.sizes.size();  // a row has an entry for each size
+  const size_t sizes = known.sizes.size();
+  const std::span row = std::span(known.entries).subspan(RowOf(look, asSilhouette) * sizes, sizes);
   const size_t wanted = Choose(known.sizes, pixelsPerMetre);
 
-  std::unique_ptr<Entry>& entry = known.entries[first + wanted];
+  std::unique_ptr<Entry>& entry = row[wanted];
   if (!entry) entry = std::make_unique<Entry>();
   if (entry->state == State::Unknown) Request(*entry, picture, look, known.sizes[wanted], asSilhouette);
   entry->lastSeen = _frames;
   if (entry->state == State::Ready) return &entry->region;
 
-  if (Entry* const stopgap = NearestReady({&known.entries[first], known.sizes.size()}, wanted)) {
+  if (Entry* const stopgap = NearestReady(row, wanted)) {
     stopgap->lastSeen = _frames;
     return &stopgap->region;
   }
-  if (entry->state == State::Loading) {
-    _lacksPictures = true;
-    if (entry->isLarge && !asSilhouette) _lacksLargePictures = true;
-  }
+  if (entry->state == State::Missing) return nullptr;  // it can't be read, so there is nothing to wait for
+  _lacksPictures = true;
+  if (entry->isLarge && !asSilhouette) _lacksLargePictures = true;
   return nullptr;
 }
 
@@ -337,36 +343,38 @@ void Textures::Begin(Job job) {
 }
 
 // Multiplies colours by their alpha, so that glows and ordinary pictures can share a draw call.
-static void Premultiply(uint32_t* row, int width, bool asSilhouette = false) {
+static void Premultiply(uint32_t* row, int width) {
   for (int x = 0; x < width; ++x) {
     const uint32_t colour = row[x], alpha = colour >> 24;
-    if (asSilhouette) {
-      constexpr uint32_t inAllChannels = 0x01010101;
-      row[x] = alpha * inAllChannels;  // white, multiplied by its alpha
-    } else if (alpha != 255) {
-      const auto channel = [&](int shift) {
-        const uint32_t value = colour >> shift & 255;
-        return (value * alpha + 127) / 255 << shift;
-      };
-      row[x] = alpha << 24 | channel(16) | channel(8) | channel(0);
-    }
+    const auto channel = [&](int shift) {
+      const uint32_t value = (colour >> shift) & 255;
+      return ((value * alpha + 127) / 255) << shift;
+    };
+    if (alpha != 255) row[x] = alpha << 24 | channel(16) | channel(8) | channel(0);
   }
 }
 
+// Makes all pixels white, multiplied by their alpha.
+static void Whiten(uint32_t* row, int width) {
+  constexpr uint32_t inAllChannels = 0x01010101;
+  for (int x = 0; x < width; ++x) row[x] = (row[x] >> 24) * inAllChannels;
+}
+
+using Convert = void (*)(uint32_t* row, int width);
+
 // Reads the picture at its full size. Returns false if the file is damaged.
-static bool ReadFull(PictureFile& file, SDL_Surface& pixels, bool asSilhouette) {
+static bool ReadFull(PictureFile& file, SDL_Surface& pixels, Convert convert) {
   for (int y = 0; y < pixels.h; ++y) {
     uint32_t* const row = Row(pixels, y);
     if (!file.Read(row)) return false;
-    Premultiply(row, pixels.w, asSilhouette);
+    convert(row, pixels.w);
   }
   return true;
 }
 
 using ChannelSums = std::array<uint32_t, 4>;  // of several pixels
 
-// Adds each pixel of a row in the file to the sums of the square that it lies in. A row that is narrower than a square
-// repeats its last pixel.
+// Adds each pixel of a row to the sums of the square that it lies in. A row narrower than that repeats its last pixel.
 static void AddRow(const std::vector<uint32_t>& row, size_t side, std::vector<ChannelSums>& squares) {
   size_t x = 0;
   for (ChannelSums& sums : squares) {
@@ -377,9 +385,8 @@ static void AddRow(const std::vector<uint32_t>& row, size_t side, std::vector<Ch
   }
 }
 
-// Reads the picture at a fraction of its size: each pixel is the mean of a square of pixels in the file. Returns false
-// if the file is damaged.
-static bool ReadReduced(PictureFile& file, SDL_Surface& pixels, int halvings, bool asSilhouette) {
+// Reads the picture at a fraction of its size, as the means of squares of pixels. Returns false if the file is damaged.
+static bool ReadReduced(PictureFile& file, SDL_Surface& pixels, int halvings, Convert convert) {
   const int side = 1 << halvings;                                // of the square
   const int shift = 2 * halvings;                                // divides by the number of pixels in the square
   const uint32_t half = static_cast<uint32_t>(side * side / 2);  // added to each sum, to round the mean
@@ -391,7 +398,7 @@ static bool ReadReduced(PictureFile& file, SDL_Surface& pixels, int halvings, bo
     for (int i = 0; i < side; ++i) {
       if (rowsRead < file.Height()) {  // a picture lower than the square repeats its last row
         if (!file.Read(row.data())) return false;
-        Premultiply(row.data(), file.Width(), asSilhouette);
+        convert(row.data(), file.Width());
         ++rowsRead;
       }
       AddRow(row, static_cast<size_t>(side), squares);
@@ -417,8 +424,9 @@ void Textures::Read(Job& job) {
   const int height = std::max(1, file.Height() / step);
   SurfacePointer pixels(SDL_CreateRGBSurfaceWithFormat(0, width, height, 32, Format), SDL_FreeSurface);
   if (!pixels) return;
-  const bool isRead = job.halvings == 0 ? ReadFull(file, *pixels, job.asSilhouette)
-                                        : ReadReduced(file, *pixels, job.halvings, job.asSilhouette);
+  const Convert convert = job.asSilhouette ? Whiten : Premultiply;
+  const bool isRead =
+      job.halvings == 0 ? ReadFull(file, *pixels, convert) : ReadReduced(file, *pixels, job.halvings, convert);
   if (isRead) job.pixels = pixels.release();
 }
 
@@ -432,11 +440,8 @@ void Textures::Finish(Job& job) {
   }
 
   entry.isLarge = isYuv || !FitsOnPage(static_cast<float>(job.pixels->w), static_cast<float>(job.pixels->h));
-  // Make room for a large picture. When it loads in the middle of a frame, those already drawn in this frame must stay;
-  // otherwise, it loads at the start, and those of the last frame must stay.
-  const unsigned framesUnseen = _isSynchronous ? 1 : 2;
-  if (entry.isLarge) ForgetUnseen(framesUnseen);
-
+  // Make room, but keep what this frame has drawn so far or, at its start, what the last one has drawn.
+  if (entry.isLarge) ForgetUnseen(_isSynchronous ? 1 : 2);
   if (isYuv) {
     entry.region = Alone(job.yuv);
   } else if (entry.isLarge) {
@@ -517,12 +522,12 @@ void Textures::ForgetUnseen(unsigned frames) {
   }
 }
 
-void Textures::MakeRoom() {
+void Textures::BeginScene() {
   for (Known& known : _known) {
     for (const std::unique_ptr<Entry>& entry : known.entries) {
       if (!entry || entry->state == State::Loading) continue;
       const bool isOnScreen = entry->lastSeen == _frames;
-      const bool mayStay = entry->isLarge && isOnScreen;  // a small one is on a page, and all pages are cleared below
+      const bool mayStay = entry->isLarge && isOnScreen;  // small ones share pages, which are cleared below
       if (!mayStay) Forget(*entry);
     }
   }

@@ -63,7 +63,7 @@ class Textures {
 
   // Called between two scenes. Frees all pictures except for the large ones on the screen; the next scene loads its own
   // pictures in the background. During a scene, only large pictures are freed, once they are no longer visible.
-  void MakeRoom();
+  void BeginScene();
   // Returns whether the last frame had noticeable gaps: a missing large picture or, in a new scene, any missing one.
   bool HasNoticeableGaps() const { return _lacksLargePictures || (_isNewScene && _lacksPictures); }
   bool HasAnyGaps() const { return _lacksPictures; }  // also small ones, such as sparks, which may appear late
@@ -96,8 +96,7 @@ class Textures {
     std::vector<Size> sizes;
     std::vector<std::unique_ptr<Entry>> entries;
   };
-  // Measured in a large battle: pages twice as wide take 100 MB more without saving draw calls; pages half as wide need
-  // three times as many draw calls.
+  // In a large battle, pages twice as wide take 100 MB more, and pages half as wide need three times the draw calls.
   static constexpr int PageWidth = 2048;
   struct Space {
     int left, top, right, bottom;
@@ -133,6 +132,7 @@ class Textures {
   void Finish(Job& job);
   void RetrySmaller(Job& job);
   Region Place(SDL_Surface* pixels, Book& book);
+  static Region Upload(const SDL_Surface& pixels, const Page& page, const Space& place);
   static std::vector<Space> EmptyPageSpace(int height);
   static std::optional<Space> TakePlace(Page& page, int width, int height);
   static void CutOut(const Space& taken, std::vector<Space>& free);
