@@ -90,11 +90,19 @@ bool Animator::Play(std::string_view name, float normalisedTime) {
     rest.object->scale = rest.scale;
     rest.object->turn = rest.turn;
   }
+  NoteRestPose(*state);
 
-  // Note the rest pose again: this state may move other objects. Each curve has a section in one list of fadables.
+  _current = state;
+  _time = normalisedTime * state->length;
+  Apply();
+  return true;
+}
+
+// Each curve has an entry in `_rest`, and a section in the list of fadables.
+void Animator::NoteRestPose(const AnimationState& state) {
   _rest.clear();
   _fadables.clear();
-  for (const Curve& curve : state->curves) {
+  for (const Curve& curve : state.curves) {
     SceneObject& object = curve.of.empty() ? GameObject() : GameObject().Child(curve.of);
     Rest& rest = _rest.emplace_back();
     rest.object = &object;
@@ -106,11 +114,6 @@ bool Animator::Play(std::string_view name, float normalisedTime) {
     if (curve.track == Track::Alpha) AddFadables(object, _fadables);  // otherwise, its section is empty
     rest.endOfFadables = _fadables.size();
   }
-
-  _current = state;
-  _time = normalisedTime * state->length;
-  Apply();
-  return true;
 }
 
 static float ValueAt(const Curve& curve, float time) {
@@ -161,6 +164,7 @@ void Animator::Call(const AnimationEvent& event) {
   }
 }
 
+// Finds the operations with this name, which components list among their fields.
 void Animator::FindHandlers(const std::string& event) {
   const size_t before = _handlers.size();
   for (Component* component : GameObject().FindAllBelow<Component>()) {
@@ -184,17 +188,17 @@ void Animator::ShowFrame(float deltaTime) {
     const float from = _time;
     _time = std::min(state.length, from + remaining);
     const bool isAtEnd = _time >= state.length;
-    remaining = isAtEnd ? remaining - (_time - from) : 0;  // for the next loop
-
     const bool continues = CallEvents(from, isAtEnd);
     if (!continues) return;  // a new state has been applied already; a disabled animator keeps its pose
-    if (isAtEnd && state.looping) _time = 0;
+    if (!isAtEnd) break;
+    remaining -= _time - from;
+    if (state.looping) _time = 0;
   }
   Apply();
 }
 
-// Calls the events that the current state has reached since the time `from`. Returns false if one of them started
-// another state or disabled this animator.
+// Calls the events that the current state has reached since the time `from`, including those at its very end. Returns
+// false if one of them started another state or disabled this animator.
 bool Animator::CallEvents(float from, bool isAtEnd) {
   const AnimationState& state = *_current;
   const float to = _time;

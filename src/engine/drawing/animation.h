@@ -76,6 +76,7 @@ class Animator final : public Component {
   bool CallEvents(float from, bool isAtEnd);
   void Call(const AnimationEvent& event);
   void FindHandlers(const std::string& event);
+  void NoteRestPose(const AnimationState& state);
   void Apply();
   const AnimationState* _current = nullptr;
   float _time = 0;

@@ -37,59 +37,58 @@ void Painter::BranchAtOrigin(const SceneObject& object) {
   state = before;
 }
 
-// Records where on the screen the watched object is drawn.
-struct Painter::Watch {
-  Painter& painter;
-  const bool isWatched;
-  const size_t firstVertex = painter._vertices.size();
-  ~Watch() {  // measures what has been drawn since the start
-    if (!isWatched) return;
-    const float width = static_cast<float>(painter._window.right);
-    const float height = static_cast<float>(painter._window.bottom);
-    for (size_t i = firstVertex; i < painter._vertices.size(); ++i) {
-      const Vertex& vertex = painter._vertices[i];
-      const float fromTop = Clamp(vertex.y, 0, height);
-      const Vector2 pixel{Clamp(vertex.x, 0, width), height - fromTop};
-      if (!painter.watchedArea) painter.watchedArea = Bounds{pixel, pixel};
-      painter.watchedArea->Include(pixel);
-    }
+// Records the area that the vertices from this one on cover on the screen.
+void Painter::MeasureWatched(size_t firstVertex) {
+  const float width = static_cast<float>(_window.right);
+  const float height = static_cast<float>(_window.bottom);
+  for (size_t i = firstVertex; i < _vertices.size(); ++i) {
+    const float fromTop = Clamp(_vertices[i].y, 0, height);
+    const Vector2 pixel{Clamp(_vertices[i].x, 0, width), height - fromTop};
+    if (!watchedArea) watchedArea = Bounds{pixel, pixel};
+    watchedArea->Include(pixel);
   }
-};
+}
 
-void Painter::Contents(const SceneObject& object) {
-  const Watch watch{*this, &object == watched};  // measures, when it ends, what was drawn in the meantime
-
-  // Let the components prepare `state` for this object and everything below it.
-  bool drawsItself = false;
+// Lets the components prepare `state` for this object and everything below it. Returns whether any of them draws.
+bool Painter::Prepare(const SceneObject& object) {
+  bool draws = false;
   for (const Component* component : object.Components()) {
     const unsigned callbacks = component->Type().callbacks;
     const bool affectsDrawing = callbacks & (CallsDraw | CallsBeforeDraw | HidesWhenOff);
     if (!affectsDrawing || component->IsRemoved()) continue;
-    if (!component->Enabled()) {
-      if (callbacks & HidesWhenOff) return;  // hides the descendants, too
-      continue;
+    if (component->Enabled()) {
+      if (callbacks & CallsDraw) draws = true;
+      if (callbacks & CallsBeforeDraw) component->BeforeDraw(*this);
+    } else if (callbacks & HidesWhenOff) {
+      state.hidden = true;
+      return false;
     }
-    if (callbacks & CallsDraw) drawsItself = true;
-    if (callbacks & CallsBeforeDraw) component->BeforeDraw(*this);
   }
+  return draws;
+}
+
+static void DrawItself(const SceneObject& object, Painter& painter) {
+  for (const Component* component : object.Components()) {
+    const bool draws = component->Type().callbacks & CallsDraw;
+    if (draws && component->Enabled() && !component->IsRemoved()) component->Draw(painter);
+  }
+}
+
+void Painter::Contents(const SceneObject& object) {
+  const size_t firstVertex = _vertices.size();
+  const bool drawsItself = Prepare(object);
   if (state.hidden) return;
 
   const std::vector<SceneObject*>& children = object.Children();
   const bool usesOrder = std::ranges::any_of(children, [](const SceneObject* child) { return child->order != 0; });
-  if (usesOrder) Children(object, Depth::Behind);  // those with a negative `order`
-
-  if (drawsItself) {
-    for (const Component* component : object.Components()) {
-      const bool draws = component->Type().callbacks & CallsDraw;
-      if (draws && component->Enabled() && !component->IsRemoved()) component->Draw(*this);
-    }
-  }
-
+  if (usesOrder) Children(object, Depth::Behind);
+  if (drawsItself) DrawItself(object, *this);
   if (usesOrder) {
     Children(object, Depth::InFront);
   } else {
-    for (const SceneObject* child : children) Branch(*child);  // the usual case: nothing to sort
+    for (const SceneObject* child : children) Branch(*child);
   }
+  if (&object == watched) MeasureWatched(firstVertex);
 }
 
 void Painter::Roots(const std::vector<SceneObject*>& roots) {
@@ -109,10 +108,12 @@ void Painter::InOrder(const std::vector<SceneObject*>& objects, const IsMatch& i
   // Inserts each object at its place, because std::stable_sort would need memory in every frame.
   for (const SceneObject* object : objects) {
     if (!isMatch(*object)) continue;
-    auto place = _sorted.end();  // usually, which saves the search
     const bool isHighest = _sorted.size() == first || !isLower(object, _sorted.back());
-    if (!isHighest) place = std::upper_bound(_sorted.begin() + first, _sorted.end(), object, isLower);
-    _sorted.insert(place, object);
+    if (isHighest) {
+      _sorted.push_back(object);
+    } else {
+      _sorted.insert(std::upper_bound(_sorted.begin() + first, _sorted.end(), object, isLower), object);
+    }
   }
 
   const size_t end = _sorted.size();
@@ -156,8 +157,7 @@ struct Painter::Cover {
     uint64_t columns;
     int firstRow, lastRow;
   };
-  // The compiler turns this loop into vector instructions, which it doesn't do for every form. After a change, run the
-  // benchmark Draw3000SpritesAnd2000Particles.
+  // The compiler vectorises this loop, but not every form of it: benchmark changes (Draw3000SpritesAnd2000Particles).
   static Patch Of(const Vertex* vertices, size_t count, const ClipArea& window) {
     float left = vertices[0].x, right = left, top = vertices[0].y, bottom = top;
     for (size_t i = 1; i < count; ++i) {
@@ -170,13 +170,11 @@ struct Painter::Cover {
     const auto cellAt = [](float pixel, int windowLength) {
       return std::clamp(static_cast<int>(pixel * Cells / static_cast<float>(std::max(1, windowLength))), 0, Cells - 1);
     };
-    const int firstColumn = cellAt(left, window.right);
-    const int lastColumn = cellAt(right, window.right);
-    const int columnsCovered = lastColumn - firstColumn + 1;
     static_assert(Cells == 64, "one bit for each column");
-    const uint64_t allColumns = ~uint64_t{0};
-    const uint64_t ones = allColumns >> (Cells - columnsCovered);  // one for each column covered
-    return {ones << firstColumn, cellAt(top, window.bottom), cellAt(bottom, window.bottom)};
+    constexpr uint64_t allColumns = ~uint64_t{0};
+    const uint64_t fromLeft = allColumns << cellAt(left, window.right);
+    const uint64_t upToRight = allColumns >> (Cells - 1 - cellAt(right, window.right));
+    return {fromLeft & upToRight, cellAt(top, window.bottom), cellAt(bottom, window.bottom)};
   }
 
   bool Touches(const Patch& patch) const {
@@ -260,29 +258,29 @@ void Painter::Draw(const Batch& batch) {
 void Painter::Flush() {
   static std::vector<Batch> batches;  // reused by all frames, to save allocations
   size_t batchesUsed = 0;             // in this frame
-  for (size_t i = 0; i < _sections.size(); ++i) {
-    const Section& section = _sections[i];
-    const bool isLast = i + 1 == _sections.size();
-    const size_t endVertex = isLast ? _vertices.size() : _sections[i + 1].firstVertex;
-    const size_t endIndex = isLast ? _indices.size() : _sections[i + 1].firstIndex;
-    const bool isEmpty = endIndex == section.firstIndex || endVertex == section.firstVertex;
-    if (isEmpty) continue;
 
-    const Cover::Patch patch = Cover::Of(&_vertices[section.firstVertex], endVertex - section.firstVertex, _window);
+  // So that the last section, too, ends where another one begins.
+  _sections.push_back({nullptr, {}, _vertices.size(), _indices.size()});
+  for (size_t i = 0; i + 1 < _sections.size(); ++i) {
+    const Section& section = _sections[i];
+    const Section& next = _sections[i + 1];
+    const size_t vertices = next.firstVertex - section.firstVertex;
+    const size_t indices = next.firstIndex - section.firstIndex;
+    if (vertices == 0 || indices == 0) continue;
+
+    const Cover::Patch patch = Cover::Of(&_vertices[section.firstVertex], vertices, _window);
     Batch* batch = Batch::FindFor(section, patch, {batches.data(), batchesUsed});
     if (!batch) {
-      if (batchesUsed == batches.size()) batches.emplace_back();  // otherwise, reuses one of an earlier frame
+      if (batchesUsed == batches.size()) batches.emplace_back();
       batch = &batches[batchesUsed];
       ++batchesUsed;
       batch->Begin(section);
     }
-
-    batch->Add(section, endVertex, std::span(_indices).subspan(section.firstIndex, endIndex - section.firstIndex),
-               patch);
+    batch->Add(section, next.firstVertex, {&_indices[section.firstIndex], indices}, patch);
   }
 
   for (size_t i = 0; i < batchesUsed; ++i) Draw(batches[i]);
-  if (_renderer) SDL_RenderSetClipRect(_renderer, nullptr);
+  if (_renderer) SDL_RenderSetClipRect(_renderer, nullptr);  // benchmarks have none
   DropTriangles();
 }
 
@@ -326,19 +324,19 @@ bool Painter::Sees(const Bounds& box) const {
                    frame.Point({box.min.x, box.max.y})});
 }
 
-// `part` says which part of the region fills the box, in fractions of the region's size, y up. `lower` and `upper` are
-// the colours at the lower and upper edge.
+// Fills a box with a part of the region, in fractions of its size, y up, with one colour below and one above.
 void Painter::Quad(const Region& region, const Bounds& box, const Bounds& part, uint32_t lower, uint32_t upper) {
   if (!region.texture) return;
-  const int first = Use(region.texture);
-  const float width = region.right - region.left, height = region.bottom - region.top;
-  const float left = region.left + width * part.min.x, right = region.left + width * part.max.x;
-  const float below = region.bottom - height * part.min.y, above = region.bottom - height * part.max.y;
+  const int firstVertex = Use(region.texture);
+  const float left = Lerp(region.left, region.right, part.min.x);
+  const float right = Lerp(region.left, region.right, part.max.x);
+  const float below = Lerp(region.bottom, region.top, part.min.y);
+  const float above = Lerp(region.bottom, region.top, part.max.y);
   Corner(box.min, lower, left, below);
   Corner({box.max.x, box.min.y}, lower, right, below);
   Corner(box.max, upper, right, above);
   Corner({box.min.x, box.max.y}, upper, left, above);
-  for (const int corner : {0, 1, 2, 0, 2, 3}) _indices.push_back(first + corner);  // two triangles
+  for (const int corner : {0, 1, 2, 0, 2, 3}) _indices.push_back(firstVertex + corner);  // two triangles
   ++quads;
 }
 
@@ -361,6 +359,17 @@ float Painter::Sharpness(const warfleet::Picture& picture, const Bounds& box) co
   return PixelsPerUnit() * stretch;
 }
 
+// Draws a region in a box, mirrored like the picture that it belongs to; nothing if it is null, because it is loading.
+void Painter::Layer(const Region* region, const Bounds& box, const PictureStyle& style, const Colour& colour,
+                    Light light) {
+  if (!region) return;
+  Bounds part = style.part;
+  if (style.flipX) std::swap(part.min.x, part.max.x);
+  if (style.flipY) std::swap(part.min.y, part.max.y);
+  const uint32_t paint = Premultiplied(colour, light);
+  Quad(*region, box, part, paint, paint);
+}
+
 // Returns false while the picture itself is missing. Lamps and added colours are only light on top of it.
 bool Painter::Picture(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style) {
   const Bounds shown = Cut(box, style.part);
@@ -371,45 +380,37 @@ bool Painter::Picture(const warfleet::Picture& picture, const Bounds& box, const
     return true;
   }
 
-  Bounds part = style.part;
-  if (style.flipX) std::swap(part.min.x, part.max.x);  // mirrors it within `shown`
-  if (style.flipY) std::swap(part.min.y, part.max.y);
-  const auto draw = [&](const Region& region, const Colour& colour, Light light) {
-    const uint32_t paint = Premultiplied(colour, light);
-    Quad(region, shown, part, paint, paint);
-  };
-
   const float sharpness = Sharpness(picture, box);
   const std::string_view lookName = style.look.empty() ? state.look : style.look;
   const int look = Textures::LookOf(picture, lookName);
   const Region* const body = _textures.Find(picture, look, sharpness, style.asSilhouette || state.asSilhouette);
-  if (body) draw(*body, style.colour, style.light);
+  Layer(body, shown, style, style.colour, style.light);
 
-  // At night, the lamps shine on top.
+  const float alpha = style.colour.a;
   const float shine = state.lamps * style.lamps;
-  if (style.light == Light::Sky && shine > 0) {
-    const int lampsLook = Textures::LampsOf(picture, lookName);
-    const Region* const lamps = lampsLook < 0 ? nullptr : _textures.Find(picture, lampsLook, sharpness);
-    if (lamps) draw(*lamps, {shine, shine, shine, style.colour.a}, Light::Added);
+  const bool hasLamps = style.light == Light::Sky && shine > 0;
+  const int lamps = hasLamps ? Textures::LampsOf(picture, lookName) : -1;
+  if (lamps >= 0) {
+    Layer(_textures.Find(picture, lamps, sharpness), shown, style, {shine, shine, shine, alpha}, Light::Added);
   }
 
   // A colour is added by drawing the picture's shape in it.
   const Colour added{state.added.r + style.added.r, state.added.g + style.added.g, state.added.b + style.added.b,
-                     style.colour.a};
+                     alpha};
   if (added.r > 0 || added.g > 0 || added.b > 0) {
     constexpr bool asSilhouette = true;
-    const Region* const silhouette = _textures.Find(picture, look, sharpness, asSilhouette);
-    if (silhouette) draw(*silhouette, added, Light::Added);
+    Layer(_textures.Find(picture, look, sharpness, asSilhouette), shown, style, added, Light::Added);
   }
   return body != nullptr;
 }
 
+// Returns false while the picture is missing.
 bool Painter::Plate(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style) {
   const Vector2 pictureSize = picture.box.Size();
   const Vector2 boxSize = box.Size();
   const bool hasSlices = picture.edge > 0 && !picture.isStandIn && pictureSize.x > 0 && pictureSize.y > 0;
   if (!hasSlices) return Picture(picture, box, style);
-  if (!Sees(box)) return true;  // false would mean that the picture is still loading
+  if (!Sees(box)) return true;
   const int look = Textures::LookOf(picture, style.look.empty() ? state.look : style.look);
   const Region* const region = _textures.Find(picture, look, PixelsPerUnit());
   if (!region) return false;
@@ -436,12 +437,11 @@ bool Painter::Plate(const warfleet::Picture& picture, const Bounds& box, const P
 }
 
 // Returns the outline of a sector of a square from (-1, -1) to (1, 1), beginning with its centre. It follows the edge
-// of the square clockwise, up to where the hand of a clock would point, and includes the corners that the hand has
-// passed.
+// of the square clockwise, up to where the hand of a clock would point.
 static std::vector<Vector2> OutlineOfSector(float share) {
   const auto rim = [](float turn) {
     const Vector2 hand{std::sin(turn * 2 * Pi), std::cos(turn * 2 * Pi)};
-    return hand / std::max(std::abs(hand.x), std::abs(hand.y));
+    return hand / std::max(std::abs(hand.x), std::abs(hand.y));  // from the circle out to the square
   };
   std::vector<Vector2> points{{0, 0}, {0, 1}};
   for (const float corner : {0.125f, 0.375f, 0.625f, 0.875f}) {
@@ -449,6 +449,14 @@ static std::vector<Vector2> OutlineOfSector(float share) {
   }
   points.push_back(rim(share));
   return points;
+}
+
+// Returns the region of a picture, or a white one if it is null; nothing while the picture is loading.
+std::optional<Region> Painter::RegionOf(const warfleet::Picture* picture, float pixelsPerMetre) {
+  if (!picture) return UseWhite();
+  const int look = Textures::LookOf(*picture, state.look);
+  const Region* const found = _textures.Find(*picture, look, pixelsPerMetre);
+  return found ? std::optional(*found) : std::nullopt;
 }
 
 void Painter::Pie(const warfleet::Picture* picture, const Bounds& box, float share, const PictureStyle& style) {
@@ -459,27 +467,19 @@ void Painter::Pie(const warfleet::Picture* picture, const Bounds& box, float sha
     return;
   }
 
-  Region region;
-  if (picture) {
-    const int look = Textures::LookOf(*picture, state.look);
-    const Region* const found = _textures.Find(*picture, look, Sharpness(*picture, box));
-    if (!found) return;
-    region = *found;
-  } else {
-    region = UseWhite();
-  }
-
+  const std::optional<Region> region = RegionOf(picture, picture ? Sharpness(*picture, box) : 0);
+  if (!region) return;
   const std::vector<Vector2> points = OutlineOfSector(share);
   const uint32_t colour = Premultiplied(style.colour, style.light);
   const Vector2 size = box.Size();
-  const int first = Use(region.texture);
+  const int centre = Use(region->texture);  // the first vertex
   for (const Vector2 point : points) {
     const Vector2 inBox{(point.x + 1) / 2, (point.y + 1) / 2};  // as fractions of its size, from the lower left
     const Vector2 at{box.min.x + size.x * inBox.x, box.min.y + size.y * inBox.y};
-    Corner(at, colour, Lerp(region.left, region.right, inBox.x), Lerp(region.bottom, region.top, inBox.y));
+    Corner(at, colour, Lerp(region->left, region->right, inBox.x), Lerp(region->bottom, region->top, inBox.y));
   }
   for (int i = 2; i < static_cast<int>(points.size()); ++i)
-    _indices.insert(_indices.end(), {first, first + i - 1, first + i});
+    _indices.insert(_indices.end(), {centre, centre + i - 1, centre + i});
 }
 
 void Painter::Spots(const warfleet::Picture* picture, std::span<const Spot> spots, Light light) {
@@ -493,28 +493,22 @@ void Painter::Spots(const warfleet::Picture* picture, std::span<const Spot> spot
   const Vector2 reach{largest, largest};
 
   const Affine objectFrame = state.frame;
-  state.frame = state.world;  // for `Sees` and `PixelsPerUnit`: spots are placed in the world, not in the object
+  state.frame = state.world;  // spots are placed in the world, not in the object
   if (largest > 0 && Sees({area.min - reach, area.max + reach})) AddSpots(picture, spots, largest, light);
   state.frame = objectFrame;
 }
 
 void Painter::AddSpots(const warfleet::Picture* picture, std::span<const Spot> spots, float largestSize, Light light) {
-  Region region;
-  Bounds box{{-0.5f, -0.5f}, {0.5f, 0.5f}};  // as a multiple of the spot's size
-  if (picture && !picture->isStandIn) {
-    const float width = std::max(0.01f, picture->box.Size().x);
-    box = {picture->box.min / width, picture->box.max / width};
-    const int look = Textures::LookOf(*picture, state.look);
-    const float pixelsPerMetre = PixelsPerUnit() * largestSize / width;  // that the largest spot needs to look sharp
-    const Region* const found = _textures.Find(*picture, look, pixelsPerMetre);
-    if (!found) return;
-    region = *found;
-  } else {
-    region = UseWhite();
-  }
+  if (picture && picture->isStandIn) picture = nullptr;
+  const Bounds own = picture ? picture->box : Bounds::Around({}, {1, 1});
+  const float width = std::max(0.01f, own.Size().x);
+  const Bounds box{own.min / width, own.max / width};  // of a spot of size 1
+  const std::optional<Region> found = RegionOf(picture, PixelsPerUnit() * largestSize / width);
+  if (!found) return;
 
+  const Region region = *found;
   const Affine world = state.world;
-  int first = Use(region.texture);
+  int firstVertex = Use(region.texture);
   Vertex* vertex = Extend(_vertices, 4 * spots.size());  // more than needed if some spots are transparent
   int* index = Extend(_indices, 6 * spots.size());
   for (const Spot& spot : spots) {
@@ -530,8 +524,8 @@ void Painter::AddSpots(const warfleet::Picture* picture, std::span<const Spot> s
     *vertex++ = corner(box.max.x, box.min.y, region.right, region.bottom);
     *vertex++ = corner(box.max.x, box.max.y, region.right, region.top);
     *vertex++ = corner(box.min.x, box.max.y, region.left, region.top);
-    for (const int offset : {0, 1, 2, 0, 2, 3}) *index++ = first + offset;  // two triangles
-    first += 4;
+    for (const int offset : {0, 1, 2, 0, 2, 3}) *index++ = firstVertex + offset;  // two triangles
+    firstVertex += 4;
     ++quads;
   }
   _vertices.resize(static_cast<size_t>(vertex - _vertices.data()));  // drops the room left by transparent spots
@@ -574,7 +568,6 @@ static void JoinPoints(std::vector<int>& indices, int firstVertex, size_t points
   }
 }
 
-// Each point has four vertices across the line: two half a pixel within its edges, and transparent ones as far beyond.
 void Painter::Line(std::span<const LinePoint> points, Light light) {
   if (points.size() < 2) return;
   const Region white = UseWhite();
@@ -594,7 +587,7 @@ void Painter::Line(std::span<const LinePoint> points, Light light) {
     float halfWidth = points[i].width * scale / 2;
     Colour colour = points[i].colour;
     if (halfWidth < halfPixel) {  // draw thinner lines one pixel wide, but paler
-      colour.a *= halfWidth * 2;
+      colour.a *= halfWidth / halfPixel;
       halfWidth = halfPixel;
     }
     const uint32_t paint = Premultiplied(colour, light);
@@ -602,6 +595,7 @@ void Painter::Line(std::span<const LinePoint> points, Light light) {
       const Vector2 pixel = at + across * side;
       return {pixel.x, pixel.y, cornerColour, white.left, white.top};
     };
+    // Each edge fades out over one pixel.
     *vertex++ = corner(-(halfWidth + halfPixel), 0);
     *vertex++ = corner(-(halfWidth - halfPixel), paint);
     *vertex++ = corner(halfWidth - halfPixel, paint);
@@ -628,25 +622,27 @@ static Vector2 SizeInPixels(const Region& region) {
   return {(region.right - region.left) * pageWidth, (region.bottom - region.top) * pageHeight};
 }
 
+// Moves the corner of an upright text to a whole pixel, because the text would be blurred otherwise.
+static Vector2 OnWholePixel(Vector2 corner, const Affine& frame) {
+  const bool isUpright = frame.b == 0 && frame.c == 0 && frame.a > 0;
+  if (!isUpright) return corner;
+  const Vector2 pixel = frame.Point(corner);
+  return frame.Inverse().Point({std::round(pixel.x), std::round(pixel.y)});
+}
+
 void Painter::Text(const TextBlock& text, Vector2 at, const Colour& colour) {
   const uint32_t paint = Premultiplied(colour, Light::Own);
   const float unitsPerPixel = 1 / text.PixelsPerUnit();
-  const bool isUpright = state.frame.b == 0 && state.frame.c == 0 && state.frame.a > 0;
+  constexpr Bounds wholeRegion{{0, 0}, {1, 1}};
   for (const TextBlock::Run& run : text.Runs()) {
     const Region* const region = _textures.FindText(CacheKey(run), [&] { return fonts::Draw(run); });
     if (!region->texture) continue;
 
     const Vector2 size = SizeInPixels(*region) * unitsPerPixel;
     const float belowBaseline = size.y - fonts::Ascent(run) * unitsPerPixel;
-    Vector2 lowerLeft = at + run.at - Vector2{0, belowBaseline};
-    if (isUpright) {
-      // An upright text is aligned to whole pixels, or it would be blurred.
-      const Vector2 pixel = state.frame.Point(lowerLeft);
-      lowerLeft = state.frame.Inverse().Point({std::round(pixel.x), std::round(pixel.y)});
-    }
-
+    const Vector2 lowerLeft = OnWholePixel(at + run.at - Vector2{0, belowBaseline}, state.frame);
     const Bounds box{lowerLeft, lowerLeft + size};
-    if (Sees(box)) Quad(*region, box, {{0, 0}, {1, 1}}, paint, paint);
+    if (Sees(box)) Quad(*region, box, wholeRegion, paint, paint);
   }
 }
 

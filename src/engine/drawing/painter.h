@@ -2,8 +2,7 @@
 //
 // The renderer walks the scene in hierarchy order. For each object, it first calls BeforeDraw of the components, which
 // may change `state` for the object and its descendants (a frame, a tint, a clip). Then it draws the children with an
-// `order` below 0, calls Draw of the object's own components, and draws the other children. Finally, it restores the
-// previous state.
+// `order` below 0, calls Draw of the object's own components, draws the other children, and restores the state.
 //
 //   void HealthBar::Draw(Painter& painter) const {
 //     painter.Plate(*frame, {{0, 0}, {420, 30}}, {});
@@ -111,8 +110,7 @@ class Painter {
   void Clip(const Bounds& box);
   // Draws an object and its descendants at the object's own place in the current frame.
   void Branch(const SceneObject& object);
-  // Draws an object and its descendants at the origin of the current frame, wherever the object really is. Used, for
-  // example, to show templates in menus.
+  // Draws an object and its descendants at the origin of the current frame, for example to show templates in menus.
   void BranchAtOrigin(const SceneObject& object);
   // Draws the root objects of a scene, sorted by their `order`.
   void Roots(const std::vector<SceneObject*>& roots);
@@ -134,7 +132,6 @@ class Painter {
   int quads = 0;
 
  private:
-  struct Watch;
   struct Cover;
   struct Batch;
   struct Vertex {
@@ -154,13 +151,17 @@ class Painter {
   template <class IsMatch>
   void InOrder(const std::vector<SceneObject*>& objects, const IsMatch& isMatch);
   void Contents(const SceneObject& object);
+  bool Prepare(const SceneObject& object);
+  void MeasureWatched(size_t firstVertex);
   int Use(SDL_Texture* texture);  // selects a texture; returns the index of the next vertex
   Region UseWhite();
+  std::optional<Region> RegionOf(const warfleet::Picture* picture, float pixelsPerMetre);
   void Corner(Vector2 at, uint32_t colour, float u, float v);  // adds a vertex at a position in the current frame
   void Draw(const Batch& batch);
   void AddSpots(const warfleet::Picture* picture, std::span<const Spot> spots, float largestSize, Light light);
   uint32_t Premultiplied(const Colour& colour, Light light) const;
   void Quad(const Region& region, const Bounds& box, const Bounds& part, uint32_t lower, uint32_t upper);
+  void Layer(const Region* region, const Bounds& box, const PictureStyle& style, const Colour& colour, Light light);
   float Sharpness(const warfleet::Picture& picture, const Bounds& box) const;
   bool Outside(const Vector2 (&corners)[4]) const;
 

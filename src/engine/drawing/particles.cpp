@@ -99,7 +99,7 @@ void ParticleSystem::Play() {
   _lastRandom = _seed ? _seed : static_cast<uint32_t>(Random::Shared().Int(1, 1 << 30));
   _lastAt = GameObject().WorldPosition();
   _lastAngle = AngleOf(GameObject().ToWorld().Vector({1, 0}));
-  if (startDelay > 0) return;
+  if (startDelay > 0) return;  // the burst comes later
   EmitBurst(_lastAt);
   if (prewarm) Prewarm();
 }
@@ -183,6 +183,14 @@ float ParticleSystem::FallScale() const {
   return fallsInUnits ? std::sqrt(std::abs(GameObject().ToWorld().Determinant())) : 1;
 }
 
+// Each particle sways in its own rhythm, and at another pace up and down than sideways, or it would fly in circles.
+static Vector2 Sway(const ParticleSystem::Particle& particle) {
+  constexpr float pace = 3, differenceByLifetime = 40;  // radians per second
+  constexpr float upAndDown = 1.3f;
+  const float phase = particle.age * pace + particle.spin + particle.lifetime * differenceByLifetime;
+  return {std::sin(phase), std::cos(phase * upAndDown)};
+}
+
 bool ParticleSystem::Move(std::span<Particle> particles, float seconds) const {
   // A large battle has thousands of particles, so everything that is the same for all of them is computed once.
   const Vector2 push = Vector2{wind, -Gravity * gravityScale * FallScale()} * seconds;
@@ -194,13 +202,7 @@ bool ParticleSystem::Move(std::span<Particle> particles, float seconds) const {
   for (Particle& particle : particles) {
     Vector2 velocity = (particle.velocity + push) * kept;
     particle.age += seconds;
-    if (noise > 0) {
-      // Each particle sways in its own way, because spin and lifetime differ, and at another pace up and down, or it
-      // would fly in circles.
-      constexpr float pace = 3, differenceByLifetime = 40;  // radians per second
-      const float phase = particle.age * pace + particle.spin + particle.lifetime * differenceByLifetime;
-      velocity += Vector2{std::sin(phase), std::cos(phase * 1.3f)} * noise;
-    }
+    if (noise > 0) velocity += Sway(particle) * noise;
     particle.velocity = velocity;
     particle.at += Vector2{velocity.x * step.x, velocity.y * step.y};
     hasAnyEnded |= particle.age >= particle.lifetime;
@@ -209,17 +211,19 @@ bool ParticleSystem::Move(std::span<Particle> particles, float seconds) const {
 }
 
 void ParticleSystem::Advance(float seconds) {
-  const bool isEmitting = _state == State::Playing;
-  Vector2 at;  // most clouds only drift, and don't need it
-  if (follows || isEmitting) at = GameObject().WorldPosition();
-  if (follows) Follow(at);
-
+  if (follows) Follow(GameObject().WorldPosition());
   bool hasAnyEnded = Move(_particles, seconds);
   if (splash) hasAnyEnded |= SplashBelow(splash->GameObject().WorldPosition().y);
   if (hasAnyEnded)
     std::erase_if(_particles, [](const Particle& particle) { return particle.age >= particle.lifetime; });
 
-  if (isEmitting) EmitDue(at, seconds);
+  if (_state != State::Playing) return;
+  const Vector2 at = GameObject().WorldPosition();
+  if (_time < 0) {
+    WaitForStart(at, seconds);
+  } else {
+    EmitDue(at, seconds);
+  }
 }
 
 void ParticleSystem::Follow(Vector2 at) {
@@ -231,7 +235,7 @@ void ParticleSystem::Follow(Vector2 at) {
     const Vector2 up{-right.y, right.x};
     for (Particle& particle : _particles) {
       const Vector2 from = particle.at - _lastAt;
-      particle.at = at + right * from.x + up * from.y;
+      particle.at = at + right * from.x + up * from.y;  // turned around the object
     }
   } else if (moved != Vector2{}) {
     for (Particle& particle : _particles) particle.at += moved;
@@ -240,25 +244,23 @@ void ParticleSystem::Follow(Vector2 at) {
   _lastAt = at;
 }
 
-// Counts down the start delay. Returns how many of these seconds remain after it.
-float ParticleSystem::WaitForStart(Vector2 at, float seconds) {
+// During the start delay, the time is below 0.
+void ParticleSystem::WaitForStart(Vector2 at, float seconds) {
   _time += seconds;
   _lastAt = at;
-  if (_time < 0) return 0;
+  if (_time < 0) return;
   EmitBurst(at);
-  return std::exchange(_time, 0);
+  const float secondsLeft = std::exchange(_time, 0);
+  EmitDue(at, secondsLeft);
 }
 
 void ParticleSystem::EmitDue(Vector2 at, float seconds) {
-  if (_time < 0) seconds = WaitForStart(at, seconds);
-  if (_time < 0) return;  // still waiting
-
   const float secondsEmitting = looping ? seconds : std::min(seconds, duration - _time);
   const float newlyDue = rateOverTime * secondsEmitting + rateOverDistance * Distance(at, _lastAt);
   _due += newlyDue;
 
-  const auto puffsUntil = [this](float time) { return static_cast<int>(time / puffsEachS); };
-  const bool waitsForPuff = puffsEachS > 0 && puffsUntil(_time + seconds) <= puffsUntil(_time);
+  const float pause = puffsEachS;  // between two puffs
+  const bool waitsForPuff = pause > 0 && std::floor((_time + seconds) / pause) == std::floor(_time / pause);
   _time += seconds;
   if (!waitsForPuff) EmitPuffOrTrail(at, newlyDue, seconds);
 
@@ -274,8 +276,8 @@ void ParticleSystem::EmitPuffOrTrail(Vector2 at, float newlyDue, float seconds) 
     constexpr int enoughForAPuff = 9;  // more particles would only hide each other
     Emit(std::min(count, enoughForAPuff), {at, at}, seconds);
   } else if (count > 0 && newlyDue > 0) {
-    const float shareAtLast = 1 - _due / newlyDue;  // what is still due has built up since the last particle
-    Emit(count, {.from = _lastAt, .to = at, .shareAtLast = shareAtLast, .spacing = 1 / newlyDue}, seconds);
+    const float shareAfterLast = _due / newlyDue;  // of the way, covered since the last particle was due
+    Emit(count, {.from = _lastAt, .to = at, .shareAtLast = 1 - shareAfterLast, .spacing = 1 / newlyDue}, seconds);
   }
 }
 
@@ -289,14 +291,14 @@ bool ParticleSystem::SplashBelow(float height) {
   const float depth = splashDepth * FallScale();
   bool hasAnyEnded = false;
   for (Particle& particle : _particles) {
-    // Each particle has its own random distance from the viewer, who sees nearer water lower.
-    const float nearness = StableRandom(particle);
-    const float surface = height - depth * nearness;
+    const float nearness = StableRandom(particle);    // to the viewer
+    const float surface = height - depth * nearness;  // nearer water is lower on the screen
     if (particle.at.y > surface || particle.velocity.y > 0) continue;
     particle.age = particle.lifetime;
     hasAnyEnded = true;
     constexpr float farthestSize = 0.6f, nearestSize = 1.4f;
-    splash->BurstAt({particle.at.x, surface}, depth > 0 ? Lerp(farthestSize, nearestSize, nearness) : 1);
+    const float size = depth > 0 ? Lerp(farthestSize, nearestSize, nearness) : 1;
+    splash->BurstAt({particle.at.x, surface}, size);
   }
   return hasAnyEnded;
 }
@@ -311,7 +313,7 @@ void ParticleSystem::BurstAt(Vector2 at, float sizeFactor) {
 
 void ParticleSystem::ShowLate(float deltaTime) {
   if (_state == State::Stopped || _state == State::Paused) return Sleep();
-  const bool wasDelayed = _time < 0;
+  const bool wasDelayed = _time < 0;  // the time starts below 0 if there is a delay
   Advance(deltaTime);
   const bool hasBegun = wasDelayed && _time >= 0;
   if (prewarm && hasBegun) Prewarm();
@@ -330,8 +332,7 @@ void ParticleSystem::DrawParticles(Painter& painter) const {
   }
   if (fadesThrough.empty()) return DrawSome(painter, texture, wholeLife);
 
-  // The pictures divide the rest of a particle's life after `fadesFrom` evenly among them. The oldest particles are
-  // drawn first, behind the others.
+  // The pictures share a particle's life after `fadesFrom`. The oldest particles are drawn first, behind the others.
   const float step = (1 - fadesFrom) / static_cast<float>(fadesThrough.size());
   for (size_t i = fadesThrough.size(); i-- > 0;) {
     const bool isLast = i + 1 == fadesThrough.size();
@@ -349,20 +350,26 @@ static int PoseOf(const ParticleSystem::Particle& particle, const ParticleSystem
 }
 
 // Returns the height, 0 to 1, of a picture that rises until `highestAt` and sinks again, along the curve of a throw.
-static float HeightOfThrow(float lifeShare, float highestAt) {
+static float HeightOf(float lifeShare, float highestAt) {
+  if (highestAt == 0) return 1;
   const float fromTop = lifeShare < highestAt ? 1 - lifeShare / highestAt : (lifeShare - highestAt) / (1 - highestAt);
   return 1 - fromTop * fromTop;
+}
+
+// Returns a particle's size after this share of its life.
+static float SizeOf(float startSize, const ParticleSystem& system, float lifeShare) {
+  const float remaining = 1 - lifeShare;
+  const float grown = system.swells ? 1 - remaining * remaining * remaining : lifeShare;  // swelling: fast at first
+  const float size = startSize * Lerp(1, system.endSize, grown);
+  if (lifeShare <= system.shrinksFrom) return size;
+  return size * std::sqrt(remaining / (1 - system.shrinksFrom));  // so that its area shrinks evenly
 }
 
 // Returns a particle as it is drawn after this share of its life.
 static Painter::Spot SpotOf(const ParticleSystem::Particle& particle, const ParticleSystem& system, float lifeShare,
                             float pictureScale) {
-  const float remaining = 1 - lifeShare;
-  const float grown = system.swells ? 1 - remaining * remaining * remaining : lifeShare;  // swelling: fast at first
-  float size = pictureScale * particle.size * Lerp(1, system.endSize, grown);
-  if (lifeShare > system.shrinksFrom) size *= std::sqrt(remaining / (1 - system.shrinksFrom));  // evenly by area
-  const float height = system.highestAt > 0 ? HeightOfThrow(lifeShare, system.highestAt) : 1;
-
+  const float size = SizeOf(pictureScale * particle.size, system, lifeShare);
+  const float height = HeightOf(lifeShare, system.highestAt);
   const float faded = std::max(0.0f, (lifeShare - system.fadesFrom) / (1 - system.fadesFrom));
   const Colour colour = Lerp(system.startColour, system.endColour, faded);
   const float turn = system.pointsAhead ? AngleOf(particle.velocity) : particle.turn + particle.spin * particle.age;
@@ -397,14 +404,17 @@ static void DrawJoined(Painter& painter, const Picture* picture, std::span<const
   painter.Spots(picture, spots, shades.front().light);
 }
 
+// Returns how much larger a softer picture is than the usual one: the same shape needs room for its soft edge.
+static float ScaleOf(const Picture* picture, const Picture* usual) {
+  if (picture == usual || !picture || !usual) return 1;
+  return picture->box.Size().x / usual->box.Size().x;
+}
+
 void ParticleSystem::DrawSome(Painter& painter, const Picture* picture, Ages ages, int pose) const {
   static std::vector<DrawnParticle> drawn;  // both lists are reused, to save allocations
   static std::vector<Painter::Spot> spots;
   drawn.clear();
-
-  // Softer pictures are larger than `texture`, because the same shape needs room for its soft edge.
-  float pictureScale = 1;
-  if (picture != texture && picture && texture) pictureScale = picture->box.Size().x / texture->box.Size().x;
+  const float pictureScale = ScaleOf(picture, texture);
   for (const Particle& particle : _particles) {
     const float lifeShare = particle.age / particle.lifetime;
     if (lifeShare < ages.from || lifeShare >= ages.to) continue;
@@ -419,7 +429,7 @@ void ParticleSystem::DrawSome(Painter& painter, const Picture* picture, Ages age
     return painter.Spots(picture, spots, light);
   }
 
-  // A group is a shade and those after it that join it.
+  // A group is a shade and those after it that join it, so that each particle covers the earlier ones completely.
   for (auto group = shades.begin(); group != shades.end();) {
     const auto next = std::find_if(group + 1, shades.end(), [](const Shade& shade) { return !shade.joins; });
     DrawJoined(painter, picture, drawn, {group, next}, pictureScale);

@@ -1,5 +1,4 @@
-// Particles for smoke, fire, foam and sparks. They live in the world and stay behind when their source moves on, unless
-// `follows` is set.
+// Particles for smoke, fire, foam and sparks. Unless `follows` is set, they stay behind when their source moves on.
 #pragma once
 
 #include <span>
@@ -92,8 +91,7 @@ class ParticleSystem final : public Component {
   std::vector<const Picture*> fadesThrough;    // shown in turn while a particle fades, such as softer and softer smoke
   std::vector<const Picture*> tumblesThrough;  // pictures shown in a loop instead of `texture`, such as a spinning coin
   float tumbles = 2;                           // loops per second
-  // Particles that fall to the height of this other system end there, and each triggers one burst of that system, such
-  // as a splash on the sea.
+  // Particles that fall to the height of this other system end there with a burst of it, such as a splash on the sea.
   ParticleSystem* splash = nullptr;
   float splashDepth = 0;  // some particles fall up to this much lower, as if nearer to the viewer, with larger splashes
   std::vector<Shade> shades;
@@ -119,7 +117,7 @@ class ParticleSystem final : public Component {
   // Emits particles along a path that the object has covered in the last `duringSeconds`.
   void Emit(int count, const Path& path, float duringSeconds);
   void EmitBurst(Vector2 at) { Emit(burstCount, {at, at}, 0); }
-  float WaitForStart(Vector2 at, float seconds);
+  void WaitForStart(Vector2 at, float seconds);
   void EmitDue(Vector2 at, float seconds);
   void EmitPuffOrTrail(Vector2 at, float newlyDue, float seconds);
   void BurstAt(Vector2 at, float sizeFactor);

@@ -42,26 +42,27 @@ static std::vector<const DrawnElsewhere*>& AllElsewhere() {
 void DrawnElsewhere::OnSwitchedOn() { AllElsewhere().push_back(this); }
 void DrawnElsewhere::OnSwitchedOff() { std::erase(AllElsewhere(), this); }
 
+// The farther away an object is, the more air there is in front.
+static void AddHaze(Painter::State& state, float haze) {
+  constexpr Colour air{0.62f, 0.77f, 0.79f, 0};
+  state.colour = state.colour * Colour{1 - haze, 1 - haze, 1 - haze, 1};
+  state.added = {state.added.r + haze * air.r, state.added.g + haze * air.g, state.added.b + haze * air.b, 0};
+}
+
 void DrawnAside::BeforeDraw(Painter& painter) const {
   if (by == Vector2{} && behind == 0) return;
-  Painter::State& state = painter.state;
-
   constexpr float smaller = 0.34f, paler = 0.15f;  // at the very back, where `behind` is 1
   const float scale = 1 - smaller * behind;
   const Vector2 centre = behind > 0 && middle ? middle->WorldPosition() : Vector2{};
   // Shrinks towards the centre, then moves.
   const Affine change{scale, 0, 0, scale, by.x + centre.x * (1 - scale), by.y + centre.y * (1 - scale)};
-  const Affine before = state.world;
-  state.world = before * change;
-  const Affine changeInPixels = state.world * before.Inverse();  // from where a pixel was drawn to where it is now
-  state.frame = changeInPixels * state.frame;
-  if (behind == 0) return;
 
-  // The farther away, the more air there is in front.
-  constexpr Colour air{0.62f, 0.77f, 0.79f, 0};
-  const float haze = paler * behind;
-  state.colour = state.colour * Colour{1 - haze, 1 - haze, 1 - haze, 1};
-  state.added = {state.added.r + haze * air.r, state.added.g + haze * air.g, state.added.b + haze * air.b, 0};
+  Painter::State& state = painter.state;
+  const Affine worldBefore = state.world;
+  state.world = worldBefore * change;
+  const Affine changeInPixels = state.world * worldBefore.Inverse();
+  state.frame = changeInPixels * state.frame;
+  if (behind > 0) AddHaze(state, paler * behind);
 }
 
 // Draws a body at its interpolated position between two physics steps.
@@ -136,23 +137,18 @@ static void DrawUnfinished(Painter& painter, const SpriteRenderer& renderer, con
   style.part.max.y = built;
   if (built > 0) painter.Picture(sprite, box, style);
 
-  painter.Picture(sprite, box,
-                  {.colour = style.colour,
-                   .flipX = style.flipX,
-                   .flipY = style.flipY,
-                   .look = "blueprint",
-                   .part = {{0, built}, {1, 1}}});
+  PictureStyle blueprint{.colour = style.colour, .flipX = style.flipX, .flipY = style.flipY, .look = "blueprint"};
+  blueprint.part.min.y = built;
+  painter.Picture(sprite, box, blueprint);
   if (built <= 0) return;  // there is no seam yet
 
+  PictureStyle seam{.flipX = style.flipX, .flipY = style.flipY, .asSilhouette = true};
   const float height = std::max(0.01f, box.Size().y);
   const auto drawSeam = [&](float thicknessInM, float alpha) {
     const float half = thicknessInM / 2 / height;  // as a fraction of the picture, like `built`
-    painter.Picture(sprite, box,
-                    {.colour = {1, 1, 1, alpha * style.colour.a},
-                     .flipX = style.flipX,
-                     .flipY = style.flipY,
-                     .asSilhouette = true,
-                     .part = {{0, std::max(0.0f, built - half)}, {1, std::min(1.0f, built + half)}}});
+    seam.part = {{0, std::max(0.0f, built - half)}, {1, std::min(1.0f, built + half)}};
+    seam.colour.a = alpha * style.colour.a;
+    painter.Picture(sprite, box, seam);
   };
   drawSeam(0.34f, 0.3f);  // a faint glow around the bright seam
   drawSeam(0.14f, 1);
@@ -270,36 +266,39 @@ void BoltRenderer::ShowFrame(float deltaTime) { remaining = std::max(0.0f, remai
 // Turns the upper 24 bits of a random number into a number from -1 to 1.
 static float ToDeviation(uint32_t random) { return (random >> 8) / 8388608.0f - 1; }
 
-void BoltRenderer::Draw(Painter& painter) const {
-  if (remaining <= 0 || start == end) return;
+// Returns the corners of a bolt, without widths and colours.
+static std::vector<Painter::LinePoint> Corners(const BoltRenderer& bolt) {
   constexpr float pieceLengthInM = 0.8f;
-  const Vector2 along = end - start;
-  const Vector2 across = Vector2{-along.y, along.x}.Normalised();
   constexpr int minPieces = 4, maxPieces = 40;
+  const Vector2 along = bolt.end - bolt.start;
+  const Vector2 across = Vector2{-along.y, along.x}.Normalised();
   const int pieces = std::clamp(static_cast<int>(along.Length() / pieceLengthInM), minPieces, maxPieces);
-  // It fades during the second half of its time.
-  const float alpha = colour.a * std::min(1.0f, 2 * remaining / std::max(0.01f, duration));
-
-  // The wide glow. The bright core is drawn on top of it afterwards, through the same points.
-  constexpr float glowWidth = 3, glowAlpha = 0.35f, coreWhiteness = 0.6f;
-  std::vector<Painter::LinePoint> bolt;
-  uint32_t random = seed;
+  std::vector<Painter::LinePoint> corners;
+  uint32_t random = bolt.seed;
   for (int i = 0; i <= pieces; ++i) {
     random = NextRandom(random);
     const bool isEnd = i == 0 || i == pieces;
-    const float aside = isEnd ? 0 : ToDeviation(random) * jag;
+    const float aside = isEnd ? 0 : ToDeviation(random) * bolt.jag;
     const float share = static_cast<float>(i) / static_cast<float>(pieces);
-    bolt.push_back({start + along * share + across * aside, width * glowWidth, colour.WithAlpha(alpha * glowAlpha)});
+    corners.push_back({.at = bolt.start + along * share + across * aside});
   }
+  return corners;
+}
+
+void BoltRenderer::Draw(Painter& painter) const {
+  if (remaining <= 0 || start == end) return;
+  std::vector<Painter::LinePoint> corners = Corners(*this);
+  const auto draw = [&](float lineWidth, const Colour& lineColour, Light light) {
+    for (Painter::LinePoint& corner : corners) corner = {corner.at, lineWidth, lineColour};
+    painter.Line(corners, light);
+  };
 
   const Affine before = painter.state.frame;
   painter.state.frame = painter.state.world;  // both ends are world positions
-  painter.Line(bolt, Light::Added);
-  for (Painter::LinePoint& point : bolt) {
-    point.width = width;
-    point.colour = Lerp(colour, {1, 1, 1, 1}, coreWhiteness).WithAlpha(alpha);
-  }
-  painter.Line(bolt);
+  const float alpha = colour.a * std::min(1.0f, 2 * remaining / std::max(0.01f, duration));  // fades in the second half
+  constexpr float glowWidths = 3, glowAlpha = 0.35f, coreWhiteness = 0.6f;
+  draw(width * glowWidths, colour.WithAlpha(alpha * glowAlpha), Light::Added);
+  draw(width, Lerp(colour, {1, 1, 1, 1}, coreWhiteness).WithAlpha(alpha), Light::Own);
   painter.state.frame = before;
 }
 
@@ -327,14 +326,16 @@ void TrailRenderer::ShowLate(float deltaTime) {
   if (points.empty() || Distance(points.back().at, at) >= shortestPiece) points.push_back({at, _age});
 }
 
+// Mixes in the colour of the trail's side: the looks "player" and "opponent" are colours, too.
+static Colour ColourOf(const TrailRenderer& trail, std::string_view look) {
+  Colour side;
+  if (trail.sideShare <= 0 || !ParseColour(look, side)) return trail.colour;
+  return Lerp(trail.colour, side.WithAlpha(trail.colour.a), trail.sideShare);
+}
+
 void TrailRenderer::Draw(Painter& painter) const {
   if (points.empty()) return;
-  Colour mixed = colour;
-  if (sideShare > 0) {
-    Colour side;
-    const bool isSide = ParseColour(painter.state.look, side);  // the looks "player" and "opponent" are colours, too
-    if (isSide) mixed = Lerp(colour, side.WithAlpha(colour.a), sideShare);
-  }
+  const Colour mixed = ColourOf(*this, painter.state.look);
 
   static std::vector<Painter::LinePoint> line;  // reused, to save allocations
   line.clear();
@@ -346,8 +347,8 @@ void TrailRenderer::Draw(Painter& painter) const {
 
   const Affine objectFrame = painter.state.frame;
   if (emitting) {
-    const Vector2 head = painter.state.world.Inverse().Point(objectFrame.Point({}));  // where the object is drawn
-    line.push_back({head, width, mixed});
+    const Vector2 onScreen = objectFrame.Point({});  // may differ from the object's own position
+    line.push_back({painter.state.world.Inverse().Point(onScreen), width, mixed});
   }
   painter.state.frame = painter.state.world;  // the points are world positions
   painter.Line(line, light);

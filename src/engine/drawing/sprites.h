@@ -36,8 +36,7 @@ class PaintBelow final : public Component {
   Paint paint;
 };
 
-// Draws its object and all descendants away from their real position. The pointer hits them where they are drawn, but
-// the rules of the game only use the real position.
+// Draws its object and descendants away from their real position. The pointer hits them there; the rules ignore it.
 class DrawnElsewhere : public Component {
  public:
   void OnSwitchedOn() override;
@@ -91,8 +90,7 @@ class SpriteRenderer final : public Component, public virtual IPictured, public 
   Bounds WorldBounds() const;  // valid even before it is first drawn
 };
 
-// A picture in the world of which only a part is shown: from the left, from the bottom or clockwise. Used for bars and
-// build progress.
+// A picture in the world of which only a part is shown, from the left, from the bottom or clockwise, like a bar.
 class FillImage final : public Component, public virtual IPictured {
  public:
   enum class Direction { Right, Up, Radial };

@@ -43,25 +43,22 @@ const std::string* FindFile(const std::string& name) {
 
 // Returns the fonts to try, in order. Each character is drawn in the first font that has it.
 const std::vector<std::string>& Candidates(std::string_view name) {
-  static const std::vector<std::string> strong = {
-      "NotoSans-Bold",           "NotoSansArabic-Bold",  "NotoSansHebrew-Bold",      "NotoSansThai-Bold",
-      "NotoSansDevanagari-Bold", "NotoSansBengali-Bold", "NotoSansTamil-Bold",       "NotoSansGeorgian-Bold",
-      "NotoSansArmenian-Bold",   "NotoSansCJK-Bold",     "NotoSansSymbols2-Regular", "DejaVuSans-Bold"};
-  static const std::vector<std::string> plain = {
-      "NotoSans-Regular",           "NotoSansArabic-Regular",  "NotoSansHebrew-Regular",   "NotoSansThai-Regular",
-      "NotoSansDevanagari-Regular", "NotoSansBengali-Regular", "NotoSansTamil-Regular",    "NotoSansGeorgian-Regular",
-      "NotoSansArmenian-Regular",   "NotoSansCJK-Regular",     "NotoSansSymbols2-Regular", "DejaVuSans"};
   static std::map<std::string, std::vector<std::string>, std::less<>> known;
   if (const auto found = known.find(name); found != known.end()) return found->second;
 
-  std::string first(name);  // the name of a font file, unless it is one of these
+  std::string first(name);  // a font file, except for these names
   if (name == "Title") first = "OpenSans-CondBold";
   if (name == "Body") first = "RobotoCondensed-Regular";
   if (name == "Strong") first = "RobotoCondensed-Bold";
+
   const bool isBold = first.find("Bold") != std::string::npos;
-  const std::vector<std::string>& others = isBold ? strong : plain;
   std::vector<std::string> all{first};
-  all.insert(all.end(), others.begin(), others.end());
+  for (const char* script :
+       {"", "Arabic", "Hebrew", "Thai", "Devanagari", "Bengali", "Tamil", "Georgian", "Armenian", "CJK"}) {
+    all.push_back(std::string("NotoSans") + script + (isBold ? "-Bold" : "-Regular"));
+  }
+  all.push_back("NotoSansSymbols2-Regular");
+  all.push_back(isBold ? "DejaVuSans-Bold" : "DejaVuSans");
   return known.emplace(std::string(name), std::move(all)).first->second;
 }
 
@@ -90,14 +87,13 @@ int FontIndex(const std::string& name) {
 }
 
 TTF_Font* Open(int number, int pixels) {
-  if (!TTF_WasInit()) TTF_Init();
   FontFile& file = Files()[static_cast<size_t>(number)];
   TTF_Font*& font = file.sizes[pixels];
-  if (!font) {
-    font = TTF_OpenFont(file.path.c_str(), pixels);
-    if (!font) throw std::runtime_error("cannot open " + file.path);
-    TTF_SetFontHinting(font, TTF_HINTING_LIGHT_SUBPIXEL);
-  }
+  if (font) return font;
+  const bool isReady = TTF_WasInit() || TTF_Init() == 0;
+  if (isReady) font = TTF_OpenFont(file.path.c_str(), pixels);
+  if (!font) throw std::runtime_error("cannot open " + file.path + ": " + TTF_GetError());
+  TTF_SetFontHinting(font, TTF_HINTING_LIGHT_SUBPIXEL);
   return font;
 }
 
@@ -317,8 +313,10 @@ class Typesetter {
       if (_text[from] != U'\n') {
         word.firstLetter = std::min(_text.find_first_not_of(U' ', from), _text.size());
         word.to = EndOfWord(word.firstLetter);
-        if (areMeasured) word.width = Width(from, word.to);
-        if (areMeasured && word.firstLetter > from) word.blankWidth = Width(from, word.firstLetter);
+        if (areMeasured) {
+          word.width = Width(from, word.to);
+          word.blankWidth = Width(from, word.firstLetter);
+        }
       }
       words.push_back(word);
       from = word.to;
@@ -335,6 +333,7 @@ class Typesetter {
     return end;
   }
 
+  // A new line leaves out the blanks before its first word.
   std::vector<Line> BreakLines(const std::vector<Word>& words, float width) const {
     std::vector<Line> lines{{0, 0, 0}};
     for (const Word& word : words) {
@@ -346,7 +345,7 @@ class Typesetter {
       const bool isTooLong = width > 0 && line.width + word.width > width;
       const bool isFirstWord = line.to == line.from;
       if (isTooLong && !isFirstWord) {
-        lines.push_back({.from = word.firstLetter, .to = word.to, .width = word.width - word.blankWidth});  // no blanks
+        lines.push_back({.from = word.firstLetter, .to = word.to, .width = word.width - word.blankWidth});
       } else {
         line.to = word.to;
         line.width += word.width;
@@ -376,29 +375,32 @@ TextBlock::TextBlock(std::string_view text, const TextStyle& style, float pixels
   const int pixels = std::clamp(static_cast<int>(std::lround(style.size * pixelsPerUnit)), smallest, largest);
   _pixelsPerUnit = pixels / style.size;
   if (text.empty()) return;
-
   try {
-    const Typesetter typesetter(text, style, pixels);
-    _isRightToLeft = typesetter.IsRightToLeft();
-    const std::vector<Typesetter::Line> lines = typesetter.Lines(style.width * _pixelsPerUnit, style.align);
-    const float unitsPerPixel = 1 / _pixelsPerUnit;
-    const float lineHeight = style.lineHeight * style.size;
-    float baseline = 0, widest = 0;
-    for (const Typesetter::Line& line : lines) {
-      const size_t firstRun = _runs.size();
-      const float lineWidth = typesetter.AddRuns(line, baseline, unitsPerPixel, _runs);
-      // Without a set width, `style.width` is 0, which aligns the line to the text's own position.
-      const float indent = (style.width - lineWidth) * ShareOnLeft(style.align);
-      for (size_t i = firstRun; i < _runs.size(); ++i) _runs[i].at.x += indent;
-      widest = std::max(widest, lineWidth);
-      baseline -= lineHeight;
-    }
-    _lines = static_cast<int>(lines.size());
-    _size = {widest, lineHeight * static_cast<float>(_lines)};
+    LayOut(text, style, pixels);
   } catch (const std::exception& exception) {
     log::Exception(exception, "text");
     _runs.clear();
   }
+}
+
+void TextBlock::LayOut(std::string_view text, const TextStyle& style, int pixels) {
+  const Typesetter typesetter(text, style, pixels);
+  _isRightToLeft = typesetter.IsRightToLeft();
+  const std::vector<Typesetter::Line> lines = typesetter.Lines(style.width * _pixelsPerUnit, style.align);
+  const float unitsPerPixel = 1 / _pixelsPerUnit;
+  const float lineHeight = style.lineHeight * style.size;
+  float baseline = 0, widest = 0;
+  for (const Typesetter::Line& line : lines) {
+    const size_t firstRun = _runs.size();
+    const float lineWidth = typesetter.AddRuns(line, baseline, unitsPerPixel, _runs);
+    // Without a set width, `style.width` is 0, which aligns the line to the text's own position.
+    const float indent = (style.width - lineWidth) * ShareOnLeft(style.align);
+    for (size_t i = firstRun; i < _runs.size(); ++i) _runs[i].at.x += indent;
+    widest = std::max(widest, lineWidth);
+    baseline -= lineHeight;
+  }
+  _lines = static_cast<int>(lines.size());
+  _size = {widest, lineHeight * static_cast<float>(_lines)};
 }
 
 namespace fonts {

@@ -23,8 +23,7 @@ struct TextStyle {
   float lineHeight = 1.25f;        // as a multiple of `size`
 };
 
-// Text that is laid out for a given resolution in pixels per unit. Use the same resolution for measuring and drawing;
-// at any other, the painter stretches the glyphs.
+// Text that is laid out for a resolution in pixels per unit. At any other, the painter stretches the glyphs.
 class TextBlock {
  public:
   TextBlock() = default;
@@ -47,6 +46,7 @@ class TextBlock {
   const std::vector<Run>& Runs() const { return _runs; }
 
  private:
+  void LayOut(std::string_view text, const TextStyle& style, int pixels);
   std::vector<Run> _runs;
   Vector2 _size;
   int _lines = 0;
