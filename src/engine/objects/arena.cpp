@@ -2,11 +2,10 @@
 
 namespace warfleet {
 
-// With the address sanitizer, each object gets its own block, so that writes beyond its end are detected.
 #if defined(__has_feature) && __has_feature(address_sanitizer)
-constexpr bool SharesBlocks = false;
+constexpr bool HasSanitizer = true;
 #else
-constexpr bool SharesBlocks = true;
+constexpr bool HasSanitizer = false;
 #endif
 
 void Arena::Clear() {
@@ -26,13 +25,14 @@ std::byte* Arena::AddBlock(size_t size) {
   return static_cast<std::byte*>(_blocks.back());
 }
 
+// With the address sanitizer, each object gets its own block, so that writes beyond its end are detected.
 void* Arena::Allocate(size_t size, size_t alignment) {
   void* place = _free;  // std::align moves it to an aligned address, and takes the gap from `_left`
-  const bool fits = SharesBlocks && std::align(alignment, size, place, _left);
+  const bool fits = !HasSanitizer && std::align(alignment, size, place, _left);
   if (!fits) {
-    size_t blockSize = size + alignment;
-    if (SharesBlocks) blockSize = std::max(blockSize, _blockSize);  // false only under the address sanitizer
-    place = AddBlock(blockSize);                                    // may throw, so `_left` is set afterwards
+    const size_t sizeNeeded = size + alignment;
+    const size_t blockSize = HasSanitizer ? sizeNeeded : std::max(sizeNeeded, _blockSize);
+    place = AddBlock(blockSize);  // may throw, so `_left` is set afterwards
     _left = blockSize;
     std::align(alignment, size, place, _left);
   }

@@ -50,14 +50,7 @@ struct Cloner {
 
   SceneObject& CopyObject(const SceneObject& source, Scene& scene, std::string name) {
     SceneObject& copy = scene.GetArena().Make<SceneObject>(scene, std::move(name));
-    copy.tag = source.tag;
-    copy.layer = source.layer;
-    copy.at = source.at;
-    copy.turn = source.turn;
-    copy.mirrored = source.mirrored;
-    copy.scale = source.scale;
-    copy.depth = source.depth;
-    copy.order = source.order;
+    static_cast<ObjectSettings&>(copy) = source;
     copy._active = source._active;
     if (!scene.IsLive()) copy.atPoint = source.atPoint;  // only used while templates are built
     source._copy = &copy;                                // references to the source will lead to its copy
@@ -128,19 +121,19 @@ struct Cloner {
     }
   }
 
+  static bool IsCopied(const SceneObject* object) { return object && object->_copy; }
+
   // Copies a value. References between copied objects are redirected to the copies.
   static void CopyValue(const Kind& kind, void* to, void* from) {
     switch (kind.type) {
       case Kind::Type::Object: {
         SceneObject* const object = *static_cast<SceneObject**>(from);
-        const bool isCopied = object && object->_copy;
-        *static_cast<SceneObject**>(to) = isCopied ? object->_copy : object;
+        *static_cast<SceneObject**>(to) = IsCopied(object) ? object->_copy : object;
         break;
       }
       case Kind::Type::Component: {
         const Component* const component = kind.component(from);
-        const bool isCopied = component && component->_object && component->_object->_copy;
-        if (isCopied) {
+        if (component && IsCopied(component->_object)) {
           kind.tryRefer(to, CopyOf(*component));  // converts it to the class or interface that the field refers to
         } else {
           kind.copy(to, from);

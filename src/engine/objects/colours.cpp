@@ -30,38 +30,33 @@ static bool ParseShare(std::string_view text, float& share) {
   return true;
 }
 
-// Reads "7a8fc4" or "7a8fc480". The last two digits of the latter scale `alpha`.
-static bool ParseHex(std::string_view text, uint32_t& rgb, float& alpha) {
-  const bool hasAlpha = text.size() == 8;
-  if (text.size() != 6 && !hasAlpha) return false;
-  if (!ParseNumber(text, 16, rgb)) return false;
-  if (hasAlpha) {
-    alpha *= (rgb & 255) / 255.0f;
-    rgb >>= 8;
-  }
-  return true;
+static Colour Opaque(uint32_t rgb) { return Colour::Bytes(rgb >> 16, (rgb >> 8) & 255, rgb & 255); }
+
+// Reads "7a8fc4" or "7a8fc480".
+static std::optional<Colour> ParseHex(std::string_view digits) {
+  uint32_t value = 0;
+  if (!ParseNumber(digits, 16, value)) return {};
+  if (digits.size() == 6) return Opaque(value);
+  if (digits.size() == 8) return Opaque(value >> 8).WithAlpha((value & 255) / 255.0f);
+  return {};
 }
 
-static bool FindInPalette(std::string_view name, uint32_t& rgb) {
-  for (const auto& [known, value] : Palette) {
-    if (known != name) continue;
-    rgb = value;
-    return true;
+static std::optional<Colour> FindInPalette(std::string_view name) {
+  for (const auto& [known, rgb] : Palette) {
+    if (known == name) return Opaque(rgb);
   }
-  return false;
+  return {};
 }
 
 bool ParseColour(std::string_view text, Colour& colour) {
-  float alpha = text == "clear" ? 0.0f : 1.0f;  // the palette lists "clear" as white
+  float alpha = text == "clear" ? 0.0f : 1.0f;
   if (const size_t space = text.find(' '); space != std::string_view::npos) {
     if (!ParseShare(text.substr(space + 1), alpha)) return false;
     text = text.substr(0, space);
   }
-
-  uint32_t rgb = 0;  // eight hexadecimal digits also scale `alpha`
-  const bool isValid = text.starts_with('#') ? ParseHex(text.substr(1), rgb, alpha) : FindInPalette(text, rgb);
-  if (isValid) colour = Colour::Bytes(rgb >> 16, rgb >> 8 & 255, rgb & 255).WithAlpha(alpha);
-  return isValid;
+  const std::optional<Colour> found = text.starts_with('#') ? ParseHex(text.substr(1)) : FindInPalette(text);
+  if (found) colour = found->WithAlpha(alpha * found->a);
+  return found.has_value();
 }
 
 }  // namespace warfleet

@@ -158,8 +158,7 @@ concept Enumeration = std::is_enum_v<T>;
 template <class T>
 concept Record = std::is_class_v<T> && requires(T& record, Fields& fields) { record.AddFields(fields); };
 
-// Returns whether values of this kind contain no references to objects. Such values can be copied as they are, whereas
-// references have to be redirected to the copied objects.
+// Values without references to objects can be copied as they are. References must be redirected to the copied objects.
 inline bool HasNoReferences(const Kind& kind) {
   switch (kind.type) {
     case Kind::Type::Object:
@@ -178,10 +177,10 @@ struct KindMaker {
     Kind kind{.type = Kind::Type::Record,
               .addFields = [](void* value, Fields& fields) { static_cast<T*>(value)->AddFields(fields); },
               .className = ClassName<T>()};
-    // Only for types that can be created and copied, because FieldsHaveNoReferences() does the one to allow the other.
+    // FieldsHaveNoReferences() creates a T, to find out whether others may be copied as they are.
     if constexpr (std::is_default_constructible_v<T> && std::is_copy_assignable_v<T>) {
       kind.hasNoReferences = [] {
-        static const bool answer = FieldsHaveNoReferences();  // creates a T, so only when somebody asks
+        static const bool answer = FieldsHaveNoReferences();
         return answer;
       };
     }
@@ -286,37 +285,38 @@ struct KindMaker<std::optional<T>> {
 };
 template <class T>
 struct KindMaker<std::shared_ptr<T>> {
+  static std::shared_ptr<T> New() {
+    if constexpr (std::is_constructible_v<T, Blank>) {
+      return std::make_shared<T>(Blank{});
+    } else {
+      return std::make_shared<T>();
+    }
+  }
   static Kind Make() {
     return {.type = Kind::Type::Shared,
             .element = &KindOf<T>(),
             .held = [](const void* value) -> void* { return static_cast<const std::shared_ptr<T>*>(value)->get(); },
             .create = [](void* value) -> void* {
               auto& shared = *static_cast<std::shared_ptr<T>*>(value);
-              if constexpr (std::is_constructible_v<T, Blank>) {
-                shared = std::make_shared<T>(Blank{});  // without initial values, because a file follows
-              } else {
-                shared = std::make_shared<T>();
-              }
+              shared = New();
               return shared.get();
             }};
   }
 };
 template <class T>
 struct KindMaker<T*> {
+  using Pointer = T*;
   static Kind Make() {
-    return {.type = Kind::Type::Component,
-            .component =
-                [](const void* value) {
-                  T* const referred = *static_cast<T* const*>(value);
-                  return referred ? dynamic_cast<Component*>(referred) : nullptr;
-                },
-            .tryRefer =
-                [](void* field, Component* component) {
-                  T* const fitting = dynamic_cast<T*>(component);
-                  *static_cast<T**>(field) = fitting;
-                  return fitting != nullptr;
-                },
-            .className = ClassName<T>()};
+    return {
+        .type = Kind::Type::Component,
+        .component = [](const void* field) { return dynamic_cast<Component*>(*static_cast<const Pointer*>(field)); },
+        .tryRefer =
+            [](void* field, Component* component) {
+              T* const fitting = dynamic_cast<T*>(component);
+              *static_cast<Pointer*>(field) = fitting;
+              return fitting != nullptr;
+            },
+        .className = ClassName<T>()};
   }
 };
 template <class T>

@@ -56,8 +56,7 @@ void PolygonCollider::AddFields(Fields& fields) {
   fields.Add("corners", corners).Main();
 }
 
-// Returns whether the corners don't form a convex shape. In a convex one, the turns at all corners have the same
-// direction and add up to a full circle.
+// In a convex shape, the turns at all corners have the same direction and add up to a full circle.
 static bool IsConcave(const std::vector<Vector2>& corners) {
   const size_t count = corners.size();
   float totalTurn = 0;
@@ -116,23 +115,23 @@ Bounds Collider::WorldBounds() const { return BoundsOf(Shape()); }
 static bool CircleTouches(Vector2 centre, float radius, const ColliderShape& shape) {
   if (shape.count == 1) return (centre - shape.corners[0]).SquaredLength() <= radius * radius;
   // Going around the shape, a centre inside it is always on the same side of the edges.
-  bool isLeftOfAny = false;
-  bool isRightOfAny = false;
+  bool isAlwaysLeft = true;
+  bool isNeverLeft = true;
   for (int i = 0; i < shape.count; ++i) {
     const int next = i + 1 == shape.count ? 0 : i + 1;
     const Vector2 corner = shape.corners[i];
     const Vector2 side = shape.corners[next] - corner;
     const Vector2 toCentre = centre - corner;
     const bool isLeft = Cross(side, toCentre) > 0;
-    isLeftOfAny |= isLeft;
-    isRightOfAny |= !isLeft;
+    isAlwaysLeft &= isLeft;
+    isNeverLeft &= !isLeft;
 
     const float squaredLength = side.SquaredLength();
     const float share = squaredLength > 0 ? Clamp(Dot(side, toCentre) / squaredLength, 0, 1) : 0;
     const Vector2 fromNearestPoint = toCentre - side * share;
     if (fromNearestPoint.SquaredLength() <= radius * radius) return true;
   }
-  return isLeftOfAny != isRightOfAny;  // inside: on the same side of all edges
+  return isAlwaysLeft || isNeverLeft;
 }
 
 // Returns the distance between the convex hulls of two sets of points, 0 if they overlap.
@@ -199,13 +198,10 @@ static std::optional<float> HitPolygon(const ColliderShape& shape, Vector2 from,
     const Vector2 normal = Vector2{side.y, -side.x} * outwards;   // as long as the side; this factor cancels out below
     const float distance = Dot(normal, shape.corners[i] - from);  // to this edge; negative if the ray starts outside
     const float outwardSpeed = Dot(normal, direction);            // at which the ray crosses this edge
-    if (outwardSpeed == 0) {
-      if (distance < 0) return {};
-    } else if (outwardSpeed < 0) {  // comes in through this edge
-      enters = std::max(enters, distance / outwardSpeed);
-    } else {
-      leaves = std::min(leaves, distance / outwardSpeed);
-    }
+    if (outwardSpeed == 0 && distance < 0) return {};             // it runs along the outside
+    const float crossesAt = distance / outwardSpeed;
+    if (outwardSpeed < 0) enters = std::max(enters, crossesAt);
+    if (outwardSpeed > 0) leaves = std::min(leaves, crossesAt);
     if (enters > leaves) return {};
   }
   return enters;
@@ -232,12 +228,13 @@ class Pairs {
   void MakeRoomFor(int slots) {
     const int oldSlots = _wordsPerRow * BitsPerWord;
     if (slots <= oldSlots) return;
+    constexpr int fewestWords = 4;
     const int wordsNeeded = (slots + BitsPerWord - 1) / BitsPerWord;
-    const int words = std::max({wordsNeeded, 2 * _wordsPerRow, 4});
-    std::vector<uint64_t> bits(static_cast<size_t>(words * BitsPerWord) * words);  // as many rows as a row has bits
+    const int words = std::max({wordsNeeded, 2 * _wordsPerRow, fewestWords});
+    const size_t rows = static_cast<size_t>(words * BitsPerWord);
+    std::vector<uint64_t> bits(rows * words);
     for (int slot = 0; slot < oldSlots; ++slot) {
-      uint64_t* const row = bits.data() + static_cast<size_t>(slot) * words;
-      std::copy_n(Row(slot), _wordsPerRow, row);
+      std::copy_n(Row(slot), _wordsPerRow, &bits[static_cast<size_t>(slot) * words]);
     }
     _bits = std::move(bits);
     _wordsPerRow = words;
@@ -248,9 +245,8 @@ class Pairs {
   std::vector<uint64_t> _bits;
 };
 
-// Every collider that is switched on has a slot, and every trigger with a listener remembers the slots of the colliders
-// that overlap it. A slot isn't reused until a step has found the exits, so a collider that is switched off and on
-// between two steps causes an exit and an entry.
+// Every collider that is on has a slot, and a trigger with a listener remembers the slots of those that overlap it. A
+// slot isn't reused until a step has found the exits, so switching a collider off and on causes an exit and an entry.
 struct PhysicsState {
   struct Slot {
     enum class Use { Free, On, Leaving };
@@ -274,12 +270,12 @@ struct PhysicsState {
     Bounds bounds;
     Vector2 centre;
     float reach;
-    float circle;  // radius of a circle around the centre that lies completely within the shape
+    float circleRadius;  // of a circle around the centre that lies completely within the shape
     const void* owner;
     int slot;
     LayerMask reportedLayers;
     // `is` holds the collider's layer in the lower half and the layers that it reports in the upper half; `wants` holds
-    // them the other way round. A pair only matters if `is` of one overlaps `wants` of the other.
+    // them the other way round. So `a.is & b.wants` tells whether either of two spans reports the other.
     uint64_t is, wants;
   };
 
@@ -300,16 +296,20 @@ struct PhysicsState {
   Pairs lastContacts, newContacts;  // in the last step, and in this one
   std::vector<Contact> exits, entries;
 
-  void Add(Collider& collider) {
+  int TakeFreeSlot() {
     if (freeSlots.empty()) {
-      freeSlots.push_back(static_cast<int>(slots.size()));
       slots.emplace_back();
       lastContacts.MakeRoomFor(static_cast<int>(slots.size()));
       newContacts.MakeRoomFor(static_cast<int>(slots.size()));
+      return static_cast<int>(slots.size()) - 1;
     }
-
     const int number = freeSlots.back();
     freeSlots.pop_back();
+    return number;
+  }
+
+  void Add(Collider& collider) {
+    const int number = TakeFreeSlot();
     Slot& slot = slots[number];
     slot.use = Slot::Use::On;
     slot.collider = &collider;
@@ -362,9 +362,8 @@ struct PhysicsState {
     }
   }
 
-  // Updates a collider after the bodies have moved. Its bounds then also cover its previous position.
-  static void PlaceSwept(Slot& slot) {
-    Place(slot);
+  // Finds a circle around the shape, whose centre lies inside it.
+  static void FindCircle(Slot& slot) {
     const ColliderShape& shape = slot.shape;
     slot.centre = std::accumulate(shape.corners.begin(), shape.corners.begin() + shape.count, Vector2{}) /
                   std::max(shape.count, 1);
@@ -372,7 +371,12 @@ struct PhysicsState {
     for (int i = 0; i < shape.count; ++i)
       farthest = std::max(farthest, (shape.corners[i] - slot.centre).SquaredLength());
     slot.reach = std::sqrt(farthest) + shape.radius;
+  }
 
+  // Updates a collider after the bodies have moved. Its bounds then also cover its previous position.
+  static void PlaceSwept(Slot& slot) {
+    Place(slot);
+    FindCircle(slot);
     slot.moved = slot.body ? slot.collider->GameObject().WorldPosition() - slot.start : Vector2{};
     if (!slot.moved.IsFinite()) slot.moved = {};  // the object's position is not a number
     const Bounds boundsAtStart{slot.bounds.min - slot.moved, slot.bounds.max - slot.moved};
@@ -417,24 +421,42 @@ struct PhysicsState {
     }
   }
 
+  // Notes what each collider reports in this step, and where it starts.
+  void InspectAll() {
+    allReportedLayers = 0;
+    for (Slot& slot : slots) {
+      if (slot.use != Slot::Use::On) continue;
+      Inspect(slot);
+      allReportedLayers |= slot.reportedLayers;
+      if (slot.body) slot.start = slot.collider->GameObject().WorldPosition();
+    }
+  }
+
+  // Skips colliders that can't cause a contact, such as those that only exist for the pointer.
+  void PlaceAllSwept() {
+    for (Slot& slot : slots) {
+      const bool mayTouch = slot.reportedLayers || slot.layer & allReportedLayers;
+      if (slot.use == Slot::Use::On && mayTouch) PlaceSwept(slot);
+    }
+  }
+
   void RemoveUnusedSpans() {
     std::erase_if(spans, [this](const Span& span) { return slots[span.slot].use != Slot::Use::On; });
   }
 
+  static uint64_t Halves(LayerMask lower, LayerMask upper) { return lower | uint64_t{upper} << 32; }
+
   void UpdateSpans() {
-    // `a.is & b.wants` tells whether either of two spans reports the other. The lower half compares the layer of `a`
-    // with what `b` reports, the upper half what `a` reports with the layer of `b`.
-    constexpr int upperHalf = 32;
     for (Span& span : spans) {
       const Slot& slot = slots[span.slot];
       span.bounds = slot.bounds;
       span.centre = slot.centre;
       span.reach = slot.reach;
-      span.circle = slot.shape.count == 1 ? slot.shape.radius : 0;
+      span.circleRadius = slot.shape.count == 1 ? slot.shape.radius : 0;
       span.owner = slot.body ? static_cast<const void*>(slot.body) : &slot.collider->GameObject();
       span.reportedLayers = slot.reportedLayers;
-      span.is = slot.layer | uint64_t{slot.reportedLayers} << upperHalf;
-      span.wants = slot.reportedLayers | uint64_t{slot.layer} << upperHalf;
+      span.is = Halves(slot.layer, slot.reportedLayers);
+      span.wants = Halves(slot.reportedLayers, slot.layer);
     }
   }
 
@@ -469,37 +491,38 @@ struct PhysicsState {
     certain.resize(spans.size());  // room for the pairs of one span
     possible.resize(spans.size());
 
-    // The first elements of the shorter lists that come after the current span. These lists have the order of `spans`,
-    // so each moves on when the current span is its next element.
-    const Span* triggersAfter = triggerSpans.data();
-    const Span* reportedAfter = reportedSpans.data();
+    // The parts of the three lists, which have the same order, that come after the current span.
+    std::span<const Span> later = spans, laterTriggers = triggerSpans, laterReported = reportedSpans;
     for (const Span& span : spans) {
       const bool isTrigger = span.reportedLayers != 0;
       const bool isReported = (span.is & allReportedLayers) != 0;
-      if (isTrigger) ++triggersAfter;
-      if (isReported) ++reportedAfter;
+      later = later.subspan(1);
+      if (isTrigger) laterTriggers = laterTriggers.subspan(1);
+      if (isReported) laterReported = laterReported.subspan(1);
 
       if (isTrigger && isReported) {
-        FindContacts(span, &span + 1, spans.data() + spans.size());
+        FindContacts(span, later);
       } else if (isTrigger) {
-        FindContacts(span, reportedAfter, reportedSpans.data() + reportedSpans.size());
+        FindContacts(span, laterReported);
       } else if (isReported) {
-        FindContacts(span, triggersAfter, triggerSpans.data() + triggerSpans.size());
+        FindContacts(span, laterTriggers);
       }
     }
   }
 
-  void FindContacts(const Span& a, const Span* next, const Span* end) {
-    // Without branches: whether the next span overlaps is unpredictable, and most of the time would be lost to
-    // mispredictions. Each span is written to the ends of both lists, but counts only in the one whose end then moves.
+  // Without branches, because mispredicted ones would take most of the time: each span is written to the ends of both
+  // lists, which have room for all, but counts only in the one whose end then moves.
+  void FindContacts(const Span& a, std::span<const Span> others) {
     const Span** nextCertain = certain.data();
     const Span** nextPossible = possible.data();
+    const Span* next = others.data();
+    const Span* const end = next + others.size();
     for (const float maxX = a.bounds.max.x; next != end && next->bounds.min.x <= maxX; ++next) {
       const Span& b = *next;
       const bool overlap =
           (a.bounds.min.y <= b.bounds.max.y) & (b.bounds.min.y <= a.bounds.max.y) & ((a.is & b.wants) != 0);
       // Most pairs are a large circle and something small whose centre lies within it.
-      const float largerRadius = std::max(a.circle, b.circle);  // 0 if neither is a circle
+      const float largerRadius = std::max(a.circleRadius, b.circleRadius);  // 0 if neither is a circle
       const bool isCertain = (a.centre - b.centre).SquaredLength() <= largerRadius * largerRadius;
       *nextCertain = *nextPossible = next;
       nextCertain += overlap & isCertain;
@@ -519,21 +542,28 @@ struct PhysicsState {
     newContacts.Set(b.slot, a.slot, (b.reportedLayers & a.is) != 0);
   }
 
+  bool TouchedBefore(const Span& a, const Span& b) const {
+    return lastContacts.Has(a.slot, b.slot) || lastContacts.Has(b.slot, a.slot);
+  }
+
+  // Shapes that don't touch now may have met and passed each other during this step, unless they have just separated.
   bool IsContact(const Span& a, const Span& b) const {
     const Slot& first = slots[a.slot];
     const Slot& second = slots[b.slot];
     const Vector2 relativeMove = first.moved - second.moved;
     const float squaredDistance = (a.centre - b.centre).SquaredLength();
     const float reach = a.reach + b.reach;
-    const float reachOnTheWay = reach + std::abs(relativeMove.x) + std::abs(relativeMove.y);  // at least its length
+    const float longestWay = std::abs(relativeMove.x) + std::abs(relativeMove.y);  // never less than the real length
+    const float reachOnTheWay = reach + longestWay;
     if (squaredDistance > reachOnTheWay * reachOnTheWay) return false;
     if (squaredDistance <= reach * reach && Touch(first.shape, second.shape)) return true;
-    if (relativeMove == Vector2{}) return false;
+    if (relativeMove == Vector2{} || TouchedBefore(a, b)) return false;
+    return Touch(first.shape, second.shape, relativeMove);
+  }
 
-    // The shapes don't touch now. If they did after the last step, they have just separated; otherwise, they may have
-    // met and passed each other during this step.
-    const bool haveSeparated = lastContacts.Has(a.slot, b.slot) || lastContacts.Has(b.slot, a.slot);
-    return !haveSeparated && Touch(first.shape, second.shape, relativeMove);
+  template <class Call>
+  static void ForEachBit(uint64_t bits, Call call) {
+    for (; bits; bits &= bits - 1) call(std::countr_zero(bits));  // the last step clears the lowest bit
   }
 
   // Lists exits and entries in the order of the slots, which is the same in every run.
@@ -544,14 +574,12 @@ struct PhysicsState {
       Slot& slot = slots[number];
       if (slot.use == Slot::Use::Free || !slot.hasListener) continue;
       for (int word = 0; word < lastContacts.WordsPerRow(); ++word) {
-        uint64_t changes = lastContacts.Row(number)[word] ^ newContacts.Row(number)[word];
-        while (changes) {  // once for each bit that is set
-          const int lowestBit = std::countr_zero(changes);
-          changes &= changes - 1;  // clears it
-          const int other = word * Pairs::BitsPerWord + lowestBit;
+        const uint64_t changes = lastContacts.Row(number)[word] ^ newContacts.Row(number)[word];
+        ForEachBit(changes, [&](int bit) {
+          const int other = word * Pairs::BitsPerWord + bit;
           std::vector<Contact>& list = lastContacts.Has(number, other) ? exits : entries;
           list.push_back({slot.collider, slots[other].collider, number, other});
-        }
+        });
       }
     }
   }
@@ -605,7 +633,6 @@ void Physics::Add(Collider& collider) { _state->Add(collider); }
 void Physics::Remove(Collider& collider) { _state->Remove(collider); }
 
 void Physics::Step(float deltaTime, Contacts contacts) {
-  using Slot = PhysicsState::Slot;
   PhysicsState& state = *_state;
   if (contacts == Contacts::Ignored) {
     state.Move(deltaTime);
@@ -614,26 +641,14 @@ void Physics::Step(float deltaTime, Contacts contacts) {
     return;
   }
 
-  state.allReportedLayers = 0;
-  for (Slot& slot : state.slots) {
-    if (slot.use != Slot::Use::On) continue;
-    PhysicsState::Inspect(slot);
-    state.allReportedLayers |= slot.reportedLayers;
-    if (slot.body) slot.start = slot.collider->GameObject().WorldPosition();
-  }
-
+  state.InspectAll();
   state.Move(deltaTime);
-
-  for (Slot& slot : state.slots) {
-    if (slot.use != Slot::Use::On) continue;
-    // Skip colliders that can't cause a contact, such as those that only exist for the pointer.
-    if (slot.reportedLayers || slot.layer & state.allReportedLayers) PhysicsState::PlaceSwept(slot);
-  }
+  state.PlaceAllSwept();
   state.FindContacts();
   state.ListChanges();
   std::swap(state.lastContacts, state.newContacts);
-  state.FreeSlots();  // before the callbacks: slots that they vacate must stay until the next step has found the exits
-  state.ReportContacts();
+  state.FreeSlots();
+  state.ReportContacts();  // last: colliders that the callbacks remove keep their slots until their exits are found
 }
 
 void Physics::FindInCircle(Vector2 centre, float radius, LayerMask mask, std::vector<Collider*>& found) {

@@ -1,5 +1,4 @@
-// Movement and contacts in 2D. Bodies move, fall and turn, but never push each other. Triggers report when colliders
-// start and stop overlapping.
+// Movement and contacts in 2D. Bodies never push each other; triggers report when colliders start and stop overlapping.
 #pragma once
 
 #include <array>
@@ -65,8 +64,7 @@ class Collider : public Component {
   bool isTrigger = false;
   LayerMask reportedLayers = 0;  // the layers that a trigger reports; 0: all
 
-  // Returns the shape in world coordinates, from the current positions of the objects. Also works while the collider is
-  // switched off, and in templates.
+  // Returns the shape in world coordinates, as it is now. Also works while the collider is off, and in templates.
   virtual ColliderShape Shape() const = 0;
   Bounds WorldBounds() const;
   bool Contains(Vector2 point) const;
@@ -117,13 +115,12 @@ class Physics {
   enum class Contacts { Reported, Ignored };
   void Step(float deltaTime, Contacts contacts = Contacts::Reported);
 
-  // All queries use the current positions of the objects, include triggers and replace the contents of the list. A
-  // collider is found if any part of it lies in the area.
+  // All queries empty the list first, use current positions, include triggers, and find what lies partly in the area.
   void FindInCircle(Vector2 centre, float radius, LayerMask mask, std::vector<Collider*>& found);
   void FindInBox(const Bounds& box, LayerMask mask, std::vector<Collider*>& found);
   void FindAt(Vector2 point, LayerMask mask, std::vector<Collider*>& found);
-  // Finds the colliders that a ray hits, nearest first. The ray may be infinitely long. If it starts inside a collider,
-  // the hit is at the start.
+  // Finds the colliders that a ray hits, nearest first. It may be infinitely long. Those around its start are hit
+  // there.
   void CastRay(Vector2 from, Vector2 direction, float length, LayerMask mask, std::vector<RayHit>& hits,
                int maxHits = 25);
 

@@ -12,6 +12,26 @@ void Schedule::Add(Component& component) {
   _new.push_back(&component);
 }
 
+// Merges two sorted lists from the end, without the memory that std::inplace_merge would need.
+template <class IsOlder>
+static void Merge(const std::vector<Component*>& added, std::vector<Component*>& listed, const IsOlder& isOlder) {
+  size_t listedLeft = listed.size();
+  size_t addedLeft = added.size();
+  listed.resize(listedLeft + addedLeft);
+  while (addedLeft > 0) {
+    const size_t place = listedLeft + addedLeft - 1;
+    const bool isListedNewer = listedLeft > 0 && isOlder(added[addedLeft - 1], listed[listedLeft - 1]);
+    if (isListedNewer) {
+      --listedLeft;
+      listed[place] = listed[listedLeft];
+    } else {
+      --addedLeft;
+      listed[place] = added[addedLeft];
+    }
+  }
+}
+
+// New components can't just be appended: those from a pool are older than many that are already listed.
 void Schedule::Refresh() {
   std::erase_if(_components, [this](Component* component) {
     if (component->ReceivesFrames()) return false;
@@ -22,22 +42,7 @@ void Schedule::Refresh() {
 
   const auto isOlder = [](const Component* a, const Component* b) { return a->_sequence < b->_sequence; };
   std::sort(_new.begin(), _new.end(), isOlder);
-  // Merge both lists from the end, without the memory that std::inplace_merge would need. Appending isn't enough,
-  // because components from a pool are older than many that are already listed.
-  size_t listedLeft = _components.size();
-  size_t newLeft = _new.size();
-  _components.resize(listedLeft + newLeft);
-  while (newLeft > 0) {
-    const size_t place = listedLeft + newLeft - 1;
-    const bool isListedNewer = listedLeft > 0 && isOlder(_new[newLeft - 1], _components[listedLeft - 1]);
-    if (isListedNewer) {
-      --listedLeft;
-      _components[place] = _components[listedLeft];
-    } else {
-      --newLeft;
-      _components[place] = _new[newLeft];
-    }
-  }
+  Merge(_new, _components, isOlder);
   _new.clear();
 }
 
@@ -66,14 +71,13 @@ static void CallAndLogErrors(const std::function<void()>& action) {
 }
 
 void Agenda::RunDue(double now) {
-  std::vector<Entry> later = std::move(_later);  // empty, but with memory from the last call
   while (!_entries.empty() && _entries.front().due <= now) {
     std::pop_heap(_entries.begin(), _entries.end());
     Entry entry = std::move(_entries.back());
     _entries.pop_back();
-    const bool isFromThisFrame = entry.sequence >= _firstOfThisFrame;  // one that adds itself again would never end
+    const bool isFromThisFrame = entry.sequence >= _firstOfThisFrame;
     if (isFromThisFrame) {
-      later.push_back(std::move(entry));
+      _later.push_back(std::move(entry));  // or an action that adds itself again would never let this loop end
       continue;
     }
 
@@ -87,12 +91,11 @@ void Agenda::RunDue(double now) {
     }
   }
 
-  for (Entry& entry : later) {
+  for (Entry& entry : _later) {
     _entries.push_back(std::move(entry));
     std::push_heap(_entries.begin(), _entries.end());
   }
-  later.clear();
-  _later = std::move(later);  // for the next call
+  _later.clear();
 }
 
 Scene::Scene(std::string name, Clock* clock, Use use)
@@ -159,19 +162,20 @@ void Scene::Frame(double realSeconds) {
   FrameAfterClock();
 }
 
+void Scene::RunDueSteps() {
+  constexpr int maxStepsPerFrame = 8;  // after a longer frame, the battle continues without catching up
+  const float step = _clock->StepLength();
+  if (step <= 0) return;
+  _timeForSteps = std::min<double>(_timeForSteps + _clock->DeltaTime(), step * maxStepsPerFrame);
+  for (; _timeForSteps >= step; _timeForSteps -= step) Step(step);
+  _shareOfNextStep = static_cast<float>(_timeForSteps / step);
+}
+
 void Scene::FrameAfterClock() {
   _clock->SetInStep(false);  // the last frame may have ended with an exception
   _gameTime.BeginFrame();
   _realTime.BeginFrame();
-
-  constexpr int maxStepsPerFrame = 8;  // after a longer frame, the battle continues without catching up
-  const float step = _clock->StepLength();
-  if (step > 0) {
-    _timeForSteps = std::min<double>(_timeForSteps + _clock->DeltaTime(), step * maxStepsPerFrame);
-    for (; _timeForSteps >= step; _timeForSteps -= step) Step(step);
-    _shareOfNextStep = static_cast<float>(_timeForSteps / step);
-  }
-
+  RunDueSteps();
   StartNewComponents();
   const float deltaTime = _clock->DeltaTime();
   if (_simulates) _simulateFrame.Run([deltaTime](Component& component) { component.SimulateFrame(deltaTime); });

@@ -57,7 +57,7 @@ class Agenda {
     }
   };
   std::vector<Entry> _entries;
-  std::vector<Entry> _later;  // reused by RunDue for entries that are due but must wait for the next frame
+  std::vector<Entry> _later;  // due, but added in this frame; empty except during RunDue
   uint64_t _sequence = 0;
   uint64_t _firstOfThisFrame = 0;
 };
@@ -76,8 +76,7 @@ class Scene final : public TaskOwner {
   float ShareOfNextStep() const { return _shareOfNextStep; }
   bool IsLive() const { return _use == Use::Live; }
 
-  // While false, the scene only shows a game that is simulated elsewhere: `Simulate...` callbacks and triggers stop,
-  // but bodies keep moving.
+  // While false, the scene only shows a game that is simulated elsewhere: only bodies and `Show...` callbacks go on.
   void SetSimulates(bool simulates) { _simulates = simulates; }
   bool Simulates() const { return _simulates; }
 
@@ -154,7 +153,8 @@ class Scene final : public TaskOwner {
   friend class SceneObject;
   friend struct Cloner;
   void StartNewComponents();  // calls OnStart of new components
-  void Step(float step);      // runs one physics step of this length in seconds
+  void RunDueSteps();
+  void Step(float step);  // runs one physics step of this length in seconds
 
   const Use _use;
   bool _simulates = true;

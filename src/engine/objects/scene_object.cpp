@@ -13,19 +13,19 @@ bool Component::IsInScene() const { return _object && _object->IsInScene(); }
 void Component::SetEnabled(bool enabled) {
   if (enabled == _enabled) return;
   _enabled = enabled;
-  Update();
+  UpdateState();
 }
 
 void Component::Remove() {
   if (_removed) return;
   _removed = true;
-  Update();
+  UpdateState();
   OnRemoved();
   EndTasks();
   StopListening();
 }
 
-void Component::Update() {
+void Component::UpdateState() {
   if (_object->_live && !_removed && !_created) {
     _created = true;
     OnCreated();
@@ -103,8 +103,7 @@ bool SceneObject::IsMirrored() const {
   return result;
 }
 
-// Adds up all turns. A parent's turn counts backwards if an odd number of objects below the parent, down to this one,
-// are mirrored.
+// Adds up all turns. A parent's turn counts backwards if an odd number of objects from here up to it are mirrored.
 float SceneObject::WorldRotation() const {
   float result = turn;
   bool insideMirror = mirrored;
@@ -139,7 +138,7 @@ void SceneObject::UpdateLive() {
     _activeFlag.reset();
   }
   // Callbacks may add to both lists, and may switch this object on or off again.
-  for (size_t i = 0; i < _components.size() && _live == live; ++i) _components[i]->Update();
+  for (size_t i = 0; i < _components.size() && _live == live; ++i) _components[i]->UpdateState();
   for (size_t i = 0; i < _children.size() && _live == live; ++i) _children[i]->UpdateLive();
 }
 
@@ -215,7 +214,7 @@ Component& SceneObject::Add(const ComponentType& type) {
   component._type = &type;
   component._sequence = _scene->_nextSequence++;
   _components.push_back(&component);
-  if (_live) component.Update();
+  if (_live) component.UpdateState();
   return component;
 }
 

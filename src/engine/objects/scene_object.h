@@ -75,8 +75,7 @@ class Component : public Listener, public TaskOwner {
   const ComponentType& Type() const { return *_type; }
 
  protected:
-  // Stops the step and frame callbacks until `Wake` is called, so that idle components cost nothing: a battle has a
-  // thousand sounds and clouds of smoke that are waiting to be played.
+  // Stops the step and frame callbacks until `Wake` is called: a battle has a thousand sounds and clouds that are idle.
   void Sleep() { _sleeps = true; }
   void Wake();
 
@@ -85,7 +84,7 @@ class Component : public Listener, public TaskOwner {
   friend class Scene;
   friend class Schedule;
   friend struct Cloner;
-  void Update();
+  void UpdateState();
   void Enlist();
   bool ReceivesFrames() const { return _on && !_sleeps; }
 
@@ -101,15 +100,8 @@ class Component : public Listener, public TaskOwner {
   bool _removed = false;
 };
 
-// A named object with a position, an active flag, children and components. After its removal, its memory stays valid
-// until the scene ends.
-class SceneObject final {
- public:
-  SceneObject(Scene& scene, std::string name) : name(std::move(name)), _scene(&scene) {}
-  SceneObject(const SceneObject&) = delete;
-
-  // Cloner::CopyObject copies these fields, so it needs a line for each new one.
-  std::string name;
+// What designers can set on an object itself. Its copies get the same values.
+struct ObjectSettings {
   std::string tag;
   int layer = 0;
 
@@ -118,8 +110,17 @@ class SceneObject final {
   float turn = 0;  // degrees, counter-clockwise
   bool mirrored = false;
   Vector2 scale{1, 1};
-  float depth = 0;      // has no effect: the hierarchy decides what is drawn in front
-  int order = 0;        // drawing order among its siblings or the scene's roots; below 0: behind the parent
+  float depth = 0;  // has no effect: the hierarchy decides what is drawn in front
+  int order = 0;    // drawing order among its siblings or the scene's roots; below 0: behind the parent
+};
+
+// An object with a position, an active flag, children and components. Its memory stays valid until the scene ends.
+class SceneObject final : public ObjectSettings {
+ public:
+  SceneObject(Scene& scene, std::string name) : name(std::move(name)), _scene(&scene) {}
+  SceneObject(const SceneObject&) = delete;
+
+  std::string name;
   std::string atPoint;  // in a template: the object is placed on the nearest picture's point of this name
 
   Affine ToParent() const;
@@ -183,6 +184,8 @@ class SceneObject final {
   friend class Component;
   friend struct Cloner;
   void UpdateLive();
+  template <class T>
+  void AddAllBelow(Inactive inactive, std::vector<T*>& found) const;
   Vector2 PointToParent(Vector2 point) const;
   [[noreturn]] void Missing(const std::type_info& type) const;
 
@@ -212,7 +215,8 @@ T* Cast(Component& component) {
   static constinit std::array<Answer, 256> answers{};  // without a lock: only the main thread uses components
   const ComponentType* const type = &component.Type();
   constexpr size_t alignment = 16;  // the lowest bits of all addresses are the same
-  Answer& answer = answers[reinterpret_cast<uintptr_t>(type) / alignment % answers.size()];
+  const size_t place = reinterpret_cast<uintptr_t>(type) / alignment % answers.size();
+  Answer& answer = answers[place];  // the last one for any of the classes that share this place
   char* const start = reinterpret_cast<char*>(&component);
   if (answer.type == type) return answer.isInstance ? reinterpret_cast<T*>(start + answer.offset) : nullptr;
   T* const found = dynamic_cast<T*>(&component);
@@ -256,17 +260,19 @@ T& SceneObject::GetBelow() const {
 template <class T>
 std::vector<T*> SceneObject::FindAllBelow(Inactive inactive) const {
   std::vector<T*> found;
-  const auto search = [&](const auto& self, const SceneObject& object) -> void {
-    for (Component* component : object._components) {
-      if (component->IsRemoved()) continue;
-      if (T* const match = detail::Cast<T>(*component)) found.push_back(match);
-    }
-    for (const SceneObject* child : object._children) {
-      if (!child->_removed && (inactive == Inactive::Included || child->_active)) self(self, *child);
-    }
-  };
-  search(search, *this);  // begins with this object's own components
+  AddAllBelow(inactive, found);
   return found;
+}
+
+template <class T>
+void SceneObject::AddAllBelow(Inactive inactive, std::vector<T*>& found) const {
+  for (Component* component : _components) {
+    if (component->IsRemoved()) continue;
+    if (T* const match = detail::Cast<T>(*component)) found.push_back(match);
+  }
+  for (const SceneObject* child : _children) {
+    if (!child->_removed && (inactive == Inactive::Included || child->_active)) child->AddAllBelow(inactive, found);
+  }
 }
 
 template <class T>

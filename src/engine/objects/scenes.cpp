@@ -92,7 +92,8 @@ void Scenes::Fulfil(const Request& request) {
 
 void Scenes::Frame(double realSeconds) {
   _clock.BeginFrame(realSeconds);
-  std::exchange(_nextFrame, {}).Set();  // resumes tasks, which may then await the next frame again
+  const Completion<> thisFrame = std::exchange(_nextFrame, {});  // tasks that resume may await the next one again
+  thisFrame.Set();
   std::exception_ptr error;  // rethrown at the end, so that the other scenes run and requested ones are loaded
   for (Scene* scene : std::vector(_shown)) {  // a copy, because callbacks may call Make()
     try {
