@@ -41,8 +41,7 @@ struct Entry {
   std::string path;    // "BattleScene/Hulls/Longbow"
   std::string file;    // within the assets: "Prefabs/BattleScene/Hulls/Longbow.prefab"
   std::string member;  // name within the file, if that contains several small templates
-  // The file's text when the program started: an update may change the file while the game runs. Empty once the
-  // template has been built.
+  // Read when the program starts, because an update may change the file later; empty once the template has been built.
   std::string text;
   SceneObject* root = nullptr;
   bool isLoading = false;
@@ -63,9 +62,10 @@ class Store {
     name = WithoutAddress(name);
     const auto [match, other] = FindMatches(name);
     if (match && !other) return match;
-    if (complaint && match) {
+    if (!complaint) return nullptr;
+    if (match) {
       *complaint = "\"" + std::string(name) + "\" is ambiguous: it may mean " + match->path + " or " + other->path;
-    } else if (complaint) {
+    } else {
       *complaint = "there is no template \"" + std::string(name) + "\"" + DidYouMean(BaseName(name), BaseNames());
     }
     return nullptr;
@@ -224,9 +224,8 @@ class Builder {
     if (isScene && !name.ends_with(".scene")) name += ".scene";
     std::string complaint;
     Entry* const entry = _store.Find(name, &complaint);
-    if (entry && entry->isLoading) complaint = entry->path + " extends itself";
-    if (complaint.empty()) return entry;
-    Fault(base.line, "", complaint);
+    if (entry && !entry->isLoading) return entry;
+    Fault(base.line, "", entry ? entry->path + " extends itself" : complaint);
     return nullptr;
   }
 
@@ -251,17 +250,19 @@ class Builder {
   }
 
   void ReadNewChild(SceneObject& parent, const std::string& name, const Node& node, const std::string& where) {
-    const Node* const count = node.Find("copies");
-    const int copies = count ? static_cast<int>(count->number) : 0;
-    const bool areNumbered = copies != 0;  // "Gun1", "Gun2"; without "copies", there is a single "Gun"
-    for (int i = 1; i <= std::max(1, copies); ++i) {
-      const std::string childName = areNumbered ? name + std::to_string(i) : name;
-      if (parent.FindChild(childName)) {
-        Fault(node.line, where, "\"+" + childName + "\" exists already; write \"/" + childName + "\" to change it");
-        return;
-      }
-      SceneObject& child = Create(node, &parent, childName);
-      Read(child, node, where + "/" + childName);
+    const Node* const copies = node.Find("copies");
+    if (!copies) return AddChild(parent, name, node, where);
+    constexpr int most = 1000;
+    const bool isValid = copies->number >= 1 && copies->number <= most && copies->number == std::floor(copies->number);
+    if (!isValid) return Fault(copies->line, where, "\"copies\" must be a whole number from 1 to 1000");
+    for (int i = 1; i <= copies->number; ++i) AddChild(parent, name + std::to_string(i), node, where);
+  }
+
+  void AddChild(SceneObject& parent, const std::string& name, const Node& node, const std::string& where) {
+    if (parent.FindChild(name)) {
+      Fault(node.line, where, "\"+" + name + "\" exists already; write \"/" + name + "\" to change it");
+    } else {
+      Read(Create(node, &parent, name), node, where + "/" + name);
     }
   }
 
@@ -590,12 +591,17 @@ class Builder {
 
     SceneObject& root = _store.Load(*entry);
     if (target.kind.fits(root)) {
-      static_assert(sizeof(Template<Component>) == sizeof(SceneObject*), "a Template has no other member");
-      *static_cast<SceneObject**>(target.value) = &root;
+      RootOf(target.value) = &root;
     } else {
       Fault(node.line, target.where,
             target.name + ": " + entry->path + " has no " + std::string(target.kind.className));
     }
+  }
+
+  // Returns the only member of a Template<T>, for any T.
+  static SceneObject*& RootOf(void* value) {
+    static_assert(sizeof(Template<Component>) == sizeof(SceneObject*));
+    return *static_cast<SceneObject**>(value);
   }
 
   // Returns the object at a path: "Barrel/Muzzle" starts at `from`, "/Barrels/Barrel" at the root; "." is `from`.
@@ -624,9 +630,10 @@ class Builder {
     const bool mayLackOperations = IsIncomplete(_entry.path);  // the templates that extend it may add them
     for (const Reference& reference : _references) {
       SceneObject* const object = Follow(*reference.from, reference.text);
+      const bool isSet = SetReference(*reference.kind, reference.value, object);
       if (!object) {
         Fault(reference.line, reference.where, "there is no object \"" + reference.text + "\"");
-      } else if (!SetReference(*reference.kind, reference.value, object)) {
+      } else if (!isSet) {
         Fault(reference.line, reference.where,
               "\"" + reference.text + "\" has no " + std::string(reference.kind->className));
       } else if (reference.action && !mayLackOperations && !reference.action->Exists()) {
@@ -672,21 +679,24 @@ class Builder {
 
   // Checks a field once the whole file has been read, and gives an empty reference its default target.
   void FinishField(SceneObject& object, const Component& component, const Field& field, const std::string& where) {
-    const Kind& kind = *field.kind;
-    if (kind.type == Kind::Type::Template) {
-      const bool isEmpty = !*static_cast<SceneObject**>(field.value);  // all that a Template<T> holds
-      if (isEmpty && !field.isOptional)
-        Fault(where, component.Type().name + " needs a template in \"" + std::string(field.name) + "\"");
-    } else if (IsAction(kind)) {
-      // If all else is well, check an action inherited from an incomplete template, which Resolve() couldn't.
-      const Action& action = *static_cast<const Action*>(field.value);
-      if (_faults.empty() && IsThere(action.target) && !action.Exists())
-        Fault(where, action.target->name + " has no operation \"" + action.operation + "\"");
-    } else if (kind.type == Kind::Type::Object) {
-      if (!IsThere(*static_cast<SceneObject**>(field.value))) FillReference(object, component, field, where);
-    } else if (kind.type == Kind::Type::Component) {
-      if (!IsThere(kind.component(field.value))) FillReference(object, component, field, where);
-    }
+    const Kind::Type type = field.kind->type;
+    const bool isReference = type == Kind::Type::Object || type == Kind::Type::Component;
+    const bool isEmptyTemplate = type == Kind::Type::Template && !RootOf(field.value);
+    if (isReference && !RefersToAny(field)) FillReference(object, component, field, where);
+    if (IsAction(*field.kind)) CheckAction(*static_cast<const Action*>(field.value), where);
+    if (isEmptyTemplate && !field.isOptional)
+      Fault(where, component.Type().name + " needs a template in \"" + std::string(field.name) + "\"");
+  }
+
+  static bool RefersToAny(const Field& field) {
+    if (field.kind->type == Kind::Type::Object) return IsThere(*static_cast<SceneObject**>(field.value));
+    return IsThere(field.kind->component(field.value));
+  }
+
+  // Resolve() doesn't check the operations in incomplete templates, so those that this one has inherited are left.
+  void CheckAction(const Action& action, const std::string& where) {
+    const bool isMissing = _faults.empty() && IsThere(action.target) && !action.Exists();
+    if (isMissing) Fault(where, action.target->name + " has no operation \"" + action.operation + "\"");
   }
 
   // Sets an empty reference to its default target.
@@ -705,8 +715,7 @@ class Builder {
     return referred && !referred->IsRemoved();
   }
 
-  // Searches the parent's own picture, then the pictures below the parent, then further up. Returns the point in the
-  // parent's frame.
+  // Searches the parent's own picture, then those below the parent, then further up. Returns it in the parent's frame.
   static std::optional<Vector2> FindPoint(const SceneObject& object) {
     Affine toAncestor;  // from the parent's frame to that of the ancestor being searched
     for (const SceneObject* ancestor = object.Parent(); ancestor; ancestor = ancestor->Parent()) {
@@ -746,13 +755,15 @@ struct LoadingMark {
 SceneObject& Store::Load(Entry& entry) {
   if (entry.root) return *entry.root;
   const LoadingMark mark(entry);
-  // The template scene owns the objects that a Builder returns, so they outlive it.
-  if (entry.member.empty()) {  // a file of its own, not a member of one that AddMembersOf() has read
-    if (entry.text.empty()) entry.text = ReadWholeFile(_folder + "/" + entry.file);
-    entry.root = &Builder(*this, entry).Build(ReadDocument(entry.text, WithoutFirstFolder(entry.file)));
-    entry.text = {};
+  Builder builder(*this, entry);
+  const bool isMember = !entry.member.empty();
+  if (isMember) {
+    entry.root = &builder.Build(*_documents.at(entry.file).Find(entry.member));  // read by AddMembersOf()
   } else {
-    entry.root = &Builder(*this, entry).Build(*_documents.at(entry.file).Find(entry.member));
+    if (entry.text.empty()) entry.text = ReadWholeFile(_folder + "/" + entry.file);
+    const std::string nameInErrors = WithoutFirstFolder(entry.file);
+    entry.root = &builder.Build(ReadDocument(entry.text, nameInErrors));
+    entry.text = {};
   }
   return *entry.root;
 }

@@ -29,8 +29,7 @@ class Templates {
   // Loads all templates and scenes, and returns the errors found in them.
   static std::vector<std::string> CheckAll();
   static std::vector<std::string> AllNames();
-  // Returns a hash of all files in a folder ("BattleScene") as they were when the program started. Two devices whose
-  // templates differ have different hashes.
+  // Returns a hash of all files in a folder ("BattleScene") at the program's start, to compare those of two devices.
   static uint32_t FingerprintOf(const std::string& folder);
 
   // Forgets all templates and reads those in this folder instead. For tests.
