@@ -161,8 +161,7 @@ DecodedClip Decode(const AudioClip* clip, const std::string& path) {
   return result;
 }
 
-// Decodes a long piece of music while it plays, block by block. Decoded as a whole, the piece would take 20 MB, and all
-// other sounds would have to wait for it.
+// Decodes long music block by block while it plays. As a whole, it would take 20 MB, and all other sounds would wait.
 class Stream {
  public:
   static bool Suits(const AudioClip& clip) {
@@ -205,8 +204,7 @@ class Stream {
   }
 
  private:
-  // Decodes the next samples and returns their number. A loop restarts within the same block, so that pieces of equal
-  // length stay in sync.
+  // Returns the number of samples decoded. A loop restarts within the block, so that equally long pieces stay in sync.
   size_t ReadBlock(bool isLooping) {
     size_t count = 0;
     bool hasJustRewound = false;  // a damaged file may yield nothing even from its start
@@ -220,7 +218,7 @@ class Stream {
       }
       const bool mayRewind = isLooping && !hasJustRewound;
       hasJustRewound = mayRewind && Rewind();
-      _hasEnded = !hasJustRewound;
+      if (!hasJustRewound) _hasEnded = true;
     }
     return count;
   }
@@ -254,10 +252,11 @@ struct Voice {
   unsigned startedIn = 0;   // update number
   unsigned fadedAt = 0;
   std::unique_ptr<Stream> stream;  // only for long pieces
+
+  bool IsOneShotEffect() const { return kind == SoundKind::Effect && !isLooping; }
 };
 
-// Returns an element of a low-discrepancy sequence between -1 and 1: neighbours are far apart, and all values are
-// equally frequent.
+// Returns an element of a sequence from -1 to 1 in which neighbours are far apart and all values equally frequent.
 float QuasiRandom(int number, double step) { return static_cast<float>(2 * std::fmod(number * step, 1.0) - 1); }
 
 // The steps of two unrelated sequences: if pitch and strength used the same one, all loud shots would be high.
@@ -433,35 +432,42 @@ struct AudioState {
     return true;
   }
 
-  // Returns a free voice. If the maximum number of sounds is playing already, stops the quietest one that doesn't loop,
-  // or returns null if none of them is quieter than the new one.
-  Voice* FindVoiceFor(float loudness) {
-    Voice *free = nullptr, *fading = nullptr, *faintest = nullptr;
+  // The voices that a new sound might take.
+  struct Choice {
+    Voice *free = nullptr, *fading = nullptr;
+    Voice* faintest = nullptr;  // of those that don't loop and are quieter than the new sound
     int heard = 0;
+  };
+  Choice ChoiceFor(float loudness) {
+    Choice choice;
     for (Voice& voice : voices) {
       if (voice.state == Voice::State::Free) {
-        free = &voice;
+        choice.free = &voice;
       } else if (voice.state == Voice::State::Fading) {
-        fading = &voice;
+        choice.fading = &voice;
       } else {
-        ++heard;
+        ++choice.heard;
         const bool mayStop = !voice.isLooping && voice.loudness < loudness;
-        if (mayStop && (!faintest || voice.loudness < faintest->loudness)) faintest = &voice;
+        if (mayStop && (!choice.faintest || voice.loudness < choice.faintest->loudness)) choice.faintest = &voice;
       }
     }
+    return choice;
+  }
 
-    const int maxHeard = std::min<int>(MaxAudible, static_cast<int>(voices.size()));
-    if (heard >= maxHeard) {
-      if (!faintest) return nullptr;
+  // Returns a free voice, or null if the maximum number of sounds is playing and none of them may be stopped.
+  Voice* FindVoiceFor(float loudness) {
+    const auto [free, fading, faintest, heard] = ChoiceFor(loudness);
+    const bool isFull = heard >= std::min<int>(MaxAudible, static_cast<int>(voices.size()));
+    if (isFull && !faintest) return nullptr;
+    if (isFull) {
       ++tally.CutOff;
       FadeOut(*faintest);
     }
-
     if (free) return free;
 
-    // Cut one short that is fading out. If none was, all were heard, and the faintest has begun to fade above.
+    // Cut a fading sound short, if need be the one that has only just begun to fade.
     Voice* const cutShort = fading ? fading : faintest;
-    if (cutShort) Release(*cutShort);
+    Release(*cutShort);
     return cutShort;
   }
 
@@ -475,7 +481,7 @@ struct AudioState {
     voice.state = Voice::State::Fading;
     const bool isMusic = voice.kind == SoundKind::Music;
     voice.fadedAt = currentUpdate + (isMusic ? MusicFadeUpdates : FadeUpdates);
-    if (!isMusic) alSourcef(voice.source, AL_GAIN, 0);  // OpenAL itself fades to the new gain
+    if (!isMusic) alSourcef(voice.source, AL_GAIN, 0);  // OpenAL fades quickly; Fade() takes longer over music
   }
 
   static void Release(Voice& voice) {
@@ -487,8 +493,7 @@ struct AudioState {
     voice.owner = nullptr;
   }
 
-  // Returns how loud a sound at this position is. The listener hovers above the centre of the view, and higher when the
-  // view is zoomed out.
+  // The listener hovers above the centre of the view, and higher when the view is zoomed out.
   float LoudnessAt(Vector2 position) const {
     constexpr float loudWithin = 22;  // metres
     const Vector2 away = position - listener;
@@ -496,8 +501,7 @@ struct AudioState {
     return std::min(1.0f, loudWithin / std::max(distance, 1.0f));
   }
 
-  // Returns whether an interface sound announces news, such as a promotion or a reward. Such sounds are longer than the
-  // click of a button.
+  // Whether an interface sound announces news, such as a promotion. Such sounds are longer than the click of a button.
   static bool IsNews(const Voice& voice) {
     constexpr float maxClickLengthInS = 0.85f;
     return voice.kind == SoundKind::Interface && voice.clip->lengthInS > maxClickLengthInS;
@@ -509,7 +513,7 @@ struct AudioState {
     return voice.isDecisive && voice.state != Voice::State::Free && currentUpdate - voice.startedIn < decisiveUpdates;
   }
 
-  void Place(Voice& voice) {
+  void UpdateSource(Voice& voice) {
     if (voice.owner) {
       voice.position = voice.owner->GameObject().WorldPosition();
       voice.volume = voice.owner->volume * Audio::Device().Volume(voice.owner->kind);
@@ -554,8 +558,7 @@ struct AudioState {
     return Lerp(1, duckedGain, ducking);
   }
 
-  // Returns how much quieter a sound is in a large battle. Music and guns at the same level would tire the listener,
-  // and many shots must leave room for the next one.
+  // In a large battle, music as loud as the guns would tire the listener, and many shots must leave room for the next.
   float GainInBattle(const Voice& voice) const {
     constexpr float musicGain = 0.7f, effectGain = 0.8f;
     if (voice.kind == SoundKind::Music) return Lerp(1, musicGain, battleDucking);
@@ -641,19 +644,22 @@ struct AudioState {
       voice.strength = decisiveStrength / static_cast<float>(1 + others);
       voice.isDecisive = true;
     } else {
-      // Shots vary a little: they are up to 2.5 dB softer than recorded.
-      constexpr float maxDecibels = 2.5f;
-      const float share = 0.5f * (QuasiRandom(voice.number, StrengthStep) - 1);  // -1 to 0
-      voice.strength = std::pow(10.0f, maxDecibels / 20 * share);
+      constexpr float maxDecibels = 2.5f;  // by which shots are softer than recorded, so that they vary a little
+      const float share = 0.5f * (1 - QuasiRandom(voice.number, StrengthStep));  // 0 to 1
+      voice.strength = std::pow(10.0f, -maxDecibels / 20 * share);
     }
   }
 
   // Updates a voice. Returns whether it must be started now.
   bool Update(Voice& voice) {
-    if (voice.state == Voice::State::Fading) Fade(voice);
-    if (voice.state == Voice::State::Free || voice.state == Voice::State::Fading) return false;
-    Place(voice);
-    if (voice.state == Voice::State::Playing) return GoOn(voice);  // its stream may have to restart
+    if (voice.state == Voice::State::Free) return false;
+    if (voice.state == Voice::State::Fading) {
+      Fade(voice);
+      return false;
+    }
+
+    UpdateSource(voice);
+    if (voice.state == Voice::State::Playing) return GoOn(voice);
     if (sounds[voice.clip].state == Sound::State::Failed) {
       Release(voice);
       return false;
@@ -662,8 +668,8 @@ struct AudioState {
     return Prepare(voice);
   }
 
-  // Refills a stream, and frees a voice that has ended. Returns true if the voice must be restarted, because its stream
-  // ran empty while the game was frozen for a few seconds.
+  // Refills a stream, and frees a voice that has ended. Returns whether it must be restarted, because its stream ran
+  // empty while the game was frozen for a few seconds.
   static bool GoOn(Voice& voice) {
     constexpr int maxBlocksPerUpdate = 2;
     if (voice.stream) voice.stream->Fill(voice.source, voice.isLooping, maxBlocksPerUpdate);
@@ -671,9 +677,26 @@ struct AudioState {
     ALint state = AL_STOPPED;
     alGetSourcei(voice.source, AL_SOURCE_STATE, &state);
     if (state != AL_STOPPED) return false;
-    if (voice.stream && !voice.stream->HasEnded()) return true;
-    Release(voice);
-    return false;
+    const bool ranEmpty = voice.stream && !voice.stream->HasEnded();
+    if (!ranEmpty) Release(voice);
+    return ranEmpty;
+  }
+
+  // Gives a new sound a voice. Returns the voice's number, or 0 if there is none for it.
+  int Begin(Voice sound) {
+    constexpr float louderThanAll = 2;  // a loop always gets a voice, even if it is silent until its cue, like music
+    Voice* const voice = FindVoiceFor(sound.isLooping ? louderThanAll : sound.loudness);
+    if (!voice) {
+      ++tally.WithoutVoice;
+      return 0;
+    }
+    sound.source = voice->source;
+    sound.number = ++lastNumber;
+    *voice = std::move(sound);
+    if (voice->IsOneShotEffect()) SetStrength(*voice);
+    alSourcef(voice->source, AL_PITCH, voice->IsOneShotEffect() ? PitchOf(voice->number) : 1);
+    RequestDecoding(*voice->clip);
+    return voice->number;
   }
 
   void Fade(Voice& voice) const {
@@ -743,8 +766,7 @@ void Audio::Open(bool isRecorded) {
   if (_cardNumber == 1) std::atexit([] { Device().Close(); });  // only once
 }
 
-// Switches to the next sound card when the current one, such as a headset, is unplugged. If there is none, each later
-// call looks for one again.
+// Switches to the next sound card when the current one is unplugged. While there is none, each call looks for one.
 void Audio::ReconnectDevice() {
   AudioState& state = *_state;
   ALCint isConnected = ALC_TRUE;
@@ -782,10 +804,7 @@ void Audio::Close() {
   state.sounds.clear();
 
   state.only.reset();
-  state.speechDucking = 0;
-  state.decisiveDucking = 0;
-  state.battleDucking = 0;
-  state.effectsASecond = 0;
+  state.speechDucking = state.decisiveDucking = state.battleDucking = state.effectsASecond = 0;
 
   alcMakeContextCurrent(nullptr);
   if (state.context) alcDestroyContext(std::exchange(state.context, nullptr));
@@ -806,44 +825,26 @@ int Audio::Start(const AudioClip& clip, AudioSource* source, Vector2 position, f
   if (dropsNewSounds) return 0;
   if (onStart) onStart(clip);
   AudioState& state = *_state;
-  const SoundKind kind = source ? source->kind : SoundKind::Effect;
-  const bool isLooping = source && source->looping;
-  if (state.voices.empty() || (IsPaused(kind) && !isLooping)) return 0;
+  Voice sound{.state = Voice::State::Waiting,
+              .clip = &clip,
+              .owner = source,
+              .kind = source ? source->kind : SoundKind::Effect,
+              .position = position,
+              .volume = volume,
+              .isLooping = source && source->looping,
+              .startedIn = state.currentUpdate};
+  if (state.voices.empty() || (IsPaused(sound.kind) && !sound.isLooping)) return 0;
 
   ++state.tally.Played;
-  const bool isOneShotEffect = kind == SoundKind::Effect && !isLooping;
-  if (isOneShotEffect) {
+  if (sound.IsOneShotEffect()) {
     ++state.effectsStarted;
     // A salvo becomes a single, stronger sound: many copies of it would each take a voice, and add up to a sharp peak.
     const bool isJoined = state.Join(clip, position);
     if (isJoined) return 0;
   }
-
   const float shareHeard = state.LoudnessAt(position);
-  const float loudness = volume * (source ? Lerp(1, shareHeard, source->spatialBlend) : shareHeard);
-  // A loop always gets a voice, even if it is silent for now, like music that waits for its cue.
-  constexpr float louderThanAll = 2;
-  Voice* const voice = state.FindVoiceFor(isLooping ? louderThanAll : loudness);
-  if (!voice) {
-    ++state.tally.WithoutVoice;
-    return 0;
-  }
-
-  *voice = {.state = Voice::State::Waiting,
-            .source = voice->source,
-            .number = ++state.lastNumber,
-            .clip = &clip,
-            .owner = source,
-            .kind = kind,
-            .position = position,
-            .volume = volume,
-            .isLooping = isLooping,
-            .loudness = loudness,
-            .startedIn = state.currentUpdate};
-  if (isOneShotEffect) state.SetStrength(*voice);
-  alSourcef(voice->source, AL_PITCH, isOneShotEffect ? PitchOf(voice->number) : 1);
-  state.RequestDecoding(clip);
-  return voice->number;
+  sound.loudness = volume * (source ? Lerp(1, shareHeard, source->spatialBlend) : shareHeard);
+  return state.Begin(std::move(sound));
 }
 
 void Audio::Stop(int number) {
@@ -893,8 +894,7 @@ void Audio::SetListener(Vector2 position, float viewHeight) {
   _state->viewHeight = viewHeight;
 }
 
-// Looks for a new sound card now and then. The interval is a time, not a number of frames, so that a slow game also
-// notices one soon.
+// Looks for a new sound card now and then, at intervals of time, not frames, so that a slow game also notices one soon.
 void Audio::CheckDevice() {
   AudioState& state = *_state;
   const auto start = std::chrono::steady_clock::now();

@@ -52,8 +52,7 @@ struct AudioTally {
   int CutOff = 0;        // stopped early to make room for a louder one
 };
 
-// The sound card. Before it is opened, and on devices without one, the game runs silently. If it is unplugged, loops
-// and long sounds restart on the next one.
+// The sound card. Without one, the game runs silently. If it is unplugged, loops and long sounds restart on the next.
 class Audio {
  public:
   static Audio& Device();
