@@ -1,5 +1,4 @@
-// Parses the format of templates, scenes and tables: JSON with comments, unquoted names and trailing commas. Each value
-// remembers its line number for error messages.
+// Parses the format of templates, scenes and tables: JSON with comments, unquoted names and trailing commas.
 #pragma once
 
 #include <stdexcept>

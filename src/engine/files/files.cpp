@@ -13,18 +13,21 @@ namespace warfleet::files {
 
 namespace fs = std::filesystem;
 
-// Returns the folder that the environment variable names. If it isn't set, searches for `below` in the program's folder
-// and its parents, then in the working folder and its parents. Installed files are in share/warfleet instead.
+// Searches a folder and its parents for `below`, or for installed files. Returns an empty path if there are none.
+static fs::path FindAbove(const fs::path& folder, const fs::path& below) {
+  std::error_code ignored;
+  for (const fs::path& place : {folder / "share/warfleet" / below.filename(), folder / below}) {
+    if (fs::is_directory(place, ignored)) return place;
+  }
+  return folder.has_relative_path() ? FindAbove(folder.parent_path(), below) : fs::path();
+}
+
+// Returns the folder that the environment variable names, or else one near the program or the working folder.
 static std::string FindRoot(const char* variable, const fs::path& below) {
   if (const char* const set = std::getenv(variable)) return set;
   std::error_code ignored;
-  for (fs::path start : {fs::read_symlink("/proc/self/exe", ignored).parent_path(), fs::current_path(ignored)}) {
-    for (fs::path folder = start; !folder.empty(); folder = folder.parent_path()) {
-      for (const fs::path& place : {folder / "share/warfleet" / below.filename(), folder / below}) {
-        if (fs::is_directory(place, ignored)) return place.string();
-      }
-      if (folder == folder.root_path()) break;  // it is its own parent
-    }
+  for (const fs::path& start : {fs::read_symlink("/proc/self/exe", ignored).parent_path(), fs::current_path(ignored)}) {
+    if (const fs::path found = FindAbove(start, below); !found.empty()) return found.string();
   }
   return below.string();
 }
@@ -69,8 +72,7 @@ bool Exists(const std::string& path) {
   return fs::exists(path, ignored);
 }
 
-// Closes a replaced file on another thread: the last close frees its space on the disk, which takes as long as writing
-// the new file.
+// Closes a replaced file on another thread: freeing its space on the disk takes as long as writing the new file.
 static void CloseWithoutWaiting(int file) {
   if (file < 0) return;
   try {

@@ -51,7 +51,8 @@ using Row = std::vector<uint32_t>;
 
 constexpr int RedShift = 0, GreenShift = 8, BlueShift = 16;
 
-// How JPEG weights the colours, with 16 fractional bits.
+// How JPEG weights the colours, as fixed-point numbers.
+constexpr int FractionalBits = 16;
 struct Weights {
   int red, green, blue;
 };
@@ -68,9 +69,9 @@ bool ReadRow(PictureFile& file, Row& row, uint8_t* light) {
     const int red = row[x] >> RedShift & 255;
     const int green = row[x] >> GreenShift & 255;
     const int blue = row[x] >> BlueShift & 255;
-    constexpr int half = 1 << 15;  // rounds the sum
+    constexpr int half = 1 << (FractionalBits - 1);  // rounds the sum
     const int sum = Brightness.red * red + Brightness.green * green + Brightness.blue * blue;
-    light[x] = static_cast<uint8_t>((sum + half) >> 16);
+    light[x] = static_cast<uint8_t>((sum + half) >> FractionalBits);
   }
   return true;
 }
@@ -91,11 +92,11 @@ struct BlockColour {
 
   // Returns the weighted mean of the four pixels, where 128 stands for grey.
   uint8_t Mean(const Weights& weights) const {
-    constexpr int fractionalBits = 16 + 2;  // of the weights, and to divide by four
-    constexpr int grey = 128 << fractionalBits;
-    constexpr int half = 1 << (fractionalBits - 1);
+    constexpr int bits = FractionalBits + 2;  // two more, to divide by four
+    constexpr int grey = 128 << bits;
+    constexpr int half = 1 << (bits - 1);
     const int sum = weights.red * red + weights.green * green + weights.blue * blue;
-    return static_cast<uint8_t>(std::min((sum + grey + half) >> fractionalBits, 255));
+    return static_cast<uint8_t>(std::min((sum + grey + half) >> bits, 255));
   }
 };
 

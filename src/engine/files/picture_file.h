@@ -21,8 +21,7 @@ class PictureFile {
   int Width() const { return _width; }  // 0 if the file can't be read
   int Height() const { return _height; }
   bool IsOpaque() const { return _isOpaque; }
-  // Reads the next row, from top to bottom, with four bytes per pixel: red, green, blue, alpha. Returns false if the
-  // file is damaged.
+  // Reads the next row, from the top, as red, green, blue and alpha bytes. Returns false if the file is damaged.
   bool Read(uint32_t* row);
 
  private:

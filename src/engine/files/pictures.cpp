@@ -80,12 +80,13 @@ std::string NameOf(std::string_view nameOrAddress) {
 const Picture* Find(std::string_view nameOrAddress) {
   Catalogue& catalogue = TheCatalogue();
   const std::string name = NameOf(nameOrAddress);
+  const int nextNumber = static_cast<int>(catalogue.pictures.size());
   std::unique_ptr<Picture>& picture = catalogue.pictures[name];
   if (!picture) {  // add a stand-in to the catalogue
     picture = std::make_unique<Picture>();
     picture->name = name;
-    picture->number = static_cast<int>(catalogue.pictures.size()) - 1;  // the map counts it already
-    picture->box = {{-1, -0.5f}, {1, 1.5f}};                            // metres; large enough to be noticed
+    picture->number = nextNumber;
+    picture->box = {{-1, -0.5f}, {1, 1.5f}};  // metres; large enough to be noticed
     picture->isStandIn = true;
     log::Warning("There is no picture \"" + name + "\"; a stand-in is shown.");
   }

@@ -24,12 +24,9 @@ class Preferences {
   bool Has(std::string_view name) const { return _values.find(name) != _values.end(); }
 
   // Saves the value at once. If that fails, logs an error and keeps the value for this run, and `Save` tries again.
-  void Set(std::string_view name, int value) { Change(name, static_cast<double>(value)); }
-  void Set(std::string_view name, float value) { Change(name, static_cast<double>(value)); }
+  void Set(std::string_view name, double value) { Change(name, value); }
   void Set(std::string_view name, std::string_view value) { Change(name, std::string(value)); }
-  void Set(std::string_view name, const char* value) { Change(name, std::string(value)); }
-  // Sets several values and saves them in one write, so that a crash can't leave only some of them saved. Pass integers
-  // as double.
+  // Saves several values in one write, so that a crash can't leave only some of them saved. Pass integers as double.
   using Value = std::variant<double, std::string>;
   using Values = std::map<std::string, Value, std::less<>>;
   void Set(const Values& values);

@@ -11,8 +11,7 @@ namespace warfleet {
 class Component;
 class SceneObject;
 
-// Saved key bindings contain these numbers, so they must never change. Lower-case letters and digits have their ASCII
-// codes.
+// Saved key bindings contain these numbers, so they must never change. Characters have their ASCII codes.
 using KeyCode = int;
 namespace keys {
 enum : KeyCode {

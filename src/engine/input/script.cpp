@@ -10,6 +10,14 @@ namespace warfleet {
 
 using Kind = PointerChange::Kind;
 
+// Reads "F1" to "F15". Returns 0 for anything else.
+static KeyCode FunctionKey(std::string_view name) {
+  int number = 0;
+  const char* const end = name.data() + name.size();
+  const bool isNumber = name.starts_with('F') && std::from_chars(name.data() + 1, end, number).ptr == end;
+  return isNumber && number >= 1 && number <= 15 ? keys::F1 + number - 1 : 0;
+}
+
 KeyCode KeyNamed(std::string_view name) {
   if (name.size() == 1) return static_cast<unsigned char>(std::tolower(static_cast<unsigned char>(name[0])));
   static const std::map<std::string_view, KeyCode> names{
@@ -19,14 +27,8 @@ KeyCode KeyNamed(std::string_view name) {
       {"Right", keys::RightArrow},  {"Left", keys::LeftArrow},  {"Insert", keys::Insert},
       {"Home", keys::Home},         {"End", keys::End},         {"PageUp", keys::PageUp},
       {"PageDown", keys::PageDown}, {"Shift", keys::LeftShift}, {"Pause", keys::Pause}};
-  if (const auto found = names.find(name); found != names.end()) return found->second;
-  if (!name.starts_with('F')) return 0;
-
-  int number = 0;
-  const char* const end = name.data() + name.size();
-  const bool isNumber = std::from_chars(name.data() + 1, end, number).ptr == end;
-  const bool isFunctionKey = isNumber && number >= 1 && number <= keys::F15 - keys::F1 + 1;
-  return isFunctionKey ? keys::F1 - 1 + number : 0;
+  const auto found = names.find(name);
+  return found == names.end() ? FunctionKey(name) : found->second;
 }
 
 // Reads the words of one line. Each function that takes a word throws an error if it is missing.
@@ -198,8 +200,8 @@ void InputScript::AddStroke(double at, double seconds, int pointer, std::functio
   const int moves = std::max(minMoves, static_cast<int>(seconds * movesPerS));
   for (int i = 1; i <= moves; ++i) {
     const float share = static_cast<float>(i) / static_cast<float>(moves);
-    Add(at + seconds * i / (moves + 1),
-        [=](Input& input) { input.Change({Kind::Move, Lerp(ends->from, ends->to, share), pointer}); });
+    const double movesAt = at + seconds * i / (moves + 1);  // the last move comes before the release
+    Add(movesAt, [=](Input& input) { input.Change({Kind::Move, Lerp(ends->from, ends->to, share), pointer}); });
   }
   Add(at + seconds, [=](Input& input) { input.Change({Kind::Up, ends->to, pointer}); });
 }
