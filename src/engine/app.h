@@ -47,7 +47,8 @@ class Application {
   // Callbacks that can refuse to quit by returning false, keyed by their owners.
   static std::map<const void*, std::function<bool()>>& QuitChecks();
 
-  // Called with an exception that escaped from a frame, so that the game can continue in another scene.
+  // Called with an exception that escaped from a frame, so that the game can continue in another scene. If this
+  // callback isn't set, the exception ends the program.
   static std::function<void(const std::exception&)>& Failed();
   // Passes a mouse, touch or keyboard event to `Input::Current()`.
   static void TakeInput(const SDL_Event& event);

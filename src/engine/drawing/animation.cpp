@@ -90,7 +90,7 @@ bool Animator::Play(std::string_view name, float normalisedTime) {
     rest.object->scale = rest.scale;
     rest.object->turn = rest.turn;
   }
-  NoteRestPose(*state);
+  NoteRestPose(*state);  // again, because this state may move other objects
 
   _current = state;
   _time = normalisedTime * state->length;

@@ -493,7 +493,7 @@ void Painter::Spots(const warfleet::Picture* picture, std::span<const Spot> spot
   const Vector2 reach{largest, largest};
 
   const Affine objectFrame = state.frame;
-  state.frame = state.world;  // spots are placed in the world, not in the object
+  state.frame = state.world;  // for `Sees` and `PixelsPerUnit`: spots are placed in the world, not in the object
   if (largest > 0 && Sees({area.min - reach, area.max + reach})) AddSpots(picture, spots, largest, light);
   state.frame = objectFrame;
 }

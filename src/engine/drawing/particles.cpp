@@ -218,7 +218,7 @@ void ParticleSystem::Advance(float seconds) {
     std::erase_if(_particles, [](const Particle& particle) { return particle.age >= particle.lifetime; });
 
   if (_state != State::Playing) return;
-  const Vector2 at = GameObject().WorldPosition();
+  const Vector2 at = follows ? _lastAt : GameObject().WorldPosition();  // `Follow` has just updated _lastAt
   if (_time < 0) {
     WaitForStart(at, seconds);
   } else {

@@ -36,7 +36,8 @@ class PaintBelow final : public Component {
   Paint paint;
 };
 
-// Draws its object and descendants away from their real position. The pointer hits them there; the rules ignore it.
+// Draws its object and all descendants away from their real position. The pointer hits them where they are drawn, but
+// the rules of the game only use the real position.
 class DrawnElsewhere : public Component {
  public:
   void OnSwitchedOn() override;

@@ -227,7 +227,8 @@ Region Textures::Place(SDL_Surface* pixels, Book& book) {
     if (const std::optional<Space> place = TakePlace(page, width, height)) return Upload(*pixels, page, *place);
   }
 
-  const bool isAdded = AddPage(book, WhiteSpot + height);  // high enough for the picture below the white spot
+  // The new page has room below its white spot, because callers check that the picture fits on one.
+  const bool isAdded = AddPage(book, WhiteSpot + height);
   if (!isAdded) return {};
   Page& page = book.pages.back();
   return Upload(*pixels, page, TakePlace(page, width, height).value());
@@ -295,7 +296,7 @@ const Region* Textures::Find(const Picture& picture, int look, float pixelsPerMe
     stopgap->lastSeen = _frames;
     return &stopgap->region;
   }
-  if (entry->state == State::Missing) return nullptr;  // it can't be read, so there is nothing to wait for
+  if (entry->state == State::Missing) return nullptr;  // it can't be loaded, so there is nothing to wait for
   _lacksPictures = true;
   if (entry->isLarge && !asSilhouette) _lacksLargePictures = true;
   return nullptr;
@@ -440,8 +441,10 @@ void Textures::Finish(Job& job) {
   }
 
   entry.isLarge = isYuv || !FitsOnPage(static_cast<float>(job.pixels->w), static_cast<float>(job.pixels->h));
-  // Make room, but keep what this frame has drawn so far or, at its start, what the last one has drawn.
-  if (entry.isLarge) ForgetUnseen(_isSynchronous ? 1 : 2);
+  // Make room for a large picture. When it loads in the middle of a frame, those already drawn in this frame must stay;
+  // otherwise, it loads at the start, and those of the last frame must stay.
+  const unsigned framesUnseen = _isSynchronous ? 1 : 2;
+  if (entry.isLarge) ForgetUnseen(framesUnseen);
   if (isYuv) {
     entry.region = Alone(job.yuv);
   } else if (entry.isLarge) {
