@@ -18,7 +18,8 @@ struct Device {
 
   static Device& Current();
 
-  // Returns the value of a command line option ("-AuthProfile Ann" or "--authprofile Ann"), nullopt if it is missing.
+  // Returns the value of a command line option ("-AuthProfile Ann" or "--authprofile Ann"): empty if the option has no
+  // value, nullopt if it is missing.
   static std::optional<std::string> Argument(std::string_view name);
 
   // Opens a web page in the browser. Returns false if that fails or the address isn't http:// or https://.

@@ -50,7 +50,7 @@ struct Running {
 
 namespace detail {
 
-// True for values and for references to polymorphic objects, such as components; others may dangle when it resumes.
+// True for values and references to polymorphic objects, such as components; others may dangle when the task resumes.
 template <class Parameter>
 constexpr bool OutlivesTask =
     !std::is_reference_v<Parameter> || std::is_polymorphic_v<std::remove_reference_t<Parameter>>;
@@ -140,13 +140,13 @@ class Task {
   void Release() {
     if (!_handle) return;
     Running& running = _handle.promise();
-    const bool isAwaited = running.awaiter != nullptr;  // by a task that is ending, and this one ends with it
+    const bool isAwaited = running.awaiter != nullptr;
     if (_handle.done() && !isAwaited && running.error) Running::ReportUnhandled(running.error);
     const bool mayContinue = !_handle.done() && !isAwaited && !running.endedEarly;
     if (mayContinue) {
       running.detached = true;
     } else {
-      _handle.destroy();
+      _handle.destroy();  // it has ended, perhaps early, or its awaiter is ending
     }
     _handle = nullptr;
   }

@@ -180,7 +180,7 @@ struct KindMaker {
     // FieldsHaveNoReferences() creates a T, to find out whether others may be copied as they are.
     if constexpr (std::is_default_constructible_v<T> && std::is_copy_assignable_v<T>) {
       kind.hasNoReferences = [] {
-        static const bool answer = FieldsHaveNoReferences();
+        static const bool answer = FieldsHaveNoReferences();  // creates a T, so only when somebody asks
         return answer;
       };
     }

@@ -553,8 +553,7 @@ struct PhysicsState {
     const Vector2 relativeMove = first.moved - second.moved;
     const float squaredDistance = (a.centre - b.centre).SquaredLength();
     const float reach = a.reach + b.reach;
-    const float longestWay = std::abs(relativeMove.x) + std::abs(relativeMove.y);  // never less than the real length
-    const float reachOnTheWay = reach + longestWay;
+    const float reachOnTheWay = reach + std::abs(relativeMove.x) + std::abs(relativeMove.y);  // at least its length
     if (squaredDistance > reachOnTheWay * reachOnTheWay) return false;
     if (squaredDistance <= reach * reach && Touch(first.shape, second.shape)) return true;
     if (relativeMove == Vector2{} || TouchedBefore(a, b)) return false;

@@ -115,12 +115,12 @@ class Physics {
   enum class Contacts { Reported, Ignored };
   void Step(float deltaTime, Contacts contacts = Contacts::Reported);
 
-  // All queries empty the list first, use current positions, include triggers, and find what lies partly in the area.
+  // All queries empty the list first, use current positions, include triggers, and find all that overlaps the area.
   void FindInCircle(Vector2 centre, float radius, LayerMask mask, std::vector<Collider*>& found);
   void FindInBox(const Bounds& box, LayerMask mask, std::vector<Collider*>& found);
   void FindAt(Vector2 point, LayerMask mask, std::vector<Collider*>& found);
-  // Finds the colliders that a ray hits, nearest first. It may be infinitely long. Those around its start are hit
-  // there.
+  // Finds the colliders that a ray hits, nearest first. The ray may be infinitely long. If it starts inside a collider,
+  // the hit is at the start.
   void CastRay(Vector2 from, Vector2 direction, float length, LayerMask mask, std::vector<RayHit>& hits,
                int maxHits = 25);
 

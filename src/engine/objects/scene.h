@@ -76,7 +76,8 @@ class Scene final : public TaskOwner {
   float ShareOfNextStep() const { return _shareOfNextStep; }
   bool IsLive() const { return _use == Use::Live; }
 
-  // While false, the scene only shows a game that is simulated elsewhere: only bodies and `Show...` callbacks go on.
+  // While false, the scene only shows a game that is simulated elsewhere: `Simulate...` callbacks and triggers stop,
+  // but bodies keep moving.
   void SetSimulates(bool simulates) { _simulates = simulates; }
   bool Simulates() const { return _simulates; }
 

@@ -103,7 +103,7 @@ bool SceneObject::IsMirrored() const {
   return result;
 }
 
-// Adds up all turns. A parent's turn counts backwards if an odd number of objects from here up to it are mirrored.
+// Adds up all turns. A parent's turn counts backwards if an odd number of objects below it, down to here, are mirrored.
 float SceneObject::WorldRotation() const {
   float result = turn;
   bool insideMirror = mirrored;

@@ -693,7 +693,7 @@ class Builder {
     return IsThere(field.kind->component(field.value));
   }
 
-  // Resolve() doesn't check the operations in incomplete templates, so those that this one has inherited are left.
+  // Resolve() doesn't check the operations in incomplete templates, so inherited ones are checked here.
   void CheckAction(const Action& action, const std::string& where) {
     const bool isMissing = _faults.empty() && IsThere(action.target) && !action.Exists();
     if (isMissing) Fault(where, action.target->name + " has no operation \"" + action.operation + "\"");
