@@ -27,10 +27,11 @@ ClickHandler& ClickHandlerWrapper::GetClickHandler(float doubleClickThresholdInS
 bool ClickHandlerWrapper::OnPointer(const PointerEvent& event) {
   if (event.kind != PointerEvent::Kind::Click || !_clickHandler) return false;
   const double now = GetScene().GetClock().UnscaledTime();
-  // The first click may open a panel or move the view. The second click must still reach this object.
-  if (!_clickHandler->IsDoubleClick(now))
-    ui::PointerRouter::Instance().AwaitSecondClick(GameObject(), event.position,
-                                                   _clickHandler->DoubleClickThresholdInS());
+  const bool isFirstClick = !_clickHandler->IsDoubleClick(now);
+  if (isFirstClick) {
+    const float secondsToWait = _clickHandler->DoubleClickThresholdInS();
+    ui::PointerRouter::Instance().AwaitSecondClick(GameObject(), event.position, secondsToWait);
+  }
   _clickHandler->OnClick(now);
   return true;
 }

@@ -58,21 +58,20 @@ struct Container {
   T Value{};
 };
 
-// Combines the hashes of a record's fields, for use in hash tables. Null pointers are skipped. The hashes are
-// multiplied, so the order of the fields doesn't matter, and one hash of 0 makes the result 0. That is no fault,
-// because equal records still have equal hashes. Tables only search a little longer if other records share them.
+// Returns what a field contributes to the hash of its record. A null pointer contributes nothing.
+template <class T>
+uint32_t HashFactor(const T& field) {
+  if constexpr (std::is_pointer_v<T>) {
+    if (!field) return 1;
+  }
+  return static_cast<uint32_t>(std::hash<T>{}(field)) * 23;
+}
+
+// Returns the hash of a record with these fields, in any order.
 template <class... Fields>
 int32_t GetHashCode(const Fields&... fields) {
-  uint32_t hash = 17;
-  const auto include = [&hash](const auto& field) {
-    using T = std::decay_t<decltype(field)>;
-    if constexpr (std::is_pointer_v<T>) {
-      if (!field) return;
-    }
-    hash *= static_cast<uint32_t>(std::hash<T>{}(field)) * 23;
-  };
-  (include(fields), ...);
-  return static_cast<int32_t>(hash);
+  constexpr uint32_t start = 17;
+  return static_cast<int32_t>((start * ... * HashFactor(fields)));
 }
 
 // Returns "Longbow" for "Hulls/Longbow".

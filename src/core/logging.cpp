@@ -1,9 +1,7 @@
 #include "core/logging.h"
 
+#include <fmt/chrono.h>
 #include <fmt/format.h>
-
-#include <chrono>
-#include <ctime>
 
 #include "engine/base/log.h"
 
@@ -32,20 +30,18 @@ static std::string_view MemberName(std::string_view function) {
   return before == std::string_view::npos ? function : function.substr(before + 1);
 }
 
+// Returns the local time on a 12-hour clock, such as "08:15:30.042".
+static std::string TimeOfDay() {
+  const auto now = std::chrono::system_clock::now();
+  const auto milliseconds = std::chrono::duration_cast<std::chrono::milliseconds>(now.time_since_epoch()).count();
+  return fmt::format("{:%I:%M:%S}.{:03}", fmt::localtime(now), milliseconds % 1000);
+}
+
 void Logging::Log(LoggingLevel level, std::string_view tag, std::string_view message, Caller caller) {
   if (level > LOG_LEVEL || !TagsToActiveness().at(tag)) return;
-
-  const auto now = std::chrono::system_clock::now();
-  const std::time_t seconds = std::chrono::system_clock::to_time_t(now);
-  const auto milliseconds =
-      std::chrono::duration_cast<std::chrono::milliseconds>(now.time_since_epoch()).count() % 1000;
-  std::tm local{};
-  char time[16];
-  std::strftime(time, sizeof time, "%I:%M:%S", localtime_r(&seconds, &local));  // logs use the 12-hour clock
-
   const std::string_view function = MemberName(caller.function_name());
-  const std::string text = fmt::format("{}.{:03} - {}:  {}:{}[{}]: {}", time, milliseconds, tag, caller.file_name(),
-                                       function, caller.line(), message);
+  const std::string text =
+      fmt::format("{} - {}:  {}:{}[{}]: {}", TimeOfDay(), tag, caller.file_name(), function, caller.line(), message);
   log::Write(level == LoggingLevel::Warning ? log::Level::Warning : log::Level::Message, text);
 }
 

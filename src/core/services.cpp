@@ -122,7 +122,7 @@ std::optional<HeldConfiguration::Values> HeldConfiguration::Read(const std::stri
   bool isTooDeep = false;
   const auto checkDepth = [&isTooDeep](int depth, nlohmann::json::parse_event_t, const nlohmann::json&) {
     if (depth > maxDepth) isTooDeep = true;
-    return !isTooDeep;  // false only drops the value, and parsing goes on
+    return true;  // keeps the value
   };
   constexpr bool throwsErrors = false, allowsComments = true;
   const nlohmann::json json = nlohmann::json::parse(object, checkDepth, throwsErrors, allowsComments);
