@@ -105,24 +105,17 @@ static std::map<TCategory, std::vector<TKey>> LimitsOf(const std::map<std::strin
   return limits;
 }
 
-// Adds and removes purchases until the player owns exactly the items in `wanted`. Does nothing if `wanted` is missing.
-// Skips items that only a newer version knows. `owned` is a copy, because adding and removing purchases changes the
-// game's own list. `goods` points to the members of GameModel for this kind of item.
+// Makes the player own exactly the wanted items, except those that only a newer version knows. Does nothing if `wanted`
+// is missing. `owned` must be a copy, because the game's own list changes meanwhile.
 template <class TRecord>
 static void SetPurchases(GameModel& game, const Goods<TRecord>& goods, std::vector<int> owned,
                          const std::optional<std::vector<int>>& wanted) {
   if (!wanted) return;
-  const std::vector<std::shared_ptr<TRecord>>& catalogue = game.*goods.catalogue;
   for (const int index : *wanted) {
-    const bool isKnown = index >= 0 && index < static_cast<int>(catalogue.size());
-    if (!isKnown || Contains(owned, index)) continue;
-    catalogue.at(index)->isOwned = true;
-    (game.*goods.addOwned)(index);
+    if (goods.Exists(game, index) && !Contains(owned, index)) goods.GiveToPlayer(game, index);
   }
   for (const int index : owned) {
-    if (Contains(*wanted, index)) continue;
-    (game.*goods.removeOwned)(index);
-    catalogue.at(index)->isOwned = false;
+    if (!Contains(*wanted, index)) goods.TakeFromPlayer(game, index);
   }
 }
 

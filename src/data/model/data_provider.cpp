@@ -44,15 +44,15 @@ void DataProvider::LoadSavedGame() {
 }
 
 void DataProvider::SetDamagedFileAside() {
-  const std::string kept = files::SetAside(_serializer.Path());  // the old path if the file can't be renamed
+  const std::string kept = files::SetAside(_serializer.Path());
   log::Error("A new game begins. The old one is kept as " + kept);
   const std::string fileName = std::filesystem::path(kept).filename();
-  const bool isStillThere = _serializer.DoesSavedGameExist();  // as on a read-only disk
-  if (isStillThere) {
+  const bool isRenamed = kept != _serializer.Path();
+  if (isRenamed) {
+    _fileSetAside = fileName;
+  } else {  // as on a read-only disk
     _mayReplaceFile = false;
     _fileInTheWay = fileName;
-  } else {
-    _fileSetAside = fileName;
   }
 }
 
@@ -110,8 +110,8 @@ void DataProvider::SaveAndReport() {
 // Throws if a cloud service couldn't store the game, which the constructor finds out.
 static void CheckForCloud(const GameModel& game) { SaveGameModel{game}; }
 
-// There is no cloud service for saved games yet. This only saves the game on this device if the player has switched
-// cloud saves off; otherwise, most callers have already done so.
+// There is no cloud service for saved games yet, so callers must save the game on this device themselves. This only
+// does so if the player has switched cloud saves off.
 Task<> DataProvider::CloudSave() {
   if (_settingsManager->CloudSaveDisabled()) {
     SaveGame();
@@ -130,9 +130,7 @@ Task<> DataProvider::CloudSave() {
 // to the economy service.
 Task<> DataProvider::CloudLoad() {
   log::Message("CloudSaveModel is null.");
-  _shop->ClearOutstanding(Currency::Coupons);
-  co_await _wallet->PushChanges(Currency::Coins);
-  co_await _wallet->PushChanges(Currency::Credits);
+  co_await _shop->SendBalances();
 }
 
 }  // namespace warfleet::data

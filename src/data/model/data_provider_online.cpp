@@ -6,8 +6,6 @@ namespace warfleet::data {
 
 static constexpr int internetTimeoutInMs = 10000;
 
-// Remote configuration.
-
 Task<> DataProvider::ApplyRemoteConfig() {
   log::Message("ApplyRemoteSettings");
   IRemoteConfiguration& configuration = *Services::Current().remoteConfiguration;
@@ -28,13 +26,10 @@ Task<> DataProvider::Apply(ConfigOrigin origin) {
   co_await SyncItemsCostV2();
   co_await SyncCurrencyFromCloud();
 
-  const bool mustMigrate = !_gameModel->IsDoneMigration;  // an older game has no lists of purchases yet
-  if (mustMigrate) {
+  SyncInventroyV2();
+  if (!_gameModel->IsDoneMigration) {
     co_await SyncInventoryFromCloud();
     MigrateInventory();
-  }
-  SyncInventroyV2();  // marks the purchases as owned
-  if (mustMigrate) {
     _gameModel->IsDoneMigration = true;
     SaveGame();
     co_await CloudSave();
@@ -48,25 +43,31 @@ static std::string FetchedJson(const char* key) {
   return json;
 }
 
+// Keeps the previous rules if there are no new ones, because battles would earn nothing without any.
+static void SetRewardRules(GameModel& game, const GameConfig& rules) {
+  if (!rules.empty()) game.GameConfigs = rules;
+}
+
+static void SetArenas(GameModel& game, const PvPConfig& arenas) {
+  const bool hasArenas = arenas.size() > 1;  // the first entry is unused
+  if (hasArenas) game.Arenas = arenas;
+}
+
+static void SetRequirements(GameModel& game, const PvPSystemRequirements& requirements) {
+  game.MinCPUCores = requirements.MinCPUCores;
+  game.MinCPUFreq = requirements.MinCPUFreq;
+  game.MaxLatency = requirements.MaxLatency;
+}
+
 // Copies the values of the remote configuration to the game, and saves it.
 void DataProvider::GetConfigValues() {
-  // Keeps the previous reward rules if the answer contains none: without rules, battles would earn nothing.
-  std::map<std::string, int> gameConfigs = ReadGameConfig(FetchedJson("GAME_CONFIG"));
-  if (!gameConfigs.empty()) _gameModel->GameConfigs = std::move(gameConfigs);
-
+  SetRewardRules(*_gameModel, ReadGameConfig(FetchedJson("GAME_CONFIG")));
   virtualShopConfig = ReadShopConfig(FetchedJson("SHOP_CONFIG"));
   ecoConfig = ReadEcoConfig(FetchedJson("ECO_CONFIG"));
   _shop->SetPrices(*ecoConfig);
-
-  std::vector<Arena> arenas = ReadPvPConfig(FetchedJson("PVP_CONFIG"));
-  const bool hasArenas = arenas.size() > 1;  // the first entry is unused
-  if (hasArenas) _gameModel->Arenas = std::move(arenas);
+  SetArenas(*_gameModel, ReadPvPConfig(FetchedJson("PVP_CONFIG")));
   _gameModel->QueueName = "wfqueuname";  // not configurable; the match servers spell it like this
-
-  const PvPSystemRequirements requirements = ReadPvPRequirements(FetchedJson("PVP_REQUIREMENTS"));
-  _gameModel->MinCPUCores = requirements.MinCPUCores;
-  _gameModel->MinCPUFreq = requirements.MinCPUFreq;
-  _gameModel->MaxLatency = requirements.MaxLatency;
+  SetRequirements(*_gameModel, ReadPvPRequirements(FetchedJson("PVP_REQUIREMENTS")));
   SaveGame();
 }
 
@@ -88,8 +89,6 @@ bool DataProvider::RefreshPVPServerStatus() {
   return pvpServerAvailable;
 }
 
-// Balances and purchases.
-
 Completion<> DataProvider::RefreshEconomyConfiguration() {
   Completion<> done;
   done.Set();
@@ -106,24 +105,26 @@ Task<bool> DataProvider::SyncInventoryFromCloud() {
 // Adds all items that are marked as owned to the lists of purchases.
 void DataProvider::MigrateInventory() {
   Shop::ForEachKind([&game = *_gameModel](const auto& goods) {
-    const auto& catalogue = game.*goods.catalogue;
-    for (size_t i = 0; i < catalogue.size(); ++i) {
-      if (catalogue[i]->isOwned) (game.*goods.addOwned)(static_cast<int>(i));
+    for (const auto& record : game.*goods.catalogue) {
+      if (record->isOwned) goods.GiveToPlayer(game, record->index);
     }
   });
 }
 
-// Marks all purchased items as owned. Loading a game has already dropped unknown ones, so the check of the bodykits is
-// only a precaution. The number in its message is the index of the unknown bodykit.
+// The message names the index of the unknown bodykit, not how many could be loaded.
+static void LogUnknownBodykit(int index) {
+  log::Error("Not all bodykits could be loaded. " + std::to_string(index) + " Bodykits were loaded successfully.");
+}
+
+// Marks all purchased items as owned.
 void DataProvider::SyncInventroyV2() {
   for (const int index : _gameModel->GetExos()) _gameModel->Captains.at(index)->isOwned = true;
   for (const int index : _gameModel->GetHeckles()) _gameModel->Heckles.at(index)->isOwned = true;
 
-  const int numOfBodykits = static_cast<int>(_gameModel->Bodykits.size());
   for (const int index : _gameModel->GetBodykits()) {
-    const bool isInCatalogue = index >= 0 && index < numOfBodykits;
-    if (!isInCatalogue) {
-      log::Error("Not all bodykits could be loaded. " + std::to_string(index) + " Bodykits were loaded successfully.");
+    const bool isKnown = Shop::Bodykits().Exists(*_gameModel, index);
+    if (!isKnown) {
+      LogUnknownBodykit(index);
       break;
     }
     _gameModel->Bodykits[index]->isOwned = true;
@@ -131,8 +132,6 @@ void DataProvider::SyncInventroyV2() {
 
   for (const int index : _gameModel->GetVariants()) _gameModel->Variants.at(index)->isOwned = true;
 }
-
-// Prices.
 
 Task<> DataProvider::SyncItemsCostV2() {
   co_await Scenes::Current().NextFrame();

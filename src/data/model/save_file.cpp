@@ -39,25 +39,21 @@ void Serializer::SaveGame(const GameModel& game) const {
 
 void Serializer::DeleteSavedGame() const { std::filesystem::remove(_path); }
 
-// Matches saved records to this version's catalogue: adds items that an older game lacks, and drops items that only a
-// newer version knows. Records are stored at their own index, so a valid list has no gaps. `fitted` is this version's
-// catalogue at first.
+// Matches saved records to this version's catalogue: drops items that only a newer version knows, and adds items that
+// an older game lacks. Records are stored at their own index, so a valid list has no gaps.
 template <class TRecord>
-static void FitToCatalogue(GameModel& game, const Goods<TRecord>& goods, std::vector<std::shared_ptr<TRecord>> fitted) {
+static void FitToCatalogue(GameModel& game, const Goods<TRecord>& goods,
+                           const std::vector<std::shared_ptr<TRecord>>& catalogue) {
   std::vector<std::shared_ptr<TRecord>>& saved = game.*goods.catalogue;
   std::vector<std::shared_ptr<TRecord>>& outstanding = game.*goods.outstanding;
   const std::shared_ptr<TRecord> gap = nullptr;
   if (Contains(saved, gap) || Contains(outstanding, gap))
     throw std::runtime_error("a list in the saved game has a gap");
 
-  const int size = static_cast<int>(fitted.size());
-  const int numOfSaved = std::min(size, static_cast<int>(saved.size()));
-  for (int i = 0; i < numOfSaved; ++i) {
-    fitted[i] = saved[i];
-    fitted[i]->index = i;
-  }
-  saved = std::move(fitted);
-  std::erase_if(outstanding, [&](const auto& record) { return record->index < 0 || record->index >= size; });
+  if (saved.size() > catalogue.size()) saved.resize(catalogue.size());
+  for (size_t i = 0; i < saved.size(); ++i) saved[i]->index = static_cast<int>(i);
+  for (size_t i = saved.size(); i < catalogue.size(); ++i) saved.push_back(catalogue[i]);
+  std::erase_if(outstanding, [&](const auto& record) { return !goods.Exists(game, record->index); });
 }
 
 static std::string ReadSavedGame(const std::string& path) {
@@ -121,9 +117,7 @@ static void AddWonSideQuests(GameModel& game) {
 static void CarryOverPurchases(const GameModel& oldGame, GameModel& game) {
   Shop::ForEachKind([&](const auto& goods) {
     for (const auto& record : oldGame.*goods.catalogue) {
-      if (!record->isOwned) continue;
-      (game.*goods.addOwned)(record->index);
-      (game.*goods.catalogue)[record->index]->isOwned = true;
+      if (record->isOwned) goods.GiveToPlayer(game, record->index);
     }
   });
 }

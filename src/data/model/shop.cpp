@@ -58,40 +58,31 @@ const Goods<VariantData>& Shop::Variants() {
 
 Shop::Shop(DataProvider& data, Wallet& wallet) : _data(data), _wallet(wallet) { DeliverPaidItems(); }
 
-// Delivers the items on the list of undelivered ones, such as "Bodykit 12 Variant 30 ".
+// Delivers the items on the list of undelivered ones, such as "Bodykit 12 Variant 30 ", except those that only another
+// version of the game has.
 void Shop::DeliverPaidItems() {
-  const auto deliver = [&](const auto& goods, int index) {
-    const auto& catalogue = _data.GetGameModel().*goods.catalogue;
-    const bool isKnown = index >= 0 && index < static_cast<int>(catalogue.size());
-    if (isKnown) Own(goods, index);
-  };
-
+  GameModel& game = _data.GetGameModel();
   std::istringstream items(Preferences::Current().Text(undelivered));
   std::string noun;
   int index = 0;
   bool wereAny = false;
   while (items >> noun >> index) {
     wereAny = true;
-    if (noun == Bodykits().noun) deliver(Bodykits(), index);
-    if (noun == Variants().noun) deliver(Variants(), index);  // nothing else costs coupons
+    ForEachKind([&](const auto& goods) {
+      if (goods.noun == noun && goods.Exists(game, index)) goods.GiveToPlayer(game, index);
+    });
   }
-  if (wereAny) SaveDeliveries();
+  if (wereAny) SaveAndClearUndelivered();
 }
 
-// Saves the game with all items that the player owns, after which none of them is undelivered.
-void Shop::SaveDeliveries() {
+void Shop::SaveAndClearUndelivered() {
   const bool isSaved = _data.SaveGame();
   if (isSaved) Preferences::Current().Remove(undelivered);
 }
 
 template <class TRecord>
-static TRecord& RecordOf(GameModel& game, const Goods<TRecord>& goods, int index) {
-  return *(game.*goods.catalogue).at(index);
-}
-
-template <class TRecord>
 Sale Shop::Buy(const Goods<TRecord>& goods, int index) {
-  const TRecord& record = RecordOf(_data.GetGameModel(), goods, index);
+  const TRecord& record = goods.RecordOf(_data.GetGameModel(), index);
   if (record.isOwned || !goods.isSold(index)) return Sale::NotForSale;
   const Price price = PriceOf(goods, record);
   if (!_wallet.Covers(price)) return Sale::TooDear;
@@ -99,13 +90,6 @@ Sale Shop::Buy(const Goods<TRecord>& goods, int index) {
   HandOver(goods, index, price);
   _wallet.ReportChanges();
   return Sale::Bought;
-}
-
-template <class TRecord>
-void Shop::Own(const Goods<TRecord>& goods, int index) {
-  GameModel& game = _data.GetGameModel();
-  RecordOf(game, goods, index).isOwned = true;
-  (game.*goods.addOwned)(index);
 }
 
 // Takes the coupons, and adds the item to the list of undelivered ones in the same write.
@@ -117,22 +101,22 @@ void Shop::PayWithCoupons(int amount, const std::string& item) {
 template <class TRecord>
 void Shop::HandOver(const Goods<TRecord>& goods, int index, Price price) {
   GameModel& game = _data.GetGameModel();
-  Own(goods, index);
+  goods.GiveToPlayer(game, index);
   // A copy keeps the price that was paid, even if the shop's price changes later.
-  (game.*goods.outstanding).push_back(std::make_shared<TRecord>(RecordOf(game, goods, index)));
+  (game.*goods.outstanding).push_back(std::make_shared<TRecord>(goods.RecordOf(game, index)));
 
   if (price.currency == Currency::Coupons) {
-    PayWithCoupons(price.amount, goods.noun + (" " + std::to_string(index)));
+    PayWithCoupons(price.amount, goods.NameOf(index));
   } else {
     _wallet.Add(price.currency, -price.amount);
   }
-  SaveDeliveries();
+  SaveAndClearUndelivered();
 }
 
 template <class TRecord>
 Task<bool> Shop::BuyFromList(Goods<TRecord> goods, int index, Currency currency, int TRecord::* price) {
   co_await Scenes::Current().NextFrame();
-  const TRecord& record = RecordOf(_data.GetGameModel(), goods, index);
+  const TRecord& record = goods.RecordOf(_data.GetGameModel(), index);
   HandOver(goods, index, {currency, record.*price});
   co_await _wallet.Push(currency);
   co_return true;
@@ -148,8 +132,6 @@ template Task<bool> Shop::BuyFromList(Goods<BodykitData>, int, Currency, int Bod
 template Task<bool> Shop::BuyFromList(Goods<VariantData>, int, Currency, int VariantData::*);
 template void Shop::HandOver(const Goods<BodykitData>&, int, Price);
 
-// Settling with the service.
-
 void Shop::ClearOutstanding(Currency currency) {
   ForEachKind([&game = _data.GetGameModel(), currency](const auto& goods) {
     if (goods.currency == currency) (game.*goods.outstanding).clear();
@@ -162,19 +144,18 @@ template <class TRecord>
 int64_t Shop::RevokeUnpaid(const Goods<TRecord>& goods, int64_t balance) {
   GameModel& game = _data.GetGameModel();
   const std::vector<std::shared_ptr<TRecord>>& purchases = game.*goods.outstanding;
-  int64_t money = balance;  // before the purchases
-  for (const std::shared_ptr<TRecord>& record : purchases) money += goods.price(*record);
+  int64_t spent = 0;
+  for (const std::shared_ptr<TRecord>& record : purchases) spent += goods.price(*record);
 
+  int64_t money = balance + spent;
   for (const std::shared_ptr<TRecord>& record : purchases) {
-    const std::string item = std::string(goods.noun) + " " + std::to_string(record->index);
     const int price = goods.price(*record);
     if (price <= money) {
-      log::Message("Purchasing " + item);
+      log::Message("Purchasing " + goods.NameOf(record->index));
       money -= price;
     } else {
-      log::Message("Reverting purchase of " + item);
-      RecordOf(game, goods, record->index).isOwned = false;
-      (game.*goods.removeOwned)(record->index);
+      log::Message("Reverting purchase of " + goods.NameOf(record->index));
+      goods.TakeFromPlayer(game, record->index);
     }
   }
   return money - balance;
@@ -195,14 +176,18 @@ Task<> Shop::Settle() {
   resolveDebt(Captains(), "credits");
   _wallet.ForgiveDebts();  // in case revoking purchases wasn't enough
 
-  ClearOutstanding(Currency::Coupons);  // the service doesn't store coupons, so there is nothing to settle
-  // PushChanges also clears the outstanding purchases in its currency.
-  for (const Currency currency : {Currency::Coins, Currency::Credits}) co_await _wallet.PushChanges(currency);
+  co_await SendBalances();
   _data.SaveGame();
   co_await _data.CloudSave();
 }
 
-// Prices.
+// Sends the balances to the service, and so settles all purchases. Those that cost coupons are settled without it,
+// because it doesn't store coupons.
+Task<> Shop::SendBalances() {
+  ClearOutstanding(Currency::Coupons);
+  co_await _wallet.PushChanges(Currency::Coins);
+  co_await _wallet.PushChanges(Currency::Credits);
+}
 
 // Returns a category's prices in one of the currencies, or an empty list if the configuration lacks the category.
 static std::vector<int> PricesIn(const EcoConfig& config, size_t category, std::string PriceConfig::* currency) {

@@ -25,6 +25,20 @@ struct Goods {
   void (GameModel::*addOwned)(int);
   void (GameModel::*removeOwned)(int);
   bool (*isSold)(int index) = [](int) { return true; };
+
+  std::string NameOf(int index) const { return std::string(noun) + " " + std::to_string(index); }
+  bool Exists(const GameModel& game, int index) const {
+    return index >= 0 && index < static_cast<int>((game.*catalogue).size());
+  }
+  TRecord& RecordOf(GameModel& game, int index) const { return *(game.*catalogue).at(index); }
+  void GiveToPlayer(GameModel& game, int index) const {
+    RecordOf(game, index).isOwned = true;
+    (game.*addOwned)(index);
+  }
+  void TakeFromPlayer(GameModel& game, int index) const {
+    RecordOf(game, index).isOwned = false;
+    (game.*removeOwned)(index);
+  }
 };
 
 class Shop : public TaskOwner {
@@ -67,6 +81,7 @@ class Shop : public TaskOwner {
 
   // Settles balances and purchases with the service. Revokes purchases that the balance on the service doesn't cover.
   Task<> Settle();
+  Task<> SendBalances();
   // Marks the purchases in this currency as settled with the service.
   void ClearOutstanding(Currency currency);
 
@@ -75,12 +90,10 @@ class Shop : public TaskOwner {
 
  private:
   void DeliverPaidItems();
-  void SaveDeliveries();
+  void SaveAndClearUndelivered();
   void PayWithCoupons(int amount, const std::string& item);
   template <class TRecord>
   void HandOver(const Goods<TRecord>& goods, int index, Price price);
-  template <class TRecord>
-  void Own(const Goods<TRecord>& goods, int index);
   template <class TRecord>
   int64_t RevokeUnpaid(const Goods<TRecord>& goods, int64_t balance);
 

@@ -25,14 +25,16 @@ std::vector<std::shared_ptr<CaptainData>> ShopCatalogue::Captains() {
   return captains;
 }
 
+// In coupons, for each bodykit from Bodykit000.
+static constexpr int bodykitPrices[] = {
+    120,   369,  900,   769,  868, 9188, 600,  1288, 3688, 1888, 0,    838,  1188, 838,  10588, 7688,
+    13888, 6188, 12888, 789,  369, 768,  799,  3388, 1688, 418,  3188, 2188, 768,  1288, 4188,  568,
+    1188,  1088, 2688,  4388, 888, 1488, 4888, 699,  2388, 499,  2888, 1388, 1088, 2088,
+};
+
 std::vector<std::shared_ptr<BodykitData>> ShopCatalogue::Bodykits() {
-  static constexpr int prices[] = {
-      120,   369,  900,   769,  868, 9188, 600,  1288, 3688, 1888, 0,    838,  1188, 838,  10588, 7688,
-      13888, 6188, 12888, 789,  369, 768,  799,  3388, 1688, 418,  3188, 2188, 768,  1288, 4188,  568,
-      1188,  1088, 2688,  4388, 888, 1488, 4888, 699,  2388, 499,  2888, 1388, 1088, 2088,
-  };
   std::vector<std::shared_ptr<BodykitData>> bodykits;
-  for (const int price : prices) {
+  for (const int price : bodykitPrices) {
     const int i = static_cast<int>(bodykits.size());
     bodykits.push_back(std::make_shared<BodykitData>(BodykitData{
         .nameStringKeyBase = IndexedName("Bodykit", i),
@@ -44,31 +46,31 @@ std::vector<std::shared_ptr<BodykitData>> ShopCatalogue::Bodykits() {
   return bodykits;
 }
 
-// Lists what each variant improves, in the order of their templates, from Variant000. The templates list it, too, and a
-// test compares them.
+// What each variant improves, from Variant000. The templates list it, too, and a test compares them.
+static constexpr const char* variantKinds[] = {
+    "DoubleShot", "TripleShot", "QuickBuild", "QuickBuild", "RapidFire",  "Robust",     "Robust",     "Refined",
+    "RapidFire",  "RapidFire",  "Refined",    "Damaging",   "Robust",     "RapidFire",  "QuickBuild", "RapidFire",
+    "RapidFire",  "Damaging",   "QuickBuild", "Damaging",   "LongRange",  "LongRange",  "LongRange",  "Damaging",
+    "Damaging",   "Refined",    "Damaging",   "QuickBuild", "Refined",    "Refined",    "Refined",    "Damaging",
+    "Damaging",   "LongRange",  "RapidFire",  "Damaging",   "DoubleShot", "TripleShot", "RapidFire",  "Sniper",
+    "LongRange",  "QuickBuild", "Robust",     "RapidFire",  "Sniper",     "LongRange",  "Sniper",     "TripleShot",
+    "DoubleShot", "QuickBuild", "Robust",     "Damaging",   "Refined",    "Refined",    "Damaging",   "Robust",
+    "Damaging",   "Refined",    "Sniper",     "TripleShot", "DoubleShot", "QuickBuild", "Robust",     "RapidFire",
+    "LongRange",  "Refined",    "Sniper",     "RapidFire",  "Robust",     "Refined",    "Sniper",     "TripleShot",
+    "DoubleShot", "QuickBuild", "RapidFire",  "QuickBuild", "Robust",     "Sniper",     "TripleShot", "DoubleShot",
+    "Robust",     "Refined",    "Sniper",     "RapidFire",  "LongRange",  "Damaging",   "Sniper",     "QuickBuild",
+    "Robust",     "LongRange",  "Refined",    "Sniper",     "TripleShot", "DoubleShot", "QuickBuild", "Robust",
+    "Damaging",   "Refined",    "Sniper",     "RapidFire",  "Robust",     "Refined",    "Damaging",   "Sniper",
+    "RapidFire",  "Damaging",   "Refined",    "LongRange",  "Damaging",   "Sniper",     "TripleShot", "DoubleShot",
+    "QuickBuild", "Robust",     "RapidFire",  "Damaging",   "Refined",    "Sniper",     "Robust",     "RapidFire",
+    "DoubleShot", "Refined",    "LongRange",  "TripleShot", "DoubleShot", "QuickBuild", "RapidFire",  "Refined",
+    "Sniper",     "Robust",     "Damaging",
+};
+
 std::vector<std::shared_ptr<VariantData>> ShopCatalogue::Variants() {
-  static constexpr const char* kinds[] = {
-      "DoubleShot", "TripleShot", "QuickBuild", "QuickBuild", "RapidFire",  "Robust",     "Robust",     "Refined",
-      "RapidFire",  "RapidFire",  "Refined",    "Damaging",   "Robust",     "RapidFire",  "QuickBuild", "RapidFire",
-      "RapidFire",  "Damaging",   "QuickBuild", "Damaging",   "LongRange",  "LongRange",  "LongRange",  "Damaging",
-      "Damaging",   "Refined",    "Damaging",   "QuickBuild", "Refined",    "Refined",    "Refined",    "Damaging",
-      "Damaging",   "LongRange",  "RapidFire",  "Damaging",   "DoubleShot", "TripleShot", "RapidFire",  "Sniper",
-      "LongRange",  "QuickBuild", "Robust",     "RapidFire",  "Sniper",     "LongRange",  "Sniper",     "TripleShot",
-      "DoubleShot", "QuickBuild", "Robust",     "Damaging",   "Refined",    "Refined",    "Damaging",   "Robust",
-      "Damaging",   "Refined",    "Sniper",     "TripleShot", "DoubleShot", "QuickBuild", "Robust",     "RapidFire",
-      "LongRange",  "Refined",    "Sniper",     "RapidFire",  "Robust",     "Refined",    "Sniper",     "TripleShot",
-      "DoubleShot", "QuickBuild", "RapidFire",  "QuickBuild", "Robust",     "Sniper",     "TripleShot", "DoubleShot",
-      "Robust",     "Refined",    "Sniper",     "RapidFire",  "LongRange",  "Damaging",   "Sniper",     "QuickBuild",
-      "Robust",     "LongRange",  "Refined",    "Sniper",     "TripleShot", "DoubleShot", "QuickBuild", "Robust",
-      "Damaging",   "Refined",    "Sniper",     "RapidFire",  "Robust",     "Refined",    "Damaging",   "Sniper",
-      "RapidFire",  "Damaging",   "Refined",    "LongRange",  "Damaging",   "Sniper",     "TripleShot", "DoubleShot",
-      "QuickBuild", "Robust",     "RapidFire",  "Damaging",   "Refined",    "Sniper",     "Robust",     "RapidFire",
-      "DoubleShot", "Refined",    "LongRange",  "TripleShot", "DoubleShot", "QuickBuild", "RapidFire",  "Refined",
-      "Sniper",     "Robust",     "Damaging",
-  };
   constexpr int credits = 662;
   std::vector<std::shared_ptr<VariantData>> variants;
-  for (const std::string kind : kinds) {
+  for (const std::string kind : variantKinds) {
     const int i = static_cast<int>(variants.size());
     variants.push_back(std::make_shared<VariantData>(VariantData{
         .variantPrefabName = IndexedName("Variant", i),
