@@ -117,7 +117,8 @@ static float PlayedTimeInS() {
 }
 
 void DestructionSceneGod::OnStart() {
-  const auto match = std::exchange(data::ApplicationModelProvider::ApplicationModel().LastMatchReward, std::nullopt);
+  data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
+  const std::optional match = std::exchange(application.LastMatchReward, std::nullopt);
   const bool isLost = match && !match->wasVictory;  // only matches lead here after a defeat
   if (isLost) {
     battle::MusicPlayer::Current().PlayDefeatMusic();

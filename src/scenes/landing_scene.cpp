@@ -65,7 +65,7 @@ Task<> LandingSceneGod::Start() {
   SetUpHints();
 
   data::OnlineStart& online = data::ApplicationModelProvider::ApplicationModel().Online();
-  const bool wasClosedInMatch = online.PayStake();
+  const bool wasClosedInMatch = online.PayStakeOfClosedMatch();
   if (wasClosedInMatch) Tell(_commonStrings->GetString("LeftMatch"));
   online.Begin();
   GoToScene(Menus, /*stopMusic=*/true);
@@ -148,18 +148,23 @@ Task<> LandingSceneGod::ChangeScene(std::string sceneName) {
 // Replaces the old scene with the loading screen, and loads the new scene behind it.
 Task<> LandingSceneGod::ReplaceScene(std::string sceneName) {
   const bool isMatch = sceneName == "PvPBootScene";
-  _isLeaving = true;  // until it is false again, errors are only logged
   try {
-    co_await Scenes::Current().Load(isMatch ? "PvPInitializeScene" : "LoadingScene");
-    // An error in the old scene's last frame is reported at the end of that frame, when _isLeaving must still be set.
-    co_await GetScene().NextFrame(*this);
-    _isLeaving = false;
+    co_await LeaveFor(isMatch ? "PvPInitializeScene" : "LoadingScene");
     _lastSceneLoaded.clear();
     co_await Scenes::Current().LoadBeside(sceneName);
   } catch (const std::exception& exception) {
-    _isLeaving = false;      // so that the next line does more than log the error
-    SceneFailed(exception);  // requests the menus as the next scene
+    _isLeaving = false;
+    SceneFailed(exception);
   }
+}
+
+// Replaces the old scene. Until it is gone, its requests are ignored, and its errors are only logged. Those of its last
+// frame are reported at the end of that frame.
+Task<> LandingSceneGod::LeaveFor(std::string loadingScreen) {
+  _isLeaving = true;
+  co_await Scenes::Current().Load(loadingScreen);
+  co_await GetScene().NextFrame(*this);
+  _isLeaving = false;
 }
 
 // Draws the new scene behind the loading screen until all its pictures are loaded, or until another scene is requested.

@@ -58,6 +58,7 @@ class LandingSceneGod final : public Component, public ISceneNavigator {
   void ChooseHintFor(const std::string& sceneName);
   Task<> ChangeScene(std::string sceneName);
   Task<> ReplaceScene(std::string sceneName);
+  Task<> LeaveFor(std::string loadingScreen);
   Task<> WaitForPictures();
   bool HaveMenusJustOpened() const;
   void ReturnToMenus();

@@ -62,22 +62,27 @@ void ScreensSceneGod::OnStart() {
   }
 }
 
-void ScreensSceneGod::Open() {
-  SetUpSound();
+void ScreensSceneGod::CreateServices() {
   const LandingSceneGod* const landing = LandingSceneGod::Instance();
   data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
   using Table = LocTableFactory::TableName;
   LocTableFactory& tables = LocTableFactory::Instance();
-  _services.reset(new screens::ScreenServices{.god = *this,
-                                              .soundPlayer = *_soundPlayer,
-                                              .music = landing ? landing->Music() : *_ownMusic,
-                                              .application = application,
-                                              .data = application.GetDataProvider(),
-                                              .prefabs = _prefabFetcher,
-                                              .commonStrings = tables.LoadTable(Table::COMMON),
-                                              .screensStrings = tables.LoadTable(Table::SCREENS_SCENE),
-                                              .storyStrings = tables.LoadTable(Table::STORY)});
+  _services.reset(new screens::ScreenServices{
+      .god = *this,
+      .soundPlayer = *_soundPlayer,
+      .music = landing ? landing->Music() : *_ownMusic,
+      .application = application,
+      .data = application.GetDataProvider(),
+      .prefabs = _prefabFetcher,
+      .commonStrings = tables.LoadTable(Table::COMMON),
+      .screensStrings = tables.LoadTable(Table::SCREENS_SCENE),
+      .storyStrings = tables.LoadTable(Table::STORY),
+  });
+}
 
+void ScreensSceneGod::Open() {
+  SetUpSound();
+  CreateServices();
   _services->data.GetGameModel().ID_Bodykit_AIbot = NoBodykit;  // the last opponent's is no longer needed
   for (screens::ScreenController* screen :
        {homeScreen, levelsScreen, postBattleScreen, loadoutScreen, settingsScreen, hubScreen, trashScreen,
@@ -181,7 +186,7 @@ void ScreensSceneGod::SelectLevel(int levelNum) {
 }
 
 // Returns whether a chapter of the campaign begins with this level, and its picture hasn't just been shown.
-bool ScreensSceneGod::BeginsChapter(int levelNum) const {
+bool ScreensSceneGod::MustShowChapter(int levelNum) const {
   return _services->application.Mode == GameMode::Campaign && LevelStages::IsFirstOfStage(levelNum) &&
          levelNum != s_lastStoryLevel && Templates::SceneExists("StageInterstitialScene");
 }
@@ -195,9 +200,9 @@ bool ScreensSceneGod::HasTrashTalk() const {
 // that; battles without trash talk begin at once.
 void ScreensSceneGod::GoToTrashScreen(int levelNum) {
   SelectLevel(levelNum);
-  if (BeginsChapter(levelNum)) return ShowChapter(levelNum);  // comes back here, but shows no picture twice
+  if (MustShowChapter(levelNum)) return ShowChapter(levelNum);
 
-  s_levelToShowCutscene = 0;  // no picture is being shown any more
+  s_levelToShowCutscene = 0;
   _services->data.GetGameModel().ID_Bodykit_AIbot = ChooseBodykitForAI(levelNum);
   _services->data.SaveGame();
   if (!HasTrashTalk()) return LoadBattleScene();
@@ -223,7 +228,7 @@ void ScreensSceneGod::GoStraightToTrashScreen(int levelNum) {
 
 void ScreensSceneGod::GoToSideQuestTrashScreen(int sideQuestID, int firstLevelOfStage) {
   data::ApplicationModel& application = _services->application;
-  if (firstLevelOfStage != SameStage) application.SetSelectedLevel(firstLevelOfStage + 1);  // levels count from 1
+  if (firstLevelOfStage != SameStage) application.SetSelectedLevel(firstLevelOfStage);
   application.Mode = GameMode::SideQuest;
   application.SetSelectedSideQuestID(sideQuestID);
   s_levelToShowCutscene = 0;

@@ -47,12 +47,13 @@ class ScreensSceneGod : public Component, public screens::IScreensSceneGod {
   screens::ScreenController* postBattleScreen = nullptr;
 
  private:
+  void CreateServices();
   void Open();
   void SetUpSound();
   void OpenFirstScreen();
   void StartOnline();
   void ReturnFromCoinBattle();
-  bool BeginsChapter(int levelNum) const;
+  bool MustShowChapter(int levelNum) const;
   void ShowChapter(int firstLevel);
   bool HasTrashTalk() const;  // before battles of the current mode
   int ChooseBodykitForAI(int levelNum) const;

@@ -87,17 +87,21 @@ void CutsceneSceneGod::OnStart() {
   ISceneNavigator::Current().SceneLoaded("HuntressCutscene");
 }
 
+// Returns a random index except the current one. Goes on from there by less than the length of the list.
+static size_t PickOther(size_t current, size_t size) {
+  const int numOfOthers = std::max(1, static_cast<int>(size) - 1);
+  const auto steps = 1 + static_cast<size_t>(Random::Shared().Below(numOfOthers));
+  return (current + steps) % size;
+}
+
 Task<> CreakingWreck::Creak() {
   constexpr float minPauseInS = 4, maxPauseInS = 9;
   const std::vector<AudioSource*> sounds = GameObject().FindAllBelow<AudioSource>();
   if (sounds.empty()) co_return;
 
-  const int numOfOthers = std::max(1, static_cast<int>(sounds.size()) - 1);
   size_t current = 0;
   while (true) {
-    // Goes on by at least one sound, but less than once around the list, so that no sound is played twice in a row.
-    const auto steps = 1 + static_cast<size_t>(Random::Shared().Below(numOfOthers));
-    current = (current + steps) % sounds.size();
+    current = PickOther(current, sounds.size());
     sounds[current]->Play();
     co_await GetScene().RealSeconds(*this, Random::Shared().Uniform(minPauseInS, maxPauseInS));
   }

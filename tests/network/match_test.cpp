@@ -1018,9 +1018,9 @@ TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
       completion.PayArena();
     }
     disk.reset();
-    EXPECT_EQ(match.hasDied, application.Online().PayStake())
+    EXPECT_EQ(match.hasDied, application.Online().PayStakeOfClosedMatch())
         << "a stake that a crash left unpaid should be settled at the next start";
-    EXPECT_FALSE(application.Online().PayStake()) << "the stake should be settled only once";
+    EXPECT_FALSE(application.Online().PayStakeOfClosedMatch()) << "the stake should be settled only once";
     EXPECT_EQ(match.owned + match.credits, game.Credits);
     EXPECT_FLOAT_EQ(1200 + match.rating, game.BattleWinScore());
     EXPECT_EQ(match.rating != 0, preferences.Int("RATINGUNTOLD") == 1);

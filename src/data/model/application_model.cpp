@@ -51,11 +51,8 @@ static bool RecordSideQuest(GameModel& game, int id, bool wasVictory, Difficulty
   return isFirst;
 }
 
-void ApplicationModel::RecordResult(bool wasVictory, int64_t destructionScore, float seconds) {
+void ApplicationModel::RecordVictoryOrDefeat(bool wasVictory) {
   GameModel& game = _dataProvider->GetGameModel();
-  LastReward.reset();
-  if (wasVictory && PaysRewards()) LastReward = RewardFor(game, destructionScore, seconds);
-
   const Difficulty difficulty = _dataProvider->GetSettingsManager().AIDifficulty();
   switch (Mode) {
     case GameMode::Campaign: WasFirstVictory = RecordLevel(game, SelectedLevel(), wasVictory, difficulty); break;
@@ -65,15 +62,23 @@ void ApplicationModel::RecordResult(bool wasVictory, int64_t destructionScore, f
     case GameMode::Tutorial: break;
     case GameMode::Skirmish:
     case GameMode::CoinBattle:
-    case GameMode::PvP_1VS1: UserWonSkirmish = wasVictory; break;  // not only for skirmishes, despite its name
+    case GameMode::PvP_1VS1: UserWonSkirmish = wasVictory; break;
   }
+}
+
+void ApplicationModel::RecordResult(bool wasVictory, int64_t destructionScore, float seconds) {
+  GameModel& game = _dataProvider->GetGameModel();
+  LastReward.reset();
+  if (wasVictory && PaysRewards()) LastReward = RewardFor(game, destructionScore, seconds);
+
+  RecordVictoryOrDefeat(wasVictory);
   if (wasVictory) {
     game.LifetimeDestructionScore += destructionScore;
     game.BestDestructionScore = std::max(game.BestDestructionScore, destructionScore);
   }
 
   if (LastReward) {
-    _dataProvider->GetWallet().Earn(LastReward->coins, LastReward->credits);  // saves the game
+    _dataProvider->GetWallet().EarnAndSave(LastReward->coins, LastReward->credits);
   } else {
     _dataProvider->SaveGame();
   }

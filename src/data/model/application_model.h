@@ -81,6 +81,8 @@ class ApplicationModel {
   void RecordResult(bool wasVictory, int64_t destructionScore, float seconds = 0);
 
  private:
+  void RecordVictoryOrDefeat(bool wasVictory);
+
   const std::shared_ptr<data::DataProvider> _dataProvider;
   OnlineStart _online{*_dataProvider};
 };

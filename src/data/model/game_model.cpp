@@ -12,7 +12,7 @@ std::string DisplayName(const std::string& playerName) {
   return playerName == DefaultPlayerName ? texts::Find("Common/FirstName") : playerName;
 }
 
-static constexpr int coinsAtFirst = 50;
+static constexpr int coinsAtFirst = 50, freeCaptain = 0;
 
 GameModel::GameModel()
     : Coins(coinsAtFirst),
@@ -26,7 +26,7 @@ GameModel::GameModel()
       GameConfigs(ShopCatalogue::GameConfigs()),
       Settings(std::make_shared<SettingsModel>()),
       Hotkeys(std::make_shared<HotkeysModel>()),
-      _purchasedExos{0} {
+      _purchasedExos{freeCaptain} {
   constexpr int numOfListedItems = 15;  // nothing reads these lists, but they belong to the format of saved games
   for (int i = 0; i < numOfListedItems; ++i) {
     CaptainExoList.push_back(i);

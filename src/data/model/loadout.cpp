@@ -29,10 +29,10 @@ Loadout::Loadout(HullKey hull, std::vector<BuildingKey> buildings, std::vector<U
       _units(std::move(units)),
       _offeredUnits(std::move(offeredUnits)) {}
 
-// Draws the heckles that a new player gets for free.
+// Draws the heckles that a new player gets for free. The last one in the catalogue is never free.
 std::vector<int> Loadout::UnlockedHeckles() {
   constexpr size_t numOfHeckles = 3;
-  const int lastInCatalogue = static_cast<int>(StaticPrefabKeys::HeckleItems().size()) - 1;  // only sold
+  const int lastInCatalogue = static_cast<int>(StaticPrefabKeys::HeckleItems().size()) - 1;
   std::vector<int> heckles;
   while (heckles.size() < numOfHeckles) {
     const int heckle = Random::Shared().Int(0, lastInCatalogue - 1);
@@ -41,6 +41,7 @@ std::vector<int> Loadout::UnlockedHeckles() {
   return heckles;
 }
 
+// Saved games use the names of earlier versions, such as "_builds".
 void Loadout::AddFields(Fields& fields) {
   fields.Add("_hull", Hull);
   fields.Add("_buildings", _buildings);

@@ -346,7 +346,7 @@ class Reader {
   struct Class {
     std::string_view name;
     std::vector<Member> members;
-    size_t end;  // position after the description
+    size_t endPosition;  // of the description
   };
 
   [[noreturn]] void Fail(std::string_view what) const { throw Error(_position, what); }
@@ -397,7 +397,6 @@ class Reader {
 
   // Reads the stream to its end, to find the positions of all objects, their classes and all strings.
   void IndexObjects() {
-    _isIndexing = true;  // makes ReadObject note the classes and strings that it comes across
     while (true) {
       const size_t start = _position;
       const RecordType type = Get<RecordType>();
@@ -411,7 +410,7 @@ class Reader {
       }
     }
     if (_position != _stream.size()) Fail("unexpected data after the end");
-    _isIndexing = false;
+    _isIndexed = true;
   }
 
   void FillObject(int32_t id) {
@@ -434,7 +433,7 @@ class Reader {
   // Reads the id of an object. Fails if another object already has this id.
   int32_t GetId() {
     const int32_t id = Get<int32_t>();
-    if (_isIndexing) {
+    if (!_isIndexed) {
       const bool isNew = _ids.insert(id).second;
       if (!isNew) Fail(fmt::format("object {} appears twice", id));
     }
@@ -485,7 +484,7 @@ class Reader {
       for (size_t i = 0; i < length; ++i) ReadEntry(listOrMap);
     } else {
       OpenList(listOrMap, length);
-      for (size_t i = 0; i < length; ++i) ReadValue(Item(listOrMap, i), /*depth=*/0);
+      for (size_t i = 0; i < length; ++i) ReadValue(Item(listOrMap, i), /*depth=*/1);
     }
   }
 
@@ -579,7 +578,7 @@ class Reader {
   void ReadText(const Place& place) {
     const int32_t id = GetId();
     const std::string_view text = GetText();
-    if (_isIndexing) _texts[id] = text;
+    if (!_isIndexed) _texts[id] = text;
     if (place.value) SetText(place, text);
   }
 
@@ -605,7 +604,7 @@ class Reader {
       case RecordType::ClassWithMembersAndTypes: {
         const int32_t id = GetId();
         const Place object = OpenHolder(place);  // creates the object if the place is a pointer
-        ReadClass(type, id, object, depth + 1);
+        ReadClass(type, id, object, depth);
         break;
       }
       default: Fail(fmt::format("an unknown value of type {}", static_cast<int>(type)));
@@ -616,9 +615,9 @@ class Reader {
   // earlier object of the same class.
   const Class& GetClass(RecordType type, int32_t id) {
     if (type == RecordType::ClassWithId) return FindClass(Get<int32_t>());
-    if (_isIndexing) return ReadClassDescription(id);
+    if (!_isIndexed) return ReadClassDescription(id);
     const Class& known = FindClass(id);
-    _position = known.end;
+    _position = known.endPosition;
     return known;
   }
 
@@ -643,7 +642,7 @@ class Reader {
     for (Member& member : description.members) ReadMemberDetail(member);
 
     SkipId();  // the library's
-    description.end = _position;
+    description.endPosition = _position;
     return description;
   }
 
@@ -678,7 +677,7 @@ class Reader {
     if (depth > maxDepth) Fail("the records are nested too deeply");
     const Class& saved = GetClass(type, id);
     if (!place.value) {  // the object isn't wanted, but must be read to get to the next one
-      for (const Member& member : saved.members) ReadMember(member, nowhere, depth);
+      for (const Member& member : saved.members) ReadMember(member, nowhere, depth + 1);
       return;
     }
 
@@ -689,7 +688,7 @@ class Reader {
     for (size_t i = 0; i < saved.members.size(); ++i) {
       const Member& member = saved.members[i];
       const Place field = TakeField(fields, member.name, i);  // usually the one at the same index
-      ReadMember(member, field, depth);
+      ReadMember(member, field, depth + 1);
     }
     if (kind.afterLoad) _loaded.push_back(place);
   }
@@ -750,11 +749,11 @@ class Reader {
     return isText;
   }
 
-  static constexpr int entryDepth = 1;  // how deep the keys and values of a map are nested
+  static constexpr int entryDepth = 2;  // how deep the keys and values of a map are nested
 
   const std::string_view _stream;
   size_t _position = 0;
-  bool _isIndexing = false;
+  bool _isIndexed = false;  // the maps below contain all objects, classes and strings
   std::unordered_set<int32_t> _ids;
   std::unordered_map<int32_t, std::string_view> _texts;
   std::unordered_map<int32_t, Class> _classes;  // by the id of the class's first object

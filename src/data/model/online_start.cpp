@@ -26,8 +26,7 @@ void OnlineStart::Begin() {
   if (!_isRunning) Run();
 }
 
-// Returns why there is no connection to the service.
-static MatchService ReasonForNoConnection(bool isReachable, bool isAccountWanted) {
+static MatchService StateWithoutConnection(bool isReachable, bool isAccountWanted) {
   if (isReachable && !isAccountWanted) return MatchService::SignedOut;
   if (Services::Current().internet->IsUntrusted()) return MatchService::Untrusted;
   return MatchService::Offline;
@@ -41,20 +40,25 @@ Task<> OnlineStart::Run() {
     const bool isAccountWanted = IsAccountWanted();
     bool isConnected = false;
     if (isReachable && isAccountWanted) isConnected = co_await SignIn();
-    if (!isConnected && _wasConnected) log::Message("Offline, can't find out status of PVP Server.");
-    _wasConnected = isConnected;
 
     if (isConnected) {
+      _isOffline = false;
       SendName();  // in the background, because nothing depends on it
       co_await Refresh();
     } else {
-      _data.pvpServerAvailable = false;
-      _matches.SetValue(ReasonForNoConnection(isReachable, isAccountWanted));
+      GoOffline(StateWithoutConnection(isReachable, isAccountWanted));
     }
   } catch (const std::exception& exception) {
     log::Message(exception.what());
   }
   _isRunning = false;
+}
+
+void OnlineStart::GoOffline(MatchService state) {
+  if (!_isOffline) log::Message("Offline, can't find out status of PVP Server.");
+  _isOffline = true;
+  _data.pvpServerAvailable = false;
+  _matches.SetValue(state);
 }
 
 Task<bool> OnlineStart::SignIn() {
@@ -147,7 +151,7 @@ void OnlineStart::ReleaseStake() {
 }
 
 // If the game ended during a match, the player gets the rating and points that were stored for leaving it.
-bool OnlineStart::PayStake() {
+bool OnlineStart::PayStakeOfClosedMatch() {
   const Preferences stake(StakeFile());
   if (!stake.Has(RatingIfLeft)) return false;
 

@@ -36,17 +36,17 @@ class OnlineStart final : public TaskOwner {
 
   // These keep players from escaping a defeat by closing the game. SaveStake stores the rating and points that the
   // player would have after leaving the match, and ReleaseStake deletes them when the match ends. If the game is closed
-  // or crashes before that, PayStake applies them at the next start. PayStake returns false if there is nothing to
-  // apply.
+  // or crashes before that, PayStakeOfClosedMatch applies them at the next start; otherwise, it returns false.
   static void SaveStake(float ratingIfLeft, std::optional<float> pointsIfLeft);
   static void ReleaseStake();
-  bool PayStake();
+  bool PayStakeOfClosedMatch();
 
   const ObservableValue<MatchService>& Matches() const { return _matches; }
   const Event<>& Refreshed() const { return _refreshed; }  // raised when prices, rewards and balances may have changed
 
  private:
   Task<> Run();
+  void GoOffline(MatchService state);
   Task<bool> SignIn();
   Task<> Refresh();
   Task<> SendName();
@@ -58,7 +58,7 @@ class OnlineStart final : public TaskOwner {
   Event<> _refreshed;
   bool _isRunning = false;
   bool _isFirstTime = true;
-  bool _wasConnected = true;  // used to log only the first of several failures
+  bool _isOffline = false;  // used to log only the first of several failures
 };
 
 }  // namespace warfleet::data

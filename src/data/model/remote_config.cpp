@@ -22,6 +22,7 @@ static json ParseObject(std::string_view text) {
   if (!object.is_object()) throw std::runtime_error("the configuration is not a JSON object");
   return object;
 }
+static std::vector<json> ParseList(std::string_view text, const char* name) { return ListIn(ParseObject(text), name); }
 
 // Clamps a price or prize. Otherwise, a negative prize from a faulty service would take money from the player.
 static int ClampAmount(int number) {
@@ -38,7 +39,7 @@ GameConfig ReadGameConfig(std::string_view text) {
 
 VirtualShopConfig ReadShopConfig(std::string_view text) {
   VirtualShopConfig config;
-  for (const json& source : ListIn(ParseObject(text), "categories")) {
+  for (const json& source : ParseList(text, "categories")) {
     CategoryConfig& category = config.categories.emplace_back();
     category.id = source.value("id", "");
     category.enabledFlag = source.value("enabledFlag", false);
@@ -49,7 +50,7 @@ VirtualShopConfig ReadShopConfig(std::string_view text) {
 
 EcoConfig ReadEcoConfig(std::string_view text) {
   EcoConfig config;
-  for (const json& source : ListIn(ParseObject(text), "categories")) {
+  for (const json& source : ParseList(text, "categories")) {
     ItemCategory& category = config.categories.emplace_back();
     category.id = source.value("id", "");
     category.enabledFlag = source.value("enabledFlag", false);
@@ -61,7 +62,7 @@ EcoConfig ReadEcoConfig(std::string_view text) {
 
 PvPConfig ReadPvPConfig(std::string_view text) {
   PvPConfig arenas;
-  for (const json& arena : ListIn(ParseObject(text), "arenas")) {
+  for (const json& arena : ParseList(text, "arenas")) {
     arenas.push_back({arena.value("id", ""), AmountIn(arena, "costcoins"), AmountIn(arena, "costcredits"),
                       AmountIn(arena, "prizecoins"), AmountIn(arena, "prizecredits"), AmountIn(arena, "prizenukes"),
                       AmountIn(arena, "consolationcredits"), AmountIn(arena, "consolationnukes")});

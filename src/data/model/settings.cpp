@@ -17,8 +17,8 @@ void SettingsModel::InitialiseGraphicsSettings() {
   Screen::DisplaySize(ResolutionWidth, ResolutionHeight);
 
   constexpr int smallWindowWidth = 600, smallWindowHeight = 400;
-  const bool isDisplayTooSmall = ResolutionWidth < smallWindowWidth;  // no display is wide enough but too low
-  if (isDisplayTooSmall) {
+  const bool isDisplayTooNarrow = ResolutionWidth < smallWindowWidth;
+  if (isDisplayTooNarrow) {
     FullScreen = false;
     ResolutionWidth = smallWindowWidth;
     ResolutionHeight = smallWindowHeight;
@@ -62,21 +62,24 @@ void SettingsModel::AddFields(Fields& fields) {
   fields.Add("_initialisedGraphics", InitialisedGraphics);
 }
 
-// Each load upgrades the settings by only one version. That does no harm: only very old games have the easiest
-// difficulty, and they keep it until their second load.
+static void UpgradeByOneVersion(SettingsModel& settings) {
+  using Versions = SettingsModel::ModelVersion;
+  switch (settings.Version) {
+    case Versions::PreMusicVolume: settings.Version = Versions::WithMusicVolume; break;
+    case Versions::WithMusicVolume:
+      if (settings.AIDifficulty == Difficulty::Easy) settings.AIDifficulty = Difficulty::Normal;
+      settings.Version = Versions::RemovedEasyDifficulty;
+      break;
+  }
+}
+
 void SettingsModel::OnDeserializedMethod() {
   const auto resetUnlessWithin = [](int& level, int min, int max, int standard) {
     if (level < min || level > max) level = standard;
   };
   resetUnlessWithin(ZoomSpeedLevel, MIN_ZOOM_SPEED_LEVEL, MAX_ZOOM_SPEED_LEVEL, DEFAULT_ZOOM_SPEED_LEVEL);
   resetUnlessWithin(ScrollSpeedLevel, MIN_SCROLL_SPEED_LEVEL, MAX_SCROLL_SPEED_LEVEL, DEFAULT_SCROLL_SPEED_LEVEL);
-
-  if (Version == ModelVersion::PreMusicVolume) {
-    Version = ModelVersion::WithMusicVolume;
-  } else if (Version == ModelVersion::WithMusicVolume) {
-    if (AIDifficulty == Difficulty::Easy) AIDifficulty = Difficulty::Normal;
-    Version = ModelVersion::RemovedEasyDifficulty;
-  }
+  UpgradeByOneVersion(*this);
 }
 
 bool SettingsModel::operator==(const SettingsModel& other) const {

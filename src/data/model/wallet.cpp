@@ -38,7 +38,7 @@ void Wallet::AddCoupons(int amount, Preferences::Values others) {
   _changed.Raise();
 }
 
-void Wallet::Earn(int coins, int credits) {
+void Wallet::EarnAndSave(int coins, int credits) {
   Add(Currency::Coins, coins);
   Add(Currency::Credits, credits);
   _data.SaveGame();
@@ -61,10 +61,9 @@ Task<bool> Wallet::SyncFromCloud(Currency currency) {
   const std::optional<int64_t> balance = co_await FetchBalance(currency);
   if (!balance) co_return false;
 
-  // The stored balance includes the unsent changes. If the service has the same balance, they were sent after all, but
-  // the game was closed before it could save that. Another device may cause the same balance by chance, but very
-  // rarely.
-  if (*balance == Stored(currency)) UnsentChange(currency) = 0;
+  // With the same balance on both sides, the changes were sent, but the game was closed before it could save that.
+  const bool wereChangesSent = *balance == Stored(currency);
+  if (wereChangesSent) UnsentChange(currency) = 0;
   Stored(currency) = *balance + UnsentChange(currency);
   _changed.Raise();
   co_return true;
@@ -107,7 +106,7 @@ Task<bool> Wallet::Push(Currency currency) {
   co_return false;
 }
 
-// Pushes one balance at a time, so that an older one never arrives after a newer one.
+// Pushes one balance at a time, so that an older one never arrives after a newer one. Goes on until no change is left.
 Task<> Wallet::PushChanges(Currency currency) {
   const int index = static_cast<int>(currency);
   if (_isPushing[index]) co_return;
@@ -116,10 +115,10 @@ Task<> Wallet::PushChanges(Currency currency) {
 
   bool isSent = false;
   do {
-    const int changeBefore = UnsentChange(currency);
-    isSent = co_await Push(currency);  // never throws
-    if (isSent) UnsentChange(currency) -= changeBefore;
-  } while (isSent && UnsentChange(currency) != 0);  // the balance has changed again during the push
+    const int pushedChange = UnsentChange(currency);
+    isSent = co_await Push(currency);
+    if (isSent) UnsentChange(currency) -= pushedChange;
+  } while (isSent && UnsentChange(currency) != 0);
   if (isSent) _data.GetShop().ClearOutstanding(currency);
   _isPushing[index] = false;
 }

@@ -33,7 +33,7 @@ class Wallet : public TaskOwner {
   // Adds coupons, and writes other preferences at the same time, for example which item the coupons were spent on.
   void AddCoupons(int amount, Preferences::Values others = {});
   // Adds the reward for a battle, saves the game, and then notifies the service.
-  void Earn(int coins, int credits);
+  void EarnAndSave(int coins, int credits);
   // Raises negative balances to 0, because players couldn't earn enough to get out of debt. Returns whether any balance
   // was negative.
   bool ForgiveDebts();

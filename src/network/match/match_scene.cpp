@@ -187,7 +187,7 @@ void MatchCompletionHandler::PayArena() {
   };
   _paidCoins = affordable(data::Currency::Coins, arena->costcoins);
   _paidCredits = affordable(data::Currency::Credits, arena->costcredits);
-  data.GetWallet().Earn(-_paidCoins, -_paidCredits);  // takes them from the player
+  data.GetWallet().EarnAndSave(-_paidCoins, -_paidCredits);  // takes them from the player
 }
 
 float MatchCompletionHandler::RatingAfter(float rating, bool wasVictory) const {
@@ -298,7 +298,8 @@ void MatchCompletionHandler::Settle() {
   reward.notorietyGained = reward.notoriety - _notorietyBefore;
   reward.wasCutOff = _wasCutOff && !reward.hasSlept;
   _application.LastMatchReward = reward;
-  _application.GetDataProvider().GetWallet().Earn(reward.coins + refundedCoins, reward.credits + refundedCredits);
+  _application.GetDataProvider().GetWallet().EarnAndSave(reward.coins + refundedCoins,
+                                                         reward.credits + refundedCredits);
 }
 
 void MatchCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel) {
