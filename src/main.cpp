@@ -28,10 +28,11 @@ static warfleet::ISettingsManager& Settings() {
 static int Refuse(const std::string& reason) {
   std::fprintf(stderr, "Warfleet: %s\n", reason.c_str());
   if (isatty(STDERR_FILENO)) return EXIT_FAILURE;
+  // Ends the program even if nobody closes the message box.
   std::thread([] {
     constexpr std::chrono::seconds timeToRead{30};
     std::this_thread::sleep_for(timeToRead);
-    std::_Exit(EXIT_FAILURE);  // in case nobody closes the message box
+    std::_Exit(EXIT_FAILURE);
   }).detach();
   SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, "Warfleet", reason.c_str(), nullptr);
   return EXIT_FAILURE;
@@ -47,7 +48,7 @@ static void SetDisplay() {
 
   static std::tuple<bool, int, int> lastApplied{false, 0, 0};
   const std::tuple wanted{chosen.FullScreen, width, height};
-  if (wanted == lastApplied) return;  // keep the size that the player has given the window since
+  if (wanted == lastApplied) return;  // the player may have resized the window since then
   lastApplied = wanted;
 
   if (chosen.FullScreen) {
@@ -70,7 +71,7 @@ static void LoadFirstScene(const std::string& sceneName) {
   const Completion<Scene*> loaded = Scenes::Current().Load(sceneName);
   Scenes::Current().Frame(0);  // scenes are loaded between frames
   try {
-    loaded.await_resume();  // doesn't wait any more, but throws if loading has failed
+    loaded.await_resume();  // throws if loading has failed
   } catch (const std::exception& exception) {
     Application::FailAsDamaged(exception);
   }

@@ -23,6 +23,7 @@
 #include "network/service/relay_link.h"
 
 static volatile std::sig_atomic_t s_endSignals = 0;
+static void CountEndSignal(int) { s_endSignals = s_endSignals + 1; }
 
 using namespace warfleet;
 
@@ -58,7 +59,7 @@ static void Serve(const network::MatchplayNetworkServer::Place& place) {
 }
 
 int main() {
-  for (const int signal : {SIGTERM, SIGINT}) std::signal(signal, [](int) { s_endSignals = s_endSignals + 1; });
+  for (const int signal : {SIGTERM, SIGINT}) std::signal(signal, CountEndSignal);
   std::signal(SIGPIPE, SIG_IGN);
   // Keeps the server's saved data apart from that of the operator's own game and of other servers.
   files::SetSavedData(files::SavedData() + "/servers/" + Device::Argument("-port").value_or(""));

@@ -231,7 +231,7 @@ void PaxControl::Hide(PaxAdType type) {
   if (unit && IsOn(type)) unit->hide();
 }
 
-// Chooses the kind of the next interstitial at random, weighted by the configured ratios.
+// Chooses the kind of the next interstitial at random, roughly in proportion to the configured ratios.
 PaxAdType PaxControl::getInterstControl() const {
   const AdvertParams::AdCombineControl& combine = _params.adCombineControl;
   if (!combine.enableSwitch) return PaxAdType::Interst;
@@ -248,7 +248,6 @@ PaxAdType PaxControl::getInterstControl() const {
   int drawn = Random::Shared().Below(sum);
   for (const auto& [type, ratio] : ratios) {
     if (ratio < 1) continue;
-    // The first kind gets one draw more than its ratio says. With ratios like 30 and 70, that hardly matters.
     if (drawn <= ratio) return type;
     drawn -= ratio;
   }

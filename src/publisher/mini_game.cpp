@@ -18,6 +18,14 @@ namespace {
 using Json = nlohmann::json;
 constexpr const char* AdKey = "AdConfigData";
 
+// Leaves out what is nested too deeply, because serialising it would overflow the stack. Never throws.
+Json ParseShallow(const std::string& text) {
+  constexpr int maxDepth = 32;
+  const auto isShallow = [](int depth, Json::parse_event_t, const Json&) { return depth < maxDepth; };
+  constexpr bool throwsErrors = false;
+  return Json::parse(text, isShallow, throwsErrors);
+}
+
 // Returns the "data" of a successful reply. If the request failed, logs only the reason, never the reply itself, which
 // may contain a player's token.
 std::optional<Json> DataOf(const HttpRequest::Reply& reply, const char* request) {
@@ -27,11 +35,7 @@ std::optional<Json> DataOf(const HttpRequest::Reply& reply, const char* request)
   };
   if (!reply.error.empty()) return fail(reply.error);
 
-  constexpr int maxDepth = 32;  // serialising JSON that is nested too deeply would overflow the stack
-  // Leaves out what is nested more deeply.
-  const auto isShallow = [](int depth, Json::parse_event_t, const Json&) { return depth < maxDepth; };
-  constexpr bool throwsErrors = false;
-  const Json json = Json::parse(reply.text, isShallow, throwsErrors);
+  const Json json = ParseShallow(reply.text);
   const auto status = json.find("status");
   if (status == json.end()) return fail("the reply is invalid");
   constexpr int success = 200;
@@ -39,7 +43,7 @@ std::optional<Json> DataOf(const HttpRequest::Reply& reply, const char* request)
 
   const auto data = json.find("data");
   if (data == json.end() || !data->is_object()) return fail("the reply has no data");
-  return std::optional(*data);
+  return *data;
 }
 
 // For requests whose answer contains nothing that the game needs.

@@ -167,7 +167,7 @@ void OrbSDKManager::ShowHidenVideo(Callback success, Callback fail, AdCallbacks 
 void OrbSDKManager::BeginVideo(Video video, AdCallbacks callbacks) {
   _video = std::move(video);
   _video->timeoutInS = SecondsToBegin;
-  _lateSuccess = {};
+  _onLateReward = {};
 
   _interface->OnVideoResult = [this, callbacks = std::move(callbacks)](const AdParams& params) {
     const bool isBeingWatched = params.adStatus == AdParams::AD_SHOW_SUCCESS || params.adStatus == AdParams::AD_CLICK;
@@ -182,7 +182,7 @@ void OrbSDKManager::BeginVideo(Video video, AdCallbacks callbacks) {
 void OrbSDKManager::ReceiveReward(const std::string& code) {
   if (_video) return EndVideo(code);
   if (code != RewardEarned) return;
-  const Callback success = std::exchange(_lateSuccess, {});
+  const Callback success = std::exchange(_onLateReward, {});
   Call(success);
 }
 
@@ -250,7 +250,7 @@ void OrbSDKManager::UmCustomeEvent(const std::string& eventId, const std::map<st
 void OrbSDKManager::CheckTimeout() {
   _video->timeoutInS -= GetScene().GetClock().UnscaledDeltaTime();
   if (_video->timeoutInS >= 0) return;
-  _lateSuccess = _video->success;  // in case the channel confirms the reward after all
+  _onLateReward = _video->success;  // in case the channel confirms the reward after all
   EndVideo(NoReward);
 }
 

@@ -196,7 +196,8 @@ class Android final : public PhoneBridge {
       case FromAndroid::onSwitchAccount: return OnSwitchAccount(message);
       case FromAndroid::getGameArchive: return OnGameArchiveResult(message);
       case FromAndroid::OnSelectResult: return ReceiveBlockedWords(message);
-      case FromAndroid::onAdResult: return OnAdStatusResult(ReadAdvert(message, "android", "error"));
+      case FromAndroid::onAdResult:
+        return OnAdStatusResult(ReadAdvert(message, /*platform=*/"android", /*errorKey=*/"error"));
       case FromAndroid::ThirdResult: return OnThirdPartyResult(message);
     }
   }
