@@ -33,8 +33,9 @@ static std::string_view MemberName(std::string_view function) {
 // Returns the local time on a 12-hour clock, such as "08:15:30.042".
 static std::string TimeOfDay() {
   const auto now = std::chrono::system_clock::now();
+  const std::tm local = fmt::localtime(std::chrono::system_clock::to_time_t(now));
   const auto milliseconds = std::chrono::duration_cast<std::chrono::milliseconds>(now.time_since_epoch()).count();
-  return fmt::format("{:%I:%M:%S}.{:03}", fmt::localtime(now), milliseconds % 1000);
+  return fmt::format("{:%I:%M:%S}.{:03}", local, milliseconds % 1000);
 }
 
 void Logging::Log(LoggingLevel level, std::string_view tag, std::string_view message, Caller caller) {

@@ -77,7 +77,6 @@ struct HttpRequest::Exchange {
   Exchange(const std::string& url, const std::string& token) {
     const Curl& curl = Curl::Instance();
     handle = curl.easy_init();
-    if (!handle) throw std::bad_alloc();
     curl.easy_setopt(handle, CURLOPT_URL, url.c_str());
     curl.easy_setopt(handle, CURLOPT_TIMEOUT_MS, TimeoutMs);
     curl.easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);

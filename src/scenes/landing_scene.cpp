@@ -153,7 +153,7 @@ Task<> LandingSceneGod::ReplaceScene(std::string sceneName) {
     _lastSceneLoaded.clear();
     co_await Scenes::Current().LoadBeside(sceneName);
   } catch (const std::exception& exception) {
-    _isLeaving = false;
+    _isLeaving = false;  // otherwise, the next line would only log the error
     SceneFailed(exception);
   }
 }

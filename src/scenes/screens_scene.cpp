@@ -228,7 +228,7 @@ void ScreensSceneGod::GoStraightToTrashScreen(int levelNum) {
 
 void ScreensSceneGod::GoToSideQuestTrashScreen(int sideQuestID, int firstLevelOfStage) {
   data::ApplicationModel& application = _services->application;
-  if (firstLevelOfStage != SameStage) application.SetSelectedLevel(firstLevelOfStage);
+  if (firstLevelOfStage != SameStage) application.SetSelectedLevel(firstLevelOfStage + 1);  // levels count from 1
   application.Mode = GameMode::SideQuest;
   application.SetSelectedSideQuestID(sideQuestID);
   s_levelToShowCutscene = 0;

@@ -319,7 +319,7 @@ void LevelsScreenController::AddSideQuest(const Set& set, int sideQuestID, Vecto
   place.FindChild("New")->SetActive(isOpen && !isWon);
 
   auto& button = place.Get<ui::CanvasGroupButton>();
-  const int firstLevelOfStage = set.firstLevel;
+  const int firstLevelOfStage = set.firstLevel - 1;  // counted from 0
   button.Initialise(Services().soundPlayer, [this, sideQuestID, firstLevelOfStage] {
     God().GoToSideQuestTrashScreen(sideQuestID, firstLevelOfStage);
   });

@@ -65,12 +65,15 @@ void Shop::DeliverPaidItems() {
   std::istringstream items(Preferences::Current().Text(undelivered));
   std::string noun;
   int index = 0;
+  const auto deliver = [&](const auto& goods) {
+    if (goods.noun == noun && goods.Exists(game, index)) goods.GiveToPlayer(game, index);
+  };
+
   bool wereAny = false;
   while (items >> noun >> index) {
     wereAny = true;
-    ForEachKind([&](const auto& goods) {
-      if (goods.noun == noun && goods.Exists(game, index)) goods.GiveToPlayer(game, index);
-    });
+    deliver(Bodykits());
+    deliver(Variants());  // nothing else costs coupons
   }
   if (wereAny) SaveAndClearUndelivered();
 }

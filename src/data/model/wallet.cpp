@@ -116,7 +116,7 @@ Task<> Wallet::PushChanges(Currency currency) {
   bool isSent = false;
   do {
     const int pushedChange = UnsentChange(currency);
-    isSent = co_await Push(currency);
+    isSent = co_await Push(currency);  // must not throw, because _isPushing would stay set
     if (isSent) UnsentChange(currency) -= pushedChange;
   } while (isSent && UnsentChange(currency) != 0);
   if (isSent) _data.GetShop().ClearOutstanding(currency);
