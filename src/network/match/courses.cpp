@@ -13,30 +13,30 @@ uint8_t TurnStepOf(float angle) { return static_cast<uint8_t>(std::lround(WrapAn
 void NetCourse::Sample(float value, float tolerance, double now) {
   const float interval = static_cast<float>(now - _lastTime);
   if (interval <= 0) return;
+
+  const float change = value - _lastValue;
+  const float perSecond = UpdateGrowth(change, interval);
+  _lastValue = value;
   _lastTime = now;
-  const bool hasStopped = value == _lastValue;  // compared first, because UpdateGrowth() replaces _lastValue
-  const float perSecond = UpdateGrowth(value, interval);
-  if (hasStopped) return SetExactly(value);
+  if (change == 0) return SetExactly(value);
 
   const float guestValue = _course.value + _course.perSecond * static_cast<float>(now - _since);
-  const bool mustRepeat = _course.perSecond != 0 && now - _since >= ResendAfterInS;  // constant values can't drift
+  const bool mustRepeat = _course.perSecond != 0 && now - _since >= ResendAfterInS;
   if (!mustRepeat && std::abs(value - guestValue) <= tolerance) return;
   _course = {value, perSecond};
   _since = now;
   QueueForSending();
 }
 
-// Takes note of a new value, `interval` seconds after the last one. Returns its growth per second, or 0 if it doesn't
-// change steadily.
-float NetCourse::UpdateGrowth(float value, float interval) {
-  constexpr float toleratedChange = 0.1f;  // fraction by which a steady growth may change
-  const float growth = (value - _lastValue) / interval;
+// Returns the growth per second, or 0 if it isn't steady. Values grow in physics steps, and one interval may contain a
+// step more than the last one.
+float NetCourse::UpdateGrowth(float change, float interval) {
+  constexpr float toleratedShare = 0.1f;
+  const float growth = change / interval;
   const float average = (growth * interval + _lastGrowth * _lastInterval) / (interval + _lastInterval);
-  // The value grows in physics steps, and one interval may contain a step more than another.
-  const float shareOfOneStep = static_cast<float>(Object().GetScene().GetClock().StepLength()) / interval;
-  const float tolerance = (toleratedChange + shareOfOneStep) * std::abs(average);
+  const float shareOfOneStep = Object().GetScene().GetClock().StepLength() / interval;
+  const float tolerance = (toleratedShare + shareOfOneStep) * std::abs(average);
   const bool isSteady = std::abs(growth - _lastGrowth) <= tolerance;
-  _lastValue = value;
   _lastGrowth = growth;
   _lastInterval = interval;
   return isSteady ? average : 0;
@@ -95,26 +95,29 @@ bool NetPlace::IsFacingKnown(const Flight& present) const {
   return std::abs(difference) <= toleranceInDegrees && present.isMirrored == _known.isMirrored;
 }
 
-void NetPlace::Sample(Vector2 velocity) {
-  constexpr float toleranceInM = 0.08f;
-  constexpr float farthestInM = 320;  // out of sight, and close to the largest coordinate that can be sent
-  const Flight present = Present(velocity);
-  if (std::max(std::abs(present.at.x), std::abs(present.at.y)) > farthestInM) return;
+constexpr float ToleranceInM = 0.08f;
+constexpr float FarthestInM = 320;  // out of sight, and close to the largest coordinate that can be sent
 
-  const bool isMoving = velocity != Vector2{};
+static bool IsWithin(float metres, Vector2 error) { return error.SquaredLength() <= metres * metres; }
+
+// Both devices start a new object, but at different moments within a frame. Returns whether that explains the error.
+static bool IsDueToStart(Vector2 error, Vector2 velocity) {
+  constexpr float lengthOfFrameInS = 0.03f;
+  return velocity != Vector2{} && IsWithin(ToleranceInM + lengthOfFrameInS * velocity.Length(), error);
+}
+
+void NetPlace::Sample(Vector2 velocity) {
+  const Flight present = Present(velocity);
+  if (std::max(std::abs(present.at.x), std::abs(present.at.y)) > FarthestInM) return;
+
   const float time = static_cast<float>(Now() - _since);
   const Vector2 error = present.at - GuestPosition(time);
-  const auto isErrorWithin = [&error](float metres) { return error.SquaredLength() <= metres * metres; };
-  const bool hasJustStarted = std::exchange(_isNew, false) && isMoving;
-  if (hasJustStarted) {
-    // The guest starts the object, too, but at another moment within a frame. If that explains the error, the guest's
-    // moment counts, and nothing is sent.
-    constexpr float lengthOfFrameInS = 0.03f;
-    if (isErrorWithin(toleranceInM + lengthOfFrameInS * velocity.Length())) return SetKnown(present);
-  }
+  const bool wasNew = _isNew;
+  _isNew = false;
+  if (wasNew && IsDueToStart(error, velocity)) return SetKnown(present);  // needs no correction
 
-  const bool mustRepeat = isMoving && time >= ResendAfterInS;
-  if (_isKnown && !mustRepeat && isErrorWithin(toleranceInM) && IsFacingKnown(present)) return;
+  const bool mustRepeat = velocity != Vector2{} && time >= ResendAfterInS;
+  if (_isKnown && !mustRepeat && IsWithin(ToleranceInM, error) && IsFacingKnown(present)) return;
   SetKnown(present);
   QueueForSending();
 }
@@ -136,7 +139,7 @@ void NetPlace::WriteValue(Writer& writer) {
   if (turn != 0) writer.Byte(turn);
 }
 
-// Corrects a small error gradually instead of jumping. A new object is placed at once.
+// Leaves a small error to Advance(), which corrects it gradually. A new or distant object is moved at once.
 void NetPlace::Receive(Reader& reader) {
   constexpr float furthestInM = 2;
   Take(reader, _known.at);
@@ -145,8 +148,10 @@ void NetPlace::Receive(Reader& reader) {
   if (!_turnsItself) ReceiveFacing(reader);
 
   _toCatchUp = _known.at - _object->WorldPosition();
-  const bool wasKnown = std::exchange(_isKnown, true);
-  if (wasKnown && _toCatchUp.SquaredLength() < furthestInM * furthestInM) return;
+  const bool isErrorSmall = _toCatchUp.SquaredLength() < furthestInM * furthestInM;
+  if (_isKnown && isErrorSmall) return;
+
+  _isKnown = true;
   _object->SetWorldPosition(_known.at);
   if (!_turnsItself) _object->turn = _known.turn;
   _toCatchUp = {};

@@ -28,7 +28,7 @@ class NetCourse final : public Member {
   void Advance(float deltaTime, float lowest, float highest);
 
  private:
-  float UpdateGrowth(float value, float interval);
+  float UpdateGrowth(float change, float interval);
   std::function<void(float)> _apply;
   Course _course;
   double _since = 0;
