@@ -1,7 +1,6 @@
 #include "network/match/heckles.h"
 
 #include "battle/hulls/cruiser.h"
-#include "battle/hulls/monitors.h"
 #include "battle/scene/battle_scene_god.h"
 #include "battle/scene/battle_view.h"
 #include "battle/scene/destruction_statistics.h"
@@ -76,6 +75,7 @@ void HecklePanel::Initialise(const data::DataProvider& data, battle::BattleView&
   InitialiseButtons(send);
 }
 
+// Each button sends one heckle, and works only once in a battle.
 void HecklePanel::InitialiseButtons(const std::function<void(int)>& send) {
   const std::vector<int> chosen = _data->GetGameModel().PlayerLoadout->CurrentHeckles.value_or(std::vector<int>());
   for (size_t i = 0; i < buttons.size(); ++i) {
@@ -112,8 +112,6 @@ void HecklePanel::ShowAIBotHeckle() {
   Hear(Random::Shared().Below(static_cast<int>(_data->GetGameModel().Heckles.size())), Faction::Reds);
 }
 
-// ---------------------------------------------------------------- against the computer
-
 void ComputerHeckles::AddFields(Fields& fields) {
   fields.Add("battleScene", battleScene).Child(".");
   fields.Add("panel", panel);
@@ -139,8 +137,6 @@ void ComputerHeckles::Begin() {
   });
 }
 
-// ---------------------------------------------------------------- between the devices
-
 static constexpr TargetType Counted[] = {TargetType::Aircraft, TargetType::Ships, TargetType::Cruiser,
                                          TargetType::Buildings};
 
@@ -154,20 +150,20 @@ void Take(Reader& reader, Ledger& ledger) {
   for (int& value : ledger.values) Take(reader, value);
 }
 
+// Messages say whether a player is on the left, which is the same on all devices.
 static Faction SideOf(bool isOnLeft) { return isOnLeft ? Faction::Blues : Faction::Reds; }
 static bool IsOnLeft(Faction side) { return side == Faction::Blues; }
 
-// A guest calls `_shout`, which runs on the host's device. The host makes all other calls, which run on the guests'.
-// `_connectionEvents` is a channel, so its messages also reach the host's own device.
+// Each of these functions runs on the devices that receive the message.
 MatchTunnel::MatchTunnel(NetworkObject& object, Match& match, MatchScore& score, Listeners listeners)
     : NetworkBehaviour(object),
       _match(match),
       _score(score),
       _listeners(std::move(listeners)),
-      _shout(*this, [this](int heckle) { Heckle(heckle, Object().Get<Mirror>().SideOfSender()); }),
-      _heard(*this, [this](int heckle, bool isOnLeft) { _listeners.heckled(heckle, SideOf(isOnLeft)); }),
-      _results(*this, [this](bool isOnLeft, const Ledger& results) { ApplyResults(SideOf(isOnLeft), results); }),
-      _decided(*this, [this](float seconds) { ApplyDecision(seconds); }),
+      _heckleToHost(*this, [this](int heckle) { Heckle(heckle, Object().Get<Mirror>().SideOfSender()); }),
+      _heckleToGuests(*this, [this](int heckle, bool isOnLeft) { _listeners.heckled(heckle, SideOf(isOnLeft)); }),
+      _ledgerToGuests(*this, [this](bool isOnLeft, const Ledger& ledger) { ApplyLedger(SideOf(isOnLeft), ledger); }),
+      _lengthToGuests(*this, [this](float seconds) { ApplyDecision(seconds); }),
       _connectionEvents(std::make_shared<NetworkedMessageChannel<ConnectionEventMessage>>(object)) {
   _connectionEvents->Subscribe(Handler<const ConnectionEventMessage&>::Of<&MatchTunnel::OnConnectionEvent>(*this));
   score.Watch(match.GetBattle());
@@ -180,7 +176,7 @@ void MatchTunnel::OnCruiserSunk() {
   Sample();
   log::Message("Left Destruction Score: " + std::to_string(_score.Of(Faction::Blues).TotalScore()) +
                " Right Destruction Score: " + std::to_string(_score.Of(Faction::Reds).TotalScore()));
-  _decided.Send(_score.Of(Faction::Blues).Of(TargetType::PlayedTime).GetPlayedTime());
+  _lengthToGuests.Send(_score.Of(Faction::Blues).Of(TargetType::PlayedTime).GetPlayedTime());
   _listeners.statisticsReady();
 }
 
@@ -192,18 +188,21 @@ void MatchTunnel::ApplyDecision(float seconds) {
   _listeners.statisticsReady();
 }
 
-// Stores this player's statistics, as the host has counted them. Throws Malformed if they can't be true.
-void MatchTunnel::ApplyResults(Faction side, const Ledger& results) {
+// Stores this player's statistics, as the host has counted them.
+void MatchTunnel::ApplyLedger(Faction side, const Ledger& ledger) {
   if (side != _match.GetBattle().Mine().GetFaction()) return;
-  const auto isNegative = [](int number) { return number < 0; };
-  const auto& [counts, values] = results;
-  if (std::ranges::any_of(counts, isNegative) || std::ranges::any_of(values, isNegative))
+  CheckIsPossible(ledger);
+  for (size_t i = 0; i < std::size(Counted); ++i)
+    battle::DestructionStatistics::Last().Set(Counted[i], ledger.counts[i], ledger.values[i]);
+}
+
+void MatchTunnel::CheckIsPossible(const Ledger& ledger) const {
+  if (std::ranges::min(ledger.counts) < 0 || std::ranges::min(ledger.values) < 0)
     throw Malformed("a negative destruction score");
-  const int64_t total = std::accumulate(std::begin(values), std::end(values), int64_t{0});
+
+  const int64_t total = std::accumulate(std::begin(ledger.values), std::end(ledger.values), int64_t{0});
   if (total > _score.MaxWorthOf(_match.GetBattle().Theirs().GetFaction()))
     throw Malformed("the destruction score is more than the fleet was worth");
-  for (size_t i = 0; i < std::size(Counted); ++i)
-    battle::DestructionStatistics::Last().Set(Counted[i], counts[i], values[i]);
 }
 
 void MatchTunnel::OnConnectionEvent(const ConnectionEventMessage& message) {
@@ -215,7 +214,7 @@ void MatchTunnel::SendHeckle(int heckle) {
   if (IsHost()) {
     Heckle(heckle, Faction::Blues);
   } else {
-    _shout.Send(heckle);
+    _heckleToHost.Send(heckle);
   }
 }
 
@@ -226,24 +225,28 @@ void MatchTunnel::Heckle(int heckle, Faction speaker) {
   int& shouts = _shouts[static_cast<int>(speaker)];
   if (heckle < 0 || heckle >= numOfHeckles || shouts == maxPerBattle) return;
   ++shouts;
-  _heard.Send(heckle, IsOnLeft(speaker));
+  _heckleToGuests.Send(heckle, IsOnLeft(speaker));
   _listeners.heckled(heckle, speaker);
+}
+
+static Ledger LedgerOf(const battle::DestructionStatistics& player) {
+  Ledger ledger;
+  for (size_t i = 0; i < std::size(Counted); ++i) {
+    ledger.counts[i] = static_cast<int>(player.Of(Counted[i]).GetTotalDestroyed());
+    ledger.values[i] = static_cast<int>(player.Of(Counted[i]).GetTotalDamageInCredits());
+  }
+  return ledger;
 }
 
 // Sends the statistics whenever they change, because a guest can't ask for them after the host has left.
 void MatchTunnel::Sample() {
   for (const Faction side : {Faction::Blues, Faction::Reds}) {
-    const battle::DestructionStatistics& player = _score.Of(side);
-    Ledger ledger;
-    for (size_t i = 0; i < std::size(Counted); ++i) {
-      ledger.counts[i] = static_cast<int>(player.Of(Counted[i]).GetTotalDestroyed());
-      ledger.values[i] = static_cast<int>(player.Of(Counted[i]).GetTotalDamageInCredits());
-    }
+    const Ledger ledger = LedgerOf(_score.Of(side));
     Ledger& told = _told[static_cast<int>(side)];
     if (ledger == told) continue;
 
     told = ledger;
-    _results.Send(IsOnLeft(side), ledger);
+    _ledgerToGuests.Send(IsOnLeft(side), ledger);
   }
 }
 

@@ -5,7 +5,6 @@
 
 #include "battle/buildables/i_target.h"
 #include "engine/objects/scene_object.h"
-#include "engine/objects/template.h"
 #include "engine/ui/graphics.h"
 #include "network/meeting/networked_message_channel.h"
 
@@ -105,17 +104,18 @@ class MatchTunnel final : public NetworkBehaviour {
  private:
   void Heckle(int heckle, battle::Faction speaker);
   void OnCruiserSunk();
-  void ApplyResults(battle::Faction side, const Ledger& results);
+  void ApplyLedger(battle::Faction side, const Ledger& ledger);
+  void CheckIsPossible(const Ledger& ledger) const;
   void ApplyDecision(float seconds);
   const Match& _match;
   MatchScore& _score;
   const Listeners _listeners;
-  int _shouts[2] = {};  // number of heckles sent, by side; counted on the host
-  ServerCall<int> _shout;
-  ClientCall<int, bool> _heard;       // true: from the player on the left
-  Ledger _told[2] = {};               // by side, as last sent
-  ClientCall<bool, Ledger> _results;  // true: of the player on the left
-  ClientCall<float> _decided;         // the length of the battle, in seconds
+  int _shouts[2] = {};   // number of heckles sent, by side; counted on the host
+  Ledger _told[2] = {};  // by side, as last sent
+  ServerCall<int> _heckleToHost;
+  ClientCall<int, bool> _heckleToGuests;     // true: from the player on the left
+  ClientCall<bool, Ledger> _ledgerToGuests;  // true: of the player on the left
+  ClientCall<float> _lengthToGuests;         // of the battle, in seconds, when it is decided
   void OnConnectionEvent(const ConnectionEventMessage& message);
   const std::shared_ptr<NetworkedMessageChannel<ConnectionEventMessage>> _connectionEvents;
 };
