@@ -3,14 +3,11 @@
 #include <fmt/format.h>
 
 #include "battle/buildables/units/unit_factories.h"
-#include "battle/factories.h"
 #include "battle/hulls/cruiser.h"
-#include "battle/hulls/drones.h"
 #include "battle/hulls/slots.h"
 #include "battle/i_ui_manager.h"
 #include "battle/player_commands.h"
 #include "battle/pool_filler.h"
-#include "core/i_sound_players.h"
 #include "engine/base/enums.h"
 #include "engine/base/log.h"
 #include "engine/objects/component_type.h"
@@ -77,28 +74,29 @@ Match::~Match() = default;
 void Match::Begin(std::unique_ptr<Link> link, Role role, battle::BattleSetup setup,
                   std::unique_ptr<Link> leftGuestLink) {
   const bool isHost = role == Role::Host || role == Role::Server;
-  Scene& scene = GetScene();
+  Connect(std::move(link), std::move(leftGuestLink), isHost);
   if (isHost) {
-    scene.GetClock().SetTimeScale(0);  // until all players are ready
+    GetScene().GetClock().SetTimeScale(0);  // until all players are ready
   } else {
-    scene.SetSimulates(false);
+    GetScene().SetSimulates(false);
+    RedirectOrdersToHost(setup);
   }
 
-  const double now = scene.GetClock().UnscaledTime();
+  setup.localSide = role == Role::Guest ? Faction::Reds : Faction::Blues;  // a server has none
+  _battle = std::make_unique<battle::Battle>(GetScene(), setup);
+  _mirror = &_stream->Register(GameObject()).Make<Mirror>(*_battle);
+  if (MaySend()) _mirror->SendGreeting();
+  GameObject().Add<battle::PoolFiller>().Begin(_battle->Factories());
+}
+
+// `leftGuestLink` is null except on a server, where `link` leads to the guest on the right.
+void Match::Connect(std::unique_ptr<Link> link, std::unique_ptr<Link> leftGuestLink, bool isHost) {
+  const double now = GetScene().GetClock().UnscaledTime();
   _stream = std::make_unique<Stream>(*link, isHost);
   _otherDevices.push_back({std::move(link), now});
-  if (leftGuestLink) {  // this is a server, and `link` leads to the guest on the right
-    _stream->AddGuest(*leftGuestLink);
-    _otherDevices.push_back({std::move(leftGuestLink), now});
-  }
-
-  setup.localSide = role == Role::Guest ? Faction::Reds : Faction::Blues;
-  if (!isHost) RedirectOrdersToHost(setup);
-  _battle = std::make_unique<battle::Battle>(scene, setup);
-  NetworkObject& matchObject = _stream->Register(GameObject());  // has number 0 on both devices
-  _mirror = &matchObject.Make<Mirror>(*_battle);
-  if (!IsServer()) _mirror->SendGreeting();
-  GameObject().Add<battle::PoolFiller>().Begin(_battle->Factories());
+  if (!leftGuestLink) return;
+  _stream->AddGuest(*leftGuestLink);
+  _otherDevices.push_back({std::move(leftGuestLink), now});
 }
 
 void Match::RedirectOrdersToHost(battle::BattleSetup& setup) {
@@ -115,24 +113,23 @@ void Match::ShowFrame(float) {
   if (!_stream || _hasEnded) return;
   const Clock& clock = GetScene().GetClock();
   const double secondsPassed = clock.UnscaledDeltaTime() + clock.MissedTime();
-  const bool hadBegun = HasBegun();  // before ReceiveFrom(), which may bring the last greeting
   CountTime(secondsPassed);
-  if (hadBegun && WasAsleep(secondsPassed)) return End(MatchEnd::Cause::Slept, "a device was asleep");
+  if (HasBegun() && WasAsleep(secondsPassed)) return End(MatchEnd::Cause::Slept, "a device was asleep");
 
-  for (size_t i = 0; i < _otherDevices.size() && !_hasEnded; ++i) ReceiveFrom(i);
+  for (size_t i = 0; i < _otherDevices.size(); ++i) ReceiveFrom(i);
   if (_hasEnded) return;
-  if (!hadBegun && HasBegun()) BeginBattle();
 
-  if (IsReconnecting()) _begunAt += clock.UnscaledDeltaTime();  // so that SecondsPlayed() omits the interruption
-  const bool isUnderWay = HasBegun() && !IsDecided();
-  SetReconnectAttempt(isUnderWay ? LatestReconnectAttempt() : 0);
-  if (!_stream->IsHost() && !IsReconnecting()) Extrapolate(clock.UnscaledDeltaTime());
+  const bool isReadyToBegin = HasBegun() && _begunAt < 0;
+  if (isReadyToBegin) BeginBattle();
+  UpdateReconnecting();
+  if (!_stream->IsHost()) Extrapolate();
 }
 
 // Moves the guest's copy of the battle on between two messages.
-void Match::Extrapolate(float deltaTime) {
+void Match::Extrapolate() {
+  if (IsReconnecting()) return;
   try {
-    _stream->Advance(deltaTime);
+    _stream->Advance(GetScene().GetClock().UnscaledDeltaTime());
   } catch (const std::exception& exception) {  // some invalid values only fail once they are extrapolated
     LoseDevice(0, MatchEnd::Cause::Misunderstood, exception.what());
   }
@@ -145,15 +142,20 @@ void Match::BeginBattle() {
   _begun.Raise();
 }
 
+// Returns 0 while the devices are connected, and once the battle is decided.
 int Match::LatestReconnectAttempt() const {
+  if (!HasBegun() || IsDecided()) return 0;
   int latest = 0;
   for (const OtherDevice& other : _otherDevices) latest = std::max(latest, other.link->Attempt());
   return latest;
 }
 
 // Pauses the battle while the devices try to reconnect.
-void Match::SetReconnectAttempt(int attempt) {
+void Match::UpdateReconnecting() {
+  if (IsReconnecting()) _begunAt += GetScene().GetClock().UnscaledDeltaTime();  // doesn't count in SecondsPlayed()
+  const int attempt = LatestReconnectAttempt();
   if (attempt == _reconnectAttempt) return;
+
   if (attempt == 0) {
     log::Message("The opponent is connected again.");
   } else {
@@ -165,28 +167,31 @@ void Match::SetReconnectAttempt(int attempt) {
   _reconnecting.Raise(attempt);
 }
 
-bool Match::IsDecided() const { return _battle->IsDecided(); }
-
 float Match::SecondsPlayed() const {
   return _begunAt < 0 ? 0 : static_cast<float>(GetScene().GetClock().UnscaledTime() - _begunAt);
 }
 
+// Adds a frame to the current pause, or ends the pause if the battle runs again. That depends on the average pace since
+// the pause began, so a short run doesn't split a pause in two.
 void Match::Pauses::Add(double secondsPassed, double secondsPlayed) {
   constexpr double slowestPace = 0.25;  // even slow devices run the battle faster
   passedInS += secondsPassed;
   playedInS += secondsPlayed;
-  // An average since the pause began, so that a short run between two pauses doesn't separate them.
   const bool isPaused = playedInS < slowestPace * passedInS;
   if (isPaused) return;
-  endedPausesInS += CurrentInS();  // 0 unless this was a pause
+
+  endedPausesInS += CurrentInS();
   passedInS = playedInS = 0;
 }
 
+// Returns 0 if the battle isn't paused, or not long enough to count.
 double Match::Pauses::CurrentInS() const {
   constexpr double shortestPauseInS = 2;
-  return passedInS - playedInS > shortestPauseInS ? passedInS - playedInS : 0;
+  const double lostInS = passedInS - playedInS;
+  return lostInS > shortestPauseInS ? lostInS : 0;
 }
 
+// Adds up the time since the battle began. Of every 100 s, a bad connection may cost 5 without counting as a pause.
 void Match::CountTime(double secondsPassed) {
   if (!HasBegun() || IsDecided()) return;
   if (IsReconnecting()) {
@@ -195,7 +200,6 @@ void Match::CountTime(double secondsPassed) {
     _connectedInS += secondsPassed;
     _pauses.Add(secondsPassed, GetScene().GetClock().DeltaTime());
   }
-  // A bad connection may cost this share of all time, connected or not, without counting as a pause.
   const double forgivenInS = (1 - MinPace) * secondsPassed;
   _reconnectingInS = std::max(0.0, _reconnectingInS - forgivenInS);
 }
@@ -206,37 +210,38 @@ bool Match::WasAsleep(double secondsPassed) const {
   return secondsPassed > LongestSilenceInS || (_stream->IsHost() && _pauses.TotalInS() > MaxTotalPauseInS);
 }
 
-// Returns whether the host's battle has fallen too far behind this device's clock. A host also counts its own pauses,
+// Ends the match if the host's battle has fallen too far behind this device's clock. A host also counts its own pauses,
 // but a dishonest player can change the device's clock or keep cutting the connection. Late messages don't matter,
 // because the battle goes on meanwhile.
-bool Match::HasHostStoodStill() {
+void Match::CheckPaceOfHost() {
   const double behind = MinPace * _connectedInS - _mirror->Time();
   _leastBehind = std::min(_leastBehind, behind);       // so that a host can't get ahead first, and pause later
   const bool hasCaughtUp = _pauses.CurrentInS() == 0;  // after a pause, this device first reads what it has missed
-  return hasCaughtUp && behind - _leastBehind > MaxTotalPauseInS;
+  const bool hasStoodStill = hasCaughtUp && behind - _leastBehind > MaxTotalPauseInS;
+  if (hasStoodStill) LoseDevice(0, MatchEnd::Cause::OpponentSilent, StoodStill);
 }
 
-// Returns whether any messages have arrived. Throws Malformed if one is invalid.
+// Returns whether any messages have arrived. If one is invalid, the match goes on without this device.
 bool Match::ApplyMessagesFrom(size_t device) {
-  const bool hasReceived = _stream->Receive(device);
-  // A device that never sends its greeting could keep the others waiting forever.
-  if (hasReceived && !_mirror->IsGreetedBy(device)) throw Malformed("data before the greeting");
-  return hasReceived;
+  try {
+    const bool hasReceived = _stream->Receive(device);
+    // A device that never sends its greeting could keep the others waiting forever.
+    if (hasReceived && !_mirror->IsGreetedBy(device)) throw Malformed("data before the greeting");
+    return hasReceived;
+  } catch (const std::exception& exception) {
+    LoseDevice(device, MatchEnd::Cause::Misunderstood, exception.what());
+    return false;
+  }
 }
 
 void Match::ReceiveFrom(size_t device) {
   OtherDevice& other = _otherDevices[device];
-  if (other.hasGone) return;
+  if (_hasEnded || other.hasGone) return;
 
   const Link::State state = other.link->GetState();  // read first, so that nothing sent before the end is lost
-  bool hasReceived = false;
-  try {
-    hasReceived = ApplyMessagesFrom(device);
-  } catch (const std::exception& exception) {
-    return LoseDevice(device, MatchEnd::Cause::Misunderstood, exception.what());
-  }
-  const bool isFromHost = hasReceived && !_stream->IsHost();  // its messages say how long its battle has run
-  if (isFromHost && HasHostStoodStill()) return LoseDevice(device, MatchEnd::Cause::OpponentSilent, StoodStill);
+  const bool hasReceived = ApplyMessagesFrom(device);
+  if (hasReceived && !_stream->IsHost()) CheckPaceOfHost();
+  if (other.hasGone) return;
 
   const double now = GetScene().GetClock().UnscaledTime();
   const bool isReconnecting = other.link->Attempt() > 0;
@@ -273,24 +278,26 @@ void Match::OnLinkEnded(size_t device, Link::State state, double silenceInS) {
   if (state == Link::State::Lost) return LoseDevice(device, Cause::ConnectionLost, reason);
   if (state == Link::State::Closed) return LoseDevice(device, Cause::Left, reason);
 
-  // To avoid a defeat, the opponent may falsely say that this device paused too long, so its own count must agree.
-  constexpr double leastCredibleInS = 0.75 * MaxTotalPauseInS;
-  const bool isAccusedOfPausing = reason == StoodStill;
-  const double ownPausesInS = _pauses.TotalInS() + _reconnectingInS;  // the battle also pauses to reconnect
-  if (isAccusedOfPausing && ownPausesInS > leastCredibleInS) return End(Cause::Slept, StoodStill);
-
+  // The other device has ended the link, and says why.
+  if (reason == StoodStill && HasPausedTooLong()) return End(Cause::Slept, StoodStill);
   const bool wasSilent = HasBegun() && silenceInS > SuspiciousSilenceInS;
   LoseDevice(device, wasSilent ? Cause::OpponentSilent : Cause::OpponentLeft, reason);
 }
 
+// Returns whether this device's own count confirms long pauses. The opponent may only claim them to avoid a defeat.
+bool Match::HasPausedTooLong() const {
+  constexpr double leastCredibleInS = 0.75 * MaxTotalPauseInS;
+  return _pauses.TotalInS() + _reconnectingInS > leastCredibleInS;
+}
+
+// As the reason for the end, this makes the other guest's game blame the opponent and not the server.
+static std::string OpponentHasLeft() { return NameOf(ConnectStatus::UserRequestedDisconnect); }
+
 // Ends the match, unless this is a server and the other guest can go on.
 void Match::LoseDevice(size_t device, MatchEnd::Cause cause, const std::string& reason) {
   _otherDevices[device].hasGone = true;
-  if (!HasBegun()) {
-    // As the reason, this tells the other guest's game to blame the opponent and not the server.
-    const std::string opponentIsToBlame = NameOf(ConnectStatus::UserRequestedDisconnect);
-    return End(cause, IsServer() ? opponentIsToBlame : reason);
-  }
+  if (!HasBegun()) return End(cause, IsServer() ? OpponentHasLeft() : reason);
+
   const bool isAnybodyThere = std::ranges::any_of(_otherDevices, [](const auto& other) { return !other.hasGone; });
   if (!isAnybodyThere) return End(cause, reason);
 
@@ -298,10 +305,10 @@ void Match::LoseDevice(size_t device, MatchEnd::Cause cause, const std::string& 
   _guestLeft.Raise(Mirror::SideOfGuest(device));
 }
 
+// Sends this device's changes, 25 times a second.
 void Match::ShowLate(float) {
   constexpr double intervalInS = 1.0 / 25;
-  if (!_stream || _hasEnded || IsReconnecting()) return;
-  if (IsServer() && !HasBegun()) return;
+  if (!_stream || _hasEnded || IsReconnecting() || !MaySend()) return;
   const double now = GetScene().GetClock().UnscaledTime();
   if (now - _lastSent < intervalInS) return;
 

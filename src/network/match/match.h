@@ -70,6 +70,7 @@ class Match final : public Component {
     bool hasGone = false, isSilent = false;
   };
   bool IsServer() const { return _otherDevices.size() > 1; }
+  bool MaySend() const { return !IsServer() || HasBegun(); }  // a server first waits for both guests
   bool IsReconnecting() const { return _reconnectAttempt > 0; }
   // Adds up how long this device's battle was paused or frozen.
   struct Pauses {
@@ -79,20 +80,22 @@ class Match final : public Component {
     double endedPausesInS = 0;
     double passedInS = 0, playedInS = 0;  // real time and game time since the last pause ended
   };
+  void Connect(std::unique_ptr<Link> link, std::unique_ptr<Link> leftGuestLink, bool isHost);
   void BeginBattle();
-  void Extrapolate(float deltaTime);
+  void Extrapolate();
   void CountTime(double secondsPassed);
   bool WasAsleep(double secondsPassed) const;
-  bool HasHostStoodStill();
-  bool IsDecided() const;
+  void CheckPaceOfHost();
+  bool IsDecided() const { return _battle->IsDecided(); }
+  void UpdateReconnecting();
   int LatestReconnectAttempt() const;
-  void SetReconnectAttempt(int attempt);
   void RedirectOrdersToHost(battle::BattleSetup& setup);
   // `device` is an index in _otherDevices.
   void ReceiveFrom(size_t device);
   bool ApplyMessagesFrom(size_t device);
   void CheckSilence(size_t device, double silenceInS);
   void OnLinkEnded(size_t device, Link::State state, double silenceInS);
+  bool HasPausedTooLong() const;
   void LoseDevice(size_t device, MatchEnd::Cause cause, const std::string& reason);
   void End(MatchEnd::Cause cause, const std::string& reason);
 
