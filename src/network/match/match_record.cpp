@@ -11,7 +11,6 @@
 #include "data/content/static_prefab_keys.h"
 #include "data/model/remote_config.h"
 #include "engine/base/device.h"
-#include "engine/base/enums.h"
 #include "engine/base/utf8.h"
 #include "engine/objects/templates.h"
 #include "engine/ui/texts.h"
@@ -27,7 +26,7 @@ std::string MatchVersion() {
 }
 
 // A version looks like "1.0.0/12.345678": the game's version, the protocol's, and a fingerprint of the templates. Only
-// the first two tell which of two games is older.
+// the first two tell which of two games is older. A missing protocol counts as 0.
 OtherVersion CompareWithOwn(const std::string& matchVersion) {
   const size_t slash = matchVersion.find('/');
   const bool hasProtocol = slash != std::string::npos;
@@ -53,7 +52,6 @@ std::string MatchRecord::Encode(battle::Faction receiver) const {
       .dump(-1, ' ', false, nlohmann::json::error_handler_t::replace);
 }
 
-// Returns nullopt if there is no valid player with this name.
 static std::optional<ConnectionPayload> FindPlayer(const nlohmann::json& json, const char* name) {
   const auto found = json.find(name);
   if (found == json.end() || !found->is_string()) return std::nullopt;
@@ -72,16 +70,13 @@ std::optional<MatchRecord> MatchRecord::Decode(std::string_view text) {
   std::optional<ConnectionPayload> guest = FindPlayer(json, "guest");
   if (!host || !guest) return std::nullopt;
 
-  const auto map = json.find("map");
-  const bool hasMap = map != json.end() && map->is_number_integer();
-  const int mapNumber = hasMap ? map->get<int>() : 0;  // ConnectionManager checks whether the player can play there
-  const auto left = json.find("isOnLeft");
-  const bool isOnLeft = left != json.end() && left->is_boolean() && left->get<bool>();
+  const nlohmann::json map = json.value("map", nlohmann::json());
+  const int mapNumber = map.is_number_integer() ? map.get<int>() : 0;
+  const bool isOnLeft = json.value("isOnLeft", nlohmann::json()) == true;
   return MatchRecord{*std::move(host), *std::move(guest), data::ArenaAt(mapNumber),
                      isOnLeft ? battle::Faction::Blues : battle::Faction::Reds};
 }
 
-// Returns the keys that belong to these names. Unknown names are ignored.
 template <class TKey>
 static std::vector<TKey> KeysOf(const std::vector<std::string>& names, const std::vector<TKey>& all) {
   std::vector<TKey> keys;
@@ -137,18 +132,19 @@ battle::BattleRules MatchRecord::Rules() const {
   return rules;
 }
 
-bool MatchRecord::Restore(ConnectionPayload own) {
-  ConnectionPayload& fromHost = mine == battle::Faction::Blues ? host : guest;  // what the host says about this player
-  const bool isValid = Accept(own);
-  if (!isValid) return false;  // no host accepts such a fleet, so this one must have replaced it
-  own.playerNetworkId = fromHost.playerNetworkId;
-  if (IsOnServer()) own.playerRating = fromHost.playerRating;  // the match server may have it from the service
+static bool HaveSameFleet(const ConnectionPayload& one, const ConnectionPayload& other) {
+  return one.playerHullPrefabName == other.playerHullPrefabName && one.playerBodykit == other.playerBodykit &&
+         one.buildings == other.buildings && one.units == other.units && one.variants == other.variants;
+}
 
-  const bool isFleetUnaltered = own.playerHullPrefabName == fromHost.playerHullPrefabName &&
-                                own.playerBodykit == fromHost.playerBodykit && own.buildings == fromHost.buildings &&
-                                own.units == fromHost.units && own.variants == fromHost.variants;
-  fromHost = std::move(own);
-  return isFleetUnaltered;
+bool MatchRecord::Restore(ConnectionPayload own) {
+  ConnectionPayload& stored = mine == battle::Faction::Blues ? host : guest;
+  const bool isValid = Accept(own);
+  const bool hasHostKeptFleet = isValid && HaveSameFleet(own, stored);
+  own.playerNetworkId = stored.playerNetworkId;
+  if (IsOnServer()) own.playerRating = stored.playerRating;  // the match server may have it from the service
+  stored = std::move(own);
+  return hasHostKeptFleet;
 }
 
 void MatchRecord::Rate(float own, float opponents) {
@@ -171,13 +167,13 @@ static bool CanHaveVariant(const std::string& name, int variant) {
   return std::find(variants.begin(), variants.end(), variant) != variants.end();
 }
 
+// Corrects everything except for an unknown hull or another version, for which it returns false.
 bool Accept(ConnectionPayload& player) {
-  if (player.gameVersion != MatchVersion()) return false;
-  if (!FindHull(player.playerHullPrefabName)) return false;  // anything else can be corrected
+  if (player.gameVersion != MatchVersion() || !FindHull(player.playerHullPrefabName)) return false;
 
   player.playerName = TruncateName(texts::Sanitised(player.playerName));
-  if (KeysOf({player.playerCaptainPrefabName}, CaptainExos::AllKeys()).empty())
-    player.playerCaptainPrefabName = CaptainExo::CaptainExo000.PrefabName();
+  const bool isCaptainKnown = !KeysOf({player.playerCaptainPrefabName}, CaptainExos::AllKeys()).empty();
+  if (!isCaptainKnown) player.playerCaptainPrefabName = CaptainExo::CaptainExo000.PrefabName();
   const battle::Bodykit* const bodykit = battle::FindBodykit(player.playerBodykit);
   if (!bodykit || bodykit->cruiserType != player.playerHullPrefabName) player.playerBodykit = -1;  // none
 
