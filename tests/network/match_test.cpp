@@ -1012,7 +1012,7 @@ TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
     EXPECT_EQ(match.isCutOff, completion.IsDecided())
         << "the menu should ask for confirmation only while the match is undecided";
     if (!match.hasFled) completion.Decide(match.wasVictory, 0, {});
-    for (int time = 0; !match.hasFled && time < 2; ++time) completion.OnStatisticsReady();
+    for (int time = 0; !match.hasFled && time < 2; ++time) completion.SettleOnceDecided();
     if (!match.hasDied) {
       completion.CompleteBattle(match.wasVictory, false);
       completion.PayArena();

@@ -11,7 +11,6 @@
 #include "battle/scene/game_end.h"
 #include "battle/updaters.h"
 #include "core/i_scene_navigator.h"
-#include "core/services.h"
 #include "data/content/prioritised_sound_keys.h"
 #include "data/content/static_prefab_keys.h"
 #include "data/model/application_model.h"
@@ -44,8 +43,6 @@ static const RegisterComponents<PvPBattleSceneGod> registered;
 constexpr float CountsAfterInS = online::MatchCountsAfterInS;
 constexpr const char* Fled = "Flight";
 
-// ---------------------------------------------------------------- score and rating
-
 MatchScore::MatchScore(battle::DestructionStatistics& left, Difficulty difficulty) : _left(left) {
   _right.Reset(difficulty, Faction::Reds);
 }
@@ -71,8 +68,9 @@ static std::vector<T*> AllIn(const Scene& scene) {
   return all;
 }
 
-// Ends all projectiles and beams. A guest who has lost the host no longer receives the messages that would end them.
-static void EndShots(const Scene& scene) {
+// Ends all projectiles and beams of a guest, who no longer receives the host's messages that would end them.
+static void EndOrphanedShots(const Scene& scene) {
+  if (scene.Simulates()) return;
   for (battle::ProjectileController* shot : AllIn<battle::ProjectileController>(scene)) {
     const bool waitsInItsSilo = shot->GameObject().Get<Rigidbody>().velocity == Vector2{};
     shot->ApplyFlightEnded(waitsInItsSilo ? battle::FlightEnd::Removed : battle::FlightEnd::Detonated);
@@ -139,7 +137,7 @@ void MatchScore::SinkAbandoned(battle::Cruiser& cruiser) {
   // A guest doesn't simulate the battle, so it has to apply everything that a sinking cruiser causes.
   cruiser.ApplyHealth(0);
   cruiser.ApplyDestroyed();
-  EndShots(scene);
+  EndOrphanedShots(scene);
   EndFleet(scene, cruiser.GetFaction());
   scene.Defer(scene, battle::VictorsFleetStaysForS,
               [&scene, victor = battle::Opposite(cruiser.GetFaction())] { EndFleet(scene, victor); });
@@ -165,8 +163,8 @@ void MatchScore::CreditAbandoned(const battle::Cruiser& cruiser) {
   }
   for (const auto& [type, worth] : _fleets[static_cast<int>(loser)].completed) AddDeadBuildable(loser, type, worth);
 
-  // Ends the count. The cruiser's worth is set directly, because the count would multiply it by the difficulty.
-  AddDeadBuildable(loser, TargetType::Cruiser, 0);
+  EndCount(loser);
+  // The cruiser's worth is set directly, because the count would multiply it by the difficulty.
   const int worth = WorthOfAbandoned(cruiser);
   for (battle::DestructionStatistics* const ledger : ledgers) ledger->Set(TargetType::Cruiser, 1, worth);
 }
@@ -174,6 +172,8 @@ void MatchScore::CreditAbandoned(const battle::Cruiser& cruiser) {
 MatchCompletionHandler::MatchCompletionHandler(data::ApplicationModel& application, MatchRecord record, Faction side,
                                                const Match& match)
     : _application(application), _record(std::move(record)), _side(side), _match(match) {}
+
+static void Spend(data::Wallet& wallet, int coins, int credits) { wallet.EarnAndSave(-coins, -credits); }
 
 void MatchCompletionHandler::PayArena() {
   if (IsDecided() || _hasPaidArena) return;
@@ -187,7 +187,7 @@ void MatchCompletionHandler::PayArena() {
   };
   _paidCoins = affordable(data::Currency::Coins, arena->costcoins);
   _paidCredits = affordable(data::Currency::Credits, arena->costcredits);
-  data.GetWallet().EarnAndSave(-_paidCoins, -_paidCredits);  // takes them from the player
+  Spend(data.GetWallet(), _paidCoins, _paidCredits);
 }
 
 float MatchCompletionHandler::RatingAfter(float rating, bool wasVictory) const {
@@ -217,17 +217,22 @@ void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const data::Downfa
   _wasVictory = wasVictory;
   _notorietyBefore = static_cast<int64_t>(Notoriety());
 
-  const bool wasLong = _match.SecondsPlayed() > CountsAfterInS;
-  // This player has left the battle, or their device was asleep.
-  const bool isOwnFault = _match.HasBegun() && (downfall.kind == Fled || _fault == Fault::DeviceAsleep);
-  const bool counts = (wasLong || isOwnFault) && _fault != Fault::Servers;
-  if (counts) ChangeRating(wasVictory);
+  const bool hasFled = downfall.kind == Fled;
+  if (Counts(hasFled)) ChangeRating(wasVictory);
   data::OnlineStart::ReleaseStake();
   _application.GetDataProvider().SaveGame();
   Settle();
 }
 
-// Changes the player's notoriety, which only the game stores, and the points on the leaderboard.
+// A short match only counts if it ended because this player left or their device was asleep.
+bool MatchCompletionHandler::Counts(bool hasFled) const {
+  if (_fault == Fault::Servers) return false;
+  const bool wasLong = _match.SecondsPlayed() > CountsAfterInS;
+  const bool isOwnFault = _match.HasBegun() && (hasFled || _fault == Fault::DeviceAsleep);
+  return wasLong || isOwnFault;
+}
+
+// Changes the player's notoriety, which the game stores as the BattleWinScore, and the points on the leaderboard.
 void MatchCompletionHandler::ChangeRating(bool wasVictory) {
   data::GameModel& game = _application.GetDataProvider().GetGameModel();
   game.SetBattleWinScore(RatingAfter(Notoriety(), wasVictory));
@@ -251,7 +256,7 @@ void MatchCompletionHandler::Quit() {
   if (_match.HasBegun()) Decide(false, 0, {Fled});
 }
 
-void MatchCompletionHandler::OnStatisticsReady() {
+void MatchCompletionHandler::SettleOnceDecided() {
   _hasStatistics = true;
   Settle();
 }
@@ -285,18 +290,17 @@ void MatchCompletionHandler::Settle() {
   const float seconds = battle::DestructionStatistics::Last().Of(TargetType::PlayedTime).GetPlayedTime();
   data::ApplicationModel::MatchReward reward{*_wasVictory};
   reward.counts = seconds > CountsAfterInS && !_wasCutOff;
-  if (reward.counts) AddEarnings(reward, game, _record.map);
-
   reward.hasSlept = _fault == Fault::DeviceAsleep;
-  const bool isFeeSpent = reward.counts || reward.hasSlept;
-  reward.entryCoins = isFeeSpent ? _paidCoins : 0;
-  reward.entryCredits = isFeeSpent ? _paidCredits : 0;
-  const int refundedCoins = _paidCoins - reward.entryCoins;
-  const int refundedCredits = _paidCredits - reward.entryCredits;
-
+  reward.wasCutOff = _wasCutOff && !reward.hasSlept;  // players who slept are told that instead
   reward.notoriety = static_cast<int64_t>(Notoriety());
   reward.notorietyGained = reward.notoriety - _notorietyBefore;
-  reward.wasCutOff = _wasCutOff && !reward.hasSlept;
+  if (reward.counts) AddEarnings(reward, game, _record.map);
+
+  const bool isFeeRefunded = !reward.counts && !reward.hasSlept;
+  const int refundedCoins = isFeeRefunded ? _paidCoins : 0;
+  const int refundedCredits = isFeeRefunded ? _paidCredits : 0;
+  reward.entryCoins = _paidCoins - refundedCoins;
+  reward.entryCredits = _paidCredits - refundedCredits;
   _application.LastMatchReward = reward;
   _application.GetDataProvider().GetWallet().EarnAndSave(reward.coins + refundedCoins,
                                                          reward.credits + refundedCredits);
@@ -306,18 +310,20 @@ void MatchCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel) {
   CompleteBattle(wasVictory, retryLevel, 0);
 }
 
-void MatchCompletionHandler::CompleteBattle(bool wasVictory, bool, int64_t destructionScore) {
-  if (std::exchange(_isCompleted, true)) return;
+void MatchCompletionHandler::CompleteBattle(bool wasVictory, bool /*retryLevel*/, int64_t destructionScore) {
+  if (_isCompleted) return;
+  _isCompleted = true;
   const bool isLeaving = !IsDecided();  // through the menu, while both cruisers are afloat
-  if (isLeaving) Decide(wasVictory, destructionScore, {.kind = Fled});
-  if (!isLeaving) OnStatisticsReady();  // in case the host has left without sending the last ones
+  if (isLeaving) {
+    Decide(wasVictory, destructionScore, {.kind = Fled});
+  } else {
+    SettleOnceDecided();  // in case the host has left without sending the last statistics
+  }
   _battleCompleted.Raise();
   _application.ShowPostBattleScreen = false;
   Scenes::Current().GetClock().SetTimeScale(1);
   ISceneNavigator::Current().GoToScene(isLeaving ? "ScreensScene" : "PvPDestructionScene", /*stopMusic=*/true);
 }
-
-// ---------------------------------------------------------------- the scene
 
 void PvPBattleSceneGod::AddFields(Fields& fields) {
   fields.Add("view", _view).Child(".");
@@ -327,7 +333,10 @@ void PvPBattleSceneGod::AddFields(Fields& fields) {
 
 Task<> PvPBattleSceneGod::Open() {
   ConnectionManager* const connection = ConnectionManager::Instance();
-  if (!connection) co_return log::Error("There is no ConnectionManager. Start matches in PvPInitializeScene.");
+  if (!connection) {
+    log::Error("There is no ConnectionManager. Start matches in PvPInitializeScene.");
+    co_return;
+  }
   if (!connection->Record()) co_return CallOff();  // the opponent has left while the scene was loading
   Listen(connection->OpponentLost(), [this](bool) { CallOff(); });
   try {
@@ -339,7 +348,6 @@ Task<> PvPBattleSceneGod::Open() {
   }
 }
 
-// Returns the arena with its sky and music, and the captain and name of the opponent.
 static battle::BattlePlace PlaceOf(const MatchRecord& record, Faction mine, const data::DataProvider& data) {
   const data::PvPLevel& level = data.GetPvPLevel(record.map);
   const ConnectionPayload& opponent = record.Of(battle::Opposite(mine));
@@ -357,11 +365,7 @@ Task<> PvPBattleSceneGod::SetUp() {
   ConnectionManager& connection = *ConnectionManager::Instance();
   _record = connection.Record().value();
   data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
-  const ISettingsManager& settings = application.GetDataProvider().GetSettingsManager();
-  data::PrioritisedSoundKeys::SetSoundKeys(settings.AltDroneSounds(), /*isMatch=*/true);
-  application.Mode = GameMode::PvP_1VS1;
-  application.LastMatchReward.reset();
-  ResetStatistics(settings.AIDifficulty());
+  PrepareApplication(application);
 
   // Both devices show the opponent for the same time, so that they begin together.
   while (!MatchmakingScreenController::HasIntroducedOpponent()) co_await GetScene().NextFrame(*this);
@@ -374,12 +378,19 @@ Task<> PvPBattleSceneGod::SetUp() {
   input.SetEnabled(false);
   while (!_match->HasBegun()) co_await GetScene().NextFrame(*this);
   _completion->Begin();
+  ApplyEconomy();
   input.SetEnabled(true);
   ISceneNavigator::Current().SceneLoaded("PvPBootScene");  // the scene that the menus asked for
-  ApplyEconomy();
 }
 
-void PvPBattleSceneGod::ResetStatistics(Difficulty difficulty) {
+// Sets everything that outlives this scene.
+void PvPBattleSceneGod::PrepareApplication(data::ApplicationModel& application) {
+  const ISettingsManager& settings = application.GetDataProvider().GetSettingsManager();
+  data::PrioritisedSoundKeys::SetSoundKeys(settings.AltDroneSounds(), /*isMatch=*/true);
+  application.Mode = GameMode::PvP_1VS1;
+  application.LastMatchReward.reset();
+
+  const Difficulty difficulty = settings.AIDifficulty();
   const ConnectionPayload& opponent = _record->Of(battle::Opposite(_record->mine));
   battle::DestructionStatistics& statistics = battle::DestructionStatistics::Last();
   statistics.Reset(difficulty, _record->mine);
@@ -408,11 +419,14 @@ void PvPBattleSceneGod::BeginMatch(data::ApplicationModel& application) {
   _completion = std::make_unique<MatchCompletionHandler>(application, *_record, mine, *_match);
   const MatchTunnel::Listeners listeners{
       .heckled = [this](int heckle, Faction speaker) { _heckles->Hear(heckle, speaker); },
-      .statisticsReady = [this] { _completion->OnStatisticsReady(); },
-      .opponentHasLeft = [this] {  // only credible on a server: any other host is the opponent, who has just sent this
-        if (_record->IsOnServer()) ISceneNavigator::Current().Tell(texts::Find("Common/EnemyLeft"));
-      }};
+      .statisticsReady = [this] { _completion->SettleOnceDecided(); },
+      .opponentHasLeft = [this] { OnToldOpponentLeft(); }};
   _tunnel = &_match->Add<MatchTunnel>(*_match, *_score, listeners);
+}
+
+// Only believes a server. Without one, the message comes from the opponent, who must still be there.
+void PvPBattleSceneGod::OnToldOpponentLeft() {
+  if (_record->IsOnServer()) ISceneNavigator::Current().Tell(texts::Find("Common/EnemyLeft"));
 }
 
 void PvPBattleSceneGod::ListenToMatch() {
@@ -454,23 +468,24 @@ static bool IsOtherEndToBlame(MatchEnd::Cause cause, const Match& match) {
 }
 
 void PvPBattleSceneGod::OnMatchEnded(const MatchEnd& end) {
-  if (end.cause == MatchEnd::Cause::Left || !_completion) return;  // this player has left, or nothing is set up yet
-  const bool isGuest = !GetScene().Simulates();
-  if (_completion->IsDecided()) {       // a cruiser has already sunk, so players may leave when they like
-    if (isGuest) EndShots(GetScene());  // the host can no longer end them
-    return;
-  }
-  if (!_match->HasBegun()) return OnEndedBeforeBattle(end);
+  const bool hasPlayerLeft = end.cause == MatchEnd::Cause::Left;
+  if (hasPlayerLeft || !_completion) return;
 
+  if (_completion->IsDecided()) return EndOrphanedShots(GetScene());
+  if (!_match->HasBegun()) return OnEndedBeforeBattle(end);
+  OnEndedInBattle(end.cause);
+}
+
+void PvPBattleSceneGod::OnEndedInBattle(MatchEnd::Cause cause) {
+  const bool isGuest = !GetScene().Simulates();
   if (isGuest) MatchScore::SetPlayedTime(_match->SecondsPlayed());  // the host no longer sends the time
-  const bool isOpponentAtOtherEnd = !_record->IsOnServer();         // otherwise, the server is
-  const bool isOpponentsFault = isOpponentAtOtherEnd && IsOtherEndToBlame(end.cause, *_match);
+  const bool isOpponentsFault = !_record->IsOnServer() && IsOtherEndToBlame(cause, *_match);
   log::Message(isOpponentsFault ? "Opponent Quit" : "No-fault Disconnect");
-  if (!isOpponentsFault) return CutOff(end.cause);
+  if (!isOpponentsFault) return CutOff(cause);
 
   ISceneNavigator::Current().Tell(texts::Find("Common/EnemyLeft"));
   _score->SinkAbandoned(_match->GetBattle().Theirs());
-  _completion->OnStatisticsReady();
+  _completion->SettleOnceDecided();
 }
 
 void PvPBattleSceneGod::OnEndedBeforeBattle(const MatchEnd& end) {
@@ -481,9 +496,8 @@ void PvPBattleSceneGod::OnEndedBeforeBattle(const MatchEnd& end) {
     return MatchmakingScreenController::Instance()->ConnectionFailed(
         std::make_exception_ptr(Disconnected({ConnectStatus::IncompatibleBuildType}, end.reason)));
   }
-  // Before a battle, invalid data is no offence, but the search should still find somebody else.
-  const bool isBlamed = wasInvalidData || IsOtherEndToBlame(end.cause, *_match);
-  connection.LoseOpponent(isBlamed, end.reason);
+  const bool mustAvoidOpponent = wasInvalidData || IsOtherEndToBlame(end.cause, *_match);
+  connection.LoseOpponent(mustAvoidOpponent, end.reason);
 }
 
 // A device that was asleep counts as having left, provided that a server or relay knows who was still there.
@@ -495,15 +509,15 @@ static MatchCompletionHandler::Fault FaultFor(MatchEnd::Cause cause, bool isOnSe
   return hasWitness ? Fault::DeviceAsleep : Fault::Unknown;
 }
 
-// Ends a battle whose connection was lost. The opponent isn't to blame.
+// Ends a battle whose connection was lost without the opponent's fault.
 void PvPBattleSceneGod::CutOff(MatchEnd::Cause cause) {
   constexpr float leavesAfterInS = 5;
   const MatchCompletionHandler::Fault fault = FaultFor(cause, _record->IsOnServer());
-  const bool hasOpponentWon = fault == MatchCompletionHandler::Fault::DeviceAsleep;
-  ISceneNavigator::Current().Tell(texts::Find(hasOpponentWon ? "Common/BattleWentOn" : "Common/BattleCutOff"));
+  const bool hasSlept = fault == MatchCompletionHandler::Fault::DeviceAsleep;
+  ISceneNavigator::Current().Tell(texts::Find(hasSlept ? "Common/BattleWentOn" : "Common/BattleCutOff"));
   GetScene().GetClock().SetTimeScale(0);
   _completion->CutOff(fault);
-  _completion->OnStatisticsReady();
+  _completion->SettleOnceDecided();
   GetScene().DeferReal(*this, leavesAfterInS,
                        [this] { _completion->CompleteBattle(/*wasVictory=*/false, /*retryLevel=*/false); });
 }

@@ -9,7 +9,6 @@
 #include "network/match/match_record.h"
 
 namespace warfleet {
-class ISceneNavigator;
 template <class TPoolable, class TArgs>
 class Pool;
 }  // namespace warfleet
@@ -17,7 +16,6 @@ namespace warfleet::battle {
 struct BuildableActivationArgs;
 class BattleView;
 class Cruiser;
-class Hud;
 class IBuildable;
 class Unit;
 class UnitPoolProvider;
@@ -60,6 +58,7 @@ class MatchScore final : public battle::IBattleScore, public Listener {
     int64_t maxWorth = 0;                                       // see MaxWorthOf()
   };
   void CreditAbandoned(const battle::Cruiser& cruiser);  // to the opponent
+  void EndCount(battle::Faction loser) { AddDeadBuildable(loser, battle::TargetType::Cruiser, 0); }
   std::vector<battle::DestructionStatistics*> LedgersOfLosses(battle::Faction loser);
   battle::DestructionStatistics& _left;
   battle::DestructionStatistics _right;
@@ -82,7 +81,7 @@ class MatchCompletionHandler final : public battle::IBattleCompletionHandler, pu
   void CutOff(Fault fault);  // called when the connection is lost and this player hasn't won
   void PayArena();           // pays the entry fee, or as much as the player has
   void Quit();               // called when the program ends, which counts as leaving the battle
-  void OnStatisticsReady();  // the player's statistics are complete, so the reward can be paid
+  void SettleOnceDecided();  // the player's statistics are complete, so the reward can be paid
 
  private:
   data::ApplicationModel& _application;
@@ -93,6 +92,7 @@ class MatchCompletionHandler final : public battle::IBattleCompletionHandler, pu
   bool _wasCutOff = false;
   Fault _fault = Fault::Unknown;
   float Notoriety() const;
+  bool Counts(bool hasFled) const;
   void ChangeRating(bool wasVictory);
   void Settle();
   float RatingAfter(float rating, bool wasVictory) const;
@@ -116,13 +116,15 @@ class PvPBattleSceneGod final : public Component {
  private:
   Task<> Open();
   Task<> SetUp();
-  void ResetStatistics(Difficulty difficulty);
+  void PrepareApplication(data::ApplicationModel& application);
   void BeginMatch(data::ApplicationModel& application);
   void ListenToMatch();
+  void OnToldOpponentLeft();
   void ShowBattle(data::DataProvider& data);
   Task<> ApplyEconomy();
   void OnMatchEnded(const MatchEnd& end);
   void OnEndedBeforeBattle(const MatchEnd& end);
+  void OnEndedInBattle(MatchEnd::Cause cause);
   void CutOff(MatchEnd::Cause cause);
   void CallOff();  // the opponent left before the battle began; the search goes on
 
