@@ -20,16 +20,16 @@ namespace warfleet::network {
 
 using namespace battle;
 
-// Each call goes in one direction only, so host and guest have separate greetings.
+// Each of these functions runs on the device that receives the message.
 Mirror::Mirror(NetworkObject& object, Battle& battle)
     : NetworkBehaviour(object),
       _battle(battle),
+      _projectiles(data::StaticPrefabKeys::Projectiles::AllKeys()),
       _greetingOfHost(*this, [this](uint32_t fingerprint) { Greet(fingerprint); }),
       _greetingOfGuest(*this, [this](uint32_t fingerprint) { Greet(fingerprint); }),
       _time(*this, [this](uint32_t seconds) { _latestTime = std::max(_latestTime, seconds); }),
       _made(*this, [this](uint32_t number) { Make(number); }),
-      _order(*this, [this](uint8_t kind, uint32_t target, uint32_t slot,
-                           uint32_t prefab) { CarryOut(kind, target, slot, prefab); }),
+      _order(*this, [this](const auto&... order) { CarryOut(order...); }),
       _dronesOrdered(*this, [this](Faction side, DroneConsumerState before, DroneConsumerState after) {
         if (side == _battle.Mine().GetFaction()) PlayAnswerOfDrones(before, after);
       }) {
@@ -43,7 +43,6 @@ void Mirror::ListTemplates() {
   const auto add = [&](const auto& keys) {
     for (const auto& key : keys) _templates.push_back(&factory.Prefab(key));
   };
-  _projectiles = data::StaticPrefabKeys::Projectiles::AllKeys();
   add(_projectiles);
   add(data::StaticPrefabKeys::Buildings::AllKeys());
   add(data::StaticPrefabKeys::Units::AllKeys());
@@ -118,14 +117,15 @@ uint32_t Mirror::Fingerprint() const {
 // Adds the replicators that an object needs. Their order must be the same on both devices.
 void Mirror::Join(SceneObject& sceneObject) {
   NetworkObject& object = Object().GetStream().Register(sceneObject);
-  auto* const cruiser = sceneObject.Find<Cruiser>();
-  if (cruiser) object.Make<CruiserReplicator>(*cruiser);
+  if (auto* const cruiser = sceneObject.Find<Cruiser>()) {
+    object.Make<CruiserReplicator>(*cruiser);
+  } else if (auto* const unit = sceneObject.FindBelow<Unit>()) {
+    object.Make<UnitReplicator>(*unit, *this);
+  }
   if (auto* const building = sceneObject.FindBelow<Building>()) {
     object.Make<BuildingReplicator>(*building, *this);
     if (auto* const factory = dynamic_cast<IFactory*>(building)) object.Make<FactoryReplicator>(*factory, *this);
   }
-  auto* const unit = sceneObject.FindBelow<Unit>();
-  if (unit && !cruiser) object.Make<UnitReplicator>(*unit, *this);  // some bosses have a unit in their hull
   if (auto* const projectile = sceneObject.FindBelow<ProjectileController>())
     object.Make<ProjectileReplicator>(*projectile);
   for (Shield* shield : sceneObject.FindAllBelow<Shield>()) object.Make<ShieldReplicator>(*shield);
@@ -134,18 +134,19 @@ void Mirror::Join(SceneObject& sceneObject) {
 
 void Mirror::OnMade(const ObjectMadeEventArgs& made) {
   const uint32_t number = NumberOf(&made.Prefab);
-  if (number == 0) return;
+  const bool isOnBothDevices = IsHost() || _isCopyingHost;
+  if (number == 0 || !isOnBothDevices) return;
   if (IsHost()) _made.Send(number);
-  const bool isOnBothDevices = IsHost() || std::exchange(_isMaking, false);
-  if (isOnBothDevices) Join(made.Object);
+  Join(made.Object);
 }
 
 void Mirror::Make(uint32_t number) {
   const SceneObject& prefab = Template(number);
-  if (!_newObjectAllowance.Take(Object().GetScene().GetClock().UnscaledTime())) throw Malformed("too many new objects");
+  if (!_newObjectAllowance.Take(Now())) throw Malformed("too many new objects");
+
   IFactoryProvider& factories = _battle.Factories();
   IUIManager& uiManager = _battle.Mine().UiManager();
-  _isMaking = true;  // until the factory reports the new object to OnMade()
+  _isCopyingHost = true;
   if (const auto* const building = prefab.Find<IBuildableWrapper<IBuilding>>()) {
     factories.PrefabFactory().CreateBuilding(*building, uiManager, factories);
   } else if (const auto* const unit = prefab.Find<IBuildableWrapper<IUnit>>()) {
@@ -154,6 +155,7 @@ void Mirror::Make(uint32_t number) {
     const data::ProjectileKey& projectile = _projectiles.at(number - 1);  // templates count from 1, projectiles first
     factories.PrefabFactory().Create(projectile).GetBelow<ProjectileController>().Initialise(factories);
   }
+  _isCopyingHost = false;
 }
 
 void Mirror::SendOrder(const Order& order) {
@@ -178,16 +180,11 @@ void Mirror::PlayAnswerOfDrones(DroneConsumerState before, DroneConsumerState af
 // Carries out a guest's order. Does nothing if it comes too late and the target is already gone.
 void Mirror::CarryOut(uint8_t kind, uint32_t targetNumber, uint32_t slotNumber, uint32_t prefabNumber) {
   const Faction side = SideOfSender();
-  const double now = Object().GetScene().GetClock().UnscaledTime();
-  OrderAllowance& allowance = _orderAllowances[side];
-  if (!allowance.all.Take(now)) throw Malformed("too many orders");
+  if (!_orderAllowances[side].all.Take(Now())) throw Malformed("too many orders");
   if (!_battle.Of(side).IsAlive()) return;
-  // The only order for a slot instead of an object. Too many of them are ignored, but don't end the match.
-  if (kind == static_cast<uint8_t>(Order::Kind::Construct)) {
-    if (allowance.constructions.Take(now)) Construct(side, slotNumber, prefabNumber);
-    return;
-  }
 
+  const bool isForSlot = kind == static_cast<uint8_t>(Order::Kind::Construct);
+  if (isForSlot) return Construct(side, slotNumber, prefabNumber);
   const NetworkObject* const object = Object().GetStream().Find(targetNumber);  // also finds destroyed objects
   if (!object) throw Malformed("an order for an object that does not exist");
   CarryOutFor(*object, kind, prefabNumber);
@@ -197,14 +194,15 @@ void Mirror::CarryOutFor(const NetworkObject& object, uint8_t kind, uint32_t pre
   const Faction side = SideOfSender();
   IPlayerCommands& commands = _battle.CommandsOf(side);
   auto* const target = object.GameObject().FindBelow<ITarget>();
+  auto* const buildable = dynamic_cast<IBuildable*>(target);
+  auto* const building = dynamic_cast<IBuilding*>(target);
   auto* const factory = dynamic_cast<IFactory*>(target);
   switch (static_cast<Order::Kind>(kind)) {
     case Order::Kind::Demolish:
-      if (auto* const building = dynamic_cast<IBuilding*>(target)) commands.Demolish(*building);
+      if (building) commands.Demolish(*building);
       break;
     case Order::Kind::DroneFocus:
-      if (auto* const buildable = dynamic_cast<IBuildable*>(target))
-        CarryOutWithReply(buildable->DroneConsumer(), [&] { commands.ToggleDroneFocus(*buildable); });
+      if (buildable) CarryOutWithReply(buildable->DroneConsumer(), [&] { commands.ToggleDroneFocus(*buildable); });
       break;
     case Order::Kind::RepairFocus:
       if (target) FocusOnRepair(side, *target);
@@ -216,7 +214,7 @@ void Mirror::CarryOutFor(const NetworkObject& object, uint8_t kind, uint32_t pre
     case Order::Kind::ResumeUnit:
       if (factory) commands.ResumeUnit(*factory);
       break;
-    case Order::Kind::ChooseTarget: ChooseTarget(side, target); break;
+    case Order::Kind::ChooseTarget: ChooseTarget(side, target); break;  // null if it's gone
     default: throw Malformed("an unknown kind of order");
   }
 }
@@ -229,7 +227,9 @@ void Mirror::StartUnit(const NetworkObject& factory, uint32_t prefabNumber) {
   factory.Get<FactoryReplicator>().ResendChoice();  // the guest already shows its choice, which may be wrong
 }
 
+// Too many of these orders are ignored, and don't end the match.
 void Mirror::Construct(Faction side, uint32_t slotNumber, uint32_t prefabNumber) {
+  if (!_orderAllowances[side].constructions.Take(Now())) return;
   const auto* const building = Template(prefabNumber).Find<IBuildableWrapper<IBuilding>>();
   if (building) _battle.CommandsOf(side).Construct(Slot(side, slotNumber), *building);
 }

@@ -10,11 +10,7 @@
 
 namespace warfleet::battle {
 class Battle;
-class Cruiser;
-class ICruiser;
 class Slot;
-class IPlayerCommands;
-class IUserChosenTargetHelper;
 struct ObjectMadeEventArgs;
 struct Order;
 }  // namespace warfleet::battle
@@ -65,9 +61,9 @@ class Mirror final : public NetworkBehaviour {
   void ChooseTarget(battle::Faction side, battle::ITarget* target);  // null: the target is gone
 
   battle::Battle& _battle;
-  std::vector<data::ProjectileKey> _projectiles;  // these come first in _templates
+  const std::vector<data::ProjectileKey> _projectiles;  // these come first in _templates
   std::vector<const SceneObject*> _templates;
-  bool _isMaking = false;  // on the guest: the next object to be made is one that the host has announced
+  bool _isCopyingHost = false;  // on the guest: while it makes an object that the host has announced
   // Limits the objects that a host can create on a guest's device, to protect its memory. Ships, aircraft and
   // projectiles are reused, but buildings and satellites aren't. Two players who replace everything that is destroyed
   // need 1500 new objects in five minutes.

@@ -18,10 +18,6 @@ namespace warfleet::network {
 
 using namespace battle;
 
-static double TimeOf(const NetworkObject& object) { return object.GetScene().GetClock().UnscaledTime(); }
-
-// --- Targets
-
 TargetReplicator::TargetReplicator(NetworkObject& object, Target& target)
     : NetworkBehaviour(object),
       _target(target),
@@ -41,7 +37,7 @@ void TargetReplicator::SendHealth() { _health.SetExactly(_target.Health()); }
 // Sends at most five hits a second: under heavy fire, one stands for several.
 void TargetReplicator::SendHit() {
   constexpr double shortestPauseInS = 0.2;
-  const double now = TimeOf(Object());
+  const double now = Now();
   if (now - _lastHit < shortestPauseInS) return;
   _lastHit = now;
   _hit.Send();
@@ -57,15 +53,17 @@ void TargetReplicator::Tell(Fact fact) {
 void TargetReplicator::Sample() {
   // The exact health is sent with the first damage, which makes the health bar and smoke appear, and when a shield
   // breaks or comes back.
-  const bool wasFull = std::exchange(_isFull, _target.IsFullHealth());
-  const bool wasGone = std::exchange(_isGone, _target.IsDestroyed());
-  if (_isFull != wasFull || _isGone != wasGone) SendHealth();
+  const bool isFull = _target.IsFullHealth();
+  const bool isGone = _target.IsDestroyed();
+  if (isFull != _isFull || isGone != _isGone) SendHealth();
+  _isFull = isFull;
+  _isGone = isGone;
 
   // For cruisers the tolerance is 1 point, because players see their health as a number.
   constexpr float toleratedShare = 0.01f;  // of the full health
   const bool isCruiser = _target.GetTargetType() == TargetType::Cruiser;
   const float tolerance = isCruiser ? 1 : toleratedShare * _target.MaxHealth();
-  _health.Sample(_target.Health(), tolerance, TimeOf(Object()));
+  _health.Sample(_target.Health(), tolerance, Now());
 }
 
 // Extrapolates the health on the guest, but never to zero or to full health: only the host decides that.
@@ -92,8 +90,6 @@ void ShieldReplicator::Advance(float deltaTime) {
   if (GetTarget().GameObject().IsActiveInScene()) TargetReplicator::Advance(deltaTime);
 }
 
-// --- Buildables
-
 void Put(Writer& writer, const Work& work) {
   Put(writer, work.numOfDronesRequired);
   Put(writer, work.numOfDrones);
@@ -113,18 +109,19 @@ void Take(Reader& reader, Work& work) {
   CheckNumOfDrones(work.numOfDrones);
 }
 
+// Only a living object can change. Its start and completion check the stage themselves.
 BuildableReplicator::BuildableReplicator(NetworkObject& object, Buildable& buildable)
     : TargetReplicator(object, buildable),
       _buildable(buildable),
       _state(*this, IfAlive([this](BuildableState state) { _buildable.ApplyBuildableState(state); })),
-      _progress(*this, IfAlive([this](float progress) { _buildable.ApplyProgress(progress); }), 0),  // not begun
+      _progress(*this, IfAlive([this](float progress) { _buildable.ApplyProgress(progress); }), 0),
       _work(*this, IfAlive([this](const Work& work) { ApplyWork(work); })),
-      _started(*this, [this] { ApplyStarted(); }),  // checks the stage itself, like ApplyCompleted()
+      _started(*this, [this] { ApplyStarted(); }),
       _completed(*this, [this] { ApplyCompleted(); }) {
   if (!IsHost()) return;
   Listen(buildable.DroneNumChanged(), [this] { SendWork(); });
   Listen(buildable.StartedConstruction(), [this] {
-    SendHealth();
+    SendHealth();  // which is now at its lowest
     _started.Send();
   });
 }
@@ -174,7 +171,7 @@ void BuildableReplicator::Sample() {
   TargetReplicator::Sample();
   constexpr float tolerance = 0.01f;
   if (_buildable.GetBuildableState() == BuildableState::InProgress)
-    _progress.Sample(_buildable.BuildProgress(), tolerance, TimeOf(Object()));
+    _progress.Sample(_buildable.BuildProgress(), tolerance, Now());
 }
 
 void BuildableReplicator::Advance(float deltaTime) {
@@ -200,8 +197,6 @@ void BuildableReplicator::ApplyWork(const Work& work) {
   if (numOfDronesRequired == work.numOfDronesRequired) return;
   _buildable.ApplyDroneConsumer(work.numOfDronesRequired < 0 ? std::nullopt : std::optional(work.numOfDronesRequired));
 }
-
-// --- Buildings
 
 BuildingReplicator::BuildingReplicator(NetworkObject& object, Building& building, Mirror& mirror)
     : BuildableReplicator(object, building),
@@ -259,7 +254,7 @@ FactoryReplicator::FactoryReplicator(NetworkObject& object, IFactory& factory, M
       _isPaused(*this, [this](bool isPaused) { _factory.ApplyIsUnitPaused(isPaused); }),
       _unitUnderConstruction(*this, [this](uint32_t number) { ApplyUnitUnderConstruction(number); }) {
   if (!IsHost()) return;
-  Listen(factory.FactChanged(), [this](const Fact& fact) {  // Sample() sends the other two values
+  Listen(factory.FactChanged(), [this](const Fact& fact) {
     if (fact == Fact::UnitUnderConstruction)
       _unitUnderConstruction.Send(Mirror::NumberOf(*_factory.UnitUnderConstruction()));
   });
@@ -291,8 +286,6 @@ void FactoryReplicator::Sample() {
   _isPaused.Set(_factory.IsUnitPaused().Value());
 }
 
-// --- Units
-
 UnitReplicator::UnitReplicator(NetworkObject& object, Unit& unit, Mirror& mirror)
     : BuildableReplicator(object, unit),
       _unit(unit),
@@ -302,9 +295,9 @@ UnitReplicator::UnitReplicator(NetworkObject& object, Unit& unit, Mirror& mirror
              [this](bool isMirrored) { _unit.SetFacingDirection(isMirrored ? Direction::Left : Direction::Right); }),
       _activated(*this, [this](Faction side, int variantIndex) { ApplyActivated(side, variantIndex); }),
       _removed(*this, IfAlive([this] { ApplyRemoved(); })),
-      _ramming(*this, [this](Faction side) { GetAircraft(Stage::Started).ApplyRamming(side); }),
-      _rammed(*this, [this] { GetAircraft().ApplyRamHit(); }),  // may arrive after the aircraft's own destruction
-      _unfolding(*this, [this] { ApplyUnfolding(); }),
+      _ramming(*this, IfAt(Stage::Started, [this](Faction side) { GetAircraft().ApplyRamming(side); })),
+      _rammed(*this, [this] { GetAircraft().ApplyRamHit(); }),
+      _unfolding(*this, IfAt(Stage::Started, [this] { _unit.ApplyUnfolding(); })),
       _topSpeed(*this, [this](float speed) { GetAircraft().ApplyTopSpeed(speed); }) {
   if (!IsHost()) return;
   Listen(unit.Deactivated(), [this] {
@@ -327,13 +320,7 @@ void UnitReplicator::ApplyRemoved() {
   _unit.RemoveFromScene();
 }
 
-void UnitReplicator::ApplyUnfolding() {
-  CheckIsAt(Stage::Started);
-  _unit.ApplyUnfolding();
-}
-
-AircraftController& UnitReplicator::GetAircraft(Stage least) const {
-  CheckIsAt(least);
+AircraftController& UnitReplicator::GetAircraft() const {
   if (!_aircraft) throw Malformed("a change for aircraft, sent for another unit");
   return *_aircraft;
 }
@@ -378,11 +365,9 @@ void UnitReplicator::Advance(float deltaTime) {
   _place.Advance(deltaTime);
 }
 
-// --- Weapons
-
 WeaponsReplicator::WeaponsReplicator(NetworkObject& object)
     : NetworkBehaviour(object),
-      _turned(*this, [this](uint8_t number, uint8_t turn) { _barrels.at(number).turn = turn; }),
+      _turned(*this, [this](uint8_t number, uint8_t turn) { _barrels.at(number).turnInSteps = turn; }),
       _laserMoved(*this, [this](uint8_t number, Vector2 end) { ApplyLaser(_lasers.at(number), end); }),
       _laserStopped(*this, [this](uint8_t number) { ApplyLaserStopped(_lasers.at(number)); }),
       _bolt(*this, [this](uint8_t number, Vector2 end) { _lightnings.at(number)->ShowBolt(end); }) {
@@ -429,9 +414,9 @@ void WeaponsReplicator::Sample() {
   for (size_t i = 0; i < _barrels.size(); ++i) {
     Barrel& barrel = _barrels[i];
     const uint8_t turn = TurnStepOf(barrel.controller->GameObject().turn);
-    const auto difference = static_cast<int8_t>(turn - barrel.turn);  // 255 and 0 are neighbours
+    const auto difference = static_cast<int8_t>(turn - barrel.turnInSteps);  // 255 and 0 are neighbours
     if (std::abs(difference) < toleranceInSteps) continue;
-    barrel.turn = turn;
+    barrel.turnInSteps = turn;
     _turned.Send(static_cast<uint8_t>(i), turn);
   }
   for (size_t i = 0; i < _lasers.size(); ++i) SampleLaser(i);
@@ -459,7 +444,7 @@ void WeaponsReplicator::Advance(float deltaTime) {
   constexpr float oneStepInDegrees = 1.0f / TurnStepsPerDegree;
   for (const Barrel& barrel : _barrels) {
     SceneObject& object = barrel.controller->GameObject();
-    const float hostsTurnInDegrees = barrel.turn / TurnStepsPerDegree;
+    const float hostsTurnInDegrees = barrel.turnInSteps / TurnStepsPerDegree;
     const float rest = std::remainder(hostsTurnInDegrees - object.turn, 360.0f);
     if (std::abs(rest) > oneStepInDegrees)
       object.turn = WrapAngle(object.turn + rest * std::min(1.0f, deltaTime / timeConstantInS));
@@ -480,16 +465,13 @@ void WeaponsReplicator::Laser::Aim() const {
   object.turn = WrapAngle(object.turn + (object.IsMirrored() ? -rest : rest));
 }
 
-// --- Projectiles
-
-constexpr uint8_t FromSilo = 255;
+constexpr uint8_t NoSpawner = 255;  // for nukes, which start from a silo
 
 ProjectileReplicator::ProjectileReplicator(NetworkObject& object, ProjectileController& projectile)
     : NetworkBehaviour(object),
       _projectile(projectile),
       _place(*this, projectile.GameObject(), projectile.GameObject().Get<Rigidbody>()),
-      _launched(*this, [this](uint32_t parent, uint8_t spawner, Vector2 at,
-                              Vector2 velocity) { ApplyLaunch(parent, spawner, at, velocity); }),
+      _launched(*this, [this](const auto&... launch) { ApplyLaunch(launch...); }),
       _ended(*this, [this](FlightEnd reason, Vector2 at) { ApplyEnded(reason, at); }),
       _leftSilo(*this, [this] { ProjectileAsNuke().ShowLaunch(); }) {
   if (!IsHost()) return;
@@ -515,7 +497,7 @@ NukeController& ProjectileReplicator::ProjectileAsNuke() const {
 void ProjectileReplicator::SendLaunch() {
   const ProjectileActivationArgs& args = _projectile.Args();
   const uint32_t parentNumber = Mirror::NumberOf(*args.Parent);
-  uint8_t spawnerNumber = FromSilo;
+  uint8_t spawnerNumber = NoSpawner;
   if (args.Spawner) {
     const NetworkObject& parent = *Object().GetStream().Find(parentNumber);
     spawnerNumber = static_cast<uint8_t>(parent.Get<WeaponsReplicator>().NumberOf(*args.Spawner));
@@ -524,14 +506,19 @@ void ProjectileReplicator::SendLaunch() {
   _place.Begin(args.InitialVelocityInMPerS);
 }
 
+// A silo launches its nuke just before it counts as completed.
+void ProjectileReplicator::ApplyLaunchFromSilo(const NetworkObject& silo) {
+  silo.Get<BuildingReplicator>().CheckIsAt(BuildableReplicator::Stage::Started);
+  NukeController& nuke = ProjectileAsNuke();
+  silo.GameObject().GetBelow<NukeLauncherController>().ApplyNuke(nuke);
+}
+
 void ProjectileReplicator::ApplyLaunch(uint32_t parentNumber, uint8_t spawnerNumber, Vector2 at, Vector2 velocity) {
   const NetworkObject* const parent = Object().GetStream().Find(parentNumber);
   if (!parent) throw Malformed("a shot from an object that does not exist");
   _projectile.EndLife();  // removes the trail of its last flight
-  if (spawnerNumber == FromSilo) {
-    parent->Get<BuildingReplicator>().CheckIsAt(BuildableReplicator::Stage::Started);  // completed right after
-    NukeController& nuke = ProjectileAsNuke();
-    parent->GameObject().GetBelow<NukeLauncherController>().ApplyNuke(nuke);
+  if (spawnerNumber == NoSpawner) {
+    ApplyLaunchFromSilo(*parent);
   } else {
     ProjectileSpawner& spawner = parent->Get<WeaponsReplicator>().Spawner(spawnerNumber);
     spawner.ApplyShot(_projectile, at, velocity);
@@ -548,24 +535,22 @@ void ProjectileReplicator::Advance(float deltaTime) {
   if (_projectile.IsFlying()) _place.Advance(deltaTime);
 }
 
-// --- Cruisers
-
 CruiserReplicator::CruiserReplicator(NetworkObject& object, Cruiser& cruiser)
     : TargetReplicator(object, cruiser),
       _cruiser(cruiser),
-      _numOfDrones(*this,
-                   [this](int numOfDrones) { _cruiser.DroneManager().SetNumOfDrones(CheckNumOfDrones(numOfDrones)); }),
+      _numOfDrones(*this, [this](int number) { _cruiser.DroneManager().SetNumOfDrones(CheckNumOfDrones(number)); }),
       _dronesHeard(*this, [this] { _cruiser.GameObject().GetBelow<DroneSoundFeedbackInitialiser>().Play(); }),
-      _numOfRepairDrones(*this, [this](int numOfDrones) {
-        if (_cruiser.IsAlive())
-          _cruiser.RepairManager().GetDroneConsumer(_cruiser).SetNumOfDrones(CheckNumOfDrones(numOfDrones));
-      }) {
+      _numOfRepairDrones(*this, [this](int number) { ApplyNumOfRepairDrones(number); }) {
   if (!IsHost()) return;
   // Sent at once instead of being sampled, so that both devices announce new drones before the drone bay that provides
   // them.
   Listen(cruiser.DroneManager().DroneNumChanged(),
          [this](const DroneNumChangedEventArgs& args) { _numOfDrones.Send(args.NewNumOfDrones); });
   Listen(cruiser.GameObject().GetBelow<DroneSoundFeedbackInitialiser>().Played(), [this] { _dronesHeard.Send(); });
+}
+
+void CruiserReplicator::ApplyNumOfRepairDrones(int number) {
+  if (_cruiser.IsAlive()) _cruiser.RepairManager().GetDroneConsumer(_cruiser).SetNumOfDrones(CheckNumOfDrones(number));
 }
 
 void CruiserReplicator::Sample() {

@@ -10,22 +10,17 @@
 namespace warfleet::battle {
 class AircraftController;
 class BarrelController;
-class Battle;
 class Buildable;
 class Building;
 class Cruiser;
 class IFactory;
-class ICruiser;
 class IDroneConsumer;
-class IPlayerCommands;
 class LaserEmitter;
 class LightningEmitter;
 class NukeController;
-class NukeLauncherController;
 class ProjectileController;
 class ProjectileSpawner;
 class Shield;
-class Slot;
 class Target;
 class Unit;
 enum class FlightEnd;
@@ -102,6 +97,13 @@ class BuildableReplicator : public TargetReplicator {
   void CheckIsAt(Stage least) const;
 
  protected:
+  template <class Function>
+  auto IfAt(Stage least, Function apply) const {  // like IfAlive()
+    return [this, least, apply](const auto&... values) {
+      CheckIsAt(least);
+      apply(values...);
+    };
+  }
   void Tell(battle::Fact fact) override;
   void CheckIsAlive() const override { CheckIsAt(Stage::Activated); }
   void Enter(Stage stage);
@@ -156,7 +158,7 @@ class FactoryReplicator final : public NetworkBehaviour {
   Mirror& _mirror;
   NetVar<uint32_t> _unit;  // the number of the chosen template, from 1; 0: none
   NetVar<bool> _isPaused;
-  ClientCall<uint32_t> _unitUnderConstruction;
+  ClientCall<uint32_t> _unitUnderConstruction;  // not a variable: the next unit may reuse the same object
 };
 
 class UnitReplicator final : public BuildableReplicator {
@@ -170,11 +172,9 @@ class UnitReplicator final : public BuildableReplicator {
   void ApplyDestroyed() override;
 
  private:
-  // Throws Malformed if this unit isn't an aircraft, or hasn't reached this stage yet.
-  battle::AircraftController& GetAircraft(Stage least = Stage::Idle) const;
+  battle::AircraftController& GetAircraft() const;  // throws Malformed if this is another unit
   void ApplyActivated(battle::Faction side, int variantIndex);
   void ApplyRemoved();
-  void ApplyUnfolding();
   battle::Unit& _unit;
   battle::AircraftController* const _aircraft;  // null for a ship
   Mirror& _mirror;
@@ -182,7 +182,7 @@ class UnitReplicator final : public BuildableReplicator {
   ClientCall<battle::Faction, int> _activated;
   ClientCall<> _removed;
   ClientCall<battle::Faction> _ramming;
-  ClientCall<> _rammed;
+  ClientCall<> _rammed;  // may arrive after the aircraft's own destruction
   ClientCall<> _unfolding;
   NetVar<float> _topSpeed;
 };
@@ -201,7 +201,7 @@ class WeaponsReplicator final : public NetworkBehaviour {
  private:
   struct Barrel {
     battle::BarrelController* controller;
-    uint8_t turn;  // in 1/256 of a circle, as known to the guest
+    uint8_t turnInSteps;  // as known to the guest
   };
   struct Laser {
     battle::LaserEmitter* emitter;
@@ -230,6 +230,7 @@ class ProjectileReplicator final : public NetworkBehaviour {
 
  private:
   void SendLaunch();
+  void ApplyLaunchFromSilo(const NetworkObject& silo);
   void ApplyLaunch(uint32_t parent, uint8_t spawner, Vector2 at, Vector2 velocity);
   void ApplyEnded(battle::FlightEnd reason, Vector2 at);
   battle::NukeController& ProjectileAsNuke() const;  // throws if this is another projectile
@@ -246,6 +247,7 @@ class CruiserReplicator final : public TargetReplicator {
   void Sample() override;
 
  private:
+  void ApplyNumOfRepairDrones(int number);
   battle::Cruiser& _cruiser;
   ClientCall<int> _numOfDrones;
   ClientCall<> _dronesHeard;

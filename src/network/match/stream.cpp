@@ -38,6 +38,7 @@ Writer Member::BeginCall() {
 }
 
 bool NetworkBehaviour::IsHost() const { return _object.GetStream().IsHost(); }
+double NetworkBehaviour::Now() const { return _object.GetScene().GetClock().UnscaledTime(); }
 
 void NetworkObject::WriteQueued() {
   for (Member* member : _queued) {

@@ -100,6 +100,7 @@ class NetworkBehaviour : public Listener {
  protected:
   NetworkObject& Object() const { return _object; }
   bool IsHost() const;
+  double Now() const;  // in real time
 
  private:
   friend class Member;
