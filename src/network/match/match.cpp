@@ -82,7 +82,7 @@ void Match::Begin(std::unique_ptr<Link> link, Role role, battle::BattleSetup set
     RedirectOrdersToHost(setup);
   }
 
-  setup.localSide = role == Role::Guest ? Faction::Reds : Faction::Blues;  // a server has none
+  setup.localSide = role == Role::Guest ? Faction::Reds : Faction::Blues;  // servers have no local player
   _battle = std::make_unique<battle::Battle>(GetScene(), setup);
   _mirror = &_stream->Register(GameObject()).Make<Mirror>(*_battle);
   if (MaySend()) _mirror->SendGreeting();
@@ -221,7 +221,7 @@ void Match::CheckPaceOfHost() {
   if (hasStoodStill) LoseDevice(0, MatchEnd::Cause::OpponentSilent, StoodStill);
 }
 
-// Returns whether any messages have arrived. If one is invalid, the match goes on without this device.
+// Returns whether any messages have arrived. Drops a device that sends an invalid one.
 bool Match::ApplyMessagesFrom(size_t device) {
   try {
     const bool hasReceived = _stream->Receive(device);
@@ -278,13 +278,14 @@ void Match::OnLinkEnded(size_t device, Link::State state, double silenceInS) {
   if (state == Link::State::Lost) return LoseDevice(device, Cause::ConnectionLost, reason);
   if (state == Link::State::Closed) return LoseDevice(device, Cause::Left, reason);
 
-  // The other device has ended the link, and says why.
+  // The other device has closed the link or disappeared.
   if (reason == StoodStill && HasPausedTooLong()) return End(Cause::Slept, StoodStill);
   const bool wasSilent = HasBegun() && silenceInS > SuspiciousSilenceInS;
   LoseDevice(device, wasSilent ? Cause::OpponentSilent : Cause::OpponentLeft, reason);
 }
 
-// Returns whether this device's own count confirms long pauses. The opponent may only claim them to avoid a defeat.
+// Returns whether this device's own count confirms long pauses, including those for reconnecting. The opponent may
+// claim them falsely, to avoid a defeat.
 bool Match::HasPausedTooLong() const {
   constexpr double leastCredibleInS = 0.75 * MaxTotalPauseInS;
   return _pauses.TotalInS() + _reconnectingInS > leastCredibleInS;

@@ -70,9 +70,12 @@ std::optional<MatchRecord> MatchRecord::Decode(std::string_view text) {
   std::optional<ConnectionPayload> guest = FindPlayer(json, "guest");
   if (!host || !guest) return std::nullopt;
 
-  const nlohmann::json map = json.value("map", nlohmann::json());
-  const int mapNumber = map.is_number_integer() ? map.get<int>() : 0;
-  const bool isOnLeft = json.value("isOnLeft", nlohmann::json()) == true;
+  // By iterator, because copying a deeply nested value from a dishonest host could overflow the stack.
+  const auto map = json.find("map");
+  const bool hasMap = map != json.end() && map->is_number_integer();
+  const int mapNumber = hasMap ? map->get<int>() : 0;  // ConnectionManager checks whether the player can play there
+  const auto left = json.find("isOnLeft");
+  const bool isOnLeft = left != json.end() && left->is_boolean() && left->get<bool>();
   return MatchRecord{*std::move(host), *std::move(guest), data::ArenaAt(mapNumber),
                      isOnLeft ? battle::Faction::Blues : battle::Faction::Reds};
 }
@@ -140,7 +143,9 @@ static bool HaveSameFleet(const ConnectionPayload& one, const ConnectionPayload&
 bool MatchRecord::Restore(ConnectionPayload own) {
   ConnectionPayload& stored = mine == battle::Faction::Blues ? host : guest;
   const bool isValid = Accept(own);
-  const bool hasHostKeptFleet = isValid && HaveSameFleet(own, stored);
+  if (!isValid) return false;  // no host accepts such a fleet, so this one must have replaced it
+
+  const bool hasHostKeptFleet = HaveSameFleet(own, stored);
   own.playerNetworkId = stored.playerNetworkId;
   if (IsOnServer()) own.playerRating = stored.playerRating;  // the match server may have it from the service
   stored = std::move(own);

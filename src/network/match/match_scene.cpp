@@ -383,7 +383,7 @@ Task<> PvPBattleSceneGod::SetUp() {
   ISceneNavigator::Current().SceneLoaded("PvPBootScene");  // the scene that the menus asked for
 }
 
-// Sets everything that outlives this scene.
+// Sets up what outlives this scene, and the score that writes to it.
 void PvPBattleSceneGod::PrepareApplication(data::ApplicationModel& application) {
   const ISettingsManager& settings = application.GetDataProvider().GetSettingsManager();
   data::PrioritisedSoundKeys::SetSoundKeys(settings.AltDroneSounds(), /*isMatch=*/true);

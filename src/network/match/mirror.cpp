@@ -119,7 +119,7 @@ void Mirror::Join(SceneObject& sceneObject) {
   NetworkObject& object = Object().GetStream().Register(sceneObject);
   if (auto* const cruiser = sceneObject.Find<Cruiser>()) {
     object.Make<CruiserReplicator>(*cruiser);
-  } else if (auto* const unit = sceneObject.FindBelow<Unit>()) {
+  } else if (auto* const unit = sceneObject.FindBelow<Unit>()) {  // not for the unit in the hull of some bosses
     object.Make<UnitReplicator>(*unit, *this);
   }
   if (auto* const building = sceneObject.FindBelow<Building>()) {
