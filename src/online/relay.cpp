@@ -29,7 +29,7 @@ struct RelayService::Match {
   std::map<uint64_t, Link*> guests GUARDED_BY(mutex);
   uint64_t lastGuest GUARDED_BY(mutex) = 0;
   struct Absence {
-    std::string secretHash;
+    std::string placeHash;
     Clock::time_point since;
   };
   std::map<uint64_t, Absence> absent GUARDED_BY(mutex);  // disconnected players who may return, by number
@@ -40,6 +40,11 @@ struct RelayService::Match {
     Clock::time_point updatedAt = Clock::now();
   };
   std::map<std::string, Allowance> allowances GUARDED_BY(mutex);
+  // Removes allowances that are full again, because a new player gets the same.
+  void RemoveFullAllowances(Clock::time_point now) REQUIRES(mutex) {
+    constexpr std::chrono::duration<double> untilFull{MaxBytesAtOnce / MaxBytesPerSecond};
+    std::erase_if(allowances, [&](const auto& entry) { return now - entry.second.updatedAt > untilFull; });
+  }
   bool hasEnded GUARDED_BY(mutex) = false;
   Clock::time_point withoutHostSince GUARDED_BY(mutex) = Clock::now();
 
@@ -49,8 +54,11 @@ struct RelayService::Match {
   void End(const std::string& reason) REQUIRES(mutex);
   void RedirectPlayers() REQUIRES(mutex);  // to the next process
   void EndLongAbsences(Clock::duration timeout, Clock::time_point now) REQUIRES(mutex);
+  void SendGuestsAfterHost() REQUIRES(mutex);
   void CheckHost(Clock::time_point now) REQUIRES(mutex);
   static bool RedirectLonePlayer(const std::shared_ptr<Match>& match);
+  // Returns whether only _matches refers to the match, and no link. While _matches is locked, no link can begin to.
+  static bool IsUnused(const std::shared_ptr<Match>& match) { return match.use_count() == 1; }
 };
 
 // One device's stream. A read is always pending, so that the link notices when the stream ends. The compiler can't tell
@@ -62,14 +70,12 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     StartRead(&_incoming);
   }
 
+  // The first frame says which match the device wants to join.
   void OnReadDone(bool isRead) override {
-    if (isRead && _awaitsFirstFrame) {  // which says what match the device wants to join
-      _awaitsFirstFrame = false;
-      return QueueForAdmission();  // Admit() starts the next read
-    }
-    const MutexLock lock(_match->mutex);  // before the device has joined, this is a temporary match
+    if (isRead && _awaitsFirstFrame) return QueueForAdmission();
+    const MutexLock lock(_match->mutex);
     if (!isRead) return HandleEndOfStream();
-    if (_hasJoined) HandleFrame();
+    HandleFrame();
     if (!_isFinished) StartRead(&_incoming);
   }
 
@@ -79,7 +85,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     _waiting.pop_front();
     if (!isWritten) {
       _isClosing = true;
-      _waiting.clear();  // _bytesWaiting still includes these frames, until OnDone() subtracts it from the totals
+      _waiting.clear();
     }
     if (!_waiting.empty()) {
       StartWrite(&_waiting.front());
@@ -92,30 +98,21 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     {
       const MutexLock lock(_match->mutex);
       HandleDisconnect();
-      SubtractBytesWaiting(_bytesWaiting);
+      SubtractBytesWaiting(_bytesWaiting);  // of frames that were never sent
     }
-    {
-      const MutexLock lock(_relay._mutex);
-      _relay._silent.erase(this);
-      _relay._links.erase(this);
-      --_load.links;
-      if (_load.links == 0) _relay._loads.erase(_address);
-    }
+    Unregister();
     delete this;
   }
 
   void Cancel() { _context.TryCancel(); }
 
-  // Admits the device to its match, or refuses it. The first frame identifies the device and the match; no further
-  // frame is read until the device is admitted.
+  // Admits the device to the match that its first frame names, or refuses it. Until then, no further frame is read.
   void Admit() {
     const std::optional<IGuestList::Entry> entry = AskGuestList();
     const bool isPlayer = entry && (entry->role == IGuestList::Role::Host || entry->role == IGuestList::Role::Guest);
     if (isPlayer) EnterMatch(_incoming.open().allocation_id());
 
-    // The copy keeps the mutex alive, because this link may be deleted as soon as the mutex is unlocked. For a device
-    // that isn't a player, this is still the temporary match with which each link begins.
-    const std::shared_ptr<Match> match = _match;
+    const std::shared_ptr<Match> match = _match;  // keeps the mutex alive, even if this link is deleted meanwhile
     const MutexLock lock(match->mutex);
     if (!entry) {
       Close({grpc::StatusCode::UNAVAILABLE, "The service can't look up matches at the moment."});
@@ -127,17 +124,16 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
 
   void Send(Frame frame) REQUIRES(&Match::mutex) {
     if (_isClosing) return;
-    AddBytesWaiting(frame.ByteSizeLong());
-    const bool isOverloaded = _load.bytes > maxBytesForAddress || _relay._bytes > maxBytesForAll;
-    const size_t limit = isOverloaded ? maxBytesUnderLoad : MaxBytesWaiting;
-    if (_bytesWaiting > limit) {
+    AddBytesWaiting(frame.ByteSizeLong());  // OnDone() subtracts them again, even if this frame is never sent
+    if (_bytesWaiting > MaxWaiting()) {
       _isClosing = true;
       _status = {grpc::StatusCode::RESOURCE_EXHAUSTED, "Your device received data too slowly."};
       _context.TryCancel();
       return;
     }
+    const bool isWriting = !_waiting.empty();
     _waiting.push_back(std::move(frame));
-    if (_waiting.size() == 1) StartWrite(&_waiting.front());
+    if (!isWriting) StartWrite(&_waiting.front());
   }
 
   void SendClosed(uint64_t peer, const std::string& reason) REQUIRES(&Match::mutex) {
@@ -161,8 +157,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     Close({grpc::StatusCode::UNAVAILABLE, reason});
   }
 
-  // Returns whether the match with this guest counts for the leaderboard now. Both players must have been sending for
-  // the whole minimum time.
+  // Returns whether the match counts for the leaderboard: both players must have been sending for the minimum time.
   bool HasPlayed(Clock::time_point now) const REQUIRES(&Match::mutex) {
     if (_player.empty()) return false;
     const Link& host = *_match->host;
@@ -186,6 +181,12 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     _load.bytes -= bytes;
     _relay._bytes -= bytes;
   }
+  // Returns how much data may be queued for this device.
+  size_t MaxWaiting() const {
+    const bool isOverloaded = _load.bytes > maxBytesForAddress || _relay._bytes > maxBytesForAll;
+    return isOverloaded ? maxBytesUnderLoad : MaxBytesWaiting;
+  }
+
   void FinishOnce() REQUIRES(&Match::mutex) {
     if (_isFinished) return;
     _isFinished = true;
@@ -195,12 +196,21 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     Close({grpc::StatusCode::PERMISSION_DENIED, reason});
   }
 
-  // Asks the relay to call Admit() on a thread that may block.
+  // Asks the relay to call Admit() on a thread that may block. Admit() also starts the next read.
   void QueueForAdmission() EXCLUDES(_relay._mutex) {
+    _awaitsFirstFrame = false;
     const MutexLock lock(_relay._mutex);
     _relay._silent.erase(this);
     _relay._callers.push_back(this);
     _relay._wakeUp.notify_all();
+  }
+
+  void Unregister() EXCLUDES(_relay._mutex) {
+    const MutexLock lock(_relay._mutex);
+    _relay._silent.erase(this);
+    _relay._links.erase(this);
+    --_load.links;
+    if (_load.links == 0) _relay._loads.erase(_address);
   }
 
   void HandleEndOfStream() REQUIRES(&Match::mutex) {
@@ -236,7 +246,6 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     _returns = _incoming.open().returns();
     _player = entry.player;
     _rating = entry.rating;
-    RemoveFullAllowances();  // now and then is enough, and only new players add any
 
     if (entry.role == Role::None || _match->hasEnded) return Refuse("There is no such match, or it has ended.");
     if (entry.role == Role::Elsewhere)
@@ -248,13 +257,6 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     }
   }
 
-  // Removes allowances that are full again, because a new player gets the same.
-  void RemoveFullAllowances() REQUIRES(&Match::mutex) {
-    constexpr std::chrono::duration<double> untilFull{MaxBytesAtOnce / MaxBytesPerSecond};
-    const Clock::time_point now = Clock::now();
-    std::erase_if(_match->allowances, [&](const auto& entry) { return now - entry.second.updatedAt > untilFull; });
-  }
-
   void JoinAsHost() REQUIRES(&Match::mutex) {
     if (_match->host) _match->host->GiveWay();
     _match->host = this;
@@ -263,21 +265,25 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     for (const auto& [number, guest] : _match->guests) Introduce(*this, *guest);
   }
 
+  // Guests send a secret, to get the same place again when they reconnect.
   void JoinAsGuest(int maxGuests) REQUIRES(&Match::mutex) {
-    const std::string& secret = _incoming.open().place();  // the same whenever this guest reconnects
-    if (!secret.empty()) _secretHash = HashOf(secret);
-    if (_returns && !_secretHash.empty()) DropOwnOldLink();  // which may not have ended yet
+    const std::string& place = _incoming.open().place();
+    if (!place.empty()) _placeHash = HashOf(place);
+    if (_returns && !_placeHash.empty()) DropOwnOldLink();
+    if (_match->IsFull(maxGuests)) DropDuplicateLink();
+    if (_match->IsFull(maxGuests)) return RefuseAsFull();
 
-    if (_match->IsFull(maxGuests)) MakeRoom();  // by dropping a link of another player who has two
-    const bool isStillFull = _match->IsFull(maxGuests);
-    if (isStillFull && _returns) return Close({grpc::StatusCode::UNAVAILABLE, "The match is full at the moment."});
-    if (isStillFull) return Refuse("The match is full.");
-
-    if (!_secretHash.empty()) EndAbsence();
+    if (!_placeHash.empty()) EndAbsence();
     _number = ++_match->lastGuest;
     _match->guests[_number] = this;
     ConfirmJoining();
     if (_match->host) Introduce(*_match->host, *this);
+  }
+
+  // A player who was in the match before may try again, because somebody else may leave.
+  void RefuseAsFull() REQUIRES(&Match::mutex) {
+    if (_returns) return Close({grpc::StatusCode::UNAVAILABLE, "The match is full at the moment."});
+    Refuse("The match is full.");
   }
 
   // Tells the device that it has joined, with an empty frame.
@@ -290,35 +296,35 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   // Drops this guest's previous link if it hasn't ended yet.
   void DropOwnOldLink() REQUIRES(&Match::mutex) {
     for (const auto& [number, guest] : _match->guests) {
-      if (guest->_secretHash != _secretHash) continue;
-      guest->GiveWay();
-      _match->guests.erase(number);
-      return;
+      if (guest->_placeHash == _placeHash) return DropGuest(number);
     }
   }
 
-  // Removes this guest from the absent players. If the guest starts over instead of resuming, tells the host that the
-  // earlier link is gone.
+  void DropGuest(uint64_t number) REQUIRES(&Match::mutex) {
+    _match->guests.at(number)->GiveWay();
+    _match->guests.erase(number);
+  }
+
+  // Removes this guest from the absent players. If they start over, tells the host that the earlier link is gone.
   void EndAbsence() REQUIRES(&Match::mutex) {
     for (auto absence = _match->absent.begin(); absence != _match->absent.end();) {
       const auto& [number, player] = *absence;
-      const bool isThisGuest = number != hostNumber && player.secretHash == _secretHash;
+      const bool isThisGuest = number != hostNumber && player.placeHash == _placeHash;
       if (isThisGuest && !_returns) _match->ReportLeaver(number);
       absence = isThisGuest ? _match->absent.erase(absence) : std::next(absence);
     }
   }
 
   // If another player is connected twice, drops one of those links to make room for this guest.
-  void MakeRoom() REQUIRES(&Match::mutex) {
+  void DropDuplicateLink() REQUIRES(&Match::mutex) {
     std::map<std::string, int> linksOf;
     for (const auto& [number, guest] : _match->guests) ++linksOf[guest->_player];
-    for (const auto [number, guest] : _match->guests) {  // copies, because the entry will be erased
+    for (const auto& [number, guest] : _match->guests) {
       const std::string& player = guest->_player;
       const bool isAnother = !player.empty() && player != _player;
       if (!isAnother || linksOf[player] == 1) continue;
-      guest->GiveWay();
-      _match->guests.erase(number);
-      return _match->ReportLeaver(number);
+      _match->ReportLeaver(number);
+      return DropGuest(number);
     }
   }
 
@@ -333,7 +339,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     toHost.set_peer(guest._number);
     Frame::Open& open = *toHost.mutable_open();
     SetRatings(open, host, guest);
-    open.set_place(guest._secretHash);
+    open.set_place(guest._placeHash);
     open.set_player(guest._player);
     open.set_returns(guest._returns);
     host.Send(std::move(toHost));
@@ -347,7 +353,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   }
 
   void HandleFrame() REQUIRES(&Match::mutex) {
-    if (_isClosing) return;
+    if (!_hasJoined || _isClosing) return;
     RecordActivity();
     const size_t size = std::max(_incoming.data().size(), MinBytesCounted);
     if (!SpendAllowance(size) || size > MaxMessageBytes)
@@ -358,11 +364,18 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
       HandleClosed(std::string(CutReason(_incoming.closed().reason())));
     } else if (!_incoming.has_data()) {
       Refuse("A frame had neither data nor a reason to close.");
-    } else if (Link* const receiver = Receiver()) {
-      _incoming.set_peer(_number);
-      receiver->Send(std::move(_incoming));
-      _incoming.Clear();
+    } else {
+      ForwardData();
     }
+  }
+
+  // Drops data for players who aren't connected. The sender repeats it when they return.
+  void ForwardData() REQUIRES(&Match::mutex) {
+    Link* const receiver = Receiver();
+    if (!receiver) return;
+    _incoming.set_peer(_number);
+    receiver->Send(std::move(_incoming));
+    _incoming.Clear();
   }
 
   void RecordActivity() REQUIRES(&Match::mutex) {
@@ -384,8 +397,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     return allowance.bytes >= 0;
   }
 
-  // Returns whose allowance this link uses. A host's own relay doesn't know its guests' accounts, so it uses their
-  // addresses.
+  // Returns whose allowance this link uses. A host's own relay doesn't know accounts, so it uses the guests' addresses.
   std::string Sender() const REQUIRES(&Match::mutex) {
     if (IsHost()) return "";
     return _player.empty() ? _address : _player;
@@ -418,7 +430,8 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     _context.TryCancel();
   }
 
-  // Called when the stream ends. Without a Closed frame, the player may still return soon.
+  // Called when the stream ends. Without a Closed frame, the player may return soon, so the others are only told after
+  // a while. If this process may be to blame, guests may return at any time, and the host within `hostTimeout`.
   void HandleDisconnect() REQUIRES(&Match::mutex) {
     if (!_hasJoined) return;
     const bool wasExcluded = !_status.ok();
@@ -427,16 +440,12 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     const Clock::time_point now = Clock::now();
     RemoveFromMatch();
     if (IsHost()) _match->withoutHostSince = now;
-    // If this process may be to blame, the others aren't told: a guest may take any time, and a host `hostTimeout`.
     const bool mayBeOurFault = _relay.WasStalled(_lastFrame) || now < _maybeAbandonedUntil;
     if (mayBeOurFault) return;
 
-    const bool canBeRecognised = IsHost() || !_secretHash.empty();  // guests of a host's own relay send no secret
-    if (canBeRecognised) {
-      _match->absent[_number] = {_secretHash, now};
-    } else {
-      _match->ReportLeaver(_number);
-    }
+    const bool canBeRecognised = IsHost() || !_placeHash.empty();
+    if (!canBeRecognised) return _match->ReportLeaver(_number);
+    _match->absent[_number] = {_placeHash, now};
   }
 
   void Leave(const std::string& reason = connectionLost) REQUIRES(&Match::mutex) {
@@ -460,7 +469,8 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   Load& _load;                                                // shared by all links from the same address
   std::shared_ptr<Match> _match = std::make_shared<Match>();  // a temporary one until the device has joined
   uint64_t _number GUARDED_BY(&Match::mutex) = hostNumber;
-  std::string _secretHash GUARDED_BY(&Match::mutex);       // of a guest's secret, by which the relay recognises them
+  // The hash of the secret with which a guest gets the same place again. Guests of a host's own relay have none.
+  std::string _placeHash GUARDED_BY(&Match::mutex);
   bool _returns GUARDED_BY(&Match::mutex) = false;         // the host already knows this guest
   std::string _player GUARDED_BY(&Match::mutex);           // the account's id; empty on a host's own relay
   std::optional<float> _rating GUARDED_BY(&Match::mutex);  // on the leaderboard
@@ -508,18 +518,13 @@ bool RelayService::Match::RedirectLonePlayer(const std::shared_ptr<Match>& match
   if (match->hasEnded) return false;
   const bool hasHost = match->host != nullptr;
   const bool hasGuests = !match->guests.empty();
-  if (!hasHost && !hasGuests) {
-    // A device that is about to join has a reference of its own. No other can get one now, because _matches is locked.
-    const bool isUnused = match.use_count() == 1;
-    return isUnused;
-  }
+  if (!hasHost && !hasGuests) return IsUnused(match);
   if ((hasHost && hasGuests) || !match->absent.empty()) return false;
   match->RedirectPlayers();
   return true;
 }
 
-// Tells the others about players who haven't returned in time. Only the host is told about missing guests, so that has
-// to wait while the host is missing, too.
+// Tells the others about players who haven't returned in time. While the host is missing, nobody hears about guests.
 void RelayService::Match::EndLongAbsences(Clock::duration timeout, Clock::time_point now) {
   for (auto absence = absent.begin(); absence != absent.end();) {
     const auto& [number, player] = *absence;
@@ -533,23 +538,22 @@ void RelayService::Match::EndLongAbsences(Clock::duration timeout, Clock::time_p
   }
 }
 
-// Ends the match if the host has been away for too long. Before that, guests who have already met the host are
-// disconnected, so that their devices look for it at the other processes.
+// Disconnects guests who have already met the host, so that their devices look for it at the other processes.
+void RelayService::Match::SendGuestsAfterHost() {
+  for (const auto& [number, guest] : guests) {
+    if (guest->HasMetHost()) guest->Redirect("The host may have moved to another process.");
+  }
+  std::erase_if(guests, [](const auto& entry) REQUIRES(&Match::mutex) { return entry.second->HasMetHost(); });
+}
+
 void RelayService::Match::CheckHost(Clock::time_point now) {
   if (host || hasEnded) return;
   const Clock::duration withoutHost = now - withoutHostSince;
-  if (withoutHost > hostTimeout) return End("The host did not connect in time.");
-  const bool isStillExpected = absent.contains(hostNumber);  // EndLongAbsences() hasn't ended the match yet
-  if (isStillExpected || withoutHost <= hostReturnTimeout) return;
-
-  for (auto guest = guests.begin(); guest != guests.end();) {
-    Link& link = *guest->second;
-    if (link.HasMetHost()) {
-      link.Redirect("The host may have moved to another process.");
-      guest = guests.erase(guest);
-    } else {
-      ++guest;
-    }
+  const bool mayReturnHere = absent.contains(hostNumber) || withoutHost <= hostReturnTimeout;
+  if (withoutHost > hostTimeout) {
+    End("The host did not connect in time.");
+  } else if (!mayReturnHere) {
+    SendGuestsAfterHost();
   }
 }
 
@@ -597,6 +601,7 @@ void RelayService::EndLinks() {
   for (Link* const link : _links) link->Cancel();
 }
 
+// A device over its address's limit gets a link, too, because gRPC needs one to refuse it.
 grpc::ServerBidiReactor<Frame, Frame>* RelayService::Carry(grpc::CallbackServerContext* context) {
   const std::string address = ClientAddressOf(*context, _bounds.proxy);
   const MutexLock lock(_mutex);
@@ -605,7 +610,7 @@ grpc::ServerBidiReactor<Frame, Frame>* RelayService::Carry(grpc::CallbackServerC
   _silent[link] = Clock::now();
   _links.insert(link);
   ++load.links;
-  if (load.links > _bounds.linksPerAddress) link->Cancel();  // gRPC needs a link even so; OnDone() removes it again
+  if (load.links > _bounds.linksPerAddress) link->Cancel();
   return link;
 }
 
@@ -646,10 +651,12 @@ void RelayService::CheckMatch(const std::string& id, const std::shared_ptr<Match
   for (const auto& [number, guest] : match->guests) {
     if (match->host && guest->HasPlayed(now)) _toRecord[{id, match->host->Player(), guest->Player()}] = match;
   }
-  // If absent players can only return to the next process, they get longer, because this one learns of it later.
   match->EndLongAbsences(_redirectsPlayers ? absenceTimeoutElsewhere : absenceTimeout, now);
-  if (_redirectsPlayers && !match->absent.empty()) _maybeMoved.insert(id);
   match->CheckHost(now);
+  match->RemoveFullAllowances(now);
+
+  const bool mayHaveMoved = _redirectsPlayers && !match->absent.empty();
+  if (mayHaveMoved) _maybeMoved.insert(id);
   if (match->hasEnded) _endedMatches.insert(id);
 }
 
@@ -710,14 +717,14 @@ void RelayService::RecordMatches() {
   while (true) {
     _wakeUp.wait(lock.ForWaiting(), [this]() REQUIRES(_mutex) { return _isStopping || !_toRecord.empty(); });
     if (_isStopping) return;
-    const auto played = _toRecord.extract(_toRecord.begin());  // keeps the match alive
-    const auto& [id, host, guest] = played.key();
-    Match& match = *played.mapped();
+    const auto [played, match] = *_toRecord.begin();  // copies, which stay valid without the lock
+    const auto& [id, host, guest] = played;
+    _toRecord.erase(played);
     lock.Unlock();
     try {
       _guestList.Count(id, host, guest);
-      const MutexLock matchLock(match.mutex);
-      match.counted.insert(guest);
+      const MutexLock matchLock(match->mutex);
+      match->counted.insert(guest);
     } catch (...) {
       // The guest list has logged the reason. CheckTimeouts() will find this match again.
     }

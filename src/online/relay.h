@@ -21,8 +21,7 @@
 
 namespace warfleet::online {
 
-// Knows who may take part in which match. The relay calls it on its own threads, so it may block. It throws if the
-// information is temporarily unavailable.
+// Knows who may take part in which match. The relay's own threads call it, so it may block. It throws if it can't tell.
 class IGuestList {
  public:
   enum class Role { None, Host, Guest, Elsewhere };
