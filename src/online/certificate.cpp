@@ -39,6 +39,11 @@ static Owned<X509, X509_free> FirstOf(const std::string& certificate) {
   return Owned<X509, X509_free>(PEM_read_bio_X509(TextOf(certificate).get(), nullptr, nullptr, nullptr));
 }
 
+static Owned<EVP_PKEY, EVP_PKEY_free> KeyIn(const std::string& pem) {
+  const auto noPassword = [](char*, int, int, void*) { return -1; };
+  return Owned<EVP_PKEY, EVP_PKEY_free>(PEM_read_bio_PrivateKey(TextOf(pem).get(), nullptr, noPassword, nullptr));
+}
+
 Certificate Certificate::Read(const std::string& certificateFile, const std::string& keyFile) {
   const auto fail = [](const std::string& what) { throw std::runtime_error(what); };
   if (keyFile.empty())
@@ -49,9 +54,7 @@ Certificate Certificate::Read(const std::string& certificateFile, const std::str
   const auto first = FirstOf(read.certificate);
   if (!first) fail(certificateFile + " is not a certificate in PEM format.");
 
-  const auto noPassword = [](char*, int, int, void*) { return -1; };
-  const Owned<EVP_PKEY, EVP_PKEY_free> key(
-      PEM_read_bio_PrivateKey(TextOf(read.key).get(), nullptr, noPassword, nullptr));
+  const auto key = KeyIn(read.key);
   if (!key) fail(keyFile + " is not a private key in PEM format without a password.");
   if (X509_check_private_key(first.get(), key.get()) != 1)
     fail("The key in " + keyFile + " does not belong to the certificate in " + certificateFile + ".");

@@ -1,5 +1,4 @@
-// The service's TLS certificate. It is checked here because gRPC accepts unusable files without an error, and then
-// rejects every connection.
+// The service's TLS certificate. gRPC accepts unusable files without an error, and then rejects every connection.
 #pragma once
 
 #include <string>

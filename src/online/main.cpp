@@ -33,18 +33,22 @@ static int Remove(const Settings& settings, const std::string& nameOrId) {
 
 static void TellHowToPlay(const Server& server, const Settings& settings) {
   const std::string address = server.AddressForPlayers();
-  if (!settings.certificate.empty() && !Certificate::Read(settings.certificate, settings.privateKey).Holds(address)) {
-    Log("Players can't connect to " + address + ": the certificate in " + settings.certificate +
-        " is for other addresses. docs/operating.md explains how to create a new one.");
+  const std::string& certificate = settings.certificate;
+  if (certificate.empty()) {
+    std::printf("To play:  WARFLEET_SERVICE=%s ./play\n", address.c_str());
+  } else {
+    if (!Certificate::Read(certificate, settings.privateKey).Holds(address))
+      Log("Players can't connect to " + address + ": the certificate in " + certificate +
+          " is for other addresses. docs/operating.md explains how to create a new one.");
+    std::printf(
+        "To play:  WARFLEET_SERVICE=%s WARFLEET_SERVICE_CERTIFICATE=%s ./play\n"
+        "On other machines, players need a copy of that certificate, and must give the path of their copy.\n",
+        address.c_str(), certificate.c_str());
   }
-  std::printf("To play:  WARFLEET_SERVICE=%s", address.c_str());
-  if (!settings.certificate.empty()) std::printf(" WARFLEET_SERVICE_CERTIFICATE=%s", settings.certificate.c_str());
-  std::printf(" ./play\n");
-  if (!settings.certificate.empty())
-    std::printf("On other machines, players need a copy of that certificate, and must give the path of their copy.\n");
   std::fflush(stdout);
 }
 
+// Prints what the proxy's configuration needs, in the order in which ./serve reads it.
 static void PrintSettingsForDoor(const Settings& settings) {
   if (settings.proxy.empty()) return;
   const size_t colon = settings.publicAddress.rfind(':');
@@ -52,7 +56,6 @@ static void PrintSettingsForDoor(const Settings& settings) {
     throw std::runtime_error(
         "With a proxy, \"publicAddress\" must be the address and port for players, and \"certificate\" must be set.");
   const std::string port = settings.publicAddress.substr(colon + 1);
-  // In the order in which ./serve reads them.
   std::printf("%s\n%s\n%s\n%s\n", port.c_str(), settings.listen.c_str(), settings.certificate.c_str(),
               settings.privateKey.c_str());
 }
@@ -85,8 +88,7 @@ static void Drain(Server& server, const sigset_t& endSignals) {
   }
 }
 
-// Ends the program if it is still running after a few seconds, because some clients don't respond. Everything important
-// is in the database.
+// Ends the program after a few seconds, in case some clients don't respond. Everything important is in the database.
 static void ExitAfterTimeout() {
   std::thread([] {
     constexpr std::chrono::seconds goodbyeTimeout{5};
@@ -110,13 +112,21 @@ static void Serve(const Settings& settings, const sigset_t& endSignals) {
 static int Run(const Settings& settings, const std::string& command, const std::string& player,
                const sigset_t& endSignals) {
   if (command == "remove-player") return Remove(settings, player);
-  if (command == "door") PrintSettingsForDoor(settings);
-  if (command == "check") Server::Check(settings);
-  if (command.empty()) {
+  if (command == "door") {
+    PrintSettingsForDoor(settings);
+  } else if (command == "check") {
+    Server::Check(settings);
+  } else {
     Serve(settings, endSignals);
     Log("The online service has ended.");
   }
   return 0;
+}
+
+static bool IsValid(const std::string& command, int numOfArguments) {
+  if (command == "remove-player") return numOfArguments == 3;
+  if (command == "check" || command == "door") return numOfArguments == 2;
+  return numOfArguments == 1;
 }
 
 }  // namespace warfleet::online
@@ -124,10 +134,7 @@ static int Run(const Settings& settings, const std::string& command, const std::
 int main(int count, char** arguments) {
   using namespace warfleet::online;
   const std::string command = count > 2 ? arguments[2] : "";
-  // "check" only tests whether the service could start, and "door" prints the settings that the proxy needs.
-  const bool isValid = count == 2 || (count == 3 && (command == "check" || command == "door")) ||
-                       (count == 4 && command == "remove-player");
-  if (!isValid) {
+  if (!IsValid(command, count - 1)) {
     std::fprintf(stderr,
                  "Usage: warfleet-online SETTINGS [check | door | remove-player NAME]\n"
                  "SETTINGS is the file with the service's settings, which ./serve creates.\n");
