@@ -25,8 +25,7 @@ static std::ptrdiff_t LineReached(std::istringstream& text) {
   return 1 + std::count(whole.begin(), end, '\n');
 }
 
-// Reports a mistake by its line number and never quotes the text, which may contain a password. `check` may throw
-// std::invalid_argument to reject a value.
+// Reports mistakes by line and never quotes the text, which may contain a password. `check` may throw invalid_argument.
 static nlohmann::json ReadJson(const std::filesystem::path& file,
                                const nlohmann::json::parser_callback_t& check = nullptr) {
   std::istringstream text(ReadWholeFile(file));
@@ -65,34 +64,17 @@ static void ResolvePaths(Settings& settings, const std::filesystem::path& folder
     settings.database = sqlite + (folder / settings.database.substr(sqlite.size())).string();
 }
 
-Settings Settings::Read(const std::filesystem::path& file) {
-  Settings settings;
-  nlohmann::json json = ReadJson(file);
-  const auto take = [&json](const char* name, auto& setting) {
-    const auto found = json.find(name);
-    if (found == json.end()) return;
-    found->get_to(setting);
-    json.erase(found);
-  };
-  take("listen", settings.listen);
-  take("publicAddress", settings.publicAddress);
-  take("region", settings.region);
-  take("otherRegions", settings.otherRegions);
-  take("proxy", settings.proxy);
-  take("certificate", settings.certificate);
-  take("privateKey", settings.privateKey);
-  take("database", settings.database);
-  take("values", settings.values);
-  take("serversKey", settings.serversKey);
-  take("connectionsPerAddress", settings.connectionsPerAddress);
-  take("callsPerSecond", settings.callsPerSecond);
-  take("signInsPerSecond", settings.signInsPerSecond);
-  take("lobbiesPerAddress", settings.lobbiesPerAddress);
-  take("matchCountsAfterInS", settings.matchCountsAfterInS);
-  take("databaseConnections", settings.databaseConnections);
-  if (!json.empty())
-    throw std::runtime_error(file.string() + ": there is no setting \"" + json.items().begin().key() + "\"");
+NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(Settings, listen, publicAddress, region, otherRegions, proxy,
+                                                certificate, privateKey, database, values, serversKey,
+                                                connectionsPerAddress, callsPerSecond, signInsPerSecond,
+                                                lobbiesPerAddress, matchCountsAfterInS, databaseConnections)
 
+Settings Settings::Read(const std::filesystem::path& file) {
+  const nlohmann::json json = ReadJson(file), allSettings = Settings();
+  for (const auto& [name, value] : json.items()) {
+    if (!allSettings.contains(name)) throw std::runtime_error(file.string() + ": there is no setting \"" + name + "\"");
+  }
+  Settings settings = json;
   ResolvePaths(settings, file.parent_path());
   WarnIfSecretsArePublic(settings, file);
   return settings;
@@ -134,8 +116,9 @@ static LineCount& CountOf(size_t kind, std::unordered_map<size_t, LineCount>& co
   return counts[hasRoom ? kind : otherKinds];
 }
 
+// In each period, writes the first lines of a kind, and then only counts them.
 void Log(const std::string& text, const std::string& kind) {
-  constexpr int maxInPeriod = 12;  // lines of the same kind, or with the same text
+  constexpr int maxInPeriod = 12;
   static Mutex mutex;
   static std::unordered_map<size_t, LineCount> counts GUARDED_BY(mutex);
 
@@ -173,18 +156,20 @@ static bool IsVersion(const std::string& text) {
   return true;
 }
 
-// Returns a description of the expected value, or null if the value is valid. `section` is the top-level key above it.
-static const char* ExpectedInstead(const std::string& section, const std::string& key, const nlohmann::json& value) {
+// Throws if the game couldn't read the value. `section` is the top-level key above it.
+static void CheckValue(const std::string& section, const std::string& key, const nlohmann::json& value) {
+  const auto require = [&key](bool isValid, const std::string& expected) {
+    if (!isValid) throw std::invalid_argument("\"" + key + "\" must be " + expected);
+  };
   const std::string text = value.is_string() ? value.get<std::string>() : "";
-  if (key == "coins" || key == "credits") return IsWholeNumber(text) ? nullptr : "a whole number in quotes, as \"12\"";
-  if (key == "CURRENT_VERSION") return IsVersion(text) ? nullptr : "a version in quotes, as \"1.0.0\"";
-  if (key == "id") return value.is_string() ? nullptr : "a name in quotes";
+  if (key == "coins" || key == "credits") return require(IsWholeNumber(text), "a whole number in quotes, as \"12\"");
+  if (key == "CURRENT_VERSION") return require(IsVersion(text), "a version in quotes, as \"1.0.0\"");
+  if (key == "id") return require(value.is_string(), "a name in quotes");
   if (key == "PVP_SERVER_AVAILABLE" || key == "PVP_MATCHMAKER" || key == "enabledFlag")
-    return value.is_boolean() ? nullptr : "true or false";
+    return require(value.is_boolean(), "true or false");
   const bool holdsNumbers = section == "GAME_CONFIG" || section == "PVP_REQUIREMENTS" || section == "PVP_CONFIG";
-  if (!holdsNumbers) return nullptr;
-  const bool isValid = value.is_number_unsigned() && value.get<uint64_t>() <= largestNumber;
-  return isValid ? nullptr : "a whole number, as 12";
+  if (holdsNumbers)
+    require(value.is_number_unsigned() && value.get<uint64_t>() <= largestNumber, "a whole number, as 12");
 }
 
 // Reads the values, and throws at the first invalid one. The game would treat an unreadable price as zero, and ignore
@@ -192,15 +177,14 @@ static const char* ExpectedInstead(const std::string& section, const std::string
 static std::map<std::string, std::string> ReadValues(const std::filesystem::path& file) {
   using Event = nlohmann::json::parse_event_t;
   constexpr int maxDepth = 32;
-  std::string section, key;  // of the next value: the parser reports each key before its value
+  std::string section, key;  // of the value that the parser reports next
   const auto check = [&section, &key](int depth, Event event, const nlohmann::json& parsed) {
     if (depth > maxDepth) throw std::invalid_argument("this is nested too deeply");
     if (event == Event::key) {
       key = parsed;
       if (depth == 1) section = key;  // a top-level key
     } else if (event == Event::value) {
-      const char* const expected = ExpectedInstead(section, key, parsed);
-      if (expected) throw std::invalid_argument("\"" + key + "\" must be " + expected);
+      CheckValue(section, key, parsed);
     }
     return true;  // keeps what was parsed
   };
