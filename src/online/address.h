@@ -7,13 +7,11 @@
 
 namespace warfleet::online {
 
-// Strips the port from a gRPC peer string, such as "ipv4:10.0.0.7:41234" or "ipv6:%5B2001:db8::1%5D:41234". Also
-// accepts a plain address. Clears the lower half of an IPv6 address, because a client usually owns all 2^64 addresses
-// that share the upper half.
-std::string ClientAddressOf(std::string peer);
+// Returns the address in a gRPC peer string, or a plain address. Clears the lower half of an IPv6 address, because a
+// client usually owns all addresses that share the upper half.
+std::string NormalisedAddress(const std::string& peer);
 
-// Returns the caller's address. If the caller is the proxy, returns the address that it forwards; from anyone else, a
-// forwarded address could be forged.
+// Returns the caller's address, or the one that the proxy forwards. From anyone else, that could be forged.
 std::string ClientAddressOf(const grpc::CallbackServerContext& context, const std::string& proxy);
 
 // Returns the host in "host:port", without the brackets around an IPv6 address.

@@ -5,9 +5,6 @@
 
 namespace warfleet::online {
 
-using soci::into;
-using soci::use;
-
 static constexpr int64_t lifeMs = 70'000, presenceMs = 30'000;
 static constexpr size_t keyLength = 16, codeLength = 12;
 
@@ -21,31 +18,27 @@ struct StoredMatch {
 
 // Returns nullopt if the match doesn't exist or has expired.
 static std::optional<StoredMatch> ReadMatch(const Records::Session& session, const std::string& id) {
-  StoredMatch stored;
-  const int64_t now = Now();
-  *session << "SELECT record FROM allocations WHERE join_code = :id AND expires > :now", use(id), use(now),
-      into(stored.record);
-  if (!session->got_data()) return std::nullopt;
-  ParseJson(stored.record, stored.match);
+  const std::optional<std::string> record =
+      session.Read<std::string>("SELECT record FROM allocations WHERE join_code = :id AND expires > :now", id, Now());
+  if (!record) return std::nullopt;
+  StoredMatch stored{.record = *record};
+  ParseJson(*record, stored.match);
   return stored;
 }
 
 // Saves the changed match. Returns false if another call has changed the record since it was read.
 static bool TryUpdate(const Records::Session& session, const std::string& id, const StoredMatch& stored) {
-  const std::string changed = ToJson(stored.match);
-  return TryChange(session, "UPDATE allocations SET record = :changed WHERE join_code = :id AND record = :record",
-                   use(changed), use(id), use(stored.record));
+  return session.TryChange("UPDATE allocations SET record = :changed WHERE join_code = :id AND record = :record",
+                           ToJson(stored.match), id, stored.record);
 }
 
-// Revokes the key that a guest received for the host's match, after they have left the lobby.
+// Revokes the key that a guest has to the host's match. Starts over if another call has just changed the match.
 static void RevokeKey(const Records::Session& session, const std::string& id, const std::string& host,
                       const std::string& guest) {
-  bool isRevoked = false;
-  while (!isRevoked) {
-    std::optional<StoredMatch> stored = ReadMatch(session, id);
-    if (!stored || stored->match.host() != host) return;  // hosts can put any match's code into their lobby
+  while (std::optional<StoredMatch> stored = ReadMatch(session, id)) {
+    if (stored->match.host() != host) return;  // hosts can put any match's code into their lobby
     const bool hadKey = stored->match.mutable_guest_keys()->erase(guest) > 0;
-    isRevoked = !hadKey || TryUpdate(session, id, *stored);
+    if (!hadKey || TryUpdate(session, id, *stored)) return;
   }
 }
 
@@ -57,15 +50,10 @@ void Uninvite(const Records::Session& session, const std::string& player, const 
 
 // Lists the processes to which the match can move if its current one ends.
 static void AddOtherProcesses(const Records::Session& session, const std::string& current, Allocation& allocation) {
-  constexpr int maxOthers = 8;
-  const int64_t now = Now();
-  std::string address;
-  soci::statement others =
-      (session->prepare
-           << "SELECT address FROM processes WHERE expires > :now AND address <> :current ORDER BY address",
-       use(now), use(current), into(address));
-  others.execute();
-  while (others.fetch() && allocation.others_size() < maxOthers) allocation.add_others(address);
+  const auto others = session.ReadRows<std::string>(
+      "SELECT address FROM processes WHERE expires > :now AND address <> :current ORDER BY address LIMIT 8", Now(),
+      current);
+  for (const auto& [address] : others) allocation.add_others(address);
 }
 
 // Sets the fields that the host and the guests both receive.
@@ -95,12 +83,10 @@ Reactor* AllocationsService::Create(Context* context, const AllocationRequest* r
   return _desk.Answer(context, "Allocations.Create", [=, this](const std::string& player) {
     constexpr int maxGuests = 8;
     if (_isClosing) throw Refusal{grpc::StatusCode::UNAVAILABLE, "This part of the service is closing. Try again."};
-    if (request->connections() < 1 || request->connections() > maxGuests)
-      throw Refusal{grpc::StatusCode::INVALID_ARGUMENT, "A match has 1 to 8 guests.", VALIDATION};
+    if (request->connections() < 1 || request->connections() > maxGuests) throw Invalid("A match has 1 to 8 guests.");
 
     const std::string code = RandomCode(codeLength);
     const std::string key = RandomBytes(keyLength);
-    const std::string id = MatchIdOf(code);  // a hash, which the column "join_code" contains instead of the code
     KeptMatch match;
     match.set_address(_address);
     match.set_process(_process);
@@ -110,49 +96,52 @@ Reactor* AllocationsService::Create(Context* context, const AllocationRequest* r
     match.set_host(player);
     match.set_host_key(HashOf(key));
 
-    const std::string record = ToJson(match);
-    const int64_t expires = Now() + lifeMs;
     const Records::Session session(_desk.records);
-    *session << "INSERT INTO allocations (join_code, expires, record) VALUES (:id, :expires, :record)", use(id),
-        use(expires), use(record);
-
+    session.Execute("INSERT INTO allocations (join_code, expires, record) VALUES (:id, :expires, :record)",
+                    MatchIdOf(code), Now() + lifeMs, ToJson(match));
     Describe(session, match, code, *allocation);
     allocation->set_key(key);
     allocation->set_connection_data(match.host_connection_data());
   });
 }
 
-// Anyone can read the join code of an open lobby, so only the members of that lobby get a key.
+// At the limit, all other keys go: most of these players have left, and the rest only need theirs to reconnect.
+static void AddKey(const std::string& player, const std::string& key, KeptMatch& match) {
+  constexpr int maxKeys = 32;
+  if (match.guest_keys_size() >= maxKeys) match.clear_guest_keys();
+  (*match.mutable_guest_keys())[player] = HashOf(key);
+}
+
+// Saves the player's new key and returns the match. Anyone can read the join code of an open lobby, so only the members
+// of that lobby get a key. Starts over if another call has changed the match in the meantime.
+static KeptMatch SaveKey(const Records::Session& session, const std::string& player, const std::string& code,
+                         const std::string& key) {
+  constexpr int maxTries = 20;
+  const std::string id = MatchIdOf(code);
+  for (int i = 0; i < maxTries; ++i) {
+    std::optional<StoredMatch> stored = ReadMatch(session, id);
+    if (!stored || !IsInvited(session, player, stored->match.host(), code))
+      throw Refusal{grpc::StatusCode::NOT_FOUND, "There is no match with this code, or you are not in its lobby."};
+
+    AddKey(player, key, stored->match);
+    const bool isSaved = TryUpdate(session, id, *stored);
+    if (!isSaved) continue;
+    const bool hasJustLeft = !IsInvited(session, player, stored->match.host(), code);
+    if (!hasJustLeft) return stored->match;
+    RevokeKey(session, id, stored->match.host(), player);  // Uninvite() may have come too early for the new key
+  }
+  throw Refusal{grpc::StatusCode::ABORTED, "Too many players are joining this match at once."};
+}
+
 Reactor* AllocationsService::Join(Context* context, const AllocationRequest* request, Allocation* allocation) {
   return _desk.Answer(context, "Allocations.Join", [=, this](const std::string& player) {
-    constexpr int maxTries = 20, maxKeys = 32;
     const std::string code = request->join_code();
-    const std::string id = MatchIdOf(code);
     const std::string key = RandomBytes(keyLength);
     const Records::Session session(_desk.records);
-    for (int i = 0; i < maxTries; ++i) {
-      std::optional<StoredMatch> stored = ReadMatch(session, id);
-      if (!stored || !IsInvited(session, player, stored->match.host(), code))
-        throw Refusal{grpc::StatusCode::NOT_FOUND, "There is no match with this code, or you are not in its lobby."};
-
-      KeptMatch& match = stored->match;
-      // At the limit, all keys go: most of these players have left, and the others only need theirs to reconnect.
-      if (match.guest_keys_size() >= maxKeys) match.clear_guest_keys();
-      (*match.mutable_guest_keys())[player] = HashOf(key);
-      if (!TryUpdate(session, id, *stored)) continue;
-
-      // If the player has just left the lobby, Uninvite() may have missed the new key.
-      const bool isStillInvited = IsInvited(session, player, match.host(), code);
-      if (!isStillInvited) {
-        RevokeKey(session, id, match.host(), player);
-        continue;  // the next try refuses the call, unless the player is back
-      }
-      Describe(session, match, code, *allocation);
-      allocation->set_key(key);
-      allocation->set_connection_data(RandomBytes(keyLength));
-      return;
-    }
-    throw Refusal{grpc::StatusCode::ABORTED, "Too many players are joining this match at once."};
+    const KeptMatch match = SaveKey(session, player, code, key);
+    Describe(session, match, code, *allocation);
+    allocation->set_key(key);
+    allocation->set_connection_data(RandomBytes(keyLength));
   });
 }
 
@@ -194,11 +183,8 @@ IGuestList::Entry AllocationsService::Admit(const Frame::Open& who, const std::s
     if (!player) return {};
 
     const bool isHost = keyHash == match.host_key();
-    if (MayTakeOver(match, who, isHost)) {
-      TakeOver(session, who.allocation_id(), *stored);
-    } else if (match.address() != _address) {
-      return {.role = Role::Elsewhere, .address = match.address()};
-    }
+    if (MayTakeOver(match, who, isHost)) TakeOver(session, who.allocation_id(), *stored);
+    if (match.address() != _address) return {.role = Role::Elsewhere, .address = match.address()};
     return {.role = isHost ? Role::Host : Role::Guest,
             .guests = match.guests(),
             .player = *player,
@@ -227,22 +213,20 @@ void AllocationsService::Remove(const std::string& allocationId) {
   const Records::Session session(_desk.records);
   const std::optional<StoredMatch> stored = ReadMatch(session, allocationId);
   if (!stored || stored->match.process() != _process) return;
-  *session << "DELETE FROM allocations WHERE join_code = :id AND record = :record", use(allocationId),
-      use(stored->record);
+  session.Execute("DELETE FROM allocations WHERE join_code = :id AND record = :record", allocationId, stored->record);
 }
 
 void AllocationsService::Keep(const std::vector<std::string>& matches) {
-  const int64_t matchExpires = Now() + lifeMs;
   const Records::Session session(_desk.records);
   for (const std::string& id : matches)
-    *session << "UPDATE allocations SET expires = :expires WHERE join_code = :id", use(matchExpires), use(id);
+    session.Execute("UPDATE allocations SET expires = :expires WHERE join_code = :id", Now() + lifeMs, id);
 
   const bool takesMatches = !_address.empty() && !_isClosing;
   if (!takesMatches) return;
-  const int64_t processExpires = Now() + presenceMs;  // until then, the others know that this process is running
-  *session << "INSERT INTO processes (address, expires) VALUES (:address, :expires)"
-              " ON CONFLICT (address) DO UPDATE SET expires = excluded.expires",
-      use(_address), use(processExpires);
+  session.Execute(  // so that the other processes know that this one is running
+      "INSERT INTO processes (address, expires) VALUES (:address, :expires)"
+      " ON CONFLICT (address) DO UPDATE SET expires = excluded.expires",
+      _address, Now() + presenceMs);
 }
 
 }  // namespace warfleet::online

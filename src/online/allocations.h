@@ -7,8 +7,7 @@
 
 namespace warfleet::online {
 
-// Revokes the player's key to the host's match. Called when the player leaves the lobby while the host is still waiting
-// there.
+// Revokes the player's key to the host's match, when they leave the lobby in which the host is still waiting.
 void Uninvite(const Records::Session& session, const std::string& player, const Lobby& lobby);
 
 struct StoredMatch;

@@ -31,8 +31,7 @@ Calls::Call& Calls::Begin(Context& context, const std::string& address) {
   return call;
 }
 
-// If an address has too many calls, cancels the oldest one whose response hasn't been read yet. Returns false if there
-// is none.
+// If there are too many calls, cancels the oldest one whose response hasn't been read. Returns false if there is none.
 bool Calls::MakeRoom(const std::list<Call*>& all) {
   constexpr size_t maxAtOnce = 64;
   size_t pending = 0;

@@ -73,6 +73,7 @@ static std::string HashOfKey(const Context& context) {
   return HashOf(std::string(key->second.data(), key->second.size()));
 }
 
+// A worker may answer the call before this returns, but gRPC only deletes it afterwards.
 Reactor* Desk::Queue(Context& context, const char* name, std::function<void()> work) {
   const std::string address = ClientAddressOf(context);
   Calls::Call& call = calls.Begin(context, address);
@@ -80,30 +81,31 @@ Reactor* Desk::Queue(Context& context, const char* name, std::function<void()> w
     call.Answer(context.IsCancelled() ? grpc::Status::CANCELLED : Guard(name, work));
   };
   const bool isAllowed = !call.IsOverLimit() && _limitPerAddress.Allows(address);
-  bool isQueued = false;
-  if (isAllowed) isQueued = _workers.Do(std::move(answer));
+  const bool isQueued = isAllowed && _workers.Do(std::move(answer));
   if (!isQueued) call.Answer(StatusOf(TooManyCalls()));
   return &call;
 }
 
-std::string Desk::Authenticate(const Context& context) {
+// Keeps the player for AuthenticateCached(), unless they may have been deleted since `removalsBefore`.
+void Desk::Cache(const std::string& keyHash, const std::string& player, int removalsBefore) {
   constexpr std::chrono::seconds cacheTime{60};
   constexpr size_t maxKnown = 100000;
+  const MutexLock lock(_mutex);
+  if (_removals != removalsBefore) return;
+  if (_known.size() > maxKnown) _known.clear();
+  _known[keyHash] = {player, std::chrono::steady_clock::now() + cacheTime};
+}
+
+std::string Desk::Authenticate(const Context& context) {
   const std::string hash = HashOfKey(context);
   if (!_limitPerPlayer.Allows(hash)) throw TooManyCalls();
 
-  const int removalsBefore = _removals;  // to notice if the player may have been deleted since the query
-  std::string player;
-  const Records::Session session(records);
-  *session << "SELECT player_id FROM players WHERE key_hash = :hash", soci::use(hash), soci::into(player);
-  if (!session->got_data()) throw Refusal{grpc::StatusCode::UNAUTHENTICATED, "You are not signed in."};
-
-  const MutexLock lock(_mutex);
-  if (_removals == removalsBefore) {
-    if (_known.size() > maxKnown) _known.clear();
-    _known[hash] = {player, std::chrono::steady_clock::now() + cacheTime};  // for AuthenticateCached()
-  }
-  return player;
+  const int removalsBefore = _removals;
+  const std::optional<std::string> player =
+      Records::Session(records).Read<std::string>("SELECT player_id FROM players WHERE key_hash = :hash", hash);
+  if (!player) throw Refusal{grpc::StatusCode::UNAUTHENTICATED, "You are not signed in."};
+  Cache(hash, *player, removalsBefore);
+  return *player;
 }
 
 std::string Desk::AuthenticateCached(const Context& context) {

@@ -21,6 +21,7 @@ struct Refusal {
   std::string message;
   Reason reason = NONE;
 };
+inline Refusal Invalid(const std::string& message) { return {grpc::StatusCode::INVALID_ARGUMENT, message, VALIDATION}; }
 
 // Limits how many calls per second each client may make. Short bursts may be twice as large.
 class Throttle {
@@ -61,14 +62,12 @@ class Desk {
  public:
   explicit Desk(const Settings& settings);
 
-  // Runs `work(playerId)` for a signed-in player, on a worker thread where it may wait for the database. `name` is the
-  // call's name in the log.
+  // Runs `work(playerId)` for a signed-in player, on a worker thread that may block. `name` is for the log.
   template <class Work>
   Reactor* Answer(Context* context, const char* name, Work work) {
     return Queue(*context, name, [this, context, work] { work(Authenticate(*context)); });
   }
-  // Like Answer(), but only for calls that change nothing: players are looked up in a cache, which may still contain
-  // deleted ones.
+  // Like Answer(), for calls that change nothing: players come from a cache, which may still contain deleted ones.
   template <class Work>
   Reactor* AnswerReadOnly(Context* context, const char* name, Work work) {
     return Queue(*context, name, [this, context, work] { work(AuthenticateCached(*context)); });
@@ -111,6 +110,7 @@ class Desk {
   grpc::Status StatusOf(const Refusal& refusal);
   std::string Authenticate(const Context& context);
   std::string AuthenticateCached(const Context& context);
+  void Cache(const std::string& keyHash, const std::string& player, int removalsBefore) EXCLUDES(_mutex);
 
   // A player whose key the database has recently confirmed.
   struct Known {

@@ -5,14 +5,21 @@
 
 #include "online/allocations.h"
 
-namespace warfleet::online {
+// Stores missing numbers as null.
+template <>
+struct soci::type_conversion<std::optional<double>> {
+  using base_type = double;
+  static void to_base(const std::optional<double>& number, double& stored, indicator& state) {
+    stored = number.value_or(0);
+    state = number ? i_ok : i_null;
+  }
+  static void from_base(double, indicator, std::optional<double>&) {}  // they are never read
+};
 
-using soci::into;
-using soci::use;
+namespace warfleet::online {
 
 static constexpr int64_t lifeMs = 30'000;
 
-static Refusal Invalid(const std::string& message) { return {grpc::StatusCode::INVALID_ARGUMENT, message, VALIDATION}; }
 static Refusal NotFound() { return {grpc::StatusCode::NOT_FOUND, "There is no such lobby.", LOBBY_NOT_FOUND}; }
 static Refusal NotPermitted() {
   return {grpc::StatusCode::PERMISSION_DENIED, "Only the lobby's host may do that.", NOT_PERMITTED};
@@ -50,11 +57,10 @@ static LobbyPlayer* FindPlayer(Lobby& lobby, const std::string& id) {
 
 bool IsInvited(const Records::Session& session, const std::string& player, const std::string& host,
                const std::string& joinCode) {
-  std::string record;
-  const int64_t now = Now();
-  *session << "SELECT record FROM lobbies WHERE host_id = :host AND expires > :now", use(host), use(now), into(record);
-  if (!session->got_data()) return false;
-  Lobby lobby = ParseLobby(record);
+  const std::optional<std::string> record =
+      session.Read<std::string>("SELECT record FROM lobbies WHERE host_id = :host AND expires > :now", host, Now());
+  if (!record) return false;
+  Lobby lobby = ParseLobby(*record);
   if (!FindPlayer(lobby, player)) return false;
   // The game decides under which name a lobby's data contains the code.
   return std::any_of(lobby.data().begin(), lobby.data().end(),
@@ -96,6 +102,7 @@ static void Merge(const google::protobuf::Map<std::string, LobbyValue>& changes,
   if (data.size() > maxEntries) throw Invalid("A lobby has too much data.");
 }
 
+// Changes the lobby before checking it. If this throws, callers don't store the lobby.
 static void Apply(const LobbyChange& change, Lobby& lobby) {
   constexpr size_t maxNameLength = 128;
   constexpr int maxPlayers = 16;
@@ -128,112 +135,96 @@ static void CheckSize(const Lobby& lobby) {
     throw Invalid("A lobby holds 4 KB, and 1 KB of it for each player.");
 }
 
-// In the database, private and locked lobbies have this many available slots, so that no query finds them.
-static constexpr int closed = -1;
+// Private and locked lobbies have less than none, so that no query finds them.
+static int AvailableSlots(const Lobby& lobby) {
+  const bool isClosed = lobby.is_private() || lobby.is_locked();
+  return isClosed ? -1 : lobby.max_players() - lobby.players_size();
+}
 
-// A lobby as a database row. Values by which queries filter or sort have their own columns.
-struct Row {
-  explicit Row(const Lobby& lobby)
-      : id(lobby.lobby_id()),
-        code(lobby.lobby_code()),
-        host(lobby.host_id()),
-        record(ToJson(lobby)),
-        created(lobby.created()),
-        expires(Now() + lifeMs),
-        slots(lobby.is_private() || lobby.is_locked() ? closed : lobby.max_players() - lobby.players_size()) {
-    CheckSize(lobby);
-    for (const auto& [key, value] : lobby.data()) {
-      if (value.index() < N1 || value.index() > N5) continue;  // only these five, for numbers, have columns
-      const std::optional<double> number = NumberOf(value);
-      if (!number) continue;
-      const size_t column = static_cast<size_t>(value.index() - N1);
-      numbers[column] = *number;
-      indicators[column] = soci::i_ok;  // all others are stored as null
-    }
+// Returns the values of the columns n1 to n5, by which queries can sort.
+static std::array<std::optional<double>, 5> NumbersOf(const Lobby& lobby) {
+  std::array<std::optional<double>, 5> numbers;
+  for (const auto& [key, value] : lobby.data()) {
+    const bool hasColumn = value.index() >= N1 && value.index() <= N5;
+    const std::optional<double> number = NumberOf(value);
+    if (hasColumn && number) numbers[static_cast<size_t>(value.index() - N1)] = number;
   }
-  std::string id, code, host, record;
-  int64_t created, expires;
-  int slots;
-  double numbers[5] = {};
-  soci::indicator indicators[5] = {soci::i_null, soci::i_null, soci::i_null, soci::i_null, soci::i_null};
-};
+  return numbers;
+}
 
-// A lobby as it was read from the database. Every change increments the version, so that a call notices if another one
-// was quicker.
+// A lobby from the database. Each change increments the version, so that a call notices if another one was quicker.
 struct StoredLobby {
   Lobby lobby;
-  int64_t version = 0;
-  int64_t expires = 0;
+  std::string host;  // before any change
+  int64_t version = 0, expires = 0;
 };
 
-static StoredLobby ReadLobby(const Records::Session& session, const LobbyChange& request, int64_t now) {
+static StoredLobby ReadLobby(const Records::Session& session, const LobbyChange& request) {
   const bool isByCode = !request.lobby_code().empty();
   const std::string& name = isByCode ? request.lobby_code() : request.lobby_id();
+  const int64_t now = Now();
   StoredLobby stored;
   std::string record;
   *session << "SELECT record, version, expires FROM lobbies WHERE " << (isByCode ? "lobby_code" : "lobby_id")
            << " = :name AND expires > :now",
-      use(name), use(now), into(record), into(stored.version), into(stored.expires);
+      soci::use(name), soci::use(now), soci::into(record), soci::into(stored.version), soci::into(stored.expires);
   if (!session->got_data()) throw NotFound();
   stored.lobby = ParseLobby(record);
+  stored.host = stored.lobby.host_id();
   return stored;
 }
 
-// Returns false if another call has changed the lobby since it was read.
-static bool DeleteLobby(const Records::Session& session, const std::string& id, int64_t version) {
-  return TryChange(session, "DELETE FROM lobbies WHERE lobby_id = :id AND version = :version", use(id), use(version));
-}
-
-// Returns false if another call has changed the lobby since it was read.
-static bool UpdateLobby(const Records::Session& session, Row& row, int64_t version) {
-  return TryChange(session,
-                   "UPDATE lobbies SET host_id = :host, version = version + 1, expires = :expires,"
-                   " available_slots = :slots, n1 = :n1, n2 = :n2, n3 = :n3, n4 = :n4, n5 = :n5, record = :record"
-                   " WHERE lobby_id = :id AND version = :version",
-                   use(row.host), use(row.expires), use(row.slots), use(row.numbers[0], row.indicators[0]),
-                   use(row.numbers[1], row.indicators[1]), use(row.numbers[2], row.indicators[2]),
-                   use(row.numbers[3], row.indicators[3]), use(row.numbers[4], row.indicators[4]), use(row.record),
-                   use(row.id), use(version));
+static bool TryUpdate(const Records::Session& session, const Lobby& lobby, int64_t expires, int64_t version) {
+  const auto [n1, n2, n3, n4, n5] = NumbersOf(lobby);
+  return session.TryChange(
+      "UPDATE lobbies SET host_id = :host, version = version + 1, expires = :expires, available_slots = :slots,"
+      " n1 = :n1, n2 = :n2, n3 = :n3, n4 = :n4, n5 = :n5, record = :record WHERE lobby_id = :id AND version = :version",
+      lobby.host_id(), expires, AvailableSlots(lobby), n1, n2, n3, n4, n5, ToJson(lobby), lobby.lobby_id(), version);
 }
 
 // Replaces the lobby that the host had before.
-static void InsertLobby(const Records::Session& session, Row& row) {
-  *session << "INSERT INTO lobbies (lobby_id, lobby_code, host_id, version, expires, created, available_slots,"
-              " n1, n2, n3, n4, n5, record)"
-              " VALUES (:id, :code, :host, 1, :expires, :created, :slots, :n1, :n2, :n3, :n4, :n5, :record)"
-              " ON CONFLICT (host_id) DO UPDATE SET lobby_id = excluded.lobby_id, lobby_code = excluded.lobby_code,"
-              " version = excluded.version, expires = excluded.expires, created = excluded.created,"
-              " available_slots = excluded.available_slots, n1 = excluded.n1, n2 = excluded.n2, n3 = excluded.n3,"
-              " n4 = excluded.n4, n5 = excluded.n5, record = excluded.record",
-      use(row.id), use(row.code), use(row.host), use(row.expires), use(row.created), use(row.slots),
-      use(row.numbers[0], row.indicators[0]), use(row.numbers[1], row.indicators[1]),
-      use(row.numbers[2], row.indicators[2]), use(row.numbers[3], row.indicators[3]),
-      use(row.numbers[4], row.indicators[4]), use(row.record);
+static void InsertLobby(const Records::Session& session, const Lobby& lobby) {
+  const auto [n1, n2, n3, n4, n5] = NumbersOf(lobby);
+  session.Execute(
+      "INSERT INTO lobbies (lobby_id, lobby_code, host_id, version, expires, created, available_slots,"
+      " n1, n2, n3, n4, n5, record)"
+      " VALUES (:id, :code, :host, 1, :expires, :created, :slots, :n1, :n2, :n3, :n4, :n5, :record)"
+      " ON CONFLICT (host_id) DO UPDATE SET lobby_id = excluded.lobby_id, lobby_code = excluded.lobby_code,"
+      " version = excluded.version, expires = excluded.expires, created = excluded.created,"
+      " available_slots = excluded.available_slots, n1 = excluded.n1, n2 = excluded.n2, n3 = excluded.n3,"
+      " n4 = excluded.n4, n5 = excluded.n5, record = excluded.record",
+      lobby.lobby_id(), lobby.lobby_code(), lobby.host_id(), Now() + lifeMs, lobby.created(), AvailableSlots(lobby), n1,
+      n2, n3, n4, n5, ToJson(lobby));
+}
+
+// Deletes the host's other lobbies, because a player can host only one.
+static void DeleteOthers(const Records::Session& session, const Lobby& lobby) {
+  session.Execute("DELETE FROM lobbies WHERE host_id = :host AND lobby_id <> :id", lobby.host_id(), lobby.lobby_id());
+}
+
+// Saves the lobby after the player has changed it. Returns false if another call was quicker.
+static bool TrySave(const Records::Session& session, const StoredLobby& stored, const std::string& player) {
+  const Lobby& lobby = stored.lobby;
+  if (lobby.players().empty())
+    return session.TryChange("DELETE FROM lobbies WHERE lobby_id = :id AND version = :version", lobby.lobby_id(),
+                             stored.version);
+
+  CheckSize(lobby);
+  const bool hasNewHost = lobby.host_id() != stored.host;
+  if (hasNewHost) DeleteOthers(session, lobby);
+  const bool isByHost = player == stored.host;
+  const int64_t expires = isByHost ? Now() + lifeMs : stored.expires;  // only the host keeps the lobby alive
+  return TryUpdate(session, lobby, expires, stored.version);
 }
 
 template <class Change>
 Lobby LobbiesService::ChangeLobby(const std::string& player, const LobbyChange& request, Change change) {
   constexpr int maxTries = 20;
   for (int i = 0; i < maxTries; ++i) {
-    const int64_t now = Now();
     const Records::Session session(_desk.records);
-    StoredLobby stored = ReadLobby(session, request, now);
-    Lobby& lobby = stored.lobby;
-    const std::string hostBefore = lobby.host_id();
-    change(lobby);
-
-    if (lobby.players().empty()) {
-      if (DeleteLobby(session, lobby.lobby_id(), stored.version)) return std::move(lobby);
-      continue;  // a player has just joined
-    }
-
-    Row row(lobby);  // not const, because the database library takes the indicators by reference
-    if (player != hostBefore) row.expires = stored.expires;  // only the host keeps the lobby alive
-    // The new host's own lobby must go first, because a player can host only one. It is gone even if the update fails.
-    const bool hasNewHost = row.host != hostBefore;
-    if (hasNewHost)
-      *session << "DELETE FROM lobbies WHERE host_id = :host AND lobby_id <> :id", use(row.host), use(row.id);
-    if (UpdateLobby(session, row, stored.version)) return std::move(lobby);
+    StoredLobby stored = ReadLobby(session, request);
+    change(stored.lobby);
+    if (TrySave(session, stored, player)) return std::move(stored.lobby);
   }
   throw Refusal{grpc::StatusCode::ABORTED, "Too many players are changing this lobby at once."};
 }
@@ -273,37 +264,38 @@ static std::string TraceOf(const std::string& player, const std::string& home) {
 }
 
 static void Remove(const std::string& player, Lobby& lobby) {
-  constexpr int maxSentAway = 24;
+  constexpr int maxSentAway = 24, perRemoval = 2;  // a trace, and in RemovePlayer() also the player's id
   const auto found = std::find_if(lobby.players().begin(), lobby.players().end(),
                                   [&](const LobbyPlayer& other) { return other.player_id() == player; });
   if (found == lobby.players().end())
     throw Refusal{grpc::StatusCode::NOT_FOUND, "That player is not in this lobby.", PLAYER_NOT_FOUND};
 
   if (!found->home().empty()) lobby.add_sent_away(TraceOf(player, found->home()));
-  // Each removal adds one or two entries: this trace, and in RemovePlayer() also the player's id. So the two oldest go.
-  if (lobby.sent_away_size() > maxSentAway) lobby.mutable_sent_away()->DeleteSubrange(0, 2);
+  if (lobby.sent_away_size() > maxSentAway) lobby.mutable_sent_away()->DeleteSubrange(0, perRemoval);
 
   lobby.mutable_players()->erase(found);
   if (lobby.host_id() == player && !lobby.players().empty())
     lobby.set_host_id(lobby.players(0).player_id());  // the one who has waited longest
 }
 
-// The list `sent_away` contains the ids of players whom the host has removed, and the traces of all who left.
-static bool IsSentAway(const std::string& player, const std::string& home, const Lobby& lobby) {
-  constexpr int maxVisits = 3;
-  constexpr size_t maxPlayersFromHome = 3;  // an attacker may use a new account each time
-  if (lobby.sent_away().empty()) return false;
-
-  const std::string ownTrace = TraceOf(player, home);
-  int visits = 0;
-  std::set<std::string> tracesFromHome;  // a set, so that one player who keeps leaving doesn't bar their neighbours
+// Returns how many players from this home have left the lobby. Each trace begins with the player's home.
+static size_t CountLeavers(const std::string& home, const Lobby& lobby) {
+  std::set<std::string> traces;
   for (const std::string& entry : lobby.sent_away()) {
-    const bool wasRemovedByHost = entry == player;
-    if (wasRemovedByHost) return true;
-    if (entry.starts_with(home)) tracesFromHome.insert(entry);  // a trace begins with the home
-    if (entry == ownTrace) ++visits;
+    if (entry.starts_with(home)) traces.insert(entry);
   }
-  return visits >= maxVisits || tracesFromHome.size() >= maxPlayersFromHome;
+  return traces.size();
+}
+
+// Returns whether the host has removed the player, or whether they or others from their home have left too often. An
+// attacker may use a new account each time.
+static bool IsSentAway(const std::string& player, const std::string& home, const Lobby& lobby) {
+  constexpr int maxVisits = 3, maxLeavers = 3;
+  const auto& entries = lobby.sent_away();
+  if (entries.empty()) return false;
+  const bool wasRemovedByHost = std::count(entries.begin(), entries.end(), player) > 0;
+  const auto visits = std::count(entries.begin(), entries.end(), TraceOf(player, home));
+  return wasRemovedByHost || visits >= maxVisits || CountLeavers(home, lobby) >= maxLeavers;
 }
 
 // Returns whether the player is barred from the lobby. That is the case if the host has removed them, if they or others
@@ -315,8 +307,7 @@ bool LobbiesService::IsBarred(const std::string& player, const std::string& home
   return host && _meetings.TooManyFrom(player + host->home());
 }
 
-// Remembers that the guest and the lobby's host have met. Players at the same address aren't strangers, so their
-// meetings don't count.
+// Remembers that the guest and the host have met, unless they share an address and so aren't strangers.
 void LobbiesService::RecordMeeting(const std::string& guest, const std::string& home, Lobby& lobby) {
   const LobbyPlayer* const host = FindPlayer(lobby, lobby.host_id());
   if (!host || host->home().empty() || host->home() == home) return;
@@ -337,9 +328,7 @@ void LobbiesService::LeavePreviousLobby(const std::string& player, const std::st
   {
     const MutexLock lock(_mutex);
     if (_lastLobbies.size() > maxPlayers) _lastLobbies.clear();  // at worst, some stay in two lobbies for a while
-    std::string& lastLobby = _lastLobbies[player];
-    previous.set_lobby_id(lastLobby);
-    lastLobby = lobbyId;
+    previous.set_lobby_id(std::exchange(_lastLobbies[player], lobbyId));
   }
   if (previous.lobby_id().empty() || previous.lobby_id() == lobbyId) return;
   try {
@@ -365,9 +354,9 @@ Reactor* LobbiesService::Create(Context* context, const LobbyChange* request, Lo
     Apply(request->player(), host);
     Apply(*request, lobby);
 
-    Row row(lobby);  // not const, because the database library takes the indicators by reference
+    CheckSize(lobby);
     _hostLimit.AddOrRefuse(address, player);
-    InsertLobby(Records::Session(_desk.records), row);
+    InsertLobby(Records::Session(_desk.records), lobby);
     *answer = std::move(lobby);
   });
 }
@@ -396,6 +385,13 @@ Reactor* LobbiesService::Join(Context* context, const LobbyChange* request, Lobb
   });
 }
 
+// The game looks for lobbies that lack nobody but this player, so the number of slots is exact. 0 finds all with room.
+static std::string WhereClause(const LobbyQuery& query) {
+  const int slots = std::max(0, query.available_slots());
+  const std::string condition = slots == 0 ? "> 0" : "= " + std::to_string(slots);
+  return " WHERE available_slots " + condition + " AND expires > " + std::to_string(Now());
+}
+
 // Returns the query's ORDER BY clause. It is empty if the order doesn't matter.
 static std::string OrderByClause(const LobbyQuery& query) {
   constexpr int maxOrders = 6;
@@ -416,22 +412,16 @@ Reactor* LobbiesService::Query(Context* context, const LobbyQuery* request, Lobb
   return _desk.AnswerReadOnly(context, "Lobbies.Query", [=, this](const std::string& player) {
     constexpr int maxLobbies = 50, maxRows = 200;  // more rows, because some lobbies are skipped
     const int count = std::clamp(request->count(), 1, maxLobbies);
-    // The game looks for lobbies that lack nobody but this player, so the number is exact. 0: any lobby with room.
-    const int slots = std::max(0, request->available_slots());
-    const char* const comparison = slots == 0 ? ">" : "=";
-    const int64_t now = Now();
     const std::string home = HashedHome(_desk.ClientAddressOf(*context));
-    const std::string orderBy = OrderByClause(*request);  // contains no text from the request
-
-    std::string record;
-    const Records::Session session(_desk.records);
-    soci::statement statement = (session->prepare << "SELECT record FROM lobbies WHERE available_slots " << comparison
-                                                  << " :slots AND expires > :now" << orderBy << " LIMIT :rows",
-                                 use(slots), use(now), use(maxRows), into(record));
-    statement.execute();
+    const std::string where = WhereClause(*request), orderBy = OrderByClause(*request);
 
     size_t size = 0;
-    while (size < maxListSize && list->lobbies_size() < count && statement.fetch()) {
+    const Records::Session session(_desk.records);
+    const soci::rowset<std::string> records =
+        (session->prepare << "SELECT record FROM lobbies" << where << orderBy << " LIMIT " << maxRows);
+    for (const std::string& record : records) {
+      const bool isListFull = size >= maxListSize || list->lobbies_size() >= count;
+      if (isListFull) break;
       Lobby lobby = ParseLobby(record);
       if (IsBarred(player, home, lobby)) continue;  // otherwise, the game would keep trying to join it
       Lobby& listed = *list->add_lobbies();
@@ -445,7 +435,7 @@ Reactor* LobbiesService::Get(Context* context, const LobbyChange* request, Lobby
   return _desk.AnswerReadOnly(context, "Lobbies.Get", [=, this](const std::string& player) {
     LobbyChange byId;  // a code is only good for joining
     byId.set_lobby_id(request->lobby_id());
-    *answer = SeenBy(player, ReadLobby(Records::Session(_desk.records), byId, Now()).lobby);
+    *answer = SeenBy(player, ReadLobby(Records::Session(_desk.records), byId).lobby);
   });
 }
 
@@ -471,16 +461,17 @@ Reactor* LobbiesService::UpdatePlayer(Context* context, const LobbyChange* reque
   });
 }
 
+// Keeps the lobby alive, and its host counted towards the limit for their address.
 Reactor* LobbiesService::Ping(Context* context, const LobbyChange* request, Nothing*) {
   return _desk.Answer(context, "Lobbies.Ping", [=, this](const std::string& player) {
     const int64_t now = Now();
-    const int64_t expires = now + lifeMs;
-    const Records::Session session(_desk.records);
-    const bool isRenewed = TryChange(
-        session, "UPDATE lobbies SET expires = :expires WHERE lobby_id = :id AND host_id = :host AND expires > :now",
-        use(expires), use(request->lobby_id()), use(player), use(now));
+    const bool isRenewed =
+        Records::Session(_desk.records)
+            .TryChange(
+                "UPDATE lobbies SET expires = :expires WHERE lobby_id = :id AND host_id = :host AND expires > :now",
+                now + lifeMs, request->lobby_id(), player, now);
     if (!isRenewed) throw NotFound();
-    _hostLimit.AddOrRefuse(_desk.ClientAddressOf(*context), player);  // counts them for as long as the lobby lives
+    _hostLimit.AddOrRefuse(_desk.ClientAddressOf(*context), player);
   });
 }
 
@@ -499,9 +490,9 @@ Reactor* LobbiesService::RemovePlayer(Context* context, const LobbyChange* reque
 
 Reactor* LobbiesService::Delete(Context* context, const LobbyChange* request, Nothing*) {
   return _desk.Answer(context, "Lobbies.Delete", [=, this](const std::string& player) {
-    const Records::Session session(_desk.records);
-    const bool isDeleted = TryChange(session, "DELETE FROM lobbies WHERE lobby_id = :id AND host_id = :host",
-                                     use(request->lobby_id()), use(player));
+    const bool isDeleted =
+        Records::Session(_desk.records)
+            .TryChange("DELETE FROM lobbies WHERE lobby_id = :id AND host_id = :host", request->lobby_id(), player);
     if (!isDeleted) throw NotFound();
     _hostLimit.Remove(_desk.ClientAddressOf(*context), player);
   });

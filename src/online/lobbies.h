@@ -14,8 +14,7 @@ bool IsInvited(const Records::Session& session, const std::string& player, const
 class PlayersByAddress {
  public:
   explicit PlayersByAddress(int max) : _max(max) {}
-  // Counts the player for as long as a lobby lives without a ping. Throws a Refusal if the address has too many
-  // players.
+  // Counts the player for as long as a lobby lives without a ping. Throws a Refusal if the address has too many.
   void AddOrRefuse(const std::string& address, const std::string& player);
   void Remove(const std::string& address, const std::string& player);
 
@@ -44,8 +43,7 @@ class LobbiesService final : public Lobbies::CallbackService {
   Reactor* Delete(Context* context, const LobbyChange* request, Nothing*) override;
 
  private:
-  // Reads a lobby, applies `change` and stores the result. Starts over if another call has changed the lobby in the
-  // meantime.
+  // Reads a lobby, applies `change` and stores the result. Starts over if another call was quicker.
   template <class Change>
   Lobby ChangeLobby(const std::string& player, const LobbyChange& request, Change change);
   bool IsBarred(const std::string& player, const std::string& home, Lobby& lobby);

@@ -17,7 +17,8 @@ class MatchmakerService final : public Matchmaker::CallbackService {
   void RememberAddress(const std::string& player, const std::string& address);  // for RecordNoShow()
   // Records that a player didn't reach the assigned server, or never started the match there.
   void RecordNoShow(const std::string& player);
-  void UpdateArrivals(soci::session& session, const Backfill& request, int64_t now);
+  int StatusWhileWaiting(const std::string& address);
+  void UpdateArrivals(const Records::Session& session, const Backfill& request, int64_t now);
 
   Desk& _desk;
   Visits _noShows;  // by address

@@ -14,9 +14,8 @@ struct NamedPlayer {
 std::vector<NamedPlayer> PlayersNamed(const Records::Session& session, const std::string& nameOrId);
 void RemovePlayer(const Records::Session& session, const std::string& id);
 float RatingOf(const Records::Session& session, const std::string& player);  // on the leaderboard
-// Records a match that has lasted for `countsAfterInS`, and how many points a victory in it is worth to each player.
-// The winner claims these points later. If `winner` is given, that player gets them immediately, and nobody can claim
-// them later.
+// Records a match that has lasted for `countsAfterInS`, and how many points each player can claim for a victory in it.
+// If `winner` is given, that player gets them at once, and nobody can claim them.
 void CountMatch(const Records::Session& session, const std::string& match, std::array<std::string, 2> players,
                 int countsAfterInS, const std::string& winner = {});
 

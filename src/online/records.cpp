@@ -21,25 +21,32 @@ static int64_t OwnTime() {
 
 int64_t Now() { return OwnTime() + s_ahead; }
 
-static bool IsPostgres(const std::string& database) { return database.starts_with("postgresql://"); }
+static const std::string postgresPrefix = "postgresql://";
 
-// Adds timeouts, so that an unresponsive database can't block the service. After "postgresql://", the setting contains
-// either a list of options, "host=... user=...", or the rest of a URI.
+static bool IsPostgres(const std::string& database) { return database.starts_with(postgresPrefix); }
+
+// After the prefix, the setting is either a list of options, such as "host=db user=ann", or the rest of a URI, such as
+// "ann@db/online?application_name=warfleet". In a URI, other signs come before the first "=".
+static bool IsUri(const std::string& database) {
+  const std::string setting = database.substr(postgresPrefix.size());
+  return setting.find_first_of(":@/?") <= setting.find('=');
+}
+
+static std::string EncodedForUri(const std::string& text) {
+  std::string encoded;
+  for (const char letter : text) encoded += "%" + Hex({&letter, 1});
+  return encoded;
+}
+
+// Adds timeouts, so that an unresponsive database can't block the service.
 static std::string WithLimits(const std::string& database) {
   if (!IsPostgres(database)) return database;
-  const std::string prefix = "postgresql://";
   const std::string options = "-c statement_timeout=5000 -c lock_timeout=4000 -c client_min_messages=warning";
+  if (!IsUri(database)) return database + " connect_timeout=5 tcp_user_timeout=5000 options='" + options + "'";
 
-  // In a URI, such as "name@host/online?application_name=warfleet", other signs come before the first "=".
-  const std::string setting = database.substr(prefix.size());
-  const bool isListOfOptions = setting.find('=') < setting.find_first_of(":@/?");
-  if (isListOfOptions) return database + " connect_timeout=5 tcp_user_timeout=5000 options='" + options + "'";
-
-  std::string encoded;  // because a URI can't contain spaces
-  for (const char letter : options) encoded += "%" + Hex({&letter, 1});
   const std::string separator = database.find('?') == std::string::npos ? "?" : "&";
-  // Two prefixes, because the database library removes one.
-  return prefix + database + separator + "connect_timeout=5&tcp_user_timeout=5000&options=" + encoded;
+  const std::string limits = "connect_timeout=5&tcp_user_timeout=5000&options=" + EncodedForUri(options);
+  return postgresPrefix + database + separator + limits;  // two prefixes, because the database library removes one
 }
 
 std::string ToJson(const google::protobuf::Message& message) {
@@ -64,6 +71,13 @@ static bool QuotesSetting(const std::string& text) {
                      [&text](const char* sign) { return text.find(sign) != std::string::npos; });
 }
 
+// PostgreSQL describes the stored values after the first line. Within that line, it only quotes a value if it couldn't
+// convert it, as in: invalid input syntax for type bigint: "secret". Such errors have no category.
+static std::string WithoutValues(const std::string& text, soci::soci_error::error_category category) {
+  const bool mayQuoteValue = category == soci::soci_error::unknown;
+  return text.substr(0, text.find_first_of(mayQuoteValue ? "\n\"" : "\n"));
+}
+
 // For database errors, what() lists the query's values, which may be secret.
 std::string ReasonOf(const std::exception& error) {
   const auto* const databaseError = dynamic_cast<const soci::soci_error*>(&error);
@@ -71,12 +85,7 @@ std::string ReasonOf(const std::exception& error) {
   const std::string text = databaseError->get_error_message();
   if (text.starts_with("Cannot establish connection"))
     return QuotesSetting(text) ? "the setting \"database\" is wrong." : text;
-
-  // PostgreSQL describes the stored values after the first line. Within that line, it only quotes a value if it
-  // couldn't convert it, as in: invalid input syntax for type bigint: "secret". Such errors have no category.
-  const bool mayQuoteValue = databaseError->get_error_category() == soci::soci_error::unknown;
-  const size_t safeLength = mayQuoteValue ? text.find_first_of("\n\"") : text.find('\n');
-  return text.substr(0, safeLength);
+  return WithoutValues(text, databaseError->get_error_category());
 }
 
 static constexpr const char* schema[] = {
@@ -119,9 +128,9 @@ Records::Records(const Settings& settings)
 
 void Records::SyncClock(const Session& session) const {
   if (!IsPostgres(_database)) return;
-  int64_t time = 0;
-  *session << "SELECT CAST(EXTRACT(EPOCH FROM clock_timestamp()) * 1000 AS BIGINT)", soci::into(time);
-  s_ahead = time - OwnTime();
+  const std::optional<int64_t> time =
+      session.Read<int64_t>("SELECT CAST(EXTRACT(EPOCH FROM clock_timestamp()) * 1000 AS BIGINT)");
+  s_ahead = *time - OwnTime();
 }
 
 void Records::Open(soci::session& session) const {
@@ -148,7 +157,7 @@ static bool IsAlive(soci::session& session, bool isPostgres) {
 
 Records::Session::Session(Records& records) : _records(records) {
   constexpr int timeoutInMs = 5000;
-  if (!records._connections.try_lease(_place, timeoutInMs))
+  if (!records._connections.try_lease(_place, timeoutInMs))  // sets _place
     throw std::runtime_error("all connections to the database are busy");
   try {
     soci::session& connection = records._connections.at(_place);
@@ -165,13 +174,13 @@ void Records::RemoveExpired() {
   const Session session(*this);
   SyncClock(session);
   constexpr int64_t maxLifeInMs = 600'000;
-  const int64_t now = Now(), latest = now + maxLifeInMs;
-  for (const char* const table : {"lobbies", "allocations", "tickets", "processes"})
-    *session << "DELETE FROM " << table << " WHERE expires < :now", soci::use(now);
-  // No entry is valid for this long, so these were written while the clock was ahead. Matches and processes aren't
-  // deleted, because they may still be running; AllocationsService::Keep() corrects them.
-  for (const char* const table : {"lobbies", "tickets"})
-    *session << "DELETE FROM " << table << " WHERE expires > :latest", soci::use(latest);
+  const int64_t now = Now();
+  for (const std::string table : {"lobbies", "allocations", "tickets", "processes"})
+    session.Execute("DELETE FROM " + table + " WHERE expires < :now", now);
+  // Entries that are valid for longer were written while the clock was ahead. Matches and processes stay, because they
+  // may still be running; AllocationsService::Keep() corrects them.
+  for (const std::string table : {"lobbies", "tickets"})
+    session.Execute("DELETE FROM " + table + " WHERE expires > :latest", now + maxLifeInMs);
 }
 
 // Deletes players who have never played and haven't been seen for a month. New players are backdated, so that they are
@@ -179,10 +188,11 @@ void Records::RemoveExpired() {
 void Records::RemoveInactive() {
   const int64_t before = Now() - LongestAbsence;
   const Session session(*this);
-  *session << "DELETE FROM players WHERE seen < :before AND player_id NOT IN (SELECT player_id FROM played) AND "
-              "player_id NOT IN (SELECT player_id FROM scores)",
-      soci::use(before);
-  *session << "DELETE FROM matches WHERE counted < :before", soci::use(before);
+  session.Execute(
+      "DELETE FROM players WHERE seen < :before AND player_id NOT IN (SELECT player_id FROM played) AND "
+      "player_id NOT IN (SELECT player_id FROM scores)",
+      before);
+  session.Execute("DELETE FROM matches WHERE counted < :before", before);
 }
 
 }  // namespace warfleet::online

@@ -14,8 +14,7 @@ class Records {
  public:
   explicit Records(const Settings& settings);
 
-  // Borrows a connection from the pool until the end of the scope. Reopens it if the connection to the database was
-  // lost.
+  // Borrows a connection from the pool until the end of the scope, and reopens it if it was lost.
   class Session {
    public:
     explicit Session(Records& records);
@@ -23,6 +22,41 @@ class Records {
     ~Session() { _records._connections.give_back(_place); }
     soci::session& operator*() const { return _records._connections.at(_place); }
     soci::session* operator->() const { return &**this; }
+
+    // These execute a statement with the given values, in the order of their names in the statement.
+    template <class... Values>
+    void Execute(const std::string& statement, const Values&... values) const {
+      ((**this << statement), ..., soci::use(values));
+    }
+    // Returns whether any record has changed.
+    template <class... Values>
+    bool TryChange(const std::string& statement, const Values&... values) const {
+      soci::statement change = (((*this)->prepare << statement), ..., soci::use(values));
+      change.execute(true);
+      return change.get_affected_rows() > 0;
+    }
+    // Returns the value in the first row, or nullopt if there is none.
+    template <class Value, class... Values>
+    std::optional<Value> Read(const std::string& query, const Values&... values) const {
+      Value value{};
+      ((**this << query), ..., soci::use(values)), soci::into(value);
+      return (*this)->got_data() ? std::optional(value) : std::nullopt;
+    }
+    // Returns all rows.
+    template <class... Columns, class... Values>
+    std::vector<std::tuple<Columns...>> ReadRows(const std::string& query, const Values&... values) const {
+      std::vector<std::tuple<Columns...>> rows;
+      std::tuple<Columns...> row;
+      soci::statement statement(**this);
+      (statement.exchange(soci::use(values)), ...);
+      std::apply([&](Columns&... columns) { (statement.exchange(soci::into(columns)), ...); }, row);
+      statement.alloc();
+      statement.prepare(query);
+      statement.define_and_bind();
+      statement.execute();
+      while (statement.fetch()) rows.push_back(row);
+      return rows;
+    }
 
    private:
     Records& _records;
@@ -43,14 +77,6 @@ class Records {
 // Messages are stored as JSON text.
 std::string ToJson(const google::protobuf::Message& message);
 void ParseJson(const std::string& json, google::protobuf::Message& message);
-
-// Executes a statement, and returns whether it has changed any record.
-template <class... Uses>
-bool TryChange(const Records::Session& session, const char* statement, const Uses&... uses) {
-  soci::statement change = ((session->prepare << statement), ..., uses);
-  change.execute(true);
-  return change.get_affected_rows() > 0;
-}
 
 std::string ReasonOf(const std::exception& error);  // for the log: contains no secrets
 

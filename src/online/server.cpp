@@ -2,6 +2,7 @@
 
 #include <arpa/inet.h>
 #include <fcntl.h>
+#include <fmt/format.h>
 #include <google/protobuf/stubs/logging.h>
 #include <grpc/support/log.h>
 #include <ifaddrs.h>
@@ -63,8 +64,7 @@ static int ListenOnceFree(const addrinfo& place) {
   return listener;
 }
 
-Door::Door(const std::string& listen, int connectionsPerAddress, std::string proxy)
-    : _connectionsPerAddress(connectionsPerAddress), _proxy(std::move(proxy)) {
+static std::unique_ptr<addrinfo, decltype(&::freeaddrinfo)> LookUp(const std::string& listen) {
   const size_t colon = listen.rfind(':');
   if (colon == std::string::npos) throw std::runtime_error("\"" + listen + "\" is not an address with a port");
   const std::string port = listen.substr(colon + 1);
@@ -78,11 +78,14 @@ Door::Door(const std::string& listen, int connectionsPerAddress, std::string pro
   addrinfo* found = nullptr;
   const int fault = ::getaddrinfo(host.empty() ? nullptr : host.c_str(), port.c_str(), &hints, &found);
   if (fault != 0) throw std::runtime_error("cannot listen at " + listen + ": " + ::gai_strerror(fault));
+  return {found, &::freeaddrinfo};
+}
 
-  _listener = ListenOnceFree(*found);
-  const int reason = errno;  // freeaddrinfo() may change it
-  ::freeaddrinfo(found);
-  if (_listener < 0) throw std::runtime_error("cannot listen at " + listen + ": " + std::strerror(reason));
+Door::Door(const std::string& listen, int connectionsPerAddress, std::string proxy)
+    : _connectionsPerAddress(connectionsPerAddress), _proxy(std::move(proxy)) {
+  const auto place = LookUp(listen);
+  _listener = ListenOnceFree(*place);
+  if (_listener < 0) throw std::runtime_error("cannot listen at " + listen + ": " + std::strerror(errno));
   _address = LocalAddressOf(_listener);
   _isOnThisMachine = _address.starts_with("127.") || _address.starts_with("[::1]");
 }
@@ -126,9 +129,8 @@ void Door::AcceptConnection() {
     return;
   }
 
-  const std::string addressWithoutPort = HostOf(AddressText(sender));
-  const std::string address = ClientAddressOf(addressWithoutPort);  // for IPv6, only its upper half
-  const bool isProxy = address == _proxy;                           // whose connections belong to many players
+  const std::string address = NormalisedAddress(HostOf(AddressText(sender)));
+  const bool isProxy = address == _proxy;  // whose connections belong to many players
   if (!isProxy && !Admit(address, connection)) {
     ++_refusals;
     Log("No more than " + std::to_string(_connectionsPerAddress) + " connections from " + address + " are allowed.",
@@ -142,25 +144,25 @@ void Door::AcceptConnection() {
   _enter(_listener, connection);
 }
 
+void Door::RemoveClosed(std::vector<Guest>& guests) {
+  std::erase_if(guests, [](const Guest& guest) { return guest.HasLeft(); });
+}
+
+// This takes a while, so it only runs again when there are twice as many addresses.
+void Door::RemoveEmptyAddresses() {
+  for (auto& [address, guests] : _guests) RemoveClosed(guests);
+  std::erase_if(_guests, [](const auto& entry) { return entry.second.empty(); });
+  _sizeBeforeCleanup = std::max(minSizeBeforeCleanup, 2 * _guests.size());
+}
+
 // Counts the connection towards its address's limit. Returns false if the limit has been reached.
 bool Door::Admit(const std::string& address, int connection) {
-  constexpr size_t addressesBeforeCleanup = 4096;
-  const auto forgetClosed = [](std::vector<Guest>& guests) {
-    std::erase_if(guests, [](const Guest& guest) { return guest.HasLeft(); });
-  };
-  const auto isFull = [this](const std::vector<Guest>& guests) {
-    return static_cast<int>(guests.size()) >= _connectionsPerAddress;
-  };
-
   std::vector<Guest>& guests = _guests[address];
-  if (isFull(guests)) forgetClosed(guests);
-  if (isFull(guests)) return false;
+  const auto isFull = [&] { return static_cast<int>(guests.size()) >= _connectionsPerAddress; };
+  if (isFull()) RemoveClosed(guests);
+  if (isFull()) return false;
   guests.push_back({connection, IdentityOf(connection)});
-
-  if (_guests.size() > addressesBeforeCleanup) {
-    for (auto& [other, othersGuests] : _guests) forgetClosed(othersGuests);
-    std::erase_if(_guests, [](const auto& entry) { return entry.second.empty(); });
-  }
+  if (_guests.size() > _sizeBeforeCleanup) RemoveEmptyAddresses();
   return true;
 }
 
@@ -200,6 +202,17 @@ static void SilenceLibraries() {
   google::protobuf::SetLogHandler(nullptr);
 }
 
+// Starts gRPC for a moment. It only checks the certificate if it has a service and opens a port itself.
+static void CheckCertificate(const Settings& settings, const Door& door) {
+  grpc::CallbackGenericService service;
+  grpc::ServerBuilder builder;
+  builder.RegisterCallbackGenericService(&service);
+  int port = 0;
+  builder.AddListeningPort("127.0.0.1:0", CredentialsOf(settings, door), &port);
+  const bool isUsable = builder.BuildAndStart() && port != 0;
+  if (!isUsable) throw std::runtime_error(UselessCertificate);
+}
+
 void Server::Check(Settings settings) {
   // Listens on any free port, because the running service still uses its own.
   const size_t colon = settings.listen.rfind(':');
@@ -208,13 +221,7 @@ void Server::Check(Settings settings) {
   const Records records(settings);
 
   SilenceLibraries();
-  grpc::ServerBuilder builder;          // only starts gRPC to check the certificate
-  grpc::CallbackGenericService unused;  // gRPC doesn't start without a service
-  builder.RegisterCallbackGenericService(&unused);
-  int port = 0;  // gRPC only checks the certificate if it opens a port itself
-  builder.AddListeningPort("127.0.0.1:0", CredentialsOf(settings, door), &port);
-  const bool isUsable = builder.BuildAndStart() && port != 0;
-  if (!isUsable) throw std::runtime_error(UselessCertificate);
+  CheckCertificate(settings, door);
   OperatorValues(settings.values).Check();
 }
 
@@ -244,8 +251,7 @@ Server::Server(const Settings& settings)
   _housekeeper = std::thread([this] { RunHousekeeping(); });
 }
 
-// Returns an empty text if this process listens on all interfaces and so doesn't know its public address. Players then
-// keep using the address that they know.
+// Returns an empty text if this process listens everywhere. Then players keep using the address that they know.
 std::string Server::PublicAddress() const {
   if (!_desk.settings.publicAddress.empty()) return _desk.settings.publicAddress;
   return _door.ListensEverywhere() ? "" : _door.Address();
@@ -278,15 +284,14 @@ Server::~Server() {
     _isStopping = true;
   }
   _stopSignal.notify_all();
-  if (_housekeeper.joinable()) _housekeeper.join();
+  _housekeeper.join();
 
   _relay.Interrupt();  // so that players who are disconnected now may return elsewhere
   if (_draining.joinable()) {
-    // Drain() is already shutting down gRPC, and waits for all matches and calls to end.
     _relay.EndLinks();
     _desk.calls.End(std::chrono::seconds(0));
-    _draining.join();
-  } else if (_server) {
+    _draining.join();  // Drain() is already shutting down gRPC, and waits for all matches and calls to end
+  } else {
     constexpr std::chrono::milliseconds goodbyeTimeout{500};
     _server->Shutdown(std::chrono::system_clock::now() + goodbyeTimeout);  // cancels calls that take longer
   }
@@ -301,9 +306,9 @@ static std::string HostForOthers() {
     const sa_family_t family = one->ifa_addr ? one->ifa_addr->sa_family : AF_UNSPEC;
     const bool isLoopback = one->ifa_flags & IFF_LOOPBACK;
     if ((family != AF_INET && family != AF_INET6) || isLoopback) continue;
-    const std::string address = AddressText(one->ifa_addr);
-    if (address.starts_with("[fe80:")) continue;   // link-local, so only valid within one network
-    host = address.substr(0, address.rfind(':'));  // without the port
+    const std::string address = AddressText(one->ifa_addr);  // such as "10.0.0.7:0" or "[2001:db8::7]:0"
+    if (address.starts_with("[fe80:")) continue;             // link-local, so only valid within one network
+    host = address.substr(0, address.rfind(':'));
     break;
   }
   ::freeifaddrs(all);
@@ -343,7 +348,7 @@ void Server::RunHousekeeping() {
     _desk.values.Refresh();  // reports mistakes in the file immediately
     try {
       UpdateRecords(round);
-      ++round;
+      ++round;  // only now, so that a failed round is repeated
       if (round % roundsPerMinute == 0) Report();
     } catch (const std::exception& error) {
       Log("The regular update of the database failed and will be repeated: " + ReasonOf(error));
@@ -360,13 +365,10 @@ void Server::UpdateRecords(int round) {
 
 // Logs the load of this process, and the number of lobbies of all processes.
 void Server::Report() {
-  int lobbies = 0;
-  const int64_t now = Now();
-  *Records::Session(_desk.records) << "SELECT COUNT(*) FROM lobbies WHERE expires > :now", soci::use(now),
-      soci::into(lobbies);
-  Log("In the last minute: players " + std::to_string(_desk.Players()) + ", lobbies " + std::to_string(lobbies) +
-          ", matches " + std::to_string(_relay.Played()) + "; refused: calls " + std::to_string(_desk.TakeRefusals()) +
-          ", connections " + std::to_string(_door.TakeRefusals()),
+  const std::optional<int> lobbies =
+      Records::Session(_desk.records).Read<int>("SELECT COUNT(*) FROM lobbies WHERE expires > :now", Now());
+  Log(fmt::format("In the last minute: players {}, lobbies {}, matches {}; refused: calls {}, connections {}",
+                  _desk.Players(), *lobbies, _relay.Played(), _desk.TakeRefusals(), _door.TakeRefusals()),
       "report");
 }
 

@@ -38,6 +38,8 @@ class Door {
   void Listen();
   void AcceptConnection();
   bool Admit(const std::string& address, int connection);
+  static void RemoveClosed(std::vector<Guest>& guests);
+  void RemoveEmptyAddresses();
 
   const int _connectionsPerAddress;
   const std::string _proxy;  // not limited here, because it limits its own clients
@@ -48,6 +50,8 @@ class Door {
   std::atomic<bool> _isClosing = false;
   std::atomic<int> _refusals = 0;
   std::map<std::string, std::vector<Guest>> _guests;
+  static constexpr size_t minSizeBeforeCleanup = 4096;
+  size_t _sizeBeforeCleanup = minSizeBeforeCleanup;
   std::thread _thread;
 };
 

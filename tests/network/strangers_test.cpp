@@ -298,11 +298,11 @@ TEST(StrangersTest, FullLobbiesHideNoOthers) {
 
 // Otherwise limits for an address would be useless.
 TEST(StrangersTest, AllAddressesOfOneHomeCountAsOne) {
-  const std::string home = online::ClientAddressOf("ipv6:%5B2001:db8:1:2::7%5D:4000");
-  EXPECT_EQ(home, online::ClientAddressOf("2001:db8:1:2:ffff::9"));
-  EXPECT_NE(home, online::ClientAddressOf("2001:db8:1:3::7"));
-  EXPECT_EQ("10.0.0.7", online::ClientAddressOf("ipv4:10.0.0.7:4000"));
-  EXPECT_EQ("10.0.0.7", online::ClientAddressOf("ipv6:%5B::ffff:10.0.0.7%5D:4000"));
+  const std::string home = online::NormalisedAddress("ipv6:%5B2001:db8:1:2::7%5D:4000");
+  EXPECT_EQ(home, online::NormalisedAddress("2001:db8:1:2:ffff::9"));
+  EXPECT_NE(home, online::NormalisedAddress("2001:db8:1:3::7"));
+  EXPECT_EQ("10.0.0.7", online::NormalisedAddress("ipv4:10.0.0.7:4000"));
+  EXPECT_EQ("10.0.0.7", online::NormalisedAddress("ipv6:%5B::ffff:10.0.0.7%5D:4000"));
 }
 
 TEST(StrangersTest, OneAddressOpensFewLobbies) {
