@@ -197,7 +197,7 @@ static void InsertLobby(const Records::Session& session, const Lobby& lobby) {
       n2, n3, n4, n5, ToJson(lobby));
 }
 
-// Deletes the host's other lobbies, because a player can host only one.
+// Deletes the new host's other lobbies. They must go before TryUpdate(), because a player can host only one.
 static void DeleteOthers(const Records::Session& session, const Lobby& lobby) {
   session.Execute("DELETE FROM lobbies WHERE host_id = :host AND lobby_id <> :id", lobby.host_id(), lobby.lobby_id());
 }
@@ -385,14 +385,7 @@ Reactor* LobbiesService::Join(Context* context, const LobbyChange* request, Lobb
   });
 }
 
-// The game looks for lobbies that lack nobody but this player, so the number of slots is exact. 0 finds all with room.
-static std::string WhereClause(const LobbyQuery& query) {
-  const int slots = std::max(0, query.available_slots());
-  const std::string condition = slots == 0 ? "> 0" : "= " + std::to_string(slots);
-  return " WHERE available_slots " + condition + " AND expires > " + std::to_string(Now());
-}
-
-// Returns the query's ORDER BY clause. It is empty if the order doesn't matter.
+// Returns the query's ORDER BY clause, without any text from the query. It is empty if the order doesn't matter.
 static std::string OrderByClause(const LobbyQuery& query) {
   constexpr int maxOrders = 6;
   if (query.orders_size() > maxOrders) throw Invalid("The query sorts by too many values.");
@@ -413,12 +406,18 @@ Reactor* LobbiesService::Query(Context* context, const LobbyQuery* request, Lobb
     constexpr int maxLobbies = 50, maxRows = 200;  // more rows, because some lobbies are skipped
     const int count = std::clamp(request->count(), 1, maxLobbies);
     const std::string home = HashedHome(_desk.ClientAddressOf(*context));
-    const std::string where = WhereClause(*request), orderBy = OrderByClause(*request);
+    // The game looks for lobbies that lack nobody but this player, so the number is exact. 0 finds all with room.
+    const int slots = std::max(0, request->available_slots());
+    const char* const comparison = slots == 0 ? ">" : "=";
+    const std::string orderBy = OrderByClause(*request);
+    const int64_t now = Now();
 
     size_t size = 0;
     const Records::Session session(_desk.records);
     const soci::rowset<std::string> records =
-        (session->prepare << "SELECT record FROM lobbies" << where << orderBy << " LIMIT " << maxRows);
+        (session->prepare << "SELECT record FROM lobbies WHERE available_slots " << comparison
+                          << " :slots AND expires > :now" << orderBy << " LIMIT " << maxRows,
+         soci::use(slots), soci::use(now));
     for (const std::string& record : records) {
       const bool isListFull = size >= maxListSize || list->lobbies_size() >= count;
       if (isListFull) break;

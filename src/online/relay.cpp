@@ -40,11 +40,6 @@ struct RelayService::Match {
     Clock::time_point updatedAt = Clock::now();
   };
   std::map<std::string, Allowance> allowances GUARDED_BY(mutex);
-  // Removes allowances that are full again, because a new player gets the same.
-  void RemoveFullAllowances(Clock::time_point now) REQUIRES(mutex) {
-    constexpr std::chrono::duration<double> untilFull{MaxBytesAtOnce / MaxBytesPerSecond};
-    std::erase_if(allowances, [&](const auto& entry) { return now - entry.second.updatedAt > untilFull; });
-  }
   bool hasEnded GUARDED_BY(mutex) = false;
   Clock::time_point withoutHostSince GUARDED_BY(mutex) = Clock::now();
 
@@ -124,7 +119,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
 
   void Send(Frame frame) REQUIRES(&Match::mutex) {
     if (_isClosing) return;
-    AddBytesWaiting(frame.ByteSizeLong());  // OnDone() subtracts them again, even if this frame is never sent
+    AddBytesWaiting(frame.ByteSizeLong());  // if the frame is never sent, OnDone() subtracts them
     if (_bytesWaiting > MaxWaiting()) {
       _isClosing = true;
       _status = {grpc::StatusCode::RESOURCE_EXHAUSTED, "Your device received data too slowly."};
@@ -246,6 +241,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     _returns = _incoming.open().returns();
     _player = entry.player;
     _rating = entry.rating;
+    RemoveFullAllowances();  // now and then is enough, and only new players add any
 
     if (entry.role == Role::None || _match->hasEnded) return Refuse("There is no such match, or it has ended.");
     if (entry.role == Role::Elsewhere)
@@ -255,6 +251,13 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     } else {
       JoinAsGuest(entry.guests);
     }
+  }
+
+  // Removes allowances that are full again, because a new player gets the same.
+  void RemoveFullAllowances() REQUIRES(&Match::mutex) {
+    constexpr std::chrono::duration<double> untilFull{MaxBytesAtOnce / MaxBytesPerSecond};
+    const Clock::time_point now = Clock::now();
+    std::erase_if(_match->allowances, [&](const auto& entry) { return now - entry.second.updatedAt > untilFull; });
   }
 
   void JoinAsHost() REQUIRES(&Match::mutex) {
@@ -653,7 +656,6 @@ void RelayService::CheckMatch(const std::string& id, const std::shared_ptr<Match
   }
   match->EndLongAbsences(_redirectsPlayers ? absenceTimeoutElsewhere : absenceTimeout, now);
   match->CheckHost(now);
-  match->RemoveFullAllowances(now);
 
   const bool mayHaveMoved = _redirectsPlayers && !match->absent.empty();
   if (mayHaveMoved) _maybeMoved.insert(id);
