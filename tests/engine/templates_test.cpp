@@ -109,6 +109,7 @@ TEST_F(TemplatesTest, ReportsEveryFaultWithFileObjectAndField) {
   Write("Guns/Cut.prefab", "{ at: [1, ");
   Write("Guns/Loop.prefab", "{ extends: \"Loop\" }");
   Write("Guns/Tagged.prefab", "{ tag: 5 }");
+  Write("Guns/Many.prefab", "{ \"+Gun\": { copies: 1e10 } }");
   Write("Guns/Deep.prefab", "{ \"+Tower\": { \"+Hoist\": { \"+Hook\": {} } }, \"/Tower/Hoist/Hock\": {} }");
   Read();
   EXPECT_EQ(
@@ -125,10 +126,11 @@ TEST_F(TemplatesTest, ReportsEveryFaultWithFileObjectAndField) {
   EXPECT_EQ("Guns/Cut.prefab:1: the file ends too early", Fault("Cut"));
   EXPECT_EQ("Guns/Loop.prefab:1: Guns/Loop extends itself", Fault("Loop"));
   EXPECT_EQ("Guns/Tagged.prefab:1: \"tag\" must be text", Fault("Tagged"));
+  EXPECT_EQ("Guns/Many.prefab:1: \"copies\" must be a whole number from 1 to 1000", Fault("Many"));
   EXPECT_EQ(
       "Guns/Deep.prefab:1: there is no child \"/Tower/Hoist/Hock\" to change; did you mean \"/Tower/Hoist/Hook\"?",
       Fault("Deep"));
-  EXPECT_EQ(8u, Templates::CheckAll().size());
+  EXPECT_EQ(9u, Templates::CheckAll().size());
 }
 
 float s_elsewhere = 0;
