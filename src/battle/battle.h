@@ -6,7 +6,6 @@
 #include "battle/hulls/cruiser_factory.h"
 
 namespace warfleet {
-class ILocTable;
 class ISettingsManager;
 }  // namespace warfleet
 

@@ -11,8 +11,6 @@
 #include "data/content/prefab_keys.h"
 
 namespace warfleet {
-class Clock;
-class IPrefabKey;
 class ITime;
 class Random;
 class Scene;

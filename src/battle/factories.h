@@ -5,10 +5,7 @@
 #include "battle/buildables/i_boosts.h"
 
 namespace warfleet {
-class AudioClip;
 class CaptainExo;
-class IDebouncer;
-class IDeferrer;
 class IDeferrerProvider;
 class ISettingsManager;
 class ISingleSoundPlayer;
@@ -31,10 +28,8 @@ class CruiserTargetFactoriesProvider;
 class ExplosionPoolProvider;
 class IDroneFeedbackFactory;
 class IDroneMonitor;
-class IExplosion;
 class IFlightPointsProviderFactory;
 class IMovementControllerFactory;
-class IShipDeath;
 class ITargetPositionPredictorFactory;
 class ITurretStatsFactory;
 class IUIManager;

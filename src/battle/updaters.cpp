@@ -1,7 +1,6 @@
 #include "battle/updaters.h"
 
 #include "engine/objects/component_type.h"
-#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

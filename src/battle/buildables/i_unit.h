@@ -4,10 +4,6 @@
 #include "battle/buildables/i_boosts.h"
 #include "battle/buildables/i_building.h"
 
-namespace warfleet {
-class AudioClip;
-}
-
 namespace warfleet::battle {
 
 class IDroneConsumerProvider;

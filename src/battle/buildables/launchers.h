@@ -36,7 +36,6 @@ class SiloHalfController final : public RotatingController {
 class NukeLauncherController final : public Building {
  public:
   void AddFields(Fields& fields) override;
-  using Building::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
   void Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvider) override;
   // Puts a nuke that the host created into the silo.
@@ -65,7 +64,6 @@ class NukeLauncherController final : public Building {
 
 class VuravedivLauncherController final : public SatelliteLauncherController {
  public:
-  using SatelliteLauncherController::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
 
  private:

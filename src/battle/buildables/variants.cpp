@@ -5,8 +5,6 @@
 #include "battle/buildables/i_unit.h"
 #include "battle/factories.h"
 #include "data/content/static_prefab_keys.h"
-#include "engine/base/enums.h"
-#include "engine/base/log.h"
 #include "engine/base/random.h"
 #include "engine/files/picture.h"
 #include "engine/objects/component_type.h"

@@ -14,7 +14,6 @@ class ICruiserSpecificFactories;
 class IFactoryProvider;
 class IUnit;
 class TargetFactoriesProvider;
-class CruiserTargetFactoriesProvider;
 
 struct TargetEventArgs {
   ITarget& Target;

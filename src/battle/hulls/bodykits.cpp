@@ -1,6 +1,5 @@
 #include "battle/hulls/bodykits.h"
 
-#include "core/string_tables.h"
 #include "data/content/static_prefab_keys.h"
 #include "engine/drawing/sprites.h"
 #include "engine/files/picture.h"

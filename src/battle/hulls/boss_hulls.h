@@ -7,7 +7,6 @@
 namespace warfleet::battle {
 
 class GreatShip;
-class HuntressUnit;
 class LaserTurretStats;
 class ProjectileStats;
 

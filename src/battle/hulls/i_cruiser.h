@@ -7,7 +7,6 @@
 
 namespace warfleet::battle {
 
-class CruiserDeathExplosion;
 class IPlayerCommands;
 
 // The y coordinate of the sea's surface.

@@ -10,7 +10,6 @@ class AudioSource;
 class Animator;
 class IDebouncer;
 class IPrioritisedSoundPlayer;
-class Random;
 }  // namespace warfleet
 
 namespace warfleet::battle {

@@ -20,7 +20,6 @@ class ProjectileStats;
 class BomberController final : public AircraftController, public ITargetConsumer {
  public:
   void AddFields(Fields& fields) override;
-  using AircraftController::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
   void Activate(const BuildableActivationArgs& args) override;
   void ApplyVariantStats(const StatVariant& variant) override;
@@ -63,7 +62,6 @@ class BomberController final : public AircraftController, public ITargetConsumer
 class FighterController final : public AircraftController, public ITargetConsumer {
  public:
   void AddFields(Fields& fields) override;
-  using AircraftController::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
   void ApplyVariantStats(const StatVariant& variant) override;
   void SetTarget(ITarget* target) override;

@@ -25,7 +25,6 @@ class SatelliteController : public AircraftController {
 class VuravedivController final : public SatelliteController {
  public:
   void AddFields(Fields& fields) override;
-  using SatelliteController::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
   void Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvider) override;
   void ApplyUnfolding() override;

@@ -10,7 +10,6 @@ class IBarrelWrapper;
 class TurretController final : public Building {
  public:
   void AddFields(Fields& fields) override;
-  using Building::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
   void ApplyVariantStats(const StatVariant& variant) override;
   bool IsBoostable() const override { return true; }

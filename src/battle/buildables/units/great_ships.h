@@ -10,14 +10,11 @@ class Animator;
 namespace warfleet::battle {
 
 class BroadcastingAnimationController;
-class LaserTurretStats;
-class ProjectileStats;
 
 // Parts stay folded inside the hull during construction. Guns and engine start when the last part is in place.
 class GreatShip : public ShipController {
  public:
   void AddFields(Fields& fields) override;
-  using ShipController::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
 
   bool IsUltra() const override { return true; }

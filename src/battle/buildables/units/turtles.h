@@ -14,7 +14,6 @@ class SectorShieldController;
 class TurtleController final : public ShipController {
  public:
   void AddFields(Fields& fields) override;
-  using ShipController::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
   void ApplyUnfolding() override;
   float OptimalArmamentRangeInM() const override { return armamentRange; }
