@@ -46,7 +46,7 @@ static PrefabFactory& MakePrefabFactory(Scene& scene, bool preloadsAssets) {
   return prefabFactory;
 }
 
-// Only the local player hears and sees the chosen target, and only the local player's commands can be replaced.
+// Only the local player hears and sees the chosen target. A guest's own commands go to the host.
 static Orders MakeOrders(Battle& battle, const BattleSetup& setup, Faction side) {
   Scene& scene = battle.Context().scene;
   ISoundFactoryProvider& sound = battle.Factories().Sound();
@@ -96,15 +96,15 @@ void Battle::InitialiseCruisers(CruiserFactory& cruiserFactory, const BattleSetu
   Scene& scene = _context->scene;
   ICameraFocuser& camera =
       setup.makeCamera ? setup.makeCamera(Mine(), Theirs(), *_factoryProvider) : scene.Make<DummyCameraFocuser>();
-  const Orders orders[] = {MakeOrders(*this, setup, Faction::Blues), MakeOrders(*this, setup, Faction::Reds)};
-  const auto ordersOf = [&orders](Faction side) -> const Orders& { return orders[static_cast<int>(side)]; };
-  const Orders& myOrders = ordersOf(setup.localSide);
+  const std::map<Faction, Orders> orders{{Faction::Blues, MakeOrders(*this, setup, Faction::Blues)},
+                                         {Faction::Reds, MakeOrders(*this, setup, Faction::Reds)}};
+  const Orders& myOrders = orders.at(setup.localSide);
   _userChosenTargetHelper = &myOrders.target.helper;
   // Both cruisers get the same one, because only the local player clicks.
   IDoubleClickHandler& doubleClickHandler = scene.Make<DoubleClickHandler>(myOrders.commands);
 
   for (const Faction side : BothSides) {
-    const Orders& sideOrders = ordersOf(side);
+    const Orders& sideOrders = orders.at(side);
     cruiserFactory.InitialiseCruiser(Of(side), Of(Opposite(side)), side,
                                      {.BuildProgressCalculator = MakeBuildSpeed(side),
                                       .UserChosenTargetTracker = sideOrders.target.tracker,
@@ -114,28 +114,31 @@ void Battle::InitialiseCruisers(CruiserFactory& cruiserFactory, const BattleSetu
   }
 }
 
+static LinearCalculator& MakeSpeed(Scene& scene, float multiplier) { return scene.Make<LinearCalculator>(multiplier); }
+
+static CompositeCalculator& MakeTutorialSpeeds(Scene& scene) {
+  constexpr float normal = 3, veryFast = 50;
+  const auto& neverFinishes = scene.Make<AsymptoticCalculator>();
+  return scene.Make<CompositeCalculator>(neverFinishes, MakeSpeed(scene, normal), MakeSpeed(scene, veryFast));
+}
+
+static CompositeCalculator& MakeUsualSpeeds(Scene& scene, float usual) {
+  constexpr float fast = 50, veryFast = 500;  // for cheats
+  auto& speeds =
+      scene.Make<CompositeCalculator>(MakeSpeed(scene, usual), MakeSpeed(scene, fast), MakeSpeed(scene, veryFast));
+  speeds.SetBuildSpeed(UsualSpeedOutsideTutorial);  // the first of the three
+  return speeds;
+}
+
+// Both the tutorial and cheats can switch between three speeds. The tutorial ignores turbo mode.
 const IBuildProgressCalculator& Battle::MakeBuildSpeed(Faction side) {
-  Scene& scene = _context->scene;
   const BattleRules& rules = _context->rules;
-  const auto linear = [&scene](float multiplier) -> const IBuildProgressCalculator& {
-    return scene.Make<LinearCalculator>(multiplier);
-  };
-
-  CompositeCalculator* speeds = nullptr;  // has three speeds, between which the tutorial and cheats can switch
-
-  if (rules.mode == GameMode::Tutorial) {  // ignores turbo mode
-    constexpr float normal = 3, veryFast = 50;
-    const auto& neverFinishes = scene.Make<AsymptoticCalculator>();
-    speeds = &scene.Make<CompositeCalculator>(neverFinishes, linear(normal), linear(veryFast));
-    speeds->SetBuildSpeed(BuildSpeed::Normal);
-  } else {
-    constexpr float fastCheat = 50, veryFastCheat = 500;
-    const float usual = rules.isTurbo ? BuildSpeedCalculator::TurboBuildSpeed : rules.Of(side).buildSpeedMultiplier;
-    speeds = &scene.Make<CompositeCalculator>(linear(usual), linear(fastCheat), linear(veryFastCheat));
-    speeds->SetBuildSpeed(UsualSpeedOutsideTutorial);  // the first of the three
-  }
-  _buildSpeeds[static_cast<int>(side)] = speeds;
-  return *speeds;
+  const float usual = rules.isTurbo ? BuildSpeedCalculator::TurboBuildSpeed : rules.Of(side).buildSpeedMultiplier;
+  const bool isTutorial = rules.mode == GameMode::Tutorial;
+  CompositeCalculator& speeds =
+      isTutorial ? MakeTutorialSpeeds(_context->scene) : MakeUsualSpeeds(_context->scene, usual);
+  _buildSpeeds[static_cast<int>(side)] = &speeds;
+  return speeds;
 }
 
 Battle::~Battle() = default;

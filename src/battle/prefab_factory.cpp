@@ -24,7 +24,7 @@ SceneObject& PrefabFactory::Create(const IPrefabKey& key) {
 
 SceneObject& PrefabFactory::CreateBuildable(const SceneObject& prefab, IUIManager& uiManager,
                                             IFactoryProvider& factoryProvider) {
-  // What is made below lasts as long as the scene, even if the caller is making things for a single life.
+  // Until the end of this function, everything is made to last as long as the scene, whatever the caller is making.
   const Scene::MakingIn making(_scene, _scene.GetArena());
   SceneObject& object = Templates::Clone(prefab, _scene);
   object.SetActive(true);
@@ -40,9 +40,8 @@ const IBuildableWrapper<IBuilding>& PrefabFactory::GetBuildingWrapperPrefab(cons
 
 IBuilding& PrefabFactory::CreateBuilding(const IBuildableWrapper<IBuilding>& wrapper, IUIManager& uiManager,
                                          IFactoryProvider& factoryProvider) {
-  return CreateBuildable(wrapper.GameObject(), uiManager, factoryProvider)
-      .Get<IBuildableWrapper<IBuilding>>()
-      .Buildable();
+  SceneObject& object = CreateBuildable(wrapper.GameObject(), uiManager, factoryProvider);
+  return object.Get<IBuildableWrapper<IBuilding>>().Buildable();
 }
 
 const IBuildableWrapper<IUnit>& PrefabFactory::GetUnitWrapperPrefab(const IPrefabKey& key) {

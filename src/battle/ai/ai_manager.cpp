@@ -68,7 +68,7 @@ ArtificialIntelligence::ArtificialIntelligence(IFactoryProvider& factoryProvider
 
 void ArtificialIntelligence::AddAntiThreatTaskProducers(const BuildOrderFactory& buildOrderFactory,
                                                         const LevelInfo& levelInfo) {
-  constexpr int numOfDeckSlotsToReserve = 2;
+  constexpr int numOfDeckSlotsToReserve = 2;  // for other buildings, such as the Tesla coil
   const DefenceSlots slots = DefenceSlots::Of(levelInfo, numOfDeckSlotsToReserve);
   const ThreatMonitorFactory threats(_factoryProvider, levelInfo.PlayerCruiser());
   const auto add = [this](IDynamicBuildOrder& buildOrder, const IThreatMonitor& threatMonitor,
@@ -82,14 +82,15 @@ void ArtificialIntelligence::AddAntiThreatTaskProducers(const BuildOrderFactory&
   add(buildOrderFactory.CreateAntiNavalBuildOrder(levelInfo), threats.CreateNavalThreatMonitor(),
       SlotNumCalculator::AntiUnit(slots.antiNaval));
 
+  const auto addOne = [&](const data::BuildingKey& building, const IThreatMonitor& threatMonitor) {
+    add(buildOrderFactory.CreateStaticBuildOrder(building, 1), threatMonitor, SlotNumCalculator::Static(1));
+  };
   const data::GameModel& gameModel = levelInfo.GameModel();
   if (gameModel.IsBuildingUnlocked(Buildings::TeslaCoil)) {
-    add(buildOrderFactory.CreateStaticBuildOrder(Buildings::TeslaCoil, 1), threats.CreateRocketThreatMonitor(),
-        SlotNumCalculator::Static(1));
+    addOne(Buildings::TeslaCoil, threats.CreateRocketThreatMonitor());
   }
   if (gameModel.IsBuildingUnlocked(Buildings::SpySatelliteLauncher)) {
-    add(buildOrderFactory.CreateStaticBuildOrder(Buildings::SpySatelliteLauncher, 1),
-        threats.CreateStealthThreatMonitor(), SlotNumCalculator::Static(1));
+    addOne(Buildings::SpySatelliteLauncher, threats.CreateStealthThreatMonitor());
   }
 }
 

@@ -122,7 +122,6 @@ FactoryManager& FactoryManagerFactory::CreateNavalFactoryManager(ICruiserControl
 
 AircraftChoice FactoryManagerFactory::FindAircraft() const {
   using Units = data::StaticPrefabKeys::Units;
-  constexpr int numOfLevelsBeforeLategame = 25;  // the computer gets SteamCopters earlier than the player
   const auto prefab = [this](const data::UnitKey& key) -> const UnitTemplate& {
     return factoryProvider.PrefabFactory().GetUnitWrapperPrefab(key);
   };
@@ -131,8 +130,9 @@ AircraftChoice FactoryManagerFactory::FindAircraft() const {
   };
 
   const UnitTemplate& defaultPlane = prefab(Units::Bomber);
-  const bool isLategame = gameModel.NumOfLevelsCompleted() >= numOfLevelsBeforeLategame;
-  const UnitTemplate& lategamePlane = isLategame ? prefab(Units::SteamCopter) : defaultPlane;
+  constexpr int levelsBeforeSteamCopter = 25;  // the computer gets it earlier than the player
+  const bool hasSteamCopter = gameModel.NumOfLevelsCompleted() >= levelsBeforeSteamCopter;
+  const UnitTemplate& lategamePlane = hasSteamCopter ? prefab(Units::SteamCopter) : defaultPlane;
   return {.defaultPlane = defaultPlane,
           .lategamePlane = lategamePlane,
           .antiAirPlane = ifUnlocked(Units::Fighter, defaultPlane),

@@ -37,7 +37,7 @@ void PrioritisedTask::Begin() {
   switch (_state) {
     case State::Initial:
       _state = State::InProgress;
-      if (!_task.Start()) Complete();
+      if (!_task.Start()) Complete();  // it can't be done, so the next task may begin
       break;
     case State::InProgress: break;
     case State::Completed:  // it completed while another task was current, so nobody was listening
