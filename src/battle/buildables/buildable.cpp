@@ -62,6 +62,7 @@ void Buildable::AddFields(Fields& fields) {
   fields.Add("buildRateBoosts", buildRateBoosts);
 }
 
+// Each scene or launcher that uses a template initialises it again, but the template keeps its command and clicks.
 void Buildable::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
   Target::StaticInitialise(commonStrings);
   _keyName = stringKeyName;
@@ -72,7 +73,6 @@ void Buildable::StaticInitialise(SceneObject& parent, HealthBarController& healt
   _progressDisplay->Initialise(*this, _inGameRenderers);
   _damageCapabilities.clear();
   _smokeInitialiser = GameObject().FindBelow<ISmokeInitialiser>();
-  // Each scene or launcher that uses a template initialises it again, but it keeps its command and clicks.
   if (!_toggleDroneConsumerFocusCommand) CreateControls();
 }
 
@@ -133,10 +133,7 @@ void Buildable::SetupBoosts() {
   _buildRateBoostableGroup->AddBoostable(*_buildProgressBoostable);
 
   battle::GlobalBoostProviders& globalBoosts = _cruiserSpecificFactories->GlobalBoostProviders();
-  static std::vector<BoostProviders*> lists;  // static, because a running battle allocates no memory
-  lists.clear();
-  AddBuildRateBoostProviders(globalBoosts, lists);
-  for (BoostProviders* list : lists) _buildRateBoostableGroup->AddBoostProvidersList(*list);
+  AddBuildRateBoostProviders(globalBoosts);
   for (const Boost boost : buildRateBoosts) _buildRateBoostableGroup->AddBoostProvidersList(globalBoosts.Of(boost));
 }
 
@@ -180,13 +177,15 @@ void Buildable::OnDroneStateChanged(const DroneStateChangedEventArgs& args) {
   }
 }
 
+// Releasing the drones raises events, and a listener may respond by calling this function again.
 void Buildable::CleanUpDroneConsumer() {
   if (!_droneConsumer) return;
   if (_droneFeedback) std::exchange(_droneFeedback, nullptr)->DisposeManagedState();
-  IDroneConsumer* const consumer = _droneConsumer;
-  _droneConsumerProvider->ReleaseDroneConsumer(*consumer);         // raises events
-  const bool hasListenerDoneTheRest = _droneConsumer != consumer;  // by calling this function
-  if (hasListenerDoneTheRest) return;
+  IDroneConsumer* const released = _droneConsumer;
+  _droneConsumerProvider->ReleaseDroneConsumer(*released);
+  const bool isAlreadyCleanedUp = _droneConsumer != released;
+  if (isAlreadyCleanedUp) return;
+
   _droneNumSubscription.End();
   _droneStateSubscription.End();
   _droneConsumer = nullptr;

@@ -121,9 +121,8 @@ class Buildable : public Target, public virtual IBuildable {
   bool CanRepairCommandExecute() const override {
     return Target::CanRepairCommandExecute() && _buildableState == BuildableState::Completed;
   }
-  // Collects the lists of providers that speed up construction, in addition to those named in the template. Overrides
-  // must call the base version first.
-  virtual void AddBuildRateBoostProviders(GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) {}
+  // Adds what speeds up construction, besides the boosts named in the template. Overrides call the base version first.
+  virtual void AddBuildRateBoostProviders(GlobalBoostProviders& global) {}
   virtual BoostProviders& TurretFireRateBoostProviders() const;
   virtual bool ShowSmokeWhenDestroyed() const { return false; }
   virtual std::vector<SpriteRenderer*> GetInGameRenderers() const;

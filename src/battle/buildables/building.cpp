@@ -6,7 +6,6 @@
 #include "battle/i_ui_manager.h"
 #include "core/i_loc_table.h"
 #include "core/i_sound_players.h"
-#include "engine/input/input.h"
 #include "engine/objects/fields.h"
 #include "engine/objects/physics.h"
 #include "engine/objects/scene.h"
@@ -78,9 +77,9 @@ void Building::StartConstruction() {
   });
 }
 
-void Building::AddBuildRateBoostProviders(battle::GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) {
-  Buildable::AddBuildRateBoostProviders(global, lists);
-  lists.push_back(&global.BuildingBuildRate.AllBuildingsProviders);
+void Building::AddBuildRateBoostProviders(battle::GlobalBoostProviders& global) {
+  Buildable::AddBuildRateBoostProviders(global);
+  BuildRateBoostableGroup().AddBoostProvidersList(global.BuildingBuildRate.AllBuildingsProviders);
 }
 
 void Building::ShowConstruction() {

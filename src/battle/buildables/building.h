@@ -16,7 +16,6 @@ class IUnit;
 class Building : public Buildable, public virtual IBuilding {
  public:
   void AddFields(Fields& fields) override;
-  using Buildable::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
   void Activate(const BuildingActivationArgs& args) override;
   void StartConstruction() override;
@@ -34,7 +33,7 @@ class Building : public Buildable, public virtual IBuilding {
 
  protected:
   virtual void OnActivated(const BuildingActivationArgs& args) {}
-  void AddBuildRateBoostProviders(battle::GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) override;
+  void AddBuildRateBoostProviders(battle::GlobalBoostProviders& global) override;
   void ShowConstruction() override;
   void OnSingleClick() override;
   void OnDoubleClick() override;

@@ -126,20 +126,22 @@ void HealthBarController::ShowLate(float deltaTime) {
     const bool isDamaged = health != _maxHealth && health > 0;
     variantIcon->SetActive(isDamaged);
   }
-  if (!AreImagesEnabled()) return Sleep();
+  if (!AreImagesEnabled()) return Sleep();  // until the bar is shown again
   SetOpacity(FindOpacity());
   if (_followDamagable) Place();
 }
 
+// A unit under construction has no bar, because it could seem to belong to the previous unit, which may still be
+// sinking there.
 float HealthBarController::FindOpacity() const {
   constexpr float seenForS = 1.2f, fadesForS = 0.4f, dimmedOpacity = 0.5f;
   const bool isUnit = _drawnAside != nullptr;  // only units can be drawn aside
   const bool isBeingBuilt = IsBeingBuilt();
-  // The bar of a new unit could seem to belong to the previous one, which may still be sinking there.
   if (isUnit && isBeingBuilt) return 0;
 
   const bool isInCrowd = isUnit && _drawnAside->isInCrowd;
-  const float minOpacity = isBeingBuilt || isInCrowd ? 0 : dimmedOpacity;
+  const bool fadesOut = isBeingBuilt || isInCrowd;
+  const float minOpacity = fadesOut ? 0 : dimmedOpacity;
   return Clamp(1 - (_sinceChange - seenForS) / fadesForS, minOpacity, 1);
 }
 

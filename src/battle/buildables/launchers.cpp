@@ -113,6 +113,8 @@ void NukeLauncherController::OnDestroyed() {
   if (_launchedNuke) std::exchange(_launchedNuke, nullptr)->RemoveFromScene();
 }
 
+// Keeps copies of the satellite's damage capabilities, because the next launcher initialises its template again and so
+// replaces the originals.
 void VuravedivLauncherController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar,
                                                    const ILocTable& commonStrings) {
   SatelliteLauncherController::StaticInitialise(parent, healthBar, commonStrings);
@@ -122,7 +124,6 @@ void VuravedivLauncherController::StaticInitialise(SceneObject& parent, HealthBa
   _satelliteDamage.clear();
   const IUnit& unit = satellite.Get<IBuildableWrapper<IUnit>>().Buildable();
   for (const IDamageCapability* capability : unit.DamageCapabilities()) {
-    // A copy, because each launcher initialises the satellite's template again and so replaces its capabilities.
     _satelliteDamage.push_back(
         std::make_unique<DamageCapability>(capability->DamagePerS(), capability->AttackCapabilities()));
     AddDamageStats(*_satelliteDamage.back());

@@ -67,15 +67,16 @@ int RepairManager::NumOfDrones() const {
   return drones;
 }
 
-// Unlike construction, repairs ignore boosts and the side's build speed.
+// Unlike construction, repairs ignore boosts and the side's build speed. A target that needs no more repairs ends the
+// step, because its drones are about to be assigned to the others.
 void RepairManager::Repair(float deltaTimeInS) {
   constexpr float repairFactor = 2;
   for (size_t i = 0; i < _entries.size(); ++i) {  // a listener may change the list
     const IDroneConsumer& consumer = *_entries[i].consumer;
     IRepairable& repairable = *_entries[i].repairable;
     if (consumer.State() == DroneConsumerState::Idle) continue;
-    // It needs no more repairs, and its drones are about to be assigned to the others, which wait for them.
-    if (!repairable.RepairCommand().CanExecute()) return;
+    const bool needsRepairs = repairable.RepairCommand().CanExecute();
+    if (!needsRepairs) return;
     const float amount = consumer.NumOfDrones() * deltaTimeInS * repairable.HealthGainPerDroneS() * repairFactor;
     repairable.RepairCommand().Execute(amount);
   }

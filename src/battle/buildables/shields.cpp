@@ -4,6 +4,7 @@
 #include "battle/buildables/variants.h"
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
+#include "core/collections.h"
 #include "core/i_sound_players.h"
 #include "data/content/static_sound_keys.h"
 #include "engine/drawing/animation.h"
@@ -138,29 +139,28 @@ void Shield::MirrorHealth(float health) {
 }
 
 // Protects the buildings that are under the shield now, and no longer those that it has left behind, for example
-// because it belongs to a moving turtle.
+// because it belongs to a moving turtle. Buildings count the shields that cover them, so each is only told when this
+// one comes or goes.
 void Shield::CoverBuildings(bool isUp) {
-  const auto contains = [](const std::vector<ITarget*>& targets, const ITarget* target) {
-    return std::ranges::find(targets, target) != targets.end();
-  };
-  _coveredBefore.swap(_covered);  // keeps the old list, to find the differences below
+  _coveredBefore.swap(_covered);
   _covered.clear();
+  if (isUp) ListCoveredBuildings();
 
+  for (ITarget* target : _coveredBefore) {
+    if (!target->IsDestroyed() && !Contains(_covered, target)) target->SetBuildingImmunity(false);
+  }
+  for (ITarget* target : _covered) {
+    if (!Contains(_coveredBefore, target)) target->SetBuildingImmunity(true);
+  }
+}
+
+void Shield::ListCoveredBuildings() {
   static std::vector<Collider*> colliders;  // static to avoid allocations
-  colliders.clear();
-  if (isUp) FindCoveredBuildings(colliders);
+  FindCoveredBuildings(colliders);
   for (const Collider* collider : colliders) {
     ITarget* const target = TargetOf(*collider);
     const bool isFriendly = target && target->GetFaction() == GetFaction();
-    if (isFriendly && !contains(_covered, target)) _covered.push_back(target);
-  }
-
-  // Buildings count the shields that cover them, so each is only told when this one comes or goes.
-  for (ITarget* target : _coveredBefore) {
-    if (!target->IsDestroyed() && !contains(_covered, target)) target->SetBuildingImmunity(false);
-  }
-  for (ITarget* target : _covered) {
-    if (!contains(_coveredBefore, target)) target->SetBuildingImmunity(true);
+    if (isFriendly && !Contains(_covered, target)) _covered.push_back(target);
   }
 }
 
@@ -253,8 +253,9 @@ void ShieldGenerator::OnActivated(const BuildingActivationArgs& args) {
 
   IBoostableGroup& boosts = LocalBoosterBoostableGroup();
   boosts.AddBoostable(_shield->Stats());
-  if (!_shield->HasHullPerks()) return;
-  boosts.AddBoostProvidersList(CruiserSpecificFactories().GlobalBoostProviders().ShieldRechargeRateBoostProviders);
+  if (_shield->HasHullPerks()) {
+    boosts.AddBoostProvidersList(CruiserSpecificFactories().GlobalBoostProviders().ShieldRechargeRateBoostProviders);
+  }
 }
 
 void ShieldGenerator::ShowCompleted() {
@@ -287,15 +288,17 @@ void GrapheneBarrier::Initialise(IUIManager& uiManager, IFactoryProvider& factor
   Listen(_shieldController->ShieldDamaged(), [this] { OnShieldDamaged(); });
   Listen(HealthChanged(), [this] { OnHealthChanged(); });
   Listen(Damaged(), [this] { _shieldController->ShowHit(); });
+  if (HasExtendedReach()) PrepareExtendedReach();
+}
 
-  // With extended reach, its shield also recharges, has its own health bar, and is up before the barrier is completed.
-  if (!HasExtendedReach()) return;
+// The shield also recharges, has its own health bar, and covers buildings whenever construction isn't paused.
+void GrapheneBarrier::PrepareExtendedReach() {
   _shieldController->ShowHealth();
   _shieldController->Stats().shieldRechargeRateModifier = rechargeRateWhenCovered;
   Listen(FactChanged(), [this](Fact fact) {
     if (fact != Fact::BuildableState) return;
     const bool isPaused = GetBuildableState() == BuildableState::Paused;
-    _shieldController->CoverDuringConstruction(!isPaused);  // also once the barrier is completed
+    _shieldController->SetIsCovering(!isPaused);
   });
 }
 

@@ -53,8 +53,8 @@ class Shield : public Target {
 
   // Prepares the shield for its owner's life on this side. Hits count as hits on a target of the given type.
   virtual void Initialise(Faction faction, IFactoryProvider& factoryProvider, TargetType targetType);
-  // Lets a shield cover buildings while its owner is still under construction.
-  void CoverDuringConstruction(bool isUp) { CoverBuildings(isUp); }
+  // Lets a shield cover buildings even while its owner is still under construction.
+  void SetIsCovering(bool isCovering) { CoverBuildings(isCovering); }
   // TurnOn activates the shield when its owner is completed. TurnOff deactivates it.
   virtual void TurnOn() { GameObject().SetActive(true); }
   void TurnOff();
@@ -87,6 +87,7 @@ class Shield : public Target {
   void EnableShield();
   void UpdateSounds();
   void CoverBuildings(bool isUp);
+  void ListCoveredBuildings();
 
   HealthBarController* healthBar = nullptr;
   SpriteRenderer* flash = nullptr;  // lights up when the shield is hit
@@ -149,7 +150,6 @@ class GrapheneSectorShieldController final : public SectorShieldController {
 // A building that carries one shield. Local boosters and the perks of some hulls make the shield recharge faster.
 class ShieldGenerator : public Building {
  public:
-  using Building::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
   void SetIsInFog(bool isInFog) { _shield->SetIsInFog(isInFog); }
 
@@ -167,7 +167,6 @@ class ShieldGenerator : public Building {
 class GrapheneBarrier final : public ShieldGenerator {
  public:
   void AddFields(Fields& fields) override;
-  using ShieldGenerator::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
   void Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvider) override;
   bool IsBoostable() const override;
@@ -177,6 +176,7 @@ class GrapheneBarrier final : public ShieldGenerator {
 
  private:
   bool HasExtendedReach() const;
+  void PrepareExtendedReach();
   void OnShieldDamaged();
   void OnHealthChanged();
   Animator* animator = nullptr;

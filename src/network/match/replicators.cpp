@@ -296,7 +296,7 @@ UnitReplicator::UnitReplicator(NetworkObject& object, Unit& unit, Mirror& mirror
       _activated(*this, [this](Faction side, int variantIndex) { ApplyActivated(side, variantIndex); }),
       _removed(*this, IfAlive([this] { ApplyRemoved(); })),
       _ramming(*this, IfAt(Stage::Started, [this](Faction side) { GetAircraft().ApplyRamming(side); })),
-      _rammed(*this, [this] { GetAircraft().ApplyRamHit(); }),
+      _rammed(*this, [this] { GetAircraft().ApplyRamExplosion(); }),
       _unfolding(*this, IfAt(Stage::Started, [this] { _unit.ApplyUnfolding(); })),
       _topSpeed(*this, [this](float speed) { GetAircraft().ApplyTopSpeed(speed); }) {
   if (!IsHost()) return;

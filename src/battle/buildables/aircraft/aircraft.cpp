@@ -84,21 +84,19 @@ void AircraftController::Activate(const BuildableActivationArgs& args) {
   _boostChanged = boosts.BoostChanged().Subscribe([this] { OnBoostChanged(); });
 }
 
-void AircraftController::AddBuildRateBoostProviders(battle::GlobalBoostProviders& global,
-                                                    std::vector<BoostProviders*>& lists) {
-  Unit::AddBuildRateBoostProviders(global, lists);
-  lists.push_back(&global.UnitBuildRate.AircraftProviders);
+void AircraftController::AddBuildRateBoostProviders(battle::GlobalBoostProviders& global) {
+  Unit::AddBuildRateBoostProviders(global);
+  BuildRateBoostableGroup().AddBoostProvidersList(global.UnitBuildRate.AircraftProviders);
 }
 
 void AircraftController::OnBuildableCompleted() {
   Unit::OnBuildableCompleted();
-  {  // what is made in this block ends with the aircraft's current life
-    const Scene::MakingIn making = UseLifeArena();
+  MakeForThisLife([this] {
     IMovementControllerFactory& factory = FactoryProvider().MovementControllerFactory();
     IVelocityProvider& speed = factory.CreateMultiplyingVelocityProvider(*this, PatrollingVelocityMultiplier());
     _patrollingMovementController =
         &factory.CreatePatrollingMovementController(Body(), speed, GetPatrolPoints(), PositionEqualityMarginInM());
-  }
+  });
   Patrol();
 }
 
@@ -225,7 +223,8 @@ void AircraftController::ContinueFall(float deltaTime) {
     // Moves the drawing from where the aircraft was last seen to where the wreck really hits the sea.
     constexpr float shortestFallInM = 1;
     const float wholeFallInM = std::max(shortestFallInM, _fallStartY - surfaceY);
-    _drawnAside->by = _drawnOffsetAtFallStart * Clamp((y - surfaceY) / wholeFallInM, 0, 1);
+    const float remainingFall = Clamp((y - surfaceY) / wholeFallInM, 0, 1);  // 1 at its start, 0 at the surface
+    _drawnAside->by = _drawnOffsetAtFallStart * remainingFall;
   }
 
   if (_fall == Fall::ThroughWater) {
@@ -280,14 +279,13 @@ bool AircraftController::IsInKamikazeMode() const { return _kamikazeController->
 
 void AircraftController::Kamikaze(ITarget& kamikazeTarget) {
   if (IsInKamikazeMode()) return;
-  {  // what is made in this block ends with the aircraft's current life
-    const Scene::MakingIn making = UseLifeArena();
+  MakeForThisLife([&] {
     ITargetProvider& target = CruiserSpecificFactories().Targets().CreateStaticTargetProvider(kamikazeTarget);
     IMovementControllerFactory& factory = FactoryProvider().MovementControllerFactory();
     IMovementController& homing = factory.CreateHomingMovementController(Body(), *this, target);
     _kamikazeController->Initialise(*this, FactoryProvider(), kamikazeTarget);
     SetActiveMovementController(&homing);
-  }
+  });
   // A kamikaze signal also makes enemy aircraft change sides, so the target decides on which side this one is now.
   ApplyRamming(Opposite(kamikazeTarget.GetFaction()));
 }
@@ -304,12 +302,9 @@ void AircraftController::ApplyRamming(Faction faction) {
   RaiseFactChanged(Fact::Ramming);
 }
 
-void AircraftController::ApplyRamHit() {
-  FactoryProvider()
-      .PoolProviders()
-      .ExplosionPoolProvider()
-      .GetPool(ExplosionKind::Flak)
-      .GetItem(_kamikazeController->GameObject().WorldPosition());
+void AircraftController::ApplyRamExplosion() {
+  ExplosionPoolProvider& explosions = FactoryProvider().PoolProviders().ExplosionPoolProvider();
+  explosions.GetPool(ExplosionKind::Flak).GetItem(_kamikazeController->GameObject().WorldPosition());
   RaiseFactChanged(Fact::Rammed);
 }
 
@@ -325,7 +320,7 @@ void KamikazeController::Initialise(AircraftController& parentAircraft, IFactory
   // Without the target that it was sent to ram, the aircraft has no purpose and explodes, whoever destroyed the target.
   _initialTargetDestroyed = target.Destroyed().Subscribe([this] {
     if (_parentAircraft->IsDestroyed()) return;
-    _parentAircraft->ApplyRamHit();
+    _parentAircraft->ApplyRamExplosion();
     _parentAircraft->Destroy();
   });
 }
@@ -341,24 +336,26 @@ void KamikazeController::OnTriggerEnter(Collider& other) {
   if (target && !target->IsDestroyed() && _targetFilter->IsMatch(*target)) _targetToDamage = target;
 }
 
-// An aircraft can deal as much damage as its maximum health, no matter how much health it has left. Each hit costs it
-// as much health as the target lost. Damage to other targets nearby costs it nothing.
+// The aircraft hits one target again and again, and then the next one that it touches. It explodes together with the
+// target that it was sent to ram.
 void KamikazeController::SimulateStep(float) {
   if (!_targetToDamage || _parentAircraft->IsDestroyed()) return;
   const ITarget& target = *_targetToDamage;
-  const float dealt = Hit(target);  // also destroys the aircraft if this was the last blow to its initial target
-  _remainingPotentialDamage -= dealt;
+  const float dealtDamage = Hit(target);
+  const bool isShielded = dealtDamage == 0;
+  if (target.IsDestroyed() || isShielded) _targetToDamage = nullptr;
+  if (!_parentAircraft->IsDestroyed()) PayForHit(dealtDamage);
+}
 
-  // If the target is destroyed or protected by a shield, the aircraft moves on to the next one.
-  if (target.IsDestroyed() || dealt == 0) _targetToDamage = nullptr;
-  if (_parentAircraft->IsDestroyed()) return;
-
+// An aircraft can deal as much damage as its maximum health, no matter how much health it has left. Each hit costs it
+// as much health as the target lost. Damage to other targets nearby costs it nothing.
+void KamikazeController::PayForHit(float dealtDamage) {
   constexpr float minDamage = 1;  // rounding may leave a remainder that is too small to damage a hull
-  const bool isSpent = _remainingPotentialDamage < minDamage;
-  if (isSpent) {
+  _remainingPotentialDamage -= dealtDamage;
+  if (_remainingPotentialDamage < minDamage) {
     _parentAircraft->Destroy();
   } else {
-    _parentAircraft->TakeDamage(dealt, _parentAircraft);
+    _parentAircraft->TakeDamage(dealtDamage, _parentAircraft);
   }
 }
 
@@ -373,7 +370,7 @@ float KamikazeController::Hit(const ITarget& target) {
   const bool countsAllHits = _parentAircraft->ParentCruiser().FactoryProvider().Context().rules.combat.explosionsAddUp;
   ApplyAreaOfEffectDamage(GetScene().GetPhysics(), stats, _parentAircraft->Position(), _parentAircraft, &itsSide,
                           countsAllHits);
-  _parentAircraft->ApplyRamHit();
+  _parentAircraft->ApplyRamExplosion();
   return healthBefore - target.Health();
 }
 

@@ -22,7 +22,6 @@ class ParticleSystemGroup;
 class AircraftController : public Unit, public virtual IVelocityProvider {
  public:
   void AddFields(Fields& fields) override;
-  using Unit::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
   void Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvider) override;
   void Activate(const BuildableActivationArgs& args) override;
@@ -41,7 +40,7 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
 
   // Show that the aircraft now rams for this side, and show each of its hits, as decided by local rules or by the host.
   void ApplyRamming(Faction faction);
-  void ApplyRamHit();
+  void ApplyRamExplosion();
 
  protected:
   virtual std::vector<PatrolPoint> GetPatrolPoints() = 0;
@@ -56,7 +55,7 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
   void OnFixedUpdate(float deltaTime) override;
   void OnLifeEnded() override;
   using Unit::AddBuildRateBoostProviders;
-  void AddBuildRateBoostProviders(battle::GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) override;
+  void AddBuildRateBoostProviders(battle::GlobalBoostProviders& global) override;
   bool ShowSmokeWhenDestroyed() const override { return true; }
   bool ShouldShowDeathEffects() const override { return Unit::ShouldShowDeathEffects() && !IsInKamikazeMode(); }
   void ShowDeathEffects() override;
@@ -128,6 +127,7 @@ class KamikazeController final : public Component {
 
  private:
   float Hit(const ITarget& target);
+  void PayForHit(float dealtDamage);
 
   AircraftController* _parentAircraft = nullptr;
   ITargetFilter* _targetFilter = nullptr;

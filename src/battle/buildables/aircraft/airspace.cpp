@@ -38,7 +38,7 @@ Airspace::Airspace(const Scene& scene, IUpdater& perFrameUpdater) : _scene(scene
 }
 
 // Gives each aircraft a place of its own in a crowd, so that they don't hide each other.
-void Airspace::Enter(DrawnAside& aside, const Rigidbody& body, Vector2 room, Vector2 heightRange) {
+void Airspace::Enter(DrawnAside& aside, const Rigidbody& body, Vector2 size, Vector2 heightRange) {
   Leave(aside);  // so that it is never listed twice
   aside.middle = &body.GameObject();
   aside.behind = 0;
@@ -49,7 +49,7 @@ void Airspace::Enter(DrawnAside& aside, const Rigidbody& body, Vector2 room, Vec
   ++_numOfEntered;
   _planes.push_back({.aside = &aside,
                      .body = &body,
-                     .room = room * spacing,
+                     .room = size * spacing,
                      .height = Lerp(lowest, highest, SpreadEvenly(number)),
                      .row = number % NumOfRows,
                      .sideways = SpreadSideways(number)});
@@ -92,27 +92,29 @@ static float CompressTowardsEdge(float x) {
 // Returns a distance in multiples of a size.
 static Vector2 Relative(Vector2 distance, Vector2 size) { return {distance.x / size.x, distance.y / size.y}; }
 
-// Neighbours push each other away, while each aircraft is pulled towards its own place. This turns a crowd into a
-// flock, while a lone aircraft is drawn at its real position. An aircraft's place follows from real positions, never
-// from where aircraft were drawn before, so that both devices of a match show nearly the same flock.
+// Draws a crowd as a flock: each aircraft is pulled towards its own place, and neighbours push each other away.
 void Airspace::MoveApart(float deltaTime) {
   if (deltaTime <= 0) return;
-  constexpr float justAboveCruisers = 14.5f, unlimited = 1000;
-  const Camera* const camera = Camera::Main(_scene);  // without one, there is no bar to stay below
-  const float ceilingInCrowd = camera ? FindCeiling(*camera, CeilingOfCloseViews) : CeilingOfCloseViews;
-  const float ceilingWhenAlone = camera ? FindCeiling(*camera, justAboveCruisers) : unlimited;
-
-  PullToPlaces(ceilingInCrowd, ceilingWhenAlone);
+  const Ceilings ceilings = FindCeilings();
+  PullToPlaces(ceilings);
   CountNeighbours();
   PushApart();
   for (Plane& plane : _planes) {
     UpdateDepth(plane, deltaTime);
-    Move(plane, ceilingInCrowd, deltaTime);
+    Move(plane, ceilings.inCrowd, deltaTime);
   }
 }
 
+// In close views, a crowd needs more room than there is below the bar, but a lone aircraft can be drawn lower.
+Airspace::Ceilings Airspace::FindCeilings() const {
+  constexpr float justAboveCruisers = 14.5f, unlimited = 1000;
+  const Camera* const camera = Camera::Main(_scene);
+  if (!camera) return {.inCrowd = CeilingOfCloseViews, .whenAlone = unlimited};
+  return {.inCrowd = FindCeiling(*camera, CeilingOfCloseViews), .whenAlone = FindCeiling(*camera, justAboveCruisers)};
+}
+
 // Also updates all positions, which the next steps need.
-void Airspace::PullToPlaces(float ceilingInCrowd, float ceilingWhenAlone) {
+void Airspace::PullToPlaces(const Ceilings& ceilings) {
   constexpr float pull = 2.5f, offsetFadePerS = 3;
   for (Plane& plane : _planes) {
     const Vector2 offset = plane.aside->by;
@@ -121,7 +123,7 @@ void Airspace::PullToPlaces(float ceilingInCrowd, float ceilingWhenAlone) {
     if (plane.fadesOffset) {  // it is ramming, and must be seen where it really hits
       plane.wantedVelocity = offset * -offsetFadePerS;
     } else {
-      plane.wantedVelocity = (plane.FindOffsetInCrowd(ceilingInCrowd, ceilingWhenAlone) - offset) * pull;
+      plane.wantedVelocity = (plane.FindOffsetInCrowd(ceilings) - offset) * pull;
     }
   }
 }
@@ -134,7 +136,7 @@ static Vector2 LimitOffset(Vector2 offset, Vector2 realPosition, float ceiling) 
   if (relativeLength > 1) offset = offset / relativeLength;
 
   const float toMinHeight = WaterLine + minHeightInM - realPosition.y;
-  const float minOffsetY = std::min(0.0f, toMinHeight);  // an aircraft that really is lower isn't lifted
+  const float minOffsetY = std::min(0.0f, toMinHeight);  // 0 if the aircraft really is lower
   const float maxOffsetY = FindMaxRise(realPosition.y, ceiling);
   return {Clamp(offset.x, -SeaEdgeX - realPosition.x, SeaEdgeX - realPosition.x),
           Clamp(offset.y, minOffsetY, maxOffsetY)};
@@ -166,25 +168,25 @@ void Airspace::PushApart() {
   }
 }
 
-// Returns the velocity with which the other aircraft pushes this one away, or zero if both have enough room. Aircraft
-// at the very same place are treated as if they were slightly apart, at the given angle.
+// Returns the velocity with which the other aircraft pushes this one away, or zero if both have enough room. That room
+// is an ellipse, and all relative lengths are fractions of its radius. Aircraft at the very same place are treated as
+// if they were slightly apart, at the given angle.
 Vector2 Airspace::FindPush(const Plane& one, const Plane& other, float angleIfSamePlace) {
-  constexpr float strength = 32, slightlyApart = 0.01f;
-  constexpr float roomBetweenRows = 0.8f;  // as a fraction of the room kept between aircraft in the same row
-  const float share = one.row == other.row ? 0.5f : 0.5f * roomBetweenRows;
-  const Vector2 room = (one.room + other.room) * share;
+  constexpr float pushPerS = 32, slightlyApart = 0.01f;
+  constexpr float sameRow = 0.5f, otherRow = 0.4f;  // aircraft in different rows may come closer
+  const Vector2 room = (one.room + other.room) * (one.row == other.row ? sameRow : otherRow);
   const Vector2 distance = one.drawnPosition - other.drawnPosition;
   if (std::abs(distance.x) >= room.x || std::abs(distance.y) >= room.y) return {};
 
   Vector2 relativeDistance = Relative(distance, room);
-  const float length = relativeDistance.Length();
-  if (length >= 1) return {};
+  const float relativeLength = relativeDistance.Length();
+  if (relativeLength >= 1) return {};
 
-  if (length < slightlyApart) relativeDistance = UnitVector(angleIfSamePlace) * slightlyApart;
-  const Vector2 relativeDirection = relativeDistance.Normalised();
-  const Vector2 directionInM{relativeDirection.x * room.x, relativeDirection.y * room.y};
-  const float speed = strength * (1 - length) / 2;  // each of the two goes half the way
-  return directionInM * speed;
+  if (relativeLength < slightlyApart) relativeDistance = UnitVector(angleIfSamePlace) * slightlyApart;
+  const Vector2 direction = relativeDistance.Normalised();
+  const Vector2 radiusInM{direction.x * room.x, direction.y * room.y};
+  const float overlap = 1 - relativeLength;
+  return radiusInM * (pushPerS * overlap / 2);  // each of the two goes half the way
 }
 
 #pragma clang diagnostic push
@@ -213,7 +215,8 @@ void Airspace::CountNeighbours() {
       const Vector2 realDistance = real - Vector2{realX[k], realY[k]};
       const Vector2 drawnDistance = drawn - Vector2{drawnX[k], drawnY[k]};
       crowding[k] += std::max(0.0f, 1 - realDistance.Length());
-      drawnNeighbours[k] += std::max(std::abs(drawnDistance.x), std::abs(drawnDistance.y)) < 1 ? 1.0f : 0.0f;
+      const bool isDrawnNear = std::max(std::abs(drawnDistance.x), std::abs(drawnDistance.y)) < 1;
+      drawnNeighbours[k] += isDrawnNear ? 1.0f : 0.0f;
     }
   }
 
@@ -226,12 +229,13 @@ void Airspace::CountNeighbours() {
 #pragma clang diagnostic pop
 
 // Returns the offset to the aircraft's place in a crowd. Larger crowds are wider and higher. An aircraft that hovers
-// alone behind the bar at the top of the screen would shoot unseen, so it is drawn lower.
-Vector2 Airspace::Plane::FindOffsetInCrowd(float ceilingInCrowd, float ceilingWhenAlone) const {
+// alone behind the bar at the top of the screen would shoot unseen, so it is drawn lower. The place follows from real
+// positions, never from where aircraft were drawn before, so that both devices of a match show nearly the same flock.
+Vector2 Airspace::Plane::FindOffsetInCrowd(const Ceilings& ceilings) const {
   constexpr float aboveMasts = 10, fullCrowd = 6;
   const float x = realPosition.x + sideways * room.x * std::sqrt(crowding);
-  const float yAlone = std::min(realPosition.y, ceilingWhenAlone);
-  const float yInCrowd = Lerp(aboveMasts, ceilingInCrowd, height);
+  const float yAlone = std::min(realPosition.y, ceilings.whenAlone);
+  const float yInCrowd = Lerp(aboveMasts, ceilings.inCrowd, height);
   const float y = Lerp(yAlone, yInCrowd, std::min(1.0f, crowding / fullCrowd));
   return {CompressTowardsEdge(x) - realPosition.x, y - realPosition.y};
 }
@@ -242,7 +246,8 @@ void Airspace::UpdateDepth(Plane& plane, float deltaTime) const {
   constexpr size_t fullSky = 12;       // aircraft, wherever they are
   constexpr float changePerS = 0.8f;
   const float crowdedness = Clamp((plane.drawnNeighbours - few) / (many - few), 0.0f, 1.0f);
-  const float wantedDepth = plane.fadesOffset ? 0 : crowdedness * static_cast<float>(plane.row) / (NumOfRows - 1);
+  const float depthOfRow = static_cast<float>(plane.row) / (NumOfRows - 1);
+  const float wantedDepth = plane.fadesOffset ? 0 : crowdedness * depthOfRow;  // a ramming aircraft comes to the front
   const float maxChange = changePerS * deltaTime;
 
   DrawnAside& aside = *plane.aside;
@@ -252,7 +257,8 @@ void Airspace::UpdateDepth(Plane& plane, float deltaTime) const {
   aside.GameObject().order = InTheAir - plane.row;
 }
 
-// Shifts the position like the drawing of the nearest aircraft, if one is close enough to have been hit there.
+// Aircraft are drawn beside their real positions. This moves an impact as far aside as the nearest aircraft, if that is
+// close enough to have been hit.
 Vector2 Airspace::FindDrawnPosition(Vector2 position) const {
   const Plane* nearest = nullptr;
   float shortestDistance = 1;  // in multiples of the room that the aircraft needs

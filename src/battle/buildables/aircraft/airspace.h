@@ -18,10 +18,10 @@ class Airspace final : public Listener {
  public:
   Airspace(const Scene& scene, IUpdater& perFrameUpdater);
 
-  // Adds an aircraft in flight. `aside` receives the offset at which the aircraft is drawn, and `room` is the space
-  // that it takes up. `heightRange` holds the limits between which this kind of aircraft flies in a crowd, from 0
-  // (right above the masts) to 1 (just below the bar at the top of the screen).
-  void Enter(DrawnAside& aside, const Rigidbody& body, Vector2 room, Vector2 heightRange);
+  // Adds an aircraft in flight. `aside` receives the offset at which the aircraft is drawn. `heightRange` holds the
+  // limits between which this kind of aircraft flies in a crowd, from 0 (right above the masts) to 1 (just below the
+  // bar at the top of the screen).
+  void Enter(DrawnAside& aside, const Rigidbody& body, Vector2 size, Vector2 heightRange);
   void Leave(const DrawnAside& aside);
   // Gradually moves the drawing of a ramming aircraft to its real position, so that players see it hit. Neighbours no
   // longer push it away.
@@ -31,10 +31,13 @@ class Airspace final : public Listener {
   Vector2 FindDrawnPosition(Vector2 position) const;
 
  private:
+  struct Ceilings {
+    float inCrowd, whenAlone;  // the highest y at which an aircraft may be drawn
+  };
   struct Plane {
     DrawnAside* aside;
     const Rigidbody* body;
-    Vector2 room;
+    Vector2 room;  // the space that it keeps free from others
     float height;  // in a crowd, from 0 to 1 as in Enter
     Vector2 realPosition, drawnPosition;
     Vector2 wantedVelocity;  // of its drawing, relative to the aircraft
@@ -43,10 +46,11 @@ class Airspace final : public Listener {
     float sideways = 0;         // x offset in a crowd, in multiples of its room; the same on both devices of a match
     float drawnNeighbours = 0;  // number of aircraft that are drawn near it
     float crowding = 0;         // number of aircraft that are really near it, weighted by closeness
-    Vector2 FindOffsetInCrowd(float ceilingInCrowd, float ceilingWhenAlone) const;
+    Vector2 FindOffsetInCrowd(const Ceilings& ceilings) const;
   };
   void MoveApart(float deltaTime);
-  void PullToPlaces(float ceilingInCrowd, float ceilingWhenAlone);
+  Ceilings FindCeilings() const;
+  void PullToPlaces(const Ceilings& ceilings);
   static void Move(const Plane& plane, float ceiling, float deltaTime);
   void CountNeighbours();
   void PushApart();

@@ -132,7 +132,8 @@ const ITarget* BomberController::FindFirstHit(float impactX, float velocity) con
     const float time = fallTime * part / numOfParts;
     const float remainingTime = fallTime - time;
     const float fallenInM = 0.5f * gravity * time * time;
-    return Vector2{impactX - remainingTime * velocity, Position().y - fallenInM};
+    const float toImpactInM = remainingTime * velocity;
+    return Vector2{impactX - toImpactInM, Position().y - fallenInM};
   };
 
   static std::vector<RayHit> hits;  // static to avoid allocations
@@ -272,11 +273,11 @@ void FighterController::ShowCompleted() {
 }
 
 void FighterController::InitialiseGun() {
-  static const DummyPositionFinder centre;  // these two have no state, so all fighters share them
-  static DummyAccuracyAdjuster exact;
   const Scene::MakingIn making = UseLifeArena();  // what is made below ends with the unit's current life
   IFactoryProvider& factories = FactoryProvider();
   BoostProviders& noBoosts = CruiserSpecificFactories().GlobalBoostProviders().DummyBoostProviders;
+  static const DummyPositionFinder centre;  // these two have no state, so all fighters share them
+  static DummyAccuracyAdjuster exact;
   _barrelController->Initialise({
       .Updater = factories.UpdaterProvider().BarrelControllerUpdater(),
       .TargetFilter = factories.Targets().CreateTargetFilter(Opposite(GetFaction()), AttackCapabilities()),

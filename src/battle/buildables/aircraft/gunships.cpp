@@ -79,8 +79,7 @@ std::vector<PatrolPoint> GunshipController::GetSiegePatrolPoints() {
 
 void GunshipController::OnBuildableCompleted() {
   AircraftController::OnBuildableCompleted();
-  const Scene::MakingIn making = UseLifeArena();  // what is made below ends with the unit's current life
-  SetupTargetDetection();
+  MakeForThisLife([this] { SetupTargetDetection(); });
 }
 
 void GunshipController::ShowCompleted() {
@@ -139,16 +138,18 @@ void GunshipController::ChooseMovementController() {
 }
 
 void GunshipController::CleanUp() {
-  const bool detectsTargets = _inRangeTargetDetector != nullptr;
-  if (detectsTargets) {
-    Dispose(_inRangeTargetDetector);  // also resets the pointer, so that this happens only once
-    _followingTargetProcessorWrapper->DisposeManagedState();
-    _inRangeTargetsChanged.End();
-    _inRangeTargetTracker->DisposeManagedState();
-    _inRangeTargetFinder->DisposeManagedState();
-  }
+  StopDetectingTargets();
   const bool keepsFiring = role == GunshipRole::Ram;  // such a gunship fires until its life ends, even while it rams
   if (!keepsFiring) SilenceBarrels();
+}
+
+void GunshipController::StopDetectingTargets() {
+  if (!_inRangeTargetDetector) return;
+  std::exchange(_inRangeTargetDetector, nullptr)->DisposeManagedState();
+  _followingTargetProcessorWrapper->DisposeManagedState();
+  _inRangeTargetsChanged.End();
+  _inRangeTargetTracker->DisposeManagedState();
+  _inRangeTargetFinder->DisposeManagedState();
 }
 
 void GunshipController::OnLifeEnded() {

@@ -22,7 +22,6 @@ enum class GunshipRole {
 class GunshipController final : public AircraftController, public ITargetConsumer {
  public:
   void AddFields(Fields& fields) override;
-  using AircraftController::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
   void Activate(const BuildableActivationArgs& args) override;
   void ApplyVariantStats(const StatVariant& variant) override;
@@ -40,6 +39,7 @@ class GunshipController final : public AircraftController, public ITargetConsume
  private:
   std::vector<PatrolPoint> GetSiegePatrolPoints();
   void SetupTargetDetection();
+  void StopDetectingTargets();
   void OnFirstPatrolPointReached();
   void ChooseMovementController();
   void SilenceBarrels();

@@ -38,7 +38,7 @@ void BarrelWrapper::UpdateDamageAndRange() {
   for (const BarrelController* barrel : _barrels) {
     damagePerS += barrel->GetDamageCapability().DamagePerS();
     _rangeInM = std::max(_rangeInM, barrel->GetTurretStats().RangeInM());
-    _minRangeInM = std::max(_minRangeInM, barrel->GetTurretStats().MinRangeInM());
+    _minRangeInM = std::max(_minRangeInM, barrel->GetTurretStats().MinRangeInM());  // so that all barrels can fire
   }
   _damageCapability->SetDamagePerS(damagePerS);
 }
@@ -133,22 +133,27 @@ void BarrelWrapper::SimulateStep(float deltaTime) {
   SwitchToReachableTarget();
 }
 
+// Aims at a substitute if only that can be reached, and otherwise at the best target.
 void BarrelWrapper::SwitchToReachableTarget() {
   ITarget* const reachable =
       _targetProcessor->FindTarget([this](const ITarget& each) { return _barrels.front()->CanHit(each); });
   const bool needsSubstitute = reachable && reachable != _bestTarget;
-  if (!needsSubstitute) {
-    if (HasSubstitute()) SetTarget(_bestTarget);  // also forgets the substitute
-    return;
+  if (needsSubstitute) {
+    AimAtSubstitute(*reachable);
+  } else if (HasSubstitute()) {
+    SetTarget(_bestTarget);
   }
-  const bool isAimedAt = reachable == _barrels.front()->CurrentTarget();
-  if (isAimedAt) return;
+}
 
-  AimAt(reachable);
-  const auto forget = [this] { AimAt(nullptr); };  // until the next search
-  _substituteDestroyed = reachable->Destroyed().Subscribe(forget);
-  // A unit that leaves the battle may return from its pool on either side.
-  const auto* const unit = dynamic_cast<const IUnit*>(reachable);
+// The barrels forget a substitute that is destroyed. They also forget a unit that leaves the battle, because it may
+// return from its pool on either side.
+void BarrelWrapper::AimAtSubstitute(ITarget& substitute) {
+  const bool isAimedAt = _barrels.front()->CurrentTarget() == &substitute;
+  if (isAimedAt) return;
+  AimAt(&substitute);
+  const auto forget = [this] { AimAt(nullptr); };
+  _substituteDestroyed = substitute.Destroyed().Subscribe(forget);
+  const auto* const unit = dynamic_cast<const IUnit*>(&substitute);
   _substituteDeactivated = unit ? unit->Deactivated().Subscribe(forget) : Subscription();
 }
 

@@ -46,6 +46,7 @@ class BarrelWrapper : public Component, public virtual IBarrelWrapper {
   void AimAt(ITarget* target);
   bool HasSubstitute() const { return _barrels.front()->CurrentTarget() != _bestTarget; }
   void SwitchToReachableTarget();
+  void AimAtSubstitute(ITarget& substitute);
 
   const AudioClip* firingSound = nullptr;
   std::vector<BarrelController*> _barrels;

@@ -43,9 +43,11 @@ void BarrelController::Initialise(const BarrelControllerArgs& args) {
   _turretStats->SetTurretStats(args.CruiserSpecificFactories.TurretStatsFactory().CreateBoostedTurretStats(
       *_baseTurretStats, args.LocalBoostProviders, args.GlobalFireRateBoostProviders));
   const bool isLaser = FiringDurationInS() > 0;
-  IDurationProvider* pauses = _turretStats.get();
-  if (isLaser) pauses = _baseTurretStats;  // boosts don't shorten the pauses of lasers
-  _fireIntervalManager.emplace(*pauses, FiringDurationInS());
+  if (isLaser) {
+    _fireIntervalManager.emplace(*_baseTurretStats, FiringDurationInS());  // boosts don't shorten its pauses
+  } else {
+    _fireIntervalManager.emplace(*_turretStats);
+  }
   OnInitialised(args);
   Listen(args.Updater.Updated(), [this] { OnTick(); });
 }

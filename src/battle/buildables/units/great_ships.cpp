@@ -28,7 +28,7 @@ void GreatShip::StaticInitialise(SceneObject& parent, HealthBarController& healt
     if (_isInHull) {
       InitialiseTurrets();  // the ship in a boss hull fights, but never sails
     } else {
-      ShipController::OnShipCompleted();  // which our own OnShipCompleted() has put off until now
+      ArmAndSail();
     }
   });
 }
@@ -63,10 +63,7 @@ void GreatShip::ShowDeathEffects() {
 void GreatShip::ActivateInHull(ICruiser& parentCruiser, ICruiser& enemyCruiser, ICruiserSpecificFactories& factories) {
   _isInHull = true;
   BeginLife();
-  {  // what is made in this block ends with the ship's current life
-    const Scene::MakingIn making = UseLifeArena();
-    ActivateEmbedded(parentCruiser, enemyCruiser, factories);
-  }
+  MakeForThisLife([&] { ActivateEmbedded(parentCruiser, enemyCruiser, factories); });
   SetFacingDirectionOfHull(parentCruiser.GetDirection());
   _unfurlAnimation->Play();
   ShowCompleted();

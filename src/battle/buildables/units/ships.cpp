@@ -7,6 +7,7 @@
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
 #include "battle/updaters.h"
+#include "core/collections.h"
 #include "engine/drawing/sprites.h"
 #include "engine/objects/fields.h"
 #include "engine/objects/physics.h"
@@ -63,7 +64,7 @@ float ShipController::FindFightingDistance(const IBarrelWrapper& gun) const {
   const float gunAhead = GameObject().IsMirrored() ? -gunOffset.x : gunOffset.x;
   switch (fightingDistance) {
     case FightingDistance::Reach: return FindReachOfGun(range, gunAhead, gunOffset.y);
-    case FightingDistance::RangeOfGun: return range - std::abs(gunAhead);  // in reach wherever the gun is mounted
+    case FightingDistance::RangeOfGun: return range - std::abs(gunAhead);
     case FightingDistance::RangeOfShip: return range;
     case FightingDistance::RangeOfStern: return range + Size().x / 2;
   }
@@ -74,7 +75,7 @@ std::vector<const IDamageCapability*> ShipController::FindCapabilitiesAgainst(Ta
   std::vector<const IDamageCapability*> capabilities;
   for (const IBarrelWrapper* turret : _turrets) {
     const std::vector<TargetType>& types = turret->DamageCapability().AttackCapabilities();
-    if (std::ranges::find(types, type) != types.end()) capabilities.push_back(&turret->DamageCapability());
+    if (Contains(types, type)) capabilities.push_back(&turret->DamageCapability());
   }
   return capabilities;
 }
@@ -88,8 +89,8 @@ void ShipController::AddUpDamageCapabilities() {
     if (capabilities.empty()) continue;
     float damagePerS = 0;
     for (const IDamageCapability* capability : capabilities) damagePerS += capability->DamagePerS();
-    const std::vector<TargetType>& types = capabilities.front()->AttackCapabilities();  // the same for all of them
-    _combinedCapabilities.push_back(std::make_unique<DamageCapability>(damagePerS, types));
+    const std::vector<TargetType>& allTypes = capabilities.front()->AttackCapabilities();  // the same for each gun
+    _combinedCapabilities.push_back(std::make_unique<DamageCapability>(damagePerS, allTypes));
     AddDamageStats(*_combinedCapabilities.back());
   }
 }
@@ -98,10 +99,9 @@ std::vector<SpriteRenderer*> ShipController::GetInGameRenderers() const {
   return GameObject().FindAllBelow<SpriteRenderer>(SceneObject::Inactive::LeftOut);
 }
 
-void ShipController::AddBuildRateBoostProviders(battle::GlobalBoostProviders& global,
-                                                std::vector<BoostProviders*>& lists) {
-  Unit::AddBuildRateBoostProviders(global, lists);
-  lists.push_back(&global.UnitBuildRate.ShipProviders);
+void ShipController::AddBuildRateBoostProviders(battle::GlobalBoostProviders& global) {
+  Unit::AddBuildRateBoostProviders(global);
+  BuildRateBoostableGroup().AddBoostProvidersList(global.UnitBuildRate.ShipProviders);
 }
 
 void ShipController::ShowCompleted() {
@@ -109,7 +109,7 @@ void ShipController::ShowCompleted() {
   OnShipCompleted();
 }
 
-void ShipController::OnShipCompleted() {
+void ShipController::ArmAndSail() {
   InitialiseTurrets();
   if (GetScene().Simulates() && EnemyCruiser().IsAlive()) SetupMovement();  // after a victory, ships stay put
 }
@@ -140,13 +140,11 @@ ITargetProcessor& ShipController::CreateTargetProcessor() {
 }
 
 IMovementDecider& ShipController::CreateMovementDecider() {
-  constexpr float enemyDetectionRadiusMultiplier = 2;
   TargetFactoriesProvider& targets = FactoryProvider().Targets();
   CruiserTargetFactoriesProvider& cruiserTargets = CruiserSpecificFactories().Targets();
 
-  const float halfLength = Size().x / 2;
-  const float enemyRadius = enemyDetectionRadiusMultiplier * halfLength;
-  const float friendRadius = friendDetectionRadiusMultiplier * halfLength;
+  const float enemyRadius = Size().x;
+  const float friendRadius = friendDetectionRadiusMultiplier * Size().x / 2;
   IRangeCalculator& rangeCalculator = targets.SizeInclusiveCalculator();
   _enemyDetector = &cruiserTargets.CreateEnemyShipTargetDetector(GameObject(), enemyRadius, rangeCalculator);
   _friendDetector = &cruiserTargets.CreateFriendlyShipTargetDetector(GameObject(), friendRadius, rangeCalculator);

@@ -26,7 +26,6 @@ enum class FightingDistance {
 class ShipController : public Unit, public virtual IShip {
  public:
   void AddFields(Fields& fields) override;
-  using Unit::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
   void ShowFrame(float deltaTime) override;
   void ApplyVariantStats(const StatVariant& variant) override;
@@ -43,13 +42,14 @@ class ShipController : public Unit, public virtual IShip {
 
  protected:
   void ShowCompleted() override;
-  virtual void OnShipCompleted();
+  virtual void OnShipCompleted() { ArmAndSail(); }
+  void ArmAndSail();
   void OnLifeEnded() override { DisableMovement(); }
   void ShowConstruction() override;
   void ShowDeathEffects() override;
   std::vector<SpriteRenderer*> GetInGameRenderers() const override;
   using Unit::AddBuildRateBoostProviders;
-  void AddBuildRateBoostProviders(battle::GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) override;
+  void AddBuildRateBoostProviders(battle::GlobalBoostProviders& global) override;
   void InitialiseTurrets();
   void SetupMovement();
 

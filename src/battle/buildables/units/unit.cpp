@@ -6,7 +6,6 @@
 #include "battle/hulls/i_cruiser.h"
 #include "battle/i_ui_manager.h"
 #include "core/i_loc_table.h"
-#include "engine/base/random.h"
 #include "engine/files/picture.h"
 #include "engine/objects/fields.h"
 #include "engine/objects/physics.h"
@@ -59,10 +58,7 @@ void Unit::EndCurrentLife() {
 
 void Unit::Activate(const BuildableActivationArgs& args) {
   BeginLife();
-  {  // what is made in this block ends with the unit's current life
-    const Scene::MakingIn making = UseLifeArena();
-    ActivateBuildable(args);
-  }
+  MakeForThisLife([&] { ActivateBuildable(args); });
   SetFacingDirection(ParentCruiser().GetDirection());
 
   rigidBody->kind = Rigidbody::Kind::Kinematic;
@@ -90,10 +86,6 @@ void Unit::OnDirectionChange() {
 }
 
 Vector2 Unit::Velocity() const { return rigidBody->velocity; }
-
-void Unit::AddBuildRateBoostProviders(BoostProviders& providers) {
-  BuildRateBoostableGroup().AddBoostProvidersList(providers);
-}
 
 // A player's units get the chosen variant, if any. Some of the AI's units get a random one. After that, a unit keeps
 // its stats, whichever side it serves later.

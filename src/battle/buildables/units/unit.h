@@ -19,7 +19,6 @@ class Unit : public Buildable, public virtual IUnit {
  public:
   void AddFields(Fields& fields) override;
   void OnLoaded() override;
-  using Buildable::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
   void Activate(const BuildableActivationArgs& args) override;
   void SimulateStep(float deltaTime) override;
@@ -37,7 +36,9 @@ class Unit : public Buildable, public virtual IUnit {
   std::shared_ptr<const void> Life() const { return _life; }
   bool IsUltra() const override { return false; }
   float YSpawnOffset() const override { return 0; }
-  void AddBuildRateBoostProviders(BoostProviders& providers) override;
+  void AddBuildRateBoostProviders(BoostProviders& providers) override {
+    BuildRateBoostableGroup().AddBoostProvidersList(providers);
+  }
   // Removes a unit that leaves the battle area, without sinking or explosion.
   void RemoveFromScene() override;
   // Immediately removes what is left of the last life, such as an aircraft's falling wreck, so that the next can begin.
@@ -66,6 +67,12 @@ class Unit : public Buildable, public virtual IUnit {
   // While the returned object exists, new objects are allocated in the current life's arena. Raise no events during
   // that time, because a listener may create objects that have to last longer.
   [[nodiscard]] Scene::MakingIn UseLifeArena() { return Scene::MakingIn(GetScene(), *_life); }
+  // Calls a function that creates objects for the current life.
+  template <class Function>
+  void MakeForThisLife(Function make) {
+    const Scene::MakingIn making = UseLifeArena();
+    make();
+  }
   // Starts a new life. Activate calls this; units in a boss hull, which are never built, call it themselves.
   void BeginLife();
   // For units in a boss hull, which are mirrored together with their hull.

@@ -114,27 +114,30 @@ bool Factory::IsResting() const {
 
 bool Factory::IsFleetFull() const { return ParentCruiser().UnitMonitor().AliveUnits().size() >= POPULATION_LIMIT; }
 
-// Asks ships at the launch position to move on, and returns whether it is free. Aircraft have more room: only the one
-// that was launched last must have left.
+// Asks ships at the launch position to move on, and returns whether it is free.
 bool Factory::ClearSpace(const IUnit& unit) {
   constexpr float spawnRadiusMultiplier = 1.2f;
   const float radius = spawnRadiusMultiplier * unit.Size().x;
   static std::vector<Collider*> colliders;  // static to avoid allocations
   GetScene().GetPhysics().FindInCircle(FindSpawnPosition(unit), radius, UnitLayerMask(), colliders);
 
-  const bool isAircraft = unit.GetTargetType() == TargetType::Aircraft;
   bool isFree = true;
   for (const Collider* collider : colliders) {
     Unit* const other = dynamic_cast<Unit*>(TargetOf(*collider));
-    if (!other || other->GetTargetType() != unit.GetTargetType()) continue;
-    if (other->GetBuildableState() != BuildableState::Completed) continue;
-    // Compares lives, because the unit that was launched last may have returned to its pool and been reused.
-    const bool wasLaunchedLast = other->Life() == _lastLaunched.lock();
-    if (isAircraft && !wasLaunchedLast) continue;
+    if (!other || !IsInTheWay(*other, unit)) continue;
     isFree = false;
     if (IShip* const ship = dynamic_cast<IShip*>(other)) ship->GiveWay();
   }
   return isFree;
+}
+
+// Aircraft have more room than ships: only the one that was launched last must have left. It is recognised by its life,
+// because it may have returned to its pool and been reused.
+bool Factory::IsInTheWay(const Unit& other, const IUnit& unit) const {
+  if (other.GetTargetType() != unit.GetTargetType()) return false;
+  if (other.GetBuildableState() != BuildableState::Completed) return false;
+  const bool wasLaunchedLast = other.Life() == _lastLaunched.lock();
+  return wasLaunchedLast || unit.GetTargetType() != TargetType::Aircraft;
 }
 
 LaunchTrouble Factory::GetLaunchTrouble() const {
@@ -148,7 +151,8 @@ LaunchTrouble Factory::GetLaunchTrouble() const {
 
   constexpr double patienceInS = 30;  // the slowest unit, an Archon, makes room for the next one after 28.5 s
   const double waitingSince = std::max(_timeWhenLastUnitLeft, _timeWhenUnitWasChosen);
-  const bool isBlocked = !_unitUnderConstruction && !IsFleetFull() && now - waitingSince > patienceInS;
+  const bool needsRoom = !_unitUnderConstruction && !IsFleetFull();  // construction only starts where there is room
+  const bool isBlocked = needsRoom && now - waitingSince > patienceInS;
   return isBlocked ? LaunchTrouble::NoRoom : LaunchTrouble::None;
 }
 
@@ -175,7 +179,7 @@ void Factory::ApplyUnitUnderConstruction(Unit& unit) {
   });
   _unitDestroyed = unit.Destroyed().Subscribe([this] {
     ++_unitsLostInARow;
-    CleanUpUnitUnderConstruction();  // also ends this subscription, but an event keeps a handler that is running
+    CleanUpUnitUnderConstruction();
     _unitUnderConstructionDestroyed.Raise();
   });
 

@@ -67,6 +67,7 @@ class IFactory : public Building, public IDroneConsumerProvider {
   bool IsResting() const;
   bool IsFleetFull() const;
   bool ClearSpace(const IUnit& unit);
+  bool IsInTheWay(const Unit& other, const IUnit& unit) const;
   void StartUnit();
   void DestroyUnitUnderConstruction();
   void CleanUpUnitUnderConstruction();
