@@ -1,5 +1,6 @@
 #include "battle/combat/detectors.h"
 
+#include "core/collections.h"
 #include "engine/objects/component_type.h"
 #include "engine/objects/physics.h"
 
@@ -46,10 +47,6 @@ void CircleTargetDetectorController::StartDetecting() {
   const float scale = GameObject().ToWorld().Vector({1, 0}).Length();
   _circleCollider->radius = _radiusInM / scale;
   _circleCollider->SetEnabled(true);
-}
-
-static bool Contains(const std::vector<ITarget*>& targets, const ITarget* target) {
-  return std::find(targets.begin(), targets.end(), target) != targets.end();
 }
 
 void ManualProximityTargetDetector::FindInRange(std::vector<ITarget*>& targets) const {

@@ -80,14 +80,14 @@ void RecentHits::Add(Vector2 position, double time) {
 
 void ExplosionController::AddFields(Fields& fields) {
   fields.Add("smoke", _smoke).Child("Smoke").Optional();
-  fields.Add("light", _light).Optional();
+  fields.Add("light", _lightTemplate).Optional();
   fields.Add("burnsHullsWithin", _burnsHullsWithin).Within(0, 50);
 }
 
 void ExplosionController::Initialise() {
-  if (_light) {  // its light is an explosion effect, too
-    _ownLight = &Templates::Clone(*_light.root, GetScene()).Get<ExplosionController>();
-    _ownLight->Initialise();
+  if (_lightTemplate) {
+    _light = &Templates::Clone(*_lightTemplate.root, GetScene()).Get<ExplosionController>();
+    _light->Initialise();
   }
   for (const ParticleSystem* system : Systems()) Listen(system->Stopped(), [this] { OnSystemStopped(); });
   if (_smoke) _smokeLifetime = _smoke->startLifetime;
@@ -123,7 +123,7 @@ void ExplosionController::Activate(const Vector2& position) {
   _systemsCompletedCount = 0;
   if (_smoke && _recentHits) ScaleSmoke(position);
   Play();
-  if (_ownLight) _ownLight->Activate(position);
+  if (_light) _light->Activate(position);
   if (_burnsHullsWithin > 0) BurnHulls(position);
 }
 
@@ -291,8 +291,8 @@ void SmokeInitialiser::Initialise(IDamagable& parentDamagable, bool showSmokeWhe
   _showSmokeWhenDestroyed = showSmokeWhenDestroyed;
   _smokeStrength = SmokeStrength::None;  // a unit that is reused from its pool starts without smoke
   _isInCrowd = false;
-  // Tells whether an aircraft is in a crowd, where it smokes less. Nothing else forms crowds.
-  _drawnAside = kind == SmokeKind::Aircraft ? GameObject().FindAbove<DrawnAside>() : nullptr;
+  const bool canBeInCrowd = kind == SmokeKind::Aircraft;
+  _drawnAside = canBeInCrowd ? GameObject().FindAbove<DrawnAside>() : nullptr;
 
   _particleSystem->playOnAwake = false;
   _particleSystem->looping = true;
@@ -360,17 +360,20 @@ void BarrelAnimation::OnLoaded() {
 
 static constexpr float RapidFireRatePerS = 4;  // above this rate, recoil and flash are smaller
 
-// The barrel jumps back, pauses there, then slides forward slowly, but in time for the next shot.
+static float FindRecoilDurationInS(float fireRatePerS) {
+  constexpr float partOfInterval = 0.8f;  // so that the barrel is back in time for the next shot
+  constexpr float shortestInS = 0.06f, longestInS = 0.75f;
+  return Clamp(partOfInterval / fireRatePerS, shortestInS, longestInS);
+}
+
+// The barrel jumps back, pauses there, then slides forward slowly.
 void BarrelAnimation::SetRecoil(float barrelLengthInM, float fireRatePerS) {
   constexpr float recoilPerLength = -0.2f, rapidFireStrength = 0.5f;
   const float strength = fireRatePerS > RapidFireRatePerS ? rapidFireStrength : 1;
   const float recoilInM = recoilPerLength * barrelLengthInM * strength;
 
-  constexpr float partOfInterval = 0.8f;  // the recoil takes this part of the time between two shots
-  constexpr float shortestInS = 0.06f, longestInS = 0.75f;
-  const float durationInS = Clamp(partOfInterval / fireRatePerS, shortestInS, longestInS);
-
   constexpr float jumpDurationInS = 0.035f, pauseFraction = 0.12f;
+  const float durationInS = FindRecoilDurationInS(fireRatePerS);
   const float pauseInS = pauseFraction * durationInS;
   const float slideStartInS = pauseInS + jumpDurationInS;
   const Curve curve{.of = _tube->name,
@@ -429,12 +432,13 @@ void MovementEffect::ShowInertia(float deltaTime) {
   const bool wasReusedElsewhere = std::abs(x - _drawnX) > 3 * maxLagInM;  // after its return to the pool
   if (wasReusedElsewhere) _drawnX = x;
 
-  const float lagInM = (_drawnX - x) * std::exp(-catchUpPerS * deltaTime);
-  _drawnX = Clamp(x + lagInM, x - maxLagInM, x + maxLagInM);
-  _drawnAside->by.x = _drawnX - x;
+  const float remainingLag = (_drawnX - x) * std::exp(-catchUpPerS * deltaTime);
+  _drawnX = Clamp(x + remainingLag, x - maxLagInM, x + maxLagInM);
+  const float lagInM = _drawnX - x;
+  _drawnAside->by.x = lagInM;
 
-  const float drawnSpeed = std::abs(_drawnAside->by.x) * catchUpPerS;  // at which the drawing follows the ship
-  ShowTilt(drawnSpeed, deltaTime);
+  const float catchUpSpeed = std::abs(lagInM) * catchUpPerS;
+  ShowTilt(catchUpSpeed, deltaTime);
 }
 
 // The bow rises while the drawing is faster than it was a moment ago, and dips while it is slower.
@@ -478,6 +482,13 @@ Vector2 MovementEffect::FindFoamSize(float enlargement) const {
   return {size * (lengthAtRest + growthOfLength * _headway) * std::pow(enlargement, effectOnLength), size * _headway};
 }
 
+// The wake overtakes a ship that stops.
+float MovementEffect::FindWakeX() const {
+  constexpr float overtakesByInM = 2.4f;
+  return _isMoving ? _sternX : _sternX + overtakesByInM * _size * (1 - _headway);
+}
+
+// The foam at the bow rises while the wake at the stern falls.
 void MovementEffect::Draw(Painter& painter) const {
   if (_headway == 0) return;
   const float enlargement = FindWakeEnlargement(GetScene());
@@ -485,17 +496,15 @@ void MovementEffect::Draw(Painter& painter) const {
   const Vector2 size = FindFoamSize(enlargement);
 
   if (_stern) {
-    constexpr float overtakesByInM = 2.4f, usualHeightFactor = 1.2f;
-    // The wake overtakes a ship that stops.
-    const float shift = _isMoving ? 0 : overtakesByInM * _size * (1 - _headway);
-    const float heightFactor = usualHeightFactor * (1 - ripple) * enlargement;
-    DrawFoam(painter, *_stern, {_sternX + shift, 0}, {size.x, size.y * heightFactor});
+    constexpr float usualHeight = 1.2f;
+    const float height = usualHeight * (1 - ripple) * enlargement;
+    DrawFoam(painter, *_stern, {FindWakeX(), 0}, {size.x, size.y * height});
   }
   if (_bow && _particleSystem) {
-    constexpr float effectOnBow = 0.33f;
-    const float bowEnlargement = std::pow(enlargement, effectOnBow);  // smaller, or the foam would cover the hull
-    const float heightFactor = (1 + ripple) * bowEnlargement;         // rises while the foam at the stern falls
-    DrawFoam(painter, *_bow, _particleSystem->GameObject().at, {size.x, size.y * heightFactor});
+    constexpr float effectOnBow = 0.33f;  // less than at the stern, or the foam would cover the hull
+    const float height = (1 + ripple) * std::pow(enlargement, effectOnBow);
+    const Vector2 bowAt = _particleSystem->GameObject().at;
+    DrawFoam(painter, *_bow, bowAt, {size.x, size.y * height});
   }
 }
 

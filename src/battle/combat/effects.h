@@ -94,8 +94,8 @@ class ExplosionController : public ParticleSystemGroup, public IExplosion {
   RecentHits* _recentHits = nullptr;
   float _burnsHullsWithin = 0;  // metres
   // The flash, drawn over everything, while the explosion itself is drawn among the ships.
-  Template<ExplosionController> _light;
-  ExplosionController* _ownLight = nullptr;
+  Template<ExplosionController> _lightTemplate;
+  ExplosionController* _light = nullptr;
   size_t _systemsCompletedCount = 0;
   int _order = 0;
   Event<> _deactivated;
@@ -224,6 +224,7 @@ class MovementEffect final : public Component {
   void ShowInertia(float deltaTime);
   void ShowTilt(float speed, float deltaTime);
   Vector2 FindFoamSize(float enlargement) const;
+  float FindWakeX() const;
   Leaning* _ship = nullptr;
   DrawnAside* _drawnAside = nullptr;
   Animator* _animator = nullptr;

@@ -30,6 +30,7 @@ MinRangeTargetFinder::MinRangeTargetFinder(ITargetDetector& maxRangeDetector, IT
   minRangeDetector.StartDetecting();
 }
 
+// Keeps one of this finder's lists up to date.
 void MinRangeTargetFinder::Watch(ITargetDetector& detector, std::vector<ITarget*>& seen) {
   Listen(detector.TargetEntered(), [this, &seen](const TargetEventArgs& args) {
     seen.push_back(&args.Target);

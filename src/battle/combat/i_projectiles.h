@@ -64,7 +64,8 @@ struct ProjectileActivationArgs {
   const AudioClip* ImpactSound;
   ITarget* Target = nullptr;
   ICruiser* EnemyCruiser = nullptr;
-  ProjectileSpawner* Spawner = nullptr;  // null for a nuke, which starts from its silo
+  ProjectileSpawner* Spawner = nullptr;        // null for a nuke, which starts from its silo
+  std::shared_ptr<const void> LifeOfParent{};  // set at the launch, because the TargetFilter ends with that life
 };
 
 }  // namespace warfleet::battle

@@ -131,6 +131,7 @@ PatrollingMovementController::PatrollingMovementController(Rigidbody& rigidBody,
 
 void PatrollingMovementController::Activate() { Body().velocity = {}; }
 
+// Moves the body itself, instead of giving it a velocity.
 void PatrollingMovementController::AdjustVelocity() {
   constexpr float smoothTimeInS = 1;
   const Vector2 position = BodyPosition();
@@ -320,15 +321,16 @@ class InaccuratyRocketFlightPointsProvider final : public RocketFlightPointsProv
     constexpr float ascendVariation = 1, descendVariation = 4, targetXVariation = 10;
     constexpr float targetYAdjustment = -5;  // so that a rocket that misses dives into the sea
     RocketFlightPointsProvider::FindFlightPoints(source, target, altitude, points);
-    const auto scatter = [this](float centre, float radius) {
-      return _random.Uniform(centre - radius, centre + radius);
+    Vector2 &ascend = points[0], &descend = points[1], &end = points[2];
+    const auto scatter = [this](float& value, float radius) {
+      value = _random.Uniform(value - radius, value + radius);
     };
-    points[0].x = scatter(points[0].x, ascendVariation);
-    points[0].y = scatter(points[0].y, ascendVariation);
-    points[1].x = scatter(points[1].x, descendVariation);
-    points[1].y = scatter(points[1].y, descendVariation);
-    points[2].x = scatter(points[2].x, targetXVariation);
-    points[2].y += targetYAdjustment;
+    scatter(ascend.x, ascendVariation);
+    scatter(ascend.y, ascendVariation);
+    scatter(descend.x, descendVariation);
+    scatter(descend.y, descendVariation);
+    scatter(end.x, targetXVariation);
+    end.y += targetYAdjustment;
   }
 
  private:

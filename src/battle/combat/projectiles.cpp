@@ -60,8 +60,7 @@ void ProjectileController::Activate(const ProjectileActivationArgs& args) {
 
 void ProjectileController::ApplyActivated(const ProjectileActivationArgs& args) {
   _args = args;
-  const auto* const unit = dynamic_cast<const Unit*>(args.Parent);
-  _lifeOfShooter = unit ? unit->Life() : nullptr;  // keeps the target filter, which ends with that life
+  if (const auto* const unit = dynamic_cast<const Unit*>(args.Parent)) _args.LifeOfParent = unit->Life();
   _isFlying = true;
   _hasSplashed = false;
 
@@ -115,10 +114,7 @@ void ProjectileController::SimulateStep(float) {
 }
 
 void ProjectileController::Hit(ITarget& target) {
-  // Copies the launch data, because the target may return fire immediately and reuse this projectile. The data refer to
-  // the shooter, whose life must therefore last until the end of this function.
-  const ProjectileActivationArgs args = _args;
-  const std::shared_ptr<const void> lifeOfShooter = _lifeOfShooter;
+  const ProjectileActivationArgs args = _args;  // a copy, because a target that returns fire may reuse this projectile
   const Vector2 position = GameObject().WorldPosition();
   EndFlight(FlightEnd::Hit);
 
@@ -230,7 +226,8 @@ static bool IsAboveDeck(const Collider& ship, Vector2 point) {
   return point.y > std::max(WaterLine, Lerp(box.max.y, box.min.y, fromTheMiddle));
 }
 
-// Follows the projectile's path beyond its impact, and returns how far it still is to the plating, in metres.
+// Follows the projectile's path beyond its impact, and returns how far it still is to the plating, in metres. The
+// colliders of ships and buildings also include masts and barrels.
 static float FindDistanceToPlating(const Collider& target, Vector2 impact, Vector2 direction) {
   constexpr float usual = 0.75f, longest = 3, step = 0.25f;
   float distance = usual;
@@ -239,9 +236,8 @@ static float FindDistanceToPlating(const Collider& target, Vector2 impact, Vecto
   return distance;
 }
 
-// Returns where to show the impact. The collider of a ship or building includes masts and barrels, and a moving ship is
-// drawn behind its real position. So the point of impact can be in the air in front of the plating, where an explosion
-// would look wrong.
+// Returns where to show the impact: on the target as it is drawn, because an explosion in the air in front of it would
+// look wrong.
 Vector2 ProjectileController::FindDrawnImpact() const {
   constexpr float reachInM = 0.25f;
   constexpr LayerMask platedLayers = MaskOf(Layer::Ships) | MaskOf(Layer::Buildings);
@@ -310,7 +306,7 @@ void ProjectileController::ShowSplash(ExplosionKind size, float x) {
 }
 
 void ProjectileController::ReturnToPool() {
-  _lifeOfShooter = nullptr;
+  _args.LifeOfParent = nullptr;
   GameObject().SetActive(false);
   _deactivated.Raise();
 }
@@ -322,12 +318,12 @@ void RocketController::Initialise(IFactoryProvider& factoryProvider) {
   constexpr float longestFlightInS = 60;  // a target that lasts longer can be shot down during the whole flight
   const float vulnerableForS = factoryProvider.Context().rules.combat.rocketTargetLifeInS;
   const bool becomesInvulnerable = GetRocketTarget() && vulnerableForS < longestFlightInS;
-  if (!becomesInvulnerable) return;
-  // Some time after each launch, removes the target through which the rocket can be shot down, unless the flight has
-  // ended by then. The next launch restores it. This also happens on a guest's device, which only shows the rocket.
-  Listen(Launched(), [this, vulnerableForS] {
-    GetScene().Defer(*this, vulnerableForS, [this] { GetRocketTarget()->GameObject().SetActive(false); });
-  });
+  if (becomesInvulnerable) Listen(Launched(), [this, vulnerableForS] { BecomeInvulnerableAfter(vulnerableForS); });
+}
+
+// Removes the target through which the rocket can be shot down. The next launch restores it.
+void RocketController::BecomeInvulnerableAfter(float seconds) {
+  GetScene().Defer(*this, seconds, [this] { GetRocketTarget()->GameObject().SetActive(false); });
 }
 
 void RocketController::OnActivated(const ProjectileActivationArgs& args) {
@@ -342,9 +338,10 @@ void RocketController::FlyAlong(IFlightPointsProvider& flightPointsProvider) {
   if (!stats || !GetTarget()) return;
 
   _maxVelocity = StaticVelocityProvider(stats->MaxVelocityInMPerS());
-  flightPointsProvider.FindFlightPoints(GameObject().WorldPosition(), GetTarget()->Position(),
-                                        stats->CruisingAltitudeInM(), _steering->FlightPoints());
-  _steering->StartFlight(stats->CruisingAltitudeInM());
+  const float altitude = stats->CruisingAltitudeInM();
+  std::vector<Vector2>& flightPoints = _steering->FlightPoints();
+  flightPointsProvider.FindFlightPoints(GameObject().WorldPosition(), GetTarget()->Position(), altitude, flightPoints);
+  _steering->StartFlight(altitude);
   SetMovementController(&*_steering);
 }
 
@@ -389,10 +386,10 @@ void MissileController::FlyOnUnguided(float secondsToLive) {
 void SmartMissileController::OnActivated(const ProjectileActivationArgs& args) {
   MissileController::OnActivated(args);
   Hunt(*args.EnemyCruiser);
-  LookForTarget();
+  LookForCloserTarget();
 }
 
-void SmartMissileController::LookForTarget() {
+void SmartMissileController::LookForCloserTarget() {
   _looking = FactoryProvider().UpdaterProvider().VerySlowUpdater().Updated().Subscribe([this] {
     ITarget* const target = FindTargetInRange();
     if (!target) return;
@@ -419,7 +416,7 @@ void SmartMissileController::OnTargetDestroyed() {
     return;
   }
   Hunt(*enemyCruiser);
-  LookForTarget();
+  LookForCloserTarget();
 }
 
 void SmartMissileController::OnFlightEnded() {

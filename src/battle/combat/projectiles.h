@@ -98,7 +98,6 @@ class ProjectileController : public Prefab,
 
   IFactoryProvider* _factoryProvider = nullptr;
   ProjectileActivationArgs _args{};
-  std::shared_ptr<const void> _lifeOfShooter;  // keeps the shooter's target filter alive
   ITarget* _target = nullptr;
   Vector2 _lastPosition;
   ITarget* _targetToDamage = nullptr;  // the first valid target that the projectile touched
@@ -122,6 +121,7 @@ class RocketController : public ProjectileController {
   void FlyAlong(IFlightPointsProvider& flightPointsProvider);
 
  private:
+  void BecomeInvulnerableAfter(float seconds);
   StaticVelocityProvider _maxVelocity;
   std::optional<RocketMovementController> _steering;
 };
@@ -154,7 +154,7 @@ class SmartMissileController final : public MissileController {
   void OnTargetDestroyed() override;
 
  private:
-  void LookForTarget();
+  void LookForCloserTarget();
   ITarget* FindTargetInRange() const;
   Subscription _looking;
 };

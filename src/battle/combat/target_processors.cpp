@@ -82,19 +82,21 @@ ITargetFinder& MinRangeProximityTargetProcessorWrapper::CreateTargetFinder(const
   return args.TargetFactories.CreateMinRangeTargetFinder(maxRangeDetector, minRangeDetector, CreateFilter(args));
 }
 
+// A ship prefers the player's chosen target, then its attackers, then whatever else is in range.
 ITargetProcessor& ShipTargetProcessorWrapper::CreateTargetProcessorInternal(const TargetProcessorArgs& args) {
-  constexpr int attackerRankBoost = 200;  // more than any target's own rank, so that attackers come first
   CruiserTargetFactoriesProvider& cruiserTargets = args.CruiserSpecificFactories.Targets();
   TargetFactoriesProvider& targets = args.TargetFactories;
-  _inRangeTargetFinder = &CreateTargetFinder(args);
-  _attackingTargetFinder = &targets.CreateAttackingTargetFinder(args.ParentTarget, CreateFilter(args));
 
+  _inRangeTargetFinder = &CreateTargetFinder(args);
   IRankedTargetTracker& inRange =
       cruiserTargets.CreateRankedTargetTracker(*_inRangeTargetFinder, CreateTargetRanker(targets));
-  ITargetRanker& attackerRanker = targets.CreateBoostedRanker(targets.ShipTargetRanker(), attackerRankBoost);
-  IRankedTargetTracker& attackers = cruiserTargets.CreateRankedTargetTracker(*_attackingTargetFinder, attackerRanker);
-  _ownTrackers = {&inRange, &attackers};
 
+  constexpr int attackerRankBoost = 200;  // more than any target's own rank
+  ITargetRanker& attackerRanker = targets.CreateBoostedRanker(targets.ShipTargetRanker(), attackerRankBoost);
+  _attackingTargetFinder = &targets.CreateAttackingTargetFinder(args.ParentTarget, CreateFilter(args));
+  IRankedTargetTracker& attackers = cruiserTargets.CreateRankedTargetTracker(*_attackingTargetFinder, attackerRanker);
+
+  _ownTrackers = {&inRange, &attackers};
   IRankedTargetTracker& all =
       cruiserTargets.CreateCompositeTracker({&inRange, &attackers, &cruiserTargets.UserChosenTargetTracker()});
   return cruiserTargets.CreateTargetProcessor(all);
