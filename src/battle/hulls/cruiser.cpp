@@ -12,6 +12,7 @@
 #include "battle/hulls/visible_drones.h"
 #include "battle/i_ui_manager.h"
 #include "core/click_handler.h"
+#include "core/collections.h"
 #include "core/i_loc_table.h"
 #include "core/i_sound_players.h"
 #include "data/content/static_prefab_keys.h"
@@ -33,7 +34,7 @@ void Cruiser::AddFields(Fields& fields) {
   fields.Add("trashTalkScreenPosition", trashTalkScreenPosition);
   fields.Add("hullType", hullType);
   fields.Add("deathPrefab", deathPrefab).Optional();
-  fields.Add("ownBand", _ownBand).Child("OwnBand").Optional();
+  fields.Add("ownBand", _sideColourBand).Child("OwnBand").Optional();
   fields.Add("perks", perks);
   fields.Add("ultraLevels", ultraLevels);
 }
@@ -45,8 +46,7 @@ void HullPerk::AddFields(Fields& fields) {
   fields.Add("opponentLacksItOnLevel", opponentLacksItOnLevel);
 }
 
-// Returns the height of the lowest slot on deck, or nothing if there is none.
-static std::optional<float> FindDeckHeight(const Picture& hull) {
+std::optional<float> FindDeckHeight(const Picture& hull) {
   std::optional<float> lowest;
   for (const auto& [name, at] : hull.points) {
     if (name.starts_with("slot-Deck")) lowest = std::min(at.y, lowest.value_or(at.y));
@@ -73,18 +73,18 @@ void Cruiser::OnLoaded() {
   Target::OnLoaded();
   if (!hullType.empty() && !data::StaticPrefabKeys::Hulls::Find(hullType))
     throw std::runtime_error("there is no hull called \"" + hullType + '"');
+
   BoxCollider* const collider = GameObject().Find<BoxCollider>();
   _drawing = GameObject().Find<SpriteRenderer>();  // set before StaticInitialise, for code that only reads the template
   if (!collider || !_drawing || !_drawing->sprite) return;
-
   const Picture& hull = *_drawing->sprite;
-  if (_ownBand) PlaceOnForemostPlatform(*_ownBand, hull);
+  if (_sideColourBand) PlaceOnForemostPlatform(*_sideColourBand, hull);
   FitToHull(*collider, hull);
 }
 
 void CruiserTouchArea::OnLoaded() {
   constexpr float roomForBuilding = 2;  // above the highest slot on deck
-  constexpr float aloftFrom = 6;        // slots from this height on aren't on deck but, for example, on masts
+  constexpr float maxDeckHeight = 6;    // higher slots are on masts, for example
   const Picture* const hull = PictureOf(GameObject().Parent());
   if (!hull) return;
 
@@ -92,7 +92,7 @@ void CruiserTouchArea::OnLoaded() {
   float top = box.min.y;
   for (const auto& [name, at] : hull->points) {
     const bool isForDeck = name.starts_with("slot-Deck") || name.starts_with("slot-Utility");
-    if (isForDeck && at.y < aloftFrom) top = std::max(top, at.y + roomForBuilding);
+    if (isForDeck && at.y < maxDeckHeight) top = std::max(top, at.y + roomForBuilding);
   }
 
   BoxCollider& collider = GameObject().Get<BoxCollider>();
@@ -127,9 +127,7 @@ void Cruiser::Initialise(const CruiserArgs& args) {
   SetFaction(args.Faction);
   const BattleRules& rules = args.FactoryProvider.Context().rules;
   const SideSetup& own = rules.Of(args.Faction);
-  // On some levels, the computer's cruiser is stronger.
-  const bool isUltra =
-      !own.isPerson && std::find(ultraLevels.begin(), ultraLevels.end(), rules.level) != ultraLevels.end();
+  const bool isUltra = !own.isPerson && Contains(ultraLevels, rules.level);
   SetUpHealth(own.healthMultiplier, isUltra);
   constexpr int richModeFactor = 4;
   args.DroneManager.SetNumOfDrones(numOfDrones * (rules.isRich ? richModeFactor : 1));
@@ -163,6 +161,7 @@ void Cruiser::SetUpParts() {
   GameObject().GetBelow<DroneSoundFeedbackInitialiser>().Initialise(_args->HasActiveDrones, playsStopSound);
 }
 
+// On the level that introduces what a perk boosts, the computer's hull lacks the perk.
 void Cruiser::ApplyPerks(bool isUltra) {
   constexpr float ultraFactor = 2;
   const BattleRules& rules = _args->FactoryProvider.Context().rules;
@@ -192,7 +191,7 @@ void Cruiser::ApplyBodykit(int index) {
   if (!bodykit || bodykit->cruiserType != hullType) return;
   if (bodykit->bodykitImage) _drawing->sprite = bodykit->bodykitImage;
   if (!bodykit->look.empty()) _drawing->paint.look = bodykit->look;
-  if (_ownBand) _ownBand->SetActive(true);
+  if (_sideColourBand) _sideColourBand->SetActive(true);
   _name = CommonStrings().GetString(bodykit->nameKey);
   _description = CommonStrings().GetString(bodykit->descriptionKey);
 }

@@ -62,6 +62,9 @@ struct HullPerk {
   int opponentLacksItOnLevel = -1;
 };
 
+// Returns the height of the lowest slot on deck, because others are up on towers. Returns nothing if there is none.
+std::optional<float> FindDeckHeight(const Picture& hull);
+
 class Cruiser : public Target, public virtual ICruiser {
  public:
   void AddFields(Fields& fields) override;
@@ -155,8 +158,8 @@ class Cruiser : public Target, public virtual ICruiser {
 
   std::optional<CruiserArgs> _args;
   Collider* _collider = nullptr;
-  SceneObject* _ownBand = nullptr;     // shows the side's colour when a bodykit covers it
-  SpriteRenderer* _drawing = nullptr;  // cached, because the camera still needs it after the cruiser has sunk
+  SceneObject* _sideColourBand = nullptr;  // shows the side's colour when a bodykit covers it
+  SpriteRenderer* _drawing = nullptr;      // cached, because the camera still needs it after the cruiser has sunk
   SlotWrapperController* _slotWrapper = nullptr;
   FogOfWar* _fog = nullptr;
   ClickHandler* _clickHandler = nullptr;

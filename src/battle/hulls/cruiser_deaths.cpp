@@ -27,13 +27,14 @@ void CruiserDeathExplosion::AddFields(Fields& fields) {
   fields.Add("sinking", _sinking).Child(".");
 }
 
+static float ScaleOf(const Affine& change) { return std::sqrt(std::abs(change.Determinant())); }
+
 void ShowWrecks(const Cruiser& cruiser, const std::vector<SpriteRenderer*>& wrecks) {
   const Picture* const ship = cruiser.VisibleSprite();
   if (!ship) return;
   const std::string name = ship->name.substr(ship->name.find('-') + 1);  // without "hull-" or "ship-"
   const Affine toCruiser = cruiser.GameObject().ToWorld().Inverse() * cruiser.VisibleObject().ToWorld();
-  const float areaFactor = std::abs(toCruiser.Determinant());  // 1, unless a boss's great ship is scaled
-  const float scale = std::sqrt(areaFactor);
+  const float scale = ScaleOf(toCruiser);  // 1, unless a boss's great ship is scaled
 
   for (size_t i = 0; i < wrecks.size(); ++i) {
     const Vector2* const place = ship->FindPoint("wreck-" + std::to_string(i));

@@ -69,25 +69,28 @@ void DroneManager::WithdrawDrones(int numOfDrones) {
   if (left > 0) AssignSpareDrones(left);
 }
 
+IDroneConsumer* DroneManager::FirstWorkingConsumer() const {
+  for (IDroneConsumer* consumer : _consumers.Items()) {
+    if (consumer->State() != DroneConsumerState::Idle) return consumer;
+  }
+  return nullptr;
+}
+
 // Gives spare drones to the focused consumer, if there is one. Otherwise idle consumers get what they require, in order
-// of priority, and the first working consumer gets the rest.
+// of priority, and the first working consumer gets the rest. It then becomes the focused one, which must be first in
+// the list.
 void DroneManager::AssignSpareDrones(int numOfSpareDrones) {
   if (IDroneConsumer* const focused = FocusedConsumer()) {
     focused->SetNumOfDrones(focused->NumOfDrones() + numOfSpareDrones);
     return;
   }
   const int left = ActivateIdleConsumers(numOfSpareDrones);
-  if (left <= 0) return;
+  IDroneConsumer* const working = FirstWorkingConsumer();
+  if (left <= 0 || !working) return;
 
-  const std::vector<IDroneConsumer*>& consumers = _consumers.Items();
-  const auto isWorking = [](const IDroneConsumer* consumer) { return consumer->State() != DroneConsumerState::Idle; };
-  const auto working = std::find_if(consumers.begin(), consumers.end(), isWorking);
-  if (working == consumers.end()) return;  // no consumer can use them
-  IDroneConsumer& consumer = **working;
-  // With more drones than it requires, an active consumer becomes the focused one, which must be first in the list.
-  const bool becomesFocused = consumer.State() == DroneConsumerState::Active;
-  if (becomesFocused) MoveToHead(consumer);
-  consumer.SetNumOfDrones(consumer.NumOfDrones() + left);
+  const bool becomesFocused = working->State() == DroneConsumerState::Active;
+  if (becomesFocused) MoveToHead(*working);
+  working->SetNumOfDrones(working->NumOfDrones() + left);
 }
 
 int DroneManager::ActivateIdleConsumers(int numOfSpareDrones) {
@@ -101,19 +104,20 @@ int DroneManager::ActivateIdleConsumers(int numOfSpareDrones) {
   return numOfSpareDrones;
 }
 
-// If there are too few unassigned drones, takes the focused consumer's surplus, then all drones of one consumer after
-// another, starting with the least important. Returns how many drones are free now, which may be more than wanted, or
-// fewer if there are no more.
+static int TakeSpareDrones(IDroneConsumer& consumer, int maxNumOfDrones) {
+  const int taken = std::min(consumer.NumOfSpareDrones(), maxNumOfDrones);
+  consumer.SetNumOfDrones(consumer.NumOfDrones() - taken);
+  return taken;
+}
+
+// Takes the focused consumer's spare drones, then all drones of one consumer after another, starting with the least
+// important. Returns how many drones are free now, which may be more than wanted, or fewer if there are no more.
+// Unassigned drones only count while no consumer is focused, because the focused one usually gets them all.
 int DroneManager::FreeUpDrones(int numOfDronesWanted) {
   const int unassigned = NumOfUnassignedDrones();
   if (unassigned >= numOfDronesWanted) return unassigned;
-
-  int freed = unassigned;
-  if (IDroneConsumer* const focused = FocusedConsumer()) {
-    // Instead of the unassigned drones: a focused consumer gets all spare ones, so there are usually no others.
-    freed = std::min(focused->NumOfSpareDrones(), numOfDronesWanted);
-    focused->SetNumOfDrones(focused->NumOfDrones() - freed);
-  }
+  IDroneConsumer* const focused = FocusedConsumer();
+  int freed = focused ? TakeSpareDrones(*focused, numOfDronesWanted) : unassigned;
 
   const std::vector consumers = _consumers.Items();  // a copy, because a listener may change the list
   for (auto consumer = consumers.rbegin(); consumer != consumers.rend() && freed < numOfDronesWanted; ++consumer) {
@@ -123,14 +127,15 @@ int DroneManager::FreeUpDrones(int numOfDronesWanted) {
   return freed;
 }
 
+// Does nothing if there are too few drones, for example when a factory resumes its unit after the loss of a drone
+// station. Whenever a consumer's drones change, a listener may use some of the others.
 void DroneManager::ProvideRequiredDrones(IDroneConsumer& consumer) {
-  // A factory may resume its unit after the loss of a drone station. The unit then waits until there are enough drones.
   const int required = consumer.NumOfDronesRequired();
   if (required > _numOfDrones) return;
   const int freed = FreeUpDrones(required);
-  if (freed < required) return;  // a listener has already used some of them
+  if (freed < required) return;
   consumer.SetNumOfDrones(required);
-  const int left = freed - consumer.NumOfDrones();  // whose number a listener may have changed
+  const int left = freed - consumer.NumOfDrones();
   if (left > 0) AssignSpareDrones(left);
 }
 
@@ -169,7 +174,7 @@ void DroneManager::ToggleDroneConsumerFocus(IDroneConsumer& consumer) {
       break;
     case DroneConsumerState::Active:
       MoveToHead(consumer);
-      if (consumer.NumOfDronesRequired() != _numOfDrones) AssignAllDrones(consumer);
+      if (consumer.NumOfDrones() < _numOfDrones) AssignAllDrones(consumer);
       break;
     case DroneConsumerState::Focused:
     case DroneConsumerState::AllFocused:

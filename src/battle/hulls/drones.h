@@ -53,6 +53,7 @@ class DroneManager final : public IDroneManager {
  private:
   bool AssignsDrones() const;
   IDroneConsumer* FocusedConsumer() const;
+  IDroneConsumer* FirstWorkingConsumer() const;
   int NumOfUnassignedDrones() const;
   bool CanProvideAtOnce(const IDroneConsumer& newConsumer) const;
   void AssignSpareDrones(int numOfSpareDrones);

@@ -72,7 +72,7 @@ void FogBanks::ShowTint() const {
   show(_tinted->GameObject());
   for (IBuilding* const building : _tinted->BuildingMonitor().AliveBuildings()) {
     show(*building->GameObject().Parent());
-    // Its shield is drawn separately, in front of the fog otherwise.
+    // Without this, its shield would be drawn in front of the fog.
     if (auto* const generator = dynamic_cast<ShieldGenerator*>(building)) generator->SetIsInFog(_density > 0);
   }
 }
@@ -83,7 +83,7 @@ void FogBanks::ShowBanks() {
 }
 
 // Returns 0 in the middle of the fog and 1 at its ends.
-static float FindOutwardness(float x) {
+static float FindNearnessToEnd(float x) {
   constexpr float halfWidth = 14;
   return std::min(1.0f, std::abs(x) / halfWidth);
 }
@@ -92,7 +92,7 @@ static float FindOutwardness(float x) {
 // until the fog closes over the middle.
 static float FindGrowth(Vector2 bank, float density) {
   constexpr float topHeight = 10, middleDelay = 0.25f, topDelay = 0.15f;
-  const float delay = middleDelay * (1 - FindOutwardness(bank.x)) + topDelay * Clamp(bank.y / topHeight, 0, 1);
+  const float delay = middleDelay * (1 - FindNearnessToEnd(bank.x)) + topDelay * Clamp(bank.y / topHeight, 0, 1);
   const float progress = Clamp((density - delay) / (1 - middleDelay - topDelay), 0, 1);
   return progress * progress * (3 - 2 * progress);  // begins and ends slowly
 }
@@ -111,20 +111,24 @@ static Vector2 FindBillowing(float nearness, float time) {
   return {1.02f + 0.02f * widening, 1.04f + 0.04f * rising};
 }
 
-// While a bank grows, it rises out of the water and rolls in from the nearer end of the fog.
+// Returns how far a growing bank still is from its place. It rolls in from the nearer end of the fog.
+static float FindRemainingWay(float x, float growth) {
+  constexpr float rollsInFromM = 7;
+  return std::copysign(rollsInFromM * FindNearnessToEnd(x) * (1 - growth), x);
+}
+
+// While a bank grows, it also rises out of the water.
 void FogBanks::ShowBank(const Bank& bank, float nearness, float time) const {
-  constexpr float smallest = 0.4f, rollsInFromM = 7;
+  constexpr float smallest = 0.4f;
   const float growth = FindGrowth(bank.at, _density);
   const float size = Lerp(smallest, 1, growth);
   const Vector2 billowing = FindBillowing(nearness, time);
-  const float remainingWay = rollsInFromM * FindOutwardness(bank.at.x) * (1 - growth);
-  const float offsetOutwards = std::copysign(remainingWay, bank.at.x);
-  const float submergedY = WaterLine - bank.height * size * billowing.y;
-
   bank.object->SetActive(growth > 0);
   bank.object->scale = {bank.scale.x * billowing.x * size, bank.scale.y * billowing.y * size};
-  bank.object->at = {bank.at.x + offsetOutwards + FindDrift(_drift, nearness, time),
-                     Lerp(submergedY, bank.at.y, growth)};
+
+  const float submergedY = WaterLine - bank.height * size * billowing.y;
+  const float x = bank.at.x + FindRemainingWay(bank.at.x, growth) + FindDrift(_drift, nearness, time);
+  bank.object->at = {x, Lerp(submergedY, bank.at.y, growth)};
 }
 
 void FogOfWar::AddFields(Fields& fields) {
@@ -134,17 +138,19 @@ void FogOfWar::AddFields(Fields& fields) {
 }
 
 void FogOfWar::Initialise(FogStrength fogStrength, ICruiser* cruiser) {
-  const bool isStrong = fogStrength == FogStrength::Strong;
   GameObject().SetActive(false);  // there is no fog yet; the banks rise when this object is switched on
   for (FogBanks* const banks : {_weakFog, _behindWeakFog, _strongFog}) {
-    const bool isForStrongFog = banks == _strongFog;
-    const bool isUsed = isForStrongFog == isStrong;  // weak fog consists of the other two
-    banks->GameObject().SetActive(isUsed);
+    banks->GameObject().SetActive(false);
     banks->GameObject().SetParent(nullptr);  // drawn separately, in front of or behind the cruiser and its buildings
-    if (isUsed) banks->Follow(GameObject());
   }
-  FogBanks& nearest = isStrong ? *_strongFog : *_weakFog;
-  if (cruiser) nearest.Tint(*cruiser);
+
+  std::vector<FogBanks*> used{_weakFog, _behindWeakFog};
+  if (fogStrength == FogStrength::Strong) used = {_strongFog};
+  for (FogBanks* const banks : used) {
+    banks->GameObject().SetActive(true);
+    banks->Follow(GameObject());
+  }
+  if (cruiser) used.front()->Tint(*cruiser);
 }
 
 FogOfWarManager::FogOfWarManager(SceneObject& fog, ICruiserBuildingMonitor& friendlyBuildingMonitor,

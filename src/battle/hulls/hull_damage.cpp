@@ -57,30 +57,30 @@ void Leaning::OnLoaded() {
 void Leaning::Jolt(float strength) {
   _jolt = strength;
   _joltedAt = GetScene().GetClock().Time();
+  _swing = FindSwing();
 }
 
 constexpr float UsualLength = 8;
 
-// A hit pushes the drawing away at once, and then it swings back. Ships swing more slowly than cruisers and buildings.
-Affine Leaning::Jolted(const Affine& lean) const {
-  struct Swing {
-    float durationInS, numOfSwings, maxDegrees, maxShiftInM;
-  };
-  constexpr Swing ofShips{0.55f, 1.25f, 2.4f, 0.14f}, ofOthers{0.35f, 2, 2.6f, 0.07f};
+// Ships swing more slowly than cruisers and buildings. The longer something is, the less it moves: a cruiser's hull
+// hardly does.
+Leaning::Swing Leaning::FindSwing() const {
+  constexpr float shortest = 3;
+  const float length = std::max(shortest, _length) / UsualLength;
   const bool isShip = sway > 0;  // cruisers and buildings don't sway on their own
-  const Swing& swing = isShip ? ofShips : ofOthers;
-  const float progress = static_cast<float>(GetScene().GetClock().Time() - _joltedAt) / swing.durationInS;
+  if (isShip) return {.durationInS = 0.55f, .numOfSwings = 1.25f, .maxDegrees = 2.4f / length, .maxShiftInM = 0.14f};
+  return {
+      .durationInS = 0.35f, .numOfSwings = 2, .maxDegrees = 2.6f / (length * length), .maxShiftInM = 0.07f / length};
+}
+
+// A hit pushes the drawing away at once, and then it swings back.
+Affine Leaning::Jolted(const Affine& lean) const {
+  const float progress = static_cast<float>(GetScene().GetClock().Time() - _joltedAt) / _swing.durationInS;
   if (progress >= 1) return lean;
   const float remaining = 1 - progress;
-  const float kick = _jolt * remaining * remaining * std::cos(2 * Pi * swing.numOfSwings * progress);
-
-  // The longer something is, the less it moves. A cruiser's hull hardly does.
-  constexpr float shortest = 3;
-  const float relativeLength = std::max(shortest, _length) / UsualLength;
-  const float maxDegrees = swing.maxDegrees / (isShip ? relativeLength : relativeLength * relativeLength);
-  const float maxShiftInM = isShip ? swing.maxShiftInM : swing.maxShiftInM / relativeLength;
-  Affine jolted = Turned(-maxDegrees * kick, GameObject().WorldPosition()) * lean;
-  jolted.tx += maxShiftInM * kick;
+  const float kick = _jolt * remaining * remaining * std::cos(2 * Pi * _swing.numOfSwings * progress);
+  Affine jolted = Turned(-_swing.maxDegrees * kick, GameObject().WorldPosition()) * lean;
+  jolted.tx += _swing.maxShiftInM * kick;
   return jolted;
 }
 
@@ -113,6 +113,11 @@ static Colour SootColour(float soot) {
   return Lerp(white, black, soot);
 }
 
+static void MoveInWorld(Painter::State& state, const Affine& change) {
+  state.frame = state.world * change * state.world.Inverse() * state.frame;
+}
+
+// Ships that are only shown in a menu don't ride the waves.
 void Leaning::BeforeDraw(Painter& painter) const {
   Painter::State& state = painter.state;
   if (_soot > 0) {
@@ -120,11 +125,8 @@ void Leaning::BeforeDraw(Painter& painter) const {
     state.lamps *= 1 - _soot;
   }
   const bool ridesTheWaves = sway > 0;
-  const bool liesStill = ridesTheWaves && state.isPreview;  // in menus
-  if (liesStill) return;
-  const Affine& worldToScreen = state.world;
-  const Affine leanOnScreen = worldToScreen * LeanNow() * worldToScreen.Inverse();
-  state.frame = leanOnScreen * state.frame;  // from the object's own coordinates to the screen
+  if (ridesTheWaves && state.isPreview) return;
+  MoveInWorld(state, LeanNow());
 }
 
 Affine Leaning::Turned(float degrees, Vector2 about) {
@@ -154,10 +156,7 @@ void HullDamage::OnLoaded() {
   const Picture* const hull = PictureOf(GameObject().Parent());
   if (!hull) return;
 
-  float deck = hull->box.max.y;
-  for (const auto& [name, at] : hull->points) {
-    if (name.starts_with("slot-Deck")) deck = std::min(deck, at.y);  // a few of them are up on towers
-  }
+  const float deck = FindDeckHeight(*hull).value_or(hull->box.max.y);
   PlaceWounds(*hull, deck);
 
   constexpr float burningFraction = 0.72f;  // fraction of the deck that burns
@@ -180,8 +179,8 @@ void HullDamage::PlaceWounds(const Picture& hull, float deck) {
 
 void HullDamage::OnCreated() {
   _cruiser = GameObject().FindAbove<Cruiser>();  // never null, because only hulls have this component
+  // For a boss, this is the great ship on top of the hull, which is drawn in several parts.
   const SceneObject& ship = _cruiser->GameObject().GetBelow<Leaning>().GameObject();
-  // A boss is drawn in several parts.
   for (SpriteRenderer* const drawing : ship.FindAllBelow<SpriteRenderer>()) {
     if (!drawing->sprite) continue;
     const std::string_view name = drawing->sprite->name;
@@ -254,8 +253,8 @@ void HullDamage::Clean(Leaning& building) const {
   building.Blacken(std::max(0.0f, building.Soot() - fadePerS * GetScene().GetClock().DeltaTime()));
 }
 
-// Returns how far a nuke still tilts the hull, from 0 to 1 and back. The nuke pushes the hull down on one side, where
-// it stays, rocking, for a few seconds before it rights itself.
+// Returns how far a nuke still tilts the hull. The nuke pushes the hull down on one side, where it rocks about a tilt
+// of 1 for a few seconds before it rights itself.
 static float KickAfter(float seconds) {
   constexpr float fallsInS = 0.35f, staysUntilS = 3, uprightAfterS = 9;
   if (seconds >= uprightAfterS) return 0;
@@ -274,12 +273,12 @@ static float KickAfter(float seconds) {
 // middle.
 Affine HullDamage::FindTilt() const {
   constexpr float sternFromMiddle = 12, periodInS = 5.6f, heaveInM = 0.21f, pitchInDegrees = 0.6f;
-  const bool facesLeft = _cruiser->GameObject().IsMirrored();
+  const float astern = _cruiser->GameObject().IsMirrored() ? 1.0f : -1.0f;
   const Vector2 middle = _cruiser->Position();
-  const Vector2 stern = middle + Vector2{facesLeft ? sternFromMiddle : -sternFromMiddle, 0};
+  const Vector2 stern = middle + Vector2{astern * sternFromMiddle, 0};
   const double time = GetScene().GetClock().Time();
   const Affine turnByWaves = Leaning::Turned(pitchInDegrees * SlopeAt(time, middle.x, periodInS), middle);
-  const Affine turnByWater = Leaning::Turned(facesLeft ? _bowDownInDegrees : -_bowDownInDegrees, stern);
+  const Affine turnByWater = Leaning::Turned(astern * _bowDownInDegrees, stern);
   Affine tilt = turnByWaves * turnByWater;  // applied from right to left
   tilt.ty += heaveInM * WaveAt(time, middle.x, periodInS);
   return TiltByNuke(tilt);

@@ -50,6 +50,10 @@ class Leaning final : public DrawnElsewhere {
   float Reach() const override;
 
  private:
+  struct Swing {
+    float durationInS = 1, numOfSwings = 0, maxDegrees = 0, maxShiftInM = 0;
+  };
+  Swing FindSwing() const;
   float FindBowAngle(float slopeOfWave, float inertia) const;
   Affine Jolted(const Affine& lean) const;
 
@@ -61,6 +65,7 @@ class Leaning final : public DrawnElsewhere {
   float _soot = 0;
   float _jolt = 0;
   double _joltedAt = -100;
+  Swing _swing;  // after the latest jolt
 };
 
 // Makes a cruiser's state visible from afar. Below four fifths of its health the hull is scorched, below half it burns,

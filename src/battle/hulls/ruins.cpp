@@ -73,7 +73,11 @@ void Ruin::Fall(const IBuilding& building, ExplosionPoolProvider& explosions) {
   _blastsSoFar = 0;
   _isBuiltOver = false;
   Explode();
-  BeginFire();
+
+  constexpr float narrowestFire = 1.4f, widestFire = 5;
+  const float width = Clamp(_area.Size().x, narrowestFire, widestFire);
+  BeginFire(width);
+  PlaceRubble(width);
 }
 
 bool Ruin::StandsHigh() const {
@@ -85,11 +89,11 @@ bool Ruin::StandsHigh() const {
 
 // Puts the largest part first, which is the building's body. Returns false if there are no parts.
 bool Ruin::GatherParts(const Buildable& building) {
-  const Affine toSlot = GameObject().ToWorld().Inverse();
+  const Affine toRuin = GameObject().ToWorld().Inverse();
   _numOfParts = 0;
   for (const SpriteRenderer* drawing : building.InGameRenderers()) {
     if (_numOfParts == _parts.size()) break;
-    _parts[_numOfParts] = {drawing, toSlot * drawing->GameObject().ToWorld()};
+    _parts[_numOfParts] = {drawing, toRuin * drawing->GameObject().ToWorld()};
     ++_numOfParts;
   }
   if (_numOfParts == 0) return false;
@@ -105,24 +109,25 @@ bool Ruin::GatherParts(const Buildable& building) {
 }
 
 Bounds Ruin::FindBodyArea() const {
-  const Affine toSlot = GameObject().ToWorld().Inverse();
+  const Affine toRuin = GameObject().ToWorld().Inverse();
   const Bounds body = _parts.front().drawing->WorldBounds();
-  Bounds area{toSlot.Point(body.min), toSlot.Point(body.min)};
-  area.Include(toSlot.Point(body.max));
+  Bounds area{toRuin.Point(body.min), toRuin.Point(body.min)};
+  area.Include(toRuin.Point(body.max));
   return area;
 }
 
-void Ruin::BeginFire() {
-  constexpr float narrowest = 1.4f, widest = 5, burningFraction = 0.7f;
-  constexpr float smallestFlames = 0.55f, growthOfFlamesPerM = 0.15f;
-  const float width = Clamp(_area.Size().x, narrowest, widest);
+void Ruin::BeginFire(float width) {
+  constexpr float burningFraction = 0.7f, smallestFlames = 0.55f, growthOfFlamesPerM = 0.15f;
   for (ParticleSystem* system : {_fire, _smoke, _shards}) {
     system->shapeWidth = burningFraction * width;
     system->startSizeMultiplier = smallestFlames + growthOfFlamesPerM * width;
     system->StopAndClear();
     system->Play();
   }
+}
 
+// The rubble only appears once the building is falling into it.
+void Ruin::PlaceRubble(float width) {
   constexpr float widthOfRubble = 3;  // in its drawing
   const float widening = width / widthOfRubble;
   _rubble->GameObject().at = {_area.Centre().x, _area.min.y};
@@ -167,14 +172,17 @@ float Ruin::FindRubbleAlpha() const {
   return std::min(appeared, remaining);
 }
 
-// The body tips over the edge, faster and faster. The other parts are thrown up, spinning, to both sides in turn. Each
-// flies farther, lower and faster around than the one before.
+// The body tips over the edge, faster and faster.
+Affine Ruin::BodyMotion() const {
+  constexpr Vector2 tippingVelocity{1.1f, 1.5f};
+  constexpr float degreesPerS2 = -38;
+  return Turned(degreesPerS2 * _time * _time, _area.Centre(), Thrown(tippingVelocity, _time));
+}
+
+// The other parts are thrown up, spinning, to both sides in turn. Each flies farther, lower and faster around than the
+// one before.
 Affine Ruin::DebrisMotion(size_t part) const {
-  if (part == 0) {
-    constexpr Vector2 tippingVelocity{1.1f, 1.5f};
-    constexpr float degreesPerS2 = -38;
-    return Turned(degreesPerS2 * _time * _time, _area.Centre(), Thrown(tippingVelocity, _time));
-  }
+  if (part == 0) return BodyMotion();
   constexpr Vector2 usualVelocity{1.2f, 8.5f}, changeByPart{0.7f, -1};
   constexpr float usualDegreesPerS = 150, extraDegreesByPart = 40;
   const float number = static_cast<float>(part);
@@ -200,12 +208,12 @@ float Ruin::SizeOf(size_t part) const {
 void Ruin::Splash() {
   constexpr size_t maxSplashes = 4;
   constexpr float partAboveWater = 0.25f;  // when a part splashes, as a fraction of its size
-  for (size_t i = FirstDebris(); i < std::min(_numOfParts, maxSplashes); ++i) {
+  for (size_t i = FirstDebris(); i < std::min(_numOfParts, maxSplashes); ++i) {  // without a body that stays on deck
     const Vector2 position = PlaceOf(i);
     const bool touchesWater = position.y <= WaterLine + partAboveWater * SizeOf(i);
     if (!touchesWater || _parts[i].isInWater) continue;
     _parts[i].isInWater = true;
-    const bool isBody = i == 0;  // which only falls overboard if there was no deck below it
+    const bool isBody = i == 0;
     const ExplosionKind kind = isBody ? ExplosionKind::Splash : ExplosionKind::SmallSplash;
     _explosions->GetPool(kind).GetItem({position.x, WaterLine});
   }

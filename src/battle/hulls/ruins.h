@@ -30,19 +30,21 @@ class Ruin final : public Component {
   // The largest part is the building's body, which collapses. Parts that were mounted on it are thrown off.
   struct Part {
     const SpriteRenderer* drawing;
-    Affine frame;  // relative to the slot
+    Affine frame;  // relative to the ruin
     bool isInWater = false;
   };
   bool StandsHigh() const;
   bool GatherParts(const Buildable& building);
   Bounds FindBodyArea() const;
-  void BeginFire();
+  void BeginFire(float width);
+  void PlaceRubble(float width);
   void Explode();
   float FindRubbleAlpha() const;
   static void DrawPart(Painter& painter, const Part& part, const Affine& motion);
   void DrawDebris(Painter& painter) const;
   void DrawCollapse(Painter& painter, float progress) const;
   size_t FirstDebris() const { return _bodyFallsOverboard ? 0 : 1; }  // index of the first part that flies overboard
+  Affine BodyMotion() const;
   Affine DebrisMotion(size_t part) const;  // the part's motion so far, on its way into the sea
   Vector2 PlaceOf(size_t part) const;
   float SizeOf(size_t part) const;
@@ -51,7 +53,7 @@ class Ruin final : public Component {
   size_t _numOfParts = 0;
   ExplosionPoolProvider* _explosions = nullptr;
   std::string_view _look;
-  Bounds _area;  // of the body, relative to the slot
+  Bounds _area;  // of the body, relative to the ruin
   float _time = 0;
   size_t _blastsSoFar = 0;
   bool _isBuiltOver = false;

@@ -71,12 +71,11 @@ void Slot::SetKind(std::string_view kind) {
   const std::string typeName = TakeWord(rest);
   const std::string number = TakeWord(rest);
   const bool isNumber = !number.empty() && std::ranges::all_of(number, [](char c) { return c >= '0' && c <= '9'; });
-  const bool lacksFunction = kind.ends_with('-');  // as in "Deck-1-"
-  if (!isNumber || lacksFunction)
+  if (!isNumber || kind.ends_with('-'))
     throw std::invalid_argument("\"" + std::string(kind) + "\" is not a slot, such as \"Deck-1\"");
 
   type = NamedValue<SlotType>(typeName);
-  index = static_cast<float>(std::atoi(number.c_str()));
+  index = std::stof(number);
   buildingFunctionAffinity = rest.empty() ? BuildingFunction::Generic : NamedValue<BuildingFunction>(rest);
   _slotImage->Get<SpriteRenderer>().sprite = pictures::Find("marker-" + typeName);
 }
@@ -117,7 +116,7 @@ void Slot::OnBuildingDestroyed(const IBuilding& building) {
     SetBuilding(nullptr);  // so that later listeners can build here at once
     return;
   }
-  // The building stays readable until its scene ends. By then, another one may have taken its place.
+  // After this delay, another building may stand here. The destroyed one stays readable until its scene ends.
   GetScene().Defer(*this, timeUntilFreeInS, [this, &building] {
     if (_building.Value() == &building) SetBuilding(nullptr);
   });

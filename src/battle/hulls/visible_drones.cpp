@@ -19,15 +19,18 @@ static const RegisterComponents<DroneController, DroneSoundFeedbackInitialiser> 
 
 void DroneController::AddFields(Fields& fields) { fields.Add("animation", _animation).Child("."); }
 
+// Two out of three drones work behind the building, so that the player sees it grow. The position decides which, so
+// that both devices of a match agree.
+static int ChooseDrawingOrder(float x) {
+  constexpr int behindBuildings = 14, beforeShips = 22;
+  const long xInDm = std::lround(10 * x);
+  return xInDm % 3 == 0 ? beforeShips : behindBuildings;
+}
+
 void DroneController::Activate(const DroneActivationArgs& args) {
   GameObject().SetWorldPosition(args.Position);
   GameObject().SetActive(true);
-  // Two out of three drones work behind the building, so that the player sees it grow. The position decides which, so
-  // that both devices of a match agree.
-  constexpr int behindBuildings = 14, beforeShips = 22;
-  const long positionInDm = std::lround(10 * args.Position.x);
-  const bool isInFront = positionInDm % 3 == 0;
-  GameObject().order = isInFront ? beforeShips : behindBuildings;
+  GameObject().order = ChooseDrawingOrder(args.Position.x);
   _faction = args.Faction;
   GameObject().Get<PaintBelow>().paint.look = LookOf(_faction);
   // Drones must not move in unison. This is only visual, so it doesn't use the battle's own random numbers.
