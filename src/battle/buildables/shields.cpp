@@ -291,7 +291,8 @@ void GrapheneBarrier::Initialise(IUIManager& uiManager, IFactoryProvider& factor
   if (HasExtendedReach()) PrepareExtendedReach();
 }
 
-// The shield also recharges, has its own health bar, and covers buildings whenever construction isn't paused.
+// The shield also recharges, has its own health bar, and covers buildings from the start of construction, except while
+// that is paused.
 void GrapheneBarrier::PrepareExtendedReach() {
   _shieldController->ShowHealth();
   _shieldController->Stats().shieldRechargeRateModifier = rechargeRateWhenCovered;

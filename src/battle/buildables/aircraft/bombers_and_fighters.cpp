@@ -273,11 +273,11 @@ void FighterController::ShowCompleted() {
 }
 
 void FighterController::InitialiseGun() {
+  static const DummyPositionFinder centre;  // these two have no state, so all fighters share them
+  static DummyAccuracyAdjuster exact;
   const Scene::MakingIn making = UseLifeArena();  // what is made below ends with the unit's current life
   IFactoryProvider& factories = FactoryProvider();
   BoostProviders& noBoosts = CruiserSpecificFactories().GlobalBoostProviders().DummyBoostProviders;
-  static const DummyPositionFinder centre;  // these two have no state, so all fighters share them
-  static DummyAccuracyAdjuster exact;
   _barrelController->Initialise({
       .Updater = factories.UpdaterProvider().BarrelControllerUpdater(),
       .TargetFilter = factories.Targets().CreateTargetFilter(Opposite(GetFaction()), AttackCapabilities()),

@@ -56,7 +56,8 @@ float AccuracyAdjuster::FindAngleInDegrees(float /*idealFireAngle*/, Vector2 sou
   const float near = _angleCalculator.FindDesiredAngle(source, target - margin, isSourceMirrored);
   const float far = _angleCalculator.FindDesiredAngle(source, target + margin, isSourceMirrored);
 
-  const float width = std::remainder(far - near, 360.0f);  // a target straight ahead lies on both sides of 0
+  // The smaller of the two angles between near and far, because a target straight ahead lies on both sides of 0.
+  const float width = std::remainder(far - near, 360.0f);
   const float halfWidth = width / 2;
   const float middle = near + halfWidth;
   // Twice the margin for an accuracy of 0.5, for example, so that half of the shots fall within the margin.
