@@ -496,15 +496,15 @@ void MovementEffect::Draw(Painter& painter) const {
   const Vector2 size = FindFoamSize(enlargement);
 
   if (_stern) {
-    constexpr float usualHeight = 1.2f;
-    const float height = usualHeight * (1 - ripple) * enlargement;
-    DrawFoam(painter, *_stern, {FindWakeX(), 0}, {size.x, size.y * height});
+    constexpr float usualHeightFactor = 1.2f;
+    const float heightFactor = usualHeightFactor * (1 - ripple) * enlargement;
+    DrawFoam(painter, *_stern, {FindWakeX(), 0}, {size.x, size.y * heightFactor});
   }
   if (_bow && _particleSystem) {
     constexpr float effectOnBow = 0.33f;  // less than at the stern, or the foam would cover the hull
-    const float height = (1 + ripple) * std::pow(enlargement, effectOnBow);
+    const float heightFactor = (1 + ripple) * std::pow(enlargement, effectOnBow);
     const Vector2 bowAt = _particleSystem->GameObject().at;
-    DrawFoam(painter, *_bow, bowAt, {size.x, size.y * height});
+    DrawFoam(painter, *_bow, bowAt, {size.x, size.y * heightFactor});
   }
 }
 

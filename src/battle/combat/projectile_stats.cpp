@@ -36,7 +36,7 @@ void ProjectileStats::Change(const StatVariant& variant) {
   maxVelocityInMPerS = positiveOrFallback(maxVelocityInMPerS + variant.max_velocity);
   gravityScale = std::max(0.0f, gravityScale + variant.gravity_scale);
   const bool isFalling = gravityScale > 0;
-  if (isFalling) maxVelocityInMPerS *= std::sqrt(variant.range);  // only this speed carries it that far
+  if (isFalling) maxVelocityInMPerS *= std::sqrt(variant.range);  // the range grows with the square of the speed
 }
 
 void CruisingProjectileStats::AddFields(Fields& fields) {

@@ -321,7 +321,8 @@ void RocketController::Initialise(IFactoryProvider& factoryProvider) {
   if (becomesInvulnerable) Listen(Launched(), [this, vulnerableForS] { BecomeInvulnerableAfter(vulnerableForS); });
 }
 
-// Removes the target through which the rocket can be shot down. The next launch restores it.
+// Removes the target through which the rocket can be shot down. The next launch restores it. This also happens on a
+// guest's device, which only shows the rocket.
 void RocketController::BecomeInvulnerableAfter(float seconds) {
   GetScene().Defer(*this, seconds, [this] { GetRocketTarget()->GameObject().SetActive(false); });
 }

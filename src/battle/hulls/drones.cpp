@@ -110,13 +110,14 @@ static int TakeSpareDrones(IDroneConsumer& consumer, int maxNumOfDrones) {
   return taken;
 }
 
-// Takes the focused consumer's spare drones, then all drones of one consumer after another, starting with the least
-// important. Returns how many drones are free now, which may be more than wanted, or fewer if there are no more.
-// Unassigned drones only count while no consumer is focused, because the focused one usually gets them all.
+// If there are too few unassigned drones, takes the focused consumer's spare drones, then all drones of one consumer
+// after another, starting with the least important. Returns how many drones are free now, which may be more than
+// wanted, or fewer if there are no more.
 int DroneManager::FreeUpDrones(int numOfDronesWanted) {
   const int unassigned = NumOfUnassignedDrones();
   if (unassigned >= numOfDronesWanted) return unassigned;
   IDroneConsumer* const focused = FocusedConsumer();
+  // A focused consumer gets all spare drones, so there are usually no unassigned ones to count.
   int freed = focused ? TakeSpareDrones(*focused, numOfDronesWanted) : unassigned;
 
   const std::vector consumers = _consumers.Items();  // a copy, because a listener may change the list
@@ -128,14 +129,14 @@ int DroneManager::FreeUpDrones(int numOfDronesWanted) {
 }
 
 // Does nothing if there are too few drones, for example when a factory resumes its unit after the loss of a drone
-// station. Whenever a consumer's drones change, a listener may use some of the others.
+// station.
 void DroneManager::ProvideRequiredDrones(IDroneConsumer& consumer) {
   const int required = consumer.NumOfDronesRequired();
   if (required > _numOfDrones) return;
   const int freed = FreeUpDrones(required);
-  if (freed < required) return;
+  if (freed < required) return;  // a listener has already used some of them
   consumer.SetNumOfDrones(required);
-  const int left = freed - consumer.NumOfDrones();
+  const int left = freed - consumer.NumOfDrones();  // whose number a listener may have changed
   if (left > 0) AssignSpareDrones(left);
 }
 
