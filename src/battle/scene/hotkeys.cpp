@@ -30,14 +30,15 @@ BattleHotkeys::BattleHotkeys(const Args& args) : _args(args) {
 void BattleHotkeys::Check() {
   ShowKeyCaps();
   CheckZoom();
-  _args.explanation.SetIgnoresReturn(false);  // until ShowUseOfReturn finds another use for Return
   if (!_args.hotkeyFilter.IsMatch() || ui::keys::AreTaken()) {
+    _args.explanation.SetIgnoresReturn(false);
     _args.details.HoldDeleteKey(false);  // or a key that is down would go on deleting
     return;
   }
   CheckViews();
   if (_args.canChangeSpeed) CheckSpeeds();
   CheckBattlefield();
+  ShowUseOfReturn();
   CheckOpenMenu();
   CheckCategories();
 }
@@ -80,9 +81,10 @@ void BattleHotkeys::CheckCategories() {
   }
 }
 
-// Returns the keys of all cards in this card's menu, from left to right. Different menus may share keys.
-std::array<KeyCode, 5> BattleHotkeys::FindMenuKeys(const IBuildable& card) const {
+// Returns the keys of a menu's cards, from left to right. Different menus may share keys.
+std::array<KeyCode, 5> BattleHotkeys::FindMenuKeys(const std::vector<IBuildableButton*>& cards) const {
   const data::HotkeysModel& keys = _args.hotkeys;
+  const IBuildable& card = *cards.front()->Buildable();  // all cards of a menu are of the same category
   if (const auto* const unit = dynamic_cast<const IUnit*>(&card)) {
     if (unit->Category() == UnitCategory::Naval)
       return {keys.AttackBoat, keys.Frigate, keys.Destroyer, keys.Ruvori, keys.AttackRIB};
@@ -103,14 +105,12 @@ std::array<KeyCode, 5> BattleHotkeys::FindMenuKeys(const IBuildable& card) const
 }
 
 void BattleHotkeys::CheckOpenMenu() {
-  const std::vector<IBuildableButton*> buttons = _args.buildMenu.ShownButtons();
-  const IBuildable* const first = buttons.empty() ? nullptr : buttons.front()->Buildable();
-  if (!first) return;
-
-  const std::array<KeyCode, 5> keys = FindMenuKeys(*first);
-  for (size_t i = 0; i < std::min(buttons.size(), keys.size()); ++i) {
+  const std::vector<IBuildableButton*> cards = _args.buildMenu.ShownButtons();
+  if (cards.empty()) return;
+  const std::array<KeyCode, 5> keys = FindMenuKeys(cards);
+  for (size_t i = 0; i < std::min(cards.size(), keys.size()); ++i) {
     if (IsPressed(keys[i])) {
-      buttons[i]->TriggerClick();
+      cards[i]->TriggerClick();
       AimAtBestSlot();
       return;
     }
@@ -167,15 +167,15 @@ void BattleHotkeys::AimAtBestSlot() {
   Aim(isBestHighlighted ? best : places.front());
 }
 
-void BattleHotkeys::CheckSlots(bool isReturnPressed, int step) {
-  if (!_aimedAt) return AimAtBestSlot();  // the first press only highlights a slot
-  if (isReturnPressed) {
-    _aimedAt->OnPointer({.kind = PointerEvent::Kind::Click});
-    return AimAtBestSlot();  // for another building of the same kind
-  }
-  const std::vector<ISlot*> places = HighlightedSlots();
+// Builds in the slot that the player is aiming at, and then aims at one for another building of the same kind.
+void BattleHotkeys::BuildInSlot() {
+  if (_aimedAt) _aimedAt->OnPointer({.kind = PointerEvent::Kind::Click});
+  AimAtBestSlot();
+}
+
+void BattleHotkeys::AimAtNeighbour(const std::vector<ISlot*>& places, int step) {
   const auto current = std::ranges::find(places, _aimedAt);
-  if (current == places.end()) return AimAtBestSlot();  // something was just ordered for the slot
+  if (current == places.end()) return AimAtBestSlot();
   const ptrdiff_t next = current - places.begin() + step;
   if (next >= 0 && next < std::ssize(places)) Aim(places[next]);
 }
@@ -214,39 +214,43 @@ void BattleHotkeys::CheckBattlefield() {
   if (IsFreePressed(keys::Backspace)) _args.uiManager.HideCurrentlyShownMenu();
   if (IsFreePressed(keys::I)) _args.details.ToggleFigures();
 
-  const bool isReturnPressed = IsFreePressed(keys::Return) || IsFreePressed(keys::KeypadEnter);
-  int step = 0;  // 1: to the next item on the right; -1: to the left
-  if (IsFreePressed(keys::RightArrow)) ++step;
-  if (IsFreePressed(keys::LeftArrow)) --step;
+  const bool isRight = IsFreePressed(keys::RightArrow), isLeft = IsFreePressed(keys::LeftArrow);
   if (IsFreePressed(keys::Tab)) {
     SelectNextUrgent();
-  } else if (isReturnPressed || step != 0) {
-    if (HighlightedSlots().empty()) {
-      CheckTargets(isReturnPressed, step);
-    } else {
-      CheckSlots(isReturnPressed, step);
-    }
+  } else if (IsFreePressed(keys::Return) || IsFreePressed(keys::KeypadEnter)) {
+    PressReturn();
+  } else if (isRight != isLeft) {
+    GoSideways(isRight ? 1 : -1);
   }
-  ShowUseOfReturn();
 }
 
-void BattleHotkeys::CheckTargets(bool isReturnPressed, int step) {
+// Selects the next urgent item if there is nothing to do here, but doesn't turn away from an enemy for that.
+void BattleHotkeys::PressReturn() {
+  const bool isPlacing = !HighlightedSlots().empty();
+  if (isPlacing) return BuildInSlot();
   ITarget* const selected = Selected();
-  if (isReturnPressed) {
-    if (selected && CanActOn(*selected)) return ActOn(*selected);
-    const bool isWatchingEnemy = selected && selected->GetFaction() != _args.playerCruiser.GetFaction();
-    if (isWatchingEnemy) return;  // selecting a building would move the view away from the enemy
-    const bool isReturnForExplanation = _args.explanation.IsAsking();
-    if (!isReturnForExplanation) SelectNextUrgent();
+  if (selected && CanActOn(*selected)) return ActOn(*selected);
+
+  const bool isReturnForExplanation = _args.explanation.IsAsking();
+  const bool isWatchingEnemy = selected && selected->GetFaction() != _args.playerCruiser.GetFaction();
+  if (!isReturnForExplanation && !isWatchingEnemy) SelectNextUrgent();
+}
+
+// Moves on to the next slot or item: 1 to the right, or -1 to the left.
+void BattleHotkeys::GoSideways(int step) {
+  const std::vector<ISlot*> places = HighlightedSlots();
+  if (places.empty()) {
+    SelectNeighbour(step);
+  } else {
+    AimAtNeighbour(places, step);
   }
-  if (step != 0) SelectNeighbour(selected, step);
 }
 
 // Selects the next item in view, to the right or to the left. Begins at either end if nothing in view is selected.
-void BattleHotkeys::SelectNeighbour(const ITarget* selected, int step) {
+void BattleHotkeys::SelectNeighbour(int step) {
   const std::vector<ITarget*> targets = VisibleTargets();
   if (targets.empty()) return;
-  const auto current = std::ranges::find(targets, selected);
+  const auto current = std::ranges::find(targets, Selected());
   if (current == targets.end()) return Select(step > 0 ? *targets.front() : *targets.back());
 
   const ptrdiff_t number = std::ssize(targets);
@@ -361,7 +365,7 @@ static SceneObject& ObjectOf(IButton& button) { return dynamic_cast<Component&>(
 
 // Moves a wide key cap above its button, where it doesn't hide the icon, or below it if there is no room above.
 static void MoveOffIcon(SceneObject& cap, SceneObject& button) {
-  constexpr float width = 104, above = -34, below = 106;  // in display units
+  constexpr float width = 104, above = -34, below = 106;  // in display units, from the button's upper left corner
   constexpr float topOfScreen = 0.95f;                    // fraction of the screen's height
   const float upperEdge = ui::Rect::Of(button).ScreenBox().max.y;
   const bool isAtTopOfScreen = upperEdge > topOfScreen * static_cast<float>(Screen::Current().height);
@@ -396,12 +400,11 @@ void BattleHotkeys::ShowKeyCaps() {
 void BattleHotkeys::PutKeyCapsOnOpenMenu() {
   const std::vector<IBuildableButton*> cards = _args.buildMenu.ShownButtons();
   if (cards.empty()) return;
-  // The first card stands for its whole menu.
   const bool hasCaps = std::ranges::find(_firstCardsWithCaps, cards.front()) != _firstCardsWithCaps.end();
   if (hasCaps) return;
 
   _firstCardsWithCaps.push_back(cards.front());
-  const std::array<KeyCode, 5> keys = FindMenuKeys(*cards.front()->Buildable());
+  const std::array<KeyCode, 5> keys = FindMenuKeys(cards);
   for (size_t i = 0; i < std::min(cards.size(), keys.size()); ++i) PutKeyCap(ObjectOf(*cards[i]), keys[i]);
 }
 

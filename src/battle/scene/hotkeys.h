@@ -23,6 +23,7 @@
 namespace warfleet::battle {
 
 class Cruiser;
+class ICameraFocuser;
 class IExplanationPanel;
 class IPlayerCommands;
 class IUIManager;
@@ -60,7 +61,7 @@ class BattleHotkeys final : public Listener {
   void CheckOpenMenu();
   void CheckCategories();
   std::array<std::pair<KeyCode, BuildingCategory>, 5> CategoryKeys() const;
-  std::array<KeyCode, 5> FindMenuKeys(const IBuildable& card) const;
+  std::array<KeyCode, 5> FindMenuKeys(const std::vector<IBuildableButton*>& cards) const;
   bool IsPressed(KeyCode key) const { return key != keys::None && _args.input.GetKeyUp(key); }
 
   // Keys for actions that have no button.
@@ -68,12 +69,14 @@ class BattleHotkeys final : public Listener {
   void CheckBattlefield();
   bool IsFree(KeyCode key) const;  // whether the player has assigned the key to nothing else
   bool IsFreePressed(KeyCode key) const { return IsPressed(key) && IsFree(key); }
-  void CheckSlots(bool isReturnPressed, int step);
+  void PressReturn();
+  void GoSideways(int step);
+  void BuildInSlot();
+  void AimAtNeighbour(const std::vector<ISlot*>& places, int step);
   std::vector<ISlot*> HighlightedSlots() const;
   void AimAtBestSlot();
   void Aim(ISlot* place);
-  void CheckTargets(bool isReturnPressed, int step);
-  void SelectNeighbour(const ITarget* selected, int step);
+  void SelectNeighbour(int step);
   ITarget* Selected() const;  // null if nothing is selected, or only a card of the build menu
   std::vector<ITarget*> VisibleTargets() const;
   std::vector<ITarget*> UrgentTargets() const;
