@@ -215,29 +215,27 @@ void ViewLift::AddFields(Fields& fields) {
 
 constexpr float widestView = 50.65f, almostWidestView = 45;  // half the width of the view, in metres
 
+// Returns how far to raise the sea, as a fraction of the view's height, like all heights here.
 float ViewLift::FindLift() const {
-  constexpr float keel = 0.8f;                    // metres below the waterline
-  constexpr float highestMast = 11;               // y position in the battle
-  constexpr float upperBar = 0.13f, gap = 0.01f;  // fractions of the view's height
-  const float topOfPanels = FindTopOfPanels();
-  if (topOfPanels == 0) return 0;
+  constexpr float keel = 0.8f;       // metres below the waterline
+  constexpr float highestMast = 11;  // y position in the battle
+  constexpr float upperBar = 0.13f, gap = 0.01f;
+  const float panels = FindHeightOfPanels();
+  if (panels == 0) return 0;
 
-  // All heights are fractions of the view's height.
-  const auto heightInView = [this](float y) {
-    return camera->WorldToViewport({0, y}).y - camera->lift;  // as it would be without the current lift
-  };
-  const float heightOfPanels = topOfPanels / static_cast<float>(Screen::Current().height);
-  const float neededLift = heightOfPanels + gap - heightInView(WaterLine - keel);
-  const float roomAboveMast = 1 - upperBar - heightInView(highestMast);
+  const auto heightWithoutLift = [this](float y) { return camera->WorldToViewport({0, y}).y - camera->lift; };
+  const float neededLift = panels + gap - heightWithoutLift(WaterLine - keel);
+  const float roomAboveMast = 1 - upperBar - heightWithoutLift(highestMast);
   return Clamp(neededLift, 0, std::max(0.0f, roomAboveMast));
 }
 
-// Returns the upper edge of the panels that the sea has to clear, in pixels; 0: none is shown. In closer views, ships
-// are so large that only the explanation can hide them.
-float ViewLift::FindTopOfPanels() const {
+// Returns how high the panels reach that could hide ships, as a fraction of the view's height: the explanation, and in
+// the widest views also the others. 0: none is shown.
+float ViewLift::FindHeightOfPanels() const {
   float top = 0;
-  const auto include = [&top](SceneObject* panel) {
-    if (panel && panel->IsActiveInScene()) top = std::max(top, ui::Rect::Of(*panel).ScreenBox().max.y);
+  const auto height = static_cast<float>(Screen::Current().height);
+  const auto include = [&top, height](SceneObject* panel) {
+    if (panel && panel->IsActiveInScene()) top = std::max(top, ui::Rect::Of(*panel).ScreenBox().max.y / height);
   };
   include(explanation);
   const float halfWidth = camera->orthographicSize * camera->Aspect();
@@ -268,19 +266,19 @@ float ViewLift::FindWidening() const {
 void ViewLift::ShowLate(float) {
   constexpr float sinksAfterS = 0.8f;
   constexpr float rate = 7;  // fraction of the remaining distance per second
-  const float time = GetScene().GetClock().UnscaledDeltaTime();
-  const float step = std::min(1.0f, rate * time);
+  const float deltaTime = GetScene().GetClock().UnscaledDeltaTime();
+  const float step = std::min(1.0f, rate * deltaTime);
 
   camera->widening = FindWidening();
   const float wantedLift = FindLift();
   camera->aside += (FindAside() - camera->aside) * step;
 
-  // The sea rises at once. It only sinks after a lower place has been enough for a while, because panels often open and
-  // close as the pointer moves.
-  const bool shouldSink = wantedLift < camera->lift;
-  if (!shouldSink) _sinksIn = sinksAfterS;
-  _sinksIn -= time;
-  if (!shouldSink || _sinksIn <= 0) camera->lift += (wantedLift - camera->lift) * step;
+  // The sea waits before it sinks, because panels often open and close as the pointer moves.
+  const bool shouldRise = wantedLift >= camera->lift;
+  if (shouldRise) _sinksIn = sinksAfterS;
+  _sinksIn -= deltaTime;
+  const bool maySink = _sinksIn <= 0;
+  if (shouldRise || maySink) camera->lift += (wantedLift - camera->lift) * step;
 }
 
 // ---------------------------------------------------------------- assembly
@@ -381,19 +379,18 @@ void CameraInitialiser::Parts::FitToScreen() {
   const float newAspect = camera.Aspect();
   if (newAspect == oldAspect) return;
 
-  const bool showsNamedPlace = coreFocuser.IsShowing(defaultTargetProvider.Target());
+  const CameraTarget oldView = defaultTargetProvider.Target();
+  const bool isNamedPlace = coreFocuser.IsShowing(oldView);
   settings.FitTo(newAspect);
   targets = CameraTargets(calculator, settings, playerCruiser, enemyCruiser);
-  if (showsNamedPlace) {
-    coreFocuser.ShowAgain();
-  } else {  // the player chose this view, so it keeps its width
-    const float oldSize = defaultTargetProvider.Target().OrthographicSize;
-    const float newSize = oldSize * oldAspect / newAspect;
-    const float sizeDelta = newSize - camera.OrthographicSize();  // ZoomOut starts from the current view
-    defaultTargetProvider.SetTarget(directionalZoom.ZoomOut(sizeDelta));
-  }
+  if (isNamedPlace) return coreFocuser.ShowAgain();
+
+  // The player has moved the camera here, so the view keeps its width.
+  const float newSize = oldView.OrthographicSize * oldAspect / newAspect;
+  defaultTargetProvider.SetTarget(directionalZoom.ZoomOut(newSize - camera.OrthographicSize()));
 }
 
+// Parts creates and connects everything that moves the camera.
 CameraComponents CameraInitialiser::Initialise(const ISettingsManager& settingsManager, const ICruiser& playerCruiser,
                                                const ICruiser& enemyCruiser,
                                                const NavigationPermitters& navigationPermitters,

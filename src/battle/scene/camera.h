@@ -167,7 +167,7 @@ class ViewLift final : public Component {
 
  private:
   float FindLift() const;
-  float FindTopOfPanels() const;
+  float FindHeightOfPanels() const;
   float FindAside() const;
   float FindWidening() const;
   float _sinksIn = 0;  // seconds until the sea may sink again

@@ -25,7 +25,8 @@ float CameraCalculator::FindCameraOrthographicSize(const ICruiser& cruiser) cons
 
 // Returns the height of the highest building that the hull has room for, or of a bomber above it if that is higher.
 static float HighestPointOver(const Picture& hull) {
-  constexpr float highestBuilding = 3.8f, factoryWithAircraft = 6, bomber = 16.5f;
+  constexpr float highestBuilding = 3.8f, factoryWithAircraft = 6;  // above their slots
+  constexpr float bomber = 16.5f;                                   // above the hull's origin
   float highest = bomber;
   for (const auto& [name, slot] : hull.points) {
     if (!name.starts_with("slot-")) continue;
@@ -35,17 +36,21 @@ static float HighestPointOver(const Picture& hull) {
   return highest;
 }
 
+// Returns the share of the view's height that the bar at the top of the display covers. The display is scaled so that
+// its least width and its least height both fit into the window.
+static float ShareOfUpperBar(float aspect) {
+  constexpr float barHeight = 124, leastWidth = 1920, leastHeight = 900;  // in units of the display
+  return barHeight / std::max(leastHeight, leastWidth / aspect);
+}
+
+// Returns the smallest size at which the bar at the top of the display hides neither a building on the highest mast
+// nor a bomber over the cruiser.
 float CameraCalculator::FindSizeBelowBar(const ICruiser& cruiser) const {
-  constexpr float barHeight = 124, leastWidth = 1920, leastHeight = 900;  // of the display, in its units
   const Picture* const drawing = cruiser.Sprite();
   if (!drawing) return 0;
-
-  // The display is scaled so that its least width and its least height both fit into the window.
-  const float displayHeight = std::max(leastHeight, leastWidth / _camera.Aspect());
-  // The waterline is always at the same height in the view; see FindCameraYPosition.
-  const float shareAboveWater = 1 - _settings.WaterProportion - barHeight / displayHeight;
   const float heightAboveWater = cruiser.Position().y + HighestPointOver(*drawing) - _settings.MaxWaterPositionY;
-  const float heightOfView = heightAboveWater / shareAboveWater;
+  const float shareFromWaterToBar = 1 - _settings.WaterProportion - ShareOfUpperBar(_camera.Aspect());
+  const float heightOfView = heightAboveWater / shareFromWaterToBar;
   return heightOfView / 2;  // a camera's size is half the height of its view
 }
 

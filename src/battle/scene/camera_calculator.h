@@ -42,9 +42,7 @@ class CameraCalculator final {
       : _camera(camera), _settings(settings) {}
 
   float FindCameraOrthographicSize(const ICruiser& cruiser) const;
-  // Returns the smallest size at which the bar at the top of the display hides neither a building on the highest mast
-  // nor a bomber over the cruiser.
-  float FindSizeBelowBar(const ICruiser& cruiser) const;
+  float FindSizeBelowBar(const ICruiser& cruiser) const;  // keeps everything over the cruiser below the upper bar
   Vector2 FindCruiserCameraPosition(const ICruiser& cruiser, float orthographicSize) const;
   // Returns the y position that keeps the waterline at the same height in the view, whatever the size.
   float FindCameraYPosition(float desiredOrthographicSize) const;

@@ -93,8 +93,8 @@ void PinchZoomCameraTargetProvider::Update() {
   if (!lastDistance) return;
 
   const float delta = distance - *lastDistance;
-  const float sizeDelta = _zoomCalculator.FindOrthographicSizeDelta(delta);
-  SetTarget(delta < 0 ? _directionalZoom.ZoomOut(sizeDelta) : _directionalZoom.ZoomIn(sizeDelta, firstTouch));
+  const float amount = _zoomCalculator.FindOrthographicSizeDelta(std::abs(delta));
+  SetTarget(delta < 0 ? _directionalZoom.ZoomOut(amount) : _directionalZoom.ZoomIn(amount, firstTouch));
 }
 
 ScrollWheelCameraTargetProvider::ScrollWheelCameraTargetProvider(IUpdater& updater, const TogglableDragTracker& tracker,
@@ -113,12 +113,10 @@ ScrollWheelCameraTargetProvider::ScrollWheelCameraTargetProvider(IUpdater& updat
 void ScrollWheelCameraTargetProvider::Update() {
   constexpr float notch = 0.1f;  // it takes about a dozen notches to zoom from the widest view to the closest
   const float turn = std::exchange(_turn, 0) * notch;
-  if (turn == 0) {
-    UserInputEnd();
-    return;
-  }
-  const float sizeDelta = _zoomCalculator.FindOrthographicSizeDelta(turn);
-  SetTarget(turn < 0 ? _directionalZoom.ZoomOut(sizeDelta) : _directionalZoom.ZoomIn(sizeDelta, _pointer));
+  if (turn == 0) return UserInputEnd();
+
+  const float amount = _zoomCalculator.FindOrthographicSizeDelta(std::abs(turn));
+  SetTarget(turn < 0 ? _directionalZoom.ZoomOut(amount) : _directionalZoom.ZoomIn(amount, _pointer));
 }
 
 // ---------------------------------------------------------------- moving sideways
@@ -159,8 +157,8 @@ CameraTarget SwipeCameraTargetProvider::Follow(Vector2 position, Vector2 delta) 
   constexpr float leastXPerY = 2;  // a drag that isn't clearly sideways counts as steep
   const bool isSteep = std::abs(delta.x) < leastXPerY * std::abs(delta.y);
   if (isSteep && _steepDrags == SteepDrags::Zoom) {
-    const float sizeDelta = _zoomCalculator.FindOrthographicSizeDelta(delta.y);
-    return delta.y > 0 ? _directionalZoom.ZoomIn(sizeDelta, position) : _directionalZoom.ZoomOut(sizeDelta);
+    const float amount = _zoomCalculator.FindOrthographicSizeDelta(std::abs(delta.y));
+    return delta.y > 0 ? _directionalZoom.ZoomIn(amount, position) : _directionalZoom.ZoomOut(amount);
   }
 
   constexpr float overshootInM = 2;
@@ -189,10 +187,7 @@ void EdgeScrollingCameraTargetProvider::Update() {
   const bool isInWindow = pointer >= 0;  // false until the pointer has entered the window
   const bool isAtLeftEdge = isInWindow && pointer < _edgeRegionWidthInPixels;
   const bool isAtRightEdge = pointer > _screen.width - _edgeRegionWidthInPixels;
-  if (!isAtLeftEdge && !isAtRightEdge) {
-    UserInputEnd();
-    return;
-  }
+  if (!isAtLeftEdge && !isAtRightEdge) return UserInputEnd();
 
   const float size = _camera.OrthographicSize();
   const Range<float> validXPositions = _cameraCalculator.FindValidCameraXPositions(size);

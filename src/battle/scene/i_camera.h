@@ -5,13 +5,11 @@
 
 namespace warfleet {
 class ICamera;
-class IHighlightable;
 }  // namespace warfleet
 
 namespace warfleet::battle {
 
 class CameraCalculatorSettings;
-class ICruiser;
 class ICruiserDeathCameraFocuser;
 class TogglableDragTracker;
 
