@@ -7,8 +7,7 @@
 #include "battle/hulls/cruiser.h"
 #include "battle/hulls/monitors.h"
 #include "battle/i_ui_manager.h"
-#include "battle/name_to_key.h"
-#include "core/fetchers.h"
+#include "battle/scene/item_facts.h"
 #include "engine/drawing/camera.h"
 #include "engine/drawing/screen.h"
 #include "engine/drawing/sprites.h"
@@ -28,22 +27,15 @@ void AttackerMark::AddFields(Fields& fields) {
   fields.Add("tip", tip).Child(".");
 }
 
-static std::string TemplateAddressOf(const IBuildable& item) {
-  if (const auto* const unit = dynamic_cast<const IUnit*>(&item))
-    return PrefabFetcher::AddressOf(BuildableKeyFactory::CreateUnitKey(*unit));
-  return PrefabFetcher::AddressOf(BuildableKeyFactory::CreateBuildingKey(dynamic_cast<const IBuilding&>(item)));
-}
-
 void AttackerMark::Show(const IBuildable& attacker, int number) {
   _attacker = &attacker;
-  if (attacker.PrefabName() == _kind && number == _number) return;  // already shown
+  const bool isAlreadyShown = attacker.PrefabName() == _kind && number == _number;
+  if (isAlreadyShown) return;
   _kind = attacker.PrefabName();
   _number = number;
 
-  const std::string address = TemplateAddressOf(attacker);
-  const bool isBoss = !Templates::Exists(address);  // all others are shown by their template
   picture->look = LookOf(attacker.GetFaction());
-  picture->shows = isBoss ? &attacker.GameObject() : &Templates::Load(address);
+  picture->shows = &TemplateOf(attacker);
   count->SetText(number > 1 ? std::to_string(number) : "");
   tip->SetText(texts::Fill(texts::Find("BattleScene/Attacker"), {attacker.Name()}));
 }
@@ -104,6 +96,12 @@ static bool IsGun(const IBuilding& building) {
   return isVuravediv || building.GameObject().FindBelow<IBarrelWrapper>();
 }
 
+// Returns whether any gun of a boss has a target. A boss is a single unit, so it attacks as soon as one gun does.
+static bool IsAttacking(const SceneObject& boss) {
+  const std::vector<BarrelController*> guns = boss.FindAllBelow<BarrelController>();
+  return std::ranges::any_of(guns, &BarrelController::CurrentTarget);
+}
+
 // Uses only what a guest's device also knows: ships and aircraft within range, and finished guns that no fog hides.
 void Attackers::FindKinds() {
   for (const IUnit* unit : _theirs->UnitMonitor().AliveUnits()) {
@@ -111,11 +109,7 @@ void Attackers::FindKinds() {
   }
 
   const bool isBoss = !_theirs->IsCruiser();
-  if (isBoss) {  // a single unit with many guns, so it attacks as soon as one of them does
-    const SceneObject& boss = _theirs->VisibleObject();
-    const std::vector<BarrelController*> guns = boss.FindAllBelow<BarrelController>();
-    if (std::ranges::any_of(guns, &BarrelController::CurrentTarget)) Note(boss.Get<IUnit>());
-  }
+  if (isBoss && IsAttacking(_theirs->VisibleObject())) Note(_theirs->VisibleObject().Get<IUnit>());
 
   if (_theirs->Fog().IsActive()) return;
   for (const IBuilding* building : _theirs->BuildingMonitor().AliveBuildings()) {

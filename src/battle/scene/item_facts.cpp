@@ -82,18 +82,25 @@ static float ReachOf(const IBuildable& item, float rangeOfVariant) {
   return reach < unlimitedInM ? reach : 0;
 }
 
+// Returns how long a single drone needs, or 0 for a satellite, because that is built together with its launcher.
+static float TimeForOneDrone(const IBuildable& item, int drones, float extraTime) {
+  if (item.GetTargetType() == TargetType::Satellite) return 0;
+  const float timeWithAllDrones = std::max(0.1f, item.BuildTimeInS() + extraTime);
+  return timeWithAllDrones * static_cast<float>(drones) / BuildSpeedCalculator::PlayerBuildSpeed;
+}
+
+// Returns the variant's changes that the item doesn't include yet. An item in a battle was built with all of them.
+static StatVariant MissingChanges(const IBuildable& item, const Variant* variant) {
+  return variant && !item.IsInScene() ? variant->stats : StatVariant();
+}
+
 // A variant adds to some stats and multiplies others.
 ItemStats StatsOf(const IBuildable& item, const Variant* variant) {
-  const bool includesVariant = item.IsInScene();  // the variant was applied when the item was built
-  const StatVariant changes = variant && !includesVariant ? variant->stats : StatVariant();
+  const StatVariant changes = MissingChanges(item, variant);
   const auto* const unit = dynamic_cast<const IUnit*>(&item);
   ItemStats stats;
   stats.drones = std::max(1, item.NumOfDronesRequired() + changes.drone_num);
-  if (item.GetTargetType() != TargetType::Satellite) {  // a satellite is built together with its launcher
-    const float timeWithAllDrones = std::max(0.1f, item.BuildTimeInS() + changes.build_time);
-    const float workInDroneS = timeWithAllDrones * static_cast<float>(stats.drones);
-    stats.buildTime = workInDroneS / BuildSpeedCalculator::PlayerBuildSpeed;
-  }
+  stats.buildTime = TimeForOneDrone(item, stats.drones, changes.build_time);
   stats.maxHealth = item.MaxHealth() * changes.max_health;
 
   stats.shipDamage = DamageAgainst(item, TargetType::Ships, changes);
@@ -212,9 +219,14 @@ void ItemDetails::ShowItem(const IComparableItem& item, const SceneObject& pictu
   HideStats();
 }
 
-// Returns the item's template, which looks finished, or the item itself if it has no template.
-static const SceneObject& TemplateOf(const IBuildable& item, const IPrefabKey& key) {
-  const std::string address = PrefabFetcher::AddressOf(key);
+static std::string TemplateAddressOf(const IBuildable& item) {
+  if (const auto* const unit = dynamic_cast<const IUnit*>(&item))
+    return PrefabFetcher::AddressOf(BuildableKeyFactory::CreateUnitKey(*unit));
+  return PrefabFetcher::AddressOf(BuildableKeyFactory::CreateBuildingKey(dynamic_cast<const IBuilding&>(item)));
+}
+
+const SceneObject& TemplateOf(const IBuildable& item) {
+  const std::string address = TemplateAddressOf(item);
   return Templates::Exists(address) ? Templates::Load(address) : item.GameObject();
 }
 
@@ -232,10 +244,9 @@ static std::string FiguresOf(const IBuildable& item, const ItemStats& stats) {
                   {"Speed", stats.speed}});
 }
 
-void ItemDetails::ShowBuildable(const IBuildable& item, const SceneObject& picture, const Variant* variant,
-                                const char* look) {
+void ItemDetails::ShowBuildable(const IBuildable& item, const Variant* variant, const char* look) {
   const ItemStats stats = StatsOf(item, variant);
-  ShowItem(item, picture, look ? look : LookOf(item.GetFaction()), variant);
+  ShowItem(item, TemplateOf(item), look ? look : LookOf(item.GetFaction()), variant);
   figures->SetText(FiguresOf(item, stats));
   ShowStats(stats);
 }
@@ -257,11 +268,11 @@ void ItemDetails::ShowStats(const ItemStats& stats) {
 }
 
 void ItemDetails::ShowItemDetails(const IBuilding& building, const Variant* variant, const char* look) {
-  ShowBuildable(building, TemplateOf(building, BuildableKeyFactory::CreateBuildingKey(building)), variant, look);
+  ShowBuildable(building, variant, look);
   ground->colour = Deck;
 }
 void ItemDetails::ShowItemDetails(const IUnit& unit, const Variant* variant, const char* look) {
-  ShowBuildable(unit, TemplateOf(unit, BuildableKeyFactory::CreateUnitKey(unit)), variant, look);
+  ShowBuildable(unit, variant, look);
   if (unit.Category() == UnitCategory::Naval) {
     itemImage->water = Water;
   } else {

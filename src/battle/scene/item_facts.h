@@ -47,6 +47,9 @@ ItemStats StatsOf(const IBuildable& item, const Variant* variant);
 // Describes how a variant differs from the template: "Damage to ships +20%."
 std::string ChangesOf(const IBuildable& item, const Variant& variant);
 
+// Returns the item's template, which looks finished, or the item itself if it has no template, like a boss.
+const SceneObject& TemplateOf(const IBuildable& item);
+
 class ItemDetails final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -61,7 +64,7 @@ class ItemDetails final : public Component {
 
  private:
   void ShowItem(const IComparableItem& item, const SceneObject& picture, const char* look, const Variant* variant);
-  void ShowBuildable(const IBuildable& item, const SceneObject& picture, const Variant* variant, const char* look);
+  void ShowBuildable(const IBuildable& item, const Variant* variant, const char* look);
   void HideStats();
   void ShowStats(const ItemStats& stats);
 

@@ -4,9 +4,8 @@
 #include "battle/buildables/units/great_ships.h"
 #include "battle/combat/effects.h"
 #include "battle/hulls/monitors.h"
-#include "battle/name_to_key.h"
 #include "battle/scene/hud_panels.h"
-#include "core/fetchers.h"
+#include "battle/scene/item_facts.h"
 #include "core/i_sound_players.h"
 #include "engine/drawing/camera.h"
 #include "engine/objects/fields.h"
@@ -28,7 +27,7 @@ void LossMark::Show(const IBuilding& lost) {
   constexpr Vector2 above{0, 4};
   _place = lost.Position() + above;
   picture->look = LookOf(lost.GetFaction());
-  picture->shows = &Templates::Load(PrefabFetcher::AddressOf(BuildableKeyFactory::CreateBuildingKey(lost)));
+  picture->shows = &TemplateOf(lost);
   GameObject().SetActive(true);
   GetScene().Defer(*this, seconds, [this] { GameObject().Remove(); });
 }
