@@ -33,7 +33,7 @@ bool BuildingNameFilter::IsMatch(const IBuildable& buildable, const Variant*) co
 }
 
 bool ChooseTargetButtonVisibilityFilter::IsMatch(const ITarget& target) const {
-  return !_localSide.IsMine(target) && CanBeChosen(target);
+  return target.IsInScene() && !_localSide.IsMine(target) && CanBeChosen(target);
 }
 
 bool DeleteButtonVisibilityFilter::IsMatch(const ITarget& target) const {
@@ -46,20 +46,22 @@ HudFilters::HudFilters(ICruiser& playerCruiser, bool isTutorial)
       _chooseTarget(playerCruiser.FactoryProvider().Context().localSide),
       _delete(playerCruiser.FactoryProvider().Context().localSide) {
   IBuildableFilter* buildables = nullptr;
+  IFilter<ITarget>* chooseTarget = &_never;
+  IFilter<ITarget>* remove = &_never;
   if (isTutorial) {
     _tutorialBuilding = std::make_unique<BuildingNameFilter>(playerCruiser.FactoryProvider().PrefabFactory());
     buildables = _tutorialBuilding.get();
   } else {
     _affordable = std::make_unique<AffordableBuildableFilter>(playerCruiser.DroneManager());
     buildables = _affordable.get();
+    chooseTarget = &_chooseTarget;
+    remove = &_delete;
     _categories.AllowAllCategories();
   }
-
-  IFilter<ITarget>& never = _never;  // ?: below needs the common type of the filters
   _all.emplace(ButtonVisibilityFilters{.BuildableButtonVisibilityFilter = *buildables,
                                        .CategoryButtonVisibilityFilter = _categories,
-                                       .ChooseTargetButtonVisiblityFilter = isTutorial ? never : _chooseTarget,
-                                       .DeletButtonVisiblityFilter = isTutorial ? never : _delete,
+                                       .ChooseTargetButtonVisiblityFilter = *chooseTarget,
+                                       .DeletButtonVisiblityFilter = *remove,
                                        .DismissButtonVisibilityFilter = _dismissButton,
                                        .SpeedButtonsEnabledFilter = _speedButtons});
 }
@@ -74,7 +76,8 @@ void BuildingClickHandler::HandleClick(bool canAffordBuildable, const IBuildable
     _eventSoundPlayer.PlaySound(Events::Drones::NotEnoughDronesToBuild);
     return;
   }
-  _uiManager.SelectBuildingFromMenu(buildingClicked);
+
+  _uiManager.SelectBuildingFromMenu(buildingClicked);  // highlights its slots
   if (buildingClicked.Buildable().GetSlotSpecification().Type == SlotType::Bow) {
     _playerCruiserFocusHelper.FocusOnPlayerBowSlotIfNeeded();
   } else {
@@ -111,7 +114,7 @@ void UnitClickHandler::HandleClick(bool canAffordBuildable, const IBuildableWrap
                                    IFactory& factory) {
   if (factory.UnitSelectedSound()) _uiSoundPlayer.PlaySound(*factory.UnitSelectedSound());
   _uiManager.ShowUnitDetails(unitClicked.Buildable());
-  if (!canAffordBuildable) {  // also if the factory isn't finished
+  if (!canAffordBuildable) {
     const bool isFactoryReady = factory.GetBuildableState() == BuildableState::Completed;
     _uiManager.HideSlotsIfCannotAffordable();
     _eventSoundPlayer.PlaySound(isFactoryReady ? Events::Drones::NotEnoughDronesToBuild : Events::IncompleteFactory);
@@ -119,13 +122,16 @@ void UnitClickHandler::HandleClick(bool canAffordBuildable, const IBuildableWrap
   }
 
   const bool isBuiltHere = &unitClicked == factory.UnitWrapper();
-  if (!isBuiltHere) {
-    _commands.StartUnit(factory, unitClicked);
-  } else if (factory.IsUnitPaused().Value()) {
-    _commands.ResumeUnit(factory);
-  } else {
+  const bool isPaused = factory.IsUnitPaused().Value();
+  if (isBuiltHere && !isPaused) {
     _commands.PauseUnit(factory);
     return;
+  }
+
+  if (isBuiltHere) {
+    _commands.ResumeUnit(factory);
+  } else {
+    _commands.StartUnit(factory, unitClicked);
   }
   if (ShouldPlayPopulationLimitReachedWarning(factory)) _eventSoundPlayer.PlaySound(Events::PopulationLimitReached);
 }

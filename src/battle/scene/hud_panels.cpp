@@ -236,8 +236,8 @@ void Hud::ConnectDetails(const Args& args) {
                            .cruiser = player,
                            .buildMenu = buildMenu->GameObject(),
                            .rules = _battle->Context().rules.Of(player.GetFaction()),
-                           .soundPlayer = _battle->Factories().Sound().UISoundPlayer(),
-                           .isTutorial = IsTutorial()});
+                           .filters = _filters->All(),
+                           .soundPlayer = _battle->Factories().Sound().UISoundPlayer()});
   Listen(itemDetails->Demolishing(), [this](const IBuilding* building) { losses->Expect(*building); });
   Listen(itemDetails->ReleasedTooEarly(), [this] { notice->ShowMessage(texts::Find("BattleScene/Tips/Delete")); });
   itemDetails->HideDetails();
@@ -334,10 +334,10 @@ void Hud::GiveHints(UIManager& uiManager, const Event<>& gameEnded, Preferences*
   IHintDisplayer& displayer =
       scene.Make<NonRepeatingHintDisplayer>(scene.Make<HintDisplayer>(*explanation, scene, readHints));
   uiManager.SetHintDisplayer(displayer);
-  Listen(waitingMarks->CallNeeded(), [this, &displayer] {
+  Listen(waitingMarks->ReminderDue(), [this, &displayer] {
     if (!explanation->IsVisible()) displayer.ShowHint(CALL_BUILDERS_HINT);
   });
-  Listen(waitingMarks->CallNotNeeded(), [&displayer] { displayer.HideHint(CALL_BUILDERS_HINT); });
+  Listen(waitingMarks->ReminderObsolete(), [&displayer] { displayer.HideHint(CALL_BUILDERS_HINT); });
   scene.Make<HintManager>(player, _battle->Theirs(), scene.Make<CruiserDamageMonitor>(player),
                           _battle->UserChosenTargetHelper(), gameEnded, displayer);
 }

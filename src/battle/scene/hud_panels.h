@@ -9,8 +9,6 @@
 
 namespace warfleet {
 class Camera;
-class IPrioritisedSoundPlayer;
-class ISingleSoundPlayer;
 class ITime;
 class Picture;
 class Preferences;
@@ -37,7 +35,6 @@ class HelpButton;
 class HelpLabelManager;
 class HelpLabels;
 class HudFilters;
-class IDroneManager;
 class IDroneManagerMonitor;
 class IExplanationPanel;
 class IUIManager;

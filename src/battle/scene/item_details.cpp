@@ -45,7 +45,7 @@ void ItemDetailsPanel::Initialise(const Args& args) {
   _cruiser = &args.cruiser;
   _buildMenu = &args.buildMenu;
   _rules = &args.rules;
-  _isTutorial = args.isTutorial;
+  _filters = &args.filters;
   _soundPlayer = &args.soundPlayer;
 
   repairButton->Initialise(args.soundPlayer, [this] { _commands->ToggleRepairFocus(*_selectedItem.Value()); });
@@ -100,7 +100,7 @@ void ItemDetailsPanel::ShowFrame(float) {
   if (!_selectedItem.Value()) return;
   if (_deleteHeldFor) {
     *_deleteHeldFor += GetScene().GetClock().UnscaledDeltaTime();
-    HoldDelete();
+    DemolishIfDue();
     const bool isDemolished = !_selectedItem.Value();
     if (isDemolished) return;
   }
@@ -109,25 +109,27 @@ void ItemDetailsPanel::ShowFrame(float) {
   ShowMissingBuilders();
 }
 
+// Returns the stats of a card in the build menu, as the player would build it, or nothing for an item in the battle.
+static std::optional<ItemStats> StatsOfCard(const ITarget& item, const SideSetup& rules) {
+  const auto* const card = item.IsInScene() ? nullptr : dynamic_cast<const IBuildable*>(&item);
+  if (!card) return {};
+  return StatsOf(*card, ChosenVariant(rules, *card));
+}
+
 void ItemDetailsPanel::ShowHealth() {
   const ITarget& item = *_selectedItem.Value();
-  const float maxHealth = MaxHealthOf(item), shownMax = std::round(maxHealth);
+  const std::optional<ItemStats> card = StatsOfCard(item, *_rules);
+  const float maxHealth = card ? card->maxHealth : item.MaxHealth();
+  const float shownMax = std::round(maxHealth);
   const bool isDamaged = item.IsInScene() && item.Health() < maxHealth;
   if (isDamaged) {
-    const float shownHealth =
-        std::min(std::ceil(item.Health()), shownMax);  // rounded up, because 0 would look destroyed
-    health->SetText(texts::Number(shownHealth) + " / " + texts::Number(shownMax));
+    const float shown = std::min(std::ceil(item.Health()), shownMax);  // rounded up, because 0 would look destroyed
+    health->SetText(texts::Number(shown) + " / " + texts::Number(shownMax));
     healthBar->SetValue(item.Health() / maxHealth);
   } else {
     health->SetText(texts::Number(shownMax));
     healthBar->SetValue(1);
   }
-}
-
-// For a template, returns the health of the variant that the player would build.
-float ItemDetailsPanel::MaxHealthOf(const ITarget& item) const {
-  const auto* const plan = item.IsInScene() ? nullptr : dynamic_cast<const IBuildable*>(&item);
-  return plan ? StatsOf(*plan, ChosenVariant(*_rules, *plan)).maxHealth : item.MaxHealth();
 }
 
 // ---------------------------------------------------------------- actions
@@ -136,16 +138,14 @@ void ItemDetailsPanel::ShowButtons() {
   ITarget& item = *_selectedItem.Value();
   auto* const buildable = dynamic_cast<IBuildable*>(&item);
   const bool isMine = item.IsInScene() && item.GetFaction() == _cruiser->GetFaction();
-  const bool isEnemy = item.IsInScene() && !isMine;
   const bool canBeRepaired = isMine && !item.IsDestroyed() && _cruiser->IsAlive() && item.RepairCommand().CanExecute();
-  const bool canBeBuilt = isMine && buildable && buildable->ToggleDroneConsumerFocusCommand().CanExecute();
-  const bool isMyBuilding = isMine && item.GetTargetType() == TargetType::Buildings;
+  const bool canCallBuilders = isMine && buildable && buildable->ToggleDroneConsumerFocusCommand().CanExecute();
 
   const auto show = [](ui::CanvasGroupButton& button, bool isShown) { button.GameObject().SetActive(isShown); };
   show(*repairButton, canBeRepaired);
-  show(*toggleDronesButton, canBeBuilt);
-  show(*chooseTargetButton, !_isTutorial && isEnemy && CanBeChosen(item));
-  show(*deleteButton, !_isTutorial && isMyBuilding);
+  show(*toggleDronesButton, canCallBuilders);
+  show(*chooseTargetButton, _filters->ChooseTargetButtonVisiblityFilter.IsMatch(item));
+  show(*deleteButton, _filters->DeletButtonVisiblityFilter.IsMatch(item));
   AdjustCrowdedButtons();
   ShowPressedButtons(item, buildable, canBeRepaired);
 }
@@ -177,15 +177,13 @@ void ItemDetailsPanel::AdjustCrowdedButtons() {
 
 // Explains why a card is faded: "Needs 11 builders. You have 8."
 void ItemDetailsPanel::ShowMissingBuilders() {
-  const ITarget& item = *_selectedItem.Value();
-  const auto* const plan = item.IsInScene() ? nullptr : dynamic_cast<const IBuildable*>(&item);
-  const int needed = plan ? StatsOf(*plan, ChosenVariant(*_rules, *plan)).drones : 0;
+  const std::optional<ItemStats> card = StatsOfCard(*_selectedItem.Value(), *_rules);
   const int present = _cruiser->DroneManager().NumOfDrones();
-  const bool areMissing = needed > present;
+  const bool areMissing = card && card->drones > present;
   missing->GameObject().Parent()->SetActive(areMissing);
   if (!areMissing) return;
   const std::string words = texts::Find("BattleScene/MissingBuilders");
-  missing->SetText(texts::Fill(words, {std::to_string(needed), std::to_string(present)}));
+  missing->SetText(texts::Fill(words, {std::to_string(card->drones), std::to_string(present)}));
 }
 
 // Disables the build menu, so that a second finger can't build anything while the delete button is held.
@@ -193,7 +191,7 @@ void ItemDetailsPanel::BeginDelete() {
   _soundPlayer->PlaySound(data::SoundKeys::UI::Delete);
   _deleteHeldFor = 0;
   _buildMenu->Get<ui::CanvasGroup>().interactable = false;
-  HoldDelete();
+  DemolishIfDue();
 }
 
 void ItemDetailsPanel::HoldDeleteKey(bool isHeld) {
@@ -231,13 +229,15 @@ void ItemDetailsPanel::ReleaseDelete() {
   if (wasEarly) _releasedTooEarly.Raise();
 }
 
-// Demolishes a building only after the delete button has been held for a moment, so that a slip of the finger can't
+// A building is only demolished after the delete button has been held for a moment, so that a slip of the finger can't
 // destroy it. A building that hasn't been started is removed at once.
-void ItemDetailsPanel::HoldDelete() {
+void ItemDetailsPanel::DemolishIfDue() {
   auto* const building = dynamic_cast<IBuilding*>(_selectedItem.Value());
   if (!building) return;
   const bool isStarted = building->GetBuildableState() != BuildableState::NotStarted;
-  if (isStarted && _deleteHeldFor.value_or(0) < secondsToDelete) return;
+  const bool isHeldLongEnough = *_deleteHeldFor >= secondsToDelete;
+  if (isStarted && !isHeldLongEnough) return;
+
   EndDelete();
   _uiManager->HideItemDetails();
   _demolishing.Raise(building);

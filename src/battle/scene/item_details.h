@@ -22,9 +22,7 @@ class ItemDetails;
 class IPlayerCommands;
 class IUIManager;
 class IUserChosenTargetHelper;
-class LocalSide;
 struct SideSetup;
-struct Variant;
 
 class ToggleDroneButtonController final : public ui::CanvasGroupButton, public virtual IButton {
  public:
@@ -45,8 +43,8 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
     const ICruiser& cruiser;  // the local player's
     SceneObject& buildMenu;   // disabled while the delete button is held
     const SideSetup& rules;   // includes the player's variants
+    const ButtonVisibilityFilters& filters;
     ISingleSoundPlayer& soundPlayer;
-    bool isTutorial;  // if so, the player can't choose targets or delete buildings
   };
   void AddFields(Fields& fields) override;
   void Initialise(const Args& args);
@@ -70,7 +68,6 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   void ShowBuildable(TBuildable& buildable);
   void Select(ITarget& item);
   void ShowHealth();
-  float MaxHealthOf(const ITarget& item) const;
   void ShowButtons();
   void ShowPressedButtons(const ITarget& item, const IBuildable* buildable, bool canBeRepaired);
   void AdjustCrowdedButtons();
@@ -78,7 +75,7 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   void BeginDelete();
   void EndDelete();
   void ReleaseDelete();
-  void HoldDelete();
+  void DemolishIfDue();
 
   ItemDetails* details = nullptr;
   ui::Slider* healthBar = nullptr;
@@ -96,9 +93,10 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   const IUserChosenTargetHelper* _userChosenTargetHelper = nullptr;
   const SideSetup* _rules = nullptr;
   const ICruiser* _cruiser = nullptr;
+  const ButtonVisibilityFilters* _filters = nullptr;
   SceneObject* _buildMenu = nullptr;
   ISingleSoundPlayer* _soundPlayer = nullptr;
-  bool _isTutorial = false, _isDeleteKeyHeld = false;
+  bool _isDeleteKeyHeld = false;
   std::optional<float> _deleteHeldFor;  // in seconds; empty: the delete button isn't held, or has already worked
   ObservableValue<ITarget*> _selectedItem;
   Event<const IBuilding*> _demolishing;

@@ -23,19 +23,23 @@ static bool HasBuildersFor(const IBuilding& building, const ICruiser& cruiser) {
   return cruiser.IsAlive() && cruiser.DroneManager().CanSupportDroneConsumer(neededBuilders);
 }
 
-// A player who loses a builder bay may have too few builders for the chosen building until another bay is finished. Its
-// slots are hidden for that time, and then highlighted again if the player still has its details open.
-void UIManager::OnDroneNumChanged() {
-  const IBuildableWrapper<IBuilding>* const chosen = Args().PlayerCruiser.SelectedBuildingPrefab();
-  if (!chosen) return;
-  if (!HasBuildersFor(chosen->Buildable(), Args().PlayerCruiser)) return HideSlotsIfCannotAffordable();
+bool UIManager::AreDetailsOpen(const IBuilding& building) const {
+  const auto* const selected = std::get_if<IBuilding*>(&_selected);
+  return selected && *selected == &building;
+}
 
-  const auto* const shownBuilding = std::get_if<IBuilding*>(&_selected);
-  const bool areDetailsOpen = shownBuilding && *shownBuilding == &chosen->Buildable();
-  if (!areDetailsOpen) return;  // the player has gone on to something else
-  ISlotHighlighter& highlighter = Args().PlayerCruiser.SlotHighlighter();
-  const SlotSpecification& slots = chosen->Buildable().GetSlotSpecification();
-  if (!highlighter.AreHighlighted(slots.Type)) highlighter.HighlightAvailableSlots(slots);
+// Hides the slots for the chosen building while the player has too few builders for it.
+void UIManager::OnDroneNumChanged() {
+  ICruiser& player = Args().PlayerCruiser;
+  const IBuildableWrapper<IBuilding>* const chosen = player.SelectedBuildingPrefab();
+  if (!chosen) return;
+  const IBuilding& building = chosen->Buildable();
+  const SlotSpecification& slots = building.GetSlotSpecification();
+  if (!HasBuildersFor(building, player)) {
+    HideSlots();
+  } else if (AreDetailsOpen(building) && !player.SlotHighlighter().AreHighlighted(slots.Type)) {
+    player.SlotHighlighter().HighlightAvailableSlots(slots);
+  }
 }
 
 // Returns whether a cruiser has sunk. Nothing can be selected then, because a panel would cover the sinking cruiser.
@@ -43,7 +47,7 @@ bool UIManager::IsDecided() const { return !Args().PlayerCruiser.IsAlive() || !A
 
 void UIManager::HideCurrentlyShownMenu() {
   Args().DetailsManager.HideDetails();
-  HideSlotsIfCannotAffordable();
+  HideSlots();
   Args().BuildMenu.HideCurrentlyShownMenu();
   ForgetSelected();
 }
@@ -53,6 +57,15 @@ void UIManager::SelectBuildingGroup(BuildingCategory category) {
   HideItemDetails();
   _currentBuildingCategory = category;
   Args().BuildMenu.ShowBuildingGroupMenu(category);
+}
+
+// Returns whether a suitable slot is only taken by a building that was just destroyed. Such a slot is highlighted as
+// soon as it is free.
+static bool IsAnySoonFree(const ISlotAccessor& slots, const SlotSpecification& wanted) {
+  return std::ranges::any_of(slots.GetSlots(wanted), [](const ISlot* slot) {
+    const IBuilding* const building = slot->Building().Value();
+    return building && building->IsDestroyed();
+  });
 }
 
 void UIManager::SelectBuildingFromMenu(const IBuildableWrapper<IBuilding>& buildingWrapper) {
@@ -65,13 +78,7 @@ void UIManager::SelectBuildingFromMenu(const IBuildableWrapper<IBuilding>& build
     if (_hintDisplayer) _hintDisplayer->ShowHint(PLACE_BUILDING_HINT);
     return;
   }
-
-  // A building that was just destroyed frees its slot in a moment. The slot is highlighted as soon as it is free, so
-  // the player needs no warning.
-  const auto isSoonFree = [](const ISlot* slot) { return !slot->IsFree() && slot->Building().Value()->IsDestroyed(); };
-  const bool isAnySoonFree =
-      std::ranges::any_of(Args().PlayerCruiser.SlotAccessor().GetSlots(specification), isSoonFree);
-  if (isAnySoonFree) return;
+  if (IsAnySoonFree(Args().PlayerCruiser.SlotAccessor(), specification)) return;
 
   Args().SoundPlayer.PlaySound(data::PrioritisedSoundKeys::Events::Cruiser::NoBuildingSlotsLeft);
   highlighter.HighlightSlots(specification);
@@ -83,18 +90,18 @@ void UIManager::ShowFactoryUnits(IFactory& factory) {
   if (!isOwn || IsDecided()) return;
   const bool hasUnits = Args().BuildMenu.ShowUnitsMenu(factory);
   if (!hasUnits) return;
-  HideSlotsIfCannotAffordable();  // the slots were for a building, and its menu has just closed
+  HideSlots();  // the slots were for a building, and its menu has just closed
   if (factory.SelectedSound()) Args().UISoundPlayer.PlaySound(*factory.SelectedSound());
 }
 
 void UIManager::HideItemDetails() {
   Args().DetailsManager.HideDetails();
-  HideSlotsIfCannotAffordable();
+  HideSlots();
   ForgetSelected();
   _selectionChanged.Raise();
 }
 
-void UIManager::HideSlotsIfCannotAffordable() {
+void UIManager::HideSlots() {
   Args().PlayerCruiser.SlotHighlighter().UnhighlightSlots();
   Args().EnemyCruiser.SlotHighlighter().UnhighlightSlots();
   if (_hintDisplayer) _hintDisplayer->Withdraw(PLACE_BUILDING_HINT);  // the hint refers to highlighted slots

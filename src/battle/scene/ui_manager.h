@@ -44,7 +44,7 @@ class UIManager : public IUIManager {
   void ShowUnitDetails(IUnit& unit) override;
   void ShowCruiserDetails(ICruiser& cruiser) override;
   void HideItemDetails() override;
-  void HideSlotsIfCannotAffordable() override;
+  void HideSlotsIfCannotAffordable() override { HideSlots(); }
   void PeakBuildingDetails(IBuilding& building) override;
   void PeakUnitDetails(IUnit& unit) override;
   void UnpeakUnitDetails() override { ShowSelected(); }
@@ -58,6 +58,8 @@ class UIManager : public IUIManager {
  private:
   const ManagerArgs& Args() const { return _args.value(); }
   bool IsDecided() const;
+  bool AreDetailsOpen(const IBuilding& building) const;
+  void HideSlots();
   template <class TItem>
   void Select(TItem& item);
   void ShowSelected();

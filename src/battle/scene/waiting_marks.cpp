@@ -52,14 +52,15 @@ static const char* AdviceOn(WaitingMark::Cause cause) {
 }
 
 void WaitingMark::Show(const Reason& reason) {
-  const IDroneConsumer* const builders = waitingBuilding->DroneConsumer();  // for a factory, the builders of its unit
-  const Shown shown{.reason = reason, .numOfDronesRequired = builders ? builders->NumOfDronesRequired() : 0};
+  const IDroneConsumer* const consumer = waitingBuilding->DroneConsumer();
+  const int numOfDronesRequired = consumer ? consumer->NumOfDronesRequired() : 0;
+  const Shown shown{.reason = reason, .numOfDronesRequired = numOfDronesRequired};
   if (_shown == shown) return;
   _shown = shown;
 
   // The texts say either where the builders are or how many are needed.
   const IBuilding* const busy = reason.busyBuilding;
-  const std::string detail = busy ? busy->Name() : std::to_string(shown.numOfDronesRequired);
+  const std::string detail = busy ? busy->Name() : std::to_string(numOfDronesRequired);
   const std::string key = "BattleScene/Waits/" + std::string(NameOf(reason.cause));
   caption->SetText(texts::Fill(texts::Find(key), {detail}));
   icon->SetSprite(reason.cause == Cause::NoUnit ? factoryIcon : hourglassIcon);
@@ -133,7 +134,7 @@ void WaitingMarks::ShowLate(float) {
   IBuilding* const quickest = FindQuickestToBuild();
   if (!quickest) return UpdateReminder(nullptr);
 
-  _placed.clear();
+  _takenAreas.clear();  // each UpdateMark takes one for its mark
   // The mark with words comes first, so that the other marks make room for it.
   const WaitingMark& markWithWords = UpdateMark(*quickest, /*inWords=*/true);
   UpdateReminder(&markWithWords);
@@ -173,13 +174,13 @@ void WaitingMarks::UpdateReminder(const WaitingMark* quickest) {
   _canCall = quickest && quickest->CanCall();
   if (!_canCall) {
     _sinceReminderInS = 0;
-    if (couldCall) _callNotNeeded.Raise();
+    if (couldCall) _reminderObsolete.Raise();
     return;
   }
   _sinceReminderInS += GetScene().GetClock().DeltaTime();
   if (_sinceReminderInS < intervalInS) return;
   _sinceReminderInS = 0;
-  _callNeeded.Raise();
+  _reminderDue.Raise();
 }
 
 // Returns the waiting building that would be finished soonest, because builders are worth most there. Factories that
@@ -211,27 +212,29 @@ WaitingMark::Reason WaitingMarks::FindReason(const IBuilding& waiting) const {
   return {launchesAircraft ? Cause::NoSky : Cause::NoRoom};
 }
 
-// Returns where the builders are instead, or that there are too few.
+// Returns how many builders the busiest work has. That may be a repair, which has no building.
+static int FindMostBuilders(const IDroneManager& drones) {
+  int most = 0;
+  for (const IDroneConsumer* work : drones.DroneConsumers().Items()) most = std::max(most, work->NumOfDrones());
+  return most;
+}
+
+// Returns where most builders are instead, or that there are too few. In a tie, names the building ordered first,
+// because a guest's device doesn't know which one has priority.
 WaitingMark::Reason WaitingMarks::FindWhyNobodyBuilds(const IBuilding& waiting) const {
   using Cause = WaitingMark::Cause;
   const IDroneManager& drones = _cruiser->DroneManager();
   const bool canBeBuilt = waiting.DroneConsumer()->NumOfDronesRequired() <= drones.NumOfDrones();
   if (!canBeBuilt) return {Cause::Missing};
 
-  // Finds the work with the most builders. It may be a repair, which isn't in the list of buildings, so this looks for
-  // the highest number first, and then for the building that has it.
-  int mostBuilders = 0;
-  for (const IDroneConsumer* consumer : drones.DroneConsumers().Items()) {
-    mostBuilders = std::max(mostBuilders, consumer->NumOfDrones());
-  }
+  const int mostBuilders = FindMostBuilders(drones);
   if (mostBuilders == 0) return {Cause::Nobody};
 
-  // In a tie, names the building ordered first, because a guest's device doesn't know which one has priority.
   const std::vector<IBuilding*>& buildings = _cruiser->BuildingMonitor().AliveBuildings();
   const auto busiest = std::ranges::find_if(buildings, [mostBuilders](const IBuilding* building) {
     return building->DroneConsumer() && building->DroneConsumer()->NumOfDrones() == mostBuilders;
   });
-  if (busiest == buildings.end()) return {Cause::Repair};  // the only work without a building
+  if (busiest == buildings.end()) return {Cause::Repair};
   return {Cause::Building, *busiest};
 }
 
@@ -245,7 +248,7 @@ void WaitingMarks::Press(WaitingMark& pressed) {
   } else {
     // Hides the mark at once: a guest's builders arrive a moment later, and a second press would call all of them.
     pressed.waitedForS = 0;
-    _callNotNeeded.Raise();
+    _reminderObsolete.Raise();
     _commands->ToggleDroneFocus(*pressed.waitingBuilding);
   }
 }
@@ -260,7 +263,7 @@ void WaitingMarks::Place(WaitingMark& shown) {
   const Vector2 aboveBuilding = FindPlaceAbove(*shown.waitingBuilding, *camera, size, area);
   const Vector2 middle = FindRoom(aboveBuilding, size, area);
 
-  _placed.push_back(Bounds::Around(middle, size));
+  _takenAreas.push_back(Bounds::Around(middle, size));
   rect.SetOffset(middle);
   shown.GameObject().scale = {scale, scale};
   FadeWhereInTheWay(shown);
@@ -287,11 +290,10 @@ Bounds WaitingMarks::FindArea() const {
 Vector2 WaitingMarks::FindPlaceAbove(const IBuilding& building, const Camera& camera, Vector2 size,
                                      const Bounds& area) const {
   constexpr float gapInM = 0.3f;
-  const Vector2 foot = building.Position() + Vector2{0, building.HealthBar().Offset().y + gapInM};
+  const Vector2 aboveHealthBar = building.Position() + Vector2{0, building.HealthBar().Offset().y + gapInM};
   const Vector2 halfSize = size / 2;
-  const Vector2 footOnDisplay = ui::Rect::Of(GameObject()).FromScreen(camera.WorldToScreen(foot));
-  Vector2 middle = footOnDisplay + Vector2{0, halfSize.y};
-  middle.y = std::min(middle.y, area.max.y - halfSize.y);
+  Vector2 middle = ui::Rect::Of(GameObject()).FromScreen(camera.WorldToScreen(aboveHealthBar));
+  middle.y = std::min(middle.y + halfSize.y, area.max.y - halfSize.y);
 
   // A mark at the edge of the view is pushed inwards. One whose building is out of view stays with it.
   const bool isInView = middle.x > area.min.x && middle.x < area.max.x;
@@ -306,8 +308,8 @@ const Bounds* WaitingMarks::FindOverlapped(Vector2 middle, Vector2 size) const {
     const Vector2 distance = middle - other.Centre(), leastDistance = (size + other.Size()) / 2;
     return std::abs(distance.x) <= leastDistance.x - tolerance && std::abs(distance.y) <= leastDistance.y - tolerance;
   };
-  const auto found = std::ranges::find_if(_placed, overlaps);
-  return found == _placed.end() ? nullptr : &*found;
+  const auto found = std::ranges::find_if(_takenAreas, overlaps);
+  return found == _takenAreas.end() ? nullptr : &*found;
 }
 
 // Moves the mark above any marks that it overlaps, or to their right if there is no room above.

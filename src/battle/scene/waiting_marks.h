@@ -67,10 +67,10 @@ class WaitingMarks final : public Component {
                   ISingleSoundPlayer& soundPlayer);
   void ShowLate(float deltaTime) override;
   static bool Waits(const ICruiser& cruiser, const IBuilding& building);
-  // CallNeeded is raised every few seconds while a building is waiting for builders that the player could call.
-  // CallNotNeeded is raised when the player has called them, or when no building is waiting for a call any more.
-  const Event<>& CallNeeded() const { return _callNeeded; }
-  const Event<>& CallNotNeeded() const { return _callNotNeeded; }
+  // ReminderDue is raised every few seconds while a building is waiting for builders that the player could call.
+  // ReminderObsolete is raised when the player has called them, or when no building is waiting for a call any more.
+  const Event<>& ReminderDue() const { return _reminderDue; }
+  const Event<>& ReminderObsolete() const { return _reminderObsolete; }
 
  private:
   bool HasNoUnit(const IBuilding& building) const;
@@ -102,10 +102,10 @@ class WaitingMarks final : public Component {
   IUIManager* _uiManager = nullptr;
   ISingleSoundPlayer* _soundPlayer = nullptr;
   std::vector<WaitingMark*> _marks;  // marks without a building are hidden, and reused later
-  std::vector<Bounds> _placed;       // the areas of the marks placed so far in this frame
+  std::vector<Bounds> _takenAreas;   // by the marks placed so far in this frame
   bool _canCall = false;             // whether the player could call builders in the last frame
   float _sinceReminderInS = 0;       // or since the player could first call builders
-  Event<> _callNeeded, _callNotNeeded;
+  Event<> _reminderDue, _reminderObsolete;
 };
 
 }  // namespace warfleet::battle
