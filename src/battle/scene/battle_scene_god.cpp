@@ -86,8 +86,7 @@ Task<> BattleSceneGod::SetUp() {
   ChooseBattle(application);
 
   co_await ReadTemplates();
-  // The factory keeps the table until the program ends.
-  const ILocTable& storyStrings = *co_await LocTableFactory::Instance().LoadStoryTableAsync();
+  const ILocTable& storyStrings = LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::STORY);
   const std::unique_ptr<BattleSceneHelper> helper =
       CreateHelper(application, GetScene().Make<PrefabFetcher>(), storyStrings);
   const BattlePlace place = helper->GetPlace();

@@ -1,6 +1,5 @@
 #include "battle/scene/battle_view.h"
 
-#include "battle/combat/user_target.h"
 #include "battle/factories.h"
 #include "battle/hulls/cruiser_deaths.h"
 #include "battle/hulls/slots.h"
@@ -23,7 +22,6 @@
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
 #include "data/model/loadout.h"
-#include "data/model/settings.h"
 #include "engine/drawing/camera.h"
 #include "engine/files/preferences.h"
 #include "engine/objects/fields.h"
@@ -45,7 +43,7 @@ void BattleView::AddFields(Fields& fields) {
   fields.Add("targetIndicator", _targetIndicator);
 }
 
-void BattleView::Prepare(BattleSetup& setup, ISettingsManager& settingsManager) {
+void BattleView::Prepare(BattleSetup& setup, ISettingsManager& settings) {
   Scene& scene = GetScene();
   if (setup.rules.mode == GameMode::Tutorial) {
     _uiManager = &scene.Make<LimitableUIManager>(_uiManagerPermissions);
@@ -56,13 +54,11 @@ void BattleView::Prepare(BattleSetup& setup, ISettingsManager& settingsManager) 
   setup.uiManager = _uiManager;
   setup.highlightableFilter = _slotPermitter;  // null outside the tutorial: any free slot may be highlighted
   setup.targetIndicator = _targetIndicator;
-  setup.settingsManager = &settingsManager;
-  // Runs while the battle is being created. Keeps the whole camera for Show, and gives the battle only the part that
-  // moves it.
-  setup.makeCamera = [this, &settingsManager](ICruiser& mine, ICruiser& theirs,
-                                              IFactoryProvider& factories) -> ICameraFocuser& {
-    _camera.emplace(
-        _cameraInitialiser->Initialise(settingsManager, mine, theirs, _navigation, factories.UpdaterProvider()));
+  setup.settingsManager = &settings;
+  // The battle calls this as soon as it has created both cruisers.
+  setup.makeCamera = [this, &settings](ICruiser& mine, ICruiser& theirs, auto& factories) -> ICameraFocuser& {
+    IUpdaterProvider& updaters = factories.UpdaterProvider();
+    _camera.emplace(_cameraInitialiser->Initialise(settings, mine, theirs, _navigation, updaters));
     return _camera->CameraFocuser;
   };
 }
@@ -76,11 +72,7 @@ void BattleView::Show(Battle& battle, const Args& args) {
     _hud->SwapSides(_menu->OpenButton());
     _navigationButtons->SwapSides();
   }
-  // Pressing a captain's portrait moves the camera, too.
-  for (NavigationButtonsPanel* buttons : {_navigationButtons, &_hud->Captains()}) {
-    buttons->Initialise(_navigation.NavigationButtonsFilter, _camera->CameraFocuser,
-                        battle.Factories().Sound().UISoundPlayer());
-  }
+  ConnectNavigationButtons();
 
   auto& navigationManager = scene.Make<NavigationPermitterManager>(_navigation);
   auto& focusHelper =
@@ -99,12 +91,21 @@ void BattleView::Show(Battle& battle, const Args& args) {
 bool BattleView::IsTutorial() const { return _battle->Context().rules.mode == GameMode::Tutorial; }
 bool BattleView::IsMatch() const { return _battle->Context().rules.IsMatch(); }
 
+// Pressing a captain's portrait moves the camera, too.
+void BattleView::ConnectNavigationButtons() {
+  ISingleSoundPlayer& soundPlayer = _battle->Factories().Sound().UISoundPlayer();
+  for (NavigationButtonsPanel* buttons : {_navigationButtons, &_hud->Captains()}) {
+    buttons->Initialise(_navigation.NavigationButtonsFilter, _camera->CameraFocuser, soundPlayer);
+  }
+}
+
 void BattleView::ShowHud(const Args& args, IPlayerCruiserFocusHelper& focusHelper,
                          NavigationPermitterManager& navigationManager, ITime& time) {
   const data::GameModel& game = args.data.GetGameModel();
+  const bool mayMeetSameCaptain = IsMatch();
   const Commander player{.name = data::DisplayName(game.PlayerName),
                          .portrait = ui::PortraitOf(game.PlayerLoadout->CaptainName()),
-                         .isMarked = IsMatch()};
+                         .isMarked = mayMeetSameCaptain};
   const Commander enemy{.name = args.place.enemyName, .portrait = ui::PortraitOf(args.place.captain.PrefabName())};
   _hud->Initialise({.battle = *_battle,
                     .uiManager = *_uiManager,
@@ -189,18 +190,20 @@ void BattleView::ListenToKeys(const Args& args, IPlayerCruiserFocusHelper& focus
                           .canChangeSpeed = !IsMatch()});
 }
 
+// Both players of a match see the same clouds, because their devices derive the same seed. All builds of the game use
+// the same standard library, and so the same std::hash.
+static uint64_t SeedOfWeather(const BattlePlace& place, const BattleRules& rules) {
+  const std::string names = place.sky + rules.sides[0].hull.PrefabName() + rules.sides[1].hull.PrefabName();
+  return std::hash<std::string>()(names);
+}
+
 void BattleView::ShowSky(const BattlePlace& place) {
   const SceneObject& background =
       place.isSideQuestBackground ? PrefabFetcher().GetPrefab(data::SideQuestBackgroundImageStatsKey(place.background))
                                   : PrefabFetcher().GetPrefab(data::LevelBackgroundImageStatsKey(place.background));
 
-  // Both players of a match see the same clouds, because their devices derive the same seed: all builds of the game use
-  // the same standard library, and so the same std::hash.
-  const auto& sides = _battle->Context().rules.sides;
-  const std::string seed = place.sky + sides[0].hull.PrefabName() + sides[1].hull.PrefabName();
-  Random randomOfMatch(std::hash<std::string>()(seed));
+  Random randomOfMatch(SeedOfWeather(place, _battle->Context().rules));
   Random& weather = IsMatch() ? randomOfMatch : Random::Shared();
-
   _sky->Initialise(*Camera::Main(GetScene()), place.sky, background.Get<BackgroundImageStats>(),
                    _battle->Factories().UpdaterProvider().PerFrameUpdater(), weather);
 }

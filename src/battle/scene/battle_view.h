@@ -55,7 +55,7 @@ class BattleView final : public Component {
   };
   void AddFields(Fields& fields) override;
   // Call Prepare before creating the battle, which needs parts of the display, and Show afterwards.
-  void Prepare(BattleSetup& setup, ISettingsManager& settingsManager);
+  void Prepare(BattleSetup& setup, ISettingsManager& settings);
   void Show(Battle& battle, const Args& args);
   TutorialParts PartsForTutorial();
   UIManager& GetUIManager() const { return *_uiManager; }
@@ -64,6 +64,7 @@ class BattleView final : public Component {
  private:
   bool IsTutorial() const;
   bool IsMatch() const;
+  void ConnectNavigationButtons();
   void ShowHud(const Args& args, IPlayerCruiserFocusHelper& focusHelper, NavigationPermitterManager& navigationManager,
                ITime& time);
   void ShowSky(const BattlePlace& place);

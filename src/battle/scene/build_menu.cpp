@@ -8,7 +8,6 @@
 #include "battle/scene/buildable_sorters.h"
 #include "battle/scene/click_handlers.h"
 #include "core/i_sound_players.h"
-#include "data/content/static_data.h"
 #include "data/model/loadout.h"
 #include "engine/base/enums.h"
 #include "engine/objects/fields.h"

@@ -54,7 +54,7 @@ bool BuildableButtonController::IsMatch() const { return _shouldBeEnabledFilter-
 // Fades the card if it can't be used, and turns the number of drones red if the cruiser doesn't have that many.
 void BuildableButtonController::UpdateEnabled() {
   static constexpr Colour red{1, 0.42f, 0.3f, 2.2f};  // the high alpha keeps the number bright on a faded card
-  SetEnabled(IsMatch());
+  SetEnabled(CanBuild());
   droneLevel->SetColour(_shouldBeEnabledFilter->HasDronesFor(*_buildable, _variant) ? ui::Cream : red);
 }
 
@@ -65,7 +65,7 @@ void BuildableButtonController::SetIsSelected(bool isSelected) {
 
 void BuildableButtonController::OnClicked() {
   ElementWithClickSound::OnClicked();
-  HandleClick(IsMatch());
+  HandleClick(CanBuild());
 }
 
 // Shows a card's details while the mouse hovers over it. Fingers can't hover, and dragging a card past others doesn't
@@ -100,17 +100,17 @@ void BuildingButtonController::OnSwitchedOff() {
   AimAt(nullptr);
 }
 
+// Chooses the building as soon as the button is pressed, so that it can be dragged.
 bool BuildingButtonController::OnPointer(const PointerEvent& event) {
   const bool isTaken = BuildableButtonController::OnPointer(event);
+  const bool isPressed = event.kind == Kind::Down && event.button == 0;
+  if (isPressed) {
+    HandleClick(CanBuild());
+    _isChosenByPress = true;  // the click that follows must not choose it again
+  }
+
   switch (event.kind) {
-    case Kind::Down:
-      if (event.button == 0) {
-        const bool canBuild = IsMatch();  // with the filter for what the player can build
-        HandleClick(canBuild);            // at once, so that the building can be dragged
-        _isChosenByPress = true;          // the click that follows must not choose it again
-      }
-      return isTaken;
-    case Kind::BeginDrag: return IsSelected() && IsMatch();  // chosen by the press, and can be built
+    case Kind::BeginDrag: return IsSelected() && CanBuild();
     case Kind::Drag:
     case Kind::EndDrag: Drag(event); return true;
     default: return isTaken;

@@ -37,6 +37,7 @@ class BuildableButtonController : public ui::ElementWithClickSound, public virtu
   void InitialiseButton(ISingleSoundPlayer& soundPlayer, const IBuildable& buildable, const SceneObject& look,
                         const Variant* variant, IBuildableFilter& shouldBeEnabledFilter);
   void UpdateEnabled();
+  bool CanBuild() const { return IsMatch(); }
   bool Disable() const override { return false; }
   void OnClicked() override;
   virtual void HandleClick(bool isButtonEnabled) = 0;

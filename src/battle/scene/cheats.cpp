@@ -101,15 +101,14 @@ void AdminPanel::DvorakHotkeys() {
   hotkeys.Ultras = I;
 
   // The menus share keys: one key for the first button of every menu, another for the second, and so on.
-  const auto assign = [](KeyCode key, auto&... buttons) { ((buttons = key), ...); };  // gives all the same key
-  assign(Quote, hotkeys.DroneStation, hotkeys.ShipTurret, hotkeys.Artillery, hotkeys.Shield, hotkeys.Vuravediv,
-         hotkeys.Bomber, hotkeys.AttackBoat);
-  assign(Comma, hotkeys.AirFactory, hotkeys.AirTurret, hotkeys.Railgun, hotkeys.Booster, hotkeys.NukeLauncher,
-         hotkeys.Gunship, hotkeys.Frigate);
-  assign(Period, hotkeys.NavalFactory, hotkeys.Mortar, hotkeys.RocketLauncher, hotkeys.StealthGenerator,
-         hotkeys.Ultralisk, hotkeys.Fighter, hotkeys.Destroyer);
-  assign(P, hotkeys.SamSite, hotkeys.SpySatellite, hotkeys.KamikazeSignal, hotkeys.Ruvori);
-  assign(Y, hotkeys.TeslaCoil, hotkeys.ControlTower, hotkeys.Broadsides);
+  hotkeys.DroneStation = hotkeys.ShipTurret = hotkeys.Artillery = hotkeys.Shield = hotkeys.Vuravediv = Quote;
+  hotkeys.Bomber = hotkeys.AttackBoat = Quote;
+  hotkeys.AirFactory = hotkeys.AirTurret = hotkeys.Railgun = hotkeys.Booster = hotkeys.NukeLauncher = Comma;
+  hotkeys.Gunship = hotkeys.Frigate = Comma;
+  hotkeys.NavalFactory = hotkeys.Mortar = hotkeys.RocketLauncher = hotkeys.StealthGenerator = Period;
+  hotkeys.Ultralisk = hotkeys.Fighter = hotkeys.Destroyer = Period;
+  hotkeys.SamSite = hotkeys.SpySatellite = hotkeys.KamikazeSignal = hotkeys.Ruvori = P;
+  hotkeys.TeslaCoil = hotkeys.ControlTower = hotkeys.Broadsides = Y;
   Data().SaveGame();
 }
 

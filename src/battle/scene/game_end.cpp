@@ -52,13 +52,14 @@ void BattleCompletionHandler::RememberCruisers(const ICruiser& mine, const ICrui
   _applicationModel.LastOpponent = FittedOut(theirs);
 }
 
-// Once a cruiser has sunk, leaving the battle doesn't change the result.
 void BattleCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel, int64_t destructionScore) {
   if (_isCompleted) return;
   _isCompleted = true;
-  if (!IsDecided()) Decide(wasVictory, destructionScore, {.kind = "Flight"});  // the player has fled
+  const bool isFleeing = !IsDecided();
+  if (isFleeing) Decide(wasVictory, destructionScore, {.kind = "Flight"});
   const bool isWon = _wasVictory.value();
   _battleCompleted.Raise();
+
   _applicationModel.ShowPostBattleScreen = _applicationModel.Mode != GameMode::CoinBattle;
   _time.SetTimeScale(1);
 
@@ -138,8 +139,7 @@ WorstEnemy::Defence* WorstEnemy::DefenceOf(const IBuilding& building) {
   }
 }
 
-// Notes which defences stand, and which buildings are late: those that wait for builders that the player could have
-// called.
+// Notes which defences stand, and which buildings are late.
 void WorstEnemy::NoteLateBuildings() {
   _againstShips = _againstAircraft = {};
   _lateForRepairs = nullptr;
@@ -246,7 +246,7 @@ GameEndMonitor::GameEndMonitor(ICruiserDestroyedMonitor& cruiserDestroyedMonitor
          });
   Listen(battleCompletionHandler.BattleCompleted(), [this, &gameEndHandler] {
     gameEndHandler.HandleGameEnd();
-    _gameEnded.Raise();  // the second time if a cruiser has sunk, which listeners must allow for
+    _gameEnded.Raise();
     StopListening();
   });
 }

@@ -108,7 +108,8 @@ class GameEndMonitor final : public Listener {
  public:
   GameEndMonitor(ICruiserDestroyedMonitor& cruiserDestroyedMonitor, IBattleCompletionHandler& battleCompletionHandler,
                  GameEndHandler& gameEndHandler, const DestructionStatistics& statistics);
-  const Event<>& GameEnded() const { return _gameEnded; }  // raised again when the scene is left
+  // Raised when a cruiser sinks, and again when the scene is left, which listeners must allow for.
+  const Event<>& GameEnded() const { return _gameEnded; }
 
  private:
   Event<> _gameEnded;

@@ -168,8 +168,8 @@ void HintManager::OnOwnMove(BuildingMove move) {
     _hintDisplayer.HideHint(attack.factoryHint);
     _hintDisplayer.HideHint(attack.unitHint);
   };
-  // After a new gun, MEANWHILE_HINT advises to build something else first. Anything but a gun follows that advice.
-  if (move != BuildingMove::Offensive) _hintDisplayer.HideHint(MEANWHILE_HINT);
+  const bool isGun = move == BuildingMove::Offensive;
+  if (!isGun) _hintDisplayer.HideHint(MEANWHILE_HINT);  // which advised to build something else first
   switch (move) {
     case BuildingMove::Offensive: _hintDisplayer.ShowHint(FindHintAfterGun()); break;
     case BuildingMove::Builders: _hintDisplayer.HideHint(MORE_BUILDERS_HINT); break;

@@ -18,7 +18,6 @@ namespace warfleet::battle {
 
 class IBuilding;
 class ICruiser;
-class ICruiserController;
 class ICruiserDamageMonitor;
 class IExplanationPanel;
 class IUnit;

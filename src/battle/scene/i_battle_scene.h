@@ -8,9 +8,6 @@
 #include "core/observable.h"
 #include "engine/input/input.h"
 
-namespace warfleet {
-class ICamera;
-}  // namespace warfleet
 namespace warfleet::data {
 struct Downfall;
 }
@@ -20,7 +17,6 @@ class ISlidingPanel;
 
 namespace warfleet::battle {
 
-class ICameraFocuser;
 class ICruiser;
 class IFactory;
 class ITarget;

@@ -9,7 +9,6 @@
 namespace warfleet {
 class Camera;
 class FillImage;
-class IRandomGenerator;
 class Picture;
 class SpriteRenderer;
 }  // namespace warfleet
