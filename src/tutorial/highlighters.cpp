@@ -86,10 +86,13 @@ void RectangleImage::OnCreated() {
 void RectangleImage::UpdatePosition(const HighlightArgs& args) {
   const ui::Rect& parent = ui::Rect::Of(*GameObject().Parent());
   const float pixelsPerUnit = parent.PixelsPerUnit();
-  const float thicknessInPixels = _thickness * pixelsPerUnit;
-  // This is one side of the frame. It also covers the corner where it meets the next side.
-  const Vector2 sizeInPixels = _isUpright ? Vector2{thicknessInPixels, args.Size().y + thicknessInPixels}
-                                          : Vector2{args.Size().x + thicknessInPixels, thicknessInPixels};
+  const float thickness = _thickness * pixelsPerUnit;
+  Vector2 sizeInPixels = args.Size() + Vector2{thickness, thickness};  // covers the corner with the next side, too
+  if (_isUpright) {
+    sizeInPixels.x = thickness;
+  } else {
+    sizeInPixels.y = thickness;
+  }
   const Vector2 positionInPixels = FindPosition(args, sizeInPixels);
   _rect->SetSize(sizeInPixels / pixelsPerUnit);
   _rect->SetOffset(parent.FromScreen(positionInPixels) - parent.Box().min);  // from the parent's lower left corner
@@ -210,17 +213,21 @@ ArrowHighlighter::Pose ArrowHighlighter::FindPose(const HighlightArgs& args) con
   return usual;
 }
 
-bool ArrowHighlighter::HasRoom(const Pose& pose) const {
+// Returns the box around the turned arrow.
+Bounds ArrowHighlighter::AreaOf(const Pose& pose) const {
   const Vector2 size = Vector2{picture->width, picture->height + gap + swing} * PixelsPerUnit();
   const Vector2 towardsTail = -UnitVector(pose.angle);
   const Vector2 tail = pose.head + towardsTail * size.y;
   const Vector2 toSide = Vector2{-towardsTail.y, towardsTail.x} * (size.x / 2);
-  Bounds box{pose.head, pose.head};  // around the four corners of the turned arrow
+  Bounds box{pose.head, pose.head};
   for (const Vector2 corner : {pose.head + toSide, pose.head - toSide, tail + toSide, tail - toSide}) {
     box.Include(corner);
   }
+  return box;
+}
 
-  const Bounds screen = WholeScreen();
+bool ArrowHighlighter::HasRoom(const Pose& pose) const {
+  const Bounds box = AreaOf(pose), screen = WholeScreen();
   if (!screen.Contains(box.min) || !screen.Contains(box.max)) return false;
   return std::ranges::none_of(keepsClearOf, [&box](ui::Rect* panel) {
     return panel->GameObject().IsActiveInScene() && panel->ScreenBox().Overlaps(box);

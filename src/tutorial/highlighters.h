@@ -151,6 +151,7 @@ class ArrowHighlighter final : public Component, public virtual ICoreHighlighter
     float angle;
   };
   Pose FindPose(const HighlightArgs& args) const;
+  Bounds AreaOf(const Pose& pose) const;
   bool HasRoom(const Pose& pose) const;
   void Place();
   float PixelsPerUnit() const;

@@ -14,7 +14,6 @@
 #include "battle/scene/hud_panels.h"
 #include "battle/scene/navigation_buttons.h"
 #include "battle/scene/waiting_marks.h"
-#include "core/camera.h"
 #include "core/input.h"
 #include "core/string_tables.h"
 #include "data/content/static_prefab_keys.h"
@@ -79,9 +78,9 @@ Task<> Tutorial::Play() {
 }
 
 void Tutorial::Prepare() {
-  data::DataProvider& data = data::ApplicationModelProvider::ApplicationModel().GetDataProvider();
-  data.GetGameModel().HasAttemptedTutorial = true;  // set now, because the player may leave early
-  data.SaveGame();
+  data::DataProvider& provider = data::ApplicationModelProvider::ApplicationModel().GetDataProvider();
+  provider.GetGameModel().HasAttemptedTutorial = true;  // set now, because the player may leave early
+  provider.SaveGame();
 
   constexpr int extraDrones = 4;
   _panel = &_parts->hud.Explanation();
@@ -247,19 +246,23 @@ Task<> Tutorial::FocusDrones() {
   co_await Order(BuildingCategory::Offence, Buildings::Artillery, {.Type = SlotType::Platform},
                  texts::Fill(WordsOf("Steps/DroneFocus/ConstructArtillery"), {artillery}));
   co_await Explain("Steps/DroneFocus/BuildSpeedExplanation");
+  co_await ShowBuildersButton();
 
+  _parts->navigation.HotkeyFilter.SetIsMatch(true);
+  co_await LetTry("Steps/DroneFocus/SwitchBuilderFocus", {artillery, station});
+  _parts->uiManager.HideCurrentlyShownMenu();
+}
+
+// Shows the player the button that calls builders to a selected building. Everything in the highlighted area can be
+// pressed, so the waiting marks are hidden.
+Task<> Tutorial::ShowBuildersButton() {
   _parts->uiManagerPermissions = {.CanShowItemDetails = true, .CanDismissItemDetails = true};
-  // The player can press everything in the highlighted area, so no waiting mark may be there.
   SceneObject& marks = _parts->hud.GetWaitingMarks().GameObject();
   marks.SetActive(false);
   co_await SelectLastStarted();
   co_await Explain("Steps/DroneFocus/ClickBuildersButton", On(_parts->hud.ItemDetails().ToggleDronesButton()),
                    Dismiss::Ok, {texts::Find("BattleScene/ToggleDronesButton")});
   marks.SetActive(true);
-
-  _parts->navigation.HotkeyFilter.SetIsMatch(true);
-  co_await LetTry("Steps/DroneFocus/SwitchBuilderFocus", {artillery, station});
-  _parts->uiManager.HideCurrentlyShownMenu();
 }
 
 // Makes the player select the building that was started last.
@@ -298,7 +301,7 @@ Task<> Tutorial::Win() {
 // ---------------------------------------------------------------- steps
 
 template <class... Events>
-Completion<> Tutorial::Next(const Events&... events) {
+Completion<> Tutorial::EitherOf(const Events&... events) {
   Completion<> raised;
   const auto set = [raised] {
     if (!raised.IsDone()) raised.Set();
@@ -359,7 +362,7 @@ Task<> Tutorial::Build(BuildingCategory category, const IPrefabKey& key, SlotSpe
   co_await WaitUntilCompleted(building);
 }
 
-// Only permits the given category, building and slot.
+// Has the player order a building, and returns it. Only permits the given category, building and slot.
 Task<IBuilding*> Tutorial::Order(BuildingCategory category, const IPrefabKey& key, SlotSpecification wanted,
                                  std::string text) {
   SayWords(text);
@@ -372,7 +375,7 @@ Task<IBuilding*> Tutorial::Order(BuildingCategory category, const IPrefabKey& ke
 
   IBuildableButton& card = CardOf(category, key);
   _highlighted = On(card);
-  co_await Next(card.Clicked(), slot.Building().ValueChanged());  // the player may also drag the card to the slot
+  co_await EitherOf(card.Clicked(), slot.Building().ValueChanged());  // the player may also drag the card to the slot
   if (!slot.Building().Value()) {
     _highlighted = On(slot);
     co_await Next(slot.Building().ValueChanged());

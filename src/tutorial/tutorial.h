@@ -61,6 +61,7 @@ class Tutorial final : public Component {
   Task<> RepelEnemy(battle::IFactory& factory, battle::IUnit& unit);
   Task<> HurryAircraft(battle::IUnit& unit);
   Task<> FocusDrones();
+  Task<> ShowBuildersButton();
   Task<> SelectLastStarted();
   Task<> ChangeSpeed();
   Task<> Win();
@@ -81,7 +82,8 @@ class Tutorial final : public Component {
   void SayWords(const std::string& words);
   static std::string WordsOf(const std::string& key);  // the text for the current input device: mouse, touch or keys
   template <class... Events>
-  Completion<> Next(const Events&... events);  // completes with the first of these events
+  Completion<> EitherOf(const Events&... events);  // completes with the first of these events
+  Completion<> Next(const auto& event) { return EitherOf(event); }
 
   Place On(IHighlightable& element) const;
   Place On(const battle::ITarget& target) const;
