@@ -174,12 +174,13 @@ class ProductionTest final : public Component, public ITestScenario {
         helper.CreateSides(centre - Vector2{offsetInM, 0}, centre + Vector2{offsetInM, 0},
                            {.buildSpeedMultiplier = 2, .numOfDrones = numOfDrones}));
     Prepare(_left, helper);
-    if (_right.unit.root) {
+    const bool hasTwoFactories = _right.unit.root;
+    if (hasTwoFactories) {
       Prepare(_right, helper);
       _heading->text = fmt::format("Drones: {}  {} vs {}", numOfDrones, _left.unit.root->name, _right.unit.root->name);
       PlaceFactory(_left, _right, helper, sides.blues).StartConstruction();
       PlaceFactory(_right, _left, helper, sides.reds).StartConstruction();
-    } else {  // without a unit, the right side has two rows of defences
+    } else {
       PlaceFactoryAgainstDefences(helper, sides);
     }
     ShowKills(_left, _right);
@@ -228,33 +229,37 @@ class ProductionTest final : public Component, public ITestScenario {
     return std::max(0.0f, extraCost) / static_cast<float>(numOfDrones) * 0.5f;
   }
 
-  // The factory only starts once all defences are complete.
   void PlaceFactoryAgainstDefences(Helper& helper, const Helper::Sides& sides) {
     Factory& factory = PlaceFactory(_left, _right, helper, sides.blues);
     _defences = SpawnDefences(helper, sides.reds);
     int cost = 0;
     for (Buildable* defence : _defences) {
       cost += CostOf(*defence);
-      Listen(defence->CompletedBuildable(), [this, &factory] {
-        ++_numOfCompletedDefences;
-        if (_numOfCompletedDefences == _defences.size()) factory.StartConstruction();
-      });
-      Listen(defence->Destroyed(), [this] {
-        if (std::ranges::all_of(_defences, &Buildable::IsDestroyed)) End();
-      });
+      WatchDefence(*defence, factory);
     }
     _heading->text = fmt::format("Drones: {}  AA: {}  SS: {}", numOfDrones, numOfBasicDefences, numOfAdvancedDefences);
     _left.plate->text = fmt::format("Building cost (drone seconds): {}", cost);
   }
 
-  std::vector<Buildable*> SpawnDefences(Helper& helper, const BuildableInitialisationArgs& args) const {
+  // The factory only starts once all defences are complete.
+  void WatchDefence(Buildable& defence, Factory& factory) {
+    Listen(defence.CompletedBuildable(), [this, &factory] {
+      ++_numOfCompletedDefences;
+      if (_numOfCompletedDefences == _defences.size()) factory.StartConstruction();
+    });
+    Listen(defence.Destroyed(), [this] {
+      if (std::ranges::all_of(_defences, &Buildable::IsDestroyed)) End();
+    });
+  }
+
+  std::vector<Buildable*> SpawnDefences(Helper& helper, const BuildableInitialisationArgs& reds) const {
     constexpr float spacing = 4;
-    constexpr Vector2 gap{3, 0};
-    Vector2 at = args.ParentCruiser.Position();
-    std::vector<Buildable*> all = SpawnRow(helper, args, *_basicDefence.root, numOfBasicDefences, at, spacing);
-    if (!all.empty()) at = all.back()->Position();
+    constexpr Vector2 gap{3, 0};  // to the right, away from the enemy
+    const Vector2 start = reds.ParentCruiser.Position();
+    std::vector<Buildable*> all = SpawnRow(helper, reds, *_basicDefence.root, numOfBasicDefences, start, spacing);
+    const Vector2 end = all.empty() ? start : all.back()->Position();
     const std::vector<Buildable*> advanced =
-        SpawnRow(helper, args, *_advancedDefence.root, numOfAdvancedDefences, at + gap, spacing);
+        SpawnRow(helper, reds, *_advancedDefence.root, numOfAdvancedDefences, end + gap, spacing);
     all.insert(all.end(), advanced.begin(), advanced.end());
     return all;
   }

@@ -1,5 +1,4 @@
 // Scenes with turret barrels that fire on their own, without a building around them.
-#include "battle/buildables/turrets/turret_buildings.h"
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/combat/target_chain.h"
 #include "sandbox/test_god.h"

@@ -1,8 +1,6 @@
 // Scenes with cruisers: their slots, their buildings, and how they sink.
 #include "battle/buildables/boosts.h"
 #include "battle/buildables/building.h"
-#include "battle/buildables/turrets/turret_buildings.h"
-#include "battle/buildables/units/ships.h"
 #include "battle/combat/ship_deaths.h"
 #include "battle/hulls/cruiser.h"
 #include "battle/hulls/cruiser_deaths.h"
@@ -150,9 +148,9 @@ class SlotReplacer final : public Component {
   void AddFields(Fields& fields) override { fields.Add("slotPrefab", slotPrefab); }
   void OnStart() override {
     constexpr std::string_view prefix = "slot-";  // the slot's kind follows: "slot-Deck-2-AntiAir"
-    for (Slot* oldSlot : FindAll<Slot>(GetScene())) {
+    const std::vector<Slot*> oldSlots = FindAll<Slot>(GetScene());
+    for (const Slot* oldSlot : oldSlots) {
       SceneObject& oldObject = oldSlot->GameObject();
-      // The new slots may look different, because the scene chooses their template.
       SceneObject& newObject = Templates::Clone(*slotPrefab.root, *oldObject.Parent());
       newObject.name = oldObject.name;
       newObject.at = oldObject.at;
@@ -367,7 +365,6 @@ class CruiserDeathTransitionTestGod final : public CruiserDeathTestGod {
       CruiserDeathExplosion& death = CreateDeath(cruiser, GetScene(), cruiser.GetFaction());
       const Vector2 position = cruiser.Position();
       cruiser.GameObject().Remove();
-      // The explosions hide the change. By default, they are near the scene's origin, where the cruiser is.
       ExplosionPoolProvider& explosions = helper.FactoryProvider().PoolProviders().ExplosionPoolProvider();
       if (showArtilleryExplosion) explosions.GetPool(ExplosionKind::Large).GetItem(explosionPosition);
       if (showNukeExplosion) explosions.GetPool(ExplosionKind::Huge).GetItem(explosionPosition);
@@ -379,7 +376,7 @@ class CruiserDeathTransitionTestGod final : public CruiserDeathTestGod {
   float deathTimeInS = 1;
   bool showArtilleryExplosion = true;
   bool showNukeExplosion = false;
-  Vector2 explosionPosition{0, 1};
+  Vector2 explosionPosition{0, 1};  // the cruiser is at the scene's origin
 };
 
 const RegisterComponents<AllCruiserDeathsTestGod, SlotBoostersTestGod, DamagedCruisersTestGod, LostBuildingsTestGod,

@@ -93,8 +93,9 @@ class LascannonFlapAnimationTestGod final : public Component {
 class SeaSplashTestGod final : public TestGodBase {
  protected:
   void Setup(Helper& helper) override {
-    auto& aircraft = First<TestAircraftController>();  // has to crash, because its wreck splashes, too
-    Listen(aircraft.CompletedBuildable(), [&aircraft] { aircraft.TakeDamage(aircraft.MaxHealth(), nullptr); });
+    auto& aircraft = First<TestAircraftController>();
+    const auto crash = [&aircraft] { aircraft.TakeDamage(aircraft.MaxHealth(), nullptr); };
+    Listen(aircraft.CompletedBuildable(), crash);
     helper.Start(aircraft, Faction::Blues);
 
     auto& stats = GetScene().Make<ProjectileStats>();

@@ -225,31 +225,30 @@ void Helper::SetupCruiser(Cruiser& cruiser, Faction faction) const {
   });
 }
 
-void Helper::InitialiseBarrel(BarrelController& barrel, const BarrelParts& parts) const {
+void Helper::InitialiseBarrel(BarrelController& barrel, BarrelParts parts) const {
   const BuildableInitialisationArgs& args = ArgsOf(parts.faction);
   BoostProviders& noBoosts = args.CruiserSpecificFactories.GlobalBoostProviders().DummyBoostProviders;
 
-  // Uses the given parts, and a simple default for each missing one.
-  auto& movements = _factoryProvider->MovementControllerFactory();
-  auto& targets = _factoryProvider->Targets();
-  ITargetFilter& targetFilter =
-      parts.targetFilter ? *parts.targetFilter : targets.CreateDummyTargetFilter(/*isMatchResult=*/false);
-  IAngleCalculator& angleCalculator = parts.angleCalculator ? *parts.angleCalculator : _scene.Make<AngleCalculator>();
-  const float turningSpeed = barrel.GetTurretStats().TurretRotateSpeedInDegrees();
-  IRotationMovementController& rotation =
-      parts.rotationMovementController ? *parts.rotationMovementController
-                                       : movements.CreateRotationMovementController(turningSpeed, barrel.GameObject());
+  // Each missing part gets a simple default.
+  if (!parts.targetFilter)
+    parts.targetFilter = &_factoryProvider->Targets().CreateDummyTargetFilter(/*isMatchResult=*/false);
+  if (!parts.angleCalculator) parts.angleCalculator = &_scene.Make<AngleCalculator>();
+  if (!parts.rotationMovementController) {
+    const float turningSpeed = barrel.GetTurretStats().TurretRotateSpeedInDegrees();
+    auto& movements = _factoryProvider->MovementControllerFactory();
+    parts.rotationMovementController = &movements.CreateRotationMovementController(turningSpeed, barrel.GameObject());
+  }
 
   static const DummyPositionFinder aimsAtCentre;
   static DummyAccuracyAdjuster neverMisses;
   barrel.Initialise({
       .Updater = _factoryProvider->UpdaterProvider().PerFrameUpdater(),
-      .TargetFilter = targetFilter,
+      .TargetFilter = *parts.targetFilter,
       .TargetPositionPredictor = _factoryProvider->TargetPositionPredictorFactory().CreateDummyPredictor(),
-      .AngleCalculator = angleCalculator,
+      .AngleCalculator = *parts.angleCalculator,
       .AttackablePositionFinder = aimsAtCentre,
       .AccuracyAdjuster = neverMisses,
-      .RotationMovementController = rotation,
+      .RotationMovementController = *parts.rotationMovementController,
       .MinRangeInM = {},
       .AngleLimiter = AngleLimiter::Dummy(),
       .FactoryProvider = *_factoryProvider,

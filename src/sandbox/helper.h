@@ -185,7 +185,7 @@ class Helper final {
     battle::IAngleCalculator* angleCalculator = nullptr;
     battle::IRotationMovementController* rotationMovementController = nullptr;
   };
-  void InitialiseBarrel(battle::BarrelController& barrel, const BarrelParts& parts) const;
+  void InitialiseBarrel(battle::BarrelController& barrel, BarrelParts parts) const;
 
  private:
   void InitialiseUnit(battle::Unit& unit, const BuildableInitialisationArgs& args) const;

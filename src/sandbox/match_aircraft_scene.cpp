@@ -47,7 +47,7 @@ class MatchTestGod final : public Component {
   static const inline data::UnitKey SpyPlane{UnitCategory::Aircraft, "SpyPlane"};
   static const inline data::BuildingKey& AirFactory = data::StaticPrefabKeys::Buildings::AirFactory;
 
-  // Gives the orders of the device's local player: first an air factory, then units of one kind.
+  // Called in each frame. Makes the device's player order an air factory, and then units of one kind.
   static void Order(const network::Match& match, const data::UnitKey& unit) {
     if (!match.HasBegun()) return;
     Battle& battle = match.GetBattle();

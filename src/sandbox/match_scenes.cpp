@@ -51,9 +51,10 @@ void DressUp(SideSetup& side) {
   for (const data::BuildingKey& key : side.buildings) choose(key.PrefabName());
   for (const data::UnitKey& key : side.units) choose(key.PrefabName());
 
-  // Any bodykit of this hull will do. This chooses the last one.
-  for (int index = 0; const Bodykit* const bodykit = FindBodykit(index); ++index) {
-    if (bodykit->cruiserType == side.hull.PrefabName()) side.bodykit = index;
+  const int numOfBodykits = static_cast<int>(data::StaticPrefabKeys::BodyKits::AllKeys().size());
+  for (int index = 0; index < numOfBodykits; ++index) {
+    const bool isForThisHull = FindBodykit(index)->cruiserType == side.hull.PrefabName();
+    if (isForThisHull) side.bodykit = index;
   }
 }
 
@@ -92,14 +93,14 @@ void MatchPlayer::ConstructNextBuilding(const Cruiser& cruiser) {
       _battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(buildings[_next % buildings.size()]);
   const std::vector<ISlot*>& slots = cruiser.SlotAccessor().GetSlots(building.Buildable().GetSlotSpecification());
   const auto freeSlot = std::ranges::find_if(slots, &ISlot::IsFree);
-  if (freeSlot != slots.end()) {
-    commands.Construct(**freeSlot, building);
-  } else if (!slots.empty()) {  // makes room now, and constructs the building next time
-    IBuilding* const old = slots[_next % slots.size()]->Building().Value();
-    if (old) commands.Demolish(*old);
+  const bool isFull = freeSlot == slots.end() && !slots.empty();
+  if (isFull) {  // makes room now, and constructs the building next time
+    commands.Demolish(*slots[_next % slots.size()]->Building().Value());
     return;
   }
-  ++_next;  // also if the hull has no such slots
+
+  if (freeSlot != slots.end()) commands.Construct(**freeSlot, building);
+  ++_next;
 }
 
 MatchOnThisDevice::MatchOnThisDevice() = default;
@@ -170,23 +171,26 @@ void MatchOnThisDevice::OnStart() {
   rules.isRich = true;
   for (SideSetup& side : rules.sides) side.buildSpeedMultiplier = buildSpeed;
 
-  _way = std::make_shared<LocalWay>();
-  auto [hostLink, guestLink] = LocalWay::Connect(_way);
-  Match* host = nullptr;
-  if (isGuest) {
-    host = &BeginOnOtherDevice(std::move(hostLink), Match::Role::Host, rules);
-    ShowMatch(*_view, std::move(guestLink), Match::Role::Guest, rules, level);
-  } else {
-    BeginOnOtherDevice(std::move(guestLink), Match::Role::Guest, rules);
-    host = &ShowMatch(*_view, std::move(hostLink), Match::Role::Host, rules, level);
-  }
-
+  Match& host = BeginOnBothDevices(rules);
   const Faction opponent = isGuest ? Faction::Blues : Faction::Reds;
   if (isAgainstComputer) {
-    LetComputerPlay(host->GetBattle(), opponent);
+    LetComputerPlay(host.GetBattle(), opponent);
   } else {
-    host->GameObject().Add<BothPlayers>().Begin(host->GetBattle());
+    host.GameObject().Add<BothPlayers>().Begin(host.GetBattle());
   }
+}
+
+// Returns the host's match.
+Match& MatchOnThisDevice::BeginOnBothDevices(const BattleRules& rules) {
+  _way = std::make_shared<LocalWay>();
+  auto [hostLink, guestLink] = LocalWay::Connect(_way);
+  if (isGuest) {
+    Match& host = BeginOnOtherDevice(std::move(hostLink), Match::Role::Host, rules);
+    ShowMatch(*_view, std::move(guestLink), Match::Role::Guest, rules, level);
+    return host;
+  }
+  BeginOnOtherDevice(std::move(guestLink), Match::Role::Guest, rules);
+  return ShowMatch(*_view, std::move(hostLink), Match::Role::Host, rules, level);
 }
 
 Match& MatchOnThisDevice::BeginOnOtherDevice(std::unique_ptr<Link> link, Match::Role role, const BattleRules& rules) {

@@ -69,6 +69,7 @@ class MatchOnThisDevice final : public Component {
   float buildSpeed = 10;
 
  private:
+  network::Match& BeginOnBothDevices(const battle::BattleRules& rules);
   network::Match& BeginOnOtherDevice(std::unique_ptr<Link> link, network::Match::Role role,
                                      const battle::BattleRules& rules);
   battle::BattleView* _view = nullptr;

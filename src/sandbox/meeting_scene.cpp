@@ -1,6 +1,5 @@
 // Connects two running games in the same way as before a match, and checks that their messages arrive.
 #include "core/services.h"
-#include "data/model/application_model.h"
 #include "engine/app.h"
 #include "engine/base/log.h"
 #include "engine/objects/component_type.h"
@@ -21,6 +20,7 @@ class MeetingGod final : public Component {
   static constexpr int frames = 30;
   static constexpr int latencyLimit = 300;
 
+  // Tries both ways to reach the opponent: through the relay, and directly.
   Task<> Meet() {
     MatchServices& services = ApplicationController::Instance()->Services();
     if (!services.service.IsConnected()) {
@@ -39,7 +39,7 @@ class MeetingGod final : public Component {
         co_await method.SetupClientConnectionAsync();
       }
       co_await Talk("through the relay");
-      services.connection.route = {.port = Port()};  // without a relay
+      services.connection.route = {.port = Port()};
       co_await Talk("directly");
       co_await services.lobbies.EndTracking();
     } catch (const std::exception& exception) {
@@ -69,10 +69,11 @@ class MeetingGod final : public Component {
 
   Task<> FindOrOpenLobby() {
     MatchServices& services = ApplicationController::Instance()->Services();
-    // Profiles whose names come before "M" in the alphabet open a lobby immediately. The others search several times
-    // first, so that two games started together end up in the same lobby.
     constexpr float pauseInS = 0.5f;
-    const int searchesBeforeOpening = services.profileManager.Profile() < "M" ? 0 : 8;
+    constexpr int searchesOfOthers = 8;
+    // Only profiles from the first half of the alphabet open a lobby at once, so that the others can find it.
+    const bool opensAtOnce = services.profileManager.Profile() < "M";
+    const int searchesBeforeOpening = opensAtOnce ? 0 : searchesOfOthers;
     for (int searches = 1;; ++searches) {
       if (co_await JoinLobby()) co_return;
       const bool mayOpen = searches > searchesBeforeOpening;

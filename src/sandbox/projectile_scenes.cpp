@@ -6,7 +6,6 @@
 #include "battle/combat/finders.h"
 #include "battle/combat/projectile_stats.h"
 #include "battle/combat/spawners.h"
-#include "battle/combat/target_chain.h"
 #include "battle/updaters.h"
 #include "engine/files/audio_clip.h"
 #include "sandbox/test_god.h"
@@ -82,7 +81,6 @@ class MissileSpawnerTestGod final : public ProjectileTestGod {
     Repeat(intervalInS, [&spawner, &target, &filter = Only(target)] {
       constexpr float angle = 45;
       spawner.SpawnMissile(angle, /*isSourceMirrored=*/false, target, filter);
-      return true;  // goes on for ever
     });
   }
 };
@@ -124,9 +122,7 @@ class RocketSpawnerTestGod final : public ProjectileTestGod {
     auto& spawner = SetUpSpawner<RocketSpawner>(helper, Faction::Blues, "Firing/rocket-launcher");
     Repeat(fireIntervalInS, [&spawner, &target, &filter = Only(target)] {
       constexpr float upwards = 90;
-      if (target.IsDestroyed()) return false;
-      spawner.SpawnMissile(upwards, /*isSourceMirrored=*/false, target, filter);
-      return true;
+      if (!target.IsDestroyed()) spawner.SpawnMissile(upwards, /*isSourceMirrored=*/false, target, filter);
     });
   }
 
@@ -199,10 +195,7 @@ class LightningEmitterTestGod final : public TestGodBase {
     auto& emitter = First<LightningEmitter>();
     emitter.Initialise(GetScene().Make<DummyTargetFilter>(true), damage,
                        GetScene().Make<NonMonoBehaviourTarget>(Faction::Reds));
-    Repeat(intervalInS, [&emitter] {
-      emitter.FireBeam(/*angleInDegrees=*/0, /*isSourceMirrored=*/false);
-      return true;
-    });
+    Repeat(intervalInS, [&emitter] { emitter.FireBeam(/*angleInDegrees=*/0, /*isSourceMirrored=*/false); });
     StartAll(helper);
   }
 };

@@ -2,7 +2,6 @@
 #include <deque>
 
 #include "engine/base/enums.h"
-#include "engine/base/log.h"
 #include "engine/objects/fields.h"
 #include "engine/objects/scene.h"
 #include "engine/objects/templates.h"
@@ -81,15 +80,15 @@ class PublisherTestGod final : public Component {
 
   void AddChannelButtons() {
     const Say say = _say;  // a copy, because the channels outlive this scene
-    const auto channel = [this](const char* name, std::function<std::unique_ptr<OrbSDKInterface>()> make) {
-      AddButton(*channels, name, [this, make, name] { Use(name, make()); });
+    const auto add = [this](const char* name, auto makeChannel) {
+      AddButton(*channels, name, [this, makeChannel, name] { Use(name, makeChannel()); });
     };
     // OrbSDKInterfaceAndroid and OrbSDKInterfaceIOS are functions that create a channel for a host.
-    channel("Android", [say] { return OrbSDKInterfaceAndroid(std::make_unique<OverheardHost>(DesktopHost(), say)); });
-    channel("Apple", [say] { return OrbSDKInterfaceIOS(std::make_unique<OverheardHost>(IOSSDKManager(), say)); });
-    channel("Mini-game", [] { return std::make_unique<MiniGameManager>(); });
-    channel("Development", [] { return std::make_unique<OrbSDKInterfaceDefault>(); });
-    channel("Without adverts", [] { return std::make_unique<OrbSDKInterfaceNoAd>(); });
+    add("Android", [say] { return OrbSDKInterfaceAndroid(std::make_unique<OverheardHost>(DesktopHost(), say)); });
+    add("Apple", [say] { return OrbSDKInterfaceIOS(std::make_unique<OverheardHost>(IOSSDKManager(), say)); });
+    add("Mini-game", [] { return std::make_unique<MiniGameManager>(); });
+    add("Development", [] { return std::make_unique<OrbSDKInterfaceDefault>(); });
+    add("Without adverts", [] { return std::make_unique<OrbSDKInterfaceNoAd>(); });
   }
 
   void AddAccountPanel() {
@@ -104,9 +103,7 @@ class PublisherTestGod final : public Component {
   }
 
   void AddAdvertsPanel() {
-    const Say say = _say;
-    const auto earned = [say] { say("The reward is earned."); };
-    const auto missed = [say] { say("There is no reward."); };
+    const auto earned = Telling("The reward is earned."), missed = Telling("There is no reward.");
     AddPanel("Adverts",
              {
                  {"ShowSplash", [this] { Sdk().ShowSplash(Told("splash")); }},
@@ -123,47 +120,49 @@ class PublisherTestGod final : public Component {
   }
 
   void AddOtherPanel() {
-    constexpr const char* insult = "sb";  // in Chinese
+    constexpr const char* chineseInsult = "sb";
+    constexpr const char* archive = "1";
+    constexpr const char* savedGame = "存档的游戏数据/Game data to be archived";
     const Say say = _say;
-    const auto tellSavedGame = [say](const std::string& data) { say("The saved game: \"" + data + "\""); };
-    const auto checked = [say](bool wasChecked, bool hasBlockedWord) {
+    const auto tellGame = [say](const std::string& data) { say("The saved game: \"" + data + "\""); };
+    const auto tellIfBlocked = [say](bool wasChecked, bool hasBlockedWord) {
       if (!wasChecked) return say("The text was not checked.");
       say(hasBlockedWord ? "The text contains a blocked word." : "The text contains no blocked word.");
     };
     const auto tellAddress = [say](const std::string& address) { say("Resources: " + address); };
-    AddPanel(
-        "Other",
-        {
-            {"GetObbDownloadUrl", [tellAddress] { Sdk().getGameObbRes("1.0.1", tellAddress); }},
-            {"BlockdWords", [checked] { Sdk().GetBlockedWords(insult, checked); }},
-            {"SaveGame",
-             [tellSavedGame] { Sdk().SetGameArchive("1", "存档的游戏数据/Game data to be archived", tellSavedGame); }},
-            {"LoadGame", [tellSavedGame] { Sdk().GetGameArchive("1", tellSavedGame); }},
-            {"ClearGameData", [tellSavedGame] { Sdk().ClearGameArchive("1", tellSavedGame); }},
-            {"UmcustomEvent", [] { Sdk().UmCustomeEvent("eventname"); }},
-            {"UmcustomEvents", [] { Sdk().UmCustomeEvent("shop", {{"coin", "3"}, {"level", "54"}}); }},
-            {"GetChannelvalue",
-             [say] { say("The channel is " + std::to_string(Sdk().Interface().requestChannelValue())); }},
-            {"SelectmutualPush", [] { Sdk().Interface().CentermutualPush(OrbSDKInterface::Select); }},
-            {"CentermutualPush", [] { Sdk().Interface().CentermutualPush(OrbSDKInterface::Centre); }},
-            {"HiddenMutualPush", [] { Sdk().Interface().CentermutualPush(OrbSDKInterface::Hide); }},
-        });
+    const auto tellChannel = [say](int channel) { say("The channel is " + std::to_string(channel)); };
+    AddPanel("Other", {
+                          {"GetObbDownloadUrl", [tellAddress] { Sdk().getGameObbRes("1.0.1", tellAddress); }},
+                          {"BlockdWords", [tellIfBlocked] { Sdk().GetBlockedWords(chineseInsult, tellIfBlocked); }},
+                          {"SaveGame", [tellGame] { Sdk().SetGameArchive(archive, savedGame, tellGame); }},
+                          {"LoadGame", [tellGame] { Sdk().GetGameArchive(archive, tellGame); }},
+                          {"ClearGameData", [tellGame] { Sdk().ClearGameArchive(archive, tellGame); }},
+                          {"UmcustomEvent", [] { Sdk().UmCustomeEvent("eventname"); }},
+                          {"UmcustomEvents", [] { Sdk().UmCustomeEvent("shop", {{"coin", "3"}, {"level", "54"}}); }},
+                          {"GetChannelvalue", [tellChannel] { tellChannel(Sdk().Interface().requestChannelValue()); }},
+                          {"SelectmutualPush", [] { Sdk().Interface().CentermutualPush(OrbSDKInterface::Select); }},
+                          {"CentermutualPush", [] { Sdk().Interface().CentermutualPush(OrbSDKInterface::Centre); }},
+                          {"HiddenMutualPush", [] { Sdk().Interface().CentermutualPush(OrbSDKInterface::Hide); }},
+                      });
   }
 
   void Use(const std::string& name, std::unique_ptr<OrbSDKInterface> channel) {
     const Say say = _say;
     say("--- " + name);
     channel->OnLoginSuccess = [say](const std::string& player) { say("Logged in: " + player); };
-    channel->OnLoginFail = [say] { say("The login failed."); };
-    channel->OnLoginOut = [say] { say("Logged out."); };
+    channel->OnLoginFail = Telling("The login failed.");
+    channel->OnLoginOut = Telling("Logged out.");
     channel->OnSwitchAccount = [say](const std::string& player) { say("Now playing: " + player); };
-    channel->OnInitSDKSuccessful = [say] { say("The SDK is ready."); };
+    channel->OnInitSDKSuccessful = Telling("The SDK is ready.");
     Sdk().Use(std::move(channel));
   }
 
-  // Returns callbacks that write the outcome of an advert to the transcript.
+  // These return callbacks that write a line, or the outcome of an advert, to the transcript.
+  std::function<void()> Telling(const std::string& line) const {
+    return [say = _say, line] { say(line); };
+  }
   AdCallbacks Told(const std::string& advert) const {
-    const auto tell = [&](const char* what) { return [say = _say, line = "The " + advert + what] { say(line); }; };
+    const auto tell = [&](const char* outcome) { return Telling("The " + advert + outcome); };
     return {tell(" is shown."), tell(" can't be shown."), tell(" was clicked."), tell(" is closed.")};
   }
 

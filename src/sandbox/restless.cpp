@@ -43,8 +43,8 @@ class RestlessPlayer final : public Component {
     }
 
     network::EndNetworkedPlay();
-    // Otherwise, the loading screen would still load the battle.
-    if (SceneObject* const screen = scenes::Curtain().Get()) screen->Remove();
+    SceneObject* const loadingScreen = scenes::Curtain().Get();
+    if (loadingScreen) loadingScreen->Remove();  // or it would still load the battle
     clock.SetTimeScale(1);
   }
   static bool HasMetOpponent() {

@@ -39,7 +39,7 @@ void ScriptedBattle::AddFields(Fields& fields) {
   fields.Add("seed", seed);
   fields.Add("isRich", isRich);
   fields.Add("isEndless", isEndless);
-  fields.Add("reports", playsRadioMessages);
+  fields.Add("reports", reports);
 }
 
 template <class Keys>
@@ -71,7 +71,7 @@ void ScriptedBattle::OnStart() {
   const int chosenSeed = seed ? seed : Random::Shared().Below(numOfSeeds);
   const BattleSetup setup{.rules = rules, .seed = static_cast<uint64_t>(chosenSeed)};
   _battle = std::make_unique<Battle>(GetScene(), setup);
-  _battle->Factories().Sound().PrioritisedSoundPlayer().SetEnabled(playsRadioMessages);
+  _battle->Factories().Sound().PrioritisedSoundPlayer().SetEnabled(reports);
   for (const Faction faction : {Faction::Blues, Faction::Reds}) {
     Cruiser& cruiser = _battle->Of(faction);
     if (isEndless) cruiser.MakeInvincible();
@@ -112,13 +112,13 @@ std::unique_ptr<data::GameModel> MakeGameModelAtLevel(int level) {
 }
 
 void ScriptedBattle::AddAI(Faction faction, int level) {
-  _gameModels.push_back(MakeGameModelAtLevel(level));
+  const data::GameModel& game = *_gameModels.emplace_back(MakeGameModelAtLevel(level));
   const data::DefaultStrategyFactory strategies(Content().Strategies(), Content().SideQuestStrategies(), level,
                                                 /*isSideQuest=*/false);
-  const auto& levelInfo = GetScene().Make<LevelInfo>(_battle->Of(faction), _battle->Of(Opposite(faction)),
-                                                     *_gameModels.back(), _battle->Factories().PrefabFactory());
-  AIManager(_battle->Factories(), Content(), strategies).CreateAI(levelInfo, difficulty);
   Cruiser& cruiser = _battle->Of(faction);
+  const auto& levelInfo =
+      GetScene().Make<LevelInfo>(cruiser, _battle->Of(Opposite(faction)), game, _battle->Factories().PrefabFactory());
+  AIManager(_battle->Factories(), Content(), strategies).CreateAI(levelInfo, difficulty);
   // Highlights are only for players who choose a slot by hand.
   Listen(cruiser.BuildingStarted(), [&cruiser] { cruiser.SlotHighlighter().UnhighlightSlots(); });
 }
@@ -135,8 +135,8 @@ void ScriptedBattle::SimulateFrame(float deltaTime) {
   }
 }
 
-// Returns the names of the buildings to construct, most urgent first: first the missing buildings in the order of the
-// list, then the whole list in reverse order, to fill the remaining slots.
+// Returns the names of the buildings to construct, most urgent first: the missing buildings in the order of the list,
+// and then the whole list again for the remaining slots, from its end, where most lists have guns.
 std::vector<std::string> ScriptedBattle::BuildingsByPriority(const Side& side) {
   std::vector<std::string> standing, wanted;
   for (const IBuilding* building : _battle->Of(side.faction).BuildingMonitor().AliveBuildings()) {
@@ -161,7 +161,7 @@ static void CallDrones(const Cruiser& cruiser, const IBuilding& building) {
   if (isIdle) cruiser.DroneManager().ToggleDroneConsumerFocus(*consumer);
 }
 
-// Starts the next building if nothing is under construction and there are enough drones for it.
+// Calls drones to the building under construction, or starts the next one for which there are enough drones.
 void ScriptedBattle::BuildNext(const Side& side) {
   Cruiser& cruiser = _battle->Of(side.faction);
   for (const IBuilding* building : cruiser.BuildingMonitor().AliveBuildings()) {

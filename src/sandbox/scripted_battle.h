@@ -46,8 +46,8 @@ class ScriptedBattle final : public Component {
   float buildsForS = 0;  // for how long the lists are followed; 0: no limit
   int seed = 1;          // 0: random
   bool isRich = false;
-  bool isEndless = false;          // neither cruiser can sink
-  bool playsRadioMessages = true;  // false if the scene plays its own
+  bool isEndless = false;  // neither cruiser can sink
+  bool reports = true;     // plays radio messages; false if the scene plays its own
 
  private:
   struct Side {

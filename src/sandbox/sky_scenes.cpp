@@ -30,16 +30,16 @@ class SkyTestGod final : public NavigationTestGod {
   void Setup(Helper& helper) override {
     NavigationTestGod::Setup(helper);
     _updater = &helper.FactoryProvider().UpdaterProvider().PerFrameUpdater();
+    ShowLevel(_content.Levels().at(startingLevelNum - 1));
     if (skyButtons) {
       for (const char* name : SkyNames) AddButton(*skyButtons, "TestButton", name, [this, name] { ShowSky(name); });
+    } else {
+      ShowNextSky();
     }
     if (levelButtons) {
       for (const data::Level& level : _content.Levels())
         AddButton(*levelButtons, "TestNumber", std::to_string(level.Num), [this, &level] { ShowLevel(level); });
     }
-    ShowLevel(_content.Levels().at(startingLevelNum - 1));
-    // Without a button for each sky, the scene begins with the first sky, and its only button shows the next one.
-    if (!skyButtons) ShowNextSky();
   }
 
  private:

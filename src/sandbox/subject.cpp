@@ -74,8 +74,7 @@ void Subject::WatchUnit(IUnit& unit) {
 
 void Subject::ShowFrame(float deltaTime) {
   constexpr float intervalInS = 0.25f;
-  const bool isOver = _hasHappened || _time >= withinS;
-  if (isOver) return;
+  if (_hasHappened || IsOverdue()) return;
   _time += deltaTime;
   _untilNextMeasurement -= deltaTime;
   if (_untilNextMeasurement <= 0) {
@@ -84,8 +83,7 @@ void Subject::ShowFrame(float deltaTime) {
     _count = std::max(_count, Measure(intervalInS));
     CheckCount();
   }
-  const bool hasJustFailed = IsOverdue();  // only once, because isOver is true from now on
-  if (hasJustFailed) log::Error("The scene shows less than it should. " + State());
+  if (IsOverdue()) log::Error("The scene shows less than it should. " + State());
 }
 
 std::string Subject::State() const {

@@ -1,8 +1,6 @@
 // Scenes in which targets are detected, chosen and lost.
 #include "battle/buildables/units/ships.h"
 #include "battle/combat/detectors.h"
-#include "battle/combat/target_chain.h"
-#include "engine/drawing/sprites.h"
 #include "engine/objects/physics.h"
 #include "sandbox/test_god.h"
 

@@ -89,11 +89,11 @@ void TestGodBase::SetActiveness(const std::vector<SceneObject*>& objects, bool i
 void TestGodBase::StartAll(Helper& helper) const {
   for (Buildable* buildable : All<Buildable>()) {
     const Faction side = Helper::SideOf(*buildable);
-    // An Apart above the buildable gives it separate sides. A Fate beside it decides when it is built.
-    Apart* const apart = buildable->GameObject().FindAbove<Apart>();
+    Apart* const apart = buildable->GameObject().FindAbove<Apart>();  // gives everything below it its own sides
     const BuildableInitialisationArgs& args = apart ? apart->SidesIn(helper).Of(side) : helper.ArgsOf(side);
+
     if (Fate* const fate = buildable->GameObject().Parent()->Find<Fate>()) {
-      fate->Begin(helper, *buildable, args);
+      fate->Begin(helper, *buildable, args);  // decides when construction starts
     } else {
       helper.Start(*buildable, args);
     }
@@ -138,7 +138,7 @@ void Fate::ReplaceWhenDestroyed(Helper& helper, Buildable& buildable, const Buil
     object.mirrored = GameObject().mirrored;
     Buildable& next = object.GetBelow<Buildable>();
     helper.Start(next, args);
-    ReplaceWhenDestroyed(helper, next, args);
+    ReplaceWhenDestroyed(helper, next, args);  // the successor is replaced in the same way
   });
 }
 
@@ -166,10 +166,13 @@ void TestGodBase::AddButton(SceneObject& parent, std::string_view prefab, const 
   Listen(button.Get<ui::Button>().Clicked(), std::move(action));
 }
 
-Task<> TestGodBase::Repeat(float intervalInS, std::function<bool()> action) {
+Task<> TestGodBase::Repeat(float intervalInS, std::function<void()> action) {
   constexpr float untilFirstInS = 0.5f;
   co_await GetScene().Seconds(*this, untilFirstInS);
-  while (action()) co_await GetScene().Seconds(*this, intervalInS);
+  while (true) {
+    action();
+    co_await GetScene().Seconds(*this, intervalInS);
+  }
 }
 
 void CameraToggle::AddFields(Fields& fields) {

@@ -4,7 +4,6 @@
 #pragma once
 
 #include "battle/buildables/buildable.h"
-#include "battle/factories.h"
 #include "battle/scene/i_camera.h"
 #include "engine/base/log.h"
 #include "engine/objects/fields.h"
@@ -38,8 +37,8 @@ class TestGodBase : public Component {
   void StartAll(Helper& helper) const;
   // Clones a button template into the parent, and gives the button its label and action.
   void AddButton(SceneObject& parent, std::string_view prefab, const std::string& label, std::function<void()> action);
-  // Runs the action after half a second and then at each interval, until it returns false.
-  Task<> Repeat(float intervalInS, std::function<bool()> action);
+  // Runs the action after half a second, and then at each interval.
+  Task<> Repeat(float intervalInS, std::function<void()> action);
 
   Helper::Settings settings;
 

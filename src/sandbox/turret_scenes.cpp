@@ -1,6 +1,5 @@
 // Scenes with turrets, barrels and smart missiles that attack the kinds of targets they are made for.
 #include "battle/buildables/turrets/turret_buildings.h"
-#include "battle/buildables/units/ships.h"
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/combat/i_movement.h"
 #include "battle/combat/target_chain.h"
@@ -47,7 +46,6 @@ class SmartMissileSpawnerTestGod final : public SmartMissileTestGod {
     Repeat(intervalInS, [&spawner, &filter] {
       constexpr float upwards = 90;
       spawner.SpawnMissile(upwards, /*isSourceMirrored=*/false, filter);
-      return true;
     });
   }
 };

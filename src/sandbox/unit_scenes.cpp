@@ -1,5 +1,4 @@
 // Scenes with factories, fog and explosions.
-#include "battle/buildables/building.h"
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/combat/effects.h"
 #include "battle/hulls/fog.h"
@@ -88,7 +87,6 @@ class ExplosionRecyclingTestGod final : public TestGodBase {
       const Vector2 place = GameObject().WorldPosition() +
                             Vector2{random.Uniform(-xRadiusInM, xRadiusInM), random.Uniform(-yRadiusInM, yRadiusInM)};
       helper.FactoryProvider().PoolProviders().ExplosionPoolProvider().GetPool(ExplosionKind::Flak).GetItem(place);
-      return true;
     });
   }
 
