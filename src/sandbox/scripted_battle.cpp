@@ -135,8 +135,8 @@ void ScriptedBattle::SimulateFrame(float deltaTime) {
   }
 }
 
-// Returns the names of the buildings to construct, most urgent first: the missing buildings in the order of the list,
-// and then the whole list again for the remaining slots, from its end, where most lists have guns.
+// Returns the names of the buildings to construct, most urgent first: first the missing buildings in the order of the
+// list, then the whole list in reverse order, to fill the remaining slots.
 std::vector<std::string> ScriptedBattle::BuildingsByPriority(const Side& side) {
   std::vector<std::string> standing, wanted;
   for (const IBuilding* building : _battle->Of(side.faction).BuildingMonitor().AliveBuildings()) {

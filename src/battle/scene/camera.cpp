@@ -220,11 +220,11 @@ float ViewLift::FindLift() const {
   constexpr float keel = 0.8f;       // metres below the waterline
   constexpr float highestMast = 11;  // y position in the battle
   constexpr float upperBar = 0.13f, gap = 0.01f;
-  const float panels = FindHeightOfPanels();
-  if (panels == 0) return 0;
+  const float heightOfPanels = FindHeightOfPanels();
+  if (heightOfPanels == 0) return 0;
 
   const auto heightWithoutLift = [this](float y) { return camera->WorldToViewport({0, y}).y - camera->lift; };
-  const float neededLift = panels + gap - heightWithoutLift(WaterLine - keel);
+  const float neededLift = heightOfPanels + gap - heightWithoutLift(WaterLine - keel);
   const float roomAboveMast = 1 - upperBar - heightWithoutLift(highestMast);
   return Clamp(neededLift, 0, std::max(0.0f, roomAboveMast));
 }
@@ -387,7 +387,8 @@ void CameraInitialiser::Parts::FitToScreen() {
 
   // The player has moved the camera here, so the view keeps its width.
   const float newSize = oldView.OrthographicSize * oldAspect / newAspect;
-  defaultTargetProvider.SetTarget(directionalZoom.ZoomOut(newSize - camera.OrthographicSize()));
+  const float sizeDelta = newSize - camera.OrthographicSize();  // ZoomOut starts from the current view
+  defaultTargetProvider.SetTarget(directionalZoom.ZoomOut(sizeDelta));
 }
 
 // Parts creates and connects everything that moves the camera.

@@ -167,15 +167,15 @@ void BattleHotkeys::AimAtBestSlot() {
   Aim(isBestHighlighted ? best : places.front());
 }
 
-// Builds in the slot that the player is aiming at, and then aims at one for another building of the same kind.
-void BattleHotkeys::BuildInSlot() {
-  if (_aimedAt) _aimedAt->OnPointer({.kind = PointerEvent::Kind::Click});
-  AimAtBestSlot();
-}
-
-void BattleHotkeys::AimAtNeighbour(const std::vector<ISlot*>& places, int step) {
+void BattleHotkeys::CheckSlots(bool isReturnPressed, int step) {
+  if (!_aimedAt) return AimAtBestSlot();  // the first press only highlights a slot
+  if (isReturnPressed) {
+    _aimedAt->OnPointer({.kind = PointerEvent::Kind::Click});
+    return AimAtBestSlot();  // for another building of the same kind
+  }
+  const std::vector<ISlot*> places = HighlightedSlots();
   const auto current = std::ranges::find(places, _aimedAt);
-  if (current == places.end()) return AimAtBestSlot();
+  if (current == places.end()) return AimAtBestSlot();  // something was just ordered for the slot
   const ptrdiff_t next = current - places.begin() + step;
   if (next >= 0 && next < std::ssize(places)) Aim(places[next]);
 }
@@ -214,43 +214,38 @@ void BattleHotkeys::CheckBattlefield() {
   if (IsFreePressed(keys::Backspace)) _args.uiManager.HideCurrentlyShownMenu();
   if (IsFreePressed(keys::I)) _args.details.ToggleFigures();
 
-  const bool isRight = IsFreePressed(keys::RightArrow), isLeft = IsFreePressed(keys::LeftArrow);
+  const bool isReturnPressed = IsFreePressed(keys::Return) || IsFreePressed(keys::KeypadEnter);
+  int step = 0;  // 1: to the next item on the right; -1: to the left
+  if (IsFreePressed(keys::RightArrow)) ++step;
+  if (IsFreePressed(keys::LeftArrow)) --step;
   if (IsFreePressed(keys::Tab)) {
     SelectNextUrgent();
-  } else if (IsFreePressed(keys::Return) || IsFreePressed(keys::KeypadEnter)) {
-    PressReturn();
-  } else if (isRight != isLeft) {
-    GoSideways(isRight ? 1 : -1);
+  } else if (isReturnPressed || step != 0) {
+    if (HighlightedSlots().empty()) {
+      CheckTargets(isReturnPressed, step);
+    } else {
+      CheckSlots(isReturnPressed, step);
+    }
   }
 }
 
-// Selects the next urgent item if there is nothing to do here, but doesn't turn away from an enemy for that.
-void BattleHotkeys::PressReturn() {
-  const bool isPlacing = !HighlightedSlots().empty();
-  if (isPlacing) return BuildInSlot();
+void BattleHotkeys::CheckTargets(bool isReturnPressed, int step) {
   ITarget* const selected = Selected();
-  if (selected && CanActOn(*selected)) return ActOn(*selected);
-
-  const bool isReturnForExplanation = _args.explanation.IsAsking();
-  const bool isWatchingEnemy = selected && selected->GetFaction() != _args.playerCruiser.GetFaction();
-  if (!isReturnForExplanation && !isWatchingEnemy) SelectNextUrgent();
-}
-
-// Moves on to the next slot or item: 1 to the right, or -1 to the left.
-void BattleHotkeys::GoSideways(int step) {
-  const std::vector<ISlot*> places = HighlightedSlots();
-  if (places.empty()) {
-    SelectNeighbour(step);
-  } else {
-    AimAtNeighbour(places, step);
+  if (isReturnPressed) {
+    if (selected && CanActOn(*selected)) return ActOn(*selected);
+    const bool isWatchingEnemy = selected && selected->GetFaction() != _args.playerCruiser.GetFaction();
+    if (isWatchingEnemy) return;  // selecting a building would move the view away from the enemy
+    const bool isReturnForExplanation = _args.explanation.IsAsking();
+    if (!isReturnForExplanation) SelectNextUrgent();
   }
+  if (step != 0) SelectNeighbour(selected, step);
 }
 
 // Selects the next item in view, to the right or to the left. Begins at either end if nothing in view is selected.
-void BattleHotkeys::SelectNeighbour(int step) {
+void BattleHotkeys::SelectNeighbour(const ITarget* selected, int step) {
   const std::vector<ITarget*> targets = VisibleTargets();
   if (targets.empty()) return;
-  const auto current = std::ranges::find(targets, Selected());
+  const auto current = std::ranges::find(targets, selected);
   if (current == targets.end()) return Select(step > 0 ? *targets.front() : *targets.back());
 
   const ptrdiff_t number = std::ssize(targets);

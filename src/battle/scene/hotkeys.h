@@ -69,14 +69,12 @@ class BattleHotkeys final : public Listener {
   void CheckBattlefield();
   bool IsFree(KeyCode key) const;  // whether the player has assigned the key to nothing else
   bool IsFreePressed(KeyCode key) const { return IsPressed(key) && IsFree(key); }
-  void PressReturn();
-  void GoSideways(int step);
-  void BuildInSlot();
-  void AimAtNeighbour(const std::vector<ISlot*>& places, int step);
+  void CheckSlots(bool isReturnPressed, int step);
   std::vector<ISlot*> HighlightedSlots() const;
   void AimAtBestSlot();
   void Aim(ISlot* place);
-  void SelectNeighbour(int step);
+  void CheckTargets(bool isReturnPressed, int step);
+  void SelectNeighbour(const ITarget* selected, int step);
   ITarget* Selected() const;  // null if nothing is selected, or only a card of the build menu
   std::vector<ITarget*> VisibleTargets() const;
   std::vector<ITarget*> UrgentTargets() const;

@@ -28,7 +28,8 @@ bool UIManager::AreDetailsOpen(const IBuilding& building) const {
   return selected && *selected == &building;
 }
 
-// Hides the slots for the chosen building while the player has too few builders for it.
+// Hides the slots for the chosen building while the player has too few builders for it. Then highlights them again,
+// unless the player has gone on to something else.
 void UIManager::OnDroneNumChanged() {
   ICruiser& player = Args().PlayerCruiser;
   const IBuildableWrapper<IBuilding>* const chosen = player.SelectedBuildingPrefab();
