@@ -117,6 +117,17 @@ TEST_F(WidgetsTest, ALongListRunsOnAndStopsAtItsEnd) {
   EXPECT_FLOAT_EQ(1, list.Position());
 }
 
+TEST_F(WidgetsTest, AMovingListStopsToShowARow) {
+  Load("GalleryScene");
+  ScrollView& list = Get<ScrollView>("Panel/Ships");
+  Play("0 drag 1650 300 1650 800 0.1");
+  const float atShow = list.Position();
+  const int numOfRows = 300, visible = static_cast<int>(atShow * numOfRows) + 3;
+  list.Show(Get<Rect>("Panel/Ships/Content/Ship" + std::to_string(visible)));
+  PlayFor(1);
+  EXPECT_FLOAT_EQ(atShow, list.Position());
+}
+
 TEST_F(WidgetsTest, NothingStaysLitWhenTheRightButtonGoesDownElsewhere) {
   Load("GalleryScene");
   const ButtonLook& scrap = Get<ButtonLook>("Scrap");

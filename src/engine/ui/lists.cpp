@@ -76,10 +76,13 @@ void ScrollView::Show(Rect& element) {
   if (Canvas* const canvas = GameObject().FindAbove<Canvas>()) canvas->Layout();
   if (!IsWithin(&element.GameObject(), &_content->GameObject())) return;
   const Affine toContent = FrameWithin(element.GameObject(), _content->GameObject());
-  const Bounds own = element.Box();
-  const float start = StartOf({toContent.Point(own.min), toContent.Point(own.max)});
-  const float end = start + (_isSideways ? own.Size().x : own.Size().y);  // rows aren't scaled
+  const Bounds box = toContent.Box(element.Box());
+  const float start = StartOf(box);
+  const float end = start + (_isSideways ? box.Size().x : box.Size().y);
+
   constexpr float padding = 12;
+  _speed = 0;
+  _target = _at;  // a visible element stays where it is
   if (start - padding < _at) _target = start - padding;
   if (end + padding > _at + Length()) _target = end + padding - Length();
   _target = Clamp(_target, 0, MaxOffset());
@@ -361,10 +364,10 @@ void Dropdown::PlaceList() {
   constexpr float padding = 32, maxHeight = 640;
   constexpr float overlap = 4;  // with the lower edge of the dropdown
   Rect& own = Rect::Of(GameObject());
-  const Bounds screen = own.ScreenBox();
+  const Bounds box = own.ScreenBox();
   const float pixelsPerUnit = own.PixelsPerUnit();
-  const float roomBelow = screen.min.y / pixelsPerUnit - margin;
-  const float roomAbove = (static_cast<float>(Screen::Current().height) - screen.max.y) / pixelsPerUnit - margin;
+  const float roomBelow = box.min.y / pixelsPerUnit - margin;
+  const float roomAbove = (static_cast<float>(Screen::Current().height) - box.max.y) / pixelsPerUnit - margin;
 
   Rect& list = Rect::Of(*_list);
   Rect& content = Rect::Of(*_option->Parent());
@@ -405,15 +408,17 @@ bool Dropdown::OnPointer(const PointerEvent& event) {
   return true;
 }
 
+// The curtain lies around the list. A press on it closes the list, and nothing behind it is pressed.
+static bool PressCurtain(Dropdown& dropdown, const PointerEvent& event) {
+  if (event.kind == Kind::Down) dropdown.Close();
+  const bool isPress = event.kind != Kind::Enter && event.kind != Kind::Wheel;
+  return isPress;
+}
+
 bool DropdownOption::OnPointer(const PointerEvent& event) {
   Dropdown* const dropdown = GameObject().FindAbove<Dropdown>();
   if (!dropdown) return false;
-  const bool isCurtain = !option;  // lies around the list, so that a press beside it closes it
-  if (isCurtain) {
-    if (event.kind == Kind::Down) dropdown->Close();
-    return event.kind != Kind::Wheel && event.kind != Kind::Enter;  // keeps presses from what is behind it
-  }
-
+  if (!option) return PressCurtain(*dropdown, event);
   if (event.kind != Kind::Click) return false;
   PlayClickSound();
   dropdown->Close();
