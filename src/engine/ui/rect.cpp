@@ -44,16 +44,12 @@ void Rect::OnSwitchedOn() {
   SceneObject* const parent = GameObject().Parent();
   const Canvas* const own = GameObject().Find<Canvas>();
   if (!parent || (own && !parent->FindAbove<Canvas>())) return;
-  Rect& above = Rect::Of(*parent);
-  above._mustFindChildren = true;
-  above.Changed();
+  Rect::Of(*parent).Changed();
 }
 
 void Rect::OnSwitchedOff() {
   _place.reset();
-  if (!_parent) return;
-  _parent->_mustFindChildren = true;
-  _parent->Changed();
+  if (_parent) _parent->Changed();
 }
 
 void Rect::Add(Graphic& graphic) {
@@ -76,18 +72,15 @@ void Rect::MarkAncestors() {
   for (Rect* above = _parent; above && !above->_isChangedBelow; above = above->_parent) above->_isChangedBelow = true;
 }
 
-// Tells both parents if the object has been moved from one to the other. The first parent finds its children by itself.
+// If the object has been moved from one parent to another, tells both.
 void Rect::UpdateParent() {
   SceneObject* const parent = GameObject().Parent();
-  const bool hasMoved = _parent && &_parent->GameObject() != parent;  // a new element has no _parent yet
-  if (!hasMoved) return;
-  _parent->_mustFindChildren = true;
+  const bool isNew = !_parent;  // its parent will find it
+  if (isNew || &_parent->GameObject() == parent) return;
   _parent->Changed();
-  _parent = nullptr;
+  _parent = parent ? &Rect::Of(*parent) : nullptr;
+  if (_parent) _parent->Changed();
   _place.reset();
-  if (!parent) return;
-  _parent = &Rect::Of(*parent);
-  _parent->_mustFindChildren = true;  // Changed, which calls this, also marks it for a new layout
 }
 
 // Marks the element for a new layout, and also its parent, which has to place the element again. Continues upwards as
@@ -99,10 +92,7 @@ void Rect::Changed() {
   for (Rect* above = _parent; above; above = above->_parent) {
     above->Invalidate();
     const bool dependsOnChildren = above->_layout && !(IsSet(above->width) && IsSet(above->height));
-    if (!dependsOnChildren) {
-      above->MarkAncestors();  // so that Refresh finds the way down to it
-      return;
-    }
+    if (!dependsOnChildren) return above->MarkAncestors();  // so that Refresh finds the way down to it
   }
 }
 
@@ -168,7 +158,7 @@ float Rect::NaturalWidth() {
   if (IsSet(_naturalWidth)) return _naturalWidth;
   float natural = NoSize;
   if (_layout) {
-    FindChildren();
+    UpdateChildren();
     natural = _layout->NaturalWidth(*this);
   } else {
     for (const Graphic* graphic : _graphics) natural = std::max(natural, graphic->NaturalWidth());
@@ -182,7 +172,7 @@ float Rect::NaturalHeight(float forWidth) {
   if (IsSet(_naturalHeight) && _heightForWidth == forWidth) return _naturalHeight;
   float natural = NoSize;
   if (_layout) {
-    FindChildren();
+    UpdateChildren();
     natural = _layout->NaturalHeight(*this, forWidth);
   } else {
     for (const Graphic* graphic : _graphics) natural = std::max(natural, graphic->NaturalHeight(forWidth));
@@ -204,8 +194,8 @@ static float PixelsPerUnitOf(const Canvas& canvas) { return canvas.inWorld ? 1 :
 
 void Rect::Enter(Canvas* canvas, Rect* parent) {
   const bool isRightToLeft = IsRightToLeftIn(canvas, parent);
-  const bool isInMirrored = parent && parent->_isMirrored;
-  const bool isMirrored = isInMirrored != mirrored;  // flipped twice, it looks as usual
+  const bool isParentMirrored = parent && parent->_isMirrored;
+  const bool isMirrored = isParentMirrored != mirrored;  // flipped twice, it looks as usual
   const float pixelsPerUnit = parent ? parent->_pixelsPerUnit : PixelsPerUnitOf(*canvas);
 
   const bool isUnchanged = canvas == _canvas && parent == _parent && isRightToLeft == _isRightToLeft &&
@@ -231,25 +221,27 @@ static bool IsWorldObject(const SceneObject& object) {
   return false;
 }
 
-// Lists the visible children in drawing order, adds a Rect to those without one, and tells each where it belongs.
-void Rect::FindChildren() {
-  if (!_mustFindChildren) return;
-  _children.clear();
-  for (SceneObject* child : GameObject().Children()) {
+// Fills `found` with the children that the layout places, in drawing order. Adds a Rect to those without one.
+static void FindElements(const SceneObject& parent, std::vector<Rect*>& found) {
+  const auto orderOf = [](const Rect* element) { return element->GameObject().order; };
+  found.clear();
+  for (SceneObject* child : parent.Children()) {
     if (!child->IsActive() || child->IsRemoved()) continue;
-    Rect* rect = child->Find<Rect>();
-    if (!rect && IsWorldObject(*child)) continue;
-    if (!rect) rect = &child->Add<Rect>();
-    _children.push_back(rect);
+    if (!child->Find<Rect>() && IsWorldObject(*child)) continue;
+    const auto place = std::ranges::upper_bound(found, child->order, {}, orderOf);
+    found.insert(place, &Rect::Of(*child));
   }
-  _mustFindChildren = false;  // only now, because a Rect that is added in the loop sets it again
+}
 
-  const auto order = [](const Rect* child) { return child->GameObject().order; };
-  if (!std::ranges::is_sorted(_children, {}, order)) std::ranges::stable_sort(_children, {}, order);
+// Updates the list of children, and tells each where it belongs.
+void Rect::UpdateChildren() {
+  if (!_mustFindChildren) return;
+  FindElements(GameObject(), _children);
   for (Rect* child : _children) {
     Canvas* const own = child->GameObject().Find<Canvas>();
     child->Enter(own ? own : _canvas, this);
   }
+  _mustFindChildren = false;
 }
 
 // Returns the part of an element that its children may use: on a canvas that fills the window, without notches and
@@ -268,7 +260,7 @@ static Bounds SafeArea(const Rect& rect) {
 
 void Rect::PlaceChildren() {
   ++refreshed;  // counted for tests
-  FindChildren();
+  UpdateChildren();
   _isChanged = false;
   if (_layout) {
     _layout->Place(*this);
@@ -299,6 +291,11 @@ static std::pair<float, float> PlaceAlongAxis(float low, float high, float natur
   return {(room - length) / 2, length};
 }
 
+// Only a text can become narrower than it wants to be: it then shrinks its letters.
+bool Rect::ShrinksToFit() const {
+  return !_layout && !IsSet(width) && !_graphics.empty() && _graphics.front()->ShrinksToFit();
+}
+
 void Rect::PlaceIn(const Bounds& area, bool fillsWidth, bool fillsHeight) {
   // An element that fills the area has no distance from its sides, whatever its fields say.
   const auto distanceFrom = [this](float side, bool fills) {
@@ -307,11 +304,9 @@ void Rect::PlaceIn(const Bounds& area, bool fillsWidth, bool fillsHeight) {
   };
   const float fromLeft = distanceFrom(left, fillsWidth), fromRight = distanceFrom(right, fillsWidth);
   const float fromBottom = distanceFrom(bottom, fillsHeight), fromTop = distanceFrom(top, fillsHeight);
-  // Only a text can become narrower than it wants to be: it then shrinks its letters.
-  const bool shrinks = !_layout && !IsSet(width) && !_graphics.empty() && _graphics.front()->ShrinksToFit();
 
   const Vector2 room = area.Size();
-  const auto [x, ownWidth] = PlaceAlongAxis(fromLeft, fromRight, NaturalWidth(), room.x, shrinks);
+  const auto [x, ownWidth] = PlaceAlongAxis(fromLeft, fromRight, NaturalWidth(), room.x, ShrinksToFit());
   const auto [y, ownHeight] = PlaceAlongAxis(fromBottom, fromTop, NaturalHeight(ownWidth), room.y, /*shrinks=*/false);
   const float shownX = AreSidesSwapped() ? room.x - x - ownWidth : x;
   PutAt(area.min + Vector2{shownX, y}, {ownWidth, ownHeight});
@@ -431,10 +426,11 @@ void Canvas::FitWindow() {
   _width = screen.width;
   _height = screen.height;
   const Vector2 window{static_cast<float>(_width), static_cast<float>(_height)};
-  const float scale = std::max(0.01f, std::min(window.x / reference.x, window.y / reference.y));
+  constexpr float minScale = 0.01f;  // a minimised window has no size
+  const float scale = std::max(minScale, std::min(window.x / reference.x, window.y / reference.y));
   GameObject().scale = {scale, scale};
   _rect->pivot = {0.5f, 0.5f};
-  _rect->Enter(this, nullptr);
+  _rect->Enter(this, nullptr);  // updates its pixels per unit
   _rect->PutAt({}, window / scale);
   GameObject().at = window * 0.5f;
 }
@@ -447,16 +443,19 @@ void Canvas::BeforeDraw(Painter& painter) const {
   if (!painter.IsOverlay() || isDrawnSeparately) painter.state.hidden = true;
 }
 
+// Returns the frame in which a nested canvas is drawn: that of its parent, because Branch adds the canvas's own
+// transform.
+static Affine FrameOfParent(const Canvas& canvas, const Affine& window) {
+  const Affine frameOfCanvas = window * canvas.ToWindow();
+  return frameOfCanvas * canvas.GameObject().ToParent().Inverse();
+}
+
 static void DrawOverlays(Painter& painter, const std::vector<Scene*>& scenes) {
   for (Canvas* canvas : Canvas::Overlays()) {
     if (std::find(scenes.begin(), scenes.end(), &canvas->GetScene()) == scenes.end()) continue;
     canvas->Layout();
     const Painter::State before = painter.state;
-    if (canvas->IsNested()) {
-      // The frame of the canvas's parent, because Branch adds the canvas's own transform.
-      const Affine frameOfCanvas = before.frame * canvas->ToWindow();
-      painter.state.frame = frameOfCanvas * canvas->GameObject().ToParent().Inverse();
-    }
+    if (canvas->IsNested()) painter.state.frame = FrameOfParent(*canvas, before.frame);
     painter.overlay = canvas;
     painter.Branch(canvas->GameObject());
     painter.overlay = nullptr;
@@ -521,50 +520,46 @@ static float WidthInColumn(Rect& child, float room, bool stretches) {
   return std::min(room, fills ? room - OrZero(child.left) - OrZero(child.right) : natural);
 }
 
-// Returns the lengths of the children along the row or column, without those that are `apart`. Leftover space goes to
-// those that grow.
-std::vector<float> Line::Lengths(const Rect& rect, Vector2 innerSize) const {
-  std::vector<float> lengths;
+// Returns the children in the row or column with their lengths along it. Leftover space goes to those that grow.
+std::vector<Line::Part> Line::Parts(const Rect& rect, Vector2 innerSize) const {
+  std::vector<Part> parts;
   float sum = 0, growSum = 0;
   for (Rect* child : rect.Children()) {
     if (child->apart) continue;
     const float natural =
         _isRow ? child->NaturalWidth() : child->NaturalHeight(WidthInColumn(*child, innerSize.x, stretches));
-    lengths.push_back(Positive(natural));
-    sum += lengths.back();
+    parts.push_back({child, Positive(natural)});
+    sum += parts.back().length;
     growSum += child->grow;
   }
 
-  const float leftover = (_isRow ? innerSize.x : innerSize.y) - sum - Gaps(lengths.size());
-  if (growSum <= 0 || leftover <= 0) return lengths;
-  size_t i = 0;
-  for (const Rect* child : rect.Children()) {
-    if (child->apart) continue;
-    lengths[i] += leftover * child->grow / growSum;
-    ++i;
-  }
-  return lengths;
+  const float leftover = (_isRow ? innerSize.x : innerSize.y) - sum - Gaps(parts.size());
+  if (growSum <= 0 || leftover <= 0) return parts;
+  for (Part& part : parts) part.length += leftover * part.child->grow / growSum;
+  return parts;
 }
 
 float Line::NaturalHeight(const Rect& rect, float width) const {
   const Vector2 flat{width - 2 * padding, 0};  // without height, a column has no leftover space for its children
-  const std::vector<float> lengths = Lengths(rect, flat);
+  const std::vector<Part> parts = Parts(rect, flat);
   float sum = 0, highest = 0;
-  size_t i = 0;
-  for (Rect* child : rect.Children()) {
-    if (child->apart) continue;
-    sum += lengths[i];
-    if (_isRow) highest = std::max(highest, child->NaturalHeight(lengths[i]));
-    ++i;
+  for (const auto& [child, length] : parts) {
+    sum += length;
+    if (_isRow) highest = std::max(highest, child->NaturalHeight(length));
   }
-  return padding + PaddingAtTop() + (_isRow ? highest : sum + Gaps(lengths.size()));
+  return padding + PaddingAtTop() + (_isRow ? highest : sum + Gaps(parts.size()));
 }
 
-// Returns the cell of a child that begins at this distance from the start of a row or column of this size.
-Bounds Line::CellAt(float start, float length, Vector2 size, bool beginsAtRight) const {
-  const Vector2 innerSize = InnerSize(size);
+bool Line::BeginsAtRight(const Rect& rect) const {
+  const bool isRightToLeft = rect.IsRightToLeft() || (turnsWithLanguage && texts::IsRightToLeft());
+  return rect.IsMirrored() != isRightToLeft;  // a mirrored panel swaps the sides, too
+}
+
+// Returns the cell of a child that begins at this distance from the start of the row or column.
+Bounds Line::CellAt(const Rect& rect, float start, float length) const {
+  const Vector2 size = rect.Size(), innerSize = InnerSize(size);
   if (_isRow) {
-    const float left = beginsAtRight ? size.x - padding - start - length : padding + start;
+    const float left = BeginsAtRight(rect) ? size.x - padding - start - length : padding + start;
     return {{left, padding}, {left + length, padding + innerSize.y}};
   }
   const float top = size.y - PaddingAtTop() - start;
@@ -574,25 +569,20 @@ Bounds Line::CellAt(float start, float length, Vector2 size, bool beginsAtRight)
 void Line::Place(Rect& rect) {
   const Vector2 size = rect.Size();
   const Vector2 innerSize = InnerSize(size);
-  const std::vector<float> lengths = Lengths(rect, innerSize);
-  float sum = Gaps(lengths.size());
-  for (const float length : lengths) sum += length;
+  const std::vector<Part> parts = Parts(rect, innerSize);
+  float sum = Gaps(parts.size());
+  for (const Part& part : parts) sum += part.length;
   const float leftover = (_isRow ? innerSize.x : innerSize.y) - sum;
-  const bool isRightToLeft = rect.IsRightToLeft() || (turnsWithLanguage && texts::IsRightToLeft());
-  const bool beginsAtRight = rect.IsMirrored() != isRightToLeft;  // a mirrored panel swaps the sides, too
+  float start = leftover * ShareBefore(align);
+
   // Along the row or column, a child fills its cell. Across it, the child's own sides apply.
   const bool fillsWidth = _isRow || stretches, fillsHeight = !_isRow || stretches;
-
-  float start = leftover * ShareBefore(align);
-  size_t i = 0;
+  for (const auto& [child, length] : parts) {
+    child->PlaceIn(CellAt(rect, start, length), fillsWidth, fillsHeight);
+    start += length + gap;
+  }
   for (Rect* child : rect.Children()) {
-    if (child->apart) {
-      child->PlaceIn({{0, 0}, size});
-      continue;
-    }
-    child->PlaceIn(CellAt(start, lengths[i], size, beginsAtRight), fillsWidth, fillsHeight);
-    start += lengths[i] + gap;
-    ++i;
+    if (child->apart) child->PlaceIn({{0, 0}, size});
   }
 }
 

@@ -136,7 +136,8 @@ class Rect final : public Component {
  private:
   Vector2 Pivot() const { return {AreSidesSwapped() ? 1 - pivot.x : pivot.x, pivot.y}; }
   bool IsRightToLeftIn(const Canvas* canvas, const Rect* parent) const;
-  void FindChildren();
+  void UpdateChildren();
+  bool ShrinksToFit() const;
   void PlaceChildren();
   void UpdateParent();
   void Invalidate();
@@ -255,8 +256,13 @@ class Line : public Layout {
   float PaddingAtTop() const { return IsSet(paddingTop) ? paddingTop : padding; }
   float Gaps(size_t children) const;  // the sum of all gaps between this many children
   Vector2 InnerSize(Vector2 size) const { return {size.x - 2 * padding, size.y - padding - PaddingAtTop()}; }
-  Bounds CellAt(float start, float length, Vector2 size, bool beginsAtRight) const;
-  std::vector<float> Lengths(const Rect& rect, Vector2 innerSize) const;
+  bool BeginsAtRight(const Rect& rect) const;
+  Bounds CellAt(const Rect& rect, float start, float length) const;
+  struct Part {
+    Rect* child;
+    float length;
+  };
+  std::vector<Part> Parts(const Rect& rect, Vector2 innerSize) const;
   const bool _isRow;
 };
 class Row final : public Line {
