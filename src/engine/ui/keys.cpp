@@ -121,8 +121,8 @@ static void Collect(const Rect& rect, const Canvas& canvas, std::vector<SceneObj
   }
   const size_t before = found.size();
   for (const Rect* child : rect.Children()) Collect(*child, canvas, found);
-  const bool isEmptyList = isList && found.size() == before;
-  if (isEmptyList && CanFocus(object, canvas)) found.push_back(&object);
+  const bool foundNothing = found.size() == before;
+  if (isList && foundNothing && CanFocus(object, canvas)) found.push_back(&object);
 }
 
 static bool Holds(const std::vector<SceneObject*>& all, const SceneObject* object) {
@@ -141,23 +141,30 @@ static bool IsSelected(const SceneObject& object) {
   return look && look->IsSelected();
 }
 
-// Returns the element that was focused last, or else the one where the screen wants the focus to begin. A dropdown
-// list, which is a nested canvas, begins at its selected option.
-static SceneObject* StartOf(const std::vector<SceneObject*>& all, const Canvas& canvas) {
+static bool IsMarked(const SceneObject& object) { return object.Find<KeysBegin>(); }
+
+// Returns the element that is marked as the start of the focus. In a list, all cards may be: then the selected one.
+static SceneObject* FindMarked(const std::vector<SceneObject*>& all) {
+  const auto isStart = [](const SceneObject& object) { return IsMarked(object) && IsSelected(object); };
+  SceneObject* const selected = FindFirst(all, isStart);
+  return selected ? selected : FindFirst(all, IsMarked);
+}
+
+static SceneObject* FindVisitedLast(const std::vector<SceneObject*>& all) {
   const std::vector<Ref<SceneObject>>& visited = GetState().visited;
   for (auto latest = visited.rbegin(); latest != visited.rend(); ++latest) {
     if (Holds(all, latest->Get())) return latest->Get();
   }
+  return nullptr;
+}
 
-  const bool isDropdown = canvas.IsNested();
+// Returns the element that was focused last, or else the one where the screen wants the focus to begin.
+static SceneObject* StartOf(const std::vector<SceneObject*>& all, const Canvas& canvas) {
+  if (SceneObject* const last = FindVisitedLast(all)) return last;
   SceneObject* const selected = FindFirst(all, IsSelected);
+  const bool isDropdown = canvas.IsNested();
   if (isDropdown && selected) return selected;
-
-  // In a list, all cards may be marked. The focus then begins at the selected one.
-  const auto isMarked = [](const SceneObject& object) { return object.Find<KeysBegin>() != nullptr; };
-  const auto isMarkedAndSelected = [&](const SceneObject& object) { return isMarked(object) && IsSelected(object); };
-  if (SceneObject* const start = FindFirst(all, isMarkedAndSelected)) return start;
-  if (SceneObject* const start = FindFirst(all, isMarked)) return start;
+  if (SceneObject* const marked = FindMarked(all)) return marked;
   return selected ? selected : all.front();
 }
 
@@ -186,21 +193,20 @@ void RemoveFocus() {
 
 // Returns the button outside the lists that applies to the selected row, for example to buy that item.
 static SceneObject* FindListAction(const std::vector<SceneObject*>& all) {
-  return FindFirst(
-      all, [](const SceneObject& object) { return object.Find<KeysBegin>() && !object.FindAbove<ScrollView>(); });
+  return FindFirst(all, [](const SceneObject& object) { return IsMarked(object) && !object.FindAbove<ScrollView>(); });
 }
 
 // Returns the box of a control together with its label, so that the arrow keys go through settings line by line.
 static Bounds LineOf(SceneObject& object, const Bounds& own) {
-  Rect* const line = object.Parent() ? object.Parent()->Find<Rect>() : nullptr;
+  Rect* const parent = object.Parent() ? object.Parent()->Find<Rect>() : nullptr;
+  if (!parent) return own;
   const auto isOtherControl = [&](const Rect* child) {
     return &child->GameObject() != &object && !FocusablesOf(child->GameObject()).empty();
   };
-  const bool isShared = line && std::ranges::any_of(line->Children(), isOtherControl);  // by several controls
-  if (!line || isShared) return own;
-  const Bounds lineBox = line->ScreenBox();
-  const bool isSingleLine = lineBox.Size().y < 2 * own.Size().y;
-  return isSingleLine ? lineBox : own;
+  if (std::ranges::any_of(parent->Children(), isOtherControl)) return own;
+  const Bounds line = parent->ScreenBox();
+  const bool isSingleLine = line.Size().y < 2 * own.Size().y;
+  return isSingleLine ? line : own;
 }
 
 namespace {
@@ -238,8 +244,14 @@ struct Place {
 };
 }  // namespace
 
-// Returns the nearest element in a direction, measured from edge to edge. Elements in the same row or column are
-// preferred. Rows that are scrolled out of sight are reached only from within their list.
+// Returns the part of an element that the arrow keys can reach. Rows that are scrolled out of sight are reached only
+// from within their list.
+static Bounds ReachableBoxOf(SceneObject& object, const ScrollView* startList) {
+  const ScrollView* const list = object.FindAbove<ScrollView>();
+  return VisibleBoxOf(object, list == startList ? nullptr : list);
+}
+
+// Returns the nearest element in a direction. Elements in the same row or column are preferred.
 static SceneObject* NearestTowards(const std::vector<SceneObject*>& all, SceneObject& from, Vector2 direction) {
   const Place start(from, from.Get<Rect>().ScreenBox(), direction);
   const ScrollView* const startList = from.FindAbove<ScrollView>();
@@ -247,9 +259,7 @@ static SceneObject* NearestTowards(const std::vector<SceneObject*>& all, SceneOb
   float shortest = 0;
   for (SceneObject* object : all) {
     if (object == &from) continue;
-    const ScrollView* const list = object->FindAbove<ScrollView>();
-    const bool isInSameList = list == startList;
-    const Bounds box = isInSameList ? object->Get<Rect>().ScreenBox() : VisibleBoxOf(*object, list);
+    const Bounds box = ReachableBoxOf(*object, startList);
     if (IsEmpty(box)) continue;
     const Place place(*object, box, direction);
     if (!place.IsAheadOf(start)) continue;
@@ -269,12 +279,28 @@ static SceneObject* Towards(const std::vector<SceneObject*>& all, SceneObject& f
   const ScrollView* const list = from.FindAbove<ScrollView>();
   const bool leavesList = nearest && list && nearest->FindAbove<ScrollView>() != list;
   const bool isSideways = direction.y == 0;
-  SceneObject* const action = leavesList && isSideways ? FindListAction(all) : nullptr;
-  if (!action) return nearest;
+  if (!leavesList || !isSideways) return nearest;
 
+  SceneObject* const action = FindListAction(all);
+  if (!action) return nearest;
   const Place start(from, from.Get<Rect>().ScreenBox(), direction);
   const Place actionPlace(*action, action->Get<Rect>().ScreenBox(), direction);
   return actionPlace.IsAheadOf(start) ? action : nearest;
+}
+
+// Goes up or down from row to row, until the next one is more than a page away. Moves by at least one row, even if rows
+// are higher than the page.
+static SceneObject* TurnPage(const std::vector<SceneObject*>& rows, SceneObject& from, float pageHeight, KeyCode key) {
+  const Vector2 direction{0, key == PageUp ? 1.0f : -1.0f};
+  const float startY = from.Get<Rect>().ScreenBox().Centre().y;
+  SceneObject* reached = &from;
+  while (SceneObject* const next = NearestTowards(rows, *reached, direction)) {
+    const float distance = std::abs(next->Get<Rect>().ScreenBox().Centre().y - startY);
+    const bool isFirstStep = reached == &from;
+    if (distance > pageHeight && !isFirstStep) break;
+    reached = next;
+  }
+  return reached;
 }
 
 // Returns the row that is one page up or down in the list or, for Home and End, the first or last row.
@@ -287,19 +313,8 @@ static SceneObject* JumpByPage(const std::vector<SceneObject*>& all, SceneObject
   if (rows.empty()) return nullptr;
   if (key == Home) return rows.front();
   if (key == End) return rows.back();
-
-  // Goes from row to row until the next one is more than a page away.
-  const Vector2 direction{0, key == PageUp ? 1.0f : -1.0f};
-  const float startY = from.Get<Rect>().ScreenBox().Centre().y;
   const float pageHeight = Rect::Of(list->GameObject()).ScreenBox().Size().y;
-  SceneObject* reached = &from;
-  while (SceneObject* const next = NearestTowards(rows, *reached, direction)) {
-    const bool isBeyondPage = std::abs(next->Get<Rect>().ScreenBox().Centre().y - startY) > pageHeight;
-    const bool isFirstStep = reached == &from;
-    if (isBeyondPage && !isFirstStep) break;  // moves by at least one row, even if rows are higher than the page
-    reached = next;
-  }
-  return reached;
+  return TurnPage(rows, from, pageHeight, key);
 }
 
 // ---------------------------------------------------------------- keys
@@ -348,7 +363,8 @@ static void Press(const std::vector<SceneObject*>& all, SceneObject& focused, Ke
   Click(focused);
 }
 
-static SceneObject* NextInTabOrder(const std::vector<SceneObject*>& all, const SceneObject& from) {
+static SceneObject* NextInTabOrder(const std::vector<SceneObject*>& all, const Canvas& canvas, SceneObject& from) {
+  if (!Holds(all, &from)) return StartOf(all, canvas);
   const Input& input = Input::Current();
   const bool isBack = input.IsHeld(RightShift) || input.IsHeld(LeftShift);
   const auto index = static_cast<size_t>(std::ranges::find(all, &from) - all.begin());
@@ -396,7 +412,7 @@ static bool PressesMainButton(const Canvas& canvas, const SceneObject& start, Ke
 
 // Moves the focus, or lets the focused element use the key.
 static void UseKey(const std::vector<SceneObject*>& all, const Canvas& canvas, SceneObject& focused, KeyCode key) {
-  if (key == Tab) return Focus(Holds(all, &focused) ? NextInTabOrder(all, focused) : StartOf(all, canvas));
+  if (key == Tab) return Focus(NextInTabOrder(all, canvas, focused));
   for (IFocusable* focusable : FocusablesOf(focused)) {
     if (focusable->OnKey(key)) return;
   }
@@ -437,14 +453,18 @@ static void LeaveKeysToBattle() {
 }
 
 // Sends the key to the focused element of a menu. An active text field keeps all keys except those that leave it.
-static void SendToMenu(Canvas& canvas, TextInput* writing, KeyCode key, bool showsFocus) {
+static void SendToMenu(Canvas& canvas, KeyCode key, bool mustShowFocus) {
+  TextInput* const writing = TextInput::Writing();
   const bool leavesText = writing && (key == Tab || key == UpArrow || key == DownArrow);
   const bool isTyping = Input::Current().isTextFieldActive && !leavesText;
   if (!canvas.takesKeys || isTyping) return;
   SceneObject* const focused = leavesText ? &writing->GameObject() : FocusedIn(canvas);
-  const bool isFocusMissing = showsFocus && !focused;
+  const bool isFocusMissing = mustShowFocus && !focused;
   if (key != NoKey || isFocusMissing) UseOnScreen(canvas, focused, key);
 }
+
+// Returns whether the keys are read by something that isn't a text field, such as a menu that waits for a hotkey.
+static bool AreReadElsewhere() { return Input::Current().isTextFieldActive && !TextInput::Writing(); }
 
 // Sends the key of this frame to the frontmost menu or dialog. If there is none, the battle reads the keys itself.
 void Run() {
@@ -455,20 +475,17 @@ void Run() {
 
   const KeyCode key = Pressed();
   const bool escapes = input.WasReleased(Escape);
-  const bool showsFocus = state.keysWereUsedLast || state.cameFromBattle;  // a new screen shows it without a key press
-  const bool hasNothingToDo = key == NoKey && !escapes && !showsFocus;
-  if (hasNothingToDo) return;
+  const bool mustShowFocus = state.keysWereUsedLast || state.cameFromBattle;  // on a new screen, even without a key
+  if (key == NoKey && !escapes && !mustShowFocus) return;
 
   Canvas* const canvas = Front();
   if (!canvas) return LeaveKeysToBattle();
   EndWritingBehind(*canvas);
-  TextInput* const writing = TextInput::Writing();
-  const bool isReadElsewhere = input.isTextFieldActive && !writing;  // for example, while a menu waits for a hotkey
-  if (escapes && canvas->escape && !isReadElsewhere) {
+  if (escapes && canvas->escape && !AreReadElsewhere()) {
     input.Consume(Escape);
     canvas->escape.Run();
   } else {
-    SendToMenu(*canvas, writing, key, showsFocus);
+    SendToMenu(*canvas, key, mustShowFocus);
   }
 }
 
@@ -491,7 +508,8 @@ static void DrawAround(Painter& painter, const Bounds& box, float scale) {
 // Frames the focused element, as far as it isn't scrolled out of sight.
 static void DrawFocus(Painter& painter, SceneObject& focused) {
   const TextInput* const writing = TextInput::Writing();
-  if (writing && &writing->GameObject() != &focused) return;  // a text field itself shows that it is active
+  const bool isTypingElsewhere = writing && &writing->GameObject() != &focused;
+  if (isTypingElsewhere) return;
 
   const ScrollView* const list = focused.FindAbove<ScrollView>();
   const bool isInList = list && &list->GameObject() != &focused;

@@ -1,5 +1,7 @@
 #include "engine/ui/pointer.h"
 
+#include <ranges>
+
 #include "engine/base/log.h"
 #include "engine/drawing/camera.h"
 #include "engine/drawing/screen.h"
@@ -126,28 +128,29 @@ static bool HasGraphicAt(const Rect& rect, Vector2 point) {
 // Children with a negative order are drawn behind their parent, all others over it.
 static bool IsOverParent(const SceneObject& object) { return object.order >= 0; }
 
-// Returns the frontmost element at a point, which is given in the frame of the parent of `rect`.
-static SceneObject* HitElement(const Rect& rect, Vector2 point) {
-  if (rect.group && !rect.group->blocksPointer) return nullptr;
-  const Canvas* const canvas = CanvasAt(rect);
-  if (canvas && !canvas->Enabled()) return nullptr;
-  point = rect.GameObject().ToParent().Inverse().Point(point);
-  if (rect.clipping && !rect.clipping->LetsThrough(point)) return nullptr;
+static SceneObject* HitElement(const Rect& rect, Vector2 pointInParent);
 
-  // From front to back: the children over the element, the element itself, the children behind it.
-  const std::vector<Rect*>& children = rect.Children();
-  const auto isBehind = [](const Rect* child) { return !IsOverParent(child->GameObject()); };
-  const auto firstBehind = std::find_if(children.rbegin(), children.rend(), isBehind);
-  const std::ranges::subrange over(children.rbegin(), firstBehind), behind(firstBehind, children.rend());
-  for (const Rect* child : over) {
+// Returns the frontmost element at a point among the children that are over their parent, or among those behind it.
+static SceneObject* HitChildren(const Rect& rect, Vector2 point, bool areOverParent) {
+  for (const Rect* child : std::views::reverse(rect.Children())) {
+    if (IsOverParent(child->GameObject()) != areOverParent) continue;
     if (IsNestedOverlay(*child)) continue;  // tested separately
     if (SceneObject* const hit = HitElement(*child, point)) return hit;
   }
-  if (HasGraphicAt(rect, point)) return &rect.GameObject();
-  for (const Rect* child : behind) {  // no overlay is behind its parent
-    if (SceneObject* const hit = HitElement(*child, point)) return hit;
-  }
   return nullptr;
+}
+
+// Returns the frontmost element at a point, which is given in the frame of the parent of `rect`.
+static SceneObject* HitElement(const Rect& rect, Vector2 pointInParent) {
+  if (rect.group && !rect.group->blocksPointer) return nullptr;
+  const Canvas* const canvas = CanvasAt(rect);
+  if (canvas && !canvas->Enabled()) return nullptr;
+  const Vector2 point = rect.GameObject().ToParent().Inverse().Point(pointInParent);
+  if (rect.clipping && !rect.clipping->LetsThrough(point)) return nullptr;
+
+  if (SceneObject* const hit = HitChildren(rect, point, /*areOverParent=*/true)) return hit;
+  if (HasGraphicAt(rect, point)) return &rect.GameObject();
+  return HitChildren(rect, point, /*areOverParent=*/false);
 }
 
 // Returns the object and everything above it, beginning at the root.
@@ -162,17 +165,17 @@ static bool IsInFront(const SceneObject& object, const SceneObject& other) {
   if (&object == &other) return false;
   const std::vector<const SceneObject*> path = PathTo(object);
   const std::vector<const SceneObject*> otherPath = PathTo(other);
-  const auto [branch, otherBranch] = std::ranges::mismatch(path, otherPath);  // where the paths part
+  const auto [fork, otherFork] = std::ranges::mismatch(path, otherPath);  // where the paths part
+  const bool isAncestorOfOther = fork == path.end();
+  const bool isDescendantOfOther = otherFork == otherPath.end();
+  if (isAncestorOfOther) return !IsOverParent(**otherFork);
+  if (isDescendantOfOther) return IsOverParent(**fork);
 
-  const bool isAncestorOfOther = branch == path.end();
-  const bool isDescendantOfOther = otherBranch == otherPath.end();
-  if (isAncestorOfOther) return !IsOverParent(**otherBranch);
-  if (isDescendantOfOther) return IsOverParent(**branch);
-  if ((*branch)->order != (*otherBranch)->order) return (*branch)->order > (*otherBranch)->order;
-
-  const SceneObject* const parent = (*branch)->Parent();
+  const SceneObject &branch = **fork, &otherBranch = **otherFork;
+  if (branch.order != otherBranch.order) return branch.order > otherBranch.order;
+  const SceneObject* const parent = branch.Parent();
   const std::vector<SceneObject*>& siblings = parent ? parent->Children() : object.GetScene().Roots();
-  return std::ranges::find(siblings, *branch) > std::ranges::find(siblings, *otherBranch);
+  return std::ranges::find(siblings, &branch) > std::ranges::find(siblings, &otherBranch);
 }
 
 static bool IsOffered(const SceneObject& object) {
@@ -303,10 +306,10 @@ static std::optional<Vector2> OffsetTo(Rect& button, const Canvas& canvas, Vecto
   const Vector2 touchableSize{std::max(box.Size().x, minSize), std::max(box.Size().y, minSize)};
   if (!Bounds::Around(box.Centre(), touchableSize).Contains(touch)) return {};
 
-  // Aims at the nearest point in the middle of the button, because something else may cover its edges.
-  const Vector2 edge = box.Size() / 4;
-  const Vector2 nearest{Clamp(touch.x, box.min.x + edge.x, box.max.x - edge.x),
-                        Clamp(touch.y, box.min.y + edge.y, box.max.y - edge.y)};
+  // Aims at the nearest point in the inner half of the button, because something else may cover its edges.
+  const Vector2 margin = box.Size() / 4;
+  const Vector2 nearest{Clamp(touch.x, box.min.x + margin.x, box.max.x - margin.x),
+                        Clamp(touch.y, box.min.y + margin.y, box.max.y - margin.y)};
   const bool isCovered = !IsWithin(HitOn(canvas, nearest), &button.GameObject());
   return isCovered ? std::nullopt : std::optional(nearest - touch);
 }
@@ -364,12 +367,11 @@ void PointerRouter::Route(const std::vector<PointerChange>& changes) {
   keys::Run();
   for (const PointerChange& change : changes) Apply(change);
 
-  // Nothing is hovered while a menu shows the keyboard's focus. After other keys, such as those of a battle, elements
-  // that appear under the resting mouse aren't hovered until it moves.
+  // While the player uses keys, elements that appear under the resting mouse aren't hovered until it moves.
   const bool isResting = changes.empty() && Input::Current().LastInputDevice() == InputDevice::Keys;
   for (auto& [id, pointer] : _pointers) {
     if (keys::WereUsedLast()) {
-      Leave(id, pointer, nullptr);
+      Leave(id, pointer, nullptr);  // only the keyboard's focus is shown
     } else {
       Hover(id, pointer, isResting);
     }
@@ -381,10 +383,9 @@ void PointerRouter::Apply(PointerChange change) {
   const bool isFinger = id != PointerChange::Mouse;
   Pointer& pointer = _pointers[id];
   pointer.isSeen = true;
-  if (isFinger && change.kind == PointerChange::Kind::Down) {
-    const bool isDoubleClick = FindDoubleClicked(id, change.position);  // hits its object even without any aiming
-    pointer.aimOffset = isDoubleClick ? Vector2{} : FindAimOffset(change.position);
-  }
+  const bool isTouch = isFinger && change.kind == PointerChange::Kind::Down;
+  // The second press of a double click hits the same object as the first, without any aiming.
+  if (isTouch && !FindDoubleClicked(id, change.position)) pointer.aimOffset = FindAimOffset(change.position);
   change.position += pointer.aimOffset;
 
   switch (change.kind) {
@@ -392,7 +393,7 @@ void PointerRouter::Apply(PointerChange change) {
     case PointerChange::Kind::Down: Down(id, pointer, change); break;
     case PointerChange::Kind::Up: Up(id, pointer, change); break;
     case PointerChange::Kind::Cancel:
-      pointer.press.isClick = false;
+      pointer.press.mayBecomeClick = false;
       Leave(id, pointer, nullptr);
       Release(id, pointer);
       break;
@@ -407,7 +408,8 @@ void PointerRouter::Apply(PointerChange change) {
 }
 
 void PointerRouter::CancelClick(int pointer) {
-  if (const auto found = _pointers.find(pointer); found != _pointers.end()) found->second.press.isClick = false;
+  const auto found = _pointers.find(pointer);
+  if (found != _pointers.end()) found->second.press.mayBecomeClick = false;
 }
 
 void PointerRouter::AwaitSecondClick(SceneObject& object, Vector2 position, double seconds) {
@@ -459,13 +461,12 @@ void PointerRouter::Hover(int id, Pointer& pointer, bool isResting) {
     return std::ranges::count(pointer.entered, object, &Ref<SceneObject>::Get) > 0;
   };
   std::vector<Ref<SceneObject>> newlyEntered;
-  bool isTaken = false;  // as with all events, the parents get only what the object doesn't take
-  for (SceneObject* object = hit; object && !isTaken && !wasEntered(object); object = object->Parent()) {
+  for (SceneObject* object = hit; object && !wasEntered(object); object = object->Parent()) {
     newlyEntered.emplace_back(*object);
-    isTaken = SendTo(*object, Make(Kind::Enter, id, pointer));
+    const bool isTaken = SendTo(*object, Make(Kind::Enter, id, pointer));
+    if (isTaken) break;
   }
-  // The objects that were entered before contain the new ones, and innermost objects come first.
-  pointer.entered.insert(pointer.entered.begin(), newlyEntered.begin(), newlyEntered.end());
+  pointer.entered.insert(pointer.entered.begin(), newlyEntered.begin(), newlyEntered.end());  // innermost first
 }
 
 void PointerRouter::Down(int id, Pointer& pointer, const PointerChange& change) {
@@ -481,21 +482,23 @@ void PointerRouter::Down(int id, Pointer& pointer, const PointerChange& change) 
                    .start = change.position,
                    .hit = target.object,
                    .isOnInterface = target.isOnInterface,
-                   .isOnBackground = !target.object && !target.isOnInterface,
-                   .isClick = true,
+                   .isOnBackground = target.IsBackground(),
+                   .mayBecomeClick = true,
                    .isSecondClick = doubleClicked != nullptr};
+  SendPress(Make(Kind::Down, id, pointer), pointer.press);
+}
 
-  const PointerEvent event = Make(Kind::Down, id, pointer);
+// Sends the Down, and keeps its receivers for the Up.
+void PointerRouter::SendPress(const PointerEvent& down, Press& press) {
   std::vector<Component*> receivers;
-  SceneObject* takenBy = SendUpwards(target.object, event, &receivers);
-  if (!takenBy && !target.isOnInterface) takenBy = SendToBackground(event, &receivers);
+  SceneObject* takenBy = SendUpwards(press.hit.Get(), down, &receivers);
+  if (!takenBy && !press.isOnInterface) takenBy = SendToBackground(down, &receivers);
   if (!takenBy) return;
 
   if (takenBy->Find<IFocusable>()) keys::SetFocusStart(*takenBy);
-  // The receivers also get the Up, whatever happens to their object until then.
-  pointer.press.takenBy = takenBy;
-  pointer.press.receivers = std::move(receivers);
-  pointer.press.sceneLives = takenBy->GetScene().AliveFlag();
+  press.takenBy = takenBy;
+  press.receivers = std::move(receivers);
+  press.sceneLives = takenBy->GetScene().AliveFlag();
 }
 
 // Sends the Up to the components that received the Down, even if they were deactivated or removed.
@@ -519,23 +522,21 @@ void PointerRouter::Release(int id, Pointer& pointer) {
 void PointerRouter::Move(int id, Pointer& pointer, Vector2 position) {
   const Vector2 delta = position - pointer.position;
   pointer.position = position;
-  if (!pointer.press.isDown) return;  // Route lets it hover
+  if (!pointer.press.isDown) return;
 
   constexpr float minThreshold = 6, thresholdOfScreen = 0.01f;  // pixels, and a fraction of the window's height
   const float dragThreshold = std::max(minThreshold, thresholdOfScreen * static_cast<float>(Screen::Current().height));
   const bool isBeyondThreshold = Distance(position, pointer.press.start) >= dragThreshold;
   if (isBeyondThreshold && !pointer.press.isDragging) BeginDrag(id, pointer);
-  if (!pointer.dragged) return;  // there is no drag yet, or no object has taken it
-
-  Hover(id, pointer);
+  if (pointer.dragged) Hover(id, pointer);  // what lies under the dragged object gets its Enter first
   if (SceneObject* const dragged = pointer.dragged.Get()) SendTo(*dragged, Make(Kind::Drag, id, pointer, delta));
 }
 
 void PointerRouter::BeginDrag(int id, Pointer& pointer) {
   Press& press = pointer.press;
   press.isDragging = true;
-  PointerEvent event = Make(Kind::BeginDrag, id, pointer, pointer.position - press.start);
-  event.position = press.start;
+  const Vector2 moved = pointer.position - press.start;
+  const PointerEvent event{Kind::BeginDrag, press.start, moved, id, press.button};
   SceneObject* taker = SendUpwards(press.hit.Get(), event);
   // The player can swipe the view anywhere except on buttons and in dialogs.
   const bool isOnButton = press.isOnInterface && press.takenBy;
@@ -547,9 +548,16 @@ void PointerRouter::BeginDrag(int id, Pointer& pointer) {
   // A swipe is not a press: the object under it is released without a click. An object that takes the drag itself, such
   // as a slider, stays pressed.
   if (taker && taker != press.takenBy.Get()) {
-    press.isClick = false;
+    press.mayBecomeClick = false;
     SendRelease(id, pointer);
   }
+}
+
+// Drops the dragged object on the target.
+void PointerRouter::Drop(int id, Pointer& pointer, SceneObject* target) {
+  Hover(id, pointer);  // what gets the Drop must have been entered
+  if (target != pointer.dragged.Get()) SendUpwards(target, Make(Kind::Drop, id, pointer));
+  Leave(id, pointer, nullptr);  // hovering starts afresh, without the dragged object
 }
 
 void PointerRouter::Up(int id, Pointer& pointer, const PointerChange& change) {
@@ -558,26 +566,26 @@ void PointerRouter::Up(int id, Pointer& pointer, const PointerChange& change) {
   const Press press = pointer.press;  // a copy, because Release clears the original
   // The second press of a double click stays on its object, even if a panel has opened over it.
   const Target target = press.isSecondClick ? Target{press.hit.Get()} : FindTarget(change.position);
-  if (pointer.dragged) {
-    Hover(id, pointer);  // what gets the Drop must have been entered
-    const PointerEvent drop = Make(Kind::Drop, id, pointer);
-    if (target.object != pointer.dragged.Get()) SendUpwards(target.object, drop);
-    Leave(id, pointer, nullptr);  // hovering starts afresh, without the dragged object
-  }
-  Release(id, pointer);  // after the Drop, because this ends the drag
+  if (pointer.dragged) Drop(id, pointer, target.object);
+  Release(id, pointer);
 
   const PointerEvent click{.kind = Kind::Click, .position = pointer.position, .pointer = id, .button = press.button};
-  if (press.isClick) SendClick(click, press, target);
+  if (press.mayBecomeClick) SendClick(click, press, target);
+}
+
+// Returns the innermost object that contains both, or null.
+static SceneObject* FindCommon(SceneObject* object, const SceneObject* other) {
+  while (object && !IsWithin(other, object)) object = object->Parent();
+  return object;
 }
 
 // Sends the click to the innermost object that was under both the Down and the Up. `target` is what is under the Up.
 void PointerRouter::SendClick(const PointerEvent& click, const Press& press, const Target& target) {
   if (press.isOnBackground) {
-    if (!target.object && !target.isOnInterface) SendToBackground(click);
+    if (target.IsBackground()) SendToBackground(click);
     return;
   }
-  SceneObject* common = press.hit.Get();
-  while (common && !IsWithin(target.object, common)) common = common->Parent();
+  SceneObject* const common = FindCommon(press.hit.Get(), target.object);
   if (!common) return;
 
   // A press that begins on a button and ends beside it must not click the panel around both.

@@ -75,8 +75,8 @@ class PointerRouter final : public IPointerRouter {
     std::shared_ptr<bool> sceneLives;   // false once the scene of `receivers` has ended
     bool isOnInterface = false;
     bool isOnBackground = false;
-    bool isDragging = false;     // moved beyond the threshold
-    bool isClick = false;        // may still become a click
+    bool isDragging = false;  // moved beyond the threshold
+    bool mayBecomeClick = false;
     bool isSecondClick = false;  // the second press of a double click
   };
   struct Pointer {
@@ -90,6 +90,7 @@ class PointerRouter final : public IPointerRouter {
   struct Target {
     SceneObject* object = nullptr;  // null if there is only the background, or nothing that can be reached
     bool isOnInterface = false;
+    bool IsBackground() const { return !object && !isOnInterface; }
   };
   struct SecondClick {
     Ref<SceneObject> object;
@@ -101,6 +102,8 @@ class PointerRouter final : public IPointerRouter {
   void Move(int id, Pointer& pointer, Vector2 position);
   void BeginDrag(int id, Pointer& pointer);
   void Down(int id, Pointer& pointer, const PointerChange& change);
+  void SendPress(const PointerEvent& down, Press& press);
+  void Drop(int id, Pointer& pointer, SceneObject* target);
   void Up(int id, Pointer& pointer, const PointerChange& change);
   void SendClick(const PointerEvent& click, const Press& press, const Target& target);
   void Wheel(int id, Pointer& pointer, const PointerChange& change);
