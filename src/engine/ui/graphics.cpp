@@ -71,7 +71,7 @@ static void DrawPlainArea(Painter& painter, const Image& image) {
     case Image::Fill::Right: box.max.x = Lerp(box.min.x, box.max.x, image.fillAmount); break;
     case Image::Fill::Left: box.min.x = Lerp(box.max.x, box.min.x, image.fillAmount); break;
     case Image::Fill::Up: box.max.y = Lerp(box.min.y, box.max.y, image.fillAmount); break;
-    case Image::Fill::Radial: return painter.Pie(nullptr, box, image.fillAmount, {.colour = image.colour});
+    case Image::Fill::Radial: return painter.Pie(/*picture=*/nullptr, box, image.fillAmount, {.colour = image.colour});
   }
   painter.Area(box, image.colour);
 }
@@ -86,22 +86,20 @@ static void DrawCropped(Painter& painter, const Picture& picture, const Bounds& 
   painter.Picture(picture, Bounds::Around(box.Centre(), fullSize), style);
 }
 
-// Draws as much of the image's picture as its `fill` and `fillAmount` say. Only a whole picture is drawn as a plate,
-// whose corners keep their size.
+// Draws the whole picture as a plate, whose corners keep their size.
+static void DrawWhole(Painter& painter, const Image& image, const Bounds& box, const PictureStyle& style) {
+  const bool isLoaded = painter.Plate(*image.Sprite(), box, style);
+  if (!isLoaded && image.meanwhile) painter.Plate(*image.meanwhile, box, style);
+}
+
+// Draws the part of the picture that the image's `fill` and `fillAmount` let through.
 static void DrawFilled(Painter& painter, const Image& image, const Bounds& box, PictureStyle style) {
-  const Picture& picture = *image.Sprite();
-  switch (image.fill) {
-    case Image::Fill::None: {
-      const bool isLoaded = painter.Plate(picture, box, style);
-      if (!isLoaded && image.meanwhile) painter.Plate(*image.meanwhile, box, style);
-      return;
-    }
-    case Image::Fill::Radial: return painter.Pie(&picture, box, image.fillAmount, style);
-    case Image::Fill::Right: style.part.max.x = image.fillAmount; break;
-    case Image::Fill::Left: style.part.min.x = 1 - image.fillAmount; break;
-    case Image::Fill::Up: style.part.max.y = image.fillAmount; break;
-  }
-  painter.Picture(picture, box, style);
+  if (image.fill == Image::Fill::None) return DrawWhole(painter, image, box, style);
+  if (image.fill == Image::Fill::Radial) return painter.Pie(image.Sprite(), box, image.fillAmount, style);
+  if (image.fill == Image::Fill::Right) style.part.max.x = image.fillAmount;
+  if (image.fill == Image::Fill::Left) style.part.min.x = 1 - image.fillAmount;
+  if (image.fill == Image::Fill::Up) style.part.max.y = image.fillAmount;
+  painter.Picture(*image.Sprite(), box, style);
 }
 
 static bool IsIcon(const Picture& picture) { return picture.name.starts_with("i-"); }
@@ -115,24 +113,25 @@ static Bounds FitInto(const Bounds& room, Vector2 shape) {
 
 // A mirrored panel only moves its elements to the other side, so pictures in it have to flip themselves. Backgrounds,
 // which cover their element, don't follow the panel.
-static bool IsFlipped(const Image& image, bool isBackground) {
-  const bool flipsWithPanel = image.GetRect().IsMirrored() && !isBackground;
+static bool IsFlipped(const Image& image) {
+  const bool flipsWithPanel = image.GetRect().IsMirrored() && !image.covers;
   const bool flipsForLanguage = image.turnsWithLanguage && image.GetRect().IsRightToLeft();
   return flipsWithPanel != flipsForLanguage;  // flipped twice, it looks as usual
 }
+
+// Swaps the left and right sides of a box.
+static Affine FlipWithin(const Bounds& box) { return {-1, 0, 0, 1, box.min.x + box.max.x, 0}; }
 
 void Image::Draw(Painter& painter) const {
   if (!_rect || colour.a <= 0) return;
   if (!_sprite) return DrawPlainArea(painter, *this);
   const Vector2 shape = _sprite->box.Size();
   const Bounds box = keepsShape && HasArea(shape) ? FitInto(_rect->Box(), shape) : _rect->Box();
-  const bool isCropped = covers && HasArea(shape) && HasArea(box.Size());
+  const PictureStyle style{.colour = IsIcon(*_sprite) ? IconTint(colour, _button) : colour};
 
   const Affine before = painter.state.frame;
-  const Affine flip{-1, 0, 0, 1, box.min.x + box.max.x, 0};  // around the middle of the box
-  if (IsFlipped(*this, isCropped)) painter.state.frame = before * flip;
-  const PictureStyle style{.colour = IsIcon(*_sprite) ? IconTint(colour, _button) : colour};
-  if (isCropped) {
+  if (IsFlipped(*this)) painter.state.frame = before * FlipWithin(box);
+  if (covers && HasArea(shape) && HasArea(box.Size())) {
     DrawCropped(painter, *_sprite, box, style);
   } else {
     DrawFilled(painter, *this, box, style);
@@ -248,20 +247,21 @@ void Text::UpdateBlock(const std::string& text, float size, bool breaks, float p
   _isBlockWrapped = breaks;
   _block = Typeset(text, size, breaks ? _rect->Size().x : Unwrapped, pixelsPerUnit);
   // Other alignments need the full width, within which they place the lines.
-  if (breaks && AlignOnScreen() == Align::Start) LengthenLastLine(text, pixelsPerUnit);
+  if (breaks && AlignOnScreen() == Align::Start) _block = WithLongerLastLine(std::move(_block), text, pixelsPerUnit);
 }
 
 // If the last line is very short, wraps the text at a smaller width, as long as this doesn't add a line.
-void Text::LengthenLastLine(const std::string& text, float pixelsPerUnit) const {
+TextBlock Text::WithLongerLastLine(TextBlock block, const std::string& text, float pixelsPerUnit) const {
   constexpr float shortestLastLine = 0.25f, narrowest = 0.6f, step = 0.05f;  // fractions of the width
   const float room = _rect->Size().x;
   for (float fraction = 1 - step; fraction > narrowest; fraction -= step) {
-    const bool endsWithShortLine = _block.Lines() > 1 && LengthOfLastLine(_block) < shortestLastLine * room;
-    if (!endsWithShortLine) return;
+    const bool endsWithShortLine = block.Lines() > 1 && LengthOfLastLine(block) < shortestLastLine * room;
+    if (!endsWithShortLine) break;
     TextBlock narrower = Typeset(text, _fittedSize, fraction * room, pixelsPerUnit);
-    if (narrower.Lines() > _block.Lines()) return;
-    _block = std::move(narrower);
+    if (narrower.Lines() > block.Lines()) break;
+    block = std::move(narrower);
   }
+  return block;
 }
 
 bool Text::IsTooWide() const { return _block.Size().x > _rect->Size().x + 1; }
@@ -285,22 +285,15 @@ const TextBlock& Text::Fitted(float pixelsPerUnit) const {
 // Typesets the text at its normal size if it fits. Otherwise shrinks it, wraps it into two lines or, as a last resort,
 // truncates it.
 void Text::Fit(const std::string& text, float pixelsPerUnit) const {
-  constexpr float usualSmallest = 0.6f;  // times the normal size
   UpdateBlock(text, _size, _wraps, pixelsPerUnit);
   const bool hasRoom = _rect->Size().x > 0;
   if (!hasRoom) return;
+
+  constexpr float usualSmallest = 0.6f;  // times the normal size
   const float smallest = _smallest > 0 ? _smallest : usualSmallest * _size;
   if (!_wraps && IsTooWide()) ShrinkOrBreakLine(text, smallest, pixelsPerUnit);
-
-  // A single line nearly fits by now: it is only wider than calculated because its letters are aligned to whole pixels.
-  // How much a paragraph has to shrink can't be calculated, so it is tried out in larger steps.
-  constexpr float lineStep = 1, paragraphFactor = 0.94f;
-  const bool isParagraph = _isBlockWrapped;  // from the start, or since the long line was broken above
-  while (_fittedSize > smallest && (IsTooWide() || (isParagraph && IsTooHigh()))) {
-    const float smaller = isParagraph ? _fittedSize * paragraphFactor : _fittedSize - lineStep;
-    UpdateBlock(text, std::max(smallest, smaller), isParagraph, pixelsPerUnit);
-  }
-  if (!isParagraph && IsTooWide()) Truncate(text, pixelsPerUnit);
+  if (_isBlockWrapped) return ShrinkParagraph(text, smallest, pixelsPerUnit);
+  TrimLine(text, smallest, pixelsPerUnit);
 }
 
 // Shrinks a line that is too long. If it would become much smaller, and there is room, breaks it into two instead.
@@ -312,7 +305,24 @@ void Text::ShrinkOrBreakLine(const std::string& text, float smallest, float pixe
   const bool canBreak = isHighEnough && text.find(' ') != std::string::npos;
   const bool breaks = canBreak && fittingSize <= minSizeOfOneLine * _size;
   const float size = breaks ? sizeOfTwoLines * _size : std::max(smallest, std::floor(fittingSize));
-  UpdateBlock(text, size, breaks, pixelsPerUnit);  // Fit may shrink two lines further
+  UpdateBlock(text, size, breaks, pixelsPerUnit);
+}
+
+// How much a paragraph has to shrink can't be calculated, so this tries one size after another.
+void Text::ShrinkParagraph(const std::string& text, float smallest, float pixelsPerUnit) const {
+  constexpr float step = 0.94f;
+  while (_fittedSize > smallest && (IsTooWide() || IsTooHigh())) {
+    UpdateBlock(text, std::max(smallest, _fittedSize * step), /*breaks=*/true, pixelsPerUnit);
+  }
+}
+
+// Letters are aligned to whole pixels, so a line may still be slightly too wide. Shrinks it further or, as a last
+// resort, truncates it.
+void Text::TrimLine(const std::string& text, float smallest, float pixelsPerUnit) const {
+  while (_fittedSize > smallest && IsTooWide()) {
+    UpdateBlock(text, std::max(smallest, _fittedSize - 1), /*breaks=*/false, pixelsPerUnit);
+  }
+  if (IsTooWide()) Truncate(text, pixelsPerUnit);
 }
 
 void Text::Truncate(std::string text, float pixelsPerUnit) const {
@@ -322,21 +332,25 @@ void Text::Truncate(std::string text, float pixelsPerUnit) const {
   }
 }
 
-// Returns where the first line is drawn. Its capitals are aligned vertically, without the empty space around them.
-Vector2 Text::FirstBaseline(const TextBlock& block) const {
-  constexpr float capitalHeight = 0.714f;  // times the font size
-  const float size = _fittedSize;
-  // From the top of the first line's capitals to the last baseline.
-  const float heightOfLetters = (capitalHeight + static_cast<float>(block.Lines() - 1) * LineHeight()) * size;
-  const float spaceAbove = (LineHeight() - capitalHeight) * 0.5f * size;  // half of the space between two lines
-  const Bounds box = _rect->Box();
-  float top = box.Centre().y + heightOfLetters / 2;  // of the first line's capitals
-  if (_vertical == Vertical::Top) top = box.max.y - spaceAbove;
-  if (_vertical == Vertical::Bottom) top = box.min.y + spaceAbove + heightOfLetters;
+constexpr float CapitalHeight = 0.714f;  // times the font size
 
-  // The lines of an unwrapped block are already aligned around its origin.
-  const float x = _isBlockWrapped ? box.min.x : Lerp(box.min.x, box.max.x, ShareBefore(AlignOnScreen()));
-  return {x, top - capitalHeight * size};
+// Returns the top of the first line's capitals. They are aligned without the empty space above them.
+float Text::TopOfLetters(int lines) const {
+  const Bounds box = _rect->Box();
+  const float spaceAbove = (LineHeight() - CapitalHeight) * 0.5f * _fittedSize;  // half of the space between two lines
+  if (_vertical == Vertical::Top) return box.max.y - spaceAbove;
+  const float heightToLastBaseline = (CapitalHeight + static_cast<float>(lines - 1) * LineHeight()) * _fittedSize;
+  if (_vertical == Vertical::Bottom) return box.min.y + spaceAbove + heightToLastBaseline;
+  return box.Centre().y + heightToLastBaseline / 2;
+}
+
+// Returns where the first line is drawn.
+Vector2 Text::FirstBaseline(const TextBlock& block) const {
+  const float y = TopOfLetters(block.Lines()) - CapitalHeight * _fittedSize;
+  const Bounds box = _rect->Box();
+  if (_isBlockWrapped) return {box.min.x, y};
+  const float shareOnLeft = ShareBefore(AlignOnScreen());  // the lines are already aligned around this point
+  return {Lerp(box.min.x, box.max.x, shareOnLeft), y};
 }
 
 // On a button, plain cream text takes the button's colour. Text with a colour of its own only fades with the button.
@@ -366,8 +380,8 @@ float Text::CaretAt(size_t byte) const {
   const TextBlock before = Typeset(std::string_view(_text).substr(0, byte), size, Unwrapped, pixelsPerUnit);
   const float width = all.Size().x;
   const Bounds box = _rect->Box();
-  const float shareOnLeft = ShareBefore(AlignOnScreen());  // of the free space
-  const float left = Lerp(box.min.x, box.max.x - width, shareOnLeft);
+  const float leftmost = box.min.x, rightmost = box.max.x - width;  // where the text can begin
+  const float left = Lerp(leftmost, rightmost, ShareBefore(AlignOnScreen()));
   return all.IsRightToLeft() ? left + width - before.Size().x : left + before.Size().x;
 }
 
@@ -456,13 +470,6 @@ Vector2 ObjectView::Origin() const {
   return origin;
 }
 
-Bounds ObjectView::Seen() const {
-  if (!shows || !_rect) return {};
-  const float factor = UnitsPerMetre();
-  const Vector2 origin = Origin();
-  return {origin + ObjectBounds().min * factor, origin + ObjectBounds().max * factor};
-}
-
 // Draws the object's silhouette several times, shifted slightly in all directions. What sticks out from behind the
 // object forms the rim. The layers are faint, so that transparent parts of the object stay clear.
 void ObjectView::DrawRim(Painter& painter) const {
@@ -492,6 +499,7 @@ void ObjectView::Draw(Painter& painter) const {
   if (rim.a > 0) DrawRim(painter);
   painter.BranchAtOrigin(*shows);
   painter.state = before;
+
   const Bounds belowWaterline{_rect->Box().min, {_rect->Box().max.x, origin.y}};
   if (water.a > 0) painter.Area(belowWaterline, water);
 }

@@ -96,7 +96,6 @@ class Text final : public Graphic {
   void SetText(std::string_view text);
   void SetSize(float size);
   float Size() const { return _size; }
-  const std::string& Font() const { return _font; }
   Colour shadow{0, 0, 0, 0};  // drawn slightly below the letters, so that they look engraved or raised
   // Returns the x position, in the element's own frame, of a caret before the character at this byte.
   float CaretAt(size_t byte) const;
@@ -110,10 +109,13 @@ class Text final : public Graphic {
   void Fit(const std::string& text, float pixelsPerUnit) const;
   void ShrinkOrBreakLine(const std::string& text, float smallest, float pixelsPerUnit) const;
   void UpdateBlock(const std::string& text, float size, bool breaks, float pixelsPerUnit) const;
-  void LengthenLastLine(const std::string& text, float pixelsPerUnit) const;
+  TextBlock WithLongerLastLine(TextBlock block, const std::string& text, float pixelsPerUnit) const;
+  void ShrinkParagraph(const std::string& text, float smallest, float pixelsPerUnit) const;
+  void TrimLine(const std::string& text, float smallest, float pixelsPerUnit) const;
   void Truncate(std::string text, float pixelsPerUnit) const;
   bool IsTooWide() const;
   bool IsTooHigh() const;
+  float TopOfLetters(int lines) const;
   Vector2 FirstBaseline(const TextBlock& block) const;
   Colour ShownColour() const;
   void Forget();
@@ -169,7 +171,6 @@ class ObjectView final : public Graphic {
   void AddFields(Fields& fields) override;
   void OnCreated() override;
   void Draw(Painter& painter) const override;
-  Bounds Seen() const;  // the box that the object covers, in the element's own frame
 
  private:
   void DrawRim(Painter& painter) const;

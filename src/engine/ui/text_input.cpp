@@ -79,10 +79,11 @@ void TextInput::Show() {
   Image* const image = GameObject().Find<Image>();
   if (image && plate) image->SetSprite(plate);
 
+  constexpr float placeholderAlpha = 0.5f, disabledAlpha = 0.35f;
   const bool showsPlaceholder = _text.empty() && !IsActive();
   _label->SetText(showsPlaceholder ? texts::Find(_placeholder) : _text);
-  float alpha = showsPlaceholder ? 0.5f : 1;
-  if (!_isInteractable) alpha = 0.35f;
+  float alpha = showsPlaceholder ? placeholderAlpha : 1;
+  if (!_isInteractable) alpha = disabledAlpha;
   _label->SetAlpha(alpha);
 }
 
@@ -98,13 +99,13 @@ void TextInput::SetText(std::string text) {
 // Inserts what the player typed, as far as it fits, in place of the selected text.
 void TextInput::Insert(std::string_view typed) {
   std::string text = _isAllSelected ? "" : _text;
+  int room = _mostCharacters == 0 ? std::numeric_limits<int>::max() : _mostCharacters - CountCharacters(text);
   std::string added;
-  for (size_t i = 0; i < typed.size();) {
-    const size_t end = utf8::Next(typed, i);
-    const bool isRoom = _mostCharacters == 0 || CountCharacters(text) + CountCharacters(added) < _mostCharacters;
+  for (size_t i = 0; i < typed.size() && room > 0; i = utf8::Next(typed, i)) {
     const bool isControl = static_cast<unsigned char>(typed[i]) < ' ';
-    if (isRoom && !isControl) added += typed.substr(i, end - i);
-    i = end;
+    if (isControl) continue;
+    added += typed.substr(i, utf8::Next(typed, i) - i);
+    --room;
   }
   if (added.empty()) return;
 

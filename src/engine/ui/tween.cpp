@@ -10,7 +10,7 @@ namespace {
 
 class Tweens final : public Component {
  public:
-  enum Kind { Scale, Move, Fade };
+  enum Kind { Scale, Move };
 
   Completion<> Start(Kind kind, Vector2 to, float seconds) {
     Tween& tween = _tweens[kind];
@@ -21,7 +21,7 @@ class Tweens final : public Component {
 
   void ShowFrame(float) override {
     const float elapsed = GetScene().GetClock().UnscaledDeltaTime();
-    for (const Kind kind : {Scale, Move, Fade}) {
+    for (const Kind kind : {Scale, Move}) {
       Tween& tween = _tweens[kind];
       if (!tween.isRunning) continue;
       tween.passed = std::min(tween.seconds, tween.passed + elapsed);
@@ -52,18 +52,13 @@ class Tweens final : public Component {
     done.Set();
   }
 
-  Vector2 Value(Kind kind) const {
-    if (kind == Scale) return GameObject().scale;
-    if (kind == Move) return Rect::Of(GameObject()).Offset();
-    return {GameObject().Get<CanvasGroup>().alpha, 0};
-  }
+  Vector2 Value(Kind kind) const { return kind == Scale ? GameObject().scale : Rect::Of(GameObject()).Offset(); }
   void SetValue(Kind kind, Vector2 value) {
     if (kind == Scale) GameObject().scale = value;
     if (kind == Move) Rect::Of(GameObject()).SetOffset(value);
-    if (kind == Fade) GameObject().Get<CanvasGroup>().alpha = value.x;
   }
 
-  Tween _tweens[3];
+  Tween _tweens[2];
 };
 
 Tweens& Of(SceneObject& object) {
@@ -78,9 +73,6 @@ Completion<> ScaleTo(SceneObject& object, Vector2 scale, float seconds) {
 }
 Completion<> MoveTo(SceneObject& object, Vector2 offset, float seconds) {
   return Of(object).Start(Tweens::Move, offset, seconds);
-}
-Completion<> FadeTo(SceneObject& object, float alpha, float seconds) {
-  return Of(object).Start(Tweens::Fade, {alpha, 0}, seconds);
 }
 
 }  // namespace warfleet::ui

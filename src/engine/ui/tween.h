@@ -1,4 +1,4 @@
-// Moves, scales or fades an object in real time, easing out.
+// Moves or scales an object in real time, easing out.
 //
 //   ui::ScaleTo(GameObject(), {1, 1}, 0.3f);
 //   co_await ui::MoveTo(GameObject(), {0, 0}, 0.3f);   // relative to the object's place in the layout
@@ -14,6 +14,5 @@ namespace warfleet::ui {
 
 Completion<> ScaleTo(SceneObject& object, Vector2 scale, float seconds);
 Completion<> MoveTo(SceneObject& object, Vector2 offset, float seconds);
-Completion<> FadeTo(SceneObject& object, float alpha, float seconds);  // fades the object's CanvasGroup
 
 }  // namespace warfleet::ui

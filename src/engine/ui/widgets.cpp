@@ -46,11 +46,12 @@ bool ButtonLook::OnPointer(const PointerEvent& event) {
     case Kind::Exit: _isHovered = false; break;
     case Kind::Down: _isPressed = _isInteractable; break;
     case Kind::Up: _isPressed = false; break;
-    case Kind::Click: return !_isInteractable;  // nothing behind a disabled button is clicked
+    case Kind::Click: return !_isInteractable;  // if enabled, leaves it to the Button or to the Tabs around it
     default: return false;
   }
   Show();
-  return event.kind == Kind::Down || event.kind == Kind::Up;  // the elements around it get the Enter, too
+  const bool isPress = event.kind == Kind::Down || event.kind == Kind::Up;
+  return isPress;
 }
 
 void ButtonLook::SetInteractable(bool interactable) {
@@ -303,6 +304,11 @@ void Toggle::ShowFrame(float) {
   _position = position < target ? std::min(target, position + step) : std::max(target, position - step);
 }
 
+static void DrawUnderline(Painter& painter, const Bounds& box) {
+  constexpr float top = 4, bottom = 8;  // distances from the box
+  painter.Area({{box.min.x, box.min.y - bottom}, {box.max.x, box.min.y - top}}, Brass);
+}
+
 void Toggle::Draw(Painter& painter) const {
   if (!_rect || !_on || !_off) return;
   constexpr float pressedSize = 0.96f, disabledAlpha = 0.4f;
@@ -316,9 +322,7 @@ void Toggle::Draw(Painter& painter) const {
   if (position < 1) painter.Picture(*_off, box, style);
   style.colour.a *= position;
   if (position > 0) painter.Picture(*_on, box, style);
-
-  const Bounds underline{{box.min.x, box.min.y - 8}, {box.max.x, box.min.y - 4}};
-  if (_isFocused) painter.Area(underline, Brass);
+  if (_isFocused) DrawUnderline(painter, box);
 }
 
 bool Toggle::OnPointer(const PointerEvent& event) {
@@ -403,7 +407,6 @@ bool Tooltip::OnPointer(const PointerEvent& event) {
   const bool isMousePress = event.kind == Kind::Down && event.pointer == Mouse;  // fingers press to read the tooltip
   if (event.kind == Kind::Enter && !event.dragged) {
     _restedInS = 0;
-    _isOpenedByPointer = true;
     _pointer = event.pointer;
     _at = event.position;
   } else if (event.kind == Kind::Exit || event.kind == Kind::BeginDrag || isMousePress) {
@@ -414,8 +417,7 @@ bool Tooltip::OnPointer(const PointerEvent& event) {
 
 void Tooltip::SetFocused(SceneObject* element) {
   _restedInS.reset();
-  _isOpenedByPointer = false;
-  _pointer = Mouse;
+  _pointer.reset();
   if (!element) return;
   _restedInS = 0;
   const Bounds box = element->Get<Rect>().ScreenBox();
@@ -424,18 +426,19 @@ void Tooltip::SetFocused(SceneObject* element) {
 
 constexpr float TooltipDelayInS = 0.5f;
 
+bool Tooltip::IsForFinger() const { return _pointer && *_pointer != Mouse; }
+
 // Shows the tooltip once the pointer or the focus has been on the element for a moment.
 void Tooltip::ShowLate(float) {
   if (!_restedInS.has_value()) return;
   *_restedInS += GetScene().GetClock().UnscaledDeltaTime();
-  const bool isMouse = _isOpenedByPointer && _pointer == Mouse;
   if (*_restedInS <= TooltipDelayInS) {
-    if (isMouse) _at = Input::Current().pointerPosition;  // the tooltip will appear there, and not move any more
+    if (_pointer == Mouse) _at = Input::Current().pointerPosition;  // where the tooltip will appear and stay
     return;
   }
   s_shownTip = this;  // in each frame, so that it returns after a tooltip on an element inside this one
-  const bool isReadByTouch = _pointer != Mouse && areTipsWanted && !ShownText().empty();
-  if (isReadByTouch) PointerRouter::Instance().CancelClick(_pointer);  // the player only wanted to read it
+  const bool isReadByTouch = IsForFinger() && areTipsWanted && !ShownText().empty();
+  if (isReadByTouch) PointerRouter::Instance().CancelClick(*_pointer);  // the player only wanted to read it
 }
 
 std::string Tooltip::ShownText() const { return _key.empty() ? _text : texts::Find(_key); }
@@ -482,7 +485,7 @@ void Tooltip::DrawShown(Painter& painter) {
   constexpr Vector2 unscaledWindow{1920, 1080};
   const Screen& screen = Screen::Current();
   const Vector2 window{static_cast<float>(screen.width), static_cast<float>(screen.height)};
-  const bool isFinger = tip->_pointer != Mouse;
+  const bool isFinger = tip->IsForFinger();
   const float scale = (isFinger ? TouchScale : 1) * std::min(window.x / unscaledWindow.x, window.y / unscaledWindow.y);
 
   const TextBlock block = TypesetTip(text, scale);
@@ -534,8 +537,6 @@ void Covering::ShowLate(float) {
   const float scale = std::max(parent.x / own.x, parent.y / own.y);
   GameObject().scale = {scale, scale};
 
-  // If `leans` is 0, the same amount is hidden at both ends. At 1, the object has moved so far to the left or down that
-  // its right or upper end is fully visible.
   const Vector2 hiddenAtEachEnd = (own * scale - parent) * 0.5f;
   const float leanX = rect->IsRightToLeft() ? -leans.x : leans.x;
   rect->SetOffset({-leanX * hiddenAtEachEnd.x, -leans.y * hiddenAtEachEnd.y});

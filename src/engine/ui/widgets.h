@@ -204,12 +204,12 @@ class Tooltip final : public Component {
 
  private:
   std::string ShownText() const;
+  bool IsForFinger() const;
 
   std::string _key;
   std::string _text;
   std::optional<float> _restedInS;  // since the pointer or the focus arrived, while it is there
-  bool _isOpenedByPointer = true;   // and not by keys
-  int _pointer = 0;                 // 0: the mouse
+  std::optional<int> _pointer = 0;  // the mouse or a finger; none while the tooltip belongs to the keyboard's focus
   Vector2 _at;
 };
 
