@@ -28,19 +28,15 @@ void Togglable::Initialise() {
 ButtonLook* Togglable::Look() const { return GameObject().Find<ButtonLook>(); }
 
 void Togglable::SetEnabled(bool enabled) {
-  // These two change nothing: they tell what becomes of a disabled element of this kind.
-  const bool ignoresPointerWhenOff = Disable();
-  const bool isHiddenWhenOff = ToggleVisibility();
-
   _enabled = enabled;
-  if (ignoresPointerWhenOff) Component::SetEnabled(enabled);
+  if (IgnoresPointerWhenOff()) Component::SetEnabled(enabled);
   if (enabled) {
     ShowEnabledState();
   } else {
     ShowDisabledState();
   }
   if (ButtonLook* const look = Look()) look->SetInteractable(enabled);
-  if (isHiddenWhenOff) GameObject().SetActive(enabled);
+  if (IsHiddenWhenOff()) GameObject().SetActive(enabled);
   _enabledChange.Raise();
 }
 

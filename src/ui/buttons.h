@@ -57,6 +57,8 @@ class Togglable : public Component, public virtual IHighlightable {
   ButtonLook* Look() const;
 
  private:
+  bool IgnoresPointerWhenOff() const { return Disable(); }
+  bool IsHiddenWhenOff() const { return ToggleVisibility(); }
   float highlightSizeMultiplier = 0;
   bool _enabled = true;
   Event<> _enabledChange;

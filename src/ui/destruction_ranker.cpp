@@ -42,6 +42,13 @@ void DestructionRanker::Show(int rank) {
   rankNameText->SetText(NameOf(rank));
 }
 
+// Replaces all digits but the first three by zeros: 1239 becomes 1230.
+static int64_t KeepThreeDigits(int64_t number) {
+  int64_t valueOfThirdDigit = 1;
+  while (number / valueOfThirdDigit >= 1000) valueOfThirdDigit *= 10;
+  return number / valueOfThirdDigit * valueOfThirdDigit;
+}
+
 std::string FormatNumber(int64_t millions) {
   if (millions < 1) return "0";
 
@@ -52,13 +59,7 @@ std::string FormatNumber(int64_t millions) {
     millionsPerUnit *= 1000;
     ++unit;
   }
-
-  // Keeps the first three digits without rounding: 1239 becomes 1230.
-  int64_t valueOfThirdDigit = 1;
-  while (millions / valueOfThirdDigit >= 1000) valueOfThirdDigit *= 10;
-  const int64_t shortened = millions / valueOfThirdDigit * valueOfThirdDigit;
-
-  const double shown = static_cast<double>(shortened) / static_cast<double>(millionsPerUnit);
+  const double shown = static_cast<double>(KeepThreeDigits(millions)) / static_cast<double>(millionsPerUnit);
   return texts::Number(shown, 2) + " " + texts::Find(std::string("Common/") + unitNames[unit]);
 }
 

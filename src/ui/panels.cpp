@@ -74,13 +74,13 @@ void SlidingPanel::SetTargetState(PanelState state) {
 
 void SlidingPanel::ShowFrame(float) {
   if (!_rect || _state.Value() != PanelState::Sliding) return;
-  const bool hasArrived = _positionDone && _scaleDone;  // in the previous frame, which has already been drawn
+  const bool hasArrived = _positionDone && _scaleDone;  // a frame ago, so that the player has seen the final position
   if (hasArrived) {
     if (blocker) blocker->SetActive(false);
     _state.SetValue(_targetState);
     return;
   }
-  if (!_positionDone && blocker) blocker->SetActive(true);
+  if (blocker) blocker->SetActive(true);
   const float deltaTime = GetScene().GetClock().UnscaledDeltaTime();
   _positionDone = AdjustPosition(deltaTime);
   _scaleDone = AdjustScale(deltaTime);

@@ -149,8 +149,8 @@ void Setting::Show() {
     slider->SetValue(number);
     ShowNumber(number);
   }
-  const bool isTrue = number != 0;
-  if (auto* const toggle = GameObject().Find<Toggle>()) toggle->SetOn(isTrue != inverted);
+  const bool isOn = (number != 0) != inverted;
+  if (auto* const toggle = GameObject().Find<Toggle>()) toggle->SetOn(isOn);
   if (auto* const list = GameObject().Find<Dropdown>()) list->Select(OptionOf(choices, number));
 }
 
