@@ -77,7 +77,7 @@ void InfiniteLoadoutScreenController::AddFields(Fields& fields) {
   fields.Operation("ToggleSelected", [this] { ToggleSelected(); });
   fields.Operation("BrowseLeft", [this] { Browse(-1); });
   fields.Operation("BrowseRight", [this] { Browse(1); });
-  fields.Operation("Compare", [this] { Compare(); });
+  fields.Operation("Compare", [this] { ToggleComparison(); });
   fields.Operation("GoToBodykitsShop", [this] { God().GoToBodykitsShop(std::get<HullKey>(_items[_selected].key)); });
 }
 
@@ -88,7 +88,7 @@ void InfiniteLoadoutScreenController::OnInitialise() {
   _usualRight = listArea.right;
 
   _prefabFactory = std::make_unique<battle::PrefabFactory>(GetScene(), Services().prefabs, Services().commonStrings);
-  // The tabs and the slider follow each other. Neither reports a change to what it already shows, so this ends at once.
+  // The tabs and the slider follow each other, but not for ever: neither reports a change to what it already shows.
   Listen(categories->Changed(), [this](int category) {
     changeCategorySlider->SetValue(static_cast<float>(category));
     ShowItems(static_cast<ItemType>(category));
@@ -102,7 +102,6 @@ void InfiniteLoadoutScreenController::OnInitialise() {
 
 // Reopens the last tab and item, including everything that was won or bought since then.
 void InfiniteLoadoutScreenController::OnPresenting() {
-  ShowCategories();
   std::optional<Key> shown;
   if (_selected < _items.size()) shown = _items[_selected].key;
   ShowItems(static_cast<ItemType>(categories->Selected()), shown);
@@ -112,7 +111,7 @@ void InfiniteLoadoutScreenController::OnPresenting() {
 void InfiniteLoadoutScreenController::ShowCategories() {
   // Hulls can only be compared with hulls, buildings with buildings, and units with units.
   const auto canCompare = [this](const Key& key) { return !_compared || key.index() == _compared->index(); };
-  constexpr int numOfTabs = static_cast<int>(ItemType::Heckle);  // without the heckles, which are never marked as new
+  constexpr int numOfTabs = static_cast<int>(ItemType::Heckle);  // without that of the heckles, which never changes
   for (int i = 0; i < numOfTabs; ++i) {
     const auto type = static_cast<ItemType>(i);
     const std::vector<Key> owned = Owned(type);
@@ -187,9 +186,8 @@ const SceneObject* InfiniteLoadoutScreenController::PictureOf(const Key& key) co
 }
 
 void InfiniteLoadoutScreenController::ShowItems(ItemType type, const std::optional<Key>& wanted) {
-  const bool wasComparing = _compared.has_value();
   _compared.reset();
-  if (wasComparing) ShowCategories();  // all tabs can be opened again
+  ShowCategories();
 
   for (const Item& item : _items) item.card->GameObject().Remove();
   _items.clear();
@@ -207,8 +205,8 @@ void InfiniteLoadoutScreenController::ShowItems(ItemType type, const std::option
 }
 
 void InfiniteLoadoutScreenController::AddCard(const Key& key) {
-  const bool isHull = std::holds_alternative<HullKey>(key);
-  auto& added = Templates::Clone(*(isHull ? hullCard : card).root, *list).Get<LoadoutCard>();
+  const Template<LoadoutCard>& look = std::holds_alternative<HullKey>(key) ? hullCard : card;
+  auto& added = Templates::Clone(*look.root, *list).Get<LoadoutCard>();
   const size_t index = _items.size();
   added.Initialise(Services().soundPlayer, [this, index] { SelectItem(index); });
   added.chosen->Initialise(Services().soundPlayer, [this, index] {
@@ -239,17 +237,19 @@ void InfiniteLoadoutScreenController::DressAsItem(LoadoutCard& added, const Key&
   added.itemName->SetText(NameOfItem(key));
 }
 
-// Returns the index of the wanted item. If none is wanted, returns that of the player's hull or, in the other lists, of
-// the first new item.
+std::optional<size_t> InfiniteLoadoutScreenController::IndexOf(const Key& key) const {
+  const auto found = std::ranges::find(_items, key, &Item::key);
+  if (found == _items.end()) return {};
+  return static_cast<size_t>(found - _items.begin());
+}
+
+// Returns the index of the wanted item or, if there is none, of the player's hull or the first new item.
 size_t InfiniteLoadoutScreenController::FirstToShow(ItemType type, const std::optional<Key>& wanted) const {
-  auto found = _items.end();
-  if (wanted) found = std::ranges::find(_items, *wanted, &Item::key);
-  if (found == _items.end() && type == ItemType::Hull) {
-    found = std::ranges::find(_items, Key(Loadout().Hull), &Item::key);
-  } else if (!wanted) {
-    found = std::ranges::find_if(_items, [this](const Item& item) { return IsNew(item.key); });
-  }
-  return found == _items.end() ? 0 : static_cast<size_t>(found - _items.begin());
+  const std::optional<size_t> found = wanted ? IndexOf(*wanted) : std::nullopt;
+  if (found) return *found;
+  if (type == ItemType::Hull) return IndexOf(Loadout().Hull).value_or(0);
+  const auto firstNew = std::ranges::find_if(_items, [this](const Item& item) { return IsNew(item.key); });
+  return firstNew == _items.end() ? 0 : static_cast<size_t>(firstNew - _items.begin());
 }
 
 void InfiniteLoadoutScreenController::ShowNothing() {
@@ -268,47 +268,38 @@ constexpr float MinSlipHeight = 230;
 // Arranges the list and the slip, which shows a cruiser. Each step builds on the one before: how wide the list is
 // decides how many rows it needs, and so how much height is left for the slip and the ship on it.
 void InfiniteLoadoutScreenController::Arrange() {
-  for (SceneObject* const old : _plans) old->Remove();
-  _plans.clear();
+  _arrangedFor = ui::Rect::Of(GameObject()).Size();
   const bool areHulls = !_items.empty() && std::holds_alternative<HullKey>(_items.front().key);
   const bool isWide = areHulls && !_compared;  // a comparison needs the room beside the list
-  SpreadList(isWide);
-  _arrangedFor = ui::Rect::Of(GameObject()).Size();
-
-  ui::Rect& content = ui::Rect::Of(*list);
-  list->Parent()->Get<ui::ScrollView>().SetSideways(areHulls);
-  list->Get<ui::Grid>().columns = 0;  // 0: as many as fit
-  content.right = areHulls ? ui::None : ScrollBarSize;
+  RemovePlans();
+  SetWidth(isWide);
+  SetDirection(areHulls);
+  if (areHulls) AddPlans();
   slip->SetActive(false);  // until DivideHeight finds room for it
   if (!_items.empty()) DivideHeight(areHulls);
-  content.Changed();
-
   ArrangeSlip(isWide);
   ArrangeButtons(isWide);
 }
 
-// Divides the height between the list and the slip. Shows the slip if enough is left for it.
-void InfiniteLoadoutScreenController::DivideHeight(bool areHulls) {
-  const float slipHeight = areHulls ? PutSlipAboveHulls() : PutSlipBelowItems();
-  slip->SetActive(slipHeight >= MinSlipHeight);
-  ui::Rect::Of(*slip).Changed();
-  ui::Rect::Of(*list->Parent()).Changed();
-}
-
-// Gives the list the whole height, until DivideHeight needs a part of it for the slip. Also sets the width of the list,
-// the slip and the ground behind them.
-void InfiniteLoadoutScreenController::SpreadList(bool isWide) {
+// Sets the width of the list, the slip and the ground behind them.
+void InfiniteLoadoutScreenController::SetWidth(bool isWide) {
   constexpr float groundBorder = 22;
   ui::Rect& listArea = ui::Rect::Of(*list->Parent());
+  ui::Rect& slipArea = ui::Rect::Of(*slip);
   const float rightMargin = isWide ? listArea.left : _usualRight;  // a wide list has the same margin on both sides
-  listArea.top = _usualTop;
-  listArea.bottom = _usualBottom;
-  listArea.right = rightMargin;
-  ui::Rect::Of(*slip).right = rightMargin;
+  listArea.right = slipArea.right = rightMargin;
   ground->right = rightMargin - groundBorder;
-  ground->Changed();
-  listArea.Changed();
+  for (ui::Rect* const area : {&listArea, &slipArea, ground}) area->Changed();
   if (ui::Canvas* const canvas = listArea.GetCanvas()) canvas->Layout();  // CardsPerRow needs the new width
+}
+
+// Puts hulls into a single row, and other items into a grid that scrolls down.
+void InfiniteLoadoutScreenController::SetDirection(bool areHulls) {
+  ui::Rect& content = ui::Rect::Of(*list);
+  list->Parent()->Get<ui::ScrollView>().SetSideways(areHulls);
+  list->Get<ui::Grid>().columns = 0;  // as many as fit; AddPlans sets those of the hulls
+  content.right = areHulls ? ui::None : ScrollBarSize;
+  content.Changed();
 }
 
 size_t InfiniteLoadoutScreenController::CardsPerRow() const {
@@ -318,38 +309,32 @@ size_t InfiniteLoadoutScreenController::CardsPerRow() const {
   return static_cast<size_t>(std::max(1.0f, (listWidth + gap) / (cardWidth + gap)));
 }
 
-float InfiniteLoadoutScreenController::HeightOfListAndSlip() const {
-  return ui::Rect::Of(GameObject()).Size().y - _usualTop - _usualBottom - SlipGap;
-}
-
-// Leaves the list the height of a single row, and gives the rest to the slip.
-float InfiniteLoadoutScreenController::PutSlipAboveHulls() {
-  constexpr size_t minPlans = 2;  // always shows a few cruisers that can still be won
-  const size_t numOfCards = std::max(CardsPerRow(), _items.size() + minPlans);
-  FillWithPlans(numOfCards);
-  list->Get<ui::Grid>().columns = static_cast<int>(_items.size() + _plans.size());
-
+// Returns the height that the cards need: one row of hulls with a scroll bar, or all rows of other items.
+float InfiniteLoadoutScreenController::HeightOfCards(bool areHulls) const {
   const float cardHeight = ui::Rect::Of(_items.front().card->GameObject()).height;
-  ui::Rect& slipArea = ui::Rect::Of(*slip);
-  slipArea.top = _usualTop;
-  slipArea.height = HeightOfListAndSlip() - cardHeight - ScrollBarSize;
-  ui::Rect::Of(*list->Parent()).top = _usualTop + slipArea.height + SlipGap;
-  return slipArea.height;
-}
-
-// Gives the slip what the list doesn't need. If that is too little, the slip will be hidden, and the list keeps it.
-float InfiniteLoadoutScreenController::PutSlipBelowItems() {
+  if (areHulls) return cardHeight + ScrollBarSize;
   const size_t cardsPerRow = CardsPerRow();
   const size_t rows = (_items.size() + cardsPerRow - 1) / cardsPerRow;
-  const float cardHeight = ui::Rect::Of(_items.front().card->GameObject()).height;
   const float gap = list->Get<ui::Grid>().gap;
-  const float listHeight = static_cast<float>(rows) * (cardHeight + gap) - gap;
+  return static_cast<float>(rows) * (cardHeight + gap) - gap;
+}
 
+// Gives the slip the height that the cards don't need: above the hulls, or below other items. If that is too little,
+// the list keeps it.
+void InfiniteLoadoutScreenController::DivideHeight(bool areHulls) {
   ui::Rect& slipArea = ui::Rect::Of(*slip);
-  slipArea.top = _usualTop + listHeight + SlipGap;
-  slipArea.height = HeightOfListAndSlip() - listHeight;
-  if (slipArea.height >= MinSlipHeight) ui::Rect::Of(*list->Parent()).bottom = _usualBottom + slipArea.height + SlipGap;
-  return slipArea.height;
+  const float heightOfCards = HeightOfCards(areHulls);
+  slipArea.height = ui::Rect::Of(GameObject()).Size().y - _usualTop - _usualBottom - SlipGap - heightOfCards;
+  slipArea.top = areHulls ? _usualTop : _usualTop + heightOfCards + SlipGap;
+  slipArea.Changed();
+  const bool hasRoom = slipArea.height >= MinSlipHeight;
+  slip->SetActive(hasRoom);
+
+  ui::Rect& listArea = ui::Rect::Of(*list->Parent());
+  const float takenFromList = hasRoom ? slipArea.height + SlipGap : 0;
+  listArea.top = areHulls ? _usualTop + takenFromList : _usualTop;
+  listArea.bottom = areHulls ? _usualBottom : _usualBottom + takenFromList;
+  listArea.Changed();
 }
 
 // Returns the width at which an element is drawn.
@@ -360,10 +345,9 @@ static float ScaledWidth(const ui::Rect& element) { return element.width * eleme
 void InfiniteLoadoutScreenController::ArrangeSlip(bool isWide) {
   constexpr float berthMargin = 24, minYardScale = 0.1f;
   const ui::Rect& slipArea = ui::Rect::Of(*slip);
-  const ui::Rect& facts = ui::Rect::Of(hullDetails->GameObject());
-  // `right` is the distance from the right edge. The facts cover this much of a wide slip's right end.
-  const float coveredByFacts = facts.right - slipArea.right + ScaledWidth(facts);
-  quay->right = isWide ? coveredByFacts : 0;
+  const ui::Rect& detailsArea = ui::Rect::Of(hullDetails->GameObject());
+  const float coveredByDetails = detailsArea.right - slipArea.right + ScaledWidth(detailsArea);  // at the right end
+  quay->right = isWide ? coveredByDetails : 0;
   berth->right = quay->right + berthMargin;
   const float fittingScale = (slipArea.height - yard->bottom) / yard->height;
   yard->GameObject().scale = Vector2{1, 1} * Clamp(fittingScale, minYardScale, 1);
@@ -371,31 +355,44 @@ void InfiniteLoadoutScreenController::ArrangeSlip(bool isWide) {
   berth->Changed();
 }
 
-// Places the select button and the browser for colours and variants.
-void InfiniteLoadoutScreenController::ArrangeButtons(bool isWide) {
-  ui::Rect& select = ui::Rect::Of(*selectButton);
-  ui::Rect& options = ui::Rect::Of(*browser);
-  if (isWide) {  // below the ship's details, at the lower end of the slip
-    constexpr float padding = 16;
-    const ui::Rect& slipArea = ui::Rect::Of(*slip);
-    const ui::Rect& facts = ui::Rect::Of(hullDetails->GameObject());
-    select.right = facts.right;
-    select.width = ScaledWidth(facts);
-    const float roomBelowSlip = ui::Rect::Of(GameObject()).Size().y - slipArea.top - slipArea.height;
-    select.bottom = roomBelowSlip + padding;
-    options.top = ui::Rect::Of(categories->GameObject()).top;
-  } else {  // in the places of the deselect button and the compared details, which are hidden then
-    const ui::Rect& deselect = ui::Rect::Of(*deselectButton);
-    select.right = deselect.right;
-    select.width = deselect.width;
-    select.bottom = deselect.bottom;
-    options.top = ui::Rect::Of(comparedDetails->GameObject()).top;
-  }
-  select.Changed();
-  options.Changed();
+// Puts the select button below the ship's details, at the lower end of a wide slip.
+void InfiniteLoadoutScreenController::PutButtonOnSlip(ui::Rect& button) const {
+  constexpr float padding = 16;
+  const ui::Rect& slipArea = ui::Rect::Of(*slip);
+  const ui::Rect& detailsArea = ui::Rect::Of(hullDetails->GameObject());
+  const float roomBelowSlip = ui::Rect::Of(GameObject()).Size().y - slipArea.top - slipArea.height;
+  button.right = detailsArea.right;
+  button.width = ScaledWidth(detailsArea);
+  button.bottom = roomBelowSlip + padding;
 }
 
-void InfiniteLoadoutScreenController::FillWithPlans(size_t numOfCards) {
+// Places the select button and the browser for colours and variants.
+void InfiniteLoadoutScreenController::ArrangeButtons(bool isWide) {
+  ui::Rect& selectArea = ui::Rect::Of(*selectButton);
+  ui::Rect& browserArea = ui::Rect::Of(*browser);
+  if (isWide) {
+    PutButtonOnSlip(selectArea);
+    browserArea.top = ui::Rect::Of(categories->GameObject()).top;
+  } else {  // in the places of the deselect button and the compared details, which are hidden then
+    const ui::Rect& deselectArea = ui::Rect::Of(*deselectButton);
+    selectArea.right = deselectArea.right;
+    selectArea.width = deselectArea.width;
+    selectArea.bottom = deselectArea.bottom;
+    browserArea.top = ui::Rect::Of(comparedDetails->GameObject()).top;
+  }
+  selectArea.Changed();
+  browserArea.Changed();
+}
+
+void InfiniteLoadoutScreenController::RemovePlans() {
+  for (SceneObject* const old : _plans) old->Remove();
+  _plans.clear();
+}
+
+// Fills the row with plans of cruisers that can still be won. Adds at least two, even if they have to be scrolled to.
+void InfiniteLoadoutScreenController::AddPlans() {
+  constexpr size_t minPlans = 2;
+  const size_t numOfCards = std::max(CardsPerRow(), _items.size() + minPlans);
   const std::vector<Key> owned = Owned(ItemType::Hull);
   for (const HullKey& hull : Services().data.GetStaticData().HullKeys()) {
     if (_items.size() + _plans.size() >= numOfCards) break;
@@ -407,6 +404,7 @@ void InfiniteLoadoutScreenController::FillWithPlans(size_t numOfCards) {
     made.Child("Place").Get<ui::Text>().SetText(placeToWin);
     _plans.push_back(&made);
   }
+  list->Get<ui::Grid>().columns = static_cast<int>(_items.size() + _plans.size());
 }
 
 // Adapts to a resized window, and moves the slider back if the player let go of it at a disabled category.
@@ -633,7 +631,7 @@ void InfiniteLoadoutScreenController::ShowIn(battle::ItemDetails& view, const Ke
              key);
 }
 
-void InfiniteLoadoutScreenController::Compare() {
+void InfiniteLoadoutScreenController::ToggleComparison() {
   if (_selected >= _items.size()) return;
   size_t shown = _selected;
   if (_compared) {
@@ -641,8 +639,7 @@ void InfiniteLoadoutScreenController::Compare() {
   } else {
     _compared = _items[_selected].key;
     // A cruiser is first compared with the player's own. Other lists don't contain it and keep showing the same item.
-    const auto ownHull = std::ranges::find(_items, Key(Loadout().Hull), &Item::key);
-    if (ownHull != _items.end()) shown = static_cast<size_t>(ownHull - _items.begin());
+    shown = IndexOf(Loadout().Hull).value_or(_selected);
   }
   ShowCategories();
   SelectItem(shown);
@@ -669,7 +666,7 @@ void InfiniteLoadoutScreenController::ShowItemDetails() {
   battle::ItemDetails& hidden = isHullAlone ? *details : *hullDetails;
   hidden.Hide();
   ShowIn(shown, key, option);
-  details->ShowFigures(_compared.has_value());
+  shown.ShowFigures(_compared.has_value());
 
   ShowOnSlip(key, option);
   ShowOption();
@@ -694,25 +691,23 @@ void InfiniteLoadoutScreenController::ShowHeckle(const Key& key) {
   heckleDetails->Child("Window/Image").Get<ui::Image>().SetSprite(PlayersCaptain());
 }
 
+// Returns the keys of the name and the description of a colour or variant, or empty ones for the plain item.
+static std::pair<std::string, std::string> TextKeysOf(int option, bool isHull) {
+  const battle::Bodykit* const bodykit = isHull ? battle::FindBodykit(option) : nullptr;
+  if (bodykit) return {bodykit->nameKey, bodykit->descriptionKey};
+  const battle::Variant* const variant = isHull ? nullptr : battle::FindVariant(option);
+  if (variant) return {variant->nameKey, variant->descriptionKey};
+  return {};
+}
+
 // Shows the chosen variant or colour of the selected item.
 void InfiniteLoadoutScreenController::ShowOption() {
   browser->SetActive(_options.size() > 1);
   leftNav->SetActive(_shownOption > 0);
   rightNav->SetActive(_shownOption + 1 < _options.size());
 
-  const int option = _options[_shownOption];  // a bodykit for a hull, else a variant
   const bool isHull = std::holds_alternative<HullKey>(_items[_selected].key);
-  const battle::Variant* const variant = isHull ? nullptr : battle::FindVariant(option);
-  const battle::Bodykit* const bodykit = isHull ? battle::FindBodykit(option) : nullptr;
-  std::string nameKey, descriptionKey;
-  if (variant) {
-    nameKey = variant->nameKey;
-    descriptionKey = variant->descriptionKey;
-  } else if (bodykit) {
-    nameKey = bodykit->nameKey;
-    descriptionKey = bodykit->descriptionKey;
-  }
-
+  const auto [nameKey, descriptionKey] = TextKeysOf(_options[_shownOption], isHull);
   const auto show = [this](ui::Text& text, const std::string& key, const char* plainKey) {
     text.SetText(key.empty() ? texts::Find(plainKey) : Services().commonStrings.GetString(key));
   };

@@ -54,7 +54,7 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   void Browse(int steps);
   // Pins the selected item's details, so that the player can compare other items with it. A pinned cruiser is first
   // compared with the player's own. A second call ends the comparison.
-  void Compare();
+  void ToggleComparison();
 
  protected:
   void OnInitialise() override;
@@ -76,21 +76,23 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   void AddCard(const Key& key);
   void DressAsHeckle(LoadoutCard& added, const Key& key) const;
   void DressAsItem(LoadoutCard& added, const Key& key) const;
+  std::optional<size_t> IndexOf(const Key& key) const;  // in the list
   size_t FirstToShow(ItemType type, const std::optional<Key>& wanted) const;
   const SceneObject& TabOf(ItemType type) const;
   void ShowNothing();  // hides the details if the list is empty
   // Arranges the list and the slip. For cruisers, the slip is above the list and as wide as the screen. For other
   // items, it is below the list, if there is enough room.
   void Arrange();
-  void SpreadList(bool isWide);
-  void DivideHeight(bool areHulls);
-  float PutSlipAboveHulls();  // both return the height of the slip
-  float PutSlipBelowItems();
+  void RemovePlans();
+  void SetWidth(bool isWide);
+  void SetDirection(bool areHulls);
+  void AddPlans();
   size_t CardsPerRow() const;
-  float HeightOfListAndSlip() const;
+  float HeightOfCards(bool areHulls) const;
+  void DivideHeight(bool areHulls);
   void ArrangeSlip(bool isWide);
+  void PutButtonOnSlip(ui::Rect& button) const;
   void ArrangeButtons(bool isWide);
-  void FillWithPlans(size_t numOfCards);  // adds cruisers that can still be won, up to this many cards in all
   void SelectItem(size_t index);
   void ShowItemDetails();
   void ShowHeckle(const Key& key);

@@ -145,7 +145,7 @@ TEST_F(LoadoutScreenTest, OnlyItemsOfTheSameKindAreCompared) {
   InfiniteLoadoutScreenController& screen = Open(ItemType::Defence);
   const SceneObject& tabs = screen.GameObject().Child("Categories");
   const auto canOpen = [&](const char* tab) { return tabs.Child(tab).Get<ui::ButtonLook>().IsInteractable(); };
-  screen.Compare();
+  screen.ToggleComparison();
   EXPECT_FALSE(canOpen("Hulls"));
   EXPECT_FALSE(canOpen("Ships"));
   EXPECT_TRUE(canOpen("Factories"));
@@ -166,7 +166,7 @@ TEST_F(LoadoutScreenTest, ACruiserIsComparedWithTheOneThatSails) {
   };
   scene.Run(0.1);
   cards[1]->Get<LoadoutCard>().TriggerClick();
-  screen.Compare();
+  screen.ToggleComparison();
   EXPECT_TRUE(cards[0]->Get<ui::ButtonLook>().IsSelected());
   EXPECT_NE(name("Details"), name("Compared"));
 }
@@ -174,7 +174,7 @@ TEST_F(LoadoutScreenTest, ACruiserIsComparedWithTheOneThatSails) {
 TEST_F(LoadoutScreenTest, WhatCanBeReadIsComparedThoughAnotherCruiserIsDamaged) {
   game.AddUnlockedHull(data::HullKey("Damaged"));
   EXPECT_ANY_THROW(Open(ItemType::Hull));
-  scene.FindFirst<InfiniteLoadoutScreenController>()->Compare();
+  scene.FindFirst<InfiniteLoadoutScreenController>()->ToggleComparison();
 }
 
 TEST_F(LoadoutScreenTest, BuildingsGoAshoreAndBack) {
