@@ -10,15 +10,16 @@ namespace warfleet::screens {
 
 static const RegisterComponents<AdvertisingBannerScrollingText, FakeAdBanner, FullScreenAdverts> registered;
 
+// Chooses a line at random. If it was shown recently, replaces it by one of the favourites, the first lines. These may
+// be repeated, too, because the number of retries is limited.
 int AdvertLines::Next() {
-  constexpr int numOfLines = 15;
-  constexpr int numOfRetryLines = 7;  // a retry takes one of the first lines, so these appear more often
+  constexpr int numOfLines = 15, numOfFavourites = 7;
   constexpr int maxRetries = 14;
   constexpr size_t maxRecentLines = 14;
   const auto wasShown = [this](int line) { return std::ranges::find(_recentLines, line) != _recentLines.end(); };
 
   int line = _random.Int(1, numOfLines);
-  for (int i = 0; i < maxRetries && wasShown(line); ++i) line = _random.Int(1, numOfRetryLines);
+  for (int i = 0; i < maxRetries && wasShown(line); ++i) line = _random.Int(1, numOfFavourites);
   _recentLines.push_back(line);
   if (_recentLines.size() == maxRecentLines) _recentLines.clear();  // any line may follow
   return line;

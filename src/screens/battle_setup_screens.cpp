@@ -119,6 +119,13 @@ void SkirmishScreenController::FillHulls(ui::Dropdown& list, const data::HullKey
   list.Select(selected);
 }
 
+// Returns the look of the player's own hull, which wears the selected paint if that fits.
+static std::string OwnLook(const data::HullKey& hull, const data::Loadout& loadout) {
+  const battle::Bodykit* const paint = battle::FindBodykit(loadout.SelectedBodykit);
+  const bool fits = paint && paint->cruiserType == hull.PrefabName();
+  return fits ? paint->look : "player";
+}
+
 void SkirmishScreenController::ShowHull(ui::ObjectView& view, const ui::Dropdown& list) const {
   const data::GameModel& game = Services().data.GetGameModel();
   const int index = list.Selected() - 1;
@@ -126,15 +133,9 @@ void SkirmishScreenController::ShowHull(ui::ObjectView& view, const ui::Dropdown
   const data::HullKey& hull = game.UnlockedHulls()[isRandom ? 0 : index];
   view.shows = &HullOf(hull).GameObject();
 
-  if (isRandom) {
-    view.look = "blueprint";
-  } else if (&view == playerCruiser) {
-    const battle::Bodykit* const paint = battle::FindBodykit(game.PlayerLoadout->SelectedBodykit);
-    const bool fits = paint && paint->cruiserType == hull.PrefabName();
-    view.look = fits ? paint->look : "player";
-  } else {
-    view.look = "opponent";
-  }
+  const bool isPlayers = &view == playerCruiser;
+  view.look = isPlayers ? OwnLook(hull, *game.PlayerLoadout) : "opponent";
+  if (isRandom) view.look = "blueprint";
 }
 
 data::HullKey SkirmishScreenController::GetSelectedCruiser(const ui::Dropdown& list) const {

@@ -74,8 +74,7 @@ std::chrono::seconds CardDrawingSystem::Until(const char* name, std::chrono::hou
   const int numOfParts = std::sscanf(text.c_str(), "%d/%d/%d %d:%d:%d", &month, &day, &year, &hour, &minute, &second);
   if (numOfParts != 6) return seconds(0);
 
-  const year_month_day date(std::chrono::year(year), std::chrono::month(static_cast<unsigned>(month)),
-                            std::chrono::day(static_cast<unsigned>(day)));
+  const year_month_day date = std::chrono::year(year) / month / day;
   if (!date.ok()) return seconds(0);
 
   const seconds left = sys_days(date) + hours(hour) + minutes(minute) + seconds(second) - now;
@@ -128,7 +127,7 @@ void CardDrawingSystem::Collect(int multiplier) {
   const Preferences& preferences = Preferences::Current();
   const int couponsEverWon = preferences.Int(CouponsWonKey) + coupons;
   const int fragmentsEverWon = preferences.Int(FragmentsWonKey) + fragments;
-  // Saved together with the coupons, so that no card can be collected twice.
+  // Empties the table together with paying the coupons, so that no card can be collected twice.
   const Preferences::Values others{{CardsKey, std::string()},
                                    {CouponsWonKey, static_cast<double>(couponsEverWon)},
                                    {FragmentsWonKey, static_cast<double>(fragmentsEverWon)}};
@@ -151,20 +150,22 @@ void LumoGachaCard::SetCard(CardType type) {
   _cardType = type;
   _isFront = false;
   const int coupons = CardDrawingSystem::CouponsOf(type);
+  const bool isRare = type != CardType::Coupon6 && type != CardType::Coupon30;
   back->SetActive(true);
   front->SetActive(false);
   rays->SetActive(false);
-  rare->SetActive(type != CardType::Coupon6 && type != CardType::Coupon30);
+  rare->SetActive(isRare);
   picture->SetSprite(pictures::Find(type == CardType::FreeAdFragment ? "shop-Fragment" : "shop-Coupon"));
   number->SetText(coupons > 0 ? std::to_string(coupons) : "");
-  number->SetColour(rare->IsActive() ? ui::Cream : ui::DarkInk);
+  number->SetColour(isRare ? ui::Cream : ui::DarkInk);
 }
 
 Task<> LumoGachaCard::Flip() {
   if (std::exchange(_isFront, true)) co_return;
   constexpr float halfTurnInS = 0.2f;
+  constexpr Vector2 edgeOn{0.02f, 1.05f};
   Play(data::SoundKeys::UI::CardTurn);
-  co_await ui::ScaleTo(GameObject(), {0.02f, 1.05f}, halfTurnInS);
+  co_await ui::ScaleTo(GameObject(), edgeOn, halfTurnInS);
   back->SetActive(false);
   front->SetActive(true);
   rays->SetActive(rare->IsActive());
@@ -268,7 +269,9 @@ void LumoGachaStoreManager::ShowFrame(float) {
   if (!panel->IsActive()) return;
   const float deltaTime = GetScene().GetClock().UnscaledDeltaTime();  // game time stops during a video
   CountCoupons(deltaTime);
-  if (_wasAnyFaceDown != IsAnyFaceDown()) ShowNextStep();  // this also updates _wasAnyFaceDown
+  const bool isAnyFaceDown = IsAnyFaceDown();
+  if (isAnyFaceDown != _wasAnyFaceDown) ShowNextStep();
+  _wasAnyFaceDown = isAnyFaceDown;
 
   _untilRefresh -= deltaTime;
   if (_untilRefresh > 0) return;
@@ -327,10 +330,8 @@ void LumoGachaStoreManager::Deal(const std::vector<CardType>& drawn) {
 }
 
 void LumoGachaStoreManager::ShowNextStep() {
-  const bool isAnyFaceDown = IsAnyFaceDown();
-  _wasAnyFaceDown = isAnyFaceDown;  // so that ShowFrame notices when the last card is turned over
   const char* next = "ScreensScene/UI/CardScreen/Collect";
-  if (isAnyFaceDown) {
+  if (IsAnyFaceDown()) {
     next = "ScreensScene/UI/CardScreen/Turn";
   } else if (CardDrawingSystem::UncollectedCards().empty()) {
     next = "ScreensScene/UI/OkButton";  // an advert has doubled the cards, which also collected them
@@ -345,7 +346,7 @@ void LumoGachaStoreManager::ShowSum(const char* kind, int (*worthOf)(CardType)) 
   int number = 0;
   for (const LumoGachaCard* const each : _cards) number += _valueMultiplier * worthOf(each->Type());
   SceneObject& purse = sum->Child(kind);
-  purse.SetActive(!_wasAnyFaceDown && number > 0);
+  purse.SetActive(!IsAnyFaceDown() && number > 0);
   purse.Child("Number").Get<ui::Text>().SetText("+" + texts::GroupDigits(number));
 }
 
@@ -406,7 +407,7 @@ void LumoGachaStoreManager::DoubleCardsForAdvert() {
   publisher::OrbSDKManager::Instance().ShowReward(
       [self = Ref(*this)] {
         if (!self) return;
-        self->TakeCards(2);  // collects the cards, but leaves them on view until the next press
+        self->TakeCards(/*multiplier=*/2);  // leaves them on view until the next press
         self->doubleButton->SetActive(false);
         self->ShowNextStep();
         self->FlipAllCard();

@@ -28,18 +28,19 @@ data::FittedOutCruiser OwnCruiser(const data::ApplicationModel& application) {
       data::FittedOutCruiser{.Hull = loadout.Hull.PrefabName(), .Look = LookOfHull(loadout.SelectedBodykit, "player")});
 }
 
+static float ScaleOf(const Affine& frame) { return std::sqrt(std::abs(frame.Determinant())); }
+
 void CruiserDrawing::Show(const data::FittedOutCruiser& cruiser) {
   _look = cruiser.Look;
   _fleet = cruiser.Fleet;
 
-  // A boss is drawn as the ship on top of its hull. For all others, the hull itself is the ship, so `shipToHull`
-  // changes nothing.
+  // The ship is the hull itself or, for a boss, an object on top of it that has its own place and scale.
   const auto& hull = Templates::Load("BattleScene/Hulls/" + cruiser.Hull).Get<battle::Cruiser>();
   const Affine shipToHull = hull.GameObject().ToWorld().Inverse() * hull.VisibleObject().ToWorld();
-  const float scale = std::sqrt(std::abs(shipToHull.Determinant()));  // the determinant is the ratio of the areas
   const Bounds& picture = hull.VisibleSprite()->box;
   _hull = {shipToHull.Point(picture.min), shipToHull.Point(picture.max)};
 
+  const float scale = ScaleOf(shipToHull);
   _parts = {{.drawing = &hull.VisibleObject(), .at = shipToHull.Point({}), .scale = scale, .isHull = true}};
   for (const auto& [building, at] : cruiser.Buildings) {
     if (Templates::Exists(building)) _parts.push_back({.drawing = &Templates::Load(building), .at = at});

@@ -37,12 +37,13 @@ static bool RewardInvitation(data::DataProvider& data) {
 
 std::string InviteFriends(data::DataProvider& data) {
   const auto words = [](const char* key) { return texts::Find("ScreensScene/UI/ShopScreen/" + std::string(key)); };
-  const bool canPublisherShare = !publisher::GameSetting::Instance().IsNoAd();  // the desktop channel can't
-  publisher::OrbSDKManager::Instance().Interface().callSpecialFinc(publisher::CallSpecialFinc::TAPTAPSHARE);
   std::string answer;
-  if (!canPublisherShare) {
+  const bool isDesktop = publisher::GameSetting::Instance().IsNoAd();
+  if (isDesktop) {
     Device::CopyText(words("Invitation"));
     answer += words("InvitationCopied") + " ";
+  } else {
+    publisher::OrbSDKManager::Instance().Interface().callSpecialFinc(publisher::CallSpecialFinc::TAPTAPSHARE);
   }
   if (RewardInvitation(data)) answer += words("PaintGiven") + " ";
   return answer + words("ThankYou");
@@ -64,7 +65,7 @@ void OpenInvitation() {
   const bool bringsPaint = !HasPaint(Data());
   const battle::Bodykit& paint = *battle::FindBodykit(data::Shop::paintForSharing);
   const std::string share = texts::Find("ScreensScene/UI/ShopScreen/Share");  // both the title and the button's text
-  // The answer replaces the question: it stays until it is read, and closing the box can't press another button.
+  // The answer replaces the question.
   const auto inviteAndAnswer = [box, share] { box->ShowMessage(share, InviteFriends(Data())); };
   box->ShowMessage(share, InvitationText(paint, bringsPaint), inviteAndAnswer, share);
   if (bringsPaint) box->ShowPicture(Templates::Load("BattleScene/Hulls/" + paint.cruiserType), paint.look);

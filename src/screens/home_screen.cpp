@@ -63,7 +63,7 @@ void HomeScreenController::ShowCampaignButtons() {
   for (SceneObject* const button : {lastBattleButton, sideQuestsButton}) button->SetActive(isWon);
   if (!isWon) return;
 
-  // Once the last level is won, it stays the next one.
+  // FindNextLevel returns the last level once all are won.
   const int lastBattle = data::NextLevelHelper(Services().application).FindNextLevel();
   const std::string& captainName = FindTrashTalk(lastBattle).EnemyName;
   ShowBelowName(*lastBattleButton, "Who",

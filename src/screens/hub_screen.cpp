@@ -238,7 +238,7 @@ void BattleHubScreensController::GotoPvPMode() {
       return publisher::OrbSDKManager::Instance().Interface().updateApk();  // does nothing on the desktop
     case data::MatchService::Untrusted: return ShowCertificateHelp();
     case data::MatchService::Offline:
-    case data::MatchService::Unavailable: return GotoCoinBattle();
+    case data::MatchService::Unavailable: return GotoCoinBattle();  // against the computer
   }
 }
 

@@ -57,28 +57,29 @@ void LeaderboardPanelScreenController::AddFields(Fields& fields) {
   fields.Add("spinner", spinner).Child("Spinner");
 }
 
-Task<> LeaderboardPanelScreenController::Refresh() {
+// Returns whether the service has sent the scores.
+Task<bool> LeaderboardPanelScreenController::ShowScores() {
   constexpr int timeoutMs = 10000;
-  if (_isAsking) co_return;
-  _isAsking = true;
-  const bool isEmpty = leaderboardPanelParent->Children().empty() && !TopPlayer->GameObject().IsActive();
-  spinner->SetActive(isEmpty && !noData->IsActive());
-
-  bool isAnswered = false;
+  const warfleet::Services& services = warfleet::Services::Current();
   try {
-    const bool isConnected = co_await warfleet::Services::Current().internet->IsReachable(timeoutMs);
-    if (isConnected) {
-      const std::vector<ILeaderboards::Score> scores =
-          co_await warfleet::Services::Current().leaderboards->GetScores(online::Leaderboard);
-      Show(scores);
-      isAnswered = true;
-    }
+    const bool isConnected = co_await services.internet->IsReachable(timeoutMs);
+    if (isConnected) Show(co_await services.leaderboards->GetScores(online::Leaderboard));
+    co_return isConnected;
   } catch (const std::exception& exception) {
     log::Message(std::string("No leaderboard: ") + exception.what());
   }
+  co_return false;
+}
 
+Task<> LeaderboardPanelScreenController::Refresh() {
+  if (_isAsking) co_return;
+  _isAsking = true;
+  const bool showsNothing = leaderboardPanelParent->Children().empty() && !TopPlayer->GameObject().IsActive();
+  const bool isFirstTime = showsNothing && !noData->IsActive();
+  spinner->SetActive(isFirstTime);
+  const bool isAnswered = co_await ShowScores();
   spinner->SetActive(false);
-  if (!isAnswered && isEmpty) ShowUnreachable();
+  if (!isAnswered && showsNothing) ShowUnreachable();
   _isAsking = false;
 }
 

@@ -34,6 +34,7 @@ class LeaderboardPanelScreenController final : public ScreenController {
   // Keeps the old rows if the service doesn't answer.
   Task<> Refresh();
   void Show(const std::vector<ILeaderboards::Score>& scores);
+  Task<bool> ShowScores();
   void ShowUnreachable();
 
   LeaderboradPanel* TopPlayer = nullptr;

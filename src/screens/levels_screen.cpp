@@ -126,8 +126,8 @@ static Vector2 PointOnCurve(Vector2 from, Vector2 control, Vector2 to, float sha
 void LevelsScreenController::AddTrail(const Set& set, Vector2 from, Vector2 to, bool bendsUp) {
   constexpr float gap = 24, bend = 0.16f;
   constexpr float lengthOfCurve = 1.05f;  // compared with the straight line
-  const Vector2 way = to - from;
-  const Vector2 control = (from + to) / 2 + Vector2{-way.y, way.x} * (bendsUp ? bend : -bend);
+  const Vector2 way = to - from, across{-way.y, way.x};
+  const Vector2 control = (from + to) / 2 + across * (bendsUp ? bend : -bend);
   const int numOfGaps = std::max(1, static_cast<int>(way.Length() * lengthOfCurve / gap));
   for (int i = 0; i <= numOfGaps; ++i) {
     const Vector2 dot = PointOnCurve(from, control, to, static_cast<float>(i) / static_cast<float>(numOfGaps));
@@ -173,16 +173,15 @@ void LevelsScreenController::AddSecretSet() {
   const int lastLevel = static_cast<int>(Services().data.Levels().size());
   const int numOfSideQuests = static_cast<int>(Services().data.SideQuests().size());
   Set set{.object = &AddChart(*sets, chart),
-          .firstLevel = LastLevelOnCharts + 1,
+          .firstLevel = LastLevelOnCharts + 1,  // the side quests belong to these levels
           .lastLevel = lastLevel,
           .width = chart.box.Size().x};
 
-  size_t numOfPlaced = 0;
-  for (int id = 0; id < numOfSideQuests && numOfPlaced < chart.points.size(); ++id) {
-    if (Services().data.LockedInfo().LevelOfSideQuest(id) <= LastLevelOnCharts) continue;
-    const auto& [name, place] = chart.points[numOfPlaced];
-    AddSideQuest(set, id, place);
-    ++numOfPlaced;
+  auto nextPlace = chart.points.begin();
+  for (int id = 0; id < numOfSideQuests && nextPlace != chart.points.end(); ++id) {
+    if (!set.Has(Services().data.LockedInfo().LevelOfSideQuest(id))) continue;
+    AddSideQuest(set, id, nextPlace->second);
+    ++nextPlace;
   }
   AddIndicator(set, static_cast<int>(_sets.size()));
   _sets.push_back(set);

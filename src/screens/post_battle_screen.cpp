@@ -356,7 +356,7 @@ void PostBattleScreenController::ShowVictory() {
 }
 
 bool PostBattleScreenController::HasLoot(int levelWon) const {
-  const bool isPreview = desiredBehaviour != Behaviour::Default;
+  const bool isPreview = desiredBehaviour != Behaviour::Default;  // for developers
   if (isPreview)
     return desiredBehaviour == Behaviour::Victory_LootUnlocked ||
            desiredBehaviour == Behaviour::Victory_SideQuest_LootUnlocked;
@@ -430,22 +430,25 @@ class LootPresenter final : public data::IItemDetails {
 
 }  // namespace
 
-void PostBattleScreenController::ShowLoot() {
+// Shows an item's details on a card, and the picture from the card also above the crate.
+void PostBattleScreenController::ShowPrize(const data::ILootItem& item, battle::ItemDetails& card,
+                                           ui::ObjectView& aboveCrate) {
   battle::PrefabFactory prefabs(GetScene(), Services().prefabs, Services().commonStrings);
+  LootPresenter presenter(prefabs, card);
+  item.ShowItemDetails(presenter);
+  const auto& onCard = card.GameObject().Child("Window/Item").Get<ui::ObjectView>();
+  aboveCrate.shows = onCard.shows;
+  aboveCrate.look = onCard.look;
+}
+
+void PostBattleScreenController::ShowLoot() {
   const auto& items = _unlockedLoot->Items();
   for (size_t i = 0; i < itemDetails.size(); ++i) {
     const bool isUsed = i < items.size();
+    itemDetails[i]->GameObject().SetActive(isUsed);
     prizes[i]->GameObject().Parent()->SetActive(isUsed);
-    if (!isUsed) {
-      itemDetails[i]->Hide();
-      continue;
-    }
-
-    LootPresenter presenter(prefabs, *itemDetails[i]);
-    items[i]->ShowItemDetails(presenter);
-    const auto& onCard = itemDetails[i]->GameObject().Child("Window/Item").Get<ui::ObjectView>();
-    prizes[i]->shows = onCard.shows;  // the same object rises out of the crate
-    prizes[i]->look = onCard.look;
+    if (!isUsed) continue;
+    ShowPrize(*items[i], *itemDetails[i], *prizes[i]);
     PlaceLoot(i, items.size());
   }
 }
@@ -470,8 +473,8 @@ static void FitHeight(ui::Rect& card) {
 // where they cover only the wreck.
 void PostBattleScreenController::PlaceDetails(size_t index, size_t count) {
   ui::Rect& card = ui::Rect::Of(itemDetails[index]->GameObject());
-  const bool isLast = index + 1 == count;
-  const bool isInMiddle = index > 0 && !isLast;
+  const bool isOnRight = index + 1 == count;
+  const bool isInMiddle = index > 0 && !isOnRight;
   card.left = card.right = ui::None;
   if (isInMiddle) {
     // The middle card covers the crate, where there is only room for the most important details.
@@ -480,12 +483,9 @@ void PostBattleScreenController::PlaceDetails(size_t index, size_t count) {
     card.top = ui::None;
     itemDetails[index]->GameObject().Child("Facts").SetActive(false);
   } else {
-    const bool isOnRight = texts::IsRightToLeft() ? !isLast : isLast;  // the first item is at the other end
-    if (isOnRight) {
-      card.right = 0;
-    } else {
-      card.left = 0;
-    }
+    // Unlike the pictures, the cards are mirrored in right-to-left languages.
+    float& side = isOnRight != texts::IsRightToLeft() ? card.right : card.left;
+    side = 0;
     if (count > 1) card.top = 0;  // a single card is centred vertically
   }
   FitHeight(card);

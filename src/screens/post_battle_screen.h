@@ -66,6 +66,7 @@ class PostBattleScreenController final : public ScreenController {
   void Appraise(const std::string& text);
   void ShowDifficulty(Difficulty difficulty);
   void OpenCrate();
+  void ShowPrize(const data::ILootItem& item, battle::ItemDetails& card, ui::ObjectView& aboveCrate);
   void ShowLoot();
   void PlaceLoot(size_t index, size_t count);
   void PlaceDetails(size_t index, size_t count);

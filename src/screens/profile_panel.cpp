@@ -22,7 +22,7 @@ static const RegisterComponents<InputNamePopupPanelController, CaptainSelectionI
 
 Task<> IdentityPopup::UpdateAccount() {
   constexpr int timeoutInMs = 10000;
-  constexpr const char* isSentKey = "SETNAME";
+  constexpr const char* isSentKey = "SETNAME";  // as long as it is 0, each start of the game sends the name
   Preferences::Current().Set(isSentKey, 0);
   const bool isConnected = co_await warfleet::Services::Current().internet->IsReachable(timeoutInMs);
   IAuthentication& authentication = *warfleet::Services::Current().authentication;
@@ -30,7 +30,7 @@ Task<> IdentityPopup::UpdateAccount() {
 
   co_await Services().data.CloudSave();
   const data::GameModel& game = Services().data.GetGameModel();
-  // The leaderboard gets nothing but this name, and also shows the captain.
+  // The leaderboard stores only a name, but also shows the captain.
   co_await authentication.SetPlayerName(game.PlayerName + "#" + game.PlayerLoadout->CaptainName());
   Preferences::Current().Set(isSentKey, 1);
 }
@@ -91,7 +91,7 @@ Task<> InputNamePopupPanelController::ApplyName() {
     co_return;
   }
 
-  ShowSaving(true);
+  SetSaving(true);
   SetName(name);
   try {
     co_await UpdateAccount();
@@ -100,11 +100,11 @@ Task<> InputNamePopupPanelController::ApplyName() {
     SetName(before);
     ui::MessageBox::Tell(texts::Find("ScreensScene/TryAgain"));
   }
-  ShowSaving(false);
+  SetSaving(false);
   Close();
 }
 
-void InputNamePopupPanelController::ShowSaving(bool isSaving) {
+void InputNamePopupPanelController::SetSaving(bool isSaving) {
   _isSaving = isSaving;
   btnLabel->SetActive(!isSaving);
   spinner->SetActive(isSaving);
@@ -177,11 +177,11 @@ Task<> CaptainSelectorPanel::Select() {
   spinner->SetActive(true);
   label->SetActive(false);
   const bool isSaved = co_await SaveCurrentItem();
-  if (!isSaved) ui::MessageBox::Tell(texts::Find("ScreensScene/TryAgain"));
   spinner->SetActive(false);
   label->SetActive(true);
   _isSaving = false;
   Close();
+  if (!isSaved) ui::MessageBox::Tell(texts::Find("ScreensScene/TryAgain"));
 }
 
 Task<bool> CaptainSelectorPanel::SaveCurrentItem() {

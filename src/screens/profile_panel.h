@@ -42,7 +42,7 @@ class InputNamePopupPanelController final : public IdentityPopup {
  private:
   void Close();
   void SetName(const std::string& name);
-  void ShowSaving(bool isSaving);
+  void SetSaving(bool isSaving);
   ui::Image* charlieImage = nullptr;
   ui::TextInput* inputField = nullptr;
   ui::CanvasGroupButton* applyBtn = nullptr;

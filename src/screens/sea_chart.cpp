@@ -6,19 +6,15 @@
 
 namespace warfleet::screens {
 
-static int NumberAfter(std::string_view prefix, std::string_view name) {
-  return name.starts_with(prefix) ? std::atoi(std::string(name.substr(prefix.size())).c_str()) : 0;
-}
+// Returns the level in the name of a point such as "level-12".
+static int LevelIn(const std::string& name) { return std::atoi(name.c_str() + name.find('-') + 1); }
 
 static SeaChart Read(const Picture& picture, const data::LockedInformation& locked) {
   SeaChart chart{picture, {}, {}};
   std::vector<Vector2> islands;
   for (const auto& [name, at] : picture.points) {
-    if (const int level = NumberAfter("level-", name)) {
-      chart.harbours[level] = at;
-    } else if (name.starts_with("quest-")) {
-      islands.push_back(at);
-    }
+    if (name.starts_with("level-")) chart.harbours[LevelIn(name)] = at;
+    if (name.starts_with("quest-")) islands.push_back(at);
   }
   if (chart.harbours.empty()) return chart;
 

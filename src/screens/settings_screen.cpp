@@ -66,7 +66,7 @@ void SettingsScreenController::AddFields(Fields& fields) {
   fields.Operation("CopyID", [this] { CopyID(); });
   fields.Operation("DeleteCloudData", [this] { DeleteCloudData(); });
   fields.Operation("Cancel", [this] {
-    ListenForKeys(nullptr);
+    StopListening();
     Cancel();
   });
   fields.Operation("ResetHotkeys", [this] { ResetHotkeys(); });
@@ -86,7 +86,7 @@ void SettingsScreenController::OnPresenting() {
 }
 
 void SettingsScreenController::OnDismissing() {
-  ListenForKeys(nullptr);
+  StopListening();
   _editor.Reset();
 }
 
@@ -107,17 +107,17 @@ void SettingsScreenController::ShowFrame(float) {
     _isJustChosen = false;
     return;
   }
-  if (!_listeningRow->GameObject().IsActiveInScene()) return ListenForKeys(nullptr);
+  if (!_listeningRow->GameObject().IsActiveInScene()) return StopListening();
 
   const KeyCode key = InputWF::Instance().GetFirstKeyDown();
   if (key == keys::None) return;
   _listeningRow->SetKey(key);
   Changed();
-  if (_takesOnlyOneKey) ListenForKeys(nullptr);
+  if (_takesOnlyOneKey) StopListening();
 }
 
 void SettingsScreenController::Cancel() {
-  if (_listeningRow) return ListenForKeys(nullptr);
+  if (_listeningRow) return StopListening();
   if (!HasChanges()) return God().GoBack();
   const auto find = [this](const char* key) { return Services().screensStrings.GetString(key); };
   const auto leave = [this] { God().GoBack(); };
@@ -137,13 +137,13 @@ bool SettingsScreenController::HasChanges() const {
 void SettingsScreenController::Changed() { saveButton->Get<ui::Button>().SetInteractable(HasChanges()); }
 
 void SettingsScreenController::Save() {
-  ListenForKeys(nullptr);
+  StopListening();
   *Services().data.GetGameModel().Hotkeys = _editedHotkeys;
   _editor.Save();
 }
 
 void SettingsScreenController::ResetHotkeys() {
-  ListenForKeys(nullptr);
+  StopListening();
   const KeyCode pause = _editedHotkeys.PauseSpeed;  // this hotkey has no row, so it isn't reset either
   _editedHotkeys = data::HotkeysModel::CreateDefault();
   _editedHotkeys.PauseSpeed = pause;

@@ -41,7 +41,8 @@ class SettingsScreenController final : public ScreenController {
   void DeleteCloudData();  // asks for confirmation first
 
   void Changed();
-  void ListenForKeys(HotkeyRow* row);  // null: stops listening
+  void ListenForKeys(HotkeyRow* row);
+  void StopListening() { ListenForKeys(nullptr); }
   bool IsListening(const HotkeyRow& row) const { return _listeningRow == &row; }
   data::HotkeysModel& EditedHotkeys() { return _editedHotkeys; }
 

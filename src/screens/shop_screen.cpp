@@ -158,9 +158,10 @@ std::vector<int> ShopPanelScreenController::GeneratePseudoRandomList(int element
   const int numOfValues = maxValue - startValue + 1;
 
   std::vector<int> values;
-  for (int offer = startValue; offer < startValue + elements; ++offer) {
-    const int position = (shift + step * offer) % numOfValues;
-    values.push_back(startValue + position);
+  int position = shift + step * startValue;
+  for (int i = 0; i < elements; ++i) {
+    values.push_back(startValue + position % numOfValues);
+    position += step;
   }
   return values;
 }
@@ -250,15 +251,15 @@ std::string ShopPanelScreenController::HullNameOf(int bodykit) const {
 
 std::string ShopPanelScreenController::DescriptionOf(int index) const {
   const data::GameModel& game = Services().data.GetGameModel();
+  const ILocTable& strings = Services().commonStrings;
   switch (_tab) {
-    case Tab::Captains: return Services().commonStrings.GetString(game.Captains.at(index)->descriptionKeyBase);
+    case Tab::Captains: return strings.GetString(game.Captains.at(index)->descriptionKeyBase);
     case Tab::Heckles: return {};
-    case Tab::Bodykits:
-      return texts::Fill(
-          Words("UI/ShopScreen/PaintFor"),
-          {HullNameOf(index), Services().commonStrings.GetString(game.Bodykits.at(index)->descriptionKeyBase)});
-    case Tab::Variants:
-      return Services().commonStrings.GetString(game.Variants.at(index)->variantDescriptionStringKeyBase);
+    case Tab::Bodykits: {
+      const std::string description = strings.GetString(game.Bodykits.at(index)->descriptionKeyBase);
+      return texts::Fill(Words("UI/ShopScreen/PaintFor"), {HullNameOf(index), description});
+    }
+    case Tab::Variants: return strings.GetString(game.Variants.at(index)->variantDescriptionStringKeyBase);
   }
   return {};
 }
@@ -270,11 +271,11 @@ void ShopPanelScreenController::ShowItems() {
   _items.clear();
   _selected = 0;
   const std::vector<int> offers = Offers(_tab);
-  const size_t first = FirstToShow(offers);
-  FillList(offers, first);
+  const size_t selected = FirstToSelect(offers);
+  FillList(offers, selected);
   if (!_items.empty()) {
-    SelectItem(first);
-    list->Parent()->Get<ui::ScrollView>().Show(ui::Rect::Of(_items[first].button->GameObject()));
+    SelectItem(selected);
+    list->Parent()->Get<ui::ScrollView>().Show(ui::Rect::Of(_items[selected].button->GameObject()));
   }
   SayWhatIsSold();
 }
@@ -294,7 +295,7 @@ void ShopPanelScreenController::ShowNewPrices() {
 
 // Returns the position of the offer to select first. In the tab for paint, this is the first paint that the player can
 // buy for the hull shown in the shipyard, or for their own hull if they don't come from the shipyard.
-size_t ShopPanelScreenController::FirstToShow(const std::vector<int>& offers) const {
+size_t ShopPanelScreenController::FirstToSelect(const std::vector<int>& offers) const {
   if (_tab != Tab::Bodykits) return 0;
   const data::HullKey wanted = _hullInShipyard.value_or(Services().data.GetGameModel().PlayerLoadout->Hull);
   const auto found = std::find_if(offers.begin(), offers.end(),
@@ -303,11 +304,11 @@ size_t ShopPanelScreenController::FirstToShow(const std::vector<int>& offers) co
 }
 
 // Adds a few items per frame to avoid a hitch, but adds everything up to the selected item at once.
-Task<> ShopPanelScreenController::FillList(std::vector<int> offers, size_t first) {
+Task<> ShopPanelScreenController::FillList(std::vector<int> offers, size_t selected) {
   constexpr size_t itemsPerFrame = 15;
   const int number = ++_listNumber;
   for (size_t i = 0; i < offers.size(); ++i) {
-    if (i > first && i % itemsPerFrame == 0) co_await GetScene().NextFrame(*this);
+    if (i > selected && i % itemsPerFrame == 0) co_await GetScene().NextFrame(*this);
     if (number != _listNumber) co_return;
     AddItem(offers[i]);
   }
@@ -405,10 +406,10 @@ void ShopPanelScreenController::UpdateItem(const Item& item) const {
   item.button->ownedItemMark->SetActive(isOwned);
   item.button->lockedItemMark->SetActive(!isOwned && IsLocked(item.index));
 
-  // Cards show prices only in tabs where the prices differ.
   const data::Price price = PriceOf(item.index);
-  const bool doPricesDiffer = _tab == Tab::Heckles || (_tab == Tab::Bodykits && Shop::IsPaintSold(item.index));
-  const bool isPriced = !isOwned && price.amount > 0 && doPricesDiffer;
+  const bool doPricesDiffer = _tab == Tab::Heckles || _tab == Tab::Bodykits;  // other cards don't show them
+  const bool isSold = _tab != Tab::Bodykits || Shop::IsPaintSold(item.index);
+  const bool isPriced = !isOwned && isSold && price.amount > 0 && doPricesDiffer;
   item.button->price->GameObject().Parent()->SetActive(isPriced);
   if (_tab == Tab::Heckles) PlaceHeckle(*item.button, isPriced, isOwned);
   item.button->price->SetText(texts::GroupDigits(price.amount));
@@ -467,12 +468,17 @@ void ShopPanelScreenController::ShowPaint(int index) {
 
 void ShopPanelScreenController::ShowVariant(int index) {
   const battle::VariantPrefab& variant = VariantNumber(index);
-  const auto showAndCompare = [&](const auto& buildable) {
+  std::string changes;
+  const auto show = [&](const auto& buildable) {
     details->ShowItemDetails(buildable, &variant.variant);
-    return battle::ChangesOf(buildable, variant.variant);
+    changes = battle::ChangesOf(buildable, variant.variant);
   };
-  const std::string changes = variant.IsUnit() ? showAndCompare(*variant.GetUnit(*_prefabFactory))
-                                               : showAndCompare(*variant.GetBuilding(*_prefabFactory));
+  if (variant.IsUnit()) {
+    show(*variant.GetUnit(*_prefabFactory));
+  } else {
+    show(*variant.GetBuilding(*_prefabFactory));
+  }
+
   const std::string parentName = variant.GetParentName(*_prefabFactory);
   detailsName->SetText(texts::Fill(Words("UI/ShopScreen/VariantOf"), {NameOfItem(index), parentName}));
   detailsDescription->SetText(changes + " " + DescriptionOf(index));
@@ -490,7 +496,7 @@ bool ShopPanelScreenController::IsForSharing(int index) const {
   return _tab == Tab::Bodykits && index == Shop::paintForSharing && !IsOwned(index);
 }
 
-std::string ShopPanelScreenController::EquipTextOf(int paint) const {
+std::string ShopPanelScreenController::PaintButtonTextOf(int paint) const {
   if (IsForSharing(paint)) return Words("UI/ShopScreen/Share");
   const bool isForOwnHull = HullKeyOf(paint) == Services().data.GetGameModel().PlayerLoadout->Hull;
   if (isForOwnHull) return Words("UI/ShopScreen/Equip");
@@ -518,13 +524,14 @@ void ShopPanelScreenController::ShowButtons() {
   priceText->SetText(price.amount == 0 ? Words("UI/ShopScreen/Free") : texts::GroupDigits(price.amount));
   priceIcon->SetSprite(IconOf(price.currency));
 
+  // Paint has another button, which equips it or invites friends in order to get it.
   const bool isPaint = _tab == Tab::Bodykits;
   const bool canEquip = isPaint && IsOwned(index) && !IsLocked(index) && !IsWorn(index);
-  const bool hasEquipButton = canEquip || IsForSharing(index);  // for sharing, it invites friends
-  equipBtn->GameObject().SetActive(hasEquipButton);
-  if (isPaint) equipText->SetText(EquipTextOf(index));
+  const bool hasPaintButton = canEquip || IsForSharing(index);
+  equipBtn->GameObject().SetActive(hasPaintButton);
+  if (isPaint) equipText->SetText(PaintButtonTextOf(index));
 
-  ownFeedback->SetActive(!isForSale && !hasEquipButton);
+  ownFeedback->SetActive(!isForSale && !hasPaintButton);
   ownText->SetText(StatusTextOf(index));
 }
 

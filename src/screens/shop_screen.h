@@ -74,8 +74,8 @@ class ShopPanelScreenController final : public ScreenController {
   void ShowItems();
   void ShowNewPrices();
   void SayWhatIsSold();
-  size_t FirstToShow(const std::vector<int>& offers) const;
-  Task<> FillList(std::vector<int> offers, size_t first);
+  size_t FirstToSelect(const std::vector<int>& offers) const;
+  Task<> FillList(std::vector<int> offers, size_t selected);
   void AddItem(int index);
   void ShowParts(ShopItem& button) const;
   void DressAsCaptain(ShopItem& button, int index) const;
@@ -103,7 +103,7 @@ class ShopPanelScreenController final : public ScreenController {
   std::string NameOfItem(int index) const;
   std::string DescriptionOf(int index) const;
   std::string HullNameOf(int bodykit) const;
-  std::string EquipTextOf(int paint) const;
+  std::string PaintButtonTextOf(int paint) const;
   std::string StatusTextOf(int index) const;
 
   ui::Tabs* tabs = nullptr;

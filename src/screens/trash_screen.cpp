@@ -52,6 +52,7 @@ void TrashScreenController::ShowLight(const std::string& skyMaterial) {
   const battle::SkyStats& light = skies.FindSky(skyMaterial);
   const Colour menuWater = Colour::Bytes(68, 122, 134);
   const Colour battleWater = light.seaColour;
+  // Turns the water of the menus into that of the battle, as far as a tint can: it only darkens.
   const Colour tint{std::min(1.0f, battleWater.r / menuWater.r), std::min(1.0f, battleWater.g / menuWater.g),
                     std::min(1.0f, battleWater.b / menuWater.b)};
   for (const auto& [image, colour] : _water) image->colour = colour * tint;
@@ -67,8 +68,6 @@ void TrashScreenController::OnPresenting() {
   const data::TrashTalkData& talk = FindTrashTalk(number, isSideQuest);
   ShowBubbles(talk);
   ShowDifficulty();
-  const bool earnsStars = application.Mode == GameMode::Campaign;
-  difficulty->Get<ui::Tooltip>().SetText(earnsStars ? texts::Find("ScreensScene/UI/LevelsScreen/Stars") : "");
 
   enemyCaptain->SetSprite(talk.EnemySprite());
   playerCaptain->SetSprite(PlayersCaptain());
@@ -125,6 +124,8 @@ void TrashScreenController::ShowDifficulty() {
   const Difficulty chosen = Services().data.GetSettingsManager().AIDifficulty();
   difficulty->Child("Label").Get<ui::Text>().SetText(texts::Find("Common/Enums/Difficulty/" + NameOf(chosen)));
   ShowStars(difficulty->Child("Stars"), StarsOf(chosen));
+  const bool earnsStars = Services().application.Mode == GameMode::Campaign;
+  difficulty->Get<ui::Tooltip>().SetText(earnsStars ? texts::Find("ScreensScene/UI/LevelsScreen/Stars") : "");
 }
 
 void TrashScreenController::ChangeDifficulty() {
