@@ -269,9 +269,7 @@ void LumoGachaStoreManager::ShowFrame(float) {
   if (!panel->IsActive()) return;
   const float deltaTime = GetScene().GetClock().UnscaledDeltaTime();  // game time stops during a video
   CountCoupons(deltaTime);
-  const bool isAnyFaceDown = IsAnyFaceDown();
-  if (isAnyFaceDown != _wasAnyFaceDown) ShowNextStep();
-  _wasAnyFaceDown = isAnyFaceDown;
+  if (_wasAnyFaceDown != IsAnyFaceDown()) ShowNextStep();  // this also updates _wasAnyFaceDown
 
   _untilRefresh -= deltaTime;
   if (_untilRefresh > 0) return;
@@ -330,8 +328,10 @@ void LumoGachaStoreManager::Deal(const std::vector<CardType>& drawn) {
 }
 
 void LumoGachaStoreManager::ShowNextStep() {
+  const bool isAnyFaceDown = IsAnyFaceDown();
+  _wasAnyFaceDown = isAnyFaceDown;  // so that ShowFrame notices when the last card is turned over
   const char* next = "ScreensScene/UI/CardScreen/Collect";
-  if (IsAnyFaceDown()) {
+  if (isAnyFaceDown) {
     next = "ScreensScene/UI/CardScreen/Turn";
   } else if (CardDrawingSystem::UncollectedCards().empty()) {
     next = "ScreensScene/UI/OkButton";  // an advert has doubled the cards, which also collected them
@@ -346,7 +346,7 @@ void LumoGachaStoreManager::ShowSum(const char* kind, int (*worthOf)(CardType)) 
   int number = 0;
   for (const LumoGachaCard* const each : _cards) number += _valueMultiplier * worthOf(each->Type());
   SceneObject& purse = sum->Child(kind);
-  purse.SetActive(!IsAnyFaceDown() && number > 0);
+  purse.SetActive(!_wasAnyFaceDown && number > 0);
   purse.Child("Number").Get<ui::Text>().SetText("+" + texts::GroupDigits(number));
 }
 

@@ -65,7 +65,7 @@ void OpenInvitation() {
   const bool bringsPaint = !HasPaint(Data());
   const battle::Bodykit& paint = *battle::FindBodykit(data::Shop::paintForSharing);
   const std::string share = texts::Find("ScreensScene/UI/ShopScreen/Share");  // both the title and the button's text
-  // The answer replaces the question.
+  // The answer replaces the question, so that it stays until it is read.
   const auto inviteAndAnswer = [box, share] { box->ShowMessage(share, InviteFriends(Data())); };
   box->ShowMessage(share, InvitationText(paint, bringsPaint), inviteAndAnswer, share);
   if (bringsPaint) box->ShowPicture(Templates::Load("BattleScene/Hulls/" + paint.cruiserType), paint.look);

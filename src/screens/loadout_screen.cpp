@@ -243,11 +243,13 @@ std::optional<size_t> InfiniteLoadoutScreenController::IndexOf(const Key& key) c
   return static_cast<size_t>(found - _items.begin());
 }
 
-// Returns the index of the wanted item or, if there is none, of the player's hull or the first new item.
+// Returns the index of the wanted item. If none is wanted, returns that of the player's hull or, in the other lists, of
+// the first new item.
 size_t InfiniteLoadoutScreenController::FirstToShow(ItemType type, const std::optional<Key>& wanted) const {
   const std::optional<size_t> found = wanted ? IndexOf(*wanted) : std::nullopt;
   if (found) return *found;
   if (type == ItemType::Hull) return IndexOf(Loadout().Hull).value_or(0);
+  if (wanted) return 0;  // the player no longer owns it
   const auto firstNew = std::ranges::find_if(_items, [this](const Item& item) { return IsNew(item.key); });
   return firstNew == _items.end() ? 0 : static_cast<size_t>(firstNew - _items.begin());
 }
@@ -268,11 +270,11 @@ constexpr float MinSlipHeight = 230;
 // Arranges the list and the slip, which shows a cruiser. Each step builds on the one before: how wide the list is
 // decides how many rows it needs, and so how much height is left for the slip and the ship on it.
 void InfiniteLoadoutScreenController::Arrange() {
-  _arrangedFor = ui::Rect::Of(GameObject()).Size();
   const bool areHulls = !_items.empty() && std::holds_alternative<HullKey>(_items.front().key);
   const bool isWide = areHulls && !_compared;  // a comparison needs the room beside the list
   RemovePlans();
   SetWidth(isWide);
+  _arrangedFor = ui::Rect::Of(GameObject()).Size();  // up to date only after the layout in SetWidth
   SetDirection(areHulls);
   if (areHulls) AddPlans();
   slip->SetActive(false);  // until DivideHeight finds room for it

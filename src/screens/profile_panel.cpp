@@ -177,11 +177,11 @@ Task<> CaptainSelectorPanel::Select() {
   spinner->SetActive(true);
   label->SetActive(false);
   const bool isSaved = co_await SaveCurrentItem();
+  if (!isSaved) ui::MessageBox::Tell(texts::Find("ScreensScene/TryAgain"));
   spinner->SetActive(false);
   label->SetActive(true);
   _isSaving = false;
   Close();
-  if (!isSaved) ui::MessageBox::Tell(texts::Find("ScreensScene/TryAgain"));
 }
 
 Task<bool> CaptainSelectorPanel::SaveCurrentItem() {
