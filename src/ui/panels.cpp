@@ -80,7 +80,7 @@ void SlidingPanel::ShowFrame(float) {
     _state.SetValue(_targetState);
     return;
   }
-  if (blocker) blocker->SetActive(true);
+  if (!_positionDone && blocker) blocker->SetActive(true);
   const float deltaTime = GetScene().GetClock().UnscaledDeltaTime();
   _positionDone = AdjustPosition(deltaTime);
   _scaleDone = AdjustScale(deltaTime);

@@ -334,7 +334,7 @@ void Text::Truncate(std::string text, float pixelsPerUnit) const {
 
 constexpr float CapitalHeight = 0.714f;  // times the font size
 
-// Returns the top of the first line's capitals. They are aligned without the empty space above them.
+// Returns the top of the first line's capitals. They are aligned without the empty space around them.
 float Text::TopOfLetters(int lines) const {
   const Bounds box = _rect->Box();
   const float spaceAbove = (LineHeight() - CapitalHeight) * 0.5f * _fittedSize;  // half of the space between two lines

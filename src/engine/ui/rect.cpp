@@ -79,7 +79,7 @@ void Rect::UpdateParent() {
   if (isNew || &_parent->GameObject() == parent) return;
   _parent->Changed();
   _parent = parent ? &Rect::Of(*parent) : nullptr;
-  if (_parent) _parent->Changed();
+  if (_parent) _parent->_mustFindChildren = true;  // Changed, which calls this, also marks it for a new layout
   _place.reset();
 }
 
@@ -555,11 +555,11 @@ bool Line::BeginsAtRight(const Rect& rect) const {
   return rect.IsMirrored() != isRightToLeft;  // a mirrored panel swaps the sides, too
 }
 
-// Returns the cell of a child that begins at this distance from the start of the row or column.
-Bounds Line::CellAt(const Rect& rect, float start, float length) const {
-  const Vector2 size = rect.Size(), innerSize = InnerSize(size);
+// Returns the cell of a child that begins at this distance from the start of a row or column of this size.
+Bounds Line::CellAt(float start, float length, Vector2 size, bool beginsAtRight) const {
+  const Vector2 innerSize = InnerSize(size);
   if (_isRow) {
-    const float left = BeginsAtRight(rect) ? size.x - padding - start - length : padding + start;
+    const float left = beginsAtRight ? size.x - padding - start - length : padding + start;
     return {{left, padding}, {left + length, padding + innerSize.y}};
   }
   const float top = size.y - PaddingAtTop() - start;
@@ -573,12 +573,13 @@ void Line::Place(Rect& rect) {
   float sum = Gaps(parts.size());
   for (const Part& part : parts) sum += part.length;
   const float leftover = (_isRow ? innerSize.x : innerSize.y) - sum;
+  const bool beginsAtRight = BeginsAtRight(rect);
   float start = leftover * ShareBefore(align);
 
   // Along the row or column, a child fills its cell. Across it, the child's own sides apply.
   const bool fillsWidth = _isRow || stretches, fillsHeight = !_isRow || stretches;
   for (const auto& [child, length] : parts) {
-    child->PlaceIn(CellAt(rect, start, length), fillsWidth, fillsHeight);
+    child->PlaceIn(CellAt(start, length, size, beginsAtRight), fillsWidth, fillsHeight);
     start += length + gap;
   }
   for (Rect* child : rect.Children()) {

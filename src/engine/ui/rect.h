@@ -257,7 +257,7 @@ class Line : public Layout {
   float Gaps(size_t children) const;  // the sum of all gaps between this many children
   Vector2 InnerSize(Vector2 size) const { return {size.x - 2 * padding, size.y - padding - PaddingAtTop()}; }
   bool BeginsAtRight(const Rect& rect) const;
-  Bounds CellAt(const Rect& rect, float start, float length) const;
+  Bounds CellAt(float start, float length, Vector2 size, bool beginsAtRight) const;
   struct Part {
     Rect* child;
     float length;

@@ -46,12 +46,11 @@ bool ButtonLook::OnPointer(const PointerEvent& event) {
     case Kind::Exit: _isHovered = false; break;
     case Kind::Down: _isPressed = _isInteractable; break;
     case Kind::Up: _isPressed = false; break;
-    case Kind::Click: return !_isInteractable;  // if enabled, leaves it to the Button or to the Tabs around it
+    case Kind::Click: return !_isInteractable;  // a disabled button keeps it from what is around it, such as Tabs
     default: return false;
   }
   Show();
-  const bool isPress = event.kind == Kind::Down || event.kind == Kind::Up;
-  return isPress;
+  return event.kind == Kind::Down || event.kind == Kind::Up;  // the elements around it get the Enter, too
 }
 
 void ButtonLook::SetInteractable(bool interactable) {
