@@ -182,7 +182,7 @@ static bool TryUpdate(const Records::Session& session, const Lobby& lobby, int64
       lobby.host_id(), expires, AvailableSlots(lobby), n1, n2, n3, n4, n5, ToJson(lobby), lobby.lobby_id(), version);
 }
 
-// Replaces the lobby that the host had before.
+// Replaces the lobby that the host had before. Queries can sort by the numbers n1 to n5.
 static void InsertLobby(const Records::Session& session, const Lobby& lobby) {
   const auto [n1, n2, n3, n4, n5] = NumbersOf(lobby);
   session.Execute(
@@ -264,14 +264,15 @@ static std::string TraceOf(const std::string& player, const std::string& home) {
 }
 
 static void Remove(const std::string& player, Lobby& lobby) {
-  constexpr int maxSentAway = 24, perRemoval = 2;  // a trace, and in RemovePlayer() also the player's id
+  constexpr int maxSentAway = 24;
+  constexpr int mostAdded = 2;  // the trace added here, and the player's id if RemovePlayer() adds it afterwards
   const auto found = std::find_if(lobby.players().begin(), lobby.players().end(),
                                   [&](const LobbyPlayer& other) { return other.player_id() == player; });
   if (found == lobby.players().end())
     throw Refusal{grpc::StatusCode::NOT_FOUND, "That player is not in this lobby.", PLAYER_NOT_FOUND};
 
   if (!found->home().empty()) lobby.add_sent_away(TraceOf(player, found->home()));
-  if (lobby.sent_away_size() > maxSentAway) lobby.mutable_sent_away()->DeleteSubrange(0, perRemoval);
+  if (lobby.sent_away_size() > maxSentAway) lobby.mutable_sent_away()->DeleteSubrange(0, mostAdded);
 
   lobby.mutable_players()->erase(found);
   if (lobby.host_id() == player && !lobby.players().empty())
@@ -361,6 +362,14 @@ Reactor* LobbiesService::Create(Context* context, const LobbyChange* request, Lo
   });
 }
 
+static void CheckMayJoin(const std::string& player, const LobbyChange& request, Lobby& lobby) {
+  if (lobby.is_private() && request.lobby_code().empty()) throw NotFound();
+  if (FindPlayer(lobby, player))
+    throw Refusal{grpc::StatusCode::ALREADY_EXISTS, "You are already in this lobby.", ALREADY_MEMBER};
+  if (lobby.is_locked() || lobby.players_size() >= lobby.max_players())
+    throw Refusal{grpc::StatusCode::FAILED_PRECONDITION, "The lobby is full.", LOBBY_FULL};
+}
+
 Reactor* LobbiesService::Join(Context* context, const LobbyChange* request, Lobby* answer) {
   return _desk.Answer(context, "Lobbies.Join", [=, this](const std::string& player) {
     const std::string address = _desk.ClientAddressOf(*context);
@@ -368,12 +377,7 @@ Reactor* LobbiesService::Join(Context* context, const LobbyChange* request, Lobb
     _guestLimit.AddOrRefuse(address, player);  // first, so that a refused player doesn't join
     Lobby joined = ChangeLobby(player, *request, [&](Lobby& lobby) {
       if (IsBarred(player, home, lobby)) throw NotPermitted();
-      if (lobby.is_private() && request->lobby_code().empty()) throw NotFound();
-      if (FindPlayer(lobby, player))
-        throw Refusal{grpc::StatusCode::ALREADY_EXISTS, "You are already in this lobby.", ALREADY_MEMBER};
-      if (lobby.is_locked() || lobby.players_size() >= lobby.max_players())
-        throw Refusal{grpc::StatusCode::FAILED_PRECONDITION, "The lobby is full.", LOBBY_FULL};
-
+      CheckMayJoin(player, *request, lobby);
       LobbyPlayer& guest = *lobby.add_players();
       guest.set_player_id(player);
       guest.set_home(home);
@@ -404,20 +408,20 @@ static std::string OrderByClause(const LobbyQuery& query) {
 Reactor* LobbiesService::Query(Context* context, const LobbyQuery* request, LobbyList* list) {
   return _desk.AnswerReadOnly(context, "Lobbies.Query", [=, this](const std::string& player) {
     constexpr int maxLobbies = 50, maxRows = 200;  // more rows, because some lobbies are skipped
-    const int count = std::clamp(request->count(), 1, maxLobbies);
-    const std::string home = HashedHome(_desk.ClientAddressOf(*context));
-    // The game looks for lobbies that lack nobody but this player, so the number is exact. 0 finds all with room.
+    // 0 finds all lobbies with room. Other numbers are exact: the game looks for lobbies that lack only this player.
     const int slots = std::max(0, request->available_slots());
     const char* const comparison = slots == 0 ? ">" : "=";
     const std::string orderBy = OrderByClause(*request);
     const int64_t now = Now();
-
-    size_t size = 0;
     const Records::Session session(_desk.records);
     const soci::rowset<std::string> records =
         (session->prepare << "SELECT record FROM lobbies WHERE available_slots " << comparison
                           << " :slots AND expires > :now" << orderBy << " LIMIT " << maxRows,
          soci::use(slots), soci::use(now));
+
+    const int count = std::clamp(request->count(), 1, maxLobbies);
+    const std::string home = HashedHome(_desk.ClientAddressOf(*context));
+    size_t size = 0;
     for (const std::string& record : records) {
       const bool isListFull = size >= maxListSize || list->lobbies_size() >= count;
       if (isListFull) break;
@@ -470,7 +474,7 @@ Reactor* LobbiesService::Ping(Context* context, const LobbyChange* request, Noth
                 "UPDATE lobbies SET expires = :expires WHERE lobby_id = :id AND host_id = :host AND expires > :now",
                 now + lifeMs, request->lobby_id(), player, now);
     if (!isRenewed) throw NotFound();
-    _hostLimit.AddOrRefuse(_desk.ClientAddressOf(*context), player);
+    _hostLimit.AddOrRefuse(_desk.ClientAddressOf(*context), player);  // last, so that only a lobby's host counts
   });
 }
 
