@@ -107,7 +107,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     const bool isPlayer = entry && (entry->role == IGuestList::Role::Host || entry->role == IGuestList::Role::Guest);
     if (isPlayer) EnterMatch(_incoming.open().allocation_id());
 
-    const std::shared_ptr<Match> match = _match;  // keeps the mutex alive, even if this link is deleted meanwhile
+    const std::shared_ptr<Match> match = _match;  // outlives this link: OnDone() may delete it once the mutex is free
     const MutexLock lock(match->mutex);
     if (!entry) {
       Close({grpc::StatusCode::UNAVAILABLE, "The service can't look up matches at the moment."});
@@ -273,7 +273,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     const std::string& place = _incoming.open().place();
     if (!place.empty()) _placeHash = HashOf(place);
     if (_returns && !_placeHash.empty()) DropOwnOldLink();
-    if (_match->IsFull(maxGuests)) DropDuplicateLink();
+    if (_match->IsFull(maxGuests)) DropDuplicateLink();  // may make room
     if (_match->IsFull(maxGuests)) return RefuseAsFull();
 
     if (!_placeHash.empty()) EndAbsence();
@@ -324,8 +324,8 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     for (const auto& [number, guest] : _match->guests) ++linksOf[guest->_player];
     for (const auto& [number, guest] : _match->guests) {
       const std::string& player = guest->_player;
-      const bool isAnother = !player.empty() && player != _player;
-      if (!isAnother || linksOf[player] == 1) continue;
+      const bool isOtherPlayer = !player.empty() && player != _player;
+      if (!isOtherPlayer || linksOf[player] == 1) continue;
       _match->ReportLeaver(number);
       return DropGuest(number);
     }
@@ -344,7 +344,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     SetRatings(open, host, guest);
     open.set_place(guest._placeHash);
     open.set_player(guest._player);
-    open.set_returns(guest._returns);
+    open.set_returns(guest._returns);  // whether the host already knows this guest
     host.Send(std::move(toHost));
     guest._returns = true;  // from now on, the host knows this guest
   }
@@ -522,7 +522,8 @@ bool RelayService::Match::RedirectLonePlayer(const std::shared_ptr<Match>& match
   const bool hasHost = match->host != nullptr;
   const bool hasGuests = !match->guests.empty();
   if (!hasHost && !hasGuests) return IsUnused(match);
-  if ((hasHost && hasGuests) || !match->absent.empty()) return false;
+  if (hasHost && hasGuests) return false;
+  if (!match->absent.empty()) return false;  // they may still return
   match->RedirectPlayers();
   return true;
 }
@@ -552,12 +553,9 @@ void RelayService::Match::SendGuestsAfterHost() {
 void RelayService::Match::CheckHost(Clock::time_point now) {
   if (host || hasEnded) return;
   const Clock::duration withoutHost = now - withoutHostSince;
+  if (withoutHost > hostTimeout) return End("The host did not connect in time.");
   const bool mayReturnHere = absent.contains(hostNumber) || withoutHost <= hostReturnTimeout;
-  if (withoutHost > hostTimeout) {
-    End("The host did not connect in time.");
-  } else if (!mayReturnHere) {
-    SendGuestsAfterHost();
-  }
+  if (!mayReturnHere) SendGuestsAfterHost();
 }
 
 RelayService::RelayService(IGuestList& guestList, Bounds bounds)
