@@ -85,8 +85,8 @@ Reactor* AllocationsService::Create(Context* context, const AllocationRequest* r
     if (_isClosing) throw Refusal{grpc::StatusCode::UNAVAILABLE, "This part of the service is closing. Try again."};
     if (request->connections() < 1 || request->connections() > maxGuests) throw Invalid("A match has 1 to 8 guests.");
 
-    const std::string code = RandomCode(codeLength);
-    const std::string key = RandomBytes(keyLength);
+    const std::string joinCode = RandomCode(codeLength);
+    const std::string hostKey = RandomBytes(keyLength);
     KeptMatch match;
     match.set_address(_address);
     match.set_process(_process);
@@ -94,13 +94,13 @@ Reactor* AllocationsService::Create(Context* context, const AllocationRequest* r
     match.set_host_connection_data(RandomBytes(keyLength));
     match.set_guests(request->connections());
     match.set_host(player);
-    match.set_host_key(HashOf(key));
+    match.set_host_key(HashOf(hostKey));
 
     const Records::Session session(_desk.records);
     session.Execute("INSERT INTO allocations (join_code, expires, record) VALUES (:id, :expires, :record)",
-                    MatchIdOf(code), Now() + lifeMs, ToJson(match));
-    Describe(session, match, code, *allocation);
-    allocation->set_key(key);
+                    MatchIdOf(joinCode), Now() + lifeMs, ToJson(match));
+    Describe(session, match, joinCode, *allocation);
+    allocation->set_key(hostKey);
     allocation->set_connection_data(match.host_connection_data());
   });
 }
@@ -128,7 +128,8 @@ static KeptMatch SaveKey(const Records::Session& session, const std::string& pla
     if (!isSaved) continue;
     const bool hasJustLeft = !IsInvited(session, player, stored->match.host(), code);
     if (!hasJustLeft) return stored->match;
-    RevokeKey(session, id, stored->match.host(), player);  // Uninvite() may have come too early for the new key
+    // Uninvite() may have come too early for the new key. The next round refuses the player, unless they are back.
+    RevokeKey(session, id, stored->match.host(), player);
   }
   throw Refusal{grpc::StatusCode::ABORTED, "Too many players are joining this match at once."};
 }

@@ -7,7 +7,6 @@ namespace warfleet::online {
 bool Throttle::Allows(const std::string& who) {
   constexpr size_t accountsBeforeCleanup = 10000;
   constexpr std::chrono::duration<double> untilFull{2};
-  const double maxCredit = untilFull.count() * _perSecond;
   const Clock::time_point now = Clock::now();
   const MutexLock lock(_mutex);
   const bool isCleanupDue = _accounts.size() > accountsBeforeCleanup && now - _cleanedUpAt > untilFull;
@@ -16,6 +15,7 @@ bool Throttle::Allows(const std::string& who) {
     _cleanedUpAt = now;
   }
 
+  const double maxCredit = untilFull.count() * _perSecond;
   Account& account = _accounts.try_emplace(who, Account{maxCredit, now}).first->second;
   const double elapsedInS = std::chrono::duration<double>(now - account.updatedAt).count();
   account.credit = std::min(maxCredit, account.credit + _perSecond * elapsedInS);
@@ -81,7 +81,7 @@ Reactor* Desk::Queue(Context& context, const char* name, std::function<void()> w
     call.Answer(context.IsCancelled() ? grpc::Status::CANCELLED : Guard(name, work));
   };
   const bool isAllowed = !call.IsOverLimit() && _limitPerAddress.Allows(address);
-  const bool isQueued = isAllowed && _workers.Do(std::move(answer));
+  const bool isQueued = isAllowed && _workers.Do(std::move(answer));  // false if the queue is full
   if (!isQueued) call.Answer(StatusOf(TooManyCalls()));
   return &call;
 }
@@ -100,7 +100,7 @@ std::string Desk::Authenticate(const Context& context) {
   const std::string hash = HashOfKey(context);
   if (!_limitPerPlayer.Allows(hash)) throw TooManyCalls();
 
-  const int removalsBefore = _removals;
+  const int removalsBefore = _removals;  // the player may be removed during the query
   const std::optional<std::string> player =
       Records::Session(records).Read<std::string>("SELECT player_id FROM players WHERE key_hash = :hash", hash);
   if (!player) throw Refusal{grpc::StatusCode::UNAUTHENTICATED, "You are not signed in."};

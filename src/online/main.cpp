@@ -81,8 +81,8 @@ static void Drain(Server& server, const sigset_t& endSignals) {
   while (true) {
     const Clock::duration elapsed = Clock::now() - begin;
     const bool isHandedOver = elapsed >= 2 * Server::Handover;  // redirected players need a moment to leave
-    const bool areMatchesOver = server.Links() == 0 || elapsed >= drainTimeout;
-    if (isHandedOver && areMatchesOver) return;
+    const bool isDrained = server.Links() == 0 || elapsed >= drainTimeout;
+    if (isHandedOver && isDrained) return;
     const int signal = sigtimedwait(&endSignals, nullptr, &pause);  // or -1 after the pause
     if (signal == SIGINT) return;
   }
@@ -134,6 +134,7 @@ static bool IsValid(const std::string& command, int numOfArguments) {
 int main(int count, char** arguments) {
   using namespace warfleet::online;
   const std::string command = count > 2 ? arguments[2] : "";
+  const std::string player = count > 3 ? arguments[3] : "";
   if (!IsValid(command, count - 1)) {
     std::fprintf(stderr,
                  "Usage: warfleet-online SETTINGS [check | door | remove-player NAME]\n"
@@ -147,7 +148,7 @@ int main(int count, char** arguments) {
   std::signal(SIGXFSZ, SIG_IGN);                                        // treats a limit on file sizes like a full disk
   absl::SetMutexDeadlockDetectionMode(absl::OnDeadlockCycle::kIgnore);  // detection takes a tenth of the time
   try {
-    return Run(Settings::Read(arguments[1]), command, count == 4 ? arguments[3] : "", endSignals);
+    return Run(Settings::Read(arguments[1]), command, player, endSignals);
   } catch (const soci::soci_error& error) {
     Log("The database can't be used: " + ReasonOf(error));
   } catch (const std::exception& error) {

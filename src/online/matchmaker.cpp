@@ -90,14 +90,14 @@ static StoredTicket ReadTicket(const Records::Session& session, const std::strin
 static bool AreServersTaken(const Records::Session& session, const StoredTicket& ticket) {
   constexpr int64_t serverDelayMs = 3000;
   const int64_t now = Now();
-  const int64_t longAgo = now - anyArenaAfterMs - serverDelayMs;
-  if (ticket.created >= longAgo) return false;
+  const int64_t overdueIfBefore = now - anyArenaAfterMs - serverDelayMs;
+  if (ticket.created >= overdueIfBefore) return false;
 
-  const std::optional<int> waiting = session.Read<int>(
+  const std::optional<int> overdue = session.Read<int>(
       "SELECT COUNT(*) FROM tickets WHERE status = :status AND queue = :queue "
-      "AND created < :longAgo AND expires > :now",
-      int{Ticket::IN_PROGRESS}, ticket.queue, longAgo, now);
-  return waiting >= 2;
+      "AND created < :overdueIfBefore AND expires > :now",
+      int{Ticket::IN_PROGRESS}, ticket.queue, overdueIfBefore, now);
+  return overdue >= 2;  // a free server would have matched them
 }
 
 Reactor* MatchmakerService::GetTicket(Context* context, const Ticket* request, Ticket* ticket) {
@@ -106,7 +106,7 @@ Reactor* MatchmakerService::GetTicket(Context* context, const Ticket* request, T
     const std::string address = _desk.ClientAddressOf(*context);
     RememberAddress(player, address);
     const Records::Session session(_desk.records);
-    RenewTicket(session, player, hashedId, StatusWhileWaiting(address));
+    RenewTicket(session, player, hashedId, StatusWhileWaiting(address));  // asking keeps the ticket alive
     const StoredTicket stored = ReadTicket(session, player, hashedId);
 
     const bool hasServer = stored.status == Ticket::FOUND;
@@ -275,16 +275,15 @@ Reactor* MatchmakerService::ApproveBackfill(Context* context, const Backfill* re
     const Records::Session session(_desk.records);
     UpdateArrivals(session, *request, now);
     const bool hasPlayed = request->played_size() == 2;
-    if (hasPlayed) {
+    if (hasPlayed)
       CountMatch(session, request->backfill_id(), {request->played(0), request->played(1)},
                  _desk.settings.matchCountsAfterInS, request->won());
-    }
 
     ListPlayers(session, request->backfill_id(), now, *backfill);
     const bool hasRoom = backfill->players_size() < request->room();
     if (!hasRoom) return;
     CallPlayers(session, *request, *backfill, now);
-    ListPlayers(session, request->backfill_id(), now, *backfill);  // with those who have just been assigned
+    ListPlayers(session, request->backfill_id(), now, *backfill);  // replaces the list, now with those just assigned
   });
 }
 

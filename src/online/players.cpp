@@ -116,12 +116,11 @@ void CountMatch(const Records::Session& session, const std::string& match, std::
   if (IsCounted(session, match)) return;
 
   const float ratings[] = {RatingOf(session, players[0]), RatingOf(session, players[1])};
-  const int isClaimed = winner.empty() ? 0 : 1;
-  constexpr bool wasVictory = true;
+  const bool isWinnerKnown = !winner.empty();
   for (const size_t i : {0, 1}) {
     const bool mayWinPoints = SpendEarnedMatch(session, players[i], countsAfterInS);
-    const double pointsForVictory = mayWinPoints ? RatingChange(ratings[i], ratings[1 - i], wasVictory) : 0;
-    InsertMatch(session, match, players[i], pointsForVictory, isClaimed);
+    const double pointsForVictory = mayWinPoints ? RatingChange(ratings[i], ratings[1 - i], /*wasVictory=*/true) : 0;
+    InsertMatch(session, match, players[i], pointsForVictory, isWinnerKnown);
     if (players[i] == winner && pointsForVictory > 0) AddPoints(session, winner, pointsForVictory);
   }
   transaction.commit();
@@ -137,11 +136,11 @@ static std::optional<NamedPlayer> PlayerWithKey(const Records::Session& session,
 
 // Backdates the visit, because new players are deleted after a day unless they take a name, play or sign in again.
 static NamedPlayer CreatePlayer(const Records::Session& session, const std::string& keyHash) {
-  const int64_t deletion = Now() + Records::Day;
+  const int64_t backdatedVisit = Now() + Records::Day - Records::LongestAbsence;
   session.Execute(
       "INSERT INTO players (player_id, key_hash, player_name, seen) VALUES (:id, :hash, '', :seen)"
       " ON CONFLICT (key_hash) DO NOTHING",
-      RandomId(), keyHash, deletion - Records::LongestAbsence);
+      RandomId(), keyHash, backdatedVisit);
   const std::optional<NamedPlayer> created = PlayerWithKey(session, keyHash);  // perhaps by a simultaneous call
   if (!created) throw std::runtime_error("a new player could not be saved");
   return *created;
@@ -159,10 +158,9 @@ Reactor* PlayersService::SignIn(Context* context, const SignInRequest* request, 
   return _desk.AnswerAnyone(context, "Players.SignIn", [=, this] {
     constexpr size_t keyLength = 32;
     if (request->key().size() != keyLength) throw Invalid("A player's key has 32 bytes.");
-    if (!_desk.signIns.Allows(_desk.ClientAddressOf(*context))) {
+    if (!_desk.signIns.Allows(_desk.ClientAddressOf(*context)))
       throw Refusal{grpc::StatusCode::RESOURCE_EXHAUSTED, "Too many players at your address are signing in at once.",
                     RATE_LIMIT};
-    }
 
     const std::string keyHash = HashOf(request->key());
     const Records::Session session(_desk.records);
@@ -230,17 +228,17 @@ static void SubtractPoints(const Records::Session& session, const std::string& p
 // victory, the first one loses the points again and the second one gets none.
 static double ClaimVictory(const Records::Session& session, const std::string& match, const std::string& player,
                            const std::string& opponent) {
-  const std::optional<double> points = session.Read<double>(
+  const std::optional<double> worth = session.Read<double>(
       "UPDATE matches SET is_claimed = 1"
       " WHERE match_id = :match AND player_id = :player AND is_claimed = 0 RETURNING worth",
       match, player);
-  if (!points) return 0;  // the player has claimed it before
+  if (!worth) return 0;  // the player has claimed it before
 
   const std::optional<double> claimedByOpponent = session.Read<double>(
       "SELECT worth FROM matches WHERE match_id = :match AND player_id = :opponent AND is_claimed = 1", match,
       opponent);
-  if (!claimedByOpponent) return *points;
-  SubtractPoints(session, opponent, *claimedByOpponent);
+  if (!claimedByOpponent) return *worth;
+  SubtractPoints(session, opponent, *claimedByOpponent);  // the opponent was the first to claim the victory
   return 0;
 }
 

@@ -125,7 +125,7 @@ void Door::AcceptConnection() {
   if (connection < 0) {
     constexpr int pauseInMs = 200;
     const bool lacksResources = errno == EMFILE || errno == ENFILE || errno == ENOBUFS || errno == ENOMEM;
-    if (lacksResources) ::poll(nullptr, 0, pauseInMs);  // waits until other connections are closed
+    if (lacksResources) ::poll(nullptr, 0, pauseInMs);  // a pause, in which other connections may close
     return;
   }
 
@@ -176,8 +176,7 @@ static std::shared_ptr<grpc::ServerCredentials> CredentialsOf(const Settings& se
           "Behind a proxy, the service may only listen on this machine. Set \"listen\" to \"127.0.0.1:7710\".");
     }
     throw std::runtime_error(
-        "Without a certificate, the service may only listen on this machine. Set \"certificate\" and "
-        "\"privateKey\".");
+        "Without a certificate, the service may only listen on this machine. Set \"certificate\" and \"privateKey\".");
   }
 
   grpc::SslServerCredentialsOptions options;
@@ -218,7 +217,7 @@ void Server::Check(Settings settings) {
   const size_t colon = settings.listen.rfind(':');
   if (colon != std::string::npos) settings.listen = settings.listen.substr(0, colon) + ":0";
   const Door door(settings.listen, settings.connectionsPerAddress, settings.proxy);
-  const Records records(settings);
+  const Records records(settings);  // throws if the database can't be used
 
   SilenceLibraries();
   CheckCertificate(settings, door);
@@ -264,8 +263,9 @@ void Server::StartServing() {
        std::initializer_list<grpc::Service*>{&_players, &_boards, &_lobbies, &_allocations, &_relay, &_matchmaker}) {
     builder.RegisterService(service);
   }
-  _acceptor = builder.experimental().AddExternalConnectionAcceptor(
-      grpc::ServerBuilder::experimental_type::ExternalConnectionType::FROM_FD, CredentialsOf(_desk.settings, _door));
+  using ConnectionType = grpc::ServerBuilder::experimental_type::ExternalConnectionType;
+  _acceptor = builder.experimental().AddExternalConnectionAcceptor(ConnectionType::FROM_FD,
+                                                                   CredentialsOf(_desk.settings, _door));
   _server = builder.BuildAndStart();
   if (!_server) throw std::runtime_error(UselessCertificate);
 

@@ -93,16 +93,12 @@ static std::string LocalTime() {
   return text;
 }
 
-namespace {
-
 struct LineCount {
   std::chrono::steady_clock::time_point since;
   int lines = 0;
 };
 
-constexpr std::chrono::minutes logPeriod{10};
-
-}  // namespace
+static constexpr std::chrono::minutes logPeriod{10};
 
 // Returns the count of a kind of lines, which is given as a hash to save memory. Above a limit, all new kinds share one
 // count, so that even lines with random text can neither fill the memory nor flood the log.
@@ -123,7 +119,8 @@ void Log(const std::string& text, const std::string& kind) {
   static std::unordered_map<size_t, LineCount> counts GUARDED_BY(mutex);
 
   const MutexLock lock(mutex);
-  LineCount& count = CountOf(std::hash<std::string>()(kind.empty() ? text : kind), counts);
+  const std::string& countedKind = kind.empty() ? text : kind;
+  LineCount& count = CountOf(std::hash<std::string>()(countedKind), counts);
   std::string line = text;
   const auto now = std::chrono::steady_clock::now();
   if (now - count.since >= logPeriod) {  // a new period begins
@@ -156,7 +153,7 @@ static bool IsVersion(const std::string& text) {
   return true;
 }
 
-// Throws if the game couldn't read the value. `section` is the top-level key above it.
+// Throws if the game couldn't read the value. `section` is the top-level key above it. Accepts unknown keys.
 static void CheckValue(const std::string& section, const std::string& key, const nlohmann::json& value) {
   const auto require = [&key](bool isValid, const std::string& expected) {
     if (!isValid) throw std::invalid_argument("\"" + key + "\" must be " + expected);
@@ -177,7 +174,7 @@ static void CheckValue(const std::string& section, const std::string& key, const
 static std::map<std::string, std::string> ReadValues(const std::filesystem::path& file) {
   using Event = nlohmann::json::parse_event_t;
   constexpr int maxDepth = 32;
-  std::string section, key;  // of the value that the parser reports next
+  std::string section, key;  // of the next value; `check` keeps them from one call to the next
   const auto check = [&section, &key](int depth, Event event, const nlohmann::json& parsed) {
     if (depth > maxDepth) throw std::invalid_argument("this is nested too deeply");
     if (event == Event::key) {
@@ -210,7 +207,8 @@ void OperatorValues::Refresh() {
   const MutexLock lock(_mutex);
   std::error_code missing;
   const std::filesystem::file_time_type lastChange = std::filesystem::last_write_time(_file, missing);
-  if (!missing && lastChange == _lastChange) return;  // if the file is missing, ReadValues() says so
+  const bool isUnchanged = !missing && lastChange == _lastChange;  // ReadValues() will report a missing file
+  if (isUnchanged) return;
   _lastChange = lastChange;
 
   try {
