@@ -153,7 +153,7 @@ static bool IsVersion(const std::string& text) {
   return true;
 }
 
-// Throws if the game couldn't read the value. `section` is the top-level key above it. Accepts unknown keys.
+// Throws if the game couldn't read the value. `section` is the top-level key above it.
 static void CheckValue(const std::string& section, const std::string& key, const nlohmann::json& value) {
   const auto require = [&key](bool isValid, const std::string& expected) {
     if (!isValid) throw std::invalid_argument("\"" + key + "\" must be " + expected);
