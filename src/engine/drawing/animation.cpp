@@ -90,7 +90,7 @@ bool Animator::Play(std::string_view name, float normalisedTime) {
     rest.object->scale = rest.scale;
     rest.object->turn = rest.turn;
   }
-  NoteRestPose(*state);  // again, because this state may move other objects
+  NoteRestPose(*state);  // this state may move other objects, which are at rest now
 
   _current = state;
   _time = normalisedTime * state->length;
@@ -98,7 +98,7 @@ bool Animator::Play(std::string_view name, float normalisedTime) {
   return true;
 }
 
-// Each curve has an entry in `_rest`, and a section in the list of fadables.
+// Each curve has an entry in `_rest`, which also says where its section of `_fadables` begins and ends.
 void Animator::NoteRestPose(const AnimationState& state) {
   _rest.clear();
   _fadables.clear();
@@ -190,9 +190,9 @@ void Animator::ShowFrame(float deltaTime) {
     const bool isAtEnd = _time >= state.length;
     const bool continues = CallEvents(from, isAtEnd);
     if (!continues) return;  // a new state has been applied already; a disabled animator keeps its pose
-    if (!isAtEnd) break;
+    if (!isAtEnd || !state.looping) break;
     remaining -= _time - from;
-    if (state.looping) _time = 0;
+    _time = 0;
   }
   Apply();
 }
@@ -206,7 +206,7 @@ bool Animator::CallEvents(float from, bool isAtEnd) {
     const bool isReached = event.at >= from && (event.at < to || isAtEnd);
     if (!isReached) continue;
     Call(event);
-    const bool isRestarted = _time != to;
+    const bool isRestarted = _time != to;  // the call has played the same state again
     const bool isInterrupted = _current != &state || isRestarted || !IsActiveAndEnabled();
     if (isInterrupted) return false;
   }

@@ -60,7 +60,7 @@ bool Painter::Prepare(const SceneObject& object) {
       if (callbacks & CallsDraw) draws = true;
       if (callbacks & CallsBeforeDraw) component->BeforeDraw(*this);
     } else if (callbacks & HidesWhenOff) {
-      state.hidden = true;
+      state.hidden = true;  // the whole object, whatever its other components draw
       return false;
     }
   }
@@ -116,7 +116,7 @@ void Painter::InOrder(const std::vector<SceneObject*>& objects, const IsMatch& i
     }
   }
 
-  const size_t end = _sorted.size();
+  const size_t end = _sorted.size();  // before `Branch` appends its own entries
   for (size_t i = first; i < end; ++i) Branch(*_sorted[i]);
   _sorted.resize(first);
 }
@@ -189,12 +189,10 @@ struct Painter::Cover {
 };
 
 bool Painter::IsUnchanged() {
-  const bool isSame = _vertices == _verticesBefore && _sections == _sectionsBefore;
-  if (!isSame) {
-    _verticesBefore = _vertices;
-    _sectionsBefore = _sections;
-  }
-  return isSame;
+  if (_vertices == _verticesBefore && _sections == _sectionsBefore) return true;
+  _verticesBefore = _vertices;
+  _sectionsBefore = _sections;
+  return false;
 }
 
 // Sections that share a draw call.
@@ -259,7 +257,7 @@ void Painter::Flush() {
   static std::vector<Batch> batches;  // reused by all frames, to save allocations
   size_t batchesUsed = 0;             // in this frame
 
-  // So that the last section, too, ends where another one begins.
+  // Each section ends where the next one begins, so the last one is followed by an empty one.
   _sections.push_back({nullptr, {}, _vertices.size(), _indices.size()});
   for (size_t i = 0; i + 1 < _sections.size(); ++i) {
     const Section& section = _sections[i];
@@ -410,7 +408,7 @@ bool Painter::Plate(const warfleet::Picture& picture, const Bounds& box, const P
   const Vector2 boxSize = box.Size();
   const bool hasSlices = picture.edge > 0 && !picture.isStandIn && pictureSize.x > 0 && pictureSize.y > 0;
   if (!hasSlices) return Picture(picture, box, style);
-  if (!Sees(box)) return true;
+  if (!Sees(box)) return true;  // nothing is missing
   const int look = Textures::LookOf(picture, style.look.empty() ? state.look : style.look);
   const Region* const region = _textures.Find(picture, look, PixelsPerUnit());
   if (!region) return false;
@@ -444,7 +442,7 @@ static std::vector<Vector2> OutlineOfSector(float share) {
     return hand / std::max(std::abs(hand.x), std::abs(hand.y));  // from the circle out to the square
   };
   std::vector<Vector2> points{{0, 0}, {0, 1}};
-  for (const float corner : {0.125f, 0.375f, 0.625f, 0.875f}) {
+  for (const float corner : {0.125f, 0.375f, 0.625f, 0.875f}) {  // as shares of a full turn
     if (corner < share) points.push_back(rim(corner));
   }
   points.push_back(rim(share));
@@ -472,7 +470,7 @@ void Painter::Pie(const warfleet::Picture* picture, const Bounds& box, float sha
   const std::vector<Vector2> points = OutlineOfSector(share);
   const uint32_t colour = Premultiplied(style.colour, style.light);
   const Vector2 size = box.Size();
-  const int centre = Use(region->texture);  // the first vertex
+  const int centre = Use(region->texture);  // the number of the first vertex: the outline begins with its centre
   for (const Vector2 point : points) {
     const Vector2 inBox{(point.x + 1) / 2, (point.y + 1) / 2};  // as fractions of its size, from the lower left
     const Vector2 at{box.min.x + size.x * inBox.x, box.min.y + size.y * inBox.y};
@@ -493,7 +491,7 @@ void Painter::Spots(const warfleet::Picture* picture, std::span<const Spot> spot
   const Vector2 reach{largest, largest};
 
   const Affine objectFrame = state.frame;
-  state.frame = state.world;  // for `Sees` and `PixelsPerUnit`: spots are placed in the world, not in the object
+  state.frame = state.world;  // spots are placed in the world, not in the object
   if (largest > 0 && Sees({area.min - reach, area.max + reach})) AddSpots(picture, spots, largest, light);
   state.frame = objectFrame;
 }
@@ -636,7 +634,7 @@ void Painter::Text(const TextBlock& text, Vector2 at, const Colour& colour) {
   constexpr Bounds wholeRegion{{0, 0}, {1, 1}};
   for (const TextBlock::Run& run : text.Runs()) {
     const Region* const region = _textures.FindText(CacheKey(run), [&] { return fonts::Draw(run); });
-    if (!region->texture) continue;
+    if (!region->texture) continue;  // the text is blank, or the GPU has no room for it
 
     const Vector2 size = SizeInPixels(*region) * unitsPerPixel;
     const float belowBaseline = size.y - fonts::Ascent(run) * unitsPerPixel;

@@ -259,7 +259,7 @@ void ParticleSystem::EmitDue(Vector2 at, float seconds) {
   const float newlyDue = rateOverTime * secondsEmitting + rateOverDistance * Distance(at, _lastAt);
   _due += newlyDue;
 
-  const float pause = puffsEachS;  // between two puffs
+  const float pause = puffsEachS;  // between two puffs; a step may contain none
   const bool waitsForPuff = pause > 0 && std::floor((_time + seconds) / pause) == std::floor(_time / pause);
   _time += seconds;
   if (!waitsForPuff) EmitPuffOrTrail(at, newlyDue, seconds);
@@ -291,7 +291,7 @@ bool ParticleSystem::SplashBelow(float height) {
   const float depth = splashDepth * FallScale();
   bool hasAnyEnded = false;
   for (Particle& particle : _particles) {
-    const float nearness = StableRandom(particle);    // to the viewer
+    const float nearness = StableRandom(particle);    // to the viewer, at random
     const float surface = height - depth * nearness;  // nearer water is lower on the screen
     if (particle.at.y > surface || particle.velocity.y > 0) continue;
     particle.age = particle.lifetime;
@@ -390,7 +390,7 @@ struct DrawnParticle {
   float lifeShare;  // that has passed
 };
 
-// Draws the particles one after the other, each in all of these shades.
+// Draws the particles one after the other, each in all of these shades, which share the light of the first.
 static void DrawJoined(Painter& painter, const Picture* picture, std::span<const DrawnParticle> particles,
                        std::span<const Shade> shades, float pictureScale) {
   static std::vector<Painter::Spot> spots;  // reused, to save allocations

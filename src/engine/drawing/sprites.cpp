@@ -295,7 +295,8 @@ void BoltRenderer::Draw(Painter& painter) const {
 
   const Affine before = painter.state.frame;
   painter.state.frame = painter.state.world;  // both ends are world positions
-  const float alpha = colour.a * std::min(1.0f, 2 * remaining / std::max(0.01f, duration));  // fades in the second half
+  const float shareLeft = remaining / std::max(0.01f, duration);
+  const float alpha = colour.a * std::min(1.0f, 2 * shareLeft);  // fades in the second half
   constexpr float glowWidths = 3, glowAlpha = 0.35f, coreWhiteness = 0.6f;
   draw(width * glowWidths, colour.WithAlpha(alpha * glowAlpha), Light::Added);
   draw(width, Lerp(colour, {1, 1, 1, 1}, coreWhiteness).WithAlpha(alpha), Light::Own);
@@ -319,9 +320,9 @@ void TrailRenderer::ShowLate(float deltaTime) {
   points.erase(points.begin(), std::find_if(points.begin(), points.end(), isVisible));
   if (!emitting || _age < delay) return;
 
-  constexpr size_t usualNumber = 64;  // reserved at once, because growing step by step would copy the points often
-  if (points.capacity() < usualNumber) points.reserve(usualNumber);
+  constexpr size_t usualNumber = 64;      // reserved at once, because growing step by step would copy the points often
   constexpr float shortestPiece = 0.05f;  // metres
+  if (points.capacity() < usualNumber) points.reserve(usualNumber);
   const Vector2 at = GameObject().WorldPosition();
   if (points.empty() || Distance(points.back().at, at) >= shortestPiece) points.push_back({at, _age});
 }
@@ -346,11 +347,11 @@ void TrailRenderer::Draw(Painter& painter) const {
   }
 
   const Affine objectFrame = painter.state.frame;
+  painter.state.frame = painter.state.world;  // the points are world positions
   if (emitting) {
     const Vector2 onScreen = objectFrame.Point({});  // may differ from the object's own position
     line.push_back({painter.state.world.Inverse().Point(onScreen), width, mixed});
   }
-  painter.state.frame = painter.state.world;  // the points are world positions
   painter.Line(line, light);
   painter.state.frame = objectFrame;
 }

@@ -291,7 +291,7 @@ class Typesetter {
     return lines;
   }
 
-  // If the last line is a single short word, makes the lines narrower until it isn't, if that adds no line.
+  // If the last line is very short, makes all lines narrower until it isn't, unless that would add a line.
   std::vector<Line> WithLongerEnd(std::vector<Line> lines, const std::vector<Word>& words, float width) const {
     constexpr float minShare = 0.75f, minShareOfLastLine = 0.2f;
     const auto endsWell = [&](const std::vector<Line>& all) { return all.back().width > minShareOfLastLine * width; };
@@ -309,7 +309,7 @@ class Typesetter {
     std::vector<Word> words;
     size_t from = 0;
     while (from < _text.size()) {
-      Word word{.from = from, .firstLetter = from, .to = from + 1, .width = 0, .blankWidth = 0};
+      Word word{.from = from, .firstLetter = from, .to = from + 1, .width = 0, .blankWidth = 0};  // for a line feed
       if (_text[from] != U'\n') {
         word.firstLetter = std::min(_text.find_first_not_of(U' ', from), _text.size());
         word.to = EndOfWord(word.firstLetter);
@@ -393,7 +393,7 @@ void TextBlock::LayOut(std::string_view text, const TextStyle& style, int pixels
   for (const Typesetter::Line& line : lines) {
     const size_t firstRun = _runs.size();
     const float lineWidth = typesetter.AddRuns(line, baseline, unitsPerPixel, _runs);
-    // Without a set width, `style.width` is 0, which aligns the line to the text's own position.
+    // Without a set width, `style.width` is 0: a negative indent then aligns the line to the text's own position.
     const float indent = (style.width - lineWidth) * ShareOnLeft(style.align);
     for (size_t i = firstRun; i < _runs.size(); ++i) _runs[i].at.x += indent;
     widest = std::max(widest, lineWidth);

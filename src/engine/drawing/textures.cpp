@@ -57,7 +57,7 @@ std::vector<Textures::Size> Textures::SizesOf(const std::vector<float>& scales) 
   std::vector<Size> sizes;
   for (size_t i = 0; i < scales.size(); ++i) {
     float scale = scales[i];
-    const float coveredByNext = NextSmaller(scales, scale) * minRatio;
+    const float coveredByNext = NextSmaller(scales, scale) * minRatio;  // 0 for the smallest file
     for (int halvings = 0; halvings <= maxHalvings && scale > coveredByNext; ++halvings) {
       sizes.push_back({scale, static_cast<int>(i), halvings});
       scale /= 2;
@@ -213,6 +213,7 @@ void Textures::CutOut(const Space& taken, std::vector<Space>& free) {
   }
   std::erase_if(free, [&](const Space& space) { return space.Overlaps(taken); });
 
+  // Keep only those that aren't part of another.
   for (const Space& rest : rests) {
     if (std::ranges::any_of(free, [&](const Space& space) { return space.Contains(rest); })) continue;
     std::erase_if(free, [&](const Space& space) { return rest.Contains(space); });
@@ -227,7 +228,7 @@ Region Textures::Place(SDL_Surface* pixels, Book& book) {
     if (const std::optional<Space> place = TakePlace(page, width, height)) return Upload(*pixels, page, *place);
   }
 
-  // The new page has room below its white spot, because callers check that the picture fits on one.
+  // Callers check that the picture fits on a page, below the white spot with which plain areas are drawn.
   const bool isAdded = AddPage(book, WhiteSpot + height);
   if (!isAdded) return {};
   Page& page = book.pages.back();
@@ -272,7 +273,7 @@ Textures::Known& Textures::Of(const Picture& picture) {
   if (known.sizes.empty()) {
     constexpr float usualPixelsPerMetre = 24;
     known.sizes = SizesOf(picture.scales.empty() ? std::vector{usualPixelsPerMetre} : picture.scales);
-    const size_t rows = 2 * (picture.looks.size() + 1);  // see RowOf()
+    const size_t rows = 2 * (picture.looks.size() + 1);  // for each look and for none, also as silhouettes
     known.entries.resize(rows * known.sizes.size());
   }
   return known;
@@ -415,7 +416,7 @@ static bool ReadReduced(PictureFile& file, SDL_Surface& pixels, int halvings, Co
 
 void Textures::Read(Job& job) {
   PictureFile file(job.file);
-  if (file.Width() == 0) return;
+  if (file.Width() == 0) return;  // the file can't be read
   if (job.mayBeYuv && file.IsOpaque()) {
     job.yuv = YuvPicture::Of(file);
     return;
@@ -441,8 +442,8 @@ void Textures::Finish(Job& job) {
   }
 
   entry.isLarge = isYuv || !FitsOnPage(static_cast<float>(job.pixels->w), static_cast<float>(job.pixels->h));
-  // Make room for a large picture. When it loads in the middle of a frame, those already drawn in this frame must stay;
-  // otherwise, it loads at the start, and those of the last frame must stay.
+  // Make room for a large picture, but keep those on the screen: the ones drawn in this frame or, if it has only just
+  // begun, in the last one. Only synchronous loading happens in the middle of a frame.
   const unsigned framesUnseen = _isSynchronous ? 1 : 2;
   if (entry.isLarge) ForgetUnseen(framesUnseen);
   if (isYuv) {
