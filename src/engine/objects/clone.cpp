@@ -34,7 +34,7 @@ struct Cloner {
     const Component* from;
     Component* to;
   };
-  std::vector<Pair> _pairs;
+  std::vector<Pair> _pairs;                 // their fields are copied once all objects have a copy
   std::vector<const SceneObject*> _copied;  // each points to its copy until this object ends
 
   Cloner() = default;
@@ -100,7 +100,7 @@ struct Cloner {
     CopyPlan plan;
     Fields fields;
     const_cast<Component&>(component).AddFields(fields);  // only notes the addresses of the fields
-    AddSteps(fields, Start(component), plan);
+    AddSteps(fields, Start(component), plan);             // turns them into offsets
     for (const CopyPlan::Step& step : plan.steps) {
       const bool isInside = step.offset >= 0 && step.offset < static_cast<ptrdiff_t>(type.size);
       if (!isInside) throw std::logic_error(type.name + "::AddFields lists a field outside the component");

@@ -49,7 +49,7 @@ static std::optional<Colour> FindInPalette(std::string_view name) {
 }
 
 bool ParseColour(std::string_view text, Colour& colour) {
-  float alpha = text == "clear" ? 0.0f : 1.0f;
+  float alpha = text == "clear" ? 0.0f : 1.0f;  // unless a share follows, as in "ink 60%"
   if (const size_t space = text.find(' '); space != std::string_view::npos) {
     if (!ParseShare(text.substr(space + 1), alpha)) return false;
     text = text.substr(0, space);

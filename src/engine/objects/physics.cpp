@@ -231,7 +231,7 @@ class Pairs {
     constexpr int fewestWords = 4;
     const int wordsNeeded = (slots + BitsPerWord - 1) / BitsPerWord;
     const int words = std::max({wordsNeeded, 2 * _wordsPerRow, fewestWords});
-    const size_t rows = static_cast<size_t>(words * BitsPerWord);
+    const size_t rows = static_cast<size_t>(words * BitsPerWord);  // as many as there are bits in a row
     std::vector<uint64_t> bits(rows * words);
     for (int slot = 0; slot < oldSlots; ++slot) {
       std::copy_n(Row(slot), _wordsPerRow, &bits[static_cast<size_t>(slot) * words]);
@@ -496,7 +496,7 @@ struct PhysicsState {
     for (const Span& span : spans) {
       const bool isTrigger = span.reportedLayers != 0;
       const bool isReported = (span.is & allReportedLayers) != 0;
-      later = later.subspan(1);
+      later = later.subspan(1);  // now begins after `span`, as do the other two
       if (isTrigger) laterTriggers = laterTriggers.subspan(1);
       if (isReported) laterReported = laterReported.subspan(1);
 
@@ -553,7 +553,7 @@ struct PhysicsState {
     const Vector2 relativeMove = first.moved - second.moved;
     const float squaredDistance = (a.centre - b.centre).SquaredLength();
     const float reach = a.reach + b.reach;
-    const float reachOnTheWay = reach + std::abs(relativeMove.x) + std::abs(relativeMove.y);  // at least its length
+    const float reachOnTheWay = reach + std::abs(relativeMove.x) + std::abs(relativeMove.y);  // |x| + |y| >= length
     if (squaredDistance > reachOnTheWay * reachOnTheWay) return false;
     if (squaredDistance <= reach * reach && Touch(first.shape, second.shape)) return true;
     if (relativeMove == Vector2{} || TouchedBefore(a, b)) return false;
@@ -576,8 +576,8 @@ struct PhysicsState {
         const uint64_t changes = lastContacts.Row(number)[word] ^ newContacts.Row(number)[word];
         ForEachBit(changes, [&](int bit) {
           const int other = word * Pairs::BitsPerWord + bit;
-          std::vector<Contact>& list = lastContacts.Has(number, other) ? exits : entries;
-          list.push_back({slot.collider, slots[other].collider, number, other});
+          const bool wasTouching = lastContacts.Has(number, other);
+          (wasTouching ? exits : entries).push_back({slot.collider, slots[other].collider, number, other});
         });
       }
     }

@@ -35,7 +35,7 @@ static void Merge(const std::vector<Component*>& added, std::vector<Component*>&
 void Schedule::Refresh() {
   std::erase_if(_components, [this](Component* component) {
     if (component->ReceivesFrames()) return false;
-    component->_scheduledCallbacks &= ~_callback;
+    component->_scheduledCallbacks &= ~_callback;  // notes that it is no longer listed
     return true;
   });
   if (_new.empty()) return;

@@ -137,7 +137,7 @@ void SceneObject::UpdateLive() {
     *_activeFlag = false;
     _activeFlag.reset();
   }
-  // Callbacks may add to both lists, and may switch this object on or off again.
+  // Callbacks may add to both lists. If one switches this object back, that call has updated everything.
   for (size_t i = 0; i < _components.size() && _live == live; ++i) _components[i]->UpdateState();
   for (size_t i = 0; i < _children.size() && _live == live; ++i) _children[i]->UpdateLive();
 }

@@ -225,15 +225,14 @@ class Builder {
     std::string complaint;
     Entry* const entry = _store.Find(name, &complaint);
     if (entry && !entry->isLoading) return entry;
-    Fault(base.line, "", entry ? entry->path + " extends itself" : complaint);
+    if (entry) complaint = entry->path + " extends itself";
+    Fault(base.line, "", complaint);
     return nullptr;
   }
 
   void Read(SceneObject& object, const Node& node, const std::string& where) {
-    if (!node.Is(Node::Kind::Object)) {
-      Fault(node.line, where, std::string("expected an object, not ") + node.KindName());
-      return;
-    }
+    if (!node.Is(Node::Kind::Object))
+      return Fault(node.line, where, std::string("expected an object, not ") + node.KindName());
     // "+Gun" adds a child, "/Gun" changes an inherited one, "Health" is a component, and "at" a setting of the object
     // itself. ReadDocument accepts no empty names.
     for (const auto& [name, value] : node.members) {
@@ -370,19 +369,12 @@ class Builder {
   void ReadComponent(SceneObject& object, const std::string& name, const Node& value, const std::string& where) {
     Component* component = FindComponent(object, name);
     if (value.Is(Node::Kind::Null)) {
-      if (component) {
-        component->Remove();
-      } else {
-        Fault(value.line, where, "there is no " + name + " to remove");
-      }
-      return;
+      if (!component) return Fault(value.line, where, "there is no " + name + " to remove");
+      return component->Remove();
     }
     if (!component) {
       const ComponentType* const type = FindComponentType(name);
-      if (!type) {
-        Fault(value.line, where, "there is no component " + name + DidYouMean(name, ComponentNames()));
-        return;
-      }
+      if (!type) return Fault(value.line, where, "there is no component " + name + DidYouMean(name, ComponentNames()));
       component = &object.Add(*type);
     }
 
@@ -652,7 +644,7 @@ class Builder {
       component->AddFields(fields);
       for (const Field& field : fields.All()) FinishField(object, *component, field, where);
     }
-    // This may call OnLoaded() of components, which may add further objects: hence a copy of the list.
+    // Finish() may call OnLoaded() of components, which may add further objects: hence a copy of the list.
     for (SceneObject* child : std::vector(object.Children())) Finish(*child, where + "/" + child->name);
     CheckComponents(object, where);
   }
@@ -729,9 +721,11 @@ class Builder {
   // Searches an object and its descendants, but not the object that is being placed: it can't be on its own picture.
   static std::optional<Vector2> FindPointBelow(const SceneObject& object, const SceneObject& placed,
                                                const Affine& frame) {
-    if (const IPictured* const pictured = object.Find<IPictured>(); pictured && pictured->ShownPicture()) {
-      if (const Vector2* const point = pictured->ShownPicture()->FindPoint(placed.atPoint)) return frame.Point(*point);
-    }
+    const IPictured* const pictured = object.Find<IPictured>();
+    const Picture* const picture = pictured ? pictured->ShownPicture() : nullptr;
+    const Vector2* const point = picture ? picture->FindPoint(placed.atPoint) : nullptr;
+    if (point) return frame.Point(*point);
+
     for (const SceneObject* child : object.Children()) {
       if (child == &placed) continue;
       if (const auto found = FindPointBelow(*child, placed, frame * child->ToParent())) return found;
@@ -760,7 +754,7 @@ SceneObject& Store::Load(Entry& entry) {
   if (isMember) {
     entry.root = &builder.Build(*_documents.at(entry.file).Find(entry.member));  // read by AddMembersOf()
   } else {
-    if (entry.text.empty()) entry.text = ReadWholeFile(_folder + "/" + entry.file);
+    if (entry.text.empty()) entry.text = ReadWholeFile(_folder + "/" + entry.file);  // TextOf() couldn't read it
     const std::string nameInErrors = WithoutFirstFolder(entry.file);
     entry.root = &builder.Build(ReadDocument(entry.text, nameInErrors));
     entry.text = {};

@@ -314,7 +314,7 @@ struct AudioState {
     MutexLock lock(mutex);
     wanted.emplace_back(&clip, clips::FileOf(clip.name));
     const bool wasWorking = std::exchange(isWorking, true);
-    lock.Unlock();
+    lock.Unlock();  // the worker needs it
     if (!wasWorking) StartWork();
   }
 
@@ -458,8 +458,8 @@ struct AudioState {
   Voice* FindVoiceFor(float loudness) {
     const auto [free, fading, faintest, heard] = ChoiceFor(loudness);
     const bool isFull = heard >= std::min<int>(MaxAudible, static_cast<int>(voices.size()));
-    if (isFull && !faintest) return nullptr;
     if (isFull) {
+      if (!faintest) return nullptr;
       ++tally.CutOff;
       FadeOut(*faintest);
     }
@@ -524,7 +524,7 @@ struct AudioState {
 
     const float side = SideOf(voice);
     const float ahead = std::sqrt(1 - side * side);  // at a distance of 1 from the listener, wherever the sound is
-    alSource3f(voice.source, AL_POSITION, side, 0, -ahead);
+    alSource3f(voice.source, AL_POSITION, side, 0, -ahead);  // the listener looks along -z
     alSourcef(voice.source, AL_GAIN, GainOf(voice));
     alSourcei(voice.source, AL_LOOPING, voice.isLooping && !Stream::Suits(*voice.clip));  // a stream repeats itself
   }
@@ -574,7 +574,8 @@ struct AudioState {
       if (voice.state == Voice::State::Free || voice.state == Voice::State::Fading) continue;
       if (voice.isLooping) ++sounds[voice.clip].loops;
       if (Audio::Device().IsPaused(voice.kind)) continue;  // paused sounds don't duck the pause menu's music
-      isWordSpoken |= (voice.kind == SoundKind::Alert || IsNews(voice)) && voice.loudness > 0;
+      const bool hasWords = voice.kind == SoundKind::Alert || IsNews(voice);
+      isWordSpoken |= hasWords && voice.loudness > 0;
       isDecisiveHeard |= IsDecisiveAndLoud(voice);
     }
     constexpr float releaseAfterSpeech = 0.04f, releaseAfterDecisive = 0.01f;  // per update
@@ -659,7 +660,7 @@ struct AudioState {
     }
 
     UpdateSource(voice);
-    if (voice.state == Voice::State::Playing) return GoOn(voice);
+    if (voice.state == Voice::State::Playing) return RefillOrRelease(voice);
     if (sounds[voice.clip].state == Sound::State::Failed) {
       Release(voice);
       return false;
@@ -670,7 +671,7 @@ struct AudioState {
 
   // Refills a stream, and frees a voice that has ended. Returns whether it must be restarted, because its stream ran
   // empty while the game was frozen for a few seconds.
-  static bool GoOn(Voice& voice) {
+  static bool RefillOrRelease(Voice& voice) {
     constexpr int maxBlocksPerUpdate = 2;
     if (voice.stream) voice.stream->Fill(voice.source, voice.isLooping, maxBlocksPerUpdate);
 
@@ -684,7 +685,7 @@ struct AudioState {
 
   // Gives a new sound a voice. Returns the voice's number, or 0 if there is none for it.
   int Begin(Voice sound) {
-    constexpr float louderThanAll = 2;  // a loop always gets a voice, even if it is silent until its cue, like music
+    constexpr float louderThanAll = 2;  // so that a loop always gets a voice: music may be silent until its cue
     Voice* const voice = FindVoiceFor(sound.isLooping ? louderThanAll : sound.loudness);
     if (!voice) {
       ++tally.WithoutVoice;
@@ -752,7 +753,7 @@ void Audio::Open(bool isRecorded) {
   state.device = isRecorded ? alcLoopbackOpenDeviceSOFT(nullptr) : alcOpenDevice(nullptr);
   state.context = CreateContext(state.device, isRecorded);
   if (!state.context || !alcMakeContextCurrent(state.context)) {
-    if (!state.isLost) log::Message("There is no sound card; the game is silent.");
+    if (!state.isLost) log::Message("There is no sound card; the game is silent.");  // not at every attempt
     state.isLost = true;
     Close();
     return;
@@ -769,7 +770,7 @@ void Audio::Open(bool isRecorded) {
 // Switches to the next sound card when the current one is unplugged. While there is none, each call looks for one.
 void Audio::ReconnectDevice() {
   AudioState& state = *_state;
-  ALCint isConnected = ALC_TRUE;
+  ALCint isConnected = ALC_TRUE;  // also without a device: `isLost` tells whether one is missing
   if (state.device && alcIsExtensionPresent(state.device, "ALC_EXT_disconnect"))
     alcGetIntegerv(state.device, ALC_CONNECTED, 1, &isConnected);
   if (isConnected == ALC_TRUE && !state.isLost) return;
@@ -785,13 +786,15 @@ void Audio::ReconnectDevice() {
 
 void Audio::Close() {
   AudioState& state = *_state;
-  MutexLock lock(state.mutex);
-  state.wanted.clear();  // so that the worker ends soon
-  lock.Unlock();
+  {
+    const MutexLock lock(state.mutex);
+    state.wanted.clear();  // so that the worker ends soon
+  }
   if (state.worker.joinable()) state.worker.join();
-  lock.Lock();  // only because the compiler asks for it: the worker has ended
-  state.decoded.clear();
-  lock.Unlock();
+  {
+    const MutexLock lock(state.mutex);  // only because the compiler asks for it: the worker has ended
+    state.decoded.clear();
+  }
 
   for (Voice& voice : state.voices) {
     AudioState::Release(voice);
