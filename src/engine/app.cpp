@@ -20,7 +20,6 @@ static const RegisterComponents<Unhurried> registered;
 
 static SDL_Window* s_window = nullptr;
 static std::pair<int, int> s_fullScreenSize;  // chosen resolution; 0 for the desktop's own and in windowed mode
-static SDL_Rect s_desktop;                    // the part of the display that windows can use
 static bool s_quitAsked = false;
 static std::string s_failure;
 
@@ -36,7 +35,7 @@ static void Measure() {
   const auto [chosenWidth, chosenHeight] = s_fullScreenSize;
   screen.isEnlarged = chosenWidth > 0 && chosenWidth < screen.width && chosenHeight < screen.height;
   if (screen.isEnlarged) {
-    // Frames keep the display's proportions, and are at least as large as the player chose.
+    // Smaller frames, to be enlarged. They keep the display's proportions and are at least as large as chosen.
     const float scale = std::max(Ratio(chosenWidth, screen.width), Ratio(chosenHeight, screen.height));
     screen.width = Scaled(screen.width, scale);
     screen.height = Scaled(screen.height, scale);
@@ -47,13 +46,14 @@ static void Measure() {
 // Shrinks the window if the usable part of the display has become smaller, for instance because a display was
 // unplugged. Otherwise, some buttons could be off-screen. No event reports this, so it is checked every second.
 static void FitToDesktop(double now) {
-  static double next = 0;
-  if (now < next) return;
-  next = now + 1;
+  static double nextCheck = 0;
+  if (now < nextCheck) return;
+  nextCheck = now + 1;
 
   SDL_Rect desktop;
   if (SDL_GetDisplayUsableBounds(std::max(0, SDL_GetWindowDisplayIndex(s_window)), &desktop) != 0) return;
-  const SDL_Rect before = std::exchange(s_desktop, desktop);
+  static SDL_Rect lastDesktop{};
+  const SDL_Rect before = std::exchange(lastDesktop, desktop);
   if (desktop.w >= before.w && desktop.h >= before.h) return;
   if (SDL_GetWindowFlags(s_window) & (SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MAXIMIZED)) return;
   int width = 0, height = 0;
@@ -197,6 +197,7 @@ static void WaitForNextFrame(double frameLength, double used) {
 }
 
 void Application::Run() {
+  // Tools use this pipe to ask where objects are on the screen.
   if (const char* const pipe = std::getenv("WARFLEET_QUESTIONS")) _queries = ::open(pipe, O_RDONLY | O_NONBLOCK);
   constexpr double longestFrame = 0.1;  // seconds; after a longer one, the game resumes where it stopped
   double last = SecondsSinceStart();
@@ -253,7 +254,7 @@ void Application::Frame(double seconds, bool isSeen) {
     Scenes::Current().Frame(seconds);
   });
   input.EndFrame();
-  if (!s_failure.empty()) throw std::runtime_error(std::exchange(s_failure, ""));  // `Fail` was called
+  if (!s_failure.empty()) throw std::runtime_error(std::exchange(s_failure, ""));  // a scene has called `Fail`
   UpdateSound();
   Draw(isSeen && !_isPaused);
 }
@@ -306,12 +307,11 @@ static const std::unordered_map<SDL_Keycode, KeyCode>& SpecialKeys() {
 // Returns whether any key of the layout types this letter. The KeyCode of a letter is also its SDL_Keycode.
 static bool CanType(KeyCode letter) { return SDL_GetScancodeFromKey(letter) != SDL_SCANCODE_UNKNOWN; }
 
-// Returns the code that saved key bindings use. Arabic letters have none, so their position on the keyboard counts, as
-// it does for Latin letters that the layout can't type: Hebrew keyboards have punctuation at Q and W.
+// Returns the code that saved key bindings use. Arabic letters have none, so their position on the keyboard counts.
 static KeyCode CodeOf(const SDL_Keysym& pressed) {
   const KeyCode codeAtPosition = CodeAtPosition(pressed.scancode);
   const bool isForLetter = codeAtPosition >= keys::A && codeAtPosition <= keys::Z;
-  if (isForLetter && !CanType(codeAtPosition)) return codeAtPosition;
+  if (isForLetter && !CanType(codeAtPosition)) return codeAtPosition;  // Hebrew keyboards have punctuation at Q and W
 
   const bool isAscii = pressed.sym > 0 && pressed.sym < 128;
   if (isAscii) return pressed.sym;

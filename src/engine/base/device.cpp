@@ -64,8 +64,8 @@ std::optional<std::string> Device::Argument(std::string_view name) {
     if (!std::ranges::equal(option, name, {}, lower, lower)) continue;
 
     std::string next;
-    const bool isValue = std::getline(arguments, next, '\0') && !next.starts_with('-');
-    return isValue ? next : "";
+    std::getline(arguments, next, '\0');  // leaves it empty after the last argument
+    return next.starts_with('-') ? "" : next;
   }
   return std::nullopt;
 }

@@ -17,7 +17,7 @@ static bool Walk(std::string_view names, Call call) {
       name = name.substr(0, equals);
     }
     if (call(name, number)) return true;
-    ++number;
+    ++number;  // for the next name, unless it sets its own
   }
   return false;
 }

@@ -47,7 +47,7 @@ Subscription Hooks::Add(std::function<void(const void*)> call) {
 // hold on to their memory. A handler may destroy the event itself, so this uses its own pointer to the list.
 void Hooks::CallAll(const void* args) const {
   if (_hooks->empty()) return;
-  const bool isNested = IsBeingRaised(_hooks);  // asked before this call shares the list as well
+  const bool isNested = IsBeingRaised(_hooks);  // by an outer call; asked before this one shares the list, too
   const std::shared_ptr<List> hooks = _hooks;
   const size_t count = hooks->size();
   for (size_t i = 0; i < count; ++i) {

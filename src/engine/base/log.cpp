@@ -41,7 +41,7 @@ void Write(Level level, std::string_view text) {
   static constexpr const char* prefixes[] = {"", "Warning: ", "Error: "};
   std::FILE* const stream = level == Level::Message ? stdout : stderr;
   std::fprintf(stream, "%s%s\n", prefixes[static_cast<int>(level)], Printable(text).c_str());
-  std::fflush(stdout);  // stderr isn't buffered
+  std::fflush(stdout);  // stderr isn't buffered, so it needs no flush
 }
 
 void Message(std::string_view text) { Write(Level::Message, text); }

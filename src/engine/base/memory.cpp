@@ -58,8 +58,8 @@ constinit std::byte* s_block = nullptr;  // the unused rest of the current block
 constinit size_t s_bytesLeft = 0;
 constinit std::byte* s_nextBlock = nullptr;
 constinit std::atomic<Piece*> s_fromOthers = nullptr;  // freed by other threads
-constinit thread_local bool s_isMain = false;
-[[maybe_unused]] const bool s_hasBegun = s_isMain = true;  // globals are initialised on the main thread
+constinit thread_local bool s_isMainThread = false;
+[[maybe_unused]] const bool s_hasBegun = s_isMainThread = true;  // globals are initialised on the main thread
 #ifdef __GLIBC__
 // Returns large allocations, such as a picture that is being read, to the system as soon as they are freed. By default,
 // the C library would soon begin to keep them, and lose tens of megabytes to fragmentation after a few battles.
@@ -92,7 +92,7 @@ std::byte* NewBlock() { return static_cast<std::byte*>(TakeFromSystem(BlockSize)
 
 Piece* CutFromBlock(size_t kind) {
   const size_t size = sizeof(Piece) + SizeOf(kind);
-  if (s_bytesLeft < size) {
+  if (s_bytesLeft < size) {  // gives up the rest of the old block
     s_block = s_nextBlock ? s_nextBlock : NewBlock();
     s_nextBlock = nullptr;
     s_bytesLeft = BlockSize;
@@ -116,11 +116,11 @@ Piece* Make(size_t kind) {
 }  // namespace
 
 void warfleet::FillMemoryReserve() {
-  if (s_isMain && !s_nextBlock) s_nextBlock = NewBlock();
+  if (s_isMainThread && !s_nextBlock) s_nextBlock = NewBlock();
 }
 
 void* operator new(size_t size) {
-  if (!s_isMain || size > Largest) {  // only the main thread may use the free lists, which have no lock
+  if (!s_isMainThread || size > Largest) {  // only the main thread may use the free lists, which have no lock
     Piece* const piece = new (TakeFromSystem(sizeof(Piece) + size)) Piece{SystemKind, nullptr};
     return piece + 1;  // the memory begins behind its header
   }
@@ -139,7 +139,7 @@ void operator delete(void* memory) noexcept {
   Piece* const piece = static_cast<Piece*>(memory) - 1;
   if (piece->kind == SystemKind) {
     std::free(piece);
-  } else if (s_isMain) {
+  } else if (s_isMainThread) {
     piece->next = std::exchange(s_free[piece->kind], piece);
   } else {
     ReturnToMainThread(piece);

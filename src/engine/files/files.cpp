@@ -97,17 +97,17 @@ void WriteAtomically(const std::string& path, std::string_view content) {
   std::error_code ignored;
   fs::create_directories(fs::path(path).parent_path(), ignored);  // the folder may have been deleted
   const std::string temporaryPath = path + ".new";
-  const auto fail = [&](const char* what, int error = errno) {
+  const auto fail = [&](const char* what, int error) {
     const std::string reason = std::strerror(error);
     ::unlink(temporaryPath.c_str());
     throw std::runtime_error("cannot " + std::string(what) + " " + path + ": " + reason);
   };
 
   const int file = ::open(temporaryPath.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
-  if (file < 0) fail("create");
+  if (file < 0) fail("create", errno);
   const bool isWritten = WriteAll(file, content) && ::fsync(file) == 0;
   const bool isClosed = ::close(file) == 0;
-  if (!isWritten || !isClosed) fail("write");
+  if (!isWritten || !isClosed) fail("write", errno);
 
   // While the old file is open, replacing it needn't free its space, which would take long.
   const int oldFile = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);

@@ -25,7 +25,9 @@ bool PictureFile::Begin() {
   png_set_user_limits(_png, longestSide, longestSide);
   png_init_io(_png, _file.get());
   png_read_info(_png, _info);
-  _isOpaque = !(png_get_color_type(_png, _info) & PNG_COLOR_MASK_ALPHA) && !png_get_valid(_png, _info, PNG_INFO_tRNS);
+  const bool hasAlpha = png_get_color_type(_png, _info) & PNG_COLOR_MASK_ALPHA;
+  const bool hasTransparentColours = png_get_valid(_png, _info, PNG_INFO_tRNS) != 0;
+  _isOpaque = !hasAlpha && !hasTransparentColours;
 
   png_set_expand(_png);
   png_set_strip_16(_png);
@@ -113,7 +115,7 @@ YuvPicture YuvPicture::Of(PictureFile& file) {
   Row upper(width + 1), lower(width + 1);  // one more pixel, so that the last block of an odd width is full
   for (size_t y = 0; y < height; y += 2) {
     if (!ReadRow(file, upper, &yuv.light[y * width])) return {};
-    if (y + 1 == height) {  // the height is odd
+    if (y + 1 == height) {  // the height is odd, so the last row counts twice
       lower = upper;
     } else if (!ReadRow(file, lower, &yuv.light[(y + 1) * width])) {
       return {};

@@ -80,7 +80,7 @@ std::string NameOf(std::string_view nameOrAddress) {
 const Picture* Find(std::string_view nameOrAddress) {
   Catalogue& catalogue = TheCatalogue();
   const std::string name = NameOf(nameOrAddress);
-  const int nextNumber = static_cast<int>(catalogue.pictures.size());
+  const int nextNumber = static_cast<int>(catalogue.pictures.size());  // before the next line may add one
   std::unique_ptr<Picture>& picture = catalogue.pictures[name];
   if (!picture) {  // add a stand-in to the catalogue
     picture = std::make_unique<Picture>();
