@@ -254,7 +254,7 @@ void Application::Frame(double seconds, bool isSeen) {
     Scenes::Current().Frame(seconds);
   });
   input.EndFrame();
-  if (!s_failure.empty()) throw std::runtime_error(std::exchange(s_failure, ""));  // a scene has called `Fail`
+  if (!s_failure.empty()) throw std::runtime_error(std::exchange(s_failure, ""));  // `Fail` was called
   UpdateSound();
   Draw(isSeen && !_isPaused);
 }

@@ -574,8 +574,7 @@ struct AudioState {
       if (voice.state == Voice::State::Free || voice.state == Voice::State::Fading) continue;
       if (voice.isLooping) ++sounds[voice.clip].loops;
       if (Audio::Device().IsPaused(voice.kind)) continue;  // paused sounds don't duck the pause menu's music
-      const bool hasWords = voice.kind == SoundKind::Alert || IsNews(voice);
-      isWordSpoken |= hasWords && voice.loudness > 0;
+      isWordSpoken |= (voice.kind == SoundKind::Alert || IsNews(voice)) && voice.loudness > 0;
       isDecisiveHeard |= IsDecisiveAndLoud(voice);
     }
     constexpr float releaseAfterSpeech = 0.04f, releaseAfterDecisive = 0.01f;  // per update
