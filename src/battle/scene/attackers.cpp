@@ -108,8 +108,8 @@ void Attackers::FindKinds() {
     if (unit->GetBuildableState() == BuildableState::Completed && IsInRange(*unit, *_mine)) Note(*unit);
   }
 
-  const bool isBoss = !_theirs->IsCruiser();
-  if (isBoss && IsAttacking(_theirs->VisibleObject())) Note(_theirs->VisibleObject().Get<IUnit>());
+  const SceneObject* const boss = _theirs->IsCruiser() ? nullptr : &_theirs->VisibleObject();
+  if (boss && IsAttacking(*boss)) Note(boss->Get<IUnit>());
 
   if (_theirs->Fog().IsActive()) return;
   for (const IBuilding* building : _theirs->BuildingMonitor().AliveBuildings()) {

@@ -203,9 +203,9 @@ void BattleView::ShowSky(const BattlePlace& place) {
                                   : PrefabFetcher().GetPrefab(data::LevelBackgroundImageStatsKey(place.background));
 
   Random randomOfMatch(SeedOfWeather(place, _battle->Context().rules));
-  Random& weather = IsMatch() ? randomOfMatch : Random::Shared();
+  Random& randomOfWeather = IsMatch() ? randomOfMatch : Random::Shared();
   _sky->Initialise(*Camera::Main(GetScene()), place.sky, background.Get<BackgroundImageStats>(),
-                   _battle->Factories().UpdaterProvider().PerFrameUpdater(), weather);
+                   _battle->Factories().UpdaterProvider().PerFrameUpdater(), randomOfWeather);
 }
 
 IWindManager& BattleView::StartWind() {

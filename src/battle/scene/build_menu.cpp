@@ -68,17 +68,18 @@ void BuildMenu::Initialise(const Args& args) {
   _uiSoundPlayer = &args.uiSoundPlayer;
   const Faction side = args.playerCruiser.GetFaction();
   clickAndDragIcon->GameObject().SetActive(false);
-  if (side == Faction::Reds) {
-    clickAndDragIcon->GameObject().scale = {-1, 1};  // mirrored, like the buildings on the right cruiser
-  }
+  if (side == Faction::Reds) clickAndDragIcon->GameObject().scale = {-1, 1};  // mirrored, like their buildings
   selectorPanel->Initialise();
   ConnectDismissButton(args);
   CreateBuildingMenus(args);
   CreateUnitMenus(args);
   ConnectCategoryButtons(args);
   for (ui::ObjectView* picture : GameObject().FindAllBelow<ui::ObjectView>()) picture->look = LookOf(side);
+  FitBackground();
+}
 
-  // Shrinks the background to the unlocked categories, so that it hides less of the sea. The cards stay where they are.
+// Shrinks the background to the unlocked categories, so that it hides less of the sea. The cards stay where they are.
+void BuildMenu::FitBackground() {
   const float margin = categories->left - ground->left;
   ground->SetWidth(categories->NaturalWidth() + 2 * margin);
 }
@@ -191,7 +192,7 @@ void BuildMenu::ShowMenu(Menu& newMenu, IFactory* factory) {
   if (!_currentMenu && selectorOpeningSound) _uiSoundPlayer->PlaySound(*selectorOpeningSound);
   HideCurrentlyShownMenu();
   selectorPanel->Show();
-  if (_lastShownMenu) _lastShownMenu->object->SetActive(false);  // it was still visible while the panel slid away
+  if (_lastShownMenu) _lastShownMenu->object->SetActive(false);  // HideCurrentlyShownMenu only lets it slide away
 
   SetFactory(newMenu, factory);
   if (factory) _factoryDestroyed = factory->Destroyed().Subscribe([this] { _uiManager->HideCurrentlyShownMenu(); });

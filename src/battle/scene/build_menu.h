@@ -85,6 +85,7 @@ class BuildMenu final : public Component, public virtual IBuildMenu {
   void CreateUnitMenus(const Args& args);
   void ConnectDismissButton(const Args& args);
   void ConnectCategoryButtons(const Args& args);
+  void FitBackground();
   void ShowMenu(Menu& newMenu, IFactory* factory);  // factory: null if the menu shows buildings
   static void SetFactory(const Menu& menu, IFactory* factory);
 

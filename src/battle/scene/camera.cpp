@@ -223,14 +223,14 @@ float ViewLift::FindLift() const {
   const float heightOfPanels = FindHeightOfPanels();
   if (heightOfPanels == 0) return 0;
 
-  const auto heightWithoutLift = [this](float y) { return camera->WorldToViewport({0, y}).y - camera->lift; };
+  const auto heightWithoutLift = [this](float yInM) { return camera->WorldToViewport({0, yInM}).y - camera->lift; };
   const float neededLift = heightOfPanels + gap - heightWithoutLift(WaterLine - keel);
   const float roomAboveMast = 1 - upperBar - heightWithoutLift(highestMast);
   return Clamp(neededLift, 0, std::max(0.0f, roomAboveMast));
 }
 
-// Returns how high the panels reach that could hide ships, as a fraction of the view's height: the explanation, and in
-// the widest views also the others. 0: none is shown.
+// Returns how high the panels that could hide ships reach, as a fraction of the view's height, or 0 if none is shown.
+// The explanation always counts, the others only in the widest views.
 float ViewLift::FindHeightOfPanels() const {
   float top = 0;
   const auto height = static_cast<float>(Screen::Current().height);
@@ -275,9 +275,9 @@ void ViewLift::ShowLate(float) {
 
   // The sea waits before it sinks, because panels often open and close as the pointer moves.
   const bool shouldRise = wantedLift >= camera->lift;
-  if (shouldRise) _sinksIn = sinksAfterS;
-  _sinksIn -= deltaTime;
-  const bool maySink = _sinksIn <= 0;
+  if (shouldRise) _maySinkInS = sinksAfterS;
+  _maySinkInS -= deltaTime;
+  const bool maySink = _maySinkInS <= 0;
   if (shouldRise || maySink) camera->lift += (wantedLift - camera->lift) * step;
 }
 

@@ -170,7 +170,7 @@ class ViewLift final : public Component {
   float FindHeightOfPanels() const;
   float FindAside() const;
   float FindWidening() const;
-  float _sinksIn = 0;  // seconds until the sea may sink again
+  float _maySinkInS = 0;
 };
 
 class CameraInitialiser final : public Component {

@@ -46,22 +46,19 @@ HudFilters::HudFilters(ICruiser& playerCruiser, bool isTutorial)
       _chooseTarget(playerCruiser.FactoryProvider().Context().localSide),
       _delete(playerCruiser.FactoryProvider().Context().localSide) {
   IBuildableFilter* buildables = nullptr;
-  IFilter<ITarget>* chooseTarget = &_never;
-  IFilter<ITarget>* remove = &_never;
   if (isTutorial) {
     _tutorialBuilding = std::make_unique<BuildingNameFilter>(playerCruiser.FactoryProvider().PrefabFactory());
     buildables = _tutorialBuilding.get();
   } else {
     _affordable = std::make_unique<AffordableBuildableFilter>(playerCruiser.DroneManager());
     buildables = _affordable.get();
-    chooseTarget = &_chooseTarget;
-    remove = &_delete;
     _categories.AllowAllCategories();
   }
+  IFilter<ITarget>& never = _never;
   _all.emplace(ButtonVisibilityFilters{.BuildableButtonVisibilityFilter = *buildables,
                                        .CategoryButtonVisibilityFilter = _categories,
-                                       .ChooseTargetButtonVisiblityFilter = *chooseTarget,
-                                       .DeletButtonVisiblityFilter = *remove,
+                                       .ChooseTargetButtonVisiblityFilter = isTutorial ? never : _chooseTarget,
+                                       .DeletButtonVisiblityFilter = isTutorial ? never : _delete,
                                        .DismissButtonVisibilityFilter = _dismissButton,
                                        .SpeedButtonsEnabledFilter = _speedButtons});
 }
@@ -123,15 +120,13 @@ void UnitClickHandler::HandleClick(bool canAffordBuildable, const IBuildableWrap
 
   const bool isBuiltHere = &unitClicked == factory.UnitWrapper();
   const bool isPaused = factory.IsUnitPaused().Value();
-  if (isBuiltHere && !isPaused) {
-    _commands.PauseUnit(factory);
-    return;
-  }
-
-  if (isBuiltHere) {
+  if (!isBuiltHere) {
+    _commands.StartUnit(factory, unitClicked);
+  } else if (isPaused) {
     _commands.ResumeUnit(factory);
   } else {
-    _commands.StartUnit(factory, unitClicked);
+    _commands.PauseUnit(factory);
+    return;
   }
   if (ShouldPlayPopulationLimitReachedWarning(factory)) _eventSoundPlayer.PlaySound(Events::PopulationLimitReached);
 }

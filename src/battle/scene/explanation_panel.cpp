@@ -42,11 +42,11 @@ Vector2 ExplanationPanel::FindOffset() const {
   if (buildMenu->IsOpen()) return {};
 
   const ui::Rect& rect = GameObject().Get<ui::Rect>();
-  const Vector2 place = buildMenu->CategoryRowEnd() + Vector2{gap, 0};
+  const Vector2 wantedPlace = buildMenu->CategoryRowEnd() + Vector2{gap, 0};
   const float widthOfDisplay = buildMenu->GameObject().Get<ui::Rect>().Size().x;
-  const bool overlapsDetails = place.x + rect.width > widthOfDisplay - widthOfDetails;
+  const bool overlapsDetails = wantedPlace.x + rect.width > widthOfDisplay - widthOfDetails;
   if (overlapsDetails) return {};
-  return {place.x - rect.left, place.y - rect.bottom};
+  return {wantedPlace.x - rect.left, wantedPlace.y - rect.bottom};
 }
 
 ExplanationDismissButton* ExplanationPanel::ShownButton() const {
@@ -72,7 +72,7 @@ void ExplanationPanel::ShowFrame(float) {
 
   const bool isPressed = input.WasReleased(keys::Space) || (takesReturn && input.WasReleased(keys::Return));
   if (!isPressed) return;
-  input.Consume(keys::Return);  // it must not also act on the battlefield
+  input.Consume(keys::Return);  // which, unlike Space, would also act on the battlefield
   shown->TriggerClick();
 }
 

@@ -57,7 +57,7 @@ void BattleCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel, i
   _isCompleted = true;
   const bool isFleeing = !IsDecided();
   if (isFleeing) Decide(wasVictory, destructionScore, {.kind = "Flight"});
-  const bool isWon = _wasVictory.value();
+  const bool isWon = _wasVictory.value();  // the first decision counts, not the parameter
   _battleCompleted.Raise();
 
   _applicationModel.ShowPostBattleScreen = _applicationModel.Mode != GameMode::CoinBattle;
@@ -147,7 +147,7 @@ void WorstEnemy::NoteLateBuildings() {
   const bool areMostRepairing = 2 * _cruiser.RepairManager().NumOfDrones() > numOfDrones;
 
   for (const IBuilding* building : _cruiser.BuildingMonitor().AliveBuildings()) {
-    Defence* const defence = DefenceOf(*building);  // _againstShips, _againstAircraft or null
+    Defence* const defence = DefenceOf(*building);  // points to _againstShips or _againstAircraft, or is null
     if (building->GetBuildableState() == BuildableState::Completed) {
       if (defence) defence->stands = true;
     } else if (IsLate(*building)) {
@@ -242,7 +242,7 @@ GameEndMonitor::GameEndMonitor(ICruiserDestroyedMonitor& cruiserDestroyedMonitor
   Listen(cruiserDestroyedMonitor.CruiserDestroyed(),
          [this, &gameEndHandler, &statistics](const CruiserDestroyedEventArgs& args) {
            gameEndHandler.HandleCruiserDestroyed(args.WasPlayerVictory, statistics.TotalScore());
-           _gameEnded.Raise();
+           _gameEnded.Raise();  // BattleCompleted follows, and raises it again
          });
   Listen(battleCompletionHandler.BattleCompleted(), [this, &gameEndHandler] {
     gameEndHandler.HandleGameEnd();

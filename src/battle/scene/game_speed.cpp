@@ -57,7 +57,7 @@ void SpeedPanelController::Initialise(ISingleSoundPlayer& soundPlayer, IBroadcas
                                       ITime& time, GameMode mode) {
   const bool isMatch = mode == GameMode::PvP_1VS1;
   ITime* const timeToControl = isMatch ? nullptr : &time;  // null: neither player may change the speed
-  pause->isKeyOnly = mode != GameMode::Skirmish;           // other modes are paused from the menu or by hotkey
+  pause->isKeyOnly = mode != GameMode::Skirmish;           // only skirmishes show this button all the time
 
   const std::vector<GameSpeedButton*> buttons{slowMotion, normalSpeed, fastForward, pause};
   for (GameSpeedButton* button : buttons) button->Initialise(soundPlayer, shouldBeEnabledFilter, timeToControl);

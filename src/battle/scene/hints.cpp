@@ -56,7 +56,7 @@ void HintDisplayer::ShowHint(const std::string& key) {
   _explanationPanel.OkButton().SetEnabled(true);
 
   const float timeoutInS = isWarning ? 40 : 14;
-  ++_numOfShown;
+  ++_numOfShown;  // tells the timer whether another hint has replaced this one
   _scene.DeferReal(*this, timeoutInS, [this, number = _numOfShown] {
     const bool wasReplaced = number != _numOfShown;
     if (!wasReplaced && _explanationPanel.IsVisible()) FinishHint();
@@ -83,14 +83,14 @@ BuildingMove FindMove(const IBuilding& building) {
   if (dynamic_cast<const AirFactory*>(&building)) return BuildingMove::AirFactory;
   if (dynamic_cast<const NavalFactory*>(&building)) return BuildingMove::NavalFactory;
   if (dynamic_cast<const DroneStation*>(&building)) return BuildingMove::Builders;
+  if (building.Category() == BuildingCategory::Offence) return BuildingMove::Offensive;
+
+  const bool isDefence = building.Category() == BuildingCategory::Defence;
   const BuildingFunction function = building.GetSlotSpecification().Function;
-  switch (building.Category()) {
-    case BuildingCategory::Offence: return BuildingMove::Offensive;
-    case BuildingCategory::Defence:
-      if (function == BuildingFunction::AntiAir) return BuildingMove::AirDefensive;
-      return function == BuildingFunction::AntiShip ? BuildingMove::ShipDefensive : BuildingMove::None;
-    default: return function == BuildingFunction::Shield ? BuildingMove::Shield : BuildingMove::None;
-  }
+  if (isDefence && function == BuildingFunction::AntiAir) return BuildingMove::AirDefensive;
+  if (isDefence && function == BuildingFunction::AntiShip) return BuildingMove::ShipDefensive;
+  if (!isDefence && function == BuildingFunction::Shield) return BuildingMove::Shield;
+  return BuildingMove::None;
 }
 
 static bool HasBuilt(const ICruiser& cruiser, BuildingMove move) {

@@ -331,15 +331,15 @@ void Hud::LetCaptainsReact(Cruiser& cruiser) {
 void Hud::GiveHints(UIManager& uiManager, const Event<>& gameEnded, Preferences* readHints) {
   Scene& scene = GetScene();
   Cruiser& player = _battle->Mine();
-  IHintDisplayer& displayer =
-      scene.Make<NonRepeatingHintDisplayer>(scene.Make<HintDisplayer>(*explanation, scene, readHints));
+  auto& repeatingDisplayer = scene.Make<HintDisplayer>(*explanation, scene, readHints);
+  IHintDisplayer& displayer = scene.Make<NonRepeatingHintDisplayer>(repeatingDisplayer);
   uiManager.SetHintDisplayer(displayer);
   Listen(waitingMarks->ReminderDue(), [this, &displayer] {
     if (!explanation->IsVisible()) displayer.ShowHint(CALL_BUILDERS_HINT);
   });
   Listen(waitingMarks->ReminderObsolete(), [&displayer] { displayer.HideHint(CALL_BUILDERS_HINT); });
-  scene.Make<HintManager>(player, _battle->Theirs(), scene.Make<CruiserDamageMonitor>(player),
-                          _battle->UserChosenTargetHelper(), gameEnded, displayer);
+  auto& damage = scene.Make<CruiserDamageMonitor>(player);
+  scene.Make<HintManager>(player, _battle->Theirs(), damage, _battle->UserChosenTargetHelper(), gameEnded, displayer);
 }
 
 IHighlightable& Hud::PlayerCruiserHealthBar() const { return HealthBarOf(_battle->Mine().GetFaction()); }

@@ -232,6 +232,7 @@ const SceneObject& TemplateOf(const IBuildable& item) {
 
 static std::string FiguresOf(const IBuildable& item, const ItemStats& stats) {
   const bool strikesOnce = dynamic_cast<const NukeLauncherController*>(&item);
+  const bool canMove = stats.speed > 0;  // buildings can't, so they reach from the deck
   const Shield* const shield = item.GameObject().FindBelow<Shield>();
   // Figures of 0 are left out.
   return InWords({{"Health", stats.maxHealth},
@@ -240,7 +241,7 @@ static std::string FiguresOf(const IBuildable& item, const ItemStats& stats) {
                   {strikesOnce ? "CruiserDamageOnce" : "CruiserDamage", stats.cruiserDamage},
                   {"ShipDamage", stats.shipDamage},
                   {"AirDamage", stats.airDamage},
-                  {stats.speed > 0 ? "Reach" : "ReachFromDeck", stats.reach},
+                  {canMove ? "Reach" : "ReachFromDeck", stats.reach},
                   {"Speed", stats.speed}});
 }
 

@@ -28,8 +28,8 @@ bool UIManager::AreDetailsOpen(const IBuilding& building) const {
   return selected && *selected == &building;
 }
 
-// Hides the slots for the chosen building while the player has too few builders for it. Then highlights them again,
-// unless the player has gone on to something else.
+// Hides the slots for the chosen building while the player has too few builders for it. Then highlights them again, if
+// the building's details are still open.
 void UIManager::OnDroneNumChanged() {
   ICruiser& player = Args().PlayerCruiser;
   const IBuildableWrapper<IBuilding>* const chosen = player.SelectedBuildingPrefab();
@@ -79,7 +79,7 @@ void UIManager::SelectBuildingFromMenu(const IBuildableWrapper<IBuilding>& build
     if (_hintDisplayer) _hintDisplayer->ShowHint(PLACE_BUILDING_HINT);
     return;
   }
-  if (IsAnySoonFree(Args().PlayerCruiser.SlotAccessor(), specification)) return;
+  if (IsAnySoonFree(Args().PlayerCruiser.SlotAccessor(), specification)) return;  // and is highlighted then
 
   Args().SoundPlayer.PlaySound(data::PrioritisedSoundKeys::Events::Cruiser::NoBuildingSlotsLeft);
   highlighter.HighlightSlots(specification);

@@ -134,7 +134,7 @@ void WaitingMarks::ShowLate(float) {
   IBuilding* const quickest = FindQuickestToBuild();
   if (!quickest) return UpdateReminder(nullptr);
 
-  _takenAreas.clear();  // each UpdateMark takes one for its mark
+  _takenAreas.clear();  // UpdateMark adds its mark's area
   // The mark with words comes first, so that the other marks make room for it.
   const WaitingMark& markWithWords = UpdateMark(*quickest, /*inWords=*/true);
   UpdateReminder(&markWithWords);
@@ -192,7 +192,7 @@ IBuilding* WaitingMarks::FindQuickestToBuild() const {
     if (!Waits(*building)) continue;
     const bool comesLast = !WaitsForBuilders(*_cruiser, *building);
     const std::pair rank(comesLast, building->CostInDroneS());
-    if (!quickest || rank <= leastRank) {
+    if (!quickest || rank <= leastRank) {  // <=: of equals, the last
       quickest = building;
       leastRank = rank;
     }
@@ -296,8 +296,8 @@ Vector2 WaitingMarks::FindPlaceAbove(const IBuilding& building, const Camera& ca
   middle.y = std::min(middle.y + halfSize.y, area.max.y - halfSize.y);
 
   // A mark at the edge of the view is pushed inwards. One whose building is out of view stays with it.
-  const bool isInView = middle.x > area.min.x && middle.x < area.max.x;
-  if (isInView) middle.x = Clamp(middle.x, area.min.x + halfSize.x, area.max.x - halfSize.x);
+  const bool isBuildingInView = middle.x > area.min.x && middle.x < area.max.x;
+  if (isBuildingInView) middle.x = Clamp(middle.x, area.min.x + halfSize.x, area.max.x - halfSize.x);
   return middle;
 }
 
