@@ -209,7 +209,7 @@ class ProductionTest final : public Component, public ITestScenario {
     side.factory = &object.GetBelow<Factory>();
     helper.Initialise(*side.factory, args);
     PutOnRaft(*side.factory);
-    WatchFactory(side, FindWaitInS(side, enemy));
+    WatchFactory(side, FindWaitInS(side, enemy));  // the side with the cheaper unit starts later
     return *side.factory;
   }
 

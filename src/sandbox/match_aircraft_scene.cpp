@@ -61,7 +61,7 @@ class MatchTestGod final : public Component {
       cruiser.SlotHighlighter().UnhighlightSlots();  // highlights are for players who choose a slot by hand
       return;
     }
-    auto& factory = dynamic_cast<IFactory&>(*buildings.front());
+    auto& factory = dynamic_cast<IFactory&>(*buildings.front());  // the only building
     const bool isIdle = factory.GetBuildableState() == BuildableState::Completed && !factory.UnitWrapper();
     if (isIdle) commands.StartUnit(factory, prefabs.GetUnitWrapperPrefab(unit));
   }

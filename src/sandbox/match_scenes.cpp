@@ -64,7 +64,7 @@ void MatchPlayer::Play() {
   const std::vector<IBuilding*> buildings = cruiser.BuildingMonitor().AliveBuildings();  // orders may change the list
   for (IBuilding* building : buildings) {
     const bool isFinished = building->GetBuildableState() == BuildableState::Completed;
-    if (!isFinished) return CallBuilders(*building);  // and constructs nothing new until it is finished
+    if (!isFinished) return CallBuilders(*building);  // everything after it waits until it is finished
     auto* const factory = dynamic_cast<IFactory*>(building);
     if (factory && !factory->UnitUnderConstruction()) StartNextUnit(*factory);
   }
@@ -95,7 +95,8 @@ void MatchPlayer::ConstructNextBuilding(const Cruiser& cruiser) {
   const auto freeSlot = std::ranges::find_if(slots, &ISlot::IsFree);
   const bool isFull = freeSlot == slots.end() && !slots.empty();
   if (isFull) {  // makes room now, and constructs the building next time
-    commands.Demolish(*slots[_next % slots.size()]->Building().Value());
+    const ISlot& slotToClear = *slots[_next % slots.size()];
+    commands.Demolish(*slotToClear.Building().Value());
     return;
   }
 
@@ -184,7 +185,7 @@ void MatchOnThisDevice::OnStart() {
 Match& MatchOnThisDevice::BeginOnBothDevices(const BattleRules& rules) {
   _way = std::make_shared<LocalWay>();
   auto [hostLink, guestLink] = LocalWay::Connect(_way);
-  if (isGuest) {
+  if (isGuest) {  // the player of this device is the guest, otherwise the host
     Match& host = BeginOnOtherDevice(std::move(hostLink), Match::Role::Host, rules);
     ShowMatch(*_view, std::move(guestLink), Match::Role::Guest, rules, level);
     return host;

@@ -39,7 +39,7 @@ class MeetingGod final : public Component {
         co_await method.SetupClientConnectionAsync();
       }
       co_await Talk("through the relay");
-      services.connection.route = {.port = Port()};
+      services.connection.route = {.port = Port()};  // no longer through the relay
       co_await Talk("directly");
       co_await services.lobbies.EndTracking();
     } catch (const std::exception& exception) {
@@ -71,7 +71,7 @@ class MeetingGod final : public Component {
     MatchServices& services = ApplicationController::Instance()->Services();
     constexpr float pauseInS = 0.5f;
     constexpr int searchesOfOthers = 8;
-    // Only profiles from the first half of the alphabet open a lobby at once, so that the others can find it.
+    // Profiles before M open a lobby at once. The others look for it first, so that two players don't both open one.
     const bool opensAtOnce = services.profileManager.Profile() < "M";
     const int searchesBeforeOpening = opensAtOnce ? 0 : searchesOfOthers;
     for (int searches = 1;; ++searches) {

@@ -103,7 +103,7 @@ class PublisherTestGod final : public Component {
   }
 
   void AddAdvertsPanel() {
-    const auto earned = Telling("The reward is earned."), missed = Telling("There is no reward.");
+    const auto earned = CallbackSaying("The reward is earned."), missed = CallbackSaying("There is no reward.");
     AddPanel("Adverts",
              {
                  {"ShowSplash", [this] { Sdk().ShowSplash(Told("splash")); }},
@@ -150,19 +150,19 @@ class PublisherTestGod final : public Component {
     const Say say = _say;
     say("--- " + name);
     channel->OnLoginSuccess = [say](const std::string& player) { say("Logged in: " + player); };
-    channel->OnLoginFail = Telling("The login failed.");
-    channel->OnLoginOut = Telling("Logged out.");
+    channel->OnLoginFail = CallbackSaying("The login failed.");
+    channel->OnLoginOut = CallbackSaying("Logged out.");
     channel->OnSwitchAccount = [say](const std::string& player) { say("Now playing: " + player); };
-    channel->OnInitSDKSuccessful = Telling("The SDK is ready.");
+    channel->OnInitSDKSuccessful = CallbackSaying("The SDK is ready.");
     Sdk().Use(std::move(channel));
   }
 
   // These return callbacks that write a line, or the outcome of an advert, to the transcript.
-  std::function<void()> Telling(const std::string& line) const {
+  std::function<void()> CallbackSaying(const std::string& line) const {
     return [say = _say, line] { say(line); };
   }
   AdCallbacks Told(const std::string& advert) const {
-    const auto tell = [&](const char* outcome) { return Telling("The " + advert + outcome); };
+    const auto tell = [&](const char* outcome) { return CallbackSaying("The " + advert + outcome); };
     return {tell(" is shown."), tell(" can't be shown."), tell(" was clicked."), tell(" is closed.")};
   }
 

@@ -63,7 +63,8 @@ static const IPrefabKey& UnitKeyOf(const std::string& name) {
 void ScriptedBattle::OnStart() {
   BattleRules rules;
   rules.isRich = isRich;
-  rules.Of(Faction::Blues).buildSpeedMultiplier = rules.Of(Faction::Reds).buildSpeedMultiplier = buildSpeed;
+  rules.Of(Faction::Blues).buildSpeedMultiplier = buildSpeed;
+  rules.Of(Faction::Reds).buildSpeedMultiplier = buildSpeed;
   rules.Of(Faction::Blues).hull = data::HullKey(playerHull);
   rules.Of(Faction::Reds).hull = data::HullKey(opponentHull);
 

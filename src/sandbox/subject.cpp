@@ -83,7 +83,7 @@ void Subject::ShowFrame(float deltaTime) {
     _count = std::max(_count, Measure(intervalInS));
     CheckCount();
   }
-  if (IsOverdue()) log::Error("The scene shows less than it should. " + State());
+  if (IsOverdue()) log::Error("The scene shows less than it should. " + State());  // just now, so it is logged once
 }
 
 std::string Subject::State() const {
@@ -105,7 +105,7 @@ void Subject::CheckCount() {
 // Measures the values that aren't counted by events.
 double Subject::Measure(float sinceLastS) {
   switch (sight) {
-    case Sight::Halts: return CountHaltedShips(sinceLastS);
+    case Sight::Halts: return UpdateAndCountHaltedShips(sinceLastS);
     case Sight::Waits: return CountWaitingFactories();
     case Sight::Metres: return MeasureDistance();
     case Sight::Objects: {
@@ -119,7 +119,7 @@ double Subject::Measure(float sinceLastS) {
   }
 }
 
-int Subject::CountHaltedShips(float sinceLastS) {
+int Subject::UpdateAndCountHaltedShips(float sinceLastS) {
   constexpr float minSpeed = 0.05f, minHaltInS = 1;
   int count = 0;
   for (Ship& ship : _ships) {

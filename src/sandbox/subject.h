@@ -49,7 +49,7 @@ class Subject final : public Component {
   void Watch(battle::ITarget& target);
   void WatchUnit(battle::IUnit& unit);
   double Measure(float sinceLastS);
-  int CountHaltedShips(float sinceLastS);
+  int UpdateAndCountHaltedShips(float sinceLastS);
   int CountWaitingFactories() const;
   float MeasureDistance();
   int CountObjects(const SceneObject& object) const;  // includes the objects below it

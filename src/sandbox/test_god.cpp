@@ -89,8 +89,8 @@ void TestGodBase::SetActiveness(const std::vector<SceneObject*>& objects, bool i
 void TestGodBase::StartAll(Helper& helper) const {
   for (Buildable* buildable : All<Buildable>()) {
     const Faction side = Helper::SideOf(*buildable);
-    Apart* const apart = buildable->GameObject().FindAbove<Apart>();  // gives everything below it its own sides
-    const BuildableInitialisationArgs& args = apart ? apart->SidesIn(helper).Of(side) : helper.ArgsOf(side);
+    Apart* const ownSides = buildable->GameObject().FindAbove<Apart>();  // for everything below it
+    const BuildableInitialisationArgs& args = ownSides ? ownSides->SidesIn(helper).Of(side) : helper.ArgsOf(side);
 
     if (Fate* const fate = buildable->GameObject().Parent()->Find<Fate>()) {
       fate->Begin(helper, *buildable, args);  // decides when construction starts
