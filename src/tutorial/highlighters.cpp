@@ -87,12 +87,9 @@ void RectangleImage::UpdatePosition(const HighlightArgs& args) {
   const ui::Rect& parent = ui::Rect::Of(*GameObject().Parent());
   const float pixelsPerUnit = parent.PixelsPerUnit();
   const float thickness = _thickness * pixelsPerUnit;
-  Vector2 sizeInPixels = args.Size() + Vector2{thickness, thickness};  // covers the corner with the next side, too
-  if (_isUpright) {
-    sizeInPixels.x = thickness;
-  } else {
-    sizeInPixels.y = thickness;
-  }
+  // Each side is longer by its thickness, so that it covers the corner with the next side, too.
+  Vector2 sizeInPixels{args.Size().x + thickness, thickness};
+  if (_isUpright) sizeInPixels = {thickness, args.Size().y + thickness};
   const Vector2 positionInPixels = FindPosition(args, sizeInPixels);
   _rect->SetSize(sizeInPixels / pixelsPerUnit);
   _rect->SetOffset(parent.FromScreen(positionInPixels) - parent.Box().min);  // from the parent's lower left corner
@@ -197,7 +194,8 @@ void ArrowHighlighter::Highlight(const HighlightArgs& args) {
 ArrowHighlighter::Pose ArrowHighlighter::FindPose(const HighlightArgs& args) const {
   const auto poseFor = [&](ArrowDirection direction) {
     const Vector2 head = _calculator->FindArrowHeadPosition(args, direction);
-    return Pose{head, AngleOf(_calculator->FindArrowDirectionVector(head, args.CenterPosition()))};
+    const Vector2 towardsCentre = _calculator->FindArrowDirectionVector(head, args.CenterPosition());
+    return Pose{head, AngleOf(towardsCentre)};
   };
   const Pose usual = poseFor(_calculator->FindArrowDirection(args.CenterPosition()));
   if (HasRoom(usual)) return usual;

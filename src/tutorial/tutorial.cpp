@@ -332,7 +332,7 @@ std::string Tutorial::WordsOf(const std::string& key) {
 
 Task<> Tutorial::Explain(std::string key, Place what, Dismiss dismiss, std::vector<std::string> names) {
   Say(key, names);
-  if (!_hasEnded) _highlighted = std::move(what);  // after the end, it would cover the sinking cruiser
+  if (!_hasEnded) _highlighted = std::move(what);  // not after the end, when it would cover the sinking cruiser
   ui::ClickableTogglable& button = dismiss == Dismiss::Ok ? _panel->OkButton() : _panel->DoneButton();
   button.SetEnabled(true);
   co_await Next(button.Clicked());
