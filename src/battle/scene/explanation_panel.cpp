@@ -72,7 +72,7 @@ void ExplanationPanel::ShowFrame(float) {
 
   const bool isPressed = input.WasReleased(keys::Space) || (takesReturn && input.WasReleased(keys::Return));
   if (!isPressed) return;
-  input.Consume(keys::Return);  // which, unlike Space, would also act on the battlefield
+  input.Consume(keys::Return);  // it must not also act on the battlefield
   shown->TriggerClick();
 }
 
