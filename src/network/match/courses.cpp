@@ -20,9 +20,9 @@ void NetCourse::Sample(float value, float tolerance, double now) {
   _lastTime = now;
   if (change == 0) return SetExactly(value);
 
-  const float guestValue = _course.value + _course.perSecond * static_cast<float>(now - _since);
+  const float shownOnGuest = _course.value + _course.perSecond * static_cast<float>(now - _since);
   const bool mustRepeat = _course.perSecond != 0 && now - _since >= ResendAfterInS;
-  if (!mustRepeat && std::abs(value - guestValue) <= tolerance) return;
+  if (!mustRepeat && std::abs(value - shownOnGuest) <= tolerance) return;
   _course = {value, perSecond};
   _since = now;
   QueueForSending();
@@ -117,7 +117,8 @@ void NetPlace::Sample(Vector2 velocity) {
   if (wasNew && IsDueToStart(error, velocity)) return SetKnown(present);  // needs no correction
 
   const bool mustRepeat = velocity != Vector2{} && time >= ResendAfterInS;
-  if (_isKnown && !mustRepeat && IsWithin(ToleranceInM, error) && IsFacingKnown(present)) return;
+  const bool isGuestRight = _isKnown && IsWithin(ToleranceInM, error) && IsFacingKnown(present);
+  if (isGuestRight && !mustRepeat) return;
   SetKnown(present);
   QueueForSending();
 }
@@ -147,14 +148,14 @@ void NetPlace::Receive(Reader& reader) {
   _body->velocity = _known.velocity;
   if (!_turnsItself) ReceiveFacing(reader);
 
-  _toCatchUp = _known.at - _object->WorldPosition();
-  const bool isErrorSmall = _toCatchUp.SquaredLength() < furthestInM * furthestInM;
-  if (_isKnown && isErrorSmall) return;
+  const Vector2 error = _known.at - _object->WorldPosition();
+  const bool canCatchUp = _isKnown && error.SquaredLength() < furthestInM * furthestInM;
+  _toCatchUp = canCatchUp ? error : Vector2{};
+  if (canCatchUp) return;
 
   _isKnown = true;
   _object->SetWorldPosition(_known.at);
   if (!_turnsItself) _object->turn = _known.turn;
-  _toCatchUp = {};
 }
 
 void NetPlace::ReceiveFacing(Reader& reader) {
@@ -174,11 +175,12 @@ void NetPlace::Advance(float deltaTime) {
     constexpr float negligible = 1e-6f;  // squared, so 1 mm
     if (_toCatchUp.SquaredLength() < negligible) _toCatchUp = {};
   }
+
   if (!_turnsItself && _object->turn != _known.turn) {
     constexpr float negligibleInDegrees = 0.1f;
-    const float rest = std::remainder(_known.turn - _object->turn, 360.0f);
-    const bool hasArrived = std::abs(rest) < negligibleInDegrees;
-    _object->turn = hasArrived ? _known.turn : WrapAngle(_object->turn + rest * share);
+    const float degreesLeft = std::remainder(_known.turn - _object->turn, 360.0f);
+    const bool hasArrived = std::abs(degreesLeft) < negligibleInDegrees;
+    _object->turn = hasArrived ? _known.turn : WrapAngle(_object->turn + degreesLeft * share);
   }
 }
 

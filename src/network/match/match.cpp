@@ -117,7 +117,7 @@ void Match::ShowFrame(float) {
   if (HasBegun() && WasAsleep(secondsPassed)) return End(MatchEnd::Cause::Slept, "a device was asleep");
 
   for (size_t i = 0; i < _otherDevices.size(); ++i) ReceiveFrom(i);
-  if (_hasEnded) return;
+  if (_hasEnded) return;  // because of what was received
 
   const bool isReadyToBegin = HasBegun() && _begunAt < 0;
   if (isReadyToBegin) BeginBattle();
@@ -171,8 +171,8 @@ float Match::SecondsPlayed() const {
   return _begunAt < 0 ? 0 : static_cast<float>(GetScene().GetClock().UnscaledTime() - _begunAt);
 }
 
-// Adds a frame to the current pause, or ends the pause if the battle runs again. That depends on the average pace since
-// the pause began, so a short run doesn't split a pause in two.
+// Adds a frame to the current pause. The pause only ends when the average pace since its beginning is high enough, so a
+// short run doesn't split it in two. While the battle runs, each frame starts the count anew.
 void Match::Pauses::Add(double secondsPassed, double secondsPlayed) {
   constexpr double slowestPace = 0.25;  // even slow devices run the battle faster
   passedInS += secondsPassed;
@@ -191,7 +191,6 @@ double Match::Pauses::CurrentInS() const {
   return lostInS > shortestPauseInS ? lostInS : 0;
 }
 
-// Adds up the time since the battle began. Of every 100 s, a bad connection may cost 5 without counting as a pause.
 void Match::CountTime(double secondsPassed) {
   if (!HasBegun() || IsDecided()) return;
   if (IsReconnecting()) {
@@ -200,6 +199,7 @@ void Match::CountTime(double secondsPassed) {
     _connectedInS += secondsPassed;
     _pauses.Add(secondsPassed, GetScene().GetClock().DeltaTime());
   }
+  // Of every 100 s, a bad connection may cost 5 without counting as a pause.
   const double forgivenInS = (1 - MinPace) * secondsPassed;
   _reconnectingInS = std::max(0.0, _reconnectingInS - forgivenInS);
 }
@@ -241,7 +241,7 @@ void Match::ReceiveFrom(size_t device) {
   const Link::State state = other.link->GetState();  // read first, so that nothing sent before the end is lost
   const bool hasReceived = ApplyMessagesFrom(device);
   if (hasReceived && !_stream->IsHost()) CheckPaceOfHost();
-  if (other.hasGone) return;
+  if (other.hasGone) return;  // dropped because of what it has sent
 
   const double now = GetScene().GetClock().UnscaledTime();
   const bool isReconnecting = other.link->Attempt() > 0;
@@ -278,7 +278,7 @@ void Match::OnLinkEnded(size_t device, Link::State state, double silenceInS) {
   if (state == Link::State::Lost) return LoseDevice(device, Cause::ConnectionLost, reason);
   if (state == Link::State::Closed) return LoseDevice(device, Cause::Left, reason);
 
-  // The other device has closed the link or disappeared.
+  // The other device has disappeared or closed the link. Guests do that if the host's battle stands still too long.
   if (reason == StoodStill && HasPausedTooLong()) return End(Cause::Slept, StoodStill);
   const bool wasSilent = HasBegun() && silenceInS > SuspiciousSilenceInS;
   LoseDevice(device, wasSilent ? Cause::OpponentSilent : Cause::OpponentLeft, reason);
@@ -291,13 +291,11 @@ bool Match::HasPausedTooLong() const {
   return _pauses.TotalInS() + _reconnectingInS > leastCredibleInS;
 }
 
-// As the reason for the end, this makes the other guest's game blame the opponent and not the server.
-static std::string OpponentHasLeft() { return NameOf(ConnectStatus::UserRequestedDisconnect); }
-
 // Ends the match, unless this is a server and the other guest can go on.
 void Match::LoseDevice(size_t device, MatchEnd::Cause cause, const std::string& reason) {
   _otherDevices[device].hasGone = true;
-  if (!HasBegun()) return End(cause, IsServer() ? OpponentHasLeft() : reason);
+  // The reason that a server gives must make the other guest's game blame the opponent, not the server.
+  if (!HasBegun()) return End(cause, IsServer() ? NameOf(ConnectStatus::UserRequestedDisconnect) : reason);
 
   const bool isAnybodyThere = std::ranges::any_of(_otherDevices, [](const auto& other) { return !other.hasGone; });
   if (!isAnybodyThere) return End(cause, reason);

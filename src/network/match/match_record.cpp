@@ -143,7 +143,7 @@ static bool HaveSameFleet(const ConnectionPayload& one, const ConnectionPayload&
 bool MatchRecord::Restore(ConnectionPayload own) {
   ConnectionPayload& stored = mine == battle::Faction::Blues ? host : guest;
   const bool isValid = Accept(own);
-  if (!isValid) return false;  // no host accepts such a fleet, so this one must have replaced it
+  if (!isValid) return false;  // no host accepts such a fleet, so it must have altered this one
 
   const bool hasHostKeptFleet = HaveSameFleet(own, stored);
   own.playerNetworkId = stored.playerNetworkId;
@@ -177,7 +177,8 @@ bool Accept(ConnectionPayload& player) {
   if (player.gameVersion != MatchVersion() || !FindHull(player.playerHullPrefabName)) return false;
 
   player.playerName = TruncateName(texts::Sanitised(player.playerName));
-  const bool isCaptainKnown = !KeysOf({player.playerCaptainPrefabName}, CaptainExos::AllKeys()).empty();
+  const bool isCaptainKnown =
+      std::ranges::count(CaptainExos::AllKeys(), player.playerCaptainPrefabName, &data::CaptainExoKey::PrefabName) > 0;
   if (!isCaptainKnown) player.playerCaptainPrefabName = CaptainExo::CaptainExo000.PrefabName();
   const battle::Bodykit* const bodykit = battle::FindBodykit(player.playerBodykit);
   if (!bodykit || bodykit->cruiserType != player.playerHullPrefabName) player.playerBodykit = -1;  // none

@@ -116,8 +116,9 @@ void MatchScore::Watch(battle::Battle& battle) {
   for (const Faction side : {Faction::Blues, Faction::Reds}) {
     battle::Cruiser& cruiser = battle.Of(side);
     Fleet& fleet = _fleets[static_cast<int>(side)];
-    const auto maxHealth = static_cast<int64_t>(std::ceil(cruiser.MaxHealth()));
-    fleet.maxWorth = MaxMultiplier * std::max(maxHealth, int64_t{WorthOfAbandoned(cruiser)});  // sunk or abandoned
+    const auto worthIfSunk = static_cast<int64_t>(std::ceil(cruiser.MaxHealth()));
+    const int64_t worthIfAbandoned = WorthOfAbandoned(cruiser);
+    fleet.maxWorth = MaxMultiplier * std::max(worthIfSunk, worthIfAbandoned);
 
     const battle::ICruiserBuildingMonitor& buildings = cruiser.BuildingMonitor();
     Listen(buildings.BuildingStarted(), [&fleet](const auto& args) { fleet.Start(args.StartedBuilding); });
@@ -156,7 +157,7 @@ void MatchScore::CreditAbandoned(const battle::Cruiser& cruiser) {
   const Faction loser = cruiser.GetFaction();
   const std::vector<battle::DestructionStatistics*> ledgers = LedgersOfLosses(loser);
 
-  // Counted anew, because what was destroyed earlier is among everything that was completed.
+  // All that the side has completed counts as lost. That includes earlier losses, so the count begins anew.
   for (battle::DestructionStatistics* const ledger : ledgers) {
     for (const TargetType type : {TargetType::Aircraft, TargetType::Ships, TargetType::Buildings})
       ledger->Set(type, 0, 0);
@@ -380,7 +381,7 @@ Task<> PvPBattleSceneGod::SetUp() {
   _completion->Begin();
   ApplyEconomy();
   input.SetEnabled(true);
-  ISceneNavigator::Current().SceneLoaded("PvPBootScene");  // the scene that the menus asked for
+  ISceneNavigator::Current().SceneLoaded("PvPBootScene");  // the name by which the menus requested it
 }
 
 // Sets up what outlives this scene, and the score that writes to it.

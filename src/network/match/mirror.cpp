@@ -117,9 +117,10 @@ uint32_t Mirror::Fingerprint() const {
 // Adds the replicators that an object needs. Their order must be the same on both devices.
 void Mirror::Join(SceneObject& sceneObject) {
   NetworkObject& object = Object().GetStream().Register(sceneObject);
+  // Some bosses have a unit in their hull, which needs no replicator.
   if (auto* const cruiser = sceneObject.Find<Cruiser>()) {
     object.Make<CruiserReplicator>(*cruiser);
-  } else if (auto* const unit = sceneObject.FindBelow<Unit>()) {  // not for the unit in the hull of some bosses
+  } else if (auto* const unit = sceneObject.FindBelow<Unit>()) {
     object.Make<UnitReplicator>(*unit, *this);
   }
   if (auto* const building = sceneObject.FindBelow<Building>()) {

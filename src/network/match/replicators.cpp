@@ -51,8 +51,8 @@ void TargetReplicator::Tell(Fact fact) {
 }
 
 void TargetReplicator::Sample() {
-  // The exact health is sent with the first damage, which makes the health bar and smoke appear, and when a shield
-  // breaks or comes back.
+  // The first damage makes the health bar and smoke appear, so the exact health is sent with it. It is also sent when a
+  // shield breaks or comes back.
   const bool isFull = _target.IsFullHealth();
   const bool isGone = _target.IsDestroyed();
   if (isFull != _isFull || isGone != _isGone) SendHealth();
@@ -109,14 +109,14 @@ void Take(Reader& reader, Work& work) {
   CheckNumOfDrones(work.numOfDrones);
 }
 
-// Only a living object can change. Its start and completion check the stage themselves.
+// Only a living object can change.
 BuildableReplicator::BuildableReplicator(NetworkObject& object, Buildable& buildable)
     : TargetReplicator(object, buildable),
       _buildable(buildable),
       _state(*this, IfAlive([this](BuildableState state) { _buildable.ApplyBuildableState(state); })),
       _progress(*this, IfAlive([this](float progress) { _buildable.ApplyProgress(progress); }), 0),
       _work(*this, IfAlive([this](const Work& work) { ApplyWork(work); })),
-      _started(*this, [this] { ApplyStarted(); }),
+      _started(*this, [this] { ApplyStarted(); }),  // this and the next one check the stage themselves
       _completed(*this, [this] { ApplyCompleted(); }) {
   if (!IsHost()) return;
   Listen(buildable.DroneNumChanged(), [this] { SendWork(); });
@@ -414,7 +414,7 @@ void WeaponsReplicator::Sample() {
   for (size_t i = 0; i < _barrels.size(); ++i) {
     Barrel& barrel = _barrels[i];
     const uint8_t turn = TurnStepOf(barrel.controller->GameObject().turn);
-    const auto difference = static_cast<int8_t>(turn - barrel.turnInSteps);  // 255 and 0 are neighbours
+    const auto difference = static_cast<int8_t>(turn - barrel.turnInSteps);  // wraps: 255 and 0 are neighbours
     if (std::abs(difference) < toleranceInSteps) continue;
     barrel.turnInSteps = turn;
     _turned.Send(static_cast<uint8_t>(i), turn);
@@ -433,9 +433,10 @@ void WeaponsReplicator::SampleLaser(size_t number) {
   }
   const Vector2 end = laser.emitter->End();
   const bool hasMoved = Distance(laser.end, end) > toleranceInM;
-  if (wasFiring && !hasMoved) return;
-  laser.end = end;
-  _laserMoved.Send(static_cast<uint8_t>(number), end);
+  if (!wasFiring || hasMoved) {
+    laser.end = end;
+    _laserMoved.Send(static_cast<uint8_t>(number), end);
+  }
 }
 
 void WeaponsReplicator::Advance(float deltaTime) {
@@ -445,9 +446,9 @@ void WeaponsReplicator::Advance(float deltaTime) {
   for (const Barrel& barrel : _barrels) {
     SceneObject& object = barrel.controller->GameObject();
     const float hostsTurnInDegrees = barrel.turnInSteps / TurnStepsPerDegree;
-    const float rest = std::remainder(hostsTurnInDegrees - object.turn, 360.0f);
-    if (std::abs(rest) > oneStepInDegrees)
-      object.turn = WrapAngle(object.turn + rest * std::min(1.0f, deltaTime / timeConstantInS));
+    const float degreesLeft = std::remainder(hostsTurnInDegrees - object.turn, 360.0f);
+    if (std::abs(degreesLeft) > oneStepInDegrees)
+      object.turn = WrapAngle(object.turn + degreesLeft * std::min(1.0f, deltaTime / timeConstantInS));
   }
   for (const Laser& laser : _lasers) {
     if (!laser.isFiring) continue;
@@ -461,8 +462,8 @@ void WeaponsReplicator::Laser::Aim() const {
   if (!barrel) return;
   SceneObject& object = barrel->GameObject();
   const float wantedAngle = AngleOf(end - emitter->GameObject().WorldPosition());
-  const float rest = std::remainder(wantedAngle - AngleOf(emitter->GameObject().Right()), 360.0f);
-  object.turn = WrapAngle(object.turn + (object.IsMirrored() ? -rest : rest));
+  const float degreesLeft = std::remainder(wantedAngle - AngleOf(emitter->GameObject().Right()), 360.0f);
+  object.turn = WrapAngle(object.turn + (object.IsMirrored() ? -degreesLeft : degreesLeft));
 }
 
 constexpr uint8_t NoSpawner = 255;  // for nukes, which start from a silo
@@ -516,7 +517,7 @@ void ProjectileReplicator::ApplyLaunchFromSilo(const NetworkObject& silo) {
 void ProjectileReplicator::ApplyLaunch(uint32_t parentNumber, uint8_t spawnerNumber, Vector2 at, Vector2 velocity) {
   const NetworkObject* const parent = Object().GetStream().Find(parentNumber);
   if (!parent) throw Malformed("a shot from an object that does not exist");
-  _projectile.EndLife();  // removes the trail of its last flight
+  _projectile.EndLife();  // its previous one, whose trail may still be there
   if (spawnerNumber == NoSpawner) {
     ApplyLaunchFromSilo(*parent);
   } else {
