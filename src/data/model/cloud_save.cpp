@@ -164,7 +164,7 @@ void SaveGameModel::AssignSaveToGameModel(GameModel& game) const {
   SetAllPurchases(game, *this);
   AddProgress(game, *this);
   const std::shared_ptr<Loadout> loadout = CreateLoadout(game, *this);
-  // If the save has no selected heckles, the loadout has drawn some that aren't on the list of purchases.
+  // If the save has no selected heckles, the loadout has drawn some at random, which the player may not own yet.
   for (const int heckle : *loadout->CurrentHeckles) game.Heckles.at(heckle)->isOwned = true;
   game.PlayerLoadout = loadout;
   const bool hasWonFirstLevel = _levelsCompleted.contains(1);

@@ -47,10 +47,10 @@ void DataProvider::SetDamagedFileAside() {
   const std::string kept = files::SetAside(_serializer.Path());
   log::Error("A new game begins. The old one is kept as " + kept);
   const std::string fileName = std::filesystem::path(kept).filename();
-  const bool isRenamed = kept != _serializer.Path();
+  const bool isRenamed = kept != _serializer.Path();  // impossible on a read-only disk, for example
   if (isRenamed) {
     _fileSetAside = fileName;
-  } else {  // as on a read-only disk
+  } else {
     _mayReplaceFile = false;
     _fileInTheWay = fileName;
   }
@@ -107,9 +107,6 @@ void DataProvider::SaveAndReport() {
   CloudSave();
 }
 
-// Throws if a cloud service couldn't store the game, which the constructor finds out.
-static void CheckForCloud(const GameModel& game) { SaveGameModel{game}; }
-
 // There is no cloud service for saved games yet, so callers must save the game on this device themselves. This only
 // does so if the player has switched cloud saves off.
 Task<> DataProvider::CloudSave() {
@@ -119,7 +116,7 @@ Task<> DataProvider::CloudSave() {
     co_return;
   }
   try {
-    CheckForCloud(*_gameModel);
+    SaveGameModel{*_gameModel};  // throws if a cloud service couldn't store the game
     log::Message("There is no cloud service for saved games yet, so this one is only saved on this device.");
   } catch (const std::exception& exception) {
     log::Error(std::string("CloudSave Error: ") + exception.what());

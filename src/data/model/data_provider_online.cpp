@@ -17,10 +17,11 @@ Task<> DataProvider::ApplyRemoteConfig() {
 
 Task<> DataProvider::Apply(ConfigOrigin origin) {
   switch (origin) {
-    case ConfigOrigin::Default: log::Message("===> config.Default"); co_return;
-    case ConfigOrigin::Cached: log::Message("===> config.Cached"); co_return;
+    case ConfigOrigin::Default: log::Message("===> config.Default"); break;
+    case ConfigOrigin::Cached: log::Message("===> config.Cached"); break;
     case ConfigOrigin::Remote: log::Message("===> config.Remote"); break;
   }
+  if (origin != ConfigOrigin::Remote) co_return;
 
   GetConfigValues();  // copies them to the game
   co_await SyncItemsCostV2();
@@ -111,11 +112,6 @@ void DataProvider::MigrateInventory() {
   });
 }
 
-// The message names the index of the unknown bodykit, not how many could be loaded.
-static void LogUnknownBodykit(int index) {
-  log::Error("Not all bodykits could be loaded. " + std::to_string(index) + " Bodykits were loaded successfully.");
-}
-
 // Marks all purchased items as owned.
 void DataProvider::SyncInventroyV2() {
   for (const int index : _gameModel->GetExos()) _gameModel->Captains.at(index)->isOwned = true;
@@ -124,7 +120,8 @@ void DataProvider::SyncInventroyV2() {
   for (const int index : _gameModel->GetBodykits()) {
     const bool isKnown = Shop::Bodykits().Exists(*_gameModel, index);
     if (!isKnown) {
-      LogUnknownBodykit(index);
+      // The message names the index of the unknown bodykit, not how many could be loaded.
+      log::Error("Not all bodykits could be loaded. " + std::to_string(index) + " Bodykits were loaded successfully.");
       break;
     }
     _gameModel->Bodykits[index]->isOwned = true;

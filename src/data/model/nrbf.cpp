@@ -687,24 +687,24 @@ class Reader {
     kind.addFields(place.value, fields);
     for (size_t i = 0; i < saved.members.size(); ++i) {
       const Member& member = saved.members[i];
-      const Place field = TakeField(fields, member.name, i);  // usually the one at the same index
+      const Place field = TakeField(fields, member.name, /*likelyIndex=*/i);
       ReadMember(member, field, depth + 1);
     }
     if (kind.afterLoad) _loaded.push_back(place);
   }
 
-  // Returns where to store a member, or nowhere if the record has no such field. Tries the field at `index` first,
+  // Returns where to store a member, or nowhere if the record has no such field. Tries the one at `likelyIndex` first,
   // because the members in the stream are almost always in the same order as the record's fields.
-  Place TakeField(Fields& fields, std::string_view name, size_t index) const {
+  Place TakeField(Fields& fields, std::string_view name, size_t likelyIndex) const {
     std::vector<Field>& all = fields.All();
-    const bool isAtIndex = index < all.size() && all[index].name == name;
-    Field* const field = isAtIndex ? &all[index] : fields.Find(name);
+    const bool isAtIndex = likelyIndex < all.size() && all[likelyIndex].name == name;
+    Field* const field = isAtIndex ? &all[likelyIndex] : fields.Find(name);
     if (!field) return nowhere;
-    const bool isTaken = !field->value;
+    const bool isTaken = !field->value;  // cleared below when a member takes the field
     if (isTaken) Fail("member \"" + std::string(name) + "\" appears twice");
 
     const Place place{field->value, field->kind};
-    field->value = nullptr;  // from now on, the field is taken
+    field->value = nullptr;
     return place;
   }
 
@@ -825,8 +825,9 @@ class Describer {
   void DescribeList(const void* value, const Kind& kind, int indent) {
     const size_t size = kind.size(value);
     if (size == 0) text += "empty";
+    const bool isOnOneLine = IsPlain(*kind.element);
     for (size_t i = 0; i < size; ++i) {
-      if (!IsPlain(*kind.element)) {
+      if (!isOnOneLine) {
         NewLine(indent);
         text += "- ";
       } else if (i > 0) {

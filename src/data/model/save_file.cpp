@@ -39,20 +39,20 @@ void Serializer::SaveGame(const GameModel& game) const {
 
 void Serializer::DeleteSavedGame() const { std::filesystem::remove(_path); }
 
-// Matches saved records to this version's catalogue: drops items that only a newer version knows, and adds items that
-// an older game lacks. Records are stored at their own index, so a valid list has no gaps.
+// Matches saved records to those that this version knows: drops items that only a newer version has, and adds items
+// that an older game lacks. Records are stored at their own index, so a valid list has no gaps.
 template <class TRecord>
 static void FitToCatalogue(GameModel& game, const Goods<TRecord>& goods,
-                           const std::vector<std::shared_ptr<TRecord>>& catalogue) {
+                           const std::vector<std::shared_ptr<TRecord>>& known) {
   std::vector<std::shared_ptr<TRecord>>& saved = game.*goods.catalogue;
   std::vector<std::shared_ptr<TRecord>>& outstanding = game.*goods.outstanding;
   const std::shared_ptr<TRecord> gap = nullptr;
   if (Contains(saved, gap) || Contains(outstanding, gap))
     throw std::runtime_error("a list in the saved game has a gap");
 
-  if (saved.size() > catalogue.size()) saved.resize(catalogue.size());
+  if (saved.size() > known.size()) saved.resize(known.size());
   for (size_t i = 0; i < saved.size(); ++i) saved[i]->index = static_cast<int>(i);
-  for (size_t i = saved.size(); i < catalogue.size(); ++i) saved.push_back(catalogue[i]);
+  for (size_t i = saved.size(); i < known.size(); ++i) saved.push_back(known[i]);
   std::erase_if(outstanding, [&](const auto& record) { return !goods.Exists(game, record->index); });
 }
 

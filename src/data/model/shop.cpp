@@ -62,18 +62,18 @@ Shop::Shop(DataProvider& data, Wallet& wallet) : _data(data), _wallet(wallet) { 
 // version of the game has.
 void Shop::DeliverPaidItems() {
   GameModel& game = _data.GetGameModel();
-  std::istringstream items(Preferences::Current().Text(undelivered));
-  std::string noun;
-  int index = 0;
-  const auto deliver = [&](const auto& goods) {
+  const auto deliver = [&game](const auto& goods, const std::string& noun, int index) {
     if (goods.noun == noun && goods.Exists(game, index)) goods.GiveToPlayer(game, index);
   };
 
+  std::istringstream items(Preferences::Current().Text(undelivered));
+  std::string noun;
+  int index = 0;
   bool wereAny = false;
   while (items >> noun >> index) {
     wereAny = true;
-    deliver(Bodykits());
-    deliver(Variants());  // nothing else costs coupons
+    deliver(Bodykits(), noun, index);
+    deliver(Variants(), noun, index);  // nothing else costs coupons
   }
   if (wereAny) SaveAndClearUndelivered();
 }
@@ -141,8 +141,8 @@ void Shop::ClearOutstanding(Currency currency) {
   });
 }
 
-// Pays for the outstanding purchases again, in the order in which they were made, and revokes those that the money
-// doesn't cover. Returns how much money that gives back.
+// Settles a negative balance: pays for the outstanding purchases again, in the order in which they were made, and
+// revokes those that the money doesn't cover. Returns how much money that gives back.
 template <class TRecord>
 int64_t Shop::RevokeUnpaid(const Goods<TRecord>& goods, int64_t balance) {
   GameModel& game = _data.GetGameModel();
@@ -203,9 +203,9 @@ static std::vector<int> PricesIn(const EcoConfig& config, size_t category, std::
 // Items that aren't in the lists keep their current price.
 void Shop::SetPrices(const EcoConfig& config) {
   GameModel& game = _data.GetGameModel();
-  const auto set = [](const auto& records, auto price, const std::vector<int>& newPrices) {
+  const auto set = [](const auto& records, auto priceField, const std::vector<int>& newPrices) {
     const size_t size = std::min(records.size(), newPrices.size());
-    for (size_t i = 0; i < size; ++i) (*records[i]).*price = newPrices[i];
+    for (size_t i = 0; i < size; ++i) (*records[i]).*priceField = newPrices[i];
   };
   // Captains cost credits, although the configuration lists their prices under "coins".
   set(game.Captains, &CaptainData::captainCost, PricesIn(config, EcoConfig::Captains, &PriceConfig::coins));

@@ -61,7 +61,8 @@ Task<bool> Wallet::SyncFromCloud(Currency currency) {
   const std::optional<int64_t> balance = co_await FetchBalance(currency);
   if (!balance) co_return false;
 
-  // With the same balance on both sides, the changes were sent, but the game was closed before it could save that.
+  // The stored balance includes the unsent changes. If the service has the same balance, they were sent after all, but
+  // the game was closed before it could save that.
   const bool wereChangesSent = *balance == Stored(currency);
   if (wereChangesSent) UnsentChange(currency) = 0;
   Stored(currency) = *balance + UnsentChange(currency);
