@@ -24,7 +24,7 @@ class FirstIn final : public Component {
       manager.Login();
     } catch (const std::exception& exception) {
       log::Exception(exception, "Cannot log in with the publisher");
-      manager.Interface().OnLoginFail();
+      manager.Interface().OnLoginFail();  // set by FollowLogins()
     }
   }
 

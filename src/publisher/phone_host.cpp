@@ -108,7 +108,7 @@ class Host final : public IHost, public TaskOwner {
   void Show(AdParams::AdType adType, const std::string& message = {}) {
     constexpr Vector2 defaultPlace{1, 1};
     constexpr bool throwsErrors = false;
-    const Json json = Json::parse(message, nullptr, throwsErrors);
+    const Json json = Json::parse(message, nullptr, throwsErrors);  // not an object if the message is empty
     Vector2 place = defaultPlace;
     if (json.is_object()) place = {json.value("PosX", defaultPlace.x), json.value("PosY", defaultPlace.y)};
 

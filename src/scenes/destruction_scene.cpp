@@ -119,7 +119,7 @@ static float PlayedTimeInS() {
 void DestructionSceneGod::OnStart() {
   data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
   const std::optional match = std::exchange(application.LastMatchReward, std::nullopt);
-  const bool isLost = match && !match->wasVictory;  // only matches lead here after a defeat
+  const bool isLost = match && !match->wasVictory;  // other battles only lead here after a victory
   if (isLost) {
     battle::MusicPlayer::Current().PlayDefeatMusic();
   } else {
@@ -174,8 +174,8 @@ void DestructionSceneGod::PopulateScreen(const std::optional<data::ApplicationMo
   battleTime->SetText("00:00");
   score->SetText("");
 
-  const bool counts = !match || match->counts;
-  _lifetimeGain = counts ? _report.total : 0;
+  const bool countsForLifetimeScore = !match || match->counts;
+  _lifetimeGain = countsForLifetimeScore ? _report.total : 0;
   const int64_t scoreBeforeBattle = std::max<int64_t>(0, _report.lifetimeScore - _lifetimeGain);
   ShowLifetimeScore(scoreBeforeBattle);
 

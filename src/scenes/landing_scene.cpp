@@ -136,7 +136,7 @@ Task<> LandingSceneGod::ChangeScene(std::string sceneName) {
   _target = sceneName;
   co_await ReplaceScene(sceneName);
 
-  // The loading screen stays until the new scene is ready, or until it is no longer wanted.
+  // The loading screen stays until the new scene is ready, or until a request for another one sets _nextScene.
   while (_lastSceneLoaded != sceneName && _nextScene.empty()) co_await GetScene().NextFrame(*this);
   co_await WaitForPictures();
   if (SceneObject* const curtain = Curtain().Get()) curtain->Remove();
@@ -197,10 +197,10 @@ void LandingSceneGod::SceneFailed(const std::exception& reason) {
   log::Exception(reason, isBeingLoaded ? _target + " cannot be set up" : "Something failed");
   if (_isLeaving) return;  // the failing scene is about to be unloaded
 
-  const bool haveMenusFailedToo = _isRecovering && HaveMenusJustOpened();
+  const bool haveMenusFailedToo = _hasFailedBefore && HaveMenusJustOpened();
   if (haveMenusFailedToo)
     return Application::Fail("The game cannot show its menus. It may be damaged: please install it again.");
-  _isRecovering = true;
+  _hasFailedBefore = true;
   Tell(_commonStrings->GetString("UI/SomethingFailed"));
   ReturnToMenus();
 }

@@ -82,7 +82,7 @@ class LandingSceneGod final : public Component, public ISceneNavigator {
   std::string _nextScene;                     // requested before the target was ready; empty: none
   bool _isLeaving = false;                    // the old scene is still loaded
   double _loadedAt = 0;
-  bool _isRecovering = false;
+  bool _hasFailedBefore = false;
   std::string _message;  // waiting to be shown to the player
 };
 
