@@ -171,7 +171,7 @@ void OrbSDKManager::BeginVideo(Video video, AdCallbacks callbacks) {
 
   _interface->OnVideoResult = [this, callbacks = std::move(callbacks)](const AdParams& params) {
     const bool isBeingWatched = params.adStatus == AdParams::AD_SHOW_SUCCESS || params.adStatus == AdParams::AD_CLICK;
-    // Once nobody is watching any more, the channel only has to say whether the reward was earned.
+    // After the end or a failure, the channel only has to say whether the reward was earned.
     if (_video) _video->timeoutInS = isBeingWatched ? SecondsToWatch : SecondsToReward;
     Tell(callbacks, params.adStatus);
   };

@@ -136,7 +136,7 @@ Task<> LandingSceneGod::ChangeScene(std::string sceneName) {
   _target = sceneName;
   co_await ReplaceScene(sceneName);
 
-  // The loading screen stays until the new scene is ready, or until a request for another one sets _nextScene.
+  // The loading screen stays until the new scene is ready, or until a request or a failure sets _nextScene.
   while (_lastSceneLoaded != sceneName && _nextScene.empty()) co_await GetScene().NextFrame(*this);
   co_await WaitForPictures();
   if (SceneObject* const curtain = Curtain().Get()) curtain->Remove();

@@ -141,8 +141,8 @@ void Shop::ClearOutstanding(Currency currency) {
   });
 }
 
-// Settles a negative balance: pays for the outstanding purchases again, in the order in which they were made, and
-// revokes those that the money doesn't cover. Returns how much money that gives back.
+// For a negative balance: pays for the outstanding purchases again, in the order in which they were made, and revokes
+// those that the money doesn't cover. Returns how much money that gives back.
 template <class TRecord>
 int64_t Shop::RevokeUnpaid(const Goods<TRecord>& goods, int64_t balance) {
   GameModel& game = _data.GetGameModel();

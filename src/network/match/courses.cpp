@@ -117,8 +117,8 @@ void NetPlace::Sample(Vector2 velocity) {
   if (wasNew && IsDueToStart(error, velocity)) return SetKnown(present);  // needs no correction
 
   const bool mustRepeat = velocity != Vector2{} && time >= ResendAfterInS;
-  const bool isGuestRight = _isKnown && IsWithin(ToleranceInM, error) && IsFacingKnown(present);
-  if (isGuestRight && !mustRepeat) return;
+  const bool isGuestCorrect = _isKnown && IsWithin(ToleranceInM, error) && IsFacingKnown(present);
+  if (isGuestCorrect && !mustRepeat) return;
   SetKnown(present);
   QueueForSending();
 }

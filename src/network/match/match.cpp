@@ -117,7 +117,7 @@ void Match::ShowFrame(float) {
   if (HasBegun() && WasAsleep(secondsPassed)) return End(MatchEnd::Cause::Slept, "a device was asleep");
 
   for (size_t i = 0; i < _otherDevices.size(); ++i) ReceiveFrom(i);
-  if (_hasEnded) return;  // because of what was received
+  if (_hasEnded) return;
 
   const bool isReadyToBegin = HasBegun() && _begunAt < 0;
   if (isReadyToBegin) BeginBattle();
