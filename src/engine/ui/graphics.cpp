@@ -256,10 +256,10 @@ TextBlock Text::WithLongerLastLine(TextBlock block, const std::string& text, flo
   const float room = _rect->Size().x;
   for (float fraction = 1 - step; fraction > narrowest; fraction -= step) {
     const bool endsWithShortLine = block.Lines() > 1 && LengthOfLastLine(block) < shortestLastLine * room;
-    if (!endsWithShortLine) break;
+    if (!endsWithShortLine) return block;
     TextBlock narrower = Typeset(text, _fittedSize, fraction * room, pixelsPerUnit);
-    if (narrower.Lines() > block.Lines()) break;
-    block = std::move(narrower);
+    if (narrower.Lines() > block.Lines()) return block;
+    block = std::move(narrower);  // if its last line is still short, the next step narrows it further
   }
   return block;
 }
@@ -273,17 +273,16 @@ const TextBlock& Text::Fitted(float pixelsPerUnit) const {
   constexpr float maxErrorInPixels = 0.6f;
   const float errorInPixels = std::abs(pixelsPerUnit - _block.PixelsPerUnit()) * _fittedSize;
   const bool hasScaleSettled = pixelsPerUnit == _lastPixelsPerUnit;
+  const bool needsNewScale = hasScaleSettled && errorInPixels >= maxErrorInPixels;
   _lastPixelsPerUnit = pixelsPerUnit;
 
-  const bool needsNewScale = hasScaleSettled && errorInPixels >= maxErrorInPixels;
   if (_fittedTo == _rect->Size() && !needsNewScale) return _block;
   _fittedTo = _rect->Size();
   Fit(ShownText(), pixelsPerUnit);
   return _block;
 }
 
-// Typesets the text at its normal size if it fits. Otherwise shrinks it, wraps it into two lines or, as a last resort,
-// truncates it.
+// Typesets the text at its normal size if it fits. Otherwise shrinks it, wraps it or, at worst, truncates it.
 void Text::Fit(const std::string& text, float pixelsPerUnit) const {
   UpdateBlock(text, _size, _wraps, pixelsPerUnit);
   const bool hasRoom = _rect->Size().x > 0;
@@ -292,7 +291,7 @@ void Text::Fit(const std::string& text, float pixelsPerUnit) const {
   constexpr float usualSmallest = 0.6f;  // times the normal size
   const float smallest = _smallest > 0 ? _smallest : usualSmallest * _size;
   if (!_wraps && IsTooWide()) ShrinkOrBreakLine(text, smallest, pixelsPerUnit);
-  if (_isBlockWrapped) return ShrinkParagraph(text, smallest, pixelsPerUnit);
+  if (_isBlockWrapped) return ShrinkParagraph(text, smallest, pixelsPerUnit);  // also a line that was just broken
   TrimLine(text, smallest, pixelsPerUnit);
 }
 
@@ -316,8 +315,7 @@ void Text::ShrinkParagraph(const std::string& text, float smallest, float pixels
   }
 }
 
-// Letters are aligned to whole pixels, so a line may still be slightly too wide. Shrinks it further or, as a last
-// resort, truncates it.
+// Letters are aligned to whole pixels, so a line may still be slightly too wide. Shrinks or, at worst, truncates it.
 void Text::TrimLine(const std::string& text, float smallest, float pixelsPerUnit) const {
   while (_fittedSize > smallest && IsTooWide()) {
     UpdateBlock(text, std::max(smallest, _fittedSize - 1), /*breaks=*/false, pixelsPerUnit);

@@ -1,5 +1,7 @@
 #include "engine/ui/keys.h"
 
+#include <ranges>
+
 #include "engine/drawing/painter.h"
 #include "engine/drawing/screen.h"
 #include "engine/files/picture.h"
@@ -22,13 +24,11 @@ constexpr KeyCode NoKey = warfleet::keys::None;  // plain None would be ui::None
 namespace {
 struct State {
   Ref<SceneObject> focused;
-  // Elements that have been focused or pressed, the latest last. The focus returns to them when a list, dialog or
-  // screen closes.
+  // Elements that were focused or pressed, the latest last. The focus returns to them when a dialog or screen closes.
   std::vector<Ref<SceneObject>> visited;
   bool keysWereUsedLast = false;
   bool cameFromBattle = false;  // keys were used in a battle or another scene: the next menu shows the focus at once
-  // When the focus last followed the player to a new screen. Return or Space just after that was meant for the previous
-  // screen and is ignored.
+  // When the focus last followed the player to a new screen. Just after that, Return and Space are ignored.
   double newScreenAt = -1;
   std::optional<Bounds> pointed;  // what Return would press in the battle, in pixels
   KeyCode held = NoKey;           // if it repeats
@@ -115,7 +115,8 @@ static void Collect(const Rect& rect, const Canvas& canvas, std::vector<SceneObj
   if (rect.group && !rect.group->interactable) return;
   SceneObject& object = rect.GameObject();
   const bool isList = object.Find<ScrollView>();
-  if (!isList && !FocusablesOf(object).empty()) {
+  const bool isControl = !isList && !FocusablesOf(object).empty();
+  if (isControl) {
     if (CanFocus(object, canvas)) found.push_back(&object);
     return;
   }
@@ -125,7 +126,7 @@ static void Collect(const Rect& rect, const Canvas& canvas, std::vector<SceneObj
   if (isList && foundNothing && CanFocus(object, canvas)) found.push_back(&object);
 }
 
-static bool Holds(const std::vector<SceneObject*>& all, const SceneObject* object) {
+static bool Contains(const std::vector<SceneObject*>& all, const SceneObject* object) {
   return std::find(all.begin(), all.end(), object) != all.end();
 }
 
@@ -151,9 +152,8 @@ static SceneObject* FindMarked(const std::vector<SceneObject*>& all) {
 }
 
 static SceneObject* FindVisitedLast(const std::vector<SceneObject*>& all) {
-  const std::vector<Ref<SceneObject>>& visited = GetState().visited;
-  for (auto latest = visited.rbegin(); latest != visited.rend(); ++latest) {
-    if (Holds(all, latest->Get())) return latest->Get();
+  for (const Ref<SceneObject>& latest : std::views::reverse(GetState().visited)) {
+    if (Contains(all, latest.Get())) return latest.Get();
   }
   return nullptr;
 }
@@ -171,8 +171,9 @@ static SceneObject* StartOf(const std::vector<SceneObject*>& all, const Canvas& 
 // ---------------------------------------------------------------- the focus
 
 static void Focus(SceneObject* object) {
-  if (SceneObject* const before = GetState().focused.Get()) {
-    if (before == object) return;
+  SceneObject* const before = GetState().focused.Get();
+  if (before == object) return;
+  if (before) {
     for (IFocusable* focusable : FocusablesOf(*before)) focusable->SetFocused(false);
     if (Tooltip* const tip = before->FindAbove<Tooltip>()) tip->SetFocused(nullptr);
   }
@@ -203,7 +204,7 @@ static Bounds LineOf(SceneObject& object, const Bounds& own) {
   const auto isOtherControl = [&](const Rect* child) {
     return &child->GameObject() != &object && !FocusablesOf(child->GameObject()).empty();
   };
-  if (std::ranges::any_of(parent->Children(), isOtherControl)) return own;
+  if (std::ranges::any_of(parent->Children(), isOtherControl)) return own;  // not the line of this control alone
   const Bounds line = parent->ScreenBox();
   const bool isSingleLine = line.Size().y < 2 * own.Size().y;
   return isSingleLine ? line : own;
@@ -278,8 +279,8 @@ static SceneObject* Towards(const std::vector<SceneObject*>& all, SceneObject& f
   SceneObject* const nearest = NearestTowards(all, from, direction);
   const ScrollView* const list = from.FindAbove<ScrollView>();
   const bool leavesList = nearest && list && nearest->FindAbove<ScrollView>() != list;
-  const bool isSideways = direction.y == 0;
-  if (!leavesList || !isSideways) return nearest;
+  const bool leavesListSideways = leavesList && direction.y == 0;
+  if (!leavesListSideways) return nearest;
 
   SceneObject* const action = FindListAction(all);
   if (!action) return nearest;
@@ -288,16 +289,15 @@ static SceneObject* Towards(const std::vector<SceneObject*>& all, SceneObject& f
   return actionPlace.IsAheadOf(start) ? action : nearest;
 }
 
-// Goes up or down from row to row, until the next one is more than a page away. Moves by at least one row, even if rows
-// are higher than the page.
+// Goes up or down from row to row until the next one is more than a page away, but moves by at least one row.
 static SceneObject* TurnPage(const std::vector<SceneObject*>& rows, SceneObject& from, float pageHeight, KeyCode key) {
   const Vector2 direction{0, key == PageUp ? 1.0f : -1.0f};
   const float startY = from.Get<Rect>().ScreenBox().Centre().y;
-  SceneObject* reached = &from;
+  SceneObject* reached = NearestTowards(rows, from, direction);
+  if (!reached) return &from;
   while (SceneObject* const next = NearestTowards(rows, *reached, direction)) {
     const float distance = std::abs(next->Get<Rect>().ScreenBox().Centre().y - startY);
-    const bool isFirstStep = reached == &from;
-    if (distance > pageHeight && !isFirstStep) break;
+    if (distance > pageHeight) break;
     reached = next;
   }
   return reached;
@@ -333,7 +333,7 @@ static KeyCode Pressed() {
     if (!input.WentDown(key)) continue;
     const bool repeats = !IsClickKey(key);
     state.held = repeats ? key : NoKey;
-    state.sinceRepeat = -extraDelayInS;
+    state.sinceRepeat = -extraDelayInS;  // postpones the first repetition
     return key;
   }
 
@@ -352,7 +352,7 @@ constexpr double settleTimeInS = 0.3;
 static void Press(const std::vector<SceneObject*>& all, SceneObject& focused, KeyCode key) {
   const double sinceNewScreen = Scenes::Current().GetClock().UnscaledTime() - GetState().newScreenAt;
   const bool isForPreviousScreen = sinceNewScreen < settleTimeInS;
-  if (!Holds(all, &focused) || isForPreviousScreen) return;
+  if (!Contains(all, &focused) || isForPreviousScreen) return;
   const bool isSelectedRow = IsSelected(focused) && focused.FindAbove<ScrollView>();
   SceneObject* const action = isSelectedRow ? FindListAction(all) : nullptr;
   if (action) return Focus(action);
@@ -364,7 +364,7 @@ static void Press(const std::vector<SceneObject*>& all, SceneObject& focused, Ke
 }
 
 static SceneObject* NextInTabOrder(const std::vector<SceneObject*>& all, const Canvas& canvas, SceneObject& from) {
-  if (!Holds(all, &from)) return StartOf(all, canvas);
+  if (!Contains(all, &from)) return StartOf(all, canvas);
   const Input& input = Input::Current();
   const bool isBack = input.IsHeld(RightShift) || input.IsHeld(LeftShift);
   const auto index = static_cast<size_t>(std::ranges::find(all, &from) - all.begin());
@@ -383,10 +383,10 @@ static SceneObject* NextOf(const std::vector<SceneObject*>& all, SceneObject& fr
 }
 
 static Canvas* Front() {
-  const std::vector<Canvas*> canvases = Canvas::Overlays();
-  const auto front = std::find_if(canvases.rbegin(), canvases.rend(),
-                                  [](const Canvas* canvas) { return canvas->takesKeys || canvas->escape; });
-  return front == canvases.rend() ? nullptr : *front;
+  for (Canvas* canvas : std::views::reverse(Canvas::Overlays())) {
+    if (canvas->takesKeys || canvas->escape) return canvas;
+  }
+  return nullptr;
 }
 
 bool AreTaken() { return Front(); }
@@ -432,8 +432,8 @@ static void BeginFocus(const std::vector<SceneObject*>& all, const Canvas& canva
   if (PressesMainButton(canvas, start, key)) UseKey(all, canvas, start, key);  // other keys only show the focus
 }
 
-// Lets the focused element use the key or, if there is none, shows where the focus begins.
-static void UseOnScreen(Canvas& canvas, SceneObject* focused, KeyCode key) {
+// Lets the current element use the key or, if there is none, shows where the focus begins.
+static void UseOnScreen(Canvas& canvas, SceneObject* current, KeyCode key) {
   canvas.Layout();
   std::vector<SceneObject*> all;
   Collect(canvas.GetRect(), canvas, all);
@@ -442,9 +442,9 @@ static void UseOnScreen(Canvas& canvas, SceneObject* focused, KeyCode key) {
   State& state = GetState();
   state.keysWereUsedLast = true;
   state.cameFromBattle = false;
-  if (!focused) return BeginFocus(all, canvas, key);
-  state.focused = focused;  // a text field that was activated by a click does not have the focus yet
-  UseKey(all, canvas, *focused, key);
+  if (!current) return BeginFocus(all, canvas, key);
+  state.focused = current;  // a text field that was activated by a click does not have the focus yet
+  UseKey(all, canvas, *current, key);
 }
 
 static void LeaveKeysToBattle() {
@@ -500,7 +500,7 @@ static void DrawAround(Painter& painter, const Bounds& box, float scale) {
   const Vector2 padding{distance, distance};
 
   const Painter::State before = painter.state;
-  painter.state.frame = before.frame * Affine{scale, 0, 0, scale, 0, 0};
+  painter.state.frame = before.frame * Affine{scale, 0, 0, scale, 0, 0};  // from pixels to units
   painter.Plate(*pictures::Find("focus"), {box.min / scale - padding, box.max / scale + padding});
   painter.state = before;
 }

@@ -350,7 +350,8 @@ void Dropdown::Open() {
   if (IsOpen() || _options.empty()) return;
   Fill();
   for (const SceneObject* row : _option->Parent()->Children()) {
-    ButtonLook* const look = row->IsRemoved() ? nullptr : row->Find<ButtonLook>();
+    if (row->IsRemoved()) continue;
+    ButtonLook* const look = row->Find<ButtonLook>();
     if (look) look->SetSelected(row->Get<DropdownOption>().option == _selected);
   }
   _popup->SetActive(true);
@@ -374,8 +375,7 @@ void Dropdown::PlaceList() {
   const float fullHeight = content.NaturalHeight(list.Size().x) + padding;
   const bool opensUp = fullHeight > roomBelow && roomAbove > roomBelow;
   list.height = std::min({fullHeight, opensUp ? roomAbove : roomBelow, maxHeight});
-  // The list is inside the popup, which is as large as the dropdown: `top` is the distance from its upper edge, and
-  // `bottom` from its lower edge.
+  // Distances from the upper and the lower edge of the popup, which is as large as the dropdown.
   list.top = opensUp ? None : own.Size().y - overlap;
   list.bottom = opensUp ? own.Size().y : None;
   list.Changed();
@@ -418,7 +418,7 @@ static bool PressCurtain(Dropdown& dropdown, const PointerEvent& event) {
 bool DropdownOption::OnPointer(const PointerEvent& event) {
   Dropdown* const dropdown = GameObject().FindAbove<Dropdown>();
   if (!dropdown) return false;
-  if (!option) return PressCurtain(*dropdown, event);
+  if (!option) return PressCurtain(*dropdown, event);  // only the curtain has none
   if (event.kind != Kind::Click) return false;
   PlayClickSound();
   dropdown->Close();

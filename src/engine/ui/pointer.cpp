@@ -63,9 +63,9 @@ static SceneObject* SendUpwards(SceneObject* object, const PointerEvent& event,
 }
 
 static SceneObject* SendToBackground(const PointerEvent& event, std::vector<Component*>* receivers = nullptr) {
-  const std::vector<PointerBackground*> backgrounds = Backgrounds();
-  for (auto background = backgrounds.rbegin(); background != backgrounds.rend(); ++background) {
-    SceneObject& object = (*background)->GameObject();
+  const std::vector<PointerBackground*> backgrounds = Backgrounds();  // a copy: handlers may add and remove some
+  for (PointerBackground* background : std::views::reverse(backgrounds)) {
+    SceneObject& object = background->GameObject();
     if (SendTo(object, event, receivers)) return &object;
   }
   return nullptr;
@@ -160,6 +160,13 @@ static std::vector<const SceneObject*> PathTo(const SceneObject& object) {
   return path;
 }
 
+static bool IsOverSibling(const SceneObject& object, const SceneObject& sibling) {
+  if (object.order != sibling.order) return object.order > sibling.order;
+  const SceneObject* const parent = object.Parent();
+  const std::vector<SceneObject*>& siblings = parent ? parent->Children() : object.GetScene().Roots();
+  return std::ranges::find(siblings, &object) > std::ranges::find(siblings, &sibling);
+}
+
 // Returns whether `object` is drawn over `other`.
 static bool IsInFront(const SceneObject& object, const SceneObject& other) {
   if (&object == &other) return false;
@@ -170,12 +177,7 @@ static bool IsInFront(const SceneObject& object, const SceneObject& other) {
   const bool isDescendantOfOther = otherFork == otherPath.end();
   if (isAncestorOfOther) return !IsOverParent(**otherFork);
   if (isDescendantOfOther) return IsOverParent(**fork);
-
-  const SceneObject &branch = **fork, &otherBranch = **otherFork;
-  if (branch.order != otherBranch.order) return branch.order > otherBranch.order;
-  const SceneObject* const parent = branch.Parent();
-  const std::vector<SceneObject*>& siblings = parent ? parent->Children() : object.GetScene().Roots();
-  return std::ranges::find(siblings, &branch) > std::ranges::find(siblings, &otherBranch);
+  return IsOverSibling(**fork, **otherFork);
 }
 
 static bool IsOffered(const SceneObject& object) {
@@ -229,11 +231,10 @@ static SceneObject* HitCollider(Scene& scene, Vector2 point) {
 
 static SceneObject* HitWorld(Vector2 position) {
   if (SceneObject* const hit = HitCanvasInWorld(position)) return hit;
-  const std::vector<Scene*>& scenes = Scenes::Current().All();
-  for (auto scene = scenes.rbegin(); scene != scenes.rend(); ++scene) {
-    const Camera* const camera = Camera::Main(**scene);
+  for (Scene* scene : std::views::reverse(Scenes::Current().All())) {
+    const Camera* const camera = Camera::Main(*scene);
     if (!camera) continue;
-    if (SceneObject* const hit = HitCollider(**scene, camera->ScreenToWorld(position))) return hit;
+    if (SceneObject* const hit = HitCollider(*scene, camera->ScreenToWorld(position))) return hit;
   }
   return nullptr;
 }
@@ -246,10 +247,9 @@ SceneObject* HitOn(const Canvas& canvas, Vector2 position) {
 }
 
 static SceneObject* HitInterface(Vector2 position) {
-  const std::vector<Canvas*> canvases = Canvas::Overlays();
-  for (auto canvas = canvases.rbegin(); canvas != canvases.rend(); ++canvas) {
-    (*canvas)->Layout();
-    if (SceneObject* const hit = HitOn(**canvas, position)) return hit;
+  for (Canvas* canvas : std::views::reverse(Canvas::Overlays())) {
+    canvas->Layout();
+    if (SceneObject* const hit = HitOn(*canvas, position)) return hit;
   }
   return nullptr;
 }
@@ -298,7 +298,7 @@ static bool IsModal(const SceneObject* object) {
 
 static bool IsPressable(const SceneObject& object) { return object.Find<IFocusable>() && !object.Find<ScrollView>(); }
 
-// Returns the offset from a touch to this button, or nullopt if the touch can't have been meant for it.
+// Returns how far a touch must be moved to hit this button, or nullopt if it can't have been meant for the button.
 static std::optional<Vector2> OffsetTo(Rect& button, const Canvas& canvas, Vector2 touch) {
   constexpr float smallestTarget = 0.104f;  // as a fraction of the window's height: 7 mm on a phone
   const Bounds box = button.ScreenBox();
@@ -334,17 +334,15 @@ static bool IsInPressable(const SceneObject* object) {
   return false;
 }
 
-// Returns the offset from a touch to the button that it was meant for. For touches, small buttons are larger than they
-// look.
+// Returns how far a touch must be moved to hit the button that it was meant for, because small ones are easy to miss.
 static Vector2 FindAimOffset(Vector2 touch) {
   SceneObject* const element = HitInterface(touch);
   const bool isOnObject = !element && HitWorld(touch);
   if (IsInPressable(element) || isOnObject) return {};  // the finger hasn't missed
 
-  const std::vector<Canvas*> canvases = Canvas::Overlays();
-  for (auto canvas = canvases.rbegin(); canvas != canvases.rend(); ++canvas) {
-    if (const auto offset = OffsetToNearest((*canvas)->GetRect(), **canvas, touch)) return *offset;
-    const bool coversOthers = element && IsWithin(element, &(*canvas)->GameObject());
+  for (Canvas* canvas : std::views::reverse(Canvas::Overlays())) {
+    if (const auto offset = OffsetToNearest(canvas->GetRect(), *canvas, touch)) return *offset;
+    const bool coversOthers = element && IsWithin(element, &canvas->GameObject());
     if (coversOthers) break;  // buttons on the canvases behind can't be meant
   }
   return {};
@@ -458,7 +456,7 @@ void PointerRouter::Hover(int id, Pointer& pointer, bool isResting) {
   if (isResting) return;  // it enters what appears under it only when it moves
 
   const auto wasEntered = [&](const SceneObject* object) {
-    return std::ranges::count(pointer.entered, object, &Ref<SceneObject>::Get) > 0;
+    return std::ranges::any_of(pointer.entered, [&](const auto& entered) { return entered.Get() == object; });
   };
   std::vector<Ref<SceneObject>> newlyEntered;
   for (SceneObject* object = hit; object && !wasEntered(object); object = object->Parent()) {
@@ -475,7 +473,7 @@ void PointerRouter::Down(int id, Pointer& pointer, const PointerChange& change) 
   Hover(id, pointer);
 
   SceneObject* const doubleClicked = FindDoubleClicked(id, change.position);
-  _awaitedClick = {};
+  _awaitedClick = {};  // only now, because FindDoubleClicked reads it
   const Target target = doubleClicked ? Target{doubleClicked} : FindTarget(change.position);
   pointer.press = {.isDown = true,
                    .button = change.button,
@@ -490,7 +488,7 @@ void PointerRouter::Down(int id, Pointer& pointer, const PointerChange& change) 
 
 // Sends the Down, and keeps its receivers for the Up.
 void PointerRouter::SendPress(const PointerEvent& down, Press& press) {
-  std::vector<Component*> receivers;
+  std::vector<Component*> receivers;  // filled while the event is sent
   SceneObject* takenBy = SendUpwards(press.hit.Get(), down, &receivers);
   if (!takenBy && !press.isOnInterface) takenBy = SendToBackground(down, &receivers);
   if (!takenBy) return;
@@ -527,7 +525,7 @@ void PointerRouter::Move(int id, Pointer& pointer, Vector2 position) {
   constexpr float minThreshold = 6, thresholdOfScreen = 0.01f;  // pixels, and a fraction of the window's height
   const float dragThreshold = std::max(minThreshold, thresholdOfScreen * static_cast<float>(Screen::Current().height));
   const bool isBeyondThreshold = Distance(position, pointer.press.start) >= dragThreshold;
-  if (isBeyondThreshold && !pointer.press.isDragging) BeginDrag(id, pointer);
+  if (isBeyondThreshold && !pointer.press.isDragging) BeginDrag(id, pointer);  // may set pointer.dragged
   if (pointer.dragged) Hover(id, pointer);  // what lies under the dragged object gets its Enter first
   if (SceneObject* const dragged = pointer.dragged.Get()) SendTo(*dragged, Make(Kind::Drag, id, pointer, delta));
 }
@@ -537,17 +535,16 @@ void PointerRouter::BeginDrag(int id, Pointer& pointer) {
   press.isDragging = true;
   const Vector2 moved = pointer.position - press.start;
   const PointerEvent event{Kind::BeginDrag, press.start, moved, id, press.button};
-  SceneObject* taker = SendUpwards(press.hit.Get(), event);
+  SceneObject* dragged = SendUpwards(press.hit.Get(), event);
   // The player can swipe the view anywhere except on buttons and in dialogs.
   const bool isOnButton = press.isOnInterface && press.takenBy;
   const bool isInDialog = press.isOnInterface && IsModal(press.hit.Get());
   const bool canSwipeView = !isOnButton && !isInDialog;
-  if (!taker && canSwipeView) taker = SendToBackground(event);
-  pointer.dragged = taker;
+  if (!dragged && canSwipeView) dragged = SendToBackground(event);
+  pointer.dragged = dragged;
 
-  // A swipe is not a press: the object under it is released without a click. An object that takes the drag itself, such
-  // as a slider, stays pressed.
-  if (taker && taker != press.takenBy.Get()) {
+  // The object under a swipe is released without a click. One that is dragged itself, such as a slider, stays pressed.
+  if (dragged && dragged != press.takenBy.Get()) {
     press.mayBecomeClick = false;
     SendRelease(id, pointer);
   }
@@ -591,7 +588,8 @@ void PointerRouter::SendClick(const PointerEvent& click, const Press& press, con
   // A press that begins on a button and ends beside it must not click the panel around both.
   const bool isReleasedOutside = press.takenBy && !IsWithin(common, press.takenBy.Get());
   if (isReleasedOutside) return;
-  if (!SendUpwards(common, click) && !press.isOnInterface) SendToBackground(click);
+  const bool isTaken = SendUpwards(common, click);
+  if (!isTaken && !press.isOnInterface) SendToBackground(click);
 }
 
 void PointerRouter::Wheel(int id, Pointer& pointer, const PointerChange& change) {

@@ -156,7 +156,7 @@ void Rect::BeforeDraw(Painter& painter) const {
 float Rect::NaturalWidth() {
   if (IsSet(width)) return width;
   if (IsSet(_naturalWidth)) return _naturalWidth;
-  float natural = NoSize;
+  float natural = NoSize;  // less than any size
   if (_layout) {
     UpdateChildren();
     natural = _layout->NaturalWidth(*this);
@@ -170,7 +170,7 @@ float Rect::NaturalWidth() {
 float Rect::NaturalHeight(float forWidth) {
   if (IsSet(height)) return height;
   if (IsSet(_naturalHeight) && _heightForWidth == forWidth) return _naturalHeight;
-  float natural = NoSize;
+  float natural = NoSize;  // less than any size
   if (_layout) {
     UpdateChildren();
     natural = _layout->NaturalHeight(*this, forWidth);
@@ -211,8 +211,7 @@ void Rect::Enter(Canvas* canvas, Rect* parent) {
   _mustFindChildren = true;
 }
 
-// Returns whether an object draws something that belongs to the world, such as smoke or a sprite. The layout doesn't
-// move such a child.
+// Returns whether an object draws something that belongs to the world, such as smoke, which the layout doesn't move.
 static bool IsWorldObject(const SceneObject& object) {
   for (const Component* component : object.Components()) {
     const bool draws = !component->IsRemoved() && (component->Type().callbacks & CallsDraw);
@@ -221,7 +220,7 @@ static bool IsWorldObject(const SceneObject& object) {
   return false;
 }
 
-// Fills `found` with the children that the layout places, in drawing order. Adds a Rect to those without one.
+// Fills `found` with the children that the layout places, in drawing order.
 static void FindElements(const SceneObject& parent, std::vector<Rect*>& found) {
   const auto orderOf = [](const Rect* element) { return element->GameObject().order; };
   found.clear();
@@ -229,7 +228,8 @@ static void FindElements(const SceneObject& parent, std::vector<Rect*>& found) {
     if (!child->IsActive() || child->IsRemoved()) continue;
     if (!child->Find<Rect>() && IsWorldObject(*child)) continue;
     const auto place = std::ranges::upper_bound(found, child->order, {}, orderOf);
-    found.insert(place, &Rect::Of(*child));
+    Rect& element = Rect::Of(*child);  // adds a Rect if there is none
+    found.insert(place, &element);
   }
 }
 
@@ -244,8 +244,7 @@ void Rect::UpdateChildren() {
   _mustFindChildren = false;
 }
 
-// Returns the part of an element that its children may use: on a canvas that fills the window, without notches and
-// rounded corners.
+// Returns where children may be placed: on a canvas that fills the window, not behind notches and rounded corners.
 static Bounds SafeArea(const Rect& rect) {
   Bounds safe{{0, 0}, rect.Size()};
   const Canvas* const canvas = rect.GetCanvas();
@@ -443,8 +442,7 @@ void Canvas::BeforeDraw(Painter& painter) const {
   if (!painter.IsOverlay() || isDrawnSeparately) painter.state.hidden = true;
 }
 
-// Returns the frame in which a nested canvas is drawn: that of its parent, because Branch adds the canvas's own
-// transform.
+// Returns the frame in which a nested canvas is drawn: its parent's, because Branch adds the canvas's own transform.
 static Affine FrameOfParent(const Canvas& canvas, const Affine& window) {
   const Affine frameOfCanvas = window * canvas.ToWindow();
   return frameOfCanvas * canvas.GameObject().ToParent().Inverse();
@@ -547,7 +545,8 @@ float Line::NaturalHeight(const Rect& rect, float width) const {
     sum += length;
     if (_isRow) highest = std::max(highest, child->NaturalHeight(length));
   }
-  return padding + PaddingAtTop() + (_isRow ? highest : sum + Gaps(parts.size()));
+  const float contentHeight = _isRow ? highest : sum + Gaps(parts.size());
+  return padding + PaddingAtTop() + contentHeight;
 }
 
 bool Line::BeginsAtRight(const Rect& rect) const {
@@ -577,7 +576,8 @@ void Line::Place(Rect& rect) {
   float start = leftover * ShareBefore(align);
 
   // Along the row or column, a child fills its cell. Across it, the child's own sides apply.
-  const bool fillsWidth = _isRow || stretches, fillsHeight = !_isRow || stretches;
+  const bool fillsWidth = _isRow || stretches;
+  const bool fillsHeight = !_isRow || stretches;
   for (const auto& [child, length] : parts) {
     child->PlaceIn(CellAt(start, length, size, beginsAtRight), fillsWidth, fillsHeight);
     start += length + gap;

@@ -145,7 +145,7 @@ void TextInput::MoveCaret() {
   namespace keys = warfleet::keys;
   const Input& input = Input::Current();
   KeyCode back = keys::LeftArrow, forward = keys::RightArrow;
-  const bool isRightToLeft = _label->CaretAt(0) > _label->CaretAt(_text.size());
+  const bool isRightToLeft = _label->CaretAt(0) > _label->CaretAt(_text.size());  // begins right of its end
   if (isRightToLeft) std::swap(back, forward);
   if (input.WentDown(back)) _caret = utf8::Before(_text, _caret);
   if (input.WentDown(forward)) _caret = utf8::Next(_text, _caret);
@@ -180,8 +180,7 @@ void TextInput::ShowFrame(float) {
   }
 }
 
-// Returns the gap between two characters that is nearest to a position in the window. Typesets the text for every gap,
-// so it is only for presses.
+// Returns the gap between characters that is nearest to a point in the window. Slow: typesets the text for every gap.
 size_t TextInput::FindGapNear(Vector2 position) const {
   const float x = Rect::Of(_label->GameObject()).FromScreen(position).x;
   const auto distanceTo = [&](size_t gap) { return std::abs(_label->CaretAt(gap) - x); };

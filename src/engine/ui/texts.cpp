@@ -100,7 +100,7 @@ std::string Fill(std::string_view text, std::initializer_list<std::string_view> 
       result += parts.begin()[*number];
       i = end;
     } else {
-      result += text[i];
+      result += text[i];  // also a brace without such a number
     }
   }
   return result;

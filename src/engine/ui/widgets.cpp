@@ -39,6 +39,7 @@ void ButtonLook::OnCreated() {
 
 void ButtonLook::OnSwitchedOff() { Reset(); }
 
+// Returns true for events that the elements around the button must not get.
 bool ButtonLook::OnPointer(const PointerEvent& event) {
   if (event.button != 0) return false;
   switch (event.kind) {
@@ -212,7 +213,8 @@ void Slider::Draw(Painter& painter) const {
   if (_track) painter.Plate(*_track, track, {.colour = Colour{}.WithAlpha(alpha)});
 
   const float handleX = box.min.x + HandleAt();
-  const Bounds leftPart{track.min, {handleX, track.max.y}}, rightPart{{handleX, track.min.y}, track.max};
+  const Bounds leftPart{track.min, {handleX, track.max.y}};
+  const Bounds rightPart{{handleX, track.min.y}, track.max};
   const Bounds& filled = _rect->IsRightToLeft() ? rightPart : leftPart;
   const bool isFilled = filled.Size().x > minFilledLength;
   if (_fill && isFilled) painter.Plate(*_fill, filled, {.colour = _fillColour.WithAlpha(alpha)});
@@ -317,10 +319,10 @@ void Toggle::Draw(Painter& painter) const {
   if ((_isHovered || _isFocused) && _isInteractable) style.added = hoverLight;
 
   // While the toggle switches, the picture for "on" is half transparent in front of the one for "off".
-  const float position = _position.value_or(_isOn ? 1 : 0);
-  if (position < 1) painter.Picture(*_off, box, style);
-  style.colour.a *= position;
-  if (position > 0) painter.Picture(*_on, box, style);
+  const float opacityOfOn = _position.value_or(_isOn ? 1 : 0);
+  if (opacityOfOn < 1) painter.Picture(*_off, box, style);
+  style.colour.a *= opacityOfOn;
+  if (opacityOfOn > 0) painter.Picture(*_on, box, style);
   if (_isFocused) DrawUnderline(painter, box);
 }
 
@@ -405,7 +407,7 @@ void Tooltip::OnSwitchedOff() { _restedInS.reset(); }
 bool Tooltip::OnPointer(const PointerEvent& event) {
   const bool isMousePress = event.kind == Kind::Down && event.pointer == Mouse;  // fingers press to read the tooltip
   if (event.kind == Kind::Enter && !event.dragged) {
-    _restedInS = 0;
+    _restedInS = 0;  // begins to count
     _pointer = event.pointer;
     _at = event.position;
   } else if (event.kind == Kind::Exit || event.kind == Kind::BeginDrag || isMousePress) {
@@ -435,7 +437,7 @@ void Tooltip::ShowLate(float) {
     if (_pointer == Mouse) _at = Input::Current().pointerPosition;  // where the tooltip will appear and stay
     return;
   }
-  s_shownTip = this;  // in each frame, so that it returns after a tooltip on an element inside this one
+  s_shownTip = this;  // in each frame, because an inner element's tooltip may have replaced it
   const bool isReadByTouch = IsForFinger() && areTipsWanted && !ShownText().empty();
   if (isReadByTouch) PointerRouter::Instance().CancelClick(*_pointer);  // the player only wanted to read it
 }
@@ -537,8 +539,8 @@ void Covering::ShowLate(float) {
   GameObject().scale = {scale, scale};
 
   const Vector2 hiddenAtEachEnd = (own * scale - parent) * 0.5f;
-  const float leanX = rect->IsRightToLeft() ? -leans.x : leans.x;
-  rect->SetOffset({-leanX * hiddenAtEachEnd.x, -leans.y * hiddenAtEachEnd.y});
+  const float shiftX = rect->IsRightToLeft() ? leans.x : -leans.x;
+  rect->SetOffset({shiftX * hiddenAtEachEnd.x, -leans.y * hiddenAtEachEnd.y});
 }
 
 void Turning::AddFields(Fields& fields) { fields.Add("speed", speed); }
