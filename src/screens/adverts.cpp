@@ -10,8 +10,8 @@ namespace warfleet::screens {
 
 static const RegisterComponents<AdvertisingBannerScrollingText, FakeAdBanner, FullScreenAdverts> registered;
 
-// Chooses a line at random. If it was shown recently, replaces it by one of the favourites, the first lines. These may
-// be repeated, too, because the number of retries is limited.
+// Chooses a line at random. If it was shown recently, tries some of the favourites instead, which are the first lines.
+// If these were shown recently, too, repeats the last one that it tried.
 int AdvertLines::Next() {
   constexpr int numOfLines = 15, numOfFavourites = 7;
   constexpr int maxRetries = 14;

@@ -134,8 +134,8 @@ void SkirmishScreenController::ShowHull(ui::ObjectView& view, const ui::Dropdown
   view.shows = &HullOf(hull).GameObject();
 
   const bool isPlayers = &view == playerCruiser;
-  view.look = isPlayers ? OwnLook(hull, *game.PlayerLoadout) : "opponent";
-  if (isRandom) view.look = "blueprint";
+  const std::string usualLook = isPlayers ? OwnLook(hull, *game.PlayerLoadout) : "opponent";
+  view.look = isRandom ? "blueprint" : usualLook;
 }
 
 data::HullKey SkirmishScreenController::GetSelectedCruiser(const ui::Dropdown& list) const {

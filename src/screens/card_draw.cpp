@@ -70,11 +70,11 @@ static std::string FormatInUtc(CardDrawingSystem::Time time) {
 std::chrono::seconds CardDrawingSystem::Until(const char* name, std::chrono::hours longest, Time now) {
   using namespace std::chrono;
   const std::string text = Preferences::Current().Text(name);
-  int month = 0, day = 0, year = 0, hour = 0, minute = 0, second = 0;
-  const int numOfParts = std::sscanf(text.c_str(), "%d/%d/%d %d:%d:%d", &month, &day, &year, &hour, &minute, &second);
-  if (numOfParts != 6) return seconds(0);
+  int month = 0, day = 0, fullYear = 0, hour = 0, minute = 0, second = 0;
+  const int numRead = std::sscanf(text.c_str(), "%d/%d/%d %d:%d:%d", &month, &day, &fullYear, &hour, &minute, &second);
+  if (numRead != 6) return seconds(0);
 
-  const year_month_day date = std::chrono::year(year) / month / day;
+  const year_month_day date = year(fullYear) / month / day;
   if (!date.ok()) return seconds(0);
 
   const seconds left = sys_days(date) + hours(hour) + minutes(minute) + seconds(second) - now;

@@ -38,7 +38,7 @@ static bool RewardInvitation(data::DataProvider& data) {
 std::string InviteFriends(data::DataProvider& data) {
   const auto words = [](const char* key) { return texts::Find("ScreensScene/UI/ShopScreen/" + std::string(key)); };
   std::string answer;
-  const bool isDesktop = publisher::GameSetting::Instance().IsNoAd();
+  const bool isDesktop = publisher::GameSetting::Instance().IsNoAd();  // all other channels have adverts
   if (isDesktop) {
     Device::CopyText(words("Invitation"));
     answer += words("InvitationCopied") + " ";

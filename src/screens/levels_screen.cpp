@@ -125,7 +125,7 @@ static Vector2 PointOnCurve(Vector2 from, Vector2 control, Vector2 to, float sha
 // Draws the route to an unlocked harbour: dots along a curve, except on land.
 void LevelsScreenController::AddTrail(const Set& set, Vector2 from, Vector2 to, bool bendsUp) {
   constexpr float gap = 24, bend = 0.16f;
-  constexpr float lengthOfCurve = 1.05f;  // compared with the straight line
+  constexpr float lengthOfCurve = 1.05f;  // with this bend, compared with the straight line
   const Vector2 way = to - from, across{-way.y, way.x};
   const Vector2 control = (from + to) / 2 + across * (bendsUp ? bend : -bend);
   const int numOfGaps = std::max(1, static_cast<int>(way.Length() * lengthOfCurve / gap));
@@ -173,7 +173,7 @@ void LevelsScreenController::AddSecretSet() {
   const int lastLevel = static_cast<int>(Services().data.Levels().size());
   const int numOfSideQuests = static_cast<int>(Services().data.SideQuests().size());
   Set set{.object = &AddChart(*sets, chart),
-          .firstLevel = LastLevelOnCharts + 1,  // the side quests belong to these levels
+          .firstLevel = LastLevelOnCharts + 1,  // the chart shows the side quests of these levels
           .lastLevel = lastLevel,
           .width = chart.box.Size().x};
 

@@ -88,7 +88,7 @@ void InfiniteLoadoutScreenController::OnInitialise() {
   _usualRight = listArea.right;
 
   _prefabFactory = std::make_unique<battle::PrefabFactory>(GetScene(), Services().prefabs, Services().commonStrings);
-  // The tabs and the slider follow each other, but not for ever: neither reports a change to what it already shows.
+  // The tabs and the slider move each other. That ends, because neither reports a change to what it already shows.
   Listen(categories->Changed(), [this](int category) {
     changeCategorySlider->SetValue(static_cast<float>(category));
     ShowItems(static_cast<ItemType>(category));
@@ -292,7 +292,7 @@ void InfiniteLoadoutScreenController::SetWidth(bool isWide) {
   listArea.right = slipArea.right = rightMargin;
   ground->right = rightMargin - groundBorder;
   for (ui::Rect* const area : {&listArea, &slipArea, ground}) area->Changed();
-  if (ui::Canvas* const canvas = listArea.GetCanvas()) canvas->Layout();  // CardsPerRow needs the new width
+  if (ui::Canvas* const canvas = listArea.GetCanvas()) canvas->Layout();  // the next steps need the new width
 }
 
 // Puts hulls into a single row, and other items into a grid that scrolls down.
@@ -321,8 +321,7 @@ float InfiniteLoadoutScreenController::HeightOfCards(bool areHulls) const {
   return static_cast<float>(rows) * (cardHeight + gap) - gap;
 }
 
-// Gives the slip the height that the cards don't need: above the hulls, or below other items. If that is too little,
-// the list keeps it.
+// Gives the slip, above hulls or below other items, the height that the cards don't need, unless that is too little.
 void InfiniteLoadoutScreenController::DivideHeight(bool areHulls) {
   ui::Rect& slipArea = ui::Rect::Of(*slip);
   const float heightOfCards = HeightOfCards(areHulls);
@@ -339,7 +338,6 @@ void InfiniteLoadoutScreenController::DivideHeight(bool areHulls) {
   listArea.Changed();
 }
 
-// Returns the width at which an element is drawn.
 static float ScaledWidth(const ui::Rect& element) { return element.width * element.GameObject().scale.x; }
 
 // Places the ship beside her details, and scales the yard so that the crane above her is fully visible. The yard stands
@@ -395,9 +393,10 @@ void InfiniteLoadoutScreenController::RemovePlans() {
 void InfiniteLoadoutScreenController::AddPlans() {
   constexpr size_t minPlans = 2;
   const size_t numOfCards = std::max(CardsPerRow(), _items.size() + minPlans);
+  const size_t numOfPlans = numOfCards - _items.size();
   const std::vector<Key> owned = Owned(ItemType::Hull);
   for (const HullKey& hull : Services().data.GetStaticData().HullKeys()) {
-    if (_items.size() + _plans.size() >= numOfCards) break;
+    if (_plans.size() == numOfPlans) break;
     const std::string placeToWin = WhereToWin(hull);
     if (Contains(owned, Key(hull)) || placeToWin.empty()) continue;
     SceneObject& made = Templates::Clone(*plan.root, *list);
@@ -576,10 +575,11 @@ void InfiniteLoadoutScreenController::Browse(int steps) {
   _shownOption = static_cast<size_t>(newIndex);
 
   const Item& item = _items[_selected];
-  if (!std::holds_alternative<HullKey>(item.key)) {
+  const bool hasVariants = !std::holds_alternative<HullKey>(item.key);  // hulls have colours instead
+  if (hasVariants) {
     SelectVariant(item.key, _options[_shownOption]);
     Services().data.SaveGame();
-  } else if (IsChosen(item.key)) {  // for other hulls this is only a preview
+  } else if (IsChosen(item.key)) {  // the colours of other hulls are only a preview
     Loadout().SelectedBodykit = _options[_shownOption];
     Services().data.SaveGame();
   }
@@ -590,8 +590,7 @@ void InfiniteLoadoutScreenController::Browse(int steps) {
 void InfiniteLoadoutScreenController::SelectVariant(const Key& key, int variant) {
   data::Loadout& loadout = Loadout();
   if (!loadout.SelectedVariants) loadout.SelectedVariants.emplace();
-  // Games saved by an earlier version may have two variants selected for this item, because one of them used to belong
-  // to another building.
+  // In games saved by an earlier version, the item may have two variants, one of which used to be another building's.
   int before = ChosenOption(key);
   while (before >= 0) {
     loadout.RemoveCurrentSelectedVariant(before);
@@ -627,7 +626,7 @@ void InfiniteLoadoutScreenController::ShowIn(battle::ItemDetails& view, const Ke
                                           bodykit ? bodykit->look.c_str() : nullptr);
                    },
                    [&](Heckle) { view.Hide(); },
-                   [&](const auto& buildable) {
+                   [&](const auto& buildable) {  // a building or a unit
                      view.ShowItemDetails(Prefab(*_prefabFactory, buildable).Buildable(), battle::FindVariant(option));
                    }},
              key);
@@ -640,7 +639,7 @@ void InfiniteLoadoutScreenController::ToggleComparison() {
     _compared.reset();
   } else {
     _compared = _items[_selected].key;
-    // A cruiser is first compared with the player's own. Other lists don't contain it and keep showing the same item.
+    // A cruiser is first compared with the player's own. In other lists, there is none, and the same item stays.
     shown = IndexOf(Loadout().Hull).value_or(_selected);
   }
   ShowCategories();

@@ -99,19 +99,23 @@ static Preview PreviewOf(Behaviour behaviour) {
   }
 }
 
+static data::FittedOutCruiser SampleCruiser() {
+  return {.Hull = "Trident",
+          .Look = "player",
+          .Buildings = {{"NavalFactory", {10.7f, 2.76f}},
+                        {"Artillery", {-0.55f, 6.62f}},
+                        {"Artillery", {8.8f, 7.9f}},
+                        {"AntiAirTurret", {3.3f, 1.76f}},
+                        {"EngineeringBay", {-11.2f, 1.92f}}}};
+}
+
 // Makes up the battle whose result a preview shows.
 void PostBattleScreenController::PreparePreview() {
   data::ApplicationModel& application = Services().application;
   data::GameModel& game = Services().data.GetGameModel();
   const auto [mode, isVictory] = PreviewOf(desiredBehaviour);
   application.ShowPostBattleScreen = true;
-  application.LastCruiser = data::FittedOutCruiser{.Hull = "Trident",
-                                                   .Look = "player",
-                                                   .Buildings = {{"NavalFactory", {10.7f, 2.76f}},
-                                                                 {"Artillery", {-0.55f, 6.62f}},
-                                                                 {"Artillery", {8.8f, 7.9f}},
-                                                                 {"AntiAirTurret", {3.3f, 1.76f}},
-                                                                 {"EngineeringBay", {-11.2f, 1.92f}}}};
+  application.LastCruiser = SampleCruiser();
   application.Mode = mode;
   if (mode == GameMode::Skirmish) {
     using Hulls = data::StaticPrefabKeys::Hulls;
@@ -137,11 +141,12 @@ void PostBattleScreenController::OnPresenting() {
     object->SetActive(false);
   levelName->SetText("");
 
+  const bool wasVictory = Services().data.GetGameModel().LastBattleResult.value_or(data::BattleResult()).WasVictory;
   if (_gameMode == GameMode::Tutorial) {
     ShowTutorialCompleted();
   } else if (_gameMode == GameMode::Skirmish || _gameMode == GameMode::CoinBattle) {
     ShowSkirmish();
-  } else if (Services().data.GetGameModel().LastBattleResult.value_or(data::BattleResult()).WasVictory) {
+  } else if (wasVictory) {
     ShowVictory();
   } else {
     ShowDefeat();
@@ -250,8 +255,7 @@ void PostBattleScreenController::ShowCruisers(bool isVictory) {
   downfall->SetActive(!isVictory);
 }
 
-// Moves the cruiser aside, so that the crate floats in open water. Otherwise, a turret behind the crate's lid would
-// seem to hover in the light from the crate.
+// Moves the cruiser aside, because a turret behind the crate's lid would seem to hover in the light from the crate.
 void PostBattleScreenController::MakeRoomForCrate() {
   ui::Rect& berth = ui::Rect::Of(*ownCruiser->GameObject().Parent());
   berth.left = 14;
@@ -469,8 +473,7 @@ static void FitHeight(ui::Rect& card) {
   card.Changed();
 }
 
-// Places an item's details on the same side of the screen as its picture. A single item has its details on the right,
-// where they cover only the wreck.
+// Places an item's details on the side of its picture. Those of a single item are on the right, over the wreck.
 void PostBattleScreenController::PlaceDetails(size_t index, size_t count) {
   ui::Rect& card = ui::Rect::Of(itemDetails[index]->GameObject());
   const bool isOnRight = index + 1 == count;
@@ -484,8 +487,9 @@ void PostBattleScreenController::PlaceDetails(size_t index, size_t count) {
     itemDetails[index]->GameObject().Child("Facts").SetActive(false);
   } else {
     // Unlike the pictures, the cards are mirrored in right-to-left languages.
-    float& side = isOnRight != texts::IsRightToLeft() ? card.right : card.left;
-    side = 0;
+    const bool isOnRightUnmirrored = isOnRight != texts::IsRightToLeft();
+    float& margin = isOnRightUnmirrored ? card.right : card.left;
+    margin = 0;
     if (count > 1) card.top = 0;  // a single card is centred vertically
   }
   FitHeight(card);

@@ -22,7 +22,7 @@ static const RegisterComponents<InputNamePopupPanelController, CaptainSelectionI
 
 Task<> IdentityPopup::UpdateAccount() {
   constexpr int timeoutInMs = 10000;
-  constexpr const char* isSentKey = "SETNAME";  // as long as it is 0, each start of the game sends the name
+  constexpr const char* isSentKey = "SETNAME";  // 1 if the name was sent; if 0, the next start of the game sends it
   Preferences::Current().Set(isSentKey, 0);
   const bool isConnected = co_await warfleet::Services::Current().internet->IsReachable(timeoutInMs);
   IAuthentication& authentication = *warfleet::Services::Current().authentication;
@@ -140,7 +140,7 @@ void CaptainSelectorPanel::DisplayOwnedCaptains() {
   _chosen = -1;
 
   const data::GameModel& game = Services().data.GetGameModel();
-  size_t shown = 0;
+  size_t placeOfCurrent = 0;
   for (const auto& captain : game.Captains) {
     if (!captain->isOwned) continue;
     auto& button = Templates::Clone(*captainItemPrefab.root, *itemContainer).Get<CaptainSelectionItemController>();
@@ -148,17 +148,18 @@ void CaptainSelectorPanel::DisplayOwnedCaptains() {
     button.Initialise(Services().soundPlayer, [this, place] { Choose(place); });
     button.captainImage->SetSprite(ui::PortraitOf(captain->nameStringKeyBase));
     button.captainName->SetText(Services().commonStrings.GetString(captain->nameStringKeyBase));
-    if (captain->nameStringKeyBase == game.PlayerLoadout->CaptainName()) shown = place;
+    if (captain->nameStringKeyBase == game.PlayerLoadout->CaptainName()) placeOfCurrent = place;
     _items.push_back({captain->index, &button});
   }
 
   alone->SetActive(_items.size() == 1);
-  if (!_items.empty()) Choose(shown);
+  if (!_items.empty()) Choose(placeOfCurrent);
 }
 
 void CaptainSelectorPanel::Choose(size_t place) {
   for (size_t i = 0; i < _items.size(); ++i) _items[i].button->SetIsSelected(i == place);
-  const int before = std::exchange(_chosen, _items[place].captain);
+  const int before = _chosen;
+  _chosen = _items[place].captain;
   const data::GameModel& game = Services().data.GetGameModel();
   const data::CaptainData& captain = *game.Captains.at(_chosen);
   figure->SetSprite(ui::PortraitOf(captain.nameStringKeyBase));
@@ -198,11 +199,10 @@ Task<bool> CaptainSelectorPanel::SaveCurrentItem() {
     co_return true;
   } catch (const std::exception& exception) {
     log::Exception(exception, "The captain could not be changed");
+    loadout.CurrentCaptain = before;
+    data.SaveGame();
+    _changed.Raise();
   }
-
-  loadout.CurrentCaptain = before;
-  data.SaveGame();
-  _changed.Raise();
   co_return false;
 }
 

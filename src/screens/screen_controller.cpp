@@ -108,7 +108,7 @@ std::string ScreenController::WhereToWin(const data::HullKey& hull) const {
   for (int quest = 0; quest < data::StaticData::NUM_OF_SIDEQUESTS; ++quest) {
     if (!isAmong(content.GetHullsUnlockedInSideQuest(quest))) continue;
     const int harbour = HarbourNear(quest, Services().data.LockedInfo());
-    const bool isOnLastChart = harbour == NoHarbour;  // that chart has only side quests
+    const bool isOnLastChart = harbour == NoHarbour;  // the text for it doesn't mention a harbour
     return textFor(isOnLastChart ? "WonOnLastChart" : "WonBySideQuest", harbour);
   }
   return {};

@@ -22,10 +22,10 @@ static SeaChart Read(const Picture& picture, const data::LockedInformation& lock
   const int firstLevel = chart.harbours.begin()->first;
   const int lastLevel = chart.harbours.rbegin()->first;
   for (int id = 0; id < data::StaticData::NUM_OF_SIDEQUESTS; ++id) {
-    const size_t numOfTaken = chart.sideQuests.size();
-    if (numOfTaken == islands.size()) break;
+    const size_t nextIsland = chart.sideQuests.size();
+    if (nextIsland == islands.size()) break;
     const int level = locked.LevelOfSideQuest(id);
-    if (level >= firstLevel && level <= lastLevel) chart.sideQuests.emplace_back(id, islands[numOfTaken]);
+    if (level >= firstLevel && level <= lastLevel) chart.sideQuests.emplace_back(id, islands[nextIsland]);
   }
   return chart;
 }

@@ -186,7 +186,7 @@ Task<> SettingsScreenController::DeleteAccount() {
     co_await Services().application.Online().DeleteAccount();
     Services().data.GetSettingsManager().SetCloudSaveDisabled(true);
     Services().data.GetSettingsManager().Save();
-    _editor.Edited().CloudSaveDisabled = true;  // keeps the player's other unsaved changes
+    _editor.Edited().CloudSaveDisabled = true;  // also here, beside the player's unsaved changes
     _editor.Show();
     ShowPlayerID();
   } catch (const std::exception& exception) {

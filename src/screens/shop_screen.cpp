@@ -471,12 +471,12 @@ void ShopPanelScreenController::ShowVariant(int index) {
   std::string changes;
   const auto show = [&](const auto& buildable) {
     details->ShowItemDetails(buildable, &variant.variant);
-    changes = battle::ChangesOf(buildable, variant.variant);
+    return battle::ChangesOf(buildable, variant.variant);
   };
   if (variant.IsUnit()) {
-    show(*variant.GetUnit(*_prefabFactory));
+    changes = show(*variant.GetUnit(*_prefabFactory));
   } else {
-    show(*variant.GetBuilding(*_prefabFactory));
+    changes = show(*variant.GetBuilding(*_prefabFactory));
   }
 
   const std::string parentName = variant.GetParentName(*_prefabFactory);
@@ -562,11 +562,9 @@ void ShopPanelScreenController::Purchase() {
 
 // Tells the player what they are short of. For coupons, also opens the lucky cards.
 void ShopPanelScreenController::RefuseToSell(const data::Price& price) {
-  switch (price.currency) {
-    case data::Currency::Coins: return Say(Words("InsufficientCoins"));
-    case data::Currency::Credits: return Say(Words("InsufficientCredits"));
-    case data::Currency::Coupons: break;
-  }
+  if (price.currency == data::Currency::Coins) return Say(Words("InsufficientCoins"));
+  if (price.currency == data::Currency::Credits) return Say(Words("InsufficientCredits"));
+
   Say(Words(LumoGachaStoreManager::HasCards() ? "InsufficientCoupons" : "InsufficientCouponsYet"));
   const int64_t missingCoupons = price.amount - Services().data.GetWallet().Balance(price.currency);
   LumoGachaStoreManager::OpenLumoShop(missingCoupons);  // opens on top of the shopkeeper's answer

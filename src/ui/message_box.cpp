@@ -56,8 +56,7 @@ void MessageBox::ShowMessage(std::string_view message, std::function<void()> onC
   GetScene().DeferReal(*this, seconds, [this] { HideUnlessPointedAt(); });
 }
 
-// Keeps the message open while the pointer is over its button. Otherwise, a click just after the message disappears
-// would press whatever lies behind it.
+// Keeps the message open while the pointer is over its button, so that a late click doesn't press what lies behind it.
 void MessageBox::HideUnlessPointedAt() {
   constexpr float checkIntervalInS = 0.2f;
   const ButtonLook* const button = closeButton->GameObject().Parent()->Find<ButtonLook>();

@@ -79,7 +79,8 @@ void PlayerInfoPanelController::ShowFrame(float deltaTime) {
 void PlayerInfoPanelController::ShowBalance(size_t currency, float deltaTime) {
   constexpr float pauseInS = 0.8f;  // before the panel begins to count
   const double owned = BalanceOf(currency);
-  double shown = std::min(owned, s_shown[currency].value_or(owned));  // the first time, there is nothing to count
+  const double shownBefore = s_shown[currency].value_or(owned);  // the first time, there is nothing to count
+  double shown = std::min(owned, shownBefore);
   if (_shownFor > pauseInS) shown = CountUp(shown, owned, deltaTime);
   s_shown[currency] = shown;
 

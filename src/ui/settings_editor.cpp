@@ -71,15 +71,15 @@ void Setting::Set(float number) const {
 void Setting::SetOption(int index) const {
   if (name == LanguageSetting) {
     _editor->Edited().Language = Locales::Available()[index].name;
-    _editor->Changed();
   } else if (name == ResolutionSetting) {
     const auto [width, height] = _resolutions.at(index);
     _editor->Edited().ResolutionWidth = width;
     _editor->Edited().ResolutionHeight = height;
-    _editor->Changed();
   } else {
-    Set(static_cast<float>(choices.empty() ? index : choices[index]));
+    const int number = choices.empty() ? index : choices[index];
+    SetNumber(FieldOf(_editor->Edited(), name), static_cast<float>(number));
   }
+  _editor->Changed();
 }
 
 // Returns the common resolutions that fit the display, the display's own resolution, and the one that is currently set.
@@ -149,7 +149,7 @@ void Setting::Show() {
     slider->SetValue(number);
     ShowNumber(number);
   }
-  const bool isOn = (number != 0) != inverted;
+  const bool isOn = inverted ? number == 0 : number != 0;
   if (auto* const toggle = GameObject().Find<Toggle>()) toggle->SetOn(isOn);
   if (auto* const list = GameObject().Find<Dropdown>()) list->Select(OptionOf(choices, number));
 }
