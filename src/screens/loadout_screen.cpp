@@ -590,7 +590,7 @@ void InfiniteLoadoutScreenController::Browse(int steps) {
 void InfiniteLoadoutScreenController::SelectVariant(const Key& key, int variant) {
   data::Loadout& loadout = Loadout();
   if (!loadout.SelectedVariants) loadout.SelectedVariants.emplace();
-  // In games saved by an earlier version, the item may have two variants, one of which used to be another building's.
+  // Earlier versions may have saved two selected variants of this item, one of which used to be another building's.
   int before = ChosenOption(key);
   while (before >= 0) {
     loadout.RemoveCurrentSelectedVariant(before);

@@ -141,12 +141,11 @@ void PostBattleScreenController::OnPresenting() {
     object->SetActive(false);
   levelName->SetText("");
 
-  const bool wasVictory = Services().data.GetGameModel().LastBattleResult.value_or(data::BattleResult()).WasVictory;
   if (_gameMode == GameMode::Tutorial) {
     ShowTutorialCompleted();
   } else if (_gameMode == GameMode::Skirmish || _gameMode == GameMode::CoinBattle) {
     ShowSkirmish();
-  } else if (wasVictory) {
+  } else if (Services().data.GetGameModel().LastBattleResult.value_or(data::BattleResult()).WasVictory) {
     ShowVictory();
   } else {
     ShowDefeat();
@@ -473,7 +472,7 @@ static void FitHeight(ui::Rect& card) {
   card.Changed();
 }
 
-// Places an item's details on the side of its picture. Those of a single item are on the right, over the wreck.
+// Places an item's details on the side of its picture. A single item's are on the right and cover only the wreck.
 void PostBattleScreenController::PlaceDetails(size_t index, size_t count) {
   ui::Rect& card = ui::Rect::Of(itemDetails[index]->GameObject());
   const bool isOnRight = index + 1 == count;

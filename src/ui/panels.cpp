@@ -74,7 +74,7 @@ void SlidingPanel::SetTargetState(PanelState state) {
 
 void SlidingPanel::ShowFrame(float) {
   if (!_rect || _state.Value() != PanelState::Sliding) return;
-  const bool hasArrived = _positionDone && _scaleDone;  // in the last frame, which showed the final position
+  const bool hasArrived = _positionDone && _scaleDone;  // a frame ago, so that the player has seen the final position
   if (hasArrived) {
     if (blocker) blocker->SetActive(false);
     _state.SetValue(_targetState);

@@ -500,7 +500,7 @@ static void DrawAround(Painter& painter, const Bounds& box, float scale) {
   const Vector2 padding{distance, distance};
 
   const Painter::State before = painter.state;
-  painter.state.frame = before.frame * Affine{scale, 0, 0, scale, 0, 0};  // from pixels to units
+  painter.state.frame = before.frame * Affine{scale, 0, 0, scale, 0, 0};  // from units to pixels
   painter.Plate(*pictures::Find("focus"), {box.min / scale - padding, box.max / scale + padding});
   painter.state = before;
 }
