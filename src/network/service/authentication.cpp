@@ -9,7 +9,7 @@
 #include "engine/base/log.h"
 #include "engine/files/preferences.h"
 #include "engine/objects/scenes.h"
-#include "network/service/records.h"
+#include "network/service/online_service.h"
 
 namespace warfleet::network {
 
@@ -103,14 +103,9 @@ Task<bool> AuthenticationServiceFacade::EnsurePlayerIsAuthorized() {
 }
 
 Task<> AuthenticationServiceFacade::SwitchProfileAndReSignInAsync(std::string profile) {
-  try {
-    if (_authentication.IsSignedIn()) _authentication.SignOut();
-    _authentication.SwitchProfile(profile);
-    co_await _authentication.SignInAnonymously();
-  } catch (const std::exception& failure) {
-    Publish(failure);
-    throw;
-  }
+  if (_authentication.IsSignedIn()) _authentication.SignOut();
+  _authentication.SwitchProfile(profile);
+  co_await InitializeAndSignInAsync();
 }
 
 Task<> AuthenticationServiceFacade::InitializeAndSignInAsync() {
@@ -136,8 +131,6 @@ Task<AuthState> AuthenticationWrapper::DoAuth(int tries) {
 }
 
 Task<> AuthenticationWrapper::SignInAnonymouslyAsync(int maxRetries) {
-  constexpr double pauseInS = 1;
-  const Clock& clock = Scenes::Current().GetClock();
   _state = AuthState::Authenticating;
   int tries = 0;
   while (tries < maxRetries) {
@@ -150,8 +143,7 @@ Task<> AuthenticationWrapper::SignInAnonymouslyAsync(int maxRetries) {
       log::Message(std::string("Cannot sign in: ") + failure.what());
       if (IsRefusal(failure)) break;
     }
-    const double nextTry = clock.UnscaledTime() + pauseInS;  // even after the last one, as the search calls this again
-    while (clock.UnscaledTime() < nextTry) co_await Scenes::Current().NextFrame();
+    co_await Pause(*this, 1);  // also after the last try, because the search soon calls this again
   }
   log::Warning("Player was not signed in successfully after " + std::to_string(tries) + " attempts");
   _state = AuthState::Timedout;  // also after a refusal: callers only need to know that it has failed

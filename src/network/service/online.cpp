@@ -163,7 +163,7 @@ Online::Online(std::unique_ptr<OnlineService> service) : _service(std::move(serv
   s_current = _service.get();
   if (!_service->IsConnected()) return;
   Services& services = Services::Current();
-  std::swap(_before, services);  // `services` now holds the offline defaults; some of them are replaced below
+  _before = std::exchange(services, {});
   // A developer's own file takes precedence over the service's values.
   const bool hasOwnConfiguration = std::getenv("WARFLEET_CONFIGURATION");
   if (!hasOwnConfiguration) services.remoteConfiguration = std::make_unique<Configuration>(*_service);

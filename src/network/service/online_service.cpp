@@ -21,6 +21,18 @@ namespace {
 
 constexpr std::chrono::seconds callTimeout{10}, goodbyeTimeout{2};
 
+struct CallOptions {
+  std::chrono::milliseconds timeout = callTimeout;
+  bool sendsKey = true;
+};
+
+template <class Result>
+Completion<Result> Failed(const ServiceError& error) {
+  const Completion<Result> done;
+  done.Fail(std::make_exception_ptr(error));
+  return done;
+}
+
 ServiceError ErrorOf(const grpc::Status& status) {
   using Kind = ServiceError::Kind;
   const int reason = std::atoi(status.error_details().c_str());  // the service sends its reason's number, or nothing
@@ -102,21 +114,25 @@ NoArgs Read(const contract::Nothing&) { return {}; }
 
 }  // namespace
 
+Task<> Pause(TaskOwner& owner, double seconds) {
+  const Clock& clock = Scenes::Current().GetClock();
+  const double end = clock.UnscaledTime() + seconds;
+  while (clock.UnscaledTime() < end) co_await Scenes::Current().NextFrame();
+}
+
 ServicePlace ServicePlace::FromEnvironment() {
   ServicePlace place;
   if (const char* const address = std::getenv("WARFLEET_SERVICE")) place.address = address;
   const char* const file = std::getenv("WARFLEET_SERVICE_CERTIFICATE");
   if (!file || !*file) return place;
 
-  std::string certificate;
   try {
-    certificate = ReadWholeFile(file);
+    place.certificate = ReadWholeFile(file);
   } catch (const std::exception& exception) {
     log::Exception(exception, "The online service's certificate is missing");
   }
-  // The line break keeps the text from being empty, which would mean that no certificate was set. Without the right
-  // one, the game must not trust any service, not even one on this machine.
-  place.certificate = "\n" + certificate;
+  // With this text, the game trusts no service. With an empty one, it would trust the system's certificates.
+  if (place.certificate.empty()) place.certificate = "missing";
   return place;
 }
 
@@ -153,17 +169,19 @@ struct TypedCall final : OpenCall {
 struct OnlineService::Wires final : TaskOwner {
   explicit Wires(ServicePlace place, std::string profile) : place(std::move(place)), key(std::move(profile)) {}
 
-  // Gives the last calls a moment to reach the service, and cancels them after that.
   ~Wires() override {
-    {
-      MutexLock lock(mutex);
-      const auto allOver = [this]() REQUIRES(mutex) { return over.size() == calls.size(); };
-      if (!callEnded.wait_for(lock.ForWaiting(), goodbyeTimeout, allOver)) {
-        for (const std::unique_ptr<OpenCall>& call : calls) call->context.TryCancel();
-        callEnded.wait(lock.ForWaiting(), allOver);
-      }
-    }
-    for (const std::unique_ptr<OpenCall>& call : calls) call->Abandon();
+    WaitForLastCalls();
+    for (const std::unique_ptr<OpenCall>& call : calls) call->Abandon();  // nobody delivers their answers any more
+  }
+
+  // Gives the calls a moment to reach the service, and cancels them after that.
+  void WaitForLastCalls() EXCLUDES(mutex) {
+    MutexLock lock(mutex);
+    const auto allEnded = [this]() REQUIRES(mutex) { return endedCalls.size() == calls.size(); };
+    const bool haveEnded = callEnded.wait_for(lock.ForWaiting(), goodbyeTimeout, allEnded);
+    if (haveEnded) return;
+    for (const std::unique_ptr<OpenCall>& call : calls) call->context.TryCancel();
+    callEnded.wait(lock.ForWaiting(), allEnded);
   }
 
   template <class Service, class Request, class Answer>
@@ -177,36 +195,37 @@ struct OnlineService::Wires final : TaskOwner {
   }
   template <class Service, class Request, class Answer, class Reader>
   auto AskAt(const std::string& address, Method<Service, Request, Answer> method, Request request, Reader reader,
-             std::chrono::milliseconds timeout = callTimeout, bool sendsKey = true) {
-    auto created = std::make_unique<TypedCall<Request, Answer, Reader>>(std::move(request), std::move(reader));
-    auto& call = *created;  // stays in place when Begin() adds it to `calls`
-    const auto done = call.done;
+             const CallOptions& options = {}) {
+    using Call = TypedCall<Request, Answer, Reader>;
     if (address.empty()) {
-      done.Fail(std::make_exception_ptr(ServiceError(ServiceError::Kind::Unreachable, ServiceError::ServiceFailure,
-                                                     "The online services are not connected.")));
-      return done;
+      return Failed<typename Call::Result>(
+          {ServiceError::Kind::Unreachable, ServiceError::ServiceFailure, "The online services are not connected."});
     }
 
-    Begin(std::move(created), timeout, sendsKey);
+    Call& call = Begin(std::make_unique<Call>(std::move(request), std::move(reader)), options);
     Service& service = *ClientOf<Service>(StubsOf(address));
     (service.*method)(&call.context, &call.request, &call.answer,
                       [this, &call](const grpc::Status& status) { End(call, status); });
-    if (!isDelivering) DeliverAnswers();  // from now on, until no call is pending
-    return done;
+    if (!isDelivering) DeliverAnswers();
+    return call.done;
   }
 
-  void Begin(std::unique_ptr<OpenCall> call, std::chrono::milliseconds timeout, bool sendsKey) {
-    call->begun = std::chrono::steady_clock::now();
-    call->context.set_deadline(std::chrono::system_clock::now() + timeout);
-    if (sendsKey && key.IsKnown()) call->context.AddMetadata("key-bin", key.Secret());
-    calls.push_back(std::move(call));
+  // Adds the call to the pending ones, where it stays in place until its answer has been delivered.
+  template <class Call>
+  Call& Begin(std::unique_ptr<Call> created, const CallOptions& options) {
+    Call& call = *created;
+    call.begun = std::chrono::steady_clock::now();
+    call.context.set_deadline(std::chrono::system_clock::now() + options.timeout);
+    if (options.sendsKey && key.IsKnown()) call.context.AddMetadata("key-bin", key.Secret());
+    calls.push_back(std::move(created));
+    return call;
   }
 
   void End(OpenCall& call, const grpc::Status& status) EXCLUDES(mutex) {
     const MutexLock lock(mutex);
     call.status = status;
     call.ended = std::chrono::steady_clock::now();
-    over.push_back(&call);
+    endedCalls.push_back(&call);
     callEnded.notify_all();
   }
 
@@ -231,13 +250,13 @@ struct OnlineService::Wires final : TaskOwner {
   std::vector<std::unique_ptr<OpenCall>> TakeEnded() EXCLUDES(mutex) {
     std::vector<std::unique_ptr<OpenCall>> ended;
     const MutexLock lock(mutex);
-    for (const OpenCall* const call : over) {
+    for (const OpenCall* const call : endedCalls) {
       const auto found =
           std::find_if(calls.begin(), calls.end(), [call](const auto& other) { return other.get() == call; });
       ended.push_back(std::move(*found));
       calls.erase(found);
     }
-    over.clear();
+    endedCalls.clear();
     return ended;
   }
 
@@ -269,7 +288,7 @@ struct OnlineService::Wires final : TaskOwner {
 
   Task<> Reach(std::chrono::milliseconds timeout, Completion<bool> done);
   Task<> Measure(std::vector<std::string> wanted, Completion<std::vector<LatencyResult>> done);
-  Task<> Probe(contract::Region region, std::shared_ptr<std::vector<LatencyResult>> results);
+  Task<std::optional<LatencyResult>> Probe(contract::Region region);
   Task<std::optional<double>> TryPing(std::string address, std::chrono::milliseconds timeout);
   Completion<std::vector<contract::Region>> ListRegions() {
     const auto read = [](const contract::Regions& answer, const OpenCall&) {
@@ -282,8 +301,8 @@ struct OnlineService::Wires final : TaskOwner {
     const auto duration = [](const contract::Nothing&, const OpenCall& call) {
       return std::chrono::duration<double, std::milli>(call.ended - call.begun).count();
     };
-    constexpr bool sendsKey = false;
-    return AskAt(address, &contract::Allocations::Stub::async::Echo, contract::Nothing(), duration, timeout, sendsKey);
+    return AskAt(address, &contract::Allocations::Stub::async::Echo, contract::Nothing(), duration,
+                 {.timeout = timeout, .sendsKey = false});
   }
 
   const ServicePlace place;
@@ -293,7 +312,7 @@ struct OnlineService::Wires final : TaskOwner {
   std::map<std::string, Stubs> stubs;
   bool isDelivering = false;
   struct {
-    bool isReachable = true;  // kept so that an outage is logged only once
+    bool isReachable = true;
     bool isUntrusted = false;
   } lastCheck;
 
@@ -301,7 +320,7 @@ struct OnlineService::Wires final : TaskOwner {
 
   Mutex mutex;
   std::condition_variable callEnded;
-  std::vector<OpenCall*> over GUARDED_BY(mutex);  // those of `calls` that have ended
+  std::vector<OpenCall*> endedCalls GUARDED_BY(mutex);  // those of `calls` that wait for delivery
 };
 
 OnlineService::OnlineService(ServicePlace place, std::string profile)
@@ -337,7 +356,8 @@ Task<> OnlineService::Wires::Reach(std::chrono::milliseconds timeout, Completion
     isReachable = error.kind != ServiceError::Kind::Unreachable && error.kind != ServiceError::Kind::TimedOut;
     const bool hasCertificate = !place.certificate.empty();
     lastCheck.isUntrusted = IsCausedByCertificate(error, hasCertificate);
-    if (!isReachable && lastCheck.isReachable && !place.address.empty()) log::Warning(error.what());
+    const bool isNewOutage = lastCheck.isReachable && !isReachable;
+    if (isNewOutage && !place.address.empty()) log::Warning(error.what());
   }
   lastCheck.isReachable = isReachable;
   done.Set(isReachable);
@@ -351,9 +371,7 @@ Completion<OnlineService::Player> OnlineService::SignIn() {
     try {
       _wires->key.Load();
     } catch (const std::exception& exception) {
-      Completion<Player> failed;
-      failed.Fail(std::make_exception_ptr(ServiceError(ServiceError::Kind::Failed, 0, exception.what())));
-      return failed;
+      return Failed<Player>({ServiceError::Kind::Failed, ServiceError::Unknown, exception.what()});
     }
     request.set_key(_wires->key.Secret());
   }
@@ -595,27 +613,32 @@ Task<> OnlineService::Wires::Measure(std::vector<std::string> wanted, Completion
   constexpr size_t maxRegions = 16;  // otherwise a hostile service could make all games flood a third party
   try {
     const std::vector<contract::Region> regions = co_await ListRegions();
-    const auto results = std::make_shared<std::vector<LatencyResult>>();
-    std::vector<Task<>> probes;
+    std::vector<Task<std::optional<LatencyResult>>> probes;  // they run at the same time
     for (const contract::Region& region : regions) {
       if (probes.size() == maxRegions) break;
       const bool isWanted = wanted.empty() || std::find(wanted.begin(), wanted.end(), region.name()) != wanted.end();
-      if (isWanted) probes.push_back(Probe(region, results));
+      if (isWanted) probes.push_back(Probe(region));
     }
-    for (Task<>& probe : probes) co_await probe;  // they all run already, at the same time
 
-    if (results->empty())
-      throw ServiceError(ServiceError::Kind::Unreachable, 0, "The relay has none of the requested regions.");
-    std::sort(results->begin(), results->end(),
+    std::vector<LatencyResult> results;
+    for (Task<std::optional<LatencyResult>>& probe : probes) {
+      const std::optional<LatencyResult> result = co_await probe;
+      if (result) results.push_back(*result);
+    }
+    if (results.empty())
+      throw ServiceError(ServiceError::Kind::Unreachable, ServiceError::Unknown,
+                         "The relay has none of the requested regions.");
+    std::sort(results.begin(), results.end(),
               [](const LatencyResult& a, const LatencyResult& b) { return a.AverageLatencyMs < b.AverageLatencyMs; });
-    done.Set(*results);
+    done.Set(results);
   } catch (...) {
     done.Fail(std::current_exception());
   }
 }
 
-// A region that doesn't answer in time gets a latency too high to play.
-Task<> OnlineService::Wires::Probe(contract::Region region, std::shared_ptr<std::vector<LatencyResult>> results) {
+// A region that doesn't answer in time gets a latency too high to play. Completes with nullopt if the service is busy,
+// which says nothing about the latency.
+Task<std::optional<LatencyResult>> OnlineService::Wires::Probe(contract::Region region) {
   constexpr int numOfProbes = 3;
   constexpr std::chrono::milliseconds openingTimeout{1200}, probeTimeout{500};
   const std::string address = region.address().empty() ? place.address : region.address();
@@ -624,20 +647,19 @@ Task<> OnlineService::Wires::Probe(contract::Region region, std::shared_ptr<std:
   try {
     // The first ping isn't counted, because it includes the time to connect.
     const std::optional<double> opening = co_await TryPing(address, openingTimeout);
-    const int numOfPings = opening ? numOfProbes : 0;
-    for (int i = 0; i < numOfPings; ++i) {
+    for (int i = 0; opening && i < numOfProbes; ++i) {
       const std::optional<double> elapsedInMs = co_await TryPing(address, probeTimeout);
       if (!elapsedInMs) continue;
       ++answers;
       sumInMs += *elapsedInMs;
     }
   } catch (const ServiceError&) {
-    co_return;  // the service is busy, which says nothing about the latency
+    co_return std::nullopt;
   }
 
   const double latency = answers > 0 ? sumInMs / answers : static_cast<double>(openingTimeout.count());
   const float loss = 1 - static_cast<float>(answers) / numOfProbes;
-  results->push_back({region.name(), static_cast<int>(std::lround(latency)), loss});
+  co_return LatencyResult{region.name(), static_cast<int>(std::lround(latency)), loss};
 }
 
 // Completes with nullopt if there is no answer. Throws only if the service refuses further calls.

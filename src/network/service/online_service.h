@@ -5,7 +5,6 @@
 #include <map>
 #include <memory>
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "core/services.h"
@@ -17,6 +16,9 @@ class Channel;
 }
 
 namespace warfleet::network {
+
+// For tasks outside any scene. Counts real time.
+Task<> Pause(TaskOwner& owner, double seconds);
 
 struct ServicePlace {
   std::string address;  // "name:port"; empty: there is no service

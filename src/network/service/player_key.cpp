@@ -59,16 +59,17 @@ static void WriteKey(const std::string& path, const std::string& key) {
   if (!isWritten) throw SystemError(cannotSave, writeError);
 }
 
+struct DeletedAtEnd {
+  std::string path;
+  ~DeletedAtEnd() { ::unlink(path.c_str()); }
+};
+
 // Creates a key and saves it. If another instance of the game was quicker, returns its key instead.
 static std::string CreateKey(const std::string& path) {
   std::string key(keyLength, '\0');
   if (::getrandom(key.data(), keyLength, 0) != static_cast<ssize_t>(keyLength))
     throw std::runtime_error("the system provides no random numbers for a key");
 
-  struct DeletedAtEnd {
-    std::string path;
-    ~DeletedAtEnd() { ::unlink(path.c_str()); }
-  };
   const DeletedAtEnd temporary{path + "." + std::to_string(::getpid())};
   WriteKey(temporary.path, key);
   const bool isLinked = ::link(temporary.path.c_str(), path.c_str()) == 0;  // unlike rename(), never replaces a key

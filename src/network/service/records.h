@@ -18,11 +18,11 @@ class ServiceError : public std::runtime_error {
       : std::runtime_error(message), kind(kind), Reason(reason) {}
 
   // Values of `Reason`.
-  static constexpr int Validation = 16000, LobbyNotFound = 16001, PlayerNotFound = 16002, Conflict = 16003,
+  static constexpr int Unknown = 0, Validation = 16000, LobbyNotFound = 16001, PlayerNotFound = 16002, Conflict = 16003,
                        LobbyFull = 16004, NoOpenLobbies = 16006, Unauthorized = 16401, NotPermitted = 16403,
                        RequestTimedOut = 16408, RateLimit = 16429, ServiceFailure = 16500;
   const Kind kind;
-  const int Reason;  // 0: unknown
+  const int Reason;
 };
 
 enum class Visibility { Public, Member, Private };

@@ -2,8 +2,6 @@
 
 #include <grpc/support/log.h>
 
-#include <tuple>
-
 namespace warfleet::network {
 
 static bool IsThisMachine(std::string_view address) {
@@ -11,7 +9,7 @@ static bool IsThisMachine(std::string_view address) {
 }
 
 static grpc::ChannelArguments ArgumentsFor(bool isForMatches) {
-  constexpr int second = 1000;
+  constexpr int second = 1000, unlimited = 0;
   grpc::ChannelArguments arguments;
   arguments.SetInt(GRPC_ARG_INITIAL_RECONNECT_BACKOFF_MS, second / 4);
   arguments.SetInt(GRPC_ARG_MAX_RECONNECT_BACKOFF_MS, 5 * second);
@@ -22,7 +20,7 @@ static grpc::ChannelArguments ArgumentsFor(bool isForMatches) {
   // use separate channels with a longer timeout, because a busy service or device may need all of a call's ten seconds.
   arguments.SetInt(GRPC_ARG_KEEPALIVE_TIME_MS, 3 * second);
   arguments.SetInt(GRPC_ARG_KEEPALIVE_TIMEOUT_MS, (isForMatches ? 4 : 10) * second);
-  arguments.SetInt(GRPC_ARG_HTTP2_MAX_PINGS_WITHOUT_DATA, 0);
+  arguments.SetInt(GRPC_ARG_HTTP2_MAX_PINGS_WITHOUT_DATA, unlimited);
   arguments.SetInt(GRPC_ARG_ENABLE_HTTP_PROXY, 0);
   arguments.SetInt(GRPC_ARG_ENABLE_PER_MESSAGE_DECOMPRESSION, 0);  // a few compressed bytes could expand to fill memory
   return arguments;
@@ -33,29 +31,40 @@ static void SilenceGrpcsOwnLog() {
   gpr_set_log_function([](gpr_log_func_args*) {});
 }
 
-// Channels are kept for good: gRPC must not shut down while the program runs, and an unused channel costs nothing.
-static std::shared_ptr<grpc::Channel> Open(const std::string& address, const std::string& certificate, bool isPlain,
-                                           bool isForMatches) {
-  using Kind = std::tuple<std::string, std::string, bool, bool>;
-  static auto& channels = *new std::map<Kind, std::shared_ptr<grpc::Channel>>;
-  std::shared_ptr<grpc::Channel>& channel = channels[{address, certificate, isPlain, isForMatches}];
+struct ChannelKind {
+  std::string address, certificate;
+  bool isForMatches;
+  bool isPlain = certificate.empty() && IsThisMachine(address);
+  auto operator<=>(const ChannelKind&) const = default;
+};
+
+// Keeps channels for good: gRPC must not shut down while the program runs, and an unused channel costs nothing.
+static std::shared_ptr<grpc::Channel>& KeptChannel(const ChannelKind& kind) {
+  static auto& channels = *new std::map<ChannelKind, std::shared_ptr<grpc::Channel>>;
+  return channels[kind];
+}
+
+static std::shared_ptr<grpc::Channel> Open(const ChannelKind& kind) {
+  std::shared_ptr<grpc::Channel>& channel = KeptChannel(kind);
   if (channel) return channel;
 
   SilenceGrpcsOwnLog();
   const std::shared_ptr<grpc::ChannelCredentials> credentials =
-      isPlain ? grpc::InsecureChannelCredentials() : grpc::SslCredentials({certificate, "", ""});
-  channel = grpc::CreateCustomChannel(address, credentials, ArgumentsFor(isForMatches));
+      kind.isPlain ? grpc::InsecureChannelCredentials() : grpc::SslCredentials({kind.certificate, "", ""});
+  channel = grpc::CreateCustomChannel(kind.address, credentials, ArgumentsFor(kind.isForMatches));
   return channel;
 }
 
 std::shared_ptr<grpc::Channel> OpenChannel(const std::string& address, const std::string& certificate) {
-  return Open(address, certificate, certificate.empty() && IsThisMachine(address), false);
+  return Open({.address = address, .certificate = certificate, .isForMatches = false});
 }
 
 std::shared_ptr<grpc::Channel> OpenMatchChannel(const std::string& address, const std::string& certificate) {
-  return Open(address, certificate, certificate.empty() && IsThisMachine(address), true);
+  return Open({.address = address, .certificate = certificate, .isForMatches = true});
 }
 
-std::shared_ptr<grpc::Channel> OpenPlainChannel(const std::string& address) { return Open(address, "", true, true); }
+std::shared_ptr<grpc::Channel> OpenPlainChannel(const std::string& address) {
+  return Open({.address = address, .isForMatches = true, .isPlain = true});
+}
 
 }  // namespace warfleet::network
