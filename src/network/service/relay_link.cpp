@@ -60,11 +60,7 @@ class RelayLink : public Link {
     if (frame.has_open()) {
       Meet(frame.open());
     } else if (frame.has_closed()) {
-      // If nothing has arrived since this side lost its connection, the other side gave up waiting for this one. So the
-      // link was lost, and the other player hasn't left, which would be a victory.
-      const bool hasOtherGivenUp = !_hasHeard;
-      const std::string reason = texts::Sanitised(frame.closed().reason());  // for the log: no control characters
-      End(hasOtherGivenUp ? State::Lost : State::Left, reason);
+      HandleClosed(frame.closed().reason());
     } else if (frame.has_data()) {
       ForgetAcknowledged(frame.heard());
       AcceptMessage(frame);
@@ -73,9 +69,9 @@ class RelayLink : public Link {
   // Called when the connection is broken. The other side counts as absent until the relay introduces it again.
   void HandleBreak() {
     _isThere = false;
-    _wasBroken = true;
+    _mayHaveLostMessages = true;
     if (!_hasMet) return;
-    _hasHeard = false;
+    _hasHeardSinceBreak = false;
     if (!_awaySince) _awaySince = Time::now();
   }
   void End(State state, const std::string& reason) {
@@ -102,6 +98,11 @@ class RelayLink : public Link {
   const std::shared_ptr<Way> _way;
 
  private:
+  // If nothing has arrived since the connection broke, the other side has given up waiting for this one. That isn't the
+  // same as leaving, which would be a victory for this player.
+  void HandleClosed(const std::string& reason) {
+    End(_hasHeardSinceBreak ? State::Left : State::Lost, texts::Sanitised(reason));
+  }
   // Ends the link and tells the other side why.
   void Leave(State state, std::string_view reason) {
     if (_state != State::Open) return;
@@ -120,16 +121,14 @@ class RelayLink : public Link {
   }
   // Called when the relay introduces the other side, at the start and each time that either side has reconnected.
   void Meet(const Frame::Open& open) {
-    const bool hadMet = std::exchange(_hasMet, true);
+    _hasMet = true;
     _isThere = true;
     _awaySince.reset();
     if (!_ratings && open.has_rating()) _ratings = {open.own_rating(), open.rating()};
     _player = open.player();
-    const bool mayHaveLostMessages = hadMet || _wasBroken;  // until they meet, the first stream holds all messages back
-    if (mayHaveLostMessages) {
-      _isRepeating = true;
-      _lastRepeated = 0;
-    }
+    _isRepeating = _mayHaveLostMessages;
+    _lastRepeated = 0;
+    _mayHaveLostMessages = true;  // when they meet again
   }
   void ForgetAcknowledged(uint64_t lastNumber) {
     while (!_unacknowledged.empty() && _unacknowledged.front().number() <= lastNumber) {
@@ -137,7 +136,7 @@ class RelayLink : public Link {
       _unacknowledged.pop_front();
     }
   }
-  // Resends what the other side may have missed, up to _repeatableBytes. New messages wait until this is done.
+  // Resends what the other side may have missed, up to _repeatableBytes at a time. New messages wait until all is done.
   void Repeat() {
     if (!_isRepeating || !_isThere) return;
     for (const Frame& frame : _unacknowledged) {
@@ -156,23 +155,26 @@ class RelayLink : public Link {
     constexpr size_t minMessageCost = 1024;  // so that small messages are acknowledged, too, at least every 64
     if (frame.number() != _lastHeard + 1) return;
     ++_lastHeard;
-    _hasHeard = true;
+    _hasHeardSinceBreak = true;
     _bytesToAcknowledge += std::max(minMessageCost, frame.data().size());
     _arrived.push_back(std::move(*frame.mutable_data()));
-    if (_bytesToAcknowledge < maxUnacknowledged) return;
-    Frame acknowledgement;  // Write() adds the last message's number to every frame, and resets the count
-    acknowledgement.set_data("");
-    Write(std::move(acknowledgement));
+    if (_bytesToAcknowledge >= maxUnacknowledged) Acknowledge();
+  }
+  // Sends nothing but the last message's number, which Write() adds to every frame. The relay insists on some data.
+  void Acknowledge() {
+    Frame frame;
+    frame.set_data("");
+    Write(std::move(frame));
   }
 
   bool _hasMet = false;
-  bool _isThere = true;     // also before the first meeting, because the stream holds messages back until then
-  bool _wasBroken = false;  // at least once
+  bool _isThere = true;  // also before the first meeting, because the stream holds messages back until then
+  bool _mayHaveLostMessages = false;  // the first stream holds all messages back until the two sides meet
   bool _isRepeating = false;
   uint64_t _lastRepeated = 0;   // number of the last message that was resent
   double _repeatableBytes = 0;  // how much may be resent at the moment
   Time::time_point _lastTended;
-  bool _hasHeard = true;  // something has arrived since the connection last broke
+  bool _hasHeardSinceBreak = true;
   std::optional<Time::time_point> _awaySince;
   std::optional<Ratings> _ratings;  // as they were when the players first met
   std::deque<Frame> _unacknowledged;
@@ -204,8 +206,7 @@ class GuestLink final : public RelayLink {
     const Way::News news = _way->Read(_frames);
     for (Frame& frame : _frames) Handle(frame);
     if (news == Way::News::Broken) HandleBreak();
-    RepeatOrGiveUp();
-    if (news != Way::News::Over) return;
+    if (news != Way::News::Over) return RepeatOrGiveUp();
     const bool hasHostLeft = _isDirect && HasHungUp(_way->Reason());  // through a relay, only the relay has hung up
     End(hasHostLeft ? State::Left : _way->GetState(), _way->Reason());
   }
@@ -261,10 +262,10 @@ struct Table {
     return frame.open().returns() && !place.empty() && place == frame.open().place();
   }
   void Deliver(Frame& frame) {
-    const auto isSenders = [&frame](const Seat& seat) {
+    const auto belongsToSender = [&frame](const Seat& seat) {
       return seat.peer == frame.peer() || IsReturnTo(seat.place, frame);  // a guest who returns has a new number
     };
-    const auto seat = std::find_if(seats.begin(), seats.end(), isSenders);
+    const auto seat = std::find_if(seats.begin(), seats.end(), belongsToSender);
     if (seat == seats.end()) {
       KeepForNewcomer(frame);
     } else if (seat->link->IsOpen()) {
@@ -279,9 +280,11 @@ struct Table {
   void KeepForNewcomer(Frame& frame) {
     constexpr size_t maxFrames = 32;
     const uint64_t peer = frame.peer();
-    const bool hadLink = frame.open().returns() && known.contains(frame.open().place());
-    if (hadLink) return Refuse(peer, tooLate);  // the host has given up their link in the meantime
-    if (frame.has_open()) AddNewcomer(frame);
+    if (frame.has_open()) {
+      const bool returnsTooLate = frame.open().returns() && known.contains(frame.open().place());
+      if (returnsTooLate) return Refuse(peer, tooLate);
+      AddNewcomer(frame);
+    }
 
     const auto newcomer = newcomers.find(peer);
     if (newcomer == newcomers.end()) return;  // this guest has already been refused

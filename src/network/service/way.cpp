@@ -20,9 +20,12 @@ void Way::Close() {
   if (_state == Link::State::Open) End(Link::State::Closed, "");
 }
 
-// Returns the link's new state after its stream has ended without this side closing it.
-static Link::State StateOf(const grpc::Status& status) {
-  return status.error_code() == grpc::StatusCode::PERMISSION_DENIED ? Link::State::Left : Link::State::Lost;
+// Returns the link's new state after the other end has closed its stream. A relay refuses a device if the match has
+// ended. If the device had been accepted before, it returns too late, and so the link was lost.
+Link::State Way::StateAfter(const grpc::Status& status) const {
+  const bool isRefused = status.error_code() == grpc::StatusCode::PERMISSION_DENIED;
+  const bool returnsTooLate = _wasEverAccepted && !IsDirect();
+  return isRefused && !returnsTooLate ? Link::State::Left : Link::State::Lost;
 }
 
 static std::string ReasonOf(const grpc::Status& status) {
@@ -44,18 +47,21 @@ Way::News Way::GiveUp(Time::time_point now) {
   return End(_wasEverAccepted ? Link::State::Lost : Link::State::Closed, _reason);
 }
 
+// When both sides are there, the relay sends each of them an opening frame.
+static bool IntroducesOther(const std::vector<Frame>& frames) {
+  return std::any_of(frames.begin(), frames.end(), [](const Frame& frame) { return frame.has_open(); });
+}
+
 Way::News Way::ReadStream(std::vector<Frame>& frames, Time::time_point now) {
   constexpr std::chrono::seconds tryTimeout{3};
   const bool isOpen = _stream->Read(frames);
-  const bool isAccepted = _stream->IsAccepted();
-  if (isAccepted) Arrive();
-  const auto introducesOther = [](const Frame& frame) { return frame.has_open(); };
-  if (std::any_of(frames.begin(), frames.end(), introducesOther)) _hasMetOther = true;
+  if (_stream->IsAccepted()) Arrive();
+  if (IntroducesOther(frames)) _hasMetOther = true;
   if (!isOpen) return HandleEnd(now);
   if (_stream->HasStoppedReading()) return HandleStall(now);
 
-  const bool isTooSlow = _searchingSince && now - _lastTry > tryTimeout;  // Arrive() has ended a successful search
-  if (isTooSlow) {
+  const bool isSearching = _searchingSince.has_value();
+  if (isSearching && now - _lastTry > tryTimeout) {
     _reason = "The service does not answer.";
     Leave(now);
   }
@@ -68,26 +74,23 @@ Way::News Way::HandleStall(Time::time_point now) {
     _stream->Cancel();  // ends it, and the match with it
     return News::None;
   }
-  // Leaves the stream open: if it were cancelled, it would look as if the player had left. The relay drops it later.
-  _stream.reset();
+  _stream.reset();  // without cancelling it, which would look as if the player had left; the relay drops it later
   _nextTry = now;
   _searchingSince = now;
   return News::Broken;
 }
 
-// Ends the match if the relay has closed it or refuses this device, or if no other relay can take over. Otherwise, the
-// device will reconnect.
+// Returns whether the relay has closed the match or refuses this device, so that reconnecting is no use.
+static bool IsFinal(const grpc::Status& status) {
+  return status.ok() || status.error_code() == grpc::StatusCode::PERMISSION_DENIED ||
+         status.error_code() == grpc::StatusCode::RESOURCE_EXHAUSTED;
+}
+
 Way::News Way::HandleEnd(Time::time_point now) {
   const grpc::Status status = _stream->Status();
-  if (IsDirect()) return End(StateOf(status), ReasonOf(status));
-  switch (status.error_code()) {
-    case grpc::StatusCode::OK:
-    case grpc::StatusCode::PERMISSION_DENIED:
-    case grpc::StatusCode::RESOURCE_EXHAUSTED:
-      return End(_wasEverAccepted ? Link::State::Lost : StateOf(status), ReasonOf(status));
-    case grpc::StatusCode::FAILED_PRECONDITION: Follow(status.error_details()); break;  // the match has moved
-    default: break;
-  }
+  if (IsDirect() || IsFinal(status)) return End(StateAfter(status), ReasonOf(status));
+  const bool hasMatchMoved = status.error_code() == grpc::StatusCode::FAILED_PRECONDITION;
+  if (hasMatchMoved) Follow(status.error_details());
 
   _reason = ReasonOf(status);
   Leave(now);

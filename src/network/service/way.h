@@ -42,6 +42,7 @@ class Way {
   News ReadStream(std::vector<Frame>& frames, Time::time_point now);
   News HandleStall(Time::time_point now);
   News HandleEnd(Time::time_point now);
+  Link::State StateAfter(const grpc::Status& status) const;
   bool IsDirect() const { return !_service; }  // then no other relay can take over
   void Leave(Time::time_point now);
   void Arrive();
