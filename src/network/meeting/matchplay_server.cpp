@@ -20,12 +20,18 @@ static constexpr int PlayersPerMatch = 2;
 static double Now() { return Scenes::Current().GetClock().UnscaledTime(); }
 static int RandomSeed() { return Random::Shared().Below(std::numeric_limits<int>::max()); }
 
+// Returns where to listen: at `listen`, or if that is empty, where the players connect.
+static Route RouteToListenAt(const MatchplayNetworkServer::Place& place) {
+  const bool isForThisMachine = place.ip == "127.0.0.1";
+  const Route usual{.address = isForThisMachine ? place.ip : "0.0.0.0", .port = place.port, .proxy = place.proxy};
+  return usual.WithPlace(place.listen);
+}
+
 MatchplayNetworkServer::MatchplayNetworkServer(OnlineService& service, Place place) : _place(std::move(place)) {
-  const bool isForThisMachine = _place.ip == "127.0.0.1";
-  const Route usual{.address = isForThisMachine ? _place.ip : "0.0.0.0", .port = _place.port, .proxy = _place.proxy};
-  _host = HostMatch(service, usual.WithPlace(_place.listen));  // `listen` takes precedence, unless it is empty
+  _host = HostMatch(service, RouteToListenAt(_place));
   log::Message("Starting server at " + _place.ip + ":" + std::to_string(_place.port));
-  if (_place.key.empty()) return;
+  const bool hasQueue = !_place.key.empty();
+  if (!hasQueue) return;
   _backfiller = std::make_unique<MatchplayBackfiller>(
       service, FreePlaces{.Key = _place.key, .Queue = _place.queue, .Ip = _place.ip, .Port = _place.port},
       PlayersPerMatch);
@@ -70,16 +76,18 @@ void MatchplayNetworkServer::ApprovalCheck(Caller caller) {
   Admit(std::move(caller));
 }
 
+// The service may announce a player only after they have arrived. So an unknown ticket is checked again in each frame,
+// and only counts as invalid once the service has answered the next request.
+void MatchplayNetworkServer::KeepOrRefuse(Caller caller, int request) {
+  if (_backfiller->IsAnswered(request)) return Refuse(caller);
+  _early.push_back({std::move(caller), request});
+}
+
 // Admits a player whom the service has sent here, and takes the player's data from the service.
 void MatchplayNetworkServer::CheckTicket(Caller caller, int request) {
   if (IsPlaying()) return Refuse(caller);
   const std::optional<MatchTicket> ticket = _backfiller->AddPlayerToMatch(caller.payload.ticket);
-  if (!ticket) {
-    const bool isInvalid = _backfiller->IsAnswered(request);  // even the service's latest answer didn't announce it
-    if (isInvalid) return Refuse(caller);
-    _early.push_back({std::move(caller), request});  // checked again in each frame, until the service has answered
-    return;
-  }
+  if (!ticket) return KeepOrRefuse(std::move(caller), request);
 
   ConnectionPayload& player = caller.payload;
   player.playerId = ticket->PlayerId;
@@ -185,62 +193,61 @@ void MatchplayNetworkServer::BeginMatch() {
   right.payload.playerNetworkId = 2;
   if (_backfiller) _backfiller->StopBackfill();
 
-  const MatchRecord record{left.payload, right.payload, ArenaFor(left, right)};
-  left.link->Send(record.Encode(Faction::Blues));
-  right.link->Send(record.Encode(Faction::Reds));
+  _record = {left.payload, right.payload, ArenaFor(left, right)};
+  left.link->Send(_record.Encode(Faction::Blues));
+  right.link->Send(_record.Encode(Faction::Reds));
   log::Message("A match begins: " + left.payload.playerName + " against " + right.payload.playerName);
-  Play(record, std::move(left.link), std::move(right.link));
+  Play(std::move(left.link), std::move(right.link));
 }
 
-void MatchplayNetworkServer::Play(const MatchRecord& record, std::unique_ptr<Link> left, std::unique_ptr<Link> right) {
+void MatchplayNetworkServer::Play(std::unique_ptr<Link> left, std::unique_ptr<Link> right) {
   constexpr Difficulty difficulty = Difficulty::Hard;  // as on most hosts, so that a victory is worth the same
   _scene = &Scenes::Current().Make("Match");
-  auto& statistics = _scene->Make<battle::DestructionStatistics>();
-  statistics.Reset(difficulty, Faction::Blues);
-  MatchScore& score = _scene->Make<MatchScore>(statistics, difficulty);  // in the scene, as it must outlive the battle
+  auto& leftStatistics = _scene->Make<battle::DestructionStatistics>();
+  leftStatistics.Reset(difficulty, Faction::Blues);
+  MatchScore& score = _scene->Make<MatchScore>(leftStatistics, difficulty);  // must outlive the battle
 
   Match& match = _scene->AddObject("Match").Add<Match>();
   const battle::BattleSetup setup{
-      .rules = record.Rules(), .seed = static_cast<uint64_t>(RandomSeed()), .score = &score};
-  // The link to the right side's player comes first, because a host has only that one.
-  match.Begin(std::move(right), Match::Role::Server, setup, std::move(left));
+      .rules = _record.Rules(), .seed = static_cast<uint64_t>(RandomSeed()), .score = &score};
+  match.Begin(std::move(right), Match::Role::Server, setup, /*leftGuestLink=*/std::move(left));
   const MatchTunnel::Listeners nobody{
       .heckled = [](int, Faction) {}, .statisticsReady = [] {}, .opponentHasLeft = [] {}};
   auto& tunnel = match.Add<MatchTunnel>(match, score, nobody);
   EndWhenDeserted(match, score);
-  ListenTo(match, tunnel, score, record);
+  ListenTo(match, tunnel, score);
 }
 
-void MatchplayNetworkServer::ListenTo(Match& match, MatchTunnel& tunnel, MatchScore& score, const MatchRecord& record) {
-  _ended = match.Ended().Subscribe([this, &match, record, begunAt = Now()](const MatchEnd&) {
+void MatchplayNetworkServer::ListenTo(Match& match, MatchTunnel& tunnel, MatchScore& score) {
+  _ended = match.Ended().Subscribe([this, &match, begunAt = Now()](const MatchEnd&) {
     _isOver = true;
-    ReportAbsentPlayers(match, record, begunAt);
+    ReportAbsentPlayers(match, begunAt);
   });
-  _guestLeft = match.GuestLeft().Subscribe([&match, &tunnel, &score, record](Faction side) {
+  _guestLeft = match.GuestLeft().Subscribe([this, &match, &tunnel, &score](Faction side) {
     if (match.GetBattle().IsDecided()) return;
-    tunnel.SayOpponentLeft(record.Of(side).playerName);
+    tunnel.SayOpponentLeft(_record.Of(side).playerName);
     score.SinkAbandoned(match.GetBattle().Of(side));
   });
   for (const Faction side : {Faction::Blues, Faction::Reds}) {
-    _sunk[static_cast<int>(side)] = match.GetBattle().Of(side).Destroyed().Subscribe(
-        [this, &match, side, record](const auto&) { OnSunk(match, side, record); });
+    _sunk[static_cast<int>(side)] =
+        match.GetBattle().Of(side).Destroyed().Subscribe([this, &match, side](const auto&) { OnSunk(match, side); });
   }
 }
 
 // Reports the players who have kept their opponent waiting in vain for the match to begin.
-void MatchplayNetworkServer::ReportAbsentPlayers(const Match& match, const MatchRecord& record, double begunAt) {
+void MatchplayNetworkServer::ReportAbsentPlayers(const Match& match, double begunAt) {
   constexpr double patienceInS = 15;  // most players are ready in half that time
   if (!_backfiller || match.HasBegun() || Now() - begunAt < patienceInS) return;
   for (const Faction side : {Faction::Blues, Faction::Reds}) {
-    if (!match.IsPlayerReady(side)) _backfiller->ReportAbsent(record.Of(side).playerId);
+    if (!match.IsPlayerReady(side)) _backfiller->ReportAbsent(_record.Of(side).playerId);
   }
 }
 
-void MatchplayNetworkServer::OnSunk(Match& match, Faction loser, const MatchRecord& record) {
+void MatchplayNetworkServer::OnSunk(Match& match, Faction loser) {
   constexpr float longestGoodbyeInS = 60;
   const Faction winner = battle::Opposite(loser);
   if (_backfiller && match.SecondsPlayed() > online::MatchCountsAfterInS)
-    _backfiller->ReportVictory(record.Of(winner).playerId, record.Of(loser).playerId);
+    _backfiller->ReportVictory(_record.Of(winner).playerId, _record.Of(loser).playerId);
   battle::FreezeBattlefield(match.GetBattle().Of(winner), match.GetBattle().Of(loser));
   match.GetScene().DeferReal(match, longestGoodbyeInS, [&match] { match.Leave(); });
 }

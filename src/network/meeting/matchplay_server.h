@@ -1,7 +1,6 @@
 // A match server: simulates battles without a window, one after another. Both players are guests.
 #pragma once
 
-#include "battle/scene/destruction_statistics.h"
 #include "network/match/match.h"
 #include "network/match/match_record.h"
 #include "network/match/match_scene.h"
@@ -39,6 +38,7 @@ class MatchplayNetworkServer final : public TaskOwner {
     int request;
   };
   void ApprovalCheck(Caller caller);
+  void KeepOrRefuse(Caller caller, int request);
   void CheckTicket(Caller caller, int request);
   void Admit(Caller caller);
   void SendAway(const Caller& guest);  // sends the guest back to the queue
@@ -48,10 +48,10 @@ class MatchplayNetworkServer final : public TaskOwner {
   void SendBackLoneGuest();
   void SendKeepAlives();
   void BeginMatch();
-  void Play(const MatchRecord& record, std::unique_ptr<Link> left, std::unique_ptr<Link> right);
-  void ListenTo(Match& match, MatchTunnel& tunnel, MatchScore& score, const MatchRecord& record);
-  void ReportAbsentPlayers(const Match& match, const MatchRecord& record, double begunAt);
-  void OnSunk(Match& match, battle::Faction loser, const MatchRecord& record);
+  void Play(std::unique_ptr<Link> left, std::unique_ptr<Link> right);
+  void ListenTo(Match& match, MatchTunnel& tunnel, MatchScore& score);
+  void ReportAbsentPlayers(const Match& match, double begunAt);
+  void OnSunk(Match& match, battle::Faction loser);
   void EndMatch();
 
   const Place _place;
@@ -62,7 +62,8 @@ class MatchplayNetworkServer final : public TaskOwner {
   std::unique_ptr<MatchplayBackfiller> _backfiller;  // only on operators' servers
   double _lastKeepAlive = 0, _aloneSince = 0;
 
-  Scene* _scene = nullptr;
+  Scene* _scene = nullptr;  // of the current match
+  MatchRecord _record;
   bool _isOver = false;
   Subscription _ended, _guestLeft, _sunk[2];
 };
