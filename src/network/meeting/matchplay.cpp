@@ -41,8 +41,8 @@ Task<std::string> MatchplayNetworkClient::WaitForAnswer() {
       lastHeard = clock.UnscaledTime();
       _isAnswered = true;
       _isInLine = answer == InLine;
-      const bool isWaitingForOpponent = answer.empty();  // only a server sends this
-      if (!_isInLine && !isWaitingForOpponent) co_return answer;
+      const bool mustWait = _isInLine || answer.empty();  // servers send an empty text until an opponent comes
+      if (!mustWait) co_return answer;
       continue;
     }
     if (state != Link::State::Open) throw Disconnected(DisconnectReason::Of(*_link), _link->Reason());
@@ -96,51 +96,45 @@ static MatchmakingResult ResultOf(const MatchTicket& ticket) {
 }
 
 Task<MatchmakingResult> MatchplayMatchmaker::Matchmake(std::string queue, GameInfo wishes) {
-  using enum MatchmakerPollingResult;
   log::Message("===> QueueName ---> " + queue);
   _isMatchmaking = true;
+  const MatchmakingResult result = co_await FindServer(std::move(queue), wishes);
+  const bool wasCancelled = !_isMatchmaking;
+  _isMatchmaking = false;
+  if (wasCancelled)
+    co_return MatchmakingResult{MatchmakerPollingResult::TicketCancellationError, "Cancelled Matchmaking"};
+  co_return result;
+}
 
-  bool hasTicket = false;
-  std::string reason;
+// Even if the service refuses, it counts as unavailable: it may have restarted, and no longer know the player.
+Task<MatchmakingResult> MatchplayMatchmaker::FindServer(std::string queue, GameInfo wishes) {
+  MatchmakingResult failure{.result = MatchmakerPollingResult::TicketCreationError, .isServiceUnavailable = true};
   try {
     const Completion<MatchTicket> requested = _service.CreateTicket(std::move(queue), static_cast<int>(wishes.map));
     _ticket = requested;  // for CancelMatchmaking()
     const MatchTicket created = co_await requested;
-    hasTicket = true;
-    const std::optional<MatchTicket> decided = co_await WaitForAssignment(created.Id);
-    if (decided) {  // otherwise, the player has cancelled
-      _isMatchmaking = false;
-      co_return ResultOf(*decided);
-    }
+    failure.result = MatchmakerPollingResult::TicketRetrievalError;
+    const MatchTicket assigned = co_await WaitForAssignment(created.Id);
+    co_return ResultOf(assigned);
   } catch (const std::exception& exception) {
-    reason = exception.what();
+    failure.resultMessage = exception.what();
   }
-
-  // After a cancellation, the last query may have failed only because the ticket had already been returned.
-  const bool wasCancelled = !_isMatchmaking;  // only CancelMatchmaking() has reset it so far
-  _isMatchmaking = false;
-  if (wasCancelled) co_return MatchmakingResult{TicketCancellationError, "Cancelled Matchmaking"};
-
-  // Even if the service has refused, it counts as unavailable: it may have restarted, and no longer know the player.
-  const MatchmakerPollingResult failure = hasTicket ? TicketRetrievalError : TicketCreationError;
-  co_return MatchmakingResult{.result = failure, .resultMessage = reason, .isServiceUnavailable = true};
+  co_return failure;
 }
 
-Task<std::optional<MatchTicket>> MatchplayMatchmaker::WaitForAssignment(std::string ticketId) {
-  constexpr double ticketCooldownInS = 1;
-  const Clock& clock = Scenes::Current().GetClock();
+Task<MatchTicket> MatchplayMatchmaker::WaitForAssignment(std::string ticketId) {
+  MatchTicket ticket;
   while (_isMatchmaking) {
-    const MatchTicket ticket = co_await _service.GetTicket(ticketId);
-    if (!_isMatchmaking) break;
-    if (ticket.Status != MatchTicket::Assignment::InProgress) co_return ticket;
+    ticket = co_await _service.GetTicket(ticketId);
+    const bool isDecided = ticket.Status != MatchTicket::Assignment::InProgress;
+    if (isDecided || !_isMatchmaking) break;
 
     MatchmakingScreenController* const screen = MatchmakingScreenController::Instance();
     const bool areServersBusy = !ticket.Message.empty();  // the service's only message to players who wait
     if (screen) screen->SetMMStatus(areServersBusy ? MMStatus::WatersTaken : MMStatus::LookingVictim);
-    const double nextCheckAt = clock.UnscaledTime() + ticketCooldownInS;
-    while (clock.UnscaledTime() < nextCheckAt) co_await Scenes::Current().NextFrame();
+    co_await Pause(*this, 1);
   }
-  co_return std::nullopt;
+  co_return ticket;
 }
 
 void MatchplayMatchmaker::CancelMatchmaking() {
@@ -157,8 +151,7 @@ Task<MatchmakingResult> ClientGameManager::GetMatchAsync(MatchplayUser user) {
                                 .isServiceUnavailable = true};  // the search will sign in again
   log::Message("Beginning Matchmaking with " + user.ToText());
   const data::GameModel& game = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel();
-  const MatchmakingResult result = co_await _matchmaker.Matchmake(game.QueueName, user.GamePreferences);
-  co_return result;
+  co_return co_await _matchmaker.Matchmake(game.QueueName, user.GamePreferences);
 }
 
 ConnectionMethodMatchmaker::ConnectionMethodMatchmaker(ConnectionSetup& setup, OnlineService& service,
@@ -169,15 +162,16 @@ ConnectionMethodMatchmaker::ConnectionMethodMatchmaker(ConnectionSetup& setup, O
       _avoided(std::move(avoided)) {}
 
 Task<> ConnectionMethodMatchmaker::SetupClientConnectionAsync() {
-  MatchplayUser user(_playerName, GetPlayerId());
-  const MatchmakingResult match = co_await _manager.GetMatchAsync(user);
+  const MatchmakingResult match = co_await _manager.GetMatchAsync(MatchplayUser(_playerName, GetPlayerId()));
   if (match.isServiceUnavailable) throw Disconnected({ServiceUnavailable}, match.resultMessage);
   if (match.result != MatchmakerPollingResult::Success)
     throw std::runtime_error(NameOf(match.result) + ": " + match.resultMessage);
-  user.Data.playerId = GetPlayerId();  // the ID is only known after signing in
-  user.Data.ticket = match.ticket;
-  user.Data.avoided = _avoided;
-  _setup.connectionData = user.Data.Encode();
+
+  ConnectionPayload player = ConnectionPayload::OfThisDevice(_playerName);
+  player.playerId = GetPlayerId();
+  player.ticket = match.ticket;
+  player.avoided = _avoided;
+  _setup.connectionData = player.Encode();
   _setup.route = {.address = match.ip, .port = match.port};
 }
 

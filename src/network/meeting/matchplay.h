@@ -83,8 +83,9 @@ class MatchplayMatchmaker final : public TaskOwner {
   bool IsMatchmaking() const { return _isMatchmaking; }
 
  private:
-  // Returns the ticket once the service has found a server or given up, or nothing if the player cancels.
-  Task<std::optional<MatchTicket>> WaitForAssignment(std::string ticketId);
+  Task<MatchmakingResult> FindServer(std::string queue, GameInfo wishes);
+  // Returns the ticket once the service has found a server or given up, or when the player has cancelled.
+  Task<MatchTicket> WaitForAssignment(std::string ticketId);
   OnlineService& _service;
   std::optional<Completion<MatchTicket>> _ticket;  // the latest one requested
   bool _isMatchmaking = false;

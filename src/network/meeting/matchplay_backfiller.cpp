@@ -2,7 +2,6 @@
 
 #include "engine/base/log.h"
 #include "engine/base/random.h"
-#include "engine/objects/scenes.h"
 #include "online/hash.h"
 
 namespace warfleet::network {
@@ -17,14 +16,8 @@ void MatchplayBackfiller::BeginBackfilling() {
   _place.Id = NewId();
   _players.clear();
   _onTheirWay.clear();
-  _isBackfilling = true;
   log::Message("Starting backfill Server: 0/" + std::to_string(_maxPlayers));
   BackfillLoop();
-}
-
-void MatchplayBackfiller::StopBackfill() {
-  _isBackfilling = false;
-  EndTasks();
 }
 
 void MatchplayBackfiller::ReportVictory(std::string winner, std::string loser) {
@@ -55,14 +48,11 @@ void MatchplayBackfiller::RemovePlayerFromMatch(const std::string& playerId) {
 }
 
 Task<> MatchplayBackfiller::BackfillLoop() {
-  constexpr double ticketCheckInS = 1;
-  const Clock& clock = Scenes::Current().GetClock();
   while (true) {
     // The result comes first, so that the players' ratings are up to date when they return to the queue.
     if (_victory) co_await SendVictory();
     if (NeedsPlayers()) co_await RequestPlayers();
-    const double nextCheckAt = clock.UnscaledTime() + ticketCheckInS;
-    while (clock.UnscaledTime() < nextCheckAt) co_await Scenes::Current().NextFrame();
+    co_await Pause(*this, 1);
   }
 }
 
@@ -79,18 +69,21 @@ Task<> MatchplayBackfiller::RequestPlayers() {
   const int request = ++_requests;  // its number, with which IsAnswered() can tell when it has ended
   try {
     if (_service.PlayerId().empty()) co_await _service.SignIn();
-    _place.Count = _maxPlayers - MatchPlayerCount();
-    _place.Map = _players.empty() ? std::nullopt : std::optional(_players.front().Map);
-    _place.Arrived.clear();
-    for (const MatchTicket& player : _players) _place.Arrived.push_back(player.Id);
-
+    UpdatePlace();
     const std::vector<MatchTicket> onTheirWay = co_await _service.ApproveBackfill(_place);
-    _place.Absent.clear();
+    _place.Absent.clear();  // they have been reported
     Approve(onTheirWay);
   } catch (const std::exception& exception) {
     log::Message(std::string("Cannot get players from the queue: ") + exception.what());
   }
   _answered = request;  // also after a failure, so that nobody waits for the answer forever
+}
+
+void MatchplayBackfiller::UpdatePlace() {
+  _place.Count = _maxPlayers - MatchPlayerCount();
+  _place.Map = _players.empty() ? std::nullopt : std::optional(_players.front().Map);
+  _place.Arrived.clear();
+  for (const MatchTicket& player : _players) _place.Arrived.push_back(player.Id);
 }
 
 // Leaves out players who have arrived while the request was pending.

@@ -11,12 +11,11 @@ class MatchplayBackfiller final : public TaskOwner {
   MatchplayBackfiller(OnlineService& service, FreePlaces place, int maxPlayers)
       : _service(service), _place(std::move(place)), _maxPlayers(maxPlayers) {}
 
-  void BeginBackfilling();  // for a new match, which has no players yet
-  void StopBackfill();      // the match is full
+  void BeginBackfilling();             // for a new match, which has no players yet
+  void StopBackfill() { EndTasks(); }  // the match is full
   // Reports the result every second until the service has received it.
   void ReportVictory(std::string winner, std::string loser);
   void ReportAbsent(std::string playerId) { _place.Absent.push_back(std::move(playerId)); }  // with the next request
-  bool IsBackfilling() const { return _isBackfilling; }
 
   // Admits the player who was sent here with this ticket. Returns nothing if the ticket is unknown, or no longer valid.
   std::optional<MatchTicket> AddPlayerToMatch(const std::string& ticket);
@@ -32,6 +31,7 @@ class MatchplayBackfiller final : public TaskOwner {
   Task<> BackfillLoop();
   Task<> SendVictory();
   Task<> RequestPlayers();
+  void UpdatePlace();
   void Approve(const std::vector<MatchTicket>& onTheirWay);
 
   OnlineService& _service;
@@ -39,7 +39,6 @@ class MatchplayBackfiller final : public TaskOwner {
   std::optional<FreePlaces> _victory;  // the last result, until the service has received it
   const int _maxPlayers;
   std::vector<MatchTicket> _onTheirWay, _players;
-  bool _isBackfilling = false;
   int _requests = 0, _answered = 0;  // numbers of the last request, and of the last one that has ended
 };
 
