@@ -18,7 +18,6 @@ class MeetingGod final : public Component {
 
  private:
   static constexpr int frames = 30;
-  static constexpr int latencyLimit = 300;
 
   // Tries both ways to reach the opponent: through the relay, and directly.
   Task<> Meet() {
@@ -30,8 +29,8 @@ class MeetingGod final : public Component {
     try {
       const std::string name = co_await SignIn();
       co_await FindOrOpenLobby();
-      ConnectionMethodLobby method(services.lobbies, *services.localLobby, latencyLimit, services.connection,
-                                   services.service, services.profileManager, name);
+      ConnectionMethodLobby method(services.lobbies, *services.localLobby, services.connection, services.service,
+                                   services.profileManager, name);
       if (services.localUser->IsHost()) {
         co_await method.SetupHostConnectionAsync();
         services.lobbies.BeginTracking();

@@ -17,6 +17,7 @@ MatchServices::MatchServices(OnlineService& service, UpdateRunner& updateRunner)
     : service(service),
       updateRunner(updateRunner),
       authentication(*warfleet::Services::Current().authentication, serviceErrors),
+      signIn(*warfleet::Services::Current().authentication),
       lobbies(service, updateRunner, localLobby, localUser, lobbyLists, serviceErrors) {}
 
 ApplicationController* ApplicationController::Instance() { return s_instance; }

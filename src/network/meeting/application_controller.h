@@ -37,6 +37,7 @@ struct MatchServices {
   const Channel<LobbyListFetchedMessage> lobbyLists =
       std::make_shared<BufferedMessageChannel<LobbyListFetchedMessage>>();
   AuthenticationServiceFacade authentication;
+  AuthenticationWrapper signIn;
   LobbyServiceFacade lobbies;
 };
 

@@ -14,19 +14,21 @@ void Callers::Admit(Host& host, double now) {
   });
 }
 
+// Returns the link of a guest who has written, and who no longer waits. Returns null if there is none.
+std::unique_ptr<Link> Callers::ReceiveFromAny(std::string& message) {
+  for (auto caller = _waiting.begin(); caller != _waiting.end(); ++caller) {
+    if (!caller->link->Receive(message)) continue;
+    std::unique_ptr<Link> link = std::move(caller->link);
+    _waiting.erase(caller);
+    return link;
+  }
+  return nullptr;
+}
+
 std::optional<Caller> Callers::Next(Host& host, double now) {
   Admit(host, now);
   std::string message;
-  size_t i = 0;
-  while (i < _waiting.size()) {
-    const bool hasWritten = _waiting[i].link->Receive(message);
-    if (!hasWritten) {
-      ++i;
-      continue;
-    }
-
-    std::unique_ptr<Link> link = std::move(_waiting[i].link);
-    _waiting.erase(_waiting.begin() + static_cast<std::ptrdiff_t>(i));  // the next caller takes this place
+  while (std::unique_ptr<Link> link = ReceiveFromAny(message)) {
     std::optional<ConnectionPayload> payload = ConnectionPayload::Decode(message);
     if (payload && Accept(*payload)) return Caller{std::move(link), *std::move(payload)};
     TurnAway(*link, payload);

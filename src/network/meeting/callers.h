@@ -32,6 +32,7 @@ class Callers {
     double since;
   };
   void Admit(Host& host, double now);
+  std::unique_ptr<Link> ReceiveFromAny(std::string& message);
   // Tells a guest that their game doesn't match this one. `payload` is empty if it was invalid.
   void TurnAway(Link& link, const std::optional<ConnectionPayload>& payload);
   std::vector<Waiting> _waiting;

@@ -54,8 +54,7 @@ static MatchServices& Services() { return ApplicationController::Instance()->Ser
 
 static std::unique_ptr<ConnectionMethodBase> ByLobby(std::string playerName) {
   MatchServices& services = Services();
-  return std::make_unique<ConnectionMethodLobby>(services.lobbies, *services.localLobby,
-                                                 ConnectionManager::LatencyLimit(), services.connection,
+  return std::make_unique<ConnectionMethodLobby>(services.lobbies, *services.localLobby, services.connection,
                                                  services.service, services.profileManager, std::move(playerName));
 }
 
@@ -65,25 +64,19 @@ static std::unique_ptr<ConnectionMethodBase> ByAddress(std::string playerName, s
                                               services.profileManager, std::move(playerName));
 }
 
-void ConnectionManager::StartHostLobby(std::string playerName) {
-  if (_state == State::Offline) StartHost(ByLobby(std::move(playerName)));
-}
-void ConnectionManager::StartClientLobby(std::string playerName) {
-  if (_state == State::Offline) StartClient(ByLobby(std::move(playerName)));
-}
+void ConnectionManager::StartHostLobby(std::string playerName) { StartHost(ByLobby(std::move(playerName))); }
+void ConnectionManager::StartClientLobby(std::string playerName) { StartClient(ByLobby(std::move(playerName))); }
 void ConnectionManager::StartHostIp(std::string playerName, std::string address, uint16_t port) {
-  if (_state == State::Offline) StartHost(ByAddress(std::move(playerName), std::move(address), port));
+  StartHost(ByAddress(std::move(playerName), std::move(address), port));
 }
 void ConnectionManager::StartClientIp(std::string playerName, std::string address, uint16_t port) {
-  if (_state == State::Offline) StartClient(ByAddress(std::move(playerName), std::move(address), port));
+  StartClient(ByAddress(std::move(playerName), std::move(address), port));
 }
 
 void ConnectionManager::StartMatch(std::string playerName) {
   MatchServices& services = Services();
-  if (_state == State::Offline) {
-    StartClient(std::make_unique<ConnectionMethodMatchmaker>(services.connection, services.service,
-                                                             services.profileManager, std::move(playerName), _avoided));
-  }
+  StartClient(std::make_unique<ConnectionMethodMatchmaker>(services.connection, services.service,
+                                                           services.profileManager, std::move(playerName), _avoided));
 }
 
 bool ConnectionManager::IsRelayed() const { return Services().connection.route.relay.has_value(); }
@@ -116,6 +109,7 @@ void ConnectionManager::Fail(const std::exception_ptr& failure) {
   // Only a warning, because this can happen in normal play: a host may leave at the very moment when a guest joins.
   log::Warning("Error ---> connecting client, see following exception");
   log::Warning(MessageOf(failure));
+  _failure = failure;
   GoOffline();
   _failed.Raise(failure);
 }
@@ -123,11 +117,12 @@ void ConnectionManager::Fail(const std::exception_ptr& failure) {
 // ---------------------------------------------------------------- the host
 
 Task<> ConnectionManager::StartHost(std::unique_ptr<ConnectionMethodBase> method) {
+  if (_state != State::Offline) co_return;
   _method = std::move(method);
+  _failure = nullptr;
   Enter(State::StartingHost);
   try {
     co_await _method->SetupHostConnectionAsync();
-    if (_state != State::StartingHost) co_return;
     log::Message("Created relay allocation with join code " + BeginningOf(Services().localLobby->RelayJoinCode()));
     _host = HostMatch(Services().service, Services().connection.route);
     if (Services().lobbies.CurrentOnlineLobby()) Services().lobbies.BeginTracking();
@@ -140,33 +135,35 @@ Task<> ConnectionManager::StartHost(std::unique_ptr<ConnectionMethodBase> method
 void ConnectionManager::ShowFrame(float) {
   if (_link && _link->GetState() != Link::State::Open) {
     const bool hasLeft = _link->GetState() == Link::State::Left;
-    return LoseOpponent(hasLeft, _link->Reason());
+    LoseOpponent(hasLeft, _link->Reason());
+  } else if (_state == State::Hosting) {
+    ReceiveGuests();
   }
-  if (_state != State::Hosting || !_host) return;
-
-  const Link::State hostState = _host->GetState();
-  const bool canBeJoined = hostState == Link::State::Open;
-  if (!canBeJoined && !HasOpponent()) {  // with an opponent, nobody else has to join
-    // The search gives up after a few failures with Undefined, but not after those with ServiceUnavailable.
-    const bool wasNeverAccepted = hostState == Link::State::Closed;  // by any relay
-    const ConnectStatus status = wasNeverAccepted ? ConnectStatus::Undefined : ServiceUnavailable;
-    return Fail(std::make_exception_ptr(Disconnected({status}, _host->Reason())));
-  }
-
-  while (std::optional<Caller> caller = _callers.Next(*_host, GetScene().GetClock().UnscaledTime()))
-    Approve(*std::move(caller));
 }
 
+// The search gives up after a few failures with Undefined, but goes on after those with ServiceUnavailable.
+static Disconnected FailureOf(const Host& host) {
+  const bool wasEverAccepted = host.GetState() != Link::State::Closed;
+  return Disconnected({wasEverAccepted ? ServiceUnavailable : ConnectStatus::Undefined}, host.Reason());
+}
+
+void ConnectionManager::ReceiveGuests() {
+  const bool canBeJoined = _host->GetState() == Link::State::Open;
+  if (!canBeJoined && !HasOpponent()) return Fail(std::make_exception_ptr(FailureOf(*_host)));
+
+  const double now = GetScene().GetClock().UnscaledTime();
+  while (std::optional<Caller> caller = _callers.Next(*_host, now)) Approve(*std::move(caller));
+}
+
+// Begins a match with the guest if possible. A guest who is told that this host is full looks for another one.
 void ConnectionManager::Approve(Caller caller) {
   const std::string relayedId = caller.link->Player();
   if (!relayedId.empty()) caller.payload.playerId = relayedId;
-  // A guest who is told that this host is full looks for another one.
-  const auto sendOn = [&caller] { caller.link->Close(NameOf(ConnectStatus::ServerFull)); };
-  if (HasOpponent() || Avoids(caller.payload.playerId)) return sendOn();
 
-  std::optional<ConnectionPayload> host = ConnectionPayload::Decode(Services().connection.connectionData);
-  const bool isOwnDataValid = host && Accept(*host);
-  if (!isOwnDataValid) return sendOn();
+  std::optional<ConnectionPayload> own = ConnectionPayload::Decode(Services().connection.connectionData);
+  const bool isOwnDataValid = own && Accept(*own);
+  const bool canMeet = isOwnDataValid && !HasOpponent() && !Avoids(caller.payload.playerId);
+  if (!canMeet) return caller.link->Close(NameOf(ConnectStatus::ServerFull));
 
   const data::Map map = data::ArenaAt(Game().GameMap);
   const data::Map guestMap = data::ArenaAt(caller.payload.playerGameMap);
@@ -177,7 +174,7 @@ void ConnectionManager::Approve(Caller caller) {
   }
 
   caller.payload.playerNetworkId = 1;  // the host's is 0
-  Meet({*std::move(host), std::move(caller.payload), map}, std::move(caller.link));
+  Meet({*std::move(own), std::move(caller.payload), map}, std::move(caller.link));
   _link->Send(_record->Encode(battle::Faction::Reds));
   _opponentFound.Raise();
 }
@@ -185,26 +182,25 @@ void ConnectionManager::Approve(Caller caller) {
 // ---------------------------------------------------------------- the guest
 
 Task<> ConnectionManager::StartClient(std::unique_ptr<ConnectionMethodBase> method) {
+  if (_state != State::Offline) co_return;
   _method = std::move(method);
+  _failure = nullptr;
   Enter(State::ClientConnecting);
   try {
     co_await AskToJoin(*_method);
   } catch (...) {
-    if (_state == State::ClientConnecting) Fail(std::current_exception());
+    Fail(std::current_exception());
     co_return;
   }
-  if (_state != State::ClientConnecting) co_return;
   Enter(State::ClientConnected);
   _opponentFound.Raise();
 }
 
+// If the search is called off, `method` and _client are destroyed. This ends their tasks, and with them this one.
 Task<> ConnectionManager::AskToJoin(ConnectionMethodBase& method) {
-  const State stateBefore = _state;
   co_await method.SetupClientConnectionAsync();
-  if (_state != stateBefore) co_return;  // the search was called off meanwhile
   _client = std::make_unique<MatchplayNetworkClient>();
   std::unique_ptr<Link> link = JoinMatch(Services().service, Services().connection.route);
-  // If the search is called off meanwhile, _client is destroyed, and this task ends with it.
   MatchRecord record = co_await _client->Connect(std::move(link), Services().connection.connectionData);
   CorrectAndCheck(record);
   Meet(std::move(record), _client->TakeLink());
@@ -219,21 +215,25 @@ void ConnectionManager::Meet(MatchRecord record, std::unique_ptr<Link> link) {
   if (ratings) _record->Rate(ratings->own, ratings->opponents);
 }
 
+// Returns whether the match has the lobby's arena and runs on the host's device, like all matches from lobbies.
+static bool IsFromLobby(const MatchRecord& record, const Lobby& lobby) {
+  return lobby.ValueOf("GameMap") == NameOf(record.map) && !record.IsOnServer();
+}
+
 // Puts this player's own data and the host's ID back into the host's record, and checks the rest, so that a dishonest
 // host can neither change the player's fleet nor raise the stake. Throws Disconnected.
 void ConnectionManager::CorrectAndCheck(MatchRecord& record) const {
   ConnectionPayload own = ConnectionPayload::Decode(Services().connection.connectionData).value();  // always valid
   const data::Map chosenMap = data::ArenaAt(own.playerGameMap);
-  if (!record.Restore(std::move(own)))
+  const bool isHostsGameModified = !record.Restore(std::move(own));
+  if (isHostsGameModified)
     throw Disconnected({ConnectStatus::IncompatibleBuildType}, "the host changed this player's fleet");
 
   const std::optional<Lobby>& lobby = Services().lobbies.CurrentOnlineLobby();
   if (lobby) record.host.playerId = lobby->HostId;
-  const bool hasOtherArena = lobby && lobby->ValueOf("GameMap") != NameOf(record.map);
-  const bool isFalselyOnServer = lobby && record.IsOnServer();  // matches from lobbies run on the host's device
+  const bool isAsAnnounced = !lobby || IsFromLobby(record, *lobby);
   const bool isWithinStake = CostsNoMore(Game(), record.map, chosenMap) && IsAffordable(Game(), record.map);
-  // Only a dishonest host causes the first two, so they have no message of their own.
-  if (hasOtherArena || isFalselyOnServer || !isWithinStake)
+  if (!isAsAnnounced || !isWithinStake)
     throw Disconnected({ConnectStatus::ArenaTooDear, record.map},
                        "the host's arena differs from the one in the lobby, or costs too much");
 }
@@ -293,6 +293,7 @@ Task<std::exception_ptr> ConnectionManager::JoinAgain(std::string lobbyId) {
     if (!lobbyId.empty()) {
       const std::optional<Lobby> lobby = co_await Services().lobbies.ReconnectToLobbyAsync(lobbyId);
       if (!lobby) throw Disconnected({ConnectStatus::GenericDisconnect}, "Failed reconnecting to lobby.");
+      if (!_method) co_return nullptr;  // called off in the meantime
     }
     co_await AskToJoin(*_method);
   } catch (...) {
@@ -318,12 +319,14 @@ void ConnectionManager::Avoid(const std::string& playerId) {
   });
 }
 
-// On a match server, the opponent is only to blame if the server says so: when the server itself ends, both players
-// lose each other. It says so by sending the name of a status as the reason.
+// Two players also lose each other when their match server ends. It only gives this reason if one of them has left.
+static bool IsBlamedByServer(const std::string& reason) {
+  return reason == NameOf(ConnectStatus::UserRequestedDisconnect);
+}
+
 void ConnectionManager::LoseOpponent(bool isBlamed, const std::string& reason) {
   log::Message("Lost the opponent before the battle: " + reason);
-  const bool isBlamedByServer = reason == NameOf(ConnectStatus::UserRequestedDisconnect);
-  const bool hasLeft = isBlamed && (!_record->IsOnServer() || isBlamedByServer);
+  const bool hasLeft = isBlamed && (!_record->IsOnServer() || IsBlamedByServer(reason));
   if (IsHost() && !IsRelayed()) {  // without the service, the host goes on waiting for the invited guest
     _link.reset();
     _record.reset();
@@ -350,7 +353,7 @@ void ConnectionManager::GoOffline() {
   _callers.SendAway();
   _host.reset();
   _record.reset();
-  if (ApplicationController::Instance()) Services().lobbies.EndTracking();  // otherwise, it has already done so
+  if (ApplicationController::Instance()) Services().lobbies.EndTracking();
   if (_state != State::Offline) Enter(State::Offline);
 }
 

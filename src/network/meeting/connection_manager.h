@@ -62,7 +62,8 @@ class ConnectionManager final : public Component, public INetworkObject {
   const Event<data::Map>& CheaperArenaRejected() const { return _cheaperArenaRejected; }
   const Event<OtherVersion>& OtherVersionRejected() const { return _callers.VersionRejected(); }
   const Event<std::exception_ptr>& Failed() const { return _failed; }
-  std::unique_ptr<Link> TakeLink() { return std::move(_link); }  // for the battle
+  const std::exception_ptr& Failure() const { return _failure; }  // of the latest attempt, or null
+  std::unique_ptr<Link> TakeLink() { return std::move(_link); }   // for the battle
 
   void LockLobby();
   void LeaveLobby();
@@ -80,6 +81,7 @@ class ConnectionManager final : public Component, public INetworkObject {
   Task<> AskToJoin(ConnectionMethodBase& method);
   Task<> AskAgain();
   Task<std::exception_ptr> JoinAgain(std::string lobbyId);  // completes with the failure, or null if it succeeded
+  void ReceiveGuests();
   void Approve(Caller caller);
   void CorrectAndCheck(MatchRecord& record) const;
   void Meet(MatchRecord record, std::unique_ptr<Link> link);
@@ -102,6 +104,7 @@ class ConnectionManager final : public Component, public INetworkObject {
   Event<bool> _opponentLost;
   Event<data::Map> _cheaperArenaRejected;
   Event<std::exception_ptr> _failed;
+  std::exception_ptr _failure;
 };
 
 // Ends any search or match, and removes all objects of networked play.

@@ -12,28 +12,31 @@
 #include "data/model/game_model.h"
 #include "engine/base/log.h"
 #include "network/match/match_record.h"
+#include "network/meeting/connection_manager.h"
 #include "network/meeting/connection_status.h"
 #include "network/meeting/lobby_facade.h"
 #include "network/service/authentication.h"
 
 namespace warfleet::network {
 
-// Returns this route with the address and the port that `place` names. If it lacks one of them, that one stays.
+// Splits a place into address and port. An IPv6 address has colons of its own, so it needs brackets before a port.
+static std::pair<std::string, std::string> AddressAndPort(const std::string& place) {
+  const size_t colon = place.rfind(':');
+  const bool isBareIpv6 = place.find(':') != colon && !place.starts_with('[');
+  if (isBareIpv6) return {"[" + place + "]", ""};
+  const bool hasPort = colon != std::string::npos && !place.ends_with(']');
+  if (!hasPort) return {place, ""};
+  return {place.substr(0, colon), place.substr(colon + 1)};
+}
+
 Route Route::WithPlace(const std::string& place) const {
-  const bool isBareIpv6 = place.find(':') != place.rfind(':') && !place.starts_with('[');
-  if (isBareIpv6) return WithPlace("[" + place + "]");  // tells its own colons from the one before a port
+  const auto [address, port] = AddressAndPort(place);
+  uint16_t number = 0;  // stays 0 without a valid port
+  std::from_chars(port.data(), port.data() + port.size(), number);
 
   Route route = *this;
-  const size_t bracket = place.find(']');  // after an IPv6 address, whose own colons don't count
-  const size_t searchFrom = bracket == std::string::npos ? 0 : bracket;
-  const size_t colon = place.find(':', searchFrom);  // before the port
-  const std::string address = place.substr(0, colon);
   if (!address.empty()) route.address = address;
-  if (colon != std::string::npos) {
-    uint16_t number = 0;
-    std::from_chars(place.data() + colon + 1, place.data() + place.size(), number);
-    if (number > 0) route.port = number;
-  }
+  if (number > 0) route.port = number;
   return route;
 }
 
@@ -129,16 +132,21 @@ Task<> ConnectionMethodIP::SetupClientConnectionAsync() {
 }
 
 ConnectionMethodLobby::ConnectionMethodLobby(LobbyServiceFacade& lobbyServiceFacade, LocalLobby& localLobby,
-                                             int latencyLimit, ConnectionSetup& setup, OnlineService& service,
+                                             ConnectionSetup& setup, OnlineService& service,
                                              ProfileManager& profileManager, std::string playerName)
     : ConnectionMethodBase(setup, service, profileManager, std::move(playerName)),
       _lobbyServiceFacade(lobbyServiceFacade),
-      _localLobby(localLobby),
-      _latencyLimit(latencyLimit) {}
+      _localLobby(localLobby) {}
 
 // Returns the first two bytes, which are enough to tell connections apart in a log.
 static std::string Beginning(const std::string& data) {
   return data.size() < 2 ? "-" : fmt::format("{} {}", static_cast<uint8_t>(data[0]), static_cast<uint8_t>(data[1]));
+}
+
+// Logs the client's and the host's data, and then the ID of the client's allocation.
+static void LogClient(const Allocation& joined) {
+  log::Message(fmt::format("client: {}, host: {}, client: {}", Beginning(joined.ConnectionData),
+                           Beginning(joined.HostConnectionData), joined.AllocationId));
 }
 
 Task<> ConnectionMethodLobby::SetupClientConnectionAsync() {
@@ -150,10 +158,7 @@ Task<> ConnectionMethodLobby::SetupClientConnectionAsync() {
   const std::string joinCode = _localLobby.RelayJoinCode();
   log::Message("Setting client relay with join code " + BeginningOf(joinCode));
   const Allocation joined = co_await _service.JoinAllocation(joinCode);
-  // The last value is the ID of the client's allocation.
-  log::Message(fmt::format("client: {}, host: {}, client: {}", Beginning(joined.ConnectionData),
-                           Beginning(joined.HostConnectionData), joined.AllocationId));
-
+  LogClient(joined);
   co_await _lobbyServiceFacade.UpdatePlayerRelayInfoAsync(joined.AllocationId, joinCode);
   _setup.route = {.relay = joined};
 }
@@ -168,7 +173,7 @@ Task<> ConnectionMethodLobby::SetupHostConnectionAsync() {
   const std::vector<LatencyResult> latencies = co_await _service.MeasureLatency({allocation.Region});
   const int latency = latencies.front().AverageLatencyMs;  // MeasureLatency() throws if there is none
   log::Message("===>host latency ---> " + std::to_string(latency));
-  const int hostsShare = _latencyLimit / 2;  // the rest is for the guest's way to the relay
+  const int hostsShare = ConnectionManager::LatencyLimit() / 2;  // the rest is for the guest's way to the relay
   if (latency > hostsShare) throw std::runtime_error("The latency to the relay is too high to host a match.");
 
   _localLobby.SetRelayJoinCode(allocation.JoinCode);

@@ -11,10 +11,6 @@
 #include "engine/base/task.h"
 #include "network/service/records.h"
 
-namespace warfleet::data {
-class GameModel;
-}
-
 namespace warfleet::network {
 
 class LobbyServiceFacade;
@@ -107,16 +103,14 @@ class ConnectionMethodIP final : public ConnectionMethodBase {
 // far away.
 class ConnectionMethodLobby final : public ConnectionMethodBase {
  public:
-  ConnectionMethodLobby(LobbyServiceFacade& lobbyServiceFacade, LocalLobby& localLobby, int latencyLimit,
-                        ConnectionSetup& setup, OnlineService& service, ProfileManager& profileManager,
-                        std::string playerName);
+  ConnectionMethodLobby(LobbyServiceFacade& lobbyServiceFacade, LocalLobby& localLobby, ConnectionSetup& setup,
+                        OnlineService& service, ProfileManager& profileManager, std::string playerName);
   Task<> SetupHostConnectionAsync() override;
   Task<> SetupClientConnectionAsync() override;
 
  private:
   LobbyServiceFacade& _lobbyServiceFacade;
   LocalLobby& _localLobby;
-  const int _latencyLimit;  // round trip between the two devices, in ms
 };
 
 }  // namespace warfleet::network

@@ -51,18 +51,9 @@ bool PvPBootManager::CheckMinCPUReq() {
 }
 
 Task<> PvPBootManager::Start() {
-  co_await GetScene().NextFrame(*this);
   if (!ConnectionManager::Instance())
     co_return log::Error("There is no ConnectionManager. Start matches in PvPInitializeScene.");
-  // Survives scene changes, because the search goes on if the opponent leaves before the battle.
-  Scenes::Current().Keep(GameObject());
-  Listen(ConnectionManager::Instance()->Failed(), [this](const std::exception_ptr& reason) {
-    if (_failureEndsSearch) {
-      Screen().ConnectionFailed(reason);
-    } else {
-      _failure = reason;
-    }
-  });
+  Scenes::Current().Keep(GameObject());  // the search goes on if the opponent leaves before the battle
 
   const std::optional<DirectMatch> direct = DirectMatch::FromCommandLine();
   if (direct) {
@@ -73,34 +64,39 @@ Task<> PvPBootManager::Start() {
 }
 
 Task<> PvPBootManager::StartDirectMatch(DirectMatch match) {
-  const std::string name = Data().GetGameModel().PlayerName;
+  ConnectionManager& connection = *ConnectionManager::Instance();
   const Route standard{.address = match.isHost ? "0.0.0.0" : ConnectionManager::DefaultIP,
                        .port = ConnectionManager::DefaultPort};
   const Route route = standard.WithPlace(match.address);  // the player may have left out the address or the port
   if (match.isHost) {
-    ConnectionManager::Instance()->StartHostIp(name, route.address, route.port);
+    Listen(connection.Failed(), [](const std::exception_ptr& reason) { Screen().ConnectionFailed(reason); });
+    connection.StartHostIp(Data().GetGameModel().PlayerName, route.address, route.port);
   } else {
-    co_await JoinHost(name, route);
+    co_await JoinHost(route);
   }
 }
 
-// Any failure leads back to the menus, with a message.
+// Searches on servers or in lobbies, wherever matches run now. Any failure leads back to the menus, with a message.
 Task<> PvPBootManager::Search() {
   try {
     _areMatchesOnServers = warfleet::Services::Current().remoteConfiguration->GetBool(MatchesOnServersKey, false);
-    bool goesOn = true;
-    while (goesOn) {
-      if (_areMatchesOnServers) co_await WaitForServer();  // until matches move to lobbies
-      goesOn = co_await JoinWithLobbyRequest();  // until they move to servers; false: the relay is too far away
+    bool isRelayNear = true;
+    while (isRelayNear) {
+      if (_areMatchesOnServers) {
+        co_await WaitForServer();
+      } else {
+        isRelayNear = co_await JoinWithLobbyRequest();
+      }
     }
   } catch (...) {
     Screen().ConnectionFailed(std::current_exception());
   }
 }
 
-static ConnectStatus StatusOf(const std::exception_ptr& reason) {
+static ConnectStatus StatusOf(const std::exception_ptr& failure) {
+  if (!failure) return ConnectStatus::Success;
   try {
-    std::rethrow_exception(reason);
+    std::rethrow_exception(failure);
   } catch (const Disconnected& disconnected) {
     return disconnected.reason.Reason;
   } catch (const ServiceError&) {
@@ -111,19 +107,24 @@ static ConnectStatus StatusOf(const std::exception_ptr& reason) {
 }
 
 // Returns whether the host hasn't answered at all, perhaps because it isn't running yet.
-static bool IsNoAnswer(const std::exception_ptr& reason) {
-  const ConnectStatus status = StatusOf(reason);
+static bool IsNoAnswer(const std::exception_ptr& failure) {
+  const ConnectStatus status = StatusOf(failure);
   return status == ConnectStatus::Timeout || status == ConnectStatus::GenericDisconnect;
 }
 
-// Returns whether it makes sense to try again. A host that is full or has ended its session may have room later, and a
-// service may be unreachable only for a moment.
-static bool IsWorthRetrying(const std::exception_ptr& reason) {
-  const ConnectStatus status = StatusOf(reason);
-  return IsNoAnswer(reason) || status == ConnectStatus::ServerFull || status == ConnectStatus::HostEndedSession ||
-         status == ServiceUnavailable;
+// Returns whether it makes sense to try again. A host that is full or has ended its session may have room later, a
+// service may be unreachable only for a moment, and an opponent who has left after a success may come back.
+static bool IsWorthRetrying(const std::exception_ptr& failure) {
+  switch (StatusOf(failure)) {
+    case ConnectStatus::Success:
+    case ConnectStatus::ServerFull:
+    case ConnectStatus::HostEndedSession:
+    case ServiceUnavailable: return true;
+    default: return IsNoAnswer(failure);
+  }
 }
 
+// If the opponent stays, the battle begins and removes this object, which ends the search.
 Task<> PvPBootManager::WaitUntilOpponentLeaves() {
   while (ConnectionManager::Instance()->HasOpponent()) co_await GetScene().NextFrame(*this);
 }
@@ -135,30 +136,29 @@ static MMStatus StatusWhileJoining(const ConnectionManager& connection, bool was
 
 // Asks the host again and again until it answers or the player gives up. The host's player may start later, or still be
 // looking at the result of the last match.
-Task<> PvPBootManager::JoinHost(std::string name, Route route) {
+Task<> PvPBootManager::JoinHost(Route route) {
+  const ConnectionManager& connection = *ConnectionManager::Instance();
+  const double begunAt = GetScene().GetClock().UnscaledTime();
+  co_await AskHost(route, begunAt);
+  while (IsWorthRetrying(connection.Failure())) {
+    co_await GetScene().RealSeconds(*this, 1);
+    co_await AskHost(route, begunAt);
+  }
+  Screen().ConnectionFailed(connection.Failure());
+}
+
+// Makes one attempt. Returns when it has failed, or when the opponent has left.
+Task<> PvPBootManager::AskHost(Route route, double searchBegunAt) {
   constexpr double statusDelayInS = 2;
   ConnectionManager& connection = *ConnectionManager::Instance();
-  const Clock& clock = GetScene().GetClock();
-  const double begunAt = clock.UnscaledTime();
-  _failureEndsSearch = false;
-  bool wasHostFull = false;
-  bool mayAnswerLater = true;
-  while (mayAnswerLater) {
-    _failure = nullptr;  // ConnectionManager::Failed() sets it
-    connection.StartClientIp(name, route.address, route.port);
-    while (connection.GetState() == ConnectionManager::State::ClientConnecting) {
-      if (clock.UnscaledTime() - begunAt > statusDelayInS)
-        Screen().SetMMStatus(StatusWhileJoining(connection, wasHostFull), route.address);
-      co_await GetScene().NextFrame(*this);
-    }
-    co_await WaitUntilOpponentLeaves();
-
-    wasHostFull = _failure && StatusOf(_failure) == ConnectStatus::ServerFull;
-    const bool hadOpponent = !_failure;  // who has left by now, but may come back
-    mayAnswerLater = hadOpponent || IsWorthRetrying(_failure);
-    if (mayAnswerLater) co_await GetScene().RealSeconds(*this, 1);
+  const bool wasHostFull = StatusOf(connection.Failure()) == ConnectStatus::ServerFull;
+  connection.StartClientIp(Data().GetGameModel().PlayerName, route.address, route.port);
+  while (connection.GetState() == ConnectionManager::State::ClientConnecting) {
+    const double elapsedInS = GetScene().GetClock().UnscaledTime() - searchBegunAt;
+    if (elapsedInS > statusDelayInS) Screen().SetMMStatus(StatusWhileJoining(connection, wasHostFull), route.address);
+    co_await GetScene().NextFrame(*this);
   }
-  Screen().ConnectionFailed(_failure);
+  co_await WaitUntilOpponentLeaves();
 }
 
 static std::optional<data::Map> MapNamed(std::string_view name) {
@@ -174,6 +174,7 @@ data::Map PvPBootManager::WantedMap() const { return data::ArenaAt(Data().GetGam
 // After this many hosts in a row that don't answer, the player opens a lobby instead, so that others can join. If it is
 // match servers that don't answer, the search fails, because the player evidently can't reach them.
 constexpr int MaxSilentHosts = 2;
+bool PvPBootManager::AreHostsSilent() const { return _silentHosts >= MaxSilentHosts; }
 
 // The newest lobbies with room for one more, then by the host's rating and by latency, both descending.
 static LobbyQuery JoinableLobbies() {
@@ -186,7 +187,7 @@ static std::string NamesOf(const std::vector<Lobby>& lobbies) {
   return names;
 }
 
-Task<> PvPBootManager::RefreshMatchLocation() {
+Task<> PvPBootManager::UpdateMatchesOnServers() {
   constexpr double intervalInS = 20;
   const double now = GetScene().GetClock().UnscaledTime();
   if (now - _configurationFetchedAt < intervalInS) co_return;
@@ -201,31 +202,34 @@ Task<> PvPBootManager::RefreshMatchLocation() {
 }
 
 Task<> PvPBootManager::WaitForServer() {
-  ConnectionManager& connection = *ConnectionManager::Instance();
-  const auto isWaiting = [&connection] { return connection.GetState() == ConnectionManager::State::ClientConnecting; };
-  _failureEndsSearch = false;
   while (_areMatchesOnServers) {
-    const bool wasServiceUnavailable = _failure && StatusOf(_failure) == ServiceUnavailable;
-    _failure = nullptr;  // ConnectionManager::Failed() sets it
-    connection.StartMatch(Data().GetGameModel().PlayerName);
-    Screen().SetMMStatus(wasServiceUnavailable ? MMStatus::NoAnswer : MMStatus::LookingVictim);
-    do {
-      co_await GetScene().RealSeconds(*this, 1);
-      co_await RefreshMatchLocation();  // updates _areMatchesOnServers
-    } while (isWaiting() && _areMatchesOnServers);
+    co_await AskForServer();
     co_await WaitUntilOpponentLeaves();
-    GiveUpIfHopeless();
+    ThrowIfHopeless();
   }
-  _failureEndsSearch = true;
-  connection.GoOffline();
+  ConnectionManager::Instance()->GoOffline();
+}
+
+// Makes one attempt. Returns when it has succeeded or failed, or when matches have moved to lobbies.
+Task<> PvPBootManager::AskForServer() {
+  ConnectionManager& connection = *ConnectionManager::Instance();
+  const bool wasServiceUnavailable = StatusOf(connection.Failure()) == ServiceUnavailable;
+  connection.StartMatch(Data().GetGameModel().PlayerName);
+  Screen().SetMMStatus(wasServiceUnavailable ? MMStatus::NoAnswer : MMStatus::LookingVictim);
+  bool isWaiting = true;
+  while (isWaiting) {
+    co_await GetScene().RealSeconds(*this, 1);
+    co_await UpdateMatchesOnServers();
+    isWaiting = _areMatchesOnServers && connection.GetState() == ConnectionManager::State::ClientConnecting;
+  }
 }
 
 // Throws the last failure if there is no hope that another server will answer.
-void PvPBootManager::GiveUpIfHopeless() {
-  const bool wasSilent = _failure && IsNoAnswer(_failure);
-  _silentHosts = wasSilent ? _silentHosts + 1 : 0;
-  const bool isHopeless = _failure && (!IsWorthRetrying(_failure) || _silentHosts >= MaxSilentHosts);
-  if (isHopeless) std::rethrow_exception(_failure);
+void PvPBootManager::ThrowIfHopeless() {
+  const std::exception_ptr failure = ConnectionManager::Instance()->Failure();
+  _silentHosts = IsNoAnswer(failure) ? _silentHosts + 1 : 0;
+  const bool isHopeless = !IsWorthRetrying(failure) || AreHostsSilent();
+  if (isHopeless) std::rethrow_exception(failure);
 }
 
 // Looks for opponents in lobbies until matches move to servers. Returns false if the relay is too far away.
@@ -235,29 +239,28 @@ Task<bool> PvPBootManager::JoinWithLobbyRequest() {
   const bool isAuthorized = co_await Services().authentication.EnsurePlayerIsAuthorized();
   if (!isAuthorized) throw std::runtime_error("The player is not signed in.");
 
-  AuthenticationWrapper authentication(*warfleet::Services::Current().authentication);
   while (!_areMatchesOnServers) {
-    co_await Introduce(authentication);
+    co_await Introduce();
     const Outcome outcome = co_await SearchLobbies(mayHost);
-    if (outcome == Outcome::TooFar) {
-      HandleClientLatency();
-      co_return false;
-    }
-    if (outcome == Outcome::Nobody) {
-      co_await GetScene().RealSeconds(*this, 1);
-      log::Message("Join with Lobby Loop");
-      co_await RefreshMatchLocation();  // updates _areMatchesOnServers
-    } else {
-      co_await WaitUntilOpponentLeaves();  // if they stay, the battle begins, which removes this object
+    switch (outcome) {
+      case Outcome::Joined:
+      case Outcome::Hosted: co_await WaitUntilOpponentLeaves(); break;
+      case Outcome::Nobody:
+        co_await GetScene().RealSeconds(*this, 1);
+        log::Message("Join with Lobby Loop");
+        co_await UpdateMatchesOnServers();
+        break;
+      case Outcome::TooFar: HandleClientLatency(); co_return false;
     }
   }
   co_return true;
 }
 
-Task<> PvPBootManager::Introduce(AuthenticationWrapper& authentication) {
-  // The service may have restarted and forgotten the player. One attempt is enough, because the search repeats it.
-  co_await authentication.DoAuth(1);
+// Signs in each time, because the service may have restarted and forgotten the player.
+Task<> PvPBootManager::Introduce() {
+  constexpr int tries = 1;  // the search soon repeats it
   MatchServices& services = Services();
+  co_await services.signIn.DoAuth(tries);
   services.localUser->SetID(services.service.PlayerId());
   services.localUser->SetDisplayName(Data().GetGameModel().PlayerName);
   services.localLobby->AddUser(services.localUser);
@@ -269,8 +272,7 @@ Task<PvPBootManager::Outcome> PvPBootManager::SearchLobbies(bool mayHost) {
   const std::optional<std::vector<Lobby>> found = co_await Services().lobbies.QueryLobbyListAsync(JoinableLobbies());
   Screen().SetMMStatus(found ? MMStatus::FindingLobby : MMStatus::NoAnswer);
   if (!found) co_return Outcome::Nobody;
-  const Outcome outcome = co_await JoinOrOpenLobby(*found, mayHost);
-  co_return outcome;
+  co_return co_await JoinOrOpenLobby(*found, mayHost);
 }
 
 constexpr bool OnlyWantedMap = true, AnyMap = false;  // for TryLobbies() and Fits()
@@ -325,21 +327,24 @@ bool PvPBootManager::Fits(const Lobby& lobby, bool onlyWantedMap) const {
   return CostsNoMore(game, *map, WantedMap()) && IsAffordable(game, *map);
 }
 
+bool PvPBootManager::AnyFits(const std::vector<Lobby>& lobbies, bool onlyWantedMap) const {
+  return std::any_of(lobbies.begin(), lobbies.end(), [&](const Lobby& lobby) { return Fits(lobby, onlyWantedMap); });
+}
+
 // Until the limit is reached, the search goes on as if nobody had been found.
 PvPBootManager::Outcome PvPBootManager::OutcomeWhenFar() const {
   return _joinTryCount >= JoinTryLimit ? Outcome::TooFar : Outcome::Nobody;
 }
 
 Task<PvPBootManager::Outcome> PvPBootManager::TryLobbies(std::vector<Lobby> lobbies, bool onlyWantedMap) {
-  std::erase_if(lobbies, [&](const Lobby& lobby) { return !Fits(lobby, onlyWantedMap); });
-  if (lobbies.empty()) co_return Outcome::Nobody;
+  if (!AnyFits(lobbies, onlyWantedMap)) co_return Outcome::Nobody;
   const bool isNear = co_await CheckIsNear();
   if (!isNear) co_return OutcomeWhenFar();
 
   for (const Lobby& lobby : lobbies) {
-    const bool shouldHost = _silentHosts >= MaxSilentHosts && CheckMinCPUReq();
-    if (shouldHost) co_return Outcome::Nobody;  // the search then opens a lobby
-    if (!Fits(lobby, onlyWantedMap)) continue;  // checked again, with the latencies that CheckIsNear() has measured
+    const bool shouldHost = AreHostsSilent() && CheckMinCPUReq();
+    if (shouldHost) co_return Outcome::Nobody;
+    if (!Fits(lobby, onlyWantedMap)) continue;
     log::Message("===>joined latency ---> " + std::to_string(LatencyTo(lobby)));
     const bool hasJoined = co_await TryJoin(lobby);
     if (hasJoined) co_return Outcome::Joined;
@@ -355,26 +360,22 @@ Task<bool> PvPBootManager::TryJoin(Lobby lobby) {
   services.lobbies.SetRemoteLobby(*joined);
   log::Message("Joined Lobby " + joined->Name + " (" + joined->Id + ")");
 
-  // This lobby isn't tried again, because its host may have gone silent.
+  // Neither this search nor the next one tries this lobby again, because its host may have gone silent.
   Preferences::Current().Set(LastJoinCodeKey, lobby.ValueOf("RelayJoinCode").value());
   _triedLobbies.insert(lobby.Id);
 
-  const bool isConnected = co_await ConnectToHost();
-  co_return isConnected;
+  co_return co_await ConnectToHost();
 }
 
 Task<bool> PvPBootManager::ConnectToHost() {
   ConnectionManager& connection = *ConnectionManager::Instance();
-  _failureEndsSearch = false;
-  _failure = nullptr;  // ConnectionManager::Failed() sets it
   connection.StartClientLobby(Data().GetGameModel().PlayerName);
   while (connection.GetState() == ConnectionManager::State::ClientConnecting) co_await GetScene().NextFrame(*this);
-  _failureEndsSearch = true;
 
-  const bool isConnected = connection.GetState() == ConnectionManager::State::ClientConnected;
-  const bool hasAnswered = !_failure || StatusOf(_failure) == ConnectStatus::ServerFull;  // another guest was quicker
+  const ConnectStatus status = StatusOf(connection.Failure());
+  const bool hasAnswered = status == ConnectStatus::Success || status == ConnectStatus::ServerFull;
   _silentHosts = hasAnswered ? 0 : _silentHosts + 1;
-  co_return isConnected;
+  co_return connection.GetState() == ConnectionManager::State::ClientConnected;
 }
 
 // Returns what the searches of other players need to know about a lobby in this arena.
@@ -402,24 +403,19 @@ Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby() {
   services.lobbies.SetRemoteLobby(*created);
   log::Message("Created new Lobby " + created->Name + " (" + created->Id + ")");
 
-  const Outcome outcome = co_await HostInLobby();
-  co_return outcome;
+  co_return co_await HostInLobby();
 }
 
 Task<PvPBootManager::Outcome> PvPBootManager::HostInLobby() {
   ConnectionManager& connection = *ConnectionManager::Instance();
-  _failureEndsSearch = false;
-  _failure = nullptr;  // ConnectionManager::Failed() sets it
   connection.StartHostLobby(Data().GetGameModel().PlayerName);
   while (connection.GetState() == ConnectionManager::State::StartingHost) co_await GetScene().NextFrame(*this);
-  if (!_failure) co_await WaitForOpponent();
-  _failureEndsSearch = true;
+  if (!connection.Failure()) co_await WaitForOpponent();
 
-  // For example, no relay has ever accepted this host. Even then, the search makes a few more tries.
-  const bool seemsPermanent = _failure && !IsWorthRetrying(_failure);
-  _joinTryCount = seemsPermanent ? _joinTryCount + 1 : 0;
-  if (seemsPermanent && _joinTryCount > JoinTryLimit) std::rethrow_exception(_failure);
-  co_return _failure ? Outcome::Nobody : Outcome::Hosted;
+  const std::exception_ptr failure = connection.Failure();
+  _joinTryCount = IsWorthRetrying(failure) ? 0 : _joinTryCount + 1;
+  if (_joinTryCount > JoinTryLimit) std::rethrow_exception(failure);
+  co_return failure ? Outcome::Nobody : Outcome::Hosted;
 }
 
 static MMStatus StatusFor(OtherVersion version) {
@@ -438,27 +434,37 @@ static void LogOtherVersions(MMStatus status) {
   log::Message(std::string("Other players are waiting, but with ") + version + " version of the game.");
 }
 
-// Tells the player why nobody joins: others are waiting, but with another version or for another stake.
-void PvPBootManager::ShowWaiting(const std::vector<Lobby>& others) {
-  const data::GameModel& game = Data().GetGameModel();
+// Newer versions take precedence, because the player can update the game. MMStatus lists them last.
+static MMStatus StatusForVersionsOf(const std::vector<Lobby>& lobbies) {
   MMStatus status = MMStatus::LookingVictim;
-  std::optional<data::Map> otherArena;
-  for (const Lobby& lobby : others) {
-    if (!IsOpen(lobby)) continue;
-    if (!IsOfThisVersion(lobby)) {
-      const OtherVersion version = CompareWithOwn(lobby.ValueOf("Version").value_or(""));
-      // MMStatus lists newer versions last. They take precedence, because the player can update the game.
-      status = std::max(status, StatusFor(version));
-      continue;
-    }
-    const std::optional<data::Map> map = MapNamed(lobby.ValueOf("GameMap").value());  // IsOpen() has checked the entry
-    if (!map) continue;
-    const bool isWithinStake = CostsNoMore(game, *map, WantedMap());
-    if (!isWithinStake && IsAffordable(game, *map)) otherArena = map;
+  for (const Lobby& lobby : lobbies) {
+    if (IsOfThisVersion(lobby)) continue;
+    const OtherVersion version = CompareWithOwn(lobby.ValueOf("Version").value_or(""));
+    status = std::max(status, StatusFor(version));
   }
+  return status;
+}
 
+// Returns the arena of a lobby that costs more than the chosen one, but that the player could afford.
+static std::optional<data::Map> DearerArenaOf(const std::vector<Lobby>& lobbies, data::Map chosen) {
+  const data::GameModel& game = Data().GetGameModel();
+  std::optional<data::Map> dearer;
+  for (const Lobby& lobby : lobbies) {
+    const std::optional<data::Map> map = MapNamed(lobby.ValueOf("GameMap").value_or(""));
+    const bool isPossible = map && IsOfThisVersion(lobby) && IsAffordable(game, *map);
+    if (isPossible && !CostsNoMore(game, *map, chosen)) dearer = map;
+  }
+  return dearer;
+}
+
+// Tells the player why nobody joins: others are waiting, but with another version or for another stake.
+void PvPBootManager::ShowWaiting(std::vector<Lobby> others) {
+  std::erase_if(others, [this](const Lobby& lobby) { return !IsOpen(lobby); });
+  const MMStatus status = StatusForVersionsOf(others);
   if (status != MMStatus::LookingVictim) LogOtherVersions(status);
   Screen().SetMMStatus(status);
+
+  const std::optional<data::Map> otherArena = DearerArenaOf(others, WantedMap());
   if (otherArena) Screen().ShowOtherArena(*otherArena);
   Screen().SetConnectionQuality(_ownLatency);
 }
@@ -467,102 +473,102 @@ static bool IsAlone(const ConnectionManager& connection) {
   return connection.GetState() != ConnectionManager::State::Offline && !connection.HasOpponent();
 }
 
-static bool IsWaiting(const ConnectionManager& connection) {
-  return connection.GetState() == ConnectionManager::State::Hosting && IsAlone(connection);
-}
-
 // Waits in the player's own lobby, but also looks for others at random intervals. Otherwise, two players who start at
 // the same moment would each wait in their own lobby forever.
 Task<> PvPBootManager::WaitForOpponent() {
-  constexpr float minPauseInS = 2, maxPauseInS = 7;
-  constexpr float minStayInS = 20, maxStayInS = 40;  // after other hosts were silent
   ConnectionManager& connection = *ConnectionManager::Instance();
-  const Clock& clock = GetScene().GetClock();
-  _stay = {};
-  if (_silentHosts >= MaxSilentHosts) {
-    // Before this time, StaysInOwnLobby() ignores whether another lobby fits.
-    _stay.minEnd = clock.UnscaledTime() + Random::Shared().Uniform(minStayInS, maxStayInS);
-    _silentHosts = MaxSilentHosts - 1;  // one more host is tried after this wait
-  }
-
+  BeginStay();
   bool stays = true;
   while (stays && IsAlone(connection)) {
-    const double nextSearchAt = clock.UnscaledTime() + Random::Shared().Uniform(minPauseInS, maxPauseInS);
-    while (IsAlone(connection) && clock.UnscaledTime() < nextSearchAt) co_await GetScene().NextFrame(*this);
-    co_await RefreshMatchLocation();
-    stays = co_await StaysInOwnLobby();  // looks at the other lobbies
+    co_await PauseWhileAlone();
+    co_await UpdateMatchesOnServers();
+    stays = !_areMatchesOnServers && co_await CheckOtherLobbies();
   }
   if (IsAlone(connection)) connection.GoOffline();
 }
 
-// Looks at the other lobbies. Returns false if the player has to leave their own, because another one fits, because it
-// has ended, or because the search must begin anew.
-Task<bool> PvPBootManager::StaysInOwnLobby() {
+// After other hosts were silent, the player stays in their own lobby for some time before joining another one.
+void PvPBootManager::BeginStay() {
+  constexpr float minStayInS = 20, maxStayInS = 40;
+  _stay = {};
+  if (!AreHostsSilent()) return;
+  _stay.minEnd = GetScene().GetClock().UnscaledTime() + Random::Shared().Uniform(minStayInS, maxStayInS);
+  _silentHosts = MaxSilentHosts - 1;  // one more host is tried after this wait
+}
+
+Task<> PvPBootManager::PauseWhileAlone() {
+  constexpr float minPauseInS = 2, maxPauseInS = 7;
   const ConnectionManager& connection = *ConnectionManager::Instance();
-  if (_areMatchesOnServers && IsWaiting(connection)) co_return false;  // matches have moved to servers
+  const Clock& clock = GetScene().GetClock();
+  const double end = clock.UnscaledTime() + Random::Shared().Uniform(minPauseInS, maxPauseInS);
+  while (IsAlone(connection) && clock.UnscaledTime() < end) co_await GetScene().NextFrame(*this);
+}
+
+// Returns whether the player should go on waiting in their own lobby, if nobody has joined them in the meantime.
+Task<bool> PvPBootManager::CheckOtherLobbies() {
   const std::optional<std::vector<Lobby>> found = co_await Services().lobbies.QueryLobbyListAsync(JoinableLobbies());
-  if (!IsWaiting(connection)) co_return true;  // an opponent may have come in the meantime
-  if (!found) {
-    const bool isSignedIn = !Services().service.PlayerId().empty();
-    ++_stay.unanswered;  // the first failure may only be the rate limit
-    if (isSignedIn && _stay.unanswered > 1) Screen().SetMMStatus(MMStatus::NoAnswer);
-    co_return isSignedIn;  // otherwise the search begins anew, and signs in again
-  }
+  if (!IsAlone(*ConnectionManager::Instance())) co_return true;
+  if (!found) co_return StaysWithoutAnswer();
   _stay.unanswered = 0;
   ShowWaiting(*found);
 
   const OwnLobby ownLobby = co_await CheckOwnLobby(*found);
-  if (!IsWaiting(connection)) co_return true;
   if (ownLobby == OwnLobby::Gone) co_return false;
   const bool mustStay = ownLobby == OwnLobby::HasNewGuest || GetScene().GetClock().UnscaledTime() < _stay.minEnd;
-  const auto fits = [this](const Lobby& lobby) { return Fits(lobby, AnyMap); };
-  co_return mustStay || std::none_of(found->begin(), found->end(), fits);
+  co_return mustStay || !AnyFits(*found, AnyMap);
 }
 
-// The player's own lobby can be missing from the list for several reasons:
-// - Many players are waiting, and this lobby isn't among the newest.
-// - A guest has just joined, and may be about to connect. If the guest is still there at the next check, they keep
-//   others out.
-// - The lobby has ended, for example because the service was unreachable for a long time.
-// - So many players from the host's own address have left the lobby that the service hides it from that address.
-// In the last two cases, there is no point in waiting any longer.
+// Returns false if the player is no longer signed in, because only a new search signs in again.
+bool PvPBootManager::StaysWithoutAnswer() {
+  const bool isSignedIn = !Services().service.PlayerId().empty();
+  ++_stay.unanswered;
+  const bool mayBeRateLimit = _stay.unanswered == 1;
+  if (isSignedIn && !mayBeRateLimit) Screen().SetMMStatus(MMStatus::NoAnswer);
+  return isSignedIn;
+}
+
+// If the lobby isn't listed, it may still be waiting among older ones, or have a guest who is about to connect. It is
+// of no use any more if it has ended, or if the service hides it because too many guests have left it.
 Task<PvPBootManager::OwnLobby> PvPBootManager::CheckOwnLobby(std::vector<Lobby> listed) {
   const std::string ownId = Services().localLobby->LobbyID();
   const bool isListed =
       std::any_of(listed.begin(), listed.end(), [&ownId](const Lobby& lobby) { return lobby.Id == ownId; });
   if (isListed) {
     _stay.hasGuest = false;
-    co_return OwnLobby::Listed;
+    co_return OwnLobby::Waiting;
   }
 
   const std::optional<Lobby> kept = co_await Services().lobbies.ReconnectToLobbyAsync(ownId);
   if (!kept) co_return OwnLobby::Gone;
-  if (kept->Players.size() > 1) {
-    const bool hadGuest = std::exchange(_stay.hasGuest, true);
-    co_return hadGuest ? OwnLobby::HasGuest : OwnLobby::HasNewGuest;  // a new guest may still connect
-  }
+  const bool hadGuest = _stay.hasGuest;
+  _stay.hasGuest = kept->Players.size() > 1;
+  if (_stay.hasGuest) co_return hadGuest ? OwnLobby::Waiting : OwnLobby::HasNewGuest;
+
   const bool isListFull = listed.size() >= static_cast<size_t>(JoinableLobbies().Count);
-  co_return isListFull ? OwnLobby::CrowdedOut : OwnLobby::Gone;
+  co_return isListFull ? OwnLobby::Waiting : OwnLobby::Gone;
 }
 
 // ---------------------------------------------------------------- latency
 
-// Returns whether the relay is close enough. If not, counts the try and pauses, because the search will soon try again.
-// Judges the player's connection by the nearest region only. LatencyTo() rules out lobbies that are, or claim to be, in
-// a region that is too far away.
+// Returns whether the relay is close enough. Judges the player's connection by the nearest region only. LatencyTo()
+// rules out lobbies that are, or claim to be, in a region that is too far away.
 Task<bool> PvPBootManager::CheckIsNear() {
-  constexpr float pauseInS = 0.5f;
-  const int limit = ConnectionManager::LatencyLimit() / 2;          // the rest is for the opponent's way to the relay
-  if (!_latencies.empty() && _ownLatency <= limit) co_return true;  // measured a moment ago
+  const int limit = ConnectionManager::LatencyLimit() / 2;  // the rest is for the opponent's way to the relay
+  const bool wasNear = !_latencies.empty() && _ownLatency <= limit;
+  if (wasNear) co_return true;
 
   const bool isMeasured = co_await MeasureLatencies();
-  if (!isMeasured) co_return false;  // the service is unreachable or busy, which says nothing about the distance
-  if (_ownLatency <= limit) co_return true;
-  if (_joinTryCount < JoinTryLimit) {
-    ++_joinTryCount;
-    co_await GetScene().RealSeconds(*this, pauseInS);
-  }
-  co_return false;
+  const bool isNear = isMeasured && _ownLatency <= limit;
+  if (isMeasured && !isNear) co_await CountFarRelay();
+  co_return isNear;
+}
+
+// Also pauses, because the search will soon try again.
+Task<> PvPBootManager::CountFarRelay() {
+  constexpr float pauseInS = 0.5f;
+  if (_joinTryCount >= JoinTryLimit) co_return;
+  ++_joinTryCount;
+  co_await GetScene().RealSeconds(*this, pauseInS);
 }
 
 Task<bool> PvPBootManager::MeasureLatencies() {

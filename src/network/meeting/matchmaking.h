@@ -11,16 +11,8 @@
 #include "engine/base/task.h"
 #include "engine/objects/scene_object.h"
 #include "network/meeting/game_states.h"
-#include "network/meeting/lobby_facade.h"
-
-namespace warfleet::data {
-class GameModel;
-}
 
 namespace warfleet::network {
-
-class AuthenticationWrapper;
-struct MatchServices;
 
 // A match without the online service: "-Host" on one device, "-Join 192.168.0.2" on the other.
 struct DirectMatch {
@@ -40,7 +32,7 @@ class PvPBootManager final : public GameStateBehaviour {
 
  private:
   enum class Outcome { Nobody, Joined, Hosted, TooFar };
-  enum class OwnLobby { Listed, CrowdedOut, HasNewGuest, HasGuest, Gone };  // CrowdedOut: newer ones fill the list
+  enum class OwnLobby { Waiting, HasNewGuest, Gone };
 
   Task<> Start();
   Task<> StartDirectMatch(DirectMatch match);
@@ -49,29 +41,36 @@ class PvPBootManager final : public GameStateBehaviour {
   // switch to the other one.
   Task<bool> JoinWithLobbyRequest();
   Task<> WaitForServer();
+  Task<> AskForServer();
   Task<> WaitUntilOpponentLeaves();  // returns at once if there is no opponent
-  Task<> RefreshMatchLocation();     // asks the service at most every 20 s
-  Task<> JoinHost(std::string name, Route route);
-  // Signs the player in, and prepares the data that lobbies show.
-  Task<> Introduce(AuthenticationWrapper& authentication);
+  Task<> UpdateMatchesOnServers();   // asks the service at most every 20 s
+  Task<> JoinHost(Route route);
+  Task<> AskHost(Route route, double searchBegunAt);
+  Task<> Introduce();  // signs the player in, and prepares the data that lobbies show
   Task<Outcome> SearchLobbies(bool mayHost);
   Task<Outcome> JoinOrOpenLobby(std::vector<Lobby> found, bool mayHost);
   Task<Outcome> TryLobbies(std::vector<Lobby> lobbies, bool onlyWantedMap);
   // Returns when an opponent has joined, when there is another lobby to join, or when the player's own lobby is gone.
   Task<> WaitForOpponent();
-  Task<bool> StaysInOwnLobby();
+  void BeginStay();
+  Task<> PauseWhileAlone();
+  Task<bool> CheckOtherLobbies();
+  bool StaysWithoutAnswer();
   Task<OwnLobby> CheckOwnLobby(std::vector<Lobby> listed);
   bool IsOpen(const Lobby& lobby) const;  // ready to join, not tried before, and its host isn't avoided
   bool Fits(const Lobby& lobby, bool onlyWantedMap) const;
-  void ShowWaiting(const std::vector<Lobby>& others);
+  bool AnyFits(const std::vector<Lobby>& lobbies, bool onlyWantedMap) const;
+  void ShowWaiting(std::vector<Lobby> others);
   Task<bool> TryJoin(Lobby lobby);
   Task<bool> ConnectToHost();  // of the lobby that the player has joined
   Task<Outcome> OpenLobby();   // and waits in it
   Task<Outcome> HostInLobby();
   Task<bool> CheckIsNear();
+  Task<> CountFarRelay();
   Task<bool> MeasureLatencies();  // returns whether the service has answered
   Outcome OutcomeWhenFar() const;
-  void GiveUpIfHopeless();
+  bool AreHostsSilent() const;
+  void ThrowIfHopeless();
   int LatencyTo(const Lobby& lobby) const;  // estimated round trip to its host, in ms
   void HandleClientLatency();
   std::string GenerateName() const;
@@ -83,8 +82,6 @@ class PvPBootManager final : public GameStateBehaviour {
   double _configurationFetchedAt = 0;
   std::set<std::string> _triedLobbies;
   int _silentHosts = 0;                   // number of hosts in a row that didn't answer
-  bool _failureEndsSearch = true;         // otherwise, it is only kept in _failure
-  std::exception_ptr _failure;            // of the last attempt to join or host; null if it succeeded
   std::map<std::string, int> _latencies;  // in ms, by region of the relay; empty until measured
   int _ownLatency = 0;                    // in ms, to the nearest region
   int _joinTryCount = 0;                  // how often in a row the relay was too far away, or hosting failed for good
