@@ -75,13 +75,15 @@ LobbyServiceFacade::~LobbyServiceFacade() { EndTracking(); }
 
 // Finding and joining lobbies.
 
+static bool IsWithin(const RateLimitCooldown& limit, const char* warning) {
+  if (!limit.CanCall()) log::Warning(warning);
+  return limit.CanCall();
+}
+
 Task<LobbyServiceFacade::Found> LobbyServiceFacade::TryCreateLobbyAsync(std::string lobbyName, int maxPlayers,
                                                                         bool isPrivate, DataMap hostUserData,
                                                                         DataMap lobbyData) {
-  if (!_rateLimitHost.CanCall()) {
-    log::Warning("Create Lobby hit the rate limit.");
-    co_return std::nullopt;
-  }
+  if (!IsWithin(_rateLimitHost, "Create Lobby hit the rate limit.")) co_return std::nullopt;
   Found created;
   try {
     const Completion<Lobby> answer = _service.CreateLobby(lobbyName, maxPlayers, isPrivate, hostUserData, lobbyData);
@@ -95,7 +97,8 @@ Task<LobbyServiceFacade::Found> LobbyServiceFacade::TryCreateLobbyAsync(std::str
 
 Task<LobbyServiceFacade::Found> LobbyServiceFacade::TryJoinLobbyAsync(std::string lobbyId, std::string lobbyCode) {
   const bool isLobbyNamed = !lobbyId.empty() || !lobbyCode.empty();
-  if (!isLobbyNamed || !_rateLimitJoin.CanCall()) {  // the game always names one, so only the limit is logged
+  const bool canJoin = isLobbyNamed && _rateLimitJoin.CanCall();
+  if (!canJoin) {
     log::Warning("Join Lobby hit the rate limit.");
     co_return std::nullopt;
   }
@@ -107,18 +110,14 @@ Task<LobbyServiceFacade::Found> LobbyServiceFacade::TryJoinLobbyAsync(std::strin
     _obtaining = answer;  // EndTracking() gives the lobby back if the player leaves first
     joined = co_await answer;
   } catch (const ServiceError& error) {
-    // Usually another player was faster, and the next lobby can be tried at once. TooMany means that this address has
-    // sent too many requests, so joining has to pause.
-    if (error.kind == ServiceError::Kind::TooMany) _rateLimitJoin.PutOnCooldown();
+    const bool hasAskedTooOften = error.kind == ServiceError::Kind::TooMany;  // usually, another player was faster
+    if (hasAskedTooOften) _rateLimitJoin.PutOnCooldown();
   }
   co_return joined;
 }
 
 Task<LobbyServiceFacade::Found> LobbyServiceFacade::TryQuickJoinLobbyAsync(LobbyQuery query) {
-  if (!_rateLimitQuickJoin.CanCall()) {
-    log::Warning("Quick Join Lobby hit the rate limit.");
-    co_return std::nullopt;
-  }
+  if (!IsWithin(_rateLimitQuickJoin, "Quick Join Lobby hit the rate limit.")) co_return std::nullopt;
   const std::optional<std::vector<Lobby>> lobbies = co_await QueryLobbyListAsync(query);
   if (lobbies) {
     for (const Lobby& lobby : *lobbies) {
@@ -140,10 +139,8 @@ Task<LobbyServiceFacade::Found> LobbyServiceFacade::ReconnectToLobbyAsync(std::s
 }
 
 Task<std::optional<std::vector<Lobby>>> LobbyServiceFacade::QueryLobbyListAsync(LobbyQuery query) {
-  if (!_rateLimitQuery.CanCall()) {
-    log::Warning("Retrieve Lobby list hit the rate limit. Will try again soon...");
-    co_return std::nullopt;
-  }
+  const bool canQuery = IsWithin(_rateLimitQuery, "Retrieve Lobby list hit the rate limit. Will try again soon...");
+  if (!canQuery) co_return std::nullopt;
   std::optional<std::vector<Lobby>> lobbies;
   try {
     lobbies = co_await _service.QueryLobbies(query);
@@ -184,41 +181,39 @@ Task<> LobbyServiceFacade::EndTracking() {
     _service.GiveBack(*_obtaining);  // leaves the lobby as soon as the answer arrives
     _obtaining.reset();
   }
-  Task<> leaving = LeaveCurrentLobby();  // begins at once; only the service's answer is awaited below
   if (_isTracking) {
     _isTracking = false;
     _updateRunner.Unsubscribe(Handler<float>::Of<&LobbyServiceFacade::UpdateLobby>(*this));
     _heartbeatTime = 0;
     _heartbeat->EndTracking();
   }
-  co_await leaving;
+  co_await LeaveCurrentLobby();
 }
 
+// Asks the service first, because DeleteLobbyAsync() checks that the local user is the host.
 Task<> LobbyServiceFacade::LeaveCurrentLobby() {
   if (!_currentOnlineLobby) co_return;
   _currentOnlineLobby.reset();
   const std::string lobbyId = _localLobby->LobbyID();
-  std::optional<Task<>> leaving;  // begins while the local user still knows whether they are the host
-  if (!lobbyId.empty()) leaving = _localUser->IsHost() ? DeleteLobbyAsync(lobbyId) : LeaveLobbyAsync(lobbyId);
+  Task<> leaving = _localUser->IsHost() ? DeleteLobbyAsync(lobbyId) : LeaveLobbyAsync(lobbyId);
   _localUser->ResetState();
   _localLobby->Reset(_localUser);
   _guest.clear();
-  if (leaving) co_await *leaving;
+  co_await leaving;
 }
 
-void LobbyServiceFacade::UpdateLobby(float) { Poll(); }
-
-Task<> LobbyServiceFacade::Poll() {
+Task<> LobbyServiceFacade::UpdateLobby(float) {
   if (!_rateLimitQuery.CanCall()) co_return;
   const std::string lobbyId = _localLobby->LobbyID();
   const Found latest = co_await ReconnectToLobbyAsync(lobbyId);
-  if (!latest || !_currentOnlineLobby || latest->Id != _localLobby->LobbyID()) co_return;
+  const bool isStillThere = _currentOnlineLobby && _localLobby->LobbyID() == lobbyId;
+  if (!latest || !isStillThere) co_return;
   SetRemoteLobby(*latest);
+  if (_localUser->IsHost()) co_return SendAwayLostGuest();
 
   const LocalLobby::Users& users = _localLobby->LobbyUsers();
   const bool hasHost = std::any_of(users.begin(), users.end(), [](const auto& user) { return user.second->IsHost(); });
-  if (!_localUser->IsHost() && !hasHost) co_await EndTracking();
-  if (_localUser->IsHost()) SendAwayLostGuest();
+  if (!hasHost) co_await EndTracking();
 }
 
 // Removes a guest who stays in the lobby for too long, and so keeps others out. The lobby normally ends once an
@@ -306,7 +301,7 @@ Task<bool> LobbyServiceFacade::UpdateLobbyDataAsync(DataMap data) {
   for (const auto& [key, entry] : data) _currentOnlineLobby->Data[key] = entry;
   try {
     LobbyChange change;
-    change.IsLocked = false;  // as always: LockLobby() only hides the lobby
+    change.IsLocked = false;
     change.Data = _currentOnlineLobby->Data;
     const Lobby updated = co_await _service.UpdateLobby(_currentOnlineLobby->Id, change);
     Update(updated);

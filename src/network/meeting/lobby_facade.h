@@ -4,7 +4,6 @@
 
 #include <memory>
 #include <string>
-#include <utility>
 #include <vector>
 
 #include "engine/base/event.h"
@@ -70,8 +69,7 @@ class LobbyServiceFacade final : public TaskOwner {
   class JoinedLobbyContentHeartbeat;
   void Update(const Lobby& lobby);
   Task<> LeaveCurrentLobby();  // forgets it at once, and completes when the service has answered
-  void UpdateLobby(float);
-  Task<> Poll();
+  Task<> UpdateLobby(float);
   void SendAwayLostGuest();
   void DoLobbyHeartbeat(float seconds);
 

@@ -39,7 +39,13 @@ void LocalLobby::AddUser(std::shared_ptr<LocalLobbyUser> user) {
 }
 
 void LocalLobby::RemoveUser(const LocalLobbyUser& user) {
-  Remove(user);
+  const std::string id = user.ID();  // a copy, since erasing may destroy the user
+  if (_lobbyUsers.contains(id)) {
+    _userChanges.erase(id);
+    _lobbyUsers.erase(id);
+  } else {
+    log::Warning("Player " + user.DisplayName() + "(" + id + ") does not exist in lobby: " + LobbyID());
+  }
   _changed.Raise();
 }
 
@@ -47,16 +53,6 @@ void LocalLobby::Add(std::shared_ptr<LocalLobbyUser> user) {
   _userChanges[user->ID()] = user->Changed().Subscribe([this] { _changed.Raise(); });
   const std::string id = user->ID();
   _lobbyUsers[id] = std::move(user);
-}
-
-void LocalLobby::Remove(const LocalLobbyUser& user) {
-  const std::string id = user.ID();  // a copy, since erasing may destroy the user
-  if (!_lobbyUsers.contains(id)) {
-    log::Warning("Player " + user.DisplayName() + "(" + id + ") does not exist in lobby: " + LobbyID());
-    return;
-  }
-  _userChanges.erase(id);
-  _lobbyUsers.erase(id);
 }
 
 static UserData DataOf(const LobbyPlayer& player, const Lobby& lobby) {
@@ -79,9 +75,9 @@ void LocalLobby::ApplyRemoteData(const Lobby& lobby) {
 
   Users users;
   for (const LobbyPlayer& player : lobby.Players) {
-    // Members keep what is known about them. If they no longer have any data, CopyDataFrom() clears their name.
     const auto known = _lobbyUsers.find(player.Id);
-    const bool staysSame = known != _lobbyUsers.end() && !player.Data.empty();
+    const bool hasName = !player.Data.empty();
+    const bool staysSame = known != _lobbyUsers.end() && hasName;
     users[player.Id] = staysSame ? known->second : std::make_shared<LocalLobbyUser>(DataOf(player, lobby));
   }
   CopyDataFrom(std::move(data), users);

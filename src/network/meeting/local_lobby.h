@@ -93,7 +93,6 @@ class LocalLobby {
     _changed.Raise();
   }
   void Add(std::shared_ptr<LocalLobbyUser> user);
-  void Remove(const LocalLobbyUser& user);
 
   Users _lobbyUsers;
   std::map<std::string, Subscription> _userChanges;

@@ -100,7 +100,7 @@ void MatchmakingScreenController::OnStart() {
   Scenes::Current().Keep(GameObject());
   scenes::SetCurtain(GameObject());  // this screen covers the next scene until that is ready
   // The player pressed Escape while the scene was loading, when it couldn't be left yet.
-  if (_isOver) return ISceneNavigator::Current().GoToScene("ScreensScene", true);
+  if (_isOver) return ISceneNavigator::Current().GoToScene("ScreensScene", /*stopMusic=*/true);
   ShowSearch();
   SetConnectionQuality(std::nullopt);
 
@@ -138,7 +138,8 @@ void MatchmakingScreenController::ShowArena(data::Map map) {
   const auto show = [](ui::Text& coins, int numOfCoins, ui::Text& credits, int numOfCredits) {
     coins.SetText(texts::GroupDigits(numOfCoins));
     credits.SetText(texts::GroupDigits(numOfCredits));
-    coins.GameObject().Parent()->SetActive(numOfCoins > 0 || numOfCredits == 0);  // a free arena shows 0 coins
+    const bool isFree = numOfCoins == 0 && numOfCredits == 0;
+    coins.GameObject().Parent()->SetActive(numOfCoins > 0 || isFree);
     credits.GameObject().Parent()->SetActive(numOfCredits > 0);
   };
   show(*costCoins, stakes.costcoins, *costCredits, stakes.costcredits);
@@ -215,11 +216,15 @@ void MatchmakingScreenController::FoundCompetitor() {
 
   connection.LockLobby();
   battle::MusicPlayer::Current().PlayVictoryMusic();
-  // Loading the battle freezes the picture for a moment, so the opponent's cruiser must be drawn first.
-  constexpr float loadingDelayInS = 0.1f;
-  GetScene().DeferReal(*this, loadingDelayInS, [this, foundAt = _foundAt] {
-    const bool isStillThere = _foundAt == foundAt;  // LoseCompetitor() resets it
-    if (isStillThere && !_isOver) Scenes::Current().Load("PvPBattleScene");
+  LoadBattleSoon();
+}
+
+// Loading freezes the picture for a moment, so the opponent's cruiser must be drawn first.
+void MatchmakingScreenController::LoadBattleSoon() {
+  constexpr float delayInS = 0.1f;
+  GetScene().DeferReal(*this, delayInS, [this, foundAt = _foundAt] {
+    const bool isSameOpponent = _foundAt == foundAt;
+    if (isSameOpponent && !_isOver) Scenes::Current().Load("PvPBattleScene");
   });
 }
 
@@ -308,7 +313,7 @@ void MatchmakingScreenController::FailedMatchmaking(GameMode next) {
   if (std::exchange(_isOver, true)) return;
   data::ApplicationModelProvider::ApplicationModel().Mode = next;
   EndNetworkedPlay();
-  ISceneNavigator::Current().GoToScene("ScreensScene", true);
+  ISceneNavigator::Current().GoToScene("ScreensScene", /*stopMusic=*/true);
 }
 
 }  // namespace warfleet::network

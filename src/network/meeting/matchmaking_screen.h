@@ -3,7 +3,6 @@
 #pragma once
 
 #include "data/content/game_kinds.h"
-#include "engine/base/task.h"
 #include "engine/objects/scene_object.h"
 #include "network/meeting/connection_manager.h"
 
@@ -11,7 +10,6 @@ namespace warfleet::ui {
 class DestructionRanker;
 class Image;
 class ObjectView;
-class Slider;
 class Text;
 }  // namespace warfleet::ui
 
@@ -81,6 +79,7 @@ class MatchmakingScreenController final : public Component {
   void OnStateChanged(ConnectionManager::State state);
   void FoundCompetitor();
   void ShowPlayers(const MatchRecord& record);
+  void LoadBattleSoon();
   void LoseCompetitor(bool hasLeft);  // before the battle has begun
   void FailedMatchmaking(GameMode next = GameMode::PvP_1VS1);
 

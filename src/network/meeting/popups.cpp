@@ -96,15 +96,8 @@ void OnlineServicesUIHandler::OnStart() {
   Scenes::Current().Keep(GameObject());
   ApplicationController* const controller = ApplicationController::Instance();
   if (!controller) return;
-  _serviceErrors = controller->Services().serviceErrors;
-  _serviceErrors->Subscribe(
-      Handler<const OnlineServiceErrorMessage&>::Of<&OnlineServicesUIHandler::ServiceErrorHandler>(*this));
-}
-
-void OnlineServicesUIHandler::OnRemoved() {
-  if (_serviceErrors)
-    _serviceErrors->Unsubscribe(
-        Handler<const OnlineServiceErrorMessage&>::Of<&OnlineServicesUIHandler::ServiceErrorHandler>(*this));
+  _subscriptions.Add(controller->Services().serviceErrors->Subscribe(
+      Handler<const OnlineServiceErrorMessage&>::Of<&OnlineServicesUIHandler::ServiceErrorHandler>(*this)));
 }
 
 void OnlineServicesUIHandler::ServiceErrorHandler(const OnlineServiceErrorMessage& error) {
@@ -175,6 +168,8 @@ void ConnectionStatusMessageUIManager::OnConnectStatus(const ConnectStatus& stat
     case ConnectStatus::Undefined:
     case ConnectStatus::Success:
     case ConnectStatus::UserRequestedDisconnect:
+    case ConnectStatus::Timeout:
+    case ConnectStatus::ArenaTooDear:
     case ConnectStatus::Reconnecting: return;
     case ConnectStatus::ServerFull:
       PopupManager::ShowPopupPanel(failed, Words("HostFull"));
@@ -185,8 +180,6 @@ void ConnectionStatusMessageUIManager::OnConnectStatus(const ConnectStatus& stat
     case ConnectStatus::HostEndedSession: return show(disconnected, Words("HostEnded"));
     case ConnectStatus::StartHostFailed: return show(failed, Words("StartHostFailed"));
     case ConnectStatus::StartClientFailed: return show(failed, Words("StartClientFailed"));
-    case ConnectStatus::Timeout:
-    case ConnectStatus::ArenaTooDear: break;  // never sent here, because the matchmaking screen tells the player
   }
   log::Warning(fmt::format("New ConnectStatus {} has been added, but no connect message defined for it.",
                            static_cast<int>(status)));

@@ -54,12 +54,12 @@ class PopupManager final : public Component, public INetworkObject {
 class OnlineServicesUIHandler final : public Component {
  public:
   void OnStart() override;
-  void OnRemoved() override;
+  void OnRemoved() override { _subscriptions.Dispose(); }
 
  private:
   void ServiceErrorHandler(const OnlineServiceErrorMessage& error);
   void HandleLobbyError(const OnlineServiceErrorMessage& error);
-  std::shared_ptr<ISubscriber<OnlineServiceErrorMessage>> _serviceErrors;
+  DisposableGroup _subscriptions;
 };
 
 class ConnectionStatusMessageUIManager final : public Component, public INetworkObject {

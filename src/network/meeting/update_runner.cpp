@@ -34,9 +34,8 @@ void UpdateRunner::ShowFrame(float deltaTime) {
   const double now = GetScene().GetClock().Time();
   for (size_t i = 0; i < _subscribers.size(); ++i) {
     if (now < _subscribers[i].nextCallTime) continue;
-    _subscribers[i].call(deltaTime);   // with the frame's length, not the time since the last call
-    if (_subscribers.empty()) return;  // the call has ended networked play
     _subscribers[i].nextCallTime = now + _subscribers[i].period;
+    _subscribers[i].call(deltaTime);  // may end networked play, which clears the list
   }
 }
 
