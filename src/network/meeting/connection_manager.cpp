@@ -293,7 +293,7 @@ Task<std::exception_ptr> ConnectionManager::JoinAgain(std::string lobbyId) {
     if (!lobbyId.empty()) {
       const std::optional<Lobby> lobby = co_await Services().lobbies.ReconnectToLobbyAsync(lobbyId);
       if (!lobby) throw Disconnected({ConnectStatus::GenericDisconnect}, "Failed reconnecting to lobby.");
-      if (!_method) co_return nullptr;  // called off in the meantime
+      if (_state != State::ClientReconnecting) co_return nullptr;  // called off in the meantime
     }
     co_await AskToJoin(*_method);
   } catch (...) {

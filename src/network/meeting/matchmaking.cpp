@@ -51,6 +51,7 @@ bool PvPBootManager::CheckMinCPUReq() {
 }
 
 Task<> PvPBootManager::Start() {
+  co_await GetScene().NextFrame(*this);
   if (!ConnectionManager::Instance())
     co_return log::Error("There is no ConnectionManager. Start matches in PvPInitializeScene.");
   Scenes::Current().Keep(GameObject());  // the search goes on if the opponent leaves before the battle
@@ -327,24 +328,21 @@ bool PvPBootManager::Fits(const Lobby& lobby, bool onlyWantedMap) const {
   return CostsNoMore(game, *map, WantedMap()) && IsAffordable(game, *map);
 }
 
-bool PvPBootManager::AnyFits(const std::vector<Lobby>& lobbies, bool onlyWantedMap) const {
-  return std::any_of(lobbies.begin(), lobbies.end(), [&](const Lobby& lobby) { return Fits(lobby, onlyWantedMap); });
-}
-
 // Until the limit is reached, the search goes on as if nobody had been found.
 PvPBootManager::Outcome PvPBootManager::OutcomeWhenFar() const {
   return _joinTryCount >= JoinTryLimit ? Outcome::TooFar : Outcome::Nobody;
 }
 
 Task<PvPBootManager::Outcome> PvPBootManager::TryLobbies(std::vector<Lobby> lobbies, bool onlyWantedMap) {
-  if (!AnyFits(lobbies, onlyWantedMap)) co_return Outcome::Nobody;
+  std::erase_if(lobbies, [&](const Lobby& lobby) { return !Fits(lobby, onlyWantedMap); });
+  if (lobbies.empty()) co_return Outcome::Nobody;
   const bool isNear = co_await CheckIsNear();
   if (!isNear) co_return OutcomeWhenFar();
 
   for (const Lobby& lobby : lobbies) {
     const bool shouldHost = AreHostsSilent() && CheckMinCPUReq();
-    if (shouldHost) co_return Outcome::Nobody;
-    if (!Fits(lobby, onlyWantedMap)) continue;
+    if (shouldHost) co_return Outcome::Nobody;  // the search then opens a lobby
+    if (!Fits(lobby, onlyWantedMap)) continue;  // checked again, with the latencies that CheckIsNear() has measured
     log::Message("===>joined latency ---> " + std::to_string(LatencyTo(lobby)));
     const bool hasJoined = co_await TryJoin(lobby);
     if (hasJoined) co_return Outcome::Joined;
@@ -515,7 +513,8 @@ Task<bool> PvPBootManager::CheckOtherLobbies() {
   const OwnLobby ownLobby = co_await CheckOwnLobby(*found);
   if (ownLobby == OwnLobby::Gone) co_return false;
   const bool mustStay = ownLobby == OwnLobby::HasNewGuest || GetScene().GetClock().UnscaledTime() < _stay.minEnd;
-  co_return mustStay || !AnyFits(*found, AnyMap);
+  const auto fits = [this](const Lobby& lobby) { return Fits(lobby, AnyMap); };
+  co_return mustStay || std::none_of(found->begin(), found->end(), fits);
 }
 
 // Returns false if the player is no longer signed in, because only a new search signs in again.
@@ -527,8 +526,9 @@ bool PvPBootManager::StaysWithoutAnswer() {
   return isSignedIn;
 }
 
-// If the lobby isn't listed, it may still be waiting among older ones, or have a guest who is about to connect. It is
-// of no use any more if it has ended, or if the service hides it because too many guests have left it.
+// If the lobby isn't listed, it may still be waiting among older ones, or have a guest who is about to connect. A guest
+// who is still there at the next check only keeps others out. The lobby is of no use any more if it has ended, or if
+// the service hides it because too many guests from this player's own address have left it.
 Task<PvPBootManager::OwnLobby> PvPBootManager::CheckOwnLobby(std::vector<Lobby> listed) {
   const std::string ownId = Services().localLobby->LobbyID();
   const bool isListed =

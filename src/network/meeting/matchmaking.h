@@ -59,7 +59,6 @@ class PvPBootManager final : public GameStateBehaviour {
   Task<OwnLobby> CheckOwnLobby(std::vector<Lobby> listed);
   bool IsOpen(const Lobby& lobby) const;  // ready to join, not tried before, and its host isn't avoided
   bool Fits(const Lobby& lobby, bool onlyWantedMap) const;
-  bool AnyFits(const std::vector<Lobby>& lobbies, bool onlyWantedMap) const;
   void ShowWaiting(std::vector<Lobby> others);
   Task<bool> TryJoin(Lobby lobby);
   Task<bool> ConnectToHost();  // of the lobby that the player has joined

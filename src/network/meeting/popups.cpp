@@ -168,8 +168,6 @@ void ConnectionStatusMessageUIManager::OnConnectStatus(const ConnectStatus& stat
     case ConnectStatus::Undefined:
     case ConnectStatus::Success:
     case ConnectStatus::UserRequestedDisconnect:
-    case ConnectStatus::Timeout:
-    case ConnectStatus::ArenaTooDear:
     case ConnectStatus::Reconnecting: return;
     case ConnectStatus::ServerFull:
       PopupManager::ShowPopupPanel(failed, Words("HostFull"));
@@ -180,6 +178,8 @@ void ConnectionStatusMessageUIManager::OnConnectStatus(const ConnectStatus& stat
     case ConnectStatus::HostEndedSession: return show(disconnected, Words("HostEnded"));
     case ConnectStatus::StartHostFailed: return show(failed, Words("StartHostFailed"));
     case ConnectStatus::StartClientFailed: return show(failed, Words("StartClientFailed"));
+    case ConnectStatus::Timeout:
+    case ConnectStatus::ArenaTooDear: break;  // never sent here, because the matchmaking screen tells the player
   }
   log::Warning(fmt::format("New ConnectStatus {} has been added, but no connect message defined for it.",
                            static_cast<int>(status)));

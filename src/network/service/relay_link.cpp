@@ -206,7 +206,8 @@ class GuestLink final : public RelayLink {
     const Way::News news = _way->Read(_frames);
     for (Frame& frame : _frames) Handle(frame);
     if (news == Way::News::Broken) HandleBreak();
-    if (news != Way::News::Over) return RepeatOrGiveUp();
+    RepeatOrGiveUp();
+    if (news != Way::News::Over) return;
     const bool hasHostLeft = _isDirect && HasHungUp(_way->Reason());  // through a relay, only the relay has hung up
     End(hasHostLeft ? State::Left : _way->GetState(), _way->Reason());
   }
