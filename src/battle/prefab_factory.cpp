@@ -11,10 +11,9 @@
 
 namespace warfleet::battle {
 
-// Everything that the new object allocates belongs to the scene's arena, even if the caller is currently creating
-// objects in another arena.
+// What the new object makes must last as long as the scene, even if the caller is making something short-lived.
 SceneObject& PrefabFactory::Create(const IPrefabKey& key) {
-  const Scene::MakingIn making(_scene, _scene.GetArena());
+  const Scene::MakingIn untilReturn(_scene, _scene.GetArena());
   const SceneObject& prefab = Prefab(key);
   SceneObject& object = Templates::Clone(prefab, _scene);
   if (IPrefab* const root = object.Find<IPrefab>()) root->StaticInitialise(_commonStrings);
@@ -24,8 +23,8 @@ SceneObject& PrefabFactory::Create(const IPrefabKey& key) {
 
 SceneObject& PrefabFactory::CreateBuildable(const SceneObject& prefab, IUIManager& uiManager,
                                             IFactoryProvider& factoryProvider) {
-  // Until the end of this function, everything is made to last as long as the scene, whatever the caller is making.
-  const Scene::MakingIn making(_scene, _scene.GetArena());
+  // What the object makes must last as long as the scene, even if the caller is making something short-lived.
+  const Scene::MakingIn untilReturn(_scene, _scene.GetArena());
   SceneObject& object = Templates::Clone(prefab, _scene);
   object.SetActive(true);
   object.Get<IPrefab>().StaticInitialise(_commonStrings);

@@ -37,17 +37,18 @@ void BomberController::Activate(const BuildableActivationArgs& args) {
   AircraftController::Activate(args);
   _haveDroppedBombOnRun = _isAtCruisingHeight = false;
   _target = nullptr;
-  const Scene::MakingIn making = UseLifeArena();  // what is made below ends with the unit's current life
-  _bomberMovementController =
-      &FactoryProvider().MovementControllerFactory().CreateBomberMovementController(Body(), *this);
-  ITargetFilter& filter = FactoryProvider().Targets().CreateTargetFilter(Opposite(GetFaction()), AttackCapabilities());
-  constexpr const AudioClip* noFiringSound = nullptr;
-  _bombSpawner->Initialise({.Parent = *this,
-                            .ProjectileStats = *_bombStats,
-                            .BurstSize = 1,
-                            .FactoryProvider = FactoryProvider(),
-                            .EnemyCruiser = EnemyCruiser()},
-                           noFiringSound, &filter);
+  MakeForThisLife([this] {
+    IFactoryProvider& factories = FactoryProvider();
+    _bomberMovementController = &factories.MovementControllerFactory().CreateBomberMovementController(Body(), *this);
+    ITargetFilter& filter = factories.Targets().CreateTargetFilter(Opposite(GetFaction()), AttackCapabilities());
+    constexpr const AudioClip* noFiringSound = nullptr;
+    _bombSpawner->Initialise({.Parent = *this,
+                              .ProjectileStats = *_bombStats,
+                              .BurstSize = 1,
+                              .FactoryProvider = factories,
+                              .EnemyCruiser = EnemyCruiser()},
+                             noFiringSound, &filter);
+  });
 }
 
 void BomberController::ApplyVariantStats(const StatVariant& variant) {
@@ -128,7 +129,7 @@ const ITarget* BomberController::FindFirstHit(float impactX, float velocity) con
   constexpr LayerMask mask = MaskOf(Layer::Buildings) | MaskOf(Layer::Cruisers);
   const float fallTime = FindBombFallTimeInS();
   const float gravity = _bombStats->GravityScale() * Gravity;
-  const auto bombAt = [&](int part) {
+  const auto bombAt = [&](int part) {  // reckoned back from the impact
     const float time = fallTime * part / numOfParts;
     const float remainingTime = fallTime - time;
     const float fallenInM = 0.5f * gravity * time * time;
@@ -231,11 +232,15 @@ std::vector<PatrolPoint> FighterController::GetPatrolPoints() {
 void FighterController::OnBuildableCompleted() {
   AircraftController::OnBuildableCompleted();
   _prey.target = nullptr;
-  TargetFactoriesProvider& filters = FactoryProvider().Targets();
-  const Scene::MakingIn making = UseLifeArena();  // what is made below ends with the unit's current life
-  _fighterMovementController = &FactoryProvider().MovementControllerFactory().CreateFighterMovementController(
-      Body(), *this, _prey, AircraftProvider().FighterSafeZone(), PlaceInFormation());
+  MakeForThisLife([this] {
+    _fighterMovementController = &FactoryProvider().MovementControllerFactory().CreateFighterMovementController(
+        Body(), *this, _prey, AircraftProvider().FighterSafeZone(), PlaceInFormation());
+    HuntEnemyAircraft();
+  });
+}
 
+void FighterController::HuntEnemyAircraft() {
+  TargetFactoriesProvider& filters = FactoryProvider().Targets();
   ITargetFilter& enemyAircraft = filters.CreateTargetFilter(Opposite(GetFaction()), {TargetType::Aircraft});
   _following = StartHunt(enemyFollowDetectionRangeInM, enemyAircraft);
   _following.processor->AddTargetConsumer(*this);
@@ -269,13 +274,12 @@ void FighterController::Hunt::End() {
 
 void FighterController::ShowCompleted() {
   AircraftController::ShowCompleted();
-  InitialiseGun();
+  MakeForThisLife([this] { InitialiseGun(); });
 }
 
 void FighterController::InitialiseGun() {
   static const DummyPositionFinder centre;  // these two have no state, so all fighters share them
   static DummyAccuracyAdjuster exact;
-  const Scene::MakingIn making = UseLifeArena();  // what is made below ends with the unit's current life
   IFactoryProvider& factories = FactoryProvider();
   BoostProviders& noBoosts = CruiserSpecificFactories().GlobalBoostProviders().DummyBoostProviders;
   _barrelController->Initialise({

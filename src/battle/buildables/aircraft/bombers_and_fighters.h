@@ -91,6 +91,7 @@ class FighterController final : public AircraftController, public ITargetConsume
     void End();
   };
   Hunt StartHunt(float rangeInM, ITargetFilter& filter);
+  void HuntEnemyAircraft();
   void InitialiseGun();
   float FindDamagePerS() const;
 

@@ -42,11 +42,12 @@ void GunshipController::Activate(const BuildableActivationArgs& args) {
   _isAtCruisingHeight = false;
   _target = nullptr;
 
-  const Scene::MakingIn making = UseLifeArena();  // what is made below ends with the unit's current life
-  IMovementControllerFactory& factory = FactoryProvider().MovementControllerFactory();
-  _outsideRangeMovementController = &factory.CreateFollowingXAxisMovementController(Body(), *this);
-  _inRangeMovementController = &factory.CreateFollowingXAxisMovementController(
-      Body(), factory.CreateMultiplyingVelocityProvider(*this, withinRangeVelocityMultiplier));
+  MakeForThisLife([this] {
+    IMovementControllerFactory& factory = FactoryProvider().MovementControllerFactory();
+    _outsideRangeMovementController = &factory.CreateFollowingXAxisMovementController(Body(), *this);
+    _inRangeMovementController = &factory.CreateFollowingXAxisMovementController(
+        Body(), factory.CreateMultiplyingVelocityProvider(*this, withinRangeVelocityMultiplier));
+  });
   _outsideRangeMovementController->SetXOffset(PlaceInFormation().x);
   _inRangeMovementController->SetXOffset(PlaceInFormation().x);
 }
@@ -84,10 +85,9 @@ void GunshipController::OnBuildableCompleted() {
 
 void GunshipController::ShowCompleted() {
   AircraftController::ShowCompleted();
-  const Scene::MakingIn making = UseLifeArena();  // what is made below ends with the unit's current life
   _areBarrelsActive = true;
   for (IBarrelWrapper* wrapper : _barrelWrappers) {
-    wrapper->Initialise(*this, FactoryProvider(), CruiserSpecificFactories());
+    MakeForThisLife([&] { wrapper->Initialise(*this, FactoryProvider(), CruiserSpecificFactories()); });
   }
 }
 

@@ -61,8 +61,7 @@ std::vector<PatrolPoint> VuravedivController::GetPatrolPoints() {
 
 void VuravedivController::ShowCompleted() {
   SatelliteController::ShowCompleted();
-  const Scene::MakingIn making = UseLifeArena();  // what is made below ends with the unit's current life
-  _barrelWrapper->Initialise(*this, FactoryProvider(), CruiserSpecificFactories());
+  MakeForThisLife([this] { _barrelWrapper->Initialise(*this, FactoryProvider(), CruiserSpecificFactories()); });
   _isArmed = true;
 }
 

@@ -115,16 +115,18 @@ void ShipController::ArmAndSail() {
 }
 
 void ShipController::InitialiseTurrets() {
-  const Scene::MakingIn making = UseLifeArena();  // what is made below ends with the unit's current life
   _isArmed = true;
-  for (IBarrelWrapper* turret : _turrets) turret->Initialise(*this, FactoryProvider(), CruiserSpecificFactories());
+  MakeForThisLife([this] {
+    for (IBarrelWrapper* turret : _turrets) turret->Initialise(*this, FactoryProvider(), CruiserSpecificFactories());
+  });
 }
 
 void ShipController::SetupMovement() {
-  const Scene::MakingIn making = UseLifeArena();  // what is made below ends with the unit's current life
-  ITargetProcessor& processor = CreateTargetProcessor();
-  _movementDecider = &CreateMovementDecider();
-  processor.AddTargetConsumer(*_movementDecider);
+  MakeForThisLife([this] {
+    ITargetProcessor& processor = CreateTargetProcessor();
+    _movementDecider = &CreateMovementDecider();
+    processor.AddTargetConsumer(*_movementDecider);
+  });
 }
 
 // The processor finds the targets that the ship stops for. Aircraft are never among them.

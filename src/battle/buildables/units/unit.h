@@ -64,13 +64,11 @@ class Unit : public Buildable, public virtual IUnit {
   virtual bool ShouldShowDeathEffects() const { return GetBuildableState() == BuildableState::Completed; }
   virtual void ShowDeathEffects() { Deactivate(); }  // overrides must call Deactivate, at once or later
 
-  // While the returned object exists, new objects are allocated in the current life's arena. Raise no events during
-  // that time, because a listener may create objects that have to last longer.
-  [[nodiscard]] Scene::MakingIn UseLifeArena() { return Scene::MakingIn(GetScene(), *_life); }
-  // Calls a function that creates objects for the current life.
+  // Calls a function whose new objects end with the unit's current life. It must raise no events, because a listener
+  // may create objects that have to last longer.
   template <class Function>
   void MakeForThisLife(Function make) {
-    const Scene::MakingIn making = UseLifeArena();
+    const Scene::MakingIn untilReturn(GetScene(), *_life);
     make();
   }
   // Starts a new life. Activate calls this; units in a boss hull, which are never built, call it themselves.
