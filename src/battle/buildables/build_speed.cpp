@@ -10,8 +10,7 @@ float LinearCalculator::CalculateBuildProgressInDroneS(const IBuildable& buildab
 }
 
 float AsymptoticCalculator::CalculateBuildProgressInDroneS(const IBuildable& buildable, float deltaTime) const {
-  constexpr float proportionOfRemainingProgress = 0.05f;
-  constexpr float maxBuildProgress = 0.95f;
+  constexpr float proportionOfRemainingProgress = 0.05f, maxBuildProgress = 0.95f;
   if (buildable.BuildProgress() >= maxBuildProgress) return 0;
   return buildable.CostInDroneS() * (1 - buildable.BuildProgress()) * proportionOfRemainingProgress * deltaTime;
 }

@@ -40,7 +40,8 @@ void BuildableProgressController::Initialise(Target& buildable, const std::vecto
     return;
   }
   for (const SpriteRenderer* renderer : renderers) {
-    if (!_picture) _picture = renderer->sprite;  // the first renderer that has a picture provides it
+    if (_picture) break;  // the first one found is enough
+    _picture = renderer->sprite;
   }
   const Bounds area = FindDrawnArea(renderers);
   const Vector2 position = buildable.GameObject().WorldPosition();
@@ -62,7 +63,6 @@ void Buildable::AddFields(Fields& fields) {
   fields.Add("buildRateBoosts", buildRateBoosts);
 }
 
-// Each scene or launcher that uses a template initialises it again, but the template keeps its command and clicks.
 void Buildable::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
   Target::StaticInitialise(commonStrings);
   _keyName = stringKeyName;
@@ -73,6 +73,7 @@ void Buildable::StaticInitialise(SceneObject& parent, HealthBarController& healt
   _progressDisplay->Initialise(*this, _inGameRenderers);
   _damageCapabilities.clear();
   _smokeInitialiser = GameObject().FindBelow<ISmokeInitialiser>();
+  // Each scene or launcher that uses a template initialises it again, but the template keeps its command and clicks.
   if (!_toggleDroneConsumerFocusCommand) CreateControls();
 }
 
@@ -177,11 +178,11 @@ void Buildable::OnDroneStateChanged(const DroneStateChangedEventArgs& args) {
   }
 }
 
-// Releasing the drones raises events, and a listener may respond by calling this function again.
 void Buildable::CleanUpDroneConsumer() {
   if (!_droneConsumer) return;
   if (_droneFeedback) std::exchange(_droneFeedback, nullptr)->DisposeManagedState();
   IDroneConsumer* const released = _droneConsumer;
+  // This raises events, and a listener may respond by calling this function again.
   _droneConsumerProvider->ReleaseDroneConsumer(*released);
   const bool isAlreadyCleanedUp = _droneConsumer != released;
   if (isAlreadyCleanedUp) return;
@@ -337,7 +338,7 @@ void Buildable::ApplyVariantStats(const StatVariant& variant) {
   Tracker().OverrideHealth(maxHealth);
   Tracker().OverrideMaxHealth(maxHealth);
   UpdateBuildWork();
-  _healthBar->OverrideHealth(maxHealth);
+  _healthBar->SetFullHealth(maxHealth);
 }
 
 }  // namespace warfleet::battle

@@ -139,8 +139,7 @@ float HealthBarController::FindOpacity() const {
   const bool isBeingBuilt = IsBeingBuilt();
   if (isUnit && isBeingBuilt) return 0;
 
-  const bool isInCrowd = isUnit && _drawnAside->isInCrowd;
-  const bool fadesOut = isBeingBuilt || isInCrowd;
+  const bool fadesOut = isUnit ? _drawnAside->isInCrowd : isBeingBuilt;
   const float minOpacity = fadesOut ? 0 : dimmedOpacity;
   return Clamp(1 - (_sinceChange - seenForS) / fadesForS, minOpacity, 1);
 }

@@ -113,8 +113,8 @@ void NukeLauncherController::OnDestroyed() {
   if (_launchedNuke) std::exchange(_launchedNuke, nullptr)->RemoveFromScene();
 }
 
-// Keeps copies of the satellite's damage capabilities, because the next launcher initialises its template again and so
-// replaces the originals.
+// The next launcher initialises the satellite's template again, which replaces its damage capabilities. So each
+// launcher keeps copies of them.
 void VuravedivLauncherController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar,
                                                    const ILocTable& commonStrings) {
   SatelliteLauncherController::StaticInitialise(parent, healthBar, commonStrings);

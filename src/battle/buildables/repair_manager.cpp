@@ -67,8 +67,7 @@ int RepairManager::NumOfDrones() const {
   return drones;
 }
 
-// Unlike construction, repairs ignore boosts and the side's build speed. A target that needs no more repairs ends the
-// step, because its drones are about to be assigned to the others.
+// Unlike construction, repairs ignore boosts and the side's build speed.
 void RepairManager::Repair(float deltaTimeInS) {
   constexpr float repairFactor = 2;
   for (size_t i = 0; i < _entries.size(); ++i) {  // a listener may change the list
@@ -76,7 +75,7 @@ void RepairManager::Repair(float deltaTimeInS) {
     IRepairable& repairable = *_entries[i].repairable;
     if (consumer.State() == DroneConsumerState::Idle) continue;
     const bool needsRepairs = repairable.RepairCommand().CanExecute();
-    if (!needsRepairs) return;
+    if (!needsRepairs) return;  // its drones are about to be assigned to the others
     const float amount = consumer.NumOfDrones() * deltaTimeInS * repairable.HealthGainPerDroneS() * repairFactor;
     repairable.RepairCommand().Execute(amount);
   }

@@ -73,7 +73,7 @@ class Shield : public Target {
  protected:
   virtual void FindCoveredBuildings(std::vector<Collider*>& covered) const = 0;
   void FindBuildingsWithin(float reachInM, std::vector<Collider*>& covered) const;
-  void OnTakeDamage() override;
+  void OnTakeDamage() override { ShowHit(); }
   void OnDestroyed() override;
   void ShowDestroyed() override;
   void InternalDestroy() override {}

@@ -286,7 +286,7 @@ void AircraftController::Kamikaze(ITarget& kamikazeTarget) {
     _kamikazeController->Initialise(*this, FactoryProvider(), kamikazeTarget);
     SetActiveMovementController(&homing);
   });
-  // A kamikaze signal also makes enemy aircraft change sides, so the target decides on which side this one is now.
+  // A kamikaze signal also takes over enemy aircraft, so the side follows from the target.
   ApplyRamming(Opposite(kamikazeTarget.GetFaction()));
 }
 

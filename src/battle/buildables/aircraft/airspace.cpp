@@ -135,8 +135,8 @@ static Vector2 LimitOffset(Vector2 offset, Vector2 realPosition, float ceiling) 
   const float relativeLength = Relative(offset, maxOffset).Length();  // at most 1 within the ellipse of allowed offsets
   if (relativeLength > 1) offset = offset / relativeLength;
 
-  const float toMinHeight = WaterLine + minHeightInM - realPosition.y;
-  const float minOffsetY = std::min(0.0f, toMinHeight);  // 0 if the aircraft really is lower
+  const float offsetToMinHeight = WaterLine + minHeightInM - realPosition.y;
+  const float minOffsetY = std::min(0.0f, offsetToMinHeight);  // 0 if the aircraft really is lower
   const float maxOffsetY = FindMaxRise(realPosition.y, ceiling);
   return {Clamp(offset.x, -SeaEdgeX - realPosition.x, SeaEdgeX - realPosition.x),
           Clamp(offset.y, minOffsetY, maxOffsetY)};
@@ -160,8 +160,8 @@ void Airspace::PushApart() {
       Plane& other = _planes[k];
       const bool areFarApart = std::abs(one.drawnPosition.x - other.drawnPosition.x) >= maxRoom;
       if (areFarApart) continue;  // true for most pairs
-      const auto angleIfSamePlace = static_cast<float>(i * degreesPerOne + k * degreesPerOther);
-      const Vector2 push = FindPush(one, other, angleIfSamePlace);
+      const auto arbitraryAngle = static_cast<float>(i * degreesPerOne + k * degreesPerOther);
+      const Vector2 push = FindPush(one, other, arbitraryAngle);
       if (!one.fadesOffset) one.wantedVelocity += push;
       if (!other.fadesOffset) other.wantedVelocity -= push;
     }

@@ -66,8 +66,7 @@ float AccuracyAdjuster::FindAngleInDegrees(float /*idealFireAngle*/, Vector2 sou
 }
 
 Vector2 ClosestPositionFinder::FindClosestAttackablePosition(Vector2 source, const ITarget& target) const {
-  constexpr float targetCutoffWidthInM = 3;
-  constexpr float targetBufferInM = 1;
+  constexpr float targetCutoffWidthInM = 3, targetBufferInM = 1;
   const Vector2 position = target.Position();
   const float width = target.Size().x;
   if (width <= targetCutoffWidthInM) return position;

@@ -3,9 +3,9 @@
 namespace warfleet::battle {
 
 void FireIntervalManager::OnFired() {
-  const bool isLaser = _firingDurationInS > 0;
+  const bool isLaser = _firingDurationInS > 0;  // a laser calls this in each tick of its fire
   if (isLaser) {
-    _state = State::Firing;  // called in each tick of its fire, while the elapsed time adds up
+    _state = State::Firing;  // keeps the elapsed time
     return;
   }
   _waitingDuration.MoveToNextDuration();
