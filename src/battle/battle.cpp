@@ -46,7 +46,7 @@ static PrefabFactory& MakePrefabFactory(Scene& scene, bool preloadsAssets) {
   return prefabFactory;
 }
 
-// Only the local player hears and sees the chosen target. A guest's own commands go to the host.
+// Only the local player hears and sees the chosen target.
 static Orders MakeOrders(Battle& battle, const BattleSetup& setup, Faction side) {
   Scene& scene = battle.Context().scene;
   ISoundFactoryProvider& sound = battle.Factories().Sound();
@@ -56,6 +56,7 @@ static Orders MakeOrders(Battle& battle, const BattleSetup& setup, Faction side)
   const UserChosenTarget target =
       isMine ? MakeUserChosenTarget(scene, sound.PrioritisedSoundPlayer(), setup.targetIndicator)
              : MakeUserChosenTarget(scene, sound.DummySoundPlayer());
+  // A guest's own commands go to the host.
   if (isMine && setup.makeCommands) return {target, setup.makeCommands(cruiser, target.helper)};
   return {target, scene.Make<PlayerCommands>(cruiser, target.helper)};
 }

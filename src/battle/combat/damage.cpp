@@ -49,7 +49,7 @@ void ApplyAreaOfEffectDamage(Physics& physics, const IDamageStats& stats, Vector
                              const ITargetFilter* filter, bool countsAllHits) {
   // Rockets in flight are spared, because the first rocket of a salvo would destroy the others.
   constexpr LayerMask damagedLayers = Layer::Targets & ~MaskOf(Layer::Rockets);
-  const BorrowedLists lists;  // reused by later explosions, but not by those that this one sets off
+  const BorrowedLists lists;  // an explosion that this one sets off gets lists of its own
   auto& [colliders, hits] = lists.Get();
   hits.clear();
 

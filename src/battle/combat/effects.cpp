@@ -261,7 +261,7 @@ void ChangeSmoke(ParticleSystem& system, const SmokeStatistics& stats) {
     if (value >= 0) setting = value;
   };
   system.startLifetime = stats.startLifetime;  // never negative
-  if (stats.startSpeed >= 0) system.startSpeed = {stats.startSpeed, stats.startSpeed};
+  if (stats.startSpeed >= 0) system.startSpeed = FloatRange{stats.startSpeed, stats.startSpeed};
   changeUnlessNegative(system.burstCount, stats.burstsCount);
   changeUnlessNegative(system.startSizeMultiplier, stats.startSize);
   changeUnlessNegative(system.rateOverTime, stats.rateOverTime);
@@ -501,8 +501,8 @@ void MovementEffect::Draw(Painter& painter) const {
     DrawFoam(painter, *_stern, {FindWakeX(), 0}, {size.x, size.y * heightFactor});
   }
   if (_bow && _particleSystem) {
-    constexpr float effectOnBow = 0.33f;  // less than at the stern, or the foam would cover the hull
-    const float heightFactor = (1 + ripple) * std::pow(enlargement, effectOnBow);
+    constexpr float exponent = 0.33f;  // enlarges the foam less than at the stern, or it would cover the hull
+    const float heightFactor = (1 + ripple) * std::pow(enlargement, exponent);
     const Vector2 bowAt = _particleSystem->GameObject().at;
     DrawFoam(painter, *_bow, bowAt, {size.x, size.y * heightFactor});
   }

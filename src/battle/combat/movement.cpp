@@ -131,7 +131,7 @@ PatrollingMovementController::PatrollingMovementController(Rigidbody& rigidBody,
 
 void PatrollingMovementController::Activate() { Body().velocity = {}; }
 
-// Moves the body itself, instead of giving it a velocity.
+// Despite the name, which all controllers share, this moves the body itself.
 void PatrollingMovementController::AdjustVelocity() {
   constexpr float smoothTimeInS = 1;
   const Vector2 position = BodyPosition();
@@ -307,8 +307,7 @@ class MovementControllerFactory final : public IMovementControllerFactory {
 class RocketFlightPointsProvider : public IFlightPointsProvider {
  public:
   void FindFlightPoints(Vector2 source, Vector2 target, float altitude, std::vector<Vector2>& points) override {
-    constexpr float cruisingPointsOffsetProportion = 0.25f;
-    constexpr float descendPointRelativeAltitude = 0.65f;
+    constexpr float cruisingPointsOffsetProportion = 0.25f, descendPointRelativeAltitude = 0.65f;
     const float offset = (target.x - source.x) * cruisingPointsOffsetProportion;
     points = {{source.x + offset, altitude}, {target.x - offset, altitude * descendPointRelativeAltitude}, target};
   }

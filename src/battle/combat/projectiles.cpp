@@ -275,7 +275,8 @@ void ProjectileController::JoltTarget() const {
   if (found.empty()) return;
 
   const SceneObject& target = found.front()->GameObject();  // within so small a circle, usually the only one
-  const bool comesFromTheRight = GameObject().ToWorld().Vector({1, 0}).x < 0;
+  const Vector2 direction = GameObject().ToWorld().Vector({1, 0});
+  const bool comesFromTheRight = direction.x < 0;
   if (auto* const leaning = target.FindBelow<Leaning>()) leaning->Jolt(comesFromTheRight ? -jolt : jolt);
 }
 
@@ -340,8 +341,8 @@ void RocketController::FlyAlong(IFlightPointsProvider& flightPointsProvider) {
 
   _maxVelocity = StaticVelocityProvider(stats->MaxVelocityInMPerS());
   const float altitude = stats->CruisingAltitudeInM();
-  std::vector<Vector2>& flightPoints = _steering->FlightPoints();
-  flightPointsProvider.FindFlightPoints(GameObject().WorldPosition(), GetTarget()->Position(), altitude, flightPoints);
+  flightPointsProvider.FindFlightPoints(GameObject().WorldPosition(), GetTarget()->Position(), altitude,
+                                        _steering->FlightPoints());
   _steering->StartFlight(altitude);
   SetMovementController(&*_steering);
 }

@@ -19,8 +19,8 @@ ShipBlockingEnemyProvider::ShipBlockingEnemyProvider(CruiserTargetFactoriesProvi
   ITargetFilter& filter = targets.CreateTargetFilter(Opposite(parentUnit.GetFaction()),
                                                      {TargetType::Ships, TargetType::Cruiser, TargetType::Buildings});
   _finder = &targets.CreateRangedTargetFinder(enemyDetector, filter);
-  _targetProcessor = &cruiserTargets.CreateTargetProcessor(
-      cruiserTargets.CreateRankedTargetTracker(*_finder, targets.EqualTargetRanker()));
+  IRankedTargetTracker& tracker = cruiserTargets.CreateRankedTargetTracker(*_finder, targets.EqualTargetRanker());
+  _targetProcessor = &cruiserTargets.CreateTargetProcessor(tracker);
   _targetProcessor->AddTargetConsumer(*this);
 }
 

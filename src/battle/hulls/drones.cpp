@@ -77,8 +77,8 @@ IDroneConsumer* DroneManager::FirstWorkingConsumer() const {
 }
 
 // Gives spare drones to the focused consumer, if there is one. Otherwise idle consumers get what they require, in order
-// of priority, and the first working consumer gets the rest. It then becomes the focused one, which must be first in
-// the list.
+// of priority, and the first working consumer gets the rest. If it wasn't focused yet, it becomes the focused one,
+// which must be first in the list.
 void DroneManager::AssignSpareDrones(int numOfSpareDrones) {
   if (IDroneConsumer* const focused = FocusedConsumer()) {
     focused->SetNumOfDrones(focused->NumOfDrones() + numOfSpareDrones);
@@ -117,7 +117,7 @@ int DroneManager::FreeUpDrones(int numOfDronesWanted) {
   const int unassigned = NumOfUnassignedDrones();
   if (unassigned >= numOfDronesWanted) return unassigned;
   IDroneConsumer* const focused = FocusedConsumer();
-  // A focused consumer gets all spare drones, so there are usually no unassigned ones to count.
+  // A focused consumer gets all spare drones, so there are usually no unassigned ones to add.
   int freed = focused ? TakeSpareDrones(*focused, numOfDronesWanted) : unassigned;
 
   const std::vector consumers = _consumers.Items();  // a copy, because a listener may change the list
@@ -195,8 +195,6 @@ void DroneManager::ReleaseSpareDrones(IDroneConsumer& consumer) {
   AssignSpareDrones(numOfSpareDrones);
 }
 
-void DroneManager::AssignAllDrones(IDroneConsumer& consumer) { consumer.SetNumOfDrones(FreeUpDrones(_numOfDrones)); }
-
 void DroneManager::MoveToHead(IDroneConsumer& consumer) {
   if (_consumers.Count() > 0 && _consumers[0] == &consumer) return;
   _consumers.Remove(&consumer);
@@ -215,6 +213,7 @@ void DroneConsumerProvider::ReleaseDroneConsumer(IDroneConsumer& consumer) {
   if (_droneManager.HasDroneConsumer(consumer)) _droneManager.RemoveDroneConsumer(consumer);
 }
 
+// From the fewest drones to the most, the states are Idle, Active, Focused and AllFocused.
 const PrioritisedSoundKey* DroneFocusSoundPicker::PickSound(DroneConsumerState before, DroneConsumerState after) const {
   using Drones = data::PrioritisedSoundKeys::Events::Drones;
   const bool hasAllDrones = after == DroneConsumerState::AllFocused;  // worth repeating, even if it had them before

@@ -62,7 +62,7 @@ class DroneManager final : public IDroneManager {
   void WithdrawDrones(int numOfDrones);
   void ReleaseSpareDrones(IDroneConsumer& consumer);
   void ProvideRequiredDrones(IDroneConsumer& consumer);
-  void AssignAllDrones(IDroneConsumer& consumer);
+  void AssignAllDrones(IDroneConsumer& consumer) { consumer.SetNumOfDrones(FreeUpDrones(_numOfDrones)); }
   void MoveToHead(IDroneConsumer& consumer);
 
   const Scene* const _scene;

@@ -150,7 +150,7 @@ void FogOfWar::Initialise(FogStrength fogStrength, ICruiser* cruiser) {
     banks->GameObject().SetActive(true);
     banks->Follow(GameObject());
   }
-  if (cruiser) used.front()->Tint(*cruiser);
+  if (cruiser) used.front()->Tint(*cruiser);  // one is enough, because this tints the cruiser, not the banks
 }
 
 FogOfWarManager::FogOfWarManager(SceneObject& fog, ICruiserBuildingMonitor& friendlyBuildingMonitor,

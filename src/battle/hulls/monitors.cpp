@@ -89,11 +89,12 @@ PopulationLimitAnnouncer::PopulationLimitAnnouncer(IPopulationLimitMonitor& moni
 
 UltrasConstructionMonitor::UltrasConstructionMonitor(ICruiserController& cruiser, IPrioritisedSoundPlayer& soundPlayer,
                                                      IDebouncer& debouncer, const std::function<void()>& show) {
-  const auto warnNow = [&soundPlayer, show] {
-    soundPlayer.PlaySound(Events::EnemyStartedUltra);
-    show();
+  const auto warn = [&soundPlayer, &debouncer, show] {
+    debouncer.Debounce([&soundPlayer, show] {
+      soundPlayer.PlaySound(Events::EnemyStartedUltra);
+      show();
+    });
   };
-  const auto warn = [&debouncer, warnNow] { debouncer.Debounce(warnNow); };
   Listen(cruiser.BuildingMonitor().BuildingStarted(), [warn](const BuildingStartedEventArgs& args) {
     if (args.StartedBuilding.Category() == BuildingCategory::Ultra) warn();
   });
@@ -126,8 +127,7 @@ HealthStateMonitor::HealthStateMonitor(IDamagable& damagable) {
 }
 
 HealthState HealthStateMonitor::FindHealthState(float proportion) {
-  constexpr float damagedThreshold = 0.67f;
-  constexpr float severelyDamagedThreshold = 0.33f;
+  constexpr float damagedThreshold = 0.67f, severelyDamagedThreshold = 0.33f;
   if (proportion >= 1) return battle::HealthState::FullHealth;
   if (proportion >= damagedThreshold) return battle::HealthState::SlightlyDamaged;
   return proportion >= severelyDamagedThreshold ? battle::HealthState::Damaged : battle::HealthState::SeverelyDamaged;

@@ -179,8 +179,8 @@ Affine Ruin::BodyMotion() const {
   return Turned(degreesPerS2 * _time * _time, _area.Centre(), Thrown(tippingVelocity, _time));
 }
 
-// The other parts are thrown up, spinning, to both sides in turn. Each flies farther, lower and faster around than the
-// one before.
+// All parts but the body are thrown up, spinning, to both sides in turn. Each flies farther, lower and faster around
+// than the one before.
 Affine Ruin::DebrisMotion(size_t part) const {
   if (part == 0) return BodyMotion();
   constexpr Vector2 usualVelocity{1.2f, 8.5f}, changeByPart{0.7f, -1};
@@ -208,7 +208,7 @@ float Ruin::SizeOf(size_t part) const {
 void Ruin::Splash() {
   constexpr size_t maxSplashes = 4;
   constexpr float partAboveWater = 0.25f;  // when a part splashes, as a fraction of its size
-  for (size_t i = FirstDebris(); i < std::min(_numOfParts, maxSplashes); ++i) {  // without a body that stays on deck
+  for (size_t i = FirstDebris(); i < std::min(_numOfParts, maxSplashes); ++i) {  // part 0 is the body
     const Vector2 position = PlaceOf(i);
     const bool touchesWater = position.y <= WaterLine + partAboveWater * SizeOf(i);
     if (!touchesWater || _parts[i].isInWater) continue;

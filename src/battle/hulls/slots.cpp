@@ -71,7 +71,8 @@ void Slot::SetKind(std::string_view kind) {
   const std::string typeName = TakeWord(rest);
   const std::string number = TakeWord(rest);
   const bool isNumber = !number.empty() && std::ranges::all_of(number, [](char c) { return c >= '0' && c <= '9'; });
-  if (!isNumber || kind.ends_with('-'))
+  const bool hasEmptyFunction = kind.ends_with('-');  // as in "Deck-1-"
+  if (!isNumber || hasEmptyFunction)
     throw std::invalid_argument("\"" + std::string(kind) + "\" is not a slot, such as \"Deck-1\"");
 
   type = NamedValue<SlotType>(typeName);
@@ -101,10 +102,11 @@ void Slot::SetBuilding(IBuilding* building) {
     _buildingDestroyed = building->Destroyed().Subscribe([this, building] { OnBuildingDestroyed(*building); });
   }
   _building.SetValue(building);
+  if (building) return;
 
-  // Highlights a slot that has become free, if the player is placing a building of its type.
+  // Highlights the slot, now that it is free, if the player is placing a building of its type.
   ISlotHighlighter& highlighter = _parentCruiser->SlotHighlighter();
-  if (!building && highlighter.AreHighlighted(type)) highlighter.HighlightAvailableSlotsCurrent();
+  if (highlighter.AreHighlighted(type)) highlighter.HighlightAvailableSlotsCurrent();
 }
 
 void Slot::OnBuildingDestroyed(const IBuilding& building) {
