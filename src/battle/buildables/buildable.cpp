@@ -338,7 +338,7 @@ void Buildable::ApplyVariantStats(const StatVariant& variant) {
   Tracker().OverrideHealth(maxHealth);
   Tracker().OverrideMaxHealth(maxHealth);
   UpdateBuildWork();
-  _healthBar->SetFullHealth(maxHealth);
+  _healthBar->OverrideHealth(maxHealth);
 }
 
 }  // namespace warfleet::battle

@@ -50,7 +50,7 @@ class HealthBarController final : public BaseProgressBarController {
   void ShowLate(float deltaTime) override;
 
   void Initialise(IDamagable& damagable, bool followDamagable = true);
-  void SetFullHealth(float maxHealth) { _maxHealth = maxHealth; }  // call this after a variant has changed the health
+  void OverrideHealth(float maxHealth) { _maxHealth = maxHealth; }  // call this after a variant has changed the health
   Vector2 Offset() const { return _offset; }
   void SetOffset(Vector2 offset);
   // Shows the variant's badge beside the bar while the target is damaged; null: no badge.

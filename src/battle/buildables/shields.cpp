@@ -64,7 +64,7 @@ void Shield::ApplyVariantStats(const IBuilding& building) {
   maxHealth = std::max(1.0f, maxHealth + variant->stats.shield_health);
   Tracker().OverrideMaxHealth(maxHealth);
   Tracker().OverrideHealth(maxHealth * healthFraction);
-  healthBar->SetFullHealth(maxHealth);
+  healthBar->OverrideHealth(maxHealth);  // the health that counts as a full bar
   _stats->shieldRechargeDelayModifier += variant->stats.shield_recharge_delay;
   _stats->shieldRechargeRateModifier += variant->stats.shield_recharge_rate;
 }

@@ -54,7 +54,7 @@ const SceneObject& BossHull::VisibleObject() const { return unit->GameObject(); 
 
 void BossHull::SetFullHealth(float health) {
   unit->SetFullHealth(health);
-  healthBar->SetFullHealth(health);
+  healthBar->OverrideHealth(health);
   healthBar->OnProgressChanged(1);
   maxHealth = health;
   Tracker().OverrideMaxHealth(health);
