@@ -168,13 +168,14 @@ void ConnectionManager::Approve(Caller caller) {
   const data::Map map = data::ArenaAt(Game().GameMap);
   const data::Map guestMap = data::ArenaAt(caller.payload.playerGameMap);
   const bool isWithinGuestsStake = CostsNoMore(Game(), map, guestMap);
-  if (!isWithinGuestsStake) {
-    caller.link->Close(DisconnectReason{ConnectStatus::ArenaTooDear, map}.Name());
-    return _cheaperArenaRejected.Raise(guestMap);
-  }
+  if (isWithinGuestsStake) return BeginMatch(*std::move(own), std::move(caller));
+  caller.link->Close(DisconnectReason{ConnectStatus::ArenaTooDear, map}.Name());
+  _cheaperArenaRejected.Raise(guestMap);
+}
 
-  caller.payload.playerNetworkId = 1;  // the host's is 0
-  Meet({*std::move(own), std::move(caller.payload), map}, std::move(caller.link));
+void ConnectionManager::BeginMatch(ConnectionPayload own, Caller guest) {
+  guest.payload.playerNetworkId = 1;  // the host's is 0
+  Meet({std::move(own), std::move(guest.payload), data::ArenaAt(Game().GameMap)}, std::move(guest.link));
   _link->Send(_record->Encode(battle::Faction::Reds));
   _opponentFound.Raise();
 }
@@ -189,8 +190,7 @@ Task<> ConnectionManager::StartClient(std::unique_ptr<ConnectionMethodBase> meth
   try {
     co_await AskToJoin(*_method);
   } catch (...) {
-    Fail(std::current_exception());
-    co_return;
+    co_return Fail(std::current_exception());
   }
   Enter(State::ClientConnected);
   _opponentFound.Raise();
@@ -225,12 +225,13 @@ static bool IsFromLobby(const MatchRecord& record, const Lobby& lobby) {
 void ConnectionManager::CorrectAndCheck(MatchRecord& record) const {
   ConnectionPayload own = ConnectionPayload::Decode(Services().connection.connectionData).value();  // always valid
   const data::Map chosenMap = data::ArenaAt(own.playerGameMap);
-  const bool isHostsGameModified = !record.Restore(std::move(own));
-  if (isHostsGameModified)
+  const bool wasFleetUnchanged = record.Restore(std::move(own));
+  if (!wasFleetUnchanged)
     throw Disconnected({ConnectStatus::IncompatibleBuildType}, "the host changed this player's fleet");
 
   const std::optional<Lobby>& lobby = Services().lobbies.CurrentOnlineLobby();
   if (lobby) record.host.playerId = lobby->HostId;
+
   const bool isAsAnnounced = !lobby || IsFromLobby(record, *lobby);
   const bool isWithinStake = CostsNoMore(Game(), record.map, chosenMap) && IsAffordable(Game(), record.map);
   if (!isAsAnnounced || !isWithinStake)
@@ -278,8 +279,7 @@ Task<> ConnectionManager::AskAgain() {
     if (_state != State::ClientReconnecting) co_return;
     if (!failure) {
       Enter(State::ClientConnected);
-      _opponentFound.Raise();
-      co_return;
+      co_return _opponentFound.Raise();
     }
     if (!IsWorthAskingAgain(failure)) break;
   }
@@ -319,22 +319,22 @@ void ConnectionManager::Avoid(const std::string& playerId) {
   });
 }
 
-// Two players also lose each other when their match server ends. It only gives this reason if one of them has left.
-static bool IsBlamedByServer(const std::string& reason) {
-  return reason == NameOf(ConnectStatus::UserRequestedDisconnect);
+// Two players also lose each other when their match server ends. It gives another reason if one of them has left.
+static bool HasServerEnded(const MatchRecord& record, const std::string& reason) {
+  return record.IsOnServer() && reason != NameOf(ConnectStatus::UserRequestedDisconnect);
 }
 
 void ConnectionManager::LoseOpponent(bool isBlamed, const std::string& reason) {
   log::Message("Lost the opponent before the battle: " + reason);
-  const bool hasLeft = isBlamed && (!_record->IsOnServer() || IsBlamedByServer(reason));
+  const bool isOpponentsFault = isBlamed && !HasServerEnded(*_record, reason);
   if (IsHost() && !IsRelayed()) {  // without the service, the host goes on waiting for the invited guest
     _link.reset();
     _record.reset();
   } else {
-    if (hasLeft) Avoid(_record->Of(battle::Opposite(_record->mine)).playerId);
+    if (isOpponentsFault) Avoid(_record->Of(battle::Opposite(_record->mine)).playerId);
     GoOffline();
   }
-  _opponentLost.Raise(hasLeft);
+  _opponentLost.Raise(isOpponentsFault);
 }
 
 void ConnectionManager::LockLobby() {

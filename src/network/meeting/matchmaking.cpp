@@ -83,12 +83,10 @@ Task<> PvPBootManager::Search() {
     _areMatchesOnServers = warfleet::Services::Current().remoteConfiguration->GetBool(MatchesOnServersKey, false);
     bool isRelayNear = true;
     while (isRelayNear) {
-      if (_areMatchesOnServers) {
-        co_await WaitForServer();
-      } else {
-        isRelayNear = co_await JoinWithLobbyRequest();
-      }
+      if (_areMatchesOnServers) co_await WaitForServer();  // until matches move to lobbies
+      isRelayNear = co_await JoinWithLobbyRequest();       // until they move to servers
     }
+    HandleClientLatency();
   } catch (...) {
     Screen().ConnectionFailed(std::current_exception());
   }
@@ -140,19 +138,18 @@ static MMStatus StatusWhileJoining(const ConnectionManager& connection, bool was
 Task<> PvPBootManager::JoinHost(Route route) {
   const ConnectionManager& connection = *ConnectionManager::Instance();
   const double begunAt = GetScene().GetClock().UnscaledTime();
-  co_await AskHost(route, begunAt);
-  while (IsWorthRetrying(connection.Failure())) {
+  while (true) {
+    co_await AskHost(route, begunAt);  // if the opponent stays, the battle begins, and this search ends here
+    if (!IsWorthRetrying(connection.Failure())) co_return Screen().ConnectionFailed(connection.Failure());
     co_await GetScene().RealSeconds(*this, 1);
-    co_await AskHost(route, begunAt);
   }
-  Screen().ConnectionFailed(connection.Failure());
 }
 
 // Makes one attempt. Returns when it has failed, or when the opponent has left.
 Task<> PvPBootManager::AskHost(Route route, double searchBegunAt) {
   constexpr double statusDelayInS = 2;
   ConnectionManager& connection = *ConnectionManager::Instance();
-  const bool wasHostFull = StatusOf(connection.Failure()) == ConnectStatus::ServerFull;
+  const bool wasHostFull = StatusOf(connection.Failure()) == ConnectStatus::ServerFull;  // at the last attempt
   connection.StartClientIp(Data().GetGameModel().PlayerName, route.address, route.port);
   while (connection.GetState() == ConnectionManager::State::ClientConnecting) {
     const double elapsedInS = GetScene().GetClock().UnscaledTime() - searchBegunAt;
@@ -214,7 +211,7 @@ Task<> PvPBootManager::WaitForServer() {
 // Makes one attempt. Returns when it has succeeded or failed, or when matches have moved to lobbies.
 Task<> PvPBootManager::AskForServer() {
   ConnectionManager& connection = *ConnectionManager::Instance();
-  const bool wasServiceUnavailable = StatusOf(connection.Failure()) == ServiceUnavailable;
+  const bool wasServiceUnavailable = StatusOf(connection.Failure()) == ServiceUnavailable;  // at the last attempt
   connection.StartMatch(Data().GetGameModel().PlayerName);
   Screen().SetMMStatus(wasServiceUnavailable ? MMStatus::NoAnswer : MMStatus::LookingVictim);
   bool isWaiting = true;
@@ -243,18 +240,20 @@ Task<bool> PvPBootManager::JoinWithLobbyRequest() {
   while (!_areMatchesOnServers) {
     co_await Introduce();
     const Outcome outcome = co_await SearchLobbies(mayHost);
-    switch (outcome) {
-      case Outcome::Joined:
-      case Outcome::Hosted: co_await WaitUntilOpponentLeaves(); break;
-      case Outcome::Nobody:
-        co_await GetScene().RealSeconds(*this, 1);
-        log::Message("Join with Lobby Loop");
-        co_await UpdateMatchesOnServers();
-        break;
-      case Outcome::TooFar: HandleClientLatency(); co_return false;
+    if (outcome == Outcome::TooFar) co_return false;
+    if (outcome == Outcome::Nobody) {
+      co_await PauseSearch();
+    } else {
+      co_await WaitUntilOpponentLeaves();
     }
   }
   co_return true;
+}
+
+Task<> PvPBootManager::PauseSearch() {
+  co_await GetScene().RealSeconds(*this, 1);
+  log::Message("Join with Lobby Loop");
+  co_await UpdateMatchesOnServers();
 }
 
 // Signs in each time, because the service may have restarted and forgotten the player.
@@ -341,7 +340,7 @@ Task<PvPBootManager::Outcome> PvPBootManager::TryLobbies(std::vector<Lobby> lobb
 
   for (const Lobby& lobby : lobbies) {
     const bool shouldHost = AreHostsSilent() && CheckMinCPUReq();
-    if (shouldHost) co_return Outcome::Nobody;  // the search then opens a lobby
+    if (shouldHost) break;                      // having found nobody, the search opens a lobby
     if (!Fits(lobby, onlyWantedMap)) continue;  // checked again, with the latencies that CheckIsNear() has measured
     log::Message("===>joined latency ---> " + std::to_string(LatencyTo(lobby)));
     const bool hasJoined = co_await TryJoin(lobby);
@@ -411,8 +410,9 @@ Task<PvPBootManager::Outcome> PvPBootManager::HostInLobby() {
   if (!connection.Failure()) co_await WaitForOpponent();
 
   const std::exception_ptr failure = connection.Failure();
-  _joinTryCount = IsWorthRetrying(failure) ? 0 : _joinTryCount + 1;
-  if (_joinTryCount > JoinTryLimit) std::rethrow_exception(failure);
+  const bool isLasting = failure && !IsWorthRetrying(failure);
+  _joinTryCount = isLasting ? _joinTryCount + 1 : 0;
+  if (isLasting && _joinTryCount > JoinTryLimit) std::rethrow_exception(failure);
   co_return failure ? Outcome::Nobody : Outcome::Hosted;
 }
 
@@ -531,8 +531,7 @@ bool PvPBootManager::StaysWithoutAnswer() {
 // the service hides it because too many guests from this player's own address have left it.
 Task<PvPBootManager::OwnLobby> PvPBootManager::CheckOwnLobby(std::vector<Lobby> listed) {
   const std::string ownId = Services().localLobby->LobbyID();
-  const bool isListed =
-      std::any_of(listed.begin(), listed.end(), [&ownId](const Lobby& lobby) { return lobby.Id == ownId; });
+  const bool isListed = std::ranges::any_of(listed, [&ownId](const Lobby& lobby) { return lobby.Id == ownId; });
   if (isListed) {
     _stay.hasGuest = false;
     co_return OwnLobby::Waiting;
@@ -550,8 +549,7 @@ Task<PvPBootManager::OwnLobby> PvPBootManager::CheckOwnLobby(std::vector<Lobby> 
 
 // ---------------------------------------------------------------- latency
 
-// Returns whether the relay is close enough. Judges the player's connection by the nearest region only. LatencyTo()
-// rules out lobbies that are, or claim to be, in a region that is too far away.
+// Returns whether the relay's nearest region is close enough. Measures anew, unless it was at the last check.
 Task<bool> PvPBootManager::CheckIsNear() {
   const int limit = ConnectionManager::LatencyLimit() / 2;  // the rest is for the opponent's way to the relay
   const bool wasNear = !_latencies.empty() && _ownLatency <= limit;

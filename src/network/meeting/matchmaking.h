@@ -46,6 +46,7 @@ class PvPBootManager final : public GameStateBehaviour {
   Task<> UpdateMatchesOnServers();   // asks the service at most every 20 s
   Task<> JoinHost(Route route);
   Task<> AskHost(Route route, double searchBegunAt);
+  Task<> PauseSearch();
   Task<> Introduce();  // signs the player in, and prepares the data that lobbies show
   Task<Outcome> SearchLobbies(bool mayHost);
   Task<Outcome> JoinOrOpenLobby(std::vector<Lobby> found, bool mayHost);

@@ -99,7 +99,7 @@ static const char* RejectionKey(OtherVersion version) {
 void MatchmakingScreenController::OnStart() {
   Scenes::Current().Keep(GameObject());
   scenes::SetCurtain(GameObject());  // this screen covers the next scene until that is ready
-  // The player pressed Escape while the scene was loading, when it couldn't be left yet.
+  // If the player pressed Escape while the scene was loading, it couldn't be left yet.
   if (_isOver) return ISceneNavigator::Current().GoToScene("ScreensScene", /*stopMusic=*/true);
   ShowSearch();
   SetConnectionQuality(std::nullopt);
