@@ -84,70 +84,63 @@ Task<LobbyServiceFacade::Found> LobbyServiceFacade::TryCreateLobbyAsync(std::str
                                                                         bool isPrivate, DataMap hostUserData,
                                                                         DataMap lobbyData) {
   if (!IsWithin(_rateLimitHost, "Create Lobby hit the rate limit.")) co_return std::nullopt;
-  Found created;
   try {
     const Completion<Lobby> answer = _service.CreateLobby(lobbyName, maxPlayers, isPrivate, hostUserData, lobbyData);
     _obtaining = answer;  // EndTracking() gives the lobby back if the player leaves first
-    created = co_await answer;
+    co_return co_await answer;
   } catch (const std::exception& failure) {
     log::Message(failure.what());
   }
-  co_return created;
+  co_return std::nullopt;
 }
 
 Task<LobbyServiceFacade::Found> LobbyServiceFacade::TryJoinLobbyAsync(std::string lobbyId, std::string lobbyCode) {
   const bool isLobbyNamed = !lobbyId.empty() || !lobbyCode.empty();
-  const bool canJoin = isLobbyNamed && _rateLimitJoin.CanCall();
-  if (!canJoin) {
-    log::Warning("Join Lobby hit the rate limit.");
+  if (!isLobbyNamed || !_rateLimitJoin.CanCall()) {
+    log::Warning("Join Lobby hit the rate limit.");  // the usual reason: the game's own searches always name a lobby
     co_return std::nullopt;
   }
-  Found joined;
   try {
     const DataMap data = _localUser->GetDataForOnlineServices();
     const Completion<Lobby> answer =
         lobbyCode.empty() ? _service.JoinLobbyById(lobbyId, data) : _service.JoinLobbyByCode(lobbyCode, data);
     _obtaining = answer;  // EndTracking() gives the lobby back if the player leaves first
-    joined = co_await answer;
+    co_return co_await answer;
   } catch (const ServiceError& error) {
     const bool hasAskedTooOften = error.kind == ServiceError::Kind::TooMany;  // usually, another player was faster
     if (hasAskedTooOften) _rateLimitJoin.PutOnCooldown();
   }
-  co_return joined;
+  co_return std::nullopt;
 }
 
 Task<LobbyServiceFacade::Found> LobbyServiceFacade::TryQuickJoinLobbyAsync(LobbyQuery query) {
   if (!IsWithin(_rateLimitQuickJoin, "Quick Join Lobby hit the rate limit.")) co_return std::nullopt;
   const std::optional<std::vector<Lobby>> lobbies = co_await QueryLobbyListAsync(query);
-  if (lobbies) {
-    for (const Lobby& lobby : *lobbies) {
-      Found joined = co_await TryJoinLobbyAsync(lobby.Id);
-      if (joined) co_return joined;
-    }
+  if (!lobbies) co_return std::nullopt;
+  for (const Lobby& lobby : *lobbies) {
+    Found joined = co_await TryJoinLobbyAsync(lobby.Id);
+    if (joined) co_return joined;
   }
   co_return std::nullopt;
 }
 
 Task<LobbyServiceFacade::Found> LobbyServiceFacade::ReconnectToLobbyAsync(std::string lobbyId) {
-  Found lobby;
   try {
-    lobby = co_await _service.GetLobby(lobbyId);
+    co_return co_await _service.GetLobby(lobbyId);
   } catch (const std::exception&) {
-    // The lobby has ended, or the service can't be reached.
+    co_return std::nullopt;  // the lobby has ended, or the service can't be reached
   }
-  co_return lobby;
 }
 
 Task<std::optional<std::vector<Lobby>>> LobbyServiceFacade::QueryLobbyListAsync(LobbyQuery query) {
   const bool canQuery = IsWithin(_rateLimitQuery, "Retrieve Lobby list hit the rate limit. Will try again soon...");
   if (!canQuery) co_return std::nullopt;
-  std::optional<std::vector<Lobby>> lobbies;
   try {
-    lobbies = co_await _service.QueryLobbies(query);
+    co_return co_await _service.QueryLobbies(query);
   } catch (const std::exception& failure) {
     log::Message(failure.what());
   }
-  co_return lobbies;
+  co_return std::nullopt;
 }
 
 Task<> LobbyServiceFacade::RetrieveAndPublishLobbyListAsync() {
@@ -213,7 +206,7 @@ Task<> LobbyServiceFacade::UpdateLobby(float) {
 
   const LocalLobby::Users& users = _localLobby->LobbyUsers();
   const bool hasHost = std::any_of(users.begin(), users.end(), [](const auto& user) { return user.second->IsHost(); });
-  if (!hasHost) co_await EndTracking();
+  if (!hasHost) co_await EndTracking();  // a guest doesn't stay without the host
 }
 
 // Removes a guest who stays in the lobby for too long, and so keeps others out. The lobby normally ends once an
@@ -221,8 +214,7 @@ Task<> LobbyServiceFacade::UpdateLobby(float) {
 void LobbyServiceFacade::SendAwayLostGuest() {
   constexpr double patienceInS = 15;
   const LocalLobby::Users& users = _localLobby->LobbyUsers();
-  const auto found =
-      std::find_if(users.begin(), users.end(), [this](const auto& user) { return user.first != _localUser->ID(); });
+  const auto found = std::ranges::find_if(users, [this](const auto& user) { return user.first != _localUser->ID(); });
   const std::string guest = found == users.end() ? "" : found->first;
   if (guest != _guest) {
     _guest = guest;
@@ -254,10 +246,7 @@ Task<> LobbyServiceFacade::LeaveLobbyAsync(std::string lobbyId) {
 }
 
 Task<> LobbyServiceFacade::DeleteLobbyAsync(std::string lobbyId) {
-  if (!_localUser->IsHost()) {
-    log::Message("Only the host can delete a lobby.");
-    co_return;
-  }
+  if (!_localUser->IsHost()) co_return log::Message("Only the host can delete a lobby.");
   try {
     co_await _service.DeleteLobby(lobbyId);
   } catch (const std::exception& failure) {
@@ -266,10 +255,7 @@ Task<> LobbyServiceFacade::DeleteLobbyAsync(std::string lobbyId) {
 }
 
 Task<> LobbyServiceFacade::RemovePlayerFromLobbyAsync(std::string playerId, std::string lobbyId) {
-  if (!_localUser->IsHost()) {
-    log::Message("Only the host can remove other players from the lobby.");
-    co_return;
-  }
+  if (!_localUser->IsHost()) co_return log::Message("Only the host can remove other players from the lobby.");
   try {
     co_await _service.RemovePlayer(lobbyId, playerId);
   } catch (const std::exception&) {

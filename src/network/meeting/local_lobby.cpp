@@ -62,25 +62,26 @@ static UserData DataOf(const LobbyPlayer& player, const Lobby& lobby) {
           .ID = player.Id};
 }
 
-void LocalLobby::ApplyRemoteData(const Lobby& lobby) {
-  LobbyData data;
-  data.LobbyID = lobby.Id;
-  data.LobbyCode = lobby.LobbyCode;
-  data.RelayJoinCode = lobby.ValueOf("RelayJoinCode");
-  data.LobbyName = lobby.Name;
-  data.Private = lobby.IsPrivate;
-  data.MaxPlayerCount = lobby.MaxPlayers;
-  data.Region = lobby.ValueOf("Region");
-  data.Latency = lobby.ValueOf("Latency");
+static LobbyData DataOf(const Lobby& lobby) {
+  return {.LobbyID = lobby.Id,
+          .LobbyCode = lobby.LobbyCode,
+          .RelayJoinCode = lobby.ValueOf("RelayJoinCode"),
+          .LobbyName = lobby.Name,
+          .Private = lobby.IsPrivate,
+          .MaxPlayerCount = lobby.MaxPlayers,
+          .Region = lobby.ValueOf("Region"),
+          .Latency = lobby.ValueOf("Latency")};
+}
 
+void LocalLobby::ApplyRemoteData(const Lobby& lobby) {
   Users users;
   for (const LobbyPlayer& player : lobby.Players) {
     const auto known = _lobbyUsers.find(player.Id);
-    const bool hasName = !player.Data.empty();
-    const bool staysSame = known != _lobbyUsers.end() && hasName;
+    const bool hasData = !player.Data.empty();  // otherwise, a known player loses their name
+    const bool staysSame = known != _lobbyUsers.end() && hasData;
     users[player.Id] = staysSame ? known->second : std::make_shared<LocalLobbyUser>(DataOf(player, lobby));
   }
-  CopyDataFrom(std::move(data), users);
+  CopyDataFrom(DataOf(lobby), users);
 }
 
 void LocalLobby::CopyDataFrom(LobbyData data, const Users& users) {

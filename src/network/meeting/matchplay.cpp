@@ -99,7 +99,7 @@ Task<MatchmakingResult> MatchplayMatchmaker::Matchmake(std::string queue, GameIn
   log::Message("===> QueueName ---> " + queue);
   _isMatchmaking = true;
   const MatchmakingResult result = co_await FindServer(std::move(queue), wishes);
-  const bool wasCancelled = !_isMatchmaking;
+  const bool wasCancelled = !_isMatchmaking;  // CancelMatchmaking() has reset it in the meantime
   _isMatchmaking = false;
   if (wasCancelled)
     co_return MatchmakingResult{MatchmakerPollingResult::TicketCancellationError, "Cancelled Matchmaking"};
@@ -113,7 +113,7 @@ Task<MatchmakingResult> MatchplayMatchmaker::FindServer(std::string queue, GameI
     const Completion<MatchTicket> requested = _service.CreateTicket(std::move(queue), static_cast<int>(wishes.map));
     _ticket = requested;  // for CancelMatchmaking()
     const MatchTicket created = co_await requested;
-    failure.result = MatchmakerPollingResult::TicketRetrievalError;
+    failure.result = MatchmakerPollingResult::TicketRetrievalError;  // if the next step fails
     const MatchTicket assigned = co_await WaitForAssignment(created.Id);
     co_return ResultOf(assigned);
   } catch (const std::exception& exception) {

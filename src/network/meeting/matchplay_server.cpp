@@ -18,7 +18,7 @@ using battle::Faction;
 static constexpr int PlayersPerMatch = 2;
 
 static double Now() { return Scenes::Current().GetClock().UnscaledTime(); }
-static int RandomSeed() { return Random::Shared().Below(std::numeric_limits<int>::max()); }
+static uint64_t RandomSeed() { return static_cast<uint64_t>(Random::Shared().Below(std::numeric_limits<int>::max())); }
 
 // Returns where to listen: at `listen`, or if that is empty, where the players connect.
 static Route RouteToListenAt(const MatchplayNetworkServer::Place& place) {
@@ -30,8 +30,7 @@ static Route RouteToListenAt(const MatchplayNetworkServer::Place& place) {
 MatchplayNetworkServer::MatchplayNetworkServer(OnlineService& service, Place place) : _place(std::move(place)) {
   _host = HostMatch(service, RouteToListenAt(_place));
   log::Message("Starting server at " + _place.ip + ":" + std::to_string(_place.port));
-  const bool hasQueue = !_place.key.empty();
-  if (!hasQueue) return;
+  if (_place.key.empty()) return;  // players come directly, not from the service's queue
   _backfiller = std::make_unique<MatchplayBackfiller>(
       service, FreePlaces{.Key = _place.key, .Queue = _place.queue, .Ip = _place.ip, .Port = _place.port},
       PlayersPerMatch);
@@ -93,14 +92,17 @@ void MatchplayNetworkServer::CheckTicket(Caller caller, int request) {
   player.playerId = ticket->PlayerId;
   player.playerGameMap = ticket->Map;
   player.playerRating = ticket->Rating.value_or(player.playerRating);
+  FindPlaceFor(std::move(caller));
+}
 
-  DropEarlierLinkOf(player.playerId);
-  SendAwayGuestsAvoidedBy(caller);
-  const bool isAvoided =
-      std::any_of(_guests.begin(), _guests.end(), [&](const Caller& guest) { return Avoids(guest, caller); });
-  if (isAvoided) return SendAway(caller);
-  if (_guests.size() == PlayersPerMatch) return Refuse(caller);
-  Admit(std::move(caller));
+// Admits a player if there is room, and if neither they nor the waiting guests avoid each other.
+void MatchplayNetworkServer::FindPlaceFor(Caller player) {
+  DropEarlierLinkOf(player.payload.playerId);
+  SendAwayGuestsAvoidedBy(player);
+  const bool isAvoided = std::ranges::any_of(_guests, [&](const Caller& guest) { return Avoids(guest, player); });
+  if (isAvoided) return SendAway(player);
+  if (_guests.size() == PlayersPerMatch) return Refuse(player);
+  Admit(std::move(player));
 }
 
 void MatchplayNetworkServer::Admit(Caller caller) {
@@ -200,16 +202,18 @@ void MatchplayNetworkServer::BeginMatch() {
   Play(std::move(left.link), std::move(right.link));
 }
 
-void MatchplayNetworkServer::Play(std::unique_ptr<Link> left, std::unique_ptr<Link> right) {
+static MatchScore& MakeScore(Scene& scene) {
   constexpr Difficulty difficulty = Difficulty::Hard;  // as on most hosts, so that a victory is worth the same
-  _scene = &Scenes::Current().Make("Match");
-  auto& leftStatistics = _scene->Make<battle::DestructionStatistics>();
+  auto& leftStatistics = scene.Make<battle::DestructionStatistics>();
   leftStatistics.Reset(difficulty, Faction::Blues);
-  MatchScore& score = _scene->Make<MatchScore>(leftStatistics, difficulty);  // must outlive the battle
+  return scene.Make<MatchScore>(leftStatistics, difficulty);
+}
 
+void MatchplayNetworkServer::Play(std::unique_ptr<Link> left, std::unique_ptr<Link> right) {
+  _scene = &Scenes::Current().Make("Match");
+  MatchScore& score = MakeScore(*_scene);  // before the battle, which it must outlive
   Match& match = _scene->AddObject("Match").Add<Match>();
-  const battle::BattleSetup setup{
-      .rules = _record.Rules(), .seed = static_cast<uint64_t>(RandomSeed()), .score = &score};
+  const battle::BattleSetup setup{.rules = _record.Rules(), .seed = RandomSeed(), .score = &score};
   match.Begin(std::move(right), Match::Role::Server, setup, /*leftGuestLink=*/std::move(left));
   const MatchTunnel::Listeners nobody{
       .heckled = [](int, Faction) {}, .statisticsReady = [] {}, .opponentHasLeft = [] {}};

@@ -40,6 +40,7 @@ class MatchplayNetworkServer final : public TaskOwner {
   void ApprovalCheck(Caller caller);
   void KeepOrRefuse(Caller caller, int request);
   void CheckTicket(Caller caller, int request);
+  void FindPlaceFor(Caller player);
   void Admit(Caller caller);
   void SendAway(const Caller& guest);  // sends the guest back to the queue
   void DropEarlierLinkOf(const std::string& playerId);
