@@ -105,8 +105,7 @@ class Authentication final : public IAuthentication, public TaskOwner {
       if (player.Name.empty()) Preferences::Current().Set("SETNAME", 0);  // a new account, so the menus send its name
     } catch (const std::exception& exception) {
       _signInFailed.Raise(exception.what());
-      done.Fail(std::current_exception());
-      co_return;
+      co_return done.Fail(std::current_exception());
     }
 
     if (!wasSignedIn) {
@@ -163,7 +162,7 @@ Online::Online(std::unique_ptr<OnlineService> service) : _service(std::move(serv
   s_current = _service.get();
   if (!_service->IsConnected()) return;
   Services& services = Services::Current();
-  _before = std::exchange(services, {});
+  _before = std::exchange(services, {});  // the destructor puts them back
   // A developer's own file takes precedence over the service's values.
   const bool hasOwnConfiguration = std::getenv("WARFLEET_CONFIGURATION");
   if (!hasOwnConfiguration) services.remoteConfiguration = std::make_unique<Configuration>(*_service);

@@ -33,6 +33,10 @@ Completion<Result> Failed(const ServiceError& error) {
   return done;
 }
 
+ServiceError NotConnected() {
+  return {ServiceError::Kind::Unreachable, ServiceError::ServiceFailure, "The online services are not connected."};
+}
+
 ServiceError ErrorOf(const grpc::Status& status) {
   using Kind = ServiceError::Kind;
   const int reason = std::atoi(status.error_details().c_str());  // the service sends its reason's number, or nothing
@@ -131,8 +135,8 @@ ServicePlace ServicePlace::FromEnvironment() {
   } catch (const std::exception& exception) {
     log::Exception(exception, "The online service's certificate is missing");
   }
-  // With this text, the game trusts no service. With an empty one, it would trust the system's certificates.
-  if (place.certificate.empty()) place.certificate = "missing";
+  constexpr const char* trustsNobody = "missing";  // an empty text would make the game trust the system's certificates
+  if (place.certificate.empty()) place.certificate = trustsNobody;
   return place;
 }
 
@@ -197,16 +201,13 @@ struct OnlineService::Wires final : TaskOwner {
   auto AskAt(const std::string& address, Method<Service, Request, Answer> method, Request request, Reader reader,
              const CallOptions& options = {}) {
     using Call = TypedCall<Request, Answer, Reader>;
-    if (address.empty()) {
-      return Failed<typename Call::Result>(
-          {ServiceError::Kind::Unreachable, ServiceError::ServiceFailure, "The online services are not connected."});
-    }
+    if (address.empty()) return Failed<typename Call::Result>(NotConnected());
 
     Call& call = Begin(std::make_unique<Call>(std::move(request), std::move(reader)), options);
     Service& service = *ClientOf<Service>(StubsOf(address));
     (service.*method)(&call.context, &call.request, &call.answer,
                       [this, &call](const grpc::Status& status) { End(call, status); });
-    if (!isDelivering) DeliverAnswers();
+    if (!isDelivering) DeliverAnswers();  // begins in the next frame, so the call is still there
     return call.done;
   }
 
@@ -251,8 +252,7 @@ struct OnlineService::Wires final : TaskOwner {
     std::vector<std::unique_ptr<OpenCall>> ended;
     const MutexLock lock(mutex);
     for (const OpenCall* const call : endedCalls) {
-      const auto found =
-          std::find_if(calls.begin(), calls.end(), [call](const auto& other) { return other.get() == call; });
+      const auto found = std::ranges::find_if(calls, [call](const auto& other) { return other.get() == call; });
       ended.push_back(std::move(*found));
       calls.erase(found);
     }
@@ -354,9 +354,9 @@ Task<> OnlineService::Wires::Reach(std::chrono::milliseconds timeout, Completion
     co_await Ping(place.address, timeout);
   } catch (const ServiceError& error) {
     isReachable = error.kind != ServiceError::Kind::Unreachable && error.kind != ServiceError::Kind::TimedOut;
-    const bool hasCertificate = !place.certificate.empty();
-    lastCheck.isUntrusted = IsCausedByCertificate(error, hasCertificate);
-    const bool isNewOutage = lastCheck.isReachable && !isReachable;
+    lastCheck.isUntrusted = IsCausedByCertificate(error, !place.certificate.empty());
+    const bool wasReachable = lastCheck.isReachable;
+    const bool isNewOutage = wasReachable && !isReachable;
     if (isNewOutage && !place.address.empty()) log::Warning(error.what());
   }
   lastCheck.isReachable = isReachable;
@@ -366,15 +366,14 @@ Task<> OnlineService::Wires::Reach(std::chrono::milliseconds timeout, Completion
 // Players.
 
 Completion<OnlineService::Player> OnlineService::SignIn() {
-  contract::SignInRequest request;
-  if (IsConnected()) {  // otherwise, AskAt() reports that there is no service
-    try {
-      _wires->key.Load();
-    } catch (const std::exception& exception) {
-      return Failed<Player>({ServiceError::Kind::Failed, ServiceError::Unknown, exception.what()});
-    }
-    request.set_key(_wires->key.Secret());
+  if (!IsConnected()) return Failed<Player>(NotConnected());
+  try {
+    _wires->key.Load();
+  } catch (const std::exception& exception) {
+    return Failed<Player>({ServiceError::Kind::Failed, ServiceError::Unknown, exception.what()});
   }
+  contract::SignInRequest request;
+  request.set_key(_wires->key.Secret());
   return _wires->AskAt(_wires->place.address, &contract::Players::Stub::async::SignIn, request,
                        [this](const contract::Player& player, const OpenCall&) {
                          _wires->playerId = player.player_id();
@@ -609,16 +608,22 @@ Completion<std::vector<LatencyResult>> OnlineService::MeasureLatency(std::vector
   return done;
 }
 
-Task<> OnlineService::Wires::Measure(std::vector<std::string> wanted, Completion<std::vector<LatencyResult>> done) {
+// Returns the wanted regions, or all if none are named.
+static std::vector<contract::Region> Choose(std::vector<contract::Region> all, const std::vector<std::string>& wanted) {
   constexpr size_t maxRegions = 16;  // otherwise a hostile service could make all games flood a third party
+  std::vector<contract::Region> chosen;
+  for (contract::Region& region : all) {
+    const bool isWanted = wanted.empty() || std::ranges::find(wanted, region.name()) != wanted.end();
+    if (isWanted && chosen.size() < maxRegions) chosen.push_back(std::move(region));
+  }
+  return chosen;
+}
+
+Task<> OnlineService::Wires::Measure(std::vector<std::string> wanted, Completion<std::vector<LatencyResult>> done) {
   try {
     const std::vector<contract::Region> regions = co_await ListRegions();
     std::vector<Task<std::optional<LatencyResult>>> probes;  // they run at the same time
-    for (const contract::Region& region : regions) {
-      if (probes.size() == maxRegions) break;
-      const bool isWanted = wanted.empty() || std::find(wanted.begin(), wanted.end(), region.name()) != wanted.end();
-      if (isWanted) probes.push_back(Probe(region));
-    }
+    for (const contract::Region& region : Choose(regions, wanted)) probes.push_back(Probe(region));
 
     std::vector<LatencyResult> results;
     for (Task<std::optional<LatencyResult>>& probe : probes) {
@@ -628,8 +633,7 @@ Task<> OnlineService::Wires::Measure(std::vector<std::string> wanted, Completion
     if (results.empty())
       throw ServiceError(ServiceError::Kind::Unreachable, ServiceError::Unknown,
                          "The relay has none of the requested regions.");
-    std::sort(results.begin(), results.end(),
-              [](const LatencyResult& a, const LatencyResult& b) { return a.AverageLatencyMs < b.AverageLatencyMs; });
+    std::ranges::sort(results, {}, &LatencyResult::AverageLatencyMs);
     done.Set(results);
   } catch (...) {
     done.Fail(std::current_exception());
@@ -647,11 +651,13 @@ Task<std::optional<LatencyResult>> OnlineService::Wires::Probe(contract::Region 
   try {
     // The first ping isn't counted, because it includes the time to connect.
     const std::optional<double> opening = co_await TryPing(address, openingTimeout);
-    for (int i = 0; opening && i < numOfProbes; ++i) {
-      const std::optional<double> elapsedInMs = co_await TryPing(address, probeTimeout);
-      if (!elapsedInMs) continue;
-      ++answers;
-      sumInMs += *elapsedInMs;
+    if (opening) {
+      for (int i = 0; i < numOfProbes; ++i) {
+        const std::optional<double> elapsedInMs = co_await TryPing(address, probeTimeout);
+        if (!elapsedInMs) continue;
+        ++answers;
+        sumInMs += *elapsedInMs;
+      }
     }
   } catch (const ServiceError&) {
     co_return std::nullopt;
@@ -664,13 +670,12 @@ Task<std::optional<LatencyResult>> OnlineService::Wires::Probe(contract::Region 
 
 // Completes with nullopt if there is no answer. Throws only if the service refuses further calls.
 Task<std::optional<double>> OnlineService::Wires::TryPing(std::string address, std::chrono::milliseconds timeout) {
-  std::optional<double> elapsedInMs;
   try {
-    elapsedInMs = co_await Ping(address, timeout);
+    co_return co_await Ping(address, timeout);
   } catch (const ServiceError& error) {
     if (error.kind == ServiceError::Kind::TooMany) throw;
   }
-  co_return elapsedInMs;
+  co_return std::nullopt;
 }
 
 }  // namespace warfleet::network

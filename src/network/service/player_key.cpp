@@ -27,10 +27,10 @@ static std::runtime_error SystemError(const std::string& failure, int error = er
   return std::runtime_error(failure + ": " + std::strerror(error));
 }
 
-// Returns an empty string if the file is missing or damaged.
-static std::string ReadKey(const std::string& path) {
+// Returns the file's beginning, or nothing if there is no file. Also protects the file from other users of the device.
+static std::optional<std::string> ReadAndProtect(const std::string& path) {
   const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
-  if (file < 0 && errno == ENOENT) return {};
+  if (file < 0 && errno == ENOENT) return std::nullopt;
   if (file < 0) throw SystemError("cannot read " + path);
   ::fchmod(file, 0600);                  // others could read it if it was copied or restored
   std::string key(keyLength + 1, '\0');  // one more, to notice a file that is too long
@@ -38,9 +38,15 @@ static std::string ReadKey(const std::string& path) {
   const int readError = errno;
   ::close(file);
   if (length < 0) throw SystemError("cannot read " + path, readError);  // the key may be intact, so it stays there
-
   key.resize(static_cast<size_t>(length));
-  if (key.size() == keyLength) return key;
+  return key;
+}
+
+// Returns an empty string if the file is missing or damaged.
+static std::string ReadKey(const std::string& path) {
+  const std::optional<std::string> key = ReadAndProtect(path);
+  if (!key) return {};
+  if (key->size() == keyLength) return *key;
   const std::string keptAs = files::SetAside(path);
   log::Warning("The player's key is damaged, so this device gets a new account. The old key was kept as " + keptAs +
                ".");

@@ -69,7 +69,7 @@ class RelayLink : public Link {
   // Called when the connection is broken. The other side counts as absent until the relay introduces it again.
   void HandleBreak() {
     _isThere = false;
-    _mayHaveLostMessages = true;
+    _repeatsAtMeeting = true;
     if (!_hasMet) return;
     _hasHeardSinceBreak = false;
     if (!_awaySince) _awaySince = Time::now();
@@ -126,9 +126,9 @@ class RelayLink : public Link {
     _awaySince.reset();
     if (!_ratings && open.has_rating()) _ratings = {open.own_rating(), open.rating()};
     _player = open.player();
-    _isRepeating = _mayHaveLostMessages;
+    _isRepeating = _repeatsAtMeeting;
     _lastRepeated = 0;
-    _mayHaveLostMessages = true;  // when they meet again
+    _repeatsAtMeeting = true;  // at the next one, because they only meet again after a break
   }
   void ForgetAcknowledged(uint64_t lastNumber) {
     while (!_unacknowledged.empty() && _unacknowledged.front().number() <= lastNumber) {
@@ -142,7 +142,7 @@ class RelayLink : public Link {
     for (const Frame& frame : _unacknowledged) {
       if (frame.number() <= _lastRepeated) continue;
       const double size = static_cast<double>(std::max(online::MinBytesCounted, frame.data().size()));
-      if (size > _repeatableBytes) return;
+      if (size > _repeatableBytes) return;  // the next call goes on from here
       _repeatableBytes -= size;
       _lastRepeated = frame.number();
       Write(frame);
@@ -168,8 +168,8 @@ class RelayLink : public Link {
   }
 
   bool _hasMet = false;
-  bool _isThere = true;  // also before the first meeting, because the stream holds messages back until then
-  bool _mayHaveLostMessages = false;  // the first stream holds all messages back until the two sides meet
+  bool _isThere = true;            // also before the first meeting, because the stream holds messages back until then
+  bool _repeatsAtMeeting = false;  // not at the first one, because the stream has held all messages back until then
   bool _isRepeating = false;
   uint64_t _lastRepeated = 0;   // number of the last message that was resent
   double _repeatableBytes = 0;  // how much may be resent at the moment
@@ -188,11 +188,10 @@ class RelayLink : public Link {
 
 // Returns whether this error on a direct connection means that the host's program has ended. Other errors are not the
 // host's fault.
-bool HasHungUp(const std::string& networkError) {
+bool HasHungUp(const std::string& error) {
   static constexpr const char* hangUpErrors[] = {"reset by peer", "Socket closed", "Broken pipe",
                                                  "RST_STREAM with error code 2"};  // from a server's proxy
-  return std::any_of(std::begin(hangUpErrors), std::end(hangUpErrors),
-                     [&networkError](const char* hangUp) { return networkError.find(hangUp) != std::string::npos; });
+  return std::ranges::any_of(hangUpErrors, [&](const char* text) { return error.find(text) != std::string::npos; });
 }
 
 class GuestLink final : public RelayLink {
@@ -207,8 +206,10 @@ class GuestLink final : public RelayLink {
     for (Frame& frame : _frames) Handle(frame);
     if (news == Way::News::Broken) HandleBreak();
     RepeatOrGiveUp();
-    if (news != Way::News::Over) return;
-    const bool hasHostLeft = _isDirect && HasHungUp(_way->Reason());  // through a relay, only the relay has hung up
+    if (news == Way::News::Over) HandleOver();
+  }
+  void HandleOver() {
+    const bool hasHostLeft = _isDirect && HasHungUp(_way->Reason());  // a relay's end says nothing about the host
     End(hasHostLeft ? State::Left : _way->GetState(), _way->Reason());
   }
   uint64_t Peer() const override { return 0; }  // the host
@@ -241,13 +242,12 @@ struct Table {
         seat.peer = NoGuest;
         seat.link->HandleBreak();
       }
+    } else if (news == Way::News::Over) {
+      for (const Seat& seat : seats) seat.link->End(way->GetState(), way->Reason());
     }
-    if (news != Way::News::Over) return;
-    for (const Seat& seat : seats) seat.link->End(way->GetState(), way->Reason());
   }
   uint64_t PeerOf(const RelayLink& link) const {
-    const auto seat =
-        std::find_if(seats.begin(), seats.end(), [&link](const Seat& other) { return other.link == &link; });
+    const auto seat = std::ranges::find_if(seats, [&link](const Seat& other) { return other.link == &link; });
     return seat == seats.end() ? NoGuest : seat->peer;
   }
 
@@ -284,7 +284,7 @@ struct Table {
     if (frame.has_open()) {
       const bool returnsTooLate = frame.open().returns() && known.contains(frame.open().place());
       if (returnsTooLate) return Refuse(peer, tooLate);
-      AddNewcomer(frame);
+      AddNewcomer(frame);  // and keeps this frame below, like all others
     }
 
     const auto newcomer = newcomers.find(peer);

@@ -11,7 +11,7 @@ Way::Way(RelayStream::Side side, OnlineService& service, const Allocation& alloc
   _open.set_key(allocation.Key);
   if (side == RelayStream::Side::Guest) _open.set_place(allocation.ConnectionData);
   _stream = RelayStream::Open(side, service.ChannelTo(allocation.Address), _open);
-  // Starts a host's search for a relay, which gives up after LongestSearch. Guests have a shorter timeout for joining.
+  // A host's first try is already part of a search, which may take LongestSearch. Guests have a shorter timeout.
   if (side == RelayStream::Side::Host) _searchingSince = _lastTry = Time::now();
 }
 
@@ -53,19 +53,20 @@ static bool IntroducesOther(const std::vector<Frame>& frames) {
 }
 
 Way::News Way::ReadStream(std::vector<Frame>& frames, Time::time_point now) {
-  constexpr std::chrono::seconds tryTimeout{3};
   const bool isOpen = _stream->Read(frames);
   if (_stream->IsAccepted()) Arrive();
   if (IntroducesOther(frames)) _hasMetOther = true;
   if (!isOpen) return HandleEnd(now);
   if (_stream->HasStoppedReading()) return HandleStall(now);
-
-  const bool isSearching = _searchingSince.has_value();
-  if (isSearching && now - _lastTry > tryTimeout) {
-    _reason = "The service does not answer.";
-    Leave(now);
-  }
+  if (_searchingSince) LeaveSilentRelay(now);
   return News::None;
+}
+
+void Way::LeaveSilentRelay(Time::time_point now) {
+  constexpr std::chrono::seconds tryTimeout{3};
+  if (now - _lastTry <= tryTimeout) return;
+  _reason = "The service does not answer.";
+  Leave(now);
 }
 
 // Called when the stream can't receive anything any more, but hasn't ended.
@@ -94,7 +95,8 @@ Way::News Way::HandleEnd(Time::time_point now) {
 
   _reason = ReasonOf(status);
   Leave(now);
-  if (_searchingSince) return News::None;  // this was only a vain try, and the search goes on
+  const bool wasOnlyTrying = _searchingSince.has_value();
+  if (wasOnlyTrying) return News::None;  // the search goes on
   _searchingSince = now;
   return News::Broken;
 }

@@ -40,6 +40,7 @@ class Way {
   News End(Link::State state, std::string reason);
   News GiveUp(Time::time_point now);
   News ReadStream(std::vector<Frame>& frames, Time::time_point now);
+  void LeaveSilentRelay(Time::time_point now);
   News HandleStall(Time::time_point now);
   News HandleEnd(Time::time_point now);
   Link::State StateAfter(const grpc::Status& status) const;
