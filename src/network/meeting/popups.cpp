@@ -179,7 +179,7 @@ void ConnectionStatusMessageUIManager::OnConnectStatus(const ConnectStatus& stat
     case ConnectStatus::StartHostFailed: return show(failed, Words("StartHostFailed"));
     case ConnectStatus::StartClientFailed: return show(failed, Words("StartClientFailed"));
     case ConnectStatus::Timeout:
-    case ConnectStatus::ArenaTooDear: break;  // never sent here, because the matchmaking screen tells the player
+    case ConnectStatus::ArenaTooDear: break;  // the matchmaking screen shows these, so here they are unexpected
   }
   log::Warning(fmt::format("New ConnectStatus {} has been added, but no connect message defined for it.",
                            static_cast<int>(status)));

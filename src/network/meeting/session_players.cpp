@@ -43,7 +43,7 @@ std::string ToGuid(const NetworkGuid& networkId) {
     char digits[3];
     std::snprintf(digits, sizeof digits, "%02x", unsigned{byte});
     id += digits;
-    const bool isDashNext = std::find(std::begin(Dashes), std::end(Dashes), id.size()) != std::end(Dashes);
+    const bool isDashNext = std::ranges::find(Dashes, id.size()) != std::end(Dashes);
     if (isDashNext) id += '-';
   }
   return id;
@@ -63,8 +63,7 @@ void Take(Reader& reader, NetworkGuid& id) {
 }
 
 const PersistentPlayer* PersistentPlayerRuntimeCollection::TryGetPlayer(uint64_t clientId) const {
-  const auto found = std::find_if(Items().begin(), Items().end(),
-                                  [&](const PersistentPlayer& player) { return player.playerNetworkId == clientId; });
+  const auto found = std::ranges::find(Items(), clientId, &PersistentPlayer::playerNetworkId);
   return found == Items().end() ? nullptr : &*found;
 }
 

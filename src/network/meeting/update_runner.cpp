@@ -8,8 +8,7 @@ namespace warfleet::network {
 static const RegisterComponents<UpdateRunner> registered;
 
 std::vector<UpdateRunner::Subscriber>::iterator UpdateRunner::Find(const Callback& callback) {
-  return std::find_if(_subscribers.begin(), _subscribers.end(),
-                      [&](const Subscriber& other) { return other.call == callback; });
+  return std::ranges::find_if(_subscribers, [&](const Subscriber& other) { return other.call == callback; });
 }
 
 void UpdateRunner::Subscribe(Callback onUpdate, float updatePeriod) {
@@ -35,7 +34,7 @@ void UpdateRunner::ShowFrame(float deltaTime) {
   for (size_t i = 0; i < _subscribers.size(); ++i) {
     if (now < _subscribers[i].nextCallTime) continue;
     _subscribers[i].nextCallTime = now + _subscribers[i].period;
-    _subscribers[i].call(deltaTime);  // may end networked play, which clears the list
+    _subscribers[i].call(deltaTime);  // may end networked play, which empties the list and ends this loop
   }
 }
 
