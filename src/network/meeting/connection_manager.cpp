@@ -168,14 +168,14 @@ void ConnectionManager::Approve(Caller caller) {
   const data::Map map = data::ArenaAt(Game().GameMap);
   const data::Map guestMap = data::ArenaAt(caller.payload.playerGameMap);
   const bool isWithinGuestsStake = CostsNoMore(Game(), map, guestMap);
-  if (isWithinGuestsStake) return BeginMatch(*std::move(own), std::move(caller));
+  if (isWithinGuestsStake) return BeginMatch(*std::move(own), std::move(caller), map);
   caller.link->Close(DisconnectReason{ConnectStatus::ArenaTooDear, map}.Name());
   _cheaperArenaRejected.Raise(guestMap);
 }
 
-void ConnectionManager::BeginMatch(ConnectionPayload own, Caller guest) {
+void ConnectionManager::BeginMatch(ConnectionPayload own, Caller guest, data::Map map) {
   guest.payload.playerNetworkId = 1;  // the host's is 0
-  Meet({std::move(own), std::move(guest.payload), data::ArenaAt(Game().GameMap)}, std::move(guest.link));
+  Meet({std::move(own), std::move(guest.payload), map}, std::move(guest.link));
   _link->Send(_record->Encode(battle::Faction::Reds));
   _opponentFound.Raise();
 }

@@ -83,7 +83,7 @@ class ConnectionManager final : public Component, public INetworkObject {
   Task<std::exception_ptr> JoinAgain(std::string lobbyId);  // completes with the failure, or null if it succeeded
   void ReceiveGuests();
   void Approve(Caller caller);
-  void BeginMatch(ConnectionPayload own, Caller guest);
+  void BeginMatch(ConnectionPayload own, Caller guest, data::Map map);
   void CorrectAndCheck(MatchRecord& record) const;
   void Meet(MatchRecord record, std::unique_ptr<Link> link);
   void Avoid(const std::string& playerId);

@@ -549,7 +549,8 @@ Task<PvPBootManager::OwnLobby> PvPBootManager::CheckOwnLobby(std::vector<Lobby> 
 
 // ---------------------------------------------------------------- latency
 
-// Returns whether the relay's nearest region is close enough. Measures anew, unless it was at the last check.
+// Returns whether the relay is close enough. Judges the player's connection by the nearest region only. LatencyTo()
+// rules out lobbies that are, or claim to be, in a region that is too far away.
 Task<bool> PvPBootManager::CheckIsNear() {
   const int limit = ConnectionManager::LatencyLimit() / 2;  // the rest is for the opponent's way to the relay
   const bool wasNear = !_latencies.empty() && _ownLatency <= limit;

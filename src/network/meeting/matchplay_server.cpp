@@ -95,7 +95,8 @@ void MatchplayNetworkServer::CheckTicket(Caller caller, int request) {
   FindPlaceFor(std::move(caller));
 }
 
-// Admits a player if there is room, and if neither they nor the waiting guests avoid each other.
+// Admits a player if there is room. Guests whom the player avoids are sent away first. If one of the others avoids the
+// player, the player is sent away instead.
 void MatchplayNetworkServer::FindPlaceFor(Caller player) {
   DropEarlierLinkOf(player.payload.playerId);
   SendAwayGuestsAvoidedBy(player);

@@ -169,7 +169,7 @@ class RelayLink : public Link {
 
   bool _hasMet = false;
   bool _isThere = true;            // also before the first meeting, because the stream holds messages back until then
-  bool _repeatsAtMeeting = false;  // not at the first one, because the stream has held all messages back until then
+  bool _repeatsAtMeeting = false;  // the first stream holds all messages back until the two sides meet
   bool _isRepeating = false;
   uint64_t _lastRepeated = 0;   // number of the last message that was resent
   double _repeatableBytes = 0;  // how much may be resent at the moment
