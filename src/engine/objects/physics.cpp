@@ -112,33 +112,43 @@ static Bounds BoundsOf(const ColliderShape& shape) {
 
 Bounds Collider::WorldBounds() const { return BoundsOf(Shape()); }
 
+// Returns the squared distance of a point from the line between 0 and `end`.
+static float SquaredDistanceFromLine(Vector2 point, Vector2 end) {
+  const float squaredLength = end.SquaredLength();
+  const float share = squaredLength > 0 ? Clamp(Dot(end, point) / squaredLength, 0, 1) : 0;
+  return (point - end * share).SquaredLength();
+}
+
 static bool CircleTouches(Vector2 centre, float radius, const ColliderShape& shape) {
   if (shape.count == 1) return (centre - shape.corners[0]).SquaredLength() <= radius * radius;
-  // Going around the shape, a centre inside it is always on the same side of the edges.
-  bool isAlwaysLeft = true;
-  bool isNeverLeft = true;
+  int leftSides = 0;  // sides that have the centre on their left
   for (int i = 0; i < shape.count; ++i) {
     const int next = i + 1 == shape.count ? 0 : i + 1;
     const Vector2 corner = shape.corners[i];
     const Vector2 side = shape.corners[next] - corner;
     const Vector2 toCentre = centre - corner;
-    const bool isLeft = Cross(side, toCentre) > 0;
-    isAlwaysLeft &= isLeft;
-    isNeverLeft &= !isLeft;
-
-    const float squaredLength = side.SquaredLength();
-    const float share = squaredLength > 0 ? Clamp(Dot(side, toCentre) / squaredLength, 0, 1) : 0;
-    const Vector2 fromNearestPoint = toCentre - side * share;
-    if (fromNearestPoint.SquaredLength() <= radius * radius) return true;
+    if (SquaredDistanceFromLine(toCentre, side) <= radius * radius) return true;
+    leftSides += Cross(side, toCentre) > 0;
   }
-  return isAlwaysLeft || isNeverLeft;
+  return leftSides == 0 || leftSides == shape.count;  // a centre inside the shape is on the same side of all edges
 }
 
-// Returns the distance between the convex hulls of two sets of points, 0 if they overlap.
-static float DistanceOfHulls(const b2Vec2* a, int countOfA, const b2Vec2* b, int countOfB) {
+// A set of points that stands for the convex hull around them.
+struct Hull {
+  std::array<b2Vec2, 2 * ColliderShape::MaxCorners> points;
+  int count = 0;
+
+  void Add(const ColliderShape& shape, Vector2 shift = {}) {
+    for (int i = 0; i < shape.count; ++i)
+      points[count++] = {shape.corners[i].x - shift.x, shape.corners[i].y - shift.y};
+  }
+};
+
+// Returns 0 if the hulls overlap.
+static float Distance(const Hull& a, const Hull& b) {
   b2DistanceInput input;
-  input.proxyA.Set(a, countOfA, 0);
-  input.proxyB.Set(b, countOfB, 0);
+  input.proxyA.Set(a.points.data(), a.count, 0);
+  input.proxyB.Set(b.points.data(), b.count, 0);
   input.transformA.SetIdentity();
   input.transformB.SetIdentity();
   input.useRadii = false;
@@ -158,18 +168,12 @@ static bool Touch(const ColliderShape& a, const ColliderShape& b, Vector2 way = 
     if (b.count == 1) return CircleTouches(b.corners[0], a.radius + b.radius, a);
   }
 
-  std::array<b2Vec2, 2 * ColliderShape::MaxCorners> cornersOfA;
-  std::array<b2Vec2, ColliderShape::MaxCorners> cornersOfB;
-  int countOfA = 0;
-  for (int i = 0; i < a.count; ++i) cornersOfA[countOfA++] = {a.corners[i].x, a.corners[i].y};
-  if (isStretched) {  // the hull around both the start and the end of the way
-    for (int i = 0; i < a.count; ++i) cornersOfA[countOfA++] = {a.corners[i].x - way.x, a.corners[i].y - way.y};
-  }
-  for (int i = 0; i < b.count; ++i) cornersOfB[i] = {b.corners[i].x, b.corners[i].y};
-
+  Hull hullOfA, hullOfB;
+  hullOfA.Add(a);
+  if (isStretched) hullOfA.Add(a, way);  // where it was at the start of the way
+  hullOfB.Add(b);
   constexpr float tolerance = 0.0001f;
-  const float distance = DistanceOfHulls(cornersOfA.data(), countOfA, cornersOfB.data(), b.count);
-  return distance <= a.radius + b.radius + tolerance;
+  return Distance(hullOfA, hullOfB) <= a.radius + b.radius + tolerance;
 }
 
 bool Collider::Contains(Vector2 point) const { return Touch(Shape(), {{point}, 1}); }
@@ -198,7 +202,9 @@ static std::optional<float> HitPolygon(const ColliderShape& shape, Vector2 from,
     const Vector2 normal = Vector2{side.y, -side.x} * outwards;   // as long as the side; this factor cancels out below
     const float distance = Dot(normal, shape.corners[i] - from);  // to this edge; negative if the ray starts outside
     const float outwardSpeed = Dot(normal, direction);            // at which the ray crosses this edge
-    if (outwardSpeed == 0 && distance < 0) return {};             // it runs along the outside
+    const bool isParallel = outwardSpeed == 0;
+    if (isParallel && distance < 0) return {};  // it runs along the outside
+    if (isParallel) continue;
     const float crossesAt = distance / outwardSpeed;
     if (outwardSpeed < 0) enters = std::max(enters, crossesAt);
     if (outwardSpeed > 0) leaves = std::min(leaves, crossesAt);
@@ -231,8 +237,8 @@ class Pairs {
     constexpr int fewestWords = 4;
     const int wordsNeeded = (slots + BitsPerWord - 1) / BitsPerWord;
     const int words = std::max({wordsNeeded, 2 * _wordsPerRow, fewestWords});
-    const size_t rows = static_cast<size_t>(words * BitsPerWord);  // as many as there are bits in a row
-    std::vector<uint64_t> bits(rows * words);
+    const int newSlots = words * BitsPerWord;  // each has a row, and a bit in every row
+    std::vector<uint64_t> bits(static_cast<size_t>(newSlots) * words);
     for (int slot = 0; slot < oldSlots; ++slot) {
       std::copy_n(Row(slot), _wordsPerRow, &bits[static_cast<size_t>(slot) * words]);
     }
@@ -282,8 +288,7 @@ struct PhysicsState {
   struct Contact {
     Collider* trigger;
     Collider* other;
-    int triggerSlot;
-    int otherSlot;
+    int triggerSlot, otherSlot;
   };
 
   std::vector<Rigidbody*> bodies;
@@ -337,9 +342,8 @@ struct PhysicsState {
     if (slot.knownComponents == object.Components().size()) return;
     slot.knownComponents = object.Components().size();
     slot.body = object.FindAbove<Rigidbody>();
-    slot.hasListener =
-        std::any_of(object.Components().begin(), object.Components().end(),
-                    [](const Component* component) { return component->Type().callbacks & CallsOnTrigger; });
+    slot.hasListener = std::ranges::any_of(
+        object.Components(), [](const Component* component) { return component->Type().callbacks & CallsOnTrigger; });
   }
 
   // Updates the shape from the current position of the object. Keeps the last shape if that position is not a number.
@@ -391,14 +395,17 @@ struct PhysicsState {
     }
   }
 
+  static void StopIfInvalid(Rigidbody& body) {
+    if (body.velocity.IsFinite() && std::isfinite(body.spin)) return;
+    log::Warning(body.GameObject().name + " has an invalid velocity or spin, and stops.");
+    body.velocity = {};
+    body.spin = 0;
+  }
+
   static void MoveBody(Rigidbody& body, float deltaTime) {
     if (body.kind == Rigidbody::Kind::Static) return;
+    StopIfInvalid(body);
     SceneObject& object = body.GameObject();
-    if (!body.velocity.IsFinite() || !std::isfinite(body.spin)) {
-      log::Warning(object.name + " has an invalid velocity or spin, and stops.");
-      body.velocity = {};
-      body.spin = 0;
-    }
 
     // x += v t + g t² / 2, so that the flight doesn't depend on the length of a step
     Vector2 way = body.velocity * deltaTime;
@@ -456,7 +463,7 @@ struct PhysicsState {
       span.owner = slot.body ? static_cast<const void*>(slot.body) : &slot.collider->GameObject();
       span.reportedLayers = slot.reportedLayers;
       span.is = Halves(slot.layer, slot.reportedLayers);
-      span.wants = Halves(slot.reportedLayers, slot.layer);
+      span.wants = Halves(slot.reportedLayers, slot.layer);  // swapped, to be compared with another span's `is`
     }
   }
 
@@ -553,8 +560,8 @@ struct PhysicsState {
     const Vector2 relativeMove = first.moved - second.moved;
     const float squaredDistance = (a.centre - b.centre).SquaredLength();
     const float reach = a.reach + b.reach;
-    const float reachOnTheWay = reach + std::abs(relativeMove.x) + std::abs(relativeMove.y);  // |x| + |y| >= length
-    if (squaredDistance > reachOnTheWay * reachOnTheWay) return false;
+    const float reachOnTheWay = reach + std::abs(relativeMove.x) + std::abs(relativeMove.y);  // or less
+    if (squaredDistance > reachOnTheWay * reachOnTheWay) return false;                        // they can't have met
     if (squaredDistance <= reach * reach && Touch(first.shape, second.shape)) return true;
     if (relativeMove == Vector2{} || TouchedBefore(a, b)) return false;
     return Touch(first.shape, second.shape, relativeMove);
@@ -570,16 +577,19 @@ struct PhysicsState {
     exits.clear();
     entries.clear();
     for (int number = 0; number < static_cast<int>(slots.size()); ++number) {
-      Slot& slot = slots[number];
-      if (slot.use == Slot::Use::Free || !slot.hasListener) continue;
-      for (int word = 0; word < lastContacts.WordsPerRow(); ++word) {
-        const uint64_t changes = lastContacts.Row(number)[word] ^ newContacts.Row(number)[word];
-        ForEachBit(changes, [&](int bit) {
-          const int other = word * Pairs::BitsPerWord + bit;
-          const bool wasTouching = lastContacts.Has(number, other);
-          (wasTouching ? exits : entries).push_back({slot.collider, slots[other].collider, number, other});
-        });
-      }
+      const Slot& slot = slots[number];
+      if (slot.use != Slot::Use::Free && slot.hasListener) ListChangesOf(number);
+    }
+  }
+
+  void ListChangesOf(int trigger) {
+    for (int word = 0; word < lastContacts.WordsPerRow(); ++word) {
+      const uint64_t changes = lastContacts.Row(trigger)[word] ^ newContacts.Row(trigger)[word];  // a bit for each slot
+      ForEachBit(changes, [&](int bit) {
+        const int other = word * Pairs::BitsPerWord + bit;
+        const bool wasTouching = lastContacts.Has(trigger, other);
+        (wasTouching ? exits : entries).push_back({slots[trigger].collider, slots[other].collider, trigger, other});
+      });
     }
   }
 
@@ -647,7 +657,7 @@ void Physics::Step(float deltaTime, Contacts contacts) {
   state.ListChanges();
   std::swap(state.lastContacts, state.newContacts);
   state.FreeSlots();
-  state.ReportContacts();  // last: colliders that the callbacks remove keep their slots until their exits are found
+  state.ReportContacts();  // last, because the callbacks may remove colliders
 }
 
 void Physics::FindInCircle(Vector2 centre, float radius, LayerMask mask, std::vector<Collider*>& found) {
