@@ -249,15 +249,10 @@ std::string ReadWholeFile(const std::string& path) {
 
 std::string DidYouMean(std::string_view wrong, const std::vector<std::string>& names) {
   const int maxDistance = static_cast<int>(std::max<size_t>(2, wrong.size() / 3));
-  int leastDistance = maxDistance + 1;
-  const std::string* closest = nullptr;
-  for (const std::string& name : names) {
-    const int distance = EditDistance(wrong, name);
-    if (distance >= leastDistance) continue;
-    leastDistance = distance;
-    closest = &name;
-  }
-  return closest ? "; did you mean \"" + *closest + "\"?" : "";
+  const auto distance = [&](const std::string& name) { return EditDistance(wrong, name); };
+  const auto closest = std::ranges::min_element(names, {}, distance);
+  const bool isClose = closest != names.end() && distance(*closest) <= maxDistance;
+  return isClose ? "; did you mean \"" + *closest + "\"?" : "";
 }
 
 }  // namespace warfleet

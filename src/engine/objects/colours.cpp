@@ -49,13 +49,13 @@ static std::optional<Colour> FindInPalette(std::string_view name) {
 }
 
 bool ParseColour(std::string_view text, Colour& colour) {
-  float alpha = text == "clear" ? 0.0f : 1.0f;  // unless a share follows, as in "ink 60%"
-  if (const size_t space = text.find(' '); space != std::string_view::npos) {
-    if (!ParseShare(text.substr(space + 1), alpha)) return false;
-    text = text.substr(0, space);
-  }
-  const std::optional<Colour> found = text.starts_with('#') ? ParseHex(text.substr(1)) : FindInPalette(text);
-  if (found) colour = found->WithAlpha(alpha * found->a);
+  const size_t space = text.find(' ');  // as in "ink 60%"
+  const std::string_view name = text.substr(0, space);
+  float share = name == "clear" ? 0.0f : 1.0f;
+  if (space != std::string_view::npos && !ParseShare(text.substr(space + 1), share)) return false;
+
+  const std::optional<Colour> found = name.starts_with('#') ? ParseHex(name.substr(1)) : FindInPalette(name);
+  if (found) colour = found->WithAlpha(share * found->a);
   return found.has_value();
 }
 

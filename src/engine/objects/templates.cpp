@@ -61,9 +61,10 @@ class Store {
   Entry* Find(std::string_view name, std::string* complaint = nullptr) const {
     name = WithoutAddress(name);
     const auto [match, other] = FindMatches(name);
-    if (match && !other) return match;
+    const bool isAmbiguous = other != nullptr;
+    if (match && !isAmbiguous) return match;
     if (!complaint) return nullptr;
-    if (match) {
+    if (isAmbiguous) {
       *complaint = "\"" + std::string(name) + "\" is ambiguous: it may mean " + match->path + " or " + other->path;
     } else {
       *complaint = "there is no template \"" + std::string(name) + "\"" + DidYouMean(BaseName(name), BaseNames());
@@ -130,6 +131,10 @@ class Store {
     } catch (const std::exception&) {
       return {};
     }
+  }
+  Node ReadFileOf(Entry& entry) const {
+    if (entry.text.empty()) entry.text = ReadWholeFile(_folder + "/" + entry.file);  // TextOf() couldn't read it
+    return ReadDocument(entry.text, WithoutFirstFolder(entry.file));
   }
   void TakeFingerprint(const std::string& path, std::string_view text) {
     uint32_t& print = _fingerprints[path.substr(0, path.find('/'))];
@@ -215,19 +220,18 @@ class Builder {
 
   // Returns the template that an object extends, or null if there is no such template.
   Entry* FindBase(const Node& base, bool isRoot) {
-    if (!base.Is(Node::Kind::Text)) {
-      Fault(base.line, "", "\"extends\" must be the name of a template");
+    const auto fail = [&](const std::string& reason) -> Entry* {
+      Fault(base.line, "", reason);
       return nullptr;
-    }
+    };
+    if (!base.Is(Node::Kind::Text)) return fail("\"extends\" must be the name of a template");
     std::string name = base.text;
     const bool isScene = isRoot && _entry.path.ends_with(".scene");  // a scene can only extend a scene
     if (isScene && !name.ends_with(".scene")) name += ".scene";
     std::string complaint;
     Entry* const entry = _store.Find(name, &complaint);
-    if (entry && !entry->isLoading) return entry;
-    if (entry) complaint = entry->path + " extends itself";
-    Fault(base.line, "", complaint);
-    return nullptr;
+    if (!entry) return fail(complaint);
+    return entry->isLoading ? fail(entry->path + " extends itself") : entry;
   }
 
   void Read(SceneObject& object, const Node& node, const std::string& where) {
@@ -307,12 +311,10 @@ class Builder {
         {"active", &Builder::ReadActive},
         {"mirrored", &Builder::ReadMirrored},
         {"tag", &Builder::ReadTag},
-        {"extends", nullptr},  // `Create` and `ReadNewChild` have read these two
-        {"copies", nullptr}};
+        {"extends", &Builder::Skip},  // `Create` and `ReadNewChild` have read these two
+        {"copies", &Builder::Skip}};
     for (const auto& [name, read] : readers) {
-      if (name != setting.name) continue;
-      if (read) (this->*read)(setting);
-      return;
+      if (name == setting.name) return (this->*read)(setting);
     }
 
     std::vector<std::string> names;
@@ -321,6 +323,7 @@ class Builder {
     Fault(setting.value.line, setting.where, complaint);
   }
 
+  void Skip(const Setting&) {}
   void ReadPosition(const Setting& setting) {
     const bool isPoint = setting.value.Is(Node::Kind::Text);
     setting.object.atPoint = isPoint ? setting.value.text : "";
@@ -367,25 +370,30 @@ class Builder {
   }
 
   void ReadComponent(SceneObject& object, const std::string& name, const Node& value, const std::string& where) {
-    Component* component = FindComponent(object, name);
+    Component* const component = FindComponent(object, name);
     if (value.Is(Node::Kind::Null)) {
       if (!component) return Fault(value.line, where, "there is no " + name + " to remove");
-      return component->Remove();
+      component->Remove();
+    } else if (component) {
+      ReadFieldsOf(*component, value, where);
+    } else if (const ComponentType* const type = FindComponentType(name)) {
+      ReadFieldsOf(object.Add(*type), value, where);
+    } else {
+      Fault(value.line, where, "there is no component " + name + DidYouMean(name, ComponentNames()));
     }
-    if (!component) {
-      const ComponentType* const type = FindComponentType(name);
-      if (!type) return Fault(value.line, where, "there is no component " + name + DidYouMean(name, ComponentNames()));
-      component = &object.Add(*type);
-    }
+  }
 
+  // Reads an object with a value for each field, or only the value of the main field.
+  void ReadFieldsOf(Component& component, const Node& value, const std::string& where) {
+    const std::string& name = component.Type().name;
     Fields fields;
-    component->AddFields(fields);
+    component.AddFields(fields);
     if (value.Is(Node::Kind::Object)) {
-      ReadFields(object, name, fields, value, where);
+      ReadFields(component.GameObject(), name, fields, value, where);
     } else if (fields.All().empty()) {
       Fault(value.line, where, name + " has no fields; write {}");
     } else {
-      ReadField(object, name, MainField(fields), value, where);
+      ReadField(component.GameObject(), name, MainField(fields), value, where);
     }
   }
 
@@ -455,10 +463,13 @@ class Builder {
     const Kind& kind;
     void* value;
   };
+  void Fault(const Target& target, const Node& node, const std::string& what) {
+    Fault(node.line, target.where, target.name + what);
+  }
 
   void ReadValue(const Target& target, const Node& node) {
-    const auto reject = [&](const char* wanted) {
-      Fault(node.line, target.where, target.name + " must be " + wanted + ", not " + node.KindName());
+    const auto reject = [&](const std::string& wanted) {
+      Fault(target, node, " must be " + wanted + ", not " + node.KindName());
     };
     const bool isNumber = node.Is(Node::Kind::Number);
     const bool isText = node.Is(Node::Kind::Text);
@@ -490,10 +501,8 @@ class Builder {
         break;
       case Kind::Type::Vector: ReadVector(*static_cast<Vector2*>(target.value), node, target.name, target.where); break;
       case Kind::Type::Colour:
-        if (!isText || !ParseColour(node.text, *static_cast<Colour*>(target.value))) {
-          Fault(node.line, target.where,
-                target.name + " must be a colour, such as \"brass\", \"ink 60%\" or \"#7a8fc4\"");
-        }
+        if (!isText || !ParseColour(node.text, *static_cast<Colour*>(target.value)))
+          Fault(target, node, " must be a colour, such as \"brass\", \"ink 60%\" or \"#7a8fc4\"");
         break;
       case Kind::Type::List:
         if (!node.Is(Node::Kind::List)) return reject("a list");
@@ -524,7 +533,7 @@ class Builder {
         break;
       case Kind::Type::Map:
       case Kind::Type::Optional:
-      case Kind::Type::Shared: Fault(node.line, target.where, target.name + " cannot be set in a template"); break;
+      case Kind::Type::Shared: Fault(target, node, " cannot be set in a template"); break;
     }
   }
 
@@ -535,8 +544,7 @@ class Builder {
     if (EnumNumber(target.kind.names, node.text, number)) {
       target.kind.setNumber(target.value, number);
     } else {
-      Fault(node.line, target.where,
-            target.name + " can't be \"" + node.text + "\", only one of: " + target.kind.names);
+      Fault(target, node, " can't be \"" + node.text + "\", only one of: " + target.kind.names);
     }
   }
 
@@ -559,10 +567,8 @@ class Builder {
   // Reads "/Window.Hide": the path of an object and the name of an operation.
   void ReadAction(const Target& target, const Node& node) {
     const size_t dot = node.text.rfind('.');
-    if (dot == std::string::npos) {
-      Fault(node.line, target.where, target.name + " must be an operation, such as \"/.Hide\", not " + node.KindName());
-      return;
-    }
+    if (dot == std::string::npos)
+      return Fault(target, node, std::string(" must be an operation, such as \"/.Hide\", not ") + node.KindName());
     Action& action = *static_cast<Action*>(target.value);
     action.operation = node.text.substr(dot + 1);
     const std::string path = dot == 0 ? "." : node.text.substr(0, dot);  // ".Hide" is one of this object itself
@@ -572,21 +578,20 @@ class Builder {
                            .text = path,
                            .where = target.where + ": " + target.name,
                            .line = node.line,
-                           .action = &action});
+                           .action = &action});  // so that Resolve() can check the operation
   }
 
   void ReadTemplate(const Target& target, const Node& node) {
     std::string complaint;
     Entry* const entry = _store.Find(node.text, &complaint);
-    if (!entry) return Fault(node.line, target.where, target.name + ": " + complaint);
-    if (entry->isLoading) return Fault(node.line, target.where, target.name + ": " + entry->path + " refers to itself");
+    if (!entry) return Fault(target, node, ": " + complaint);
+    if (entry->isLoading) return Fault(target, node, ": " + entry->path + " refers to itself");
 
     SceneObject& root = _store.Load(*entry);
     if (target.kind.fits(root)) {
       RootOf(target.value) = &root;
     } else {
-      Fault(node.line, target.where,
-            target.name + ": " + entry->path + " has no " + std::string(target.kind.className));
+      Fault(target, node, ": " + entry->path + " has no " + std::string(target.kind.className));
     }
   }
 
@@ -606,13 +611,13 @@ class Builder {
     return path.empty() || path == "." ? top : top->FindChild(path);
   }
 
-  static bool SetReference(const Kind& kind, void* value, SceneObject* object) {
-    if (!object) return false;
+  // Refers to the object or its first component that fits. Returns false if none does.
+  static bool SetReference(const Kind& kind, void* value, SceneObject& object) {
     if (kind.type == Kind::Type::Object) {
-      *static_cast<SceneObject**>(value) = object;
+      *static_cast<SceneObject**>(value) = &object;
       return true;
     }
-    for (Component* component : object->Components()) {
+    for (Component* component : object.Components()) {
       if (!component->IsRemoved() && kind.tryRefer(value, component)) return true;
     }
     return false;
@@ -622,15 +627,13 @@ class Builder {
     const bool mayLackOperations = IsIncomplete(_entry.path);  // the templates that extend it may add them
     for (const Reference& reference : _references) {
       SceneObject* const object = Follow(*reference.from, reference.text);
-      const bool isSet = SetReference(*reference.kind, reference.value, object);
+      const auto fail = [&](const std::string& what) { Fault(reference.line, reference.where, what); };
       if (!object) {
-        Fault(reference.line, reference.where, "there is no object \"" + reference.text + "\"");
-      } else if (!isSet) {
-        Fault(reference.line, reference.where,
-              "\"" + reference.text + "\" has no " + std::string(reference.kind->className));
+        fail("there is no object \"" + reference.text + "\"");
+      } else if (!SetReference(*reference.kind, reference.value, *object)) {
+        fail("\"" + reference.text + "\" has no " + std::string(reference.kind->className));
       } else if (reference.action && !mayLackOperations && !reference.action->Exists()) {
-        Fault(reference.line, reference.where,
-              object->name + " has no operation \"" + reference.action->operation + "\"");
+        fail(object->name + " has no operation \"" + reference.action->operation + "\"");
       }
     }
   }
@@ -644,7 +647,7 @@ class Builder {
       component->AddFields(fields);
       for (const Field& field : fields.All()) FinishField(object, *component, field, where);
     }
-    // Finish() may call OnLoaded() of components, which may add further objects: hence a copy of the list.
+    // A copy of the list, because OnLoaded() of a child's components may add further objects.
     for (SceneObject* child : std::vector(object.Children())) Finish(*child, where + "/" + child->name);
     CheckComponents(object, where);
   }
@@ -694,7 +697,8 @@ class Builder {
   // Sets an empty reference to its default target.
   void FillReference(SceneObject& object, const Component& component, const Field& field, const std::string& where) {
     const bool hasDefault = !field.child.empty();
-    if (hasDefault && SetReference(*field.kind, field.value, Follow(object, field.child))) return;
+    SceneObject* const target = hasDefault ? Follow(object, field.child) : nullptr;
+    if (target && SetReference(*field.kind, field.value, *target)) return;
     if (field.isOptional) return;
     const bool wantsObject = field.kind->type == Kind::Type::Object;
     const std::string wanted = wantsObject ? "an object" : std::string(field.kind->className);
@@ -754,9 +758,7 @@ SceneObject& Store::Load(Entry& entry) {
   if (isMember) {
     entry.root = &builder.Build(*_documents.at(entry.file).Find(entry.member));  // read by AddMembersOf()
   } else {
-    if (entry.text.empty()) entry.text = ReadWholeFile(_folder + "/" + entry.file);  // TextOf() couldn't read it
-    const std::string nameInErrors = WithoutFirstFolder(entry.file);
-    entry.root = &builder.Build(ReadDocument(entry.text, nameInErrors));
+    entry.root = &builder.Build(ReadFileOf(entry));
     entry.text = {};
   }
   return *entry.root;
@@ -790,17 +792,15 @@ std::vector<std::string> Templates::AllNames() {
 }
 
 std::vector<std::string> Templates::CheckAll() {
-  std::vector<std::string> faults;
+  std::set<std::string> faults;  // sorted, and each only once
   for (const auto& entry : TheStore()->Entries()) {
     try {
       TheStore()->Load(*entry);
     } catch (const std::exception& exception) {
-      faults.emplace_back(exception.what());
+      faults.insert(exception.what());
     }
   }
-  std::sort(faults.begin(), faults.end());
-  faults.erase(std::unique(faults.begin(), faults.end()), faults.end());
-  return faults;
+  return {faults.begin(), faults.end()};
 }
 
 uint32_t Templates::FingerprintOf(const std::string& folder) { return TheStore()->FingerprintOf(folder); }
