@@ -43,20 +43,22 @@ Subscription Hooks::Add(std::function<void(const void*)> call) {
   return Subscription(std::shared_ptr<bool>(hook, &hook->live));
 }
 
-// After the calls, removes the handlers that have ended: an event like "destroyed" is never raised again, and would
-// hold on to their memory. A handler may destroy the event itself, so this uses its own pointer to the list.
-void Hooks::CallAll(const void* args) const {
-  if (_hooks->empty()) return;
-  const bool isNested = IsBeingRaised(_hooks);  // by an outer call; asked before this one shares the list, too
-  const std::shared_ptr<List> hooks = _hooks;
-  const size_t count = hooks->size();
+// Leaves out handlers that are added or end during the calls.
+static void CallEach(const auto& hooks, const void* args) {
+  const size_t count = hooks.size();
   for (size_t i = 0; i < count; ++i) {
-    const Hook& hook = *(*hooks)[i];
+    const auto& hook = *hooks[i];
     if (hook.live) hook.call(args);
   }
+}
 
+void Hooks::CallAll(const void* args) const {
+  if (_hooks->empty()) return;
+  const bool isNested = IsBeingRaised(_hooks);  // a handler has raised the same event again
+  const std::shared_ptr<List> hooks = _hooks;   // keeps the list, because a handler may destroy the event itself
+  CallEach(*hooks, args);
   if (isNested) return;  // the outer call is still going through the list
-  RemoveEnded(*hooks);
+  RemoveEnded(*hooks);   // an event like "destroyed" is never raised again, and would hold on to their memory
   if (hooks->empty()) hooks->shrink_to_fit();
 }
 

@@ -62,11 +62,23 @@ void Agenda::Add(double due, std::shared_ptr<bool> live, Running& waiting) {
   std::push_heap(_entries.begin(), _entries.end());
 }
 
-static void CallAndLogErrors(const std::function<void()>& action) {
+static void CallAndLogErrors(const auto& action, std::string_view where = {}) {
   try {
     action();
   } catch (const std::exception& exception) {
-    log::Exception(exception);
+    log::Exception(exception, where);
+  }
+}
+
+// Runs an action or continues a task, unless its owner has been removed.
+static void Run(const auto& entry) {
+  const bool isLive = *entry.live;
+  if (isLive && entry.waiting) {
+    Running::Resume(*entry.waiting);
+  } else if (isLive) {
+    CallAndLogErrors(entry.action);
+  } else if (entry.waiting) {
+    Running::End(*entry.waiting);
   }
 }
 
@@ -78,16 +90,8 @@ void Agenda::RunDue(double now) {
     const bool isFromThisFrame = entry.sequence >= _firstOfThisFrame;
     if (isFromThisFrame) {
       _later.push_back(std::move(entry));  // or an action that adds itself again would never let this loop end
-      continue;
-    }
-
-    const bool isLive = *entry.live;
-    if (isLive && entry.waiting) {
-      Running::Resume(*entry.waiting);
-    } else if (isLive) {
-      CallAndLogErrors(entry.action);
-    } else if (entry.waiting) {
-      Running::End(*entry.waiting);
+    } else {
+      Run(entry);
     }
   }
 
@@ -229,13 +233,8 @@ void Scene::Pause(bool paused) {
 
 void Scene::Quit() {
   for (SceneObject* root : std::vector(_roots)) {
-    for (Component* component : root->FindAllBelow<Component>(SceneObject::Inactive::LeftOut)) {
-      try {
-        component->OnQuit();
-      } catch (const std::exception& exception) {
-        log::Exception(exception, "while quitting");
-      }
-    }
+    for (Component* component : root->FindAllBelow<Component>(SceneObject::Inactive::LeftOut))
+      CallAndLogErrors([component] { component->OnQuit(); }, "while quitting");
   }
 }
 

@@ -137,9 +137,10 @@ void SceneObject::UpdateLive() {
     *_activeFlag = false;
     _activeFlag.reset();
   }
-  // Callbacks may add to both lists. If one switches this object back, that call has updated everything.
-  for (size_t i = 0; i < _components.size() && _live == live; ++i) _components[i]->UpdateState();
-  for (size_t i = 0; i < _children.size() && _live == live; ++i) _children[i]->UpdateLive();
+  // Callbacks may add to both lists, or switch this object back, which updates everything in a call of its own.
+  const auto isCurrent = [&] { return _live == live; };
+  for (size_t i = 0; i < _components.size() && isCurrent(); ++i) _components[i]->UpdateState();
+  for (size_t i = 0; i < _children.size() && isCurrent(); ++i) _children[i]->UpdateLive();
 }
 
 void SceneObject::Remove() {

@@ -75,11 +75,11 @@ void Scenes::Fulfil(const Request& request) {
 
   if (request.isAlone) {
     for (Scene* scene : std::vector(_shown)) Leave(*scene);  // a copy, because Leave() changes the list
+    _active = nullptr;                                       // so that Make() chooses the new scene
     Input::Current().ForgetHeldKeys();
     ++_changeCount;
   }
   Scene& scene = Make(request.name);
-  if (request.isAlone) _active = &scene;
   try {
     Templates::Fill(scene, request.name);
   } catch (const std::exception& exception) {
@@ -90,19 +90,24 @@ void Scenes::Fulfil(const Request& request) {
   request.loaded.Set(&scene);
 }
 
-void Scenes::Frame(double realSeconds) {
-  _clock.BeginFrame(realSeconds);
-  const Completion<> thisFrame = std::exchange(_nextFrame, {});  // tasks that resume may await the next one again
-  thisFrame.Set();
-  std::exception_ptr error;  // rethrown at the end, so that the other scenes run and requested ones are loaded
-  for (Scene* scene : std::vector(_shown)) {  // a copy, because callbacks may call Make()
+// Runs a frame of each scene, even if another one has failed. Returns the first error.
+static std::exception_ptr RunFrames(const std::vector<Scene*>& scenes) {
+  std::exception_ptr error;
+  for (Scene* scene : scenes) {
     try {
       scene->FrameAfterClock();
     } catch (...) {
       if (!error) error = std::current_exception();
     }
   }
+  return error;
+}
 
+void Scenes::Frame(double realSeconds) {
+  _clock.BeginFrame(realSeconds);
+  const Completion<> thisFrame = std::exchange(_nextFrame, {});  // tasks that resume may await the next one again
+  thisFrame.Set();
+  const std::exception_ptr error = RunFrames(std::vector(_shown));  // a copy, because callbacks may call Make()
   for (Scene* scene : std::exchange(_leaving, {})) {
     const bool isShown = std::find(_shown.begin(), _shown.end(), scene) != _shown.end();
     if (isShown) Leave(*scene);
