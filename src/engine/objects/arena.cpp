@@ -2,11 +2,7 @@
 
 namespace warfleet {
 
-#if defined(__has_feature) && __has_feature(address_sanitizer)
-constexpr bool HasSanitizer = true;
-#else
-constexpr bool HasSanitizer = false;
-#endif
+constexpr bool HasSanitizer = __has_feature(address_sanitizer);
 
 void Arena::Clear() {
   while (_last) {
@@ -27,14 +23,17 @@ std::byte* Arena::AddBlock(size_t size) {
 
 // With the address sanitizer, each object gets its own block, so that writes beyond its end are detected.
 void* Arena::Allocate(size_t size, size_t alignment) {
-  void* place = _free;  // std::align moves it to an aligned address, and takes the gap from `_left`
-  const bool fits = !HasSanitizer && std::align(alignment, size, place, _left);
-  if (!fits) {
+  const auto findPlace = [&] {  // returns null if the block is too full
+    void* start = _free;
+    return std::align(alignment, size, start, _left);  // takes the gap before an aligned address from `_left`
+  };
+  void* place = HasSanitizer ? nullptr : findPlace();
+  if (!place) {
     const size_t sizeNeeded = size + alignment;
     const size_t blockSize = HasSanitizer ? sizeNeeded : std::max(sizeNeeded, _blockSize);
-    place = AddBlock(blockSize);  // may throw, so `_left` is set afterwards
+    _free = AddBlock(blockSize);  // may throw, so `_left` is set afterwards
     _left = blockSize;
-    std::align(alignment, size, place, _left);
+    place = findPlace();
   }
   _free = static_cast<std::byte*>(place) + size;
   _left -= size;

@@ -5,20 +5,6 @@
 
 namespace warfleet {
 
-namespace {
-
-// The offsets of all fields within the components of one class. Determined once per class.
-struct CopyPlan {
-  struct Step {
-    ptrdiff_t offset;
-    const Kind* kind;
-    bool hasNoReferences;
-  };
-  std::vector<Step> steps;
-};
-
-}  // namespace
-
 struct Cloner {
   static SceneObject& Copy(const SceneObject& source, Scene& scene, SceneObject* parent, std::string name) {
     SceneObject& copy = Cloner().CopyWithFields(source, scene, std::move(name));
@@ -30,11 +16,17 @@ struct Cloner {
   }
 
  private:
+  struct Step {
+    ptrdiff_t offset;  // of a field, from the component's start
+    const Kind* kind;
+    bool hasNoReferences;
+  };
+  using CopyPlan = std::vector<Step>;  // for all fields of one class; determined once
   struct Pair {
     const Component* from;
     Component* to;
   };
-  std::vector<Pair> _pairs;                 // their fields are copied once all objects have a copy
+  std::vector<Pair> _pairs;
   std::vector<const SceneObject*> _copied;  // each points to its copy until this object ends
 
   Cloner() = default;
@@ -61,7 +53,7 @@ struct Cloner {
       if (component->_removed) continue;
       Component& made = copy.Add(component->Type());
       made._enabled = component->_enabled;
-      _pairs.push_back({component, &made});
+      _pairs.push_back({component, &made});  // their fields are copied once all objects have a copy
     }
 
     copy._children.reserve(source._children.size());
@@ -86,12 +78,13 @@ struct Cloner {
         field.kind->addFields(field.value, inner);
         AddSteps(inner, start, plan);
       } else {
-        plan.steps.push_back(
-            {static_cast<const char*>(field.value) - start, field.kind, detail::HasNoReferences(*field.kind)});
+        const ptrdiff_t offset = static_cast<const char*>(field.value) - start;
+        plan.push_back({offset, field.kind, detail::HasNoReferences(*field.kind)});
       }
     }
   }
 
+  // AddFields() notes the addresses of this component's fields. Their offsets are the same in all of its class.
   static const CopyPlan& PlanFor(const Component& component) {
     static std::unordered_map<const ComponentType*, CopyPlan> plans;  // for the main thread, the only one that copies
     const ComponentType& type = component.Type();
@@ -99,9 +92,9 @@ struct Cloner {
 
     CopyPlan plan;
     Fields fields;
-    const_cast<Component&>(component).AddFields(fields);  // only notes the addresses of the fields
-    AddSteps(fields, Start(component), plan);             // turns them into offsets
-    for (const CopyPlan::Step& step : plan.steps) {
+    const_cast<Component&>(component).AddFields(fields);
+    AddSteps(fields, Start(component), plan);
+    for (const Step& step : plan) {
       const bool isInside = step.offset >= 0 && step.offset < static_cast<ptrdiff_t>(type.size);
       if (!isInside) throw std::logic_error(type.name + "::AddFields lists a field outside the component");
     }
@@ -112,7 +105,7 @@ struct Cloner {
     const CopyPlan& plan = PlanFor(*pair.from);
     char* const from = Start(*pair.from);
     char* const to = Start(*pair.to);
-    for (const CopyPlan::Step& step : plan.steps) {
+    for (const Step& step : plan) {
       if (step.hasNoReferences) {
         step.kind->copy(to + step.offset, from + step.offset);
       } else {
@@ -126,36 +119,40 @@ struct Cloner {
   // Copies a value. References between copied objects are redirected to the copies.
   static void CopyValue(const Kind& kind, void* to, void* from) {
     switch (kind.type) {
-      case Kind::Type::Object: {
-        SceneObject* const object = *static_cast<SceneObject**>(from);
-        *static_cast<SceneObject**>(to) = IsCopied(object) ? object->_copy : object;
-        break;
-      }
-      case Kind::Type::Component: {
-        const Component* const component = kind.component(from);
-        if (component && IsCopied(component->_object)) {
-          kind.tryRefer(to, CopyOf(*component));  // converts it to the class or interface that the field refers to
-        } else {
-          kind.copy(to, from);
-        }
-        break;
-      }
-      case Kind::Type::List: {
-        kind.resize(to, kind.size(from));
-        for (size_t i = 0; i < kind.size(from); ++i) CopyValue(*kind.element, kind.item(to, i), kind.item(from, i));
-        break;
-      }
-      case Kind::Type::Record: {
-        Fields toFields, fromFields;
-        kind.addFields(to, toFields);
-        kind.addFields(from, fromFields);
-        for (size_t i = 0; i < fromFields.All().size(); ++i) {
-          const Field& source = fromFields.All()[i];
-          CopyValue(*source.kind, toFields.All()[i].value, source.value);
-        }
-        break;
-      }
+      case Kind::Type::Object: return CopyObjectReference(to, from);
+      case Kind::Type::Component: return CopyComponentReference(kind, to, from);
+      case Kind::Type::List: return CopyList(kind, to, from);
+      case Kind::Type::Record: return CopyRecord(kind, to, from);
       default: kind.copy(to, from);
+    }
+  }
+
+  static void CopyObjectReference(void* to, const void* from) {
+    SceneObject* const object = *static_cast<SceneObject* const*>(from);
+    *static_cast<SceneObject**>(to) = IsCopied(object) ? object->_copy : object;
+  }
+
+  static void CopyComponentReference(const Kind& kind, void* to, void* from) {
+    const Component* const component = kind.component(from);
+    if (component && IsCopied(component->_object)) {
+      kind.tryRefer(to, CopyOf(*component));  // converts it to the class or interface that the field refers to
+    } else {
+      kind.copy(to, from);
+    }
+  }
+
+  static void CopyList(const Kind& kind, void* to, void* from) {
+    kind.resize(to, kind.size(from));
+    for (size_t i = 0; i < kind.size(from); ++i) CopyValue(*kind.element, kind.item(to, i), kind.item(from, i));
+  }
+
+  static void CopyRecord(const Kind& kind, void* to, void* from) {
+    Fields toFields, fromFields;
+    kind.addFields(to, toFields);
+    kind.addFields(from, fromFields);
+    for (size_t i = 0; i < fromFields.All().size(); ++i) {
+      const Field& source = fromFields.All()[i];
+      CopyValue(*source.kind, toFields.All()[i].value, source.value);
     }
   }
 
