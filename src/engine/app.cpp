@@ -35,7 +35,7 @@ static void Measure() {
   const auto [chosenWidth, chosenHeight] = s_fullScreenSize;
   screen.isEnlarged = chosenWidth > 0 && chosenWidth < screen.width && chosenHeight < screen.height;
   if (screen.isEnlarged) {
-    // Smaller frames, to be enlarged. They keep the display's proportions and are at least as large as chosen.
+    // The display enlarges smaller frames, which keep its proportions and are at least as large as chosen.
     const float scale = std::max(Ratio(chosenWidth, screen.width), Ratio(chosenHeight, screen.height));
     screen.width = Scaled(screen.width, scale);
     screen.height = Scaled(screen.height, scale);
@@ -52,7 +52,7 @@ static void FitToDesktop(double now) {
 
   SDL_Rect desktop;
   if (SDL_GetDisplayUsableBounds(std::max(0, SDL_GetWindowDisplayIndex(s_window)), &desktop) != 0) return;
-  static SDL_Rect lastDesktop{};
+  static SDL_Rect lastDesktop{};  // empty at first, so the first check changes nothing
   const SDL_Rect before = std::exchange(lastDesktop, desktop);
   if (desktop.w >= before.w && desktop.h >= before.h) return;
   if (SDL_GetWindowFlags(s_window) & (SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MAXIMIZED)) return;
@@ -182,11 +182,18 @@ static double SecondsSinceStart() {
   return static_cast<double>(time.tv_sec) + 1e-9 * static_cast<double>(time.tv_nsec);
 }
 
-// Asks every check, even if one has already refused.
-static bool MayQuit() {
+// Returns whether the game was asked to quit and all checks agree. Asks every one, even if another has refused.
+static bool MustQuit() {
+  if (!std::exchange(s_quitAsked, false)) return false;
   bool mayQuit = true;
   for (const auto& [owner, agrees] : std::map(Application::QuitChecks())) mayQuit &= agrees();
   return mayQuit;
+}
+
+// Opens the pipe through which tools ask where objects are on the screen. Returns -1 if there is none.
+static int OpenQueries() {
+  const char* const pipe = std::getenv("WARFLEET_QUESTIONS");
+  return pipe ? ::open(pipe, O_RDONLY | O_NONBLOCK) : -1;
 }
 
 // Waits for the rest of the frame. Without vertical sync, or with a hidden window, nothing else limits the frame rate.
@@ -197,15 +204,13 @@ static void WaitForNextFrame(double frameLength, double used) {
 }
 
 void Application::Run() {
-  // Tools use this pipe to ask where objects are on the screen.
-  if (const char* const pipe = std::getenv("WARFLEET_QUESTIONS")) _queries = ::open(pipe, O_RDONLY | O_NONBLOCK);
+  _queries = OpenQueries();
   constexpr double longestFrame = 0.1;  // seconds; after a longer one, the game resumes where it stopped
   double last = SecondsSinceStart();
   while (true) {
     SDL_Event event;
     while (SDL_PollEvent(&event)) Handle(event);
-    const bool isAskedToQuit = std::exchange(s_quitAsked, false);
-    if (isAskedToQuit && MayQuit()) break;
+    if (MustQuit()) break;
 
     const double now = SecondsSinceStart();
     const double elapsed = now - last;
@@ -254,7 +259,7 @@ void Application::Frame(double seconds, bool isSeen) {
     Scenes::Current().Frame(seconds);
   });
   input.EndFrame();
-  if (!s_failure.empty()) throw std::runtime_error(std::exchange(s_failure, ""));  // `Fail` was called
+  if (!s_failure.empty()) throw std::runtime_error(std::exchange(s_failure, ""));  // ends the program
   UpdateSound();
   Draw(isSeen && !_isPaused);
 }
@@ -307,11 +312,11 @@ static const std::unordered_map<SDL_Keycode, KeyCode>& SpecialKeys() {
 // Returns whether any key of the layout types this letter. The KeyCode of a letter is also its SDL_Keycode.
 static bool CanType(KeyCode letter) { return SDL_GetScancodeFromKey(letter) != SDL_SCANCODE_UNKNOWN; }
 
-// Returns the code that saved key bindings use. Arabic letters have none, so their position on the keyboard counts.
+// Returns the code that saved key bindings use: that of the character or, if it has none, of the key's position.
 static KeyCode CodeOf(const SDL_Keysym& pressed) {
   const KeyCode codeAtPosition = CodeAtPosition(pressed.scancode);
   const bool isForLetter = codeAtPosition >= keys::A && codeAtPosition <= keys::Z;
-  if (isForLetter && !CanType(codeAtPosition)) return codeAtPosition;  // Hebrew keyboards have punctuation at Q and W
+  if (isForLetter && !CanType(codeAtPosition)) return codeAtPosition;  // on a Hebrew keyboard, for instance
 
   const bool isAscii = pressed.sym > 0 && pressed.sym < 128;
   if (isAscii) return pressed.sym;
@@ -404,6 +409,19 @@ void Application::TakeInput(const SDL_Event& event) {
   }
 }
 
+// Returns the place of a window in the middle of the desktop. Makes it smaller if it doesn't fit.
+static SDL_Rect PlaceOnDesktop(int width, int height) {
+  int titleBar = 0;
+  SDL_GetWindowBordersSize(s_window, &titleBar, nullptr, nullptr, nullptr);
+  SDL_Rect desktop;
+  if (SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(s_window), &desktop) != 0)
+    return {SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height};
+  const int freeHeight = desktop.h - titleBar;
+  width = std::min(width, desktop.w);
+  height = std::min(height, freeHeight);
+  return {desktop.x + (desktop.w - width) / 2, desktop.y + titleBar + (freeHeight - height) / 2, width, height};
+}
+
 void Screen::SetWindowed(int width, int height) {
   if (!s_window) {
     Current().width = width;
@@ -413,20 +431,9 @@ void Screen::SetWindowed(int width, int height) {
 
   s_fullScreenSize = {};  // so that Measure() doesn't enlarge the frames of a window
   SDL_SetWindowFullscreen(s_window, 0);
-
-  int titleBar = 0;
-  SDL_GetWindowBordersSize(s_window, &titleBar, nullptr, nullptr, nullptr);
-  int x = SDL_WINDOWPOS_CENTERED, y = SDL_WINDOWPOS_CENTERED;
-  SDL_Rect desktop;
-  if (SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(s_window), &desktop) == 0) {
-    const int freeHeight = desktop.h - titleBar;
-    width = std::min(width, desktop.w);
-    height = std::min(height, freeHeight);
-    x = desktop.x + (desktop.w - width) / 2;
-    y = desktop.y + titleBar + (freeHeight - height) / 2;
-  }
-  SDL_SetWindowSize(s_window, width, height);
-  SDL_SetWindowPosition(s_window, x, y);
+  const SDL_Rect place = PlaceOnDesktop(width, height);
+  SDL_SetWindowSize(s_window, place.w, place.h);
+  SDL_SetWindowPosition(s_window, place.x, place.y);
   Measure();
 }
 
