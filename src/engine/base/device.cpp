@@ -56,12 +56,12 @@ bool Device::IsCursorVisible() { return SDL_ShowCursor(SDL_QUERY) == SDL_ENABLE;
 void Device::SetCursorVisible(bool isVisible) { SDL_ShowCursor(isVisible ? SDL_ENABLE : SDL_DISABLE); }
 
 std::optional<std::string> Device::Argument(std::string_view name) {
-  const auto lower = [](unsigned char letter) { return std::tolower(letter); };
+  const auto isSameLetter = [](unsigned char a, unsigned char b) { return std::tolower(a) == std::tolower(b); };
   std::ifstream arguments("/proc/self/cmdline");
   for (std::string argument; std::getline(arguments, argument, '\0');) {
     std::string_view option = argument;
     if (option.starts_with("--")) option.remove_prefix(1);  // `name` has one dash
-    if (!std::ranges::equal(option, name, {}, lower, lower)) continue;
+    if (!std::ranges::equal(option, name, isSameLetter)) continue;
 
     std::string next;
     std::getline(arguments, next, '\0');  // leaves it empty after the last argument

@@ -7,7 +7,7 @@ namespace warfleet {
 // Passes each name and its number to the callback until that returns true. In "Utility=1 Mast Bow", Mast is 2, Bow 3.
 template <class Call>
 static bool Walk(std::string_view names, Call call) {
-  int64_t number = 0;
+  int64_t number = 0;  // counts up from name to name, unless one sets its own
   while (!names.empty()) {
     const size_t space = names.find(' ');
     std::string_view name = names.substr(0, space);
@@ -17,7 +17,7 @@ static bool Walk(std::string_view names, Call call) {
       name = name.substr(0, equals);
     }
     if (call(name, number)) return true;
-    ++number;  // for the next name, unless it sets its own
+    ++number;
   }
   return false;
 }

@@ -11,8 +11,7 @@ Recorder::Recorder() : _previous(s_recorder) { s_recorder = this; }
 Recorder::~Recorder() { s_recorder = _previous; }
 
 bool Recorder::Has(std::string_view part) const {
-  return std::any_of(_lines.begin(), _lines.end(),
-                     [&](const Line& line) { return line.text.find(part) != std::string::npos; });
+  return std::ranges::any_of(_lines, [&](const Line& line) { return line.text.find(part) != std::string::npos; });
 }
 
 // Replaces control characters: a terminal would interpret them, and names may come from other players.

@@ -1,11 +1,9 @@
 #include "engine/base/maths.h"
 
-#include <algorithm>
-
 namespace warfleet {
 
-// Solves the spring y'' = -w^2 y - 2 w y' with w = 2 / smoothTime. With c = v0 + w y0 and x = w t, the offset is
-// y = (y0 + c t) e^-x and the velocity y' = (v0 - w c t) e^-x. The decay e^-x is approximated as
+// Solves the spring y'' = -omega^2 y - 2 omega y'. With c = v0 + omega y0 and x = omega t, the offset is
+// y = (y0 + c t) e^-x and the velocity y' = (v0 - omega c t) e^-x. The decay e^-x is approximated as
 // 1 / (1 + x + 0.48 x^2 + 0.235 x^3).
 Vector2 SmoothDamp(Vector2 value, Vector2 target, Vector2& velocity, float smoothTime, float topSpeed,
                    float deltaTime) {

@@ -4,10 +4,8 @@
 
 #include <atomic>
 #include <bit>
-#include <cstdint>
 #include <cstdlib>
 #include <new>
-#include <utility>
 
 void warfleet::TrimMemory() {
 #ifdef __GLIBC__
@@ -23,7 +21,7 @@ void warfleet::FillMemoryReserve() {}  // the sanitizer needs its own allocator 
 
 namespace {
 
-// The header of each allocation.
+// The header of each allocation, which lies directly before the memory.
 struct alignas(std::max_align_t) Piece {
   size_t kind;
   Piece* next;  // in the free list
@@ -56,7 +54,7 @@ constexpr size_t BlockSize = 64 << 20;
 constinit Piece* s_free[Kinds] = {};
 constinit std::byte* s_block = nullptr;  // the unused rest of the current block
 constinit size_t s_bytesLeft = 0;
-constinit std::byte* s_nextBlock = nullptr;
+constinit std::byte* s_nextBlock = nullptr;            // the reserve
 constinit std::atomic<Piece*> s_fromOthers = nullptr;  // freed by other threads
 constinit thread_local bool s_isMainThread = false;
 [[maybe_unused]] const bool s_hasBegun = s_isMainThread = true;  // globals are initialised on the main thread
@@ -88,13 +86,11 @@ void ReturnToMainThread(Piece* piece) {
   }
 }
 
-std::byte* NewBlock() { return static_cast<std::byte*>(TakeFromSystem(BlockSize)); }
-
 Piece* CutFromBlock(size_t kind) {
   const size_t size = sizeof(Piece) + SizeOf(kind);
   if (s_bytesLeft < size) {  // gives up the rest of the old block
-    s_block = s_nextBlock ? s_nextBlock : NewBlock();
-    s_nextBlock = nullptr;
+    warfleet::FillMemoryReserve();
+    s_block = std::exchange(s_nextBlock, nullptr);
     s_bytesLeft = BlockSize;
   }
   std::byte* const place = s_block;
@@ -116,13 +112,13 @@ Piece* Make(size_t kind) {
 }  // namespace
 
 void warfleet::FillMemoryReserve() {
-  if (s_isMainThread && !s_nextBlock) s_nextBlock = NewBlock();
+  if (s_isMainThread && !s_nextBlock) s_nextBlock = static_cast<std::byte*>(TakeFromSystem(BlockSize));
 }
 
 void* operator new(size_t size) {
   if (!s_isMainThread || size > Largest) {  // only the main thread may use the free lists, which have no lock
     Piece* const piece = new (TakeFromSystem(sizeof(Piece) + size)) Piece{SystemKind, nullptr};
-    return piece + 1;  // the memory begins behind its header
+    return piece + 1;
   }
   const size_t kind = KindOf(size);
   Piece* piece = s_free[kind];

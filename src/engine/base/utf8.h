@@ -32,8 +32,8 @@ inline char32_t Take(std::string_view& text) {
     return Unreadable;
   }
 
-  const int dataMask = length == 1 ? 0x7F : 0xFF >> (length + 1);  // the x in 110xxxxx, 1110xxxx and 11110xxx
-  char32_t character = first & dataMask;
+  constexpr int dataMasks[] = {0, 0b01111111, 0b00011111, 0b00001111, 0b00000111};  // for a first byte, by length
+  char32_t character = first & dataMasks[length];
   for (size_t i = 1; i < length; ++i) character = (character << 6) | (text[i] & 0x3F);
   text.remove_prefix(length);
   return character;

@@ -82,6 +82,14 @@ static void CloseWithoutWaiting(int file) {
   }
 }
 
+// Returns 0 or the error. While the old file is open, replacing it needn't free its space, which would take long.
+static int Replace(const std::string& path, const std::string& newPath) {
+  const int oldFile = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  const int error = ::rename(newPath.c_str(), path.c_str()) == 0 ? 0 : errno;
+  CloseWithoutWaiting(oldFile);
+  return error;
+}
+
 // Returns false and sets errno if the file can't take the whole content.
 static bool WriteAll(int file, std::string_view content) {
   while (!content.empty()) {
@@ -108,13 +116,7 @@ void WriteAtomically(const std::string& path, std::string_view content) {
   const bool isWritten = WriteAll(file, content) && ::fsync(file) == 0;
   const bool isClosed = ::close(file) == 0;
   if (!isWritten || !isClosed) fail("write", errno);
-
-  // While the old file is open, replacing it needn't free its space, which would take long.
-  const int oldFile = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
-  const bool isReplaced = ::rename(temporaryPath.c_str(), path.c_str()) == 0;
-  const int error = errno;
-  CloseWithoutWaiting(oldFile);
-  if (!isReplaced) fail("replace", error);
+  if (const int error = Replace(path, temporaryPath); error != 0) fail("replace", error);
 }
 
 bool LockSavedData() {

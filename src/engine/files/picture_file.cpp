@@ -2,8 +2,6 @@
 
 #include <png.h>
 
-#include <algorithm>
-
 namespace warfleet {
 
 PictureFile::PictureFile(const std::string& path) : _file(std::fopen(path.c_str(), "rb"), std::fclose) {
@@ -19,7 +17,7 @@ bool PictureFile::Begin() {
   _png = png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, fail, ignore);
   if (_png) _info = png_create_info_struct(_png);
   if (!_info) return false;
-  if (setjmp(png_jmpbuf(_png))) return false;
+  if (setjmp(png_jmpbuf(_png))) return false;  // where an error in any of the calls below continues
 
   constexpr png_uint_32 longestSide = 16'384;  // a larger size means a damaged file, and would use up all memory
   png_set_user_limits(_png, longestSide, longestSide);
@@ -114,12 +112,11 @@ YuvPicture YuvPicture::Of(PictureFile& file) {
 
   Row upper(width + 1), lower(width + 1);  // one more pixel, so that the last block of an odd width is full
   for (size_t y = 0; y < height; y += 2) {
+    const bool hasLowerRow = y + 1 < height;
     if (!ReadRow(file, upper, &yuv.light[y * width])) return {};
-    if (y + 1 == height) {  // the height is odd, so the last row counts twice
-      lower = upper;
-    } else if (!ReadRow(file, lower, &yuv.light[(y + 1) * width])) {
-      return {};
-    }
+    if (hasLowerRow && !ReadRow(file, lower, &yuv.light[(y + 1) * width])) return {};
+    if (!hasLowerRow) lower = upper;  // the height is odd, so the last row counts twice
+
     for (size_t x = 0; x < blocksInRow; ++x) {
       const BlockColour colour(upper, lower, 2 * x);
       const size_t block = y / 2 * blocksInRow + x;

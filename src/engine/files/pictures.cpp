@@ -75,22 +75,22 @@ std::string NameOf(std::string_view nameOrAddress) {
   return found == TheCatalogue().addresses.end() ? std::string(nameOrAddress) : found->second;
 }
 
+const Picture* AddStandIn(const std::string& name) {
+  log::Warning("There is no picture \"" + name + "\"; a stand-in is shown.");
+  auto picture = std::make_unique<Picture>();
+  picture->name = name;
+  picture->number = static_cast<int>(TheCatalogue().pictures.size());
+  picture->box = {{-1, -0.5f}, {1, 1.5f}};  // metres; large enough to be noticed
+  picture->isStandIn = true;
+  return TheCatalogue().pictures.emplace(name, std::move(picture)).first->second.get();
+}
+
 }  // namespace
 
 const Picture* Find(std::string_view nameOrAddress) {
-  Catalogue& catalogue = TheCatalogue();
   const std::string name = NameOf(nameOrAddress);
-  const int nextNumber = static_cast<int>(catalogue.pictures.size());  // before the next line may add one
-  std::unique_ptr<Picture>& picture = catalogue.pictures[name];
-  if (!picture) {  // add a stand-in to the catalogue
-    picture = std::make_unique<Picture>();
-    picture->name = name;
-    picture->number = nextNumber;
-    picture->box = {{-1, -0.5f}, {1, 1.5f}};  // metres; large enough to be noticed
-    picture->isStandIn = true;
-    log::Warning("There is no picture \"" + name + "\"; a stand-in is shown.");
-  }
-  return picture.get();
+  const auto found = TheCatalogue().pictures.find(name);
+  return found == TheCatalogue().pictures.end() ? AddStandIn(name) : found->second.get();
 }
 
 bool Exists(std::string_view nameOrAddress) {

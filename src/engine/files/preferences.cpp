@@ -86,10 +86,7 @@ void Preferences::Set(const Values& values) {
 }
 
 void Preferences::Remove(std::string_view name) {
-  const auto found = _values.find(name);
-  if (found == _values.end()) return;
-  _values.erase(found);
-  Write();
+  if (_values.erase(std::string(name)) > 0) Write();
 }
 
 void Preferences::Save() {

@@ -40,8 +40,7 @@ void Input::Consume(KeyCode key) {
 
 // Adds, moves or removes the finger that has changed.
 static void UpdateTouches(std::vector<Input::Touch>& touches, const PointerChange& change, bool isLifted) {
-  const auto touch = std::find_if(touches.begin(), touches.end(),
-                                  [&](const Input::Touch& other) { return other.id == change.pointer; });
+  const auto touch = std::ranges::find(touches, change.pointer, &Input::Touch::id);
   if (touch == touches.end()) {
     if (!isLifted) touches.push_back({change.pointer, change.position});
   } else if (isLifted) {
@@ -62,7 +61,8 @@ void Input::Change(const PointerChange& change) {
 
   const bool isReleased = change.kind == Kind::Up || change.kind == Kind::Cancel;
   if (change.pointer == PointerChange::Mouse) {
-    if (change.button == PointerChange::LeftButton && change.kind != Kind::Move) isPointerDown = !isReleased;
+    const bool isLeftButton = change.kind != Kind::Move && change.button == PointerChange::LeftButton;
+    if (isLeftButton) isPointerDown = !isReleased;
     pointerPosition = change.position;
     return;
   }

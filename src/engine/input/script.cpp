@@ -185,13 +185,13 @@ void InputScript::Add(double at, std::function<void(Input&)> act) {
 
 void InputScript::AddStroke(double at, double seconds, int pointer, std::function<Vector2()> from,
                             std::function<Vector2()> to) {
-  // The objects may move until the stroke begins, so its first step looks up both places for all steps.
+  // The objects may move until the stroke begins, so a first step looks up both places for the others.
   struct Ends {
     Vector2 from, to;
   };
   const auto ends = std::make_shared<Ends>();
+  Add(at, [=](Input&) { *ends = {from(), to()}; });
   Add(at, [=](Input& input) {
-    *ends = {from(), to()};
     if (pointer == PointerChange::Mouse) input.Change({Kind::Move, ends->from});
     input.Change({Kind::Down, ends->from, pointer});
   });
