@@ -35,7 +35,7 @@ static void Measure() {
   const auto [chosenWidth, chosenHeight] = s_fullScreenSize;
   screen.isEnlarged = chosenWidth > 0 && chosenWidth < screen.width && chosenHeight < screen.height;
   if (screen.isEnlarged) {
-    // The display enlarges smaller frames, which keep its proportions and are at least as large as chosen.
+    // Smaller frames, to be enlarged. They keep the display's proportions and are at least as large as chosen.
     const float scale = std::max(Ratio(chosenWidth, screen.width), Ratio(chosenHeight, screen.height));
     screen.width = Scaled(screen.width, scale);
     screen.height = Scaled(screen.height, scale);
@@ -312,11 +312,11 @@ static const std::unordered_map<SDL_Keycode, KeyCode>& SpecialKeys() {
 // Returns whether any key of the layout types this letter. The KeyCode of a letter is also its SDL_Keycode.
 static bool CanType(KeyCode letter) { return SDL_GetScancodeFromKey(letter) != SDL_SCANCODE_UNKNOWN; }
 
-// Returns the code that saved key bindings use: that of the character or, if it has none, of the key's position.
+// Returns the code that saved key bindings use. Arabic letters have none, so their position on the keyboard counts.
 static KeyCode CodeOf(const SDL_Keysym& pressed) {
   const KeyCode codeAtPosition = CodeAtPosition(pressed.scancode);
   const bool isForLetter = codeAtPosition >= keys::A && codeAtPosition <= keys::Z;
-  if (isForLetter && !CanType(codeAtPosition)) return codeAtPosition;  // on a Hebrew keyboard, for instance
+  if (isForLetter && !CanType(codeAtPosition)) return codeAtPosition;  // Hebrew keyboards have punctuation at Q and W
 
   const bool isAscii = pressed.sym > 0 && pressed.sym < 128;
   if (isAscii) return pressed.sym;

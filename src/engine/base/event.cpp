@@ -54,7 +54,7 @@ static void CallEach(const auto& hooks, const void* args) {
 
 void Hooks::CallAll(const void* args) const {
   if (_hooks->empty()) return;
-  const bool isNested = IsBeingRaised(_hooks);  // a handler has raised the same event again
+  const bool isNested = IsBeingRaised(_hooks);  // by an outer call; asked before this one shares the list, too
   const std::shared_ptr<List> hooks = _hooks;   // keeps the list, because a handler may destroy the event itself
   CallEach(*hooks, args);
   if (isNested) return;  // the outer call is still going through the list

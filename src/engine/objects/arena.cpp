@@ -2,7 +2,11 @@
 
 namespace warfleet {
 
-constexpr bool HasSanitizer = __has_feature(address_sanitizer);
+#if defined(__has_feature) && __has_feature(address_sanitizer)
+constexpr bool HasSanitizer = true;
+#else
+constexpr bool HasSanitizer = false;
+#endif
 
 void Arena::Clear() {
   while (_last) {

@@ -560,8 +560,8 @@ struct PhysicsState {
     const Vector2 relativeMove = first.moved - second.moved;
     const float squaredDistance = (a.centre - b.centre).SquaredLength();
     const float reach = a.reach + b.reach;
-    const float reachOnTheWay = reach + std::abs(relativeMove.x) + std::abs(relativeMove.y);  // or less
-    if (squaredDistance > reachOnTheWay * reachOnTheWay) return false;                        // they can't have met
+    const float reachOnTheWay = reach + std::abs(relativeMove.x) + std::abs(relativeMove.y);  // |x| + |y| >= length
+    if (squaredDistance > reachOnTheWay * reachOnTheWay) return false;
     if (squaredDistance <= reach * reach && Touch(first.shape, second.shape)) return true;
     if (relativeMove == Vector2{} || TouchedBefore(a, b)) return false;
     return Touch(first.shape, second.shape, relativeMove);
@@ -657,7 +657,7 @@ void Physics::Step(float deltaTime, Contacts contacts) {
   state.ListChanges();
   std::swap(state.lastContacts, state.newContacts);
   state.FreeSlots();
-  state.ReportContacts();  // last, because the callbacks may remove colliders
+  state.ReportContacts();  // last: colliders that the callbacks remove keep their slots until their exits are found
 }
 
 void Physics::FindInCircle(Vector2 centre, float radius, LayerMask mask, std::vector<Collider*>& found) {

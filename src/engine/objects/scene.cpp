@@ -70,7 +70,7 @@ static void CallAndLogErrors(const auto& action, std::string_view where = {}) {
   }
 }
 
-// Runs an action or continues a task, unless its owner has been removed.
+// Runs an action or continues a task, unless it has been cancelled.
 static void Run(const auto& entry) {
   const bool isLive = *entry.live;
   if (isLive && entry.waiting) {

@@ -113,7 +113,7 @@ void Scenes::Frame(double realSeconds) {
     if (isShown) Leave(*scene);
   }
   for (const Request& request : std::exchange(_requests, {})) Fulfil(request);
-  if (error) std::rethrow_exception(error);
+  if (error) std::rethrow_exception(error);  // last, so that requested scenes are loaded even then
 }
 
 void Scenes::Pause(bool paused) {
