@@ -231,16 +231,8 @@ void PaxControl::Hide(PaxAdType type) {
   if (unit && IsOn(type)) unit->hide();
 }
 
-// Chooses the kind of the next interstitial at random, roughly in proportion to the configured ratios.
-PaxAdType PaxControl::getInterstControl() const {
-  const AdvertParams::AdCombineControl& combine = _params.adCombineControl;
-  if (!combine.enableSwitch) return PaxAdType::Interst;
-  const std::pair<PaxAdType, int> ratios[] = {{PaxAdType::Interst, combine.intersRatio},
-                                              {PaxAdType::NativeInterst, combine.nativeIntersRatio},
-                                              {PaxAdType::InterstVideo, combine.intersVideoRatio},
-                                              {PaxAdType::HiddenVideo, combine.incentiveVideoRatio},
-                                              {PaxAdType::Splash, combine.splashAdvertRatio}};
-
+// Draws a kind at random, roughly in proportion to the ratios: the first ones are a little more likely.
+static PaxAdType DrawByRatio(std::span<const std::pair<PaxAdType, int>> ratios) {
   int sum = 0;
   for (const auto& [type, ratio] : ratios) sum += std::max(0, ratio);
   if (sum < 1) return PaxAdType::Interst;
@@ -252,6 +244,19 @@ PaxAdType PaxControl::getInterstControl() const {
     drawn -= ratio;
   }
   return PaxAdType::Interst;
+}
+
+// Chooses the kind of the next interstitial.
+PaxAdType PaxControl::getInterstControl() const {
+  const AdvertParams::AdCombineControl& combine = _params.adCombineControl;
+  if (!combine.enableSwitch) return PaxAdType::Interst;
+  const std::pair<PaxAdType, int> ratios[] = {{PaxAdType::Interst, combine.intersRatio},
+                                              {PaxAdType::NativeInterst, combine.nativeIntersRatio},
+                                              {PaxAdType::InterstVideo, combine.intersVideoRatio},
+                                              {PaxAdType::HiddenVideo, combine.incentiveVideoRatio},
+                                              {PaxAdType::Splash, combine.splashAdvertRatio}};
+
+  return DrawByRatio(ratios);
 }
 
 bool PaxControl::getIntersFlag() {

@@ -164,15 +164,19 @@ void OrbSDKManager::ShowHidenVideo(Callback success, Callback fail, AdCallbacks 
   _interface->ShowHiddenVideo(data);
 }
 
+// Returns how long to wait for the next message about a video.
+static float TimeoutAfter(int adStatus) {
+  const bool isBeingWatched = adStatus == AdParams::AD_SHOW_SUCCESS || adStatus == AdParams::AD_CLICK;
+  return isBeingWatched ? SecondsToWatch : SecondsToReward;
+}
+
 void OrbSDKManager::BeginVideo(Video video, AdCallbacks callbacks) {
   _video = std::move(video);
   _video->timeoutInS = SecondsToBegin;
   _onLateReward = {};
 
   _interface->OnVideoResult = [this, callbacks = std::move(callbacks)](const AdParams& params) {
-    const bool isBeingWatched = params.adStatus == AdParams::AD_SHOW_SUCCESS || params.adStatus == AdParams::AD_CLICK;
-    // After the end or a failure, the channel only has to say whether the reward was earned.
-    if (_video) _video->timeoutInS = isBeingWatched ? SecondsToWatch : SecondsToReward;
+    if (_video) _video->timeoutInS = TimeoutAfter(params.adStatus);
     Tell(callbacks, params.adStatus);
   };
   _interface->OnRewardVideo = [this](const std::string& code) { ReceiveReward(code); };

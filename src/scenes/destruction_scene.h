@@ -13,9 +13,7 @@
 #include "ui/destruction_ranker.h"
 
 namespace warfleet::ui {
-class Button;
 class DestructionRanker;
-class Image;
 class ObjectView;
 class Slider;
 class Text;
@@ -108,8 +106,7 @@ class DestructionSceneGod final : public Component {
   float modalPeriod = 2.2f;                                   // seconds for which a new rank is displayed
 
   Report _report{};
-  bool _isBattleKnown = false;
-  bool _isMatch = false;
+  bool _isBattleKnown = false, _isMatch = false;
   const char* _whyUnpaid = nullptr;  // key of the text that explains why there is no reward; null: no explanation
   int _coinsToAward = 0, _creditsToAward = 0;
   int _rank = 0;              // as displayed

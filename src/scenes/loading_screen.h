@@ -54,8 +54,7 @@ class StandsStill final : public Component {
   void ShowLate(float deltaTime) override;
 
  private:
-  float _after = 0;
-  float _untouchedFor = 0;
+  float _after = 0, _untouchedFor = 0;
   bool _moves = true;
 };
 
