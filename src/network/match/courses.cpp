@@ -20,20 +20,25 @@ void NetCourse::Sample(float value, float tolerance, double now) {
   _lastTime = now;
   if (change == 0) return SetExactly(value);
 
-  const float shownOnGuest = _course.value + _course.perSecond * static_cast<float>(now - _since);
-  const bool mustRepeat = _course.perSecond != 0 && now - _since >= ResendAfterInS;
-  if (!mustRepeat && std::abs(value - shownOnGuest) <= tolerance) return;
+  if (IsGuestCorrect(value, tolerance, now)) return;
   _course = {value, perSecond};
   _since = now;
   QueueForSending();
 }
 
-// Returns the growth per second, or 0 if it isn't steady. Values grow in physics steps, and one interval may contain a
-// step more than the last one.
+// Returns whether the guest's device, which continues the last course sent, still shows about this value.
+bool NetCourse::IsGuestCorrect(float value, float tolerance, double now) const {
+  const bool mustRepeat = _course.perSecond != 0 && now - _since >= ResendAfterInS;
+  const float shownOnGuest = _course.value + _course.perSecond * static_cast<float>(now - _since);
+  return !mustRepeat && std::abs(value - shownOnGuest) <= tolerance;
+}
+
+// Returns the growth per second, or 0 if it isn't steady.
 float NetCourse::UpdateGrowth(float change, float interval) {
   constexpr float toleratedShare = 0.1f;
   const float growth = change / interval;
   const float average = (growth * interval + _lastGrowth * _lastInterval) / (interval + _lastInterval);
+  // Values grow in physics steps, and one interval may contain a step more than the last one.
   const float shareOfOneStep = Object().GetScene().GetClock().StepLength() / interval;
   const float tolerance = (toleratedShare + shareOfOneStep) * std::abs(average);
   const bool isSteady = std::abs(growth - _lastGrowth) <= tolerance;
@@ -98,6 +103,7 @@ bool NetPlace::IsFacingKnown(const Flight& present) const {
 constexpr float ToleranceInM = 0.08f;
 constexpr float FarthestInM = 320;  // out of sight, and close to the largest coordinate that can be sent
 
+static bool IsTooFarAway(Vector2 at) { return std::max(std::abs(at.x), std::abs(at.y)) > FarthestInM; }
 static bool IsWithin(float metres, Vector2 error) { return error.SquaredLength() <= metres * metres; }
 
 // Both devices start a new object, but at different moments within a frame. Returns whether that explains the error.
@@ -106,15 +112,15 @@ static bool IsDueToStart(Vector2 error, Vector2 velocity) {
   return velocity != Vector2{} && IsWithin(ToleranceInM + lengthOfFrameInS * velocity.Length(), error);
 }
 
+// Sends the place if the guest's device shows the object elsewhere.
 void NetPlace::Sample(Vector2 velocity) {
   const Flight present = Present(velocity);
-  if (std::max(std::abs(present.at.x), std::abs(present.at.y)) > FarthestInM) return;
+  if (IsTooFarAway(present.at)) return;
 
   const float time = static_cast<float>(Now() - _since);
   const Vector2 error = present.at - GuestPosition(time);
-  const bool wasNew = _isNew;
-  _isNew = false;
-  if (wasNew && IsDueToStart(error, velocity)) return SetKnown(present);  // needs no correction
+  const bool isFirstSample = std::exchange(_isNew, false);
+  if (isFirstSample && IsDueToStart(error, velocity)) return SetKnown(present);  // needs no correction
 
   const bool mustRepeat = velocity != Vector2{} && time >= ResendAfterInS;
   const bool isGuestCorrect = _isKnown && IsWithin(ToleranceInM, error) && IsFacingKnown(present);
@@ -150,12 +156,14 @@ void NetPlace::Receive(Reader& reader) {
 
   const Vector2 error = _known.at - _object->WorldPosition();
   const bool canCatchUp = _isKnown && error.SquaredLength() < furthestInM * furthestInM;
-  _toCatchUp = canCatchUp ? error : Vector2{};
-  if (canCatchUp) return;
-
-  _isKnown = true;
-  _object->SetWorldPosition(_known.at);
-  if (!_turnsItself) _object->turn = _known.turn;
+  if (canCatchUp) {
+    _toCatchUp = error;
+  } else {
+    _isKnown = true;
+    _toCatchUp = {};
+    _object->SetWorldPosition(_known.at);
+    if (!_turnsItself) _object->turn = _known.turn;
+  }
 }
 
 void NetPlace::ReceiveFacing(Reader& reader) {
@@ -168,20 +176,23 @@ void NetPlace::ReceiveFacing(Reader& reader) {
 void NetPlace::Advance(float deltaTime) {
   constexpr float timeConstantInS = 0.1f;  // after this time, about a third of the error is left
   const float share = std::min(1.0f, deltaTime / timeConstantInS);
-  if (_toCatchUp != Vector2{}) {
-    const Vector2 step = _toCatchUp * share;
-    _object->SetWorldPosition(_object->WorldPosition() + step);
-    _toCatchUp -= step;
-    constexpr float negligible = 1e-6f;  // squared, so 1 mm
-    if (_toCatchUp.SquaredLength() < negligible) _toCatchUp = {};
-  }
+  if (_toCatchUp != Vector2{}) MoveCloser(share);
+  if (!_turnsItself && _object->turn != _known.turn) TurnCloser(share);
+}
 
-  if (!_turnsItself && _object->turn != _known.turn) {
-    constexpr float negligibleInDegrees = 0.1f;
-    const float degreesLeft = std::remainder(_known.turn - _object->turn, 360.0f);
-    const bool hasArrived = std::abs(degreesLeft) < negligibleInDegrees;
-    _object->turn = hasArrived ? _known.turn : WrapAngle(_object->turn + degreesLeft * share);
-  }
+void NetPlace::MoveCloser(float share) {
+  constexpr float negligible = 1e-6f;  // squared, so 1 mm
+  const Vector2 step = _toCatchUp * share;
+  _object->SetWorldPosition(_object->WorldPosition() + step);
+  _toCatchUp -= step;
+  if (_toCatchUp.SquaredLength() < negligible) _toCatchUp = {};
+}
+
+void NetPlace::TurnCloser(float share) {
+  constexpr float negligibleInDegrees = 0.1f;
+  const float degreesLeft = std::remainder(_known.turn - _object->turn, 360.0f);
+  const bool hasArrived = std::abs(degreesLeft) < negligibleInDegrees;
+  _object->turn = hasArrived ? _known.turn : WrapAngle(_object->turn + degreesLeft * share);
 }
 
 }  // namespace warfleet::network

@@ -29,12 +29,11 @@ class NetCourse final : public Member {
 
  private:
   float UpdateGrowth(float change, float interval);
+  bool IsGuestCorrect(float value, float tolerance, double now) const;
   std::function<void(float)> _apply;
   Course _course;
   double _since = 0;
-  float _lastValue = 0;
-  float _lastGrowth = 0;
-  float _lastInterval = 0;
+  float _lastValue = 0, _lastGrowth = 0, _lastInterval = 0;
   double _lastTime = 0;
 };
 
@@ -66,14 +65,15 @@ class NetPlace final : public Member {
   Vector2 GuestPosition(float time) const;
   bool IsFacingKnown(const Flight& present) const;
   void ReceiveFacing(Reader& reader);
+  void MoveCloser(float share);  // by this share of what is left; the same goes for TurnCloser()
+  void TurnCloser(float share);
   void SetKnown(const Flight& flight);
 
   SceneObject* const _object;
   Rigidbody* const _body;
   const bool _turnsItself;
   const std::function<void(bool isMirrored)> _face;
-  bool _isKnown = false;
-  bool _isNew = false;
+  bool _isKnown = false, _isNew = false;
   Flight _known;  // what the guest knows, as of _since
   double _since = 0;
   Vector2 _toCatchUp;

@@ -50,20 +50,21 @@ void TargetReplicator::Tell(Fact fact) {
   _destroyed.Send();
 }
 
+// Returns by how much the guest's health bar may differ.
+static float HealthTolerance(const Target& target) {
+  constexpr float toleratedShare = 0.01f;  // of the full health
+  const bool isCruiser = target.GetTargetType() == TargetType::Cruiser;
+  return isCruiser ? 1 : toleratedShare * target.MaxHealth();  // players see a cruiser's health as a number
+}
+
+// Sends the exact health with the first damage, because the health bar and smoke appear then.
 void TargetReplicator::Sample() {
-  // The first damage makes the health bar and smoke appear, so the exact health is sent with it. It is also sent when a
-  // shield breaks or comes back.
   const bool isFull = _target.IsFullHealth();
-  const bool isGone = _target.IsDestroyed();
+  const bool isGone = _target.IsDestroyed();  // changes when a shield breaks or comes back
   if (isFull != _isFull || isGone != _isGone) SendHealth();
   _isFull = isFull;
   _isGone = isGone;
-
-  // For cruisers the tolerance is 1 point, because players see their health as a number.
-  constexpr float toleratedShare = 0.01f;  // of the full health
-  const bool isCruiser = _target.GetTargetType() == TargetType::Cruiser;
-  const float tolerance = isCruiser ? 1 : toleratedShare * _target.MaxHealth();
-  _health.Sample(_target.Health(), tolerance, Now());
+  _health.Sample(_target.Health(), HealthTolerance(_target), Now());
 }
 
 // Extrapolates the health on the guest, but never to zero or to full health: only the host decides that.
@@ -109,14 +110,13 @@ void Take(Reader& reader, Work& work) {
   CheckNumOfDrones(work.numOfDrones);
 }
 
-// Only a living object can change.
 BuildableReplicator::BuildableReplicator(NetworkObject& object, Buildable& buildable)
     : TargetReplicator(object, buildable),
       _buildable(buildable),
       _state(*this, IfAlive([this](BuildableState state) { _buildable.ApplyBuildableState(state); })),
       _progress(*this, IfAlive([this](float progress) { _buildable.ApplyProgress(progress); }), 0),
       _work(*this, IfAlive([this](const Work& work) { ApplyWork(work); })),
-      _started(*this, [this] { ApplyStarted(); }),  // this and the next one check the stage themselves
+      _started(*this, [this] { ApplyStarted(); }),  // this one and the next check the stage themselves
       _completed(*this, [this] { ApplyCompleted(); }) {
   if (!IsHost()) return;
   Listen(buildable.DroneNumChanged(), [this] { SendWork(); });
@@ -254,7 +254,7 @@ FactoryReplicator::FactoryReplicator(NetworkObject& object, IFactory& factory, M
       _isPaused(*this, [this](bool isPaused) { _factory.ApplyIsUnitPaused(isPaused); }),
       _unitUnderConstruction(*this, [this](uint32_t number) { ApplyUnitUnderConstruction(number); }) {
   if (!IsHost()) return;
-  Listen(factory.FactChanged(), [this](const Fact& fact) {
+  Listen(factory.FactChanged(), [this](const Fact& fact) {  // Sample() sends the other two
     if (fact == Fact::UnitUnderConstruction)
       _unitUnderConstruction.Send(Mirror::NumberOf(*_factory.UnitUnderConstruction()));
   });
@@ -378,8 +378,10 @@ WeaponsReplicator::WeaponsReplicator(NetworkObject& object)
     _barrels.push_back({barrel, TurnStepOf(barrel->GameObject().turn)});
   for (LaserEmitter* laser : root.FindAllBelow<LaserEmitter>()) _lasers.push_back({laser});
   _lightnings = root.FindAllBelow<LightningEmitter>();
+  if (IsHost()) ListenToBeams();
+}
 
-  if (!IsHost()) return;
+void WeaponsReplicator::ListenToBeams() {
   for (size_t i = 0; i < _lasers.size(); ++i)
     Listen(_lasers[i].emitter->IsLaserFiring().ValueChanged(), [this, i] { SampleLaser(i); });
   for (size_t i = 0; i < _lightnings.size(); ++i)
@@ -439,17 +441,19 @@ void WeaponsReplicator::SampleLaser(size_t number) {
   }
 }
 
-void WeaponsReplicator::Advance(float deltaTime) {
-  if (!Object().GameObject().IsActiveInScene()) return;
+void WeaponsReplicator::Barrel::FollowHost(float deltaTime) const {
   constexpr float timeConstantInS = 0.08f;  // after this time, about a third of the difference is left
   constexpr float oneStepInDegrees = 1.0f / TurnStepsPerDegree;
-  for (const Barrel& barrel : _barrels) {
-    SceneObject& object = barrel.controller->GameObject();
-    const float hostsTurnInDegrees = barrel.turnInSteps / TurnStepsPerDegree;
-    const float degreesLeft = std::remainder(hostsTurnInDegrees - object.turn, 360.0f);
-    if (std::abs(degreesLeft) > oneStepInDegrees)
-      object.turn = WrapAngle(object.turn + degreesLeft * std::min(1.0f, deltaTime / timeConstantInS));
-  }
+  SceneObject& object = controller->GameObject();
+  const float hostsTurnInDegrees = turnInSteps / TurnStepsPerDegree;
+  const float degreesLeft = std::remainder(hostsTurnInDegrees - object.turn, 360.0f);
+  if (std::abs(degreesLeft) > oneStepInDegrees)
+    object.turn = WrapAngle(object.turn + degreesLeft * std::min(1.0f, deltaTime / timeConstantInS));
+}
+
+void WeaponsReplicator::Advance(float deltaTime) {
+  if (!Object().GameObject().IsActiveInScene()) return;
+  for (const Barrel& barrel : _barrels) barrel.FollowHost(deltaTime);
   for (const Laser& laser : _lasers) {
     if (!laser.isFiring) continue;
     laser.Aim();
@@ -472,7 +476,8 @@ ProjectileReplicator::ProjectileReplicator(NetworkObject& object, ProjectileCont
     : NetworkBehaviour(object),
       _projectile(projectile),
       _place(*this, projectile.GameObject(), projectile.GameObject().Get<Rigidbody>()),
-      _launched(*this, [this](const auto&... launch) { ApplyLaunch(launch...); }),
+      _launched(*this, [this](uint32_t parent, uint8_t spawner, Vector2 at,
+                              Vector2 velocity) { ApplyLaunch(parent, spawner, at, velocity); }),
       _ended(*this, [this](FlightEnd reason, Vector2 at) { ApplyEnded(reason, at); }),
       _leftSilo(*this, [this] { ProjectileAsNuke().ShowLaunch(); }) {
   if (!IsHost()) return;
@@ -495,15 +500,15 @@ NukeController& ProjectileReplicator::ProjectileAsNuke() const {
   return *nuke;
 }
 
+static uint8_t NumberOfSpawner(const ProjectileActivationArgs& shot) {
+  if (!shot.Spawner) return NoSpawner;
+  const auto* const parent = shot.Parent->GameObject().FindAbove<NetworkObject>();
+  return static_cast<uint8_t>(parent->Get<WeaponsReplicator>().NumberOf(*shot.Spawner));
+}
+
 void ProjectileReplicator::SendLaunch() {
   const ProjectileActivationArgs& args = _projectile.Args();
-  const uint32_t parentNumber = Mirror::NumberOf(*args.Parent);
-  uint8_t spawnerNumber = NoSpawner;
-  if (args.Spawner) {
-    const NetworkObject& parent = *Object().GetStream().Find(parentNumber);
-    spawnerNumber = static_cast<uint8_t>(parent.Get<WeaponsReplicator>().NumberOf(*args.Spawner));
-  }
-  _launched.Send(parentNumber, spawnerNumber, args.Position, args.InitialVelocityInMPerS);
+  _launched.Send(Mirror::NumberOf(*args.Parent), NumberOfSpawner(args), args.Position, args.InitialVelocityInMPerS);
   _place.Begin(args.InitialVelocityInMPerS);
 }
 
@@ -518,7 +523,8 @@ void ProjectileReplicator::ApplyLaunch(uint32_t parentNumber, uint8_t spawnerNum
   const NetworkObject* const parent = Object().GetStream().Find(parentNumber);
   if (!parent) throw Malformed("a shot from an object that does not exist");
   _projectile.EndLife();  // its previous one, whose trail may still be there
-  if (spawnerNumber == NoSpawner) {
+  const bool isNuke = spawnerNumber == NoSpawner;
+  if (isNuke) {
     ApplyLaunchFromSilo(*parent);
   } else {
     ProjectileSpawner& spawner = parent->Get<WeaponsReplicator>().Spawner(spawnerNumber);

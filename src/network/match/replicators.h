@@ -55,8 +55,7 @@ class TargetReplicator : public NetworkBehaviour {
  private:
   void SendHit();
   battle::Target& _target;
-  bool _isFull = true;
-  bool _isGone = false;
+  bool _isFull = true, _isGone = false;
   NetCourse _health;
   ClientCall<> _destroyed;
   ClientCall<> _hit;
@@ -202,6 +201,7 @@ class WeaponsReplicator final : public NetworkBehaviour {
   struct Barrel {
     battle::BarrelController* controller;
     uint8_t turnInSteps;  // as known to the guest
+    void FollowHost(float deltaTime) const;
   };
   struct Laser {
     battle::LaserEmitter* emitter;
@@ -212,6 +212,7 @@ class WeaponsReplicator final : public NetworkBehaviour {
   void ApplyLaser(Laser& laser, Vector2 end);
   static void ApplyLaserStopped(Laser& laser);
   void SampleLaser(size_t number);
+  void ListenToBeams();
   std::vector<battle::ProjectileSpawner*> _spawners;
   std::vector<Barrel> _barrels;
   std::vector<Laser> _lasers;
