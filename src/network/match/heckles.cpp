@@ -154,7 +154,7 @@ void Take(Reader& reader, Ledger& ledger) {
 static Faction SideOf(bool isOnLeft) { return isOnLeft ? Faction::Blues : Faction::Reds; }
 static bool IsOnLeft(Faction side) { return side == Faction::Blues; }
 
-// Each of these functions runs on the devices that receive the message.
+// The lambdas run on the devices that receive the message.
 MatchTunnel::MatchTunnel(NetworkObject& object, Match& match, MatchScore& score, Listeners listeners)
     : NetworkBehaviour(object),
       _match(match),

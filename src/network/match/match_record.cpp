@@ -52,10 +52,17 @@ std::string MatchRecord::Encode(battle::Faction receiver) const {
       .dump(-1, ' ', false, nlohmann::json::error_handler_t::replace);
 }
 
-static std::optional<ConnectionPayload> FindPlayer(const nlohmann::json& json, const char* name) {
+// Returns null if there is no such value. Copies nothing, because deeply nested data could overflow the stack.
+template <class T>
+static const T* FindValue(const nlohmann::json& json, const char* name) {
   const auto found = json.find(name);
-  if (found == json.end() || !found->is_string()) return std::nullopt;
-  std::optional<ConnectionPayload> player = ConnectionPayload::Decode(found->get_ref<const std::string&>());
+  return found == json.end() ? nullptr : found->get_ptr<const T*>();
+}
+
+static std::optional<ConnectionPayload> FindPlayer(const nlohmann::json& json, const char* name) {
+  const auto* const text = FindValue<std::string>(json, name);
+  if (!text) return std::nullopt;
+  std::optional<ConnectionPayload> player = ConnectionPayload::Decode(*text);
   if (!player || !Accept(*player)) return std::nullopt;
   return player;
 }
@@ -70,14 +77,10 @@ std::optional<MatchRecord> MatchRecord::Decode(std::string_view text) {
   std::optional<ConnectionPayload> guest = FindPlayer(json, "guest");
   if (!host || !guest) return std::nullopt;
 
-  // By iterator, because copying a deeply nested value from a dishonest host could overflow the stack.
-  const auto map = json.find("map");
-  const bool hasMap = map != json.end() && map->is_number_integer();
-  const int mapNumber = hasMap ? map->get<int>() : 0;  // ConnectionManager checks whether the player can play there
-  const auto left = json.find("isOnLeft");
-  const bool isOnLeft = left != json.end() && left->is_boolean() && left->get<bool>();
-  return MatchRecord{*std::move(host), *std::move(guest), data::ArenaAt(mapNumber),
-                     isOnLeft ? battle::Faction::Blues : battle::Faction::Reds};
+  const auto* const map = FindValue<int64_t>(json, "map");  // ConnectionManager checks if the player can play there
+  const auto* const isOnLeft = FindValue<bool>(json, "isOnLeft");
+  return MatchRecord{*std::move(host), *std::move(guest), data::ArenaAt(map ? static_cast<int>(*map) : 0),
+                     isOnLeft && *isOnLeft ? battle::Faction::Blues : battle::Faction::Reds};
 }
 
 template <class TKey>
@@ -142,8 +145,8 @@ static bool HaveSameFleet(const ConnectionPayload& one, const ConnectionPayload&
 
 bool MatchRecord::Restore(ConnectionPayload own) {
   ConnectionPayload& stored = mine == battle::Faction::Blues ? host : guest;
-  const bool isValid = Accept(own);
-  if (!isValid) return false;  // no host accepts such a fleet, so it must have altered this one
+  const bool couldHostAccept = Accept(own);
+  if (!couldHostAccept) return false;  // so the host must have altered the fleet
 
   const bool hasHostKeptFleet = HaveSameFleet(own, stored);
   own.playerNetworkId = stored.playerNetworkId;
@@ -172,7 +175,7 @@ static bool CanHaveVariant(const std::string& name, int variant) {
   return std::find(variants.begin(), variants.end(), variant) != variants.end();
 }
 
-// Corrects everything except for an unknown hull or another version, for which it returns false.
+// Returns false for an unknown hull or another version. Corrects everything else.
 bool Accept(ConnectionPayload& player) {
   if (player.gameVersion != MatchVersion() || !FindHull(player.playerHullPrefabName)) return false;
 

@@ -13,7 +13,6 @@
 #include "core/i_scene_navigator.h"
 #include "data/content/prioritised_sound_keys.h"
 #include "data/content/static_prefab_keys.h"
-#include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
 #include "data/model/online_start.h"
@@ -153,15 +152,15 @@ std::vector<battle::DestructionStatistics*> MatchScore::LedgersOfLosses(Faction 
   return ledgers;
 }
 
+static void ClearLosses(battle::DestructionStatistics& ledger) {
+  for (const TargetType type : {TargetType::Aircraft, TargetType::Ships, TargetType::Buildings}) ledger.Set(type, 0, 0);
+}
+
+// Counts everything that the side has ever completed as lost.
 void MatchScore::CreditAbandoned(const battle::Cruiser& cruiser) {
   const Faction loser = cruiser.GetFaction();
   const std::vector<battle::DestructionStatistics*> ledgers = LedgersOfLosses(loser);
-
-  // All that the side has completed counts as lost. That includes earlier losses, so the count begins anew.
-  for (battle::DestructionStatistics* const ledger : ledgers) {
-    for (const TargetType type : {TargetType::Aircraft, TargetType::Ships, TargetType::Buildings})
-      ledger->Set(type, 0, 0);
-  }
+  for (battle::DestructionStatistics* const ledger : ledgers) ClearLosses(*ledger);
   for (const auto& [type, worth] : _fleets[static_cast<int>(loser)].completed) AddDeadBuildable(loser, type, worth);
 
   EndCount(loser);
@@ -282,12 +281,9 @@ static void AddEarnings(data::ApplicationModel::MatchReward& reward, data::GameM
   }
 }
 
-// Pays everything in one step, and only once. Only matches that were played to the end earn prizes. After a short or
-// interrupted match the player gets the entry fee back, unless the player's own device was asleep.
-void MatchCompletionHandler::Settle() {
-  if (!_wasVictory || !_hasStatistics || _isSettled) return;
-  _isSettled = true;
-  data::GameModel& game = _application.GetDataProvider().GetGameModel();
+// Returns how the match has ended, without the earnings. After a short or interrupted match, the player gets the entry
+// fee back, unless the player's own device was asleep.
+data::ApplicationModel::MatchReward MatchCompletionHandler::Outcome() const {
   const float seconds = battle::DestructionStatistics::Last().Of(TargetType::PlayedTime).GetPlayedTime();
   data::ApplicationModel::MatchReward reward{*_wasVictory};
   reward.counts = seconds > CountsAfterInS && !_wasCutOff;
@@ -295,20 +291,24 @@ void MatchCompletionHandler::Settle() {
   reward.wasCutOff = _wasCutOff && !reward.hasSlept;  // players who slept are told that instead
   reward.notoriety = static_cast<int64_t>(Notoriety());
   reward.notorietyGained = reward.notoriety - _notorietyBefore;
-  if (reward.counts) AddEarnings(reward, game, _record.map);
-
   const bool isFeeRefunded = !reward.counts && !reward.hasSlept;
-  const int refundedCoins = isFeeRefunded ? _paidCoins : 0;
-  const int refundedCredits = isFeeRefunded ? _paidCredits : 0;
-  reward.entryCoins = _paidCoins - refundedCoins;
-  reward.entryCredits = _paidCredits - refundedCredits;
-  _application.LastMatchReward = reward;
-  _application.GetDataProvider().GetWallet().EarnAndSave(reward.coins + refundedCoins,
-                                                         reward.credits + refundedCredits);
+  reward.entryCoins = isFeeRefunded ? 0 : _paidCoins;
+  reward.entryCredits = isFeeRefunded ? 0 : _paidCredits;
+  return reward;
 }
 
-void MatchCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel) {
-  CompleteBattle(wasVictory, retryLevel, 0);
+// Pays everything in one step, and only once.
+void MatchCompletionHandler::Settle() {
+  if (!_wasVictory || !_hasStatistics || _isSettled) return;
+  _isSettled = true;
+  const data::DataProvider& data = _application.GetDataProvider();
+  data::ApplicationModel::MatchReward reward = Outcome();
+  if (reward.counts) AddEarnings(reward, data.GetGameModel(), _record.map);
+  _application.LastMatchReward = reward;
+
+  const int refundedCoins = _paidCoins - reward.entryCoins;
+  const int refundedCredits = _paidCredits - reward.entryCredits;
+  data.GetWallet().EarnAndSave(reward.coins + refundedCoins, reward.credits + refundedCredits);
 }
 
 void MatchCompletionHandler::CompleteBattle(bool wasVictory, bool /*retryLevel*/, int64_t destructionScore) {
@@ -318,7 +318,7 @@ void MatchCompletionHandler::CompleteBattle(bool wasVictory, bool /*retryLevel*/
   if (isLeaving) {
     Decide(wasVictory, destructionScore, {.kind = Fled});
   } else {
-    SettleOnceDecided();  // in case the host has left without sending the last statistics
+    SettleOnceDecided();  // pays now if the host has left without sending the last statistics
   }
   _battleCompleted.Raise();
   _application.ShowPostBattleScreen = false;
@@ -416,8 +416,11 @@ void PvPBattleSceneGod::BeginMatch(data::ApplicationModel& application) {
 
   ListenToMatch();
   _match->Begin(std::move(link), RoleOf(connection, mine), setup);
-
   _completion = std::make_unique<MatchCompletionHandler>(application, *_record, mine, *_match);
+  OpenTunnel();
+}
+
+void PvPBattleSceneGod::OpenTunnel() {
   const MatchTunnel::Listeners listeners{
       .heckled = [this](int heckle, Faction speaker) { _heckles->Hear(heckle, speaker); },
       .statisticsReady = [this] { _completion->SettleOnceDecided(); },

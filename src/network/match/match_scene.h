@@ -4,6 +4,7 @@
 
 #include "battle/scene/destruction_statistics.h"
 #include "battle/scene/i_battle_scene.h"
+#include "data/model/application_model.h"
 #include "engine/base/task.h"
 #include "network/match/match.h"
 #include "network/match/match_record.h"
@@ -20,10 +21,6 @@ class IBuildable;
 class Unit;
 class UnitPoolProvider;
 }  // namespace warfleet::battle
-namespace warfleet::data {
-class ApplicationModel;
-class DataProvider;
-}  // namespace warfleet::data
 
 namespace warfleet::network {
 
@@ -73,7 +70,7 @@ class MatchCompletionHandler final : public battle::IBattleCompletionHandler, pu
 
   const Event<>& BattleCompleted() const override { return _battleCompleted; }
   void Decide(bool wasVictory, int64_t destructionScore, const data::Downfall& downfall) override;
-  void CompleteBattle(bool wasVictory, bool retryLevel) override;
+  void CompleteBattle(bool wasVictory, bool retryLevel) override { CompleteBattle(wasVictory, retryLevel, 0); }
   void CompleteBattle(bool wasVictory, bool retryLevel, int64_t destructionScore) override;
   bool IsDecided() const override { return _wasVictory.has_value(); }
   void Begin();  // from now on, leaving the match in any way lowers the rating
@@ -94,14 +91,14 @@ class MatchCompletionHandler final : public battle::IBattleCompletionHandler, pu
   float Notoriety() const;
   bool Counts(bool hasFled) const;
   void ChangeRating(bool wasVictory);
+  data::ApplicationModel::MatchReward Outcome() const;
   void Settle();
   float RatingAfter(float rating, bool wasVictory) const;
   std::optional<float> PointsAfter(bool wasVictory) const;  // on the leaderboard, if the match counts there
   bool _hasPaidArena = false;
   int _paidCoins = 0, _paidCredits = 0;
   bool _hasStatistics = false;
-  bool _isSettled = false;
-  bool _isCompleted = false;
+  bool _isSettled = false, _isCompleted = false;
   int64_t _notorietyBefore = 0;
   Event<> _battleCompleted;
 };
@@ -118,6 +115,7 @@ class PvPBattleSceneGod final : public Component {
   Task<> SetUp();
   void PrepareApplication(data::ApplicationModel& application);
   void BeginMatch(data::ApplicationModel& application);
+  void OpenTunnel();
   void ListenToMatch();
   void OnToldOpponentLeft();
   void ShowBattle(data::DataProvider& data);

@@ -20,7 +20,7 @@ namespace warfleet::network {
 
 using namespace battle;
 
-// Each of these functions runs on the device that receives the message.
+// The lambdas run on the device that receives the message.
 Mirror::Mirror(NetworkObject& object, Battle& battle)
     : NetworkBehaviour(object),
       _battle(battle),
@@ -117,10 +117,9 @@ uint32_t Mirror::Fingerprint() const {
 // Adds the replicators that an object needs. Their order must be the same on both devices.
 void Mirror::Join(SceneObject& sceneObject) {
   NetworkObject& object = Object().GetStream().Register(sceneObject);
-  // Some bosses have a unit in their hull, which needs no replicator.
   if (auto* const cruiser = sceneObject.Find<Cruiser>()) {
     object.Make<CruiserReplicator>(*cruiser);
-  } else if (auto* const unit = sceneObject.FindBelow<Unit>()) {
+  } else if (auto* const unit = sceneObject.FindBelow<Unit>()) {  // the unit in a boss's hull needs no replicator
     object.Make<UnitReplicator>(*unit, *this);
   }
   if (auto* const building = sceneObject.FindBelow<Building>()) {
@@ -195,25 +194,23 @@ void Mirror::CarryOutFor(const NetworkObject& object, uint8_t kind, uint32_t pre
   const Faction side = SideOfSender();
   IPlayerCommands& commands = _battle.CommandsOf(side);
   auto* const target = object.GameObject().FindBelow<ITarget>();
-  auto* const buildable = dynamic_cast<IBuildable*>(target);
-  auto* const building = dynamic_cast<IBuilding*>(target);
-  auto* const factory = dynamic_cast<IFactory*>(target);
   switch (static_cast<Order::Kind>(kind)) {
     case Order::Kind::Demolish:
-      if (building) commands.Demolish(*building);
+      if (auto* const building = dynamic_cast<IBuilding*>(target)) commands.Demolish(*building);
       break;
     case Order::Kind::DroneFocus:
-      if (buildable) CarryOutWithReply(buildable->DroneConsumer(), [&] { commands.ToggleDroneFocus(*buildable); });
+      if (auto* const buildable = dynamic_cast<IBuildable*>(target))
+        CarryOutWithReply(buildable->DroneConsumer(), [&] { commands.ToggleDroneFocus(*buildable); });
       break;
     case Order::Kind::RepairFocus:
       if (target) FocusOnRepair(side, *target);
       break;
     case Order::Kind::StartUnit: StartUnit(object, prefabNumber); break;
     case Order::Kind::PauseUnit:
-      if (factory) commands.PauseUnit(*factory);
+      if (auto* const factory = dynamic_cast<IFactory*>(target)) commands.PauseUnit(*factory);
       break;
     case Order::Kind::ResumeUnit:
-      if (factory) commands.ResumeUnit(*factory);
+      if (auto* const factory = dynamic_cast<IFactory*>(target)) commands.ResumeUnit(*factory);
       break;
     case Order::Kind::ChooseTarget: ChooseTarget(side, target); break;  // null if it's gone
     default: throw Malformed("an unknown kind of order");
