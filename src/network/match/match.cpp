@@ -82,7 +82,11 @@ void Match::Begin(std::unique_ptr<Link> link, Role role, battle::BattleSetup set
     RedirectOrdersToHost(setup);
   }
 
-  setup.localSide = role == Role::Guest ? Faction::Reds : Faction::Blues;  // servers have no local player
+  setup.localSide = role == Role::Guest ? Faction::Reds : Faction::Blues;  // makes no difference on a server
+  CreateBattle(setup);
+}
+
+void Match::CreateBattle(const battle::BattleSetup& setup) {
   _battle = std::make_unique<battle::Battle>(GetScene(), setup);
   _mirror = &_stream->Register(GameObject()).Make<Mirror>(*_battle);
   if (MaySend()) _mirror->SendGreeting();
@@ -117,10 +121,9 @@ void Match::ShowFrame(float) {
   if (HasBegun() && WasAsleep(secondsPassed)) return End(MatchEnd::Cause::Slept, "a device was asleep");
 
   for (size_t i = 0; i < _otherDevices.size(); ++i) ReceiveFrom(i);
-  if (_hasEnded) return;
+  if (_hasEnded) return;  // because of what was received
 
-  const bool isReadyToBegin = HasBegun() && _begunAt < 0;
-  if (isReadyToBegin) BeginBattle();
+  BeginBattleOnceReady();
   UpdateReconnecting();
   if (!_stream->IsHost()) Extrapolate();
 }
@@ -135,7 +138,9 @@ void Match::Extrapolate() {
   }
 }
 
-void Match::BeginBattle() {
+void Match::BeginBattleOnceReady() {
+  const bool isBattleRunning = _begunAt >= 0;
+  if (isBattleRunning || !HasBegun()) return;
   if (IsServer()) _mirror->SendGreeting();  // only now, so that neither guest begins before the other one is ready
   GetScene().GetClock().SetTimeScale(1);
   _begunAt = GetScene().GetClock().UnscaledTime();
@@ -172,7 +177,7 @@ float Match::SecondsPlayed() const {
 }
 
 // Adds a frame to the current pause. The pause only ends when the average pace since its beginning is high enough, so a
-// short run doesn't split it in two. While the battle runs, each frame starts the count anew.
+// short run doesn't split it in two.
 void Match::Pauses::Add(double secondsPassed, double secondsPlayed) {
   constexpr double slowestPace = 0.25;  // even slow devices run the battle faster
   passedInS += secondsPassed;
@@ -180,7 +185,7 @@ void Match::Pauses::Add(double secondsPassed, double secondsPlayed) {
   const bool isPaused = playedInS < slowestPace * passedInS;
   if (isPaused) return;
 
-  endedPausesInS += CurrentInS();
+  endedPausesInS += CurrentInS();  // adds 0 if the battle was already running
   passedInS = playedInS = 0;
 }
 
@@ -199,9 +204,8 @@ void Match::CountTime(double secondsPassed) {
     _connectedInS += secondsPassed;
     _pauses.Add(secondsPassed, GetScene().GetClock().DeltaTime());
   }
-  // Of every 100 s, a bad connection may cost 5 without counting as a pause.
-  const double forgivenInS = (1 - MinPace) * secondsPassed;
-  _reconnectingInS = std::max(0.0, _reconnectingInS - forgivenInS);
+  constexpr double forgivenShare = 1 - MinPace;  // share of the time that a bad connection may cost
+  _reconnectingInS = std::max(0.0, _reconnectingInS - forgivenShare * secondsPassed);
 }
 
 // Returns whether this device was asleep. On a host, shorter pauses add up as well, because the guest has to wait
@@ -234,6 +238,17 @@ bool Match::ApplyMessagesFrom(size_t device) {
   }
 }
 
+// Returns how long nothing has arrived from a device. Time without a connection doesn't count.
+double Match::MeasureSilence(OtherDevice& other, bool hasReceived) const {
+  const double now = GetScene().GetClock().UnscaledTime();
+  const bool isReconnecting = other.link->Attempt() > 0;
+  if (hasReceived || isReconnecting) {
+    other.lastReceived = now;
+    other.isSilent = false;
+  }
+  return now - other.lastReceived;
+}
+
 void Match::ReceiveFrom(size_t device) {
   OtherDevice& other = _otherDevices[device];
   if (_hasEnded || other.hasGone) return;
@@ -243,13 +258,7 @@ void Match::ReceiveFrom(size_t device) {
   if (hasReceived && !_stream->IsHost()) CheckPaceOfHost();
   if (other.hasGone) return;  // dropped because of what it has sent
 
-  const double now = GetScene().GetClock().UnscaledTime();
-  const bool isReconnecting = other.link->Attempt() > 0;
-  if (hasReceived || isReconnecting) {
-    other.lastReceived = now;
-    other.isSilent = false;
-  }
-  const double silenceInS = now - other.lastReceived;
+  const double silenceInS = MeasureSilence(other, hasReceived);
   if (state == Link::State::Open) {
     CheckSilence(device, silenceInS);
   } else {
@@ -278,8 +287,8 @@ void Match::OnLinkEnded(size_t device, Link::State state, double silenceInS) {
   if (state == Link::State::Lost) return LoseDevice(device, Cause::ConnectionLost, reason);
   if (state == Link::State::Closed) return LoseDevice(device, Cause::Left, reason);
 
-  // The other device has disappeared or closed the link. Guests do that if the host's battle stands still too long.
-  if (reason == StoodStill && HasPausedTooLong()) return End(Cause::Slept, StoodStill);
+  const bool hasGuestWaitedTooLong = reason == StoodStill;  // for this host's battle to go on
+  if (hasGuestWaitedTooLong && HasPausedTooLong()) return End(Cause::Slept, StoodStill);
   const bool wasSilent = HasBegun() && silenceInS > SuspiciousSilenceInS;
   LoseDevice(device, wasSilent ? Cause::OpponentSilent : Cause::OpponentLeft, reason);
 }
@@ -294,8 +303,11 @@ bool Match::HasPausedTooLong() const {
 // Ends the match, unless this is a server and the other guest can go on.
 void Match::LoseDevice(size_t device, MatchEnd::Cause cause, const std::string& reason) {
   _otherDevices[device].hasGone = true;
-  // The reason that a server gives must make the other guest's game blame the opponent, not the server.
-  if (!HasBegun()) return End(cause, IsServer() ? NameOf(ConnectStatus::UserRequestedDisconnect) : reason);
+  if (!HasBegun()) {
+    // A server tells the other guest's game to blame the opponent, not the server.
+    const std::string opponentLeft = NameOf(ConnectStatus::UserRequestedDisconnect);
+    return End(cause, IsServer() ? opponentLeft : reason);
+  }
 
   const bool isAnybodyThere = std::ranges::any_of(_otherDevices, [](const auto& other) { return !other.hasGone; });
   if (!isAnybodyThere) return End(cause, reason);

@@ -81,7 +81,8 @@ class Match final : public Component {
     double passedInS = 0, playedInS = 0;  // real time and game time since the last pause ended
   };
   void Connect(std::unique_ptr<Link> link, std::unique_ptr<Link> leftGuestLink, bool isHost);
-  void BeginBattle();
+  void CreateBattle(const battle::BattleSetup& setup);
+  void BeginBattleOnceReady();
   void Extrapolate();
   void CountTime(double secondsPassed);
   bool WasAsleep(double secondsPassed) const;
@@ -93,6 +94,7 @@ class Match final : public Component {
   // `device` is an index in _otherDevices.
   void ReceiveFrom(size_t device);
   bool ApplyMessagesFrom(size_t device);
+  double MeasureSilence(OtherDevice& other, bool hasReceived) const;
   void CheckSilence(size_t device, double silenceInS);
   void OnLinkEnded(size_t device, Link::State state, double silenceInS);
   bool HasPausedTooLong() const;
@@ -103,8 +105,7 @@ class Match final : public Component {
   std::unique_ptr<Stream> _stream;
   std::unique_ptr<battle::Battle> _battle;
   Mirror* _mirror = nullptr;
-  double _begunAt = -1;
-  double _lastSent = 0;
+  double _begunAt = -1, _lastSent = 0;
   Pauses _pauses;
   // Real time since the battle began: while connected, and while reconnecting. The latter is reduced by what a bad
   // connection may cost.
