@@ -137,7 +137,8 @@ Task<> LandingSceneGod::ChangeScene(std::string sceneName) {
   co_await ReplaceScene(sceneName);
 
   // The loading screen stays until the new scene is ready, or until a request or a failure sets _nextScene.
-  while (_lastSceneLoaded != sceneName && _nextScene.empty()) co_await GetScene().NextFrame(*this);
+  const auto isLoading = [&] { return _lastSceneLoaded != sceneName && _nextScene.empty(); };
+  while (isLoading()) co_await GetScene().NextFrame(*this);
   co_await WaitForPictures();
   if (SceneObject* const curtain = Curtain().Get()) curtain->Remove();
 
@@ -197,7 +198,7 @@ void LandingSceneGod::SceneFailed(const std::exception& reason) {
   log::Exception(reason, isBeingLoaded ? _target + " cannot be set up" : "Something failed");
   if (_isLeaving) return;  // the failing scene is about to be unloaded
 
-  const bool haveMenusFailedToo = _hasFailedBefore && HaveMenusJustOpened();
+  const bool haveMenusFailedToo = _hasFailedBefore && HaveMenusJustOpened();  // after a failure led back to them
   if (haveMenusFailedToo)
     return Application::Fail("The game cannot show its menus. It may be damaged: please install it again.");
   _hasFailedBefore = true;

@@ -226,11 +226,15 @@ void ScreensSceneGod::GoStraightToTrashScreen(int levelNum) {
   GoToScreen(trashScreen, /*playDefaultMusic=*/false);
 }
 
-void ScreensSceneGod::GoToSideQuestTrashScreen(int sideQuestID, int firstLevelOfStage) {
-  data::ApplicationModel& application = _services->application;
-  if (firstLevelOfStage != SameStage) application.SetSelectedLevel(firstLevelOfStage + 1);  // levels count from 1
+static void SelectSideQuest(data::ApplicationModel& application, int sideQuestID) {
   application.Mode = GameMode::SideQuest;
   application.SetSelectedSideQuestID(sideQuestID);
+}
+
+void ScreensSceneGod::GoToSideQuestTrashScreen(int sideQuestID, int firstLevelOfStage) {
+  const bool entersOtherStage = firstLevelOfStage != SameStage;
+  if (entersOtherStage) _services->application.SetSelectedLevel(firstLevelOfStage + 1);  // levels count from 1
+  SelectSideQuest(_services->application, sideQuestID);
   s_levelToShowCutscene = 0;
   _services->data.GetGameModel().ID_Bodykit_AIbot = NoBodykit;
   _services->data.SaveGame();

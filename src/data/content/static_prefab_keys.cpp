@@ -50,12 +50,10 @@ std::vector<RankData> Ranks::AllRanks() {
       "Rank28FleetAdmiral",    "Rank29MajorAdmiral",     "Rank30Admiral3Star",     "Rank31Admiral4Star",
       "Rank32Admiral5Star",    "Rank33SupremeCommander",
   };
-  static constexpr const char* numbers[] = {"00", "01", "002", "03", "04", "05", "06", "07", "08", "09", "10", "11",
-                                            "12", "13", "14",  "15", "16", "17", "18", "19", "20", "21", "22", "23",
-                                            "24", "25", "26",  "27", "28", "29", "30", "31", "32", "33"};
   std::vector<RankData> ranks;
   for (size_t rank = 0; rank < std::size(images); ++rank)
-    ranks.push_back({images[rank], numbers[rank], "Rank" + std::to_string(rank)});
+    ranks.push_back({images[rank], fmt::format("{:02}", rank), "Rank" + std::to_string(rank)});
+  ranks[2].RankNumber = "002";  // this one has always had an additional digit
   return ranks;
 }
 

@@ -173,8 +173,8 @@ const std::vector<Row>& Levels() {
   return rows;
 }
 
-// For each side quest, from 0: the strategies of the adaptive and the basic opponent, and how both attack. Each mention
-// of a weapon gets one slot, and those called `High` share the remaining slots.
+// For each side quest, from 0: the strategies of the adaptive and the basic opponent, and the weapons of both. Each
+// weapon in a list gets one slot, and the `High` ones share the slots that are left.
 const std::vector<Row>& SideQuests() {
   static const std::vector<Row> rows{
       {BalancedStrategy, BasicTurtleStrategy, {Buildings, Ultras, Naval}},  // 0

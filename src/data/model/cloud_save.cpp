@@ -155,6 +155,11 @@ static std::shared_ptr<Loadout> CreateLoadout(const GameModel& game, const SaveG
   return loadout;
 }
 
+// If the save has no selected heckles, the loadout has drawn some at random, which the player may not own yet.
+static void GiveSelectedHeckles(GameModel& game, const Loadout& loadout) {
+  for (const int heckle : *loadout.CurrentHeckles) game.Heckles.at(heckle)->isOwned = true;
+}
+
 void SaveGameModel::AssignSaveToGameModel(GameModel& game) const {
   game.LifetimeDestructionScore = _lifetimeDestructionScore;
   game.SetBattleWinScore(_battleWinScore);
@@ -164,8 +169,7 @@ void SaveGameModel::AssignSaveToGameModel(GameModel& game) const {
   SetAllPurchases(game, *this);
   AddProgress(game, *this);
   const std::shared_ptr<Loadout> loadout = CreateLoadout(game, *this);
-  // If the save has no selected heckles, the loadout has drawn some at random, which the player may not own yet.
-  for (const int heckle : *loadout->CurrentHeckles) game.Heckles.at(heckle)->isOwned = true;
+  GiveSelectedHeckles(game, *loadout);
   game.PlayerLoadout = loadout;
   const bool hasWonFirstLevel = _levelsCompleted.contains(1);
   game.HasAttemptedTutorial = hasWonFirstLevel || _hasAttemptedTutorial;

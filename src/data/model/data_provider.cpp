@@ -44,10 +44,10 @@ void DataProvider::LoadSavedGame() {
 }
 
 void DataProvider::SetDamagedFileAside() {
-  const std::string kept = files::SetAside(_serializer.Path());
-  log::Error("A new game begins. The old one is kept as " + kept);
-  const std::string fileName = std::filesystem::path(kept).filename();
-  const bool isRenamed = kept != _serializer.Path();  // impossible on a read-only disk, for example
+  const std::string newPath = files::SetAside(_serializer.Path());
+  log::Error("A new game begins. The old one is kept as " + newPath);
+  const std::string fileName = std::filesystem::path(newPath).filename();
+  const bool isRenamed = newPath != _serializer.Path();  // impossible on a read-only disk, for example
   if (isRenamed) {
     _fileSetAside = fileName;
   } else {
@@ -107,6 +107,8 @@ void DataProvider::SaveAndReport() {
   CloudSave();
 }
 
+static void CheckFitsCloud(const GameModel& game) { SaveGameModel{game}; }  // throws if it can't be stored there
+
 // There is no cloud service for saved games yet, so callers must save the game on this device themselves. This only
 // does so if the player has switched cloud saves off.
 Task<> DataProvider::CloudSave() {
@@ -116,7 +118,7 @@ Task<> DataProvider::CloudSave() {
     co_return;
   }
   try {
-    SaveGameModel{*_gameModel};  // throws if a cloud service couldn't store the game
+    CheckFitsCloud(*_gameModel);
     log::Message("There is no cloud service for saved games yet, so this one is only saved on this device.");
   } catch (const std::exception& exception) {
     log::Error(std::string("CloudSave Error: ") + exception.what());

@@ -1,4 +1,5 @@
 #include "data/model/data_provider.h"
+#include "engine/base/enums.h"
 #include "engine/base/log.h"
 #include "engine/objects/scenes.h"
 
@@ -16,11 +17,7 @@ Task<> DataProvider::ApplyRemoteConfig() {
 }
 
 Task<> DataProvider::Apply(ConfigOrigin origin) {
-  switch (origin) {
-    case ConfigOrigin::Default: log::Message("===> config.Default"); break;
-    case ConfigOrigin::Cached: log::Message("===> config.Cached"); break;
-    case ConfigOrigin::Remote: log::Message("===> config.Remote"); break;
-  }
+  log::Message("===> config." + NameOf(origin));
   if (origin != ConfigOrigin::Remote) co_return;
 
   GetConfigValues();  // copies them to the game
@@ -112,21 +109,21 @@ void DataProvider::MigrateInventory() {
   });
 }
 
+// Ends at the first bodykit that this version doesn't know. The message names its index, not a count.
+static void MarkBodykitsAsOwned(GameModel& game) {
+  for (const int index : game.GetBodykits()) {
+    if (!Shop::Bodykits().Exists(game, index))
+      return log::Error("Not all bodykits could be loaded. " + std::to_string(index) +
+                        " Bodykits were loaded successfully.");
+    game.Bodykits[index]->isOwned = true;
+  }
+}
+
 // Marks all purchased items as owned.
 void DataProvider::SyncInventroyV2() {
   for (const int index : _gameModel->GetExos()) _gameModel->Captains.at(index)->isOwned = true;
   for (const int index : _gameModel->GetHeckles()) _gameModel->Heckles.at(index)->isOwned = true;
-
-  for (const int index : _gameModel->GetBodykits()) {
-    const bool isKnown = Shop::Bodykits().Exists(*_gameModel, index);
-    if (!isKnown) {
-      // The message names the index of the unknown bodykit, not how many could be loaded.
-      log::Error("Not all bodykits could be loaded. " + std::to_string(index) + " Bodykits were loaded successfully.");
-      break;
-    }
-    _gameModel->Bodykits[index]->isOwned = true;
-  }
-
+  MarkBodykitsAsOwned(*_gameModel);
   for (const int index : _gameModel->GetVariants()) _gameModel->Variants.at(index)->isOwned = true;
 }
 

@@ -673,14 +673,15 @@ class Reader {
     if (!isExpected) Fail("an unexpected object of class \"" + std::string(saved.name) + "\"");
   }
 
+  // For an object that isn't wanted, but must be read to get to the next one.
+  void SkipMembers(const Class& saved, int depth) {
+    for (const Member& member : saved.members) ReadMember(member, nowhere, depth + 1);
+  }
+
   void ReadClass(RecordType type, int32_t id, const Place& place, int depth) {
     if (depth > maxDepth) Fail("the records are nested too deeply");
     const Class& saved = GetClass(type, id);
-    if (!place.value) {  // the object isn't wanted, but must be read to get to the next one
-      for (const Member& member : saved.members) ReadMember(member, nowhere, depth + 1);
-      return;
-    }
-
+    if (!place.value) return SkipMembers(saved, depth);
     const Kind& kind = *place.kind;
     CheckClass(saved, kind);
     Fields fields;
@@ -700,12 +701,9 @@ class Reader {
     const bool isAtIndex = likelyIndex < all.size() && all[likelyIndex].name == name;
     Field* const field = isAtIndex ? &all[likelyIndex] : fields.Find(name);
     if (!field) return nowhere;
-    const bool isTaken = !field->value;  // cleared below when a member takes the field
-    if (isTaken) Fail("member \"" + std::string(name) + "\" appears twice");
-
-    const Place place{field->value, field->kind};
-    field->value = nullptr;
-    return place;
+    void* const value = std::exchange(field->value, nullptr);  // so that no other member can take the field
+    if (!value) Fail("member \"" + std::string(name) + "\" appears twice");
+    return {value, field->kind};
   }
 
   void ReadEntry(const Place& map) {

@@ -38,9 +38,7 @@ Task<> OnlineStart::Run() {
     constexpr int timeoutInMs = 10000;
     const bool isReachable = co_await Services::Current().internet->IsReachable(timeoutInMs);
     const bool isAccountWanted = IsAccountWanted();
-    bool isConnected = false;
-    if (isReachable && isAccountWanted) isConnected = co_await SignIn();
-
+    const bool isConnected = isReachable && isAccountWanted && co_await SignIn();
     if (isConnected) {
       _isOffline = false;
       SendName();  // in the background, because nothing depends on it

@@ -46,9 +46,8 @@ static void FitToCatalogue(GameModel& game, const Goods<TRecord>& goods,
                            const std::vector<std::shared_ptr<TRecord>>& known) {
   std::vector<std::shared_ptr<TRecord>>& saved = game.*goods.catalogue;
   std::vector<std::shared_ptr<TRecord>>& outstanding = game.*goods.outstanding;
-  const std::shared_ptr<TRecord> gap = nullptr;
-  if (Contains(saved, gap) || Contains(outstanding, gap))
-    throw std::runtime_error("a list in the saved game has a gap");
+  const auto hasGap = [](const auto& records) { return Contains(records, {nullptr}); };
+  if (hasGap(saved) || hasGap(outstanding)) throw std::runtime_error("a list in the saved game has a gap");
 
   if (saved.size() > known.size()) saved.resize(known.size());
   for (size_t i = 0; i < saved.size(); ++i) saved[i]->index = static_cast<int>(i);

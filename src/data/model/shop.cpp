@@ -62,8 +62,8 @@ Shop::Shop(DataProvider& data, Wallet& wallet) : _data(data), _wallet(wallet) { 
 // version of the game has.
 void Shop::DeliverPaidItems() {
   GameModel& game = _data.GetGameModel();
-  const auto deliver = [&game](const auto& goods, const std::string& noun, int index) {
-    if (goods.noun == noun && goods.Exists(game, index)) goods.GiveToPlayer(game, index);
+  const auto deliver = [&game](const auto& goods, int index) {
+    if (goods.Exists(game, index)) goods.GiveToPlayer(game, index);
   };
 
   std::istringstream items(Preferences::Current().Text(undelivered));
@@ -72,8 +72,8 @@ void Shop::DeliverPaidItems() {
   bool wereAny = false;
   while (items >> noun >> index) {
     wereAny = true;
-    deliver(Bodykits(), noun, index);
-    deliver(Variants(), noun, index);  // nothing else costs coupons
+    if (noun == Bodykits().noun) deliver(Bodykits(), index);
+    if (noun == Variants().noun) deliver(Variants(), index);  // nothing else costs coupons
   }
   if (wereAny) SaveAndClearUndelivered();
 }
@@ -106,7 +106,7 @@ void Shop::HandOver(const Goods<TRecord>& goods, int index, Price price) {
   GameModel& game = _data.GetGameModel();
   goods.GiveToPlayer(game, index);
   // A copy keeps the price that was paid, even if the shop's price changes later.
-  (game.*goods.outstanding).push_back(std::make_shared<TRecord>(goods.RecordOf(game, index)));
+  goods.OutstandingIn(game).push_back(std::make_shared<TRecord>(goods.RecordOf(game, index)));
 
   if (price.currency == Currency::Coupons) {
     PayWithCoupons(price.amount, goods.NameOf(index));
@@ -137,7 +137,7 @@ template void Shop::HandOver(const Goods<BodykitData>&, int, Price);
 
 void Shop::ClearOutstanding(Currency currency) {
   ForEachKind([&game = _data.GetGameModel(), currency](const auto& goods) {
-    if (goods.currency == currency) (game.*goods.outstanding).clear();
+    if (goods.currency == currency) goods.OutstandingIn(game).clear();
   });
 }
 
@@ -146,11 +146,11 @@ void Shop::ClearOutstanding(Currency currency) {
 template <class TRecord>
 int64_t Shop::RevokeUnpaid(const Goods<TRecord>& goods, int64_t balance) {
   GameModel& game = _data.GetGameModel();
-  const std::vector<std::shared_ptr<TRecord>>& purchases = game.*goods.outstanding;
+  const std::vector<std::shared_ptr<TRecord>>& purchases = goods.OutstandingIn(game);
   int64_t spent = 0;
   for (const std::shared_ptr<TRecord>& record : purchases) spent += goods.price(*record);
 
-  int64_t money = balance + spent;
+  int64_t money = balance + spent;  // as if none of them had been made
   for (const std::shared_ptr<TRecord>& record : purchases) {
     const int price = goods.price(*record);
     if (price <= money) {

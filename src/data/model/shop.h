@@ -30,6 +30,7 @@ struct Goods {
   bool Exists(const GameModel& game, int index) const {
     return index >= 0 && index < static_cast<int>((game.*catalogue).size());
   }
+  Records& OutstandingIn(GameModel& game) const { return game.*outstanding; }
   TRecord& RecordOf(GameModel& game, int index) const { return *(game.*catalogue).at(index); }
   void GiveToPlayer(GameModel& game, int index) const {
     RecordOf(game, index).isOwned = true;
