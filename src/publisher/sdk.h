@@ -69,9 +69,7 @@ struct AdParams {
 // What publishers want to know about the player.
 struct ORBUserExtraData {
   int dataType = 0;
-  std::string roleID;
-  std::string roleName;
-  std::string roleLevel;
+  std::string roleID, roleName, roleLevel;
   int serverID = 0;
   std::string serverName;
   int moneyNum = 0;
@@ -79,11 +77,8 @@ struct ORBUserExtraData {
   int64_t roleLevelUpTime = 0;
   std::string vip = "0";
   int roleGender = 0;
-  std::string professionID = "1";
-  std::string professionName = "1";
-  std::string power = "1";
-  std::string partyID = "1";
-  std::string partyName = "1";
+  std::string professionID = "1", professionName = "1", power = "1";
+  std::string partyID = "1", partyName = "1";
 
   std::string ToJson() const;
 };

@@ -175,17 +175,22 @@ static bool CanHaveVariant(const std::string& name, int variant) {
   return std::find(variants.begin(), variants.end(), variant) != variants.end();
 }
 
+// Replaces an unknown captain, and a bodykit that is unknown or belongs to another hull.
+static void CorrectLooks(ConnectionPayload& player) {
+  const bool isCaptainKnown =
+      std::ranges::count(CaptainExos::AllKeys(), player.playerCaptainPrefabName, &data::CaptainExoKey::PrefabName) > 0;
+  if (!isCaptainKnown) player.playerCaptainPrefabName = CaptainExo::CaptainExo000.PrefabName();
+
+  const battle::Bodykit* const bodykit = battle::FindBodykit(player.playerBodykit);
+  if (!bodykit || bodykit->cruiserType != player.playerHullPrefabName) player.playerBodykit = -1;  // none
+}
+
 // Returns false for an unknown hull or another version. Corrects everything else.
 bool Accept(ConnectionPayload& player) {
   if (player.gameVersion != MatchVersion() || !FindHull(player.playerHullPrefabName)) return false;
 
   player.playerName = TruncateName(texts::Sanitised(player.playerName));
-  const bool isCaptainKnown =
-      std::ranges::count(CaptainExos::AllKeys(), player.playerCaptainPrefabName, &data::CaptainExoKey::PrefabName) > 0;
-  if (!isCaptainKnown) player.playerCaptainPrefabName = CaptainExo::CaptainExo000.PrefabName();
-  const battle::Bodykit* const bodykit = battle::FindBodykit(player.playerBodykit);
-  if (!bodykit || bodykit->cruiserType != player.playerHullPrefabName) player.playerBodykit = -1;  // none
-
+  CorrectLooks(player);
   KeepWhatFitsMenu(player.buildings, Buildings::AllKeys());
   std::vector<data::UnitKey> units = Units::AllKeys();
   std::erase(units, Units::TestAircraft);  // players can't get it

@@ -29,7 +29,8 @@ Mirror::Mirror(NetworkObject& object, Battle& battle)
       _greetingOfGuest(*this, [this](uint32_t fingerprint) { Greet(fingerprint); }),
       _time(*this, [this](uint32_t seconds) { _latestTime = std::max(_latestTime, seconds); }),
       _made(*this, [this](uint32_t number) { Make(number); }),
-      _order(*this, [this](const auto&... order) { CarryOut(order...); }),
+      _order(*this, [this](uint8_t kind, uint32_t target, uint32_t slot,
+                           uint32_t prefab) { CarryOut(kind, target, slot, prefab); }),
       _dronesOrdered(*this, [this](Faction side, DroneConsumerState before, DroneConsumerState after) {
         if (side == _battle.Mine().GetFaction()) PlayAnswerOfDrones(before, after);
       }) {
