@@ -20,7 +20,8 @@ void NetCourse::Sample(float value, float tolerance, double now) {
   _lastTime = now;
   if (change == 0) return SetExactly(value);
 
-  if (IsGuestCorrect(value, tolerance, now)) return;
+  const bool mustRepeat = _course.perSecond != 0 && now - _since >= ResendAfterInS;
+  if (!mustRepeat && IsGuestCorrect(value, tolerance, now)) return;
   _course = {value, perSecond};
   _since = now;
   QueueForSending();
@@ -28,9 +29,8 @@ void NetCourse::Sample(float value, float tolerance, double now) {
 
 // Returns whether the guest's device, which continues the last course sent, still shows about this value.
 bool NetCourse::IsGuestCorrect(float value, float tolerance, double now) const {
-  const bool mustRepeat = _course.perSecond != 0 && now - _since >= ResendAfterInS;
   const float shownOnGuest = _course.value + _course.perSecond * static_cast<float>(now - _since);
-  return !mustRepeat && std::abs(value - shownOnGuest) <= tolerance;
+  return std::abs(value - shownOnGuest) <= tolerance;
 }
 
 // Returns the growth per second, or 0 if it isn't steady.

@@ -82,7 +82,7 @@ void Match::Begin(std::unique_ptr<Link> link, Role role, battle::BattleSetup set
     RedirectOrdersToHost(setup);
   }
 
-  setup.localSide = role == Role::Guest ? Faction::Reds : Faction::Blues;  // makes no difference on a server
+  setup.localSide = role == Role::Guest ? Faction::Reds : Faction::Blues;  // servers have no local player
   CreateBattle(setup);
 }
 
@@ -121,7 +121,7 @@ void Match::ShowFrame(float) {
   if (HasBegun() && WasAsleep(secondsPassed)) return End(MatchEnd::Cause::Slept, "a device was asleep");
 
   for (size_t i = 0; i < _otherDevices.size(); ++i) ReceiveFrom(i);
-  if (_hasEnded) return;  // because of what was received
+  if (_hasEnded) return;
 
   BeginBattleOnceReady();
   UpdateReconnecting();
@@ -287,8 +287,8 @@ void Match::OnLinkEnded(size_t device, Link::State state, double silenceInS) {
   if (state == Link::State::Lost) return LoseDevice(device, Cause::ConnectionLost, reason);
   if (state == Link::State::Closed) return LoseDevice(device, Cause::Left, reason);
 
-  const bool hasGuestWaitedTooLong = reason == StoodStill;  // for this host's battle to go on
-  if (hasGuestWaitedTooLong && HasPausedTooLong()) return End(Cause::Slept, StoodStill);
+  // The other device has disappeared or closed the link. Guests do that if the host's battle stands still too long.
+  if (reason == StoodStill && HasPausedTooLong()) return End(Cause::Slept, StoodStill);
   const bool wasSilent = HasBegun() && silenceInS > SuspiciousSilenceInS;
   LoseDevice(device, wasSilent ? Cause::OpponentSilent : Cause::OpponentLeft, reason);
 }

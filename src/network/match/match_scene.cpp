@@ -156,7 +156,7 @@ static void ClearLosses(battle::DestructionStatistics& ledger) {
   for (const TargetType type : {TargetType::Aircraft, TargetType::Ships, TargetType::Buildings}) ledger.Set(type, 0, 0);
 }
 
-// Counts everything that the side has ever completed as lost.
+// Counts everything that the side has ever completed as lost. That includes earlier losses, so the count begins anew.
 void MatchScore::CreditAbandoned(const battle::Cruiser& cruiser) {
   const Faction loser = cruiser.GetFaction();
   const std::vector<battle::DestructionStatistics*> ledgers = LedgersOfLosses(loser);

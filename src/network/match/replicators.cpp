@@ -500,15 +500,15 @@ NukeController& ProjectileReplicator::ProjectileAsNuke() const {
   return *nuke;
 }
 
-static uint8_t NumberOfSpawner(const ProjectileActivationArgs& shot) {
-  if (!shot.Spawner) return NoSpawner;
-  const auto* const parent = shot.Parent->GameObject().FindAbove<NetworkObject>();
-  return static_cast<uint8_t>(parent->Get<WeaponsReplicator>().NumberOf(*shot.Spawner));
-}
-
 void ProjectileReplicator::SendLaunch() {
   const ProjectileActivationArgs& args = _projectile.Args();
-  _launched.Send(Mirror::NumberOf(*args.Parent), NumberOfSpawner(args), args.Position, args.InitialVelocityInMPerS);
+  const uint32_t parentNumber = Mirror::NumberOf(*args.Parent);
+  uint8_t spawnerNumber = NoSpawner;
+  if (args.Spawner) {
+    const NetworkObject& parent = *Object().GetStream().Find(parentNumber);
+    spawnerNumber = static_cast<uint8_t>(parent.Get<WeaponsReplicator>().NumberOf(*args.Spawner));
+  }
+  _launched.Send(parentNumber, spawnerNumber, args.Position, args.InitialVelocityInMPerS);
   _place.Begin(args.InitialVelocityInMPerS);
 }
 
