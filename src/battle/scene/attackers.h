@@ -5,12 +5,6 @@
 #include "engine/objects/template.h"
 #include "ui/buttons.h"
 
-namespace warfleet::ui {
-class ObjectView;
-class Text;
-class Tooltip;
-}  // namespace warfleet::ui
-
 namespace warfleet::battle {
 
 class Cruiser;

@@ -1,12 +1,10 @@
 // The sounds of the battle as a whole: wind, music and announcements.
 #pragma once
 
-#include "battle/hulls/i_cruiser.h"
 #include "battle/hulls/monitors.h"
 #include "battle/hulls/visible_drones.h"
 #include "battle/scene/music.h"
 #include "core/deferrers.h"
-#include "core/time.h"
 
 namespace warfleet {
 class IAudioSource;

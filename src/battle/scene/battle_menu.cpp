@@ -6,7 +6,6 @@
 #include "engine/objects/fields.h"
 #include "engine/objects/scene.h"
 #include "engine/ui/graphics.h"
-#include "engine/ui/rect.h"
 #include "engine/ui/texts.h"
 #include "engine/ui/widgets.h"
 
@@ -109,8 +108,6 @@ void MainMenuManager::ShowSettings() {
   settings->SetActive(true);
   _editor.Reset();  // discards what wasn't saved last time
 }
-
-void MainMenuManager::SaveSettings() { _editor.Save(); }
 
 // Says what leaving costs and asks for confirmation, except in the tutorial and once the battle is decided.
 void MainMenuManager::Leave(bool retryLevel) {

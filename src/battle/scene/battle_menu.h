@@ -2,7 +2,6 @@
 #pragma once
 
 #include "battle/scene/modal_manager.h"
-#include "engine/objects/scene_object.h"
 #include "ui/settings_editor.h"
 
 namespace warfleet::ui {
@@ -50,7 +49,7 @@ class MainMenuManager final : public Component {
   };
   void Leave(bool retryLevel);
   void Complete();
-  void SaveSettings();
+  void SaveSettings() { _editor.Save(); }
 
   SceneObject *openButton = nullptr, *menu = nullptr, *buttons = nullptr, *settings = nullptr, *question = nullptr,
               *saveButton = nullptr;

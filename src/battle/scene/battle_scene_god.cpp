@@ -94,7 +94,10 @@ Task<> BattleSceneGod::SetUp() {
   CreateBattle(helper->Rules(), settings);
   ShowBattle(application, *helper, place);
   if (Cheater* const cheater = GameObject().FindBelow<Cheater>()) cheater->Initialise(*_battle);
+  AnnounceBegin(application);
+}
 
+void BattleSceneGod::AnnounceBegin(data::ApplicationModel& application) {
   application.CoinBattleLevelNum = -1;  // the coin battle has begun, so the menus no longer offer it
   ISceneNavigator::Current().SceneLoaded("BattleScene");
   _begun.Raise();

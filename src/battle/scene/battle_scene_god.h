@@ -35,6 +35,7 @@ class BattleSceneGod final : public Component {
   void ChooseBattle(data::ApplicationModel& application);
   void CreateBattle(const BattleRules& rules, ISettingsManager& settings);
   void ShowBattle(data::ApplicationModel& application, const BattleSceneHelper& helper, const BattlePlace& place);
+  void AnnounceBegin(data::ApplicationModel& application);
 
   BattleView* _view = nullptr;
   std::unique_ptr<Battle> _battle;

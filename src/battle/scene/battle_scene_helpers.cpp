@@ -5,7 +5,6 @@
 #include "battle/buildables/build_speed.h"
 #include "battle/factories.h"
 #include "core/fetchers.h"
-#include "data/content/static_data.h"
 #include "data/content/static_prefab_keys.h"
 #include "data/content/tempos.h"
 #include "data/content/trash_talk.h"

@@ -4,7 +4,6 @@
 
 #include "battle/battle_context.h"
 #include "core/sound_keys.h"
-#include "data/content/prefab_keys.h"
 
 namespace warfleet {
 class ILocTable;

@@ -202,7 +202,7 @@ void BattleView::ShowSky(const BattlePlace& place) {
       place.isSideQuestBackground ? PrefabFetcher().GetPrefab(data::SideQuestBackgroundImageStatsKey(place.background))
                                   : PrefabFetcher().GetPrefab(data::LevelBackgroundImageStatsKey(place.background));
 
-  Random randomOfMatch(SeedOfWeather(place, _battle->Context().rules));
+  Random randomOfMatch(SeedOfWeather(place, _battle->Context().rules));  // the same on both devices
   Random& randomOfWeather = IsMatch() ? randomOfMatch : Random::Shared();
   _sky->Initialise(*Camera::Main(GetScene()), place.sky, background.Get<BackgroundImageStats>(),
                    _battle->Factories().UpdaterProvider().PerFrameUpdater(), randomOfWeather);

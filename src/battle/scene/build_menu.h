@@ -8,19 +8,17 @@
 #include "engine/objects/template.h"
 
 namespace warfleet {
-class AudioClip;
 class IPrioritisedSoundPlayer;
-}  // namespace warfleet
+}
 namespace warfleet::data {
 class StaticData;
-}  // namespace warfleet::data
+}
 namespace warfleet::ui {
 class SlidingPanel;
 }
 
 namespace warfleet::battle {
 
-class ICruiser;
 class IPlayerCommands;
 class IPrefabFactory;
 struct SideSetup;

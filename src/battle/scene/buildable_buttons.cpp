@@ -102,13 +102,13 @@ void BuildingButtonController::OnSwitchedOff() {
 
 // Chooses the building as soon as the button is pressed, so that it can be dragged.
 bool BuildingButtonController::OnPointer(const PointerEvent& event) {
-  const bool isTaken = BuildableButtonController::OnPointer(event);
   if (event.kind == Kind::BeginDrag) return IsSelected() && CanBuild();
   if (event.kind == Kind::Drag || event.kind == Kind::EndDrag) {
     Drag(event);
     return true;
   }
 
+  const bool isTaken = BuildableButtonController::OnPointer(event);
   const bool isPressed = event.kind == Kind::Down && event.button == 0;
   if (isPressed) {
     HandleClick(CanBuild());

@@ -10,17 +10,12 @@
 namespace warfleet {
 class Camera;
 }
-namespace warfleet::ui {
-class ObjectView;
-class Text;
-}  // namespace warfleet::ui
 
 namespace warfleet::battle {
 
 class BuildingClickHandler;
 class IUIManager;
 class UnitClickHandler;
-struct Variant;
 
 class BuildableButtonController : public ui::ElementWithClickSound, public virtual IBuildableButton {
  public:

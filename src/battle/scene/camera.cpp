@@ -217,15 +217,15 @@ constexpr float widestView = 50.65f, almostWidestView = 45;  // half the width o
 
 // Returns how far to raise the sea, as a fraction of the view's height, like all heights here.
 float ViewLift::FindLift() const {
-  constexpr float keel = 0.8f;       // metres below the waterline
-  constexpr float highestMast = 11;  // y position in the battle
+  constexpr float keelInM = WaterLine - 0.8f, highestMastInM = 11;  // heights in the battle
   constexpr float upperBar = 0.13f, gap = 0.01f;
   const float heightOfPanels = FindHeightOfPanels();
   if (heightOfPanels == 0) return 0;
 
-  const auto heightWithoutLift = [this](float yInM) { return camera->WorldToViewport({0, yInM}).y - camera->lift; };
-  const float neededLift = heightOfPanels + gap - heightWithoutLift(WaterLine - keel);
-  const float roomAboveMast = 1 - upperBar - heightWithoutLift(highestMast);
+  const auto inViewWithoutLift = [this](float yInM) { return camera->WorldToViewport({0, yInM}).y - camera->lift; };
+  const float keel = inViewWithoutLift(keelInM), highestMast = inViewWithoutLift(highestMastInM);
+  const float neededLift = heightOfPanels + gap - keel;
+  const float roomAboveMast = 1 - upperBar - highestMast;
   return Clamp(neededLift, 0, std::max(0.0f, roomAboveMast));
 }
 
@@ -262,9 +262,18 @@ float ViewLift::FindWidening() const {
   return roomAstern * Clamp(share, 0, 1);
 }
 
+// Called in each frame. Returns whether the sea still waits before it sinks to the wanted height, because panels often
+// open and close as the pointer moves.
+bool ViewLift::WaitsToSink(float wantedLift, float deltaTime) {
+  constexpr float sinksAfterS = 0.8f;
+  const bool shouldSink = wantedLift < camera->lift;
+  if (!shouldSink) _maySinkInS = sinksAfterS;
+  _maySinkInS -= deltaTime;
+  return shouldSink && _maySinkInS > 0;
+}
+
 // Runs in real time, so that it also works while the game is paused.
 void ViewLift::ShowLate(float) {
-  constexpr float sinksAfterS = 0.8f;
   constexpr float rate = 7;  // fraction of the remaining distance per second
   const float deltaTime = GetScene().GetClock().UnscaledDeltaTime();
   const float step = std::min(1.0f, rate * deltaTime);
@@ -272,13 +281,7 @@ void ViewLift::ShowLate(float) {
   camera->widening = FindWidening();
   const float wantedLift = FindLift();
   camera->aside += (FindAside() - camera->aside) * step;
-
-  // The sea waits before it sinks, because panels often open and close as the pointer moves.
-  const bool shouldRise = wantedLift >= camera->lift;
-  if (shouldRise) _maySinkInS = sinksAfterS;
-  _maySinkInS -= deltaTime;
-  const bool maySink = _maySinkInS <= 0;
-  if (shouldRise || maySink) camera->lift += (wantedLift - camera->lift) * step;
+  if (!WaitsToSink(wantedLift, deltaTime)) camera->lift += (wantedLift - camera->lift) * step;
 }
 
 // ---------------------------------------------------------------- assembly
@@ -380,15 +383,16 @@ void CameraInitialiser::Parts::FitToScreen() {
   if (newAspect == oldAspect) return;
 
   const CameraTarget oldView = defaultTargetProvider.Target();
-  const bool isNamedPlace = coreFocuser.IsShowing(oldView);
+  const bool isNamedPlace = coreFocuser.IsShowing(oldView);  // such as the overview; asked before these places change
   settings.FitTo(newAspect);
   targets = CameraTargets(calculator, settings, playerCruiser, enemyCruiser);
-  if (isNamedPlace) return coreFocuser.ShowAgain();
 
-  // The player has moved the camera here, so the view keeps its width.
-  const float newSize = oldView.OrthographicSize * oldAspect / newAspect;
-  const float sizeDelta = newSize - camera.OrthographicSize();  // ZoomOut starts from the current view
-  defaultTargetProvider.SetTarget(directionalZoom.ZoomOut(sizeDelta));
+  if (isNamedPlace) {
+    coreFocuser.ShowAgain();
+  } else {  // the player has moved the camera here, so the view keeps its width
+    const float newSize = oldView.OrthographicSize * oldAspect / newAspect;
+    defaultTargetProvider.SetTarget(directionalZoom.ZoomOut(newSize - camera.OrthographicSize()));
+  }
 }
 
 // Parts creates and connects everything that moves the camera.

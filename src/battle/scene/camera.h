@@ -170,6 +170,7 @@ class ViewLift final : public Component {
   float FindHeightOfPanels() const;
   float FindAside() const;
   float FindWidening() const;
+  bool WaitsToSink(float wantedLift, float deltaTime);
   float _maySinkInS = 0;
 };
 

@@ -156,15 +156,19 @@ SwipeCameraTargetProvider::SwipeCameraTargetProvider(const TogglableDragTracker&
 CameraTarget SwipeCameraTargetProvider::Follow(Vector2 position, Vector2 delta) const {
   constexpr float leastXPerY = 2;  // a drag that isn't clearly sideways counts as steep
   const bool isSteep = std::abs(delta.x) < leastXPerY * std::abs(delta.y);
-  if (isSteep && _steepDrags == SteepDrags::Zoom) {
-    const float amount = _zoomCalculator.FindOrthographicSizeDelta(std::abs(delta.y));
-    return delta.y > 0 ? _directionalZoom.ZoomIn(amount, position) : _directionalZoom.ZoomOut(amount);
-  }
+  return isSteep && _steepDrags == SteepDrags::Zoom ? Zoom(position, delta.y) : Scroll(delta.x);
+}
 
+CameraTarget SwipeCameraTargetProvider::Zoom(Vector2 position, float deltaY) const {
+  const float amount = _zoomCalculator.FindOrthographicSizeDelta(std::abs(deltaY));
+  return deltaY > 0 ? _directionalZoom.ZoomIn(amount, position) : _directionalZoom.ZoomOut(amount);
+}
+
+CameraTarget SwipeCameraTargetProvider::Scroll(float deltaX) const {
   constexpr float overshootInM = 2;
   static const BufferClamper clamper(overshootInM);
   const float size = _camera.OrthographicSize();
-  const float wantedX = _camera.Position().x + _scrollCalculator.FindScrollDelta(delta.x);
+  const float wantedX = _camera.Position().x + _scrollCalculator.FindScrollDelta(deltaX);
   const float x = clamper.Clamp(wantedX, _cameraCalculator.FindValidCameraXPositions(size));
   return {{x, _camera.Position().y}, size};
 }

@@ -141,6 +141,8 @@ class SwipeCameraTargetProvider final : public UserInputCameraTargetProvider {
 
  private:
   CameraTarget Follow(Vector2 position, Vector2 delta) const;
+  CameraTarget Zoom(Vector2 position, float deltaY) const;
+  CameraTarget Scroll(float deltaX) const;
   const ScrollCalculator& _scrollCalculator;
   const ZoomCalculator& _zoomCalculator;
   const ICamera& _camera;

@@ -12,7 +12,6 @@
 #include "engine/base/device.h"
 #include "engine/base/log.h"
 #include "engine/drawing/camera.h"
-#include "engine/objects/component_type.h"
 #include "engine/objects/fields.h"
 #include "engine/objects/physics.h"
 #include "engine/objects/scenes.h"
@@ -88,6 +87,13 @@ void AdminPanel::Reset() {
   log::Message("Everything reset :D  Restart game.");
 }
 
+// Gives the cards of a menu the keys that all menus share.
+static void Assign(std::initializer_list<KeyCode*> cards) {
+  constexpr KeyCode keysOfCards[]{keys::Quote, keys::Comma, keys::Period, keys::P, keys::Y};
+  const KeyCode* key = keysOfCards;
+  for (KeyCode* card : cards) *card = *key++;
+}
+
 void AdminPanel::DvorakHotkeys() {
   using namespace keys;
   data::HotkeysModel& hotkeys = *Data().GetGameModel().Hotkeys;
@@ -100,15 +106,14 @@ void AdminPanel::DvorakHotkeys() {
   hotkeys.Tacticals = U;
   hotkeys.Ultras = I;
 
-  // The menus share keys: one key for the first button of every menu, another for the second, and so on.
-  hotkeys.DroneStation = hotkeys.ShipTurret = hotkeys.Artillery = hotkeys.Shield = hotkeys.Vuravediv = Quote;
-  hotkeys.Bomber = hotkeys.AttackBoat = Quote;
-  hotkeys.AirFactory = hotkeys.AirTurret = hotkeys.Railgun = hotkeys.Booster = hotkeys.NukeLauncher = Comma;
-  hotkeys.Gunship = hotkeys.Frigate = Comma;
-  hotkeys.NavalFactory = hotkeys.Mortar = hotkeys.RocketLauncher = hotkeys.StealthGenerator = Period;
-  hotkeys.Ultralisk = hotkeys.Fighter = hotkeys.Destroyer = Period;
-  hotkeys.SamSite = hotkeys.SpySatellite = hotkeys.KamikazeSignal = hotkeys.Ruvori = P;
-  hotkeys.TeslaCoil = hotkeys.ControlTower = hotkeys.Broadsides = Y;
+  // One line for each menu, from its first card to its last.
+  Assign({&hotkeys.DroneStation, &hotkeys.AirFactory, &hotkeys.NavalFactory});
+  Assign({&hotkeys.ShipTurret, &hotkeys.AirTurret, &hotkeys.Mortar, &hotkeys.SamSite, &hotkeys.TeslaCoil});
+  Assign({&hotkeys.Artillery, &hotkeys.Railgun, &hotkeys.RocketLauncher});
+  Assign({&hotkeys.Shield, &hotkeys.Booster, &hotkeys.StealthGenerator, &hotkeys.SpySatellite, &hotkeys.ControlTower});
+  Assign({&hotkeys.Vuravediv, &hotkeys.NukeLauncher, &hotkeys.Ultralisk, &hotkeys.KamikazeSignal, &hotkeys.Broadsides});
+  Assign({&hotkeys.Bomber, &hotkeys.Gunship, &hotkeys.Fighter});
+  Assign({&hotkeys.AttackBoat, &hotkeys.Frigate, &hotkeys.Destroyer, &hotkeys.Ruvori});
   Data().SaveGame();
 }
 

@@ -54,11 +54,12 @@ HudFilters::HudFilters(ICruiser& playerCruiser, bool isTutorial)
     buildables = _affordable.get();
     _categories.AllowAllCategories();
   }
-  IFilter<ITarget>& never = _never;
+  // The player can neither choose targets nor delete buildings in the tutorial.
+  const auto unlessTutorial = [&](IFilter<ITarget>& usual) -> IFilter<ITarget>& { return isTutorial ? _never : usual; };
   _all.emplace(ButtonVisibilityFilters{.BuildableButtonVisibilityFilter = *buildables,
                                        .CategoryButtonVisibilityFilter = _categories,
-                                       .ChooseTargetButtonVisiblityFilter = isTutorial ? never : _chooseTarget,
-                                       .DeletButtonVisiblityFilter = isTutorial ? never : _delete,
+                                       .ChooseTargetButtonVisiblityFilter = unlessTutorial(_chooseTarget),
+                                       .DeletButtonVisiblityFilter = unlessTutorial(_delete),
                                        .DismissButtonVisibilityFilter = _dismissButton,
                                        .SpeedButtonsEnabledFilter = _speedButtons});
 }
@@ -118,15 +119,20 @@ void UnitClickHandler::HandleClick(bool canAffordBuildable, const IBuildableWrap
     return;
   }
 
-  const bool isBuiltHere = &unitClicked == factory.UnitWrapper();
-  const bool isPaused = factory.IsUnitPaused().Value();
-  if (!isBuiltHere) {
-    _commands.StartUnit(factory, unitClicked);
-  } else if (isPaused) {
+  const bool isBeingBuilt = &unitClicked == factory.UnitWrapper() && !factory.IsUnitPaused().Value();
+  if (isBeingBuilt) {
+    _commands.PauseUnit(factory);
+  } else {
+    StartOrResume(unitClicked, factory);
+  }
+}
+
+void UnitClickHandler::StartOrResume(const IBuildableWrapper<IUnit>& unit, IFactory& factory) {
+  const bool isPausedHere = &unit == factory.UnitWrapper();
+  if (isPausedHere) {
     _commands.ResumeUnit(factory);
   } else {
-    _commands.PauseUnit(factory);
-    return;
+    _commands.StartUnit(factory, unit);
   }
   if (ShouldPlayPopulationLimitReachedWarning(factory)) _eventSoundPlayer.PlaySound(Events::PopulationLimitReached);
 }

@@ -157,6 +157,7 @@ class UnitClickHandler final {
   void HandleHoverExit();
 
  private:
+  void StartOrResume(const IBuildableWrapper<IUnit>& unit, IFactory& factory);
   bool ShouldPlayPopulationLimitReachedWarning(const IFactory& factory) const;
   IUIManager& _uiManager;
   IPlayerCommands& _commands;

@@ -2,7 +2,6 @@
 
 #include "battle/scene/build_menu.h"
 #include "engine/input/input.h"
-#include "engine/objects/component_type.h"
 #include "engine/objects/fields.h"
 #include "engine/objects/scene.h"
 #include "engine/ui/graphics.h"
@@ -56,21 +55,23 @@ ExplanationDismissButton* ExplanationPanel::ShownButton() const {
   return nullptr;
 }
 
-// Ignores the keys while a menu in front uses them.
+// Shows players who use the keyboard that Return presses this button.
+static void MarkForReturn(SceneObject& button) {
+  if (Input::Current().LastInputDevice() == InputDevice::Keys)
+    ui::keys::MarkReturnTarget(ui::Rect::Of(button).ScreenBox());
+}
+
 void ExplanationPanel::ShowFrame(float) {
   ExplanationDismissButton* const shown = ShownButton();
   const bool hasJustAppeared = shown != _lastShownButton;
   _lastShownButton = shown;
-  if (!shown || ui::keys::WereUsedLast()) return;
-
-  Input& input = Input::Current();
-  const bool takesReturn = !_ignoresReturn;
-  if (takesReturn && input.LastInputDevice() == InputDevice::Keys) {
-    ui::keys::MarkReturnTarget(ui::Rect::Of(shown->GameObject()).ScreenBox());
-  }
+  const bool areKeysForMenu = ui::keys::WereUsedLast();
+  if (!shown || areKeysForMenu) return;
+  if (!_ignoresReturn) MarkForReturn(shown->GameObject());
   if (hasJustAppeared) return;  // a key released now was meant for what was there before
 
-  const bool isPressed = input.WasReleased(keys::Space) || (takesReturn && input.WasReleased(keys::Return));
+  Input& input = Input::Current();
+  const bool isPressed = input.WasReleased(keys::Space) || (!_ignoresReturn && input.WasReleased(keys::Return));
   if (!isPressed) return;
   input.Consume(keys::Return);  // it must not also act on the battlefield
   shown->TriggerClick();

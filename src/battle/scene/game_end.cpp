@@ -28,10 +28,6 @@ void BattleCompletionHandler::Decide(bool wasVictory, int64_t destructionScore, 
                                  DestructionStatistics::Last().Of(TargetType::PlayedTime).GetPlayedTime());
 }
 
-void BattleCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel) {
-  CompleteBattle(wasVictory, retryLevel, 0);
-}
-
 static data::FittedOutCruiser FittedOut(const ICruiser& cruiser) {
   const SceneObject& hull = cruiser.GameObject();
   const std::string& hullName = cruiser.FactoryProvider().Context().rules.Of(cruiser.GetFaction()).hull.PrefabName();
@@ -57,14 +53,15 @@ void BattleCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel, i
   _isCompleted = true;
   const bool isFleeing = !IsDecided();
   if (isFleeing) Decide(wasVictory, destructionScore, {.kind = "Flight"});
-  const bool isWon = _wasVictory.value();  // the first decision counts, not the parameter
   _battleCompleted.Raise();
+  LeaveScene(retryLevel);
+}
 
+void BattleCompletionHandler::LeaveScene(bool retryLevel) {
   _applicationModel.ShowPostBattleScreen = _applicationModel.Mode != GameMode::CoinBattle;
   _time.SetTimeScale(1);
-
   const char* const sceneAfterDefeat = retryLevel ? "BattleScene" : "ScreensScene";
-  _sceneNavigator.GoToScene(isWon ? "DestructionScene" : sceneAfterDefeat, /*stopMusic=*/true);
+  _sceneNavigator.GoToScene(_wasVictory.value() ? "DestructionScene" : sceneAfterDefeat, /*stopMusic=*/true);
 }
 
 // Returns the kind of advice that the player gets after a defeat. Some enemies need their own advice: for example, two
@@ -147,13 +144,13 @@ void WorstEnemy::NoteLateBuildings() {
   const bool areMostRepairing = 2 * _cruiser.RepairManager().NumOfDrones() > numOfDrones;
 
   for (const IBuilding* building : _cruiser.BuildingMonitor().AliveBuildings()) {
-    Defence* const defence = DefenceOf(*building);  // points to _againstShips or _againstAircraft, or is null
-    if (building->GetBuildableState() == BuildableState::Completed) {
-      if (defence) defence->stands = true;
-    } else if (IsLate(*building)) {
-      if (defence) defence->late = building;
-      if (areMostRepairing) _lateForRepairs = building;
-    }
+    const bool stands = building->GetBuildableState() == BuildableState::Completed;
+    const bool isLate = !stands && IsLate(*building);
+    if (isLate && areMostRepairing) _lateForRepairs = building;
+
+    Defence* const defence = DefenceOf(*building);  // _againstShips, _againstAircraft or null
+    if (defence && stands) defence->stands = true;
+    if (defence && isLate) defence->late = building;
   }
 }
 

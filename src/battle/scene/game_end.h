@@ -29,10 +29,12 @@ class BattleCompletionHandler final : public IBattleCompletionHandler {
   bool IsDecided() const override { return _wasVictory.has_value(); }
   void Decide(bool wasVictory, int64_t destructionScore, const data::Downfall& downfall) override;
   void RememberCruisers(const ICruiser& mine, const ICruiser& theirs) override;
-  void CompleteBattle(bool wasVictory, bool retryLevel) override;
+  void CompleteBattle(bool wasVictory, bool retryLevel) override { CompleteBattle(wasVictory, retryLevel, 0); }
   void CompleteBattle(bool wasVictory, bool retryLevel, int64_t destructionScore) override;
 
  private:
+  void LeaveScene(bool retryLevel);
+
   data::ApplicationModel& _applicationModel;
   ISceneNavigator& _sceneNavigator;
   ITime& _time;

@@ -4,7 +4,6 @@
 #include "core/sound_players.h"
 #include "core/time.h"
 #include "engine/input/input.h"
-#include "engine/objects/component_type.h"
 #include "engine/objects/fields.h"
 #include "engine/objects/scene.h"
 #include "engine/ui/graphics.h"
@@ -62,8 +61,8 @@ void SpeedPanelController::Initialise(ISingleSoundPlayer& soundPlayer, IBroadcas
   const std::vector<GameSpeedButton*> buttons{slowMotion, normalSpeed, fastForward, pause};
   for (GameSpeedButton* button : buttons) button->Initialise(soundPlayer, shouldBeEnabledFilter, timeToControl);
   GameObject().SetActive(!isMatch);
-  _group =
-      std::make_unique<ToggleButtonGroup>(std::vector<IGameSpeedButton*>(buttons.begin(), buttons.end()), *normalSpeed);
+  const std::vector<IGameSpeedButton*> members(buttons.begin(), buttons.end());
+  _group = std::make_unique<ToggleButtonGroup>(members, *normalSpeed);
 }
 
 HighlightArgs SpeedPanelController::CreateHighlightArgs(IHighlightArgsFactory& factory) {

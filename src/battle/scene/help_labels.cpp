@@ -1,6 +1,5 @@
 #include "battle/scene/help_labels.h"
 
-#include "engine/objects/component_type.h"
 #include "engine/objects/fields.h"
 
 namespace warfleet::battle {

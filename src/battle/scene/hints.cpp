@@ -3,7 +3,6 @@
 #include "battle/buildables/drone_stations.h"
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/combat/i_targeting.h"
-#include "battle/hulls/i_cruiser.h"
 #include "battle/hulls/monitors.h"
 #include "battle/scene/explanation_panel.h"
 #include "engine/files/preferences.h"
@@ -168,10 +167,10 @@ void HintManager::OnOwnMove(BuildingMove move) {
     _hintDisplayer.HideHint(attack.factoryHint);
     _hintDisplayer.HideHint(attack.unitHint);
   };
-  const bool isGun = move == BuildingMove::Offensive;
-  if (!isGun) _hintDisplayer.HideHint(MEANWHILE_HINT);  // which advised to build something else first
+  if (move == BuildingMove::Offensive) return _hintDisplayer.ShowHint(FindHintAfterGun());
+
+  _hintDisplayer.HideHint(MEANWHILE_HINT);  // which advised to build something else first
   switch (move) {
-    case BuildingMove::Offensive: _hintDisplayer.ShowHint(FindHintAfterGun()); break;
     case BuildingMove::Builders: _hintDisplayer.HideHint(MORE_BUILDERS_HINT); break;
     case BuildingMove::ShipDefensive: hideWarningsOf(SHIPS); break;
     case BuildingMove::AirDefensive: hideWarningsOf(AIRCRAFT); break;

@@ -6,7 +6,6 @@
 #include <set>
 #include <string>
 
-#include "engine/base/event.h"
 #include "engine/base/task.h"
 
 namespace warfleet {

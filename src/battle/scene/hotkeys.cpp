@@ -173,6 +173,10 @@ void BattleHotkeys::CheckSlots(bool isReturnPressed, int step) {
     _aimedAt->OnPointer({.kind = PointerEvent::Kind::Click});
     return AimAtBestSlot();  // for another building of the same kind
   }
+  StepToSlot(step);
+}
+
+void BattleHotkeys::StepToSlot(int step) {
   const std::vector<ISlot*> places = HighlightedSlots();
   const auto current = std::ranges::find(places, _aimedAt);
   if (current == places.end()) return AimAtBestSlot();  // something was just ordered for the slot
@@ -213,7 +217,10 @@ void BattleHotkeys::CheckBattlefield() {
   _args.details.HoldDeleteKey(_args.input.IsHeld(keys::Delete));
   if (IsFreePressed(keys::Backspace)) _args.uiManager.HideCurrentlyShownMenu();
   if (IsFreePressed(keys::I)) _args.details.ToggleFigures();
+  CheckSelection();
+}
 
+void BattleHotkeys::CheckSelection() {
   const bool isReturnPressed = IsFreePressed(keys::Return) || IsFreePressed(keys::KeypadEnter);
   int step = 0;  // 1: to the next item on the right; -1: to the left
   if (IsFreePressed(keys::RightArrow)) ++step;
@@ -235,7 +242,7 @@ void BattleHotkeys::CheckTargets(bool isReturnPressed, int step) {
     if (selected && CanActOn(*selected)) return ActOn(*selected);
     const bool isWatchingEnemy = selected && selected->GetFaction() != _args.playerCruiser.GetFaction();
     if (isWatchingEnemy) return;  // selecting a building would move the view away from the enemy
-    const bool isReturnForExplanation = _args.explanation.IsAsking();
+    const bool isReturnForExplanation = _args.explanation.IsAsking();  // Return presses its button
     if (!isReturnForExplanation) SelectNextUrgent();
   }
   if (step != 0) SelectNeighbour(selected, step);

@@ -67,9 +67,11 @@ class BattleHotkeys final : public Listener {
   // Keys for actions that have no button.
   void CheckZoom();
   void CheckBattlefield();
+  void CheckSelection();
   bool IsFree(KeyCode key) const;  // whether the player has assigned the key to nothing else
   bool IsFreePressed(KeyCode key) const { return IsPressed(key) && IsFree(key); }
   void CheckSlots(bool isReturnPressed, int step);
+  void StepToSlot(int step);
   std::vector<ISlot*> HighlightedSlots() const;
   void AimAtBestSlot();
   void Aim(ISlot* place);

@@ -22,7 +22,6 @@
 #include "engine/base/random.h"
 #include "engine/drawing/camera.h"
 #include "engine/input/input.h"
-#include "engine/objects/component_type.h"
 #include "engine/objects/fields.h"
 #include "engine/objects/scene.h"
 #include "engine/ui/texts.h"
@@ -332,7 +331,7 @@ void Hud::GiveHints(UIManager& uiManager, const Event<>& gameEnded, Preferences*
   Scene& scene = GetScene();
   Cruiser& player = _battle->Mine();
   auto& repeatingDisplayer = scene.Make<HintDisplayer>(*explanation, scene, readHints);
-  IHintDisplayer& displayer = scene.Make<NonRepeatingHintDisplayer>(repeatingDisplayer);
+  IHintDisplayer& displayer = scene.Make<NonRepeatingHintDisplayer>(repeatingDisplayer);  // each hint once
   uiManager.SetHintDisplayer(displayer);
   Listen(waitingMarks->ReminderDue(), [this, &displayer] {
     if (!explanation->IsVisible()) displayer.ShowHint(CALL_BUILDERS_HINT);

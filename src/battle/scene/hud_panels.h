@@ -1,8 +1,6 @@
 // The battle's heads-up display: health of both cruisers, drone counter, speeds, build menu and details.
 #pragma once
 
-#include <functional>
-
 #include "battle/combat/user_target.h"
 #include "battle/scene/i_battle_scene.h"
 #include "engine/objects/scene_object.h"
@@ -20,7 +18,6 @@ namespace warfleet::ui {
 class ErrorMessageHandler;
 class Figure;
 class Image;
-class Rect;
 class Text;
 }  // namespace warfleet::ui
 

@@ -7,15 +7,6 @@
 #include "engine/objects/scene_object.h"
 #include "ui/buttons.h"
 
-namespace warfleet {
-class ISingleSoundPlayer;
-}
-namespace warfleet::ui {
-class Image;
-class Slider;
-class Text;
-}  // namespace warfleet::ui
-
 namespace warfleet::battle {
 
 class ItemDetails;

@@ -47,8 +47,6 @@ void StatsValue::ShowStars(int stars) {
   }
 }
 
-void StatsValue::Hide() { GameObject().SetActive(false); }
-
 static bool Has(const std::vector<TargetType>& types, TargetType type) {
   return std::find(types.begin(), types.end(), type) != types.end();
 }

@@ -27,7 +27,7 @@ class StatsValue final : public Component {
   void AddFields(Fields& fields) override;
   void ShowNumber(float value);
   void ShowStars(int stars);  // shows at least one star, since stats of 0 aren't shown
-  void Hide();
+  void Hide() { GameObject().SetActive(false); }
 
  private:
   std::string unit;  // key of a text with the unit, for a rounded number; empty: the number with at most one decimal

@@ -3,8 +3,6 @@
 // of the enemy's ultras, and of the Huntress, who damages both sides in the middle of the sea.
 #pragma once
 
-#include "engine/base/event.h"
-#include "engine/objects/scene_object.h"
 #include "engine/objects/template.h"
 
 namespace warfleet {

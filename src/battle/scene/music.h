@@ -4,7 +4,6 @@
 #include <set>
 
 #include "battle/scene/i_battle_scene.h"
-#include "core/observable.h"
 #include "core/sound_keys.h"
 #include "engine/objects/scene_object.h"
 

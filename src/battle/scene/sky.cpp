@@ -175,8 +175,6 @@ void CloudController::Initialise(const SkyStats& skyStats) {
   _width = bounds ? bounds->Size().x : 0;
 }
 
-void CloudController::ShowStep(float deltaTime) { SetX(X() + _speed * deltaTime); }
-
 CloudTeleporter::CloudTeleporter(IUpdater& updater, CloudController& leftCloud, CloudController& rightCloud)
     : _leftCloud(&leftCloud), _rightCloud(&rightCloud) {
   Listen(updater.Updated(), [this] {

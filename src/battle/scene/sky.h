@@ -97,7 +97,7 @@ class CloudController final : public Component {
  public:
   // May be called again for another sky. Its clouds then replace the old ones.
   void Initialise(const SkyStats& skyStats);
-  void ShowStep(float deltaTime) override;
+  void ShowStep(float deltaTime) override { SetX(X() + _speed * deltaTime); }
   float X() const { return GameObject().at.x; }
   void SetX(float x) { GameObject().at.x = x; }
   float Width() const { return _width; }

@@ -1,6 +1,5 @@
 #include "battle/scene/ui_manager.h"
 
-#include "battle/battle_context.h"
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/buildables/variants.h"
 #include "battle/factories.h"
@@ -36,11 +35,10 @@ void UIManager::OnDroneNumChanged() {
   if (!chosen) return;
   const IBuilding& building = chosen->Buildable();
   const SlotSpecification& slots = building.GetSlotSpecification();
-  if (!HasBuildersFor(building, player)) {
-    HideSlots();
-  } else if (AreDetailsOpen(building) && !player.SlotHighlighter().AreHighlighted(slots.Type)) {
-    player.SlotHighlighter().HighlightAvailableSlots(slots);
-  }
+  if (!HasBuildersFor(building, player)) return HideSlots();
+
+  const bool areHighlighted = player.SlotHighlighter().AreHighlighted(slots.Type);
+  if (AreDetailsOpen(building) && !areHighlighted) player.SlotHighlighter().HighlightAvailableSlots(slots);
 }
 
 // Returns whether a cruiser has sunk. Nothing can be selected then, because a panel would cover the sinking cruiser.
@@ -79,7 +77,8 @@ void UIManager::SelectBuildingFromMenu(const IBuildableWrapper<IBuilding>& build
     if (_hintDisplayer) _hintDisplayer->ShowHint(PLACE_BUILDING_HINT);
     return;
   }
-  if (IsAnySoonFree(Args().PlayerCruiser.SlotAccessor(), specification)) return;  // and is highlighted then
+  const bool isAnySoonFree = IsAnySoonFree(Args().PlayerCruiser.SlotAccessor(), specification);
+  if (isAnySoonFree) return;  // that slot will be highlighted in a moment
 
   Args().SoundPlayer.PlaySound(data::PrioritisedSoundKeys::Events::Cruiser::NoBuildingSlotsLeft);
   highlighter.HighlightSlots(specification);

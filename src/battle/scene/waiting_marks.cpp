@@ -1,10 +1,8 @@
 #include "battle/scene/waiting_marks.h"
 
-#include "battle/battle_context.h"
 #include "battle/buildables/health_bar.h"
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/factories.h"
-#include "battle/hulls/i_cruiser.h"
 #include "battle/hulls/monitors.h"
 #include "battle/i_ui_manager.h"
 #include "battle/scene/hud_panels.h"
@@ -134,7 +132,6 @@ void WaitingMarks::ShowLate(float) {
   IBuilding* const quickest = FindQuickestToBuild();
   if (!quickest) return UpdateReminder(nullptr);
 
-  _takenAreas.clear();  // UpdateMark adds its mark's area
   // The mark with words comes first, so that the other marks make room for it.
   const WaitingMark& markWithWords = UpdateMark(*quickest, /*inWords=*/true);
   UpdateReminder(&markWithWords);
@@ -144,6 +141,7 @@ void WaitingMarks::ShowLate(float) {
 }
 
 void WaitingMarks::FreeUnneededMarks() {
+  _takenAreas.clear();  // the remaining marks are placed again in each frame
   const std::vector<IBuilding*>& buildings = _cruiser->BuildingMonitor().AliveBuildings();
   for (WaitingMark* existing : _marks) {
     const IBuilding* const building = existing->waitingBuilding;
@@ -191,8 +189,8 @@ IBuilding* WaitingMarks::FindQuickestToBuild() const {
   for (IBuilding* building : _cruiser->BuildingMonitor().AliveBuildings()) {
     if (!Waits(*building)) continue;
     const bool comesLast = !WaitsForBuilders(*_cruiser, *building);
-    const std::pair rank(comesLast, building->CostInDroneS());
-    if (!quickest || rank <= leastRank) {  // <=: of equals, the last
+    const std::pair rank(comesLast, building->CostInDroneS());  // false ranks before true
+    if (!quickest || rank <= leastRank) {                       // <=: of equals, the last
       quickest = building;
       leastRank = rank;
     }
@@ -234,7 +232,7 @@ WaitingMark::Reason WaitingMarks::FindWhyNobodyBuilds(const IBuilding& waiting) 
   const auto busiest = std::ranges::find_if(buildings, [mostBuilders](const IBuilding* building) {
     return building->DroneConsumer() && building->DroneConsumer()->NumOfDrones() == mostBuilders;
   });
-  if (busiest == buildings.end()) return {Cause::Repair};
+  if (busiest == buildings.end()) return {Cause::Repair};  // the only work without a building
   return {Cause::Building, *busiest};
 }
 
@@ -292,13 +290,12 @@ Vector2 WaitingMarks::FindPlaceAbove(const IBuilding& building, const Camera& ca
   constexpr float gapInM = 0.3f;
   const Vector2 aboveHealthBar = building.Position() + Vector2{0, building.HealthBar().Offset().y + gapInM};
   const Vector2 halfSize = size / 2;
-  Vector2 middle = ui::Rect::Of(GameObject()).FromScreen(camera.WorldToScreen(aboveHealthBar));
-  middle.y = std::min(middle.y + halfSize.y, area.max.y - halfSize.y);
+  const Vector2 lowerEdge = ui::Rect::Of(GameObject()).FromScreen(camera.WorldToScreen(aboveHealthBar));
+  const float y = std::min(lowerEdge.y + halfSize.y, area.max.y - halfSize.y);
 
-  // A mark at the edge of the view is pushed inwards. One whose building is out of view stays with it.
-  const bool isBuildingInView = middle.x > area.min.x && middle.x < area.max.x;
-  if (isBuildingInView) middle.x = Clamp(middle.x, area.min.x + halfSize.x, area.max.x - halfSize.x);
-  return middle;
+  const bool isBuildingInView = lowerEdge.x > area.min.x && lowerEdge.x < area.max.x;
+  if (!isBuildingInView) return {lowerEdge.x, y};  // the mark is out of view, too
+  return {Clamp(lowerEdge.x, area.min.x + halfSize.x, area.max.x - halfSize.x), y};
 }
 
 // Returns the area of an earlier mark that a mark of this size would overlap, or null.
@@ -315,12 +312,12 @@ const Bounds* WaitingMarks::FindOverlapped(Vector2 middle, Vector2 size) const {
 // Moves the mark above any marks that it overlaps, or to their right if there is no room above.
 Vector2 WaitingMarks::FindRoom(Vector2 middle, Vector2 size, const Bounds& area) const {
   while (const Bounds* const other = FindOverlapped(middle, size)) {
-    const Vector2 nextTo = other->Centre() + (size + other->Size()) / 2;  // above and to the right; marks may touch
-    const bool hasRoomAbove = nextTo.y + size.y / 2 <= area.max.y;
-    if (hasRoomAbove) {
-      middle.y = nextTo.y;
+    const Vector2 distance = (size + other->Size()) / 2;  // at which the marks touch
+    const float above = other->Centre().y + distance.y, toTheRight = other->Centre().x + distance.x;
+    if (above + size.y / 2 <= area.max.y) {
+      middle.y = above;
     } else {
-      middle.x = nextTo.x;
+      middle.x = toTheRight;
     }
     if (middle.x > area.max.x) break;  // out of view
   }

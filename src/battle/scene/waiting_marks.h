@@ -10,13 +10,7 @@
 
 namespace warfleet {
 class Camera;
-class Picture;
-}  // namespace warfleet
-namespace warfleet::ui {
-class Image;
-class Text;
-class Tooltip;
-}  // namespace warfleet::ui
+}
 
 namespace warfleet::battle {
 
