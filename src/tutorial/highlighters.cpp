@@ -157,8 +157,8 @@ ArrowDirection ArrowCalculator::FindArrowDirection(Vector2 highlightableCenterPo
   const Vector2 screenCentre = Vector2{_camera.PixelWidth(), _camera.PixelHeight()} * 0.5f;
   const bool isInUpperThird = object.y > upperThird * _camera.PixelHeight();
   const bool isLeft = object.x < screenCentre.x;
-  const bool isRight = object.x > screenCentre.x;
-  if (isInUpperThird || (!isLeft && !isRight)) return ArrowDirection::North;
+  const bool isCentred = object.x == screenCentre.x;
+  if (isInUpperThird || isCentred) return ArrowDirection::North;
 
   const bool isLow = object.y < screenCentre.y;
   if (isLeft) return isLow ? ArrowDirection::SouthWest : ArrowDirection::NorthWest;

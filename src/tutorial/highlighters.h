@@ -10,8 +10,7 @@ class ICamera;
 }
 namespace warfleet::ui {
 class Mask;
-class Rect;
-}  // namespace warfleet::ui
+}
 
 namespace warfleet::tutorial {
 

@@ -3,7 +3,6 @@
 #include "battle/battle.h"
 #include "battle/buildables/boosts.h"
 #include "battle/buildables/build_speed.h"
-#include "battle/buildables/i_unit.h"
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/factories.h"
 #include "battle/hulls/slots.h"
@@ -21,7 +20,6 @@
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
 #include "engine/drawing/sprites.h"
-#include "engine/input/input.h"
 #include "engine/objects/fields.h"
 #include "engine/objects/scene.h"
 #include "engine/ui/texts.h"
@@ -82,9 +80,9 @@ void Tutorial::Prepare() {
   provider.GetGameModel().HasAttemptedTutorial = true;  // set now, because the player may leave early
   provider.SaveGame();
 
-  constexpr int extraDrones = 4;
   _panel = &_parts->hud.Explanation();
   Cruiser& player = _parts->battle.Mine();
+  constexpr int extraDrones = 4;
   player.DroneManager().SetNumOfDrones(player.DroneManager().NumOfDrones() + extraDrones);
   Listen(player.BuildingStarted(),
          [this](const BuildingStartedEventArgs& args) { _lastStarted = &args.StartedBuilding; });
@@ -369,22 +367,26 @@ Task<IBuilding*> Tutorial::Order(BuildingCategory category, const IPrefabKey& ke
   co_await OpenCategory(category);
 
   ISlot& slot = *_parts->battle.Mine().SlotAccessor().GetFreeSlot(wanted);
-  BuildingNameFilter& buildingPermitter = *_parts->hud.Filters().TutorialBuilding();
-  buildingPermitter.SetPermittedBuilding(&key);
-  _parts->slotPermitter.SetPermittedSlot(&slot);
+  Permit(&key, &slot);
+  co_await PlaceBuilding(CardOf(category, key), slot);
+  Permit(nullptr, nullptr);
+  co_return slot.Building().Value();
+}
 
-  IBuildableButton& card = CardOf(category, key);
+void Tutorial::Permit(const IPrefabKey* building, const ISlot* slot) {
+  _parts->slotPermitter.SetPermittedSlot(slot);
+  _parts->hud.Filters().TutorialBuilding()->SetPermittedBuilding(building);
+}
+
+// Highlights the building's card and then the slot, until the player has placed the building there.
+Task<> Tutorial::PlaceBuilding(IBuildableButton& card, ISlot& slot) {
   _highlighted = On(card);
   co_await EitherOf(card.Clicked(), slot.Building().ValueChanged());  // the player may also drag the card to the slot
   if (!slot.Building().Value()) {
     _highlighted = On(slot);
     co_await Next(slot.Building().ValueChanged());
   }
-
   _highlighted = nullptr;
-  _parts->slotPermitter.SetPermittedSlot(nullptr);
-  buildingPermitter.SetPermittedBuilding(nullptr);
-  co_return slot.Building().Value();
 }
 
 IBuildableButton& Tutorial::CardOf(BuildingCategory category, const IPrefabKey& key) const {

@@ -5,9 +5,7 @@
 #include "battle/hulls/i_slots.h"
 #include "battle/scene/i_battle_scene.h"
 #include "battle/scene/i_camera.h"
-#include "core/highlightable.h"
 #include "engine/base/task.h"
-#include "engine/input/input.h"
 #include "engine/objects/scene_object.h"
 
 namespace warfleet {
@@ -76,6 +74,8 @@ class Tutorial final : public Component {
                                  std::string text);
   Task<> Build(BuildingCategory category, const IPrefabKey& key, battle::SlotSpecification wanted, std::string text);
   Task<> OpenCategory(BuildingCategory category);
+  Task<> PlaceBuilding(battle::IBuildableButton& card, battle::ISlot& slot);
+  void Permit(const IPrefabKey* building, const battle::ISlot* slot);  // null: none
   battle::IBuildableButton& CardOf(BuildingCategory category, const IPrefabKey& key) const;
   Task<> WaitUntilCompleted(battle::IBuildable& buildable);
   void Say(const std::string& key, const std::vector<std::string>& names = {});
