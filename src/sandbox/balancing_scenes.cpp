@@ -4,7 +4,6 @@
 
 #include <set>
 
-#include "battle/buildables/building.h"
 #include "battle/buildables/units/unit_factories.h"
 #include "core/timers.h"
 #include "engine/drawing/camera.h"
@@ -176,10 +175,7 @@ class ProductionTest final : public Component, public ITestScenario {
     Prepare(_left, helper);
     const bool hasTwoFactories = _right.unit.root;
     if (hasTwoFactories) {
-      Prepare(_right, helper);
-      _heading->text = fmt::format("Drones: {}  {} vs {}", numOfDrones, _left.unit.root->name, _right.unit.root->name);
-      PlaceFactory(_left, _right, helper, sides.blues).StartConstruction();
-      PlaceFactory(_right, _left, helper, sides.reds).StartConstruction();
+      PlaceBothFactories(helper, sides);
     } else {
       PlaceFactoryAgainstDefences(helper, sides);
     }
@@ -227,6 +223,13 @@ class ProductionTest final : public Component, public ITestScenario {
     if (!enemy.unit.root) return 0;
     const float extraCost = enemy.Wrapper().Buildable().CostInDroneS() - side.Wrapper().Buildable().CostInDroneS();
     return std::max(0.0f, extraCost) / static_cast<float>(numOfDrones) * 0.5f;
+  }
+
+  void PlaceBothFactories(Helper& helper, const Helper::Sides& sides) {
+    Prepare(_right, helper);
+    _heading->text = fmt::format("Drones: {}  {} vs {}", numOfDrones, _left.unit.root->name, _right.unit.root->name);
+    PlaceFactory(_left, /*enemy=*/_right, helper, sides.blues).StartConstruction();
+    PlaceFactory(_right, /*enemy=*/_left, helper, sides.reds).StartConstruction();
   }
 
   void PlaceFactoryAgainstDefences(Helper& helper, const Helper::Sides& sides) {

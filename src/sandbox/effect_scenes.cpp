@@ -93,11 +93,18 @@ class LascannonFlapAnimationTestGod final : public Component {
 class SeaSplashTestGod final : public TestGodBase {
  protected:
   void Setup(Helper& helper) override {
-    auto& aircraft = First<TestAircraftController>();
-    const auto crash = [&aircraft] { aircraft.TakeDamage(aircraft.MaxHealth(), nullptr); };
-    Listen(aircraft.CompletedBuildable(), crash);
-    helper.Start(aircraft, Faction::Blues);
+    CrashAircraft(helper);
+    DropShells(helper);
+  }
 
+ private:
+  void CrashAircraft(const Helper& helper) {
+    auto& aircraft = First<TestAircraftController>();
+    Listen(aircraft.CompletedBuildable(), [&aircraft] { aircraft.TakeDamage(aircraft.MaxHealth(), nullptr); });
+    helper.Start(aircraft, Faction::Blues);
+  }
+
+  void DropShells(Helper& helper) {
     auto& stats = GetScene().Make<ProjectileStats>();
     stats.gravityScale = 1;
     for (ProjectileController* projectile : All<ProjectileController>()) {

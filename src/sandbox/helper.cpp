@@ -112,7 +112,7 @@ Helper::Helper(Scene& scene, const Settings& settings)
   _args[static_cast<int>(Faction::Reds)] = &both.reds;
 }
 
-// Returns the stub that the scene file has placed for this side. Most scenes have none.
+// Returns the stub that the scene file has placed for this side. Most scenes have none, so this creates one.
 StubCruiser& Helper::FindOrCreateCruiser(Faction faction) const {
   const bool isOnRight = faction == Faction::Reds;
   for (StubCruiser* placed : FindAll<StubCruiser>(_scene)) {

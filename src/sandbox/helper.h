@@ -2,18 +2,15 @@
 // from a battle: services, unlimited drones and two stub cruisers.
 #pragma once
 
-#include "battle/battle_context.h"
 #include "battle/buildables/target.h"
 #include "battle/buildables/turrets/barrels.h"
 #include "battle/buildables/units/unit.h"
 #include "battle/factories.h"
-#include "battle/hulls/i_cruiser.h"
 #include "battle/hulls/monitors.h"
 #include "engine/base/random.h"
 
 namespace warfleet::battle {
 class Building;
-class Cruiser;
 class IUserChosenTargetManager;
 }  // namespace warfleet::battle
 

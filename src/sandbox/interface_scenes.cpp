@@ -8,7 +8,6 @@
 #include "engine/drawing/sprites.h"
 #include "engine/input/input.h"
 #include "engine/ui/graphics.h"
-#include "engine/ui/rect.h"
 #include "engine/ui/texts.h"
 #include "engine/ui/widgets.h"
 #include "sandbox/test_god.h"

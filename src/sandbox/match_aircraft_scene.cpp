@@ -51,19 +51,22 @@ class MatchTestGod final : public Component {
   static void Order(const network::Match& match, const data::UnitKey& unit) {
     if (!match.HasBegun()) return;
     Battle& battle = match.GetBattle();
-    Cruiser& cruiser = battle.Mine();
-    IPlayerCommands& commands = battle.CommandsOf(cruiser.GetFaction());
-    IPrefabFactory& prefabs = battle.Factories().PrefabFactory();
-    const std::vector<IBuilding*>& buildings = cruiser.BuildingMonitor().AliveBuildings();
-    if (buildings.empty()) {
-      const auto& prefab = prefabs.GetBuildingWrapperPrefab(AirFactory);
-      commands.Construct(*cruiser.SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()), prefab);
-      cruiser.SlotHighlighter().UnhighlightSlots();  // highlights are for players who choose a slot by hand
-      return;
-    }
+    const std::vector<IBuilding*>& buildings = battle.Mine().BuildingMonitor().AliveBuildings();
+    if (buildings.empty()) return OrderFactory(battle);
+
     auto& factory = dynamic_cast<IFactory&>(*buildings.front());  // the only building
     const bool isIdle = factory.GetBuildableState() == BuildableState::Completed && !factory.UnitWrapper();
-    if (isIdle) commands.StartUnit(factory, prefabs.GetUnitWrapperPrefab(unit));
+    if (!isIdle) return;
+    const auto& prefab = battle.Factories().PrefabFactory().GetUnitWrapperPrefab(unit);
+    battle.CommandsOf(battle.Mine().GetFaction()).StartUnit(factory, prefab);
+  }
+
+  static void OrderFactory(Battle& battle) {
+    Cruiser& cruiser = battle.Mine();
+    const auto& prefab = battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(AirFactory);
+    ISlot& slot = *cruiser.SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification());
+    battle.CommandsOf(cruiser.GetFaction()).Construct(slot, prefab);
+    cruiser.SlotHighlighter().UnhighlightSlots();  // highlights are for players who choose a slot by hand
   }
 
   const std::shared_ptr<LocalWay> _way = std::make_shared<LocalWay>();

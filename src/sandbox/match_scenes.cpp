@@ -13,14 +13,12 @@
 #include "core/i_scene_navigator.h"
 #include "core/string_tables.h"
 #include "core/time.h"
-#include "data/content/static_data.h"
 #include "data/content/static_prefab_keys.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "engine/base/random.h"
 #include "engine/objects/fields.h"
 #include "engine/sound/audio.h"
-#include "network/match/match.h"
 #include "sandbox/local_link.h"
 
 namespace warfleet::sandbox {
@@ -43,6 +41,15 @@ BattleRules RulesOfMatch(const data::HullKey& left, const data::HullKey& right) 
   return rules;
 }
 
+// Chooses the last of the bodykits for the side's hull.
+static void ChooseBodykit(SideSetup& side) {
+  const int numOfBodykits = static_cast<int>(data::StaticPrefabKeys::BodyKits::AllKeys().size());
+  for (int index = 0; index < numOfBodykits; ++index) {
+    const bool isForThisHull = FindBodykit(index)->cruiserType == side.hull.PrefabName();
+    if (isForThisHull) side.bodykit = index;
+  }
+}
+
 void DressUp(SideSetup& side) {
   const auto choose = [&side](const std::string& name) {
     const std::vector<int> variants = FindVariantsOf(name);
@@ -50,12 +57,7 @@ void DressUp(SideSetup& side) {
   };
   for (const data::BuildingKey& key : side.buildings) choose(key.PrefabName());
   for (const data::UnitKey& key : side.units) choose(key.PrefabName());
-
-  const int numOfBodykits = static_cast<int>(data::StaticPrefabKeys::BodyKits::AllKeys().size());
-  for (int index = 0; index < numOfBodykits; ++index) {
-    const bool isForThisHull = FindBodykit(index)->cruiserType == side.hull.PrefabName();
-    if (isForThisHull) side.bodykit = index;
-  }
+  ChooseBodykit(side);
 }
 
 void MatchPlayer::Play() {
@@ -93,15 +95,15 @@ void MatchPlayer::ConstructNextBuilding(const Cruiser& cruiser) {
       _battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(buildings[_next % buildings.size()]);
   const std::vector<ISlot*>& slots = cruiser.SlotAccessor().GetSlots(building.Buildable().GetSlotSpecification());
   const auto freeSlot = std::ranges::find_if(slots, &ISlot::IsFree);
-  const bool isFull = freeSlot == slots.end() && !slots.empty();
-  if (isFull) {  // makes room now, and constructs the building next time
+  if (slots.empty()) {  // the hull can't carry this building
+    ++_next;
+  } else if (freeSlot != slots.end()) {
+    commands.Construct(**freeSlot, building);
+    ++_next;
+  } else {  // makes room now, and constructs the building next time
     const ISlot& slotToClear = *slots[_next % slots.size()];
     commands.Demolish(*slotToClear.Building().Value());
-    return;
   }
-
-  if (freeSlot != slots.end()) commands.Construct(**freeSlot, building);
-  ++_next;
 }
 
 MatchOnThisDevice::MatchOnThisDevice() = default;

@@ -7,8 +7,7 @@
 
 namespace warfleet::battle {
 class BattleView;
-class IFactory;
-}  // namespace warfleet::battle
+}
 
 namespace warfleet::sandbox {
 

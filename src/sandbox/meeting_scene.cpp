@@ -18,10 +18,11 @@ class MeetingGod final : public Component {
 
  private:
   static constexpr int frames = 30;
+  static MatchServices& Services() { return ApplicationController::Instance()->Services(); }
 
   // Tries both ways to reach the opponent: through the relay, and directly.
   Task<> Meet() {
-    MatchServices& services = ApplicationController::Instance()->Services();
+    MatchServices& services = Services();
     if (!services.service.IsConnected()) {
       log::Message("No online service is set (WARFLEET_SERVICE), so there are no opponents to find.");
       co_return;  // stays open, because the scene's messages can be tried out without a service
@@ -31,12 +32,7 @@ class MeetingGod final : public Component {
       co_await FindOrOpenLobby();
       ConnectionMethodLobby method(services.lobbies, *services.localLobby, services.connection, services.service,
                                    services.profileManager, name);
-      if (services.localUser->IsHost()) {
-        co_await method.SetupHostConnectionAsync();
-        services.lobbies.BeginTracking();
-      } else {
-        co_await method.SetupClientConnectionAsync();
-      }
+      co_await Connect(method);
       co_await Talk("through the relay");
       services.connection.route = {.port = Port()};  // no longer through the relay
       co_await Talk("directly");
@@ -47,9 +43,18 @@ class MeetingGod final : public Component {
     Application::AskToQuit();
   }
 
+  Task<> Connect(ConnectionMethodBase& method) {
+    if (Services().localUser->IsHost()) {
+      co_await method.SetupHostConnectionAsync();
+      Services().lobbies.BeginTracking();
+    } else {
+      co_await method.SetupClientConnectionAsync();
+    }
+  }
+
   // Returns the player's name.
   Task<std::string> SignIn() {
-    MatchServices& services = ApplicationController::Instance()->Services();
+    MatchServices& services = Services();
     const bool isAuthorized = co_await services.authentication.EnsurePlayerIsAuthorized();
     if (!isAuthorized) throw std::runtime_error("the player is not signed in");
     const std::string name = services.profileManager.Profile();
@@ -62,27 +67,24 @@ class MeetingGod final : public Component {
 
   // Returns the port for the direct connection. Both games derive it from the ID of their lobby.
   uint16_t Port() const {
-    const std::string& lobby = ApplicationController::Instance()->Services().lobbies.CurrentOnlineLobby()->Id;
+    const std::string& lobby = Services().lobbies.CurrentOnlineLobby()->Id;
     return static_cast<uint16_t>(20000 + std::hash<std::string>()(lobby) % 10000);
   }
 
   Task<> FindOrOpenLobby() {
-    MatchServices& services = ApplicationController::Instance()->Services();
     constexpr float pauseInS = 0.5f;
     constexpr int searchesOfOthers = 8;
     // Profiles before M open a lobby at once. The others look for it first, so that two players don't both open one.
-    const bool opensAtOnce = services.profileManager.Profile() < "M";
-    const int searchesBeforeOpening = opensAtOnce ? 0 : searchesOfOthers;
-    for (int searches = 1;; ++searches) {
-      if (co_await JoinLobby()) co_return;
-      const bool mayOpen = searches > searchesBeforeOpening;
+    const bool opensAtOnce = Services().profileManager.Profile() < "M";
+    for (int searchesLeft = opensAtOnce ? 0 : searchesOfOthers; !co_await JoinLobby(); --searchesLeft) {
+      const bool mayOpen = searchesLeft <= 0;
       if (mayOpen && co_await OpenLobby()) co_return;
       co_await GetScene().RealSeconds(*this, pauseInS);
     }
   }
 
   Task<bool> JoinLobby() {
-    MatchServices& services = ApplicationController::Instance()->Services();
+    MatchServices& services = Services();
     constexpr int placesOfOpponent = 1;
     const LobbyOrder newestFirst{.Index = DataIndex::None, .IsAscending = false};
     const LobbyQuery query{.AvailableSlots = placesOfOpponent, .Orders = {newestFirst}};
@@ -100,7 +102,7 @@ class MeetingGod final : public Component {
   }
 
   Task<bool> OpenLobby() {
-    MatchServices& services = ApplicationController::Instance()->Services();
+    MatchServices& services = Services();
     const DataMap hostData = services.localUser->GetDataForOnlineServices();
     const std::string name = services.profileManager.Profile() + "'s lobby";
     const std::optional<Lobby> created = co_await services.lobbies.TryCreateLobbyAsync(
@@ -113,13 +115,12 @@ class MeetingGod final : public Component {
   }
 
   Task<> Talk(std::string routeInWords) {
-    const bool isHost = ApplicationController::Instance()->Services().localUser->IsHost();
+    const bool isHost = Services().localUser->IsHost();
     return isHost ? TalkToGuest(std::move(routeInWords)) : TalkToHost(std::move(routeInWords));
   }
 
   Task<> TalkToGuest(std::string routeInWords) {
-    MatchServices& services = ApplicationController::Instance()->Services();
-    const std::unique_ptr<Host> host = HostMatch(services.service, services.connection.route);
+    const std::unique_ptr<Host> host = HostMatch(Services().service, Services().connection.route);
     std::unique_ptr<Link> link;
     while (!link && host->GetState() == Link::State::Open) {
       link = host->Accept();
@@ -134,8 +135,7 @@ class MeetingGod final : public Component {
 
   // Closes the connection first, to check that the host notices.
   Task<> TalkToHost(std::string routeInWords) {
-    MatchServices& services = ApplicationController::Instance()->Services();
-    const std::unique_ptr<Link> link = JoinMatch(services.service, services.connection.route);
+    const std::unique_ptr<Link> link = JoinMatch(Services().service, Services().connection.route);
     co_await ExchangeFrames(*link, std::move(routeInWords));
     link->Close("that was all");
   }

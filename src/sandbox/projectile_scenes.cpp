@@ -1,5 +1,4 @@
 // Scenes with missiles, rockets, a nuke, beams and area damage. Each has its own targets.
-#include "battle/buildables/building.h"
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/combat/beams.h"
 #include "battle/combat/damage.h"

@@ -80,15 +80,15 @@ class PublisherTestGod final : public Component {
 
   void AddChannelButtons() {
     const Say say = _say;  // a copy, because the channels outlive this scene
-    const auto add = [this](const char* name, auto makeChannel) {
-      AddButton(*channels, name, [this, makeChannel, name] { Use(name, makeChannel()); });
-    };
-    // OrbSDKInterfaceAndroid and OrbSDKInterfaceIOS are functions that create a channel for a host.
-    add("Android", [say] { return OrbSDKInterfaceAndroid(std::make_unique<OverheardHost>(DesktopHost(), say)); });
-    add("Apple", [say] { return OrbSDKInterfaceIOS(std::make_unique<OverheardHost>(IOSSDKManager(), say)); });
-    add("Mini-game", [] { return std::make_unique<MiniGameManager>(); });
-    add("Development", [] { return std::make_unique<OrbSDKInterfaceDefault>(); });
-    add("Without adverts", [] { return std::make_unique<OrbSDKInterfaceNoAd>(); });
+    AddChannel("Android",
+               [say] { return OrbSDKInterfaceAndroid(std::make_unique<OverheardHost>(DesktopHost(), say)); });
+    AddChannel("Apple", [say] { return OrbSDKInterfaceIOS(std::make_unique<OverheardHost>(IOSSDKManager(), say)); });
+    AddChannel("Mini-game", [] { return std::make_unique<MiniGameManager>(); });
+    AddChannel("Development", [] { return std::make_unique<OrbSDKInterfaceDefault>(); });
+    AddChannel("Without adverts", [] { return std::make_unique<OrbSDKInterfaceNoAd>(); });
+  }
+  void AddChannel(const char* name, const std::function<std::unique_ptr<OrbSDKInterface>()>& make) {
+    AddButton(*channels, name, [this, name, make] { Use(name, make()); });
   }
 
   void AddAccountPanel() {
@@ -120,26 +120,18 @@ class PublisherTestGod final : public Component {
   }
 
   void AddOtherPanel() {
-    constexpr const char* chineseInsult = "sb";
-    constexpr const char* archive = "1";
+    constexpr const char *chineseInsult = "sb", *archive = "1";
     constexpr const char* savedGame = "存档的游戏数据/Game data to be archived";
-    const Say say = _say;
-    const auto tellGame = [say](const std::string& data) { say("The saved game: \"" + data + "\""); };
-    const auto tellIfBlocked = [say](bool wasChecked, bool hasBlockedWord) {
-      if (!wasChecked) return say("The text was not checked.");
-      say(hasBlockedWord ? "The text contains a blocked word." : "The text contains no blocked word.");
-    };
-    const auto tellAddress = [say](const std::string& address) { say("Resources: " + address); };
-    const auto tellChannel = [say](int channel) { say("The channel is " + std::to_string(channel)); };
+    const auto tellGame = [say = _say](const std::string& data) { say("The saved game: \"" + data + "\""); };
     AddPanel("Other", {
-                          {"GetObbDownloadUrl", [tellAddress] { Sdk().getGameObbRes("1.0.1", tellAddress); }},
-                          {"BlockdWords", [tellIfBlocked] { Sdk().GetBlockedWords(chineseInsult, tellIfBlocked); }},
+                          {"GetObbDownloadUrl", [this] { Sdk().getGameObbRes("1.0.1", TextAfter("Resources: ")); }},
+                          {"BlockdWords", [this] { Sdk().GetBlockedWords(chineseInsult, WhetherBlocked()); }},
                           {"SaveGame", [tellGame] { Sdk().SetGameArchive(archive, savedGame, tellGame); }},
                           {"LoadGame", [tellGame] { Sdk().GetGameArchive(archive, tellGame); }},
                           {"ClearGameData", [tellGame] { Sdk().ClearGameArchive(archive, tellGame); }},
                           {"UmcustomEvent", [] { Sdk().UmCustomeEvent("eventname"); }},
                           {"UmcustomEvents", [] { Sdk().UmCustomeEvent("shop", {{"coin", "3"}, {"level", "54"}}); }},
-                          {"GetChannelvalue", [tellChannel] { tellChannel(Sdk().Interface().requestChannelValue()); }},
+                          {"GetChannelvalue", [this] { TellChannel(Sdk().Interface().requestChannelValue()); }},
                           {"SelectmutualPush", [] { Sdk().Interface().CentermutualPush(OrbSDKInterface::Select); }},
                           {"CentermutualPush", [] { Sdk().Interface().CentermutualPush(OrbSDKInterface::Centre); }},
                           {"HiddenMutualPush", [] { Sdk().Interface().CentermutualPush(OrbSDKInterface::Hide); }},
@@ -147,19 +139,29 @@ class PublisherTestGod final : public Component {
   }
 
   void Use(const std::string& name, std::unique_ptr<OrbSDKInterface> channel) {
-    const Say say = _say;
-    say("--- " + name);
-    channel->OnLoginSuccess = [say](const std::string& player) { say("Logged in: " + player); };
+    _say("--- " + name);
+    channel->OnLoginSuccess = TextAfter("Logged in: ");
     channel->OnLoginFail = CallbackSaying("The login failed.");
     channel->OnLoginOut = CallbackSaying("Logged out.");
-    channel->OnSwitchAccount = [say](const std::string& player) { say("Now playing: " + player); };
+    channel->OnSwitchAccount = TextAfter("Now playing: ");
     channel->OnInitSDKSuccessful = CallbackSaying("The SDK is ready.");
     Sdk().Use(std::move(channel));
   }
 
-  // These return callbacks that write a line, or the outcome of an advert, to the transcript.
+  void TellChannel(int channel) const { _say("The channel is " + std::to_string(channel)); }
+
+  // These return callbacks that write to the transcript: a line, a text that they receive, or an outcome.
   std::function<void()> CallbackSaying(const std::string& line) const {
     return [say = _say, line] { say(line); };
+  }
+  OrbSDKManager::TextCallback TextAfter(const std::string& intro) const {
+    return [say = _say, intro](const std::string& text) { say(intro + text); };
+  }
+  std::function<void(bool, bool)> WhetherBlocked() const {
+    return [say = _say](bool wasChecked, bool hasBlockedWord) {
+      if (!wasChecked) return say("The text was not checked.");
+      say(hasBlockedWord ? "The text contains a blocked word." : "The text contains no blocked word.");
+    };
   }
   AdCallbacks Told(const std::string& advert) const {
     const auto tell = [&](const char* outcome) { return CallbackSaying("The " + advert + outcome); };

@@ -164,12 +164,16 @@ static void CallDrones(const Cruiser& cruiser, const IBuilding& building) {
 
 // Calls drones to the building under construction, or starts the next one for which there are enough drones.
 void ScriptedBattle::BuildNext(const Side& side) {
-  Cruiser& cruiser = _battle->Of(side.faction);
+  const Cruiser& cruiser = _battle->Of(side.faction);
   for (const IBuilding* building : cruiser.BuildingMonitor().AliveBuildings()) {
     const bool isUnfinished = building->GetBuildableState() != BuildableState::Completed;
     if (isUnfinished) return CallDrones(cruiser, *building);
   }
+  StartNextBuilding(side);
+}
 
+void ScriptedBattle::StartNextBuilding(const Side& side) {
+  Cruiser& cruiser = _battle->Of(side.faction);
   for (const std::string& name : BuildingsByPriority(side)) {
     const auto& prefab = _battle->Factories().PrefabFactory().GetBuildingWrapperPrefab(BuildingKeyOf(name));
     const SlotSpecification& slot = prefab.Buildable().GetSlotSpecification();

@@ -60,6 +60,7 @@ class ScriptedBattle final : public Component {
   void AddPlayer(const Side& side, int levelOfAI);
   void AddAI(battle::Faction faction, int level);
   void BuildNext(const Side& side);
+  void StartNextBuilding(const Side& side);
   void StartFactories(const Side& side);
 
   std::unique_ptr<battle::Battle> _battle;

@@ -32,20 +32,24 @@ class SkyTestGod final : public NavigationTestGod {
     _updater = &helper.FactoryProvider().UpdaterProvider().PerFrameUpdater();
     ShowLevel(_content.Levels().at(startingLevelNum - 1));
     if (skyButtons) {
-      for (const char* name : SkyNames) AddButton(*skyButtons, "TestButton", name, [this, name] { ShowSky(name); });
+      AddSkyButtons();
     } else {
       ShowNextSky();
     }
-    if (levelButtons) {
-      for (const data::Level& level : _content.Levels())
-        AddButton(*levelButtons, "TestNumber", std::to_string(level.Num), [this, &level] { ShowLevel(level); });
-    }
+    if (levelButtons) AddLevelButtons();
   }
 
  private:
   static constexpr const char* SkyNames[] = {"Skybox5-Midday", "Skybox4-Cold",    "Skybox2-Sunrise", "Skybox3-Purple",
                                              "Skybox6-Dusk",   "Skybox1-Morning", "Skybox7-Midnight"};
 
+  void AddSkyButtons() {
+    for (const char* name : SkyNames) AddButton(*skyButtons, "TestButton", name, [this, name] { ShowSky(name); });
+  }
+  void AddLevelButtons() {
+    for (const data::Level& level : _content.Levels())
+      AddButton(*levelButtons, "TestNumber", std::to_string(level.Num), [this, &level] { ShowLevel(level); });
+  }
   void ShowLevel(const data::Level& level) {
     _coast = &PrefabFetcher().GetPrefab(data::LevelBackgroundImageStatsKey(level.Num)).Get<BackgroundImageStats>();
     ShowSky(level.SkyMaterialName);

@@ -79,11 +79,16 @@ void Subject::ShowFrame(float deltaTime) {
   _untilNextMeasurement -= deltaTime;
   if (_untilNextMeasurement <= 0) {
     _untilNextMeasurement = intervalInS;
-    for (ITarget* target : FindAll<ITarget>(GetScene())) Watch(*target);  // there may be new ones
-    _count = std::max(_count, Measure(intervalInS));
-    CheckCount();
+    UpdateCount(intervalInS);
   }
-  if (IsOverdue()) log::Error("The scene shows less than it should. " + State());  // just now, so it is logged once
+  const bool hasJustFailed = IsOverdue();
+  if (hasJustFailed) log::Error("The scene shows less than it should. " + State());
+}
+
+void Subject::UpdateCount(float sinceLastS) {
+  for (ITarget* target : FindAll<ITarget>(GetScene())) Watch(*target);  // there may be new ones
+  _count = std::max(_count, Measure(sinceLastS));
+  CheckCount();
 }
 
 std::string Subject::State() const {

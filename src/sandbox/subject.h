@@ -3,8 +3,6 @@
 #pragma once
 
 #include <set>
-#include <string>
-#include <vector>
 
 #include "engine/objects/action.h"
 
@@ -48,6 +46,7 @@ class Subject final : public Component {
   bool IsIncluded(const SceneObject& object) const;
   void Watch(battle::ITarget& target);
   void WatchUnit(battle::IUnit& unit);
+  void UpdateCount(float sinceLastS);
   double Measure(float sinceLastS);
   int UpdateAndCountHaltedShips(float sinceLastS);
   int CountWaitingFactories() const;
