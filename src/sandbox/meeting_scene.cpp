@@ -76,8 +76,10 @@ class MeetingGod final : public Component {
     constexpr int searchesOfOthers = 8;
     // Profiles before M open a lobby at once. The others look for it first, so that two players don't both open one.
     const bool opensAtOnce = Services().profileManager.Profile() < "M";
-    for (int searchesLeft = opensAtOnce ? 0 : searchesOfOthers; !co_await JoinLobby(); --searchesLeft) {
-      const bool mayOpen = searchesLeft <= 0;
+    const int searchesBeforeOpening = opensAtOnce ? 0 : searchesOfOthers;
+    for (int searches = 1;; ++searches) {
+      if (co_await JoinLobby()) co_return;
+      const bool mayOpen = searches > searchesBeforeOpening;
       if (mayOpen && co_await OpenLobby()) co_return;
       co_await GetScene().RealSeconds(*this, pauseInS);
     }

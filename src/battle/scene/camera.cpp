@@ -391,7 +391,8 @@ void CameraInitialiser::Parts::FitToScreen() {
     coreFocuser.ShowAgain();
   } else {  // the player has moved the camera here, so the view keeps its width
     const float newSize = oldView.OrthographicSize * oldAspect / newAspect;
-    defaultTargetProvider.SetTarget(directionalZoom.ZoomOut(newSize - camera.OrthographicSize()));
+    const float sizeDelta = newSize - camera.OrthographicSize();  // ZoomOut starts from the current view
+    defaultTargetProvider.SetTarget(directionalZoom.ZoomOut(sizeDelta));
   }
 }
 

@@ -106,7 +106,7 @@ void AdminPanel::DvorakHotkeys() {
   hotkeys.Tacticals = U;
   hotkeys.Ultras = I;
 
-  // One line for each menu, from its first card to its last.
+  // One line for each menu, in the order of its cards.
   Assign({&hotkeys.DroneStation, &hotkeys.AirFactory, &hotkeys.NavalFactory});
   Assign({&hotkeys.ShipTurret, &hotkeys.AirTurret, &hotkeys.Mortar, &hotkeys.SamSite, &hotkeys.TeslaCoil});
   Assign({&hotkeys.Artillery, &hotkeys.Railgun, &hotkeys.RocketLauncher});

@@ -3,6 +3,8 @@
 // menu is open. Even on the widest phone, it is low enough not to hide the player's cruiser.
 #pragma once
 
+#include <string>
+
 #include "ui/buttons.h"
 
 namespace warfleet::battle {

@@ -1,6 +1,8 @@
 // Labels that explain the parts of the battle's display. Which ones are shown depends on the open panels.
 #pragma once
 
+#include <functional>
+
 #include "battle/scene/modal_manager.h"
 #include "ui/buttons.h"
 #include "ui/panels.h"

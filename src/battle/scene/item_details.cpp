@@ -138,8 +138,7 @@ void ItemDetailsPanel::ShowButtons() {
   ITarget& item = *_selectedItem.Value();
   auto* const buildable = dynamic_cast<IBuildable*>(&item);
   const bool isMine = item.IsInScene() && item.GetFaction() == _cruiser->GetFaction();
-  const bool isIntact = !item.IsDestroyed() && _cruiser->IsAlive();
-  const bool canBeRepaired = isMine && isIntact && item.RepairCommand().CanExecute();
+  const bool canBeRepaired = isMine && !item.IsDestroyed() && _cruiser->IsAlive() && item.RepairCommand().CanExecute();
   const bool canCallBuilders = isMine && buildable && buildable->ToggleDroneConsumerFocusCommand().CanExecute();
 
   const auto show = [](ui::CanvasGroupButton& button, bool isShown) { button.GameObject().SetActive(isShown); };

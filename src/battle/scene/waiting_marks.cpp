@@ -132,6 +132,7 @@ void WaitingMarks::ShowLate(float) {
   IBuilding* const quickest = FindQuickestToBuild();
   if (!quickest) return UpdateReminder(nullptr);
 
+  _takenAreas.clear();  // UpdateMark adds its mark's area
   // The mark with words comes first, so that the other marks make room for it.
   const WaitingMark& markWithWords = UpdateMark(*quickest, /*inWords=*/true);
   UpdateReminder(&markWithWords);
@@ -141,7 +142,6 @@ void WaitingMarks::ShowLate(float) {
 }
 
 void WaitingMarks::FreeUnneededMarks() {
-  _takenAreas.clear();  // the remaining marks are placed again in each frame
   const std::vector<IBuilding*>& buildings = _cruiser->BuildingMonitor().AliveBuildings();
   for (WaitingMark* existing : _marks) {
     const IBuilding* const building = existing->waitingBuilding;
@@ -294,7 +294,7 @@ Vector2 WaitingMarks::FindPlaceAbove(const IBuilding& building, const Camera& ca
   const float y = std::min(lowerEdge.y + halfSize.y, area.max.y - halfSize.y);
 
   const bool isBuildingInView = lowerEdge.x > area.min.x && lowerEdge.x < area.max.x;
-  if (!isBuildingInView) return {lowerEdge.x, y};  // the mark is out of view, too
+  if (!isBuildingInView) return {lowerEdge.x, y};  // the mark stays with its building
   return {Clamp(lowerEdge.x, area.min.x + halfSize.x, area.max.x - halfSize.x), y};
 }
 
