@@ -106,7 +106,6 @@ void Click(SceneObject& object) {
 
 // ---------------------------------------------------------------- hit testing
 
-// Returns the canvas whose root is this element, or null.
 static const Canvas* CanvasAt(const Rect& rect) {
   const Canvas* const canvas = rect.GetCanvas();
   return canvas && &canvas->GetRect() == &rect ? canvas : nullptr;
@@ -376,14 +375,18 @@ void PointerRouter::Route(const std::vector<PointerChange>& changes) {
   }
 }
 
+// If a finger has just missed a small button, moves the touch onto it.
+void PointerRouter::Aim(int id, Pointer& pointer, Vector2 touch) {
+  const bool isSecondClick = FindDoubleClicked(id, touch);  // this hits the same object as the first in any case
+  if (!isSecondClick) pointer.aimOffset = FindAimOffset(touch);
+}
+
 void PointerRouter::Apply(PointerChange change) {
   const int id = change.pointer;
   const bool isFinger = id != PointerChange::Mouse;
   Pointer& pointer = _pointers[id];
   pointer.isSeen = true;
-  const bool isTouch = isFinger && change.kind == PointerChange::Kind::Down;
-  // The second press of a double click hits the same object as the first, without any aiming.
-  if (isTouch && !FindDoubleClicked(id, change.position)) pointer.aimOffset = FindAimOffset(change.position);
+  if (isFinger && change.kind == PointerChange::Kind::Down) Aim(id, pointer, change.position);
   change.position += pointer.aimOffset;
 
   switch (change.kind) {
@@ -458,6 +461,7 @@ void PointerRouter::Hover(int id, Pointer& pointer, bool isResting) {
   const auto wasEntered = [&](const SceneObject* object) {
     return std::ranges::any_of(pointer.entered, [&](const auto& entered) { return entered.Get() == object; });
   };
+  // Goes outwards until an object takes the event, or was entered before.
   std::vector<Ref<SceneObject>> newlyEntered;
   for (SceneObject* object = hit; object && !wasEntered(object); object = object->Parent()) {
     newlyEntered.emplace_back(*object);
@@ -473,7 +477,7 @@ void PointerRouter::Down(int id, Pointer& pointer, const PointerChange& change) 
   Hover(id, pointer);
 
   SceneObject* const doubleClicked = FindDoubleClicked(id, change.position);
-  _awaitedClick = {};  // only now, because FindDoubleClicked reads it
+  _awaitedClick = {};  // only the first press after a click can make it a double click
   const Target target = doubleClicked ? Target{doubleClicked} : FindTarget(change.position);
   pointer.press = {.isDown = true,
                    .button = change.button,
@@ -517,17 +521,28 @@ void PointerRouter::Release(int id, Pointer& pointer) {
   pointer.press = {};
 }
 
+// Returns how many pixels the pointer has to move before a press becomes a drag.
+static float DragThreshold() {
+  constexpr float minimum = 6, fractionOfScreen = 0.01f;
+  return std::max(minimum, fractionOfScreen * static_cast<float>(Screen::Current().height));
+}
+
 void PointerRouter::Move(int id, Pointer& pointer, Vector2 position) {
   const Vector2 delta = position - pointer.position;
   pointer.position = position;
   if (!pointer.press.isDown) return;
 
-  constexpr float minThreshold = 6, thresholdOfScreen = 0.01f;  // pixels, and a fraction of the window's height
-  const float dragThreshold = std::max(minThreshold, thresholdOfScreen * static_cast<float>(Screen::Current().height));
-  const bool isBeyondThreshold = Distance(position, pointer.press.start) >= dragThreshold;
-  if (isBeyondThreshold && !pointer.press.isDragging) BeginDrag(id, pointer);  // may set pointer.dragged
-  if (pointer.dragged) Hover(id, pointer);  // what lies under the dragged object gets its Enter first
+  const bool isBeyondThreshold = Distance(position, pointer.press.start) >= DragThreshold();
+  if (isBeyondThreshold && !pointer.press.isDragging) BeginDrag(id, pointer);
+  if (!pointer.dragged) return;
+  Hover(id, pointer);  // what lies under the dragged object gets its Enter first, and may remove it
   if (SceneObject* const dragged = pointer.dragged.Get()) SendTo(*dragged, Make(Kind::Drag, id, pointer, delta));
+}
+
+// The player can swipe the view anywhere except on buttons and in dialogs.
+bool PointerRouter::Press::AllowsSwipe() const {
+  if (!isOnInterface) return true;
+  return !takenBy && !IsModal(hit.Get());
 }
 
 void PointerRouter::BeginDrag(int id, Pointer& pointer) {
@@ -536,11 +551,7 @@ void PointerRouter::BeginDrag(int id, Pointer& pointer) {
   const Vector2 moved = pointer.position - press.start;
   const PointerEvent event{Kind::BeginDrag, press.start, moved, id, press.button};
   SceneObject* dragged = SendUpwards(press.hit.Get(), event);
-  // The player can swipe the view anywhere except on buttons and in dialogs.
-  const bool isOnButton = press.isOnInterface && press.takenBy;
-  const bool isInDialog = press.isOnInterface && IsModal(press.hit.Get());
-  const bool canSwipeView = !isOnButton && !isInDialog;
-  if (!dragged && canSwipeView) dragged = SendToBackground(event);
+  if (!dragged && press.AllowsSwipe()) dragged = SendToBackground(event);
   pointer.dragged = dragged;
 
   // The object under a swipe is released without a click. One that is dragged itself, such as a slider, stays pressed.
@@ -550,7 +561,6 @@ void PointerRouter::BeginDrag(int id, Pointer& pointer) {
   }
 }
 
-// Drops the dragged object on the target.
 void PointerRouter::Drop(int id, Pointer& pointer, SceneObject* target) {
   Hover(id, pointer);  // what gets the Drop must have been entered
   if (target != pointer.dragged.Get()) SendUpwards(target, Make(Kind::Drop, id, pointer));
@@ -570,26 +580,25 @@ void PointerRouter::Up(int id, Pointer& pointer, const PointerChange& change) {
   if (press.mayBecomeClick) SendClick(click, press, target);
 }
 
-// Returns the innermost object that contains both, or null.
-static SceneObject* FindCommon(SceneObject* object, const SceneObject* other) {
-  while (object && !IsWithin(other, object)) object = object->Parent();
-  return object;
+// Returns the innermost object that was under both the Down and the Up, or null if there is none to click.
+SceneObject* PointerRouter::Press::FindClicked(SceneObject* released) const {
+  SceneObject* common = hit.Get();
+  while (common && !IsWithin(released, common)) common = common->Parent();
+  // A press that begins on a button and ends beside it must not click the panel around both.
+  const bool isReleasedOutside = takenBy && !IsWithin(common, takenBy.Get());
+  return isReleasedOutside ? nullptr : common;
 }
 
-// Sends the click to the innermost object that was under both the Down and the Up. `target` is what is under the Up.
+// `target` is what is under the Up.
 void PointerRouter::SendClick(const PointerEvent& click, const Press& press, const Target& target) {
   if (press.isOnBackground) {
     if (target.IsBackground()) SendToBackground(click);
     return;
   }
-  SceneObject* const common = FindCommon(press.hit.Get(), target.object);
-  if (!common) return;
-
-  // A press that begins on a button and ends beside it must not click the panel around both.
-  const bool isReleasedOutside = press.takenBy && !IsWithin(common, press.takenBy.Get());
-  if (isReleasedOutside) return;
-  const bool isTaken = SendUpwards(common, click);
-  if (!isTaken && !press.isOnInterface) SendToBackground(click);
+  SceneObject* const clicked = press.FindClicked(target.object);
+  if (!clicked) return;
+  const bool isTaken = SendUpwards(clicked, click);
+  if (!isTaken && !press.isOnInterface) SendToBackground(click);  // as if the object weren't there
 }
 
 void PointerRouter::Wheel(int id, Pointer& pointer, const PointerChange& change) {

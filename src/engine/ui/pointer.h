@@ -26,7 +26,6 @@
 namespace warfleet::ui {
 
 class Canvas;
-class Rect;
 
 // Receives the events that no other object took: clicks on empty space, drags, the wheel. If there are several
 // backgrounds, the newest is asked first.
@@ -78,6 +77,8 @@ class PointerRouter final : public IPointerRouter {
     bool isDragging = false;  // moved beyond the threshold
     bool mayBecomeClick = false;
     bool isSecondClick = false;  // the second press of a double click
+    bool AllowsSwipe() const;
+    SceneObject* FindClicked(SceneObject* released) const;
   };
   struct Pointer {
     Vector2 position;
@@ -99,6 +100,7 @@ class PointerRouter final : public IPointerRouter {
   };
 
   void Apply(PointerChange change);
+  void Aim(int id, Pointer& pointer, Vector2 touch);
   void Move(int id, Pointer& pointer, Vector2 position);
   void BeginDrag(int id, Pointer& pointer);
   void Down(int id, Pointer& pointer, const PointerChange& change);
