@@ -109,14 +109,13 @@ static bool CanFocus(SceneObject& object, const Canvas& canvas) {
   return AllowsFocus(object) && IsFree(object, canvas);
 }
 
-// Collects the elements that can be focused, in the order of their file. Elements inside another focusable element are
-// left out, such as the tick on a card. A list is only included if nothing inside it can be focused.
+// Collects the elements that can be focused, in the order of their file.
 static void Collect(const Rect& rect, const Canvas& canvas, std::vector<SceneObject*>& found) {
   if (rect.group && !rect.group->interactable) return;
   SceneObject& object = rect.GameObject();
   const bool isList = object.Find<ScrollView>();
   const bool isControl = !isList && !FocusablesOf(object).empty();
-  if (isControl) {
+  if (isControl) {  // what is inside it, such as the tick on a card, is left out
     if (CanFocus(object, canvas)) found.push_back(&object);
     return;
   }
@@ -130,7 +129,6 @@ static bool Contains(const std::vector<SceneObject*>& all, const SceneObject* ob
   return std::find(all.begin(), all.end(), object) != all.end();
 }
 
-// Returns the first object for which this holds, or null.
 template <class Condition>
 static SceneObject* FindFirst(const std::vector<SceneObject*>& all, Condition holds) {
   const auto found = std::ranges::find_if(all, [&](const SceneObject* object) { return holds(*object); });
@@ -170,13 +168,15 @@ static SceneObject* StartOf(const std::vector<SceneObject*>& all, const Canvas& 
 
 // ---------------------------------------------------------------- the focus
 
+static void Unfocus(SceneObject& object) {
+  for (IFocusable* focusable : FocusablesOf(object)) focusable->SetFocused(false);
+  if (Tooltip* const tip = object.FindAbove<Tooltip>()) tip->SetFocused(nullptr);
+}
+
 static void Focus(SceneObject* object) {
   SceneObject* const before = GetState().focused.Get();
   if (before == object) return;
-  if (before) {
-    for (IFocusable* focusable : FocusablesOf(*before)) focusable->SetFocused(false);
-    if (Tooltip* const tip = before->FindAbove<Tooltip>()) tip->SetFocused(nullptr);
-  }
+  if (before) Unfocus(*before);
   GetState().focused = object;
   if (!object) return;
 
@@ -197,14 +197,16 @@ static SceneObject* FindListAction(const std::vector<SceneObject*>& all) {
   return FindFirst(all, [](const SceneObject& object) { return IsMarked(object) && !object.FindAbove<ScrollView>(); });
 }
 
+static bool HasControlsBeside(const SceneObject& object, const Rect& parent) {
+  return std::ranges::any_of(parent.Children(), [&](const Rect* child) {
+    return &child->GameObject() != &object && !FocusablesOf(child->GameObject()).empty();
+  });
+}
+
 // Returns the box of a control together with its label, so that the arrow keys go through settings line by line.
 static Bounds LineOf(SceneObject& object, const Bounds& own) {
   Rect* const parent = object.Parent() ? object.Parent()->Find<Rect>() : nullptr;
-  if (!parent) return own;
-  const auto isOtherControl = [&](const Rect* child) {
-    return &child->GameObject() != &object && !FocusablesOf(child->GameObject()).empty();
-  };
-  if (std::ranges::any_of(parent->Children(), isOtherControl)) return own;  // not the line of this control alone
+  if (!parent || HasControlsBeside(object, *parent)) return own;
   const Bounds line = parent->ScreenBox();
   const bool isSingleLine = line.Size().y < 2 * own.Size().y;
   return isSingleLine ? line : own;
@@ -273,8 +275,8 @@ static SceneObject* NearestTowards(const std::vector<SceneObject*>& all, SceneOb
   return nearest;
 }
 
-// Returns the element that an arrow key reaches. Sideways out of a list, this is the button that applies to the
-// selected row, even if another element is nearer.
+// Returns the element that an arrow key reaches. A key that leaves a list sideways goes to the button that applies to
+// the selected row, even if another element is nearer.
 static SceneObject* Towards(const std::vector<SceneObject*>& all, SceneObject& from, Vector2 direction) {
   SceneObject* const nearest = NearestTowards(all, from, direction);
   const ScrollView* const list = from.FindAbove<ScrollView>();
@@ -319,12 +321,22 @@ static SceneObject* JumpByPage(const std::vector<SceneObject*>& all, SceneObject
 
 // ---------------------------------------------------------------- keys
 
-// Returns whether the key clicks the focused element, instead of moving the focus.
 static bool IsClickKey(KeyCode key) { return key == Return || key == KeypadEnter || key == Space; }
+
+// Returns the held key if it repeats in this frame.
+static KeyCode Repeated() {
+  constexpr float repeatIntervalInS = 0.09f;
+  State& state = GetState();
+  if (!Input::Current().IsHeld(state.held)) state.held = NoKey;
+  if (state.held == NoKey) return NoKey;
+  state.sinceRepeat += Scenes::Current().GetClock().UnscaledDeltaTime();
+  if (state.sinceRepeat < repeatIntervalInS) return NoKey;
+  state.sinceRepeat = 0;
+  return state.held;
+}
 
 // Returns the key that was pressed in this frame. Keys that move the focus repeat while they are held.
 static KeyCode Pressed() {
-  constexpr float repeatIntervalInS = 0.09f;
   constexpr float extraDelayInS = 0.31f;  // before the first repetition
   State& state = GetState();
   const Input& input = Input::Current();
@@ -336,23 +348,18 @@ static KeyCode Pressed() {
     state.sinceRepeat = -extraDelayInS;  // postpones the first repetition
     return key;
   }
-
-  if (!input.IsHeld(state.held)) state.held = NoKey;
-  if (state.held == NoKey) return NoKey;
-  state.sinceRepeat += Scenes::Current().GetClock().UnscaledDeltaTime();
-  if (state.sinceRepeat < repeatIntervalInS) return NoKey;
-  state.sinceRepeat = 0;
-  return state.held;
+  return Repeated();
 }
 
-// Return or Space within this time after a screen has appeared was meant for the previous screen.
-constexpr double settleTimeInS = 0.3;
+// Return or Space right after a screen has appeared was meant for the previous screen.
+static bool HasSettled(double shownAt) {
+  constexpr double settleTimeInS = 0.3;
+  return Scenes::Current().GetClock().UnscaledTime() - shownAt >= settleTimeInS;
+}
 
 // Clicks the focused element. On the selected row of a list, moves the focus to the button that applies to it instead.
 static void Press(const std::vector<SceneObject*>& all, SceneObject& focused, KeyCode key) {
-  const double sinceNewScreen = Scenes::Current().GetClock().UnscaledTime() - GetState().newScreenAt;
-  const bool isForPreviousScreen = sinceNewScreen < settleTimeInS;
-  if (!Contains(all, &focused) || isForPreviousScreen) return;
+  if (!Contains(all, &focused) || !HasSettled(GetState().newScreenAt)) return;
   const bool isSelectedRow = IsSelected(focused) && focused.FindAbove<ScrollView>();
   SceneObject* const action = isSelectedRow ? FindListAction(all) : nullptr;
   if (action) return Focus(action);
@@ -405,8 +412,7 @@ static SceneObject* FocusedIn(const Canvas& canvas) {
 // Returns whether the key presses the main button of a screen that doesn't show the focus yet. A press on a dialog, or
 // on a screen that has only just appeared, may have been meant for the previous screen.
 static bool PressesMainButton(const Canvas& canvas, const SceneObject& start, KeyCode key) {
-  const double shownFor = Scenes::Current().GetClock().UnscaledTime() - canvas.ShownAt();
-  const bool isExpected = !canvas.escape && shownFor >= settleTimeInS;
+  const bool isExpected = !canvas.escape && HasSettled(canvas.ShownAt());
   return IsClickKey(key) && isExpected && start.Find<KeysBegin>();
 }
 
@@ -475,7 +481,8 @@ void Run() {
 
   const KeyCode key = Pressed();
   const bool escapes = input.WasReleased(Escape);
-  const bool mustShowFocus = state.keysWereUsedLast || state.cameFromBattle;  // on a new screen, even without a key
+  // Players who use the keys, in menus or in battle, see where the focus is as soon as a new screen appears.
+  const bool mustShowFocus = state.keysWereUsedLast || state.cameFromBattle;
   if (key == NoKey && !escapes && !mustShowFocus) return;
 
   Canvas* const canvas = Front();
