@@ -92,8 +92,12 @@ static void DrawWhole(Painter& painter, const Image& image, const Bounds& box, c
   if (!isLoaded && image.meanwhile) painter.Plate(*image.meanwhile, box, style);
 }
 
-// Draws the part of the picture that the image's `fill` and `fillAmount` let through.
-static void DrawFilled(Painter& painter, const Image& image, const Bounds& box, PictureStyle style) {
+static bool HasArea(Vector2 size) { return size.x > 0 && size.y > 0; }
+
+// Covers the box, or draws the part of the picture that the image's `fill` and `fillAmount` let through.
+static void DrawInto(const Bounds& box, Painter& painter, const Image& image, PictureStyle style) {
+  const bool mustCrop = image.covers && HasArea(image.Sprite()->box.Size()) && HasArea(box.Size());
+  if (mustCrop) return DrawCropped(painter, *image.Sprite(), box, style);
   if (image.fill == Image::Fill::None) return DrawWhole(painter, image, box, style);
   if (image.fill == Image::Fill::Radial) return painter.Pie(image.Sprite(), box, image.fillAmount, style);
   if (image.fill == Image::Fill::Right) style.part.max.x = image.fillAmount;
@@ -103,10 +107,10 @@ static void DrawFilled(Painter& painter, const Image& image, const Bounds& box, 
 }
 
 static bool IsIcon(const Picture& picture) { return picture.name.starts_with("i-"); }
-static bool HasArea(Vector2 size) { return size.x > 0 && size.y > 0; }
 
 // Returns the largest box of this shape in the middle of the room.
 static Bounds FitInto(const Bounds& room, Vector2 shape) {
+  if (!HasArea(shape)) return room;
   const Vector2 size = room.Size();
   return Bounds::Around(room.Centre(), shape * std::min(size.x / shape.x, size.y / shape.y));
 }
@@ -125,17 +129,12 @@ static Affine FlipWithin(const Bounds& box) { return {-1, 0, 0, 1, box.min.x + b
 void Image::Draw(Painter& painter) const {
   if (!_rect || colour.a <= 0) return;
   if (!_sprite) return DrawPlainArea(painter, *this);
-  const Vector2 shape = _sprite->box.Size();
-  const Bounds box = keepsShape && HasArea(shape) ? FitInto(_rect->Box(), shape) : _rect->Box();
+  const Bounds box = keepsShape ? FitInto(_rect->Box(), _sprite->box.Size()) : _rect->Box();
   const PictureStyle style{.colour = IsIcon(*_sprite) ? IconTint(colour, _button) : colour};
 
   const Affine before = painter.state.frame;
   if (IsFlipped(*this)) painter.state.frame = before * FlipWithin(box);
-  if (covers && HasArea(shape) && HasArea(box.Size())) {
-    DrawCropped(painter, *_sprite, box, style);
-  } else {
-    DrawFilled(painter, *this, box, style);
-  }
+  DrawInto(box, painter, *this, style);
   painter.state.frame = before;
 }
 
@@ -267,15 +266,18 @@ TextBlock Text::WithLongerLastLine(TextBlock block, const std::string& text, flo
 bool Text::IsTooWide() const { return _block.Size().x > _rect->Size().x + 1; }
 bool Text::IsTooHigh() const { return _block.Size().y > _rect->Size().y + 0.35f * _fittedSize; }
 
+// Returns whether players can see that a text block was typeset for another scale.
+static bool IsStretched(const TextBlock& block, float fontSize, float pixelsPerUnit) {
+  constexpr float maxErrorInPixels = 0.6f;
+  return std::abs(pixelsPerUnit - block.PixelsPerUnit()) * fontSize >= maxErrorInPixels;
+}
+
 // Returns the text as it fits the element. Typesets it again only if the element's size or the scale has changed.
 const TextBlock& Text::Fitted(float pixelsPerUnit) const {
   // While the scale is changing, the old text block is stretched. The text is typeset again once the scale has settled.
-  constexpr float maxErrorInPixels = 0.6f;
-  const float errorInPixels = std::abs(pixelsPerUnit - _block.PixelsPerUnit()) * _fittedSize;
   const bool hasScaleSettled = pixelsPerUnit == _lastPixelsPerUnit;
-  const bool needsNewScale = hasScaleSettled && errorInPixels >= maxErrorInPixels;
   _lastPixelsPerUnit = pixelsPerUnit;
-
+  const bool needsNewScale = hasScaleSettled && IsStretched(_block, _fittedSize, pixelsPerUnit);
   if (_fittedTo == _rect->Size() && !needsNewScale) return _block;
   _fittedTo = _rect->Size();
   Fit(ShownText(), pixelsPerUnit);
@@ -290,9 +292,8 @@ void Text::Fit(const std::string& text, float pixelsPerUnit) const {
 
   constexpr float usualSmallest = 0.6f;  // times the normal size
   const float smallest = _smallest > 0 ? _smallest : usualSmallest * _size;
-  if (!_wraps && IsTooWide()) ShrinkOrBreakLine(text, smallest, pixelsPerUnit);
-  if (_isBlockWrapped) return ShrinkParagraph(text, smallest, pixelsPerUnit);  // also a line that was just broken
-  TrimLine(text, smallest, pixelsPerUnit);
+  if (_wraps) return ShrinkParagraph(text, smallest, pixelsPerUnit);
+  if (IsTooWide()) ShrinkOrBreakLine(text, smallest, pixelsPerUnit);
 }
 
 // Shrinks a line that is too long. If it would become much smaller, and there is room, breaks it into two instead.
@@ -302,9 +303,12 @@ void Text::ShrinkOrBreakLine(const std::string& text, float smallest, float pixe
   const float fittingSize = _size * room.x / _block.Size().x;
   const bool isHighEnough = room.y > 2 * LineHeight() * minSizeOfTwoLines * _size;
   const bool canBreak = isHighEnough && text.find(' ') != std::string::npos;
-  const bool breaks = canBreak && fittingSize <= minSizeOfOneLine * _size;
-  const float size = breaks ? sizeOfTwoLines * _size : std::max(smallest, std::floor(fittingSize));
-  UpdateBlock(text, size, breaks, pixelsPerUnit);
+  if (canBreak && fittingSize <= minSizeOfOneLine * _size) {
+    UpdateBlock(text, sizeOfTwoLines * _size, /*breaks=*/true, pixelsPerUnit);
+    return ShrinkParagraph(text, smallest, pixelsPerUnit);
+  }
+  UpdateBlock(text, std::max(smallest, std::floor(fittingSize)), /*breaks=*/false, pixelsPerUnit);
+  TrimLine(text, smallest, pixelsPerUnit);
 }
 
 // How much a paragraph has to shrink can't be calculated, so this tries one size after another.
@@ -342,7 +346,6 @@ float Text::TopOfLetters(int lines) const {
   return box.Centre().y + heightToLastBaseline / 2;
 }
 
-// Returns where the first line is drawn.
 Vector2 Text::FirstBaseline(const TextBlock& block) const {
   const float y = TopOfLetters(block.Lines()) - CapitalHeight * _fittedSize;
   const Bounds box = _rect->Box();
@@ -370,6 +373,11 @@ void Text::Draw(Painter& painter) const {
   painter.Text(block, baseline, shown);
 }
 
+// Returns the left end of a line of this width in the box.
+static float LeftOfLine(float width, const Bounds& box, Align align) {
+  return Lerp(box.min.x, box.max.x - width, ShareBefore(align));
+}
+
 // Typesets the text before the caret on its own: its width is the caret's distance from where the text begins.
 float Text::CaretAt(size_t byte) const {
   const float size = _fittedSize > 0 ? _fittedSize : _size;
@@ -377,9 +385,7 @@ float Text::CaretAt(size_t byte) const {
   const TextBlock all = Typeset(_text, size, Unwrapped, pixelsPerUnit);
   const TextBlock before = Typeset(std::string_view(_text).substr(0, byte), size, Unwrapped, pixelsPerUnit);
   const float width = all.Size().x;
-  const Bounds box = _rect->Box();
-  const float leftmost = box.min.x, rightmost = box.max.x - width;  // where the text can begin
-  const float left = Lerp(leftmost, rightmost, ShareBefore(AlignOnScreen()));
+  const float left = LeftOfLine(width, _rect->Box(), AlignOnScreen());
   return all.IsRightToLeft() ? left + width - before.Size().x : left + before.Size().x;
 }
 

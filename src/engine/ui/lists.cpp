@@ -81,10 +81,12 @@ void ScrollView::Show(Rect& element) {
   const float end = start + (_isSideways ? box.Size().x : box.Size().y);
 
   constexpr float padding = 12;
+  const float wantedStart = start - padding, wantedEnd = end + padding;
+  const float visibleStart = _at, visibleEnd = _at + Length();
   _speed = 0;
   _target = _at;  // a visible element stays where it is
-  if (start - padding < _at) _target = start - padding;
-  if (end + padding > _at + Length()) _target = end + padding - Length();
+  if (wantedStart < visibleStart) _target = wantedStart;
+  if (wantedEnd > visibleEnd) _target = wantedEnd - Length();
   _target = Clamp(_target, 0, MaxOffset());
   _isEasing = true;
 }
@@ -375,9 +377,13 @@ void Dropdown::PlaceList() {
   const float fullHeight = content.NaturalHeight(list.Size().x) + padding;
   const bool opensUp = fullHeight > roomBelow && roomAbove > roomBelow;
   list.height = std::min({fullHeight, opensUp ? roomAbove : roomBelow, maxHeight});
-  // Distances from the upper and the lower edge of the popup, which is as large as the dropdown.
-  list.top = opensUp ? None : own.Size().y - overlap;
-  list.bottom = opensUp ? own.Size().y : None;
+  // Hangs the list from the lower edge of the dropdown, or stands it on the upper edge.
+  list.top = list.bottom = None;
+  if (opensUp) {
+    list.bottom = own.Size().y;
+  } else {
+    list.top = own.Size().y - overlap;
+  }
   list.Changed();
 }
 

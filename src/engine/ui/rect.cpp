@@ -429,7 +429,7 @@ void Canvas::FitWindow() {
   const float scale = std::max(minScale, std::min(window.x / reference.x, window.y / reference.y));
   GameObject().scale = {scale, scale};
   _rect->pivot = {0.5f, 0.5f};
-  _rect->Enter(this, nullptr);  // updates its pixels per unit
+  _rect->Enter(this, nullptr);  // again, because it has to know the new scale
   _rect->PutAt({}, window / scale);
   GameObject().at = window * 0.5f;
 }
@@ -569,15 +569,15 @@ void Line::Place(Rect& rect) {
   const Vector2 size = rect.Size();
   const Vector2 innerSize = InnerSize(size);
   const std::vector<Part> parts = Parts(rect, innerSize);
-  float sum = Gaps(parts.size());
-  for (const Part& part : parts) sum += part.length;
-  const float leftover = (_isRow ? innerSize.x : innerSize.y) - sum;
-  const bool beginsAtRight = BeginsAtRight(rect);
+  float used = Gaps(parts.size());
+  for (const Part& part : parts) used += part.length;
+  const float leftover = (_isRow ? innerSize.x : innerSize.y) - used;
   float start = leftover * ShareBefore(align);
 
   // Along the row or column, a child fills its cell. Across it, the child's own sides apply.
   const bool fillsWidth = _isRow || stretches;
   const bool fillsHeight = !_isRow || stretches;
+  const bool beginsAtRight = BeginsAtRight(rect);
   for (const auto& [child, length] : parts) {
     child->PlaceIn(CellAt(start, length, size, beginsAtRight), fillsWidth, fillsHeight);
     start += length + gap;

@@ -51,7 +51,8 @@ bool ButtonLook::OnPointer(const PointerEvent& event) {
     default: return false;
   }
   Show();
-  return event.kind == Kind::Down || event.kind == Kind::Up;  // the elements around it get the Enter, too
+  const bool isHover = event.kind == Kind::Enter || event.kind == Kind::Exit;
+  return !isHover;  // the pointer is also on the elements around the button
 }
 
 void ButtonLook::SetInteractable(bool interactable) {
@@ -321,7 +322,7 @@ void Toggle::Draw(Painter& painter) const {
   // While the toggle switches, the picture for "on" is half transparent in front of the one for "off".
   const float opacityOfOn = _position.value_or(_isOn ? 1 : 0);
   if (opacityOfOn < 1) painter.Picture(*_off, box, style);
-  style.colour.a *= opacityOfOn;
+  style.colour.a *= opacityOfOn;  // only for the second picture
   if (opacityOfOn > 0) painter.Picture(*_on, box, style);
   if (_isFocused) DrawUnderline(painter, box);
 }
@@ -405,7 +406,7 @@ void Tooltip::AddFields(Fields& fields) {
 void Tooltip::OnSwitchedOff() { _restedInS.reset(); }
 
 bool Tooltip::OnPointer(const PointerEvent& event) {
-  const bool isMousePress = event.kind == Kind::Down && event.pointer == Mouse;  // fingers press to read the tooltip
+  const bool isMousePress = event.kind == Kind::Down && event.pointer == Mouse;  // a finger's begins the wait
   if (event.kind == Kind::Enter && !event.dragged) {
     _restedInS = 0;  // begins to count
     _pointer = event.pointer;
@@ -433,11 +434,12 @@ bool Tooltip::IsForFinger() const { return _pointer && *_pointer != Mouse; }
 void Tooltip::ShowLate(float) {
   if (!_restedInS.has_value()) return;
   *_restedInS += GetScene().GetClock().UnscaledDeltaTime();
-  if (*_restedInS <= TooltipDelayInS) {
+  const bool isTooEarly = *_restedInS <= TooltipDelayInS;
+  if (isTooEarly) {
     if (_pointer == Mouse) _at = Input::Current().pointerPosition;  // where the tooltip will appear and stay
     return;
   }
-  s_shownTip = this;  // in each frame, because an inner element's tooltip may have replaced it
+  s_shownTip = this;  // in each frame, to return when an inner element's tooltip ends
   const bool isReadByTouch = IsForFinger() && areTipsWanted && !ShownText().empty();
   if (isReadByTouch) PointerRouter::Instance().CancelClick(*_pointer);  // the player only wanted to read it
 }
