@@ -274,16 +274,13 @@ void InfiniteLoadoutScreenController::Arrange() {
   const bool isWide = areHulls && !_compared;  // a comparison needs the room beside the list
   RemovePlans();
   SetWidth(isWide);
-  _arrangedFor = ui::Rect::Of(GameObject()).Size();  // up to date only after the layout in SetWidth
   SetDirection(areHulls);
   if (areHulls) AddPlans();
-  slip->SetActive(false);  // until DivideHeight finds room for it
-  if (!_items.empty()) DivideHeight(areHulls);
+  DivideHeight(areHulls);
   ArrangeSlip(isWide);
   ArrangeButtons(isWide);
 }
 
-// Sets the width of the list, the slip and the ground behind them.
 void InfiniteLoadoutScreenController::SetWidth(bool isWide) {
   constexpr float groundBorder = 22;
   ui::Rect& listArea = ui::Rect::Of(*list->Parent());
@@ -293,6 +290,7 @@ void InfiniteLoadoutScreenController::SetWidth(bool isWide) {
   ground->right = rightMargin - groundBorder;
   for (ui::Rect* const area : {&listArea, &slipArea, ground}) area->Changed();
   if (ui::Canvas* const canvas = listArea.GetCanvas()) canvas->Layout();  // the next steps need the new width
+  _arrangedFor = ui::Rect::Of(GameObject()).Size();
 }
 
 // Puts hulls into a single row, and other items into a grid that scrolls down.
@@ -323,6 +321,8 @@ float InfiniteLoadoutScreenController::HeightOfCards(bool areHulls) const {
 
 // Gives the slip, above hulls or below other items, the height that the cards don't need, unless that is too little.
 void InfiniteLoadoutScreenController::DivideHeight(bool areHulls) {
+  slip->SetActive(false);
+  if (_items.empty()) return;
   ui::Rect& slipArea = ui::Rect::Of(*slip);
   const float heightOfCards = HeightOfCards(areHulls);
   slipArea.height = ui::Rect::Of(GameObject()).Size().y - _usualTop - _usualBottom - SlipGap - heightOfCards;
@@ -346,7 +346,8 @@ void InfiniteLoadoutScreenController::ArrangeSlip(bool isWide) {
   constexpr float berthMargin = 24, minYardScale = 0.1f;
   const ui::Rect& slipArea = ui::Rect::Of(*slip);
   const ui::Rect& detailsArea = ui::Rect::Of(hullDetails->GameObject());
-  const float coveredByDetails = detailsArea.right - slipArea.right + ScaledWidth(detailsArea);  // at the right end
+  // Like all of these distances, this is measured from the right: the details cover that end of a wide slip.
+  const float coveredByDetails = detailsArea.right - slipArea.right + ScaledWidth(detailsArea);
   quay->right = isWide ? coveredByDetails : 0;
   berth->right = quay->right + berthMargin;
   const float fittingScale = (slipArea.height - yard->bottom) / yard->height;
@@ -373,7 +374,8 @@ void InfiniteLoadoutScreenController::ArrangeButtons(bool isWide) {
   if (isWide) {
     PutButtonOnSlip(selectArea);
     browserArea.top = ui::Rect::Of(categories->GameObject()).top;
-  } else {  // in the places of the deselect button and the compared details, which are hidden then
+  } else {
+    // The select button replaces the deselect button, and the browser replaces the compared details.
     const ui::Rect& deselectArea = ui::Rect::Of(*deselectButton);
     selectArea.right = deselectArea.right;
     selectArea.width = deselectArea.width;
@@ -553,19 +555,14 @@ std::vector<int> InfiniteLoadoutScreenController::FindOptions(const Key& key) co
 
 int InfiniteLoadoutScreenController::ChosenOption(const Key& key) const {
   const data::Loadout& loadout = Loadout();
-  const bool hasVariants = loadout.SelectedVariants.has_value();
-  return std::visit(
-      Cases{[&](const HullKey& hull) { return loadout.Hull == hull ? loadout.SelectedBodykit : PlainItem; },
-            [&](const BuildingKey& building) {
-              if (!hasVariants) return PlainItem;
-              return loadout.GetSelectedBuildingVariantIndex(Services().prefabs, building.PrefabName());
-            },
-            [&](const UnitKey& unit) {
-              if (!hasVariants) return PlainItem;
-              return loadout.GetSelectedUnitVariantIndex(Services().prefabs, unit.PrefabName());
-            },
-            [](Heckle) { return PlainItem; }},
-      key);
+  const auto* const hull = std::get_if<HullKey>(&key);
+  if (hull) return loadout.Hull == *hull ? loadout.SelectedBodykit : PlainItem;
+
+  if (!loadout.SelectedVariants) return PlainItem;
+  const auto* const building = std::get_if<BuildingKey>(&key);
+  if (building) return loadout.GetSelectedBuildingVariantIndex(Services().prefabs, building->PrefabName());
+  const auto* const unit = std::get_if<UnitKey>(&key);
+  return unit ? loadout.GetSelectedUnitVariantIndex(Services().prefabs, unit->PrefabName()) : PlainItem;
 }
 
 void InfiniteLoadoutScreenController::Browse(int steps) {

@@ -128,14 +128,11 @@ struct Remarks {
   const char *help, *thanks;
 };
 static Remarks RemarksOn(ShopPanelScreenController::Tab goods) {
-  using enum ShopPanelScreenController::Tab;
-  switch (goods) {
-    case Captains: return {.help = "CaptainsShopHelp", .thanks = "CaptainExoPurchased"};
-    case Heckles: return {.help = "HecklesShopHelp", .thanks = "HecklePurchased"};
-    case Bodykits: return {.help = "BodykitsShopHelp", .thanks = "BodykitPurchased"};
-    case Variants: break;
-  }
-  return {.help = "VariantsShopHelp", .thanks = "PurchasedVariant"};
+  static constexpr Remarks remarks[] = {{.help = "CaptainsShopHelp", .thanks = "CaptainExoPurchased"},
+                                        {.help = "HecklesShopHelp", .thanks = "HecklePurchased"},
+                                        {.help = "BodykitsShopHelp", .thanks = "BodykitPurchased"},
+                                        {.help = "VariantsShopHelp", .thanks = "PurchasedVariant"}};
+  return remarks[static_cast<int>(goods)];  // in the order of the tabs
 }
 
 template <class Call>
@@ -182,19 +179,18 @@ std::vector<int> ShopPanelScreenController::VariantsForOwnedItems() const {
 }
 
 std::vector<int> ShopPanelScreenController::Offers(Tab tab) const {
-  constexpr int captainsADay = 14, captainsDailyShift = 1;
-  constexpr int hecklesADay = 15, hecklesDailyShift = 10;
-  constexpr int firstCaptain = 1, firstHeckle = 0;  // every player already has captain 0
   const data::GameModel& game = Services().data.GetGameModel();
   const std::chrono::year_month_day today(std::chrono::floor<std::chrono::days>(std::chrono::system_clock::now()));
   switch (tab) {
     case Tab::Captains: {
+      constexpr int captainsADay = 14, dailyShift = 1, firstCaptain = 1;  // every player already has captain 0
       const int lastCaptain = static_cast<int>(game.Captains.size()) - 1;
-      return GeneratePseudoRandomList(captainsADay, lastCaptain, captainsDailyShift, firstCaptain, today);
+      return GeneratePseudoRandomList(captainsADay, lastCaptain, dailyShift, firstCaptain, today);
     }
     case Tab::Heckles: {
+      constexpr int hecklesADay = 15, dailyShift = 10, firstHeckle = 0;
       const int lastHeckle = static_cast<int>(game.Heckles.size()) - 1;
-      return GeneratePseudoRandomList(hecklesADay, lastHeckle, hecklesDailyShift, firstHeckle, today);
+      return GeneratePseudoRandomList(hecklesADay, lastHeckle, dailyShift, firstHeckle, today);
     }
     case Tab::Bodykits: {
       std::vector<int> all(game.Bodykits.size());
@@ -401,15 +397,19 @@ static void PlaceHeckle(const ShopItem& button, bool isPriced, bool isOwned) {
   words.Changed();
 }
 
+// Only heckles and paint differ in price, so other cards don't show theirs.
+bool ShopPanelScreenController::ShowsPrice(int index) const {
+  if (IsOwned(index) || PriceOf(index).amount <= 0) return false;
+  return _tab == Tab::Heckles || (_tab == Tab::Bodykits && Shop::IsPaintSold(index));
+}
+
 void ShopPanelScreenController::UpdateItem(const Item& item) const {
   const bool isOwned = IsOwned(item.index);
   item.button->ownedItemMark->SetActive(isOwned);
   item.button->lockedItemMark->SetActive(!isOwned && IsLocked(item.index));
 
   const data::Price price = PriceOf(item.index);
-  const bool doPricesDiffer = _tab == Tab::Heckles || _tab == Tab::Bodykits;  // other cards don't show them
-  const bool isSold = _tab != Tab::Bodykits || Shop::IsPaintSold(item.index);
-  const bool isPriced = !isOwned && isSold && price.amount > 0 && doPricesDiffer;
+  const bool isPriced = ShowsPrice(item.index);
   item.button->price->GameObject().Parent()->SetActive(isPriced);
   if (_tab == Tab::Heckles) PlaceHeckle(*item.button, isPriced, isOwned);
   item.button->price->SetText(texts::GroupDigits(price.amount));
@@ -469,14 +469,14 @@ void ShopPanelScreenController::ShowPaint(int index) {
 void ShopPanelScreenController::ShowVariant(int index) {
   const battle::VariantPrefab& variant = VariantNumber(index);
   std::string changes;
-  const auto show = [&](const auto& buildable) {
+  const auto showAndCompare = [&](const auto& buildable) {
     details->ShowItemDetails(buildable, &variant.variant);
     return battle::ChangesOf(buildable, variant.variant);
   };
   if (variant.IsUnit()) {
-    changes = show(*variant.GetUnit(*_prefabFactory));
+    changes = showAndCompare(*variant.GetUnit(*_prefabFactory));
   } else {
-    changes = show(*variant.GetBuilding(*_prefabFactory));
+    changes = showAndCompare(*variant.GetBuilding(*_prefabFactory));
   }
 
   const std::string parentName = variant.GetParentName(*_prefabFactory);
@@ -515,6 +515,12 @@ std::string ShopPanelScreenController::StatusTextOf(int index) const {
   return texts::Fill(Words(missing), {HullNameOf(index), placeToWin});
 }
 
+// Paint has a button of its own, which equips it or invites friends in order to get it.
+bool ShopPanelScreenController::HasPaintButton(int index) const {
+  const bool canEquip = _tab == Tab::Bodykits && IsOwned(index) && !IsLocked(index) && !IsWorn(index);
+  return canEquip || IsForSharing(index);
+}
+
 // Shows the button for buying the selected item or for equipping it, or why the player can do neither.
 void ShopPanelScreenController::ShowButtons() {
   const int index = _items[_selected].index;
@@ -524,14 +530,12 @@ void ShopPanelScreenController::ShowButtons() {
   priceText->SetText(price.amount == 0 ? Words("UI/ShopScreen/Free") : texts::GroupDigits(price.amount));
   priceIcon->SetSprite(IconOf(price.currency));
 
-  // Paint has another button, which equips it or invites friends in order to get it.
-  const bool isPaint = _tab == Tab::Bodykits;
-  const bool canEquip = isPaint && IsOwned(index) && !IsLocked(index) && !IsWorn(index);
-  const bool hasPaintButton = canEquip || IsForSharing(index);
+  const bool hasPaintButton = HasPaintButton(index);
   equipBtn->GameObject().SetActive(hasPaintButton);
-  if (isPaint) equipText->SetText(PaintButtonTextOf(index));
+  if (_tab == Tab::Bodykits) equipText->SetText(PaintButtonTextOf(index));
 
-  ownFeedback->SetActive(!isForSale && !hasPaintButton);
+  const bool hasNoButton = !isForSale && !hasPaintButton;
+  ownFeedback->SetActive(hasNoButton);
   ownText->SetText(StatusTextOf(index));
 }
 

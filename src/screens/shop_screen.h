@@ -100,6 +100,8 @@ class ShopPanelScreenController final : public ScreenController {
   bool IsForSale(int index) const;
   bool IsWorn(int index) const;
   bool IsForSharing(int index) const;
+  bool ShowsPrice(int index) const;
+  bool HasPaintButton(int index) const;
   std::string NameOfItem(int index) const;
   std::string DescriptionOf(int index) const;
   std::string HullNameOf(int bodykit) const;
