@@ -7,9 +7,8 @@
 #include "screens/screen_controller.h"
 
 namespace warfleet::ui {
-class Rect;
 class Text;
-}  // namespace warfleet::ui
+}
 
 namespace warfleet::screens {
 

@@ -6,7 +6,6 @@
 namespace warfleet::ui {
 class Button;
 class Image;
-class Rect;
 class Text;
 }  // namespace warfleet::ui
 

@@ -35,8 +35,6 @@ void ChooseDifficultyScreenController::ChooseDifficulty(Difficulty difficulty) {
   God().GoToTrashScreen(1);
 }
 
-// ---------------------------------------------------------------- skirmish
-
 void SkirmishScreenController::AddFields(Fields& fields) {
   fields.Add("difficultyDropdown", difficultyDropdown).Child("Panel/Difficulty/Choice");
   fields.Add("strategyDropdown", strategyDropdown).Child("Panel/Strategy/Choice");
@@ -129,13 +127,15 @@ static std::string OwnLook(const data::HullKey& hull, const data::Loadout& loado
 void SkirmishScreenController::ShowHull(ui::ObjectView& view, const ui::Dropdown& list) const {
   const data::GameModel& game = Services().data.GetGameModel();
   const int index = list.Selected() - 1;
-  const bool isRandom = index < 0;  // stays secret: the first hull stands for it, as a blueprint
-  const data::HullKey& hull = game.UnlockedHulls()[isRandom ? 0 : index];
+  if (index < 0) {  // "Random" stays secret, so the blueprint of the first hull stands for it
+    view.shows = &HullOf(game.UnlockedHulls()[0]).GameObject();
+    view.look = "blueprint";
+    return;
+  }
+  const data::HullKey& hull = game.UnlockedHulls()[index];
   view.shows = &HullOf(hull).GameObject();
-
   const bool isPlayers = &view == playerCruiser;
-  const std::string usualLook = isPlayers ? OwnLook(hull, *game.PlayerLoadout) : "opponent";
-  view.look = isRandom ? "blueprint" : usualLook;
+  view.look = isPlayers ? OwnLook(hull, *game.PlayerLoadout) : "opponent";
 }
 
 data::HullKey SkirmishScreenController::GetSelectedCruiser(const ui::Dropdown& list) const {

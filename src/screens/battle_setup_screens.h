@@ -37,12 +37,9 @@ class SkirmishScreenController final : public ScreenController {
   void ShowHull(ui::ObjectView& view, const ui::Dropdown& list) const;
   data::HullKey GetSelectedCruiser(const ui::Dropdown& list) const;
 
-  ui::Dropdown* difficultyDropdown = nullptr;
-  ui::Dropdown* strategyDropdown = nullptr;
-  ui::Dropdown* playerCruiserDropdown = nullptr;
-  ui::Dropdown* aiCruiserDropdown = nullptr;
-  ui::ObjectView* playerCruiser = nullptr;
-  ui::ObjectView* aiCruiser = nullptr;
+  ui::Dropdown *difficultyDropdown = nullptr, *strategyDropdown = nullptr;
+  ui::Dropdown *playerCruiserDropdown = nullptr, *aiCruiserDropdown = nullptr;
+  ui::ObjectView *playerCruiser = nullptr, *aiCruiser = nullptr;
 };
 
 }  // namespace warfleet::screens

@@ -29,8 +29,6 @@ static data::Wallet& PlayersWallet() {
   return data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetWallet();
 }
 
-// ---------------------------------------------------------------- the cards
-
 struct Card {
   CardType type;
   int coupons;
@@ -134,8 +132,6 @@ void CardDrawingSystem::Collect(int multiplier) {
   PlayersWallet().AddCoupons(coupons, others);
 }
 
-// ---------------------------------------------------------------- one card
-
 void LumoGachaCard::AddFields(Fields& fields) {
   fields.Add("back", back).Child("Back");
   fields.Add("front", front).Child("Front");
@@ -171,8 +167,6 @@ Task<> LumoGachaCard::Flip() {
   rays->SetActive(rare->IsActive());
   co_await ui::ScaleTo(GameObject(), {1, 1}, halfTurnInS);
 }
-
-// ---------------------------------------------------------------- the table
 
 static LumoGachaStoreManager* s_current = nullptr;
 void LumoGachaStoreManager::OpenLumoShop(int64_t missingCoupons) {
@@ -250,7 +244,7 @@ void LumoGachaStoreManager::ShowWaitTimes() {
   };
   const CardDrawingSystem::Time now = CardDrawingSystem::Now();
   const bool hasAdverts = HasAdverts();
-  // An advert replaces the waiting time.
+  // An advert replaces the waiting time for ten cards.
   const std::chrono::seconds untilTen = hasAdverts ? std::chrono::seconds(0) : CardDrawingSystem::TimeUntilTen(now);
   show(*oneGachaBtn, *oneWait, *oneTimeText, CardDrawingSystem::TimeUntilOne(now));
   show(*tenGachaBtn, *tenWait, *tenTimeText, untilTen);
@@ -414,8 +408,6 @@ void LumoGachaStoreManager::DoubleCardsForAdvert() {
       },
       ShowNoVideoMessage);
 }
-
-// ---------------------------------------------------------------- the button
 
 void LuckyCardsButton::AddFields(Fields& fields) {
   CanvasGroupButton::AddFields(fields);

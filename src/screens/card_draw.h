@@ -96,8 +96,7 @@ class LumoGachaStoreManager final : public Component {
   Template<LumoGachaCard> card;
   ui::CanvasGroupButton *oneGachaBtn = nullptr, *tenGachaBtn = nullptr;
   SceneObject *oneWait = nullptr, *tenWait = nullptr;
-  ui::Text *title = nullptr, *tenText = nullptr;
-  ui::Text *oneTimeText = nullptr, *tenTimeText = nullptr, *collectText = nullptr;
+  ui::Text *title = nullptr, *tenText = nullptr, *oneTimeText = nullptr, *tenTimeText = nullptr, *collectText = nullptr;
   ui::Text *currentCouponNumber = nullptr, *getCouponNumber = nullptr, *playerGachaCount = nullptr,
            *fragmentCount = nullptr;
   SceneObject* advertMark = nullptr;

@@ -30,13 +30,17 @@ data::FittedOutCruiser OwnCruiser(const data::ApplicationModel& application) {
 
 static float ScaleOf(const Affine& frame) { return std::sqrt(std::abs(frame.Determinant())); }
 
+// Returns the place and scale of the ship in her hull's frame. She is the hull itself or, for a boss, an object on it.
+static Affine ShipWithin(const battle::Cruiser& hull) {
+  return hull.GameObject().ToWorld().Inverse() * hull.VisibleObject().ToWorld();
+}
+
 void CruiserDrawing::Show(const data::FittedOutCruiser& cruiser) {
   _look = cruiser.Look;
   _fleet = cruiser.Fleet;
 
-  // The ship is the hull itself or, for a boss, an object on top of it that has its own place and scale.
   const auto& hull = Templates::Load("BattleScene/Hulls/" + cruiser.Hull).Get<battle::Cruiser>();
-  const Affine shipToHull = hull.GameObject().ToWorld().Inverse() * hull.VisibleObject().ToWorld();
+  const Affine shipToHull = ShipWithin(hull);
   const Bounds& picture = hull.VisibleSprite()->box;
   _hull = {shipToHull.Point(picture.min), shipToHull.Point(picture.max)};
 

@@ -3,9 +3,6 @@
 
 #include "engine/ui/graphics.h"
 
-namespace warfleet {
-class SpriteRenderer;
-}
 namespace warfleet::data {
 class ApplicationModel;
 struct FittedOutCruiser;

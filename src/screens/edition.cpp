@@ -35,11 +35,12 @@ static bool RewardInvitation(data::DataProvider& data) {
   return true;
 }
 
+static bool IsDesktop() { return publisher::GameSetting::Instance().IsNoAd(); }  // all other channels have adverts
+
 std::string InviteFriends(data::DataProvider& data) {
   const auto words = [](const char* key) { return texts::Find("ScreensScene/UI/ShopScreen/" + std::string(key)); };
   std::string answer;
-  const bool isDesktop = publisher::GameSetting::Instance().IsNoAd();  // all other channels have adverts
-  if (isDesktop) {
+  if (IsDesktop()) {
     Device::CopyText(words("Invitation"));
     answer += words("InvitationCopied") + " ";
   } else {

@@ -56,6 +56,11 @@ static std::string StarsText(const data::GameModel& game) {
                      {std::to_string(stars), std::to_string(maxStars)});
 }
 
+static std::string TextForSideQuests(int questsLeft, const data::GameModel& game) {
+  if (questsLeft <= 0) return StarsText(game);
+  return texts::Fill(texts::Find("ScreensScene/UI/HomeScreen/SideQuestsLeft"), {std::to_string(questsLeft)});
+}
+
 // Once the campaign is won, the menu offers the last battle again and the side quests instead of the next level.
 void HomeScreenController::ShowCampaignButtons() {
   const bool isWon = IsCampaignWon();
@@ -70,12 +75,7 @@ void HomeScreenController::ShowCampaignButtons() {
                 texts::Fill(texts::Find("ScreensScene/UI/HubScreen/SameCaptain"), {captainName}));
 
   const int questsLeft = Services().data.LockedInfo().NumOfSideQuestsLeft();
-  if (questsLeft > 0) {
-    ShowBelowName(*sideQuestsButton, "Left",
-                  texts::Fill(texts::Find("ScreensScene/UI/HomeScreen/SideQuestsLeft"), {std::to_string(questsLeft)}));
-  } else {
-    ShowBelowName(*sideQuestsButton, "Left", StarsText(Services().data.GetGameModel()));
-  }
+  ShowBelowName(*sideQuestsButton, "Left", TextForSideQuests(questsLeft, Services().data.GetGameModel()));
   sideQuestsButton->Child("New").SetActive(questsLeft > 0);
 }
 

@@ -23,8 +23,7 @@ class HomeScreenController final : public ScreenController {
 
   SceneObject* firstTimeLayout = nullptr;       // shown before the tutorial
   SceneObject* firstTimeNonTutorial = nullptr;  // shown before the first real battle
-  SceneObject* defaultLayout = nullptr;
-  SceneObject* captain = nullptr;
+  SceneObject *defaultLayout = nullptr, *captain = nullptr;
   SceneObject *continueButton = nullptr, *levelsButton = nullptr;        // shown until the campaign is won
   SceneObject *lastBattleButton = nullptr, *sideQuestsButton = nullptr;  // shown after the campaign is won
   ui::Text* version = nullptr;

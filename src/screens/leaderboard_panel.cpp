@@ -74,12 +74,12 @@ Task<bool> LeaderboardPanelScreenController::ShowScores() {
 Task<> LeaderboardPanelScreenController::Refresh() {
   if (_isAsking) co_return;
   _isAsking = true;
-  const bool showsNothing = leaderboardPanelParent->Children().empty() && !TopPlayer->GameObject().IsActive();
-  const bool isFirstTime = showsNothing && !noData->IsActive();
-  spinner->SetActive(isFirstTime);
+  const bool showsScores = !leaderboardPanelParent->Children().empty() || TopPlayer->GameObject().IsActive();
+  const bool isEmpty = !showsScores && !noData->IsActive();
+  spinner->SetActive(isEmpty);
   const bool isAnswered = co_await ShowScores();
   spinner->SetActive(false);
-  if (!isAnswered && showsNothing) ShowUnreachable();
+  if (!isAnswered && !showsScores) ShowUnreachable();
   _isAsking = false;
 }
 

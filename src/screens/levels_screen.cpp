@@ -126,7 +126,8 @@ static Vector2 PointOnCurve(Vector2 from, Vector2 control, Vector2 to, float sha
 void LevelsScreenController::AddTrail(const Set& set, Vector2 from, Vector2 to, bool bendsUp) {
   constexpr float gap = 24, bend = 0.16f;
   constexpr float lengthOfCurve = 1.05f;  // with this bend, compared with the straight line
-  const Vector2 way = to - from, across{-way.y, way.x};
+  const Vector2 way = to - from;
+  const Vector2 across{-way.y, way.x};
   const Vector2 control = (from + to) / 2 + across * (bendsUp ? bend : -bend);
   const int numOfGaps = std::max(1, static_cast<int>(way.Length() * lengthOfCurve / gap));
   for (int i = 0; i <= numOfGaps; ++i) {
@@ -177,6 +178,7 @@ void LevelsScreenController::AddSecretSet() {
           .lastLevel = lastLevel,
           .width = chart.box.Size().x};
 
+  // The side quests take the places on the chart in order, so only theirs move on to the next place.
   auto nextPlace = chart.points.begin();
   for (int id = 0; id < numOfSideQuests && nextPlace != chart.points.end(); ++id) {
     if (!set.Has(Services().data.LockedInfo().LevelOfSideQuest(id))) continue;

@@ -52,16 +52,12 @@ class LevelsScreenController final : public ScreenController {
   int SetOf(int levelNum) const;
   void SetKeyboardFocus(const std::string& place) const;  // keyboard navigation starts at this place on the shown chart
 
-  SceneObject* sets = nullptr;
-  SceneObject* indicators = nullptr;
-  SceneObject* nextSetButton = nullptr;
-  SceneObject* previousSetButton = nullptr;
-  SceneObject* secretLevelsHint = nullptr;
+  SceneObject *sets = nullptr, *indicators = nullptr, *secretLevelsHint = nullptr;
+  SceneObject *nextSetButton = nullptr, *previousSetButton = nullptr;
   Template<ui::CanvasGroupButton> levelButton, sideQuestButton, indicator;
 
   std::vector<Set> _sets;
-  int _visibleSetIndex = 0;
-  int _numOfLevelsUnlocked = 1;
+  int _visibleSetIndex = 0, _numOfLevelsUnlocked = 1;
 };
 
 }  // namespace warfleet::screens

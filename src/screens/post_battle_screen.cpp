@@ -472,6 +472,14 @@ static void FitHeight(ui::Rect& card) {
   card.Changed();
 }
 
+// The middle card covers the crate, where there is only room for the most important details.
+static void PutOnCrate(ui::Rect& card) {
+  constexpr float onCrate = -160;
+  card.bottom = onCrate;
+  card.top = ui::None;
+  card.GameObject().Child("Facts").SetActive(false);
+}
+
 // Places an item's details on the side of its picture. A single item's are on the right and cover only the wreck.
 void PostBattleScreenController::PlaceDetails(size_t index, size_t count) {
   ui::Rect& card = ui::Rect::Of(itemDetails[index]->GameObject());
@@ -479,11 +487,7 @@ void PostBattleScreenController::PlaceDetails(size_t index, size_t count) {
   const bool isInMiddle = index > 0 && !isOnRight;
   card.left = card.right = ui::None;
   if (isInMiddle) {
-    // The middle card covers the crate, where there is only room for the most important details.
-    constexpr float onCrate = -160;
-    card.bottom = onCrate;
-    card.top = ui::None;
-    itemDetails[index]->GameObject().Child("Facts").SetActive(false);
+    PutOnCrate(card);
   } else {
     // Unlike the pictures, the cards are mirrored in right-to-left languages.
     const bool isOnRightUnmirrored = isOnRight != texts::IsRightToLeft();

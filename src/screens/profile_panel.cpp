@@ -22,8 +22,9 @@ static const RegisterComponents<InputNamePopupPanelController, CaptainSelectionI
 
 Task<> IdentityPopup::UpdateAccount() {
   constexpr int timeoutInMs = 10000;
-  constexpr const char* isSentKey = "SETNAME";  // 1 if the name was sent; if 0, the next start of the game sends it
-  Preferences::Current().Set(isSentKey, 0);
+  constexpr const char* key = "SETNAME";
+  constexpr int notSent = 0, sent = 1;  // a name that wasn't sent is sent at the next start of the game
+  Preferences::Current().Set(key, notSent);
   const bool isConnected = co_await warfleet::Services::Current().internet->IsReachable(timeoutInMs);
   IAuthentication& authentication = *warfleet::Services::Current().authentication;
   if (!isConnected || !authentication.IsSignedIn()) co_return;
@@ -32,10 +33,8 @@ Task<> IdentityPopup::UpdateAccount() {
   const data::GameModel& game = Services().data.GetGameModel();
   // The leaderboard stores only a name, but also shows the captain.
   co_await authentication.SetPlayerName(game.PlayerName + "#" + game.PlayerLoadout->CaptainName());
-  Preferences::Current().Set(isSentKey, 1);
+  Preferences::Current().Set(key, sent);
 }
-
-// ---------------------------------------------------------------- the name
 
 void InputNamePopupPanelController::AddFields(Fields& fields) {
   fields.Add("charlieImage", charlieImage).Child("Window/Who/Captain");
@@ -110,8 +109,6 @@ void InputNamePopupPanelController::SetSaving(bool isSaving) {
   spinner->SetActive(isSaving);
   applyBtn->SetEnabled(!isSaving);
 }
-
-// ---------------------------------------------------------------- the captain
 
 void CaptainSelectionItemController::AddFields(Fields& fields) {
   CanvasGroupButton::AddFields(fields);
@@ -205,8 +202,6 @@ Task<bool> CaptainSelectorPanel::SaveCurrentItem() {
   }
   co_return false;
 }
-
-// ---------------------------------------------------------------- the panel
 
 void ProfilePanelScreenController::AddFields(Fields& fields) {
   fields.Add("playerName", playerName).Child("Plate/Name");

@@ -9,7 +9,6 @@
 
 namespace warfleet::ui {
 class DestructionRanker;
-class Figure;
 class TextInput;
 }  // namespace warfleet::ui
 

@@ -28,8 +28,6 @@ static KeyCode& KeyOf(data::HotkeysModel& hotkeys, const std::string& name) {
   return *static_cast<KeyCode*>(field->value);
 }
 
-// ---------------------------------------------------------------- one key
-
 void HotkeyRow::AddFields(Fields& fields) {
   fields.Add("names", names).Main();
   fields.Add("label", label).Child("Key/Label");
@@ -52,8 +50,6 @@ void HotkeyRow::SetKey(KeyCode key) {
   for (const std::string& name : names) KeyOf(_screen->EditedHotkeys(), name) = key;
   Show();
 }
-
-// ---------------------------------------------------------------- the screen
 
 void SettingsScreenController::AddFields(Fields& fields) {
   fields.Add("saveButton", saveButton).Child("Save");
@@ -150,8 +146,6 @@ void SettingsScreenController::ResetHotkeys() {
   ShowHotkeys();
   Changed();
 }
-
-// ---------------------------------------------------------------- the online account
 
 void SettingsScreenController::ShowPlayerID() {
   const std::string id = warfleet::Services::Current().authentication->PlayerId();

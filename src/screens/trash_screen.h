@@ -34,14 +34,10 @@ class TrashScreenController final : public ScreenController {
   ui::Image* sky = nullptr;
   SceneObject* sea = nullptr;
   std::vector<std::pair<ui::Image*, Colour>> _water;  // with their original colours
-  ui::ObjectView* playerCruiser = nullptr;
-  ui::ObjectView* enemyCruiser = nullptr;
-  ui::Image* playerCaptain = nullptr;
-  ui::Image* enemyCaptain = nullptr;
+  ui::ObjectView *playerCruiser = nullptr, *enemyCruiser = nullptr;
+  ui::Image *playerCaptain = nullptr, *enemyCaptain = nullptr;
   ui::Text* advice = nullptr;
-  SceneObject* difficulty = nullptr;
-  SceneObject* playerBubble = nullptr;
-  SceneObject* enemyBubble = nullptr;
+  SceneObject *difficulty = nullptr, *playerBubble = nullptr, *enemyBubble = nullptr;
 };
 
 }  // namespace warfleet::screens

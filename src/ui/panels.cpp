@@ -74,7 +74,8 @@ void SlidingPanel::SetTargetState(PanelState state) {
 
 void SlidingPanel::ShowFrame(float) {
   if (!_rect || _state.Value() != PanelState::Sliding) return;
-  const bool hasArrived = _positionDone && _scaleDone;  // a frame ago, so that the player has seen the final position
+  // Both were done in the last frame, so the player has already seen the panel in its final position.
+  const bool hasArrived = _positionDone && _scaleDone;
   if (hasArrived) {
     if (blocker) blocker->SetActive(false);
     _state.SetValue(_targetState);

@@ -35,7 +35,7 @@ void PlayerInfoPanelController::ExplainMoney() {
 
 void PlayerInfoPanelController::OnSwitchedOn() {
   s_instance = this;
-  _shownFor = 0;
+  _openForInS = 0;
   StopListening();
   Listen(data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetWallet().Changed(),
          [this] { UpdateInfo(); });
@@ -70,7 +70,7 @@ static double CountUp(double shown, double owned, float deltaTime) {
 
 // Counts up to the new balances if the player has earned something since the panel was last shown.
 void PlayerInfoPanelController::ShowFrame(float deltaTime) {
-  _shownFor += deltaTime;
+  _openForInS += deltaTime;
   for (size_t currency = 0; currency < s_shown.size(); ++currency) {
     if (s_shown[currency] != BalanceOf(currency)) ShowBalance(currency, deltaTime);
   }
@@ -81,7 +81,7 @@ void PlayerInfoPanelController::ShowBalance(size_t currency, float deltaTime) {
   const double owned = BalanceOf(currency);
   const double shownBefore = s_shown[currency].value_or(owned);  // the first time, there is nothing to count
   double shown = std::min(owned, shownBefore);
-  if (_shownFor > pauseInS) shown = CountUp(shown, owned, deltaTime);
+  if (_openForInS > pauseInS) shown = CountUp(shown, owned, deltaTime);
   s_shown[currency] = shown;
 
   const std::array numbers{coins, credits, coupons};  // in the order of data::Currency

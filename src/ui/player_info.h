@@ -27,7 +27,7 @@ class PlayerInfoPanelController final : public Component {
   Image* captainImage = nullptr;
   Text *playerName = nullptr, *coins = nullptr, *credits = nullptr, *coupons = nullptr;
   DestructionRanker* ranker = nullptr;
-  float _shownFor = 0;
+  float _openForInS = 0;
 };
 
 }  // namespace warfleet::ui

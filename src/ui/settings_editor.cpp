@@ -24,8 +24,6 @@ static Field FieldOf(data::SettingsModel& settings, const std::string& name) {
   return *field;
 }
 
-// ---------------------------------------------------------------- one setting
-
 void Setting::AddFields(Fields& fields) {
   fields.Add("name", name).Main();
   fields.Add("choices", choices);
@@ -145,6 +143,7 @@ void Setting::Show() {
   if (name == ResolutionSetting) return ShowResolutions();
   if (name == LanguageSetting) return ShowLanguages();
   const float number = NumberOf(FieldOf(_editor->Edited(), name));
+  // Each setting has a slider, a toggle or a list.
   if (auto* const slider = GameObject().Find<Slider>()) {
     slider->SetValue(number);
     ShowNumber(number);
@@ -153,8 +152,6 @@ void Setting::Show() {
   if (auto* const toggle = GameObject().Find<Toggle>()) toggle->SetOn(isOn);
   if (auto* const list = GameObject().Find<Dropdown>()) list->Select(OptionOf(choices, number));
 }
-
-// ---------------------------------------------------------------- all settings
 
 void SettingsEditor::Initialise(SceneObject& controls, ISettingsManager& settingsManager,
                                 std::function<void()> changed) {
