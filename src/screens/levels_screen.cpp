@@ -178,7 +178,7 @@ void LevelsScreenController::AddSecretSet() {
           .lastLevel = lastLevel,
           .width = chart.box.Size().x};
 
-  // The side quests take the places on the chart in order, so only theirs move on to the next place.
+  // The side quests of this chart take its places in order.
   auto nextPlace = chart.points.begin();
   for (int id = 0; id < numOfSideQuests && nextPlace != chart.points.end(); ++id) {
     if (!set.Has(Services().data.LockedInfo().LevelOfSideQuest(id))) continue;

@@ -274,6 +274,7 @@ void InfiniteLoadoutScreenController::Arrange() {
   const bool isWide = areHulls && !_compared;  // a comparison needs the room beside the list
   RemovePlans();
   SetWidth(isWide);
+  _arrangedFor = ui::Rect::Of(GameObject()).Size();  // up to date only after the layout in SetWidth
   SetDirection(areHulls);
   if (areHulls) AddPlans();
   DivideHeight(areHulls);
@@ -290,7 +291,6 @@ void InfiniteLoadoutScreenController::SetWidth(bool isWide) {
   ground->right = rightMargin - groundBorder;
   for (ui::Rect* const area : {&listArea, &slipArea, ground}) area->Changed();
   if (ui::Canvas* const canvas = listArea.GetCanvas()) canvas->Layout();  // the next steps need the new width
-  _arrangedFor = ui::Rect::Of(GameObject()).Size();
 }
 
 // Puts hulls into a single row, and other items into a grid that scrolls down.

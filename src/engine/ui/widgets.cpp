@@ -406,7 +406,7 @@ void Tooltip::AddFields(Fields& fields) {
 void Tooltip::OnSwitchedOff() { _restedInS.reset(); }
 
 bool Tooltip::OnPointer(const PointerEvent& event) {
-  const bool isMousePress = event.kind == Kind::Down && event.pointer == Mouse;  // a finger's begins the wait
+  const bool isMousePress = event.kind == Kind::Down && event.pointer == Mouse;  // fingers press to read the tooltip
   if (event.kind == Kind::Enter && !event.dragged) {
     _restedInS = 0;  // begins to count
     _pointer = event.pointer;
