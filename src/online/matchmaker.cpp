@@ -85,36 +85,39 @@ static StoredTicket ReadTicket(const Records::Session& session, const std::strin
   return ticket;
 }
 
-// Returns whether all servers seem to be in use. A free server asks for players every second, and takes any two who
-// have waited for anyArenaAfterMs, so this player and another one wouldn't wait for much longer.
+// Returns whether this player and another one have waited so long that a free server would have taken them both.
 static bool AreServersTaken(const Records::Session& session, const StoredTicket& ticket) {
-  constexpr int64_t serverDelayMs = 3000;
+  constexpr int64_t usualWaitMs = anyArenaAfterMs + 3000;  // servers ask for players every second
   const int64_t now = Now();
-  const int64_t overdueIfBefore = now - anyArenaAfterMs - serverDelayMs;
-  if (ticket.created >= overdueIfBefore) return false;
+  const int64_t longAgo = now - usualWaitMs;
+  if (ticket.created >= longAgo) return false;
 
-  const std::optional<int> overdue = session.Read<int>(
-      "SELECT COUNT(*) FROM tickets WHERE status = :status AND queue = :queue "
-      "AND created < :overdueIfBefore AND expires > :now",
-      int{Ticket::IN_PROGRESS}, ticket.queue, overdueIfBefore, now);
-  return overdue >= 2;  // a free server would have matched them
+  const std::optional<int> waitingSinceThen = session.Read<int>(
+      "SELECT COUNT(*) FROM tickets WHERE status = :status AND queue = :queue"
+      " AND created < :longAgo AND expires > :now",
+      int{Ticket::IN_PROGRESS}, ticket.queue, longAgo, now);
+  return waitingSinceThen >= 2;
 }
 
+static void Describe(const Records::Session& session, const StoredTicket& stored, Ticket& ticket) {
+  const bool hasServer = stored.status == Ticket::FOUND;
+  ticket.set_status(hasServer ? Ticket::FOUND : Ticket::IN_PROGRESS);
+  ticket.set_ip(stored.ip);
+  ticket.set_port(stored.port);
+  if (!hasServer && AreServersTaken(session, stored)) ticket.set_message("All servers are taken.");
+}
+
+// Waiting players ask for their ticket again and again, which also keeps it alive.
 Reactor* MatchmakerService::GetTicket(Context* context, const Ticket* request, Ticket* ticket) {
   return _desk.Answer(context, "Matchmaker.GetTicket", [=, this](const std::string& player) {
     const std::string hashedId = HashOf(request->ticket_id());
     const std::string address = _desk.ClientAddressOf(*context);
     RememberAddress(player, address);
     const Records::Session session(_desk.records);
-    RenewTicket(session, player, hashedId, StatusWhileWaiting(address));  // asking keeps the ticket alive
-    const StoredTicket stored = ReadTicket(session, player, hashedId);
-
-    const bool hasServer = stored.status == Ticket::FOUND;
+    const int status = StatusWhileWaiting(address);  // players from an address with many no-shows are matched last
+    RenewTicket(session, player, hashedId, status);
+    Describe(session, ReadTicket(session, player, hashedId), *ticket);
     ticket->set_ticket_id(request->ticket_id());
-    ticket->set_status(hasServer ? Ticket::FOUND : Ticket::IN_PROGRESS);
-    ticket->set_ip(stored.ip);
-    ticket->set_port(stored.port);
-    if (!hasServer && AreServersTaken(session, stored)) ticket->set_message("All servers are taken.");
   });
 }
 
@@ -193,12 +196,11 @@ static std::optional<int> FindArena(const Records::Session& session, const Candi
   const bool canPlayEachOther = lonely.players >= players;
   if (!full) return canPlayEachOther ? std::optional(anyArena) : std::nullopt;
 
-  // The full arena goes first, unless a lonely player began to wait much earlier. After a long wait, even a single one
-  // gets a turn, against whoever has waited longest elsewhere.
   const bool beganMuchEarlier = lonely.players > 0 && lonely.oldest + anyArenaAfterMs < full->oldest;
+  if (!beganMuchEarlier) return full->map;
+  // After a long wait, even a single lonely player gets a turn, against whoever has waited longest elsewhere.
   const bool hasWaitedLong = lonely.oldest < candidates.longAgo;
-  const bool isLonelyNext = beganMuchEarlier && (canPlayEachOther || hasWaitedLong);
-  return isLonelyNext ? anyArena : full->map;
+  return canPlayEachOther || hasWaitedLong ? anyArena : full->map;
 }
 
 // Returns the arena of the players who are already on the server or on their way, or nullopt if there are none.
@@ -255,35 +257,34 @@ void MatchmakerService::UpdateArrivals(const Records::Session& session, const Ba
   for (const auto& [player] : late) RecordNoShow(player);
 }
 
-// Fills the server's remaining room with waiting players.
-static void CallPlayers(const Records::Session& session, const Backfill& request, const Backfill& assigned,
-                        int64_t now) {
+// Fills the server's remaining room with waiting players, and adds them to the list of those who are on their way.
+static void CallPlayers(const Records::Session& session, const Backfill& request, int64_t now, Backfill& assigned) {
   const std::optional<int> map = ArenaInUse(request, assigned);
   const int missing = request.room() - assigned.players_size();
+  if (missing <= 0) return;
   Assign(session, ChoosePlayers(session, request.queue(), map, missing, now), request, now);
+  ListPlayers(session, request.backfill_id(), now, assigned);
+}
+
+static void CheckKey(const Backfill& request, const std::string& key) {
+  if (key.empty() || HashOf(request.servers_key()) != HashOf(key))  // hashed, so that timing doesn't reveal it
+    throw Refusal{grpc::StatusCode::PERMISSION_DENIED, "Only the operators' servers may do that.", NOT_PERMITTED};
 }
 
 // A server reports arrivals and the match that was played, and receives the players who are on their way. It needs no
 // account, because that could expire while the server runs for weeks.
 Reactor* MatchmakerService::ApproveBackfill(Context* context, const Backfill* request, Backfill* backfill) {
   return _desk.AnswerAnyone(context, "Matchmaker.ApproveBackfill", [=, this] {
-    const std::string& key = _desk.settings.serversKey;
-    if (key.empty() || HashOf(request->servers_key()) != HashOf(key))  // hashed, so that timing doesn't reveal it
-      throw Refusal{grpc::StatusCode::PERMISSION_DENIED, "Only the operators' servers may do that.", NOT_PERMITTED};
-
+    CheckKey(*request, _desk.settings.serversKey);
     const int64_t now = Now();
     const Records::Session session(_desk.records);
     UpdateArrivals(session, *request, now);
-    const bool hasPlayed = request->played_size() == 2;
-    if (hasPlayed)
+    const bool hasPlayedMatch = request->played_size() == 2;
+    if (hasPlayedMatch)
       CountMatch(session, request->backfill_id(), {request->played(0), request->played(1)},
                  _desk.settings.matchCountsAfterInS, request->won());
-
     ListPlayers(session, request->backfill_id(), now, *backfill);
-    const bool hasRoom = backfill->players_size() < request->room();
-    if (!hasRoom) return;
-    CallPlayers(session, *request, *backfill, now);
-    ListPlayers(session, request->backfill_id(), now, *backfill);  // replaces the list, now with those just assigned
+    CallPlayers(session, *request, now, *backfill);
   });
 }
 
