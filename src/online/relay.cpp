@@ -107,7 +107,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     const bool isPlayer = entry && (entry->role == IGuestList::Role::Host || entry->role == IGuestList::Role::Guest);
     if (isPlayer) EnterMatch(_incoming.open().allocation_id());
 
-    const std::shared_ptr<Match> match = _match;  // outlives this link: OnDone() may delete it once the mutex is free
+    const std::shared_ptr<Match> match = _match;  // keeps the mutex alive, because OnDone() may delete this link
     const MutexLock lock(match->mutex);
     if (!entry) {
       Close({grpc::StatusCode::UNAVAILABLE, "The service can't look up matches at the moment."});
@@ -120,15 +120,11 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   void Send(Frame frame) REQUIRES(&Match::mutex) {
     if (_isClosing) return;
     AddBytesWaiting(frame.ByteSizeLong());  // if the frame is never sent, OnDone() subtracts them
-    if (_bytesWaiting > MaxWaiting()) {
-      _isClosing = true;
-      _status = {grpc::StatusCode::RESOURCE_EXHAUSTED, "Your device received data too slowly."};
-      _context.TryCancel();
-      return;
-    }
-    const bool isWriting = !_waiting.empty();
+    if (_bytesWaiting > MaxWaiting()) return DropAsTooSlow();
+
     _waiting.push_back(std::move(frame));
-    if (!isWriting) StartWrite(&_waiting.front());
+    const bool isFirst = _waiting.size() == 1;  // a frame stays in the queue until it has been written
+    if (isFirst) StartWrite(&_waiting.front());
   }
 
   void SendClosed(uint64_t peer, const std::string& reason) REQUIRES(&Match::mutex) {
@@ -163,7 +159,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     return isLongEnough && areBothActive && !_match->counted.contains(_player);
   }
   const std::string& Player() const REQUIRES(&Match::mutex) { return _player; }
-  bool HasMetHost() const REQUIRES(&Match::mutex) { return _returns; }
+  bool HasMetHost() const REQUIRES(&Match::mutex) { return _isKnown; }
 
  private:
   void AddBytesWaiting(size_t bytes) REQUIRES(&Match::mutex) {
@@ -182,13 +178,15 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     return isOverloaded ? maxBytesUnderLoad : MaxBytesWaiting;
   }
 
+  void DropAsTooSlow() REQUIRES(&Match::mutex) {
+    _isClosing = true;
+    _status = {grpc::StatusCode::RESOURCE_EXHAUSTED, "Your device received data too slowly."};
+    _context.TryCancel();
+  }
   void FinishOnce() REQUIRES(&Match::mutex) {
     if (_isFinished) return;
     _isFinished = true;
     Finish(_status);
-  }
-  void Refuse(const std::string& reason) REQUIRES(&Match::mutex) {
-    Close({grpc::StatusCode::PERMISSION_DENIED, reason});
   }
 
   // Asks the relay to call Admit() on a thread that may block. Admit() also starts the next read.
@@ -238,14 +236,15 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
 
   void JoinOrRefuse(const IGuestList::Entry& entry) REQUIRES(&Match::mutex) {
     using Role = IGuestList::Role;
-    _returns = _incoming.open().returns();
+    if (entry.role == Role::None || _match->hasEnded)
+      return Close({grpc::StatusCode::PERMISSION_DENIED, "There is no such match, or it has ended."});
+    if (entry.role == Role::Elsewhere)
+      return Close({grpc::StatusCode::FAILED_PRECONDITION, "The match runs at another process.", entry.address});
+
+    _isKnown = _incoming.open().returns();
     _player = entry.player;
     _rating = entry.rating;
     RemoveFullAllowances();  // now and then is enough, and only new players add any
-
-    if (entry.role == Role::None || _match->hasEnded) return Refuse("There is no such match, or it has ended.");
-    if (entry.role == Role::Elsewhere)
-      return Close({grpc::StatusCode::FAILED_PRECONDITION, "The match runs at another process.", entry.address});
     if (entry.role == Role::Host) {
       JoinAsHost();
     } else {
@@ -272,8 +271,8 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   void JoinAsGuest(int maxGuests) REQUIRES(&Match::mutex) {
     const std::string& place = _incoming.open().place();
     if (!place.empty()) _placeHash = HashOf(place);
-    if (_returns && !_placeHash.empty()) DropOwnOldLink();
-    if (_match->IsFull(maxGuests)) DropDuplicateLink();  // may make room
+    if (_isKnown && !_placeHash.empty()) DropOwnOldLink();
+    if (_match->IsFull(maxGuests)) DropLinkOfOther();  // makes room if another player is connected twice
     if (_match->IsFull(maxGuests)) return RefuseAsFull();
 
     if (!_placeHash.empty()) EndAbsence();
@@ -285,18 +284,17 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
 
   // A player who was in the match before may try again, because somebody else may leave.
   void RefuseAsFull() REQUIRES(&Match::mutex) {
-    if (_returns) return Close({grpc::StatusCode::UNAVAILABLE, "The match is full at the moment."});
-    Refuse("The match is full.");
+    if (_isKnown) return Close({grpc::StatusCode::UNAVAILABLE, "The match is full at the moment."});
+    Close({grpc::StatusCode::PERMISSION_DENIED, "The match is full."});
   }
 
   // Tells the device that it has joined, with an empty frame.
   void ConfirmJoining() REQUIRES(&Match::mutex) {
     _hasJoined = true;
-    if (_returns) _maybeAbandonedUntil = Clock::now() + returnTimeout;
+    if (_isKnown) _maybeAbandonedUntil = Clock::now() + returnTimeout;
     Send({});
   }
 
-  // Drops this guest's previous link if it hasn't ended yet.
   void DropOwnOldLink() REQUIRES(&Match::mutex) {
     for (const auto& [number, guest] : _match->guests) {
       if (guest->_placeHash == _placeHash) return DropGuest(number);
@@ -313,13 +311,13 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     for (auto absence = _match->absent.begin(); absence != _match->absent.end();) {
       const auto& [number, player] = *absence;
       const bool isThisGuest = number != hostNumber && player.placeHash == _placeHash;
-      if (isThisGuest && !_returns) _match->ReportLeaver(number);
+      if (isThisGuest && !_isKnown) _match->ReportLeaver(number);
       absence = isThisGuest ? _match->absent.erase(absence) : std::next(absence);
     }
   }
 
   // If another player is connected twice, drops one of those links to make room for this guest.
-  void DropDuplicateLink() REQUIRES(&Match::mutex) {
+  void DropLinkOfOther() REQUIRES(&Match::mutex) {
     std::map<std::string, int> linksOf;
     for (const auto& [number, guest] : _match->guests) ++linksOf[guest->_player];
     for (const auto& [number, guest] : _match->guests) {
@@ -331,6 +329,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     }
   }
 
+  // Tells the host and the guest that the other one is connected.
   static void Introduce(Link& host, Link& guest) REQUIRES(&Match::mutex) {
     if (guest._metAt == Clock::time_point()) guest._metAt = Clock::now();
 
@@ -344,9 +343,9 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     SetRatings(open, host, guest);
     open.set_place(guest._placeHash);
     open.set_player(guest._player);
-    open.set_returns(guest._returns);  // whether the host already knows this guest
+    open.set_returns(guest._isKnown);
     host.Send(std::move(toHost));
-    guest._returns = true;  // from now on, the host knows this guest
+    guest._isKnown = true;
   }
 
   static void SetRatings(Frame::Open& open, const Link& receiver, const Link& peer) REQUIRES(&Match::mutex) {
@@ -366,7 +365,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     if (_incoming.has_closed()) {
       HandleClosed(std::string(CutReason(_incoming.closed().reason())));
     } else if (!_incoming.has_data()) {
-      Refuse("A frame had neither data nor a reason to close.");
+      Close({grpc::StatusCode::PERMISSION_DENIED, "A frame had neither data nor a reason to close."});
     } else {
       ForwardData();
     }
@@ -433,22 +432,19 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     _context.TryCancel();
   }
 
-  // Called when the stream ends. Without a Closed frame, the player may return soon, so the others are only told after
-  // a while. If this process may be to blame, guests may return at any time, and the host within `hostTimeout`.
+  // Called when the stream ends. A player who didn't leave with a Closed frame may return soon.
   void HandleDisconnect() REQUIRES(&Match::mutex) {
     if (!_hasJoined) return;
-    const bool wasExcluded = !_status.ok();
-    if (wasExcluded) return Leave();
-
     const Clock::time_point now = Clock::now();
-    RemoveFromMatch();
-    if (IsHost()) _match->withoutHostSince = now;
-    const bool mayBeOurFault = _relay.WasStalled(_lastFrame) || now < _maybeAbandonedUntil;
-    if (mayBeOurFault) return;
-
+    const bool wasExcluded = !_status.ok();
     const bool canBeRecognised = IsHost() || !_placeHash.empty();
-    if (!canBeRecognised) return _match->ReportLeaver(_number);
-    _match->absent[_number] = {_placeHash, now};
+    const bool mayBeOurFault = _relay.WasStalled(_lastFrame) || now < _maybeAbandonedUntil;
+    const bool mayReturn = !wasExcluded && (canBeRecognised || mayBeOurFault);
+    if (!mayReturn) return Leave();
+
+    RemoveFromMatch();
+    if (IsHost()) _match->withoutHostSince = now;                     // the match ends after `hostTimeout`
+    if (!mayBeOurFault) _match->absent[_number] = {_placeHash, now};  // the others are told after a while
   }
 
   void Leave(const std::string& reason = connectionLost) REQUIRES(&Match::mutex) {
@@ -474,7 +470,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   uint64_t _number GUARDED_BY(&Match::mutex) = hostNumber;
   // The hash of the secret with which a guest gets the same place again. Guests of a host's own relay have none.
   std::string _placeHash GUARDED_BY(&Match::mutex);
-  bool _returns GUARDED_BY(&Match::mutex) = false;         // the host already knows this guest
+  bool _isKnown GUARDED_BY(&Match::mutex) = false;         // the others have already met this player
   std::string _player GUARDED_BY(&Match::mutex);           // the account's id; empty on a host's own relay
   std::optional<float> _rating GUARDED_BY(&Match::mutex);  // on the leaderboard
   Clock::time_point _metAt GUARDED_BY(&Match::mutex);      // when the guest first met the host
@@ -533,12 +529,9 @@ void RelayService::Match::EndLongAbsences(Clock::duration timeout, Clock::time_p
   for (auto absence = absent.begin(); absence != absent.end();) {
     const auto& [number, player] = *absence;
     const bool canBeReported = number == hostNumber || host;
-    if (now - player.since > timeout && canBeReported) {
-      ReportLeaver(number);
-      absence = absent.erase(absence);
-    } else {
-      ++absence;
-    }
+    const bool isOver = canBeReported && now - player.since > timeout;
+    if (isOver) ReportLeaver(number);
+    absence = isOver ? absent.erase(absence) : std::next(absence);
   }
 }
 
@@ -650,7 +643,8 @@ void RelayService::CheckTimeouts(Clock::time_point now) {
 void RelayService::CheckMatch(const std::string& id, const std::shared_ptr<Match>& match, Clock::time_point now) {
   const MutexLock lock(match->mutex);
   for (const auto& [number, guest] : match->guests) {
-    if (match->host && guest->HasPlayed(now)) _toRecord[{id, match->host->Player(), guest->Player()}] = match;
+    const bool isToRecord = match->host && guest->HasPlayed(now);  // for the leaderboard
+    if (isToRecord) _toRecord[{id, match->host->Player(), guest->Player()}] = match;
   }
   match->EndLongAbsences(_redirectsPlayers ? absenceTimeoutElsewhere : absenceTimeout, now);
   match->CheckHost(now);
