@@ -79,6 +79,18 @@ Reactor* AllocationsService::ListRegions(Context* context, const Nothing*, Regio
   });
 }
 
+KeptMatch AllocationsService::NewMatch(const std::string& host, const std::string& hostKey, int guests) const {
+  KeptMatch match;
+  match.set_address(_address);
+  match.set_process(_process);
+  match.set_region(_desk.settings.region);
+  match.set_host_connection_data(RandomBytes(keyLength));
+  match.set_guests(guests);
+  match.set_host(host);
+  match.set_host_key(HashOf(hostKey));
+  return match;
+}
+
 Reactor* AllocationsService::Create(Context* context, const AllocationRequest* request, Allocation* allocation) {
   return _desk.Answer(context, "Allocations.Create", [=, this](const std::string& player) {
     constexpr int maxGuests = 8;
@@ -87,15 +99,7 @@ Reactor* AllocationsService::Create(Context* context, const AllocationRequest* r
 
     const std::string joinCode = RandomCode(codeLength);
     const std::string hostKey = RandomBytes(keyLength);
-    KeptMatch match;
-    match.set_address(_address);
-    match.set_process(_process);
-    match.set_region(_desk.settings.region);
-    match.set_host_connection_data(RandomBytes(keyLength));
-    match.set_guests(request->connections());
-    match.set_host(player);
-    match.set_host_key(HashOf(hostKey));
-
+    const KeptMatch match = NewMatch(player, hostKey, request->connections());
     const Records::Session session(_desk.records);
     session.Execute("INSERT INTO allocations (join_code, expires, record) VALUES (:id, :expires, :record)",
                     MatchIdOf(joinCode), Now() + lifeMs, ToJson(match));
@@ -184,7 +188,7 @@ IGuestList::Entry AllocationsService::Admit(const Frame::Open& who, const std::s
     if (!player) return {};
 
     const bool isHost = keyHash == match.host_key();
-    if (MayTakeOver(match, who, isHost)) TakeOver(session, who.allocation_id(), *stored);
+    if (MayTakeOver(match, who, isHost)) TakeOver(session, who.allocation_id(), *stored);  // changes `match`
     if (match.address() != _address) return {.role = Role::Elsewhere, .address = match.address()};
     return {.role = isHost ? Role::Host : Role::Guest,
             .guests = match.guests(),

@@ -32,6 +32,7 @@ class AllocationsService final : public Allocations::CallbackService, public IGu
   void Keep(const std::vector<std::string>& matches);  // keeps these matches and this process from expiring
 
  private:
+  KeptMatch NewMatch(const std::string& host, const std::string& hostKey, int guests) const;
   bool MayTakeOver(const KeptMatch& match, const Frame::Open& who, bool isHost) const;
   void TakeOver(const Records::Session& session, const std::string& id, StoredMatch& stored);
 

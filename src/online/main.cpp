@@ -81,8 +81,8 @@ static void Drain(Server& server, const sigset_t& endSignals) {
   while (true) {
     const Clock::duration elapsed = Clock::now() - begin;
     const bool isHandedOver = elapsed >= 2 * Server::Handover;  // redirected players need a moment to leave
-    const bool isDrained = server.Links() == 0 || elapsed >= drainTimeout;
-    if (isHandedOver && isDrained) return;
+    if (isHandedOver && server.Links() == 0) return;
+    if (elapsed >= drainTimeout) return;
     const int signal = sigtimedwait(&endSignals, nullptr, &pause);  // or -1 after the pause
     if (signal == SIGINT) return;
   }
@@ -123,24 +123,26 @@ static int Run(const Settings& settings, const std::string& command, const std::
   return 0;
 }
 
-static bool IsValid(const std::string& command, int numOfArguments) {
-  if (command == "remove-player") return numOfArguments == 3;
-  if (command == "check" || command == "door") return numOfArguments == 2;
-  return numOfArguments == 1;
+static bool AreValid(const std::vector<std::string>& arguments) {
+  const std::string command = arguments.size() > 1 ? arguments[1] : "";
+  if (command == "remove-player") return arguments.size() == 3;
+  if (command == "check" || command == "door") return arguments.size() == 2;
+  return arguments.size() == 1;
 }
 
 }  // namespace warfleet::online
 
-int main(int count, char** arguments) {
+int main(int count, char** words) {
   using namespace warfleet::online;
-  const std::string command = count > 2 ? arguments[2] : "";
-  const std::string player = count > 3 ? arguments[3] : "";
-  if (!IsValid(command, count - 1)) {
+  std::vector<std::string> arguments(words + 1, words + count);  // without the program's name
+  if (!AreValid(arguments)) {
     std::fprintf(stderr,
                  "Usage: warfleet-online SETTINGS [check | door | remove-player NAME]\n"
                  "SETTINGS is the file with the service's settings, which ./serve creates.\n");
     return 2;
   }
+  arguments.resize(3);  // those that weren't given are empty
+  const std::string &settings = arguments[0], &command = arguments[1], &player = arguments[2];
 
   const sigset_t endSignals = BlockEndSignals();
   std::signal(SIGPIPE, SIG_IGN);
@@ -148,7 +150,7 @@ int main(int count, char** arguments) {
   std::signal(SIGXFSZ, SIG_IGN);                                        // treats a limit on file sizes like a full disk
   absl::SetMutexDeadlockDetectionMode(absl::OnDeadlockCycle::kIgnore);  // detection takes a tenth of the time
   try {
-    return Run(Settings::Read(arguments[1]), command, player, endSignals);
+    return Run(Settings::Read(settings), command, player, endSignals);
   } catch (const soci::soci_error& error) {
     Log("The database can't be used: " + ReasonOf(error));
   } catch (const std::exception& error) {

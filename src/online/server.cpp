@@ -117,17 +117,19 @@ void Door::Listen() {
   }
 }
 
+// If accept() failed for lack of resources, gives other connections a moment to close.
+static void PauseIfOverloaded() {
+  constexpr int pauseInMs = 200;
+  const bool lacksResources = errno == EMFILE || errno == ENFILE || errno == ENOBUFS || errno == ENOMEM;
+  if (lacksResources) ::poll(nullptr, 0, pauseInMs);
+}
+
 void Door::AcceptConnection() {
   sockaddr_storage from{};
   socklen_t length = sizeof(from);
   auto* const sender = reinterpret_cast<sockaddr*>(&from);
   const int connection = ::accept4(_listener, sender, &length, SOCK_CLOEXEC | SOCK_NONBLOCK);
-  if (connection < 0) {
-    constexpr int pauseInMs = 200;
-    const bool lacksResources = errno == EMFILE || errno == ENFILE || errno == ENOBUFS || errno == ENOMEM;
-    if (lacksResources) ::poll(nullptr, 0, pauseInMs);  // a pause, in which other connections may close
-    return;
-  }
+  if (connection < 0) return PauseIfOverloaded();
 
   const std::string address = NormalisedAddress(HostOf(AddressText(sender)));
   const bool isProxy = address == _proxy;  // whose connections belong to many players
@@ -171,10 +173,9 @@ static std::shared_ptr<grpc::ServerCredentials> CredentialsOf(const Settings& se
   const bool isEncrypted = !settings.certificate.empty() && !isBehindProxy;
   if (!isEncrypted) {
     if (door.IsOnThisMachine()) return grpc::InsecureServerCredentials();
-    if (isBehindProxy) {
+    if (isBehindProxy)
       throw std::runtime_error(
           "Behind a proxy, the service may only listen on this machine. Set \"listen\" to \"127.0.0.1:7710\".");
-    }
     throw std::runtime_error(
         "Without a certificate, the service may only listen on this machine. Set \"certificate\" and \"privateKey\".");
   }
@@ -259,10 +260,9 @@ std::string Server::PublicAddress() const {
 void Server::StartServing() {
   grpc::ServerBuilder builder;
   SetLimits(builder);
-  for (grpc::Service* const service :
-       std::initializer_list<grpc::Service*>{&_players, &_boards, &_lobbies, &_allocations, &_relay, &_matchmaker}) {
-    builder.RegisterService(service);
-  }
+  grpc::Service* const services[] = {&_players, &_boards, &_lobbies, &_allocations, &_relay, &_matchmaker};
+  for (grpc::Service* const service : services) builder.RegisterService(service);
+
   using ConnectionType = grpc::ServerBuilder::experimental_type::ExternalConnectionType;
   _acceptor = builder.experimental().AddExternalConnectionAcceptor(ConnectionType::FROM_FD,
                                                                    CredentialsOf(_desk.settings, _door));
@@ -287,7 +287,8 @@ Server::~Server() {
   _housekeeper.join();
 
   _relay.Interrupt();  // so that players who are disconnected now may return elsewhere
-  if (_draining.joinable()) {
+  const bool isDraining = _draining.joinable();
+  if (isDraining) {
     _relay.EndLinks();
     _desk.calls.End(std::chrono::seconds(0));
     _draining.join();  // Drain() is already shutting down gRPC, and waits for all matches and calls to end

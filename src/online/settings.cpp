@@ -169,25 +169,28 @@ static void CheckValue(const std::string& section, const std::string& key, const
     require(value.is_number_unsigned() && value.get<uint64_t>() <= largestNumber, "a whole number, as 12");
 }
 
-// Reads the values, and throws at the first invalid one. The game would treat an unreadable price as zero, and ignore
-// all of the operators' values after most other mistakes.
-static std::map<std::string, std::string> ReadValues(const std::filesystem::path& file) {
-  using Event = nlohmann::json::parse_event_t;
-  constexpr int maxDepth = 32;
-  std::string section, key;  // of the next value; `check` keeps them from one call to the next
-  const auto check = [&section, &key](int depth, Event event, const nlohmann::json& parsed) {
+// Checks keys and values one by one, while the file is parsed.
+struct ValueChecker {
+  std::string section, key;  // of the next value
+  bool operator()(int depth, nlohmann::json::parse_event_t event, const nlohmann::json& parsed) {
+    constexpr int maxDepth = 32;
     if (depth > maxDepth) throw std::invalid_argument("this is nested too deeply");
-    if (event == Event::key) {
+    if (event == nlohmann::json::parse_event_t::key) {
       key = parsed;
       if (depth == 1) section = key;  // a top-level key
-    } else if (event == Event::value) {
+    } else if (event == nlohmann::json::parse_event_t::value) {
       CheckValue(section, key, parsed);
     }
     return true;  // keeps what was parsed
-  };
+  }
+};
 
+// Reads the values, and throws at the first invalid one. The game would treat an unreadable price as zero, and ignore
+// all of the operators' values after most other mistakes.
+static std::map<std::string, std::string> ReadValues(const std::filesystem::path& file) {
+  ValueChecker checker;
+  const nlohmann::json json = ReadJson(file, std::ref(checker));
   std::map<std::string, std::string> values;
-  const nlohmann::json json = ReadJson(file, check);
   for (const auto& [name, value] : json.items()) values[name] = value.dump();
   return values;
 }
