@@ -25,17 +25,13 @@ bool Throttle::Allows(const std::string& who) {
   return true;
 }
 
-void Visits::RemoveOld(Visitors& visits) {
-  std::erase_if(visits, [now = Clock::now()](const auto& visit) { return visit.second < now; });
-}
-
 void Visits::Add(const std::string& from, const std::string& player) {
   constexpr size_t maxAddresses = 100'000, maxForPlayer = 2;  // so one player alone is never too many
   constexpr std::chrono::minutes rememberedFor{5};
   const MutexLock lock(_mutex);
   if (_visits.size() > maxAddresses) _visits.clear();
   Visitors& visits = _visits[from];
-  RemoveOld(visits);
+  RemoveExpired(visits);
   if (visits.count(player) < maxForPlayer) visits.emplace(player, Clock::now() + rememberedFor);
 }
 
@@ -44,7 +40,7 @@ bool Visits::TooManyFrom(const std::string& from) {
   const MutexLock lock(_mutex);
   const auto found = _visits.find(from);
   if (found == _visits.end()) return false;
-  RemoveOld(found->second);
+  RemoveExpired(found->second);
   return found->second.size() >= many;
 }
 
@@ -73,16 +69,16 @@ static std::string HashOfKey(const Context& context) {
   return HashOf(std::string(key->second.data(), key->second.size()));
 }
 
-// A worker may answer the call before this returns, but gRPC only deletes it afterwards.
-Reactor* Desk::Queue(Context& context, const char* name, std::function<void()> work) {
-  const std::string address = ClientAddressOf(context);
-  Calls::Call& call = calls.Begin(context, address);
-  auto answer = [this, &context, &call, name, work = std::move(work)] {
-    call.Answer(context.IsCancelled() ? grpc::Status::CANCELLED : Guard(name, work));
+// Has a worker do the work and answer the call. Refuses the call if there are too many.
+Reactor* Desk::AnswerAnyone(Context* context, const char* name, std::function<void()> work) {
+  const std::string address = ClientAddressOf(*context);
+  Calls::Call& call = calls.Begin(*context, address);
+  auto answer = [this, context, &call, name, work = std::move(work)] {
+    call.Answer(context->IsCancelled() ? grpc::Status::CANCELLED : Guard(name, work));
   };
   const bool isAllowed = !call.IsOverLimit() && _limitPerAddress.Allows(address);
-  const bool isQueued = isAllowed && _workers.Do(std::move(answer));  // false if the queue is full
-  if (!isQueued) call.Answer(StatusOf(TooManyCalls()));
+  if (isAllowed && _workers.TryDo(std::move(answer))) return &call;  // gRPC keeps the call until this returns
+  call.Answer(StatusOf(TooManyCalls()));
   return &call;
 }
 

@@ -41,6 +41,11 @@ class Throttle {
   std::unordered_map<std::string, Account> _accounts GUARDED_BY(_mutex);
 };
 
+template <class Times>
+void RemoveExpired(Times& players) {
+  std::erase_if(players, [now = std::chrono::steady_clock::now()](const auto& entry) { return entry.second < now; });
+}
+
 // Detects addresses whose players keep turning up but never play. An attacker could keep everyone busy that way, with a
 // new account each time. Three visits from one address within five minutes are too many, unless they all come from one
 // player, who may just have a bad connection.
@@ -52,7 +57,6 @@ class Visits {
  private:
   using Clock = std::chrono::steady_clock;
   using Visitors = std::multimap<std::string, Clock::time_point>;  // when each visit expires, by player
-  static void RemoveOld(Visitors& visits);
 
   Mutex _mutex;
   std::unordered_map<std::string, Visitors> _visits GUARDED_BY(_mutex);
@@ -62,20 +66,17 @@ class Desk {
  public:
   explicit Desk(const Settings& settings);
 
-  // Runs `work(playerId)` for a signed-in player, on a worker thread that may block. `name` is for the log.
+  // Runs `work()` on a worker thread, which may block. The caller needs no account. `name` is for the log.
+  Reactor* AnswerAnyone(Context* context, const char* name, std::function<void()> work);
+  // Runs `work(playerId)` in the same way, for a signed-in player.
   template <class Work>
   Reactor* Answer(Context* context, const char* name, Work work) {
-    return Queue(*context, name, [this, context, work] { work(Authenticate(*context)); });
+    return AnswerAnyone(context, name, [this, context, work] { work(Authenticate(*context)); });
   }
   // Like Answer(), for calls that change nothing: players come from a cache, which may still contain deleted ones.
   template <class Work>
   Reactor* AnswerReadOnly(Context* context, const char* name, Work work) {
-    return Queue(*context, name, [this, context, work] { work(AuthenticateCached(*context)); });
-  }
-  // Runs `work()` on a worker thread. The caller needs no account.
-  template <class Work>
-  Reactor* AnswerAnyone(Context* context, const char* name, Work work) {
-    return Queue(*context, name, work);
+    return AnswerAnyone(context, name, [this, context, work] { work(AuthenticateCached(*context)); });
   }
   // Runs `work()` immediately on gRPC's own thread, so it must never block. The caller needs no account.
   template <class Work>
@@ -105,7 +106,6 @@ class Desk {
   int TakeRefusals() { return _refusals.exchange(0); }  // calls refused by a limit since the previous report
 
  private:
-  Reactor* Queue(Context& context, const char* name, std::function<void()> work);
   grpc::Status Guard(const char* name, const std::function<void()>& work);
   grpc::Status StatusOf(const Refusal& refusal);
   std::string Authenticate(const Context& context);

@@ -229,10 +229,6 @@ Lobby LobbiesService::ChangeLobby(const std::string& player, const LobbyChange& 
   throw Refusal{grpc::StatusCode::ABORTED, "Too many players are changing this lobby at once."};
 }
 
-void PlayersByAddress::RemoveExpired(Players& players) {
-  std::erase_if(players, [now = Clock::now()](const auto& player) { return player.second < now; });
-}
-
 void PlayersByAddress::AddOrRefuse(const std::string& address, const std::string& player) {
   constexpr size_t addressesBeforeCleanup = 4096;
   const MutexLock lock(_mutex);
@@ -263,20 +259,23 @@ static std::string TraceOf(const std::string& player, const std::string& home) {
   return home + HashOf(player).substr(0, homeLength);
 }
 
-static void Remove(const std::string& player, Lobby& lobby) {
+// Keeps the list short by dropping its two oldest entries, because a player who is sent away adds two.
+static void AddTrace(const LobbyPlayer& leaver, Lobby& lobby) {
   constexpr int maxSentAway = 24;
-  constexpr int mostAdded = 2;  // the trace added here, and the player's id if RemovePlayer() adds it afterwards
+  if (!leaver.home().empty()) lobby.add_sent_away(TraceOf(leaver.player_id(), leaver.home()));
+  if (lobby.sent_away_size() > maxSentAway) lobby.mutable_sent_away()->DeleteSubrange(0, 2);
+}
+
+static void Remove(const std::string& player, Lobby& lobby) {
   const auto found = std::find_if(lobby.players().begin(), lobby.players().end(),
                                   [&](const LobbyPlayer& other) { return other.player_id() == player; });
   if (found == lobby.players().end())
     throw Refusal{grpc::StatusCode::NOT_FOUND, "That player is not in this lobby.", PLAYER_NOT_FOUND};
 
-  if (!found->home().empty()) lobby.add_sent_away(TraceOf(player, found->home()));
-  if (lobby.sent_away_size() > maxSentAway) lobby.mutable_sent_away()->DeleteSubrange(0, mostAdded);
-
+  AddTrace(*found, lobby);
   lobby.mutable_players()->erase(found);
-  if (lobby.host_id() == player && !lobby.players().empty())
-    lobby.set_host_id(lobby.players(0).player_id());  // the one who has waited longest
+  const bool needsHost = lobby.host_id() == player && !lobby.players().empty();
+  if (needsHost) lobby.set_host_id(lobby.players(0).player_id());  // the one who has waited longest
 }
 
 // Returns how many players from this home have left the lobby. Each trace begins with the player's home.
@@ -405,26 +404,29 @@ static std::string OrderByClause(const LobbyQuery& query) {
   return clause;
 }
 
+// Returns the SQL that finds lobbies by their number of free places. 0 finds all with room. Other numbers are exact:
+// the game looks for lobbies that lack only this player.
+static std::string SelectBySlots(const LobbyQuery& query, int slots) {
+  constexpr int maxRows = 200;  // more than are returned, because some lobbies are skipped
+  const std::string condition = slots == 0 ? "available_slots > :slots" : "available_slots = :slots";
+  return "SELECT record FROM lobbies WHERE " + condition + " AND expires > :now" + OrderByClause(query) + " LIMIT " +
+         std::to_string(maxRows);
+}
+
 Reactor* LobbiesService::Query(Context* context, const LobbyQuery* request, LobbyList* list) {
   return _desk.AnswerReadOnly(context, "Lobbies.Query", [=, this](const std::string& player) {
-    constexpr int maxLobbies = 50, maxRows = 200;  // more rows, because some lobbies are skipped
-    // 0 finds all lobbies with room. Other numbers are exact: the game looks for lobbies that lack only this player.
+    constexpr int maxLobbies = 50;
+    const int count = std::clamp(request->count(), 1, maxLobbies);
     const int slots = std::max(0, request->available_slots());
-    const char* const comparison = slots == 0 ? ">" : "=";
-    const std::string orderBy = OrderByClause(*request);
+    const std::string select = SelectBySlots(*request, slots);
     const int64_t now = Now();
     const Records::Session session(_desk.records);
-    const soci::rowset<std::string> records =
-        (session->prepare << "SELECT record FROM lobbies WHERE available_slots " << comparison
-                          << " :slots AND expires > :now" << orderBy << " LIMIT " << maxRows,
-         soci::use(slots), soci::use(now));
+    const soci::rowset<std::string> records = (session->prepare << select, soci::use(slots), soci::use(now));
 
-    const int count = std::clamp(request->count(), 1, maxLobbies);
     const std::string home = HashedHome(_desk.ClientAddressOf(*context));
     size_t size = 0;
     for (const std::string& record : records) {
-      const bool isListFull = size >= maxListSize || list->lobbies_size() >= count;
-      if (isListFull) break;
+      if (list->lobbies_size() >= count || size >= maxListSize) break;
       Lobby lobby = ParseLobby(record);
       if (IsBarred(player, home, lobby)) continue;  // otherwise, the game would keep trying to join it
       Lobby& listed = *list->add_lobbies();
@@ -468,11 +470,10 @@ Reactor* LobbiesService::UpdatePlayer(Context* context, const LobbyChange* reque
 Reactor* LobbiesService::Ping(Context* context, const LobbyChange* request, Nothing*) {
   return _desk.Answer(context, "Lobbies.Ping", [=, this](const std::string& player) {
     const int64_t now = Now();
-    const bool isRenewed =
-        Records::Session(_desk.records)
-            .TryChange(
-                "UPDATE lobbies SET expires = :expires WHERE lobby_id = :id AND host_id = :host AND expires > :now",
-                now + lifeMs, request->lobby_id(), player, now);
+    const Records::Session session(_desk.records);
+    const bool isRenewed = session.TryChange(
+        "UPDATE lobbies SET expires = :expires WHERE lobby_id = :id AND host_id = :host AND expires > :now",
+        now + lifeMs, request->lobby_id(), player, now);
     if (!isRenewed) throw NotFound();
     _hostLimit.AddOrRefuse(_desk.ClientAddressOf(*context), player);  // last, so that only a lobby's host counts
   });

@@ -21,7 +21,6 @@ class PlayersByAddress {
  private:
   using Clock = std::chrono::steady_clock;
   using Players = std::map<std::string, Clock::time_point>;  // when they stop counting
-  static void RemoveExpired(Players& players);
 
   const int _max;
   Mutex _mutex;

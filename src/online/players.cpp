@@ -26,14 +26,14 @@ void RemovePlayer(const Records::Session& session, const std::string& id) {
   transaction.commit();
 }
 
-// Finds players by id or by name. Stored names end with the captain: "Ann#CaptainExo007".
+// Finds players by id or by name. Stored names end with the captain: "Ann#CaptainExo007". The query compares their
+// beginning with substr(), because LIKE would treat "%" and "_" in it as wildcards.
 std::vector<NamedPlayer> PlayersNamed(const Records::Session& session, const std::string& nameOrId) {
   const std::string nameBeforeCaptain = nameOrId + "#";
   const auto rows = session.ReadRows<std::string, std::string, double>(
       "SELECT p.player_id, p.player_name, COALESCE(MAX(s.value), 0)"
       " FROM players p LEFT JOIN scores s ON s.player_id = p.player_id"
       " WHERE p.player_id = :id OR p.player_name = :name"
-      // The name starts with nameBeforeCaptain. LIKE would treat "%" and "_" in it as wildcards.
       " OR substr(p.player_name, 1, length(:beginning)) = :sameBeginning GROUP BY p.player_id, p.player_name",
       nameOrId, nameOrId, nameBeforeCaptain, nameBeforeCaptain);
 
@@ -53,7 +53,7 @@ float RatingOf(const Records::Session& session, const std::string& player) {
   return static_cast<float>(ScoreOf(session, player));
 }
 
-// Returns the time before which the player has spent all earned matches, or 0 if they never spent any.
+// Returns up to when the player's time has been spent on matches, or 0 if it never was.
 static int64_t SpentUntil(const Records::Session& session, const std::string& player) {
   const std::optional<int64_t> counted =
       session.Read<int64_t>("SELECT counted FROM played WHERE player_id = :player", player);
@@ -61,15 +61,14 @@ static int64_t SpentUntil(const Records::Session& session, const std::string& pl
   return isValid ? *counted : 0;
 }
 
-// Players can only win points in as many matches as they have earned. Otherwise, they could farm points with very short
-// ones. They earn a match every few minutes, and can save up three, because opponents may give up early. What they have
-// left is stored as a time: all matches that they earned before it are spent. Returns false if there is none to spend.
-static bool SpendEarnedMatch(const Records::Session& session, const std::string& player, int countsAfterInS) {
-  constexpr int maxSaved = 3;
+// A match with points costs a few minutes of the time since the player's previous one, however short it was. Otherwise,
+// players could farm points with very short matches. Returns false if they haven't enough time to spend.
+static bool TrySpendTime(const Records::Session& session, const std::string& player, int countsAfterInS) {
+  constexpr int maxSavedMatches = 3;                              // several, because opponents may give up early
   const int64_t msPerMatch = int64_t{5} * countsAfterInS * 1000;  // real matches seldom take less time
   const int64_t now = Now();
-  const int64_t savedSince = std::max(SpentUntil(session, player), now - maxSaved * msPerMatch);
-  const int64_t spentUntil = savedSince + msPerMatch;
+  const int64_t unspentSince = std::max(SpentUntil(session, player), now - maxSavedMatches * msPerMatch);
+  const int64_t spentUntil = unspentSince + msPerMatch;
   if (spentUntil > now) return false;
 
   return session.TryChange(
@@ -118,15 +117,14 @@ void CountMatch(const Records::Session& session, const std::string& match, std::
   const float ratings[] = {RatingOf(session, players[0]), RatingOf(session, players[1])};
   const bool isWinnerKnown = !winner.empty();
   for (const size_t i : {0, 1}) {
-    const bool mayWinPoints = SpendEarnedMatch(session, players[i], countsAfterInS);
-    const double pointsForVictory = mayWinPoints ? RatingChange(ratings[i], ratings[1 - i], /*wasVictory=*/true) : 0;
+    double pointsForVictory = RatingChange(ratings[i], ratings[1 - i], /*wasVictory=*/true);
+    if (!TrySpendTime(session, players[i], countsAfterInS)) pointsForVictory = 0;  // too many matches in a short time
     InsertMatch(session, match, players[i], pointsForVictory, isWinnerKnown);
     if (players[i] == winner && pointsForVictory > 0) AddPoints(session, winner, pointsForVictory);
   }
   transaction.commit();
 }
 
-// Returns nullopt if no player has this key.
 static std::optional<NamedPlayer> PlayerWithKey(const Records::Session& session, const std::string& keyHash) {
   NamedPlayer player;
   *session << "SELECT player_id, player_name FROM players WHERE key_hash = :hash", soci::use(keyHash),
@@ -248,25 +246,28 @@ static void LockRecords(const Records::Session& session, const std::set<std::str
     session.Execute("UPDATE played SET matches = matches WHERE player_id = :player", player);
 }
 
+static void SetScore(const Records::Session& session, const std::string& player, double score) {
+  session.Execute(
+      "INSERT INTO scores (leaderboard, player_id, value) VALUES (:board, :player, :score)"
+      " ON CONFLICT (leaderboard, player_id) DO UPDATE SET value = excluded.value",
+      std::string(Leaderboard), player, score);
+}
+
 // Sets the score that the player's game has calculated, but allows no more points than the player has really won.
 static void SaveScore(const Records::Session& session, const std::string& player, double newScore,
                       const std::string& wonMatch) {
   const std::optional<std::string> opponent = OpponentIn(session, wonMatch, player);
   soci::transaction transaction(*session);
   LockRecords(session, {player, opponent.value_or(player)});
-  // Only counts matches of the service's previous version, which didn't record what each of them is worth.
   const std::optional<int> oldMatches =
       session.Read<int>("SELECT matches FROM played WHERE player_id = :player", player);
-  if (!oldMatches) return;  // the player has never played
+  const bool hasEverPlayed = oldMatches.has_value();
+  if (!hasEverPlayed) return;
 
-  const double scoreBefore = ScoreOf(session, player);
+  // The service's previous version only counted matches, so each of those may have been worth the maximum.
+  const double highestBefore = ScoreOf(session, player) + MaxRatingChange * *oldMatches;
   const double victoryPoints = opponent ? ClaimVictory(session, wonMatch, player, *opponent) : 0;
-  const double highest = scoreBefore + MaxRatingChange * *oldMatches + victoryPoints;
-  const double score = std::clamp(newScore, 0.0, highest);
-  session.Execute(
-      "INSERT INTO scores (leaderboard, player_id, value) VALUES (:board, :player, :score)"
-      " ON CONFLICT (leaderboard, player_id) DO UPDATE SET value = excluded.value",
-      std::string(Leaderboard), player, score);
+  SetScore(session, player, std::clamp(newScore, 0.0, highestBefore + victoryPoints));
   session.Execute("UPDATE played SET matches = 0 WHERE player_id = :player", player);
   transaction.commit();
 }
@@ -286,12 +287,11 @@ Reactor* BoardsService::AddScore(Context* context, const ScoreRequest* request, 
 Reactor* BoardsService::GetScores(Context* context, const ScoreRequest* request, Scores* scores) {
   return _desk.AnswerReadOnly(context, "Boards.GetScores", [=, this](const std::string&) {
     CheckBoard(request->leaderboard());
-    const auto rows =
-        Records::Session(_desk.records)
-            .ReadRows<std::string, double>(
-                "SELECT p.player_name, s.value FROM scores s JOIN players p ON p.player_id = s.player_id"
-                " WHERE s.leaderboard = :board AND s.value > 0 ORDER BY s.value DESC, s.player_id LIMIT 20",
-                request->leaderboard());
+    const Records::Session session(_desk.records);
+    const auto rows = session.ReadRows<std::string, double>(
+        "SELECT p.player_name, s.value FROM scores s JOIN players p ON p.player_id = s.player_id"
+        " WHERE s.leaderboard = :board AND s.value > 0 ORDER BY s.value DESC, s.player_id LIMIT 20",
+        request->leaderboard());
     for (const auto& [name, value] : rows) {
       Score& score = *scores->add_scores();
       score.set_player_name(name);

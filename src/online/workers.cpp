@@ -14,7 +14,7 @@ Workers::~Workers() {
   _wakeUp.notify_all();
 }
 
-bool Workers::Do(std::function<void()> work) {
+bool Workers::TryDo(std::function<void()> work) {
   constexpr size_t maxQueueLength = 512;
   {
     const MutexLock lock(_mutex);

@@ -15,7 +15,7 @@ class Workers {
  public:
   explicit Workers(int count);
   ~Workers();  // finishes the queued tasks first
-  bool Do(std::function<void()> work);
+  bool TryDo(std::function<void()> work);
 
  private:
   void Work();
