@@ -69,7 +69,8 @@ static std::string HashOfKey(const Context& context) {
   return HashOf(std::string(key->second.data(), key->second.size()));
 }
 
-// Has a worker do the work and answer the call. Refuses the call if there are too many.
+// Has a worker do the work and answer the call, perhaps before this returns; gRPC only deletes the call afterwards.
+// Refuses the call if there are too many.
 Reactor* Desk::AnswerAnyone(Context* context, const char* name, std::function<void()> work) {
   const std::string address = ClientAddressOf(*context);
   Calls::Call& call = calls.Begin(*context, address);
@@ -77,7 +78,7 @@ Reactor* Desk::AnswerAnyone(Context* context, const char* name, std::function<vo
     call.Answer(context->IsCancelled() ? grpc::Status::CANCELLED : Guard(name, work));
   };
   const bool isAllowed = !call.IsOverLimit() && _limitPerAddress.Allows(address);
-  if (isAllowed && _workers.TryDo(std::move(answer))) return &call;  // gRPC keeps the call until this returns
+  if (isAllowed && _workers.TryDo(std::move(answer))) return &call;
   call.Answer(StatusOf(TooManyCalls()));
   return &call;
 }

@@ -259,9 +259,9 @@ void MatchmakerService::UpdateArrivals(const Records::Session& session, const Ba
 
 // Fills the server's remaining room with waiting players, and adds them to the list of those who are on their way.
 static void CallPlayers(const Records::Session& session, const Backfill& request, int64_t now, Backfill& assigned) {
+  if (assigned.players_size() >= request.room()) return;
   const std::optional<int> map = ArenaInUse(request, assigned);
   const int missing = request.room() - assigned.players_size();
-  if (missing <= 0) return;
   Assign(session, ChoosePlayers(session, request.queue(), map, missing, now), request, now);
   ListPlayers(session, request.backfill_id(), now, assigned);
 }

@@ -61,8 +61,8 @@ static int64_t SpentUntil(const Records::Session& session, const std::string& pl
   return isValid ? *counted : 0;
 }
 
-// A match with points costs a few minutes of the time since the player's previous one, however short it was. Otherwise,
-// players could farm points with very short matches. Returns false if they haven't enough time to spend.
+// A match with points costs a few minutes of the time that the player hasn't spent on earlier ones, however short it
+// was. Otherwise, players could farm points with very short matches. Returns false if too little time is left.
 static bool TrySpendTime(const Records::Session& session, const std::string& player, int countsAfterInS) {
   constexpr int maxSavedMatches = 3;                              // several, because opponents may give up early
   const int64_t msPerMatch = int64_t{5} * countsAfterInS * 1000;  // real matches seldom take less time

@@ -432,7 +432,8 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     _context.TryCancel();
   }
 
-  // Called when the stream ends. A player who didn't leave with a Closed frame may return soon.
+  // Called when the stream ends. Without a Closed frame, the player may return soon, so the others are only told after
+  // a while. If this process may be to blame, guests may return at any time, and the host within `hostTimeout`.
   void HandleDisconnect() REQUIRES(&Match::mutex) {
     if (!_hasJoined) return;
     const Clock::time_point now = Clock::now();
@@ -443,8 +444,8 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     if (!mayReturn) return Leave();
 
     RemoveFromMatch();
-    if (IsHost()) _match->withoutHostSince = now;                     // the match ends after `hostTimeout`
-    if (!mayBeOurFault) _match->absent[_number] = {_placeHash, now};  // the others are told after a while
+    if (IsHost()) _match->withoutHostSince = now;
+    if (!mayBeOurFault) _match->absent[_number] = {_placeHash, now};
   }
 
   void Leave(const std::string& reason = connectionLost) REQUIRES(&Match::mutex) {
