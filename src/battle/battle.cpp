@@ -3,7 +3,6 @@
 #include "battle/assembly.h"
 #include "battle/buildables/build_speed.h"
 #include "battle/combat/i_targeting.h"
-#include "battle/factory_provider.h"
 #include "battle/hulls/cruiser_deaths.h"
 #include "battle/hulls/slots.h"
 #include "battle/i_ui_manager.h"
@@ -92,26 +91,29 @@ void Battle::BanNukesAgainstBosses() {
   }
 }
 
+static ICameraFocuser& MakeCamera(Battle& battle, const BattleSetup& setup) {
+  if (!setup.makeCamera) return battle.Context().scene.Make<DummyCameraFocuser>();
+  return setup.makeCamera(battle.Mine(), battle.Theirs(), battle.Factories());
+}
+
 // Both cruisers must exist, because the camera and each side's orders refer to them.
 void Battle::InitialiseCruisers(CruiserFactory& cruiserFactory, const BattleSetup& setup) {
-  Scene& scene = _context->scene;
-  ICameraFocuser& camera =
-      setup.makeCamera ? setup.makeCamera(Mine(), Theirs(), *_factoryProvider) : scene.Make<DummyCameraFocuser>();
+  ICameraFocuser& camera = MakeCamera(*this, setup);
   const std::map<Faction, Orders> orders{{Faction::Blues, MakeOrders(*this, setup, Faction::Blues)},
                                          {Faction::Reds, MakeOrders(*this, setup, Faction::Reds)}};
   const Orders& myOrders = orders.at(setup.localSide);
   _userChosenTargetHelper = &myOrders.target.helper;
   // Both cruisers get the same one, because only the local player clicks.
-  IDoubleClickHandler& doubleClickHandler = scene.Make<DoubleClickHandler>(myOrders.commands);
+  IDoubleClickHandler& doubleClickHandler = _context->scene.Make<DoubleClickHandler>(myOrders.commands);
 
   for (const Faction side : BothSides) {
     const Orders& sideOrders = orders.at(side);
-    cruiserFactory.InitialiseCruiser(Of(side), Of(Opposite(side)), side,
-                                     {.BuildProgressCalculator = MakeBuildSpeed(side),
-                                      .UserChosenTargetTracker = sideOrders.target.tracker,
-                                      .Commands = sideOrders.commands,
-                                      .DoubleClickHandler = doubleClickHandler,
-                                      .Helper = cruiserFactory.MakeHelper(side, camera)});
+    const CruiserParts parts{.BuildProgressCalculator = MakeBuildSpeed(side),
+                             .UserChosenTargetTracker = sideOrders.target.tracker,
+                             .Commands = sideOrders.commands,
+                             .DoubleClickHandler = doubleClickHandler,
+                             .Helper = cruiserFactory.MakeHelper(side, camera)};
+    cruiserFactory.InitialiseCruiser(Of(side), Of(Opposite(side)), side, parts);
   }
 }
 

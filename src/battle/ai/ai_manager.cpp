@@ -36,6 +36,7 @@ class ArtificialIntelligence final : public IArtificialIntelligence {
 
  private:
   void AddAntiThreatTaskProducers(const BuildOrderFactory& buildOrderFactory, const LevelInfo& levelInfo);
+  void AddDefence(IDynamicBuildOrder& buildOrder, const IThreatMonitor& threatMonitor, SlotNumCalculator numOfSlots);
 
   IFactoryProvider& _factoryProvider;
   DecisionDeferrer _deferrer;
@@ -66,31 +67,32 @@ ArtificialIntelligence::ArtificialIntelligence(IFactoryProvider& factoryProvider
   _focusManager = &scene.Make<DroneConsumerFocusManager>(cruiser, factoryProvider);
 }
 
+// Answers this threat with buildings from the build order.
+void ArtificialIntelligence::AddDefence(IDynamicBuildOrder& buildOrder, const IThreatMonitor& threatMonitor,
+                                        SlotNumCalculator numOfSlots) {
+  _taskProducers.push_back(&_factoryProvider.Context().scene.Make<AntiThreatTaskProducer>(
+      _tasks, _taskFactory, buildOrder, threatMonitor, numOfSlots));
+}
+
 void ArtificialIntelligence::AddAntiThreatTaskProducers(const BuildOrderFactory& buildOrderFactory,
                                                         const LevelInfo& levelInfo) {
   constexpr int numOfDeckSlotsToReserve = 2;  // for other buildings, such as the Tesla coil
   const DefenceSlots slots = DefenceSlots::Of(levelInfo, numOfDeckSlotsToReserve);
   const ThreatMonitorFactory threats(_factoryProvider, levelInfo.PlayerCruiser());
-  const auto add = [this](IDynamicBuildOrder& buildOrder, const IThreatMonitor& threatMonitor,
-                          SlotNumCalculator slotNumCalculator) {
-    _taskProducers.push_back(&_factoryProvider.Context().scene.Make<AntiThreatTaskProducer>(
-        _tasks, _taskFactory, buildOrder, threatMonitor, slotNumCalculator));
-  };
+  AddDefence(buildOrderFactory.CreateAntiAirBuildOrder(levelInfo), threats.CreateAirThreatMonitor(),
+             SlotNumCalculator::AntiUnit(slots.antiAir));
+  AddDefence(buildOrderFactory.CreateAntiNavalBuildOrder(levelInfo), threats.CreateNavalThreatMonitor(),
+             SlotNumCalculator::AntiUnit(slots.antiNaval));
 
-  add(buildOrderFactory.CreateAntiAirBuildOrder(levelInfo), threats.CreateAirThreatMonitor(),
-      SlotNumCalculator::AntiUnit(slots.antiAir));
-  add(buildOrderFactory.CreateAntiNavalBuildOrder(levelInfo), threats.CreateNavalThreatMonitor(),
-      SlotNumCalculator::AntiUnit(slots.antiNaval));
-
-  const auto addOne = [&](const data::BuildingKey& building, const IThreatMonitor& threatMonitor) {
-    add(buildOrderFactory.CreateStaticBuildOrder(building, 1), threatMonitor, SlotNumCalculator::Static(1));
-  };
+  const SlotNumCalculator oneSlot = SlotNumCalculator::Static(1);
   const data::GameModel& gameModel = levelInfo.GameModel();
   if (gameModel.IsBuildingUnlocked(Buildings::TeslaCoil)) {
-    addOne(Buildings::TeslaCoil, threats.CreateRocketThreatMonitor());
+    const IThreatMonitor& rockets = threats.CreateRocketThreatMonitor();
+    AddDefence(buildOrderFactory.CreateStaticBuildOrder(Buildings::TeslaCoil, 1), rockets, oneSlot);
   }
   if (gameModel.IsBuildingUnlocked(Buildings::SpySatelliteLauncher)) {
-    addOne(Buildings::SpySatelliteLauncher, threats.CreateStealthThreatMonitor());
+    const IThreatMonitor& stealth = threats.CreateStealthThreatMonitor();
+    AddDefence(buildOrderFactory.CreateStaticBuildOrder(Buildings::SpySatelliteLauncher, 1), stealth, oneSlot);
   }
 }
 

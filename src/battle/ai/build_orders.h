@@ -15,7 +15,6 @@ class StaticData;
 
 namespace warfleet::battle {
 
-class IFactoryProvider;
 class IPrefabFactory;
 
 // The battle from the computer opponent's point of view. The opponent only builds what the player has unlocked.

@@ -8,8 +8,6 @@
 
 namespace warfleet::battle {
 
-class IFactoryProvider;
-
 // Assigns all drones to each new factory while it builds its first units. Another building under construction gets its
 // drones back in three cases:
 // - A factory has built its first units, but still has drones.

@@ -120,25 +120,25 @@ FactoryManager& FactoryManagerFactory::CreateNavalFactoryManager(ICruiserControl
   return scene.Make<FactoryManager>(UnitCategory::Naval, aiCruiser, chooser);
 }
 
+static const UnitTemplate& UnitIfUnlocked(const FactoryManagerFactory& factory, const data::UnitKey& key,
+                                          const UnitTemplate& otherwise) {
+  return factory.gameModel.IsUnitUnlocked(key) ? factory.factoryProvider.PrefabFactory().GetUnitWrapperPrefab(key)
+                                               : otherwise;
+}
+
 AircraftChoice FactoryManagerFactory::FindAircraft() const {
   using Units = data::StaticPrefabKeys::Units;
-  const auto prefab = [this](const data::UnitKey& key) -> const UnitTemplate& {
-    return factoryProvider.PrefabFactory().GetUnitWrapperPrefab(key);
-  };
-  const auto ifUnlocked = [&](const data::UnitKey& key, const UnitTemplate& otherwise) -> const UnitTemplate& {
-    return gameModel.IsUnitUnlocked(key) ? prefab(key) : otherwise;
-  };
-
-  const UnitTemplate& defaultPlane = prefab(Units::Bomber);
   constexpr int levelsBeforeSteamCopter = 25;  // the computer gets it earlier than the player
+  IPrefabFactory& prefabs = factoryProvider.PrefabFactory();
+  const UnitTemplate& defaultPlane = prefabs.GetUnitWrapperPrefab(Units::Bomber);
   const bool hasSteamCopter = gameModel.NumOfLevelsCompleted() >= levelsBeforeSteamCopter;
-  const UnitTemplate& lategamePlane = hasSteamCopter ? prefab(Units::SteamCopter) : defaultPlane;
+  const UnitTemplate& lategamePlane = hasSteamCopter ? prefabs.GetUnitWrapperPrefab(Units::SteamCopter) : defaultPlane;
   return {.defaultPlane = defaultPlane,
           .lategamePlane = lategamePlane,
-          .antiAirPlane = ifUnlocked(Units::Fighter, defaultPlane),
-          .antiNavalPlane = ifUnlocked(Units::Gunship, defaultPlane),
-          .broadswordGunship = ifUnlocked(Units::Zedovavudo, lategamePlane),
-          .stratBomber = ifUnlocked(Units::StratBomber, lategamePlane)};
+          .antiAirPlane = UnitIfUnlocked(*this, Units::Fighter, defaultPlane),
+          .antiNavalPlane = UnitIfUnlocked(*this, Units::Gunship, defaultPlane),
+          .broadswordGunship = UnitIfUnlocked(*this, Units::Zedovavudo, lategamePlane),
+          .stratBomber = UnitIfUnlocked(*this, Units::StratBomber, lategamePlane)};
 }
 
 FactoryManager& FactoryManagerFactory::CreateAirfactoryManager(ICruiserController& aiCruiser,

@@ -14,8 +14,6 @@ class BuildingKey;
 
 namespace warfleet::battle {
 
-class IFactoryProvider;
-
 enum class TaskPriority { Low, Normal, High };
 
 class ITask {

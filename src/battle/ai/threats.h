@@ -13,8 +13,6 @@ class IDeferrer;
 
 namespace warfleet::battle {
 
-class IFactoryProvider;
-
 enum class ThreatLevel { None, Low, High };
 
 class IThreatMonitor {
