@@ -5,12 +5,6 @@
 #include "core/observable.h"
 #include "engine/objects/physics.h"
 
-namespace warfleet {
-class AudioSource;
-class BoltRenderer;
-class LineRenderer;
-}  // namespace warfleet
-
 namespace warfleet::battle {
 
 class ITargetFilter;

@@ -6,7 +6,6 @@
 namespace warfleet::battle {
 
 class IBuilding;
-class ICruiser;
 
 // Remembers which targets it has found, so that it reports their loss without asking the filter again. Otherwise a
 // target that changed sides would stay under attack forever, because the filter no longer matches it.

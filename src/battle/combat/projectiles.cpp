@@ -63,21 +63,28 @@ void ProjectileController::ApplyActivated(const ProjectileActivationArgs& args) 
   if (const auto* const unit = dynamic_cast<const Unit*>(args.Parent)) _args.LifeOfParent = unit->Life();
   _isFlying = true;
   _hasSplashed = false;
+  LeaveMuzzle();
+  Appear();
+  _launched.Raise();
+}
 
-  GameObject().SetWorldPosition(args.Position);
-  _lastPosition = args.Position;
-  _rigidBody->velocity = args.InitialVelocityInMPerS;
-  _rigidBody->gravityScale = args.ProjectileStats->GravityScale();
+void ProjectileController::LeaveMuzzle() {
+  GameObject().SetWorldPosition(_args.Position);
+  _lastPosition = _args.Position;
+  _rigidBody->velocity = _args.InitialVelocityInMPerS;
+  _rigidBody->gravityScale = _args.ProjectileStats->GravityScale();
   TurnAlongVelocity();
   ShowAtMuzzle();
+}
 
+void ProjectileController::Appear() {
+  const Faction side = _args.Parent->GetFaction();
   GameObject().order = _order;
-  GameObject().Get<PaintBelow>().paint.look = LookOf(args.Parent->GetFaction());
+  GameObject().Get<PaintBelow>().paint.look = LookOf(side);
   GameObject().SetActive(true);
   _collider->SetEnabled(true);
   if (_trail) _trail->ShowAllEffects();
-  if (_rocketTarget) _rocketTarget->Initialise(*this, args.Parent->GetFaction());
-  _launched.Raise();
+  if (_rocketTarget) _rocketTarget->Initialise(*this, side);
 }
 
 // A muzzle may be drawn away from its real position. The projectile first appears there, too, but this offset fades out
@@ -236,20 +243,24 @@ static float FindDistanceToPlating(const Collider& target, Vector2 impact, Vecto
   return distance;
 }
 
+// Returns what a projectile touches where it explodes, or null. Within so small a circle, any of several will do.
+static const Collider* FindStruck(const ProjectileController& projectile, LayerMask layers) {
+  constexpr float reachInM = 0.25f;
+  static std::vector<Collider*> found;  // static to reuse its memory
+  projectile.GetScene().GetPhysics().FindInCircle(projectile.GameObject().WorldPosition(), reachInM, layers, found);
+  return found.empty() ? nullptr : found.front();
+}
+
 // Returns where to show the impact: on the target as it is drawn, because an explosion in the air in front of it would
 // look wrong.
 Vector2 ProjectileController::FindDrawnImpact() const {
-  constexpr float reachInM = 0.25f;
-  constexpr LayerMask platedLayers = MaskOf(Layer::Ships) | MaskOf(Layer::Buildings);
-  static std::vector<Collider*> found;  // static to reuse its memory
   const Vector2 position = GameObject().WorldPosition();
-  GetScene().GetPhysics().FindInCircle(position, reachInM, platedLayers, found);
-  if (found.empty()) return _factoryProvider->Airspace().FindDrawnPosition(position);  // perhaps hit an aircraft
+  const Collider* const target = FindStruck(*this, MaskOf(Layer::Ships) | MaskOf(Layer::Buildings));
+  if (!target) return _factoryProvider->Airspace().FindDrawnPosition(position);  // perhaps hit an aircraft
 
-  const Collider& target = *found.front();  // within so small a circle, any of them will do
   const Vector2 direction = GameObject().ToWorld().Vector({1, 0}).Normalised();
-  const Vector2 onPlating = position + direction * FindDistanceToPlating(target, position, direction);
-  const Vector2 drawnOffset = DrawnElsewhere::Offset(target.GameObject(), position);
+  const Vector2 onPlating = position + direction * FindDistanceToPlating(*target, position, direction);
+  const Vector2 drawnOffset = DrawnElsewhere::Offset(target->GameObject(), position);  // ships sway on the waves
   return onPlating + drawnOffset;
 }
 
@@ -267,17 +278,13 @@ static float FindJolt(ExplosionKind explosion) {
 void ProjectileController::JoltTarget() const {
   const float jolt = FindJolt(explosion);
   if (jolt == 0) return;
-
-  constexpr float reach = 0.25f;
   constexpr LayerMask joltedLayers = MaskOf(Layer::Ships) | MaskOf(Layer::Buildings) | MaskOf(Layer::Cruisers);
-  static std::vector<Collider*> found;  // static to reuse its memory
-  GetScene().GetPhysics().FindInCircle(GameObject().WorldPosition(), reach, joltedLayers, found);
-  if (found.empty()) return;
+  const Collider* const target = FindStruck(*this, joltedLayers);
+  if (!target) return;
 
-  const SceneObject& target = found.front()->GameObject();  // within so small a circle, usually the only one
   const Vector2 direction = GameObject().ToWorld().Vector({1, 0});
   const bool comesFromTheRight = direction.x < 0;
-  if (auto* const leaning = target.FindBelow<Leaning>()) leaning->Jolt(comesFromTheRight ? -jolt : jolt);
+  if (auto* const leaning = target->GameObject().FindBelow<Leaning>()) leaning->Jolt(comesFromTheRight ? -jolt : jolt);
 }
 
 void ProjectileController::ShowExplosion(Vector2 position) {

@@ -8,15 +8,8 @@
 #include "battle/combat/movement.h"
 #include "core/pool.h"
 
-namespace warfleet {
-class Collider;
-class DrawnAside;
-class Rigidbody;
-}  // namespace warfleet
-
 namespace warfleet::battle {
 
-class IFactoryProvider;
 class RocketTarget;
 
 enum class FlightEnd {
@@ -68,6 +61,8 @@ class ProjectileController : public Prefab,
   IFactoryProvider& FactoryProvider() const { return *_factoryProvider; }
 
  private:
+  void LeaveMuzzle();
+  void Appear();
   void ShowAtMuzzle();
   void TurnAlongVelocity();
   void ChooseDrawingOrder();
@@ -102,8 +97,7 @@ class ProjectileController : public Prefab,
   Vector2 _lastPosition;
   ITarget* _targetToDamage = nullptr;  // the first valid target that the projectile touched
   IMovementController* _movementController = nullptr;
-  bool _isFlying = false;
-  bool _hasSplashed = false;
+  bool _isFlying = false, _hasSplashed = false;
   int _order = 0;  // draw order while the projectile is in the air
   Event<> _deactivated, _destroyed, _positionChanged, _launched;
   Event<FlightEnd> _flightEnded;

@@ -6,9 +6,6 @@
 
 namespace warfleet::battle {
 
-class IShip;
-class IUpdater;
-
 class StaticTargetProvider final : public ITargetProvider {
  public:
   explicit StaticTargetProvider(ITarget& target) : _target(target) {}

@@ -3,10 +3,6 @@
 
 #include "battle/combat/projectiles.h"
 
-namespace warfleet {
-class AudioSource;
-}
-
 namespace warfleet::battle {
 
 class IProjectileSpawnerSoundPlayer {

@@ -54,6 +54,14 @@ ITargetRangeHelper& TargetFactoriesProvider::CreateShipRangeHelper(IShip& ship) 
   return _scene.Make<ShipRangeHelper>(ship);
 }
 
+// Makes a processor that chooses from all targets that are found, and prefers the one that the player has chosen.
+static ITargetProcessor& MakeProcessor(CruiserTargetFactoriesProvider& factories, ITargetFinder& finder,
+                                       ITargetRanker& ranker) {
+  IRankedTargetTracker& found = factories.CreateRankedTargetTracker(finder, ranker);
+  IRankedTargetTracker& chosen = factories.UserChosenTargetTracker();
+  return factories.CreateTargetProcessor(factories.CreateCompositeTracker({&chosen, &found}));
+}
+
 CruiserTargetFactoriesProvider::CruiserTargetFactoriesProvider(IFactoryProvider& factoryProvider,
                                                                ICruiser& parentCruiser, ICruiser& enemyCruiser,
                                                                IRankedTargetTracker& userChosenTargetTracker)
@@ -64,15 +72,10 @@ CruiserTargetFactoriesProvider::CruiserTargetFactoriesProvider(IFactoryProvider&
       _enemyCruiser(enemyCruiser),
       _userChosenTargetTracker(userChosenTargetTracker),
       _staticTargetProcessor(_scene.Make<battle::StaticTargetProcessor>(enemyCruiser)) {
-  auto& globalFinder = _scene.Make<GlobalTargetFinder>(enemyCruiser);
-  // Processors choose from all targets, and prefer the one that the player has chosen.
-  const auto makeProcessor = [&](ITargetRanker& ranker) {
-    IRankedTargetTracker& globalTracker = CreateRankedTargetTracker(globalFinder, ranker);
-    return &CreateTargetProcessor(CreateCompositeTracker({&userChosenTargetTracker, &globalTracker}));
-  };
-  _bomberTargetProcessor = makeProcessor(_scene.Make<BomberTargetRanker>());
-  _offensiveBuildableTargetProcessor = makeProcessor(_targets.OffensiveBuildableTargetRanker());
-  globalFinder.EmitCruiserAsGlobalTarget();  // now that the trackers listen
+  auto& allTargets = _scene.Make<GlobalTargetFinder>(enemyCruiser);
+  _bomberTargetProcessor = &MakeProcessor(*this, allTargets, _scene.Make<BomberTargetRanker>());
+  _offensiveBuildableTargetProcessor = &MakeProcessor(*this, allTargets, _targets.OffensiveBuildableTargetRanker());
+  allTargets.EmitCruiserAsGlobalTarget();  // now that the trackers listen
 }
 
 ITargetProcessor& CruiserTargetFactoriesProvider::CreateTargetProcessor(IRankedTargetTracker& tracker) {

@@ -82,24 +82,29 @@ ITargetFinder& MinRangeProximityTargetProcessorWrapper::CreateTargetFinder(const
   return args.TargetFactories.CreateMinRangeTargetFinder(maxRangeDetector, minRangeDetector, CreateFilter(args));
 }
 
+IRankedTargetTracker& ShipTargetProcessorWrapper::TrackTargetsInRange(const TargetProcessorArgs& args) {
+  _inRangeTargetFinder = &CreateTargetFinder(args);
+  ITargetRanker& ranker = CreateTargetRanker(args.TargetFactories);
+  return args.CruiserSpecificFactories.Targets().CreateRankedTargetTracker(*_inRangeTargetFinder, ranker);
+}
+
+IRankedTargetTracker& ShipTargetProcessorWrapper::TrackAttackers(const TargetProcessorArgs& args) {
+  constexpr int rankBoost = 200;  // more than any target's own rank
+  TargetFactoriesProvider& targets = args.TargetFactories;
+  ITargetRanker& ranker = targets.CreateBoostedRanker(targets.ShipTargetRanker(), rankBoost);
+  _attackingTargetFinder = &targets.CreateAttackingTargetFinder(args.ParentTarget, CreateFilter(args));
+  return args.CruiserSpecificFactories.Targets().CreateRankedTargetTracker(*_attackingTargetFinder, ranker);
+}
+
 // A ship prefers the player's chosen target, then its attackers, then whatever else is in range.
 ITargetProcessor& ShipTargetProcessorWrapper::CreateTargetProcessorInternal(const TargetProcessorArgs& args) {
-  CruiserTargetFactoriesProvider& cruiserTargets = args.CruiserSpecificFactories.Targets();
-  TargetFactoriesProvider& targets = args.TargetFactories;
-
-  _inRangeTargetFinder = &CreateTargetFinder(args);
-  IRankedTargetTracker& inRange =
-      cruiserTargets.CreateRankedTargetTracker(*_inRangeTargetFinder, CreateTargetRanker(targets));
-
-  constexpr int attackerRankBoost = 200;  // more than any target's own rank
-  ITargetRanker& attackerRanker = targets.CreateBoostedRanker(targets.ShipTargetRanker(), attackerRankBoost);
-  _attackingTargetFinder = &targets.CreateAttackingTargetFinder(args.ParentTarget, CreateFilter(args));
-  IRankedTargetTracker& attackers = cruiserTargets.CreateRankedTargetTracker(*_attackingTargetFinder, attackerRanker);
-
+  IRankedTargetTracker& inRange = TrackTargetsInRange(args);
+  IRankedTargetTracker& attackers = TrackAttackers(args);
   _ownTrackers = {&inRange, &attackers};
-  IRankedTargetTracker& all =
-      cruiserTargets.CreateCompositeTracker({&inRange, &attackers, &cruiserTargets.UserChosenTargetTracker()});
-  return cruiserTargets.CreateTargetProcessor(all);
+
+  CruiserTargetFactoriesProvider& factories = args.CruiserSpecificFactories.Targets();
+  IRankedTargetTracker& chosenByPlayer = factories.UserChosenTargetTracker();
+  return factories.CreateTargetProcessor(factories.CreateCompositeTracker({&inRange, &attackers, &chosenByPlayer}));
 }
 
 // Doesn't dispose of the tracker for the player's chosen target, because all ships share it.

@@ -99,6 +99,8 @@ class ShipTargetProcessorWrapper final : public ProximityTargetProcessorWrapper 
   ITargetProcessor& CreateTargetProcessorInternal(const TargetProcessorArgs& args) override;
 
  private:
+  IRankedTargetTracker& TrackTargetsInRange(const TargetProcessorArgs& args);
+  IRankedTargetTracker& TrackAttackers(const TargetProcessorArgs& args);
   ITargetFinder* _inRangeTargetFinder = nullptr;
   ITargetFinder* _attackingTargetFinder = nullptr;
   std::vector<IRankedTargetTracker*> _ownTrackers;
