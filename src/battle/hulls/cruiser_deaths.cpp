@@ -27,20 +27,23 @@ void CruiserDeathExplosion::AddFields(Fields& fields) {
   fields.Add("sinking", _sinking).Child(".");
 }
 
+// Returns the name of a hull or ship without "hull-" or "ship-".
+static std::string NameOf(const Picture& ship) { return ship.name.substr(ship.name.find('-') + 1); }
+
 static float ScaleOf(const Affine& change) { return std::sqrt(std::abs(change.Determinant())); }
 
 void ShowWrecks(const Cruiser& cruiser, const std::vector<SpriteRenderer*>& wrecks) {
   const Picture* const ship = cruiser.VisibleSprite();
   if (!ship) return;
-  const std::string name = ship->name.substr(ship->name.find('-') + 1);  // without "hull-" or "ship-"
   const Affine toCruiser = cruiser.GameObject().ToWorld().Inverse() * cruiser.VisibleObject().ToWorld();
   const float scale = ScaleOf(toCruiser);  // 1, unless a boss's great ship is scaled
 
   for (size_t i = 0; i < wrecks.size(); ++i) {
-    const Vector2* const place = ship->FindPoint("wreck-" + std::to_string(i));
+    const std::string number = std::to_string(i);
+    const Vector2* const place = ship->FindPoint("wreck-" + number);
     if (!place) continue;
     SceneObject& wreck = wrecks[i]->GameObject();
-    wrecks[i]->sprite = pictures::Find("wreck-" + name + "-" + std::to_string(i));
+    wrecks[i]->sprite = pictures::Find("wreck-" + NameOf(*ship) + "-" + number);
     wreck.at = toCruiser.Point(*place);
     wreck.scale = {scale, scale};
   }

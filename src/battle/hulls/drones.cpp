@@ -77,8 +77,7 @@ IDroneConsumer* DroneManager::FirstWorkingConsumer() const {
 }
 
 // Gives spare drones to the focused consumer, if there is one. Otherwise idle consumers get what they require, in order
-// of priority, and the first working consumer gets the rest. If it wasn't focused yet, it becomes the focused one,
-// which must be first in the list.
+// of priority, and the first working consumer gets the rest.
 void DroneManager::AssignSpareDrones(int numOfSpareDrones) {
   if (IDroneConsumer* const focused = FocusedConsumer()) {
     focused->SetNumOfDrones(focused->NumOfDrones() + numOfSpareDrones);
@@ -89,7 +88,7 @@ void DroneManager::AssignSpareDrones(int numOfSpareDrones) {
   if (left <= 0 || !working) return;
 
   const bool becomesFocused = working->State() == DroneConsumerState::Active;
-  if (becomesFocused) MoveToHead(*working);
+  if (becomesFocused) MoveToHead(*working);  // where FocusedConsumer looks for it
   working->SetNumOfDrones(working->NumOfDrones() + left);
 }
 
@@ -116,9 +115,10 @@ static int TakeSpareDrones(IDroneConsumer& consumer, int maxNumOfDrones) {
 int DroneManager::FreeUpDrones(int numOfDronesWanted) {
   const int unassigned = NumOfUnassignedDrones();
   if (unassigned >= numOfDronesWanted) return unassigned;
-  IDroneConsumer* const focused = FocusedConsumer();
-  // A focused consumer gets all spare drones, so there are usually no unassigned ones to add.
-  int freed = focused ? TakeSpareDrones(*focused, numOfDronesWanted) : unassigned;
+  int freed = unassigned;
+  if (IDroneConsumer* const focused = FocusedConsumer()) {  // it has all spare drones, so there are usually no others
+    freed = TakeSpareDrones(*focused, numOfDronesWanted);
+  }
 
   const std::vector consumers = _consumers.Items();  // a copy, because a listener may change the list
   for (auto consumer = consumers.rbegin(); consumer != consumers.rend() && freed < numOfDronesWanted; ++consumer) {

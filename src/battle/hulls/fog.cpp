@@ -144,8 +144,8 @@ void FogOfWar::Initialise(FogStrength fogStrength, ICruiser* cruiser) {
     banks->GameObject().SetParent(nullptr);  // drawn separately, in front of or behind the cruiser and its buildings
   }
 
-  std::vector<FogBanks*> used{_weakFog, _behindWeakFog};
-  if (fogStrength == FogStrength::Strong) used = {_strongFog};
+  const bool isStrong = fogStrength == FogStrength::Strong;
+  const std::vector<FogBanks*> used = isStrong ? std::vector{_strongFog} : std::vector{_weakFog, _behindWeakFog};
   for (FogBanks* const banks : used) {
     banks->GameObject().SetActive(true);
     banks->Follow(GameObject());

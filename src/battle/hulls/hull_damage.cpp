@@ -86,7 +86,7 @@ Affine Leaning::Jolted(const Affine& lean) const {
 
 Affine Leaning::LeanNow() const {
   const bool ridesTheWaves = sway > 0;
-  if (!ridesTheWaves) return Jolted(_leanOfHull);
+  if (!ridesTheWaves) return Jolted(_leanOfHull);  // it is a hull, or a building on one
 
   constexpr float usualPeriodInS = 3.3f, heaveInM = 0.23f;
   const Vector2 position = GameObject().WorldPosition();
@@ -117,7 +117,6 @@ static void MoveInWorld(Painter::State& state, const Affine& change) {
   state.frame = state.world * change * state.world.Inverse() * state.frame;
 }
 
-// Ships that are only shown in a menu don't ride the waves.
 void Leaning::BeforeDraw(Painter& painter) const {
   Painter::State& state = painter.state;
   if (_soot > 0) {
@@ -125,7 +124,7 @@ void Leaning::BeforeDraw(Painter& painter) const {
     state.lamps *= 1 - _soot;
   }
   const bool ridesTheWaves = sway > 0;
-  if (ridesTheWaves && state.isPreview) return;
+  if (ridesTheWaves && state.isPreview) return;  // the ship is only shown in a menu
   MoveInWorld(state, LeanNow());
 }
 
@@ -326,11 +325,11 @@ void HullDamage::Burn(Vector2 at) {
 void HullDamage::ShowBurntPatch(Vector2 at) {
   const Bounds& hull = _cruiser->GameObject().Get<SpriteRenderer>().sprite->box;
   const Bounds& patch = _burnt->Get<SpriteRenderer>().sprite->box;
-  const float maxFromMiddle = std::max(0.0f, hull.Size().x / 2 - patch.Size().x / 2);
+  const float maxFromMiddle = std::max(0.0f, hull.Size().x / 2 - patch.Size().x / 2);  // so that it stays on the hull
   const float middle = hull.Centre().x;
   const float x = _cruiser->GameObject().ToWorld().Inverse().Point(at).x;
-  const float heightOfWounds = _wounds.front()->GameObject().at.y;  // halfway up the hull's side
-  _burnt->at = {Clamp(x, middle - maxFromMiddle, middle + maxFromMiddle), heightOfWounds};
+  const float halfwayUpTheSide = _wounds.front()->GameObject().at.y;  // like all wounds
+  _burnt->at = {Clamp(x, middle - maxFromMiddle, middle + maxFromMiddle), halfwayUpTheSide};
   _burnt->SetActive(false);  // restarts a fire that is still burning
   _burnt->SetActive(true);
 }

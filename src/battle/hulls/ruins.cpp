@@ -207,16 +207,17 @@ float Ruin::SizeOf(size_t part) const {
 // Shows a large splash when the body falls into the sea, and small ones for the first of the other parts.
 void Ruin::Splash() {
   constexpr size_t maxSplashes = 4;
-  constexpr float partAboveWater = 0.25f;  // when a part splashes, as a fraction of its size
-  for (size_t i = FirstDebris(); i < std::min(_numOfParts, maxSplashes); ++i) {  // part 0 is the body
-    const Vector2 position = PlaceOf(i);
-    const bool touchesWater = position.y <= WaterLine + partAboveWater * SizeOf(i);
-    if (!touchesWater || _parts[i].isInWater) continue;
-    _parts[i].isInWater = true;
-    const bool isBody = i == 0;
-    const ExplosionKind kind = isBody ? ExplosionKind::Splash : ExplosionKind::SmallSplash;
-    _explosions->GetPool(kind).GetItem({position.x, WaterLine});
-  }
+  for (size_t part = FirstDebris(); part < std::min(_numOfParts, maxSplashes); ++part) SplashOnce(part);
+}
+
+void Ruin::SplashOnce(size_t part) {
+  constexpr float aboveWater = 0.25f;  // how much of the part is still above the water, as a fraction of its size
+  if (_parts[part].isInWater) return;
+  const Vector2 position = PlaceOf(part);
+  if (position.y > WaterLine + aboveWater * SizeOf(part)) return;
+  _parts[part].isInWater = true;
+  const ExplosionKind kind = part == 0 ? ExplosionKind::Splash : ExplosionKind::SmallSplash;  // part 0 is the body
+  _explosions->GetPool(kind).GetItem({position.x, WaterLine});
 }
 
 // Returns the colour of a building that has burnt for so long, as a fraction of its fall.

@@ -49,6 +49,7 @@ class Ruin final : public Component {
   Vector2 PlaceOf(size_t part) const;
   float SizeOf(size_t part) const;
   void Splash();
+  void SplashOnce(size_t part);
   std::array<Part, 12> _parts{};
   size_t _numOfParts = 0;
   ExplosionPoolProvider* _explosions = nullptr;

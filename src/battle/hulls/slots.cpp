@@ -65,14 +65,17 @@ static std::string TakeWord(std::string_view& text) {
   return word;
 }
 
+static bool IsNumber(std::string_view text) {
+  return !text.empty() && std::ranges::all_of(text, [](char c) { return c >= '0' && c <= '9'; });
+}
+
 // Reads the slot's type, its number and, if there is one, its function, as in "Deck-1" or "Deck-2-AntiAir".
 void Slot::SetKind(std::string_view kind) {
   std::string_view rest = kind;
   const std::string typeName = TakeWord(rest);
   const std::string number = TakeWord(rest);
-  const bool isNumber = !number.empty() && std::ranges::all_of(number, [](char c) { return c >= '0' && c <= '9'; });
   const bool hasEmptyFunction = kind.ends_with('-');  // as in "Deck-1-"
-  if (!isNumber || hasEmptyFunction)
+  if (!IsNumber(number) || hasEmptyFunction)
     throw std::invalid_argument("\"" + std::string(kind) + "\" is not a slot, such as \"Deck-1\"");
 
   type = NamedValue<SlotType>(typeName);
