@@ -182,10 +182,8 @@ void Buildable::CleanUpDroneConsumer() {
   if (!_droneConsumer) return;
   if (_droneFeedback) std::exchange(_droneFeedback, nullptr)->DisposeManagedState();
   IDroneConsumer* const released = _droneConsumer;
-  // This raises events, and a listener may respond by calling this function again.
   _droneConsumerProvider->ReleaseDroneConsumer(*released);
-  const bool isAlreadyCleanedUp = _droneConsumer != released;
-  if (isAlreadyCleanedUp) return;
+  if (_droneConsumer != released) return;  // a listener has already called this function, which did the rest
 
   _droneNumSubscription.End();
   _droneStateSubscription.End();

@@ -118,30 +118,32 @@ void HealthBarController::Place() {
   GameObject().SetWorldRotation(/*mirrored=*/false, 0);
 }
 
+void HealthBarController::ShowVariantIfDamaged() {
+  if (!variantIcon || !_hasVariant) return;
+  const float health = _damagable->Health();
+  variantIcon->SetActive(health != _maxHealth && health > 0);
+}
+
+// Runs after everything else has moved, so that the bar stays beside its target.
 void HealthBarController::ShowLate(float deltaTime) {
   if (!_damagable) return;
   _sinceChange += deltaTime;
-  if (variantIcon && _hasVariant) {
-    const float health = _damagable->Health();
-    const bool isDamaged = health != _maxHealth && health > 0;
-    variantIcon->SetActive(isDamaged);
-  }
-  if (!AreImagesEnabled()) return Sleep();  // until the bar is shown again
+  ShowVariantIfDamaged();
+  const bool isHidden = !AreImagesEnabled();
+  if (isHidden) return Sleep();  // SetShown wakes it
   SetOpacity(FindOpacity());
   if (_followDamagable) Place();
 }
 
-// A unit under construction has no bar, because it could seem to belong to the previous unit, which may still be
-// sinking there.
 float HealthBarController::FindOpacity() const {
   constexpr float seenForS = 1.2f, fadesForS = 0.4f, dimmedOpacity = 0.5f;
-  const bool isUnit = _drawnAside != nullptr;  // only units can be drawn aside
+  const float fading = 1 - (_sinceChange - seenForS) / fadesForS;
   const bool isBeingBuilt = IsBeingBuilt();
-  if (isUnit && isBeingBuilt) return 0;
+  const bool isUnit = _drawnAside != nullptr;  // only units can be drawn aside
+  if (!isUnit) return Clamp(fading, isBeingBuilt ? 0 : dimmedOpacity, 1);
 
-  const bool fadesOut = isUnit ? _drawnAside->isInCrowd : isBeingBuilt;
-  const float minOpacity = fadesOut ? 0 : dimmedOpacity;
-  return Clamp(1 - (_sinceChange - seenForS) / fadesForS, minOpacity, 1);
+  if (isBeingBuilt) return 0;  // the bar could seem to belong to the previous unit, which may still be sinking there
+  return Clamp(fading, _drawnAside->isInCrowd ? 0 : dimmedOpacity, 1);
 }
 
 void BuildableProgressBarController::SetBuildable(IBuildable* buildable) {

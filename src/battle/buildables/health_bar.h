@@ -60,6 +60,7 @@ class HealthBarController final : public BaseProgressBarController {
   bool IsBeingBuilt() const;
   void Place();
   void ShowSide();
+  void ShowVariantIfDamaged();
   void OnHealthChanged();
   float FindOpacity() const;
   SceneObject* variantIcon = nullptr;
@@ -70,8 +71,7 @@ class HealthBarController final : public BaseProgressBarController {
   const IBuildable* _buildable = nullptr;  // _damagable, if it is a buildable
   const DrawnAside* _drawnAside = nullptr;
   float _sinceChange = 100;  // seconds since the last hit or repair; starts as if that were long ago
-  bool _followDamagable = false;
-  bool _hasVariant = false;
+  bool _followDamagable = false, _hasVariant = false;
   float _maxHealth = 1;
   Vector2 _offset;
 };

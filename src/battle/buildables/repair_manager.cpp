@@ -74,8 +74,9 @@ void RepairManager::Repair(float deltaTimeInS) {
     const IDroneConsumer& consumer = *_entries[i].consumer;
     IRepairable& repairable = *_entries[i].repairable;
     if (consumer.State() == DroneConsumerState::Idle) continue;
-    const bool needsRepairs = repairable.RepairCommand().CanExecute();
-    if (!needsRepairs) return;  // its drones are about to be assigned to the others
+    // The others wait until this one has handed over its drones.
+    const bool isRepaired = !repairable.RepairCommand().CanExecute();
+    if (isRepaired) return;
     const float amount = consumer.NumOfDrones() * deltaTimeInS * repairable.HealthGainPerDroneS() * repairFactor;
     repairable.RepairCommand().Execute(amount);
   }

@@ -7,8 +7,6 @@
 
 namespace warfleet::battle {
 
-class ICruiser;
-
 class RepairManager final : public IRepairManager {
  public:
   RepairManager(IDroneFeedbackFactory& feedbackFactory, IDroneConsumerProvider& droneConsumerProvider,

@@ -5,9 +5,7 @@
 
 namespace warfleet {
 class Animator;
-class Collider;
 class ISoundPlayer;
-class SpriteRenderer;
 }  // namespace warfleet
 
 namespace warfleet::battle {

@@ -4,10 +4,6 @@
 #include "battle/buildables/building.h"
 #include "battle/hulls/fog.h"
 
-namespace warfleet {
-class ParticleSystem;
-}
-
 namespace warfleet::battle {
 
 // Speeds up the buildings on neighbouring slots, such as guns, shields and factories.

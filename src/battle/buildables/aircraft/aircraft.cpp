@@ -214,19 +214,21 @@ void AircraftController::ShowDeathEffects() {
   if (_drawnAside) _drawnOffsetAtFallStart = _drawnAside->by;
 }
 
+// Moves the drawing from where the aircraft was last seen to where the wreck really hits the sea.
+void AircraftController::DrawFallAside(float surfaceY) {
+  constexpr float shortestFallInM = 1;
+  if (!_drawnAside) return;
+  const float wholeFallInM = std::max(shortestFallInM, _fallStartY - surfaceY);
+  const float remainingFall = Clamp((Position().y - surfaceY) / wholeFallInM, 0, 1);  // 0 at the surface
+  _drawnAside->by = _drawnOffsetAtFallStart * remainingFall;
+}
+
 void AircraftController::ContinueFall(float deltaTime) {
   constexpr float seabedY = -14, noseInM = 1.3f;
   constexpr float surfaceY = WaterLine + noseInM;
+  DrawFallAside(surfaceY);
+
   const float y = Position().y;
-
-  if (_drawnAside) {
-    // Moves the drawing from where the aircraft was last seen to where the wreck really hits the sea.
-    constexpr float shortestFallInM = 1;
-    const float wholeFallInM = std::max(shortestFallInM, _fallStartY - surfaceY);
-    const float remainingFall = Clamp((y - surfaceY) / wholeFallInM, 0, 1);  // 1 at its start, 0 at the surface
-    _drawnAside->by = _drawnOffsetAtFallStart * remainingFall;
-  }
-
   if (_fall == Fall::ThroughWater) {
     if (y < seabedY) return OnHitSeabed();
     HoldSplash();

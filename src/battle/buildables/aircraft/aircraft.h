@@ -6,8 +6,6 @@
 #include "battle/combat/i_targeting.h"
 
 namespace warfleet {
-class AudioSource;
-class Collider;
 class DrawnAside;
 }  // namespace warfleet
 
@@ -86,6 +84,7 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
 
   enum class Fall { None, ThroughAir, ThroughWater, Ended };
   void ContinueFall(float deltaTime);
+  void DrawFallAside(float surfaceY);
   void TurnIntoFall(float deltaTime);
   void OnHitWater();
   void HoldSplash();

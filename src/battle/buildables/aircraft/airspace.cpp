@@ -38,19 +38,18 @@ Airspace::Airspace(const Scene& scene, IUpdater& perFrameUpdater) : _scene(scene
 }
 
 // Gives each aircraft a place of its own in a crowd, so that they don't hide each other.
-void Airspace::Enter(DrawnAside& aside, const Rigidbody& body, Vector2 size, Vector2 heightRange) {
-  Leave(aside);  // so that it is never listed twice
-  aside.middle = &body.GameObject();
-  aside.behind = 0;
+void Airspace::Enter(DrawnAside& drawing, const Rigidbody& body, Vector2 size, Vector2 heightRange) {
+  Leave(drawing);  // so that it is never listed twice
+  drawing.middle = &body.GameObject();
+  drawing.behind = 0;
 
   constexpr float spacing = 1.4f;
-  const auto [lowest, highest] = heightRange;
   const int number = _numOfEntered;
   ++_numOfEntered;
-  _planes.push_back({.aside = &aside,
+  _planes.push_back({.aside = &drawing,
                      .body = &body,
                      .room = size * spacing,
-                     .height = Lerp(lowest, highest, SpreadEvenly(number)),
+                     .height = Lerp(heightRange.x, heightRange.y, SpreadEvenly(number)),
                      .row = number % NumOfRows,
                      .sideways = SpreadSideways(number)});
 }
@@ -113,7 +112,7 @@ Airspace::Ceilings Airspace::FindCeilings() const {
   return {.inCrowd = FindCeiling(*camera, CeilingOfCloseViews), .whenAlone = FindCeiling(*camera, justAboveCruisers)};
 }
 
-// Also updates all positions, which the next steps need.
+// Lets each drawing move towards its place in the crowd. The next steps also need the positions that this updates.
 void Airspace::PullToPlaces(const Ceilings& ceilings) {
   constexpr float pull = 2.5f, offsetFadePerS = 3;
   for (Plane& plane : _planes) {
@@ -128,18 +127,22 @@ void Airspace::PullToPlaces(const Ceilings& ceilings) {
   }
 }
 
+// Shortens an offset that leaves the ellipse of allowed ones.
+static Vector2 KeepInEllipse(Vector2 offset) {
+  constexpr Vector2 maxOffset{20, 18};
+  const float relativeLength = Relative(offset, maxOffset).Length();  // at most 1 within the ellipse
+  return relativeLength > 1 ? offset / relativeLength : offset;
+}
+
 // Keeps a drawing near its aircraft, between the ends of the sea, below the bar and above the waves.
 static Vector2 LimitOffset(Vector2 offset, Vector2 realPosition, float ceiling) {
   constexpr float minHeightInM = 2.5f;
-  constexpr Vector2 maxOffset{20, 18};
-  const float relativeLength = Relative(offset, maxOffset).Length();  // at most 1 within the ellipse of allowed offsets
-  if (relativeLength > 1) offset = offset / relativeLength;
-
+  const Vector2 nearby = KeepInEllipse(offset);
   const float offsetToMinHeight = WaterLine + minHeightInM - realPosition.y;
   const float minOffsetY = std::min(0.0f, offsetToMinHeight);  // 0 if the aircraft really is lower
   const float maxOffsetY = FindMaxRise(realPosition.y, ceiling);
-  return {Clamp(offset.x, -SeaEdgeX - realPosition.x, SeaEdgeX - realPosition.x),
-          Clamp(offset.y, minOffsetY, maxOffsetY)};
+  return {Clamp(nearby.x, -SeaEdgeX - realPosition.x, SeaEdgeX - realPosition.x),
+          Clamp(nearby.y, minOffsetY, maxOffsetY)};
 }
 
 void Airspace::Move(const Plane& plane, float ceiling, float deltaTime) {
@@ -149,8 +152,10 @@ void Airspace::Move(const Plane& plane, float ceiling, float deltaTime) {
   plane.aside->by = LimitOffset(movedOffset, plane.realPosition, ceiling);
 }
 
+// Returns the direction in which two aircraft part if they are at the same place. It differs from pair to pair.
+static float FindArbitraryAngle(size_t one, size_t other) { return static_cast<float>(one * 137 + other * 61); }
+
 void Airspace::PushApart() {
-  constexpr size_t degreesPerOne = 137, degreesPerOther = 61;  // aircraft at the same place part in all directions
   float maxRoom = 0;
   for (const Plane& plane : _planes) maxRoom = std::max(maxRoom, plane.room.x);
 
@@ -160,8 +165,7 @@ void Airspace::PushApart() {
       Plane& other = _planes[k];
       const bool areFarApart = std::abs(one.drawnPosition.x - other.drawnPosition.x) >= maxRoom;
       if (areFarApart) continue;  // true for most pairs
-      const auto arbitraryAngle = static_cast<float>(i * degreesPerOne + k * degreesPerOther);
-      const Vector2 push = FindPush(one, other, arbitraryAngle);
+      const Vector2 push = FindPush(one, other, FindArbitraryAngle(i, k));
       if (!one.fadesOffset) one.wantedVelocity += push;
       if (!other.fadesOffset) other.wantedVelocity -= push;
     }
@@ -240,19 +244,24 @@ Vector2 Airspace::Plane::FindOffsetInCrowd(const Ceilings& ceilings) const {
   return {CompressTowardsEdge(x) - realPosition.x, y - realPosition.y};
 }
 
-// In a crowd, the rows are drawn one behind the other, and details are hidden.
-void Airspace::UpdateDepth(Plane& plane, float deltaTime) const {
-  constexpr float few = 5, many = 12;  // neighbours
-  constexpr size_t fullSky = 12;       // aircraft, wherever they are
-  constexpr float changePerS = 0.8f;
-  const float crowdedness = Clamp((plane.drawnNeighbours - few) / (many - few), 0.0f, 1.0f);
-  const float depthOfRow = static_cast<float>(plane.row) / (NumOfRows - 1);
-  const float wantedDepth = plane.fadesOffset ? 0 : crowdedness * depthOfRow;  // a ramming aircraft comes to the front
-  const float maxChange = changePerS * deltaTime;
+constexpr float FewNeighbours = 5;
 
+// Returns how far back to draw the aircraft, from 0 to 1. In a crowd, the rows are drawn one behind the other.
+float Airspace::Plane::FindDepthInCrowd() const {
+  constexpr float manyNeighbours = 12;
+  if (fadesOffset) return 0;  // a ramming aircraft comes to the front
+  const float crowdedness = Clamp((drawnNeighbours - FewNeighbours) / (manyNeighbours - FewNeighbours), 0.0f, 1.0f);
+  const float depthOfRow = static_cast<float>(row) / (NumOfRows - 1);
+  return crowdedness * depthOfRow;
+}
+
+void Airspace::UpdateDepth(Plane& plane, float deltaTime) const {
+  constexpr size_t fullSky = 12;  // aircraft, wherever they are
+  constexpr float changePerS = 0.8f;
+  const float maxChange = changePerS * deltaTime;
   DrawnAside& aside = *plane.aside;
-  aside.isInCrowd = _planes.size() > fullSky || plane.drawnNeighbours > few;  // hides its details
-  aside.behind = Clamp(wantedDepth, aside.behind - maxChange, aside.behind + maxChange);
+  aside.isInCrowd = _planes.size() > fullSky || plane.drawnNeighbours > FewNeighbours;  // hides its details
+  aside.behind = Clamp(plane.FindDepthInCrowd(), aside.behind - maxChange, aside.behind + maxChange);
   // Even a lone aircraft keeps its row, because the two devices of a match may count different neighbours.
   aside.GameObject().order = InTheAir - plane.row;
 }

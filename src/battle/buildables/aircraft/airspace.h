@@ -18,10 +18,10 @@ class Airspace final : public Listener {
  public:
   Airspace(const Scene& scene, IUpdater& perFrameUpdater);
 
-  // Adds an aircraft in flight. `aside` receives the offset at which the aircraft is drawn. `heightRange` holds the
+  // Adds an aircraft in flight. `drawing` receives the offset at which the aircraft is drawn. `heightRange` holds the
   // limits between which this kind of aircraft flies in a crowd, from 0 (right above the masts) to 1 (just below the
   // bar at the top of the screen).
-  void Enter(DrawnAside& aside, const Rigidbody& body, Vector2 size, Vector2 heightRange);
+  void Enter(DrawnAside& drawing, const Rigidbody& body, Vector2 size, Vector2 heightRange);
   void Leave(const DrawnAside& aside);
   // Gradually moves the drawing of a ramming aircraft to its real position, so that players see it hit. Neighbours no
   // longer push it away.
@@ -47,6 +47,7 @@ class Airspace final : public Listener {
     float drawnNeighbours = 0;  // number of aircraft that are drawn near it
     float crowding = 0;         // number of aircraft that are really near it, weighted by closeness
     Vector2 FindOffsetInCrowd(const Ceilings& ceilings) const;
+    float FindDepthInCrowd() const;
   };
   void MoveApart(float deltaTime);
   Ceilings FindCeilings() const;

@@ -126,7 +126,6 @@ bool BomberController::IsFree(float aim, float velocity) const {
 // that it hits.
 const ITarget* BomberController::FindFirstHit(float impactX, float velocity) const {
   constexpr int numOfParts = 8;
-  constexpr LayerMask mask = MaskOf(Layer::Buildings) | MaskOf(Layer::Cruisers);
   const float fallTime = FindBombFallTimeInS();
   const float gravity = _bombStats->GravityScale() * Gravity;
   const auto bombAt = [&](int part) {  // reckoned back from the impact
@@ -137,15 +136,20 @@ const ITarget* BomberController::FindFirstHit(float impactX, float velocity) con
     return Vector2{impactX - toImpactInM, Position().y - fallenInM};
   };
 
-  static std::vector<RayHit> hits;  // static to avoid allocations
   for (int part = 0; part < numOfParts; ++part) {
-    const Vector2 start = bombAt(part);
-    const Vector2 path = bombAt(part + 1) - start;
-    GetScene().GetPhysics().CastRay(start, path, path.Length(), mask, hits);
-    for (const RayHit& hit : hits) {
-      const ITarget* const target = TargetOf(*hit.collider);
-      if (target && !target->IsDestroyed() && target->GetFaction() != GetFaction()) return target;
-    }
+    if (const ITarget* const target = FindFirstEnemyBetween(bombAt(part), bombAt(part + 1))) return target;
+  }
+  return nullptr;
+}
+
+const ITarget* BomberController::FindFirstEnemyBetween(Vector2 start, Vector2 end) const {
+  constexpr LayerMask mask = MaskOf(Layer::Buildings) | MaskOf(Layer::Cruisers);
+  static std::vector<RayHit> hits;  // static to avoid allocations
+  const Vector2 path = end - start;
+  GetScene().GetPhysics().CastRay(start, path, path.Length(), mask, hits);
+  for (const RayHit& hit : hits) {
+    const ITarget* const target = TargetOf(*hit.collider);
+    if (target && !target->IsDestroyed() && target->GetFaction() != GetFaction()) return target;
   }
   return nullptr;
 }

@@ -8,11 +8,7 @@ namespace warfleet::battle {
 
 class BarrelController;
 class BombSpawner;
-class IBomberMovementController;
 class IManualDetectorProvider;
-class IRankedTargetTracker;
-class ITargetFinder;
-class ITargetProcessor;
 class ProjectileStats;
 
 // Climbs to its cruising altitude, drops one bomb each time it passes over its target, and turns around well beyond it.
@@ -43,18 +39,17 @@ class BomberController final : public AircraftController, public ITargetConsumer
   void Aim();
   bool IsFree(float aim, float velocity) const;
   const ITarget* FindFirstHit(float impactX, float velocity) const;
+  const ITarget* FindFirstEnemyBetween(Vector2 start, Vector2 end) const;
+  float FindDamagePerS() const;
 
   ProjectileStats* _bombStats = nullptr;
   BombSpawner* _bombSpawner = nullptr;
-  float FindDamagePerS() const;
-
   std::unique_ptr<DamageCapability> _damageCapability;
   ITargetProcessor* _targetProcessor = nullptr;
   IBomberMovementController* _bomberMovementController = nullptr;
   ITarget* _target = nullptr;
   float _aim = 0;  // horizontal offset from the target's centre, in metres
-  bool _haveDroppedBombOnRun = false;
-  bool _isAtCruisingHeight = false;
+  bool _haveDroppedBombOnRun = false, _isAtCruisingHeight = false;
 };
 
 // Patrols at half speed and chases enemy aircraft that come near, but never leaves its safe zone. It only fires at

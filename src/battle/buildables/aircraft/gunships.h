@@ -8,8 +8,6 @@ namespace warfleet::battle {
 class IBarrelWrapper;
 class FollowingXAxisMovementController;
 class IManualDetectorProvider;
-class ITargetFinder;
-class ITargetTracker;
 class ManualProximityTargetProcessorWrapper;
 
 enum class GunshipRole {

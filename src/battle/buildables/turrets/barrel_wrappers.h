@@ -5,7 +5,6 @@
 
 namespace warfleet::battle {
 
-class TargetFactoriesProvider;
 class TargetProcessorWrapper;
 
 class BarrelWrapper : public Component, public virtual IBarrelWrapper {

@@ -141,24 +141,26 @@ ITargetProcessor& ShipController::CreateTargetProcessor() {
                                                          .MaxRangeInM = OptimalArmamentRangeInM()});
 }
 
-IMovementDecider& ShipController::CreateMovementDecider() {
-  TargetFactoriesProvider& targets = FactoryProvider().Targets();
-  CruiserTargetFactoriesProvider& cruiserTargets = CruiserSpecificFactories().Targets();
-
+// They notice the ships that could be in the way.
+void ShipController::CreateShipDetectors() {
+  CruiserTargetFactoriesProvider& factories = CruiserSpecificFactories().Targets();
+  IRangeCalculator& calculator = FactoryProvider().Targets().SizeInclusiveCalculator();
   const float enemyRadius = Size().x;
   const float friendRadius = friendDetectionRadiusMultiplier * Size().x / 2;
-  IRangeCalculator& rangeCalculator = targets.SizeInclusiveCalculator();
-  _enemyDetector = &cruiserTargets.CreateEnemyShipTargetDetector(GameObject(), enemyRadius, rangeCalculator);
-  _friendDetector = &cruiserTargets.CreateFriendlyShipTargetDetector(GameObject(), friendRadius, rangeCalculator);
+  _enemyDetector = &factories.CreateEnemyShipTargetDetector(GameObject(), enemyRadius, calculator);
+  _friendDetector = &factories.CreateFriendlyShipTargetDetector(GameObject(), friendRadius, calculator);
+}
 
-  IBroadcastingTargetProvider& blockingEnemy =
-      cruiserTargets.CreateShipBlockingEnemyProvider(_enemyDetector->TargetDetector(), *this);
-  IBroadcastingTargetProvider& blockingFriend =
-      cruiserTargets.CreateShipBlockingFriendlyProvider(_friendDetector->TargetDetector(), *this);
-  ITargetTracker& inRange = cruiserTargets.CreateTargetTracker(_targetProcessorWrapper->InRangeTargetFinder());
-  return GetScene().Make<ShipMovementDecider>(
-      *this, blockingEnemy, blockingFriend, inRange, EnemyCruiser().BlockedShipsTracker(),
-      targets.CreateShipRangeHelper(*this), FactoryProvider().UpdaterProvider().SlowUpdater());
+IMovementDecider& ShipController::CreateMovementDecider() {
+  CreateShipDetectors();
+  CruiserTargetFactoriesProvider& factories = CruiserSpecificFactories().Targets();
+  auto& blockingEnemy = factories.CreateShipBlockingEnemyProvider(_enemyDetector->TargetDetector(), *this);
+  auto& blockingFriend = factories.CreateShipBlockingFriendlyProvider(_friendDetector->TargetDetector(), *this);
+  ITargetTracker& inRange = factories.CreateTargetTracker(_targetProcessorWrapper->InRangeTargetFinder());
+  ITargetRangeHelper& rangeHelper = FactoryProvider().Targets().CreateShipRangeHelper(*this);
+  IUpdater& updater = FactoryProvider().UpdaterProvider().SlowUpdater();
+  return GetScene().Make<ShipMovementDecider>(*this, blockingEnemy, blockingFriend, inRange,
+                                              EnemyCruiser().BlockedShipsTracker(), rangeHelper, updater);
 }
 
 void ShipController::DisableMovement() {

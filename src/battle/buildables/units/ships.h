@@ -8,10 +8,8 @@
 
 namespace warfleet::battle {
 
-class IBarrelWrapper;
 class IManualDetectorProvider;
 class IMovementDecider;
-class ITargetProcessor;
 class MovementEffect;
 class ShipTargetProcessorWrapper;
 
@@ -59,6 +57,7 @@ class ShipController : public Unit, public virtual IShip {
   std::vector<const IDamageCapability*> FindCapabilitiesAgainst(TargetType type) const;
   void AddUpDamageCapabilities();
   ITargetProcessor& CreateTargetProcessor();
+  void CreateShipDetectors();
   IMovementDecider& CreateMovementDecider();
 
   float ySpawnOffset = 0;
@@ -79,8 +78,7 @@ class ShipController : public Unit, public virtual IShip {
   IMovementDecider* _movementDecider = nullptr;
   IManualDetectorProvider* _enemyDetector = nullptr;
   IManualDetectorProvider* _friendDetector = nullptr;
-  bool _isArmed = false;
-  bool _isShownMoving = false;
+  bool _isArmed = false, _isShownMoving = false;
 };
 
 }  // namespace warfleet::battle

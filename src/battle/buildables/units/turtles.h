@@ -3,10 +3,6 @@
 
 #include "battle/buildables/units/ships.h"
 
-namespace warfleet {
-class Animator;
-}
-
 namespace warfleet::battle {
 
 class SectorShieldController;

@@ -21,14 +21,16 @@ void Factory::AddFields(Fields& fields) {
 
 IUnit* Factory::UnitUnderConstruction() const { return _unitUnderConstruction; }
 
+void Factory::AbandonUnit() {
+  CleanUpDroneConsumer();
+  DestroyUnitUnderConstruction();
+  _isUnitPaused.SetValue(false);
+  _unitPool = nullptr;
+}
+
 void Factory::ChooseUnit(const IBuildableWrapper<IUnit>* unit) {
   if (unit == _unitWrapper || GetBuildableState() != BuildableState::Completed) return;
-  if (_unitWrapper) {
-    CleanUpDroneConsumer();
-    DestroyUnitUnderConstruction();
-    _isUnitPaused.SetValue(false);
-    _unitPool = nullptr;
-  }
+  if (_unitWrapper) AbandonUnit();
   _unitWrapper = unit;  // set before anyone hears of the new drones
   if (!unit) return;    // the factory has been told to stop
 
@@ -142,18 +144,23 @@ bool Factory::IsInTheWay(const Unit& other, const IUnit& unit) const {
 
 LaunchTrouble Factory::GetLaunchTrouble() const {
   if (!_unitWrapper || _isUnitPaused.Value()) return LaunchTrouble::None;
-  const double now = GetScene().GetClock().Time();
+  if (IsUnderFire()) return LaunchTrouble::UnderFire;
+  return HasNoRoom() ? LaunchTrouble::NoRoom : LaunchTrouble::None;
+}
 
-  constexpr int minLossesUnderFire = 2;
+bool Factory::IsUnderFire() const {
+  constexpr int minLosses = 2;
   constexpr double attackEndsAfterS = 6;  // the attacker is then assumed to have stopped or to be busy elsewhere
-  const bool isUnderFire = _unitsLostInARow >= minLossesUnderFire && now - _timeWhenLastUnitLeft < attackEndsAfterS;
-  if (isUnderFire) return LaunchTrouble::UnderFire;
+  const double sinceLastUnitInS = GetScene().GetClock().Time() - _timeWhenLastUnitLeft;
+  return _unitsLostInARow >= minLosses && sinceLastUnitInS < attackEndsAfterS;
+}
 
+// Construction only starts where there is room, so a factory that waits for long has none.
+bool Factory::HasNoRoom() const {
   constexpr double patienceInS = 30;  // the slowest unit, an Archon, makes room for the next one after 28.5 s
+  if (_unitUnderConstruction || IsFleetFull()) return false;
   const double waitingSince = std::max(_timeWhenLastUnitLeft, _timeWhenUnitWasChosen);
-  const bool needsRoom = !_unitUnderConstruction && !IsFleetFull();  // construction only starts where there is room
-  const bool isBlocked = needsRoom && now - waitingSince > patienceInS;
-  return isBlocked ? LaunchTrouble::NoRoom : LaunchTrouble::None;
+  return GetScene().GetClock().Time() - waitingSince > patienceInS;
 }
 
 void Factory::StartUnit() {

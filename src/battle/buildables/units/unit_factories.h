@@ -62,10 +62,13 @@ class IFactory : public Building, public IDroneConsumerProvider {
 
  private:
   void ChooseUnit(const IBuildableWrapper<IUnit>* unit);
+  void AbandonUnit();
   void EnsureHighestPriority();
   int FindNumOfDronesFor(const IUnit& unit) const;
   bool IsResting() const;
   bool IsFleetFull() const;
+  bool IsUnderFire() const;
+  bool HasNoRoom() const;
   bool ClearSpace(const IUnit& unit);
   bool IsInTheWay(const Unit& other, const IUnit& unit) const;
   void StartUnit();
