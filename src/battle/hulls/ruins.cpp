@@ -211,7 +211,7 @@ void Ruin::Splash() {
 }
 
 void Ruin::SplashOnce(size_t part) {
-  constexpr float aboveWater = 0.25f;  // how much of the part is still above the water, as a fraction of its size
+  constexpr float aboveWater = 0.25f;  // how high the part's middle still is, as a fraction of its size
   if (_parts[part].isInWater) return;
   const Vector2 position = PlaceOf(part);
   if (position.y > WaterLine + aboveWater * SizeOf(part)) return;

@@ -215,20 +215,20 @@ void AircraftController::ShowDeathEffects() {
 }
 
 // Moves the drawing from where the aircraft was last seen to where the wreck really hits the sea.
-void AircraftController::DrawFallAside(float surfaceY) {
+void AircraftController::DrawFallAside(float y, float surfaceY) {
   constexpr float shortestFallInM = 1;
   if (!_drawnAside) return;
   const float wholeFallInM = std::max(shortestFallInM, _fallStartY - surfaceY);
-  const float remainingFall = Clamp((Position().y - surfaceY) / wholeFallInM, 0, 1);  // 0 at the surface
+  const float remainingFall = Clamp((y - surfaceY) / wholeFallInM, 0, 1);  // 0 at the surface
   _drawnAside->by = _drawnOffsetAtFallStart * remainingFall;
 }
 
 void AircraftController::ContinueFall(float deltaTime) {
   constexpr float seabedY = -14, noseInM = 1.3f;
   constexpr float surfaceY = WaterLine + noseInM;
-  DrawFallAside(surfaceY);
-
   const float y = Position().y;
+  DrawFallAside(y, surfaceY);
+
   if (_fall == Fall::ThroughWater) {
     if (y < seabedY) return OnHitSeabed();
     HoldSplash();

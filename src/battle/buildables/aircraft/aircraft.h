@@ -84,7 +84,7 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
 
   enum class Fall { None, ThroughAir, ThroughWater, Ended };
   void ContinueFall(float deltaTime);
-  void DrawFallAside(float surfaceY);
+  void DrawFallAside(float y, float surfaceY);
   void TurnIntoFall(float deltaTime);
   void OnHitWater();
   void HoldSplash();

@@ -141,7 +141,7 @@ ITargetProcessor& ShipController::CreateTargetProcessor() {
                                                          .MaxRangeInM = OptimalArmamentRangeInM()});
 }
 
-// They notice the ships that could be in the way.
+// The detectors notice ships that could be in the way.
 void ShipController::CreateShipDetectors() {
   CruiserTargetFactoriesProvider& factories = CruiserSpecificFactories().Targets();
   IRangeCalculator& calculator = FactoryProvider().Targets().SizeInclusiveCalculator();
