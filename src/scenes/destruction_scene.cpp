@@ -7,7 +7,6 @@
 #include "core/i_scene_navigator.h"
 #include "core/input.h"
 #include "data/content/static_sound_keys.h"
-#include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
 #include "data/model/rewards.h"
@@ -22,7 +21,6 @@
 #include "scenes/landing_scene.h"
 #include "screens/cruiser_pictures.h"
 #include "ui/buttons.h"
-#include "ui/destruction_ranker.h"
 
 namespace warfleet::scenes {
 

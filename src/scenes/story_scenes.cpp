@@ -35,9 +35,6 @@ bool StoryScene::OnPointer(const PointerEvent& event) {
 }
 
 void StoryScene::Leave(const char* sceneName) { ISceneNavigator::Current().GoToScene(sceneName, /*stopMusic=*/true); }
-
-// ---------------------------------------------------------------- before a stage
-
 void InterstitialSceneGod::AddFields(Fields& fields) {
   StoryScene::AddFields(fields);
   fields.Add("picture", picture).Child("Picture");
@@ -79,9 +76,6 @@ void InterstitialSceneGod::MovePlateToTop() {
   std::swap(plate->top, plate->bottom);
   plate->Changed();
 }
-
-// ---------------------------------------------------------------- after the last battle
-
 void CutsceneSceneGod::OnStart() {
   battle::MusicPlayer::Current().PlayCutsceneMusic();
   ISceneNavigator::Current().SceneLoaded("HuntressCutscene");

@@ -63,9 +63,6 @@ HudFilters::HudFilters(ICruiser& playerCruiser, bool isTutorial)
                                        .DismissButtonVisibilityFilter = _dismissButton,
                                        .SpeedButtonsEnabledFilter = _speedButtons});
 }
-
-// ---------------------------------------------------------------- buildings
-
 void BuildingClickHandler::HandleClick(bool canAffordBuildable, const IBuildableWrapper<IBuilding>& buildingClicked) {
   if (_buildingSelectedSound) _uiSoundPlayer.PlaySound(*_buildingSelectedSound);
   _uiManager.SelectBuilding(buildingClicked.Buildable());
@@ -105,9 +102,6 @@ ISlot* BuildingClickHandler::FindPlace(const IBuildableWrapper<IBuilding>& build
   }
   return nearest;
 }
-
-// ---------------------------------------------------------------- units
-
 void UnitClickHandler::HandleClick(bool canAffordBuildable, const IBuildableWrapper<IUnit>& unitClicked,
                                    IFactory& factory) {
   if (factory.UnitSelectedSound()) _uiSoundPlayer.PlaySound(*factory.UnitSelectedSound());

@@ -18,9 +18,6 @@ namespace warfleet::battle {
 class IPopulationLimitMonitor;
 class IPrefabFactory;
 class IUIManager;
-
-// ---------------------------------------------------------------- filters
-
 // Permits everything that the cruiser has enough drones for, even if they are busy.
 class AffordableBuildableFilter final : public IBuildableFilter {
  public:
@@ -109,9 +106,6 @@ class HudFilters final {
   StaticFilter<ITarget> _never{false};
   std::optional<ButtonVisibilityFilters> _all;
 };
-
-// ---------------------------------------------------------------- presses
-
 class BuildingClickHandler final {
  public:
   BuildingClickHandler(IUIManager& uiManager, IPlayerCommands& commands, const ICruiser& playerCruiser,

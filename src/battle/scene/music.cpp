@@ -11,9 +11,6 @@
 namespace warfleet::battle {
 
 static const RegisterComponents<LayeredMusicPlayer> registered;
-
-// ---------------------------------------------------------------- menus
-
 using Tracks = data::SoundKeys::Music;
 
 static MusicPlayer* s_current = nullptr;
@@ -44,9 +41,6 @@ void MusicPlayer::Stop() {
   _soundPlayer.Stop();
   _currentlyPlaying.reset();
 }
-
-// ---------------------------------------------------------------- two layers
-
 void LayeredMusicPlayer::AddFields(Fields& fields) {
   fields.Add("primarySource", primarySource);
   fields.Add("secondarySource", secondarySource);
@@ -82,9 +76,6 @@ void LayeredMusicPlayer::ShowFrame(float deltaTime) {
   _fadedFor = std::min(_fadedFor + deltaTime, FADE_TIME_IN_S);
   secondarySource->volume = Lerp(_volumeBeforeFade, _volumeAfterFade, _fadedFor / FADE_TIME_IN_S);
 }
-
-// ---------------------------------------------------------------- danger
-
 DangerMonitor::DangerMonitor(IDeferrer& timeScaleDeferrer, const ICruiserController& playerCruiser,
                              const ICruiserController& enemyCruiser,
                              const IHealthThresholdMonitor& playerCruiserHealthMonitor,

@@ -9,7 +9,6 @@
 
 namespace warfleet {
 class IPrefabFetcher;
-class IVariantPrefab;
 }  // namespace warfleet
 
 namespace warfleet::data {

@@ -8,7 +8,6 @@
 
 namespace warfleet {
 
-class Component;
 class SceneObject;
 
 // Saved key bindings contain these numbers, so they must never change. Characters have their ASCII codes.

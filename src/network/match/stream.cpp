@@ -1,7 +1,6 @@
 #include "network/match/stream.h"
 
 #include "engine/objects/component_type.h"
-#include "engine/objects/scene.h"
 
 namespace warfleet::network {
 

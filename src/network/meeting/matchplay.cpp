@@ -14,9 +14,6 @@
 #include "network/service/online_service.h"
 
 namespace warfleet::network {
-
-// ---------------------------------------------------------------- admission
-
 MatchplayNetworkClient::MatchplayNetworkClient() = default;
 MatchplayNetworkClient::~MatchplayNetworkClient() { DisconnectClient(); }
 
@@ -58,9 +55,6 @@ void MatchplayNetworkClient::DisconnectClient() {
   if (_link) _link->Close(NameOf(ConnectStatus::UserRequestedDisconnect));
   EndTasks();
 }
-
-// ---------------------------------------------------------------- players and their preferences
-
 static constexpr std::pair<GameQueue, std::string_view> Queues[] = {{GameQueue::Casual, "casual-queue"},
                                                                     {GameQueue::Competitive, "competetive-queue"}};
 
@@ -86,9 +80,6 @@ std::string MatchplayUser::ToText() const {
   return fmt::format("{} ({}), in {}, {}", Data.playerName, Data.playerId, GamePreferences.ToSceneName(),
                      NameOf(GamePreferences.gameQueue));
 }
-
-// ---------------------------------------------------------------- the queue
-
 static MatchmakingResult ResultOf(const MatchTicket& ticket) {
   if (ticket.Status == MatchTicket::Assignment::Found)
     return {MatchmakerPollingResult::Success, ticket.Message, ticket.Ip, ticket.Port, ticket.Id};
