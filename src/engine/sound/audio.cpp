@@ -207,20 +207,18 @@ class Stream {
   // Returns the number of samples decoded. A loop restarts within the block, so that equally long pieces stay in sync.
   size_t ReadBlock(bool isLooping) {
     size_t count = 0;
-    bool hasJustRewound = false;  // a damaged file may yield nothing even from its start
     while (count < _samples.size() && !_hasEnded) {
-      const size_t framesLeft = (_samples.size() - count) / _info.channels;
-      const size_t framesRead = sf_readf_short(_file, &_samples[count], framesLeft);
-      if (framesRead > 0) {
-        count += framesRead * _info.channels;
-        hasJustRewound = false;
-        continue;
-      }
-      const bool mayRewind = isLooping && !hasJustRewound;
-      hasJustRewound = mayRewind && Rewind();
-      if (!hasJustRewound) _hasEnded = true;
+      size_t added = ReadSamples(count);
+      if (added == 0 && isLooping && Rewind()) added = ReadSamples(count);
+      if (added == 0) _hasEnded = true;  // a damaged loop may yield nothing even from its start
+      count += added;
     }
     return count;
+  }
+  // Fills the block from this sample on, as far as the file goes. Returns the number of samples read.
+  size_t ReadSamples(size_t from) {
+    const size_t framesLeft = (_samples.size() - from) / _info.channels;
+    return sf_readf_short(_file, &_samples[from], framesLeft) * _info.channels;
   }
   bool Rewind() { return sf_seek(_file, 0, SEEK_SET) == 0; }
 
@@ -266,6 +264,13 @@ constexpr double PitchStep = 0.6180339887, StrengthStep = 0.7548776662;
 float PitchOf(int number) {
   constexpr float maxSemitones = 0.7f;
   return std::exp2(maxSemitones / 12 * QuasiRandom(number, PitchStep));
+}
+
+// Returns the strength of a shot. Each is softer than recorded by another amount, so that they vary a little.
+float StrengthOf(int number) {
+  constexpr float maxDecibels = 2.5f;
+  const float share = 0.5f * (1 - QuasiRandom(number, StrengthStep));  // 0 to 1
+  return std::pow(10.0f, -maxDecibels / 20 * share);
 }
 
 }  // namespace
@@ -339,6 +344,16 @@ struct AudioState {
       decoded.push_back(std::move(decodedClip));
     }
     isWorking = false;
+  }
+
+  void StopWork() {
+    {
+      const MutexLock lock(mutex);
+      wanted.clear();  // so that the worker ends soon
+    }
+    if (worker.joinable()) worker.join();
+    const MutexLock lock(mutex);  // only because the compiler asks for it: the worker has ended
+    decoded.clear();
   }
 
   void TakeDecoded() {
@@ -421,12 +436,12 @@ struct AudioState {
     return nullptr;
   }
 
-  // Merges a sound with an equal one that has just started nearby. Returns false if there is none.
+  // Merges an effect with an equal one that has just started nearby. Returns false if there is none. So a salvo becomes
+  // a single, stronger sound: many copies of it would each take a voice, and add up to a sharp peak.
   bool Join(const AudioClip& clip, Vector2 position) {
     Voice* const equal = FindEqual(clip, position);
     if (!equal) return false;
-    constexpr float strongest = 1.5f;
-    constexpr float addedPower = 0.5f;  // the power of a sound is the square of its strength
+    constexpr float strongest = 1.5f, addedPower = 0.5f;  // the power of a sound is the square of its strength
     equal->strength = std::min(std::sqrt(equal->strength * equal->strength + addedPower), strongest);
     ++tally.Joined;
     return true;
@@ -465,7 +480,7 @@ struct AudioState {
     }
     if (free) return free;
 
-    // Cut a fading sound short, if need be the one that has only just begun to fade.
+    // Cut a fading sound short. If there was none, all voices were heard, so the faintest has just been stopped.
     Voice* const cutShort = fading ? fading : faintest;
     Release(*cutShort);
     return cutShort;
@@ -473,10 +488,7 @@ struct AudioState {
 
   // Fades a voice out. If it were stopped at once, a sound would click, and music would break off in mid-phrase.
   void FadeOut(Voice& voice) {
-    if (voice.state == Voice::State::Waiting) {
-      Release(voice);
-      return;
-    }
+    if (voice.state == Voice::State::Waiting) return Release(voice);
     voice.owner = nullptr;
     voice.state = Voice::State::Fading;
     const bool isMusic = voice.kind == SoundKind::Music;
@@ -501,10 +513,11 @@ struct AudioState {
     return std::min(1.0f, loudWithin / std::max(distance, 1.0f));
   }
 
-  // Whether an interface sound announces news, such as a promotion. Such sounds are longer than the click of a button.
-  static bool IsNews(const Voice& voice) {
-    constexpr float maxClickLengthInS = 0.85f;
-    return voice.kind == SoundKind::Interface && voice.clip->lengthInS > maxClickLengthInS;
+  // Returns whether a voice is a radio message, or an interface sound that announces news, such as a promotion.
+  static bool IsMessage(const Voice& voice) {
+    constexpr float maxClickLengthInS = 0.85f;  // of a button; news takes longer
+    const bool isNews = voice.kind == SoundKind::Interface && voice.clip->lengthInS > maxClickLengthInS;
+    return isNews || voice.kind == SoundKind::Alert;
   }
 
   // Returns whether a battle-deciding sound is in its first seconds, when it drowns out all others.
@@ -569,16 +582,16 @@ struct AudioState {
   // Updates what depends on all voices together: how many loop the same sound, and how far some sounds duck the others.
   void UpdateMix() {
     for (auto& [clip, sound] : sounds) sound.loops = 0;
-    bool isWordSpoken = false, isDecisiveHeard = false;
+    bool isMessageHeard = false, isDecisiveHeard = false;
     for (const Voice& voice : voices) {
       if (voice.state == Voice::State::Free || voice.state == Voice::State::Fading) continue;
       if (voice.isLooping) ++sounds[voice.clip].loops;
       if (Audio::Device().IsPaused(voice.kind)) continue;  // paused sounds don't duck the pause menu's music
-      isWordSpoken |= (voice.kind == SoundKind::Alert || IsNews(voice)) && voice.loudness > 0;
+      isMessageHeard |= IsMessage(voice) && voice.loudness > 0;
       isDecisiveHeard |= IsDecisiveAndLoud(voice);
     }
     constexpr float releaseAfterSpeech = 0.04f, releaseAfterDecisive = 0.01f;  // per update
-    UpdateDucking(speechDucking, isWordSpoken, releaseAfterSpeech);
+    UpdateDucking(speechDucking, isMessageHeard, releaseAfterSpeech);
     UpdateDucking(decisiveDucking, isDecisiveHeard, releaseAfterDecisive);
     UpdateBattleDucking();
   }
@@ -636,18 +649,16 @@ struct AudioState {
 
   // Sets the strength of an effect that is about to start.
   void SetStrength(Voice& voice) {
-    constexpr float minDecisiveLengthInS = 5;  // clips have no mark, but no shot is as long as a battle-deciding sound
-    if (voice.clip->lengthInS > minDecisiveLengthInS) {
-      // If others are at their loudest when one starts, the new one is softer, so that they don't add up.
-      constexpr float decisiveStrength = 1.35f;
-      const auto others = std::ranges::count_if(voices, [&](const Voice& other) { return IsDecisiveAndLoud(other); });
-      voice.strength = decisiveStrength / static_cast<float>(1 + others);
-      voice.isDecisive = true;
-    } else {
-      constexpr float maxDecibels = 2.5f;  // by which shots are softer than recorded, so that they vary a little
-      const float share = 0.5f * (1 - QuasiRandom(voice.number, StrengthStep));  // 0 to 1
-      voice.strength = std::pow(10.0f, -maxDecibels / 20 * share);
+    constexpr float maxShotLengthInS = 5;  // clips have no mark, but all battle-deciding sounds are longer than shots
+    if (voice.clip->lengthInS <= maxShotLengthInS) {
+      voice.strength = StrengthOf(voice.number);
+      return;
     }
+    // If others are at their loudest when one starts, the new one is softer, so that they don't add up.
+    constexpr float decisiveStrength = 1.35f;
+    const auto others = std::ranges::count_if(voices, [&](const Voice& other) { return IsDecisiveAndLoud(other); });
+    voice.strength = decisiveStrength / static_cast<float>(1 + others);
+    voice.isDecisive = true;
   }
 
   // Updates a voice. Returns whether it must be started now.
@@ -716,9 +727,10 @@ Audio& Audio::Device() {
   return audio;
 }
 
-// Without a sound card, ALSA prints a page of errors to the console each time the game looks for one.
+// Without a sound card, the libraries print a page of errors to the console each time the game looks for one.
 static void IgnoreError(const char*, int, const char*, int, const char*, ...) {}
-static void SilenceAlsa() {
+static void SilenceLibraries() {
+  ::setenv("ALSOFT_LOGLEVEL", "0", 0);
   static void* const library = ::dlopen("libasound.so.2", RTLD_LAZY);
   void* const setHandler = library ? ::dlsym(library, "snd_lib_error_set_handler") : nullptr;
   if (setHandler) reinterpret_cast<int (*)(decltype(&IgnoreError))>(setHandler)(IgnoreError);
@@ -744,8 +756,7 @@ static ALCcontext* CreateContext(ALCdevice* device, bool isRecorded) {
 void Audio::Open(bool isRecorded) {
   AudioState& state = *_state;
   if (state.device) return;
-  ::setenv("ALSOFT_LOGLEVEL", "0", 0);
-  SilenceAlsa();
+  SilenceLibraries();
 
   state.isRecorded = isRecorded;
   state.tally = {};
@@ -763,7 +774,7 @@ void Audio::Open(bool isRecorded) {
   alDistanceModel(AL_NONE);
   state.AddVoices();
   ++_cardNumber;                                                // tells sources to restart on this card
-  if (_cardNumber == 1) std::atexit([] { Device().Close(); });  // only once
+  if (_cardNumber == 1) std::atexit([] { Device().Close(); });  // once, with the first card
 }
 
 // Switches to the next sound card when the current one is unplugged. While there is none, each call looks for one.
@@ -785,16 +796,7 @@ void Audio::ReconnectDevice() {
 
 void Audio::Close() {
   AudioState& state = *_state;
-  {
-    const MutexLock lock(state.mutex);
-    state.wanted.clear();  // so that the worker ends soon
-  }
-  if (state.worker.joinable()) state.worker.join();
-  {
-    const MutexLock lock(state.mutex);  // only because the compiler asks for it: the worker has ended
-    state.decoded.clear();
-  }
-
+  state.StopWork();
   for (Voice& voice : state.voices) {
     AudioState::Release(voice);
     alDeleteSources(1, &voice.source);
@@ -835,14 +837,14 @@ int Audio::Start(const AudioClip& clip, AudioSource* source, Vector2 position, f
               .volume = volume,
               .isLooping = source && source->looping,
               .startedIn = state.currentUpdate};
-  if (state.voices.empty() || (IsPaused(sound.kind) && !sound.isLooping)) return 0;
+  const bool hasDevice = !state.voices.empty();
+  const bool isDropped = IsPaused(sound.kind) && !sound.isLooping;
+  if (!hasDevice || isDropped) return 0;
 
   ++state.tally.Played;
   if (sound.IsOneShotEffect()) {
     ++state.effectsStarted;
-    // A salvo becomes a single, stronger sound: many copies of it would each take a voice, and add up to a sharp peak.
-    const bool isJoined = state.Join(clip, position);
-    if (isJoined) return 0;
+    if (state.Join(clip, position)) return 0;
   }
   const float shareHeard = state.LoudnessAt(position);
   sound.loudness = volume * (source ? Lerp(1, shareHeard, source->spatialBlend) : shareHeard);
