@@ -88,12 +88,10 @@ void ParticleSystem::OnSwitchedOff() {
 
 void ParticleSystem::Play() {
   Wake();
-  if (_state == State::Paused) {
-    _state = State::Playing;
-    return;
-  }
-
+  const bool isResuming = _state == State::Paused;
   _state = State::Playing;
+  if (isResuming) return;
+
   _time = -startDelay;
   _due = 0;
   _lastRandom = _seed ? _seed : static_cast<uint32_t>(Random::Shared().Int(1, 1 << 30));
@@ -254,13 +252,16 @@ void ParticleSystem::WaitForStart(Vector2 at, float seconds) {
   EmitDue(at, secondsLeft);
 }
 
+static bool HasPuffBetween(float from, float to, float pause) {
+  return std::floor(to / pause) != std::floor(from / pause);
+}
+
 void ParticleSystem::EmitDue(Vector2 at, float seconds) {
   const float secondsEmitting = looping ? seconds : std::min(seconds, duration - _time);
   const float newlyDue = rateOverTime * secondsEmitting + rateOverDistance * Distance(at, _lastAt);
   _due += newlyDue;
 
-  const float pause = puffsEachS;  // between two puffs; a step may contain none
-  const bool waitsForPuff = pause > 0 && std::floor((_time + seconds) / pause) == std::floor(_time / pause);
+  const bool waitsForPuff = puffsEachS > 0 && !HasPuffBetween(_time, _time + seconds, puffsEachS);
   _time += seconds;
   if (!waitsForPuff) EmitPuffOrTrail(at, newlyDue, seconds);
 
@@ -276,7 +277,8 @@ void ParticleSystem::EmitPuffOrTrail(Vector2 at, float newlyDue, float seconds) 
     constexpr int enoughForAPuff = 9;  // more particles would only hide each other
     Emit(std::min(count, enoughForAPuff), {at, at}, seconds);
   } else if (count > 0 && newlyDue > 0) {
-    const float shareAfterLast = _due / newlyDue;  // of the way, covered since the last particle was due
+    // Particles are due at even distances: `newlyDue` on the whole way, and `_due`, less than one, after the last.
+    const float shareAfterLast = _due / newlyDue;
     Emit(count, {.from = _lastAt, .to = at, .shareAtLast = 1 - shareAfterLast, .spacing = 1 / newlyDue}, seconds);
   }
 }
@@ -287,12 +289,13 @@ static float StableRandom(const ParticleSystem::Particle& particle) {
   return mixed - std::floor(mixed);
 }
 
+// Each particle falls at its own distance from the viewer, and nearer water is lower on the screen.
 bool ParticleSystem::SplashBelow(float height) {
   const float depth = splashDepth * FallScale();
   bool hasAnyEnded = false;
   for (Particle& particle : _particles) {
-    const float nearness = StableRandom(particle);    // to the viewer, at random
-    const float surface = height - depth * nearness;  // nearer water is lower on the screen
+    const float nearness = StableRandom(particle);
+    const float surface = height - depth * nearness;
     if (particle.at.y > surface || particle.velocity.y > 0) continue;
     particle.age = particle.lifetime;
     hasAnyEnded = true;

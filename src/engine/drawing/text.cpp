@@ -77,11 +77,10 @@ std::vector<FontFile>& Files() {
 int FontIndex(const std::string& name) {
   static std::unordered_map<std::string, int> numbers;
   const auto [found, isNew] = numbers.try_emplace(name, -1);
-  if (isNew) {
-    if (const std::string* const path = FindFile(name)) {
-      found->second = static_cast<int>(Files().size());
-      Files().push_back({*path, {}});
-    }
+  const std::string* const path = isNew ? FindFile(name) : nullptr;
+  if (path) {
+    found->second = static_cast<int>(Files().size());
+    Files().push_back({*path, {}});
   }
   return found->second;
 }
@@ -219,17 +218,17 @@ class Typesetter {
       pieces.back().to = i + 1;
       highest = std::max(highest, _levels[i]);
     }
-
-    // From the highest bidi level down, reverse each sequence of pieces that have at least that level.
-    for (FriBidiLevel level = highest; level > 0; --level) {
-      const auto isBelow = [level](const Piece& piece) { return piece.level < level; };
-      for (auto endOfLast = pieces.begin(); endOfLast != pieces.end();) {
-        const auto start = std::find_if_not(endOfLast, pieces.end(), isBelow);
-        endOfLast = std::find_if(start, pieces.end(), isBelow);
-        std::reverse(start, endOfLast);
-      }
-    }
+    for (FriBidiLevel level = highest; level > 0; --level) ReverseSequences(pieces, level);
     return pieces;
+  }
+  // Reverses each sequence of pieces that have at least this bidi level.
+  static void ReverseSequences(std::vector<Piece>& pieces, FriBidiLevel level) {
+    const auto isBelow = [level](const Piece& piece) { return piece.level < level; };
+    for (auto end = pieces.begin(); end != pieces.end();) {
+      const auto start = std::find_if_not(end, pieces.end(), isBelow);
+      end = std::find_if(start, pieces.end(), isBelow);
+      std::reverse(start, end);
+    }
   }
   bool IsRightToLeft() const { return _isRightToLeft; }
 
@@ -304,22 +303,20 @@ class Typesetter {
     return lines;
   }
 
-  // Splits the text into words, each with the spaces before it. A line feed is a word of its own.
   std::vector<Word> Words(bool areMeasured) const {
     std::vector<Word> words;
     size_t from = 0;
     while (from < _text.size()) {
-      Word word{.from = from, .firstLetter = from, .to = from + 1, .width = 0, .blankWidth = 0};  // for a line feed
-      if (_text[from] != U'\n') {
-        word.firstLetter = std::min(_text.find_first_not_of(U' ', from), _text.size());
-        word.to = EndOfWord(word.firstLetter);
-        if (areMeasured) {
-          word.width = Width(from, word.to);
-          word.blankWidth = Width(from, word.firstLetter);
-        }
+      if (_text[from] == U'\n') {
+        words.push_back({.from = from, .firstLetter = from, .to = from + 1, .width = 0, .blankWidth = 0});
+      } else {
+        const size_t firstLetter = std::min(_text.find_first_not_of(U' ', from), _text.size());
+        const size_t end = EndOfWord(firstLetter);
+        const float width = areMeasured ? Width(from, end) : 0;
+        const float blankWidth = areMeasured ? Width(from, firstLetter) : 0;
+        words.push_back({from, firstLetter, end, width, blankWidth});
       }
-      words.push_back(word);
-      from = word.to;
+      from = words.back().to;
     }
     return words;
   }
@@ -333,7 +330,7 @@ class Typesetter {
     return end;
   }
 
-  // A new line leaves out the blanks before its first word.
+  // A word includes the blanks before it, but a new line leaves out those of its first word.
   std::vector<Line> BreakLines(const std::vector<Word>& words, float width) const {
     std::vector<Line> lines{{0, 0, 0}};
     for (const Word& word : words) {
