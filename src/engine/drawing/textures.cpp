@@ -116,6 +116,13 @@ std::vector<Textures::Space> Textures::EmptyPageSpace(int height) {
   return {{WhiteSpot, 0, PageWidth, height}, {0, WhiteSpot, PageWidth, height}};
 }
 
+// Plain areas are drawn with this corner of a page, which saves a change of texture.
+static void WhitenCorner(SDL_Texture* page) {
+  const std::vector<uint32_t> white(WhiteSpot * WhiteSpot, 0xffffffff);
+  const SDL_Rect corner{0, 0, WhiteSpot, WhiteSpot};
+  SDL_UpdateTexture(page, &corner, white.data(), WhiteSpot * 4);
+}
+
 // While the GPU has no room for the page, halves its height, down to `minHeight`. Returns false if no page was added.
 bool Textures::AddPage(Book& book, int minHeight) {
   const size_t page = book.pages.size();
@@ -128,10 +135,7 @@ bool Textures::AddPage(Book& book, int minHeight) {
   }
   if (!texture) return false;
 
-  // Plain areas are drawn with this corner, which saves a change of texture.
-  const std::vector<uint32_t> white(WhiteSpot * WhiteSpot, 0xffffffff);
-  const SDL_Rect corner{0, 0, WhiteSpot, WhiteSpot};
-  SDL_UpdateTexture(texture, &corner, white.data(), WhiteSpot * 4);
+  WhitenCorner(texture);
   _shared.emplace(texture, height);
   book.pages.push_back({texture, height, EmptyPageSpace(height)});
   return true;
@@ -228,9 +232,8 @@ Region Textures::Place(SDL_Surface* pixels, Book& book) {
     if (const std::optional<Space> place = TakePlace(page, width, height)) return Upload(*pixels, page, *place);
   }
 
-  // Callers check that the picture fits on a page, below the white spot with which plain areas are drawn.
-  const bool isAdded = AddPage(book, WhiteSpot + height);
-  if (!isAdded) return {};
+  const int minPageHeight = WhiteSpot + height;  // callers check that the picture fits on a page
+  if (!AddPage(book, minPageHeight)) return {};
   Page& page = book.pages.back();
   return Upload(*pixels, page, TakePlace(page, width, height).value());
 }
@@ -273,8 +276,8 @@ Textures::Known& Textures::Of(const Picture& picture) {
   if (known.sizes.empty()) {
     constexpr float usualPixelsPerMetre = 24;
     known.sizes = SizesOf(picture.scales.empty() ? std::vector{usualPixelsPerMetre} : picture.scales);
-    const size_t rows = 2 * (picture.looks.size() + 1);  // for each look and for none, also as silhouettes
-    known.entries.resize(rows * known.sizes.size());
+    const size_t looks = 1 + picture.looks.size();         // the first is none; see RowOf()
+    known.entries.resize(2 * looks * known.sizes.size());  // each look also as a silhouette
   }
   return known;
 }
@@ -442,23 +445,21 @@ void Textures::Finish(Job& job) {
   }
 
   entry.isLarge = isYuv || !FitsOnPage(static_cast<float>(job.pixels->w), static_cast<float>(job.pixels->h));
-  // Make room for a large picture, but keep those on the screen: the ones drawn in this frame or, if it has only just
-  // begun, in the last one. Only synchronous loading happens in the middle of a frame.
-  const unsigned framesUnseen = _isSynchronous ? 1 : 2;
-  if (entry.isLarge) ForgetUnseen(framesUnseen);
-  if (isYuv) {
-    entry.region = Alone(job.yuv);
-  } else if (entry.isLarge) {
-    entry.region = Alone(job.pixels);
-  } else {
-    entry.region = Place(job.pixels, _pictures);
-  }
+  entry.region = entry.isLarge ? UploadLarge(job) : Place(job.pixels, _pictures);
   SDL_FreeSurface(std::exchange(job.pixels, nullptr));
   job.yuv = {};
   if (!entry.region.texture) return RetrySmaller(job);
 
   if (entry.isLarge) _large.push_back(&entry);
   entry.state = State::Ready;
+}
+
+// Makes room first, but keeps the large pictures on the screen: those drawn in this frame or, if it has only just
+// begun, in the last one. Only synchronous loading happens in the middle of a frame.
+Region Textures::UploadLarge(const Job& job) {
+  const unsigned framesUnseen = _isSynchronous ? 1 : 2;
+  ForgetUnseen(framesUnseen);
+  return job.pixels ? Alone(job.pixels) : Alone(job.yuv);
 }
 
 // The GPU has no room for the picture. Tries again at half the size, because a blurred picture is better than none.

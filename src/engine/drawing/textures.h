@@ -19,7 +19,6 @@
 #include "engine/files/picture_file.h"
 
 struct SDL_Renderer;
-struct SDL_Surface;
 struct SDL_Texture;
 
 namespace warfleet {
@@ -130,6 +129,7 @@ class Textures {
   static void Read(Job& job);
   std::optional<Job> TakeLoadedPicture();
   void Finish(Job& job);
+  Region UploadLarge(const Job& job);
   void RetrySmaller(Job& job);
   Region Place(SDL_Surface* pixels, Book& book);
   static Region Upload(const SDL_Surface& pixels, const Page& page, const Space& place);
