@@ -85,7 +85,7 @@ void Painter::Contents(const SceneObject& object) {
   if (drawsItself) DrawItself(object, *this);
   if (usesOrder) {
     Children(object, Depth::InFront);
-  } else {
+  } else {  // all are in front
     for (const SceneObject* child : children) Branch(*child);
   }
   if (&object == watched) MeasureWatched(firstVertex);
@@ -100,7 +100,7 @@ void Painter::Children(const SceneObject& object, Depth depth) {
   InOrder(object.Children(), [isBehind](const SceneObject& child) { return (child.order < 0) == isBehind; });
 }
 
-// Draws the objects sorted by `order`. Nested calls use the same list, after the entries of the outer calls.
+// Draws the objects sorted by `order`.
 template <class IsMatch>
 void Painter::InOrder(const std::vector<SceneObject*>& objects, const IsMatch& isMatch) {
   const auto isLower = [](const SceneObject* a, const SceneObject* b) { return a->order < b->order; };
@@ -116,7 +116,7 @@ void Painter::InOrder(const std::vector<SceneObject*>& objects, const IsMatch& i
     }
   }
 
-  const size_t end = _sorted.size();  // before `Branch` appends its own entries
+  const size_t end = _sorted.size();  // Branch() calls this function again, for children that it adds after these
   for (size_t i = first; i < end; ++i) Branch(*_sorted[i]);
   _sorted.resize(first);
 }
@@ -157,6 +157,11 @@ struct Painter::Cover {
     uint64_t columns;
     int firstRow, lastRow;
   };
+  static uint64_t ColumnsBetween(int first, int last) {
+    static_assert(Cells == 64, "one bit for each column");
+    constexpr uint64_t all = ~uint64_t{0};
+    return (all << first) & (all >> (Cells - 1 - last));
+  }
   // The compiler vectorises this loop, but not every form of it: benchmark changes (Draw3000SpritesAnd2000Particles).
   static Patch Of(const Vertex* vertices, size_t count, const ClipArea& window) {
     float left = vertices[0].x, right = left, top = vertices[0].y, bottom = top;
@@ -170,11 +175,8 @@ struct Painter::Cover {
     const auto cellAt = [](float pixel, int windowLength) {
       return std::clamp(static_cast<int>(pixel * Cells / static_cast<float>(std::max(1, windowLength))), 0, Cells - 1);
     };
-    static_assert(Cells == 64, "one bit for each column");
-    constexpr uint64_t allColumns = ~uint64_t{0};
-    const uint64_t fromLeft = allColumns << cellAt(left, window.right);
-    const uint64_t upToRight = allColumns >> (Cells - 1 - cellAt(right, window.right));
-    return {fromLeft & upToRight, cellAt(top, window.bottom), cellAt(bottom, window.bottom)};
+    const uint64_t columns = ColumnsBetween(cellAt(left, window.right), cellAt(right, window.right));
+    return {columns, cellAt(top, window.bottom), cellAt(bottom, window.bottom)};
   }
 
   bool Touches(const Patch& patch) const {
@@ -229,6 +231,16 @@ struct Painter::Batch {
     }
     return nullptr;
   }
+
+  // Returns the batch that a section joins, if need be a new one. The list begins with those `used` in this frame.
+  static Batch& For(const Section& section, const Cover::Patch& patch, std::vector<Batch>& batches, size_t& used) {
+    if (Batch* const earlier = FindFor(section, patch, {batches.data(), used})) return *earlier;
+    if (used == batches.size()) batches.emplace_back();
+    Batch& added = batches[used];
+    ++used;
+    added.Begin(section);
+    return added;
+  }
 };
 
 void Painter::Draw(const Batch& batch) {
@@ -267,14 +279,8 @@ void Painter::Flush() {
     if (vertices == 0 || indices == 0) continue;
 
     const Cover::Patch patch = Cover::Of(&_vertices[section.firstVertex], vertices, _window);
-    Batch* batch = Batch::FindFor(section, patch, {batches.data(), batchesUsed});
-    if (!batch) {
-      if (batchesUsed == batches.size()) batches.emplace_back();
-      batch = &batches[batchesUsed];
-      ++batchesUsed;
-      batch->Begin(section);
-    }
-    batch->Add(section, next.firstVertex, {&_indices[section.firstIndex], indices}, patch);
+    Batch& batch = Batch::For(section, patch, batches, batchesUsed);
+    batch.Add(section, next.firstVertex, {&_indices[section.firstIndex], indices}, patch);
   }
 
   for (size_t i = 0; i < batchesUsed; ++i) Draw(batches[i]);
@@ -322,7 +328,7 @@ bool Painter::Sees(const Bounds& box) const {
                    frame.Point({box.min.x, box.max.y})});
 }
 
-// Fills a box with a part of the region, in fractions of its size, y up, with one colour below and one above.
+// Fills a box with a part of the region, from one colour below to another above. The part is in fractions, with y up.
 void Painter::Quad(const Region& region, const Bounds& box, const Bounds& part, uint32_t lower, uint32_t upper) {
   if (!region.texture) return;
   const int firstVertex = Use(region.texture);
@@ -368,6 +374,16 @@ void Painter::Layer(const Region* region, const Bounds& box, const PictureStyle&
   Quad(*region, box, part, paint, paint);
 }
 
+// Draws the light of a picture's lamps over it.
+void Painter::Lamps(const warfleet::Picture& picture, const Bounds& shown, const PictureStyle& style, float sharpness) {
+  const float shine = state.lamps * style.lamps;
+  if (shine <= 0) return;
+  const int lamps = Textures::LampsOf(picture, LookOf(style));
+  if (lamps < 0) return;
+  const Colour colour{shine, shine, shine, style.colour.a};
+  Layer(_textures.Find(picture, lamps, sharpness), shown, style, colour, Light::Added);
+}
+
 // Returns false while the picture itself is missing. Lamps and added colours are only light on top of it.
 bool Painter::Picture(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style) {
   const Bounds shown = Cut(box, style.part);
@@ -379,22 +395,14 @@ bool Painter::Picture(const warfleet::Picture& picture, const Bounds& box, const
   }
 
   const float sharpness = Sharpness(picture, box);
-  const std::string_view lookName = style.look.empty() ? state.look : style.look;
-  const int look = Textures::LookOf(picture, lookName);
+  const int look = Textures::LookOf(picture, LookOf(style));
   const Region* const body = _textures.Find(picture, look, sharpness, style.asSilhouette || state.asSilhouette);
   Layer(body, shown, style, style.colour, style.light);
-
-  const float alpha = style.colour.a;
-  const float shine = state.lamps * style.lamps;
-  const bool hasLamps = style.light == Light::Sky && shine > 0;
-  const int lamps = hasLamps ? Textures::LampsOf(picture, lookName) : -1;
-  if (lamps >= 0) {
-    Layer(_textures.Find(picture, lamps, sharpness), shown, style, {shine, shine, shine, alpha}, Light::Added);
-  }
+  if (style.light == Light::Sky && state.lamps > 0) Lamps(picture, shown, style, sharpness);
 
   // A colour is added by drawing the picture's shape in it.
   const Colour added{state.added.r + style.added.r, state.added.g + style.added.g, state.added.b + style.added.b,
-                     alpha};
+                     style.colour.a};
   if (added.r > 0 || added.g > 0 || added.b > 0) {
     constexpr bool asSilhouette = true;
     Layer(_textures.Find(picture, look, sharpness, asSilhouette), shown, style, added, Light::Added);
@@ -409,7 +417,7 @@ bool Painter::Plate(const warfleet::Picture& picture, const Bounds& box, const P
   const bool hasSlices = picture.edge > 0 && !picture.isStandIn && pictureSize.x > 0 && pictureSize.y > 0;
   if (!hasSlices) return Picture(picture, box, style);
   if (!Sees(box)) return true;  // nothing is missing
-  const int look = Textures::LookOf(picture, style.look.empty() ? state.look : style.look);
+  const int look = Textures::LookOf(picture, LookOf(style));
   const Region* const region = _textures.Find(picture, look, PixelsPerUnit());
   if (!region) return false;
 

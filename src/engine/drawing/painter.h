@@ -27,8 +27,6 @@
 #include "engine/drawing/text.h"
 #include "engine/drawing/textures.h"
 
-struct SDL_Renderer;
-
 namespace warfleet {
 
 // How a picture is drawn. Most callers set only a few of these.
@@ -128,8 +126,7 @@ class Painter {
   const Component* overlay = nullptr;  // the canvas that is being drawn
   const SceneObject* watched = nullptr;
   std::optional<Bounds> watchedArea;  // where `watched` was drawn, in pixels from the lower left
-  int drawCalls = 0;
-  int quads = 0;
+  int drawCalls = 0, quads = 0;
 
  private:
   struct Cover;
@@ -162,17 +159,17 @@ class Painter {
   uint32_t Premultiplied(const Colour& colour, Light light) const;
   void Quad(const Region& region, const Bounds& box, const Bounds& part, uint32_t lower, uint32_t upper);
   void Layer(const Region* region, const Bounds& box, const PictureStyle& style, const Colour& colour, Light light);
+  void Lamps(const warfleet::Picture& picture, const Bounds& shown, const PictureStyle& style, float sharpness);
+  std::string_view LookOf(const PictureStyle& style) const { return style.look.empty() ? state.look : style.look; }
   float Sharpness(const warfleet::Picture& picture, const Bounds& box) const;
   bool Outside(const Vector2 (&corners)[4]) const;
 
   SDL_Renderer* _renderer;
   Textures& _textures;
-  std::vector<Vertex> _vertices;
+  std::vector<Vertex> _vertices, _verticesBefore;  // the second: of the last frame
   std::vector<int> _indices;
   std::vector<const SceneObject*> _sorted;
-  std::vector<Section> _sections;
-  std::vector<Vertex> _verticesBefore;
-  std::vector<Section> _sectionsBefore;
+  std::vector<Section> _sections, _sectionsBefore;
   ClipArea _window;
 };
 

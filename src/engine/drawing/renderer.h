@@ -8,14 +8,11 @@
 
 #include "engine/drawing/painter.h"
 
-struct SDL_Renderer;
-struct SDL_Texture;
 struct SDL_Window;
 
 namespace warfleet {
 
 class Camera;
-class Scene;
 
 class Renderer {
  public:

@@ -334,6 +334,9 @@ static Colour ColourOf(const TrailRenderer& trail, std::string_view look) {
   return Lerp(trail.colour, side.WithAlpha(trail.colour.a), trail.sideShare);
 }
 
+// Returns the world position at which the current object is drawn. It may differ from the object's own.
+static Vector2 DrawnAt(const Painter::State& state) { return state.world.Inverse().Point(state.frame.Point({})); }
+
 void TrailRenderer::Draw(Painter& painter) const {
   if (points.empty()) return;
   const Colour mixed = ColourOf(*this, painter.state.look);
@@ -345,13 +348,10 @@ void TrailRenderer::Draw(Painter& painter) const {
     const float alpha = mixed.a * freshness * freshness;
     line.push_back({point.at, Lerp(endWidth, width, freshness), mixed.WithAlpha(alpha)});
   }
+  if (emitting) line.push_back({DrawnAt(painter.state), width, mixed});
 
   const Affine objectFrame = painter.state.frame;
   painter.state.frame = painter.state.world;  // the points are world positions
-  if (emitting) {
-    const Vector2 onScreen = objectFrame.Point({});  // may differ from the object's own position
-    line.push_back({painter.state.world.Inverse().Point(onScreen), width, mixed});
-  }
   painter.Line(line, light);
   painter.state.frame = objectFrame;
 }
