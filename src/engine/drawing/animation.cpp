@@ -187,10 +187,10 @@ void Animator::ShowFrame(float deltaTime) {
     const AnimationState& state = *_current;
     const float from = _time;
     _time = std::min(state.length, from + remaining);
-    const bool hasStateEnded = _time >= state.length;
-    const bool continues = CallEvents(from, hasStateEnded);
+    const bool isAtEnd = _time >= state.length;
+    const bool continues = CallEvents(from, isAtEnd);
     if (!continues) return;  // a new state has been applied already; a disabled animator keeps its pose
-    if (!hasStateEnded || !state.looping) break;
+    if (!isAtEnd || !state.looping) break;
     remaining -= _time - from;
     _time = 0;
   }
@@ -199,11 +199,11 @@ void Animator::ShowFrame(float deltaTime) {
 
 // Calls the events that the current state has reached since the time `from`, including those at its very end. Returns
 // false if one of them started another state or disabled this animator.
-bool Animator::CallEvents(float from, bool hasStateEnded) {
+bool Animator::CallEvents(float from, bool isAtEnd) {
   const AnimationState& state = *_current;
   const float to = _time;
   for (const AnimationEvent& event : state.events) {
-    const bool isReached = event.at >= from && (event.at < to || hasStateEnded);
+    const bool isReached = event.at >= from && (event.at < to || isAtEnd);
     if (!isReached) continue;
     Call(event);
     const bool isRestarted = _time != to;  // the call has played the same state again

@@ -73,7 +73,7 @@ class Animator final : public Component {
     Component* component;
     std::function<void()> call;
   };
-  bool CallEvents(float from, bool hasStateEnded);
+  bool CallEvents(float from, bool isAtEnd);
   void Call(const AnimationEvent& event);
   void FindHandlers(const std::string& event);
   void NoteRestPose(const AnimationState& state);

@@ -166,10 +166,12 @@ class Painter {
 
   SDL_Renderer* _renderer;
   Textures& _textures;
-  std::vector<Vertex> _vertices, _verticesBefore;  // the second: of the last frame
+  std::vector<Vertex> _vertices;
   std::vector<int> _indices;
   std::vector<const SceneObject*> _sorted;
-  std::vector<Section> _sections, _sectionsBefore;
+  std::vector<Section> _sections;
+  std::vector<Vertex> _verticesBefore;
+  std::vector<Section> _sectionsBefore;
   ClipArea _window;
 };
 
