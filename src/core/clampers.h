@@ -28,7 +28,7 @@ class Pyramid {
   float Width() const { return BottomRightVertex.x - BottomLeftVertex.x; }
   float Height() const { return TopCenterVertex.y - BottomLeftVertex.y; }
 
-  // Returns the y of the triangle's sloping side at this x. Beyond the ends of the base, it lies below the base.
+  // Returns the y of the triangle's sloping side at this x. Beyond the ends of the base, the result is below the base.
   float FindMaxY(float globalXPosition) const {
     const float halfWidth = Width() / 2;
     const float fromCenter = std::abs(TopCenterVertex.x - globalXPosition);

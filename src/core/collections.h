@@ -67,7 +67,7 @@ uint32_t HashFactor(const T& field) {
   return static_cast<uint32_t>(std::hash<T>{}(field)) * 23;
 }
 
-// Returns the hash of a record with these fields, in any order.
+// Returns the hash of a record with these fields. Their order makes no difference.
 template <class... Fields>
 int32_t GetHashCode(const Fields&... fields) {
   constexpr uint32_t start = 17;

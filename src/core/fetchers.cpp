@@ -22,7 +22,7 @@ SceneObject& IPrefabFetcher::GetPrefab(const IPrefabKey& prefabKey) {
   try {
     return Templates::Load(address);
   } catch (const std::exception& fault) {
-    if (Templates::Exists(address)) log::Exception(fault);  // this message names the faulty line of the template
+    if (Templates::Exists(address)) log::Exception(fault);  // unlike the exception below, names the faulty line
     throw std::invalid_argument("Failed to retrieve prefab: " + address);
   }
 }

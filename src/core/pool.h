@@ -9,7 +9,7 @@
 
 namespace warfleet {
 
-// What a pool requires of its items. Classes that have these two functions without deriving from this one work as well.
+// What a pool requires of its items. Classes with these two functions needn't derive from IPoolable.
 template <class TArgs>
 class IPoolable {
  public:
@@ -78,8 +78,8 @@ class Pool final {
     return item;
   }
 
-  // Returns null if the item has no tasks. If TPoolable is an interface, only the item's own class may derive from
-  // TaskOwner, which is only known at run time.
+  // Returns null if the item has no tasks. If TPoolable is an interface, it is only known at run time whether the
+  // item's own class derives from TaskOwner.
   static TaskOwner* TaskOwnerOf(TPoolable& item) {
     if constexpr (std::is_convertible_v<TPoolable*, TaskOwner*>) return &item;
     if constexpr (std::is_polymorphic_v<TPoolable>) return dynamic_cast<TaskOwner*>(&item);

@@ -59,12 +59,12 @@ class IAuthentication {
   virtual Completion<> SetPlayerName(std::string_view name) = 0;
   virtual void SignOut() = 0;
   virtual void SwitchProfile(std::string_view profile) = 0;  // selects a profile on this device; only while signed out
-  virtual Completion<> DeleteAccount() = 0;                  // and all data that the services store about the player
+  virtual Completion<> DeleteAccount() = 0;                  // also deletes the player's data from the services
 
   virtual const Event<>& SignedIn() const = 0;
   virtual const Event<>& SignedOut() const = 0;
   virtual const Event<>& Expired() const = 0;
-  virtual const Event<std::string>& SignInFailed() const = 0;  // with the reason
+  virtual const Event<std::string>& SignInFailed() const = 0;  // passes on the reason
 };
 
 // The player's balances as stored by the online service. The currencies are "COIN" and "CREDIT".

@@ -103,7 +103,7 @@ const ILocTable& LocTableFactory::LoadTable(std::string_view tableName) {
 void LocTableFactory::ChooseLocale() {
   if (_isLocaleChosen) return;
   _isLocaleChosen = true;
-  if (!_languageSetting.get) return;  // only the game itself provides one
+  if (!_languageSetting.get) return;  // only the game itself calls SetLanguageSetting
 
   const std::string language = _languageSetting.get();
   if (language.empty()) {

@@ -35,7 +35,7 @@ static void Measure() {
   const auto [chosenWidth, chosenHeight] = s_fullScreenSize;
   screen.isEnlarged = chosenWidth > 0 && chosenWidth < screen.width && chosenHeight < screen.height;
   if (screen.isEnlarged) {
-    // Smaller frames, to be enlarged. They keep the display's proportions and are at least as large as chosen.
+    // Frames are drawn smaller, then enlarged. They have the display's proportions and at least the chosen size.
     const float scale = std::max(Ratio(chosenWidth, screen.width), Ratio(chosenHeight, screen.height));
     screen.width = Scaled(screen.width, scale);
     screen.height = Scaled(screen.height, scale);
@@ -71,7 +71,7 @@ static void SetHints(bool isHidden) {
   if (isHidden) SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
 }
 
-// Returns false if the window couldn't be seen. Without a display, SDL would fall back to a driver that shows nothing.
+// Returns false if video can't start, or if a visible window has no display. SDL itself would then just show nothing.
 static bool StartVideo(bool isHidden) {
   if (SDL_Init(SDL_INIT_VIDEO) != 0) return false;
   const bool isDriverChosen = SDL_GetHint(SDL_HINT_VIDEODRIVER) != nullptr;
@@ -437,8 +437,8 @@ void Screen::SetWindowed(int width, int height) {
   Measure();
 }
 
-// Keeps the desktop's resolution, so that it is unchanged even after a crash; smaller frames are scaled up. If the
-// player chose the full resolution, the game follows when the display's changes.
+// Leaves the desktop's resolution alone, so that a crash can't leave it changed; smaller frames are scaled up. If the
+// player chose the full resolution, the game adapts whenever the display's resolution changes.
 void Screen::SetFullScreen(int width, int height) {
   if (!s_window) return;
   int displayWidth = 0, displayHeight = 0;
@@ -453,7 +453,7 @@ void Screen::SetVerticalSync(bool on) {
   if (s_window) SDL_RenderSetVSync(SDL_GetRenderer(s_window), on ? 1 : 0);
 }
 
-// A full-screen window always knows the display's present size, SDL's list of displays only that at startup.
+// SDL's list of displays isn't updated after startup, so the size of a full-screen window is more reliable.
 void Screen::DisplaySize(int& width, int& height) {
   SDL_DisplayMode mode;
   if (s_window && (SDL_GetWindowFlags(s_window) & SDL_WINDOW_FULLSCREEN)) {

@@ -10,13 +10,13 @@ class Clock {
   float TimeScale() const { return _timeScale; }
   void SetTimeScale(float scale) { _timeScale = scale < 0 ? 0 : scale; }
 
-  // Length of a physics step in game seconds; 0 during a pause. Grows in fast forward, which then needs no more steps.
+  // Length of a physics step in game seconds; 0 during a pause. Fast forward makes steps longer, not more frequent.
   float StepLength() const { return UsualStepLength * _timeScale; }
 
   // Length of the current frame or, during a physics step, of that step, in game seconds.
   float DeltaTime() const { return _inStep ? StepLength() : _deltaTime; }
   float UnscaledDeltaTime() const { return _unscaledDeltaTime; }
-  // Seconds from the start to the current frame, in game time and in real time, both without missed time.
+  // Seconds from the start to the current frame, in game time and in real time. Neither includes missed time.
   double Time() const { return _time; }
   double UnscaledTime() const { return _unscaledTime; }
   // Real time in seconds that was skipped before this frame, because the device was asleep or too slow.

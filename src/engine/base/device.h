@@ -26,7 +26,7 @@ struct Device {
   static bool OpenAddress(const std::string& address);
   // Starts or stops text input. While it is active, devices without a keyboard show one on the screen.
   static void SetTextInputActive(bool isActive);
-  static void CopyText(const std::string& text);  // to the clipboard
+  static void CopyText(const std::string& text);  // copies the text to the clipboard
   static bool IsCursorVisible();
   static void SetCursorVisible(bool isVisible);
 };

@@ -20,7 +20,7 @@ constexpr std::string_view NameFromCompiler() {
   return isNumber ? std::string_view() : text;
 }
 
-// Separates the names by spaces. Adds a number only where it isn't one more than the previous name's.
+// Separates the names by spaces. Adds a name's number only where it isn't the previous name's number plus 1.
 template <class TEnum, int... numbers>
 std::string JoinNames(std::integer_sequence<int, numbers...>) {
   std::string names;

@@ -43,7 +43,7 @@ Subscription Hooks::Add(std::function<void(const void*)> call) {
   return Subscription(std::shared_ptr<bool>(hook, &hook->live));
 }
 
-// Leaves out handlers that are added or end during the calls.
+// Skips handlers that are added during the calls, or whose subscriptions end before their turn.
 static void CallEach(const auto& hooks, const void* args) {
   const size_t count = hooks.size();
   for (size_t i = 0; i < count; ++i) {
@@ -54,11 +54,11 @@ static void CallEach(const auto& hooks, const void* args) {
 
 void Hooks::CallAll(const void* args) const {
   if (_hooks->empty()) return;
-  const bool isNested = IsBeingRaised(_hooks);  // by an outer call; asked before this one shares the list, too
+  const bool isNested = IsBeingRaised(_hooks);  // by an outer call; checked before this call shares the list, too
   const std::shared_ptr<List> hooks = _hooks;   // keeps the list, because a handler may destroy the event itself
   CallEach(*hooks, args);
   if (isNested) return;  // the outer call is still going through the list
-  RemoveEnded(*hooks);   // an event like "destroyed" is never raised again, and would hold on to their memory
+  RemoveEnded(*hooks);   // frees their memory now, because an event like "destroyed" is never raised again
   if (hooks->empty()) hooks->shrink_to_fit();
 }
 

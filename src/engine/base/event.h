@@ -52,8 +52,8 @@ class Hooks {
 
 }  // namespace detail
 
-// Raise calls the handlers that were subscribed when it began, and still are, in the order of subscription. They may
-// subscribe, end subscriptions, raise the event again or even destroy it.
+// `Raise` calls the handlers in the order of subscription, but skips those that are added or unsubscribed meanwhile.
+// Handlers may subscribe, end subscriptions, raise the event again or even destroy it.
 template <class Args = NoArgs>
 class Event {
  public:

@@ -3,7 +3,7 @@
 
 #include <mutex>
 
-#undef GUARDED_BY                                                    // gRPC's libraries define the same
+#undef GUARDED_BY                                                    // gRPC's libraries define a macro of this name
 #define GUARDED_BY(mutex) __attribute__((guarded_by(mutex)))         // a field that needs this mutex
 #define REQUIRES(mutex) __attribute__((requires_capability(mutex)))  // a function whose caller holds this mutex
 #define EXCLUDES(mutex) __attribute__((locks_excluded(mutex)))       // a function that locks this mutex itself

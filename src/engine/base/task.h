@@ -1,6 +1,6 @@
 // Asynchronous work on the main thread. A task is a coroutine that is a member function of a TaskOwner, such as a
 // component, a scene or a service. It starts immediately, and only suspends if the result that it awaits isn't ready
-// yet. If its owner's life ends in the meantime, the task ends silently, and so do all tasks that await it.
+// yet. If its owner is removed or returns to its pool by then, the task ends silently, as do all tasks that await it.
 #pragma once
 
 #include <coroutine>
@@ -50,7 +50,7 @@ struct Running {
 
 namespace detail {
 
-// True for values and references to polymorphic objects, such as components; others may dangle when the task resumes.
+// True for values and for references to polymorphic objects. Other references may dangle when the task resumes.
 template <class Parameter>
 constexpr bool OutlivesTask =
     !std::is_reference_v<Parameter> || std::is_polymorphic_v<std::remove_reference_t<Parameter>>;

@@ -20,8 +20,8 @@ inline size_t LengthFrom(unsigned char first) {
 // Returns whether this byte continues a character that began before it.
 inline bool IsContinuation(char byte) { return (static_cast<unsigned char>(byte) & 0xC0) == 0x80; }
 
-// Removes the first character from the text and returns it, or `Unreadable` for a byte that begins no complete one.
-// Accepts overlong forms, because such text is only shown.
+// Removes the first character from the text and returns it, or `Unreadable` if its bytes are incomplete or invalid.
+// Accepts overlong forms: they do no harm, because the text is only displayed.
 inline char32_t Take(std::string_view& text) {
   const auto first = static_cast<unsigned char>(text[0]);
   const size_t length = LengthFrom(first);
@@ -51,7 +51,7 @@ inline size_t Before(std::string_view text, size_t at) {
   return at;
 }
 
-// Appends a character to UTF-8 text. Each byte after the first holds 6 of its bits.
+// Appends a character to UTF-8 text. Each byte after the first holds 6 bits of the character.
 inline void Append(std::string& text, char32_t c) {
   if (c < 0x80) {
     text += static_cast<char>(c);

@@ -82,7 +82,7 @@ static void CloseWithoutWaiting(int file) {
   }
 }
 
-// Returns 0 or the error. While the old file is open, replacing it needn't free its space, which would take long.
+// Returns 0 or the error. Holds the old file open, so that renaming doesn't wait until its space is freed.
 static int Replace(const std::string& path, const std::string& newPath) {
   const int oldFile = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
   const int error = ::rename(newPath.c_str(), path.c_str()) == 0 ? 0 : errno;

@@ -11,7 +11,7 @@ std::string SavedData();  // the player's folder; created if missing
 // For tests, tools and servers, which keep their data elsewhere.
 void SetSavedData(std::string folder);
 
-// Locks the saved data until the program ends. Returns false if another game has: they would overwrite each other's.
+// Keeps other games from overwriting the saved data until this one ends. Returns false if another has locked it.
 bool LockSavedData();
 
 bool Exists(const std::string& path);

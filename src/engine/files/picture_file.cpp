@@ -17,7 +17,7 @@ bool PictureFile::Begin() {
   _png = png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, fail, ignore);
   if (_png) _info = png_create_info_struct(_png);
   if (!_info) return false;
-  if (setjmp(png_jmpbuf(_png))) return false;  // where an error in any of the calls below continues
+  if (setjmp(png_jmpbuf(_png))) return false;  // an error in any of the calls below jumps back here
 
   constexpr png_uint_32 longestSide = 16'384;  // a larger size means a damaged file, and would use up all memory
   png_set_user_limits(_png, longestSide, longestSide);

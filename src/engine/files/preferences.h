@@ -23,7 +23,7 @@ class Preferences {
   std::string Text(std::string_view name, std::string_view standard = {}) const;
   bool Has(std::string_view name) const { return _values.find(name) != _values.end(); }
 
-  // Saves the value at once. If that fails, logs an error and keeps the value for this run, and `Save` tries again.
+  // Saves the value immediately. If that fails, logs an error and keeps the value for this run, and `Save` tries again.
   void Set(std::string_view name, double value) { Change(name, value); }
   void Set(std::string_view name, std::string_view value) { Change(name, std::string(value)); }
   // Saves several values in one write, so that a crash can't leave only some of them saved. Pass integers as double.

@@ -68,7 +68,7 @@ void Input::Change(const PointerChange& change) {
   }
 
   UpdateTouches(touches, change, isReleased);
-  // The first finger acts as the mouse. Without any, the pointer leaves the window, or it might scroll the view.
+  // The first finger acts as the mouse. Without fingers, the pointer is outside the window and can't scroll the view.
   isPointerDown = !touches.empty();
   pointerPosition = touches.empty() ? OutsideWindow : touches.front().position;
 }

@@ -175,9 +175,9 @@ class Input {
   std::vector<PointerChange> changes;  // in this frame, in order
   IPointerRouter* router = nullptr;
   bool hasFocus = true;
-  bool isTextFieldActive = false;  // it receives all typed keys except Escape
+  bool isTextFieldActive = false;  // the text field receives all typed keys except Escape
 
-  // WentDown and WasReleased are true for one frame each, even if the key was pressed and released since the last one.
+  // WentDown and WasReleased are true for one frame each, even if the key was pressed and released between two frames.
   bool WentDown(KeyCode key) const;
   bool WasReleased(KeyCode key) const;
   bool IsHeld(KeyCode key) const;

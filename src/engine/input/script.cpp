@@ -185,7 +185,7 @@ void InputScript::Add(double at, std::function<void(Input&)> act) {
 
 void InputScript::AddStroke(double at, double seconds, int pointer, std::function<Vector2()> from,
                             std::function<Vector2()> to) {
-  // The objects may move until the stroke begins, so a first step looks up both places for the others.
+  // The objects may move until the stroke begins, so its first step looks up both places for the steps that follow.
   struct Ends {
     Vector2 from, to;
   };

@@ -27,7 +27,7 @@ struct Cloner {
     Component* to;
   };
   std::vector<Pair> _pairs;
-  std::vector<const SceneObject*> _copied;  // each points to its copy until this object ends
+  std::vector<const SceneObject*> _copied;  // each points to its copy until the Cloner is destroyed
 
   Cloner() = default;
   ~Cloner() {
@@ -84,7 +84,7 @@ struct Cloner {
     }
   }
 
-  // AddFields() notes the addresses of this component's fields. Their offsets are the same in all of its class.
+  // AddFields() notes the addresses of this component's fields. The offsets are the same in all components of a class.
   static const CopyPlan& PlanFor(const Component& component) {
     static std::unordered_map<const ComponentType*, CopyPlan> plans;  // for the main thread, the only one that copies
     const ComponentType& type = component.Type();

@@ -32,7 +32,7 @@ constexpr std::string_view ClassName() {
   return colon == std::string_view::npos ? name : name.substr(colon + 1);
 }
 
-// Whether T overrides a callback. If it inherits the callback, `&T::Draw` is accessible and a member of Component.
+// Whether T overrides a callback. If T inherits it, `&T::Draw` is accessible and has the type of `&Component::Draw`.
 #define OVERRIDES(callback) \
   (!requires { requires std::is_same_v<decltype(&T::callback), decltype(&Component::callback)>; })
 
@@ -55,7 +55,7 @@ constexpr unsigned CallbacksOf() {
 
 }  // namespace detail
 
-// Source files that only include scene_object.h link to this function, so it must not be inlined where T is registered.
+// Never inlined: files that only include scene_object.h see just its declaration, and link to the compiled function.
 template <class T>
 [[gnu::noinline]] const ComponentType& TypeOf() {
   static const ComponentType type{std::string(detail::ClassName<T>()),

@@ -177,7 +177,7 @@ struct KindMaker {
     Kind kind{.type = Kind::Type::Record,
               .addFields = [](void* value, Fields& fields) { static_cast<T*>(value)->AddFields(fields); },
               .className = ClassName<T>()};
-    // FieldsHaveNoReferences() creates a T, to find out whether others may be copied as they are.
+    // FieldsHaveNoReferences() creates a T. If it finds no references, values of this type are simply assigned.
     if constexpr (std::is_default_constructible_v<T> && std::is_copy_assignable_v<T>) {
       kind.hasNoReferences = [] {
         static const bool answer = FieldsHaveNoReferences();  // creates a T, so only when somebody asks

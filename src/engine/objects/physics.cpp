@@ -159,7 +159,7 @@ static float Distance(const Hull& a, const Hull& b) {
   return output.distance;
 }
 
-// Returns whether two shapes touch. The first one is stretched back by `way`, to cover the path that it took.
+// Returns whether two shapes touch. Shape `a` is stretched back by `way`, to cover the path that it took.
 static bool Touch(const ColliderShape& a, const ColliderShape& b, Vector2 way = {}) {
   if (a.count == 0 || b.count == 0) return false;
   const bool isStretched = way != Vector2{};
@@ -199,7 +199,7 @@ static std::optional<float> HitPolygon(const ColliderShape& shape, Vector2 from,
   float enters = 0, leaves = length;
   for (int i = 0; i < shape.count; ++i) {
     const Vector2 side = shape.corners[(i + 1) % shape.count] - shape.corners[i];
-    const Vector2 normal = Vector2{side.y, -side.x} * outwards;   // as long as the side; this factor cancels out below
+    const Vector2 normal = Vector2{side.y, -side.x} * outwards;   // has the side's length, which cancels out below
     const float distance = Dot(normal, shape.corners[i] - from);  // to this edge; negative if the ray starts outside
     const float outwardSpeed = Dot(normal, direction);            // at which the ray crosses this edge
     const bool isParallel = outwardSpeed == 0;
@@ -271,7 +271,7 @@ struct PhysicsState {
     Bounds bounds;  // during a step, also covers the previous position
   };
 
-  // Data that decides most pairs without looking at their shapes. Sorted by the left edge.
+  // Summarises a collider. For most pairs, this is enough to decide whether they touch, without comparing shapes.
   struct Span {
     Bounds bounds;
     Vector2 centre;
@@ -294,7 +294,7 @@ struct PhysicsState {
   std::vector<Rigidbody*> bodies;
   std::vector<Slot> slots;
   std::vector<int> freeSlots;
-  std::vector<Span> spans;
+  std::vector<Span> spans;                        // sorted by their left edges
   std::vector<Span> triggerSpans, reportedSpans;  // parts of `spans`, in the same order
   std::vector<const Span*> certain, possible;
   LayerMask allReportedLayers = 0;  // by any trigger, in this step
@@ -517,8 +517,8 @@ struct PhysicsState {
     }
   }
 
-  // Without branches, because mispredicted ones would take most of the time: each span is written to the ends of both
-  // lists, which have room for all, but counts only in the one whose end then moves.
+  // The loop has no branches, because mispredicted ones would take most of the time: it writes each span to the ends of
+  // both lists, then moves only the end of the list to which the span belongs, if any.
   void FindContacts(const Span& a, std::span<const Span> others) {
     const Span** nextCertain = certain.data();
     const Span** nextPossible = possible.data();
@@ -553,7 +553,7 @@ struct PhysicsState {
     return lastContacts.Has(a.slot, b.slot) || lastContacts.Has(b.slot, a.slot);
   }
 
-  // Shapes that don't touch now may have met and passed each other during this step, unless they have just separated.
+  // Shapes that don't touch now may have passed each other during this step, unless they touched in the last step.
   bool IsContact(const Span& a, const Span& b) const {
     const Slot& first = slots[a.slot];
     const Slot& second = slots[b.slot];

@@ -30,7 +30,7 @@ class Rigidbody final : public Component {
   float spin = 0;    // degrees per second
   float gravityScale = 1;
   float mass = 1;
-  // Take effect with the next step.
+  // Change the velocity or spin immediately; the body moves accordingly from the next step.
   void AddImpulse(Vector2 impulse) { velocity += impulse / mass; }
   void AddAngularImpulse(float impulse) { spin += ToDegrees(impulse / mass); }
 
@@ -59,8 +59,8 @@ class Collider : public Component {
   void OnSwitchedOn() override;
   void OnSwitchedOff() override;
 
-  // Reports colliders that enter and leave: all components of its object get OnTriggerEnter and OnTriggerExit.
-  // Colliders of the same body ignore each other.
+  // A trigger reports colliders that enter and leave it: all components of its object get OnTriggerEnter and
+  // OnTriggerExit. Colliders of the same body ignore each other.
   bool isTrigger = false;
   LayerMask reportedLayers = 0;  // the layers that a trigger reports; 0: all
 
@@ -115,7 +115,7 @@ class Physics {
   enum class Contacts { Reported, Ignored };
   void Step(float deltaTime, Contacts contacts = Contacts::Reported);
 
-  // All queries empty the list first, use current positions, include triggers, and find all that overlaps the area.
+  // All queries empty the list, use current positions, include triggers, and find all colliders that overlap the area.
   void FindInCircle(Vector2 centre, float radius, LayerMask mask, std::vector<Collider*>& found);
   void FindInBox(const Bounds& box, LayerMask mask, std::vector<Collider*>& found);
   void FindAt(Vector2 point, LayerMask mask, std::vector<Collider*>& found);

@@ -89,7 +89,7 @@ void Agenda::RunDue(double now) {
     _entries.pop_back();
     const bool isFromThisFrame = entry.sequence >= _firstOfThisFrame;
     if (isFromThisFrame) {
-      _later.push_back(std::move(entry));  // or an action that adds itself again would never let this loop end
+      _later.push_back(std::move(entry));  // otherwise, an action that adds itself again would keep this loop going
     } else {
       Run(entry);
     }

@@ -138,7 +138,7 @@ class Scene final : public TaskOwner {
 
   // Runs one frame: physics steps, frame callbacks, due actions, late callbacks and removals. It doesn't draw anything.
   void Frame(double realSeconds);
-  void FrameAfterClock();  // the same, if the clock has already begun the frame
+  void FrameAfterClock();  // like Frame, but for a clock that has already begun the frame
   // Runs many short frames in one call: for tests and simulated battles.
   void Run(double seconds, double frameLength = 1.0 / 60);
 

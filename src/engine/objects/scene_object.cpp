@@ -137,7 +137,7 @@ void SceneObject::UpdateLive() {
     *_activeFlag = false;
     _activeFlag.reset();
   }
-  // Callbacks may add to both lists, or switch this object back, which updates everything in a call of its own.
+  // Callbacks may add to both lists. If they switch this object back, a nested call updates all, and this one stops.
   const auto isCurrent = [&] { return _live == live; };
   for (size_t i = 0; i < _components.size() && isCurrent(); ++i) _components[i]->UpdateState();
   for (size_t i = 0; i < _children.size() && isCurrent(); ++i) _children[i]->UpdateLive();

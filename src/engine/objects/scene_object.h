@@ -95,8 +95,8 @@ class Component : public Listener, public TaskOwner {
   bool _enabled = true;
   bool _on = false;  // enabled, on an active object
   bool _sleeps = false;
-  bool _created = false;  // OnCreated has been called; `_started`: OnStart
-  bool _started = false;
+  bool _created = false;  // OnCreated has been called
+  bool _started = false;  // OnStart has been called
   bool _removed = false;
 };
 
@@ -141,7 +141,7 @@ class SceneObject final : public ObjectSettings {
   Scene& GetScene() const { return *_scene; }
   bool IsInScene() const;
   bool IsRemoved() const { return _removed; }
-  void Remove();   // switched off at once, gone from the hierarchy at the end of the frame
+  void Remove();   // switches the object off immediately, and takes it out of the hierarchy at the end of the frame
   void EndLife();  // ends tasks and deferred actions of this object and its descendants
 
   SceneObject* Parent() const { return _parent; }
@@ -216,7 +216,7 @@ T* Cast(Component& component) {
   const ComponentType* const type = &component.Type();
   constexpr size_t alignment = 16;  // the lowest bits of all addresses are the same
   const size_t place = reinterpret_cast<uintptr_t>(type) / alignment % answers.size();
-  Answer& answer = answers[place];  // the last one for any of the classes that share this place
+  Answer& answer = answers[place];  // the latest answer for any of the classes that share this place
   char* const start = reinterpret_cast<char*>(&component);
   if (answer.type == type) return answer.isInstance ? reinterpret_cast<T*>(start + answer.offset) : nullptr;
   T* const found = dynamic_cast<T*>(&component);

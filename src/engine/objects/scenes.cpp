@@ -105,7 +105,7 @@ static std::exception_ptr RunFrames(const std::vector<Scene*>& scenes) {
 
 void Scenes::Frame(double realSeconds) {
   _clock.BeginFrame(realSeconds);
-  const Completion<> thisFrame = std::exchange(_nextFrame, {});  // tasks that resume may await the next one again
+  const Completion<> thisFrame = std::exchange(_nextFrame, {});  // tasks that resume may await the next frame
   thisFrame.Set();
   const std::exception_ptr error = RunFrames(std::vector(_shown));  // a copy, because callbacks may call Make()
   for (Scene* scene : std::exchange(_leaving, {})) {
@@ -113,7 +113,7 @@ void Scenes::Frame(double realSeconds) {
     if (isShown) Leave(*scene);
   }
   for (const Request& request : std::exchange(_requests, {})) Fulfil(request);
-  if (error) std::rethrow_exception(error);  // last, so that requested scenes are loaded even then
+  if (error) std::rethrow_exception(error);  // last, so that requested scenes are loaded even after an error
 }
 
 void Scenes::Pause(bool paused) {

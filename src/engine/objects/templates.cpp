@@ -75,7 +75,7 @@ class Store {
   SceneObject& Load(Entry& entry);
 
  private:
-  // Returns up to two templates that the name may mean.
+  // Returns the template that the name means, or null, and a second one if the name is ambiguous.
   std::pair<Entry*, Entry*> FindMatches(std::string_view name) const {
     if (const auto exact = _byPath.find(name); exact != _byPath.end()) return {exact->second, nullptr};
     Entry* match = nullptr;
@@ -291,7 +291,7 @@ class Builder {
     }
   }
 
-  // A setting of an object itself, such as its position, that is being read.
+  // A setting that is being read and belongs to an object, not to one of its components; for example, its position.
   struct Setting {
     SceneObject& object;
     const std::string& name;
@@ -383,7 +383,7 @@ class Builder {
     }
   }
 
-  // Reads an object with a value for each field, or only the value of the main field.
+  // Sets a component's fields from `value`, which holds either named values or only that of the main field.
   void ReadFieldsOf(Component& component, const Node& value, const std::string& where) {
     const std::string& name = component.Type().name;
     Fields fields;
@@ -571,7 +571,7 @@ class Builder {
       return Fault(target, node, std::string(" must be an operation, such as \"/.Hide\", not ") + node.KindName());
     Action& action = *static_cast<Action*>(target.value);
     action.operation = node.text.substr(dot + 1);
-    const std::string path = dot == 0 ? "." : node.text.substr(0, dot);  // ".Hide" is one of this object itself
+    const std::string path = dot == 0 ? "." : node.text.substr(0, dot);  // ".Hide" means this object's operation
     _references.push_back({.value = &action.target,
                            .kind = &KindOf<SceneObject*>(),
                            .from = &target.object,
@@ -711,7 +711,7 @@ class Builder {
     return referred && !referred->IsRemoved();
   }
 
-  // Searches the parent's own picture, then those below the parent, then further up. Returns it in the parent's frame.
+  // Returns the point in the parent's frame. Searches the parent's picture, then its descendants', then further up.
   static std::optional<Vector2> FindPoint(const SceneObject& object) {
     Affine toAncestor;  // from the parent's frame to that of the ancestor being searched
     for (const SceneObject* ancestor = object.Parent(); ancestor; ancestor = ancestor->Parent()) {

@@ -161,7 +161,7 @@ DecodedClip Decode(const AudioClip* clip, const std::string& path) {
   return result;
 }
 
-// Decodes long music block by block while it plays. As a whole, it would take 20 MB, and all other sounds would wait.
+// Decodes long music block by block while it plays. Decoding it all first would take 20 MB and delay all other sounds.
 class Stream {
  public:
   static bool Suits(const AudioClip& clip) {
@@ -266,7 +266,7 @@ float PitchOf(int number) {
   return std::exp2(maxSemitones / 12 * QuasiRandom(number, PitchStep));
 }
 
-// Returns the strength of a shot. Each is softer than recorded by another amount, so that they vary a little.
+// Returns the strength of a shot. Each shot is softer than its recording by a different amount, for variety.
 float StrengthOf(int number) {
   constexpr float maxDecibels = 2.5f;
   const float share = 0.5f * (1 - QuasiRandom(number, StrengthStep));  // 0 to 1
@@ -319,7 +319,7 @@ struct AudioState {
     MutexLock lock(mutex);
     wanted.emplace_back(&clip, clips::FileOf(clip.name));
     const bool wasWorking = std::exchange(isWorking, true);
-    lock.Unlock();  // the worker needs it
+    lock.Unlock();  // the worker needs the mutex
     if (!wasWorking) StartWork();
   }
 
@@ -515,7 +515,7 @@ struct AudioState {
 
   // Returns whether a voice is a radio message, or an interface sound that announces news, such as a promotion.
   static bool IsMessage(const Voice& voice) {
-    constexpr float maxClickLengthInS = 0.85f;  // of a button; news takes longer
+    constexpr float maxClickLengthInS = 0.85f;  // length of a button's click; news takes longer
     const bool isNews = voice.kind == SoundKind::Interface && voice.clip->lengthInS > maxClickLengthInS;
     return isNews || voice.kind == SoundKind::Alert;
   }
@@ -563,7 +563,7 @@ struct AudioState {
     return gain * GainBesideSpeech(voice) * GainInBattle(voice);
   }
 
-  // Returns how much quieter a sound is while there is speech or a battle-deciding sound.
+  // Returns the factor by which a sound's gain is reduced during speech or a battle-deciding sound.
   float GainBesideSpeech(const Voice& voice) const {
     if (voice.kind == SoundKind::Alert || voice.kind == SoundKind::Interface) return 1;
     constexpr float duckedGain = 0.4f;
@@ -649,12 +649,12 @@ struct AudioState {
 
   // Sets the strength of an effect that is about to start.
   void SetStrength(Voice& voice) {
-    constexpr float maxShotLengthInS = 5;  // clips have no mark, but all battle-deciding sounds are longer than shots
+    constexpr float maxShotLengthInS = 5;  // only battle-deciding sounds are longer than this
     if (voice.clip->lengthInS <= maxShotLengthInS) {
       voice.strength = StrengthOf(voice.number);
       return;
     }
-    // If others are at their loudest when one starts, the new one is softer, so that they don't add up.
+    // If other battle-deciding sounds are at their loudest, the new one is softer, so that they don't add up.
     constexpr float decisiveStrength = 1.35f;
     const auto others = std::ranges::count_if(voices, [&](const Voice& other) { return IsDecisiveAndLoud(other); });
     voice.strength = decisiveStrength / static_cast<float>(1 + others);
@@ -763,7 +763,7 @@ void Audio::Open(bool isRecorded) {
   state.device = isRecorded ? alcLoopbackOpenDeviceSOFT(nullptr) : alcOpenDevice(nullptr);
   state.context = CreateContext(state.device, isRecorded);
   if (!state.context || !alcMakeContextCurrent(state.context)) {
-    if (!state.isLost) log::Message("There is no sound card; the game is silent.");  // not at every attempt
+    if (!state.isLost) log::Message("There is no sound card; the game is silent.");  // once, not at every attempt
     state.isLost = true;
     Close();
     return;

@@ -52,7 +52,7 @@ struct AudioTally {
   int CutOff = 0;        // stopped early to make room for a louder one
 };
 
-// The sound card. Without one, the game runs silently. If it is unplugged, loops and long sounds restart on the next.
+// The sound card. Without one, the game is silent. If it is unplugged, loops and long sounds restart on the next one.
 class Audio {
  public:
   static Audio& Device();
@@ -71,7 +71,7 @@ class Audio {
 
   // Plays a sound once at a position. The sound continues even if its caller is removed.
   void PlayAt(const AudioClip& clip, Vector2 position, float volume);
-  // Sounds are decoded when first played, and freed when memory runs short. Load and Release do so earlier.
+  // Sounds are decoded when first played, and freed when memory runs short. Load and Release do this earlier.
   void Load(const AudioClip& clip);
   void Release(const AudioClip& clip);  // does nothing while the sound plays
   size_t BytesDecoded() const;
