@@ -68,7 +68,7 @@ bool ClickableTogglable::OnPointer(const PointerEvent& event) {
   const bool showsPress = Enabled() && ShowPressedFeedback();
   const bool showsHover = Enabled() && ShowHoverFeedback();
   switch (event.kind) {
-    case Kind::Click:  // also while it is off: some elements, such as build buttons, then say why
+    case Kind::Click:  // also while disabled: some elements, such as build buttons, then tell the player why
       OnClicked();
       if (selectedFeedbackIcon) selectedFeedbackIcon->SetActive(true);
       _clicked.Raise();

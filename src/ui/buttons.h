@@ -34,7 +34,7 @@ class IDismissableEmitter {
 };
 
 // An element that can be enabled and disabled. It shows its state with the plates of its ButtonLook, or by fading if it
-// has none.
+// has no ButtonLook.
 class Togglable : public Component, public virtual IHighlightable {
  public:
   static constexpr float DEFAULT_HIGHLIGHT_SIZE_MULTIPLIER = 1;
@@ -165,7 +165,7 @@ class ClickableEmitter final : public Component, public virtual IClickableEmitte
   Event<> _clicked;
 };
 
-// Enables its elements exactly while a condition holds.
+// Keeps its elements enabled while a filter matches, and disabled otherwise.
 class FilterToggler final : public Listener {
  public:
   FilterToggler(IBroadcastingFilter& shouldBeEnabledFilter, std::vector<ITogglable*> togglables);

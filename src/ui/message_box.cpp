@@ -12,7 +12,7 @@ namespace warfleet::ui {
 static const RegisterComponents<MessageBox, MessageBoxBig> registered;
 static MessageBox* s_current = nullptr;
 static MessageBoxBig* s_currentBig = nullptr;
-static std::string s_waiting;  // shown when the open page is closed
+static std::string s_waiting;  // a message to show when the open page is closed
 
 MessageBox* MessageBox::Current() { return s_current; }
 MessageBoxBig* MessageBoxBig::Current() { return s_currentBig; }

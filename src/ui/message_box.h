@@ -19,7 +19,7 @@ class MessageBox : public Component {
  public:
   // Returns the message box of the current scene, or null.
   static MessageBox* Current();
-  static void Tell(std::string_view message);  // if a page is open, waits until it is closed
+  static void Tell(std::string_view message);  // shows the message; if a page is open, only after it has been closed
 
   void AddFields(Fields& fields) override;
   void OnSwitchedOn() override;

@@ -74,7 +74,7 @@ void SlidingPanel::SetTargetState(PanelState state) {
 
 void SlidingPanel::ShowFrame(float) {
   if (!_rect || _state.Value() != PanelState::Sliding) return;
-  // Both were done in the last frame, so the player has already seen the panel in its final position.
+  // The panel has arrived once the player has seen a frame in which its position and scale were final.
   const bool hasArrived = _positionDone && _scaleDone;
   if (hasArrived) {
     if (blocker) blocker->SetActive(false);

@@ -25,8 +25,8 @@ class Setting final : public Component {
   void ShowResolutions();
   void ShowLanguages();
   std::string name;
-  std::vector<int> choices;                       // for a list: the value of each option; empty: the option's index
-  std::vector<std::pair<int, int>> _resolutions;  // in the order of the list
+  std::vector<int> choices;                       // for a drop-down list: the value of each option; empty: its index
+  std::vector<std::pair<int, int>> _resolutions;  // width and height of each option in the drop-down list
   bool inverted = false;                          // the toggle is on while the value is false
   SettingsEditor* _editor = nullptr;
 };
@@ -42,7 +42,7 @@ class SettingsEditor final {
 
   data::SettingsModel& Edited() { return _edited; }
   void Changed() const {
-    _edited.SetVolumes();  // at once, because players choose them by ear
+    _edited.SetVolumes();  // before saving, because players choose the volumes by ear
     if (_changed) _changed();
   }
 

@@ -182,7 +182,7 @@ void Animator::ShowFrame(float deltaTime) {
   const float elapsed = realTime ? GetScene().GetClock().UnscaledDeltaTime() : deltaTime;
   float remaining = elapsed * _speed * _multiplier;
 
-  // A long frame may span several loops of a state. One that doesn't loop stops at its full length.
+  // A long frame may span several loops of a state. A state that doesn't loop stops at its full length.
   while (remaining > 0 && _time < _current->length) {
     const AnimationState& state = *_current;
     const float from = _time;

@@ -66,7 +66,7 @@ Camera* Camera::Main(const Scene& scene) {
     last = camera;
     ++count;
   }
-  // Only a search, which is slow, tells which of several comes first in the hierarchy.
+  // Of several cameras, only a search of the scene, which is slow, tells which one comes first in the hierarchy.
   return count > 1 ? scene.FindFirst<Camera>() : last;
 }
 

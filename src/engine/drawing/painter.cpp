@@ -12,7 +12,7 @@ void Painter::Begin(int width, int height) {
   state.clip = _window = {0, 0, width, height};
   state.frame = state.world = {1, 0, 0, -1, 0, static_cast<float>(height)};  // y points up from the lower edge
   drawCalls = quads = 0;
-  // The last frame may have ended with an exception.
+  // If an exception ended the last frame, these haven't been reset yet.
   _sorted.clear();
   isOverlay = false;
   DropTriangles();
@@ -37,7 +37,7 @@ void Painter::BranchAtOrigin(const SceneObject& object) {
   state = before;
 }
 
-// Records the area that the vertices from this one on cover on the screen.
+// Extends `watchedArea` by the area that the vertices from `firstVertex` on cover on the screen.
 void Painter::MeasureWatched(size_t firstVertex) {
   const float width = static_cast<float>(_window.right);
   const float height = static_cast<float>(_window.bottom);
@@ -85,7 +85,7 @@ void Painter::Contents(const SceneObject& object) {
   if (drawsItself) DrawItself(object, *this);
   if (usesOrder) {
     Children(object, Depth::InFront);
-  } else {  // all are in front
+  } else {  // all children are in front of the object
     for (const SceneObject* child : children) Branch(*child);
   }
   if (&object == watched) MeasureWatched(firstVertex);
@@ -100,7 +100,7 @@ void Painter::Children(const SceneObject& object, Depth depth) {
   InOrder(object.Children(), [isBehind](const SceneObject& child) { return (child.order < 0) == isBehind; });
 }
 
-// Draws the objects sorted by `order`.
+// Draws the objects for which `isMatch` returns true, sorted by `order`.
 template <class IsMatch>
 void Painter::InOrder(const std::vector<SceneObject*>& objects, const IsMatch& isMatch) {
   const auto isLower = [](const SceneObject* a, const SceneObject* b) { return a->order < b->order; };
@@ -116,14 +116,14 @@ void Painter::InOrder(const std::vector<SceneObject*>& objects, const IsMatch& i
     }
   }
 
-  const size_t end = _sorted.size();  // Branch() calls this function again, for children that it adds after these
+  const size_t end = _sorted.size();  // Branch() calls this function again, which temporarily appends more objects
   for (size_t i = first; i < end; ++i) Branch(*_sorted[i]);
   _sorted.resize(first);
 }
 
 // ---------------------------------------------------------------- triangles
 
-// Appends `count` elements for the caller to fill in, all at once: a large battle has ten thousand vertices per frame.
+// Appends `count` elements at once, for the caller to fill in: a large battle has ten thousand vertices per frame.
 template <class T>
 static T* Extend(std::vector<T>& list, size_t count) {
   list.resize(list.size() + count);
@@ -162,7 +162,7 @@ struct Painter::Cover {
     constexpr uint64_t all = ~uint64_t{0};
     return (all << first) & (all >> (Cells - 1 - last));
   }
-  // The compiler vectorises this loop, but not every form of it: benchmark changes (Draw3000SpritesAnd2000Particles).
+  // The compiler vectorises this loop only in some forms, so measure changes with Draw3000SpritesAnd2000Particles.
   static Patch Of(const Vertex* vertices, size_t count, const ClipArea& window) {
     float left = vertices[0].x, right = left, top = vertices[0].y, bottom = top;
     for (size_t i = 1; i < count; ++i) {
@@ -214,7 +214,7 @@ struct Painter::Batch {
   void Add(const Section& added, size_t endOfAdded, std::span<const int> addedIndices, const Cover::Patch& patch) {
     cover.Add(patch);
     endVertex = static_cast<int>(endOfAdded);
-    // A section's indices count from its own first vertex, those of the batch from the batch's.
+    // A section's indices count from its own first vertex, those of a batch from the batch's first vertex.
     const int offset = static_cast<int>(added.firstVertex) - firstVertex;
     int* const end = Extend(indices, addedIndices.size());
     std::ranges::transform(addedIndices, end, [offset](int index) { return index + offset; });
@@ -226,13 +226,13 @@ struct Painter::Batch {
     for (size_t back = 1; back <= std::min(batches.size(), maxBatchesBack); ++back) {
       Batch& batch = batches[batches.size() - back];
       if (batch.section->texture == section.texture && batch.section->clip == section.clip) return &batch;
-      // In an earlier batch, the section would be drawn beneath this one.
+      // The section has to cover a part of this batch, so it can't join an earlier one.
       if (batch.cover.Touches(patch)) return nullptr;
     }
     return nullptr;
   }
 
-  // Returns the batch that a section joins, if need be a new one. The list begins with those `used` in this frame.
+  // Returns the batch that a section can join, or a new one. This frame uses the first `used` batches of the list.
   static Batch& For(const Section& section, const Cover::Patch& patch, std::vector<Batch>& batches, size_t& used) {
     if (Batch* const earlier = FindFor(section, patch, {batches.data(), used})) return *earlier;
     if (used == batches.size()) batches.emplace_back();
@@ -245,7 +245,7 @@ struct Painter::Batch {
 
 void Painter::Draw(const Batch& batch) {
   ++drawCalls;
-  if (!_renderer) return;  // benchmarks only measure the painter
+  if (!_renderer) return;  // null in benchmarks, which only measure the painter
 
   const ClipArea& clip = batch.section->clip;
   if (clip == _window) {
@@ -284,7 +284,7 @@ void Painter::Flush() {
   }
 
   for (size_t i = 0; i < batchesUsed; ++i) Draw(batches[i]);
-  if (_renderer) SDL_RenderSetClipRect(_renderer, nullptr);  // benchmarks have none
+  if (_renderer) SDL_RenderSetClipRect(_renderer, nullptr);  // null in benchmarks
   DropTriangles();
 }
 
@@ -328,7 +328,7 @@ bool Painter::Sees(const Bounds& box) const {
                    frame.Point({box.min.x, box.max.y})});
 }
 
-// Fills a box with a part of the region, from one colour below to another above. The part is in fractions, with y up.
+// Fills a box with a part of a region, tinted from `lower` to `upper`. `part` is in fractions of the region, y up.
 void Painter::Quad(const Region& region, const Bounds& box, const Bounds& part, uint32_t lower, uint32_t upper) {
   if (!region.texture) return;
   const int firstVertex = Use(region.texture);
@@ -363,7 +363,7 @@ float Painter::Sharpness(const warfleet::Picture& picture, const Bounds& box) co
   return PixelsPerUnit() * stretch;
 }
 
-// Draws a region in a box, mirrored like the picture that it belongs to; nothing if it is null, because it is loading.
+// Draws a picture's region in a box, mirrored as `style` says. While the picture is loading, `region` is null.
 void Painter::Layer(const Region* region, const Bounds& box, const PictureStyle& style, const Colour& colour,
                     Light light) {
   if (!region) return;
@@ -384,10 +384,10 @@ void Painter::Lamps(const warfleet::Picture& picture, const Bounds& shown, const
   Layer(_textures.Find(picture, lamps, sharpness), shown, style, colour, Light::Added);
 }
 
-// Returns false while the picture itself is missing. Lamps and added colours are only light on top of it.
+// Returns false until the picture itself has loaded. Its lamps and the added colour are only light on top of it.
 bool Painter::Picture(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style) {
   const Bounds shown = Cut(box, style.part);
-  if (!Sees(shown)) return true;  // nothing is missing
+  if (!Sees(shown)) return true;  // out of sight, so nothing is missing
   if (picture.isStandIn) {
     constexpr Colour amber{0.9f, 0.7f, 0.3f, 0.6f};
     Area(shown, amber);
@@ -400,7 +400,7 @@ bool Painter::Picture(const warfleet::Picture& picture, const Bounds& box, const
   Layer(body, shown, style, style.colour, style.light);
   if (style.light == Light::Sky && state.lamps > 0) Lamps(picture, shown, style, sharpness);
 
-  // A colour is added by drawing the picture's shape in it.
+  // To add a colour, draws the picture's silhouette in this colour on top of the picture.
   const Colour added{state.added.r + style.added.r, state.added.g + style.added.g, state.added.b + style.added.b,
                      style.colour.a};
   if (added.r > 0 || added.g > 0 || added.b > 0) {
@@ -410,19 +410,19 @@ bool Painter::Picture(const warfleet::Picture& picture, const Bounds& box, const
   return body != nullptr;
 }
 
-// Returns false while the picture is missing.
+// Stretches a picture to a box, except for its edges, which keep their width. Returns false until it has loaded.
 bool Painter::Plate(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style) {
   const Vector2 pictureSize = picture.box.Size();
   const Vector2 boxSize = box.Size();
   const bool hasSlices = picture.edge > 0 && !picture.isStandIn && pictureSize.x > 0 && pictureSize.y > 0;
   if (!hasSlices) return Picture(picture, box, style);
-  if (!Sees(box)) return true;  // nothing is missing
+  if (!Sees(box)) return true;  // out of sight, so nothing is missing
   const int look = Textures::LookOf(picture, LookOf(style));
   const Region* const region = _textures.Find(picture, look, PixelsPerUnit());
   if (!region) return false;
 
   // The grid lines between the nine slices: where they lie in the box (x, y), and in fractions of the picture (u, v).
-  // A plate smaller than its edges squeezes them.
+  // If the box is too small for both edges, they are squeezed.
   const float edge = std::min({picture.edge, boxSize.x / 2, boxSize.y / 2});
   const Vector2 edgeShare{picture.edge / pictureSize.x, picture.edge / pictureSize.y};
   const float xs[] = {box.min.x, box.min.x + edge, box.max.x - edge, box.max.x};
@@ -442,8 +442,8 @@ bool Painter::Plate(const warfleet::Picture& picture, const Bounds& box, const P
   return true;
 }
 
-// Returns the outline of a sector of a square from (-1, -1) to (1, 1), beginning with its centre. It follows the edge
-// of the square clockwise, up to where the hand of a clock would point.
+// Returns the outline of a sector of a square from (-1, -1) to (1, 1), beginning with the square's centre. It follows
+// the edge of the square clockwise from the top, as far as the hand of a clock gets in this share of a full turn.
 static std::vector<Vector2> OutlineOfSector(float share) {
   const auto rim = [](float turn) {
     const Vector2 hand{std::sin(turn * 2 * Pi), std::cos(turn * 2 * Pi)};
@@ -457,7 +457,7 @@ static std::vector<Vector2> OutlineOfSector(float share) {
   return points;
 }
 
-// Returns the region of a picture, or a white one if it is null; nothing while the picture is loading.
+// Returns the region of a picture, or a white one if `picture` is null; nothing while the picture is loading.
 std::optional<Region> Painter::RegionOf(const warfleet::Picture* picture, float pixelsPerMetre) {
   if (!picture) return UseWhite();
   const int look = Textures::LookOf(*picture, state.look);
@@ -480,7 +480,7 @@ void Painter::Pie(const warfleet::Picture* picture, const Bounds& box, float sha
   const Vector2 size = box.Size();
   const int centre = Use(region->texture);  // the number of the first vertex: the outline begins with its centre
   for (const Vector2 point : points) {
-    const Vector2 inBox{(point.x + 1) / 2, (point.y + 1) / 2};  // as fractions of its size, from the lower left
+    const Vector2 inBox{(point.x + 1) / 2, (point.y + 1) / 2};  // in fractions of the box's size, from the lower left
     const Vector2 at{box.min.x + size.x * inBox.x, box.min.y + size.y * inBox.y};
     Corner(at, colour, Lerp(region->left, region->right, inBox.x), Lerp(region->bottom, region->top, inBox.y));
   }
@@ -563,7 +563,7 @@ void Painter::Line(Vector2 from, Vector2 to, float width, const Colour& colour) 
   Line(points);
 }
 
-// Joins a line's points by three strips: the line and its soft edges. Each point's vertices have numbers 4 higher.
+// Joins a line's points by three strips: the line itself and its two soft edges. Each point has 4 vertices in a row.
 static void JoinPoints(std::vector<int>& indices, int firstVertex, size_t points) {
   int* index = Extend(indices, 3 * 6 * (points - 1));
   for (int point = 0; point + 1 < static_cast<int>(points); ++point) {
@@ -582,7 +582,7 @@ void Painter::Line(std::span<const LinePoint> points, Light light) {
 
   Vertex* vertex = Extend(_vertices, 4 * points.size());
   Vector2 at = state.frame.Point(points[0].at);  // pixels
-  Vector2 incoming;  // direction of the segment before the point; zero at the first one, like `outgoing` at the last
+  Vector2 incoming;  // direction of the segment before the point; zero at the first point (`outgoing`: at the last)
   for (size_t i = 0; i < points.size(); ++i) {
     const Vector2 next = i + 1 < points.size() ? state.frame.Point(points[i + 1].at) : at;
     const Vector2 outgoing = (next - at).Normalised();

@@ -181,7 +181,7 @@ float ParticleSystem::FallScale() const {
   return fallsInUnits ? std::sqrt(std::abs(GameObject().ToWorld().Determinant())) : 1;
 }
 
-// Each particle sways in its own rhythm, and at another pace up and down than sideways, or it would fly in circles.
+// Each particle sways in its own rhythm. It sways faster up and down than sideways, so that it doesn't fly in circles.
 static Vector2 Sway(const ParticleSystem::Particle& particle) {
   constexpr float pace = 3, differenceByLifetime = 40;  // radians per second
   constexpr float upAndDown = 1.3f;
@@ -242,7 +242,7 @@ void ParticleSystem::Follow(Vector2 at) {
   _lastAt = at;
 }
 
-// During the start delay, the time is below 0.
+// During the start delay, `_time` is below 0. When it reaches 0, the emission begins.
 void ParticleSystem::WaitForStart(Vector2 at, float seconds) {
   _time += seconds;
   _lastAt = at;
@@ -269,7 +269,7 @@ void ParticleSystem::EmitDue(Vector2 at, float seconds) {
   if (!looping && _time >= duration) _state = State::Ending;
 }
 
-// A puff begins in one place, a trail's particles each where they were due, so that it is even at any frame rate.
+// A puff's particles start in one place. A trail's start where each was due, so that it is even at any frame rate.
 void ParticleSystem::EmitPuffOrTrail(Vector2 at, float newlyDue, float seconds) {
   const int count = static_cast<int>(_due);
   _due -= static_cast<float>(count);  // leaves the fraction of a particle
@@ -277,7 +277,7 @@ void ParticleSystem::EmitPuffOrTrail(Vector2 at, float newlyDue, float seconds) 
     constexpr int enoughForAPuff = 9;  // more particles would only hide each other
     Emit(std::min(count, enoughForAPuff), {at, at}, seconds);
   } else if (count > 0 && newlyDue > 0) {
-    // Particles are due at even distances: `newlyDue` on the whole way, and `_due`, less than one, after the last.
+    // Particles are due at even distances: `newlyDue` on the whole way, and the fraction `_due` after the last one.
     const float shareAfterLast = _due / newlyDue;
     Emit(count, {.from = _lastAt, .to = at, .shareAtLast = 1 - shareAfterLast, .spacing = 1 / newlyDue}, seconds);
   }
@@ -335,7 +335,7 @@ void ParticleSystem::DrawParticles(Painter& painter) const {
   }
   if (fadesThrough.empty()) return DrawSome(painter, texture, wholeLife);
 
-  // The pictures share a particle's life after `fadesFrom`. The oldest particles are drawn first, behind the others.
+  // After `fadesFrom`, a particle shows each picture for the same time. Older particles are drawn behind younger ones.
   const float step = (1 - fadesFrom) / static_cast<float>(fadesThrough.size());
   for (size_t i = fadesThrough.size(); i-- > 0;) {
     const bool isLast = i + 1 == fadesThrough.size();
@@ -390,10 +390,10 @@ static Painter::Spot Shaded(const Painter::Spot& spot, const Shade& shade, float
 
 struct DrawnParticle {
   Painter::Spot spot;
-  float lifeShare;  // that has passed
+  float lifeShare;  // the fraction of the particle's life that has passed
 };
 
-// Draws the particles one after the other, each in all of these shades, which share the light of the first.
+// Draws the particles one after the other, each in all of these shades, which are all lit like the first.
 static void DrawJoined(Painter& painter, const Picture* picture, std::span<const DrawnParticle> particles,
                        std::span<const Shade> shades, float pictureScale) {
   static std::vector<Painter::Spot> spots;  // reused, to save allocations
@@ -414,7 +414,7 @@ static float ScaleOf(const Picture* picture, const Picture* usual) {
 }
 
 void ParticleSystem::DrawSome(Painter& painter, const Picture* picture, Ages ages, int pose) const {
-  static std::vector<DrawnParticle> drawn;  // both lists are reused, to save allocations
+  static std::vector<DrawnParticle> drawn;  // reused like `spots`, to save allocations
   static std::vector<Painter::Spot> spots;
   drawn.clear();
   const float pictureScale = ScaleOf(picture, texture);
@@ -432,7 +432,7 @@ void ParticleSystem::DrawSome(Painter& painter, const Picture* picture, Ages age
     return painter.Spots(picture, spots, light);
   }
 
-  // A group is a shade and those after it that join it, so that each particle covers the earlier ones completely.
+  // A group is a shade and those that join it. Drawn together, they let each particle fully cover the earlier ones.
   for (auto group = shades.begin(); group != shades.end();) {
     const auto next = std::find_if(group + 1, shades.end(), [](const Shade& shade) { return !shade.joins; });
     DrawJoined(painter, picture, drawn, {group, next}, pictureScale);

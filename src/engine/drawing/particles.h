@@ -83,7 +83,7 @@ class ParticleSystem final : public Component {
   float endSize = 1;      // size at the end of a particle's life, relative to its start
   bool swells = false;    // grows fast at first, then slowly
   float shrinksFrom = 1;  // fraction of its life after which a particle begins to shrink to nothing
-  // Fraction of a particle's life until which its picture rises from its foot; then it sinks again. 0: constant height.
+  // Until this fraction of a particle's life, its picture grows upwards; then it sinks again. 0: constant height.
   float highestAt = 0;
   Colour startColour;
   Colour endColour{1, 1, 1, 0};
@@ -91,7 +91,7 @@ class ParticleSystem final : public Component {
   std::vector<const Picture*> fadesThrough;    // shown in turn while a particle fades, such as softer and softer smoke
   std::vector<const Picture*> tumblesThrough;  // pictures shown in a loop instead of `texture`, such as a spinning coin
   float tumbles = 2;                           // loops per second
-  // Particles that fall to the height of this other system end there with a burst of it, such as a splash on the sea.
+  // Particles that fall to the height of this other system end there, and it emits a burst: a splash on the sea.
   ParticleSystem* splash = nullptr;
   float splashDepth = 0;  // some particles fall up to this much lower, as if nearer to the viewer, with larger splashes
   std::vector<Shade> shades;
@@ -108,11 +108,11 @@ class ParticleSystem final : public Component {
 
  private:
   enum class State { Stopped, Playing, Paused, Ending };
-  // Where particles start that are emitted together.
+  // The line along which particles start that are emitted together.
   struct Path {
     Vector2 from, to;
     float shareAtLast = 1;  // where the last particle starts, as a fraction of the path
-    float spacing = 0;      // between two particles, likewise; 0: they are evenly spread
+    float spacing = 0;      // between two particles, as a fraction of the path; 0: evenly spread
   };
   // Emits particles along a path that the object has covered in the last `duringSeconds`.
   void Emit(int count, const Path& path, float duringSeconds);
@@ -124,14 +124,14 @@ class ParticleSystem final : public Component {
   float Dwindled() const;   // how far new particles have dwindled, 0 to 1; see dwindlesFrom
   void Follow(Vector2 at);  // moves and turns the particles with the object
   float FallScale() const;  // factor for gravity and splashDepth
-  // Both return true if any particle has reached the end of its life.
+  // Move and SplashBelow return true if any particle has reached the end of its life.
   bool Move(std::span<Particle> particles, float seconds) const;
   bool SplashBelow(float height);
   struct Ages {  // as fractions of the particles' lifetimes
     float from = 0, to = 1;
   };
   static constexpr int AnyPose = -1;
-  // Draws the particles in a range of ages, or only those that currently show picture `pose` of tumblesThrough.
+  // Draws the particles in a range of ages. If `pose` is set, only those that now show this item of tumblesThrough.
   void DrawSome(Painter& painter, const Picture* picture, Ages ages, int pose = AnyPose) const;
   void Advance(float seconds);
   void Prewarm();

@@ -59,7 +59,7 @@ bool Renderer::HoldBack() {
   return true;
 }
 
-// The window may cycle through several buffers, and each of them needs the picture.
+// Returns whether all buffers that the window may cycle through already contain the current picture.
 bool Renderer::IsInAllBuffers() {
   const bool isLayoutSame = _painter->IsUnchanged();
   const bool areTexturesSame = _textures->Changes() == _changesShown;
@@ -132,7 +132,7 @@ static Affine FromWorld(const Camera& camera) {
   const float scale = camera.PixelHeight() / camera.Height();
   const float turn = ToRadians(-camera.GameObject().WorldRotation());
   const float cosine = scale * std::cos(turn), sine = scale * std::sin(turn);
-  Affine view{.a = cosine, .b = -sine, .c = -sine, .d = -cosine};  // a turn against the camera's, then upside down
+  Affine view{.a = cosine, .b = -sine, .c = -sine, .d = -cosine};  // turned against the camera, then upside down
   const Vector2 middle{camera.PixelWidth() / 2.0f, camera.PixelHeight() / 2.0f};
   const Vector2 origin = middle - view.Vector(camera.Eye());
   view.tx = origin.x;

@@ -53,7 +53,7 @@ class Renderer {
   void DrawView(const Camera& camera, const std::vector<Scene*>& scenes);
   std::optional<Vector2> FindBelow(const SceneObject& object, std::string_view path, const std::vector<Scene*>& scenes);
 
-  // The first member, because the textures must be destroyed before it.
+  // Must be the first member, so that it is destroyed last, after the textures.
   const std::unique_ptr<SDL_Renderer, void (*)(SDL_Renderer*)> _owned;
   SDL_Renderer* const _renderer = _owned.get();
   SDL_Texture* _upscaleTarget = nullptr;  // for frames smaller than the display; destroyed with the renderer

@@ -42,7 +42,7 @@ static std::vector<const DrawnElsewhere*>& AllElsewhere() {
 void DrawnElsewhere::OnSwitchedOn() { AllElsewhere().push_back(this); }
 void DrawnElsewhere::OnSwitchedOff() { std::erase(AllElsewhere(), this); }
 
-// The farther away an object is, the more air there is in front.
+// The farther away an object is, the more air there is in front of it.
 static void AddHaze(Painter::State& state, float haze) {
   constexpr Colour air{0.62f, 0.77f, 0.79f, 0};
   state.colour = state.colour * Colour{1 - haze, 1 - haze, 1 - haze, 1};
@@ -327,7 +327,7 @@ void TrailRenderer::ShowLate(float deltaTime) {
   if (points.empty() || Distance(points.back().at, at) >= shortestPiece) points.push_back({at, _age});
 }
 
-// Mixes in the colour of the trail's side: the looks "player" and "opponent" are colours, too.
+// Mixes in the colour of the trail's side: the looks "player" and "opponent" are also names of colours.
 static Colour ColourOf(const TrailRenderer& trail, std::string_view look) {
   Colour side;
   if (trail.sideShare <= 0 || !ParseColour(look, side)) return trail.colour;

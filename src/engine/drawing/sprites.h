@@ -24,7 +24,7 @@ struct Paint {
   Colour colour;               // multiplied with the picture
   Colour added{0, 0, 0, 0};    // added to the picture where it isn't transparent; black changes nothing
   Colour outline{0, 0, 0, 0};  // around the picture's shape, equally wide at any zoom
-  float lamps = 1;             // how brightly its lamps shine at night, 0 to 1
+  float lamps = 1;             // how brightly the picture's lamps shine at night, 0 to 1
   void AddFields(Fields& fields);
 };
 

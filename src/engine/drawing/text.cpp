@@ -46,7 +46,7 @@ const std::vector<std::string>& Candidates(std::string_view name) {
   static std::map<std::string, std::vector<std::string>, std::less<>> known;
   if (const auto found = known.find(name); found != known.end()) return found->second;
 
-  std::string first(name);  // a font file, except for these names
+  std::string first(name);  // the name of a font file, or one of the following aliases
   if (name == "Title") first = "OpenSans-CondBold";
   if (name == "Body") first = "RobotoCondensed-Regular";
   if (name == "Strong") first = "RobotoCondensed-Bold";
@@ -321,7 +321,7 @@ class Typesetter {
     return words;
   }
 
-  // Each ideograph is a word of its own. Spaces at the end of a line have no word after them.
+  // Each ideograph is a word of its own. Spaces at the end of a line are a word without letters.
   size_t EndOfWord(size_t start) const {
     if (start == _text.size() || _text[start] == U'\n') return start;
     size_t end = start + 1;
@@ -390,7 +390,7 @@ void TextBlock::LayOut(std::string_view text, const TextStyle& style, int pixels
   for (const Typesetter::Line& line : lines) {
     const size_t firstRun = _runs.size();
     const float lineWidth = typesetter.AddRuns(line, baseline, unitsPerPixel, _runs);
-    // Without a set width, `style.width` is 0: a negative indent then aligns the line to the text's own position.
+    // Text that doesn't wrap has a `style.width` of 0. The negative indent then aligns the line to the text's position.
     const float indent = (style.width - lineWidth) * ShareOnLeft(style.align);
     for (size_t i = firstRun; i < _runs.size(); ++i) _runs[i].at.x += indent;
     widest = std::max(widest, lineWidth);

@@ -23,7 +23,7 @@ struct TextStyle {
   float lineHeight = 1.25f;        // as a multiple of `size`
 };
 
-// Text that is laid out for a resolution in pixels per unit. At any other, the painter stretches the glyphs.
+// Text that is laid out for a resolution in pixels per unit. At any other resolution, the painter stretches the glyphs.
 class TextBlock {
  public:
   TextBlock() = default;

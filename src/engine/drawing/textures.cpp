@@ -30,7 +30,7 @@ int Textures::LookOf(const Picture& picture, std::string_view look) {
 int Textures::LampsOf(const Picture& picture, std::string_view look) {
   if (look == "blueprint") return -1;  // it shows no lamps
   constexpr std::string_view suffix = "-lamps";
-  int firstLamps = -1;  // for looks without their own, because most differ only in paint
+  int firstLamps = -1;  // for looks without lamps of their own, because most looks differ only in paint
   for (size_t i = 0; i < picture.looks.size(); ++i) {
     const std::string_view name = picture.looks[i];
     if (!name.ends_with(suffix)) continue;
@@ -50,7 +50,7 @@ static float NextSmaller(const std::vector<float>& scales, float scale) {
 }
 
 // Files with 48 and 12 pixels per metre give the sizes 48, 24, 12, 6, 3 and 1.5: each file is halved until the next
-// smaller one takes over, and the smallest three times.
+// smaller file takes over, and the smallest file is halved three times.
 std::vector<Textures::Size> Textures::SizesOf(const std::vector<float>& scales) {
   constexpr int maxHalvings = 3;
   constexpr float minRatio = 1.2f;  // of two neighbouring sizes
@@ -141,7 +141,7 @@ bool Textures::AddPage(Book& book, int minHeight) {
   return true;
 }
 
-// Empties a book, but keeps its first page: a new one beside it would raise the peak memory use of a scene change.
+// Empties a book, but keeps its first page, because replacing it would raise the peak memory use of a scene change.
 void Textures::Clear(Book& book) {
   while (book.pages.size() > 1) {
     _shared.erase(book.pages.back().texture);
@@ -217,7 +217,7 @@ void Textures::CutOut(const Space& taken, std::vector<Space>& free) {
   }
   std::erase_if(free, [&](const Space& space) { return space.Overlaps(taken); });
 
-  // Keep only those that aren't part of another.
+  // Keep only rectangles that aren't part of another one.
   for (const Space& rest : rests) {
     if (std::ranges::any_of(free, [&](const Space& space) { return space.Contains(rest); })) continue;
     std::erase_if(free, [&](const Space& space) { return rest.Contains(space); });
@@ -265,7 +265,7 @@ Region Textures::Alone(const YuvPicture& yuv) {
   return {texture, 0, 0, 1, 1};
 }
 
-// Returns a look's row in a picture's entries. Each look, beginning with -1 for none, has another for its silhouette.
+// Returns a look's row in a picture's entries. Each look, from -1 (none) on, has a second row for its silhouette.
 static size_t RowOf(int look, bool asSilhouette) { return (static_cast<size_t>(look) + 1) * 2 + asSilhouette; }
 
 Textures::Known& Textures::Of(const Picture& picture) {
@@ -276,7 +276,7 @@ Textures::Known& Textures::Of(const Picture& picture) {
   if (known.sizes.empty()) {
     constexpr float usualPixelsPerMetre = 24;
     known.sizes = SizesOf(picture.scales.empty() ? std::vector{usualPixelsPerMetre} : picture.scales);
-    const size_t looks = 1 + picture.looks.size();         // the first is none; see RowOf()
+    const size_t looks = 1 + picture.looks.size();         // one more, for -1 (none); see RowOf()
     known.entries.resize(2 * looks * known.sizes.size());  // each look also as a silhouette
   }
   return known;
@@ -306,7 +306,7 @@ const Region* Textures::Find(const Picture& picture, int look, float pixelsPerMe
   return nullptr;
 }
 
-// Returns the entry whose size is closest to the wanted one, or null if none is ready. Prefers the larger of two.
+// Returns the ready entry whose size is closest to the wanted one, or null. Of two equally close ones, the larger.
 Textures::Entry* Textures::NearestReady(std::span<const std::unique_ptr<Entry>> sizes, size_t wanted) {
   const auto isReady = [&](size_t i) { return sizes[i] && sizes[i]->state == State::Ready; };
   for (size_t distance = 1; distance < sizes.size(); ++distance) {
@@ -377,9 +377,9 @@ static bool ReadFull(PictureFile& file, SDL_Surface& pixels, Convert convert) {
   return true;
 }
 
-using ChannelSums = std::array<uint32_t, 4>;  // of several pixels
+using ChannelSums = std::array<uint32_t, 4>;  // red, green, blue and alpha, each added up over several pixels
 
-// Adds each pixel of a row to the sums of the square that it lies in. A row narrower than that repeats its last pixel.
+// Adds each pixel of a row to the sums of its square. If the row is narrower than a square, repeats its last pixel.
 static void AddRow(const std::vector<uint32_t>& row, size_t side, std::vector<ChannelSums>& squares) {
   size_t x = 0;
   for (ChannelSums& sums : squares) {
@@ -454,8 +454,8 @@ void Textures::Finish(Job& job) {
   entry.state = State::Ready;
 }
 
-// Makes room first, but keeps the large pictures on the screen: those drawn in this frame or, if it has only just
-// begun, in the last one. Only synchronous loading happens in the middle of a frame.
+// Makes room by freeing large pictures that have left the screen. At the start of a frame, those on the screen were
+// last seen in the previous frame. Only synchronous loading happens later, in the middle of a frame.
 Region Textures::UploadLarge(const Job& job) {
   const unsigned framesUnseen = _isSynchronous ? 1 : 2;
   ForgetUnseen(framesUnseen);
@@ -563,7 +563,7 @@ void Textures::BeginFrame() {
   if (_pictures.pages.empty()) AddPage(_pictures, WhiteSpot);  // plain areas need its white spot
   UploadLoadedPictures();
 
-  // Texts change all the time. Once three pages are full, drop them all; those still on the screen are rendered again.
+  // Texts change all the time. Once three pages are full, drop all texts; visible ones are rendered again.
   constexpr size_t maxPagesOfText = 3;
   if (_writing.pages.size() > maxPagesOfText) ClearTexts();
 }

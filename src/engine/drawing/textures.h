@@ -36,9 +36,9 @@ class Textures {
   explicit Textures(SDL_Renderer& renderer);
   ~Textures();
 
-  // Returns the index of this look of the picture, or of its first look if it lacks this one; -1 if it has no looks.
+  // Returns the index of the look with this name, or 0 if the picture lacks it. Returns -1 if the picture has no looks.
   static int LookOf(const Picture& picture, std::string_view look);
-  // Returns the index of the look that shows only the picture's lamps, or -1. At night, it is drawn over the picture.
+  // Returns the index of the look with only the picture's lamps, or -1. At night, this look is drawn over the picture.
   static int LampsOf(const Picture& picture, std::string_view look);
 
   // Returns the picture at a size that looks sharp at `pixelsPerMetre`. While that size is loading, returns another
@@ -65,7 +65,7 @@ class Textures {
   void BeginScene();
   // Returns whether the last frame had noticeable gaps: a missing large picture or, in a new scene, any missing one.
   bool HasNoticeableGaps() const { return _lacksLargePictures || (_isNewScene && _lacksPictures); }
-  bool HasAnyGaps() const { return _lacksPictures; }  // also small ones, such as sparks, which may appear late
+  bool HasAnyGaps() const { return _lacksPictures; }  // counts small pictures, too, such as sparks, which may be late
   // Uploads the pictures that have been read since the last frame.
   void BeginFrame();
   // For tools and tests, whose frames must be complete: loads pictures at once instead of in the background.

@@ -245,7 +245,7 @@ void Text::UpdateBlock(const std::string& text, float size, bool breaks, float p
   _fittedSize = size;
   _isBlockWrapped = breaks;
   _block = Typeset(text, size, breaks ? _rect->Size().x : Unwrapped, pixelsPerUnit);
-  // Other alignments need the full width, within which they place the lines.
+  // Text with another alignment keeps the full width, because its lines are placed within this width.
   if (breaks && AlignOnScreen() == Align::Start) _block = WithLongerLastLine(std::move(_block), text, pixelsPerUnit);
 }
 
@@ -336,7 +336,7 @@ void Text::Truncate(std::string text, float pixelsPerUnit) const {
 
 constexpr float CapitalHeight = 0.714f;  // times the font size
 
-// Returns the top of the first line's capitals. They are aligned without the empty space around them.
+// Returns the top of the first line's capitals. Text is aligned by its capitals, without the space around them.
 float Text::TopOfLetters(int lines) const {
   const Bounds box = _rect->Box();
   const float spaceAbove = (LineHeight() - CapitalHeight) * 0.5f * _fittedSize;  // half of the space between two lines
@@ -350,7 +350,7 @@ Vector2 Text::FirstBaseline(const TextBlock& block) const {
   const float y = TopOfLetters(block.Lines()) - CapitalHeight * _fittedSize;
   const Bounds box = _rect->Box();
   if (_isBlockWrapped) return {box.min.x, y};
-  const float shareOnLeft = ShareBefore(AlignOnScreen());  // the lines are already aligned around this point
+  const float shareOnLeft = ShareBefore(AlignOnScreen());  // where x = 0 goes, around which the lines are aligned
   return {Lerp(box.min.x, box.max.x, shareOnLeft), y};
 }
 

@@ -162,7 +162,7 @@ class ObjectView final : public Graphic {
   const SceneObject* shows = nullptr;
   std::string look = "player";
   float scale = 0;              // units per metre; 0: scaled to fit
-  float most = 0;               // upper limit when scaled to fit; 0: no limit
+  float most = 0;               // largest scale when scaled to fit; 0: no limit
   Align vertical = Align::End;  // End: standing on the lower edge
   Colour rim{0, 0, 0, 0};       // glow around the outline; drawn in many layers, so a low alpha is enough
   Colour water{0, 0, 0, 0};     // drawn over everything below the object's origin, as if a ship were in the water

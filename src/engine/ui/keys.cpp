@@ -31,7 +31,7 @@ struct State {
   // When the focus last followed the player to a new screen. Just after that, Return and Space are ignored.
   double newScreenAt = -1;
   std::optional<Bounds> pointed;  // what Return would press in the battle, in pixels
-  KeyCode held = NoKey;           // if it repeats
+  KeyCode held = NoKey;           // the key that is held down, if it is one that repeats
   float sinceRepeat = 0;          // seconds; below 0 during the extra delay before the first repetition
 };
 }  // namespace
@@ -87,7 +87,7 @@ static Bounds VisibleBoxOf(SceneObject& object, const ScrollView* list) {
 static bool IsEmpty(const Bounds& box) { return box.min.x >= box.max.x || box.min.y >= box.max.y; }
 
 // Returns whether at least a part of the element is not covered by others. A row that is scrolled out of sight counts
-// as uncovered if its list is.
+// as uncovered if its list is uncovered.
 static bool IsFree(SceneObject& object, const Canvas& canvas) {
   ScrollView* const list = object.FindAbove<ScrollView>();
   SceneObject* target = &object;
@@ -109,7 +109,7 @@ static bool CanFocus(SceneObject& object, const Canvas& canvas) {
   return AllowsFocus(object) && IsFree(object, canvas);
 }
 
-// Collects the elements that can be focused, in the order of their file.
+// Collects the elements that can be focused, in the order in which their template lists them.
 static void Collect(const Rect& rect, const Canvas& canvas, std::vector<SceneObject*>& found) {
   if (rect.group && !rect.group->interactable) return;
   SceneObject& object = rect.GameObject();
@@ -142,7 +142,7 @@ static bool IsSelected(const SceneObject& object) {
 
 static bool IsMarked(const SceneObject& object) { return object.Find<KeysBegin>(); }
 
-// Returns the element that is marked as the start of the focus. In a list, all cards may be: then the selected one.
+// Returns the element that is marked as the start of the focus. If all cards of a list are marked, the selected one.
 static SceneObject* FindMarked(const std::vector<SceneObject*>& all) {
   const auto isStart = [](const SceneObject& object) { return IsMarked(object) && IsSelected(object); };
   SceneObject* const selected = FindFirst(all, isStart);
@@ -429,7 +429,7 @@ static void UseKey(const std::vector<SceneObject*>& all, const Canvas& canvas, S
   }
 }
 
-// Shows where the focus begins on a screen. Without a key press, it has followed the player from the previous screen.
+// Shows where the focus begins on a screen. Without a key press, the focus has followed the player from another one.
 static void BeginFocus(const std::vector<SceneObject*>& all, const Canvas& canvas, KeyCode key) {
   const bool hasFollowed = key == NoKey;
   if (hasFollowed) GetState().newScreenAt = Scenes::Current().GetClock().UnscaledTime();

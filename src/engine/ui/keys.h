@@ -4,7 +4,7 @@
 // unless the key is Return or Space and the screen has a main button.
 //
 //   "+Battle": { extends: "Ui/GoButton", ... }        // the main button, where the focus begins on most screens
-//   "+Card": { extends: "Ui/Row", KeysBegin: {} }     // the focus begins here; if several do this, at the selected one
+//   "+Card": { extends: "Ui/Row", KeysBegin: {} }     // the focus begins here; if several have it, at the selected one
 //
 // When a dialog or another screen closes, the focus returns to where it was.
 #pragma once

@@ -133,7 +133,7 @@ void ScrollView::ShowLate(float) {
   Apply();
 }
 
-constexpr float CloseEnough = 0.5f;  // units from the target, from where the list jumps to it
+constexpr float CloseEnough = 0.5f;  // units; at this distance from its target, the list jumps there
 
 void ScrollView::Glide(float elapsed) {
   constexpr float easing = 16, friction = 3.2f;    // per second
@@ -208,7 +208,7 @@ bool ScrollView::BeginDrag(const PointerEvent& event) {
 
 void ScrollView::Drag(const PointerEvent& event) {
   const bool isSecondFinger = _isDragged && event.pointer != _finger;
-  if (isSecondFinger) return;  // only the first one moves the list
+  if (isSecondFinger) return;  // only the first finger moves the list
   if (_isBarHeld) return DragBar(event);
   DragContent(event);
 }
@@ -227,7 +227,7 @@ void ScrollView::DragBar(const PointerEvent& event) {
 }
 
 void ScrollView::DragContent(const PointerEvent& event) {
-  constexpr float resistance = 0.4f;  // of the list, once it is pulled beyond its end
+  constexpr float resistance = 0.4f;  // how far a list that is pulled beyond its end still follows the pointer
   float step = Along(event.delta);
   const bool isBeyondEnd = _at < 0 || _at > MaxOffset();
   if (isBeyondEnd) step *= resistance;
@@ -424,7 +424,7 @@ static bool PressCurtain(Dropdown& dropdown, const PointerEvent& event) {
 bool DropdownOption::OnPointer(const PointerEvent& event) {
   Dropdown* const dropdown = GameObject().FindAbove<Dropdown>();
   if (!dropdown) return false;
-  if (!option) return PressCurtain(*dropdown, event);  // only the curtain has none
+  if (!option) return PressCurtain(*dropdown, event);  // only the curtain has no option
   if (event.kind != Kind::Click) return false;
   PlayClickSound();
   dropdown->Close();

@@ -79,7 +79,7 @@ bool IsWithin(const SceneObject* object, const SceneObject* above) {
 }
 
 PointerEvent PointerRouter::Make(Kind kind, int id, const Pointer& pointer, Vector2 delta) const {
-  // Elements ignore events of other buttons, but must always notice when the pointer enters or leaves them.
+  // Elements react only to button 0, but must always notice when the pointer enters or leaves them.
   const int button = kind == Kind::Enter || kind == Kind::Exit ? 0 : pointer.press.button;
   return {kind, pointer.position, delta, id, button, pointer.dragged.Get()};
 }
@@ -133,7 +133,7 @@ static SceneObject* HitElement(const Rect& rect, Vector2 pointInParent);
 static SceneObject* HitChildren(const Rect& rect, Vector2 point, bool areOverParent) {
   for (const Rect* child : std::views::reverse(rect.Children())) {
     if (IsOverParent(child->GameObject()) != areOverParent) continue;
-    if (IsNestedOverlay(*child)) continue;  // tested separately
+    if (IsNestedOverlay(*child)) continue;  // HitInterface tests it separately
     if (SceneObject* const hit = HitElement(*child, point)) return hit;
   }
   return nullptr;
@@ -333,7 +333,7 @@ static bool IsInPressable(const SceneObject* object) {
   return false;
 }
 
-// Returns how far a touch must be moved to hit the button that it was meant for, because small ones are easy to miss.
+// Returns how far a touch must be moved to hit the button that it was meant for. Small buttons are easy to miss.
 static Vector2 FindAimOffset(Vector2 touch) {
   SceneObject* const element = HitInterface(touch);
   const bool isOnObject = !element && HitWorld(touch);
@@ -377,7 +377,7 @@ void PointerRouter::Route(const std::vector<PointerChange>& changes) {
 
 // If a finger has just missed a small button, moves the touch onto it.
 void PointerRouter::Aim(int id, Pointer& pointer, Vector2 touch) {
-  const bool isSecondClick = FindDoubleClicked(id, touch);  // this hits the same object as the first in any case
+  const bool isSecondClick = FindDoubleClicked(id, touch);  // it hits the object of the first click without aiming
   if (!isSecondClick) pointer.aimOffset = FindAimOffset(touch);
 }
 
@@ -427,7 +427,7 @@ SceneObject* PointerRouter::FindDoubleClicked(int id, Vector2 position) const {
   const float reachOfScreen = isMouse ? 0.01f : 0.03f;  // fingers are less precise
   const float reach = reachOfScreen * static_cast<float>(Screen::Current().height);
   if (Distance(position, _awaitedClick.position) > reach) return nullptr;
-  const bool isBehindDialog = IsModal(HitInterface(position));  // opened since the first click
+  const bool isBehindDialog = IsModal(HitInterface(position));  // the dialog has opened since the first click
   return isBehindDialog ? nullptr : object;
 }
 
@@ -456,7 +456,7 @@ void PointerRouter::Hover(int id, Pointer& pointer, bool isResting) {
   if (!pointer.isSeen) return;
   SceneObject* const hit = FindReachable(Hit(pointer.position));
   Leave(id, pointer, hit);
-  if (isResting) return;  // it enters what appears under it only when it moves
+  if (isResting) return;  // the mouse enters what has appeared under it only when it moves
 
   const auto wasEntered = [&](const SceneObject* object) {
     return std::ranges::any_of(pointer.entered, [&](const auto& entered) { return entered.Get() == object; });
@@ -535,7 +535,7 @@ void PointerRouter::Move(int id, Pointer& pointer, Vector2 position) {
   const bool isBeyondThreshold = Distance(position, pointer.press.start) >= DragThreshold();
   if (isBeyondThreshold && !pointer.press.isDragging) BeginDrag(id, pointer);
   if (!pointer.dragged) return;
-  Hover(id, pointer);  // what lies under the dragged object gets its Enter first, and may remove it
+  Hover(id, pointer);  // the object under the dragged one gets its Enter first, and may remove the dragged one
   if (SceneObject* const dragged = pointer.dragged.Get()) SendTo(*dragged, Make(Kind::Drag, id, pointer, delta));
 }
 
@@ -589,7 +589,7 @@ SceneObject* PointerRouter::Press::FindClicked(SceneObject* released) const {
   return isReleasedOutside ? nullptr : common;
 }
 
-// `target` is what is under the Up.
+// `target` is what the pointer was on when it was released.
 void PointerRouter::SendClick(const PointerEvent& click, const Press& press, const Target& target) {
   if (press.isOnBackground) {
     if (target.IsBackground()) SendToBackground(click);

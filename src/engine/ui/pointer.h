@@ -70,7 +70,7 @@ class PointerRouter final : public IPointerRouter {
     Vector2 start;
     Ref<SceneObject> hit;               // the object under the pointer
     Ref<SceneObject> takenBy;           // the object that took the Down, such as a button
-    std::vector<Component*> receivers;  // its components, which must get the Up, too
+    std::vector<Component*> receivers;  // the components of `takenBy`, which must also get the Up
     std::shared_ptr<bool> sceneLives;   // false once the scene of `receivers` has ended
     bool isOnInterface = false;
     bool isOnBackground = false;

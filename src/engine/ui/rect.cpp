@@ -72,14 +72,14 @@ void Rect::MarkAncestors() {
   for (Rect* above = _parent; above && !above->_isChangedBelow; above = above->_parent) above->_isChangedBelow = true;
 }
 
-// If the object has been moved from one parent to another, tells both.
+// If the object has been moved from one parent to another, marks both parents as changed.
 void Rect::UpdateParent() {
   SceneObject* const parent = GameObject().Parent();
   const bool isNew = !_parent;  // its parent will find it
   if (isNew || &_parent->GameObject() == parent) return;
   _parent->Changed();
   _parent = parent ? &Rect::Of(*parent) : nullptr;
-  if (_parent) _parent->_mustFindChildren = true;  // Changed, which calls this, also marks it for a new layout
+  if (_parent) _parent->_mustFindChildren = true;  // Changed(), the caller, also marks the parent for a new layout
   _place.reset();
 }
 
@@ -92,7 +92,7 @@ void Rect::Changed() {
   for (Rect* above = _parent; above; above = above->_parent) {
     above->Invalidate();
     const bool dependsOnChildren = above->_layout && !(IsSet(above->width) && IsSet(above->height));
-    if (!dependsOnChildren) return above->MarkAncestors();  // so that Refresh finds the way down to it
+    if (!dependsOnChildren) return above->MarkAncestors();  // so that Refresh finds the way down to `above`
   }
 }
 
@@ -233,7 +233,7 @@ static void FindElements(const SceneObject& parent, std::vector<Rect*>& found) {
   }
 }
 
-// Updates the list of children, and tells each where it belongs.
+// Updates the list of children, and tells each child its canvas and parent.
 void Rect::UpdateChildren() {
   if (!_mustFindChildren) return;
   FindElements(GameObject(), _children);
@@ -244,7 +244,7 @@ void Rect::UpdateChildren() {
   _mustFindChildren = false;
 }
 
-// Returns where children may be placed: on a canvas that fills the window, not behind notches and rounded corners.
+// Returns the area for the children. On a canvas that fills the window, it leaves out notches and rounded corners.
 static Bounds SafeArea(const Rect& rect) {
   Bounds safe{{0, 0}, rect.Size()};
   const Canvas* const canvas = rect.GetCanvas();
@@ -279,7 +279,7 @@ void Rect::Refresh() {
 
 static float OrZero(float side) { return IsSet(side) ? side : 0; }
 
-// Returns the position and length along one axis, on which the element has these distances from both ends.
+// Returns an element's position and length along one axis. `low` and `high` are its distances from the two ends.
 static std::pair<float, float> PlaceAlongAxis(float low, float high, float natural, float room, bool shrinks) {
   const float free = room - OrZero(low) - OrZero(high);  // between the distances from both ends
   if (IsSet(low) && IsSet(high)) return {low, free};

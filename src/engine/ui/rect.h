@@ -80,7 +80,7 @@ class Rect final : public Component {
   // Returns the object's Rect, and adds one if it has none.
   static Rect& Of(SceneObject& object);
 
-  // As of the last layout, in the element's own frame.
+  // The element's size and box as of the last layout, in its own frame.
   Vector2 Size() const { return _size; }
   Bounds Box() const {
     const Vector2 own = Pivot();
@@ -104,7 +104,7 @@ class Rect final : public Component {
   // Call this after changing what the element shows. It triggers a new layout only if a size may depend on the content.
   void ContentChanged();
 
-  // Whether the element is flipped, by its own `mirrored` or one above, and whether it is laid out from right to left.
+  // Whether the element is flipped by its own or a parent's `mirrored`, and whether it is laid out from right to left.
   bool IsMirrored() const { return _isMirrored; }
   bool IsRightToLeft() const { return _isRightToLeft; }
   // Whether left and right are swapped: if the element is both flipped and laid out from right to left, they aren't.
@@ -114,14 +114,14 @@ class Rect final : public Component {
   Rect* Parent() const { return _parent; }
   const std::vector<Rect*>& Children() const { return _children; }  // only active ones, in drawing order
 
-  // For layouts.
+  // For layouts, such as Row, which place their children with these functions.
   float NaturalWidth();
   float NaturalHeight(float forWidth);
   // Places the element by its own sides within an area, which is measured from the parent's lower left.
   void PlaceIn(const Bounds& area, bool fillsWidth = false, bool fillsHeight = false);
   void PutAt(Vector2 corner, Vector2 size);
 
-  // For the canvas, the pointer and other components of the same object.
+  // Used only by the other classes of the interface toolkit, such as the canvas, the pointer router and scroll views.
   void Refresh();
   void Enter(Canvas* canvas, Rect* parent);  // `canvas` is null while the element is measured before being shown
   const std::vector<Graphic*>& Graphics() const { return _graphics; }
@@ -157,7 +157,7 @@ class Rect final : public Component {
   bool _isRightToLeft = false;
   bool _isChanged = true;
   bool _isChangedBelow = true;
-  bool _mustFindChildren = true;  // they, their order or their surroundings may have changed
+  bool _mustFindChildren = true;  // the children, their order or their surroundings may have changed
 };
 
 // Returns the transform from an object's own frame to that of an object above it.

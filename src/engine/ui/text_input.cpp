@@ -145,7 +145,7 @@ void TextInput::MoveCaret() {
   namespace keys = warfleet::keys;
   const Input& input = Input::Current();
   KeyCode back = keys::LeftArrow, forward = keys::RightArrow;
-  const bool isRightToLeft = _label->CaretAt(0) > _label->CaretAt(_text.size());  // begins right of its end
+  const bool isRightToLeft = _label->CaretAt(0) > _label->CaretAt(_text.size());  // the text begins right of its end
   if (isRightToLeft) std::swap(back, forward);
   if (input.WentDown(back)) _caret = utf8::Before(_text, _caret);
   if (input.WentDown(forward)) _caret = utf8::Next(_text, _caret);

@@ -89,7 +89,7 @@ static std::optional<Number> ParseWhole(std::string_view text) {
   return number;
 }
 
-// Replaces "{0}" by the first part, "{1}" by the second and so on. All other braces remain.
+// Braces that don't hold the number of a part remain as they are.
 std::string Fill(std::string_view text, std::initializer_list<std::string_view> parts) {
   std::string result;
   for (size_t i = 0; i < text.size(); ++i) {

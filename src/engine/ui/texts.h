@@ -33,7 +33,7 @@ std::string Find(std::string_view name);
 std::string FindFor(InputDevice device, std::string_view name);
 std::string Language();
 Look LookOfLanguage();
-bool IsRightToLeft();  // whether the player's language is
+bool IsRightToLeft();  // whether the player's language is written from right to left
 
 // Returns the text in capitals, by the rules of a language: in Turkish ("tr"), i becomes İ.
 std::string Capitals(std::string_view text, std::string_view language = {});

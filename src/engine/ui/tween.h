@@ -1,4 +1,4 @@
-// Moves or scales an object in real time, easing out.
+// Moves or scales an object in real time. The movement slows down towards its end.
 //
 //   ui::ScaleTo(GameObject(), {1, 1}, 0.3f);
 //   co_await ui::MoveTo(GameObject(), {0, 0}, 0.3f);   // relative to the object's place in the layout

@@ -47,7 +47,7 @@ bool ButtonLook::OnPointer(const PointerEvent& event) {
     case Kind::Exit: _isHovered = false; break;
     case Kind::Down: _isPressed = _isInteractable; break;
     case Kind::Up: _isPressed = false; break;
-    case Kind::Click: return !_isInteractable;  // a disabled button keeps it from what is around it, such as Tabs
+    case Kind::Click: return !_isInteractable;  // elements around a disabled button, such as Tabs, get no click
     default: return false;
   }
   Show();
@@ -106,7 +106,7 @@ const Picture* ButtonLook::Plate() const {
 
 void ButtonLook::Show() {
   if (!_image) return;
-  _image->meanwhile = enabled;  // until the new plate has loaded, so that an icon never lacks one
+  _image->meanwhile = enabled;  // shown until the new plate has loaded, so that an icon is never without a plate
   _image->SetSprite(Plate());
   if (sink == 0) return;
   const bool isDown = _isInteractable && (_isPressed || (_isSelected && selected == pressed));
@@ -266,7 +266,7 @@ bool Slider::OnPointer(const PointerEvent& event) {
 
 bool Slider::OnKey(int key) {
   using namespace warfleet::keys;
-  // Otherwise the press would become a click on the middle of the slider and change its value.
+  // Takes the keys that click buttons: they would click the middle of the slider and change its value.
   if (key == Return || key == KeypadEnter || key == Space) return true;
   if (key != RightArrow && key != LeftArrow) return false;
   const bool isIncrease = (key == RightArrow) != _rect->IsRightToLeft();
@@ -439,7 +439,7 @@ void Tooltip::ShowLate(float) {
     if (_pointer == Mouse) _at = Input::Current().pointerPosition;  // where the tooltip will appear and stay
     return;
   }
-  s_shownTip = this;  // in each frame, to return when an inner element's tooltip ends
+  s_shownTip = this;  // set in each frame, so that this tooltip returns when that of an inner element ends
   const bool isReadByTouch = IsForFinger() && areTipsWanted && !ShownText().empty();
   if (isReadByTouch) PointerRouter::Instance().CancelClick(*_pointer);  // the player only wanted to read it
 }

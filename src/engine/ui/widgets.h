@@ -10,7 +10,7 @@
 //   Listen(_resume->Clicked(), [this] { Hide(); });
 //   Listen(_volume->Changed(), [this](float value) { ... });
 //
-// All of them run in real time, even while the game is paused.
+// All these controls respond and animate in real time, even while the game is paused.
 #pragma once
 
 #include <functional>
@@ -193,7 +193,7 @@ class Tooltip final : public Component {
   void OnSwitchedOff() override;
   bool OnPointer(const PointerEvent& event) override;
   void ShowLate(float deltaTime) override;
-  void SetText(std::string text) {  // replaces the template's text
+  void SetText(std::string text) {  // replaces the text that came from the template
     _key.clear();
     _text = std::move(text);
   }
@@ -208,7 +208,7 @@ class Tooltip final : public Component {
 
   std::string _key;
   std::string _text;
-  std::optional<float> _restedInS;  // since the pointer or the focus arrived, while it is there
+  std::optional<float> _restedInS;  // since the pointer or the keyboard focus arrived; empty while neither is here
   std::optional<int> _pointer = 0;  // the mouse or a finger; none while the tooltip belongs to the keyboard's focus
   Vector2 _at;
 };
