@@ -15,7 +15,7 @@ class DataProvider;
 
 // Explains why the player lost a battle.
 struct Downfall {
-  std::string kind;  // selects the advice to show, such as "Aircraft" or "Destroyers"; empty: not lost
+  std::string kind;  // selects the advice to show, such as "Aircraft" or "Destroyers"; empty if the battle wasn't lost
   std::string by;    // name of the enemy that did the most damage
   std::string late;  // name of an unfinished building that was still waiting for builders; empty: none
 };
@@ -49,7 +49,7 @@ class ApplicationModel {
   int CoinBattleLevel = 1;  // completed level being replayed for money; doesn't affect SelectedLevel
   int BattleLevel() const { return Mode == GameMode::CoinBattle ? CoinBattleLevel : SelectedLevel(); }
   bool ShowPostBattleScreen = false;  // whether the menus start with the post-battle screen
-  bool UserWonSkirmish = false;       // the last skirmish, coin battle or match
+  bool UserWonSkirmish = false;       // also set after coin battles and online matches
   int CoinBattleLevelNum = -1;        // level of the coin battle that the menus should open next; -1: none
   Downfall LastDownfall;
   // Reward for the last battle; nullopt if it earned none. Paid as soon as the battle is decided, and displayed later.
@@ -61,7 +61,7 @@ class ApplicationModel {
   // Outcome of an online match. The reward is paid when the match ends; the results screen only displays it.
   struct MatchReward {
     bool wasVictory = false;
-    bool counts = false;  // lasted long enough and wasn't cut off; otherwise there is no reward
+    bool counts = false;  // whether the match lasted long enough and wasn't cut off; if not, there is no reward
     int coins = 0, credits = 0;
     int entryCoins = 0, entryCredits = 0;  // entry fee; 0 if it was refunded
     int64_t notoriety = 0, notorietyGained = 0;

@@ -1,4 +1,4 @@
-// The player's progress in plain names and numbers, which a cloud service could store for any version of the game.
+// A format for storing the player's progress in the cloud: plain names and numbers, which any version can read.
 #pragma once
 
 #include <cstdint>

@@ -47,7 +47,7 @@ void DataProvider::SetDamagedFileAside() {
   const std::string newPath = files::SetAside(_serializer.Path());
   log::Error("A new game begins. The old one is kept as " + newPath);
   const std::string fileName = std::filesystem::path(newPath).filename();
-  const bool isRenamed = newPath != _serializer.Path();  // impossible on a read-only disk, for example
+  const bool isRenamed = newPath != _serializer.Path();  // renaming fails on a read-only disk, for example
   if (isRenamed) {
     _fileSetAside = fileName;
   } else {
@@ -57,7 +57,7 @@ void DataProvider::SetDamagedFileAside() {
 }
 
 // Unlocks the loot of all completed levels again, because a new version of the game may have added some. Leaves out the
-// last level, because the player hasn't been shown its loot yet.
+// level that was completed last, because the player may not have been shown its loot yet.
 void DataProvider::UnlockLootOfCompletedLevels() {
   for (int level = 1; level < _gameModel->NumOfLevelsCompleted(); ++level) {
     const Loot loot = _staticData->GetLevelLoot(level);
@@ -107,7 +107,7 @@ void DataProvider::SaveAndReport() {
   CloudSave();
 }
 
-static void CheckFitsCloud(const GameModel& game) { SaveGameModel{game}; }  // throws if it can't be stored there
+static void CheckFitsCloud(const GameModel& game) { SaveGameModel{game}; }  // throws if the cloud can't store the game
 
 // There is no cloud service for saved games yet, so callers must save the game on this device themselves. This only
 // does so if the player has switched cloud saves off.

@@ -50,8 +50,8 @@ class DataProvider : public TaskOwner {
   // Deletes only the file. The game in memory stays, and the next save writes it again.
   void Reset() { _serializer.DeleteSavedGame(); }
 
-  // There is no cloud service for saved games yet. CloudSave is no substitute for SaveGame: it only writes the local
-  // file, and only if the player has switched cloud saves off.
+  // There is no cloud service for saved games yet. Callers of CloudSave must also call SaveGame, because CloudSave only
+  // writes the file on this device if the player has switched cloud saves off.
   Task<> CloudSave();
   Task<> CloudLoad();
 

@@ -20,7 +20,7 @@ Task<> DataProvider::Apply(ConfigOrigin origin) {
   log::Message("===> config." + NameOf(origin));
   if (origin != ConfigOrigin::Remote) co_return;
 
-  GetConfigValues();  // copies them to the game
+  GetConfigValues();  // copies the values to the game
   co_await SyncItemsCostV2();
   co_await SyncCurrencyFromCloud();
 
@@ -41,7 +41,7 @@ static std::string FetchedJson(const char* key) {
   return json;
 }
 
-// Keeps the previous rules if there are no new ones, because battles would earn nothing without any.
+// Keeps the previous rules if the configuration has none, because battles earn nothing without rules.
 static void SetRewardRules(GameModel& game, const GameConfig& rules) {
   if (!rules.empty()) game.GameConfigs = rules;
 }
@@ -72,7 +72,7 @@ void DataProvider::GetConfigValues() {
 Task<> DataProvider::FetchConfigs() {
   try {
     co_await Services::Current().remoteConfiguration->Fetch();
-    GetConfigValues();  // copies them to the game
+    GetConfigValues();  // copies the values to the game
   } catch (const std::exception& exception) {
     log::Exception(exception);
   }
@@ -109,7 +109,7 @@ void DataProvider::MigrateInventory() {
   });
 }
 
-// Ends at the first bodykit that this version doesn't know. The message names its index, not a count.
+// Stops at the first bodykit that this version doesn't know. The number in the message is the index of that bodykit.
 static void MarkBodykitsAsOwned(GameModel& game) {
   for (const int index : game.GetBodykits()) {
     if (!Shop::Bodykits().Exists(game, index))

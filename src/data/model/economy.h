@@ -28,7 +28,7 @@ class EconomyManager : public CancellationTokenHelper {
   // or if the retry fails, too.
   template <class T>
   Task<std::optional<T>> RetryEconomyFunction(std::function<Task<T>()> functionToRetry, int retryAfterSeconds) {
-    AnnounceWait(retryAfterSeconds);  // or says that it would be too long
+    AnnounceWait(retryAfterSeconds);  // logs the wait, or that it would be too long
     if (retryAfterSeconds > maxWaitInS) co_return std::nullopt;
 
     co_await Wait(retryAfterSeconds);

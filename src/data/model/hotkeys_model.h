@@ -21,8 +21,8 @@ struct HotkeysModel {
           ToggleSpeed = keys::None;
   // Categories of the build menu.
   KeyCode Factories = keys::A, Defensives = keys::S, Offensives = keys::D, Tacticals = keys::F, Ultras = keys::G;
-  // The five buttons of each category. Each key belongs to a position in the build menu. The names are those of the
-  // default items, but players can choose others.
+  // The five buttons of each category. The fields have the names of the default items, but a key belongs to a position
+  // in the build menu, where the player may have put another item.
   KeyCode DroneStation = keys::Q, AirFactory = keys::W, NavalFactory = keys::E, DroneStation4 = keys::R,
           DroneStation8 = keys::T;
   KeyCode ShipTurret = keys::Q, AirTurret = keys::W, Mortar = keys::E, SamSite = keys::R, TeslaCoil = keys::T;

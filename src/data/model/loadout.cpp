@@ -112,8 +112,8 @@ void Loadout::Create_buildsAnd_units() {
   for (const UnitCategory category : unitCategories) (*_offeredUnits)[category] = GetUnits(category);
 }
 
-// Adds a list for every category, because other code expects one. If one of the two selections is missing, neither
-// counts: Create_buildsAnd_units then creates both again.
+// Adds a list for every category, because other code expects one. If the selected buildings or the selected units are
+// missing, marks both as missing, so that Create_buildsAnd_units creates both again.
 void Loadout::OnDeserializedMethod() {
   if (!_offeredBuildings || !_offeredUnits) {
     _offeredBuildings.reset();
@@ -153,7 +153,7 @@ void Loadout::PurchaseExo(const std::string& key) {
 void Loadout::AddSelectedVariant(int index) { SelectedVariants.value().push_back(index); }
 void Loadout::RemoveCurrentSelectedVariant(int index) { RemoveFirst(SelectedVariants.value(), index); }
 
-// Returns the name in upper case, without any "(Clone)". Each copy of a template adds one to its name.
+// Returns the name in upper case, without "(Clone)", which is appended each time that a template is copied.
 static std::string PlainName(std::string_view name) {
   std::string plain(name);
   for (char& letter : plain) letter = static_cast<char>(std::toupper(static_cast<unsigned char>(letter)));

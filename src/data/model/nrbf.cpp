@@ -61,7 +61,7 @@ bool IsPrimitive(const Kind& kind) {
 // Optional and shared values are saved like plain ones, or as null.
 bool IsHolder(const Kind& kind) { return kind.type == Kind::Type::Optional || kind.type == Kind::Type::Shared; }
 
-// These only read, although the functions of a Kind could also be used to change the value.
+// These functions only read the value. They cast const away because the functions of a Kind can also change values.
 Fields FieldsOf(const void* record, const Kind& kind) {
   Fields fields;
   kind.addFields(const_cast<void*>(record), fields);
@@ -91,7 +91,7 @@ class Writer {
     WriteHeader();
     WriteRecord(rootId, root, kind);
     for (size_t i = 0; i < _deferred.size(); ++i) {
-      const Deferred deferred = _deferred[i];  // a copy, because writing it may add others
+      const Deferred deferred = _deferred[i];  // a copy, because WriteDeferred may enlarge the list
       WriteDeferred(deferred);
     }
     Put(RecordType::End);
@@ -330,7 +330,7 @@ class Reader {
     void* value;
     const Kind* kind;
   };
-  static constexpr Place nowhere{nullptr, nullptr};  // skips the value
+  static constexpr Place nowhere{nullptr, nullptr};  // for values that are read but not stored
 
   struct Number {
     Primitive type;
@@ -389,7 +389,7 @@ class Reader {
   int32_t ReadHeader() {
     if (Get<RecordType>() != RecordType::Header) Fail("this is not a saved record");
     const int32_t id = Get<int32_t>();
-    SkipId();  // the header's own
+    SkipId();  // the header's
     if (Get<int32_t>() != majorVersion) Fail("an unsupported version of the format");
     if (Get<int32_t>() != minorVersion) Fail("an unsupported version of the format");
     return id;
@@ -421,7 +421,7 @@ class Reader {
     ReadObject(type, OpenHolder(_places[id]));
   }
 
-  // Copies each object that was read to the other places that refer to it.
+  // Each shared object was read into the first place that refers to it. Copies it to the other places.
   void CopyShares() {
     for (const auto& [place, id] : _shares) {
       const Place& from = _places[id];
@@ -673,7 +673,7 @@ class Reader {
     if (!isExpected) Fail("an unexpected object of class \"" + std::string(saved.name) + "\"");
   }
 
-  // For an object that isn't wanted, but must be read to get to the next one.
+  // Reads the members of an unwanted object without storing them, to get to the next object.
   void SkipMembers(const Class& saved, int depth) {
     for (const Member& member : saved.members) ReadMember(member, nowhere, depth + 1);
   }
@@ -694,8 +694,8 @@ class Reader {
     if (kind.afterLoad) _loaded.push_back(place);
   }
 
-  // Returns where to store a member, or nowhere if the record has no such field. Tries the one at `likelyIndex` first,
-  // because the members in the stream are almost always in the same order as the record's fields.
+  // Returns where to store a member, or nowhere if the record has no such field. Tries the field at `likelyIndex`
+  // first, because the members in the stream are almost always in the same order as the record's fields.
   Place TakeField(Fields& fields, std::string_view name, size_t likelyIndex) const {
     std::vector<Field>& all = fields.All();
     const bool isAtIndex = likelyIndex < all.size() && all[likelyIndex].name == name;

@@ -96,7 +96,7 @@ static bool NeedsSettling(const GameModel& game) {
 }
 
 Task<> OnlineStart::Refresh() {
-  const Completion<> economy = _data.RefreshEconomyConfiguration();  // runs while the game is loaded
+  const Completion<> economy = _data.RefreshEconomyConfiguration();  // runs in the background during CloudLoad
   if (_isFirstTime) {
     co_await _data.CloudLoad();
     _isFirstTime = false;
@@ -148,7 +148,7 @@ void OnlineStart::ReleaseStake() {
   if (error) log::Warning("The file with the stake of the last match could not be deleted: " + error.message());
 }
 
-// If the game ended during a match, the player gets the rating and points that were stored for leaving it.
+// If the game was closed during a match, the player gets the rating and points that were stored for leaving the match.
 bool OnlineStart::PayStakeOfClosedMatch() {
   const Preferences stake(StakeFile());
   if (!stake.Has(RatingIfLeft)) return false;
@@ -170,7 +170,7 @@ void OnlineStart::UpdateMatchService() {
   log::Message(std::string("Application Version: ") + Device::applicationVersion);
   log::Message("DataProvider Version: " + requiredVersion);
 
-  constexpr std::string_view anyVersion = "EDITOR";  // operators set it to allow every version
+  constexpr std::string_view anyVersion = "EDITOR";  // operators require this "version" to allow every version
   const bool isOutdated =
       requiredVersion != anyVersion && CompareVersions(Device::applicationVersion, requiredVersion) < 0;
   if (isOutdated) {

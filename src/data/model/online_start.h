@@ -12,7 +12,7 @@ namespace warfleet::data {
 class DataProvider;
 
 // Whether online matches are available. Untrusted: this device doesn't trust the service's certificate. SignedOut: the
-// player has deleted their account, and must open a new one first.
+// player has deleted their account, and must create a new one first.
 enum class MatchService { Offline, Untrusted, SignedOut, OpeningAccount, UpdateNeeded, Unavailable, Available };
 
 class OnlineStart final : public TaskOwner {
@@ -23,8 +23,8 @@ class OnlineStart final : public TaskOwner {
   // the background; does nothing while a previous run hasn't finished.
   void Begin();
 
-  // After DeleteAccount, the player has no account until OpenAccount is called. DeleteAccount throws if the service
-  // couldn't delete the account.
+  // After DeleteAccount, the player has no account until OpenAccount creates a new one. DeleteAccount throws if the
+  // service couldn't delete the account.
   Task<> DeleteAccount();
   Task<> OpenAccount();
   static bool IsAccountWanted();
@@ -34,9 +34,9 @@ class OnlineStart final : public TaskOwner {
   // witnessed: `wonMatch` is the service's identifier of the match, or empty after a defeat.
   void SendPoints(float points, const std::string& wonMatch);
 
-  // These keep players from escaping a defeat by closing the game. SaveStake stores the rating and points that the
-  // player would have after leaving the match, and ReleaseStake deletes them when the match ends. If the game is closed
-  // or crashes before that, PayStakeOfClosedMatch applies them at the next start; otherwise, it returns false.
+  // The stake is the rating and points that the player would have after leaving a match. It keeps players from escaping
+  // a defeat by closing the game: ReleaseStake deletes the stake when the match ends, but if the game closes or crashes
+  // before that, PayStakeOfClosedMatch applies the stake at the next start. It returns false if there is no stake.
   static void SaveStake(float ratingIfLeft, std::optional<float> pointsIfLeft);
   static void ReleaseStake();
   bool PayStakeOfClosedMatch();

@@ -39,8 +39,8 @@ void Serializer::SaveGame(const GameModel& game) const {
 
 void Serializer::DeleteSavedGame() const { std::filesystem::remove(_path); }
 
-// Matches saved records to those that this version knows: drops items that only a newer version has, and adds items
-// that an older game lacks. Records are stored at their own index, so a valid list has no gaps.
+// Drops saved items that only a newer version of the game has, and adds items that an older saved game lacks. Throws if
+// a list has a gap, which means that the file is damaged.
 template <class TRecord>
 static void FitToCatalogue(GameModel& game, const Goods<TRecord>& goods,
                            const std::vector<std::shared_ptr<TRecord>>& known) {

@@ -27,7 +27,7 @@ struct SettingsModel {
 
   SettingsModel();  // the settings of a new player
   explicit SettingsModel(const Blank&) {}
-  // Selects full screen, or a small window if the display is too small.
+  // Selects full screen, or a small window if the display is narrower than that window.
   void InitialiseGraphicsSettings();
 
   int Version = ModelVersion::PreMusicVolume;

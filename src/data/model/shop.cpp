@@ -142,7 +142,7 @@ void Shop::ClearOutstanding(Currency currency) {
 }
 
 // For a negative balance: pays for the outstanding purchases again, in the order in which they were made, and revokes
-// those that the money doesn't cover. Returns how much money that gives back.
+// those that the money doesn't cover. Returns the refund for the revoked purchases.
 template <class TRecord>
 int64_t Shop::RevokeUnpaid(const Goods<TRecord>& goods, int64_t balance) {
   GameModel& game = _data.GetGameModel();
@@ -184,8 +184,8 @@ Task<> Shop::Settle() {
   co_await _data.CloudSave();
 }
 
-// Sends the balances to the service, and so settles all purchases. Those that cost coupons are settled without it,
-// because it doesn't store coupons.
+// Sends the balances to the service, which also settles purchases for coins and credits. Purchases for coupons count as
+// settled without the service, because it doesn't store coupons.
 Task<> Shop::SendBalances() {
   ClearOutstanding(Currency::Coupons);
   co_await _wallet.PushChanges(Currency::Coins);
@@ -200,7 +200,7 @@ static std::vector<int> PricesIn(const EcoConfig& config, size_t category, std::
   return prices;
 }
 
-// Items that aren't in the lists keep their current price.
+// Items without a price in the configuration keep their current price.
 void Shop::SetPrices(const EcoConfig& config) {
   GameModel& game = _data.GetGameModel();
   const auto set = [](const auto& records, auto priceField, const std::vector<int>& newPrices) {

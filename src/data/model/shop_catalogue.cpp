@@ -25,7 +25,7 @@ std::vector<std::shared_ptr<CaptainData>> ShopCatalogue::Captains() {
   return captains;
 }
 
-// In coupons, for each bodykit from Bodykit000.
+// Prices in coupons, starting with Bodykit000.
 static constexpr int bodykitPrices[] = {
     120,   369,  900,   769,  868, 9188, 600,  1288, 3688, 1888, 0,    838,  1188, 838,  10588, 7688,
     13888, 6188, 12888, 789,  369, 768,  799,  3388, 1688, 418,  3188, 2188, 768,  1288, 4188,  568,
@@ -46,7 +46,7 @@ std::vector<std::shared_ptr<BodykitData>> ShopCatalogue::Bodykits() {
   return bodykits;
 }
 
-// What each variant improves, from Variant000. The templates list it, too, and a test compares them.
+// What each variant improves, starting with Variant000. The variants' templates must say the same, which a test checks.
 static constexpr const char* variantKinds[] = {
     "DoubleShot", "TripleShot", "QuickBuild", "QuickBuild", "RapidFire",  "Robust",     "Robust",     "Refined",
     "RapidFire",  "RapidFire",  "Refined",    "Damaging",   "Robust",     "RapidFire",  "QuickBuild", "RapidFire",
