@@ -39,7 +39,7 @@ void ArenaSelectPanelScreenController::AddFields(Fields& fields) {
   fields.Operation("StartBattle", [this] { StartBattle(); });
 }
 
-// The operators may have changed or closed the arena that the player is looking at.
+// Updates the open panel when the operators may have changed or closed the arena that the player is looking at.
 void ArenaSelectPanelScreenController::OnInitialise() {
   Listen(Services().application.Online().Refreshed(), [this] {
     if (GameObject().IsActive() && battleButton->IsInteractable()) OnPresenting();

@@ -50,7 +50,7 @@ static const battle::Cruiser& HullOf(const data::HullKey& key) {
   return Templates::Load("BattleScene/Hulls/" + key.PrefabName()).Get<battle::Cruiser>();
 }
 
-// The options of the lists, in this order.
+// The options in the lists of difficulties and strategies, in this order.
 constexpr Difficulty Difficulties[] = {Difficulty::Normal, Difficulty::Hard, Difficulty::Harder};
 constexpr data::StrategyType Strategies[] = {data::StrategyType::Balanced, data::StrategyType::Rush,
                                              data::StrategyType::Boom};

@@ -81,7 +81,7 @@ std::chrono::seconds CardDrawingSystem::Until(const char* name, std::chrono::hou
 
 // Names of preferences.
 constexpr const char *CardsKey = "LumoGachaTable", *NumOfDrawsKey = "LumoPlayerGachaCount";
-constexpr const char *CouponsWonKey = "LumoAllCouponCount", *FragmentsWonKey = "LumoFreeAdFragmentCount";  // ever
+constexpr const char *CouponsWonKey = "LumoAllCouponCount", *FragmentsWonKey = "LumoFreeAdFragmentCount";  // totals
 
 // The cards on the table are stored as digits, each of which is the number of a CardType.
 static char DigitOf(CardType card) { return static_cast<char>('0' + static_cast<int>(card)); }
@@ -272,7 +272,7 @@ void LumoGachaStoreManager::ShowFrame(float) {
   ShowRecord();
 }
 
-// Lets the displayed number of coupons rise gradually to the player's balance. A lower balance is shown at once.
+// Lets the displayed number of coupons rise gradually to the player's balance. A lower balance is shown immediately.
 void LumoGachaStoreManager::CountCoupons(float deltaTime) {
   constexpr double sharePerSecond = 6;
   const auto balance = static_cast<double>(PlayersWallet().Balance(data::Currency::Coupons));
@@ -360,7 +360,7 @@ void LumoGachaStoreManager::AdsTenGacha() {
     CardDrawingSystem::DrawTen(CardDrawingSystem::Now());
     if (self) self->ShowTable();
   };
-  publisher::OrbSDKManager::Instance().ShowReward(draw, ShowNoVideoMessage);  // without adverts, draws at once
+  publisher::OrbSDKManager::Instance().ShowReward(draw, ShowNoVideoMessage);  // without adverts, draws immediately
 }
 
 bool LumoGachaStoreManager::IsAnyFaceDown() const {
@@ -401,7 +401,7 @@ void LumoGachaStoreManager::DoubleCardsForAdvert() {
   publisher::OrbSDKManager::Instance().ShowReward(
       [self = Ref(*this)] {
         if (!self) return;
-        self->TakeCards(/*multiplier=*/2);  // leaves them on view until the next press
+        self->TakeCards(/*multiplier=*/2);  // leaves the cards on view until the next press
         self->doubleButton->SetActive(false);
         self->ShowNextStep();
         self->FlipAllCard();

@@ -10,7 +10,7 @@ struct FittedOutCruiser;
 
 namespace warfleet::screens {
 
-// Returns the look of a hull with this bodykit, or `side`, the look of its fleet, if there is no such bodykit.
+// Returns the look of a hull with this bodykit. If there is no such bodykit, returns `side`, the look of the fleet.
 std::string LookOfHull(int bodykit, const std::string& side);
 
 // Returns the player's cruiser as she was at the end of the last battle, or the loadout's hull if there was no battle.

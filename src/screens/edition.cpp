@@ -66,7 +66,7 @@ void OpenInvitation() {
   const bool bringsPaint = !HasPaint(Data());
   const battle::Bodykit& paint = *battle::FindBodykit(data::Shop::paintForSharing);
   const std::string share = texts::Find("ScreensScene/UI/ShopScreen/Share");  // both the title and the button's text
-  // The answer replaces the question, so that it stays until it is read.
+  // Shows the answer in the same box as the question, where it stays until the player closes the box.
   const auto inviteAndAnswer = [box, share] { box->ShowMessage(share, InviteFriends(Data())); };
   box->ShowMessage(share, InvitationText(paint, bringsPaint), inviteAndAnswer, share);
   if (bringsPaint) box->ShowPicture(Templates::Load("BattleScene/Hulls/" + paint.cruiserType), paint.look);

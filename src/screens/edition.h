@@ -1,4 +1,4 @@
-// What the publisher's edition adds to the harbour: invitations for friends, and links to the publisher's other games.
+// The publisher's additions to the harbour menu: invitations for friends, and links to the publisher's other games.
 #pragma once
 
 #include <string>

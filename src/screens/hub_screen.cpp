@@ -162,13 +162,13 @@ void BattleHubScreensController::GoToScreen(ScreenController& destination) {
   destination.OnPresenting();
 }
 
-// Returns to the first panel before leaving the harbour.
+// Returns to the first panel or, if that is already open, leaves the harbour.
 void BattleHubScreensController::Cancel() {
   if (_currentScreen != battlePanel) return OpenBattleHub();
   God().GoToHomeScreen();
 }
 
-// Leaves the harbour at once, except from the choice of an arena.
+// Leaves the harbour from any panel except the choice of an arena, which leads back to the first panel.
 void BattleHubScreensController::GoHome() {
   if (_currentScreen == arenaSelectPanel) return OpenBattleHub();
   God().GoToHomeScreen();
@@ -183,7 +183,7 @@ void BattleHubScreensController::GotoCoinBattle() {
     game.CoinBattle = data::CoinBattleModel{difficulty, game.PlayerLoadout->Hull};
     Services().data.SaveGame();
 
-    // Repeats any level but the one that was only just won.
+    // Repeats any completed level except the latest one.
     const int lastLevelToRepeat = std::max(1, game.NumOfLevelsCompleted() - 1);
     const int level = Random::Shared().Int(1, lastLevelToRepeat);
     God().GoToTrashScreen(level);

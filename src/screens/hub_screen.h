@@ -31,7 +31,7 @@ class BattlePanelScreenController final : public ScreenController {
   Task<> PollService();
   ui::Image* nextCaptain = nullptr;
   ui::Text *continueTitle = nullptr, *continueSubtitle = nullptr, *levelsSubtitle = nullptr, *onlineSubtitle = nullptr;
-  SceneObject* levelsMark = nullptr;         // visible if side quests are new, or left after the campaign
+  SceneObject* levelsMark = nullptr;         // visible if side quests are new or, after the campaign, not won yet
   SceneObject* serverStatusPanel = nullptr;  // lock on the online card, if matches are closed or need an update
   SceneObject* howFriendsMeet = nullptr;     // button that explains how to play with friends without the service
 };
@@ -49,7 +49,7 @@ class BattleHubScreensController final : public ScreenController {
 
   void GotoCoinBattle();        // starts a battle for coins against the computer, on a completed level
   void ShowCoinBattleDefeat();  // explains the defeat and offers a retry
-  void GotoPvPMode();           // opens the choice of an arena, or starts a coin battle if there are no matches
+  void GotoPvPMode();           // opens the choice of an arena, or starts a coin battle if the service is unavailable
   void ShowNews();
   void ShowHowFriendsMeet();  // explains how to play with friends without the service
 
@@ -61,7 +61,7 @@ class BattleHubScreensController final : public ScreenController {
   void GoToScreen(ScreenController& destination);
   void GoHome();
 
-  Task<> OpenAccount();  // opens an online account, and then the panel with the arenas
+  Task<> OpenAccount();  // creates an online account, then shows the panel with the arenas
 
   BattlePanelScreenController* battlePanel = nullptr;
   ScreenController *arenaSelectPanel = nullptr, *leaderboardPanel = nullptr, *profilePanel = nullptr;

@@ -70,7 +70,7 @@ static void AddMeridian(SceneObject& chart, float x, float top, float height) {
   meridian.Add<ui::Image>().SetColour(ui::Cream.WithAlpha(0.13f));
 }
 
-// Continues the chart's meridians beyond its edges, because windows with another aspect ratio show more than the chart.
+// Continues the chart's meridians beyond its edges, because very wide or high windows also show the sea around it.
 static void AddMeridians(SceneObject& chart, Vector2 size, float seaHeight) {
   constexpr float firstMeridian = 120, step = 240;
   constexpr float beyondEdge = 4 * step;
@@ -78,7 +78,7 @@ static void AddMeridians(SceneObject& chart, Vector2 size, float seaHeight) {
   const float topOfSea = -overhang, bottomOfChart = size.y;  // downwards from the top of the chart
   for (float x = firstMeridian - beyondEdge; x < size.x + beyondEdge; x += step) {
     const bool isOnChart = x > 0 && x < size.x;
-    if (isOnChart) {  // only above and below the chart, because its picture has its own
+    if (isOnChart) {  // only above and below the chart, because the chart's picture includes meridians
       AddMeridian(chart, x, topOfSea, overhang);
       AddMeridian(chart, x, bottomOfChart, overhang);
     } else {
@@ -168,7 +168,7 @@ void LevelsScreenController::AddSet(const SeaChart& chart) {
   _sets.push_back(set);
 }
 
-// Adds the last chart, which has side quests but no harbours. It opens after the last level.
+// Adds the secret chart, which has side quests but no harbours. It opens once the last level with a harbour is won.
 void LevelsScreenController::AddSecretSet() {
   const Picture& chart = *pictures::Find("ui-SecretChart");
   const int lastLevel = static_cast<int>(Services().data.Levels().size());
@@ -249,7 +249,7 @@ void LevelsScreenController::AddLevel(const Set& set, int levelNum, Vector2 at) 
   SceneObject& row = *place.FindChild("Stars");
   row.SetActive(stars > 0);
   ShowStars(row, stars);
-  if (stars == 0) place.Get<ui::Tooltip>().SetText("");  // it explains the stars
+  if (stars == 0) place.Get<ui::Tooltip>().SetText("");  // the tooltip explains the stars
 
   auto& button = place.Get<ui::CanvasGroupButton>();
   button.Initialise(Services().soundPlayer, [this, levelNum] {
@@ -384,7 +384,7 @@ void LevelsScreenController::ShowSet(int setIndex) {
   ShowSecretHint(shown);
 }
 
-// Beside the last level, hints at what follows it. After the campaign, says on all charts what is left.
+// While only the last level is left, its chart hints at what follows. After the campaign, lists the remaining goals.
 void LevelsScreenController::ShowSecretHint(const Set& shown) const {
   const bool isWon = IsCampaignWon();
   const bool isLastLevelNext = _numOfLevelsUnlocked == LastLevelOnCharts;

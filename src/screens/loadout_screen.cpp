@@ -88,7 +88,7 @@ void InfiniteLoadoutScreenController::OnInitialise() {
   _usualRight = listArea.right;
 
   _prefabFactory = std::make_unique<battle::PrefabFactory>(GetScene(), Services().prefabs, Services().commonStrings);
-  // The tabs and the slider move each other. That ends, because neither reports a change to what it already shows.
+  // The tabs and the slider update each other, but not endlessly: neither reports a change if its value stays the same.
   Listen(categories->Changed(), [this](int category) {
     changeCategorySlider->SetValue(static_cast<float>(category));
     ShowItems(static_cast<ItemType>(category));
@@ -100,7 +100,7 @@ void InfiniteLoadoutScreenController::OnInitialise() {
   });
 }
 
-// Reopens the last tab and item, including everything that was won or bought since then.
+// Reopens the last tab and item. The list now includes what the player has won or bought since then.
 void InfiniteLoadoutScreenController::OnPresenting() {
   std::optional<Key> shown;
   if (_selected < _items.size()) shown = _items[_selected].key;
@@ -111,7 +111,7 @@ void InfiniteLoadoutScreenController::OnPresenting() {
 void InfiniteLoadoutScreenController::ShowCategories() {
   // Hulls can only be compared with hulls, buildings with buildings, and units with units.
   const auto canCompare = [this](const Key& key) { return !_compared || key.index() == _compared->index(); };
-  constexpr int numOfTabs = static_cast<int>(ItemType::Heckle);  // without that of the heckles, which never changes
+  constexpr int numOfTabs = static_cast<int>(ItemType::Heckle);  // excludes the tab for heckles, which never changes
   for (int i = 0; i < numOfTabs; ++i) {
     const auto type = static_cast<ItemType>(i);
     const std::vector<Key> owned = Owned(type);
@@ -297,7 +297,7 @@ void InfiniteLoadoutScreenController::SetWidth(bool isWide) {
 void InfiniteLoadoutScreenController::SetDirection(bool areHulls) {
   ui::Rect& content = ui::Rect::Of(*list);
   list->Parent()->Get<ui::ScrollView>().SetSideways(areHulls);
-  list->Get<ui::Grid>().columns = 0;  // as many as fit; AddPlans sets those of the hulls
+  list->Get<ui::Grid>().columns = 0;  // as many as fit; for hulls, AddPlans sets the number
   content.right = areHulls ? ui::None : ScrollBarSize;
   content.Changed();
 }
@@ -319,7 +319,7 @@ float InfiniteLoadoutScreenController::HeightOfCards(bool areHulls) const {
   return static_cast<float>(rows) * (cardHeight + gap) - gap;
 }
 
-// Gives the slip, above hulls or below other items, the height that the cards don't need, unless that is too little.
+// Gives the slip the height that the cards don't need, or hides the slip if that height is too little.
 void InfiniteLoadoutScreenController::DivideHeight(bool areHulls) {
   slip->SetActive(false);
   if (_items.empty()) return;
@@ -587,7 +587,7 @@ void InfiniteLoadoutScreenController::Browse(int steps) {
 void InfiniteLoadoutScreenController::SelectVariant(const Key& key, int variant) {
   data::Loadout& loadout = Loadout();
   if (!loadout.SelectedVariants) loadout.SelectedVariants.emplace();
-  // Earlier versions may have saved two selected variants of this item, one of which used to be another building's.
+  // A loop, because earlier versions may have saved two variants of this item: one used to be another building's.
   int before = ChosenOption(key);
   while (before >= 0) {
     loadout.RemoveCurrentSelectedVariant(before);
@@ -636,7 +636,7 @@ void InfiniteLoadoutScreenController::ToggleComparison() {
     _compared.reset();
   } else {
     _compared = _items[_selected].key;
-    // A cruiser is first compared with the player's own. In other lists, there is none, and the same item stays.
+    // A cruiser is first compared with the player's own. Other lists don't contain cruisers, so the selection stays.
     shown = IndexOf(Loadout().Hull).value_or(_selected);
   }
   ShowCategories();
@@ -671,7 +671,7 @@ void InfiniteLoadoutScreenController::ShowItemDetails() {
   ShowComparison();
 }
 
-// Shows the cruiser with this key on the slip or, if it is another item, the player's own.
+// Shows a cruiser on the slip: the one with this key or, if the key is for another kind of item, the player's own.
 void InfiniteLoadoutScreenController::ShowOnSlip(const Key& key, int option) {
   const HullKey* const hull = std::get_if<HullKey>(&key);
   const data::Loadout& loadout = Loadout();

@@ -80,8 +80,8 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   size_t FirstToShow(ItemType type, const std::optional<Key>& wanted) const;
   const SceneObject& TabOf(ItemType type) const;
   void ShowNothing();  // hides the details if the list is empty
-  // Arranges the list and the slip. For cruisers, the slip is above the list and as wide as the screen. For other
-  // items, it is below the list, if there is enough room.
+  // Arranges the list and the slip, which shows a cruiser. In the tab for hulls, the slip is above the list and as wide
+  // as the screen. In other tabs, it is below the list, if there is enough room.
   void Arrange();
   void RemovePlans();
   void SetWidth(bool isWide);

@@ -31,7 +31,7 @@ static const RegisterComponents<PostBattleScreenController> registered;
 
 using Behaviour = PostBattleScreenBehaviour;
 constexpr int LastLevel = data::StaticData::NUM_OF_STANDARD_LEVELS;
-constexpr const char* Fled = "Flight";  // as the kind of a downfall
+constexpr const char* Fled = "Flight";  // Downfall::kind if the player left the battle
 
 void PostBattleScreenController::AddFields(Fields& fields) {
   fields.Add("title", title).Child("TitlePlate/Title");
@@ -151,7 +151,7 @@ void PostBattleScreenController::OnPresenting() {
     ShowDefeat();
   }
   HighlightNextStep();
-  // The menus start in campaign mode, whatever the player chooses next.
+  // Resets the mode for the menus, which change it if the player chooses another kind of battle.
   application.Mode = GameMode::Campaign;
   application.UserWonSkirmish = false;
 }
@@ -281,7 +281,7 @@ void PostBattleScreenController::ShowTutorialCompleted() {
   ShowWaysAfterTutorial();
 }
 
-// The tutorial leads to the first level, even if that level is already won.
+// After the tutorial, a button leads to the first level, even if the player has already won that level.
 void PostBattleScreenController::ShowWaysAfterTutorial() {
   const data::GameModel& game = Services().data.GetGameModel();
   const bool hasWonLevel = game.NumOfLevelsCompleted() > 0;
@@ -480,7 +480,7 @@ static void PutOnCrate(ui::Rect& card) {
   card.GameObject().Child("Facts").SetActive(false);
 }
 
-// Places an item's details on the side of its picture. A single item's are on the right and cover only the wreck.
+// Places an item's details on the side of its picture. The details of a single item are on the right, over the wreck.
 void PostBattleScreenController::PlaceDetails(size_t index, size_t count) {
   ui::Rect& card = ui::Rect::Of(itemDetails[index]->GameObject());
   const bool isOnRight = index + 1 == count;

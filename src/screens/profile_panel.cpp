@@ -31,7 +31,7 @@ Task<> IdentityPopup::UpdateAccount() {
 
   co_await Services().data.CloudSave();
   const data::GameModel& game = Services().data.GetGameModel();
-  // The leaderboard stores only a name, but also shows the captain.
+  // The leaderboard also shows the captain, but stores only a name, so the captain becomes part of the name.
   co_await authentication.SetPlayerName(game.PlayerName + "#" + game.PlayerLoadout->CaptainName());
   Preferences::Current().Set(key, sent);
 }

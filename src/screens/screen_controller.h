@@ -40,7 +40,7 @@ class IScreensSceneGod {
   virtual void GoToSkirmishScreen() = 0;
   virtual void GoToTrashScreen(int levelNum) = 0;          // the captains' trash talk before a battle
   virtual void GoStraightToTrashScreen(int levelNum) = 0;  // skips the chapter's picture
-  static constexpr int SameStage = -1;                     // as `firstLevelOfStage`, which is otherwise counted from 0
+  static constexpr int SameStage = -1;                     // for firstLevelOfStage, which counts from 0: no change
   virtual void GoToSideQuestTrashScreen(int sideQuestID, int firstLevelOfStage) = 0;
   virtual void GotoShopScreen() = 0;
   virtual void GoToBodykitsShop(const data::HullKey& hull) = 0;  // shows the market's paint for this hull
@@ -94,7 +94,7 @@ class ScreenController : public Component {
   bool IsSideQuestNew() const;
   void SetSideQuestsSeen() const;
   bool IsCampaignWon() const;
-  static void ShowStars(const SceneObject& row, int stars);  // of three
+  static void ShowStars(const SceneObject& row, int stars);  // stars: 0 to 3
   // Describes what is left after the campaign: the number of side quests and where the next one is, or, after the last
   // side quest, what else can still be won.
   std::string RemainingGoalsText() const;

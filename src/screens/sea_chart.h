@@ -24,7 +24,7 @@ struct SeaChart {
 };
 
 constexpr int NoHarbour = 0;
-// Returns the level whose harbour is nearest to a side quest, or NoHarbour for the last chart, which has none.
+// Returns the level whose harbour is nearest to a side quest, or NoHarbour if it is on the last chart, which has none.
 int HarbourNear(int sideQuestID, const data::LockedInformation& locked);
 
 }  // namespace warfleet::screens

@@ -86,8 +86,8 @@ void SettingsScreenController::OnDismissing() {
   _editor.Reset();
 }
 
-// Assigns pressed keys to this row until the player selects it again. Meanwhile, keys don't reach the rest of the
-// interface, so a player who selected the row by keyboard couldn't leave it: then it takes only one key.
+// Assigns pressed keys to this row until the player selects the row again. Until then, keys don't reach the rest of the
+// interface. A player who uses the keyboard couldn't leave the row, so it then stops listening after one key.
 void SettingsScreenController::ListenForKeys(HotkeyRow* row) {
   HotkeyRow* const before = std::exchange(_listeningRow, row);
   _isJustChosen = true;
@@ -180,7 +180,7 @@ Task<> SettingsScreenController::DeleteAccount() {
     co_await Services().application.Online().DeleteAccount();
     Services().data.GetSettingsManager().SetCloudSaveDisabled(true);
     Services().data.GetSettingsManager().Save();
-    _editor.Edited().CloudSaveDisabled = true;  // also here, beside the player's unsaved changes
+    _editor.Edited().CloudSaveDisabled = true;  // also in the copy with the player's unsaved changes
     _editor.Show();
     ShowPlayerID();
   } catch (const std::exception& exception) {

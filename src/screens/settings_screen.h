@@ -14,7 +14,7 @@ namespace warfleet::screens {
 
 class SettingsScreenController;
 
-// Shows and changes one hotkey, either for a command or for the same button in all categories of the build menu.
+// Shows and changes one hotkey: for a command, or for the button at one position in every category of the build menu.
 class HotkeyRow final : public Component {
  public:
   void AddFields(Fields& fields) override;

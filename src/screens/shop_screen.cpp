@@ -151,7 +151,7 @@ std::vector<int> ShopPanelScreenController::GeneratePseudoRandomList(int element
   const int day = static_cast<int>(static_cast<unsigned>(today.day()));
   const int month = static_cast<int>(static_cast<unsigned>(today.month()));
   const int shift = month + dailyShift * day;  // changes the offers every day
-  const int step = maxValue / elements;        // spreads them over the catalogue, which is larger than the offer
+  const int step = maxValue / elements;        // spreads the day's offers evenly over the whole catalogue
   const int numOfValues = maxValue - startValue + 1;
 
   std::vector<int> values;
@@ -299,7 +299,7 @@ size_t ShopPanelScreenController::FirstToSelect(const std::vector<int>& offers) 
   return found == offers.end() ? 0 : found - offers.begin();
 }
 
-// Adds a few items per frame to avoid a hitch, but adds everything up to the selected item at once.
+// Adds a few items per frame to avoid a hitch, but adds everything up to the selected item immediately.
 Task<> ShopPanelScreenController::FillList(std::vector<int> offers, size_t selected) {
   constexpr size_t itemsPerFrame = 15;
   const int number = ++_listNumber;

@@ -51,7 +51,7 @@ class ShopPanelScreenController final : public ScreenController {
   void OpenFromShipyard(const data::HullKey& hull);  // shows paint for this hull; Cancel returns to the shipyard
 
   void Purchase();
-  // Also selects the hull that the paint is for. If friends have to be invited first to get the paint, invites them.
+  // Equips the selected paint and the hull that it is for. If the paint is a reward for inviting friends, invites them.
   void LumoEquipBody();
 
   // Returns the offers of the day, which are the same on all devices.

@@ -52,7 +52,7 @@ void TrashScreenController::ShowLight(const std::string& skyMaterial) {
   const battle::SkyStats& light = skies.FindSky(skyMaterial);
   const Colour menuWater = Colour::Bytes(68, 122, 134);
   const Colour battleWater = light.seaColour;
-  // Turns the water of the menus into that of the battle, as far as a tint can: it only darkens.
+  // Turns the water of the menus into that of the battle, as far as possible: a tint can only darken.
   const Colour tint{std::min(1.0f, battleWater.r / menuWater.r), std::min(1.0f, battleWater.g / menuWater.g),
                     std::min(1.0f, battleWater.b / menuWater.b)};
   for (const auto& [image, colour] : _water) image->colour = colour * tint;

@@ -33,7 +33,7 @@ class TrashScreenController final : public ScreenController {
 
   ui::Image* sky = nullptr;
   SceneObject* sea = nullptr;
-  std::vector<std::pair<ui::Image*, Colour>> _water;  // with their original colours
+  std::vector<std::pair<ui::Image*, Colour>> _water;  // the sea's images, with their original colours
   ui::ObjectView *playerCruiser = nullptr, *enemyCruiser = nullptr;
   ui::Image *playerCaptain = nullptr, *enemyCaptain = nullptr;
   ui::Text* advice = nullptr;
