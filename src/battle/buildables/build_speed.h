@@ -6,7 +6,7 @@
 
 namespace warfleet::battle {
 
-// The names only fit the tutorial. In all other battles, the first is the usual speed, and the others are for cheats.
+// These names only fit the tutorial. In other battles, InfinitelySlow is the usual speed, and the rest are cheats.
 enum class BuildSpeed { InfinitelySlow, Normal, VeryFast };
 constexpr BuildSpeed UsualSpeedOutsideTutorial = BuildSpeed::InfinitelySlow;
 

@@ -73,7 +73,7 @@ void Buildable::StaticInitialise(SceneObject& parent, HealthBarController& healt
   _progressDisplay->Initialise(*this, _inGameRenderers);
   _damageCapabilities.clear();
   _smokeInitialiser = GameObject().FindBelow<ISmokeInitialiser>();
-  // Each scene or launcher that uses a template initialises it again, but the template keeps its command and clicks.
+  // Each scene or launcher that uses a template initialises it again, but the template keeps its controls.
   if (!_toggleDroneConsumerFocusCommand) CreateControls();
 }
 

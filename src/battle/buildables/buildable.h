@@ -42,13 +42,13 @@ class BuildableProgressController final : public Component {
   Bounds _area;
 };
 
-// Each step in a buildable's life applies rules (On...), shows the result (Show...) and raises events. Apply...
-// functions only show the result and raise events. A guest does nothing else, so host and guest share this code.
+// Each step, such as completion, applies rules (On...), shows the result (Show...) and raises events. The Apply...
+// functions skip the rules, so that a guest can call them when the host reports a step.
 class Buildable : public Target, public virtual IBuildable {
  public:
   void AddFields(Fields& fields) override;
 
-  // Call StaticInitialise once, then Initialise once, and then Activate and StartConstruction for each life.
+  // Call StaticInitialise once, then Initialise once, and then Activate and StartConstruction each time it is built.
   using Target::StaticInitialise;
   virtual void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings);
   virtual void Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvider);
@@ -91,11 +91,11 @@ class Buildable : public Target, public virtual IBuildable {
   const Event<>& Deactivated() const override { return _deactivated; }
   const Event<>& Clicked() const override { return _clicked; }
 
-  // Show a change that was decided by local rules or by the host, and raise its events. They apply no rules.
+  // These only show a change that was decided by local rules or by the host, and raise its events.
   void ApplyConstruction();
   void ApplyBuildableState(BuildableState state) { SetBuildableState(state); }
   void ApplyProgress(float buildProgress) { SetBuildProgress(buildProgress); }
-  // Replaces the drone consumer; nullopt removes it. On a guest, drones are only counted and shown.
+  // Replaces the drone consumer; nullopt removes it. On a guest, the new consumer only counts and shows its drones.
   void ApplyDroneConsumer(std::optional<int> numOfDronesRequired);
   void ApplyCompleted();
 

@@ -32,7 +32,7 @@ void Building::AddFields(Fields& fields) {
   fields.Add("isBoostable", isBoostable);
 }
 
-// Includes the body, whose own collider is disabled while the building is only a plan.
+// The touch area includes the body, because the body's own collider is disabled while the building is only a plan.
 static Bounds FindTouchBounds(const Building& building) {
   Bounds touchBounds = building.Area();
   const Bounds body = building.GameObject().Get<Collider>().WorldBounds();

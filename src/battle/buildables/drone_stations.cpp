@@ -12,7 +12,7 @@ void DroneStation::AddFields(Fields& fields) {
   fields.Add("numOfDronesProvided", numOfDronesProvided).Within(1, 50);
 }
 
-// Adds the new drones before the builders are released, so that a consumer that needs many gets all of them at once.
+// Adds the new drones first, so that a consumer that needs many can get them together with the released builders.
 void DroneStation::OnBuildableCompleted() {
   IDroneManager& droneManager = ParentCruiser().DroneManager();
   droneManager.SetNumOfDrones(droneManager.NumOfDrones() + numOfDronesProvided);

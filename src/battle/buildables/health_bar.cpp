@@ -130,7 +130,7 @@ void HealthBarController::ShowLate(float deltaTime) {
   _sinceChange += deltaTime;
   ShowVariantIfDamaged();
   const bool isHidden = !AreImagesEnabled();
-  if (isHidden) return Sleep();  // SetShown wakes it
+  if (isHidden) return Sleep();  // until SetShown calls Wake
   SetOpacity(FindOpacity());
   if (_followDamagable) Place();
 }

@@ -67,8 +67,8 @@ class HealthBarController final : public BaseProgressBarController {
   bool manualOffsetOverride = false;
   Vector2 manualOffset;
   IDamagable* _damagable = nullptr;
-  const ITarget* _target = nullptr;        // _damagable, if it is a target
-  const IBuildable* _buildable = nullptr;  // _damagable, if it is a buildable
+  const ITarget* _target = nullptr;        // the same object as _damagable; null if it is no target
+  const IBuildable* _buildable = nullptr;  // the same object as _damagable; null if it is no buildable
   const DrawnAside* _drawnAside = nullptr;
   float _sinceChange = 100;  // seconds since the last hit or repair; starts as if that were long ago
   bool _followDamagable = false, _hasVariant = false;

@@ -23,7 +23,7 @@ class HealthBarController;
 
 enum class BuildableState { NotStarted, InProgress, Paused, Completed };
 
-constexpr int NoVariant = -1;  // the index of a buildable's usual stats
+constexpr int NoVariant = -1;  // the variant index of a buildable with its usual stats
 
 // Passed to a buildable each time it enters play.
 struct BuildableActivationArgs {

@@ -28,7 +28,7 @@ class IBuilding : public virtual IBuildable {
   virtual const SlotSpecification& GetSlotSpecification() const = 0;
   virtual Vector2 PuzzleRootPoint() const = 0;  // aligned with the slot's placement point
   virtual const AudioClip* PlacementSound() const = 0;
-  virtual bool IsBoostable() const = 0;  // whether its slot shows the effect of local boosters
+  virtual bool IsBoostable() const = 0;  // whether local boosters affect it; its slot then shows this
   virtual void Activate(const BuildingActivationArgs& args) = 0;
 };
 

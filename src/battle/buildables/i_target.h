@@ -36,7 +36,7 @@ struct TargetColours {
 };
 
 struct DamagedEventArgs {
-  ITarget* DamageSource;  // null if there was no attacker; always null on a guest
+  ITarget* DamageSource;  // null if there was no attacker, and always on the guest's device in a match
 };
 struct DestroyedEventArgs {
   ITarget& DestroyedTarget;
@@ -98,7 +98,7 @@ struct Layer {
   static constexpr uint32_t Targets = (1u << Projectiles) - (1u << Buildings);  // a mask: everything that can be hit
 };
 
-// What the host reports to the guest immediately. Health, progress and similar values are only sampled periodically.
+// What the host of a match reports to the guest immediately. Health, progress and similar values are sent regularly.
 enum class Fact {
   BuildableState,
   DroneConsumer,

@@ -41,7 +41,7 @@ class IShip : public virtual IUnit, public virtual IBasicMover {
   virtual bool KeepDistanceFromEnemyCruiser() const = 0;
   // Makes the ship sail on for a moment, even if the enemy cruiser is in range, to make room for friendly ships.
   virtual void GiveWay() = 0;
-  virtual void DisableMovement() = 0;  // until the ship's current life ends; also silences its guns
+  virtual void DisableMovement() = 0;  // until the ship is reused from its pool; also silences its guns
 };
 
 struct UnitStartedEventArgs {

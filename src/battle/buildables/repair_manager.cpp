@@ -74,7 +74,7 @@ void RepairManager::Repair(float deltaTimeInS) {
     const IDroneConsumer& consumer = *_entries[i].consumer;
     IRepairable& repairable = *_entries[i].repairable;
     if (consumer.State() == DroneConsumerState::Idle) continue;
-    // The others wait until this one has handed over its drones.
+    // A repaired target keeps its drones until its consumer is idle. Until then, the entries after it must wait.
     const bool isRepaired = !repairable.RepairCommand().CanExecute();
     if (isRepaired) return;
     const float amount = consumer.NumOfDrones() * deltaTimeInS * repairable.HealthGainPerDroneS() * repairFactor;

@@ -30,7 +30,7 @@ class RepairManager final : public IRepairManager {
   IDroneFeedbackFactory& _feedbackFactory;
   IDroneConsumerProvider& _droneConsumerProvider;
   ICruiser& _cruiser;
-  std::vector<Entry> _entries;  // in the order in which they were added
+  std::vector<Entry> _entries;
   Subscription _buildingStarted, _cruiserDestroyed;
 };
 

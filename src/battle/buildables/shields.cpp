@@ -136,9 +136,9 @@ void Shield::MirrorHealth(float health) {
   if (health > 0 && health != Health() && Tracker().CanRemoveHealth(health)) Tracker().SetHealth(health);
 }
 
-// Protects the buildings that are under the shield now, and no longer those that it has left behind, for example
-// because it belongs to a moving turtle. Buildings count the shields that cover them, so each is only told when this
-// one comes or goes.
+// Protects the buildings that are under the shield now, and stops protecting those that no longer are, for example
+// because a turtle has moved on with its shield. Buildings count the shields that cover them, so each building must be
+// told exactly once when this shield starts to cover it, and once when it stops.
 void Shield::CoverBuildings(bool isUp) {
   _coveredBefore.swap(_covered);
   _covered.clear();
@@ -179,7 +179,7 @@ void Shield::ShowFrame(float deltaTime) {
 
   visuals->SetActive(_brightness > 0);
   for (SpriteRenderer* film : _films) film->SetAlpha(_brightness);
-  const float flashBrightness = isUp ? _flashBrightness : _brightness;  // when the shield breaks, all of it flashes
+  const float flashBrightness = isUp ? _flashBrightness : _brightness;  // a broken shield flashes while it fades out
   if (flash) flash->SetAlpha(maxFlashAlpha * flashBrightness);
 }
 
@@ -289,8 +289,8 @@ void GrapheneBarrier::Initialise(IUIManager& uiManager, IFactoryProvider& factor
   if (HasExtendedReach()) PrepareExtendedReach();
 }
 
-// The shield also recharges, has its own health bar, and covers buildings from the start of construction, except while
-// that is paused.
+// Makes the shield recharge and show its own health bar. The shield also covers buildings from the moment when drones
+// start to build the barrier, except while construction is paused.
 void GrapheneBarrier::PrepareExtendedReach() {
   _shieldController->ShowHealth();
   _shieldController->Stats().shieldRechargeRateModifier = rechargeRateWhenCovered;
@@ -301,9 +301,9 @@ void GrapheneBarrier::PrepareExtendedReach() {
   });
 }
 
-// In a match, the barrier also covers buildings beyond its shield, even during construction, but not while it is only a
-// plan, which nothing can hit, or while construction is paused. While other shields cover the barrier itself, only its
-// own shield takes damage. That shield therefore recharges (faster with local boosters) and has its own health bar.
+// In a match, the barrier also protects buildings beyond its shield. While other shields cover the barrier itself, hits
+// on its own shield damage only that shield, which therefore recharges (faster with local boosters) and has its own
+// health bar.
 bool GrapheneBarrier::HasExtendedReach() const {
   return FactoryProvider().Context().rules.combat.sectorShieldReachInM > 0;
 }

@@ -21,7 +21,7 @@ class ShieldStats final : public Component, public virtual IBoostable {
   float BoostMultiplier() const override { return _boostMultiplier; }
   void SetBoostMultiplier(float multiplier) override { _boostMultiplier = multiplier; }
 
-  // Added to the template's values, for example by variants.
+  // These are added to the template's values, for example by variants.
   float shieldRechargeDelayModifier = 0;
   float shieldRechargeRateModifier = 0;
 
@@ -34,8 +34,8 @@ class ShieldStats final : public Component, public virtual IBoostable {
 
 enum class ShieldSound { Hit, FullyCharged };
 
-// A target in its own right. When its health runs out, a shield is not destroyed but down: nothing can hit it until,
-// after a delay, it comes up again and recharges. Hits don't interrupt recharging.
+// A target in its own right. A shield without health counts as destroyed, and nothing can hit it. After a delay, it
+// comes up again and recharges. Hits don't interrupt recharging.
 class Shield : public Target {
  public:
   void AddFields(Fields& fields) override;
@@ -49,7 +49,7 @@ class Shield : public Target {
   bool IsShield() const override { return true; }
   ShieldStats& Stats() const { return *_stats; }
 
-  // Prepares the shield for its owner's life on this side. Hits count as hits on a target of the given type.
+  // Prepares the shield when its owner enters play on this side. Hits count as hits on a target of the given type.
   virtual void Initialise(Faction faction, IFactoryProvider& factoryProvider, TargetType targetType);
   // Lets a shield cover buildings even while its owner is still under construction.
   void SetIsCovering(bool isCovering) { CoverBuildings(isCovering); }
@@ -58,7 +58,7 @@ class Shield : public Target {
   void TurnOff();
   // Applies the variant of the building that carries the shield.
   void ApplyVariantStats(const IBuilding& building);
-  // Called by a barrier, whose shield shares its health. Does nothing on a guest, which gets both from the host.
+  // Called by a barrier to adjust its shield's health. Does nothing on a guest, which gets that from the host.
   void MirrorHealth(float health);
   void ShowHit();
   // Not every hit is heard. The host decides which ones are, so that both players hear the same.
@@ -95,7 +95,7 @@ class Shield : public Target {
   TargetType _targetType = TargetType::Buildings;
   Vector2 _size;
   float _timeSinceDamageInS = 0;  // since the shield was last depleted; other damage doesn't count
-  bool _isHit = false;            // since the last step
+  bool _isHit = false;            // whether the shield was hit since the last step
   bool _wasFull = true;
   double _lastDamageSound = -1;
   Event<ShieldSound> _soundPlayed;

@@ -76,7 +76,7 @@ void Target::StaticInitialise(const ILocTable& commonStrings) {
   _healthGone = _healthTracker->HealthGone().Subscribe([this] { OnHealthGone(); });
   _attackCapabilities.clear();
   _healthGainPerDroneS = defaultHealthGainPerDroneS;
-  // Each scene or launcher that uses a template initialises it again, but it keeps its command.
+  // Each scene or launcher that uses a template initialises it again, but the template keeps its command.
   if (!_repairCommand) _repairCommand = &MakeRepairCommand();
 }
 
@@ -105,7 +105,7 @@ void Target::TakeDamage(float damageAmount, ITarget* damageSource, bool ignoreIm
   _lastDamagedSource = damageSource;
   if (!_healthTracker->CanRemoveHealth(damageAmount)) return;
   const bool wasFullHealth = IsFullHealth();
-  RaiseFactChanged(Fact::Hit);  // tells a guest, before the destruction that the hit may cause
+  RaiseFactChanged(Fact::Hit);  // tells a guest of the hit before the destruction that it may cause
   _healthTracker->RemoveHealth(damageAmount);
   ReportHit(damageSource);
   if (wasFullHealth) _repairCommand->EmitCanExecuteChanged();

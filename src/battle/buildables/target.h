@@ -30,12 +30,12 @@ class HealthTracker {
   bool CanRemoveHealth(float amount) const {
     return amount > 0 && _health > 0 && _state == HealthTrackerState::Mutable;
   }
-  // Returns false if refused: there is nothing to change, or health is immutable.
+  // RemoveHealth and AddHealth return false if they change nothing, for example because health is immutable.
   bool RemoveHealth(float amount);
   bool AddHealth(float amount);
   void SetMinHealth() { SetHealth(1); }
   void SetHealth(float health);  // even while immutable
-  // These bypass all checks. The Override functions, for variants, raise no events. ApplyHealth takes the host's value.
+  // These skip all checks. The Override... functions are for variants and raise no events. ApplyHealth is for guests.
   void OverrideHealth(float health) { _health = health; }
   void OverrideMaxHealth(float maxHealth) { _maxHealth = maxHealth; }
   void ApplyHealth(float health) {
@@ -127,7 +127,7 @@ class Target : public Component, public virtual IPrefab, public virtual ITarget,
   virtual void ShowDestroyed() {}
   virtual void InternalDestroy() { GameObject().Remove(); }
   const ILocTable& CommonStrings() const { return *_commonStrings; }
-  static bool NeedsSize(const BoxCollider& collider);  // whether the template has left its size to the drawing
+  static bool NeedsSize(const BoxCollider& collider);  // whether the template leaves the size to the drawing
 
   float maxHealth = 100;
 

@@ -53,10 +53,10 @@ class VariantPrefab final : public Prefab, public virtual IVariantPrefab {
 
 // Returns null if there is no variant with this index.
 const Variant* FindVariant(int index);
-// Return the variant that a side has chosen for a buildable; NoVariant or null: none.
+// Return the variant that a side has chosen for a buildable. If there is none, they return NoVariant or null.
 int ChosenVariantIndex(const SideSetup& side, const IBuildable& buildable);
 const Variant* ChosenVariant(const SideSetup& side, const IBuildable& buildable);
-// Returns how many drones are needed to build a template as this variant; null: without a variant.
+// Returns how many drones are needed to build this variant of a template; null stands for the usual stats.
 int DronesFor(const IBuildable& buildable, const Variant* variant);
 // Picks a random variant for the AI. In coin battles, one in five buildables gets one; all others get NoVariant.
 int PickVariant(const BattleContext& context, const IBuildable& buildable);

@@ -37,7 +37,7 @@ std::optional<BeamEmitter::Collision> BeamEmitter::FindCollision(float angleInDe
   for (const RayHit& hit : hits) {
     ITarget* const target = TargetOf(*hit.collider);
     if (!target || target->IsDestroyed() || !_targetFilter->IsMatch(*target)) continue;
-    if (target->IsBuildingImmune()) continue;  // the building stands in front of its shield, which takes the damage
+    if (target->IsBuildingImmune()) continue;  // the ray goes through a shielded building and hits the shield
     return Collision{*target, hit.point};
   }
   return std::nullopt;
@@ -164,8 +164,7 @@ void LaserCooldownEffect::Initialise(LaserEmitter& laserEmitter) {
          [this, &laserEmitter] { OnFiringChanged(laserEmitter.IsLaserFiring().Value()); });
 }
 
-// If the laser stops again soon after its last stop, it doesn't need to cool down, so the flap stays closed until a
-// later stop.
+// Ignores a stop soon after the last one: the laser isn't hot again yet, so the flap stays closed.
 void LaserCooldownEffect::OnFiringChanged(bool isFiring) {
   if (isFiring == _laserIsActive) return;
   if (!isFiring) {

@@ -17,8 +17,8 @@ struct Lists {
   std::vector<Hit> hits;
 };
 
-// Lends an explosion its lists, which are kept to reuse their memory. Damage may trigger another explosion within this
-// one, so each nesting depth has its own lists.
+// Lends lists to an explosion, so that all explosions reuse the same memory. The damage of one explosion may set off
+// another before the first is finished, so each nesting depth has its own lists.
 class BorrowedLists {
  public:
   BorrowedLists() {
@@ -67,7 +67,7 @@ void ApplyAreaOfEffectDamage(Physics& physics, const IDamageStats& stats, Vector
   addHitsWithin(stats.SecondaryRadiusInM(), stats.SecondaryDamage());
 
   for (const auto& [target, damage] : hits) {
-    const bool isLost = target->IsDestroyed();  // by the damage to another target
+    const bool isLost = target->IsDestroyed();  // damage to an earlier target in this loop may have destroyed this one
     if (!isLost) target->TakeDamage(damage, damageSource);
   }
 }

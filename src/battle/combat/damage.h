@@ -21,9 +21,9 @@ struct DamageStats final : public IDamageStats {
   const float _damage, _damageRadiusInM, _secondaryDamage, _secondaryRadiusInM;
 };
 
-// Damages the targets of both sides that match the filter: with the full damage within the inner radius, and with the
-// secondary damage within the outer one. Each target is damaged once. With countsAllHits, both radii count, and so does
-// each collider of a target.
+// Damages the targets of both sides that match the filter: with Damage() within DamageRadiusInM(), and with
+// SecondaryDamage() within SecondaryRadiusInM(). Usually, each target is damaged once. With countsAllHits, a target is
+// damaged once for each of its colliders within each radius.
 void ApplyAreaOfEffectDamage(Physics& physics, const IDamageStats& stats, Vector2 collisionPoint, ITarget* damageSource,
                              const ITargetFilter* filter = nullptr, bool countsAllHits = false);
 

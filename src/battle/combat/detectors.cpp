@@ -21,7 +21,7 @@ void TargetDetectorController::OnTriggerExit(Collider& other) {
   if (ITarget* const target = TargetOf(other)) Exit(*target);
 }
 
-// Reports each exit only once: a destroyed target exits here before its collider leaves the trigger.
+// Reports each exit only once, although a destroyed target exits again when its collider leaves the trigger.
 void TargetDetectorController::Exit(ITarget& target) {
   const auto found =
       std::find_if(_inside.begin(), _inside.end(), [&](const Inside& inside) { return inside.target == &target; });

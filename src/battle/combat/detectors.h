@@ -32,7 +32,7 @@ class TargetDetectorController : public Component, public virtual ITargetDetecto
   Event<TargetEventArgs> _targetEntered, _targetExited;
 };
 
-// Detects targets within a circle, whose radius is the shooter's range.
+// Detects targets within a circle, whose radius is the shooter's maximum or minimum range.
 class CircleTargetDetectorController final : public TargetDetectorController {
  public:
   void Initialise(float radiusInM);
@@ -43,7 +43,7 @@ class CircleTargetDetectorController final : public TargetDetectorController {
   float _radiusInM = 0;
 };
 
-// Polls a live list of units on every updater tick. For long ranges, this is cheaper than a trigger collider.
+// Checks a list of all possible targets on every tick. For long ranges, this is cheaper than a trigger collider.
 class ManualProximityTargetDetector final : public ITargetDetector {
  public:
   ManualProximityTargetDetector(SceneObject& parent, const std::vector<ITarget*>& potentialTargets,

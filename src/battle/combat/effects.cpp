@@ -429,7 +429,7 @@ void MovementEffect::ShowFrame(float deltaTime) {
 void MovementEffect::ShowInertia(float deltaTime) {
   constexpr float catchUpPerS = 3, maxLagInM = 1.3f;
   const float x = _ship->GameObject().WorldPosition().x;
-  const bool wasReusedElsewhere = std::abs(x - _drawnX) > 3 * maxLagInM;  // after its return to the pool
+  const bool wasReusedElsewhere = std::abs(x - _drawnX) > 3 * maxLagInM;  // the pool has launched the ship elsewhere
   if (wasReusedElsewhere) _drawnX = x;
 
   const float remainingLag = (_drawnX - x) * std::exp(-catchUpPerS * deltaTime);
@@ -441,7 +441,7 @@ void MovementEffect::ShowInertia(float deltaTime) {
   ShowTilt(catchUpSpeed, deltaTime);
 }
 
-// The bow rises while the drawing is faster than it was a moment ago, and dips while it is slower.
+// The bow rises while the ship seems to accelerate, and dips while it seems to slow down.
 void MovementEffect::ShowTilt(float speed, float deltaTime) {
   constexpr float smoothingPerS = 2, degreesPerMPerS = 3, maxTiltInDegrees = 3.5f;
   _smoothedSpeed += (speed - _smoothedSpeed) * (1 - std::exp(-smoothingPerS * deltaTime));

@@ -60,7 +60,7 @@ enum class ExplosionKind {
   LargeSplash,
 };
 
-// Remembers where the latest explosions were, because the smoke of many hits in one place would hide the target.
+// Makes the smoke of repeated hits in one place smaller, because it would otherwise hide the target.
 class RecentHits final {
  public:
   // Returns the scale for the smoke of a new hit: 1 if there was no other recent hit nearby.
@@ -93,7 +93,7 @@ class ExplosionController : public ParticleSystemGroup, public IExplosion {
   FloatRange _smokeLifetime;
   RecentHits* _recentHits = nullptr;
   float _burnsHullsWithin = 0;  // metres
-  // The flash, drawn over everything, while the explosion itself is drawn among the ships.
+  // The flash is a separate object that is drawn over everything. The explosion itself is drawn among the ships.
   Template<ExplosionController> _lightTemplate;
   ExplosionController* _light = nullptr;
   size_t _systemsCompletedCount = 0;
@@ -117,7 +117,7 @@ class OnTheWater final : public Component {
   void OnSwitchedOn() override;
 };
 
-// Shakes the camera for a moment, wherever the player is looking. Belongs on an explosion's object.
+// Shakes the camera for a moment, wherever the player is looking. Attach this to an explosion's object.
 class ScreenShake final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -236,7 +236,7 @@ class MovementEffect final : public Component {
   bool _isMoving = false;
   float _headway = 0;  // 0: at rest, 1: at full speed
   float _drawnX = 0;
-  float _smoothedSpeed = 0;  // of the drawing, in metres per second
+  float _smoothedSpeed = 0;  // how fast the drawing moves, in metres per second
 };
 
 }  // namespace warfleet::battle

@@ -29,8 +29,8 @@ class RangedTargetFinder final : public TargetFinder, public Listener {
   void DisposeManagedState() override { StopListening(); }
 };
 
-// Finds targets within the maximum range, but outside the minimum range. When a target enters both circles in the same
-// step, either detector may report it first.
+// Finds targets within the maximum range, but outside the minimum range. The order of the detectors' events must not
+// matter, because a target can enter both circles in the same step.
 class MinRangeTargetFinder final : public TargetFinder, public Listener {
  public:
   MinRangeTargetFinder(ITargetDetector& maxRangeDetector, ITargetDetector& minRangeDetector,

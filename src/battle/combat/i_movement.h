@@ -86,8 +86,8 @@ class ITargetPositionPredictorFactory {
 
 class FollowingXAxisMovementController;
 
-// Creates movement controllers that live as long as the scene, or as the unit for which they were created. Projectiles
-// own theirs (movement.h).
+// Creates movement controllers that exist as long as the scene, or as the unit for which they were created. Projectiles
+// don't use this factory, but contain their controllers.
 class IMovementControllerFactory {
  public:
   virtual ~IMovementControllerFactory() = default;

@@ -65,7 +65,7 @@ struct ProjectileActivationArgs {
   ITarget* Target = nullptr;
   ICruiser* EnemyCruiser = nullptr;
   ProjectileSpawner* Spawner = nullptr;        // null for a nuke, which starts from its silo
-  std::shared_ptr<const void> LifeOfParent{};  // set at the launch; keeps the TargetFilter, which ends with that life
+  std::shared_ptr<const void> LifeOfParent{};  // set at launch; keeps TargetFilter valid in flight (see Unit::Life)
 };
 
 }  // namespace warfleet::battle

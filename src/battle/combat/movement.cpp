@@ -131,7 +131,7 @@ PatrollingMovementController::PatrollingMovementController(Rigidbody& rigidBody,
 
 void PatrollingMovementController::Activate() { Body().velocity = {}; }
 
-// Despite the name, which all controllers share, this moves the body itself.
+// Unlike the other controllers, moves the body directly instead of setting its velocity.
 void PatrollingMovementController::AdjustVelocity() {
   constexpr float smoothTimeInS = 1;
   const Vector2 position = BodyPosition();
@@ -140,7 +140,7 @@ void PatrollingMovementController::AdjustVelocity() {
     OnReached();
     return;
   }
-  const Vector2 oldVelocity = _patrollingVelocity;  // SmoothDamp updates the velocity, too
+  const Vector2 oldVelocity = _patrollingVelocity;  // a copy, because SmoothDamp changes it
   const Vector2 next = SmoothDamp(position, target, _patrollingVelocity, smoothTimeInS, MaxVelocity(), DeltaTime());
   Body().GameObject().SetWorldPosition(next);
   HandleDirectionChange(oldVelocity, _patrollingVelocity);
@@ -198,14 +198,14 @@ void RotatingController::ShowStep(float) {
 }
 
 // Returns the smallest positive t that solves |toTarget + velocity * t| = speed * t. Returns nothing if the shot never
-// meets the target. Also returns nothing in the rare case that both are equally fast: the caller's estimate will do.
+// meets the target, or in the rare case that both are equally fast, for which the caller's estimate is good enough.
 static std::optional<float> FindMeetingTime(Vector2 toTarget, Vector2 velocity, float speed) {
   // a t^2 + b t + c = 0
   const float a = velocity.SquaredLength() - speed * speed;
   const float b = 2 * Dot(velocity, toTarget);
   const float c = toTarget.SquaredLength();
   const float underRoot = b * b - 4 * a * c;
-  const bool isQuadratic = a != 0;  // otherwise both are equally fast
+  const bool isQuadratic = a != 0;  // otherwise, shot and target are equally fast
   if (!isQuadratic || underRoot < 0) return std::nullopt;
 
   const float root = std::sqrt(underRoot);
@@ -234,7 +234,7 @@ class LinearTargetPositionPredictor final : public ITargetPositionPredictor {
   }
 };
 
-// Leads the target by the flight time t until the shell comes down to the target's height:
+// Returns where the target will be after the time t, when the shell has come down to the target's height:
 // t = (u + sqrt(2 g (source.y - target.y) + u^2)) / g, where u is the shell's upward speed at launch.
 class MortarTargetPositionPredictor final : public ITargetPositionPredictor {
  public:

@@ -110,7 +110,7 @@ class MissileMovementController final : public HomingMovementController {
   float FindVelocitySmoothTime() override;
 };
 
-// Flies from waypoint to waypoint. After passing the last one, it keeps steering towards it.
+// Flies from waypoint to waypoint, and keeps steering towards the last one.
 class RocketMovementController final : public HomingMovementController {
  public:
   RocketMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider,

@@ -1,4 +1,4 @@
-// Pools of objects that come in several kinds, such as explosions: one for each kind.
+// Holds a separate pool for each kind of object, for example for each kind of explosion.
 #pragma once
 
 #include <memory>
@@ -10,7 +10,7 @@ namespace warfleet::battle {
 template <class TKind, class TPoolable, class TArgs>
 class PoolsByKind final {
  public:
-  // Returns the pool of a kind. When it is first needed, it is made with the function that creates its items.
+  // Returns the pool of this kind, and makes the pool on the first call. `createItem` creates the pool's items.
   template <class TCreateItem>
   Pool<TPoolable, TArgs>& Get(TKind kind, TCreateItem createItem) {
     const auto index = static_cast<size_t>(kind);

@@ -87,8 +87,8 @@ void ProjectileController::Appear() {
   if (_rocketTarget) _rocketTarget->Initialise(*this, side);
 }
 
-// A muzzle may be drawn away from its real position. The projectile first appears there, too, but this offset fades out
-// soon after the launch.
+// A muzzle may be drawn away from its real position. The projectile first appears where the muzzle is drawn, and soon
+// returns to its real path.
 void ProjectileController::ShowAtMuzzle() {
   if (!_drawnAside) return;
   const auto* const shooter = dynamic_cast<const Component*>(_args.Parent);  // null for a stub without a scene object
@@ -153,7 +153,7 @@ void ProjectileController::ShowStep(float deltaTime) {
   _positionChanged.Raise();
 }
 
-// Draws a projectile that falls into the sea behind the waves and behind its splash.
+// While a projectile falls into the sea, draws it behind the waves and behind its own splash.
 void ProjectileController::ChooseDrawingOrder() {
   constexpr float touchHeight = 0.5f;
   constexpr int behindTheSplash = 22;
@@ -185,7 +185,7 @@ void ProjectileController::EndFlight(FlightEnd reason) {
 void ProjectileController::ApplyFlightEnded(FlightEnd reason) {
   if (!_isFlying) return;
   _isFlying = false;
-  ChooseDrawingOrder();        // once more, because MoveBackToImpact may have lifted it out of the water
+  ChooseDrawingOrder();        // again, because MoveBackToImpact may have lifted the projectile out of the water
   _flightEnded.Raise(reason);  // in a match, this also ends the flight on the guest's device
 
   const bool explodes = Explodes(reason);
@@ -233,8 +233,8 @@ static bool IsAboveDeck(const Collider& ship, Vector2 point) {
   return point.y > std::max(WaterLine, Lerp(box.max.y, box.min.y, fromTheMiddle));
 }
 
-// Follows the projectile's path beyond its impact, and returns how far it still is to the plating, in metres. The
-// colliders of ships and buildings also include masts and barrels.
+// Returns how many metres the projectile would still have to fly to reach the target's plating. The colliders of ships
+// and buildings are larger than the plating, because they include masts and barrels.
 static float FindDistanceToPlating(const Collider& target, Vector2 impact, Vector2 direction) {
   constexpr float usual = 0.75f, longest = 3, step = 0.25f;
   float distance = usual;
@@ -243,7 +243,7 @@ static float FindDistanceToPlating(const Collider& target, Vector2 impact, Vecto
   return distance;
 }
 
-// Returns what a projectile touches where it explodes, or null. Within so small a circle, any of several will do.
+// Returns a collider that the exploding projectile touches, or null. If there are several, any of them will do.
 static const Collider* FindStruck(const ProjectileController& projectile, LayerMask layers) {
   constexpr float reachInM = 0.25f;
   static std::vector<Collider*> found;  // static to reuse its memory
@@ -256,7 +256,7 @@ static const Collider* FindStruck(const ProjectileController& projectile, LayerM
 Vector2 ProjectileController::FindDrawnImpact() const {
   const Vector2 position = GameObject().WorldPosition();
   const Collider* const target = FindStruck(*this, MaskOf(Layer::Ships) | MaskOf(Layer::Buildings));
-  if (!target) return _factoryProvider->Airspace().FindDrawnPosition(position);  // perhaps hit an aircraft
+  if (!target) return _factoryProvider->Airspace().FindDrawnPosition(position);  // it may have hit an aircraft
 
   const Vector2 direction = GameObject().ToWorld().Vector({1, 0}).Normalised();
   const Vector2 onPlating = position + direction * FindDistanceToPlating(*target, position, direction);
@@ -323,7 +323,7 @@ void RocketController::Initialise(IFactoryProvider& factoryProvider) {
   ProjectileController::Initialise(factoryProvider);
   _steering.emplace(Body(), _maxVelocity, *this);
 
-  constexpr float longestFlightInS = 60;  // a target that lasts longer can be shot down during the whole flight
+  constexpr float longestFlightInS = 60;  // rockets that are vulnerable for longer stay so during the whole flight
   const float vulnerableForS = factoryProvider.Context().rules.combat.rocketTargetLifeInS;
   const bool becomesInvulnerable = GetRocketTarget() && vulnerableForS < longestFlightInS;
   if (becomesInvulnerable) Listen(Launched(), [this, vulnerableForS] { BecomeInvulnerableAfter(vulnerableForS); });

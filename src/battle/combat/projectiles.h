@@ -40,7 +40,7 @@ class ProjectileController : public Prefab,
   bool IsFlying() const { return _isFlying; }
   const ProjectileActivationArgs& Args() const { return _args; }
 
-  // Show a flight that another device simulates. This device neither steers the projectile nor lets it hit anything.
+  // Only show the start and end of a flight. A guest calls these directly, because the host simulates the flight.
   void ApplyActivated(const ProjectileActivationArgs& args);
   void ApplyFlightEnded(FlightEnd reason);
   const Event<>& Launched() const { return _launched; }
@@ -82,8 +82,8 @@ class ProjectileController : public Prefab,
   void ReturnToPool();
 
   ExplosionKind explosion = ExplosionKind::BulletImpact;
-  ExplosionKind splash = ExplosionKind::SmallSplash;  // shown when it falls into the sea
-  float autoDetonationTimer = 0;                      // minimum in seconds; 0: never
+  ExplosionKind splash = ExplosionKind::SmallSplash;  // shown when the projectile falls into the sea
+  float autoDetonationTimer = 0;                      // explodes after 1 to 1.5 times this many seconds; 0: never
   float trailLifetimeInS = 3;
   Rigidbody* _rigidBody = nullptr;
   Collider* _collider = nullptr;

@@ -51,7 +51,7 @@ class ShipBlockingFriendlyProvider final : public BroadcastingTargetProvider, pu
 
 // Decides whether a target is close enough for the ship to stop and fight. Only detected targets are checked, and ships
 // only detect targets within their OptimalArmamentRangeInM. To make a ship stop farther away, also increase its
-// detection range (ShipController::SetupMovement).
+// detection range (ShipController::CreateTargetProcessor).
 class ShipRangeHelper final : public ITargetRangeHelper {
  public:
   explicit ShipRangeHelper(IShip& ship);

@@ -62,7 +62,7 @@ void ProjectileSpawner::ApplyShot(ProjectileController& projectile, Vector2 posi
   projectile.ApplyActivated({.Position = position,
                              .InitialVelocityInMPerS = velocity,
                              .ProjectileStats = &args.ProjectileStats,
-                             .TargetFilter = nullptr,  // the other device decides what it hits
+                             .TargetFilter = nullptr,  // the other device decides what the shot hits
                              .Parent = &args.Parent,
                              .ImpactSound = impactSound});
   if (_soundPlayer) _soundPlayer->OnProjectileFired();

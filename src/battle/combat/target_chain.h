@@ -1,4 +1,4 @@
-// Factories for the parts of the targeting chain (see i_targeting.h). Each part lives as long as the scene, or as the
+// Factories for the parts of the targeting chain (see i_targeting.h). Each part exists as long as the scene, or as the
 // unit for which it was created.
 #pragma once
 

@@ -16,7 +16,7 @@ bool IsFacingTarget(Vector2 target, Vector2 source, bool isSourceMirrored) {
   return isSourceMirrored ? target.x < source.x : target.x > source.x;
 }
 
-// tan a = (v^2 +- sqrt(v^4 - g (g x^2 + 2 y v^2))) / (g x)
+// For a target x ahead and y above, and a shell's speed v: tan a = (v^2 +- sqrt(v^4 - g (g x^2 + 2 y v^2))) / (g x)
 float GravityAffectedAngleCalculator::FindDesiredAngle(Vector2 source, Vector2 target, bool isSourceMirrored) {
   if (!CanFlyTo(source, target, isSourceMirrored)) return _previousAngle;
   const float gravity = _stats.GravityScale() * Gravity;
@@ -56,7 +56,7 @@ float AccuracyAdjuster::FindAngleInDegrees(float /*idealFireAngle*/, Vector2 sou
   const float near = _angleCalculator.FindDesiredAngle(source, target - margin, isSourceMirrored);
   const float far = _angleCalculator.FindDesiredAngle(source, target + margin, isSourceMirrored);
 
-  // The smaller of the two angles between near and far, because a target straight ahead lies on both sides of 0.
+  // Near and far may be on different sides of 0, such as 359 and 1, so this takes the smaller angle between them.
   const float width = std::remainder(far - near, 360.0f);
   const float halfWidth = width / 2;
   const float middle = near + halfWidth;

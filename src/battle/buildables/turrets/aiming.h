@@ -50,7 +50,7 @@ class GravityAffectedAngleCalculator final : public IAngleCalculator {
   bool CanFlyTo(Vector2 source, Vector2 target, bool isSourceMirrored) const override;
 
  private:
-  float FindDiscriminant(Vector2 source, Vector2 target) const;  // the radicand in FindDesiredAngle
+  float FindDiscriminant(Vector2 source, Vector2 target) const;  // what is under the root in FindDesiredAngle
   const IProjectileFlightStats& _stats;
   const Arc _arc;
   float _previousAngle = 0;  // used for targets out of reach

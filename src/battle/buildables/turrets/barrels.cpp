@@ -105,7 +105,7 @@ BarrelController::Aim BarrelController::FindAim(const ITarget& target) const {
   return aim;
 }
 
-// The barrel turns as far as it can, but only counts as on target if it really points at the desired angle.
+// The barrel turns as far as its limits allow, but is only on target if it reaches the desired angle.
 BarrelController::Adjustment BarrelController::AdjustTurretBarrel() {
   if (!_target || _target->IsDestroyed()) return {};
   const Aim aim = FindAim(*_target);
@@ -131,7 +131,7 @@ bool BarrelController::TryFire(const Adjustment& adjustment) {
   return true;
 }
 
-// After a burst's first shot, the others fly where the barrel points, whether or not that is still on target.
+// The later shots of a burst fly where the barrel points, even if that is no longer on target.
 float BarrelController::FindShotAngle(const Adjustment& adjustment, bool continuesBurst) const {
   const float barrelAngle = BarrelAngleInDegrees();
   if (!adjustment.isOnTarget) return barrelAngle;

@@ -51,7 +51,7 @@ class BarrelController : public Component, public virtual ITargetConsumer {
   const ITurretStats& GetTurretStats() const { return *_turretStats; }
   const IProjectileStats& GetProjectileStats() const { return *_projectileStats; }
   IDamageCapability& GetDamageCapability() const { return *_damageCapability; }
-  virtual float FindDamagePerSWith(const StatVariant& variant) const;  // without applying the variant
+  virtual float FindDamagePerSWith(const StatVariant& variant) const;  // doesn't apply the variant
   const std::vector<SpriteRenderer*>& Renderers() const { return _renderers; }
   bool IsSourceMirrored() const { return GameObject().IsMirrored(); }
   float BarrelAngleInDegrees() const { return GameObject().WorldRotation(); }
@@ -82,7 +82,7 @@ class BarrelController : public Component, public virtual ITargetConsumer {
     Vector2 predictedPosition;
     float desiredAngle = 0, limitedAngle = 0;
     bool isInRange = false;
-    bool canHit = false;  // the barrel can also turn to that angle, and its shot would damage something
+    bool canHit = false;  // true if isInRange, the barrel can turn to desiredAngle, and the shot would do damage
   };
   struct Adjustment {
     bool isOnTarget = false;
@@ -111,7 +111,7 @@ class BarrelController : public Component, public virtual ITargetConsumer {
   float _timeOutOfReachInS = 0;
 };
 
-// Fires one shell from each of its spawners at once.
+// Fires one shell from each of its spawners at the same time.
 class ShellTurretBarrelController : public BarrelController {
  public:
   void StaticInitialise() override;

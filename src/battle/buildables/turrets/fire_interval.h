@@ -6,8 +6,8 @@
 
 namespace warfleet::battle {
 
-// Alternates between firing and waiting. Most barrels fire a single shot; lasers fire for a while. If a barrel could
-// have fired but didn't, that time isn't carried over.
+// Alternates between firing and waiting. Most barrels fire a single shot; lasers fire for a while. A barrel that
+// waits for a target doesn't save up shots for later.
 class FireIntervalManager final {
  public:
   // Without a firing duration, each shot is followed by a pause.
@@ -19,7 +19,7 @@ class FireIntervalManager final {
   void ProcessTimeInterval(float deltaTime);  // call this once per tick, before firing
 
  private:
-  enum class State { Ready, Firing, Waiting };  // only lasers keep firing
+  enum class State { Ready, Firing, Waiting };  // only lasers are ever in the state Firing
   IDurationProvider& _waitingDuration;
   const float _firingDurationInS;
   State _state = State::Ready;

@@ -7,7 +7,7 @@ namespace warfleet::battle {
 
 class BroadcastingAnimationController;
 
-// Parts stay folded inside the hull during construction. Guns and engine start when the last part is in place.
+// Its parts stay folded inside the hull during construction. Guns and engine start when the last part is in place.
 class GreatShip : public ShipController {
  public:
   void AddFields(Fields& fields) override;

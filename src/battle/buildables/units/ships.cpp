@@ -51,7 +51,7 @@ void ShipController::UpdateArmament() {
   _optimalArmamentRangeInM = distance + extraDistanceInM;
 }
 
-// A gun astern or high up reaches less far ahead than one on the bow. The ship must not stop where that gun can't hit.
+// A gun astern or high up reaches less far ahead than one on the bow. The ship must not stop where its gun can't hit.
 static float FindReachOfGun(float range, float gunAhead, float gunHeight) {
   constexpr float margin = 0.1f;
   const float alongTheWater = std::sqrt(std::max(0.0f, range * range - gunHeight * gunHeight));

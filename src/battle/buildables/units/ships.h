@@ -62,7 +62,7 @@ class ShipController : public Unit, public virtual IShip {
 
   float ySpawnOffset = 0;
   FightingDistance fightingDistance = FightingDistance::Reach;
-  // For ships that gain nothing from getting closer, such as those that only shoot at aircraft.
+  // Set for ships that gain nothing from getting closer, such as those that only shoot at aircraft.
   bool keepDistanceFromEnemyCruiser = false;
   float extraDistanceInM = 0;
   // The radius within which the ship notices friendly ships, in multiples of half its length.

@@ -13,8 +13,8 @@ class Rigidbody;
 
 namespace warfleet::battle {
 
-// A unit has many lives and may serve either side. Objects created for one life are allocated in that life's arena,
-// which is freed when the life has ended and its last shot has landed.
+// Units are reused, possibly by the other side, and each use is called a life. Objects created for one life are
+// allocated in that life's arena, which is freed when the life has ended and its last shot has landed.
 class Unit : public Buildable, public virtual IUnit {
  public:
   void AddFields(Fields& fields) override;
@@ -57,15 +57,15 @@ class Unit : public Buildable, public virtual IUnit {
   void ToggleDroneConsumerFocus() override;
   bool CanRepairCommandExecute() const override { return false; }
 
-  virtual void OnFixedUpdate(float deltaTime) {}  // called every physics step while it has health
+  virtual void OnFixedUpdate(float deltaTime) {}  // called every physics step while the unit has health
   virtual void OnDirectionChange();
   // Called when a life ends, by destruction or not. Overrides release everything that was set up for this life.
   virtual void OnLifeEnded() {}
   virtual bool ShouldShowDeathEffects() const { return GetBuildableState() == BuildableState::Completed; }
-  virtual void ShowDeathEffects() { Deactivate(); }  // overrides must call Deactivate, at once or later
+  virtual void ShowDeathEffects() { Deactivate(); }  // overrides must call Deactivate, immediately or later
 
-  // Calls a function whose new objects end with the unit's current life. It must raise no events, because a listener
-  // may create objects that have to last longer.
+  // Calls a function whose new objects end with the unit's current life. The function must raise no events, because a
+  // listener may create objects that have to last longer.
   template <class Function>
   void MakeForThisLife(Function make) {
     const Scene::MakingIn untilReturn(GetScene(), *_life);
@@ -86,7 +86,7 @@ class Unit : public Buildable, public virtual IUnit {
   float maxVelocityInMPerS = 2;
   AudioSource* _engineAudioSource = nullptr;
   Direction _facingDirection = Direction::Right;
-  bool _isVariantDecided = false;  // once, for all lives
+  bool _isVariantDecided = false;  // once decided, a variant stays for all later lives
   bool _isAlive = false;
   std::shared_ptr<Arena> _life;
 };

@@ -31,10 +31,10 @@ void Factory::AbandonUnit() {
 void Factory::ChooseUnit(const IBuildableWrapper<IUnit>* unit) {
   if (unit == _unitWrapper || GetBuildableState() != BuildableState::Completed) return;
   if (_unitWrapper) AbandonUnit();
-  _unitWrapper = unit;  // set before anyone hears of the new drones
+  _unitWrapper = unit;  // must be set before SetupDroneConsumer raises events
   if (!unit) return;    // the factory has been told to stop
 
-  constexpr bool showsDrones = false;  // they appear at the unit instead
+  constexpr bool showsDrones = false;  // the drones appear at the unit instead
   SetupDroneConsumer(FindNumOfDronesFor(unit->Buildable()), showsDrones);
   EnsureHighestPriority();
 
@@ -116,7 +116,7 @@ bool Factory::IsResting() const {
 
 bool Factory::IsFleetFull() const { return ParentCruiser().UnitMonitor().AliveUnits().size() >= POPULATION_LIMIT; }
 
-// Asks ships at the launch position to move on, and returns whether it is free.
+// Asks ships at the launch position to move on, and returns whether the position is free.
 bool Factory::ClearSpace(const IUnit& unit) {
   constexpr float spawnRadiusMultiplier = 1.2f;
   const float radius = spawnRadiusMultiplier * unit.Size().x;
@@ -231,7 +231,7 @@ Vector2 AirFactory::FindSpawnPosition(const IUnit& unit) const {
 }
 
 uint32_t NavalFactory::UnitLayerMask() const { return MaskOf(Layer::Ships); }
-// Uses the waterline, since the bows of hulls differ in height.
+// Launches ships at the waterline, because the bows of hulls differ in height.
 Vector2 NavalFactory::FindSpawnPosition(const IUnit& unit) const {
   const Vector2 ahead = Position() + GameObject().Right() * (0.6f * Size().x + 0.5f * unit.Size().x);
   return {ahead.x, WaterLine + unit.YSpawnOffset()};

@@ -84,9 +84,9 @@ class IFactory : public Building, public IDroneConsumerProvider {
   Subscription _unitConstructionStarted, _unitBuilt, _unitDestroyed;
   ObservableValue<bool> _isUnitPaused;
   // In seconds of battle time.
-  double _timeWhenLastUnitLeft = -1e9;  // finished or lost
+  double _timeWhenLastUnitLeft = -1e9;  // when the last unit was finished or destroyed
   double _timeWhenUnitWasChosen = -1e9;
-  std::weak_ptr<const void> _lastLaunched;  // a life rather than a unit, which may serve the enemy in its next life
+  std::weak_ptr<const void> _lastLaunched;  // the last launched unit's life; not the unit, which may be reused
   int _unitsLostInARow = 0;                 // number of units destroyed before they were finished
 
   Event<UnitStartedEventArgs> _unitStarted;
