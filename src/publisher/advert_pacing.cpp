@@ -231,7 +231,7 @@ void PaxControl::Hide(PaxAdType type) {
   if (unit && IsOn(type)) unit->hide();
 }
 
-// Draws a kind at random, roughly in proportion to the ratios: the first one is a little more likely.
+// Draws a kind at random, roughly in proportion to the ratios: the first kind is a little more likely.
 static PaxAdType DrawByRatio(std::span<const std::pair<PaxAdType, int>> ratios) {
   int sum = 0;
   for (const auto& [type, ratio] : ratios) sum += std::max(0, ratio);

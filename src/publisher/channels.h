@@ -6,7 +6,7 @@
 
 namespace warfleet::publisher {
 
-// The edition without adverts: every reward is granted at once.
+// The edition without adverts: every reward is granted immediately.
 class OrbSDKInterfaceNoAd final : public OrbSDKInterface {
  public:
   void Login() override { LoggedIn(); }

@@ -23,7 +23,7 @@ class HttpRequest final : public TaskOwner {
 
   std::string token;  // sent as the Authorization header; empty until the server has issued one
 
-  // If the URL is empty or insecure, the request completes with an error at once, and nothing is sent.
+  // If the URL is empty or insecure, the request immediately completes with an error, and nothing is sent.
   Completion<Reply> HttpRequestGet(const std::string& url) { return Send(url, nullptr); }
   Completion<Reply> HttpRequestPost(const std::string& url, const Form& form) { return Send(url, &form); }
 

@@ -18,7 +18,7 @@ namespace {
 using Json = nlohmann::json;
 constexpr const char* AdKey = "AdConfigData";
 
-// Leaves out what is nested too deeply, because serialising it would overflow the stack. Never throws.
+// Leaves out values that are nested too deeply, because serialising them would overflow the stack. Never throws.
 Json ParseShallow(const std::string& text) {
   constexpr int maxDepth = 32;
   const auto isShallow = [](int depth, Json::parse_event_t, const Json&) { return depth < maxDepth; };
@@ -110,7 +110,7 @@ Task<bool> OrbSDKMiniManager::login(std::string extension) {
   _http.token = Text(*data, "token");
   config.userId = Text(*data, "userId");
   config.nickName = Text(*data, "nickName");
-  // The server has its own names for these two.
+  // The server has its own names for these two values.
   config.openId = Text(*data, "extension");
   tracking.trackOpenId = Text(*data, "channelUserId");
   co_return true;
@@ -136,7 +136,7 @@ Task<> OrbSDKMiniManager::ascribeTrack() {
   if (isTracked) co_await ReportInstall();
 }
 
-// Sends the link that led the player to the game to the tracking server.
+// Tells the tracking server which link led the player to the game.
 Task<> OrbSDKMiniManager::TrackLink() {
   const HttpRequest::Form form{{"trackParams", tracking.trackParams}, {"openId", tracking.trackOpenId}};
   const std::string address = GameSetting::Instance().trackingAddress + "/track/link/" + tracking.trackChannelId;
@@ -144,7 +144,7 @@ Task<> OrbSDKMiniManager::TrackLink() {
   LogFailure(reply, "ascribeTrackLink");
 }
 
-// Registers the install with the tracking server, and stores its answer. Returns false if there is none.
+// Registers the install with the tracking server, and stores its answer. Returns false if there is no answer.
 Task<bool> OrbSDKMiniManager::TrackInstall() {
   constexpr size_t appIdLength = 4;  // a channel's ID begins with the ID of its game
   const std::string osType = "3";    // what mini-games send, whatever the device

@@ -196,7 +196,7 @@ void OrbSDKManager::EndVideo(const std::string& code) {
   _video.reset();  // before the callbacks, which may show the next video
 
   Clock& clock = GetScene().GetClock();
-  const bool isStillPaused = clock.TimeScale() == 0;  // unless somebody else has changed the speed meanwhile
+  const bool isStillPaused = clock.TimeScale() == 0;  // false if other code has changed the speed meanwhile
   if (video.timeScale && isStillPaused) clock.SetTimeScale(*video.timeScale);
 
   if (code == RewardEarned) {
@@ -260,7 +260,7 @@ void OrbSDKManager::CheckTimeout() {
 
 void OrbSDKManager::ShowFrame(float) {
   if (_video) CheckTimeout();
-  // The phone's back key, unless it has just closed something: the host asks the player whether to leave the game.
+  // The phone's back key makes the host ask whether to leave the game, unless the key has just closed something.
   if (_hasBackKey && Input::Current().WasReleased(keys::Escape)) _interface->Exit();
 }
 

@@ -80,7 +80,7 @@ class OrbSDKManager final : public Component {
   std::unique_ptr<OrbSDKInterface> _interface;
   const bool _hasBackKey;
   std::optional<Video> _video;
-  Callback _onLateReward;  // of the last video that timed out: a reward that is confirmed late still counts
+  Callback _onLateReward;  // success callback of the last video that timed out, because a late reward still counts
 };
 
 }  // namespace warfleet::publisher

@@ -55,7 +55,7 @@ AdParams ReadAdvert(const std::string& message, const char* platform, const char
           .error = text(errorKey)};
 }
 
-// The common part of both bridges. A failed call to the host is logged and returns no value.
+// The common part of the bridges for Android and iOS. A failed call to the host is logged and returns no value.
 class PhoneBridge : public OrbSDKInterface {
  public:
   explicit PhoneBridge(std::unique_ptr<IHost> host) : _host(std::move(host)) {

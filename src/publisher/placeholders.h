@@ -11,7 +11,7 @@ namespace warfleet::publisher {
 // isEarned matters only for AD_CLOSE: whether a video was watched to the end.
 using TellOfAdvert = std::function<void(AdParams::AdStatus status, bool isEarned)>;
 
-// Shows a placeholder and reports its events to tell for as long as the owner is alive. Only icons use the place, which
+// Shows a placeholder and reports its events to `tell` for as long as the owner exists. Only icons use `place`, which
 // runs from (0, 0) in the upper left corner of the screen to (1, 1) in the lower right one.
 void ShowPlaceholder(const TaskOwner& owner, AdParams::AdType adType, Vector2 place, TellOfAdvert tell);
 void HidePlaceholder(AdParams::AdType adType);

@@ -11,7 +11,7 @@
 
 namespace warfleet::publisher {
 
-// The handler of one kind of answer. It can be replaced even while it is running.
+// Holds the handler for one kind of answer from the SDK. The handler can be replaced even while it is running.
 template <class... Args>
 class Answer {
  public:
@@ -58,7 +58,7 @@ struct AdParams {
   }
 
   std::string platform;  // such as "android" or "ios"
-  std::string adCode;    // ID of its placement
+  std::string adCode;    // ID of the advert's placement
   std::string adSource;
   int adType = AD_TYPE_UNKNOW;
   int adStatus = 0;
@@ -83,7 +83,7 @@ struct ORBUserExtraData {
   std::string ToJson() const;
 };
 
-// Names for callSpecialFinc.
+// Names of functions for callSpecialFinc.
 struct CallSpecialFinc {
   static constexpr const char* TAPTAPSHARE = "TaptapShare";
 };
@@ -96,7 +96,7 @@ class OrbSDKInterface : public TaskOwner {
   Answer<> OnInitSDKSuccessful, OnInitSDKFail, OnLoginFail, OnLoginOut;
   Answer<const std::string&> OnLoginSuccess, OnSwitchAccount, OnResourceResult, OnGameArchiveResult, OnThirdPartyResult;
   Answer<bool /*reqSuccess*/, bool /*isContain*/> OnBlockedWordsResult;
-  Answer<const std::string&> OnRewardVideo;  // with a RewardCode
+  Answer<const std::string&> OnRewardVideo;  // called with RewardEarned or NoReward
   Answer<const AdParams&> OnSplashResult, OnBannerResult, OnIntersResult, OnVideoResult, OnNativeResult,
       OnFloatIconResult, OnNativeLucencyResult;
 

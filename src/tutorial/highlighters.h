@@ -1,5 +1,5 @@
-// Highlights one object: everything else darkens, a frame closes around the object, and an arrow points at it. All
-// three glide from one object to the next. Positions are screen pixels from the lower left corner.
+// Highlights one object: everything else darkens, a frame closes around the object, and an arrow points at it. The
+// highlight glides from one object to the next. Positions are screen pixels from the lower left corner.
 #pragma once
 
 #include "core/highlightable.h"
@@ -69,8 +69,8 @@ class InverseMaskHighlighter final : public Component, public virtual ICoreHighl
   Bounds _goal;
 };
 
-// One side of the frame, including the corner that gives the class its name. The four sides are arranged like a
-// pinwheel, so that none covers the highlighted object.
+// One side of the frame, including one corner, after which each derived class is named. The four sides are arranged
+// like a pinwheel, so that none covers the highlighted object.
 class RectangleImage : public Component {
  public:
   void OnCreated() override;

@@ -318,7 +318,7 @@ void Tutorial::Say(const std::string& key, const std::vector<std::string>& names
   if (!_hasEnded) _panel->DisplayText(text);
 }
 
-// Shows a finished text, which stays even if the player goes on with another input device.
+// Shows a text that stays the same when the player switches to another input device.
 void Tutorial::SayWords(const std::string& words) {
   _saidFor.reset();
   _panel->DisplayText(words);
@@ -473,7 +473,7 @@ bool Tutorial::IsAnswerShown() const {
   return _panel->OkButton().GameObject().IsActiveInScene() || _panel->DoneButton().GameObject().IsActiveInScene();
 }
 
-// Clicks the highlighted object, and then returns the pointer to its position.
+// Clicks the highlighted object, and then returns the pointer to where it was.
 void Tutorial::PressHighlighted() {
   using Kind = PointerChange::Kind;
   Input& input = Input::Current();

@@ -69,13 +69,13 @@ class Tutorial final : public Component {
                  std::vector<std::string> names = {});
   Task<> LetTry(std::string key, std::vector<std::string> names = {});  // until the player presses "Done"
   Task<> LookAt(Focus focus);
-  // Makes the player order a building, and Build also waits until it is finished.
+  // Order makes the player order a building. Build also waits until it is finished.
   Task<battle::IBuilding*> Order(BuildingCategory category, const IPrefabKey& key, battle::SlotSpecification wanted,
                                  std::string text);
   Task<> Build(BuildingCategory category, const IPrefabKey& key, battle::SlotSpecification wanted, std::string text);
   Task<> OpenCategory(BuildingCategory category);
   Task<> PlaceBuilding(battle::IBuildableButton& card, battle::ISlot& slot);
-  void Permit(const IPrefabKey* building, const battle::ISlot* slot);  // null: none
+  void Permit(const IPrefabKey* building, const battle::ISlot* slot);  // null: permits none
   battle::IBuildableButton& CardOf(BuildingCategory category, const IPrefabKey& key) const;
   Task<> WaitUntilCompleted(battle::IBuildable& buildable);
   void Say(const std::string& key, const std::vector<std::string>& names = {});
@@ -109,7 +109,7 @@ class Tutorial final : public Component {
   std::vector<Wait> _waits;
   std::string _step;
   std::vector<std::string> _names;      // inserted into the text of the current step
-  std::optional<InputDevice> _saidFor;  // null: the text stays when the device changes
+  std::optional<InputDevice> _saidFor;  // device that the text is for; empty: the text stays when the device changes
   bool _isCompleted = false;
   bool _hasEnded = false;  // a cruiser has sunk, and no text or highlight may cover it
 };

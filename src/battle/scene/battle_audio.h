@@ -41,7 +41,7 @@ struct BattleAudioArgs {
   std::function<void()> showUltraWarning;
 };
 
-// Starts the battle's music and announcements, and lives as long as the battle. Each part may use those above it.
+// Starts the music and announcements of a battle, and exists until its end. Each member may use those above it.
 class AudioInitialiser final {
  public:
   explicit AudioInitialiser(const BattleAudioArgs& args) : _args(args) {}

@@ -91,7 +91,7 @@ void BattleView::Show(Battle& battle, const Args& args) {
 bool BattleView::IsTutorial() const { return _battle->Context().rules.mode == GameMode::Tutorial; }
 bool BattleView::IsMatch() const { return _battle->Context().rules.IsMatch(); }
 
-// Pressing a captain's portrait moves the camera, too.
+// The captains' portraits are navigation buttons, too.
 void BattleView::ConnectNavigationButtons() {
   ISingleSoundPlayer& soundPlayer = _battle->Factories().Sound().UISoundPlayer();
   for (NavigationButtonsPanel* buttons : {_navigationButtons, &_hud->Captains()}) {
@@ -119,7 +119,7 @@ void BattleView::ShowHud(const Args& args, IPlayerCruiserFocusHelper& focusHelpe
 
 void BattleView::ShowMenu(const Args& args, NavigationPermitterManager& navigationManager, ITime& time) {
   const bool canPause = !IsMatch();
-  // Only skirmishes have a second pause button, beside those for the speed.
+  // Only skirmishes have a second pause button, next to the speed buttons.
   const bool hasSecondPauseButton = _battle->Context().rules.mode == GameMode::Skirmish;
   IPauseGameManager& pause = GetScene().Make<PauseGameManager>(time, canPause);
   GetScene().Make<PausableAudioListener>(pause);

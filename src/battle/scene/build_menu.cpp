@@ -68,7 +68,7 @@ void BuildMenu::Initialise(const Args& args) {
   _uiSoundPlayer = &args.uiSoundPlayer;
   const Faction side = args.playerCruiser.GetFaction();
   clickAndDragIcon->GameObject().SetActive(false);
-  if (side == Faction::Reds) clickAndDragIcon->GameObject().scale = {-1, 1};  // mirrored, like their buildings
+  if (side == Faction::Reds) clickAndDragIcon->GameObject().scale = {-1, 1};  // mirrored, like the buildings of Reds
   selectorPanel->Initialise();
   ConnectDismissButton(args);
   CreateBuildingMenus(args);
@@ -192,7 +192,7 @@ void BuildMenu::ShowMenu(Menu& newMenu, IFactory* factory) {
   if (!_currentMenu && selectorOpeningSound) _uiSoundPlayer->PlaySound(*selectorOpeningSound);
   HideCurrentlyShownMenu();
   selectorPanel->Show();
-  if (_lastShownMenu) _lastShownMenu->object->SetActive(false);  // HideCurrentlyShownMenu only lets it slide away
+  if (_lastShownMenu) _lastShownMenu->object->SetActive(false);  // otherwise, the old menu would still be visible
 
   SetFactory(newMenu, factory);
   if (factory) _factoryDestroyed = factory->Destroyed().Subscribe([this] { _uiManager->HideCurrentlyShownMenu(); });

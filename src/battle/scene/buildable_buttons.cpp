@@ -168,8 +168,8 @@ void BuildingButtonController::ShowDraggedPicture(Vector2 position, const Camera
   if (camera) _clickAndDragIcon->scale = UnitsPerMetre(display, *camera);  // as large as the building will be
 }
 
-// Returns the slot that the player is aiming at, or null. There is none over the interface, so a drop there builds
-// nothing.
+// Returns the slot that the player is aiming at, or null. Always returns null over the interface, so that a drop there
+// builds nothing.
 ISlot* BuildingButtonController::FindPlace(Vector2 pointer, Vector2 picture, const Camera* camera) const {
   if (!camera) return nullptr;
   const SceneObject* const below = ui::PointerRouter::Instance().Hit(pointer);

@@ -84,7 +84,7 @@ class BuildingButtonController final : public BuildableButtonController {
   bool _isChosenByPress = false;  // true: releasing the button only plays the click sound
 };
 
-// Starts a unit in the factory whose menu is open, and shows the factory's progress on that unit.
+// Makes the factory whose menu is open build a unit, and shows the progress on that unit.
 class UnitButtonController final : public BuildableButtonController {
  public:
   void AddFields(Fields& fields) override;

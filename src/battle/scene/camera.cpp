@@ -215,7 +215,7 @@ void ViewLift::AddFields(Fields& fields) {
 
 constexpr float widestView = 50.65f, almostWidestView = 45;  // half the width of the view, in metres
 
-// Returns how far to raise the sea, as a fraction of the view's height, like all heights here.
+// Returns how far to raise the sea: a fraction of the view's height, like all heights here that have no unit.
 float ViewLift::FindLift() const {
   constexpr float keelInM = WaterLine - 0.8f, highestMastInM = 11;  // heights in the battle
   constexpr float upperBar = 0.13f, gap = 0.01f;
@@ -274,7 +274,7 @@ bool ViewLift::WaitsToSink(float wantedLift, float deltaTime) {
 
 // Runs in real time, so that it also works while the game is paused.
 void ViewLift::ShowLate(float) {
-  constexpr float rate = 7;  // fraction of the remaining distance per second
+  constexpr float rate = 7;  // per second; each frame covers rate * deltaTime of the remaining distance
   const float deltaTime = GetScene().GetClock().UnscaledDeltaTime();
   const float step = std::min(1.0f, rate * deltaTime);
 
@@ -383,7 +383,7 @@ void CameraInitialiser::Parts::FitToScreen() {
   if (newAspect == oldAspect) return;
 
   const CameraTarget oldView = defaultTargetProvider.Target();
-  const bool isNamedPlace = coreFocuser.IsShowing(oldView);  // such as the overview; asked before these places change
+  const bool isNamedPlace = coreFocuser.IsShowing(oldView);  // such as the overview; checked before `targets` changes
   settings.FitTo(newAspect);
   targets = CameraTargets(calculator, settings, playerCruiser, enemyCruiser);
 

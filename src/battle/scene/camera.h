@@ -83,7 +83,7 @@ class CameraFocuser final : public ICameraFocuser {
   void FocusOnOverview() override { Show(_targets.OverviewTarget); }
   // Returns whether this is the place that the camera was last sent to.
   bool IsShowing(const CameraTarget& target) const { return _shown && *_shown == target; }
-  void ShowAgain() { _default.SetTarget(*_shown); }  // the same place, after the targets have changed
+  void ShowAgain() { _default.SetTarget(*_shown); }  // call this when the position of that place has changed
 
  private:
   void Show(const CameraTarget& target);

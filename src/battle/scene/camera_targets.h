@@ -151,7 +151,7 @@ class SwipeCameraTargetProvider final : public UserInputCameraTargetProvider {
   const SteepDrags _steepDrags;
 };
 
-// Zooms with exactly two fingers. The sea stays in place under the first one.
+// Zooms with exactly two fingers. The sea stays in place under the first finger.
 class PinchZoomCameraTargetProvider final : public UserInputCameraTargetProvider {
  public:
   PinchZoomCameraTargetProvider(IUpdater& updater, const IInput& input, const ZoomCalculator& zoomCalculator,

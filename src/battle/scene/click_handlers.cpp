@@ -88,7 +88,7 @@ void BuildingClickHandler::HandleHoverExit() { _uiManager.UnpeakBuildingDetails(
 ISlot* BuildingClickHandler::FindPlace(const IBuildableWrapper<IBuilding>& building, Vector2 fingerPosition,
                                        Vector2 picturePosition) const {
   constexpr float reachInM = 3;
-  constexpr Vector2 toMiddle{0, 1.2f};  // of the future building, from its slot
+  constexpr Vector2 toMiddle{0, 1.2f};  // from a slot to the middle of its future building
   ISlot* nearest = nullptr;
   float nearestDistance = reachInM;
   for (ISlot* slot : _playerCruiser.SlotAccessor().GetFreeSlots(building.Buildable().GetSlotSpecification().Type)) {
@@ -131,7 +131,7 @@ void UnitClickHandler::StartOrResume(const IBuildableWrapper<IUnit>& unit, IFact
   if (ShouldPlayPopulationLimitReachedWarning(factory)) _eventSoundPlayer.PlaySound(Events::PopulationLimitReached);
 }
 
-// Returns whether the factory can't start the unit that was just ordered because the fleet is full.
+// Returns whether a full fleet keeps the factory from starting the unit that was just ordered.
 bool UnitClickHandler::ShouldPlayPopulationLimitReachedWarning(const IFactory& factory) const {
   return _populationLimitMonitor.IsPopulationLimitReached().Value() && !factory.UnitUnderConstruction() &&
          !factory.IsUnitPaused().Value();

@@ -34,7 +34,7 @@ void ExplanationPanel::DisplayText(const std::string& shown) {
 }
 
 // Returns the panel's offset from its default place above the cards. The panel moves next to the categories unless a
-// menu is open or it would overlap the details, and it moves up while a help label needs its place.
+// menu is open or the panel would overlap the details, and it moves up while a help label needs its place.
 Vector2 ExplanationPanel::FindOffset() const {
   constexpr float gap = 6, widthOfDetails = 502, heightOfLabel = 130;  // in display units
   if (_makesRoomForLabel) return {0, heightOfLabel};
@@ -73,7 +73,7 @@ void ExplanationPanel::ShowFrame(float) {
   Input& input = Input::Current();
   const bool isPressed = input.WasReleased(keys::Space) || (!_ignoresReturn && input.WasReleased(keys::Return));
   if (!isPressed) return;
-  input.Consume(keys::Return);  // it must not also act on the battlefield
+  input.Consume(keys::Return);  // Return must not also act on the battlefield
   shown->TriggerClick();
 }
 

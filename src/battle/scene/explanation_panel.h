@@ -58,7 +58,7 @@ class ExplanationPanel final : public Component, public virtual IExplanationPane
   ui::Text* text = nullptr;
   ExplanationDismissButton *okButton = nullptr, *doneButton = nullptr;
   bool _makesRoomForLabel = false, _ignoresReturn = false;
-  ExplanationDismissButton* _lastShownButton = nullptr;  // in the last frame; null: none
+  ExplanationDismissButton* _lastShownButton = nullptr;  // shown in the last frame; null: none
   BuildMenu* buildMenu = nullptr;
   Event<> _textChanged;
 };

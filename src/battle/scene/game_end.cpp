@@ -87,7 +87,7 @@ WorstEnemy::WorstEnemy(const ICruiser& cruiser) : _cruiser(cruiser), _health(cru
   Listen(cruiser.HealthChanged(), [this] { _health = std::max(_health, _cruiser.Health()); });
   Listen(cruiser.Damaged(), [this](const DamagedEventArgs& args) {
     Remember(args.DamageSource);
-    // Once the cruiser has sunk, it is too late: repairs stop, and their builders move to the waiting buildings.
+    // Done at every hit, because repairs stop once the cruiser has sunk, and their builders move to other buildings.
     NoteLateBuildings();
   });
 }
@@ -113,7 +113,7 @@ data::Downfall WorstEnemy::GetDownfall() {
   return {.kind = worst->kind, .by = worst->name, .late = late ? late->Name() : ""};
 }
 
-// Returns the waiting building that could have helped most against this enemy, or null.
+// Returns the building, still waiting for builders, that could have helped most against this enemy, or null.
 const IBuilding* WorstEnemy::FindLateBuilding(const std::string& kindOfEnemy) const {
   const Defence* const defence = DefenceAgainst(kindOfEnemy);
   if (!defence) return _lateForRepairs;
@@ -136,7 +136,7 @@ WorstEnemy::Defence* WorstEnemy::DefenceOf(const IBuilding& building) {
   }
 }
 
-// Notes which defences stand, and which buildings are late.
+// Notes which defences are complete, and which buildings the player has left waiting for builders.
 void WorstEnemy::NoteLateBuildings() {
   _againstShips = _againstAircraft = {};
   _lateForRepairs = nullptr;
@@ -191,7 +191,7 @@ void FreezeBattlefield(ICruiser& winner, const ICruiser& loser) {
   winner.MakeInvincible();
   DestroyFleet(loser);
   StopShips(winner);
-  if (winner.FactoryProvider().Context().rules.IsMatch()) {  // where neither fleet outlives the battle
+  if (winner.FactoryProvider().Context().rules.IsMatch()) {  // in a match, neither fleet outlives the battle
     scene.Defer(winner.GameObject().Get<Cruiser>(), VictorsFleetStaysForS, [&winner] { DestroyFleet(winner); });
   }
 }
@@ -239,7 +239,7 @@ GameEndMonitor::GameEndMonitor(ICruiserDestroyedMonitor& cruiserDestroyedMonitor
   Listen(cruiserDestroyedMonitor.CruiserDestroyed(),
          [this, &gameEndHandler, &statistics](const CruiserDestroyedEventArgs& args) {
            gameEndHandler.HandleCruiserDestroyed(args.WasPlayerVictory, statistics.TotalScore());
-           _gameEnded.Raise();  // BattleCompleted follows, and raises it again
+           _gameEnded.Raise();  // will be raised again after BattleCompleted
          });
   Listen(battleCompletionHandler.BattleCompleted(), [this, &gameEndHandler] {
     gameEndHandler.HandleGameEnd();

@@ -86,7 +86,7 @@ class WorstEnemy final : public Listener {
     bool stands = false;
     const IBuilding* late = nullptr;  // a defence that is still waiting for builders, or null
   };
-  const Defence* DefenceAgainst(const std::string& kindOfEnemy) const;  // null if no building counts as a defence
+  const Defence* DefenceAgainst(const std::string& kindOfEnemy) const;  // null: no kind of building defends against it
   Defence* DefenceOf(const IBuilding& building);                        // null if the building isn't a defence
   Defence _againstShips, _againstAircraft;
   const IBuilding* _lateForRepairs = nullptr;
@@ -110,7 +110,7 @@ class GameEndMonitor final : public Listener {
  public:
   GameEndMonitor(ICruiserDestroyedMonitor& cruiserDestroyedMonitor, IBattleCompletionHandler& battleCompletionHandler,
                  GameEndHandler& gameEndHandler, const DestructionStatistics& statistics);
-  // Raised when a cruiser sinks, and again when the scene is left, which listeners must allow for.
+  // Raised when a cruiser sinks, and again when the scene is left, so listeners must expect it twice.
   const Event<>& GameEnded() const { return _gameEnded; }
 
  private:

@@ -125,7 +125,7 @@ HintManager::HintManager(ICruiser& playerCruiser, ICruiser& enemyCruiser,
          [this] { _hintDisplayer.HideHint(PLAYER_DAMAGED_HINT); });
 
   Listen(gameEnded, [this] {
-    StopListening();  // the winner's factories keep working for a moment
+    StopListening();  // the winner's factories still complete units for a moment, which need no hints
     _hintDisplayer.HideAllHints();
   });
   _hintDisplayer.ShowHint(MORE_BUILDERS_HINT);
@@ -161,7 +161,7 @@ bool HintManager::IsUnanswered(const Attack& attack) const {
   return HasBuilt(_enemyCruiser, attack.factory) && !HasBuilt(_playerCruiser, attack.answer);
 }
 
-// Hides the hints that the player has followed. Only a new gun gives rise to another one.
+// Hides the hints that the player has followed. After a new gun, shows the next hint instead.
 void HintManager::OnOwnMove(BuildingMove move) {
   const auto hideWarningsOf = [this](const Attack& attack) {
     _hintDisplayer.HideHint(attack.factoryHint);
@@ -169,7 +169,7 @@ void HintManager::OnOwnMove(BuildingMove move) {
   };
   if (move == BuildingMove::Offensive) return _hintDisplayer.ShowHint(FindHintAfterGun());
 
-  _hintDisplayer.HideHint(MEANWHILE_HINT);  // which advised to build something else first
+  _hintDisplayer.HideHint(MEANWHILE_HINT);  // it advised the player to build something else first
   switch (move) {
     case BuildingMove::Builders: _hintDisplayer.HideHint(MORE_BUILDERS_HINT); break;
     case BuildingMove::ShipDefensive: hideWarningsOf(SHIPS); break;

@@ -32,7 +32,7 @@ void BattleHotkeys::Check() {
   CheckZoom();
   if (!_args.hotkeyFilter.IsMatch() || ui::keys::AreTaken()) {
     _args.explanation.SetIgnoresReturn(false);
-    _args.details.HoldDeleteKey(false);  // or a key that is down would go on deleting
+    _args.details.HoldDeleteKey(false);  // otherwise, a key that is down would go on deleting
     return;
   }
   CheckViews();
@@ -126,7 +126,7 @@ static Bounds ToScreen(const Bounds& box, const Scene& scene) {
 
 static Bounds ScreenBoundsOf(const ISlot& slot) {
   constexpr Vector2 toMiddle{0, 1};
-  constexpr float frameSize = 1.2f;  // relative to the slot's
+  constexpr float frameSize = 1.2f;  // relative to the slot's size
   return ToScreen(Bounds::Around(slot.Position() + toMiddle, frameSize * slot.Size()), slot.GetScene());
 }
 
@@ -197,7 +197,7 @@ bool BattleHotkeys::IsFree(KeyCode key) const {
   return std::ranges::find(taken, key) == taken.end();
 }
 
-// Works like the mouse wheel, and is permitted whenever the wheel is.
+// Zooms as if the mouse wheel were turned, so zooming is permitted whenever the wheel is.
 void BattleHotkeys::CheckZoom() {
   constexpr float notchesPerS = 25;
   const bool zoomsIn = _args.input.IsHeld(keys::UpArrow) && IsFree(keys::UpArrow);
@@ -242,7 +242,7 @@ void BattleHotkeys::CheckTargets(bool isReturnPressed, int step) {
     if (selected && CanActOn(*selected)) return ActOn(*selected);
     const bool isWatchingEnemy = selected && selected->GetFaction() != _args.playerCruiser.GetFaction();
     if (isWatchingEnemy) return;  // selecting a building would move the view away from the enemy
-    const bool isReturnForExplanation = _args.explanation.IsAsking();  // Return presses its button
+    const bool isReturnForExplanation = _args.explanation.IsAsking();  // Return presses the explanation's button
     if (!isReturnForExplanation) SelectNextUrgent();
   }
   if (step != 0) SelectNeighbour(selected, step);

@@ -10,7 +10,7 @@
 //   Backspace  deselects
 //   I          shows exact figures for the selected item
 //
-// If the player has assigned a fixed key to something else, the key only does that.
+// If the player has assigned one of these keys to another action, the key does only that.
 #pragma once
 
 #include <array>
@@ -68,7 +68,7 @@ class BattleHotkeys final : public Listener {
   void CheckZoom();
   void CheckBattlefield();
   void CheckSelection();
-  bool IsFree(KeyCode key) const;  // whether the player has assigned the key to nothing else
+  bool IsFree(KeyCode key) const;  // false if the player has assigned the key to another action
   bool IsFreePressed(KeyCode key) const { return IsPressed(key) && IsFree(key); }
   void CheckSlots(bool isReturnPressed, int step);
   void StepToSlot(int step);
@@ -97,7 +97,7 @@ class BattleHotkeys final : public Listener {
   const Args _args;
   ISlot* _aimedAt = nullptr;
   std::vector<SceneObject*> _keyCaps;
-  std::vector<const IBuildableButton*> _firstCardsWithCaps;  // of each menu that has caps
+  std::vector<const IBuildableButton*> _firstCardsWithCaps;  // the first card of each menu that has key caps
   bool _areKeysUsed = false, _areCapsShown = false;
 };
 

@@ -33,7 +33,7 @@ static const RegisterComponents<CruiserHealthBar, DronesPanel, InformatorDismiss
     registered;
 
 float UnitsPerMetre(const ui::Rect& display, const Camera& camera) {
-  constexpr float minPixelsPerUnit = 0.01f;  // a window without any height has none
+  constexpr float minPixelsPerUnit = 0.01f;  // avoids a division by 0 if the window has no height
   return camera.PixelsPerMetre() / std::max(minPixelsPerUnit, display.PixelsPerUnit());
 }
 
@@ -331,7 +331,7 @@ void Hud::GiveHints(UIManager& uiManager, const Event<>& gameEnded, Preferences*
   Scene& scene = GetScene();
   Cruiser& player = _battle->Mine();
   auto& repeatingDisplayer = scene.Make<HintDisplayer>(*explanation, scene, readHints);
-  IHintDisplayer& displayer = scene.Make<NonRepeatingHintDisplayer>(repeatingDisplayer);  // each hint once
+  IHintDisplayer& displayer = scene.Make<NonRepeatingHintDisplayer>(repeatingDisplayer);  // shows each hint only once
   uiManager.SetHintDisplayer(displayer);
   Listen(waitingMarks->ReminderDue(), [this, &displayer] {
     if (!explanation->IsVisible()) displayer.ShowHint(CALL_BUILDERS_HINT);

@@ -52,7 +52,7 @@ class HighlightablePanel : public Component, public virtual IHighlightable {
   HighlightArgs CreateHighlightArgs(IHighlightArgsFactory& factory) override;
 };
 
-// Who commands a cruiser.
+// The name and portrait that a cruiser's health bar shows.
 struct Commander {
   std::string name;
   const Picture* portrait = nullptr;

@@ -77,7 +77,7 @@ class NavigationPermitterManager final {
   explicit NavigationPermitterManager(NavigationPermitters& permitters) : _permitters(permitters) {}
   NavigationPermittersState PauseNavigation();
   void RestoreNavigation(const NavigationPermittersState& state);
-  void EndNavigation();  // for good, even if a dialog closes afterwards
+  void EndNavigation();  // for the rest of the battle, even if a dialog closes afterwards
 
  private:
   NavigationPermitters& _permitters;

@@ -150,7 +150,7 @@ void ItemDetailsPanel::ShowButtons() {
   ShowPressedButtons(item, buildable, canBeRepaired);
 }
 
-// A button stays down while all builders work on the item, because the next press releases unneeded ones.
+// A button looks pressed while all builders work on the item, because the next press releases unneeded builders.
 void ItemDetailsPanel::ShowPressedButtons(const ITarget& item, const IBuildable* buildable, bool canBeRepaired) {
   const auto areAllAt = [this](const IDroneConsumer* work) {
     return work && work->NumOfDrones() == _cruiser->DroneManager().NumOfDrones();
@@ -166,7 +166,7 @@ void ItemDetailsPanel::ShowPressedButtons(const ITarget& item, const IBuildable*
 void ItemDetailsPanel::AdjustCrowdedButtons() {
   constexpr float leftWhenCrowded = -76;
   const bool isCrowded = repairButton->GameObject().IsActive() && toggleDronesButton->GameObject().IsActive();
-  repairKey->SetActive(!isCrowded);  // with both, Return only calls builders
+  repairKey->SetActive(!isCrowded);  // with both buttons, Return only calls builders
 
   const float left = isCrowded ? leftWhenCrowded : 0;
   ui::Rect& place = ui::Rect::Of(deleteButton->GameObject());
@@ -222,7 +222,7 @@ void ItemDetailsPanel::EndDelete() {
   _buildMenu->Get<ui::CanvasGroup>().interactable = true;
 }
 
-// Tells players who only click the button to hold it.
+// Tells players who only click the delete button to hold it.
 void ItemDetailsPanel::ReleaseDelete() {
   const bool wasEarly = _deleteHeldFor.has_value();
   EndDelete();
@@ -230,7 +230,7 @@ void ItemDetailsPanel::ReleaseDelete() {
 }
 
 // A building is only demolished after the delete button has been held for a moment, so that a slip of the finger can't
-// destroy it. A building that hasn't been started is removed at once.
+// destroy it. A building that hasn't been started is removed immediately.
 void ItemDetailsPanel::DemolishIfDue() {
   auto* const building = dynamic_cast<IBuilding*>(_selectedItem.Value());
   if (!building) return;

@@ -103,7 +103,7 @@ ItemStats StatsOf(const IBuildable& item, const Variant* variant) {
 
   stats.shipDamage = DamageAgainst(item, TargetType::Ships, changes);
   stats.airDamage = DamageAgainst(item, TargetType::Aircraft, changes);
-  // Units that can attack ships are built for that, so their damage to cruisers isn't shown.
+  // Damage to cruisers isn't shown for units that can attack ships, because attacking ships is their purpose.
   const bool isForShips = unit && Has(unit->AttackCapabilities(), TargetType::Ships);
   if (!isForShips) stats.cruiserDamage = DamageAgainst(item, TargetType::Cruiser, changes);
 
@@ -230,7 +230,7 @@ const SceneObject& TemplateOf(const IBuildable& item) {
 
 static std::string FiguresOf(const IBuildable& item, const ItemStats& stats) {
   const bool strikesOnce = dynamic_cast<const NukeLauncherController*>(&item);
-  const bool canMove = stats.speed > 0;  // buildings can't, so they reach from the deck
+  const bool canMove = stats.speed > 0;  // buildings can't, so their range is measured from the cruiser's deck
   const Shield* const shield = item.GameObject().FindBelow<Shield>();
   // Figures of 0 are left out.
   return InWords({{"Health", stats.maxHealth},
@@ -295,7 +295,7 @@ static const char* LookInBattle(const ICruiser& cruiser) {
 void ItemDetails::ShowItemDetails(const ICruiser& cruiser, const char* look) {
   ShowItem(cruiser, HullTemplateOf(cruiser), look ? look : LookInBattle(cruiser), /*variant=*/nullptr);
   itemImage->water = Water;
-  // The description mentions the hull's special abilities, so it is part of the figures.
+  // Shows the description after the figures, because it mentions the hull's special abilities.
   figures->SetText(InWords({{"Health", cruiser.MaxHealth()}}) + " " + cruiser.Description());
 
   health->ShowStars(CruiserHealthToStarsConverter().ConvertValueToStars(cruiser.MaxHealth()));

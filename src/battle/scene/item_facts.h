@@ -30,7 +30,7 @@ class StatsValue final : public Component {
   void Hide() { GameObject().SetActive(false); }
 
  private:
-  std::string unit;  // key of a text with the unit, for a rounded number; empty: the number with at most one decimal
+  std::string unit;  // text key of the unit; the number is then rounded. Empty: no unit, and at most one decimal
   ui::Text* rowValue = nullptr;
   SceneObject* diceStars = nullptr;
 };

@@ -73,7 +73,7 @@ void Losses::OnBuildingDestroyed(const IBuilding& building) {
 }
 
 void Losses::OnUnitDestroyed(const IUnit& unit) {
-  constexpr float minCostInDroneS = 400;  // cheaper units are lost without notice
+  constexpr float minCostInDroneS = 400;  // the loss of cheaper units isn't reported
   const bool isLarge = unit.CostInDroneS() >= minCostInDroneS;
   const bool isCompleted = unit.GetBuildableState() == BuildableState::Completed;
   if (isLarge && isCompleted && !_args->battle.IsDecided()) Tell(unit);

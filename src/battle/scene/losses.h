@@ -1,6 +1,6 @@
 // Tells the player about lost buildings and large units, wherever the camera is. Each loss rings a bell and shows a
-// notice, and a lost building also leaves its picture where it stood. Small boats are lost without notice. Also warns
-// of the enemy's ultras, and of the Huntress, who damages both sides in the middle of the sea.
+// notice, and a lost building also leaves its picture where it stood. The loss of small boats isn't reported. Also
+// warns of the enemy's ultras, and of the Huntress, who damages both sides in the middle of the sea.
 #pragma once
 
 #include "engine/objects/template.h"

@@ -16,7 +16,7 @@ void NavigationButtonsPanel::AddFields(Fields& fields) {
   fields.Add("enemyCruiserButton", enemyCruiserButton);
 }
 
-// The captains' portraits stay in place, so these buttons swap roles. The buttons with icons swap places instead.
+// The captains' portraits stay in place and swap roles. The buttons with icons swap places instead.
 void NavigationButtonsPanel::SwapSides() {
   if (!overviewButton) {
     std::swap(playerCruiserButton, enemyCruiserButton);

@@ -111,7 +111,7 @@ void NearSea::SetGlitter(float sunPosition, const Colour& glitterColour) {
   for (SpriteRenderer* const lights : glitter->GameObject().FindAllBelow<SpriteRenderer>()) {
     lights->paint.colour = glitterColour.WithAlpha(lights->paint.colour.a);
   }
-  // The crests reflect the sky, more strongly near the horizon.
+  // The crests reflect the glitter's colour, too, most strongly on the farthest swell, swells[0].
   LightCrests(*surface, glitterColour, 0.6f);
   for (size_t i = 0; i < swells.size(); ++i) LightCrests(*swells[i], glitterColour, 0.8f / static_cast<float>(i + 1));
 }

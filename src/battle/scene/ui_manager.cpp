@@ -27,8 +27,8 @@ bool UIManager::AreDetailsOpen(const IBuilding& building) const {
   return selected && *selected == &building;
 }
 
-// Hides the slots for the chosen building while the player has too few builders for it. Then highlights them again, if
-// the building's details are still open.
+// Hides the slots for the chosen building while the player has too few builders for it. Once there are enough,
+// highlights the slots again if the building's details are still open.
 void UIManager::OnDroneNumChanged() {
   ICruiser& player = Args().PlayerCruiser;
   const IBuildableWrapper<IBuilding>* const chosen = player.SelectedBuildingPrefab();

@@ -181,8 +181,8 @@ void WaitingMarks::UpdateReminder(const WaitingMark* quickest) {
   _reminderDue.Raise();
 }
 
-// Returns the waiting building that would be finished soonest, because builders are worth most there. Factories that
-// aren't waiting for builders come last. Among equals, returns the one ordered last.
+// Returns the waiting building that would be finished soonest, because calling builders there helps soonest. Factories
+// that aren't waiting for builders come last. Among equals, returns the one ordered last.
 IBuilding* WaitingMarks::FindQuickestToBuild() const {
   IBuilding* quickest = nullptr;
   std::pair<bool, float> leastRank;
@@ -210,15 +210,15 @@ WaitingMark::Reason WaitingMarks::FindReason(const IBuilding& waiting) const {
   return {launchesAircraft ? Cause::NoSky : Cause::NoRoom};
 }
 
-// Returns how many builders the busiest work has. That may be a repair, which has no building.
+// Returns the largest number of builders on one job, which may be a repair instead of a building.
 static int FindMostBuilders(const IDroneManager& drones) {
   int most = 0;
   for (const IDroneConsumer* work : drones.DroneConsumers().Items()) most = std::max(most, work->NumOfDrones());
   return most;
 }
 
-// Returns where most builders are instead, or that there are too few. In a tie, names the building ordered first,
-// because a guest's device doesn't know which one has priority.
+// Returns where most builders are working instead, or that the cruiser has too few. In a tie, names the building
+// ordered first, because a guest's device doesn't know which one has priority.
 WaitingMark::Reason WaitingMarks::FindWhyNobodyBuilds(const IBuilding& waiting) const {
   using Cause = WaitingMark::Cause;
   const IDroneManager& drones = _cruiser->DroneManager();
@@ -244,7 +244,7 @@ void WaitingMarks::Press(WaitingMark& pressed) {
   } else if (pressed.NeedsMoreBuilders()) {
     _uiManager->SelectBuildingGroup(BuildingCategory::Factory);
   } else {
-    // Hides the mark at once: a guest's builders arrive a moment later, and a second press would call all of them.
+    // Hides the mark immediately: a guest's builders arrive a moment later, and a second press would call all of them.
     pressed.waitedForS = 0;
     _reminderObsolete.Raise();
     _commands->ToggleDroneFocus(*pressed.waitingBuilding);
@@ -350,7 +350,7 @@ bool WaitingMarks::HidesConstruction(const Bounds& box) const {
 
 // Returns whether the mark hides a highlighted slot, where the player is about to build.
 bool WaitingMarks::HidesHighlightedSlot(const Bounds& box) const {
-  constexpr Vector2 toMiddle{0, 1.4f};  // of the future building, from its slot
+  constexpr Vector2 toMiddle{0, 1.4f};  // from a slot to the middle of its future building
   const Camera& camera = *Camera::Main(GetScene());
   for (const SlotType type : {SlotType::Utility, SlotType::Mast, SlotType::Bow, SlotType::Platform, SlotType::Deck}) {
     for (const ISlot* slot : _cruiser->SlotAccessor().GetFreeSlots(type)) {

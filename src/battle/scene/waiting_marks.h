@@ -75,7 +75,7 @@ class WaitingMarks final : public Component {
   void Press(WaitingMark& pressed);
   void UpdateReminder(const WaitingMark* quickest);
   void FreeUnneededMarks();
-  WaitingMark& UpdateMark(IBuilding& building, bool inWords);  // in each frame
+  WaitingMark& UpdateMark(IBuilding& building, bool inWords);  // called in each frame
   WaitingMark& MarkOf(IBuilding& building);
   WaitingMark* FindMark(const IBuilding* building) const;  // null: finds an unused mark
   WaitingMark& AddMark();
@@ -96,9 +96,9 @@ class WaitingMarks final : public Component {
   IUIManager* _uiManager = nullptr;
   ISingleSoundPlayer* _soundPlayer = nullptr;
   std::vector<WaitingMark*> _marks;  // marks without a building are hidden, and reused later
-  std::vector<Bounds> _takenAreas;   // by the marks placed so far in this frame
+  std::vector<Bounds> _takenAreas;   // covered by the marks placed so far in this frame
   bool _canCall = false;             // whether the player could call builders in the last frame
-  float _sinceReminderInS = 0;       // or since the player could first call builders
+  float _sinceReminderInS = 0;       // since the last reminder, or since the player could first call builders
   Event<> _reminderDue, _reminderObsolete;
 };
 
