@@ -103,7 +103,7 @@ void Battle::InitialiseCruisers(CruiserFactory& cruiserFactory, const BattleSetu
                                          {Faction::Reds, MakeOrders(*this, setup, Faction::Reds)}};
   const Orders& myOrders = orders.at(setup.localSide);
   _userChosenTargetHelper = &myOrders.target.helper;
-  // Both cruisers get the same one, because only the local player clicks.
+  // Both cruisers get the same handler, because only the local player clicks.
   IDoubleClickHandler& doubleClickHandler = _context->scene.Make<DoubleClickHandler>(myOrders.commands);
 
   for (const Faction side : BothSides) {
@@ -129,7 +129,7 @@ static CompositeCalculator& MakeUsualSpeeds(Scene& scene, float usual) {
   constexpr float fast = 50, veryFast = 500;  // for cheats
   auto& speeds =
       scene.Make<CompositeCalculator>(MakeSpeed(scene, usual), MakeSpeed(scene, fast), MakeSpeed(scene, veryFast));
-  speeds.SetBuildSpeed(UsualSpeedOutsideTutorial);  // the first of the three
+  speeds.SetBuildSpeed(UsualSpeedOutsideTutorial);  // selects the first of the three speeds
   return speeds;
 }
 

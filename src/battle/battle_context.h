@@ -46,8 +46,8 @@ struct SideSetup {
 // Combat rules that differ between a match of two players and a battle against the computer.
 struct CombatRules {
   float shipRangeLeewayInM = 0.01f;  // a target this far beyond a ship's range still counts as in range
-  // Targets within both radii of an explosion take both damages, once for each of their colliders. Otherwise every
-  // target is hit once.
+  // If true, a target within both radii of an explosion takes both damages, once for each of its colliders. If false,
+  // it is hit only once.
   bool explosionsAddUp = false;
   float rocketTargetLifeInS = 1000;     // a rocket can be shot down only for this long after its launch
   float slotReleaseDelayInS = 1;        // how long the slot of a destroyed building stays blocked
@@ -85,7 +85,7 @@ struct BattleRules {
   bool IsMatch() const { return sides[0].isPerson && sides[1].isPerson; }
 };
 
-// Counts each side's losses, for the score at the end of the battle.
+// Collects each side's losses and the time played, for the score at the end of the battle.
 class IBattleScore {
  public:
   virtual ~IBattleScore() = default;

@@ -48,7 +48,7 @@ constexpr Number<ProjectileKind> Projectiles[] = {
 };
 constexpr int Drones = 32;
 
-// Makes the first item at once and the others while the battle runs.
+// Creates the first item immediately. FillUp creates the others while the battle runs.
 template <class TPool>
 void PoolFiller::Want(TPool& pool, int number) {
   pool.AddCapacity(1);

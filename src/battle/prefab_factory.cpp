@@ -11,7 +11,7 @@
 
 namespace warfleet::battle {
 
-// What the new object makes must last as long as the scene, even if the caller is making something short-lived.
+// What the new object creates must last as long as the scene, so it isn't allocated in the caller's arena.
 SceneObject& PrefabFactory::Create(const IPrefabKey& key) {
   const Scene::MakingIn untilReturn(_scene, _scene.GetArena());
   const SceneObject& prefab = Prefab(key);
@@ -23,7 +23,7 @@ SceneObject& PrefabFactory::Create(const IPrefabKey& key) {
 
 SceneObject& PrefabFactory::CreateBuildable(const SceneObject& prefab, IUIManager& uiManager,
                                             IFactoryProvider& factoryProvider) {
-  // What the object makes must last as long as the scene, even if the caller is making something short-lived.
+  // What the new object creates must last as long as the scene, so it isn't allocated in the caller's arena.
   const Scene::MakingIn untilReturn(_scene, _scene.GetArena());
   SceneObject& object = Templates::Clone(prefab, _scene);
   object.SetActive(true);

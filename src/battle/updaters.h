@@ -23,7 +23,7 @@ class ISwitchableUpdater : public virtual IUpdater {
 class IUpdaterProvider {
  public:
   virtual ~IUpdaterProvider() = default;
-  // For presentation. It also ticks in scenes that don't simulate.
+  // For presentation. It also ticks on a guest's device, where the scene doesn't simulate.
   virtual IUpdater& PerFrameUpdater() const = 0;
   // For keyboard and mouse wheel input. It is disabled until the player sees the battle.
   virtual ISwitchableUpdater& SwitchableUpdater() const = 0;

@@ -67,7 +67,7 @@ ArtificialIntelligence::ArtificialIntelligence(IFactoryProvider& factoryProvider
   _focusManager = &scene.Make<DroneConsumerFocusManager>(cruiser, factoryProvider);
 }
 
-// Answers this threat with buildings from the build order.
+// Lets the opponent build defences from this build order when the monitor reports a threat.
 void ArtificialIntelligence::AddDefence(IDynamicBuildOrder& buildOrder, const IThreatMonitor& threatMonitor,
                                         SlotNumCalculator numOfSlots) {
   _taskProducers.push_back(&_factoryProvider.Context().scene.Make<AntiThreatTaskProducer>(

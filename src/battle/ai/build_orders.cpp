@@ -74,7 +74,7 @@ const BuildingKey* StrategyBuildOrder::MoveNext() {
   return nullptr;
 }
 
-// An entry names a building, or stands for the next one of another order.
+// An entry names a building, or stands for the next building of another order.
 const BuildingKey* StrategyBuildOrder::ChooseFor(const data::BuildOrderEntry& entry) {
   using Kind = data::BuildOrderEntry::Kind;
   const auto takeNext = [](IDynamicBuildOrder* order) { return order ? order->MoveNext() : nullptr; };
@@ -99,7 +99,7 @@ void SlotAssigner::AssignSlots(const std::vector<OffensiveRequest*>& slotRequest
 
   assignOneToEach(data::OffensiveFocus::High);
   assignOneToEach(data::OffensiveFocus::Low);
-  // All other slots go to the requests with high focus. Without any, the loop would never end.
+  // All other slots go to the requests with high focus. Without such requests, the loop would never end.
   const bool hasHighFocus = std::ranges::any_of(
       slotRequests, [](const OffensiveRequest* request) { return request->Focus == data::OffensiveFocus::High; });
   while (hasHighFocus && numOfSlotsUsed < numOfSlotsAvailable) assignOneToEach(data::OffensiveFocus::High);
@@ -125,7 +125,7 @@ IDynamicBuildOrder& BuildOrderFactory::GetBuildOrder(const data::Strategy& strat
                                                                    levelInfo);
 }
 
-// Reserves two masts for stealth generators, satellites and similar buildings.
+// Doesn't count two of the masts, which are kept free for stealth generators, satellites and similar buildings.
 int BuildOrderFactory::FindNumOfOffensiveSlots(const LevelInfo& levelInfo) {
   constexpr int numOfMastSlotsToReserve = 2;
   const ISlotNumProvider& slots = levelInfo.AICruiser().SlotNumProvider();

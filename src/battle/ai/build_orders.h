@@ -84,7 +84,7 @@ class FiniteBuildOrder final : public IDynamicBuildOrder {
   int _numLeft;
 };
 
-// Returns each building from the first order that still has one.
+// Returns the next building of the first order that still has one.
 class CombinedBuildOrders final : public IDynamicBuildOrder {
  public:
   explicit CombinedBuildOrders(std::vector<IDynamicBuildOrder*> buildOrders) : _buildOrders(std::move(buildOrders)) {}
@@ -94,7 +94,7 @@ class CombinedBuildOrders final : public IDynamicBuildOrder {
   const std::vector<IDynamicBuildOrder*> _buildOrders;
 };
 
-// Returns one basic defence, then advanced ones, or basic ones as long as those can't be built.
+// Returns one basic defence, then advanced ones, or more basic ones as long as the advanced ones can't be built.
 class AntiUnitBuildOrder final : public IDynamicBuildOrder {
  public:
   AntiUnitBuildOrder(const data::BuildingKey& basicDefenceKey, const data::BuildingKey& advancedDefenceKey,
@@ -135,7 +135,7 @@ class StrategyBuildOrder final : public IDynamicBuildOrder {
   size_t _next = 0;
 };
 
-// How many deck slots each kind of defence gets. If their number is odd, defences against aircraft get one more.
+// How many deck slots each kind of defence gets. If the number of slots is odd, antiAir gets one more.
 struct DefenceSlots {
   int antiAir, antiNaval;
   static DefenceSlots Of(const LevelInfo& levelInfo, int numOfSlotsToReserve);

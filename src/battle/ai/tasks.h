@@ -59,7 +59,7 @@ class PrioritisedTask final : public Listener, public TaskOwner {
   Event<> _completed;
 };
 
-// Sorts tasks by priority. Among tasks with the same priority, the oldest comes first.
+// Sorts tasks by priority. Among tasks with the same priority, the oldest is done first.
 class TaskList final {
  public:
   bool IsEmpty() const { return _tasks.empty(); }
@@ -70,7 +70,7 @@ class TaskList final {
   void Remove(PrioritisedTask& task);
 
  private:
-  std::vector<PrioritisedTask*> _tasks;  // ascending priority
+  std::vector<PrioritisedTask*> _tasks;  // in ascending priority, so the next one to do is the last
   Event<> _highestPriorityTaskChanged;
   Event<> _isEmptyChanged;
 };

@@ -13,7 +13,7 @@ static const RegisterComponents<Bodykit> registered;
 
 void Bodykit::AddFields(Fields& fields) { fields.Add("cruiserType", cruiserType); }
 
-constexpr std::string_view NamePrefix = "Bodykit";  // of each bodykit's template, followed by a number
+constexpr std::string_view NamePrefix = "Bodykit";  // each bodykit's template is named this, followed by a number
 
 void Bodykit::OnLoaded() {
   if (!data::StaticPrefabKeys::Hulls::Find(cruiserType))

@@ -35,7 +35,7 @@ void BossHull::Initialise(const CruiserArgs& args) {
   GameObject().Get<Collider>().SetEnabled(false);
 }
 
-// The great ship must be invincible, too, because the hull's health follows it.
+// The great ship must be invincible, too, because the hull's health follows the ship's.
 void BossHull::MakeInvincible() {
   Cruiser::MakeInvincible();
   unit->SetHealthState(HealthTrackerState::Immutable);

@@ -34,7 +34,7 @@ class BossHull : public Cruiser {
   bool isUnitActive = false;
 };
 
-// The hull's health only follows the ship's if the ship has less, so that direct hits on the hull count as well.
+// The hull's health is lowered to the great ship's, but never raised, which would undo direct hits on the hull.
 class HuntressBoss final : public BossHull {
  public:
   void AddFields(Fields& fields) override;

@@ -62,7 +62,7 @@ static void PlaceOnForemostPlatform(SceneObject& band, const Picture& hull) {
 
 // The collider ends at the deck, so that projectiles between masts and funnels miss.
 static void FitToHull(BoxCollider& collider, const Picture& hull) {
-  constexpr float overhang = 1.2f;  // of bow and stern, in metres
+  constexpr float overhang = 1.2f;  // metres of bow and of stern that the collider leaves out
   const std::optional<float> deck = FindDeckHeight(hull);
   if (!deck) return;
   collider.size = {hull.box.Size().x - 2 * overhang, *deck - hull.box.min.y};

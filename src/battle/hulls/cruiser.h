@@ -58,11 +58,11 @@ struct HullPerk {
   std::vector<Boost> boosts;
   float by = 1;
   bool growsOnUltraLevels = true;
-  // The campaign level that introduces what the perk boosts. The AI lacks the perk on this level. -1: none.
+  // On this campaign level, which introduces what the perk boosts, the AI's hull lacks the perk. -1: no such level.
   int opponentLacksItOnLevel = -1;
 };
 
-// Returns the height of the lowest slot on deck, because others are up on towers. Returns nothing if there is none.
+// Returns the height of the lowest deck slot (higher ones are on towers), or nothing if the hull has no deck slots.
 std::optional<float> FindDeckHeight(const Picture& hull);
 
 class Cruiser : public Target, public virtual ICruiser {
@@ -119,7 +119,7 @@ class Cruiser : public Target, public virtual ICruiser {
   ICruiserSpecificFactories& CruiserSpecificFactories() const override { return _args->CruiserSpecificFactories; }
   IPlayerCommands& Commands() const override { return _args->Commands; }
   IBuilding& ConstructSelectedBuilding(ISlot& slot) override;
-  // Called before and after construction starts, also on a guest's device.
+  // Call the first function before construction starts and the second one afterwards, also on a guest's device.
   void ApplyBuildingPlaced(IBuilding& building, ISlot& slot, int variantIndex);
   void ApplyBuildingStarted(IBuilding& building, ISlot& slot);
   void MakeInvincible() override { Tracker().SetState(HealthTrackerState::Immutable); }
@@ -158,7 +158,7 @@ class Cruiser : public Target, public virtual ICruiser {
 
   std::optional<CruiserArgs> _args;
   Collider* _collider = nullptr;
-  SceneObject* _sideColourBand = nullptr;  // shows the side's colour when a bodykit covers it
+  SceneObject* _sideColourBand = nullptr;  // shows the side's colour when a bodykit hides it on the hull
   SpriteRenderer* _drawing = nullptr;      // cached, because the camera still needs it after the cruiser has sunk
   SlotWrapperController* _slotWrapper = nullptr;
   FogOfWar* _fog = nullptr;

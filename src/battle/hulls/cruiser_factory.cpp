@@ -26,7 +26,7 @@ Cruiser& CruiserFactory::CreateCruiser(const IPrefabKey& hullKey, Faction factio
   return cruiser;
 }
 
-// Only the local player hears what the drones are told.
+// Changes of focus are announced only for the local player's drones.
 IDroneFocuser& CruiserFactory::MakeDroneFocuser(Faction faction, IDroneManager& droneManager) const {
   const BattleContext& context = _factoryProvider.Context();
   if (!context.localSide.IsMine(faction)) return context.scene.Make<SilentDroneFocuser>(droneManager);

@@ -38,7 +38,7 @@ class CruiserFactory {
   const ISlotFilter& _highlightableFilter;
 };
 
-// When the player has started a building, highlights the slots that are left for another one, or closes the menu if
+// When the player has started a building, highlights the slots of its type that are still free, or closes the menu if
 // there are none.
 class PlayerCruiserHelper final : public ICruiserHelper {
  public:
@@ -80,8 +80,8 @@ class TutorialEnemyCruiserHelper final : public ICruiserHelper {
   void OnBuildingConstructionStarted(IBuilding&, ISlotAccessor&, ISlotHighlighter&) override {}
 };
 
-// Double-clicking a building or cruiser sends drones to build or repair it if it is the player's own. An enemy one
-// becomes the preferred target of all weapons.
+// Double-clicking the player's own building or cruiser sends drones to build or repair it. Double-clicking an enemy's
+// building or cruiser makes it the preferred target of all weapons.
 class DoubleClickHandler final : public IDoubleClickHandler {
  public:
   explicit DoubleClickHandler(IPlayerCommands& mine) : _mine(mine) {}

@@ -116,7 +116,7 @@ int DroneManager::FreeUpDrones(int numOfDronesWanted) {
   const int unassigned = NumOfUnassignedDrones();
   if (unassigned >= numOfDronesWanted) return unassigned;
   int freed = unassigned;
-  if (IDroneConsumer* const focused = FocusedConsumer()) {  // it has all spare drones, so there are usually no others
+  if (IDroneConsumer* const focused = FocusedConsumer()) {  // it has all spare drones, so usually none are unassigned
     freed = TakeSpareDrones(*focused, numOfDronesWanted);
   }
 
@@ -128,19 +128,19 @@ int DroneManager::FreeUpDrones(int numOfDronesWanted) {
   return freed;
 }
 
-// Does nothing if there are too few drones, for example when a factory resumes its unit after the loss of a drone
-// station.
+// Does nothing if there are too few drones: a factory may resume its unit after a drone station has been lost.
 void DroneManager::ProvideRequiredDrones(IDroneConsumer& consumer) {
   const int required = consumer.NumOfDronesRequired();
   if (required > _numOfDrones) return;
   const int freed = FreeUpDrones(required);
-  if (freed < required) return;  // a listener has already used some of them
+  if (freed < required) return;  // a listener has already assigned some of the freed drones
   consumer.SetNumOfDrones(required);
-  const int left = freed - consumer.NumOfDrones();  // whose number a listener may have changed
+  const int left = freed - consumer.NumOfDrones();  // a listener may have changed the consumer's number of drones
   if (left > 0) AssignSpareDrones(left);
 }
 
-// A new consumer only gets drones at once if it takes none that others need or have waited for.
+// A new consumer gets drones immediately if no other consumer is working, or if none is waiting and the focused one has
+// enough spare drones.
 void DroneManager::AddDroneConsumer(IDroneConsumer& consumer) {
   const bool getsDrones = AssignsDrones() && CanProvideAtOnce(consumer);
   _consumers.Add(&consumer);
@@ -216,7 +216,7 @@ void DroneConsumerProvider::ReleaseDroneConsumer(IDroneConsumer& consumer) {
 // From the fewest drones to the most, the states are Idle, Active, Focused and AllFocused.
 const PrioritisedSoundKey* DroneFocusSoundPicker::PickSound(DroneConsumerState before, DroneConsumerState after) const {
   using Drones = data::PrioritisedSoundKeys::Events::Drones;
-  const bool hasAllDrones = after == DroneConsumerState::AllFocused;  // worth repeating, even if it had them before
+  const bool hasAllDrones = after == DroneConsumerState::AllFocused;  // announced even if the consumer had them before
   if (before == after && !hasAllDrones) return nullptr;
   switch (after) {
     case DroneConsumerState::Active:

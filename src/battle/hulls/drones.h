@@ -37,7 +37,7 @@ class DroneConsumer final : public IDroneConsumer {
 
 class DroneManager final : public IDroneManager {
  public:
-  // In a scene that doesn't simulate, the manager assigns no drones: the host decides how many each consumer has.
+  // On a guest's device, whose scene doesn't simulate, the host decides how many drones each consumer has.
   explicit DroneManager(const Scene* scene = nullptr) : _scene(scene) {}
 
   int NumOfDrones() const override { return _numOfDrones; }

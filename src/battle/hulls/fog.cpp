@@ -72,7 +72,7 @@ void FogBanks::ShowTint() const {
   show(_tinted->GameObject());
   for (IBuilding* const building : _tinted->BuildingMonitor().AliveBuildings()) {
     show(*building->GameObject().Parent());
-    // Without this, its shield would be drawn in front of the fog.
+    // Without this, the generator's shield would be drawn in front of the fog.
     if (auto* const generator = dynamic_cast<ShieldGenerator*>(building)) generator->SetIsInFog(_density > 0);
   }
 }
@@ -88,8 +88,8 @@ static float FindNearnessToEnd(float x) {
   return std::min(1.0f, std::abs(x) / halfWidth);
 }
 
-// Returns how far a bank has grown, from 0 to 1. The lowest banks at both ends begin. The others rise behind them,
-// until the fog closes over the middle.
+// Returns how far a bank has grown, from 0 to 1. The lowest banks at both ends of the fog grow first. The others rise
+// behind them, until the fog closes over the middle.
 static float FindGrowth(Vector2 bank, float density) {
   constexpr float topHeight = 10, middleDelay = 0.25f, topDelay = 0.15f;
   const float delay = middleDelay * (1 - FindNearnessToEnd(bank.x)) + topDelay * Clamp(bank.y / topHeight, 0, 1);
@@ -111,7 +111,7 @@ static Vector2 FindBillowing(float nearness, float time) {
   return {1.02f + 0.02f * widening, 1.04f + 0.04f * rising};
 }
 
-// Returns how far a growing bank still is from its place. It rolls in from the nearer end of the fog.
+// Returns how far a growing bank still is from its place. The bank rolls in from the nearer end of the fog.
 static float FindRemainingWay(float x, float growth) {
   constexpr float rollsInFromM = 7;
   return std::copysign(rollsInFromM * FindNearnessToEnd(x) * (1 - growth), x);

@@ -40,7 +40,7 @@ class FogBanks final : public Component {
   Colour _light;
 };
 
-// Its scene object is active while there is fog. The banks stay visible for a moment longer.
+// This component's object is active while there is fog. The banks stay visible for a moment longer.
 class FogOfWar final : public Component {
  public:
   void AddFields(Fields& fields) override;

@@ -44,7 +44,7 @@ static float WaveAt(double time, float x, float periodInS) {
   return 0.8f * std::sin(phase) + 0.2f * std::sin(1.7f * phase);
 }
 
-// Returns how steep that wave is, also between -1 and 1. It is steepest a quarter of a period before its crest.
+// Returns how steep the wave of WaveAt is, from -1 to 1. It is steepest a quarter of a period before its crest.
 static float SlopeAt(double time, float x, float periodInS) { return WaveAt(time + periodInS / 4, x, periodInS); }
 
 void Leaning::AddFields(Fields& fields) { fields.Add("sway", sway).Within(0, 10); }
@@ -62,8 +62,8 @@ void Leaning::Jolt(float strength) {
 
 constexpr float UsualLength = 8;
 
-// Ships swing more slowly than cruisers and buildings. The longer something is, the less it moves: a cruiser's hull
-// hardly does.
+// After a hit, ships swing more slowly than cruisers and buildings. Long objects move less than short ones, and a
+// cruiser's hull hardly moves.
 Leaning::Swing Leaning::FindSwing() const {
   constexpr float shortest = 3;
   const float length = std::max(shortest, _length) / UsualLength;
@@ -73,7 +73,7 @@ Leaning::Swing Leaning::FindSwing() const {
       .durationInS = 0.35f, .numOfSwings = 2, .maxDegrees = 2.6f / (length * length), .maxShiftInM = 0.07f / length};
 }
 
-// A hit pushes the drawing away at once, and then it swings back.
+// A hit suddenly pushes the drawing aside, and then the drawing swings back.
 Affine Leaning::Jolted(const Affine& lean) const {
   const float progress = static_cast<float>(GetScene().GetClock().Time() - _joltedAt) / _swing.durationInS;
   if (progress >= 1) return lean;
@@ -141,7 +141,7 @@ Affine Leaning::Turned(float degrees, Vector2 about) {
 Vector2 Leaning::OffsetAt(Vector2 at) const { return LeanNow().Point(at) - at; }
 
 float Leaning::Reach() const {
-  constexpr float onWaves = 0.5f, maxLength = 40;  // metres; a hull is measured from its stern
+  constexpr float onWaves = 0.5f, maxLength = 40;  // metres; maxLength is from the stern, about which a hull turns
   return onWaves + maxLength * std::abs(_leanOfHull.b);
 }
 
@@ -252,8 +252,8 @@ void HullDamage::Clean(Leaning& building) const {
   building.Blacken(std::max(0.0f, building.Soot() - fadePerS * GetScene().GetClock().DeltaTime()));
 }
 
-// Returns how far a nuke still tilts the hull. The nuke pushes the hull down on one side, where it rocks about a tilt
-// of 1 for a few seconds before it rights itself.
+// Returns how far a nuke still tilts the hull. 1 is the full tilt, about which the hull rocks for a few seconds before
+// it rights itself.
 static float KickAfter(float seconds) {
   constexpr float fallsInS = 0.35f, staysUntilS = 3, uprightAfterS = 9;
   if (seconds >= uprightAfterS) return 0;
@@ -328,7 +328,7 @@ void HullDamage::ShowBurntPatch(Vector2 at) {
   const float maxFromMiddle = std::max(0.0f, hull.Size().x / 2 - patch.Size().x / 2);  // so that it stays on the hull
   const float middle = hull.Centre().x;
   const float x = _cruiser->GameObject().ToWorld().Inverse().Point(at).x;
-  const float halfwayUpTheSide = _wounds.front()->GameObject().at.y;  // like all wounds
+  const float halfwayUpTheSide = _wounds.front()->GameObject().at.y;  // all wounds are at this height
   _burnt->at = {Clamp(x, middle - maxFromMiddle, middle + maxFromMiddle), halfwayUpTheSide};
   _burnt->SetActive(false);  // restarts a fire that is still burning
   _burnt->SetActive(true);

@@ -36,8 +36,8 @@ class Leaning final : public DrawnElsewhere {
   void OnLoaded() override;
   void BeforeDraw(Painter& painter) const override;
   void Lean(const Affine& lean) { _leanOfHull = lean; }
-  // `way` is the ship's speed from 0 to 1: a faster ship lifts its bow higher and pitches more. `bowAngle` is added to
-  // that, in degrees. It is positive while the ship speeds up, and negative while the ship slows down.
+  // `way` is the ship's speed from 0 to 1: a faster ship lifts its bow higher and pitches more. `bowAngle` is an
+  // additional angle in degrees: positive (bow up) while the ship speeds up, and negative while it slows down.
   void SetMotion(float way, float bowAngle) { _way = way, _extraBowAngle = bowAngle; }
   void Blacken(float soot) { _soot = soot; }  // 0 to 1
   void Jolt(float strength);                  // 1 for a small shell; negative for a hit from the right

@@ -168,7 +168,7 @@ CruiserEventMonitor::CruiserEventMonitor(IHealthThresholdMonitor& healthThreshol
   Listen(damageMonitor.CruiserOrBuildingDamaged(), [this] { OnDamaged(); });
 }
 
-// If another announcement would drown out the warning, it waits for the next hit.
+// If another announcement would drown out the warning, the warning waits for the next hit.
 void CruiserEventMonitor::WarnIfDue() {
   if (!_isWarningDue || _soundPlayer.IsMasked(Events::Cruiser::SignificantlyDamaged)) return;
   _soundPlayer.PlaySound(Events::Cruiser::SignificantlyDamaged);

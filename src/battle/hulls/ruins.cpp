@@ -20,7 +20,7 @@ namespace {
 constexpr float debrisFliesForS = 4, rubbleLiesForS = 15, rubbleFadesForS = 1, secondsBetweenBlasts = 0.22f;
 constexpr float tallBuildingInM = 6;
 
-// A large building takes longer to collapse, with more than one blast.
+// Taller buildings take longer to collapse.
 float SecondsToFall(const Bounds& area) { return 0.9f + 0.12f * area.Size().y; }
 
 size_t NumOfBlasts(const Bounds& area) {
@@ -179,8 +179,8 @@ Affine Ruin::BodyMotion() const {
   return Turned(degreesPerS2 * _time * _time, _area.Centre(), Thrown(tippingVelocity, _time));
 }
 
-// All parts but the body are thrown up, spinning, to both sides in turn. Each flies farther, lower and faster around
-// than the one before.
+// All parts but the body are thrown up, spinning, to the left and right in turn. Each part flies farther and lower than
+// the one before, and spins faster.
 Affine Ruin::DebrisMotion(size_t part) const {
   if (part == 0) return BodyMotion();
   constexpr Vector2 usualVelocity{1.2f, 8.5f}, changeByPart{0.7f, -1};
@@ -204,7 +204,7 @@ float Ruin::SizeOf(size_t part) const {
   return picture ? std::max(picture->box.Size().x, picture->box.Size().y) : 0;
 }
 
-// Shows a large splash when the body falls into the sea, and small ones for the first of the other parts.
+// Shows a large splash when the body falls into the sea, and small ones for the first few other parts.
 void Ruin::Splash() {
   constexpr size_t maxSplashes = 4;
   for (size_t part = FirstDebris(); part < std::min(_numOfParts, maxSplashes); ++part) SplashOnce(part);
@@ -220,7 +220,7 @@ void Ruin::SplashOnce(size_t part) {
   _explosions->GetPool(kind).GetItem({position.x, WaterLine});
 }
 
-// Returns the colour of a building that has burnt for so long, as a fraction of its fall.
+// Returns the colour of a burning building that collapses. `progress` is 0 at the start of its fall and 1 at the end.
 static Colour BurntColour(float progress) {
   constexpr float darkest = 0.42f, speed = 1.2f;
   constexpr Colour reddish{1, 0.92f, 0.86f};

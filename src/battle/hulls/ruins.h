@@ -16,7 +16,7 @@ class Buildable;
 class ExplosionPoolProvider;
 class IBuilding;
 
-// Each slot has one. It disappears as soon as the next building is started there, except for debris that is still
+// Each slot has a ruin. It disappears as soon as the next building is started there, except for debris that is still
 // flying overboard.
 class Ruin final : public Component {
  public:

@@ -28,7 +28,7 @@ void BuildingPlacer::PlaceBuilding(IBuilding& building, const ISlot& slot) const
 }
 
 Vector2 BuildingPlacer::FindSpawnPosition(const IBuilding& building, const ISlot& slot) {
-  const Vector2 fromRoot = -building.PuzzleRootPoint();  // templates and fresh copies stand at (0, 0)
+  const Vector2 fromRoot = -building.PuzzleRootPoint();  // an offset, because templates and new buildings are at (0, 0)
   const SceneObject& place = slot.GameObject();
   return slot.BuildingPlacementPoint() + place.Up() * fromRoot.y + place.Right() * fromRoot.x;
 }
@@ -118,7 +118,7 @@ void Slot::OnBuildingDestroyed(const IBuilding& building) {
 
   const float timeUntilFreeInS = factories.Context().rules.combat.slotReleaseDelayInS;
   if (timeUntilFreeInS <= 0) {
-    SetBuilding(nullptr);  // so that later listeners can build here at once
+    SetBuilding(nullptr);  // so that listeners that are called after this one can already build here
     return;
   }
   // After this delay, another building may stand here. The destroyed one stays readable until its scene ends.
@@ -129,7 +129,7 @@ void Slot::OnBuildingDestroyed(const IBuilding& building) {
 
 bool Slot::OnPointer(const PointerEvent& event) {
   if (event.kind != PointerEvent::Kind::Click) return false;
-  const bool isOffered = IsVisible();  // otherwise passes the click on to the cruiser
+  const bool isOffered = IsVisible();  // a hidden slot passes the click on to the cruiser
   if (isOffered && !HasOutline()) _parentCruiser->Commands().Construct(*this);  // ignores repeated taps
   _clicked.Raise();
   return isOffered;
@@ -226,7 +226,7 @@ static void CheckSlotPoints(const Picture& drawing) {
 void SlotWrapperController::OnLoaded() {
   constexpr std::string_view prefix = "slot-";
   const Picture* const hull = PictureOf(GameObject().Parent());
-  const bool hasSlots = !GameObject().Children().empty();  // from the template that this one extends
+  const bool hasSlots = !GameObject().Children().empty();  // inherited from the template that this one extends
   if (!hull || hasSlots) return;
 
   CheckSlotPoints(*hull);

@@ -16,46 +16,46 @@ std::vector<Level> CreateLevels() {
     const SoundKeyPair& music;
     const char* sky;
   } rows[] = {
-      {Hulls::Raptor, Music::Zarro, Sky::Morning},  // 1
+      {Hulls::Raptor, Music::Zarro, Sky::Morning},  // level 1
       {Hulls::Hammerhead, Music::Juggernaut, Sky::Purple},
       {Hulls::Raptor, Music::Experimental, Sky::Dusk},
       {Hulls::Rockjaw, Music::Nothing, Sky::Cold},
-      {Hulls::Bullshark, Music::Confusion, Sky::Midday},  // 5
+      {Hulls::Bullshark, Music::Confusion, Sky::Midday},  // level 5
       {Hulls::Raptor, Music::Sleeper, Sky::Midnight},
       {Hulls::Bullshark, Music::Zarro, Sky::Sunrise},
       {Hulls::Hammerhead, Music::Nothing, Sky::Cold},
       {Hulls::Eagle, Music::Juggernaut, Sky::Morning},
-      {Hulls::Rockjaw, Music::Againagain, Sky::Purple},  // 10
+      {Hulls::Rockjaw, Music::Againagain, Sky::Purple},  // level 10
       {Hulls::Longbow, Music::Sleeper, Sky::Midnight},
       {Hulls::Bullshark, Music::Nothing, Sky::Midday},
       {Hulls::Rockjaw, Music::Confusion, Sky::Dusk},
       {Hulls::Eagle, Music::Zarro, Sky::Sunrise},
-      {Hulls::ManOfWarBoss, Music::Juggernaut, Sky::Midnight},  // 15
+      {Hulls::ManOfWarBoss, Music::Juggernaut, Sky::Midnight},  // level 15
       {Hulls::Longbow, Music::Experimental, Sky::Morning},
       {Hulls::Hammerhead, Music::Nothing, Sky::Midday},
       {Hulls::Rickshaw, Music::Juggernaut, Sky::Dusk},
       {Hulls::Eagle, Music::Sleeper, Sky::Purple},
-      {Hulls::Rockjaw, Music::Againagain, Sky::Midnight},  // 20
+      {Hulls::Rockjaw, Music::Againagain, Sky::Midnight},  // level 20
       {Hulls::Hammerhead, Music::Nothing, Sky::Cold},
       {Hulls::Longbow, Music::Confusion, Sky::Sunrise},
       {Hulls::Bullshark, Music::Zarro, Sky::Dusk},
       {Hulls::Longbow, Music::Juggernaut, Sky::Midnight},
-      {Hulls::Raptor, Music::Nothing, Sky::Morning},  // 25
+      {Hulls::Raptor, Music::Nothing, Sky::Morning},  // level 25
       {Hulls::Megalodon, Music::Confusion, Sky::Midday},
       {Hulls::TasDevil, Music::Experimental, Sky::Purple},
       {Hulls::BlackRig, Music::Juggernaut, Sky::Cold},
       {Hulls::Rickshaw, Music::Againagain, Sky::Dusk},
-      {Hulls::Yeti, Music::Confusion, Sky::Midnight},  // 30
+      {Hulls::Yeti, Music::Confusion, Sky::Midnight},  // level 30
       {Hulls::HuntressBoss, Music::Zarro, Sky::Sunrise},
       {Hulls::Trident, Music::Experimental, Sky::Purple},
       {Hulls::Raptor, Music::Juggernaut, Sky::Cold},
       {Hulls::Bullshark, Music::Againagain, Sky::Dusk},
-      {Hulls::Rockjaw, Music::Confusion, Sky::Midnight},  // 35
+      {Hulls::Rockjaw, Music::Confusion, Sky::Midnight},  // level 35
       {Hulls::Eagle, Music::Zarro, Sky::Sunrise},
       {Hulls::Hammerhead, Music::Sleeper, Sky::Midday},
       {Hulls::Longbow, Music::Nothing, Sky::Morning},
       {Hulls::Megalodon, Music::Juggernaut, Sky::Sunrise},
-      {Hulls::TasDevil, Music::Againagain, Sky::Midnight},  // 40
+      {Hulls::TasDevil, Music::Againagain, Sky::Midnight},  // level 40
   };
   std::vector<Level> levels;
   for (const auto& row : rows) {
@@ -75,27 +75,27 @@ std::vector<SideQuestData> CreateSideQuests() {
     const SoundKeyPair& music;
     const char* sky;
   } rows[] = {
-      {32, 32, none, Hulls::Trident, Music::Experimental, Sky::Purple},  // 0
+      {32, 32, none, Hulls::Trident, Music::Experimental, Sky::Purple},  // ID 0
       {33, 32, 0, Hulls::Raptor, Music::Juggernaut, Sky::Cold},
       {34, 32, 1, Hulls::Bullshark, Music::Againagain, Sky::Dusk},
       {35, 32, 2, Hulls::Rockjaw, Music::Confusion, Sky::Midnight},
       {36, 32, 3, Hulls::Eagle, Music::Zarro, Sky::Sunrise},
-      {37, 32, 4, Hulls::Hammerhead, Music::Sleeper, Sky::Midday},  // 5
+      {37, 32, 4, Hulls::Hammerhead, Music::Sleeper, Sky::Midday},  // ID 5
       {38, 32, 5, Hulls::Longbow, Music::Nothing, Sky::Morning},
       {39, 32, 6, Hulls::Megalodon, Music::Juggernaut, Sky::Sunrise},
       {40, 32, 7, Hulls::TasDevil, Music::Againagain, Sky::Midnight},
       {41, 8, none, Hulls::Rickshaw, Music::Zarro, Sky::Purple},
-      {42, 11, none, Hulls::BlackRig, Music::Confusion, Sky::Midnight},  // 10
+      {42, 11, none, Hulls::BlackRig, Music::Confusion, Sky::Midnight},  // ID 10
       {2, 16, none, Hulls::Longbow, Music::Againagain, Sky::Cold},
       {8, 19, none, Hulls::Microlodon, Music::Nothing, Sky::Dusk},
       {15, 0, 3, Hulls::Flea, Music::Sleeper, Sky::Sunrise},
       {17, 23, none, Hulls::Shepherd, Music::Experimental, Sky::Morning},
-      {50, 0, 9, Hulls::Shepherd, Music::Juggernaut, Sky::Midday},  // 15
+      {50, 0, 9, Hulls::Shepherd, Music::Juggernaut, Sky::Midday},  // ID 15
       {25, 0, 14, Hulls::Flea, Music::Zarro, Sky::Dusk},
       {29, 27, none, Hulls::Microlodon, Music::Confusion, Sky::Purple},
       {1, 0, 17, Hulls::Rickshaw, Music::Againagain, Sky::Midnight},
       {8, 27, none, Hulls::TasDevil, Music::Nothing, Sky::Cold},
-      {46, 32, none, Hulls::TasDevil, Music::Sleeper, Sky::Sunrise},  // 20
+      {46, 32, none, Hulls::TasDevil, Music::Sleeper, Sky::Sunrise},  // ID 20
       {47, 32, 20, Hulls::Megalodon, Music::Experimental, Sky::Morning},
       {48, 32, 21, Hulls::Yeti, Music::Juggernaut, Sky::Midday},
       {49, 32, 22, Hulls::FortressPrime, Music::Fortress, Sky::Midnight},

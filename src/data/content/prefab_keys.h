@@ -1,5 +1,4 @@
-// Typed keys of all templates. A key's class determines the folder, so the key itself only stores a name. A key that is
-// created from an index or read from a saved game therefore equals the catalogue's key for the same template.
+// Typed keys of all templates. A key only stores the template's name, and the key's class determines the folder.
 #pragma once
 
 #include <functional>

@@ -46,9 +46,9 @@ class StaticData {
   Loot GetLevelLoot(int levelCompleted) const;
   Loot GetSideQuestLoot(int sideQuestID) const;
 
-  // Return the first campaign level in which an item is available, or the side quest that unlocks it. Level 95 means
-  // that no level unlocks the item. Throw std::out_of_range if no side quest unlocks it, and for items reserved for
-  // developers.
+  // The ...UnlockLevel functions return the first campaign level with the item, or 95 if no level unlocks it. The
+  // ...SideQuest functions return the side quest that unlocks it, and throw std::out_of_range if there is none. All of
+  // them throw it for items reserved for developers.
   int BuildingUnlockLevel(const BuildingKey& buildingKey) const;
   int UnitUnlockLevel(const UnitKey& unitKey) const;
   int BuildingSideQuest(const BuildingKey& buildingKey) const;

@@ -126,7 +126,7 @@ struct Row {
 };
 
 // For each level, from 1: the strategies of the adaptive and the basic opponent, and how both attack. Three late levels
-// use `BasicBOOMStrategy` for the adaptive one, because it builds larger drone stations than `BoomStrategy`.
+// use `BasicBOOMStrategy` for the adaptive opponent, because it builds larger drone stations than `BoomStrategy`.
 const std::vector<Row>& Levels() {
   static const std::vector<Row> rows{
       {BalancedStrategy, BasicTurtleStrategy, {Naval}},
@@ -173,8 +173,8 @@ const std::vector<Row>& Levels() {
   return rows;
 }
 
-// For each side quest, from 0: the strategies of the adaptive and the basic opponent, and the weapons of both. Each
-// weapon in a list gets one slot, and the `High` ones share the slots that are left.
+// For each side quest, from 0: the strategies of the adaptive and the basic opponent, and how both attack. Each entry
+// gets one building slot, and `BuildingsHigh` and `UltrasHigh` share the slots that are left.
 const std::vector<Row>& SideQuests() {
   static const std::vector<Row> rows{
       {BalancedStrategy, BasicTurtleStrategy, {Buildings, Ultras, Naval}},  // 0

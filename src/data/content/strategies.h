@@ -49,7 +49,7 @@ struct StaticBuildOrders {
   };
 };
 
-// Build orders for computer opponents in matches. Most are shorter, and nearly all use only the simplest drone station.
+// Build orders for matches. Most are shorter than those above, and nearly all use only the simplest drone station.
 struct PvPStaticBuildOrders {
   struct PvPAdaptive {
     static BuildOrder Balanced(), Boom(), Rush();
@@ -83,7 +83,7 @@ inline constexpr BaseStrategy BalancedStrategy{StaticBuildOrders::Adaptive::Bala
     BasicBoomDefensiveStrategy{StaticBuildOrders::Basic::BoomDefensive, &PvPBasicBoomDefensiveStrategy},
     BasicFortressPrimeStrategy{StaticBuildOrders::Basic::FortressPrime};
 
-// Each battle has its own copy, because it changes the requests.
+// Each battle has its own copy, because assigning slots changes the requests.
 struct Strategy {
   const data::BaseStrategy* BaseStrategy;
   std::vector<OffensiveRequest> Offensives;

@@ -59,7 +59,7 @@ void AircraftController::Initialise(IUIManager& uiManager, IFactoryProvider& fac
   _placeInFormation.y *= flatness;
 }
 
-// Undoes what happened in the last life: the aircraft has flown in a crowd, turned towards the viewer, and crashed.
+// The pool reuses aircraft, so this undoes the traces of the last life: the flight in a crowd, the turns and the crash.
 void AircraftController::ForgetLastLife() {
   _activeMovementController = _patrollingMovementController = nullptr;
   _fall = Fall::None;
@@ -361,7 +361,7 @@ void KamikazeController::PayForHit(float dealtDamage) {
   }
 }
 
-// Explodes at the target, which also damages others of its side nearby. Returns how much health the target has lost.
+// Explodes, which damages the target and others near it on the same side. Returns how much health the target has lost.
 float KamikazeController::Hit(const ITarget& target) {
   const float healthBefore = target.Health();
   if (healthBefore <= 0) return 0;

@@ -16,7 +16,7 @@ class KamikazeController;
 class ParticleSystemGroup;
 
 // Hovers during construction, then patrols until its subclass steers it elsewhere. Each aircraft has its own top speed,
-// which differs slightly from the template's and stays the same for all its lives.
+// which differs slightly from the template's and stays the same when the pool reuses the aircraft.
 class AircraftController : public Unit, public virtual IVelocityProvider {
  public:
   void AddFields(Fields& fields) override;
@@ -36,7 +36,7 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
   void Kamikaze(ITarget& kamikazeTarget);
   bool IsInKamikazeMode() const;
 
-  // Show that the aircraft now rams for this side, and show each of its hits, as decided by local rules or by the host.
+  // Show what the local rules or the host have decided: that the aircraft now rams for this side, and each of its hits.
   void ApplyRamming(Faction faction);
   void ApplyRamExplosion();
 

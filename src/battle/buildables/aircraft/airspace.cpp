@@ -13,7 +13,7 @@ constexpr int NumOfRows = 3;
 constexpr size_t NumOfLanes = 6;
 constexpr Vector2 NeighbourhoodInM{10, 8};
 
-// Returns a value from 0 to 1. The first n numbers are spread evenly, whatever n is.
+// Returns a value from 0 to 1. The values for the first n numbers are spread evenly, whatever n is.
 static float SpreadEvenly(int number) {
   constexpr float goldenRatio = 0.618034f;
   return std::fmod(static_cast<float>(number) * goldenRatio, 1.0f);
@@ -112,7 +112,7 @@ Airspace::Ceilings Airspace::FindCeilings() const {
   return {.inCrowd = FindCeiling(*camera, CeilingOfCloseViews), .whenAlone = FindCeiling(*camera, justAboveCruisers)};
 }
 
-// Lets each drawing move towards its place in the crowd. The next steps also need the positions that this updates.
+// Lets each drawing move towards its place in the crowd. Also updates the positions that the next steps need.
 void Airspace::PullToPlaces(const Ceilings& ceilings) {
   constexpr float pull = 2.5f, offsetFadePerS = 3;
   for (Plane& plane : _planes) {
@@ -195,8 +195,8 @@ Vector2 Airspace::FindPush(const Plane& one, const Plane& other, float angleIfSa
 
 #pragma clang diagnostic push
 #pragma clang diagnostic ignored "-Wpass-failed"  // sanitizers keep the loop from being vectorised
-// Counts the neighbours of each aircraft: those that are drawn near it, and, weighted by closeness, those that really
-// are. Each coordinate and each result has its own array (a lane), so that the loop can be vectorised.
+// For each aircraft, counts the others that are drawn near it, and adds up how close the real positions of others are.
+// Each coordinate and each result has its own array (a lane), so that the loop can be vectorised.
 void Airspace::CountNeighbours() {
   const size_t count = _planes.size();
   _lanes.assign(NumOfLanes * count, 0);
@@ -204,7 +204,8 @@ void Airspace::CountNeighbours() {
   float *const realX = lane(0), *const realY = lane(1), *const drawnX = lane(2), *const drawnY = lane(3);
   float *const crowding = lane(4), *const drawnNeighbours = lane(5);
   for (size_t i = 0; i < count; ++i) {
-    const Vector2 real = Relative(_planes[i].realPosition, NeighbourhoodInM);  // neighbours are less than 1 apart
+    // In multiples of NeighbourhoodInM, so that neighbours are less than 1 apart.
+    const Vector2 real = Relative(_planes[i].realPosition, NeighbourhoodInM);
     const Vector2 drawn = Relative(_planes[i].drawnPosition, NeighbourhoodInM);
     realX[i] = real.x;
     realY[i] = real.y;
@@ -256,13 +257,13 @@ float Airspace::Plane::FindDepthInCrowd() const {
 }
 
 void Airspace::UpdateDepth(Plane& plane, float deltaTime) const {
-  constexpr size_t fullSky = 12;  // aircraft, wherever they are
+  constexpr size_t fullSky = 12;  // number of aircraft, wherever they are
   constexpr float changePerS = 0.8f;
   const float maxChange = changePerS * deltaTime;
   DrawnAside& aside = *plane.aside;
   aside.isInCrowd = _planes.size() > fullSky || plane.drawnNeighbours > FewNeighbours;  // hides its details
   aside.behind = Clamp(plane.FindDepthInCrowd(), aside.behind - maxChange, aside.behind + maxChange);
-  // Even a lone aircraft keeps its row, because the two devices of a match may count different neighbours.
+  // Depends only on the row, because the two devices of a match may count the aircraft's neighbours differently.
   aside.GameObject().order = InTheAir - plane.row;
 }
 

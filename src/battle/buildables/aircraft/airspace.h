@@ -44,8 +44,8 @@ class Airspace final : public Listener {
     bool fadesOffset = false;
     int row = 0;                // in a crowd, rows are drawn one behind the other
     float sideways = 0;         // x offset in a crowd, in multiples of its room; the same on both devices of a match
-    float drawnNeighbours = 0;  // number of aircraft that are drawn near it
-    float crowding = 0;         // number of aircraft that are really near it, weighted by closeness
+    float drawnNeighbours = 0;  // number of other aircraft that are drawn near it
+    float crowding = 0;         // sum over others whose real positions are near: 1 for the same place
     Vector2 FindOffsetInCrowd(const Ceilings& ceilings) const;
     float FindDepthInCrowd() const;
   };

@@ -172,7 +172,7 @@ void BomberController::TryBombTarget() {
   }
 }
 
-// h = g t^2 / 2
+// Solves height = gravity * time^2 / 2 for the time.
 float BomberController::FindBombFallTimeInS() const {
   const float height = std::max(0.0f, Position().y - _target->Position().y);
   return std::sqrt(2 * height / (_bombStats->GravityScale() * Gravity));

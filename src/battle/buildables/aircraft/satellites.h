@@ -9,7 +9,7 @@ namespace warfleet::battle {
 class IBarrelWrapper;
 class RotatingController;
 
-// A satellite is completed at once, because drones have already built its launcher.
+// A satellite is complete as soon as it is started, because drones have already built its launcher.
 class SatelliteController : public AircraftController {
  public:
   void StartConstruction() override;
