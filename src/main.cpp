@@ -48,7 +48,7 @@ static void SetDisplay() {
 
   static std::tuple<bool, int, int> lastApplied{false, 0, 0};
   const std::tuple wanted{chosen.FullScreen, width, height};
-  if (wanted == lastApplied) return;  // the player may have resized the window since then
+  if (wanted == lastApplied) return;  // keeps the size if the player has resized the window since then
   lastApplied = wanted;
 
   if (chosen.FullScreen) {

@@ -30,16 +30,16 @@ using namespace warfleet;
 static network::MatchplayNetworkServer::Place ReadPlace() {
   const network::ApplicationData arguments;
   network::MatchplayNetworkServer::Place place;
-  place.ip = network::Route().WithPlace(arguments.IP()).address;  // without a port, and by default this device
+  place.ip = network::Route().WithPlace(arguments.IP()).address;  // without the port; by default, this device's address
   place.port = arguments.Port();
   place.listen = Device::Argument("-listen").value_or("");
   place.proxy = Device::Argument("-proxy").value_or("");
-  // Not an argument, because other users of the machine can see those.
+  // The key isn't passed as an argument, because other users of the machine can see those.
   if (const char* const key = std::getenv("WARFLEET_SERVERS_KEY")) place.key = key;
   return place;
 }
 
-// Returns after the first signal, once a running match is over. A second signal ends the match at once.
+// Runs until the first signal, and then lets a running match finish. A second signal ends the match immediately.
 static void Serve(const network::MatchplayNetworkServer::Place& place) {
   using Clock = std::chrono::steady_clock;
   constexpr std::chrono::microseconds frameLength{16'667};

@@ -11,7 +11,8 @@ namespace warfleet::online {
 // client usually owns all addresses that share the upper half.
 std::string NormalisedAddress(const std::string& peer);
 
-// Returns the caller's address, or the one that the proxy forwards. From anyone else, that could be forged.
+// Returns the caller's address or, if the caller is the proxy, the client address that it forwards. Addresses that
+// others forward are ignored, because they could be forged.
 std::string ClientAddressOf(const grpc::CallbackServerContext& context, const std::string& proxy);
 
 // Returns the host in "host:port", without the brackets around an IPv6 address.

@@ -13,8 +13,8 @@ constexpr size_t MaxMessageBytes = 256 * 1024;  // per message between two devic
 
 // The relay disconnects devices that exceed this rate or burst size. The game stays well below both.
 constexpr double MaxBytesPerSecond = 256 * 1024, MaxBytesAtOnce = 512 * 1024;
-// How much data may be queued for a device that receives too slowly: in the relay, where several guests may be sending
-// to one host, and on the sender's own device.
+// MaxBytesWaiting limits what the relay may queue for one device, from all senders together. MaxBytesUnacknowledged
+// limits what the sender's own device keeps until it is acknowledged.
 constexpr size_t MaxBytesWaiting = 2 * 1024 * 1024, MaxBytesUnacknowledged = 4 * 1024 * 1024;
 constexpr size_t MinBytesCounted = 256;  // smaller messages count as this size towards the limits
 
@@ -28,7 +28,7 @@ constexpr std::string_view CutReason(std::string_view reason) {
   return reason.substr(0, end);
 }
 
-// Shorter matches don't change the ratings. Longer ones change them by at most MaxRatingChange.
+// Matches shorter than MatchCountsAfterInS don't change the ratings. Others change them by at most MaxRatingChange.
 constexpr int MatchCountsAfterInS = 60, MaxRatingChange = 30;
 
 // Returns by how much a match changes the player's Elo rating. A favourite gains little by winning.

@@ -13,7 +13,7 @@ static std::string MatchIdOf(const std::string& joinCode) { return IdOf(HashByte
 
 struct StoredMatch {
   KeptMatch match;
-  std::string record;  // as it was read
+  std::string record;  // the match as it was read from the database, to detect changes by other calls
 };
 
 // Returns nullopt if the match doesn't exist or has expired.
@@ -36,7 +36,7 @@ static bool TryUpdate(const Records::Session& session, const std::string& id, co
 static void RevokeKey(const Records::Session& session, const std::string& id, const std::string& host,
                       const std::string& guest) {
   while (std::optional<StoredMatch> stored = ReadMatch(session, id)) {
-    if (stored->match.host() != host) return;  // hosts can put any match's code into their lobby
+    if (stored->match.host() != host) return;  // a host can put the code of another host's match into the lobby
     const bool hadKey = stored->match.mutable_guest_keys()->erase(guest) > 0;
     if (!hadKey || TryUpdate(session, id, *stored)) return;
   }
@@ -109,7 +109,7 @@ Reactor* AllocationsService::Create(Context* context, const AllocationRequest* r
   });
 }
 
-// At the limit, all other keys go: most of these players have left, and the rest only need theirs to reconnect.
+// At the limit, removes all other keys. Most of their players have left, and the rest need them only to reconnect.
 static void AddKey(const std::string& player, const std::string& key, KeptMatch& match) {
   constexpr int maxKeys = 32;
   if (match.guest_keys_size() >= maxKeys) match.clear_guest_keys();
@@ -132,7 +132,7 @@ static KeptMatch SaveKey(const Records::Session& session, const std::string& pla
     if (!isSaved) continue;
     const bool hasJustLeft = !IsInvited(session, player, stored->match.host(), code);
     if (!hasJustLeft) return stored->match;
-    // Uninvite() may have come too early for the new key. The next round refuses the player, unless they are back.
+    // Uninvite() may have run before the key was saved. The next try refuses players who haven't rejoined the lobby.
     RevokeKey(session, id, stored->match.host(), player);
   }
   throw Refusal{grpc::StatusCode::ABORTED, "Too many players are joining this match at once."};

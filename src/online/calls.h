@@ -46,7 +46,7 @@ class Calls {
   bool MakeRoom(const std::list<Call*>& all) REQUIRES(_mutex);
 
   Mutex _mutex;
-  std::map<std::string, std::list<Call*>> _byAddress GUARDED_BY(_mutex);  // oldest first
+  std::map<std::string, std::list<Call*>> _byAddress GUARDED_BY(_mutex);  // each address's oldest call is first
 };
 
 }  // namespace warfleet::online

@@ -1,4 +1,4 @@
-// The service's TLS certificate. gRPC accepts unusable files without an error, and then rejects every connection.
+// Reads and checks the TLS certificate, because gRPC accepts unusable files silently and then rejects all connections.
 #pragma once
 
 #include <string>

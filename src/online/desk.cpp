@@ -26,7 +26,7 @@ bool Throttle::Allows(const std::string& who) {
 }
 
 void Visits::Add(const std::string& from, const std::string& player) {
-  constexpr size_t maxAddresses = 100'000, maxForPlayer = 2;  // so one player alone is never too many
+  constexpr size_t maxAddresses = 100'000, maxForPlayer = 2;  // the limit of 3 is only reached by several players
   constexpr std::chrono::minutes rememberedFor{5};
   const MutexLock lock(_mutex);
   if (_visits.size() > maxAddresses) _visits.clear();
@@ -69,8 +69,8 @@ static std::string HashOfKey(const Context& context) {
   return HashOf(std::string(key->second.data(), key->second.size()));
 }
 
-// Has a worker do the work and answer the call, perhaps before this returns; gRPC only deletes the call afterwards.
-// Refuses the call if there are too many.
+// Has a worker do the work and answer the call, perhaps before this function returns. The call still exists then,
+// because gRPC only deletes it afterwards. Refuses the call if there are too many.
 Reactor* Desk::AnswerAnyone(Context* context, const char* name, std::function<void()> work) {
   const std::string address = ClientAddressOf(*context);
   Calls::Call& call = calls.Begin(*context, address);

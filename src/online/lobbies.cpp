@@ -13,7 +13,7 @@ struct soci::type_conversion<std::optional<double>> {
     stored = number.value_or(0);
     state = number ? i_ok : i_null;
   }
-  static void from_base(double, indicator, std::optional<double>&) {}  // they are never read
+  static void from_base(double, indicator, std::optional<double>&) {}  // the service never reads these columns
 };
 
 namespace warfleet::online {
@@ -135,7 +135,7 @@ static void CheckSize(const Lobby& lobby) {
     throw Invalid("A lobby holds 4 KB, and 1 KB of it for each player.");
 }
 
-// Private and locked lobbies have less than none, so that no query finds them.
+// Returns the number of free places, or -1 for a private or locked lobby, so that no query finds it.
 static int AvailableSlots(const Lobby& lobby) {
   const bool isClosed = lobby.is_private() || lobby.is_locked();
   return isClosed ? -1 : lobby.max_players() - lobby.players_size();
@@ -152,10 +152,10 @@ static std::array<std::optional<double>, 5> NumbersOf(const Lobby& lobby) {
   return numbers;
 }
 
-// A lobby from the database. Each change increments the version, so that a call notices if another one was quicker.
+// A lobby from the database. Each change increments the version, so that a call can notice changes by others.
 struct StoredLobby {
   Lobby lobby;
-  std::string host;  // before any change
+  std::string host;  // the host before this call changes the lobby
   int64_t version = 0, expires = 0;
 };
 
@@ -202,7 +202,7 @@ static void DeleteOthers(const Records::Session& session, const Lobby& lobby) {
   session.Execute("DELETE FROM lobbies WHERE host_id = :host AND lobby_id <> :id", lobby.host_id(), lobby.lobby_id());
 }
 
-// Saves the lobby after the player has changed it. Returns false if another call was quicker.
+// Saves the lobby after the player has changed it. Returns false if another call has changed it in the meantime.
 static bool TrySave(const Records::Session& session, const StoredLobby& stored, const std::string& player) {
   const Lobby& lobby = stored.lobby;
   if (lobby.players().empty())
@@ -259,7 +259,7 @@ static std::string TraceOf(const std::string& player, const std::string& home) {
   return home + HashOf(player).substr(0, homeLength);
 }
 
-// Keeps the list short by dropping its two oldest entries, because a player who is sent away adds two.
+// Drops the two oldest entries of a full list, because a player whom the host removes adds two: a trace and an id.
 static void AddTrace(const LobbyPlayer& leaver, Lobby& lobby) {
   constexpr int maxSentAway = 24;
   if (!leaver.home().empty()) lobby.add_sent_away(TraceOf(leaver.player_id(), leaver.home()));
@@ -388,7 +388,7 @@ Reactor* LobbiesService::Join(Context* context, const LobbyChange* request, Lobb
   });
 }
 
-// Returns the query's ORDER BY clause, without any text from the query. It is empty if the order doesn't matter.
+// Returns the ORDER BY clause, if any. It contains only fixed column names, so that a query can't inject SQL.
 static std::string OrderByClause(const LobbyQuery& query) {
   constexpr int maxOrders = 6;
   if (query.orders_size() > maxOrders) throw Invalid("The query sorts by too many values.");
@@ -438,7 +438,7 @@ Reactor* LobbiesService::Query(Context* context, const LobbyQuery* request, Lobb
 
 Reactor* LobbiesService::Get(Context* context, const LobbyChange* request, Lobby* answer) {
   return _desk.AnswerReadOnly(context, "Lobbies.Get", [=, this](const std::string& player) {
-    LobbyChange byId;  // a code is only good for joining
+    LobbyChange byId;  // without the code, which only entitles players to join
     byId.set_lobby_id(request->lobby_id());
     *answer = SeenBy(player, ReadLobby(Records::Session(_desk.records), byId).lobby);
   });

@@ -14,13 +14,13 @@ bool IsInvited(const Records::Session& session, const std::string& player, const
 class PlayersByAddress {
  public:
   explicit PlayersByAddress(int max) : _max(max) {}
-  // Counts the player for as long as a lobby lives without a ping. Throws a Refusal if the address has too many.
+  // Counts the player for as long as a lobby lasts without a ping. Throws a Refusal if the address has too many.
   void AddOrRefuse(const std::string& address, const std::string& player);
   void Remove(const std::string& address, const std::string& player);
 
  private:
   using Clock = std::chrono::steady_clock;
-  using Players = std::map<std::string, Clock::time_point>;  // when they stop counting
+  using Players = std::map<std::string, Clock::time_point>;  // when each player stops counting
 
   const int _max;
   Mutex _mutex;
@@ -42,7 +42,7 @@ class LobbiesService final : public Lobbies::CallbackService {
   Reactor* Delete(Context* context, const LobbyChange* request, Nothing*) override;
 
  private:
-  // Reads a lobby, applies `change` and stores the result. Starts over if another call was quicker.
+  // Reads a lobby, applies `change` and stores the result. Starts over if another call has just changed the lobby.
   template <class Change>
   Lobby ChangeLobby(const std::string& player, const LobbyChange& request, Change change);
   bool IsBarred(const std::string& player, const std::string& home, Lobby& lobby);

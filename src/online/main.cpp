@@ -148,7 +148,7 @@ int main(int count, char** words) {
   std::signal(SIGPIPE, SIG_IGN);
   umask(077);                                                           // other users must not read the database
   std::signal(SIGXFSZ, SIG_IGN);                                        // treats a limit on file sizes like a full disk
-  absl::SetMutexDeadlockDetectionMode(absl::OnDeadlockCycle::kIgnore);  // detection takes a tenth of the time
+  absl::SetMutexDeadlockDetectionMode(absl::OnDeadlockCycle::kIgnore);  // detection takes 10% of the processing time
   try {
     return Run(Settings::Read(settings), command, player, endSignals);
   } catch (const soci::soci_error& error) {

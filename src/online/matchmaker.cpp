@@ -145,8 +145,8 @@ static void ListPlayers(const Records::Session& session, const std::string& id, 
   }
 }
 
-// The tickets with the given status, and all normal ones that have waited for longWaitMs. A low-priority player can't
-// hold up an opponent on a server for that long, so players who were held up are still matched with each other first.
+// The tickets with the given status, and all normal ones that have waited for longWaitMs. A no-show can't keep an
+// opponent waiting for that long, so players to whom that has happened are still matched with each other first.
 struct Candidates {
   int status;
   const std::string& queue;
@@ -170,7 +170,7 @@ struct Group {
   int64_t oldest = 0;  // when the one who has waited longest began to wait
 };
 
-// Returns the players of an arena in which enough are waiting; if there are several, of the one with the longest wait.
+// Finds an arena in which enough players are waiting. If there are several, prefers the one with the longest wait.
 static std::optional<Group> FindFullArena(const Records::Session& session, const Candidates& candidates, int players) {
   Group group;
   *session << "SELECT map, COUNT(*), MIN(created)" << From(candidates)
@@ -221,8 +221,8 @@ static std::vector<std::string> FindTickets(const Records::Session& session, con
   return tickets;
 }
 
-// Returns the tickets of the players who should come to a server. Unless others are there already, who determine the
-// arena (`map`), low-priority players get their turn if nobody else can be matched.
+// Returns the tickets of the players who should come to a server. `map` is the arena if others are already there; then,
+// low-priority players have to wait. Otherwise, they get their turn if nobody else can be matched.
 static std::vector<std::string> ChoosePlayers(const Records::Session& session, const std::string& queue,
                                               std::optional<int> map, int count, int64_t now) {
   for (const int status : {int{Ticket::IN_PROGRESS}, waitingLast}) {
@@ -267,7 +267,7 @@ static void CallPlayers(const Records::Session& session, const Backfill& request
 }
 
 static void CheckKey(const Backfill& request, const std::string& key) {
-  if (key.empty() || HashOf(request.servers_key()) != HashOf(key))  // hashed, so that timing doesn't reveal it
+  if (key.empty() || HashOf(request.servers_key()) != HashOf(key))  // hashed, so that timing doesn't reveal the key
     throw Refusal{grpc::StatusCode::PERMISSION_DENIED, "Only the operators' servers may do that.", NOT_PERMITTED};
 }
 

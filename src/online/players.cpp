@@ -39,7 +39,7 @@ std::vector<NamedPlayer> PlayersNamed(const Records::Session& session, const std
 
   std::vector<NamedPlayer> players;
   for (const auto& [id, name, score] : rows) {
-    if (id == nameOrId) return {{id, name, score}};  // ids take precedence, because another player may use it as a name
+    if (id == nameOrId) return {{id, name, score}};  // takes precedence over players who use this id as a name
     players.push_back({id, name, score});
   }
   return players;
@@ -53,7 +53,7 @@ float RatingOf(const Records::Session& session, const std::string& player) {
   return static_cast<float>(ScoreOf(session, player));
 }
 
-// Returns up to when the player's time has been spent on matches, or 0 if it never was.
+// Returns the time up to which earlier matches have used up the player's time (see TrySpendTime()), or 0 if none have.
 static int64_t SpentUntil(const Records::Session& session, const std::string& player) {
   const std::optional<int64_t> counted =
       session.Read<int64_t>("SELECT counted FROM played WHERE player_id = :player", player);
@@ -61,8 +61,8 @@ static int64_t SpentUntil(const Records::Session& session, const std::string& pl
   return isValid ? *counted : 0;
 }
 
-// A match with points costs a few minutes of the time that the player hasn't spent on earlier ones, however short it
-// was. Otherwise, players could farm points with very short matches. Returns false if too little time is left.
+// Each match with points uses up a few minutes of the player's time, however short it was, so that players can't farm
+// points with very short matches. Returns false if too little time has passed since the earlier matches.
 static bool TrySpendTime(const Records::Session& session, const std::string& player, int countsAfterInS) {
   constexpr int maxSavedMatches = 3;                              // several, because opponents may give up early
   const int64_t msPerMatch = int64_t{5} * countsAfterInS * 1000;  // real matches seldom take less time
@@ -95,7 +95,7 @@ static bool IsCounted(const Records::Session& session, const std::string& match)
   return session.Read<int>("SELECT COUNT(*) FROM matches WHERE match_id = :match", match) > 0;
 }
 
-// Records what claiming the victory is worth to the player. Selects from "players", in case they have been deleted.
+// Records a match, and what the player gets for claiming the victory. Does nothing if the player has been deleted.
 static void InsertMatch(const Records::Session& session, const std::string& match, const std::string& player,
                         double worth, int isClaimed) {
   session.Execute(
@@ -193,11 +193,11 @@ Reactor* BoardsService::FetchConfiguration(Context* context, const Nothing*, Con
 }
 
 static void CheckBoard(const std::string& leaderboard) {
-  // The game would need a new version to use a second leaderboard, so the service can be updated at the same time.
+  // There is only one leaderboard. A second would need a new version of the game, and the service can change then.
   if (leaderboard != Leaderboard) throw Invalid("There is no such leaderboard.");
 }
 
-// For older games, which don't say which match was won: if they report a higher score, it must be the latest one.
+// For older games, which don't name the match that was won: if the score has risen, it must have been the latest one.
 static std::string LastMatchIfWon(const Records::Session& session, const std::string& player, double newScore) {
   if (newScore <= RatingOf(session, player)) return "";
   return session
@@ -264,7 +264,7 @@ static void SaveScore(const Records::Session& session, const std::string& player
   const bool hasEverPlayed = oldMatches.has_value();
   if (!hasEverPlayed) return;
 
-  // The service's previous version only counted matches, so each of those may have been worth the maximum.
+  // The service's previous version stored how many matches were played but not who won, so each may add the maximum.
   const double highestBefore = ScoreOf(session, player) + MaxRatingChange * *oldMatches;
   const double victoryPoints = opponent ? ClaimVictory(session, wonMatch, player, *opponent) : 0;
   SetScore(session, player, std::clamp(newScore, 0.0, highestBefore + victoryPoints));

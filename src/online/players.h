@@ -15,7 +15,7 @@ std::vector<NamedPlayer> PlayersNamed(const Records::Session& session, const std
 void RemovePlayer(const Records::Session& session, const std::string& id);
 float RatingOf(const Records::Session& session, const std::string& player);  // on the leaderboard
 // Records a match that has lasted for `countsAfterInS`, and how many points each player can claim for a victory in it.
-// If `winner` is given, that player gets them at once, and nobody can claim them.
+// If `winner` is given, that player gets the points immediately, and nobody can claim any.
 void CountMatch(const Records::Session& session, const std::string& match, std::array<std::string, 2> players,
                 int countsAfterInS, const std::string& winner = {});
 

@@ -42,7 +42,6 @@ class Records {
       ((**this << query), ..., soci::use(values)), soci::into(value);
       return (*this)->got_data() ? std::optional(value) : std::nullopt;
     }
-    // Returns all rows.
     template <class... Columns, class... Values>
     std::vector<std::tuple<Columns...>> ReadRows(const std::string& query, const Values&... values) const {
       std::vector<std::tuple<Columns...>> rows;

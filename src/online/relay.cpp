@@ -52,12 +52,12 @@ struct RelayService::Match {
   void SendGuestsAfterHost() REQUIRES(mutex);
   void CheckHost(Clock::time_point now) REQUIRES(mutex);
   static bool RedirectLonePlayer(const std::shared_ptr<Match>& match);
-  // Returns whether only _matches refers to the match, and no link. While _matches is locked, no link can begin to.
+  // Returns whether no link refers to the match, but only _matches. No link can join it while _matches is locked.
   static bool IsUnused(const std::shared_ptr<Match>& match) { return match.use_count() == 1; }
 };
 
 // One device's stream. A read is always pending, so that the link notices when the stream ends. The compiler can't tell
-// to which match a link belongs, so &Match::mutex stands for the mutex of any match.
+// to which match a link belongs, so in annotations, &Match::mutex stands for the mutex of any match.
 class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
  public:
   Link(RelayService& relay, grpc::CallbackServerContext& context, std::string address, Load& load)
@@ -244,7 +244,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     _isKnown = _incoming.open().returns();
     _player = entry.player;
     _rating = entry.rating;
-    RemoveFullAllowances();  // now and then is enough, and only new players add any
+    RemoveFullAllowances();  // often enough, because only new players add allowances
     if (entry.role == Role::Host) {
       JoinAsHost();
     } else {
@@ -306,7 +306,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     _match->guests.erase(number);
   }
 
-  // Removes this guest from the absent players. If they start over, tells the host that the earlier link is gone.
+  // Removes this guest from the absent players. If they join anew instead of returning, tells the host that they left.
   void EndAbsence() REQUIRES(&Match::mutex) {
     for (auto absence = _match->absent.begin(); absence != _match->absent.end();) {
       const auto& [number, player] = *absence;
@@ -425,7 +425,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     }
   }
 
-  // Drops this link in favour of a newer one. Usually that is the same player's, whose old connection hasn't ended yet.
+  // Drops this link in favour of a newer one, usually of the same player, whose old connection hasn't ended yet.
   void GiveWay() REQUIRES(&Match::mutex) {
     _hasJoined = false;
     _isClosing = true;
@@ -525,7 +525,7 @@ bool RelayService::Match::RedirectLonePlayer(const std::shared_ptr<Match>& match
   return true;
 }
 
-// Tells the others about players who haven't returned in time. While the host is missing, nobody hears about guests.
+// Tells the others about players who haven't returned in time. Absent guests are only reported while there is a host.
 void RelayService::Match::EndLongAbsences(Clock::duration timeout, Clock::time_point now) {
   for (auto absence = absent.begin(); absence != absent.end();) {
     const auto& [number, player] = *absence;
@@ -536,7 +536,7 @@ void RelayService::Match::EndLongAbsences(Clock::duration timeout, Clock::time_p
   }
 }
 
-// Disconnects guests who have already met the host, so that their devices look for it at the other processes.
+// Disconnects guests who have already met the host, so that their devices look for the host at the other processes.
 void RelayService::Match::SendGuestsAfterHost() {
   for (const auto& [number, guest] : guests) {
     if (guest->HasMetHost()) guest->Redirect("The host may have moved to another process.");
@@ -601,7 +601,7 @@ grpc::ServerBidiReactor<Frame, Frame>* RelayService::Carry(grpc::CallbackServerC
   const std::string address = ClientAddressOf(*context, _bounds.proxy);
   const MutexLock lock(_mutex);
   Load& load = _loads[address];
-  auto* const link = new Link(*this, *context, address, load);  // deletes itself when it is over
+  auto* const link = new Link(*this, *context, address, load);  // deletes itself in OnDone()
   _silent[link] = Clock::now();
   _links.insert(link);
   ++load.links;
@@ -609,8 +609,8 @@ grpc::ServerBidiReactor<Frame, Frame>* RelayService::Carry(grpc::CallbackServerC
   return link;
 }
 
-// Returns whether a broken connection may be this process's own fault, because it was suspended or is about to end.
-// After a suspension, that is no longer true for players who have sent frames since the backlog was read.
+// Returns whether this process may have caused a disconnection, because it is about to end or was suspended. A
+// connection has survived a suspension if frames arrive well after it; earlier ones may have been queued during it.
 bool RelayService::WasStalled(Clock::time_point lastFrame) const {
   const Clock::time_point now = Clock::now(), resumedAt = _resumedAt;
   const bool isStalled = now - _lastCheck.load() > stallThreshold;

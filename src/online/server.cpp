@@ -132,7 +132,7 @@ void Door::AcceptConnection() {
   if (connection < 0) return PauseIfOverloaded();
 
   const std::string address = NormalisedAddress(HostOf(AddressText(sender)));
-  const bool isProxy = address == _proxy;  // whose connections belong to many players
+  const bool isProxy = address == _proxy;  // its connections belong to many players
   if (!isProxy && !Admit(address, connection)) {
     ++_refusals;
     Log("No more than " + std::to_string(_connectionsPerAddress) + " connections from " + address + " are allowed.",
@@ -202,7 +202,7 @@ static void SilenceLibraries() {
   google::protobuf::SetLogHandler(nullptr);
 }
 
-// Starts gRPC for a moment. It only checks the certificate if it has a service and opens a port itself.
+// Starts gRPC for a moment. gRPC only checks the certificate if it has a service and opens a port itself.
 static void CheckCertificate(const Settings& settings, const Door& door) {
   grpc::CallbackGenericService service;
   grpc::ServerBuilder builder;
@@ -346,7 +346,7 @@ void Server::RunHousekeeping() {
   int round = 0;
   do {
     _desk.calls.End(maxCallAge);
-    _desk.values.Refresh();  // reports mistakes in the file immediately
+    _desk.values.Refresh();  // logs mistakes in the operators' values soon after an edit
     try {
       UpdateRecords(round);
       ++round;  // only now, so that a failed round is repeated

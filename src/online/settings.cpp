@@ -20,7 +20,7 @@ static std::string ReadWholeFile(const std::filesystem::path& file) {
 static std::ptrdiff_t LineReached(std::istringstream& text) {
   const std::string whole = text.str();
   const std::streamoff position = text.rdbuf()->pubseekoff(0, std::ios::cur, std::ios::in);  // tellg() fails at the end
-  // Without the last byte, because the parser reads one past a number, and that may be the end of the line.
+  // Leaves out the last byte, because the parser reads one byte beyond a number, which may be the line break.
   const auto end = whole.begin() + std::max<std::streamoff>(0, position - 1);
   return 1 + std::count(whole.begin(), end, '\n');
 }
@@ -100,8 +100,8 @@ struct LineCount {
 
 static constexpr std::chrono::minutes logPeriod{10};
 
-// Returns the count of a kind of lines, which is given as a hash to save memory. Above a limit, all new kinds share one
-// count, so that even lines with random text can neither fill the memory nor flood the log.
+// Returns the counter for one kind of log line. `kind` is a hash, to save memory. Once there are too many kinds, all
+// new ones share one counter, so that even lines with random text can neither fill the memory nor flood the log.
 static LineCount& CountOf(size_t kind, std::unordered_map<size_t, LineCount>& counts) {
   constexpr size_t maxKinds = 1000, otherKinds = 0;
   if (counts.size() >= maxKinds) {

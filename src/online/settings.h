@@ -34,7 +34,7 @@ struct Settings {
 };
 
 // Logs one line; may be called from any thread. Recurring lines are logged only a few times and then counted. Lines
-// with changing details recur if they have the same `kind`, all others if they are equal.
+// recur if they have the same `kind` or, without a kind, the same text.
 void Log(const std::string& text, const std::string& kind = {});
 void SetLogPrefix(const char* mark);  // for all following lines
 

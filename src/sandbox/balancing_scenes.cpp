@@ -130,7 +130,7 @@ class BalancingTest final : public Component, public ITestScenario {
     _clock->Stop();
     log::Message(fmt::format("{} ends after {:.0f} s: {}", _heading->text, GetScene().GetClock().Time(), _plate->text));
     for (const Group& group : _groups) {
-      for (Buildable* survivor : std::vector(group.alive)) survivor->Destroy();  // a copy, because it leaves the group
+      for (Buildable* survivor : std::vector(group.alive)) survivor->Destroy();  // a copy: Destroy() changes the list
     }
   }
 

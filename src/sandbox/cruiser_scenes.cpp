@@ -38,7 +38,7 @@ const data::BuildingKey& FindBuildingKey(const std::string& name) {
   throw std::invalid_argument("There is no building \"" + name + "\"");
 }
 
-// Sinks every hull of the game at once, in rows.
+// Lays out every hull of the game in rows, and sinks them all at the same time.
 class AllCruiserDeathsTestGod : public Component {
  public:
   void AddFields(Fields& fields) override {

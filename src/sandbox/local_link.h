@@ -14,7 +14,7 @@ class LocalWay {
   float delayInS = 0.08f;
   bool isStalled = false;  // messages are held back, and all arrive when the stall ends
   bool isGivenUp = false;  // each side sees the connection as closed by the other side
-  // Number of the current attempt to reconnect, or 0. During an attempt, messages are held back, and both sides see it.
+  // Number of the current attempt to reconnect, or 0. An attempt holds back messages, and both sides see it.
   int attempt = 0;
   bool onlyHostNotices = false;                                      // only the host sees the attempt to reconnect
   std::function<void(std::string& message, bool isToGuest)> damage;  // changes messages in transit

@@ -66,7 +66,7 @@ void MatchPlayer::Play() {
   const std::vector<IBuilding*> buildings = cruiser.BuildingMonitor().AliveBuildings();  // orders may change the list
   for (IBuilding* building : buildings) {
     const bool isFinished = building->GetBuildableState() == BuildableState::Completed;
-    if (!isFinished) return CallBuilders(*building);  // everything after it waits until it is finished
+    if (!isFinished) return CallBuilders(*building);  // the buildings after it wait until it is finished
     auto* const factory = dynamic_cast<IFactory*>(building);
     if (factory && !factory->UnitUnderConstruction()) StartNextUnit(*factory);
   }

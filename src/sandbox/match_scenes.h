@@ -62,7 +62,7 @@ class MatchOnThisDevice final : public Component {
   void ShowFrame(float deltaTime) override;
 
   bool isGuest = false;
-  bool isAgainstComputer = false;  // the local player plays against the computer; false: both sides play themselves
+  bool isAgainstComputer = false;  // the local player plays against the computer; false: both sides are automatic
   std::string leftHull = "Longbow", rightHull = "Rockjaw";
   int level = 1;  // campaign level whose coast and sky are shown
   float buildSpeed = 10;

@@ -25,7 +25,7 @@ class MeetingGod final : public Component {
     MatchServices& services = Services();
     if (!services.service.IsConnected()) {
       log::Message("No online service is set (WARFLEET_SERVICE), so there are no opponents to find.");
-      co_return;  // stays open, because the scene's messages can be tried out without a service
+      co_return;  // the scene stays open, because its messages can be tried out without a service
     }
     try {
       const std::string name = co_await SignIn();

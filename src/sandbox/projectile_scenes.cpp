@@ -15,7 +15,7 @@ using namespace battle;
 
 namespace {
 
-// Sets up projectiles. Their stats are a component on the same object as this controller.
+// Launches test projectiles. Their stats are another component of the same object.
 class ProjectileTestGod : public TestGodBase {
  public:
   void AddFields(Fields& fields) override {

@@ -44,7 +44,7 @@ class RestlessPlayer final : public Component {
 
     network::EndNetworkedPlay();
     SceneObject* const loadingScreen = scenes::Curtain().Get();
-    if (loadingScreen) loadingScreen->Remove();  // or it would still load the battle
+    if (loadingScreen) loadingScreen->Remove();  // otherwise, the loading screen would still load the battle
     clock.SetTimeScale(1);
   }
   static bool HasMetOpponent() {

@@ -1,4 +1,4 @@
-// Scenes with panels that play music, sound effects and wind, separately or together.
+// Scenes for listening to music, sound effects and wind, separately or together. Panels with buttons control them.
 #include <fmt/format.h>
 
 #include "battle/scene/battle_audio.h"
@@ -114,7 +114,7 @@ class SoundGroupController final : public Component {
 
   std::vector<const AudioClip*> sounds;
   int startingSoundIndex = 0;
-  SceneObject* playLocation = nullptr;  // null: not spatial
+  SceneObject* playLocation = nullptr;  // null: the sound comes from no particular place
   ui::Text *title = nullptr, *soundName = nullptr, *location = nullptr, *repeatText = nullptr, *playAllText = nullptr;
   AudioSource* source = nullptr;
   size_t _index = 0;

@@ -69,7 +69,7 @@ class Subject final : public Component {
   std::set<const battle::ITarget*> _watched;
   std::vector<Ship> _ships;
   std::optional<Vector2> _startedAt;
-  double _count = 0;  // or metres
+  double _count = 0;  // number or distance reached so far
   float _time = 0, _untilNextMeasurement = 0;
   bool _hasHappened = false;
 };

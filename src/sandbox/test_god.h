@@ -73,7 +73,7 @@ class Apart final : public Component {
   const Helper::Sides* _sides = nullptr;
 };
 
-// For the many scenes that only need to start everything the scene file has placed.
+// Starts everything that the scene file has placed. Most scenes need no more than that.
 class BothSidesTestGod final : public TestGodBase {
  public:
   void AddFields(Fields& fields) override;

@@ -89,8 +89,8 @@ void LandingSceneGod::SetUpHints() {
       std::make_unique<CompositeHintProvider>(_hintProviders->BasicHints, _hintProviders->AdvancedHints, game, _random);
 }
 
-// While another scene is being loaded, the requested one has to wait for that. Ignores what the old scene requests
-// while it is being unloaded.
+// If another scene is still being loaded, remembers the requested one and changes to it afterwards. Ignores requests
+// from the old scene while that scene is being unloaded.
 void LandingSceneGod::GoToScene(const std::string& sceneName, bool stopMusic) {
   if (_isLeaving || sceneName == _target) return;
 
@@ -103,7 +103,7 @@ void LandingSceneGod::GoToScene(const std::string& sceneName, bool stopMusic) {
   }
 }
 
-// Only the loading screen before a battle shows a hint, and not before the tutorial.
+// Only loading screens before battles show a hint, except the one before the tutorial.
 void LandingSceneGod::ChooseHintFor(const std::string& sceneName) {
   _loadingScreenHint.clear();
   const bool leadsToBattle = sceneName == "BattleScene" || sceneName == "PvPBootScene";
@@ -116,7 +116,7 @@ void LandingSceneGod::ChooseHintFor(const std::string& sceneName) {
 
 const std::string& LandingSceneGod::NewHint() {
   constexpr size_t maxLastHints = 3;
-  constexpr int maxDraws = 100;  // in case there are hardly any hints
+  constexpr int maxDraws = 100;  // so that the loop ends even if there are hardly any hints
   const data::GameModel& game = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel();
   const bool canChangeCruiser = game.UnlockedHulls().size() > 1;
   const std::string uselessHint = canChangeCruiser ? "" : _commonStrings->GetString("Hints/HowToChangeCruiser");
@@ -159,8 +159,8 @@ Task<> LandingSceneGod::ReplaceScene(std::string sceneName) {
   }
 }
 
-// Replaces the old scene. Until it is gone, its requests are ignored, and its errors are only logged. Those of its last
-// frame are reported at the end of that frame.
+// Replaces the old scene with a loading screen. Until the next frame, ignores the old scene's requests and only logs
+// its errors, because errors of its last frame are reported at the end of that frame.
 Task<> LandingSceneGod::LeaveFor(std::string loadingScreen) {
   _isLeaving = true;
   co_await Scenes::Current().Load(loadingScreen);
@@ -198,7 +198,7 @@ void LandingSceneGod::SceneFailed(const std::exception& reason) {
   log::Exception(reason, isBeingLoaded ? _target + " cannot be set up" : "Something failed");
   if (_isLeaving) return;  // the failing scene is about to be unloaded
 
-  const bool haveMenusFailedToo = _hasFailedBefore && HaveMenusJustOpened();  // after a failure led back to them
+  const bool haveMenusFailedToo = _hasFailedBefore && HaveMenusJustOpened();  // an earlier failure led to the menus
   if (haveMenusFailedToo)
     return Application::Fail("The game cannot show its menus. It may be damaged: please install it again.");
   _hasFailedBefore = true;
@@ -206,7 +206,7 @@ void LandingSceneGod::SceneFailed(const std::exception& reason) {
   ReturnToMenus();
 }
 
-// Opens the menus as if no battle had taken place. If a scene is being loaded, they follow as soon as that has ended.
+// Opens the menus as if no battle had taken place. If another scene is being loaded, the menus open after that.
 void LandingSceneGod::ReturnToMenus() {
   Scenes::Current().GetClock().SetTimeScale(1);
   data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();

@@ -34,7 +34,7 @@ static constexpr int NoBodykit = -1;
 static int s_levelToShowCutscene = 0;
 static bool s_wasAtHome = false, s_wasOnCharts = false;  // where the player was before the picture opened
 static bool s_haveOpened = false;                        // the menus have been opened since the game started
-static int s_lastStoryLevel = 0;  // last level with a chapter picture, which isn't shown twice in a row
+static int s_lastStoryLevel = 0;  // level whose chapter picture was shown last; it isn't shown twice in a row
 
 static void LeaveFor(const char* scene) { ISceneNavigator::Current().GoToScene(scene, /*stopMusic=*/true); }
 
@@ -83,7 +83,7 @@ void ScreensSceneGod::CreateServices() {
 void ScreensSceneGod::Open() {
   SetUpSound();
   CreateServices();
-  _services->data.GetGameModel().ID_Bodykit_AIbot = NoBodykit;  // the last opponent's is no longer needed
+  _services->data.GetGameModel().ID_Bodykit_AIbot = NoBodykit;  // the last opponent's bodykit is no longer needed
   for (screens::ScreenController* screen :
        {homeScreen, levelsScreen, postBattleScreen, loadoutScreen, settingsScreen, hubScreen, trashScreen,
         chooseDifficultyScreen, skirmishScreen, shopPanelScreen}) {
@@ -165,7 +165,7 @@ void ScreensSceneGod::GoToScreen(screens::ScreenController* destination, bool pl
   if (playDefaultMusic) _services->music.PlayScreensSceneMusic();
 }
 
-// Leads from the screen before a battle back to the charts, unless the player came from home or the harbour.
+// Returns to home or the harbour. Exception: if the trash screen wasn't opened from there, it leads to the charts.
 void ScreensSceneGod::GoBack() {
   const data::ApplicationModel& application = _services->application;
   const bool cameFromRoot = _previousScreen == homeScreen || _previousScreen == hubScreen;

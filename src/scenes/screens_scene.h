@@ -55,7 +55,7 @@ class ScreensSceneGod : public Component, public screens::IScreensSceneGod {
   void ReturnFromCoinBattle();
   bool MustShowChapter(int levelNum) const;
   void ShowChapter(int firstLevel);
-  bool HasTrashTalk() const;  // before battles of the current mode
+  bool HasTrashTalk() const;  // whether battles of the current mode begin with trash talk
   int ChooseBodykitForAI(int levelNum) const;
   int FindRandomBodykitForAI(int levelNum) const;
 

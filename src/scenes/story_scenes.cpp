@@ -46,7 +46,7 @@ void InterstitialSceneGod::AddFields(Fields& fields) {
   fields.Add("TestingScreen", TestingScreen).Within(1, 8);
 }
 
-// Returns the stage that contains a level, or the first stage if no level has been chosen yet. Both count from 1.
+// Returns the stage that contains a level, or 1 if no level has been chosen yet. Stages and levels count from 1.
 static int StageOf(int level) {
   const int index = std::max(0, level - 1);
   return static_cast<int>(std::ranges::count_if(LevelStages::STAGE_STARTS, [&](int start) { return start <= index; }));
@@ -81,7 +81,7 @@ void CutsceneSceneGod::OnStart() {
   ISceneNavigator::Current().SceneLoaded("HuntressCutscene");
 }
 
-// Returns a random index except the current one. Goes on from there by less than the length of the list.
+// Returns a random index other than the current one, by moving on 1 to size - 1 places and wrapping around.
 static size_t PickOther(size_t current, size_t size) {
   const int numOfOthers = std::max(1, static_cast<int>(size) - 1);
   const auto steps = 1 + static_cast<size_t>(Random::Shared().Below(numOfOthers));
