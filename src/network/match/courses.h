@@ -40,7 +40,7 @@ class NetCourse final : public Member {
 // The position, velocity and rotation of a body.
 class NetPlace final : public Member {
  public:
-  // `face` mirrors the object. Without it, the object turns by itself as it flies.
+  // `face` is called to mirror the object. If it is null, the object turns by itself as it flies.
   NetPlace(NetworkBehaviour& owner, SceneObject& object, Rigidbody& body,
            std::function<void(bool isMirrored)> face = nullptr)
       : Member(owner, From::Host), _object(&object), _body(&body), _turnsItself(!face), _face(std::move(face)) {}
@@ -65,7 +65,7 @@ class NetPlace final : public Member {
   Vector2 GuestPosition(float time) const;
   bool IsFacingKnown(const Flight& present) const;
   void ReceiveFacing(Reader& reader);
-  void MoveCloser(float share);  // by this share of what is left; the same goes for TurnCloser()
+  void MoveCloser(float share);  // by this share of the remaining distance; TurnCloser(): of the remaining angle
   void TurnCloser(float share);
   void SetKnown(const Flight& flight);
 
@@ -74,7 +74,7 @@ class NetPlace final : public Member {
   const bool _turnsItself;
   const std::function<void(bool isMirrored)> _face;
   bool _isKnown = false, _isNew = false;
-  Flight _known;  // what the guest knows, as of _since
+  Flight _known;  // what the guest knew at the time _since
   double _since = 0;
   Vector2 _toCatchUp;
 };

@@ -150,7 +150,7 @@ void Take(Reader& reader, Ledger& ledger) {
   for (int& value : ledger.values) Take(reader, value);
 }
 
-// Messages say whether a player is on the left, which is the same on all devices.
+// Messages name a player's side by whether it is the left one (Blues) or the right one (Reds).
 static Faction SideOf(bool isOnLeft) { return isOnLeft ? Faction::Blues : Faction::Reds; }
 static bool IsOnLeft(Faction side) { return side == Faction::Blues; }
 
@@ -180,7 +180,7 @@ void MatchTunnel::OnCruiserSunk() {
   _listeners.statisticsReady();
 }
 
-// Uses the host's time if it is plausible, so that both players see the same.
+// Uses the host's length of the battle if it is plausible, so that both players see the same length.
 void MatchTunnel::ApplyDecision(float seconds) {
   const float own = _match.SecondsPlayed();
   const float plausible = std::clamp(seconds, own / 2, own * 2);

@@ -111,11 +111,11 @@ class MatchTunnel final : public NetworkBehaviour {
   MatchScore& _score;
   const Listeners _listeners;
   int _shouts[2] = {};   // number of heckles sent, by side; counted on the host
-  Ledger _told[2] = {};  // by side, as last sent
+  Ledger _told[2] = {};  // each side's statistics, as last sent
   ServerCall<int> _heckleToHost;
   ClientCall<int, bool> _heckleToGuests;     // true: from the player on the left
   ClientCall<bool, Ledger> _ledgerToGuests;  // true: of the player on the left
-  ClientCall<float> _lengthToGuests;         // of the battle, in seconds, when it is decided
+  ClientCall<float> _lengthToGuests;         // sends the battle's length in seconds, once the battle is decided
   void OnConnectionEvent(const ConnectionEventMessage& message);
   const std::shared_ptr<NetworkedMessageChannel<ConnectionEventMessage>> _connectionEvents;
 };

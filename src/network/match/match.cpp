@@ -51,8 +51,8 @@ class GuestCommands final : public battle::PlayerCommands {
     slot.SetPlacementFeedbackActive(true);
   }
 
-  // Returns whether this is the last free slot that is highlighted. If so, the menu closes at once: by the time the
-  // host answers, the player may be looking at something else.
+  // Returns whether this is the last highlighted slot that is still free. If so, the menu closes without waiting for
+  // the host's answer, because by then the player may have opened another menu.
   bool IsLastFreeSlot(const battle::ISlot& slot) const {
     const std::vector<battle::ISlot*> free = _cruiser.SlotAccessor().GetFreeSlots(slot.Type());
     return _cruiser.SlotHighlighter().AreHighlighted(slot.Type()) &&

@@ -40,8 +40,8 @@ class Match final : public Component {
   // Raised once, whatever the cause. A sunk cruiser doesn't end the match: the battle reports it, and then both players
   // leave.
   const Event<MatchEnd>& Ended() const { return _ended; }
-  // Raised with the number of each attempt to reconnect, from 1, and with 0 when the match goes on or ends. Until then,
-  // the battle is paused.
+  // Raised with the number of each attempt to reconnect, from 1, and with 0 when the match goes on or ends. The battle
+  // is paused in between.
   const Event<int>& Reconnecting() const { return _reconnecting; }
   // Raised when nothing has arrived for a moment although the connection seems to be intact. The match may end soon.
   const Event<>& OpponentSilent() const { return _opponentSilent; }
@@ -111,7 +111,7 @@ class Match final : public Component {
   // connection may cost.
   double _connectedInS = 0;
   double _reconnectingInS = 0;
-  double _leastBehind = 0;    // the smallest lag of the host's battle so far, in seconds
+  double _leastBehind = 0;    // the least that the host's battle has been behind this device's clock, in seconds
   int _reconnectAttempt = 0;  // the current attempt to reconnect; 0 while the devices are connected
   bool _hasEnded = false;
   Event<> _begun;

@@ -38,7 +38,7 @@ using battle::TargetType;
 
 static const RegisterComponents<PvPBattleSceneGod> registered;
 
-// A shorter match doesn't count: it costs nothing, and changes no rating except that of a player who leaves it.
+// Matches shorter than this don't count: they cost nothing, and change no rating except that of a player who leaves.
 constexpr float CountsAfterInS = online::MatchCountsAfterInS;
 constexpr const char* Fled = "Flight";
 
@@ -86,8 +86,8 @@ static void EndFleet(const Scene& scene, Faction side) {
   }
 }
 
-// Returns the score for an abandoned cruiser. It can't be based on damage, because the cruiser may have taken none. The
-// numbers are a matter of game design, like prices. Any other hull counts with its full health.
+// Returns the score for an abandoned cruiser, which can't be based on damage, because the cruiser may have taken none.
+// The numbers are a matter of game design, like prices. A hull that isn't listed scores its maximum health.
 static int WorthOfAbandoned(const battle::Cruiser& cruiser) {
   static const std::map<std::string, int> worth{
       {"BlackRig", 5800},   {"Bullshark", 4000}, {"Eagle", 2400},     {"Flea", 4000},       {"Goatherd", 5700},
@@ -131,7 +131,7 @@ void MatchScore::Watch(battle::Battle& battle) {
 void MatchScore::SinkAbandoned(battle::Cruiser& cruiser) {
   CreditAbandoned(cruiser);
   Scene& scene = cruiser.GameObject().GetScene();
-  scene.GetClock().SetTimeScale(1);  // the lost connection may have stopped it
+  scene.GetClock().SetTimeScale(1);  // the lost connection may have stopped the clock
   if (scene.Simulates()) return cruiser.Destroy();
 
   // A guest doesn't simulate the battle, so it has to apply everything that a sinking cruiser causes.
@@ -384,7 +384,7 @@ Task<> PvPBattleSceneGod::SetUp() {
   ISceneNavigator::Current().SceneLoaded("PvPBootScene");  // the name by which the menus requested it
 }
 
-// Sets up what outlives this scene, and the score that writes to it.
+// Prepares the settings and statistics that outlive this scene, and the score that writes to the statistics.
 void PvPBattleSceneGod::PrepareApplication(data::ApplicationModel& application) {
   const ISettingsManager& settings = application.GetDataProvider().GetSettingsManager();
   data::PrioritisedSoundKeys::SetSoundKeys(settings.AltDroneSounds(), /*isMatch=*/true);
@@ -462,7 +462,7 @@ Task<> PvPBattleSceneGod::ApplyEconomy() {
 static bool IsOtherEndToBlame(MatchEnd::Cause cause, const Match& match) {
   switch (cause) {
     case MatchEnd::Cause::OpponentLeft: return true;
-    case MatchEnd::Cause::OpponentSilent:  // without a relay, it may as well be this device's connection
+    case MatchEnd::Cause::OpponentSilent:  // without a relay, this device's own connection may be the cause
       return ConnectionManager::Instance()->IsRelayed();
     // The versions were compared at the beginning. A device that sends invalid data after that is probably trying to
     // avoid a defeat.

@@ -54,7 +54,7 @@ class MatchScore final : public battle::IBattleScore, public Listener {
     std::vector<std::pair<battle::TargetType, int>> completed;  // type and worth of each
     int64_t maxWorth = 0;                                       // see MaxWorthOf()
   };
-  void CreditAbandoned(const battle::Cruiser& cruiser);  // to the opponent
+  void CreditAbandoned(const battle::Cruiser& cruiser);  // gives the opponent credit for the whole fleet
   void EndCount(battle::Faction loser) { AddDeadBuildable(loser, battle::TargetType::Cruiser, 0); }
   std::vector<battle::DestructionStatistics*> LedgersOfLosses(battle::Faction loser);
   battle::DestructionStatistics& _left;
@@ -78,7 +78,7 @@ class MatchCompletionHandler final : public battle::IBattleCompletionHandler, pu
   void CutOff(Fault fault);  // called when the connection is lost and this player hasn't won
   void PayArena();           // pays the entry fee, or as much as the player has
   void Quit();               // called when the program ends, which counts as leaving the battle
-  void SettleOnceDecided();  // the player's statistics are complete, so the reward can be paid
+  void SettleOnceDecided();  // called when the player's statistics are complete, to pay the reward
 
  private:
   data::ApplicationModel& _application;

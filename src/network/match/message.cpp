@@ -40,7 +40,7 @@ uint8_t Reader::Byte() {
 
 uint32_t Reader::Number() {
   constexpr int shiftOfLastByte = 28;
-  constexpr uint8_t maxLastByte = 0x0f;  // the four bits that are left of 32
+  constexpr uint8_t maxLastByte = 0x0f;  // holds the remaining four of the 32 bits
   uint32_t number = 0;
   for (int shift = 0; shift <= shiftOfLastByte; shift += 7) {
     const uint8_t byte = Byte();

@@ -226,7 +226,7 @@ void Mirror::StartUnit(const NetworkObject& factory, uint32_t prefabNumber) {
   factory.Get<FactoryReplicator>().ResendChoice();  // the guest already shows its choice, which may be wrong
 }
 
-// Too many of these orders are ignored, and don't end the match.
+// Ignores the order if the guest has sent too many of this kind, instead of ending the match.
 void Mirror::Construct(Faction side, uint32_t slotNumber, uint32_t prefabNumber) {
   if (!_orderAllowances[side].constructions.Take(Now())) return;
   const auto* const building = Template(prefabNumber).Find<IBuildableWrapper<IBuilding>>();

@@ -71,7 +71,7 @@ class Mirror final : public NetworkBehaviour {
   std::set<size_t> _greeted;  // numbers of the devices that have sent a greeting
   uint32_t _latestTime = 0;
   // Limits a guest's orders, far above what a real player gives. The answer to an order is larger than the order, so a
-  // flood of them could overload the connection. The other player's device also accepts only a limited number of
+  // flood of orders could overload the connection. The other player's device also accepts only a limited number of
   // buildings.
   struct OrderAllowance {
     Allowance all{500, 50}, constructions{300, 1};
@@ -82,7 +82,7 @@ class Mirror final : public NetworkBehaviour {
   NetVar<uint32_t> _time;
   ClientCall<uint32_t> _made;
   ServerCall<uint8_t, uint32_t, uint32_t, uint32_t> _order;
-  // The state of the drones before and after an order.
+  // Makes drones reply to an order. Passes the side that gave it, and the drone consumer's state before and after.
   ClientCall<battle::Faction, battle::DroneConsumerState, battle::DroneConsumerState> _dronesOrdered;
 };
 

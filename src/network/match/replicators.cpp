@@ -116,7 +116,7 @@ BuildableReplicator::BuildableReplicator(NetworkObject& object, Buildable& build
       _state(*this, IfAlive([this](BuildableState state) { _buildable.ApplyBuildableState(state); })),
       _progress(*this, IfAlive([this](float progress) { _buildable.ApplyProgress(progress); }), 0),
       _work(*this, IfAlive([this](const Work& work) { ApplyWork(work); })),
-      _started(*this, [this] { ApplyStarted(); }),  // this one and the next check the stage themselves
+      _started(*this, [this] { ApplyStarted(); }),  // ApplyStarted() and ApplyCompleted() check the stage
       _completed(*this, [this] { ApplyCompleted(); }) {
   if (!IsHost()) return;
   Listen(buildable.DroneNumChanged(), [this] { SendWork(); });
@@ -254,14 +254,14 @@ FactoryReplicator::FactoryReplicator(NetworkObject& object, IFactory& factory, M
       _isPaused(*this, [this](bool isPaused) { _factory.ApplyIsUnitPaused(isPaused); }),
       _unitUnderConstruction(*this, [this](uint32_t number) { ApplyUnitUnderConstruction(number); }) {
   if (!IsHost()) return;
-  Listen(factory.FactChanged(), [this](const Fact& fact) {  // Sample() sends the other two
+  Listen(factory.FactChanged(), [this](const Fact& fact) {  // Sample() sends _unit and _isPaused
     if (fact == Fact::UnitUnderConstruction)
       _unitUnderConstruction.Send(Mirror::NumberOf(*_factory.UnitUnderConstruction()));
   });
 }
 
-// Applies the choice even if the guest already shows it. The previous, unfinished unit has only just been removed, and
-// this resets the count of units lost under fire, which must not include it.
+// Applies the choice even if the guest already shows it, because this resets the count of units lost under fire. That
+// count must not include the previous, unfinished unit, which has only just been removed.
 void FactoryReplicator::ApplyChosenUnit(uint32_t number) {
   const auto* const chosen = number == 0 ? nullptr : &_mirror.Template(number).Get<IBuildableWrapper<IUnit>>();
   _factory.ApplyChosenUnit(chosen);
@@ -488,7 +488,7 @@ ProjectileReplicator::ProjectileReplicator(NetworkObject& object, ProjectileCont
          [this](const FlightEnd& reason) { _ended.Send(reason, _projectile.GameObject().WorldPosition()); });
 }
 
-// This message arrives late, and meanwhile the projectile has flown on into its target.
+// Moves the projectile to where its flight ended on the host. It has flown on here until this message arrived.
 void ProjectileReplicator::ApplyEnded(FlightEnd reason, Vector2 at) {
   if (_projectile.IsFlying()) _projectile.GameObject().SetWorldPosition(at);
   _projectile.ApplyFlightEnded(reason);
@@ -512,7 +512,7 @@ void ProjectileReplicator::SendLaunch() {
   _place.Begin(args.InitialVelocityInMPerS);
 }
 
-// A silo launches its nuke just before it counts as completed.
+// The silo only has to be under construction, because it launches its nuke just before it counts as completed.
 void ProjectileReplicator::ApplyLaunchFromSilo(const NetworkObject& silo) {
   silo.Get<BuildingReplicator>().CheckIsAt(BuildableReplicator::Stage::Started);
   NukeController& nuke = ProjectileAsNuke();
@@ -522,7 +522,7 @@ void ProjectileReplicator::ApplyLaunchFromSilo(const NetworkObject& silo) {
 void ProjectileReplicator::ApplyLaunch(uint32_t parentNumber, uint8_t spawnerNumber, Vector2 at, Vector2 velocity) {
   const NetworkObject* const parent = Object().GetStream().Find(parentNumber);
   if (!parent) throw Malformed("a shot from an object that does not exist");
-  _projectile.EndLife();  // its previous one, whose trail may still be there
+  _projectile.EndLife();  // it is reused, and the trail of its last flight may still be visible
   const bool isNuke = spawnerNumber == NoSpawner;
   if (isNuke) {
     ApplyLaunchFromSilo(*parent);

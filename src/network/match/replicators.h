@@ -39,7 +39,7 @@ class TargetReplicator : public NetworkBehaviour {
 
  protected:
   virtual void Tell(battle::Fact fact);
-  virtual void CheckIsAlive() const;  // on the guest: throws if the object's life hasn't begun, or is over
+  virtual void CheckIsAlive() const;  // on the guest: throws if the object isn't active yet, or is already gone
   virtual void ApplyDestroyed();
   void SendHealth();
   battle::Target& GetTarget() const { return _target; }
@@ -97,7 +97,7 @@ class BuildableReplicator : public TargetReplicator {
 
  protected:
   template <class Function>
-  auto IfAt(Stage least, Function apply) const {  // like IfAlive()
+  auto IfAt(Stage least, Function apply) const {  // like IfAlive(), but checks the stage
     return [this, least, apply](const auto&... values) {
       CheckIsAt(least);
       apply(values...);
@@ -157,7 +157,7 @@ class FactoryReplicator final : public NetworkBehaviour {
   Mirror& _mirror;
   NetVar<uint32_t> _unit;  // the number of the chosen template, from 1; 0: none
   NetVar<bool> _isPaused;
-  ClientCall<uint32_t> _unitUnderConstruction;  // not a variable: the next unit may reuse the same object
+  ClientCall<uint32_t> _unitUnderConstruction;  // not a NetVar, because the number stays the same if a unit is reused
 };
 
 class UnitReplicator final : public BuildableReplicator {
@@ -171,7 +171,7 @@ class UnitReplicator final : public BuildableReplicator {
   void ApplyDestroyed() override;
 
  private:
-  battle::AircraftController& GetAircraft() const;  // throws Malformed if this is another unit
+  battle::AircraftController& GetAircraft() const;  // throws Malformed if the unit isn't an aircraft
   void ApplyActivated(battle::Faction side, int variantIndex);
   void ApplyRemoved();
   battle::Unit& _unit;
@@ -218,7 +218,7 @@ class WeaponsReplicator final : public NetworkBehaviour {
   std::vector<Laser> _lasers;
   std::vector<battle::LightningEmitter*> _lightnings;
   ClientCall<uint8_t, uint8_t> _turned;
-  ClientCall<uint8_t, Vector2> _laserMoved;  // or has started
+  ClientCall<uint8_t, Vector2> _laserMoved;  // also sent when a laser starts
   ClientCall<uint8_t> _laserStopped;
   ClientCall<uint8_t, Vector2> _bolt;
 };
@@ -234,7 +234,7 @@ class ProjectileReplicator final : public NetworkBehaviour {
   void ApplyLaunchFromSilo(const NetworkObject& silo);
   void ApplyLaunch(uint32_t parent, uint8_t spawner, Vector2 at, Vector2 velocity);
   void ApplyEnded(battle::FlightEnd reason, Vector2 at);
-  battle::NukeController& ProjectileAsNuke() const;  // throws if this is another projectile
+  battle::NukeController& ProjectileAsNuke() const;  // throws if the projectile isn't a nuke
   battle::ProjectileController& _projectile;
   NetPlace _place;
   ClientCall<uint32_t, uint8_t, Vector2, Vector2> _launched;

@@ -21,7 +21,7 @@ void Member::QueueForSending() {
   object._queued.push_back(this);
 }
 
-// Writes whose value follows, and returns a writer for it. In tests, a device may lie, but only about the value.
+// Writes which member the value belongs to, and returns a writer for the value. In tests, only the value may be a lie.
 Writer Member::BeginValue() {
   const NetworkObject& object = Object();
   Writer writer(object._stream->_frame);

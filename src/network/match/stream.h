@@ -175,8 +175,8 @@ class Stream final {
 
   // Sends all changes since the last call. If there are none, an empty frame shows that this device is still running.
   void Flush();
-  // Applies all frames that have arrived: from the host, whose number is 0, or on the host from this guest. Returns
-  // false if there were none. Throws Malformed if one is invalid.
+  // Applies all frames that have arrived from `sender`: a guest's index on the host, and 0 for the host on a guest.
+  // Returns false if there were none. Throws Malformed if a frame is invalid.
   bool Receive(size_t sender = 0);
   void Advance(float deltaTime);
 

@@ -14,7 +14,7 @@ void Callers::Admit(Host& host, double now) {
   });
 }
 
-// Returns the link of a guest who has written, and who no longer waits. Returns null if there is none.
+// Returns the link of a guest whose message has arrived, and removes it from _waiting. Returns null if there is none.
 std::unique_ptr<Link> Callers::ReceiveFromAny(std::string& message) {
   for (auto caller = _waiting.begin(); caller != _waiting.end(); ++caller) {
     if (!caller->link->Receive(message)) continue;

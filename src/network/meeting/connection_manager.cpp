@@ -309,17 +309,17 @@ bool ConnectionManager::Avoids(const std::string& playerId) const {
 }
 
 // Avoids a player for a while, so that others get a turn. The time is short because the player may have left by
-// accident, and nobody else may be searching.
+// accident, and nobody else may be searching. A new lobby then opens, because players never join the same one twice.
 void ConnectionManager::Avoid(const std::string& playerId) {
   constexpr float durationInS = 30;
   _avoided.push_back(playerId);
   GetScene().DeferReal(*this, durationInS, [this] {
     _avoided.erase(_avoided.begin());
-    if (IsHost() && !HasOpponent()) GoOffline();  // makes the search open a new lobby: nobody joins the same one twice
+    if (IsHost() && !HasOpponent()) GoOffline();  // makes the search open a new lobby
   });
 }
 
-// Two players also lose each other when their match server ends. It gives another reason if one of them has left.
+// Returns whether the match server has ended. If a player leaves, it gives UserRequestedDisconnect as the reason.
 static bool HasServerEnded(const MatchRecord& record, const std::string& reason) {
   return record.IsOnServer() && reason != NameOf(ConnectStatus::UserRequestedDisconnect);
 }

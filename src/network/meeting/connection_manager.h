@@ -56,7 +56,7 @@ class ConnectionManager final : public Component, public INetworkObject {
   // Handles the loss of an opponent before the battle has begun; the search goes on. Opponents who are to blame,
   // because they left or sent invalid data, are avoided for a while.
   void LoseOpponent(bool isBlamed, const std::string& reason);
-  const Event<bool>& OpponentLost() const { return _opponentLost; }  // true: the opponent has left
+  const Event<bool>& OpponentLost() const { return _opponentLost; }  // true: the opponent is to blame
   bool Avoids(const std::string& playerId) const;
   // Raised on the host after turning away a guest whose arena costs less than the host's. Passes the guest's arena.
   const Event<data::Map>& CheaperArenaRejected() const { return _cheaperArenaRejected; }

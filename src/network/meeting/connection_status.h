@@ -30,7 +30,7 @@ enum class ConnectStatus {
   Timeout,
   ArenaTooDear,
 };
-using MatchplayConnectStatus = ConnectStatus;  // match servers and players' devices use the same values
+using MatchplayConnectStatus = ConnectStatus;  // another name, used in the reasons for closing a link
 // Reconnecting is also the status while the service or its relay can't be reached. The search then tries again.
 constexpr ConnectStatus ServiceUnavailable = ConnectStatus::Reconnecting;
 

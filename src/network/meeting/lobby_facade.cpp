@@ -107,7 +107,7 @@ Task<LobbyServiceFacade::Found> LobbyServiceFacade::TryJoinLobbyAsync(std::strin
     _obtaining = answer;  // EndTracking() gives the lobby back if the player leaves first
     co_return co_await answer;
   } catch (const ServiceError& error) {
-    const bool hasAskedTooOften = error.kind == ServiceError::Kind::TooMany;  // usually, another player was faster
+    const bool hasAskedTooOften = error.kind == ServiceError::Kind::TooMany;  // otherwise, the lobby was probably full
     if (hasAskedTooOften) _rateLimitJoin.PutOnCooldown();
   }
   co_return std::nullopt;
@@ -183,7 +183,7 @@ Task<> LobbyServiceFacade::EndTracking() {
   co_await LeaveCurrentLobby();
 }
 
-// Asks the service first, because DeleteLobbyAsync() checks that the local user is the host.
+// Asks the service before ResetState(), because DeleteLobbyAsync() checks that the local user is the host.
 Task<> LobbyServiceFacade::LeaveCurrentLobby() {
   if (!_currentOnlineLobby) co_return;
   _currentOnlineLobby.reset();
@@ -278,7 +278,7 @@ Task<> LobbyServiceFacade::UpdatePlayerRelayInfoAsync(std::string allocationId, 
   try {
     co_await _service.UpdatePlayer(_currentOnlineLobby->Id, {_service.PlayerId(), {}, allocationId, connectionInfo});
   } catch (const std::exception&) {
-    // The devices can connect without it.
+    // The devices can connect without this information.
   }
 }
 

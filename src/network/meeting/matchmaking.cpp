@@ -84,7 +84,7 @@ Task<> PvPBootManager::Search() {
     bool isRelayNear = true;
     while (isRelayNear) {
       if (_areMatchesOnServers) co_await WaitForServer();  // until matches move to lobbies
-      isRelayNear = co_await JoinWithLobbyRequest();       // until they move to servers
+      isRelayNear = co_await JoinWithLobbyRequest();       // until matches move to servers
     }
     HandleClientLatency();
   } catch (...) {
@@ -174,7 +174,7 @@ data::Map PvPBootManager::WantedMap() const { return data::ArenaAt(Data().GetGam
 constexpr int MaxSilentHosts = 2;
 bool PvPBootManager::AreHostsSilent() const { return _silentHosts >= MaxSilentHosts; }
 
-// The newest lobbies with room for one more, then by the host's rating and by latency, both descending.
+// Lobbies with room for one more player: the newest first, then by the host's rating and by latency, both descending.
 static LobbyQuery JoinableLobbies() {
   return {.Count = 16, .AvailableSlots = 1, .Orders = {{DataIndex::None}, {DataIndex::N1}, {DataIndex::N2}}};
 }
@@ -258,7 +258,7 @@ Task<> PvPBootManager::PauseSearch() {
 
 // Signs in each time, because the service may have restarted and forgotten the player.
 Task<> PvPBootManager::Introduce() {
-  constexpr int tries = 1;  // the search soon repeats it
+  constexpr int tries = 1;  // one is enough, because the search soon signs in again
   MatchServices& services = Services();
   co_await services.signIn.DoAuth(tries);
   services.localUser->SetID(services.service.PlayerId());
@@ -340,7 +340,7 @@ Task<PvPBootManager::Outcome> PvPBootManager::TryLobbies(std::vector<Lobby> lobb
 
   for (const Lobby& lobby : lobbies) {
     const bool shouldHost = AreHostsSilent() && CheckMinCPUReq();
-    if (shouldHost) break;                      // having found nobody, the search opens a lobby
+    if (shouldHost) break;                      // returns Nobody, so that the search opens a lobby
     if (!Fits(lobby, onlyWantedMap)) continue;  // checked again, with the latencies that CheckIsNear() has measured
     log::Message("===>joined latency ---> " + std::to_string(LatencyTo(lobby)));
     const bool hasJoined = co_await TryJoin(lobby);

@@ -113,7 +113,7 @@ void MatchmakingScreenController::OnStart() {
          [this](OtherVersion version) { ShowStatus(texts::Find(RejectionKey(version))); });
 }
 
-// The battle has begun, or an error leads back to the menus. Both end the search.
+// Ends the search, because the battle has begun or an error leads back to the menus.
 void MatchmakingScreenController::OnRemoved() {
   if (s_instance != this) return;
   s_instance = nullptr;

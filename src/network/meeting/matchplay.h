@@ -29,7 +29,7 @@ class MatchplayNetworkClient final : public TaskOwner {
   bool IsAnswered() const { return _isAnswered; }  // the host or server has responded
 
  private:
-  Task<std::string> WaitForAnswer();  // except for the messages that a server sends while the player has to wait
+  Task<std::string> WaitForAnswer();  // skips the messages that a server sends while the player has to wait
   std::unique_ptr<Link> _link;
   bool _isInLine = false, _isAnswered = false;
 };

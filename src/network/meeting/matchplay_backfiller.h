@@ -12,7 +12,7 @@ class MatchplayBackfiller final : public TaskOwner {
       : _service(service), _place(std::move(place)), _maxPlayers(maxPlayers) {}
 
   void BeginBackfilling();             // for a new match, which has no players yet
-  void StopBackfill() { EndTasks(); }  // the match is full
+  void StopBackfill() { EndTasks(); }  // called when the match is full
   // Reports the result every second until the service has received it.
   void ReportVictory(std::string winner, std::string loser);
   void ReportAbsent(std::string playerId) { _place.Absent.push_back(std::move(playerId)); }  // with the next request

@@ -55,7 +55,7 @@ void MatchplayNetworkServer::Advance() {
   if (!_scene && _guests.size() >= PlayersPerMatch) BeginMatch();
 }
 
-// Returns whether `player` isn't matched with `other` for a while, because `other` has left them before a battle.
+// Returns whether `player` is avoiding `other`, who recently left before a battle between them had begun.
 static bool Avoids(const Caller& player, const Caller& other) {
   const std::vector<std::string>& avoided = player.payload.avoided;
   return std::find(avoided.begin(), avoided.end(), other.payload.playerId) != avoided.end();

@@ -22,7 +22,7 @@ class UpdateRunner final : public Component, public INetworkObject {
  public:
   using Callback = Handler<float>;  // receives the length of the frame, not the time since the last call
 
-  // Both take effect in the next frame.
+  // Subscribing and unsubscribing take effect in the next frame.
   void Subscribe(Callback onUpdate, float updatePeriod);
   void Unsubscribe(Callback onUpdate);
   void DestroyNetworkObject() override;

@@ -44,7 +44,7 @@ class Link {
     float own, opponents;
   };
   virtual std::optional<Ratings> GetRatings() const { return std::nullopt; }
-  // Returns the guest's player ID on the host. Empty on the guest, and on a direct connection.
+  // On the host, returns the guest's player ID. Empty on the guest, and on a direct connection.
   virtual std::string Player() const { return {}; }
   // Returns why the link is no longer open: the other side's reason, or the network error. For logs, not for players.
   virtual const std::string& Reason() const = 0;

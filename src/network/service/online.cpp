@@ -102,7 +102,7 @@ class Authentication final : public IAuthentication, public TaskOwner {
     const bool wasSignedIn = IsSignedIn();
     try {
       const OnlineService::Player player = co_await _service.SignIn();
-      if (player.Name.empty()) Preferences::Current().Set("SETNAME", 0);  // a new account, so the menus send its name
+      if (player.Name.empty()) Preferences::Current().Set("SETNAME", 0);  // makes the menus send a new account's name
     } catch (const std::exception& exception) {
       _signInFailed.Raise(exception.what());
       co_return done.Fail(std::current_exception());
@@ -162,7 +162,7 @@ Online::Online(std::unique_ptr<OnlineService> service) : _service(std::move(serv
   s_current = _service.get();
   if (!_service->IsConnected()) return;
   Services& services = Services::Current();
-  _before = std::exchange(services, {});  // the destructor puts them back
+  _before = std::exchange(services, {});  // the destructor restores the previous services
   // A developer's own file takes precedence over the service's values.
   const bool hasOwnConfiguration = std::getenv("WARFLEET_CONFIGURATION");
   if (!hasOwnConfiguration) services.remoteConfiguration = std::make_unique<Configuration>(*_service);

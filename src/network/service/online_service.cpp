@@ -207,7 +207,7 @@ struct OnlineService::Wires final : TaskOwner {
     Service& service = *ClientOf<Service>(StubsOf(address));
     (service.*method)(&call.context, &call.request, &call.answer,
                       [this, &call](const grpc::Status& status) { End(call, status); });
-    if (!isDelivering) DeliverAnswers();  // begins in the next frame, so the call is still there
+    if (!isDelivering) DeliverAnswers();  // delivers from the next frame on, so `call` still exists below
     return call.done;
   }
 
@@ -241,7 +241,7 @@ struct OnlineService::Wires final : TaskOwner {
           playerId.clear();
           keyRefused.Raise();
         }
-        call->Complete();  // resumes tasks, which keep their exceptions to themselves
+        call->Complete();  // resumes the waiting tasks, whose exceptions don't reach this loop
       }
     }
     isDelivering = false;
@@ -526,17 +526,17 @@ Completion<> OnlineService::DeleteLobby(std::string lobbyId) {
 Task<> OnlineService::GiveBack(Completion<Lobby> lobby) {
   try {
     const Lobby obtained = co_await lobby;
-    if (obtained.HostId == PlayerId()) {  // in both cases, nobody waits for the answer
+    if (obtained.HostId == PlayerId()) {  // neither branch waits for the answer
       DeleteLobby(obtained.Id);
     } else {
       RemovePlayer(obtained.Id, PlayerId());
     }
   } catch (const std::exception&) {
-    // There is nothing to give back.
+    // No lobby was obtained, so there is nothing to give back.
   }
 }
 
-// Matches on the operators' own servers.
+// Tickets for matches on the operators' own servers.
 
 static contract::Ticket TicketOf(std::string id) {
   contract::Ticket ticket;
@@ -564,7 +564,7 @@ Task<> OnlineService::GiveBack(Completion<MatchTicket> ticket) {
     const MatchTicket created = co_await ticket;
     DeleteTicket(created.Id);  // nobody waits for the answer
   } catch (const std::exception&) {
-    // There is nothing to give back.
+    // No ticket was created, so there is nothing to give back.
   }
 }
 

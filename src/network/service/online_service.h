@@ -37,7 +37,7 @@ class OnlineService final : public TaskOwner {
   // Waits up to two seconds for pending calls, then cancels them.
   ~OnlineService() override;
 
-  // Returns the game's instance, or one that isn't connected if there is none.
+  // Returns the game's instance. If there is none, returns one that isn't connected.
   static OnlineService& Current();
   bool IsConnected() const;  // false: no service is configured
   // Completes with whether the service answers. Never fails.
@@ -75,7 +75,7 @@ class OnlineService final : public TaskOwner {
   Completion<> DeleteLobby(std::string lobbyId);
   Task<> GiveBack(Completion<Lobby> lobby);  // leaves or deletes a lobby that is no longer wanted
 
-  // Matches on the operators' own servers.
+  // Tickets for matches on the operators' own servers.
   Completion<MatchTicket> CreateTicket(std::string queue, int map);
   Completion<MatchTicket> GetTicket(std::string ticketId);
   Completion<> DeleteTicket(std::string ticketId);

@@ -32,12 +32,12 @@ static std::optional<std::string> ReadAndProtect(const std::string& path) {
   const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
   if (file < 0 && errno == ENOENT) return std::nullopt;
   if (file < 0) throw SystemError("cannot read " + path);
-  ::fchmod(file, 0600);                  // others could read it if it was copied or restored
-  std::string key(keyLength + 1, '\0');  // one more, to notice a file that is too long
+  ::fchmod(file, 0600);                  // other users may be able to read a copied or restored file
+  std::string key(keyLength + 1, '\0');  // one byte more, to notice a file that is too long
   const ssize_t length = ::read(file, key.data(), key.size());
   const int readError = errno;
   ::close(file);
-  if (length < 0) throw SystemError("cannot read " + path, readError);  // the key may be intact, so it stays there
+  if (length < 0) throw SystemError("cannot read " + path, readError);  // the key may be intact, so the file stays
   key.resize(static_cast<size_t>(length));
   return key;
 }

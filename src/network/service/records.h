@@ -104,7 +104,7 @@ struct MatchTicket {
   std::string Ip;  // of the assigned server
   uint16_t Port = 0;
   std::string Message;
-  std::string PlayerId;  // like the rating, set only for match servers
+  std::string PlayerId;  // like Rating, set only in the tickets that match servers receive
   std::optional<float> Rating;
 };
 // Sent by one of the operators' match servers to request players, and to report results.

@@ -98,15 +98,15 @@ class RelayLink : public Link {
   const std::shared_ptr<Way> _way;
 
  private:
-  // If nothing has arrived since the connection broke, the other side has given up waiting for this one. That isn't the
-  // same as leaving, which would be a victory for this player.
+  // The other side has closed the link. If nothing has arrived since the connection broke, it has only given up waiting
+  // for this side. That counts as Lost, because Left would be a victory for this player.
   void HandleClosed(const std::string& reason) {
     End(_hasHeardSinceBreak ? State::Left : State::Lost, texts::Sanitised(reason));
   }
   // Ends the link and tells the other side why.
   void Leave(State state, std::string_view reason) {
     if (_state != State::Open) return;
-    _repeatableBytes = std::numeric_limits<double>::infinity();  // this is the last chance
+    _repeatableBytes = std::numeric_limits<double>::infinity();  // no limit, because this is the last chance to resend
     Repeat();
     Frame frame;
     frame.mutable_closed()->set_reason(std::string(online::CutReason(reason)));
@@ -128,7 +128,7 @@ class RelayLink : public Link {
     _player = open.player();
     _isRepeating = _repeatsAtMeeting;
     _lastRepeated = 0;
-    _repeatsAtMeeting = true;  // at the next one, because they only meet again after a break
+    _repeatsAtMeeting = true;  // the two sides only meet again after the connection was broken
   }
   void ForgetAcknowledged(uint64_t lastNumber) {
     while (!_unacknowledged.empty() && _unacknowledged.front().number() <= lastNumber) {
@@ -160,7 +160,7 @@ class RelayLink : public Link {
     _arrived.push_back(std::move(*frame.mutable_data()));
     if (_bytesToAcknowledge >= maxUnacknowledged) Acknowledge();
   }
-  // Sends nothing but the last message's number, which Write() adds to every frame. The relay insists on some data.
+  // Write() adds the acknowledgement to every frame. This one's data is empty, but the relay requires the field.
   void Acknowledge() {
     Frame frame;
     frame.set_data("");
@@ -169,7 +169,7 @@ class RelayLink : public Link {
 
   bool _hasMet = false;
   bool _isThere = true;            // also before the first meeting, because the stream holds messages back until then
-  bool _repeatsAtMeeting = false;  // the first stream holds all messages back until the two sides meet
+  bool _repeatsAtMeeting = false;  // nothing to resend at the first meeting: the stream holds messages back until then
   bool _isRepeating = false;
   uint64_t _lastRepeated = 0;   // number of the last message that was resent
   double _repeatableBytes = 0;  // how much may be resent at the moment
@@ -226,7 +226,7 @@ struct Table {
   };
   struct Seat {
     RelayLink* link;
-    uint64_t peer;      // NoGuest while the guest is away, because another one may get the number
+    uint64_t peer;      // NoGuest while the guest is away, because another guest may get the number
     std::string place;  // identifies a guest who comes back
   };
 
@@ -284,7 +284,7 @@ struct Table {
     if (frame.has_open()) {
       const bool returnsTooLate = frame.open().returns() && known.contains(frame.open().place());
       if (returnsTooLate) return Refuse(peer, tooLate);
-      AddNewcomer(frame);  // and keeps this frame below, like all others
+      AddNewcomer(frame);  // this frame is kept below, like the newcomer's other frames
     }
 
     const auto newcomer = newcomers.find(peer);

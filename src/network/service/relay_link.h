@@ -24,8 +24,8 @@ class Host {
 // Throws if the device can't listen on the port, for example because another game uses it. If the relay refuses the
 // host, GetState() reports that later.
 std::unique_ptr<Host> HostMatch(OnlineService& service, const Route& route);
-// Returns a link that is open at once; messages wait until the host is there. The link has no timeout, so the caller
-// has to close it.
+// Returns a link that is already open. Its messages wait until the host is there. There is no timeout, so if no host
+// comes, the caller has to close the link.
 std::unique_ptr<Link> JoinMatch(OnlineService& service, const Route& route);
 
 // Called at exit. Gives links that are still closing two seconds to finish.

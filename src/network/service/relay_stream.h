@@ -52,7 +52,7 @@ class RelayStream final : public grpc::ClientBidiReactor<Frame, Frame> {
   size_t _bytesWaiting GUARDED_BY(_mutex) = 0;
   std::vector<Frame> _arrived GUARDED_BY(_mutex);
   bool _isAccepted GUARDED_BY(_mutex) = false;  // the relay has answered
-  bool _isHostThere GUARDED_BY(_mutex);         // before that, a guest's stream sends only its opening frame
+  bool _isHostThere GUARDED_BY(_mutex);         // while false, a guest's stream sends only its opening frame
   bool _isWriting GUARDED_BY(_mutex) = false;
   bool _isClosing GUARDED_BY(_mutex) = false;
   bool _areWritesDone GUARDED_BY(_mutex) = false;

@@ -13,8 +13,8 @@ static grpc::ChannelArguments ArgumentsFor(bool isForMatches) {
   grpc::ChannelArguments arguments;
   arguments.SetInt(GRPC_ARG_INITIAL_RECONNECT_BACKOFF_MS, second / 4);
   arguments.SetInt(GRPC_ARG_MAX_RECONNECT_BACKOFF_MS, 5 * second);
-  // How long gRPC tries one address of a host before the next. Often only IPv4 or only IPv6 works, and a call has ten
-  // seconds in total, but slow connections need this long.
+  // How long gRPC tries one address of a host before the next: long enough for slow connections, but short enough to
+  // try a second one within a call's ten seconds, because often only IPv4 or only IPv6 works.
   arguments.SetInt(GRPC_ARG_MIN_RECONNECT_BACKOFF_MS, 6 * second);
   // Matches detect a broken connection after seven seconds, before the silence looks as if the opponent had left. Calls
   // use separate channels with a longer timeout, because a busy service or device may need all of a call's ten seconds.

@@ -72,7 +72,7 @@ void Way::LeaveSilentRelay(Time::time_point now) {
 // Called when the stream can't receive anything any more, but hasn't ended.
 Way::News Way::HandleStall(Time::time_point now) {
   if (IsDirect()) {
-    _stream->Cancel();  // ends it, and the match with it
+    _stream->Cancel();  // ends the stream, and the match with it
     return News::None;
   }
   _stream.reset();  // without cancelling it, which would look as if the player had left; the relay drops it later

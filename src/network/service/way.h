@@ -44,7 +44,7 @@ class Way {
   News HandleStall(Time::time_point now);
   News HandleEnd(Time::time_point now);
   Link::State StateAfter(const grpc::Status& status) const;
-  bool IsDirect() const { return !_service; }  // then no other relay can take over
+  bool IsDirect() const { return !_service; }  // if true, no other relay can take over
   void Leave(Time::time_point now);
   void Arrive();
   void Follow(const std::string& address);
@@ -59,7 +59,7 @@ class Way {
   bool _hasMetOther = false;             // the relay has introduced the other side at least once
   size_t _tries = 0;
   std::string _triedAddress;  // the address being tried; if a relay accepts this device there, it has the match
-  std::optional<Time::time_point> _searchingSince;  // for a relay that accepts it; a guest's first try doesn't count
+  std::optional<Time::time_point> _searchingSince;  // for a relay; a guest's first try doesn't count as a search
   Time::time_point _lastTry, _nextTry;
   Link::State _state = Link::State::Open;
   std::string _reason;
