@@ -18,9 +18,10 @@ bool PlayerCommands::IsMine(const ITarget& target) const {
 const BattleRules& PlayerCommands::Rules() const { return _cruiser.FactoryProvider().Context().rules; }
 const SideSetup& PlayerCommands::Side() const { return Rules().Of(_cruiser.GetFaction()); }
 
-bool PlayerCommands::HasDronesFor(const IBuildable& buildable) const {
-  const int drones = DronesFor(buildable, ChosenVariant(Side(), buildable));
-  return _cruiser.IsAlive() && _cruiser.DroneManager().CanSupportDroneConsumer(drones);
+bool HasDronesFor(const ICruiser& cruiser, const IBuildable& buildable) {
+  const SideSetup& side = cruiser.FactoryProvider().Context().rules.Of(cruiser.GetFaction());
+  const int drones = DronesFor(buildable, ChosenVariant(side, buildable));
+  return cruiser.IsAlive() && cruiser.DroneManager().CanSupportDroneConsumer(drones);
 }
 
 template <class TKey>
@@ -29,7 +30,7 @@ static bool IsAmong(const std::vector<TKey>& keys, const IBuildable& buildable) 
 }
 
 bool PlayerCommands::SelectBuilding(const IBuildableWrapper<IBuilding>& building) {
-  if (!IsAmong(Side().buildings, building.Buildable()) || !HasDronesFor(building.Buildable())) return false;
+  if (!IsAmong(Side().buildings, building.Buildable()) || !HasDronesFor(_cruiser, building.Buildable())) return false;
   _cruiser.SetSelectedBuildingPrefab(&building);
   return true;
 }
@@ -75,7 +76,7 @@ bool PlayerCommands::ToggleRepairFocus(IRepairable& repairable) {
 bool PlayerCommands::StartUnit(IFactory& factory, const IBuildableWrapper<IUnit>& unit) {
   if (!IsMine(factory) || factory.GetBuildableState() != BuildableState::Completed) return false;
   if (unit.Buildable().Category() != factory.GetUnitCategory()) return false;
-  if (!IsAmong(Side().units, unit.Buildable()) || !HasDronesFor(unit.Buildable())) return false;
+  if (!IsAmong(Side().units, unit.Buildable()) || !HasDronesFor(_cruiser, unit.Buildable())) return false;
   CarryOut({.kind = Order::Kind::StartUnit, .target = &factory, .prefab = &unit.GameObject()},
            [&] { factory.StartBuildingUnit(unit); });
   return true;

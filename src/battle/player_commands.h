@@ -22,6 +22,9 @@ struct Order {
 // construction has started.
 bool CanBeChosen(const ITarget& target);
 
+// Returns whether the cruiser has enough drones to build this, even if they are busy.
+bool HasDronesFor(const ICruiser& cruiser, const IBuildable& buildable);
+
 class PlayerCommands : public IPlayerCommands {
  public:
   PlayerCommands(ICruiser& cruiser, IUserChosenTargetHelper& userChosenTargetHelper)
@@ -44,7 +47,6 @@ class PlayerCommands : public IPlayerCommands {
 
  private:
   bool IsMine(const ITarget& target) const;
-  bool HasDronesFor(const IBuildable& buildable) const;
   const BattleRules& Rules() const;
   const SideSetup& Side() const;
   IUserChosenTargetHelper& _userChosenTargetHelper;

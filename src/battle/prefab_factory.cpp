@@ -11,7 +11,8 @@
 
 namespace warfleet::battle {
 
-// What the new object creates must last as long as the scene, so it isn't allocated in the caller's arena.
+// What a new object creates must last as long as the scene, so it isn't allocated in the caller's arena. That also
+// holds for CreateBuildable.
 SceneObject& PrefabFactory::Create(const IPrefabKey& key) {
   const Scene::MakingIn untilReturn(_scene, _scene.GetArena());
   const SceneObject& prefab = Prefab(key);
@@ -23,7 +24,6 @@ SceneObject& PrefabFactory::Create(const IPrefabKey& key) {
 
 SceneObject& PrefabFactory::CreateBuildable(const SceneObject& prefab, IUIManager& uiManager,
                                             IFactoryProvider& factoryProvider) {
-  // What the new object creates must last as long as the scene, so it isn't allocated in the caller's arena.
   const Scene::MakingIn untilReturn(_scene, _scene.GetArena());
   SceneObject& object = Templates::Clone(prefab, _scene);
   object.SetActive(true);

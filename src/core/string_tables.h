@@ -73,8 +73,7 @@ class LocTableFactory final {
 struct EnumKeyCreator {
   template <class TEnum>
   static std::string CreateKey(TEnum enumValue) {
-    return "Enums/" + std::string(detail::ClassName<TEnum>()) + "/" +
-           EnumName(NamesOf(TEnum{}), static_cast<int64_t>(enumValue));
+    return "Enums/" + std::string(detail::ClassName<TEnum>()) + "/" + NameOf(enumValue);
   }
 };
 

@@ -182,7 +182,7 @@ static bool TryUpdate(const Records::Session& session, const Lobby& lobby, int64
       lobby.host_id(), expires, AvailableSlots(lobby), n1, n2, n3, n4, n5, ToJson(lobby), lobby.lobby_id(), version);
 }
 
-// Replaces the lobby that the host had before. Queries can sort by the numbers n1 to n5.
+// Replaces the lobby that the host had before.
 static void InsertLobby(const Records::Session& session, const Lobby& lobby) {
   const auto [n1, n2, n3, n4, n5] = NumbersOf(lobby);
   session.Execute(
@@ -298,9 +298,8 @@ static bool IsSentAway(const std::string& player, const std::string& home, const
   return wasRemovedByHost || visits >= maxVisits || CountLeavers(home, lobby) >= maxLeavers;
 }
 
-// Returns whether the player is barred from the lobby. That is the case if the host has removed them, if they or others
-// at their address have left it too often, or if either side has met several players from the other's address in the
-// last few minutes. Those meetings were too short for matches, so it is time to try other opponents.
+// Returns whether the player is sent away, or whether either side has met several players from the other's address in
+// the last few minutes. Those meetings were too short for matches, so it is time to try other opponents.
 bool LobbiesService::IsBarred(const std::string& player, const std::string& home, Lobby& lobby) {
   if (IsSentAway(player, home, lobby) || _meetings.TooManyFrom(lobby.host_id() + home)) return true;
   const LobbyPlayer* const host = FindPlayer(lobby, lobby.host_id());

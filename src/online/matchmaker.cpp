@@ -222,7 +222,7 @@ static std::vector<std::string> FindTickets(const Records::Session& session, con
 }
 
 // Returns the tickets of the players who should come to a server. `map` is the arena if others are already there; then,
-// low-priority players have to wait. Otherwise, they get their turn if nobody else can be matched.
+// those with the status waitingLast have to wait. Otherwise, they get their turn if nobody else can be matched.
 static std::vector<std::string> ChoosePlayers(const Records::Session& session, const std::string& queue,
                                               std::optional<int> map, int count, int64_t now) {
   for (const int status : {int{Ticket::IN_PROGRESS}, waitingLast}) {
@@ -260,8 +260,8 @@ void MatchmakerService::UpdateArrivals(const Records::Session& session, const Ba
 // Fills the server's remaining room with waiting players, and adds them to the list of those who are on their way.
 static void CallPlayers(const Records::Session& session, const Backfill& request, int64_t now, Backfill& assigned) {
   if (assigned.players_size() >= request.room()) return;
-  const std::optional<int> map = ArenaInUse(request, assigned);
   const int missing = request.room() - assigned.players_size();
+  const std::optional<int> map = ArenaInUse(request, assigned);
   Assign(session, ChoosePlayers(session, request.queue(), map, missing, now), request, now);
   ListPlayers(session, request.backfill_id(), now, assigned);
 }

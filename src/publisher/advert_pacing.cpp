@@ -291,8 +291,7 @@ void PaxControl::UpdateDelay(int request) {
 }
 
 Task<> PaxControl::ShowLater(PaxAdType type, std::string data, float seconds) {
-  const double due = Now() + seconds;
-  while (Now() < due) co_await Scenes::Current().NextFrame();
+  co_await Pause(*this, seconds);
   Show(type, data);
 }
 

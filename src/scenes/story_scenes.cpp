@@ -35,6 +35,7 @@ bool StoryScene::OnPointer(const PointerEvent& event) {
 }
 
 void StoryScene::Leave(const char* sceneName) { ISceneNavigator::Current().GoToScene(sceneName, /*stopMusic=*/true); }
+
 void InterstitialSceneGod::AddFields(Fields& fields) {
   StoryScene::AddFields(fields);
   fields.Add("picture", picture).Child("Picture");
@@ -76,6 +77,7 @@ void InterstitialSceneGod::MovePlateToTop() {
   std::swap(plate->top, plate->bottom);
   plate->Changed();
 }
+
 void CutsceneSceneGod::OnStart() {
   battle::MusicPlayer::Current().PlayCutsceneMusic();
   ISceneNavigator::Current().SceneLoaded("HuntressCutscene");

@@ -31,7 +31,6 @@ static const RegisterComponents<PostBattleScreenController> registered;
 
 using Behaviour = PostBattleScreenBehaviour;
 constexpr int LastLevel = data::StaticData::NUM_OF_STANDARD_LEVELS;
-constexpr const char* Fled = "Flight";  // Downfall::kind if the player left the battle
 
 void PostBattleScreenController::AddFields(Fields& fields) {
   fields.Add("title", title).Child("TitlePlate/Title");
@@ -267,7 +266,7 @@ void PostBattleScreenController::Appraise(const std::string& text) { appraisalDr
 
 void PostBattleScreenController::ShowTutorialCompleted() {
   // A skipped tutorial gets no praise, no fireworks and no wreck.
-  const bool wasSkipped = Services().application.LastDownfall.kind == Fled;  // the player left the battle
+  const bool wasSkipped = Services().application.LastDownfall.kind == data::Downfall::Fled;
   ShowResult(wasSkipped ? "TutorialSkipped" : "Tutorial", /*isVictory=*/true);
   fireworks->SetActive(!wasSkipped);
   beaten->GameObject().SetActive(!wasSkipped);

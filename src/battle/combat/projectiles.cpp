@@ -258,7 +258,7 @@ Vector2 ProjectileController::FindDrawnImpact() const {
   const Collider* const target = FindStruck(*this, MaskOf(Layer::Ships) | MaskOf(Layer::Buildings));
   if (!target) return _factoryProvider->Airspace().FindDrawnPosition(position);  // it may have hit an aircraft
 
-  const Vector2 direction = GameObject().ToWorld().Vector({1, 0}).Normalised();
+  const Vector2 direction = GameObject().Right();
   const Vector2 onPlating = position + direction * FindDistanceToPlating(*target, position, direction);
   const Vector2 drawnOffset = DrawnElsewhere::Offset(target->GameObject(), position);  // ships sway on the waves
   return onPlating + drawnOffset;
@@ -282,8 +282,7 @@ void ProjectileController::JoltTarget() const {
   const Collider* const target = FindStruck(*this, joltedLayers);
   if (!target) return;
 
-  const Vector2 direction = GameObject().ToWorld().Vector({1, 0});
-  const bool comesFromTheRight = direction.x < 0;
+  const bool comesFromTheRight = GameObject().Right().x < 0;
   if (auto* const leaning = target->GameObject().FindBelow<Leaning>()) leaning->Jolt(comesFromTheRight ? -jolt : jolt);
 }
 

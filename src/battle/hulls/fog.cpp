@@ -94,7 +94,7 @@ static float FindGrowth(Vector2 bank, float density) {
   constexpr float topHeight = 10, middleDelay = 0.25f, topDelay = 0.15f;
   const float delay = middleDelay * (1 - FindNearnessToEnd(bank.x)) + topDelay * Clamp(bank.y / topHeight, 0, 1);
   const float progress = Clamp((density - delay) / (1 - middleDelay - topDelay), 0, 1);
-  return progress * progress * (3 - 2 * progress);  // begins and ends slowly
+  return Eased(progress);
 }
 
 // The banks drift and billow against each other, and nearer banks drift farther. All frequencies are multiples of 0.01,

@@ -264,8 +264,7 @@ static float KickAfter(float seconds) {
       rockingStrength * std::exp(-seconds / rockingDecayInS) * std::sin(2 * Pi * seconds / rockingPeriodInS);
 
   const float recovery = Clamp((seconds - staysUntilS) / (uprightAfterS - staysUntilS), 0, 1);
-  const float smoothRecovery = recovery * recovery * (3 - 2 * recovery);  // begins and ends slowly
-  return (1 - smoothRecovery) * (fall + rocking);
+  return (1 - Eased(recovery)) * (fall + rocking);
 }
 
 // Water runs in at the bow, so the hull turns about its stern and sinks at the same time. The waves turn it about its

@@ -78,6 +78,7 @@ Vector2 CameraCalculator::FindZoomingCameraPosition(Vector2 zoomTarget, Vector2 
   const float height = 2 * newCameraOrthographicSize, width = height * _camera.Aspect();
   return zoomTarget + Vector2{width * (0.5f - targetViewportPosition.x), height * (0.5f - targetViewportPosition.y)};
 }
+
 using Levels = std::array<float, 9>;
 
 // Clamps levels that are out of range, which a saved game may contain.

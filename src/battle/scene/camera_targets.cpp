@@ -93,7 +93,7 @@ void PinchZoomCameraTargetProvider::Update() {
   if (!lastDistance) return;
 
   const float delta = distance - *lastDistance;
-  const float amount = _zoomCalculator.FindOrthographicSizeDelta(std::abs(delta));
+  const float amount = _zoomCalculator.FindOrthographicSizeDelta(delta);
   SetTarget(delta < 0 ? _directionalZoom.ZoomOut(amount) : _directionalZoom.ZoomIn(amount, firstTouch));
 }
 
@@ -115,7 +115,7 @@ void ScrollWheelCameraTargetProvider::Update() {
   const float turn = std::exchange(_turn, 0) * notch;
   if (turn == 0) return UserInputEnd();
 
-  const float amount = _zoomCalculator.FindOrthographicSizeDelta(std::abs(turn));
+  const float amount = _zoomCalculator.FindOrthographicSizeDelta(turn);
   SetTarget(turn < 0 ? _directionalZoom.ZoomOut(amount) : _directionalZoom.ZoomIn(amount, _pointer));
 }
 
@@ -160,7 +160,7 @@ CameraTarget SwipeCameraTargetProvider::Follow(Vector2 position, Vector2 delta) 
 }
 
 CameraTarget SwipeCameraTargetProvider::Zoom(Vector2 position, float deltaY) const {
-  const float amount = _zoomCalculator.FindOrthographicSizeDelta(std::abs(deltaY));
+  const float amount = _zoomCalculator.FindOrthographicSizeDelta(deltaY);
   return deltaY > 0 ? _directionalZoom.ZoomIn(amount, position) : _directionalZoom.ZoomOut(amount);
 }
 

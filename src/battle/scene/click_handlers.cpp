@@ -63,6 +63,7 @@ HudFilters::HudFilters(ICruiser& playerCruiser, bool isTutorial)
                                        .DismissButtonVisibilityFilter = _dismissButton,
                                        .SpeedButtonsEnabledFilter = _speedButtons});
 }
+
 void BuildingClickHandler::HandleClick(bool canAffordBuildable, const IBuildableWrapper<IBuilding>& buildingClicked) {
   if (_buildingSelectedSound) _uiSoundPlayer.PlaySound(*_buildingSelectedSound);
   _uiManager.SelectBuilding(buildingClicked.Buildable());
@@ -102,6 +103,7 @@ ISlot* BuildingClickHandler::FindPlace(const IBuildableWrapper<IBuilding>& build
   }
   return nearest;
 }
+
 void UnitClickHandler::HandleClick(bool canAffordBuildable, const IBuildableWrapper<IUnit>& unitClicked,
                                    IFactory& factory) {
   if (factory.UnitSelectedSound()) _uiSoundPlayer.PlaySound(*factory.UnitSelectedSound());

@@ -18,6 +18,7 @@ namespace warfleet::battle {
 class IPopulationLimitMonitor;
 class IPrefabFactory;
 class IUIManager;
+
 // Permits everything that the cruiser has enough drones for, even if they are busy.
 class AffordableBuildableFilter final : public IBuildableFilter {
  public:
@@ -106,6 +107,7 @@ class HudFilters final {
   StaticFilter<ITarget> _never{false};
   std::optional<ButtonVisibilityFilters> _all;
 };
+
 class BuildingClickHandler final {
  public:
   BuildingClickHandler(IUIManager& uiManager, IPlayerCommands& commands, const ICruiser& playerCruiser,

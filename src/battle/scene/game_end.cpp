@@ -52,7 +52,7 @@ void BattleCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel, i
   if (_isCompleted) return;
   _isCompleted = true;
   const bool isFleeing = !IsDecided();
-  if (isFleeing) Decide(wasVictory, destructionScore, {.kind = "Flight"});
+  if (isFleeing) Decide(wasVictory, destructionScore, {.kind = data::Downfall::Fled});
   _battleCompleted.Raise();
   LeaveScene(retryLevel);
 }

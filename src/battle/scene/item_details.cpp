@@ -96,6 +96,13 @@ void ItemDetailsPanel::HideDetails() {
   _selectedItem.SetValue(nullptr);
 }
 
+// Returns the stats of a card in the build menu, as the player would build it, or nothing for an item in the battle.
+static std::optional<ItemStats> StatsOfCard(const ITarget& item, const SideSetup& rules) {
+  const auto* const card = item.IsInScene() ? nullptr : dynamic_cast<const IBuildable*>(&item);
+  if (!card) return {};
+  return StatsOf(*card, ChosenVariant(rules, *card));
+}
+
 void ItemDetailsPanel::ShowFrame(float) {
   if (!_selectedItem.Value()) return;
   if (_deleteHeldFor) {
@@ -104,22 +111,15 @@ void ItemDetailsPanel::ShowFrame(float) {
     const bool isDemolished = !_selectedItem.Value();
     if (isDemolished) return;
   }
-  ShowHealth();
-  ShowButtons();
-  ShowMissingBuilders();
-}
-
-// Returns the stats of a card in the build menu, as the player would build it, or nothing for an item in the battle.
-static std::optional<ItemStats> StatsOfCard(const ITarget& item, const SideSetup& rules) {
-  const auto* const card = item.IsInScene() ? nullptr : dynamic_cast<const IBuildable*>(&item);
-  if (!card) return {};
-  return StatsOf(*card, ChosenVariant(rules, *card));
-}
-
-void ItemDetailsPanel::ShowHealth() {
   const ITarget& item = *_selectedItem.Value();
   const std::optional<ItemStats> card = StatsOfCard(item, *_rules);
-  const float maxHealth = card ? card->maxHealth : item.MaxHealth();
+  ShowHealth(card ? card->maxHealth : item.MaxHealth());
+  ShowButtons();
+  ShowMissingBuilders(card ? card->drones : 0);
+}
+
+void ItemDetailsPanel::ShowHealth(float maxHealth) {
+  const ITarget& item = *_selectedItem.Value();
   const float shownMax = std::round(maxHealth);
   const bool isDamaged = item.IsInScene() && item.Health() < maxHealth;
   if (isDamaged) {
@@ -176,14 +176,13 @@ void ItemDetailsPanel::AdjustCrowdedButtons() {
 }
 
 // Explains why a card is faded: "Needs 11 builders. You have 8."
-void ItemDetailsPanel::ShowMissingBuilders() {
-  const std::optional<ItemStats> card = StatsOfCard(*_selectedItem.Value(), *_rules);
+void ItemDetailsPanel::ShowMissingBuilders(int needed) {
   const int present = _cruiser->DroneManager().NumOfDrones();
-  const bool areMissing = card && card->drones > present;
+  const bool areMissing = needed > present;
   missing->GameObject().Parent()->SetActive(areMissing);
   if (!areMissing) return;
   const std::string words = texts::Find("BattleScene/MissingBuilders");
-  missing->SetText(texts::Fill(words, {std::to_string(card->drones), std::to_string(present)}));
+  missing->SetText(texts::Fill(words, {std::to_string(needed), std::to_string(present)}));
 }
 
 // Disables the build menu, so that a second finger can't build anything while the delete button is held.

@@ -58,11 +58,11 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   template <class TBuildable>
   void ShowBuildable(TBuildable& buildable);
   void Select(ITarget& item);
-  void ShowHealth();
+  void ShowHealth(float maxHealth);
   void ShowButtons();
   void ShowPressedButtons(const ITarget& item, const IBuildable* buildable, bool canBeRepaired);
   void AdjustCrowdedButtons();
-  void ShowMissingBuilders();
+  void ShowMissingBuilders(int needed);
   void BeginDelete();
   void EndDelete();
   void ReleaseDelete();

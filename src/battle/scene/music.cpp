@@ -11,6 +11,7 @@
 namespace warfleet::battle {
 
 static const RegisterComponents<LayeredMusicPlayer> registered;
+
 using Tracks = data::SoundKeys::Music;
 
 static MusicPlayer* s_current = nullptr;
@@ -41,6 +42,7 @@ void MusicPlayer::Stop() {
   _soundPlayer.Stop();
   _currentlyPlaying.reset();
 }
+
 void LayeredMusicPlayer::AddFields(Fields& fields) {
   fields.Add("primarySource", primarySource);
   fields.Add("secondarySource", secondarySource);
@@ -76,6 +78,7 @@ void LayeredMusicPlayer::ShowFrame(float deltaTime) {
   _fadedFor = std::min(_fadedFor + deltaTime, FADE_TIME_IN_S);
   secondarySource->volume = Lerp(_volumeBeforeFade, _volumeAfterFade, _fadedFor / FADE_TIME_IN_S);
 }
+
 DangerMonitor::DangerMonitor(IDeferrer& timeScaleDeferrer, const ICruiserController& playerCruiser,
                              const ICruiserController& enemyCruiser,
                              const IHealthThresholdMonitor& playerCruiserHealthMonitor,

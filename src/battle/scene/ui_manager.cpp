@@ -1,9 +1,8 @@
 #include "battle/scene/ui_manager.h"
 
 #include "battle/buildables/units/unit_factories.h"
-#include "battle/buildables/variants.h"
-#include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
+#include "battle/player_commands.h"
 #include "battle/scene/hints.h"
 #include "battle/scene/i_battle_scene.h"
 #include "core/i_sound_players.h"
@@ -14,12 +13,6 @@ namespace warfleet::battle {
 void UIManager::Initialise(const ManagerArgs& args) {
   _args.emplace(args);
   _droneNumChanged = args.PlayerCruiser.DroneManager().DroneNumChanged().Subscribe([this] { OnDroneNumChanged(); });
-}
-
-static bool HasBuildersFor(const IBuilding& building, const ICruiser& cruiser) {
-  const SideSetup& side = cruiser.FactoryProvider().Context().rules.Of(cruiser.GetFaction());
-  const int neededBuilders = DronesFor(building, ChosenVariant(side, building));
-  return cruiser.IsAlive() && cruiser.DroneManager().CanSupportDroneConsumer(neededBuilders);
 }
 
 bool UIManager::AreDetailsOpen(const IBuilding& building) const {
@@ -35,7 +28,7 @@ void UIManager::OnDroneNumChanged() {
   if (!chosen) return;
   const IBuilding& building = chosen->Buildable();
   const SlotSpecification& slots = building.GetSlotSpecification();
-  if (!HasBuildersFor(building, player)) return HideSlots();
+  if (!HasDronesFor(player, building)) return HideSlots();
 
   const bool areHighlighted = player.SlotHighlighter().AreHighlighted(slots.Type);
   if (AreDetailsOpen(building) && !areHighlighted) player.SlotHighlighter().HighlightAvailableSlots(slots);

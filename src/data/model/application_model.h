@@ -15,6 +15,8 @@ class DataProvider;
 
 // Explains why the player lost a battle.
 struct Downfall {
+  static constexpr const char* Fled = "Flight";  // the `kind` if the player left the battle
+
   std::string kind;  // selects the advice to show, such as "Aircraft" or "Destroyers"; empty if the battle wasn't lost
   std::string by;    // name of the enemy that did the most damage
   std::string late;  // name of an unfinished building that was still waiting for builders; empty: none

@@ -109,8 +109,6 @@ void DataProvider::SaveAndReport() {
 
 static void CheckFitsCloud(const GameModel& game) { SaveGameModel{game}; }  // throws if the cloud can't store the game
 
-// There is no cloud service for saved games yet, so callers must save the game on this device themselves. This only
-// does so if the player has switched cloud saves off.
 Task<> DataProvider::CloudSave() {
   if (_settingsManager->CloudSaveDisabled()) {
     SaveGame();

@@ -1,4 +1,5 @@
 #include "data/model/data_provider.h"
+#include "data/model/economy.h"
 #include "engine/base/enums.h"
 #include "engine/base/log.h"
 #include "engine/objects/scenes.h"
@@ -94,9 +95,8 @@ Completion<> DataProvider::RefreshEconomyConfiguration() {
 }
 
 Task<bool> DataProvider::SyncInventoryFromCloud() {
-  log::Message(
-      "Problem getting Economy currency balances: there is no cloud service for purchases yet, so the ones on this "
-      "device count.");
+  log::Message(std::string(EconomyManager::Problem) +
+               " there is no cloud service for purchases yet, so the ones on this device count.");
   co_return false;
 }
 

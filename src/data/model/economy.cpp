@@ -1,7 +1,6 @@
 #include "data/model/economy.h"
 
 #include "engine/base/log.h"
-#include "engine/objects/scenes.h"
 
 namespace warfleet::data {
 
@@ -17,12 +16,6 @@ void EconomyManager::AnnounceWait(int retryAfterSeconds) {
 
 void EconomyManager::AnnounceSuccess() { log::Message("Economy retry successfully completed"); }
 void EconomyManager::AnnounceFailure(const std::exception& exception) { log::Exception(exception); }
-
-Task<> EconomyManager::Wait(int seconds) {
-  const Clock& clock = Scenes::Current().GetClock();
-  const double end = clock.UnscaledTime() + seconds;
-  while (clock.UnscaledTime() < end) co_await Scenes::Current().NextFrame();
-}
 
 void EconomyManager::RefreshCurrencyBalances() { log::Message(Problem); }
 

@@ -8,6 +8,7 @@
 
 #include "core/services.h"
 #include "engine/base/task.h"
+#include "engine/objects/scenes.h"
 
 namespace warfleet::data {
 
@@ -31,7 +32,7 @@ class EconomyManager : public CancellationTokenHelper {
     AnnounceWait(retryAfterSeconds);  // logs the wait, or that it would be too long
     if (retryAfterSeconds > maxWaitInS) co_return std::nullopt;
 
-    co_await Wait(retryAfterSeconds);
+    co_await Pause(*this, retryAfterSeconds);
     std::optional<T> result;
     try {
       result = co_await functionToRetry();
@@ -50,7 +51,6 @@ class EconomyManager : public CancellationTokenHelper {
   static void AnnounceWait(int retryAfterSeconds);
   static void AnnounceSuccess();
   static void AnnounceFailure(const std::exception& exception);
-  Task<> Wait(int seconds);
 };
 
 }  // namespace warfleet::data

@@ -88,9 +88,8 @@ Task<bool> Wallet::SyncCurrencyFromCloud() {
     const bool areCoinsKnown = co_await SyncFromCloud(Currency::Coins);
     const bool areCreditsKnown = co_await SyncFromCloud(Currency::Credits);
     if (areCoinsKnown && areCreditsKnown) co_return true;
-    log::Message(
-        "Problem getting Economy currency balances: there is no cloud service for them yet, so the ones on this device "
-        "count.");
+    log::Message(std::string(EconomyManager::Problem) +
+                 " there is no cloud service for them yet, so the ones on this device count.");
   } catch (const std::exception& exception) {
     log::Exception(exception, EconomyManager::Problem);
   }

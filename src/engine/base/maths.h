@@ -21,6 +21,7 @@ inline float WrapAngle(float degrees) {
 
 constexpr float Lerp(float from, float to, float share) { return from + (to - from) * share; }
 constexpr float Clamp(float value, float low, float high) { return value < low ? low : value > high ? high : value; }
+constexpr float Eased(float share) { return share * share * (3 - 2 * share); }  // begins and ends slowly
 
 struct Vector2 {
   float x = 0;

@@ -126,7 +126,7 @@ static float ValueAt(const Curve& curve, float time) {
   const Vector2 before = *std::prev(next);
   const Vector2 after = *next;
   float share = (time - before.x) / (after.x - before.x);
-  if (curve.smooth) share = share * share * (3 - 2 * share);  // starts and ends gently
+  if (curve.smooth) share = Eased(share);
   return Lerp(before.y, after.y, share);
 }
 

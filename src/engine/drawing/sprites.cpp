@@ -216,7 +216,7 @@ static Colour ColourAt(const LineRenderer& line, size_t point) {
   return Lerp(line.colour, line.endColour, static_cast<float>(point) / last);
 }
 
-// Draws the whole picture on each segment, stretched along it.
+// Draws the whole picture on each segment, stretched along it. The caller restores the painter's frame.
 static void DrawPictures(Painter& painter, const LineRenderer& line) {
   const Affine frame = painter.state.frame;
   for (size_t i = 1; i < line.points.size(); ++i) {
@@ -227,7 +227,6 @@ static void DrawPictures(Painter& painter, const LineRenderer& line) {
     painter.state.frame = frame * Affine{along.x, along.y, up.x, up.y, start.x, start.y};
     painter.Picture(*line.texture, {{0, -0.5f}, {1, 0.5f}}, {.colour = ColourAt(line, i), .light = line.light});
   }
-  painter.state.frame = frame;
 }
 
 void LineRenderer::Draw(Painter& painter) const {

@@ -69,10 +69,11 @@ class InputScript::Line {
     return finger;
   }
   double TakeDuration() {  // optional
-    constexpr double shortestInS = 0.02;
-    double seconds = 0.3;
-    _words >> seconds;
-    return std::max(shortestInS, seconds);
+    constexpr double shortestInS = 0.02, usualInS = 0.3;
+    double seconds = 0;
+    if (_words >> seconds) return std::max(shortestInS, seconds);
+    _words.clear();  // so that ExpectEnd() can read what stands there instead
+    return usualInS;
   }
 
   void ExpectEnd() {
@@ -209,7 +210,7 @@ void InputScript::AddStroke(double at, double seconds, int pointer, std::functio
 Vector2 InputScript::Place(const std::string& object) const {
   const std::optional<Vector2> place = findObject ? findObject(object) : std::nullopt;
   if (!place) log::Error("The input script needs \"" + object + "\", which is not on the screen.");
-  return place.value_or(Vector2{-1, -1});
+  return place.value_or(Input::OutsideWindow);
 }
 
 double InputScript::Length() const { return _steps.empty() ? 0 : _steps.back().at; }

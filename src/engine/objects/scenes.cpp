@@ -130,4 +130,10 @@ void Scenes::RemoveAll() {
   for (Scene* scene : std::vector(_shown)) Leave(*scene);
 }
 
+Task<> Pause(TaskOwner& owner, double seconds) {
+  const Clock& clock = Scenes::Current().GetClock();
+  const double end = clock.UnscaledTime() + seconds;
+  while (clock.UnscaledTime() < end) co_await Scenes::Current().NextFrame();
+}
+
 }  // namespace warfleet

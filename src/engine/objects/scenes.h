@@ -71,4 +71,7 @@ class Scenes {
   int _changeCount = 0;
 };
 
+// For tasks outside any scene. Counts real time.
+Task<> Pause(TaskOwner& owner, double seconds);
+
 }  // namespace warfleet

@@ -144,6 +144,10 @@ void TextInput::TakeTypedText(const std::string& typed) {
 void TextInput::MoveCaret() {
   namespace keys = warfleet::keys;
   const Input& input = Input::Current();
+  const auto wentDown = [&input](KeyCode key) { return input.WentDown(key); };
+  if (std::ranges::none_of(std::array{keys::LeftArrow, keys::RightArrow, keys::Home, keys::End}, wentDown)) return;
+  _isAllSelected = false;
+
   KeyCode back = keys::LeftArrow, forward = keys::RightArrow;
   const bool isRightToLeft = _label->CaretAt(0) > _label->CaretAt(_text.size());  // the text begins right of its end
   if (isRightToLeft) std::swap(back, forward);
@@ -151,9 +155,6 @@ void TextInput::MoveCaret() {
   if (input.WentDown(forward)) _caret = utf8::Next(_text, _caret);
   if (input.WentDown(keys::Home)) _caret = 0;
   if (input.WentDown(keys::End)) _caret = _text.size();
-  for (const KeyCode key : {keys::LeftArrow, keys::RightArrow, keys::Home, keys::End}) {
-    if (input.WentDown(key)) _isAllSelected = false;
-  }
 }
 
 void TextInput::ShowFrame(float) {

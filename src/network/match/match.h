@@ -78,7 +78,7 @@ class Match final : public Component {
     double CurrentInS() const;
     double TotalInS() const { return endedPausesInS + CurrentInS(); }
     double endedPausesInS = 0;
-    double passedInS = 0, playedInS = 0;  // real time and game time since the last pause ended
+    double passedInS = 0, playedInS = 0;  // real time and game time of the current pause; 0: none
   };
   void Connect(std::unique_ptr<Link> link, std::unique_ptr<Link> leftGuestLink, bool isHost);
   void CreateBattle(const battle::BattleSetup& setup);

@@ -40,7 +40,6 @@ static const RegisterComponents<PvPBattleSceneGod> registered;
 
 // Matches shorter than this don't count: they cost nothing, and change no rating except that of a player who leaves.
 constexpr float CountsAfterInS = online::MatchCountsAfterInS;
-constexpr const char* Fled = "Flight";
 
 MatchScore::MatchScore(battle::DestructionStatistics& left, Difficulty difficulty) : _left(left) {
   _right.Reset(difficulty, Faction::Reds);
@@ -217,7 +216,7 @@ void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const data::Downfa
   _wasVictory = wasVictory;
   _notorietyBefore = static_cast<int64_t>(Notoriety());
 
-  const bool hasFled = downfall.kind == Fled;
+  const bool hasFled = downfall.kind == data::Downfall::Fled;
   if (Counts(hasFled)) ChangeRating(wasVictory);
   data::OnlineStart::ReleaseStake();
   _application.GetDataProvider().SaveGame();
@@ -253,7 +252,7 @@ void MatchCompletionHandler::CutOff(Fault fault) {
 }
 
 void MatchCompletionHandler::Quit() {
-  if (_match.HasBegun()) Decide(false, 0, {Fled});
+  if (_match.HasBegun()) Decide(false, 0, {data::Downfall::Fled});
 }
 
 void MatchCompletionHandler::SettleOnceDecided() {
@@ -316,7 +315,7 @@ void MatchCompletionHandler::CompleteBattle(bool wasVictory, bool /*retryLevel*/
   _isCompleted = true;
   const bool isLeaving = !IsDecided();  // through the menu, while both cruisers are afloat
   if (isLeaving) {
-    Decide(wasVictory, destructionScore, {.kind = Fled});
+    Decide(wasVictory, destructionScore, {.kind = data::Downfall::Fled});
   } else {
     SettleOnceDecided();  // pays now if the host has left without sending the last statistics
   }

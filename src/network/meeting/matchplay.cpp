@@ -14,6 +14,7 @@
 #include "network/service/online_service.h"
 
 namespace warfleet::network {
+
 MatchplayNetworkClient::MatchplayNetworkClient() = default;
 MatchplayNetworkClient::~MatchplayNetworkClient() { DisconnectClient(); }
 
@@ -55,6 +56,7 @@ void MatchplayNetworkClient::DisconnectClient() {
   if (_link) _link->Close(NameOf(ConnectStatus::UserRequestedDisconnect));
   EndTasks();
 }
+
 static constexpr std::pair<GameQueue, std::string_view> Queues[] = {{GameQueue::Casual, "casual-queue"},
                                                                     {GameQueue::Competitive, "competetive-queue"}};
 
@@ -80,6 +82,7 @@ std::string MatchplayUser::ToText() const {
   return fmt::format("{} ({}), in {}, {}", Data.playerName, Data.playerId, GamePreferences.ToSceneName(),
                      NameOf(GamePreferences.gameQueue));
 }
+
 static MatchmakingResult ResultOf(const MatchTicket& ticket) {
   if (ticket.Status == MatchTicket::Assignment::Found)
     return {MatchmakerPollingResult::Success, ticket.Message, ticket.Ip, ticket.Port, ticket.Id};

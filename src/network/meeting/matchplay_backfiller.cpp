@@ -2,6 +2,7 @@
 
 #include "engine/base/log.h"
 #include "engine/base/random.h"
+#include "engine/objects/scenes.h"
 #include "online/hash.h"
 
 namespace warfleet::network {

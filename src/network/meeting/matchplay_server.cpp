@@ -61,12 +61,12 @@ static bool Avoids(const Caller& player, const Caller& other) {
   return std::find(avoided.begin(), avoided.end(), other.payload.playerId) != avoided.end();
 }
 
+static void Refuse(const Caller& caller) { caller.link->Close(NameOf(MatchplayConnectStatus::ServerFull)); }
+
 void MatchplayNetworkServer::SendAway(const Caller& guest) {
   _backfiller->RemovePlayerFromMatch(guest.payload.playerId);
-  guest.link->Close(NameOf(MatchplayConnectStatus::ServerFull));
+  Refuse(guest);
 }
-
-static void Refuse(const Caller& caller) { caller.link->Close(NameOf(MatchplayConnectStatus::ServerFull)); }
 
 void MatchplayNetworkServer::ApprovalCheck(Caller caller) {
   if (_backfiller) return CheckTicket(std::move(caller), _backfiller->NextRequest());

@@ -118,12 +118,6 @@ NoArgs Read(const contract::Nothing&) { return {}; }
 
 }  // namespace
 
-Task<> Pause(TaskOwner& owner, double seconds) {
-  const Clock& clock = Scenes::Current().GetClock();
-  const double end = clock.UnscaledTime() + seconds;
-  while (clock.UnscaledTime() < end) co_await Scenes::Current().NextFrame();
-}
-
 ServicePlace ServicePlace::FromEnvironment() {
   ServicePlace place;
   if (const char* const address = std::getenv("WARFLEET_SERVICE")) place.address = address;

@@ -17,9 +17,6 @@ class Channel;
 
 namespace warfleet::network {
 
-// For tasks outside any scene. Counts real time.
-Task<> Pause(TaskOwner& owner, double seconds);
-
 struct ServicePlace {
   std::string address;  // "name:port"; empty: there is no service
   // The certificate to trust, as PEM. If it is empty, the system's certificates are used, or no encryption for a

@@ -138,8 +138,8 @@ bool Factory::ClearSpace(const IUnit& unit) {
 bool Factory::IsInTheWay(const Unit& other, const IUnit& unit) const {
   if (other.GetTargetType() != unit.GetTargetType()) return false;
   if (other.GetBuildableState() != BuildableState::Completed) return false;
-  const bool wasLaunchedLast = other.Life() == _lastLaunched.lock();
-  return wasLaunchedLast || unit.GetTargetType() != TargetType::Aircraft;
+  const bool isAircraft = unit.GetTargetType() == TargetType::Aircraft;
+  return !isAircraft || other.Life() == _lastLaunched.lock();
 }
 
 LaunchTrouble Factory::GetLaunchTrouble() const {
