@@ -41,7 +41,7 @@ static void TellHowToPlay(const Server& server, const Settings& settings) {
       Log("Players can't connect to " + address + ": the certificate in " + certificate +
           " is for other addresses. docs/operating.md explains how to create a new one.");
     std::printf(
-        "To play:  WARFLEET_SERVICE=%s WARFLEET_SERVICE_CERTIFICATE=%s ./play\n"
+        "To play:  WARFLEET_SERVICE=%s WARFLEET_SERVICE_CERTIFICATE='%s' ./play\n"
         "On other machines, players need a copy of that certificate, and must give the path of their copy.\n",
         address.c_str(), certificate.c_str());
   }
