@@ -40,7 +40,9 @@ static std::string EncodedForUri(const std::string& text) {
 
 // Adds timeouts, so that an unresponsive database can't block the service.
 static std::string WithLimits(const std::string& database) {
-  if (!IsPostgres(database)) return database;
+  if (database.starts_with("sqlite3://")) return database;
+  if (!IsPostgres(database))  // the database library's own error would quote the setting, including the password
+    throw std::runtime_error("The setting \"database\" must begin with \"sqlite3://\" or \"postgresql://\".");
   const std::string options = "-c statement_timeout=5000 -c lock_timeout=4000 -c client_min_messages=warning";
   if (!IsUri(database)) return database + " connect_timeout=5 tcp_user_timeout=5000 options='" + options + "'";
 

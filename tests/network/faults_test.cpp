@@ -573,6 +573,7 @@ TEST(ServiceFaultsTest, AServiceThatCannotStartSaysWhyButNoSecrets) {
       {R"({"listen": "127.0.0.1:0", "database": "postgresql://ann:swordfish%@here/games"})", "\"database\" is wrong"},
       {R"({"listen": "127.0.0.1:0", "database": "postgresql://ann:a@swordfish@here/games"})", "\"database\" is wrong"},
       {R"({"listen": "127.0.0.1:0", "database": "postgresql://host=/nowhere password=swordfish"})", "can't be used"},
+      {R"({"listen": "127.0.0.1:0", "database": "host=here password=swordfish"})", "\"database\" must begin with"},
       {R"({"listen": "0.0.0.0:0"})", "Without a certificate"},
   };
   for (const auto& [settings, reason] : faults) {
