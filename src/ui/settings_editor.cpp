@@ -111,11 +111,11 @@ void Setting::ShowResolutions() {
   std::vector<std::string> names;
   for (const auto& [width, height] : _resolutions)
     names.push_back(std::to_string(width) + "x" + std::to_string(height));
-  auto& list = GameObject().Get<Dropdown>();
-  list.SetOptions(names);
-
   const std::pair edited{_editor->Edited().ResolutionWidth, _editor->Edited().ResolutionHeight};
   const auto chosen = std::ranges::find(_resolutions, edited);
+
+  auto& list = GameObject().Get<Dropdown>();
+  list.SetOptions(names);  // changes the edited resolution if the list has become shorter than the old selection
   if (chosen != _resolutions.end()) list.Select(static_cast<int>(chosen - _resolutions.begin()));
 }
 

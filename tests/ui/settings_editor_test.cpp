@@ -9,18 +9,25 @@
 
 namespace warfleet::ui {
 
-TEST(SettingsEditorTest, EachResolutionOfTheListCanBeChosenAfterAnyOther) {
+class ResolutionTest : public testing::Test {
+ protected:
+  ResolutionTest() {
+    data::SettingsModel values = settings.Values();
+    values.ResolutionWidth = 1001;  // no standard size: it leaves the list as soon as another one is chosen
+    values.ResolutionHeight = 601;
+    settings.SetValues(values);
+    editor.Initialise(screen, settings, {});
+    editor.Reset();
+  }
+
   ISettingsManager& settings = BeginAnew().GetDataProvider().GetSettingsManager();
-  data::SettingsModel values = settings.Values();
-  values.ResolutionWidth = 1001;  // no standard size: it leaves the list as soon as another one is chosen
-  values.ResolutionHeight = 601;
-  settings.SetValues(values);
-  Scene scene("Settings");
+  Scene scene{"Settings"};
   SceneObject& screen = Templates::Clone(Templates::Load("SettingsScreen"), scene);
   SettingsEditor editor;
-  editor.Initialise(screen, settings, {});
-  editor.Reset();
-  auto& list = screen.Child("Pages/Language/Right/Resolution/Choice").Get<Dropdown>();
+  Dropdown& list = screen.Child("Pages/Language/Right/Resolution/Choice").Get<Dropdown>();
+};
+
+TEST_F(ResolutionTest, EachOfTheListCanBeChosenAfterAnyOther) {
   const std::vector<std::string> sizes = list.Options();
   ASSERT_GE(sizes.size(), 3u);
   for (int i = 0; i < static_cast<int>(sizes.size()); ++i) {
@@ -28,6 +35,14 @@ TEST(SettingsEditorTest, EachResolutionOfTheListCanBeChosenAfterAnyOther) {
     const data::SettingsModel& edited = editor.Edited();
     EXPECT_EQ(sizes[i], std::to_string(edited.ResolutionWidth) + "x" + std::to_string(edited.ResolutionHeight));
   }
+}
+
+TEST_F(ResolutionTest, TheSavedOneReturnsEvenIfTheListHasBecomeShorter) {
+  list.Select(1);
+  editor.Save();
+  list.Select(static_cast<int>(list.Options().size()) - 1);
+  editor.Reset();
+  EXPECT_EQ(settings.Values().ResolutionWidth, editor.Edited().ResolutionWidth);
 }
 
 }  // namespace warfleet::ui
