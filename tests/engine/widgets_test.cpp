@@ -128,6 +128,13 @@ TEST_F(WidgetsTest, AMovingListStopsToShowARow) {
   EXPECT_FLOAT_EQ(atShow, list.Position());
 }
 
+TEST_F(WidgetsTest, ADraggedListDoesNotReturnToWhereTheWheelHasSentIt) {
+  Load("GalleryScene");
+  const ScrollView& list = Get<ScrollView>("Panel/Ships");
+  PlayFor(0.3, InputScript("0 move 1650 340\n0 wheel 0 -1\n0.05 drag 1650 340 1650 840 0.1"));
+  EXPECT_GT(list.Position() * 300 * 104, 500);
+}
+
 TEST_F(WidgetsTest, NothingStaysLitWhenTheRightButtonGoesDownElsewhere) {
   Load("GalleryScene");
   const ButtonLook& scrap = Get<ButtonLook>("Scrap");

@@ -203,6 +203,7 @@ bool ScrollView::BeginDrag(const PointerEvent& event) {
   if (!isAlong || event.button != 0) return false;  // the player may be dragging a card out of the list
   if (!_isDragged) _finger = event.pointer;
   _isDragged = true;
+  _isEasing = false;  // a row under the pointer takes the press, so the list may still be moving by itself
   return true;
 }
 
