@@ -135,6 +135,15 @@ TEST_F(WidgetsTest, ADraggedListDoesNotReturnToWhereTheWheelHasSentIt) {
   EXPECT_GT(list.Position() * 300 * 104, 500);
 }
 
+TEST_F(WidgetsTest, AListStaysWhereAFingerHasHeldItStill) {
+  Load("GalleryScene");
+  const ScrollView& list = Get<ScrollView>("Panel/Ships");
+  PlayFor(1, InputScript("0 down 1650 340\n0.02 move 1650 440\n0.04 move 1650 540\n0.06 move 1650 640"));
+  const float atRelease = list.Position();
+  PlayFor(1, InputScript("0 up 1650 640"));
+  EXPECT_NEAR(atRelease, list.Position(), 0.0001f);
+}
+
 TEST_F(WidgetsTest, NothingStaysLitWhenTheRightButtonGoesDownElsewhere) {
   Load("GalleryScene");
   const ButtonLook& scrap = Get<ButtonLook>("Scrap");

@@ -130,6 +130,9 @@ void ScrollView::ShowLate(float) {
     Glide(elapsed);
     SpringBack(elapsed);
   }
+  const bool isHeldStill = _isDragged && Input::Current().changes.empty();
+  constexpr float slowing = 15;                             // per second
+  if (isHeldStill) _speed *= std::exp(-elapsed * slowing);  // so that the list doesn't run on when it is released
   Apply();
 }
 
