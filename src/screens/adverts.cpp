@@ -27,30 +27,31 @@ int AdvertLines::Next() {
 
 void AdvertisingBannerScrollingText::AddFields(Fields& fields) {
   fields.Add("TextBox", TextBox).Child("Text");
-  fields.Add("speed", speed);
   fields.Operation("OpenAdvert", [] {
     if (FullScreenAdverts* const adverts = FullScreenAdverts::Current()) adverts->OpenAdvert();
   });
 }
 
+constexpr float SlideTimeInS = 0.6f, RestTimeInS = 7;
+
 void AdvertisingBannerScrollingText::OnCreated() {
   setupText();
-  _travelled = 260;  // so that the first line is visible right away
+  _shownForInS = SlideTimeInS;  // so that the first line is visible right away
 }
 
 void AdvertisingBannerScrollingText::setupText() {
   TextBox->SetText(texts::Find("Advertising/ScrollingAd/" + std::to_string(_lines.Next())));
-  _travelled = 0;
+  _shownForInS = 0;
 }
 
-// The beginning of the text appears first, so right-to-left languages scroll to the right.
+// Each line slides in, rests until it has been read, and slides out. Right-to-left languages slide to the right.
 void AdvertisingBannerScrollingText::ShowFrame(float deltaTime) {
-  _travelled += speed * deltaTime;
-  const float bannerWidth = ui::Rect::Of(GameObject()).Size().x;
-  const float textWidth = TextBox->NaturalWidth();
-  if (bannerWidth > 0 && _travelled > bannerWidth + textWidth) setupText();
+  _shownForInS += deltaTime;
+  if (_shownForInS > SlideTimeInS + RestTimeInS + SlideTimeInS) setupText();
 
-  const float offset = (bannerWidth + textWidth) / 2 - _travelled;
+  const float toCome = std::max(0.0f, 1 - _shownForInS / SlideTimeInS);
+  const float gone = std::max(0.0f, (_shownForInS - SlideTimeInS - RestTimeInS) / SlideTimeInS);
+  const float offset = (toCome * toCome - gone * gone) * ui::Rect::Of(GameObject()).Size().x;
   TextBox->GetRect().SetOffset({texts::IsRightToLeft() ? -offset : offset, 0});
 }
 

@@ -33,9 +33,8 @@ class AdvertisingBannerScrollingText final : public Component {
 
  private:
   ui::Text* TextBox = nullptr;
-  float speed = 120;  // in units per second
   AdvertLines _lines{Random::Shared()};
-  float _travelled = 0;
+  float _shownForInS = 0;
 };
 
 // Shows an advertiser's portrait beside the banner: a random one each time the menus load.
