@@ -329,8 +329,15 @@ void LevelsScreenController::AddSideQuest(const Set& set, int sideQuestID, Vecto
   SetOpen(button, isOpen);
 }
 
+// Returns the harbours on a chart, or for the secret chart the harbour before it.
+static std::string TextOfHarbours(int firstLevel, int lastLevel) {
+  if (firstLevel > LastLevelOnCharts) return std::to_string(LastLevelOnCharts) + "+";
+  return std::to_string(firstLevel) + "–" + std::to_string(lastLevel);
+}
+
 void LevelsScreenController::AddIndicator(Set& set, int index) {
   set.indicator = &Templates::Clone(*indicator.root, *indicators).Get<ui::CanvasGroupButton>();
+  SetText(set.indicator->GameObject(), "Label", TextOfHarbours(set.firstLevel, set.lastLevel));
   set.indicator->Initialise(Services().soundPlayer, [this, index] { ShowSet(index); });
   set.indicator->SetEnabled(set.firstLevel <= _numOfLevelsUnlocked);
   set.indicator->GameObject().FindChild("New")->SetActive(IsNextBattleOn(set));
