@@ -162,7 +162,7 @@ std::string StackOf(const Asker& asker, std::map<void*, std::string>& names) {
   return stack;
 }
 
-// What all allocations with the same lines of the call stack add up to.
+// The sum of all allocations whose call stacks have the same lines.
 struct Place {
   size_t frames = 0, times = 0, bytes = 0, bytesHeld = 0;
 };

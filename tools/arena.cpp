@@ -143,7 +143,7 @@ static void Show(const Cruiser& cruiser) {
   std::printf("\n");
 }
 
-// Lets the factory that has just started a unit build another one instead.
+// Makes the factory that has just started a unit build another one instead.
 static void Replace(Cruiser& cruiser, const IUnit& started, const IBuildableWrapper<IUnit>& wrapper) {
   for (IBuilding* building : cruiser.BuildingMonitor().AliveBuildings()) {
     IFactory* const factory = dynamic_cast<IFactory*>(building);
@@ -313,7 +313,7 @@ static void LetComputerPlay(Battle& battle, Faction faction, const Plan& plan, c
   AIManager(battle.Factories(), Content(), strategies).CreateAI(info, Difficulty::Normal);
 }
 
-// Lets the factories of a side build this unit, once it is affordable, instead of others of its category.
+// Makes the factories of a side build this unit, once it is affordable, instead of others of its category.
 static Subscription Prefer(const data::UnitKey& key, Cruiser& cruiser, IPrefabFactory& prefabs) {
   const auto& wrapper = prefabs.GetUnitWrapperPrefab(key);
   return cruiser.UnitMonitor().UnitStarted().Subscribe([key, &cruiser, &wrapper](const UnitStartedEventArgs& args) {

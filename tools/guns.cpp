@@ -42,7 +42,7 @@ struct Cover {
   bool isAgainstAircraft;
 };
 
-// The health that was lost behind the protection, and by the protection itself. The protection may break in the end.
+// The health lost behind the protection, and by the protection itself, which may break in the end.
 struct Damage {
   float behind = 0, shields = 0;
   float minutes = 0;  // 0: not played

@@ -295,9 +295,9 @@ void Show(const Captain& captain, float seconds) {
   std::printf("\n");
 }
 
-// Plays a situation with one choice. The choice is worth the remaining health of the own hull minus the enemy's, both
-// as fractions. Sinking the enemy adds a bonus, and losing the own hull costs as much; both are greater the earlier it
-// happens.
+// Plays a situation with one choice. The choice is worth the remaining health of the side's own hull minus that of the
+// enemy's hull, both as fractions. Sinking the enemy adds a bonus, and being sunk costs as much; both are greater the
+// earlier it happens.
 Outcome Play(const Situation& situation, const std::string& choice, int number, int round, uint64_t seed,
              float showEvery = 0) {
   const std::string& hull = situation.hulls[round % situation.hulls.size()];

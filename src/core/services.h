@@ -17,7 +17,7 @@ namespace warfleet {
 
 enum class ConfigOrigin { Default, Cached, Remote };
 
-// Values that the game's operators can change without a new release.
+// Values that the operators of the online service can change without a new release of the game.
 class IRemoteConfiguration {
  public:
   virtual ~IRemoteConfiguration() = default;

@@ -103,7 +103,7 @@ const ILocTable& LocTableFactory::LoadTable(std::string_view tableName) {
 void LocTableFactory::ChooseLocale() {
   if (_isLocaleChosen) return;
   _isLocaleChosen = true;
-  if (!_languageSetting.get) return;  // only the game itself calls SetLanguageSetting
+  if (!_languageSetting.get) return;  // tools don't call SetLanguageSetting
 
   const std::string language = _languageSetting.get();
   if (language.empty()) {
@@ -136,7 +136,7 @@ static bool SetSourceOfTexts() {
   source.language = [] { return CodeOf(Locales::Selected()); };
   return true;
 }
-static const bool isSourceSet = SetSourceOfTexts();  // makes the call at program start
+static const bool isSourceSet = SetSourceOfTexts();  // called when the program starts
 
 bool IndefiniteyArticleHelper::StartsWithVowel(std::string_view noun) {
   return !noun.empty() && std::string_view("AEIOUaeiou").find(noun.front()) != std::string_view::npos;

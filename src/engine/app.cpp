@@ -19,7 +19,7 @@ namespace warfleet {
 static const RegisterComponents<Unhurried> registered;
 
 static SDL_Window* s_window = nullptr;
-static std::pair<int, int> s_fullScreenSize;  // chosen resolution; 0 for the desktop's own and in windowed mode
+static std::pair<int, int> s_fullScreenSize;  // chosen by the player; 0: the desktop's own resolution, or windowed mode
 static bool s_quitAsked = false;
 static std::string s_failure;
 
@@ -35,7 +35,8 @@ static void Measure() {
   const auto [chosenWidth, chosenHeight] = s_fullScreenSize;
   screen.isEnlarged = chosenWidth > 0 && chosenWidth < screen.width && chosenHeight < screen.height;
   if (screen.isEnlarged) {
-    // Frames are drawn smaller, then enlarged. They have the display's proportions and at least the chosen size.
+    // Frames are drawn smaller, and then scaled up to the display. They have its proportions, and are at least as large
+    // as the chosen resolution.
     const float scale = std::max(Ratio(chosenWidth, screen.width), Ratio(chosenHeight, screen.height));
     screen.width = Scaled(screen.width, scale);
     screen.height = Scaled(screen.height, scale);
@@ -99,7 +100,7 @@ static void SetIcon(SDL_Window* window) {
 }
 
 static SDL_Window* OpenWindow(const Application::Options& options) {
-  SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);  // everything is drawn back to front
+  SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);  // no depth buffer: everything is drawn back to front
   const auto [width, height] = FittingSize(options);
   Uint32 flags = SDL_WINDOW_ALLOW_HIGHDPI;
   if (!options.isHidden) flags |= SDL_WINDOW_RESIZABLE;
@@ -164,7 +165,7 @@ static std::string PlaceInWindow(Vector2 pixel) {
 
 void Application::AnswerPositionQueries() {
   char letter;
-  while (::read(_queries, &letter, 1) == 1) {  // from a pipe to which tools write; doesn't wait for more
+  while (::read(_queries, &letter, 1) == 1) {  // tools write the names of objects to this pipe; read() doesn't block
     if (letter != '\n') {
       _query += letter;
       continue;
@@ -182,7 +183,7 @@ static double SecondsSinceStart() {
   return static_cast<double>(time.tv_sec) + 1e-9 * static_cast<double>(time.tv_nsec);
 }
 
-// Returns whether the game was asked to quit and all checks agree. Asks every one, even if another has refused.
+// Returns whether the game was asked to quit and all checks agree. Calls every check, even if one has refused.
 static bool MustQuit() {
   if (!std::exchange(s_quitAsked, false)) return false;
   bool mayQuit = true;
@@ -205,7 +206,8 @@ static void WaitForNextFrame(double frameLength, double used) {
 
 void Application::Run() {
   _queries = OpenQueries();
-  constexpr double longestFrame = 0.1;  // seconds; after a longer one, the game resumes where it stopped
+  // In seconds. If a frame takes longer, for example because the device slept, the game skips the rest of that time.
+  constexpr double longestFrame = 0.1;
   double last = SecondsSinceStart();
   while (true) {
     SDL_Event event;
@@ -312,7 +314,8 @@ static const std::unordered_map<SDL_Keycode, KeyCode>& SpecialKeys() {
 // Returns whether any key of the layout types this letter. The KeyCode of a letter is also its SDL_Keycode.
 static bool CanType(KeyCode letter) { return SDL_GetScancodeFromKey(letter) != SDL_SCANCODE_UNKNOWN; }
 
-// Returns the code that saved key bindings use. Arabic letters have none, so their position on the keyboard counts.
+// Returns the code that stands for this key in saved key bindings. Arabic letters have no codes, so their keys get the
+// code of the English letter at the same position.
 static KeyCode CodeOf(const SDL_Keysym& pressed) {
   const KeyCode codeAtPosition = CodeAtPosition(pressed.scancode);
   const bool isForLetter = codeAtPosition >= keys::A && codeAtPosition <= keys::Z;
@@ -380,7 +383,7 @@ static void TakeMouseButton(PointerChange::Kind kind, const SDL_MouseButtonEvent
 static void TakeTouch(PointerChange::Kind kind, const SDL_TouchFingerEvent& finger) {
   const Screen& screen = Screen::Current();
   const Vector2 place{finger.x * static_cast<float>(screen.width), (1 - finger.y) * static_cast<float>(screen.height)};
-  constexpr SDL_FingerID mostFingers = 1'000'000;  // some systems count touches with more than 32 bits
+  constexpr SDL_FingerID mostFingers = 1'000'000;  // some systems use IDs that don't fit into 32 bits
   const int pointer = static_cast<int>(finger.fingerId % mostFingers) + PointerChange::FirstFinger;
   Input::Current().Change({kind, place, pointer});
 }

@@ -231,7 +231,7 @@ void PaxControl::Hide(PaxAdType type) {
   if (unit && IsOn(type)) unit->hide();
 }
 
-// Draws a kind at random, roughly in proportion to the ratios: the first kind is a little more likely.
+// Picks a kind at random, roughly in proportion to the ratios: the first kind is a little more likely.
 static PaxAdType DrawByRatio(std::span<const std::pair<PaxAdType, int>> ratios) {
   int sum = 0;
   for (const auto& [type, ratio] : ratios) sum += std::max(0, ratio);
@@ -279,7 +279,7 @@ bool PaxControl::IsInterstDue(int request) const {
   return !_lastInterst || Now() - *_lastInterst > control.intervalTime;
 }
 
-// Draws a new random delay, unless this request shares the previous one.
+// Picks a new random delay, unless this request shares the previous one.
 void PaxControl::UpdateDelay(int request) {
   const AdvertParams::AdCombineDelayed& delayed = _params.adCombineDelayed;
   if (!delayed.delayedSwitch || delayed.ejectionEndTime <= 0) return;

@@ -378,7 +378,7 @@ Task<> DestructionSceneGod::RankUp() {
   rankUpPanel->SetActive(false);
   ++_rank;
   ShowRank();
-  SetXP(_xp);  // the bar now leads to the next rank
+  SetXP(_xp);  // the bar now shows the progress to the next rank
 }
 
 void DestructionSceneGod::ShowRank() {

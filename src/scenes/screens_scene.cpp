@@ -165,7 +165,8 @@ void ScreensSceneGod::GoToScreen(screens::ScreenController* destination, bool pl
   if (playDefaultMusic) _services->music.PlayScreensSceneMusic();
 }
 
-// Returns to home or the harbour. Exception: if the trash screen wasn't opened from there, it leads to the charts.
+// Returns to the home screen or the harbour. If the trash screen was opened from somewhere else, it leads back to the
+// charts.
 void ScreensSceneGod::GoBack() {
   const data::ApplicationModel& application = _services->application;
   const bool cameFromRoot = _previousScreen == homeScreen || _previousScreen == hubScreen;
@@ -196,8 +197,8 @@ bool ScreensSceneGod::HasTrashTalk() const {
   return trashScreen && (mode == GameMode::Campaign || mode == GameMode::CoinBattle);
 }
 
-// Leads to the captains' trash talk before a battle. The first level of a chapter shows the chapter's picture before
-// that; battles without trash talk begin at once.
+// Shows the captains' trash talk before a battle. The first level of a chapter begins with the chapter's picture, and
+// battles without trash talk begin immediately.
 void ScreensSceneGod::GoToTrashScreen(int levelNum) {
   SelectLevel(levelNum);
   if (MustShowChapter(levelNum)) return ShowChapter(levelNum);

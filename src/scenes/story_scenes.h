@@ -41,7 +41,7 @@ class InterstitialSceneGod final : public StoryScene {
   int TestingScreen = 1;        // the stage to show if the game was started directly in this scene
 };
 
-// Plays the end of the campaign, and leads to the credits.
+// Plays the closing scene of the campaign, and then opens the credits.
 class CutsceneSceneGod final : public StoryScene {
  public:
   void OnStart() override;

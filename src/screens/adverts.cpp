@@ -21,7 +21,7 @@ int AdvertLines::Next() {
   int line = _random.Int(1, numOfLines);
   for (int i = 0; i < maxRetries && wasShown(line); ++i) line = _random.Int(1, numOfFavourites);
   _recentLines.push_back(line);
-  if (_recentLines.size() == maxRecentLines) _recentLines.clear();  // any line may follow
+  if (_recentLines.size() == maxRecentLines) _recentLines.clear();  // from now on, any line may follow
   return line;
 }
 

@@ -39,7 +39,7 @@ void ArenaSelectPanelScreenController::AddFields(Fields& fields) {
   fields.Operation("StartBattle", [this] { StartBattle(); });
 }
 
-// Updates the open panel when the operators may have changed or closed the arena that the player is looking at.
+// Updates the open panel when the online service may have changed or closed the arena that the player is looking at.
 void ArenaSelectPanelScreenController::OnInitialise() {
   Listen(Services().application.Online().Refreshed(), [this] {
     if (GameObject().IsActive() && battleButton->IsInteractable()) OnPresenting();
@@ -52,7 +52,7 @@ void ArenaSelectPanelScreenController::OnPresenting() {
 
   const data::GameModel& game = Services().data.GetGameModel();
   if (_index < 0) _index = game.GameMap;
-  _index = std::clamp(_index, 0, game.NumOfOpenArenas() - 1);  // the operators may have closed the last arenas
+  _index = std::clamp(_index, 0, game.NumOfOpenArenas() - 1);  // the online service may have closed the last arenas
 
   battleButton->SetInteractable(true);
   battleButton->GameObject().SetActive(true);
@@ -151,7 +151,7 @@ void ArenaSelectPanelScreenController::AskForName() {
   namePopup->OnPresenting();
 }
 
-// Doesn't charge the entry fee yet: the fee is due once the match has lasted long enough to count.
+// Doesn't charge the entry fee yet, because players only pay it for matches that last for more than a minute.
 void ArenaSelectPanelScreenController::StartBattle() {
   const bool isSliding = _direction != 0;
   if (isSliding || !battleButton->IsInteractable()) return;

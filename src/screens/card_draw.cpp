@@ -272,7 +272,7 @@ void LumoGachaStoreManager::ShowFrame(float) {
   ShowRecord();
 }
 
-// Lets the displayed number of coupons rise gradually to the player's balance. A lower balance is shown immediately.
+// Counts the displayed number of coupons up to the player's balance. A lower balance is shown immediately.
 void LumoGachaStoreManager::CountCoupons(float deltaTime) {
   constexpr double sharePerSecond = 6;
   const auto balance = static_cast<double>(PlayersWallet().Balance(data::Currency::Coupons));

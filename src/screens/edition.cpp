@@ -35,7 +35,7 @@ static bool RewardInvitation(data::DataProvider& data) {
   return true;
 }
 
-static bool IsDesktop() { return publisher::GameSetting::Instance().IsNoAd(); }  // all other channels have adverts
+static bool IsDesktop() { return publisher::GameSetting::Instance().IsNoAd(); }  // only the desktop has no adverts
 
 std::string InviteFriends(data::DataProvider& data) {
   const auto words = [](const char* key) { return texts::Find("ScreensScene/UI/ShopScreen/" + std::string(key)); };

@@ -125,7 +125,7 @@ static Vector2 PointOnCurve(Vector2 from, Vector2 control, Vector2 to, float sha
 // Draws the route to an unlocked harbour: dots along a curve, except on land.
 void LevelsScreenController::AddTrail(const Set& set, Vector2 from, Vector2 to, bool bendsUp) {
   constexpr float gap = 24, bend = 0.16f;
-  constexpr float lengthOfCurve = 1.05f;  // with this bend, compared with the straight line
+  constexpr float lengthOfCurve = 1.05f;  // length of the curve relative to a straight line, with this bend
   const Vector2 way = to - from;
   const Vector2 across{-way.y, way.x};
   const Vector2 control = (from + to) / 2 + across * (bendsUp ? bend : -bend);
@@ -178,7 +178,7 @@ void LevelsScreenController::AddSecretSet() {
           .lastLevel = lastLevel,
           .width = chart.box.Size().x};
 
-  // The side quests of this chart take its places in order.
+  // The side quests are assigned to the places on this chart in order.
   auto nextPlace = chart.points.begin();
   for (int id = 0; id < numOfSideQuests && nextPlace != chart.points.end(); ++id) {
     if (!set.Has(Services().data.LockedInfo().LevelOfSideQuest(id))) continue;

@@ -346,7 +346,7 @@ void InfiniteLoadoutScreenController::ArrangeSlip(bool isWide) {
   constexpr float berthMargin = 24, minYardScale = 0.1f;
   const ui::Rect& slipArea = ui::Rect::Of(*slip);
   const ui::Rect& detailsArea = ui::Rect::Of(hullDetails->GameObject());
-  // Like all of these distances, this is measured from the right: the details cover that end of a wide slip.
+  // The details cover the right end of a wide slip. All distances here are measured from the right.
   const float coveredByDetails = detailsArea.right - slipArea.right + ScaledWidth(detailsArea);
   quay->right = isWide ? coveredByDetails : 0;
   berth->right = quay->right + berthMargin;
@@ -587,7 +587,8 @@ void InfiniteLoadoutScreenController::Browse(int steps) {
 void InfiniteLoadoutScreenController::SelectVariant(const Key& key, int variant) {
   data::Loadout& loadout = Loadout();
   if (!loadout.SelectedVariants) loadout.SelectedVariants.emplace();
-  // A loop, because earlier versions may have saved two variants of this item: one used to be another building's.
+  // A loop, because games saved by earlier versions may contain two variants for this item: one of them used to be for
+  // another building.
   int before = ChosenOption(key);
   while (before >= 0) {
     loadout.RemoveCurrentSelectedVariant(before);

@@ -165,7 +165,7 @@ void PostBattleScreenController::HighlightNextStep() {
   auto& home = homeButton->Get<ui::ButtonLook>();
   if (_unlockedLoot) {
     loadoutButton->Get<ui::ButtonLook>().LookLike(next);
-    next.LookLike(home);  // plain, after it has passed on its highlight
+    next.LookLike(home);  // loses its own highlight
   } else if (!canContinue) {
     home.LookLike(next);
   }
@@ -290,7 +290,8 @@ void PostBattleScreenController::ShowWaysAfterTutorial() {
   homeButton->SetActive(!hasWonLevel && canGoHome);
   nextButton->SetActive(!hasWonLevel);
 
-  // Those who have won the first level can play it again, or return to the harbour, where their next battle is waiting.
+  // Players who have won the first level can play it again, or return to the harbour, where their next battle is
+  // waiting.
   returnButton->SetActive(hasWonLevel);
   onwardButton->SetActive(hasWonLevel);
   onwardButton->Child("Label").Get<ui::Text>().SetText(
@@ -463,7 +464,7 @@ void PostBattleScreenController::PlaceLoot(size_t index, size_t count) {
   PlaceDetails(index, count);
 }
 
-// Lets the height of a card with details depend on its text.
+// Fits the height of a card with details to its text.
 static void FitHeight(ui::Rect& card) {
   ui::Rect& words = ui::Rect::Of(card.GameObject().Child("Description"));
   words.SetSize({words.width, ui::None});

@@ -40,7 +40,7 @@ class IScreensSceneGod {
   virtual void GoToSkirmishScreen() = 0;
   virtual void GoToTrashScreen(int levelNum) = 0;          // the captains' trash talk before a battle
   virtual void GoStraightToTrashScreen(int levelNum) = 0;  // skips the chapter's picture
-  static constexpr int SameStage = -1;                     // for firstLevelOfStage, which counts from 0: no change
+  static constexpr int SameStage = -1;  // as firstLevelOfStage, which counts from 0: stays in the current stage
   virtual void GoToSideQuestTrashScreen(int sideQuestID, int firstLevelOfStage) = 0;
   virtual void GotoShopScreen() = 0;
   virtual void GoToBodykitsShop(const data::HullKey& hull) = 0;  // shows the market's paint for this hull

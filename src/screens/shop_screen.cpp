@@ -281,7 +281,7 @@ void ShopPanelScreenController::SayWhatIsSold() {
   Say(Words(isFree ? "HecklesShopHelpFree" : RemarksOn(_tab).help));
 }
 
-// The operators' new prices may arrive while the player is looking at the old ones.
+// New prices may arrive from the online service while the player is looking at the old ones.
 void ShopPanelScreenController::ShowNewPrices() {
   if (!GameObject().IsActive() || _items.empty()) return;
   for (const Item& item : _items) UpdateItem(item);

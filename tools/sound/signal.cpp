@@ -238,7 +238,7 @@ Signal ReadWave(const std::string& path) {
   return signal;
 }
 
-// Lets the speech synthesiser speak a line.
+// Speaks a line with the speech synthesiser.
 Signal Speak(const Line& line) {
   static std::atomic<int> count = 0;
   const std::string path =

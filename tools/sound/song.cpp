@@ -221,7 +221,7 @@ class Section {
       if (!signs.empty() && signs.size() % _song.bar && _song.bar % signs.size())
         line.Complain(std::to_string(signs.size()) + " steps do not fit into bars");
 
-    size_t firstStruck = 0;  // index of the first note that was struck last
+    size_t firstStruck = 0;  // index of the first of the notes that were struck last
     char lastSign = '.';
     for (int step = 0; step < Steps(); ++step) {
       const int left = Steps() - step;

@@ -100,7 +100,7 @@ std::shared_ptr<GameModel> StaticData::CreateInitialGameModel() const {
   loadout->Create_buildsAnd_units();
 
   const auto gameModel = std::make_shared<GameModel>(loadout, std::vector{hull}, buildings, units);
-  for (const int heckle : *loadout->CurrentHeckles) {  // drawn at random by the loadout
+  for (const int heckle : *loadout->CurrentHeckles) {  // chosen at random by the loadout
     gameModel->Heckles[heckle]->isOwned = true;
     gameModel->AddHeckle(heckle);
   }

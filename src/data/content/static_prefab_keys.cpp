@@ -53,7 +53,7 @@ std::vector<RankData> Ranks::AllRanks() {
   std::vector<RankData> ranks;
   for (size_t rank = 0; rank < std::size(images); ++rank)
     ranks.push_back({images[rank], fmt::format("{:02}", rank), "Rank" + std::to_string(rank)});
-  ranks[2].RankNumber = "002";  // this one has always had an additional digit
+  ranks[2].RankNumber = "002";  // this rank has always had an additional digit
   return ranks;
 }
 

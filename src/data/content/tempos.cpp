@@ -34,8 +34,8 @@ float TempoOf(int number, bool isSideQuest) {
 HeadStart HeadStartIn(int level, Difficulty difficulty) {
   // For each of the first levels: the player's tempo, and the health of the opponent's cruiser.
   static constexpr HeadStart normal[] = {{2, 0.8f}, {1.75f, 0.9f}, {1.4f, 1}, {1.25f, 1}, {1.1f, 1}, {1.1f, 1}};
-  // The first level has a head start for players who come from the harbour, and haven't chosen this difficulty
-  // themselves. The third has one because its opponent attacks early.
+  // The first level has a head start because players who come from the harbour get this difficulty without having
+  // chosen it. The third has one because its opponent attacks early.
   static constexpr HeadStart hard[] = {{1.6f, 0.9f}, {1, 1}, {1.6f, 0.9f}};
   static constexpr HeadStart harder[] = {{1, 1}, {1.2f, 1}, {1, 1}, {1.3f, 1}, {1.25f, 1}};
 

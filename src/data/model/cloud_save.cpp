@@ -155,7 +155,7 @@ static std::shared_ptr<Loadout> CreateLoadout(const GameModel& game, const SaveG
   return loadout;
 }
 
-// If the save has no selected heckles, the loadout has drawn some at random, which the player may not own yet.
+// If the save has no selected heckles, the loadout has picked some at random, which the player may not own yet.
 static void GiveSelectedHeckles(GameModel& game, const Loadout& loadout) {
   for (const int heckle : *loadout.CurrentHeckles) game.Heckles.at(heckle)->isOwned = true;
 }

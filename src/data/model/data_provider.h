@@ -55,7 +55,7 @@ class DataProvider : public TaskOwner {
   Task<> CloudSave();
   Task<> CloudLoad();
 
-  // Remote configuration, set by the operators. `ApplyRemoteConfig` requests it and applies it when it arrives.
+  // Values that the operators of the online service can change. `ApplyRemoteConfig` requests and applies them.
   Task<> ApplyRemoteConfig();
   Task<> FetchConfigs();
   void GetConfigValues();

@@ -65,7 +65,7 @@ void DataProvider::GetConfigValues() {
   ecoConfig = ReadEcoConfig(FetchedJson("ECO_CONFIG"));
   _shop->SetPrices(*ecoConfig);
   SetArenas(*_gameModel, ReadPvPConfig(FetchedJson("PVP_CONFIG")));
-  _gameModel->QueueName = "wfqueuname";  // not configurable; the match servers spell it like this
+  _gameModel->QueueName = "wfqueuname";  // can't be configured; the match servers use this spelling
   SetRequirements(*_gameModel, ReadPvPRequirements(FetchedJson("PVP_REQUIREMENTS")));
   SaveGame();
 }

@@ -50,8 +50,8 @@ class GameModel {
   bool HasSyncdShop = false;
   bool IsDoneMigration = false;
 
-  // Online matches. The first entry of Arenas is unused. The operators can close arenas at the end of the list by
-  // sending a shorter list.
+  // Online matches. The first entry of Arenas is unused. The online service can close the last arenas by sending a
+  // shorter list.
   std::vector<Arena> Arenas;
   int NumOfOpenArenas() const { return std::clamp(static_cast<int>(Arenas.size()) - 1, 1, NumOfArenas); }
   const Arena& ArenaOf(Map map) const { return Arenas.at(static_cast<size_t>(map) + 1); }
@@ -144,7 +144,7 @@ class GameModel {
   static constexpr std::string_view SavedName = "Warfleet.Data.Models.GameModel";
   void AddFields(Fields& fields);
   void OnDeserializedMethod();
-  // Compares progress, equipment and settings, but neither money nor the shop.
+  // Compares progress, equipment and settings. Ignores money and the shop's items.
   bool operator==(const GameModel& other) const;
 
  private:

@@ -29,7 +29,7 @@ Loadout::Loadout(HullKey hull, std::vector<BuildingKey> buildings, std::vector<U
       _units(std::move(units)),
       _offeredUnits(std::move(offeredUnits)) {}
 
-// Draws the heckles that a new player gets for free. The last one in the catalogue is never free.
+// Picks the heckles that a new player gets for free. The last one in the catalogue is never free.
 std::vector<int> Loadout::UnlockedHeckles() {
   constexpr size_t numOfHeckles = 3;
   const int lastInCatalogue = static_cast<int>(StaticPrefabKeys::HeckleItems().size()) - 1;

@@ -584,7 +584,7 @@ class Reader {
 
   void ReadReference(const Place& place) {
     const int32_t id = Get<int32_t>();
-    if (!place.value) return;  // the value isn't wanted
+    if (!place.value) return;  // the caller only skips this value
     const auto text = _texts.find(id);
     if (text != _texts.end()) {
       SetText(place, text->second);

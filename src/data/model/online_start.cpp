@@ -170,7 +170,7 @@ void OnlineStart::UpdateMatchService() {
   log::Message(std::string("Application Version: ") + Device::applicationVersion);
   log::Message("DataProvider Version: " + requiredVersion);
 
-  constexpr std::string_view anyVersion = "EDITOR";  // operators require this "version" to allow every version
+  constexpr std::string_view anyVersion = "EDITOR";  // the service requires this "version" if it accepts every version
   const bool isOutdated =
       requiredVersion != anyVersion && CompareVersions(Device::applicationVersion, requiredVersion) < 0;
   if (isOutdated) {

@@ -29,9 +29,9 @@ class OnlineStart final : public TaskOwner {
   Task<> OpenAccount();
   static bool IsAccountWanted();
 
-  // Sends the player's points to the leaderboard; called after each match that counts there. If sending fails, the
-  // points are sent the next time the game goes online. The service accepts a higher score only for a match that it has
-  // witnessed: `wonMatch` is the service's identifier of the match, or empty after a defeat.
+  // Sends the player's points to the leaderboard, after each match that changed them. If sending fails, the points are
+  // sent the next time the game goes online. The service accepts a higher score only for a match that it has witnessed:
+  // `wonMatch` is the service's identifier of the match, or empty after a defeat.
   void SendPoints(float points, const std::string& wonMatch);
 
   // The stake is the rating and points that the player would have after leaving a match. It keeps players from escaping

@@ -1,4 +1,5 @@
-// Values that the operators can change remotely: prices, arenas, rewards, and the requirements for online matches.
+// Values that the operators of the online service can change without a new release of the game: prices, arenas,
+// rewards, and the requirements for online matches.
 #pragma once
 
 #include <map>

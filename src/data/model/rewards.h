@@ -7,7 +7,7 @@
 
 namespace warfleet::data {
 
-// Reward rules with the parameters that the operators set, as stored in the game model. Missing parameters are 0.
+// Reward rules with the parameters from the online service, as stored in the game model. Missing parameters are 0.
 struct RewardRules {
   explicit RewardRules(const std::map<std::string, int>& configs);
 

@@ -106,7 +106,7 @@ static void AddWonSideQuests(GameModel& game) {
       game.IsHullUnlocked(Hulls::Yeti),
       game.IsUnitUnlocked(Units::Zedovavudo),
   };
-  constexpr Difficulty assumedDifficulty = Difficulty::Hard;  // the loot doesn't tell which it was
+  constexpr Difficulty assumedDifficulty = Difficulty::Hard;  // the loot doesn't show at which difficulty they were won
   for (int sideQuest = 0; sideQuest < static_cast<int>(std::size(hasWon)); ++sideQuest) {
     if (hasWon[sideQuest]) game.AddCompletedSideQuest({sideQuest, assumedDifficulty});
   }
@@ -139,7 +139,7 @@ static void CarryOverVictories(const GameModel& oldGame, GameModel& game) {
   AddWonSideQuests(game);
 }
 
-// Carries over what every format has in common. Settings, hotkeys and most side quests start anew.
+// Carries over what all formats have in common. Settings, hotkeys and most side quests are reset.
 std::shared_ptr<GameModel> Serializer::MakeCompatible(const GameModel& oldGame, const Loadout& initialLoadout) {
   std::shared_ptr<Loadout> loadout = oldGame.PlayerLoadout;
   if (!loadout) loadout = std::make_shared<Loadout>(initialLoadout);

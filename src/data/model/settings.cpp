@@ -62,8 +62,8 @@ void SettingsModel::AddFields(Fields& fields) {
   fields.Add("_initialisedGraphics", InitialisedGraphics);
 }
 
-// Each load upgrades the settings by only one version. Even those of a new player begin with the oldest version, so the
-// easiest difficulty lasts until the second load.
+// Each load upgrades the settings by only one version. The settings of a new player also begin with the oldest version,
+// so the easiest difficulty isn't replaced until they are loaded for the second time.
 static void UpgradeByOneVersion(SettingsModel& settings) {
   using Versions = SettingsModel::ModelVersion;
   switch (settings.Version) {

@@ -86,7 +86,7 @@ class Shop : public TaskOwner {
   // Marks the purchases in this currency as settled with the service.
   void ClearOutstanding(Currency currency);
 
-  // Sets the prices from the operators' latest configuration.
+  // Sets the latest prices from the online service.
   void SetPrices(const EcoConfig& config);
 
  private:

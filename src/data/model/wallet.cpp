@@ -106,7 +106,8 @@ Task<bool> Wallet::Push(Currency currency) {
   co_return false;
 }
 
-// Pushes one balance at a time, so that an older one never arrives after a newer one. Goes on until no change is left.
+// Pushes one balance at a time, so that an older one never arrives after a newer one. Continues until no change is
+// left.
 Task<> Wallet::PushChanges(Currency currency) {
   const int index = static_cast<int>(currency);
   if (_isPushing[index]) co_return;

@@ -60,7 +60,7 @@ std::optional<std::string> Device::Argument(std::string_view name) {
   std::ifstream arguments("/proc/self/cmdline");
   for (std::string argument; std::getline(arguments, argument, '\0');) {
     std::string_view option = argument;
-    if (option.starts_with("--")) option.remove_prefix(1);  // `name` has one dash
+    if (option.starts_with("--")) option.remove_prefix(1);  // `name` is given with a single dash
     if (!std::ranges::equal(option, name, isSameLetter)) continue;
 
     std::string next;

@@ -54,8 +54,9 @@ static void CallEach(const auto& hooks, const void* args) {
 
 void Hooks::CallAll(const void* args) const {
   if (_hooks->empty()) return;
-  const bool isNested = IsBeingRaised(_hooks);  // by an outer call; checked before this call shares the list, too
-  const std::shared_ptr<List> hooks = _hooks;   // keeps the list, because a handler may destroy the event itself
+  // If the list is already shared, an outer call is still running. Check this before sharing the list again.
+  const bool isNested = IsBeingRaised(_hooks);
+  const std::shared_ptr<List> hooks = _hooks;  // keeps the list alive, because a handler may destroy the event
   CallEach(*hooks, args);
   if (isNested) return;  // the outer call is still going through the list
   RemoveEnded(*hooks);   // frees their memory now, because an event like "destroyed" is never raised again

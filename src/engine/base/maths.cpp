@@ -14,7 +14,7 @@ Vector2 SmoothDamp(Vector2 value, Vector2 target, Vector2& velocity, float smoot
   const float decay = 1 / (1 + x + 0.48f * x * x + 0.235f * x * x * x);
 
   Vector2 offset = value - target;
-  const float farthest = topSpeed * smoothTime;  // a target beyond this counts as this far away, to limit the speed
+  const float farthest = topSpeed * smoothTime;  // targets beyond this are treated as this far away, to limit the speed
   if (const float length = offset.Length(); length > farthest) offset = offset * (farthest / length);
   const Vector2 nearTarget = value - offset;
 

@@ -54,7 +54,7 @@ constexpr size_t BlockSize = 64 << 20;
 constinit Piece* s_free[Kinds] = {};
 constinit std::byte* s_block = nullptr;  // the unused rest of the current block
 constinit size_t s_bytesLeft = 0;
-constinit std::byte* s_nextBlock = nullptr;            // the reserve
+constinit std::byte* s_nextBlock = nullptr;            // the reserve, allocated in advance
 constinit std::atomic<Piece*> s_fromOthers = nullptr;  // freed by other threads
 constinit thread_local bool s_isMainThread = false;
 [[maybe_unused]] const bool s_hasBegun = s_isMainThread = true;  // globals are initialised on the main thread
@@ -99,7 +99,7 @@ Piece* CutFromBlock(size_t kind) {
   return new (place) Piece{kind, nullptr};
 }
 
-// Called when the free list of this kind is empty.
+// Called when the free list for this size is empty.
 Piece* Make(size_t kind) {
   if (!s_fromOthers.load(std::memory_order_relaxed)) return CutFromBlock(kind);
   AddToFreeLists(s_fromOthers.exchange(nullptr, std::memory_order_acquire));

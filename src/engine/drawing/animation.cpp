@@ -90,7 +90,7 @@ bool Animator::Play(std::string_view name, float normalisedTime) {
     rest.object->scale = rest.scale;
     rest.object->turn = rest.turn;
   }
-  NoteRestPose(*state);  // this state may move other objects, which are at rest now
+  NoteRestPose(*state);  // this state may move other objects than the last one; all of them are at rest now
 
   _current = state;
   _time = normalisedTime * state->length;

@@ -66,7 +66,7 @@ Camera* Camera::Main(const Scene& scene) {
     last = camera;
     ++count;
   }
-  // Of several cameras, only a search of the scene, which is slow, tells which one comes first in the hierarchy.
+  // If there are several cameras, only a slow search of the whole scene finds the first one in the hierarchy.
   return count > 1 ? scene.FindFirst<Camera>() : last;
 }
 

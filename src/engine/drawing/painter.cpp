@@ -123,7 +123,8 @@ void Painter::InOrder(const std::vector<SceneObject*>& objects, const IsMatch& i
 
 // ---------------------------------------------------------------- triangles
 
-// Appends `count` elements at once, for the caller to fill in: a large battle has ten thousand vertices per frame.
+// Appends `count` elements for the caller to fill in. This is faster than adding them one by one, and a large battle
+// has ten thousand vertices per frame.
 template <class T>
 static T* Extend(std::vector<T>& list, size_t count) {
   list.resize(list.size() + count);
@@ -199,7 +200,7 @@ bool Painter::IsUnchanged() {
 
 // Sections that share a draw call.
 struct Painter::Batch {
-  const Section* section;  // the first one; all have its texture and clip
+  const Section* section;  // the first section; all of them share its texture and clip
   Cover cover;
   std::vector<int> indices;
   int firstVertex, endVertex;
@@ -384,7 +385,7 @@ void Painter::Lamps(const warfleet::Picture& picture, const Bounds& shown, const
   Layer(_textures.Find(picture, lamps, sharpness), shown, style, colour, Light::Added);
 }
 
-// Returns false until the picture itself has loaded. Its lamps and the added colour are only light on top of it.
+// Returns false until the picture itself has loaded. Its lamps and its added colour may appear later.
 bool Painter::Picture(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style) {
   const Bounds shown = Cut(box, style.part);
   if (!Sees(shown)) return true;  // out of sight, so nothing is missing
@@ -508,7 +509,7 @@ void Painter::AddSpots(const warfleet::Picture* picture, std::span<const Spot> s
   if (picture && picture->isStandIn) picture = nullptr;
   const Bounds own = picture ? picture->box : Bounds::Around({}, {1, 1});
   const float width = std::max(0.01f, own.Size().x);
-  const Bounds box{own.min / width, own.max / width};  // of a spot of size 1
+  const Bounds box{own.min / width, own.max / width};  // the picture's box, scaled to a width of 1
   const std::optional<Region> found = RegionOf(picture, PixelsPerUnit() * largestSize / width);
   if (!found) return;
 
@@ -582,7 +583,7 @@ void Painter::Line(std::span<const LinePoint> points, Light light) {
 
   Vertex* vertex = Extend(_vertices, 4 * points.size());
   Vector2 at = state.frame.Point(points[0].at);  // pixels
-  Vector2 incoming;  // direction of the segment before the point; zero at the first point (`outgoing`: at the last)
+  Vector2 incoming;  // direction from the previous point to this one; zero at the first point
   for (size_t i = 0; i < points.size(); ++i) {
     const Vector2 next = i + 1 < points.size() ? state.frame.Point(points[i + 1].at) : at;
     const Vector2 outgoing = (next - at).Normalised();

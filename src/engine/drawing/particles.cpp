@@ -138,7 +138,7 @@ void ParticleSystem::Emit(int count, const Path& path, float duringSeconds) {
   const Affine frame = GameObject().ToWorld();
   const float scale = std::sqrt(std::abs(frame.Determinant()));
   const Vector2 along = follows ? frame.Vector({1, 0}).Normalised() : Vector2{1, 0};
-  constexpr float lostLifetime = 0.3f, lostSize = 0.5f;  // fractions, when the system has dwindled completely
+  constexpr float lostLifetime = 0.3f, lostSize = 0.5f;  // fractions lost once the system has dwindled completely
   const float dwindled = Dwindled();
   const float lifetimeFactor = 1 - lostLifetime * dwindled;
   const float sizeFactor = 1 - lostSize * dwindled;
@@ -154,12 +154,12 @@ void ParticleSystem::Emit(int count, const Path& path, float duringSeconds) {
     const Vector2 heading = upright ? way : frame.Vector(way).Normalised();
 
     const float angle = random({0, 360});
-    const float areaWithin = random({0, 1});  // its root is the distance, so that the circle is evenly filled
+    const float areaWithin = random({0, 1});  // the distance is its square root, so that the circle is filled evenly
     Vector2 offset;
     if (shapeRadius > 0) offset = UnitVector(angle) * (shapeRadius * scale * std::sqrt(areaWithin));
     if (shapeWidth > 0) offset += along * (random({-0.5f, 0.5f}) * shapeWidth * scale);
 
-    // The last particle starts at `shareAtLast`, and each one before it a spacing earlier.
+    // The last particle starts at `shareAtLast`, and each earlier one is a `spacing` further back.
     const int particlesAfter = count - 1 - i;
     const float shareOfPath = std::max(0.0f, path.shareAtLast - spacing * static_cast<float>(particlesAfter));
     Particle particle{};
@@ -269,7 +269,8 @@ void ParticleSystem::EmitDue(Vector2 at, float seconds) {
   if (!looping && _time >= duration) _state = State::Ending;
 }
 
-// A puff's particles start in one place. A trail's start where each was due, so that it is even at any frame rate.
+// The particles of a puff all start at the same place. Those of a trail start where each was due, so that the trail is
+// even at any frame rate.
 void ParticleSystem::EmitPuffOrTrail(Vector2 at, float newlyDue, float seconds) {
   const int count = static_cast<int>(_due);
   _due -= static_cast<float>(count);  // leaves the fraction of a particle
@@ -277,7 +278,8 @@ void ParticleSystem::EmitPuffOrTrail(Vector2 at, float newlyDue, float seconds) 
     constexpr int enoughForAPuff = 9;  // more particles would only hide each other
     Emit(std::min(count, enoughForAPuff), {at, at}, seconds);
   } else if (count > 0 && newlyDue > 0) {
-    // Particles are due at even distances: `newlyDue` on the whole way, and the fraction `_due` after the last one.
+    // The object's path has room for `newlyDue` particles at even distances. The fraction in `_due` already belongs to
+    // the next particle, so the last one starts that far before the end of the path.
     const float shareAfterLast = _due / newlyDue;
     Emit(count, {.from = _lastAt, .to = at, .shareAtLast = 1 - shareAfterLast, .spacing = 1 / newlyDue}, seconds);
   }
@@ -393,7 +395,7 @@ struct DrawnParticle {
   float lifeShare;  // the fraction of the particle's life that has passed
 };
 
-// Draws the particles one after the other, each in all of these shades, which are all lit like the first.
+// Draws one particle after another, each in all of these shades. The light of the first shade applies to all of them.
 static void DrawJoined(Painter& painter, const Picture* picture, std::span<const DrawnParticle> particles,
                        std::span<const Shade> shades, float pictureScale) {
   static std::vector<Painter::Spot> spots;  // reused, to save allocations
@@ -407,7 +409,8 @@ static void DrawJoined(Painter& painter, const Picture* picture, std::span<const
   painter.Spots(picture, spots, shades.front().light);
 }
 
-// Returns how much larger a softer picture is than the usual one: the same shape needs room for its soft edge.
+// Returns how much larger this picture is than the usual one. Softer pictures are larger, because the same shape needs
+// room for its soft edge.
 static float ScaleOf(const Picture* picture, const Picture* usual) {
   if (picture == usual || !picture || !usual) return 1;
   return picture->box.Size().x / usual->box.Size().x;
@@ -432,7 +435,8 @@ void ParticleSystem::DrawSome(Painter& painter, const Picture* picture, Ages age
     return painter.Spots(picture, spots, light);
   }
 
-  // A group is a shade and those that join it. Drawn together, they let each particle fully cover the earlier ones.
+  // A group consists of a shade and the following ones that join it. They are drawn together, so that each particle
+  // completely covers the earlier ones.
   for (auto group = shades.begin(); group != shades.end();) {
     const auto next = std::find_if(group + 1, shades.end(), [](const Shade& shade) { return !shade.joins; });
     DrawJoined(painter, picture, drawn, {group, next}, pictureScale);

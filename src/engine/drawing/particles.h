@@ -108,11 +108,11 @@ class ParticleSystem final : public Component {
 
  private:
   enum class State { Stopped, Playing, Paused, Ending };
-  // The line along which particles start that are emitted together.
+  // The line along which the particles of one emission start.
   struct Path {
     Vector2 from, to;
     float shareAtLast = 1;  // where the last particle starts, as a fraction of the path
-    float spacing = 0;      // between two particles, as a fraction of the path; 0: evenly spread
+    float spacing = 0;      // between two particles, as a fraction of the path; 0: spread over the whole path
   };
   // Emits particles along a path that the object has covered in the last `duringSeconds`.
   void Emit(int count, const Path& path, float duringSeconds);

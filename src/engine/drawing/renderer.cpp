@@ -132,7 +132,7 @@ static Affine FromWorld(const Camera& camera) {
   const float scale = camera.PixelHeight() / camera.Height();
   const float turn = ToRadians(-camera.GameObject().WorldRotation());
   const float cosine = scale * std::cos(turn), sine = scale * std::sin(turn);
-  Affine view{.a = cosine, .b = -sine, .c = -sine, .d = -cosine};  // turned against the camera, then upside down
+  Affine view{.a = cosine, .b = -sine, .c = -sine, .d = -cosine};  // undoes the camera's rotation, then flips y
   const Vector2 middle{camera.PixelWidth() / 2.0f, camera.PixelHeight() / 2.0f};
   const Vector2 origin = middle - view.Vector(camera.Eye());
   view.tx = origin.x;
@@ -180,7 +180,7 @@ static const SceneObject* ObjectAt(std::string_view path, const SceneObject& fir
   return slash == std::string_view::npos ? &first : first.FindChild(path.substr(slash + 1));
 }
 
-// Goes on if an object can't be seen, because others may have the same name.
+// Continues the search if an object can't be seen, because others may have the same name.
 std::optional<Vector2> Renderer::FindBelow(const SceneObject& object, std::string_view path,
                                            const std::vector<Scene*>& scenes) {
   if (!object.IsActiveInScene()) return std::nullopt;

@@ -91,7 +91,7 @@ class SpriteRenderer final : public Component, public virtual IPictured, public 
   Bounds WorldBounds() const;  // valid even before it is first drawn
 };
 
-// A picture in the world of which only a part is shown, from the left, from the bottom or clockwise, like a bar.
+// A picture in the world that is shown only in part, like a progress bar: from the left, from the bottom or clockwise.
 class FillImage final : public Component, public virtual IPictured {
  public:
   enum class Direction { Right, Up, Radial };

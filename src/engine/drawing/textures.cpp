@@ -30,7 +30,7 @@ int Textures::LookOf(const Picture& picture, std::string_view look) {
 int Textures::LampsOf(const Picture& picture, std::string_view look) {
   if (look == "blueprint") return -1;  // it shows no lamps
   constexpr std::string_view suffix = "-lamps";
-  int firstLamps = -1;  // for looks without lamps of their own, because most looks differ only in paint
+  int firstLamps = -1;  // used for looks without lamps of their own, because most looks differ only in paint
   for (size_t i = 0; i < picture.looks.size(); ++i) {
     const std::string_view name = picture.looks[i];
     if (!name.ends_with(suffix)) continue;
@@ -282,7 +282,7 @@ Textures::Known& Textures::Of(const Picture& picture) {
   return known;
 }
 
-// Requests the picture if it hasn't been needed before, and notes that it is on the screen.
+// Requests the picture if it hasn't been needed before, and records that it is on the screen.
 const Region* Textures::Find(const Picture& picture, int look, float pixelsPerMetre, bool asSilhouette) {
   if (picture.isStandIn) return nullptr;
   Known& known = Of(picture);
@@ -306,7 +306,8 @@ const Region* Textures::Find(const Picture& picture, int look, float pixelsPerMe
   return nullptr;
 }
 
-// Returns the ready entry whose size is closest to the wanted one, or null. Of two equally close ones, the larger.
+// Returns the ready entry whose size is closest to the wanted one, or null. Prefers the larger of two that are equally
+// close.
 Textures::Entry* Textures::NearestReady(std::span<const std::unique_ptr<Entry>> sizes, size_t wanted) {
   const auto isReady = [&](size_t i) { return sizes[i] && sizes[i]->state == State::Ready; };
   for (size_t distance = 1; distance < sizes.size(); ++distance) {
@@ -392,7 +393,7 @@ static void AddRow(const std::vector<uint32_t>& row, size_t side, std::vector<Ch
 
 // Reads the picture at a fraction of its size, as the means of squares of pixels. Returns false if the file is damaged.
 static bool ReadReduced(PictureFile& file, SDL_Surface& pixels, int halvings, Convert convert) {
-  const int side = 1 << halvings;                                // of the square
+  const int side = 1 << halvings;                                // of the square, in pixels
   const int shift = 2 * halvings;                                // divides by the number of pixels in the square
   const uint32_t half = static_cast<uint32_t>(side * side / 2);  // added to each sum, to round the mean
   std::vector<uint32_t> row(static_cast<size_t>(file.Width()));
@@ -454,8 +455,8 @@ void Textures::Finish(Job& job) {
   entry.state = State::Ready;
 }
 
-// Makes room by freeing large pictures that have left the screen. At the start of a frame, those on the screen were
-// last seen in the previous frame. Only synchronous loading happens later, in the middle of a frame.
+// Makes room by freeing large pictures that have left the screen. Uploads usually happen at the start of a frame, when
+// the visible pictures were last seen in the previous frame. Synchronous loading uploads while a frame is being drawn.
 Region Textures::UploadLarge(const Job& job) {
   const unsigned framesUnseen = _isSynchronous ? 1 : 2;
   ForgetUnseen(framesUnseen);

@@ -13,7 +13,8 @@ namespace warfleet::files {
 
 namespace fs = std::filesystem;
 
-// Searches a folder and its parents for `below`, or for installed files. Returns an empty path if there are none.
+// Searches a folder and all folders above it for `below` or, if the game is installed, for its files in share/warfleet.
+// Returns an empty path if there are none.
 static fs::path FindAbove(const fs::path& folder, const fs::path& below) {
   std::error_code ignored;
   for (const fs::path& place : {folder / "share/warfleet" / below.filename(), folder / below}) {

@@ -11,7 +11,8 @@ std::string SavedData();  // the player's folder; created if missing
 // For tests, tools and servers, which keep their data elsewhere.
 void SetSavedData(std::string folder);
 
-// Keeps other games from overwriting the saved data until this one ends. Returns false if another has locked it.
+// Locks the saved data, so that another running copy of the game can't overwrite it. Returns false if another copy has
+// already locked it.
 bool LockSavedData();
 
 bool Exists(const std::string& path);

@@ -46,12 +46,12 @@ bool PictureFile::Read(uint32_t* row) {
 
 namespace {
 
-// A row of pixels. Its last one is repeated, because the width may be odd.
+// A row of pixels, with a copy of the last one at its end, which completes the last block if the width is odd.
 using Row = std::vector<uint32_t>;
 
 constexpr int RedShift = 0, GreenShift = 8, BlueShift = 16;
 
-// How JPEG weights the colours, as fixed-point numbers.
+// The weights with which JPEG adds up red, green and blue, as fixed-point numbers.
 constexpr int FractionalBits = 16;
 struct Weights {
   int red, green, blue;
@@ -63,7 +63,7 @@ constexpr Weights Redness{32768, -27439, -5329};
 // Reads a row and stores the brightness of its pixels. Returns false if the file is damaged.
 bool ReadRow(PictureFile& file, Row& row, uint8_t* light) {
   if (!file.Read(row.data())) return false;
-  const size_t width = row.size() - 1;  // without the spare pixel, which completes the last block
+  const size_t width = row.size() - 1;  // without the copy at the end
   row[width] = row[width - 1];
   for (size_t x = 0; x < width; ++x) {
     const int red = row[x] >> RedShift & 255;

@@ -143,7 +143,7 @@ struct PointerChange {
   enum Button : int { LeftButton, RightButton, MiddleButton };
   Kind kind;
   Vector2 position;     // pixels from the lower left
-  int pointer = Mouse;  // further fingers have higher numbers
+  int pointer = Mouse;  // the mouse, or FirstFinger and up
   int button = LeftButton;
   Vector2 wheel;
 };

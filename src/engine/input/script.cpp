@@ -197,7 +197,7 @@ void InputScript::AddStroke(double at, double seconds, int pointer, std::functio
     input.Change({Kind::Down, ends->from, pointer});
   });
 
-  constexpr int movesPerS = 60, minMoves = 4;  // even a quick stroke doesn't jump
+  constexpr int movesPerS = 60, minMoves = 4;  // even a quick stroke moves in several steps
   const int moves = std::max(minMoves, static_cast<int>(seconds * movesPerS));
   for (int i = 1; i <= moves; ++i) {
     const float share = static_cast<float>(i) / static_cast<float>(moves);

@@ -29,7 +29,7 @@ std::byte* Arena::AddBlock(size_t size) {
 void* Arena::Allocate(size_t size, size_t alignment) {
   const auto findPlace = [&] {  // returns null if the block is too full
     void* start = _free;
-    return std::align(alignment, size, start, _left);  // takes the gap before an aligned address from `_left`
+    return std::align(alignment, size, start, _left);  // also takes the gap before the aligned address from `_left`
   };
   void* place = HasSanitizer ? nullptr : findPlace();
   if (!place) {

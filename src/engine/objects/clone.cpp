@@ -45,7 +45,7 @@ struct Cloner {
     static_cast<ObjectSettings&>(copy) = source;
     copy._active = source._active;
     if (!scene.IsLive()) copy.atPoint = source.atPoint;  // only used while templates are built
-    source._copy = &copy;                                // references to the source will lead to its copy
+    source._copy = &copy;                                // references to the source will point to its copy
     _copied.push_back(&source);                          // the destructor clears `_copy`
 
     copy._components.reserve(source._components.size());

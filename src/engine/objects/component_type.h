@@ -32,7 +32,7 @@ constexpr std::string_view ClassName() {
   return colon == std::string_view::npos ? name : name.substr(colon + 1);
 }
 
-// Whether T overrides a callback. If T inherits it, `&T::Draw` is accessible and has the type of `&Component::Draw`.
+// Whether T overrides a callback. If it doesn't, `&T::Draw` is accessible and has the same type as `&Component::Draw`.
 #define OVERRIDES(callback) \
   (!requires { requires std::is_same_v<decltype(&T::callback), decltype(&Component::callback)>; })
 

@@ -180,7 +180,7 @@ struct KindMaker {
     // FieldsHaveNoReferences() creates a T. If it finds no references, values of this type are simply assigned.
     if constexpr (std::is_default_constructible_v<T> && std::is_copy_assignable_v<T>) {
       kind.hasNoReferences = [] {
-        static const bool answer = FieldsHaveNoReferences();  // creates a T, so only when somebody asks
+        static const bool answer = FieldsHaveNoReferences();  // creates a T, so it runs only when it is needed
         return answer;
       };
     }

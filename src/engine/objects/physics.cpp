@@ -170,7 +170,7 @@ static bool Touch(const ColliderShape& a, const ColliderShape& b, Vector2 way = 
 
   Hull hullOfA, hullOfB;
   hullOfA.Add(a);
-  if (isStretched) hullOfA.Add(a, way);  // where it was at the start of the way
+  if (isStretched) hullOfA.Add(a, way);  // also covers where it was before it moved
   hullOfB.Add(b);
   constexpr float tolerance = 0.0001f;
   return Distance(hullOfA, hullOfB) <= a.radius + b.radius + tolerance;
@@ -183,7 +183,7 @@ static std::optional<float> HitCircle(const ColliderShape& circle, Vector2 from,
   const Vector2 toStart = from - circle.corners[0];  // the only corner of a circle is its centre
   const float along = Dot(toStart, direction);
   const float constantTerm = toStart.SquaredLength() - circle.radius * circle.radius;
-  if (constantTerm <= 0) return 0.0f;  // starts inside
+  if (constantTerm <= 0) return 0.0f;  // the ray starts inside the circle
   const float discriminant = along * along - constantTerm;
   if (along > 0 || discriminant < 0) return {};
   const float distance = -along - std::sqrt(discriminant);
@@ -203,7 +203,7 @@ static std::optional<float> HitPolygon(const ColliderShape& shape, Vector2 from,
     const float distance = Dot(normal, shape.corners[i] - from);  // to this edge; negative if the ray starts outside
     const float outwardSpeed = Dot(normal, direction);            // at which the ray crosses this edge
     const bool isParallel = outwardSpeed == 0;
-    if (isParallel && distance < 0) return {};  // it runs along the outside
+    if (isParallel && distance < 0) return {};  // the ray runs along the outside of this edge
     if (isParallel) continue;
     const float crossesAt = distance / outwardSpeed;
     if (outwardSpeed < 0) enters = std::max(enters, crossesAt);
@@ -251,8 +251,9 @@ class Pairs {
   std::vector<uint64_t> _bits;
 };
 
-// Every collider that is on has a slot, and a trigger with a listener remembers the slots of those that overlap it. A
-// slot isn't reused until a step has found the exits, so switching a collider off and on causes an exit and an entry.
+// Every collider that is switched on has a slot, and a trigger with a listener remembers the slots of the colliders
+// that overlap it. A slot isn't reused until a physics step has found the exits, so switching a collider off and on
+// causes an exit and an entry.
 struct PhysicsState {
   struct Slot {
     enum class Use { Free, On, Leaving };
@@ -428,7 +429,7 @@ struct PhysicsState {
     }
   }
 
-  // Notes what each collider reports in this step, and where it starts.
+  // Records what each collider reports in this step, and where it starts.
   void InspectAll() {
     allReportedLayers = 0;
     for (Slot& slot : slots) {
@@ -498,7 +499,7 @@ struct PhysicsState {
     certain.resize(spans.size());  // room for the pairs of one span
     possible.resize(spans.size());
 
-    // The parts of the three lists, which have the same order, that come after the current span.
+    // What is left of each of the three lists after the current span. All three are in the same order.
     std::span<const Span> later = spans, laterTriggers = triggerSpans, laterReported = reportedSpans;
     for (const Span& span : spans) {
       const bool isTrigger = span.reportedLayers != 0;
@@ -569,7 +570,7 @@ struct PhysicsState {
 
   template <class Call>
   static void ForEachBit(uint64_t bits, Call call) {
-    for (; bits; bits &= bits - 1) call(std::countr_zero(bits));  // the last step clears the lowest bit
+    for (; bits; bits &= bits - 1) call(std::countr_zero(bits));  // `bits &= bits - 1` clears the lowest bit
   }
 
   // Lists exits and entries in the order of the slots, which is the same in every run.
@@ -610,7 +611,7 @@ struct PhysicsState {
   }
 
   void ReportContacts() {
-    // An exit stays true even if an earlier callback has switched off one of the two colliders.
+    // An exit is reported even if an earlier callback has switched off one of the two colliders.
     for (const Contact& exit : exits) {
       Tell(*exit.trigger, [&](Component& component) { component.OnTriggerExit(*exit.other); });
     }
@@ -645,7 +646,7 @@ void Physics::Step(float deltaTime, Contacts contacts) {
   PhysicsState& state = *_state;
   if (contacts == Contacts::Ignored) {
     state.Move(deltaTime);
-    state.RemoveUnusedSpans();  // FindContacts(), which usually does this, is left out
+    state.RemoveUnusedSpans();  // usually done by FindContacts(), which is skipped here
     state.FreeSlots();
     return;
   }
@@ -657,7 +658,7 @@ void Physics::Step(float deltaTime, Contacts contacts) {
   state.ListChanges();
   std::swap(state.lastContacts, state.newContacts);
   state.FreeSlots();
-  state.ReportContacts();  // last: colliders that the callbacks remove keep their slots until their exits are found
+  state.ReportContacts();  // last: colliders that the callbacks remove keep their slots until the next step
 }
 
 void Physics::FindInCircle(Vector2 centre, float radius, LayerMask mask, std::vector<Collider*>& found) {

@@ -31,11 +31,12 @@ static void Merge(const std::vector<Component*>& added, std::vector<Component*>&
   }
 }
 
-// New components can't just be appended: those from a pool are older than many that are already listed.
+// Components are listed in the order of their creation. New ones can't just be appended, because those from a pool are
+// older than many that are already listed.
 void Schedule::Refresh() {
   std::erase_if(_components, [this](Component* component) {
     if (component->ReceivesFrames()) return false;
-    component->_scheduledCallbacks &= ~_callback;  // notes that it is no longer listed
+    component->_scheduledCallbacks &= ~_callback;  // marks it as no longer listed
     return true;
   });
   if (_new.empty()) return;
@@ -167,7 +168,7 @@ void Scene::Frame(double realSeconds) {
 }
 
 void Scene::RunDueSteps() {
-  constexpr int maxStepsPerFrame = 8;  // after a longer frame, the battle continues without catching up
+  constexpr int maxStepsPerFrame = 8;  // longer frames slow the battle down: it doesn't catch up
   const float step = _clock->StepLength();
   if (step <= 0) return;
   _timeForSteps = std::min<double>(_timeForSteps + _clock->DeltaTime(), step * maxStepsPerFrame);
@@ -213,7 +214,7 @@ void Scene::StartNewComponents() {
     component._started = true;
     component.OnStart();
   }
-  _starting.clear();  // a component that is off comes back when it's switched on
+  _starting.clear();  // a component that is switched off will be added again when it is switched on
 }
 
 void Scene::ClearRemoved() {

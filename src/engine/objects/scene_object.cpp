@@ -103,7 +103,8 @@ bool SceneObject::IsMirrored() const {
   return result;
 }
 
-// Adds up all turns. A parent's turn counts backwards if an odd number of objects below it, down to here, are mirrored.
+// Adds up the turns of this object and all its parents. A parent's turn is subtracted if an odd number of the objects
+// from its child down to this one are mirrored.
 float SceneObject::WorldRotation() const {
   float result = turn;
   bool insideMirror = mirrored;
@@ -137,7 +138,8 @@ void SceneObject::UpdateLive() {
     *_activeFlag = false;
     _activeFlag.reset();
   }
-  // Callbacks may add to both lists. If they switch this object back, a nested call updates all, and this one stops.
+  // Callbacks may add components and children. If one of them switches this object back, a nested call of this function
+  // updates everything, and this call stops.
   const auto isCurrent = [&] { return _live == live; };
   for (size_t i = 0; i < _components.size() && isCurrent(); ++i) _components[i]->UpdateState();
   for (size_t i = 0; i < _children.size() && isCurrent(); ++i) _children[i]->UpdateLive();

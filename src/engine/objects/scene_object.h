@@ -75,7 +75,8 @@ class Component : public Listener, public TaskOwner {
   const ComponentType& Type() const { return *_type; }
 
  protected:
-  // Stops the step and frame callbacks until `Wake` is called: a battle has a thousand sounds and clouds that are idle.
+  // Stops the step and frame callbacks until `Wake` is called. This saves time, because a battle has a thousand idle
+  // sounds and clouds.
   void Sleep() { _sleeps = true; }
   void Wake();
 

@@ -75,7 +75,7 @@ void Scenes::Fulfil(const Request& request) {
 
   if (request.isAlone) {
     for (Scene* scene : std::vector(_shown)) Leave(*scene);  // a copy, because Leave() changes the list
-    _active = nullptr;                                       // so that Make() chooses the new scene
+    _active = nullptr;                                       // so that Make() makes the new scene the active one
     Input::Current().ForgetHeldKeys();
     ++_changeCount;
   }

@@ -71,7 +71,7 @@ class Scenes {
   int _changeCount = 0;
 };
 
-// For tasks outside any scene. Counts real time.
+// For tasks outside any scene. The pause is in real time.
 Task<> Pause(TaskOwner& owner, double seconds);
 
 }  // namespace warfleet

@@ -34,7 +34,7 @@ std::string_view BaseName(std::string_view path) { return path.substr(path.rfind
 // Files whose names begin with an underscore only exist to be extended, so they may be incomplete.
 bool IsIncomplete(std::string_view path) { return BaseName(path).starts_with('_'); }
 
-// Returns a file's path without the folder that all of its kind have in common, "Prefabs" or "Scenes".
+// Returns a file's path without its first folder, which is "Prefabs" or "Scenes".
 std::string WithoutFirstFolder(const std::string& file) { return file.substr(file.find('/') + 1); }
 
 struct Entry {
@@ -57,7 +57,7 @@ class Store {
   Scene& TemplateScene() { return _scene; }
   uint32_t FingerprintOf(const std::string& folder) const { return _fingerprints.at(folder); }
 
-  // Returns null if there is no such template or the name is ambiguous; `complaint` then says which.
+  // Returns null if there is no such template or the name is ambiguous; `complaint` then gives the reason.
   Entry* Find(std::string_view name, std::string* complaint = nullptr) const {
     name = WithoutAddress(name);
     const auto [match, other] = FindMatches(name);
@@ -611,7 +611,7 @@ class Builder {
     return path.empty() || path == "." ? top : top->FindChild(path);
   }
 
-  // Refers to the object or its first component that fits. Returns false if none does.
+  // Makes a field refer to the object or to its first component of the right class. Returns false if there is none.
   static bool SetReference(const Kind& kind, void* value, SceneObject& object) {
     if (kind.type == Kind::Type::Object) {
       *static_cast<SceneObject**>(value) = &object;

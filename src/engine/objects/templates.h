@@ -17,8 +17,8 @@ class Templates {
   static SceneObject& Load(std::string_view name);
   static bool Exists(std::string_view name);
 
-  // Copies the fields that designers can set, but no run-time state. References within the template lead to the copies.
-  // The copy has the template's name with "(Clone)" added, and is active if the template is.
+  // Copies the fields that designers can set, but no run-time state. References within the template point to the
+  // copies. The copy has the template's name with "(Clone)" added, and is active if the template is.
   static SceneObject& Clone(const SceneObject& source, SceneObject& parent);
   static SceneObject& Clone(const SceneObject& source, Scene& scene);
 
@@ -29,7 +29,8 @@ class Templates {
   // Loads all templates and scenes, and returns the errors found in them.
   static std::vector<std::string> CheckAll();
   static std::vector<std::string> AllNames();
-  // Returns a hash of all files in a folder ("BattleScene") at the program's start, to compare those of two devices.
+  // Returns a hash of all files in a folder ("BattleScene"), as they were when the program started. Players can only
+  // meet if their games have the same hash.
   static uint32_t FingerprintOf(const std::string& folder);
 
   // Forgets all templates and reads those in this folder instead. For tests.

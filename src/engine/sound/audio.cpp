@@ -176,7 +176,7 @@ class Stream {
     _samples.resize(static_cast<size_t>(_info.samplerate / BlocksPerSecond) * _info.channels);
   }
   Stream(const Stream&) = delete;
-  ~Stream() {  // the source must have released all blocks
+  ~Stream() {  // the source must have released all blocks before this
     alDeleteBuffers(_numOfFree, _free.data());
     if (_file) sf_close(_file);
   }
@@ -215,7 +215,7 @@ class Stream {
     }
     return count;
   }
-  // Fills the block from this sample on, as far as the file goes. Returns the number of samples read.
+  // Fills the block from this sample to its end, or until the file ends. Returns the number of samples read.
   size_t ReadSamples(size_t from) {
     const size_t framesLeft = (_samples.size() - from) / _info.channels;
     return sf_readf_short(_file, &_samples[from], framesLeft) * _info.channels;
@@ -352,7 +352,7 @@ struct AudioState {
       wanted.clear();  // so that the worker ends soon
     }
     if (worker.joinable()) worker.join();
-    const MutexLock lock(mutex);  // only because the compiler asks for it: the worker has ended
+    const MutexLock lock(mutex);  // the worker has ended, so only the compiler's check needs this
     decoded.clear();
   }
 
@@ -480,7 +480,7 @@ struct AudioState {
     }
     if (free) return free;
 
-    // Cut a fading sound short. If there was none, all voices were heard, so the faintest has just been stopped.
+    // Cut a fading sound short. If none is fading, every voice was audible, so the faintest one has just been stopped.
     Voice* const cutShort = fading ? fading : faintest;
     Release(*cutShort);
     return cutShort;
@@ -539,7 +539,7 @@ struct AudioState {
     const float ahead = std::sqrt(1 - side * side);  // at a distance of 1 from the listener, wherever the sound is
     alSource3f(voice.source, AL_POSITION, side, 0, -ahead);  // the listener looks along -z
     alSourcef(voice.source, AL_GAIN, GainOf(voice));
-    alSourcei(voice.source, AL_LOOPING, voice.isLooping && !Stream::Suits(*voice.clip));  // a stream repeats itself
+    alSourcei(voice.source, AL_LOOPING, voice.isLooping && !Stream::Suits(*voice.clip));  // streams loop by themselves
   }
 
   // Returns the panning from left to right, -0.5 to 0.5. At the edge of the view, a sound comes from a single
@@ -780,7 +780,7 @@ void Audio::Open(bool isRecorded) {
 // Switches to the next sound card when the current one is unplugged. While there is none, each call looks for one.
 void Audio::ReconnectDevice() {
   AudioState& state = *_state;
-  ALCint isConnected = ALC_TRUE;  // also without a device: `isLost` tells whether one is missing
+  ALCint isConnected = ALC_TRUE;  // stays true without a device; `isLost` covers that case
   if (state.device && alcIsExtensionPresent(state.device, "ALC_EXT_disconnect"))
     alcGetIntegerv(state.device, ALC_CONNECTED, 1, &isConnected);
   if (isConnected == ALC_TRUE && !state.isLost) return;
@@ -898,7 +898,8 @@ void Audio::SetListener(Vector2 position, float viewHeight) {
   _state->viewHeight = viewHeight;
 }
 
-// Looks for a new sound card now and then, at intervals of time, not frames, so that a slow game also notices one soon.
+// Looks for a new sound card now and then. The interval is in seconds, not in frames, so that a slow game also notices
+// one soon.
 void Audio::CheckDevice() {
   AudioState& state = *_state;
   const auto start = std::chrono::steady_clock::now();

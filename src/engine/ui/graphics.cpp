@@ -94,7 +94,7 @@ static void DrawWhole(Painter& painter, const Image& image, const Bounds& box, c
 
 static bool HasArea(Vector2 size) { return size.x > 0 && size.y > 0; }
 
-// Covers the box, or draws the part of the picture that the image's `fill` and `fillAmount` let through.
+// Draws the image in a box: cropped to cover it, as a whole, or only the part that `fill` and `fillAmount` show.
 static void DrawInto(const Bounds& box, Painter& painter, const Image& image, PictureStyle style) {
   const bool mustCrop = image.covers && HasArea(image.Sprite()->box.Size()) && HasArea(box.Size());
   if (mustCrop) return DrawCropped(painter, *image.Sprite(), box, style);
@@ -108,7 +108,7 @@ static void DrawInto(const Bounds& box, Painter& painter, const Image& image, Pi
 
 static bool IsIcon(const Picture& picture) { return picture.name.starts_with("i-"); }
 
-// Returns the largest box of this shape in the middle of the room.
+// Returns the largest box with these proportions, centred in the available area.
 static Bounds FitInto(const Bounds& room, Vector2 shape) {
   if (!HasArea(shape)) return room;
   const Vector2 size = room.Size();
@@ -350,7 +350,8 @@ Vector2 Text::FirstBaseline(const TextBlock& block) const {
   const float y = TopOfLetters(block.Lines()) - CapitalHeight * _fittedSize;
   const Bounds box = _rect->Box();
   if (_isBlockWrapped) return {box.min.x, y};
-  const float shareOnLeft = ShareBefore(AlignOnScreen());  // where x = 0 goes, around which the lines are aligned
+  // Lines that don't wrap are aligned around x = 0, which lies at the left end, the middle or the right end of the box.
+  const float shareOnLeft = ShareBefore(AlignOnScreen());
   return {Lerp(box.min.x, box.max.x, shareOnLeft), y};
 }
 

@@ -221,7 +221,7 @@ struct Span {
 // Where an element lies as seen in the direction of an arrow key.
 struct Place {
   Span along;   // mirrored for left and down, so that larger is always further ahead
-  Span across;  // to the sides
+  Span across;  // at right angles to that direction
 
   Place(SceneObject& object, const Bounds& box, Vector2 direction) {
     const bool isUpright = direction.y != 0;
@@ -429,7 +429,8 @@ static void UseKey(const std::vector<SceneObject*>& all, const Canvas& canvas, S
   }
 }
 
-// Shows where the focus begins on a screen. Without a key press, the focus has followed the player from another one.
+// Shows where the focus begins on a screen. Without a key press (`key` is NoKey), the focus has followed the player
+// from another screen.
 static void BeginFocus(const std::vector<SceneObject*>& all, const Canvas& canvas, KeyCode key) {
   const bool hasFollowed = key == NoKey;
   if (hasFollowed) GetState().newScreenAt = Scenes::Current().GetClock().UnscaledTime();
@@ -512,7 +513,7 @@ static void DrawAround(Painter& painter, const Bounds& box, float scale) {
   painter.state = before;
 }
 
-// Frames the focused element, as far as it isn't scrolled out of sight.
+// Draws a frame around the visible part of the focused element.
 static void DrawFocus(Painter& painter, SceneObject& focused) {
   const TextInput* const writing = TextInput::Writing();
   const bool isTypingElsewhere = writing && &writing->GameObject() != &focused;

@@ -23,7 +23,7 @@ class KeysBegin final : public Component {};
 namespace keys {
 
 void Run();                               // called once per frame by the pointer router
-void RemoveFocus();                       // when the player turns to the pointer
+void RemoveFocus();                       // called when the player uses the pointer instead
 void SetFocusStart(SceneObject& object);  // `object` gets the focus when keys are next used, if it can be focused then
 bool WereUsedLast();                      // whether the keyboard was used last, rather than the pointer
 bool AreTaken();                          // whether a menu or dialog gets the keys, rather than the battle

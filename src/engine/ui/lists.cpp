@@ -231,7 +231,7 @@ void ScrollView::DragBar(const PointerEvent& event) {
 }
 
 void ScrollView::DragContent(const PointerEvent& event) {
-  constexpr float resistance = 0.4f;  // how far a list that is pulled beyond its end still follows the pointer
+  constexpr float resistance = 0.4f;  // fraction of the pointer's movement that a list follows beyond its end
   float step = Along(event.delta);
   const bool isBeyondEnd = _at < 0 || _at > MaxOffset();
   if (isBeyondEnd) step *= resistance;
@@ -270,7 +270,7 @@ void ScrollView::BeforeDraw(Painter& painter) const {
 // Draws a plate after a quarter turn, because the pictures are those of an upright scroll bar.
 static void DrawTurnedPlate(Painter& painter, const Picture& plate, const Bounds& box) {
   const Vector2 uprightSize{box.Size().y, box.Size().x};
-  const Affine quarterTurn{0, 1, -1, 0, box.max.x, box.min.y};  // begins at the lower right corner
+  const Affine quarterTurn{0, 1, -1, 0, box.max.x, box.min.y};  // its origin is the lower right corner
   const Affine before = painter.state.frame;
   painter.state.frame = before * quarterTurn;
   painter.Plate(plate, {{0, 0}, uprightSize});
@@ -418,7 +418,7 @@ bool Dropdown::OnPointer(const PointerEvent& event) {
   return true;
 }
 
-// The curtain lies around the list. A press on it closes the list, and nothing behind it is pressed.
+// The curtain is the transparent area around the open list. A press on it only closes the list.
 static bool PressCurtain(Dropdown& dropdown, const PointerEvent& event) {
   if (event.kind == Kind::Down) dropdown.Close();
   const bool isPress = event.kind != Kind::Enter && event.kind != Kind::Wheel;

@@ -100,7 +100,7 @@ class Dropdown final : public Component {
   Event<int> _changed;
 };
 
-// A row of an open list, or the curtain behind the list, which closes it when pressed.
+// A row of an open list, or the list's curtain: the transparent area around the list, which closes it when pressed.
 class DropdownOption final : public Component {
  public:
   bool OnPointer(const PointerEvent& event) override;

@@ -342,7 +342,7 @@ static Vector2 FindAimOffset(Vector2 touch) {
   for (Canvas* canvas : std::views::reverse(Canvas::Overlays())) {
     if (const auto offset = OffsetToNearest(canvas->GetRect(), *canvas, touch)) return *offset;
     const bool coversOthers = element && IsWithin(element, &canvas->GameObject());
-    if (coversOthers) break;  // buttons on the canvases behind can't be meant
+    if (coversOthers) break;  // the touch can't have been meant for buttons on the canvases behind this one
   }
   return {};
 }
@@ -461,7 +461,7 @@ void PointerRouter::Hover(int id, Pointer& pointer, bool isResting) {
   const auto wasEntered = [&](const SceneObject* object) {
     return std::ranges::any_of(pointer.entered, [&](const auto& entered) { return entered.Get() == object; });
   };
-  // Goes outwards until an object takes the event, or was entered before.
+  // Sends Enter to the hit object and then to its parents, until one takes the event or was entered before.
   std::vector<Ref<SceneObject>> newlyEntered;
   for (SceneObject* object = hit; object && !wasEntered(object); object = object->Parent()) {
     newlyEntered.emplace_back(*object);
@@ -562,7 +562,7 @@ void PointerRouter::BeginDrag(int id, Pointer& pointer) {
 }
 
 void PointerRouter::Drop(int id, Pointer& pointer, SceneObject* target) {
-  Hover(id, pointer);  // what gets the Drop must have been entered
+  Hover(id, pointer);  // an object gets its Enter before the Drop
   if (target != pointer.dragged.Get()) SendUpwards(target, Make(Kind::Drop, id, pointer));
   Leave(id, pointer, nullptr);  // hovering starts afresh, without the dragged object
 }

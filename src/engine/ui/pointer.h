@@ -74,7 +74,7 @@ class PointerRouter final : public IPointerRouter {
     std::shared_ptr<bool> sceneLives;   // false once the scene of `receivers` has ended
     bool isOnInterface = false;
     bool isOnBackground = false;
-    bool isDragging = false;  // moved beyond the threshold
+    bool isDragging = false;  // the pointer has moved beyond the threshold
     bool mayBecomeClick = false;
     bool isSecondClick = false;  // the second press of a double click
     bool AllowsSwipe() const;

@@ -75,7 +75,7 @@ void Rect::MarkAncestors() {
 // If the object has been moved from one parent to another, marks both parents as changed.
 void Rect::UpdateParent() {
   SceneObject* const parent = GameObject().Parent();
-  const bool isNew = !_parent;  // its parent will find it
+  const bool isNew = !_parent;  // its parent will find it in UpdateChildren()
   if (isNew || &_parent->GameObject() == parent) return;
   _parent->Changed();
   _parent = parent ? &Rect::Of(*parent) : nullptr;
@@ -281,7 +281,7 @@ static float OrZero(float side) { return IsSet(side) ? side : 0; }
 
 // Returns an element's position and length along one axis. `low` and `high` are its distances from the two ends.
 static std::pair<float, float> PlaceAlongAxis(float low, float high, float natural, float room, bool shrinks) {
-  const float free = room - OrZero(low) - OrZero(high);  // between the distances from both ends
+  const float free = room - OrZero(low) - OrZero(high);  // what these two distances leave free
   if (IsSet(low) && IsSet(high)) return {low, free};
   float length = natural < 0 ? free : natural;
   if (shrinks) length = std::min(length, free);
@@ -296,7 +296,7 @@ bool Rect::ShrinksToFit() const {
 }
 
 void Rect::PlaceIn(const Bounds& area, bool fillsWidth, bool fillsHeight) {
-  // An element that fills the area has no distance from its sides, whatever its fields say.
+  // Where an element fills the area, its own distances from the sides don't apply.
   const auto distanceFrom = [this](float side, bool fills) {
     if (fills) return 0.0f;
     return IsSet(side) ? side : margin;
@@ -429,7 +429,7 @@ void Canvas::FitWindow() {
   const float scale = std::max(minScale, std::min(window.x / reference.x, window.y / reference.y));
   GameObject().scale = {scale, scale};
   _rect->pivot = {0.5f, 0.5f};
-  _rect->Enter(this, nullptr);  // again, because it has to know the new scale
+  _rect->Enter(this, nullptr);  // tells the element the new scale
   _rect->PutAt({}, window / scale);
   GameObject().at = window * 0.5f;
 }
@@ -574,7 +574,7 @@ void Line::Place(Rect& rect) {
   const float leftover = (_isRow ? innerSize.x : innerSize.y) - used;
   float start = leftover * ShareBefore(align);
 
-  // Along the row or column, a child fills its cell. Across it, the child's own sides apply.
+  // Along the row or column, a child fills its cell. Across it, the child's own distances from the sides apply.
   const bool fillsWidth = _isRow || stretches;
   const bool fillsHeight = !_isRow || stretches;
   const bool beginsAtRight = BeginsAtRight(rect);

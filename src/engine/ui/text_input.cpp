@@ -96,7 +96,7 @@ void TextInput::SetText(std::string text) {
   _changed.Raise();
 }
 
-// Inserts what the player typed, as far as it fits, in place of the selected text.
+// Inserts as much of the typed text as fits, in place of the selected text.
 void TextInput::Insert(std::string_view typed) {
   std::string text = _isAllSelected ? "" : _text;
   int room = _mostCharacters == 0 ? std::numeric_limits<int>::max() : _mostCharacters - CountCharacters(text);
@@ -149,7 +149,7 @@ void TextInput::MoveCaret() {
   _isAllSelected = false;
 
   KeyCode back = keys::LeftArrow, forward = keys::RightArrow;
-  const bool isRightToLeft = _label->CaretAt(0) > _label->CaretAt(_text.size());  // the text begins right of its end
+  const bool isRightToLeft = _label->CaretAt(0) > _label->CaretAt(_text.size());  // the text starts at the right
   if (isRightToLeft) std::swap(back, forward);
   if (input.WentDown(back)) _caret = utf8::Before(_text, _caret);
   if (input.WentDown(forward)) _caret = utf8::Next(_text, _caret);

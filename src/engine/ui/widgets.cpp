@@ -52,7 +52,7 @@ bool ButtonLook::OnPointer(const PointerEvent& event) {
   }
   Show();
   const bool isHover = event.kind == Kind::Enter || event.kind == Kind::Exit;
-  return !isHover;  // the pointer is also on the elements around the button
+  return !isHover;  // elements around the button get these as well, because the pointer is also on them
 }
 
 void ButtonLook::SetInteractable(bool interactable) {
@@ -408,7 +408,7 @@ void Tooltip::OnSwitchedOff() { _restedInS.reset(); }
 bool Tooltip::OnPointer(const PointerEvent& event) {
   const bool isMousePress = event.kind == Kind::Down && event.pointer == Mouse;  // fingers press to read the tooltip
   if (event.kind == Kind::Enter && !event.dragged) {
-    _restedInS = 0;  // begins to count
+    _restedInS = 0;  // starts the count
     _pointer = event.pointer;
     _at = event.position;
   } else if (event.kind == Kind::Exit || event.kind == Kind::BeginDrag || isMousePress) {

@@ -208,8 +208,8 @@ class Tooltip final : public Component {
 
   std::string _key;
   std::string _text;
-  std::optional<float> _restedInS;  // since the pointer or the keyboard focus arrived; empty while neither is here
-  std::optional<int> _pointer = 0;  // the mouse or a finger; none while the tooltip belongs to the keyboard's focus
+  std::optional<float> _restedInS;  // time since the pointer or focus arrived; empty while neither is on the element
+  std::optional<int> _pointer = 0;  // the mouse or a finger; empty while the keyboard focus is on the element
   Vector2 _at;
 };
 
