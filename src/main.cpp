@@ -65,7 +65,7 @@ static bool IsContentComplete() {
          warfleet::files::Exists(content + "/pictures");
 }
 
-// Loads the first scene at once, so that it can move on to the next one before anything is drawn.
+// Loads the first scene immediately, so that it can open the next one before anything is drawn.
 static void LoadFirstScene(const std::string& sceneName) {
   using namespace warfleet;
   const Completion<Scene*> loaded = Scenes::Current().Load(sceneName);

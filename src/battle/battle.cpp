@@ -45,7 +45,8 @@ static PrefabFactory& MakePrefabFactory(Scene& scene, bool preloadsAssets) {
   return prefabFactory;
 }
 
-// Only the local player hears and sees the chosen target.
+// Returns the objects that carry out a side's orders. Choosing a target is only shown and heard if the side is the
+// local player's.
 static Orders MakeOrders(Battle& battle, const BattleSetup& setup, Faction side) {
   Scene& scene = battle.Context().scene;
   ISoundFactoryProvider& sound = battle.Factories().Sound();

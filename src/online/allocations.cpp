@@ -36,7 +36,7 @@ static bool TryUpdate(const Records::Session& session, const std::string& id, co
 static void RevokeKey(const Records::Session& session, const std::string& id, const std::string& host,
                       const std::string& guest) {
   while (std::optional<StoredMatch> stored = ReadMatch(session, id)) {
-    if (stored->match.host() != host) return;  // a host can put the code of another host's match into the lobby
+    if (stored->match.host() != host) return;  // a host can put the join code of somebody else's match into the lobby
     const bool hadKey = stored->match.mutable_guest_keys()->erase(guest) > 0;
     if (!hadKey || TryUpdate(session, id, *stored)) return;
   }

@@ -8,7 +8,7 @@ namespace warfleet::online {
 struct Certificate {
   std::string certificate, key;  // as PEM
 
-  // Throws, with a message for the operators, if the certificate or its key is unusable.
+  // Throws an exception that explains the problem if the certificate or its key is unusable.
   static Certificate Read(const std::string& certificateFile, const std::string& keyFile);
   // Returns whether the certificate covers the host in this address ("host:port").
   bool Holds(const std::string& address) const;

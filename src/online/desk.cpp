@@ -10,7 +10,7 @@ bool Throttle::Allows(const std::string& who) {
   const Clock::time_point now = Clock::now();
   const MutexLock lock(_mutex);
   const bool isCleanupDue = _accounts.size() > accountsBeforeCleanup && now - _cleanedUpAt > untilFull;
-  if (isCleanupDue) {  // removes accounts with full credit, because a new account gets the same
+  if (isCleanupDue) {  // removes entries with full credit, because a new entry starts with the same
     std::erase_if(_accounts, [&](const auto& entry) { return now - entry.second.updatedAt > untilFull; });
     _cleanedUpAt = now;
   }
@@ -26,7 +26,7 @@ bool Throttle::Allows(const std::string& who) {
 }
 
 void Visits::Add(const std::string& from, const std::string& player) {
-  constexpr size_t maxAddresses = 100'000, maxForPlayer = 2;  // the limit of 3 is only reached by several players
+  constexpr size_t maxAddresses = 100'000, maxForPlayer = 2;  // one player alone can't reach the limit of 3
   constexpr std::chrono::minutes rememberedFor{5};
   const MutexLock lock(_mutex);
   if (_visits.size() > maxAddresses) _visits.clear();
@@ -143,7 +143,7 @@ grpc::Status Desk::StatusOf(const Refusal& refusal) {
   return {refusal.code, refusal.message, refusal.reason == NONE ? "" : std::to_string(refusal.reason)};
 }
 
-// Converts exceptions into the call's status, and logs unexpected ones for the operators.
+// Converts exceptions into the call's status, and logs unexpected ones.
 grpc::Status Desk::Guard(const char* name, const std::function<void()>& work) {
   try {
     work();

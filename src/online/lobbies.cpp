@@ -62,7 +62,7 @@ bool IsInvited(const Records::Session& session, const std::string& player, const
   if (!record) return false;
   Lobby lobby = ParseLobby(*record);
   if (!FindPlayer(lobby, player)) return false;
-  // The game decides under which name a lobby's data contains the code.
+  // Checks all of the lobby's data, because only the game knows the key under which it stores the code.
   return std::any_of(lobby.data().begin(), lobby.data().end(),
                      [&](const auto& entry) { return entry.second.value() == joinCode; });
 }
@@ -251,8 +251,9 @@ void PlayersByAddress::Remove(const std::string& address, const std::string& pla
   if (found != _players.end()) found->second.erase(player);
 }
 
-// Lobbies remember who was in them, in the list `sent_away`: the ids of all whom the host has removed, and a trace of
-// everyone who left. A trace consists of two shortened hashes, of the player's address ("home") and of their id.
+// The list `sent_away` contains a lobby's former members: the ids of all players whom the host has removed, and a trace
+// of everyone who left. A trace consists of two shortened hashes: first that of the player's address, called "home"
+// here, which all players behind one internet connection share, and then that of the player's id.
 static constexpr size_t homeLength = 16;
 static std::string HashedHome(const std::string& address) { return HashOf(address).substr(0, homeLength); }
 static std::string TraceOf(const std::string& player, const std::string& home) {
@@ -275,10 +276,10 @@ static void Remove(const std::string& player, Lobby& lobby) {
   AddTrace(*found, lobby);
   lobby.mutable_players()->erase(found);
   const bool needsHost = lobby.host_id() == player && !lobby.players().empty();
-  if (needsHost) lobby.set_host_id(lobby.players(0).player_id());  // the one who has waited longest
+  if (needsHost) lobby.set_host_id(lobby.players(0).player_id());  // the player who has waited longest
 }
 
-// Returns how many players from this home have left the lobby. Each trace begins with the player's home.
+// Returns how many players from this address have left the lobby. Each trace begins with the address's hash.
 static size_t CountLeavers(const std::string& home, const Lobby& lobby) {
   std::set<std::string> traces;
   for (const std::string& entry : lobby.sent_away()) {
@@ -287,8 +288,8 @@ static size_t CountLeavers(const std::string& home, const Lobby& lobby) {
   return traces.size();
 }
 
-// Returns whether the host has removed the player, or whether they or others from their home have left too often. An
-// attacker may use a new account each time.
+// Returns whether the host has removed the player, or whether this player or others from the same address have left too
+// often. An attacker may use a new account each time.
 static bool IsSentAway(const std::string& player, const std::string& home, const Lobby& lobby) {
   constexpr int maxVisits = 3, maxLeavers = 3;
   const auto& entries = lobby.sent_away();
@@ -403,8 +404,8 @@ static std::string OrderByClause(const LobbyQuery& query) {
   return clause;
 }
 
-// Returns the SQL that finds lobbies by their number of free places. 0 finds all with room. Other numbers are exact:
-// the game looks for lobbies that lack only this player.
+// Returns the SQL that finds lobbies with exactly this many free places, or with at least one if `slots` is 0. The game
+// searches for lobbies with one free place, which need only this player.
 static std::string SelectBySlots(const LobbyQuery& query, int slots) {
   constexpr int maxRows = 200;  // more than are returned, because some lobbies are skipped
   const std::string condition = slots == 0 ? "available_slots > :slots" : "available_slots = :slots";
@@ -437,7 +438,7 @@ Reactor* LobbiesService::Query(Context* context, const LobbyQuery* request, Lobb
 
 Reactor* LobbiesService::Get(Context* context, const LobbyChange* request, Lobby* answer) {
   return _desk.AnswerReadOnly(context, "Lobbies.Get", [=, this](const std::string& player) {
-    LobbyChange byId;  // without the code, which only entitles players to join
+    LobbyChange byId;  // leaves out the lobby's code, which only permits joining
     byId.set_lobby_id(request->lobby_id());
     *answer = SeenBy(player, ReadLobby(Records::Session(_desk.records), byId).lobby);
   });

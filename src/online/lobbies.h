@@ -20,7 +20,7 @@ class PlayersByAddress {
 
  private:
   using Clock = std::chrono::steady_clock;
-  using Players = std::map<std::string, Clock::time_point>;  // when each player stops counting
+  using Players = std::map<std::string, Clock::time_point>;  // when each player stops counting towards the limit
 
   const int _max;
   Mutex _mutex;

@@ -145,8 +145,9 @@ static void ListPlayers(const Records::Session& session, const std::string& id, 
   }
 }
 
-// The tickets with the given status, and all normal ones that have waited for longWaitMs. A no-show can't keep an
-// opponent waiting for that long, so players to whom that has happened are still matched with each other first.
+// The tickets with the given status, and also normal ones that have waited for longWaitMs. That is longer than a
+// no-show can keep an opponent waiting, so players to whom this has happened are still matched with other normal
+// players first.
 struct Candidates {
   int status;
   const std::string& queue;
@@ -167,7 +168,7 @@ static constexpr int anyArena = -1;
 struct Group {
   int map = anyArena;
   int players = 0;
-  int64_t oldest = 0;  // when the one who has waited longest began to wait
+  int64_t oldest = 0;  // when the player who has waited longest began to wait
 };
 
 // Finds an arena in which enough players are waiting. If there are several, prefers the one with the longest wait.

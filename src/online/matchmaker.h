@@ -1,4 +1,4 @@
-// Brings waiting players together on the operators' own servers.
+// Matches waiting players with each other, and assigns them to match servers.
 #pragma once
 
 #include "online/desk.h"

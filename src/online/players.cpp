@@ -53,7 +53,7 @@ float RatingOf(const Records::Session& session, const std::string& player) {
   return static_cast<float>(ScoreOf(session, player));
 }
 
-// Returns the time up to which earlier matches have used up the player's time (see TrySpendTime()), or 0 if none have.
+// Returns the end of the time that earlier matches have used up (see TrySpendTime()), or 0 if there were none.
 static int64_t SpentUntil(const Records::Session& session, const std::string& player) {
   const std::optional<int64_t> counted =
       session.Read<int64_t>("SELECT counted FROM played WHERE player_id = :player", player);
@@ -64,7 +64,7 @@ static int64_t SpentUntil(const Records::Session& session, const std::string& pl
 // Each match with points uses up a few minutes of the player's time, however short it was, so that players can't farm
 // points with very short matches. Returns false if too little time has passed since the earlier matches.
 static bool TrySpendTime(const Records::Session& session, const std::string& player, int countsAfterInS) {
-  constexpr int maxSavedMatches = 3;                              // several, because opponents may give up early
+  constexpr int maxSavedMatches = 3;                              // lets a few matches in a row end early
   const int64_t msPerMatch = int64_t{5} * countsAfterInS * 1000;  // real matches seldom take less time
   const int64_t now = Now();
   const int64_t unspentSince = std::max(SpentUntil(session, player), now - maxSavedMatches * msPerMatch);
@@ -95,7 +95,8 @@ static bool IsCounted(const Records::Session& session, const std::string& match)
   return session.Read<int>("SELECT COUNT(*) FROM matches WHERE match_id = :match", match) > 0;
 }
 
-// Records a match, and what the player gets for claiming the victory. Does nothing if the player has been deleted.
+// Records a match, and how many points the player gets for claiming the victory. Does nothing if the player has been
+// deleted.
 static void InsertMatch(const Records::Session& session, const std::string& match, const std::string& player,
                         double worth, int isClaimed) {
   session.Execute(
@@ -264,7 +265,8 @@ static void SaveScore(const Records::Session& session, const std::string& player
   const bool hasEverPlayed = oldMatches.has_value();
   if (!hasEverPlayed) return;
 
-  // The service's previous version stored how many matches were played but not who won, so each may add the maximum.
+  // The service's previous version stored how many matches were played but not who won, so each of them may add the
+  // maximum.
   const double highestBefore = ScoreOf(session, player) + MaxRatingChange * *oldMatches;
   const double victoryPoints = opponent ? ClaimVictory(session, wonMatch, player, *opponent) : 0;
   SetScore(session, player, std::clamp(newScore, 0.0, highestBefore + victoryPoints));

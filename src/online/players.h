@@ -1,4 +1,4 @@
-// Accounts, the leaderboard and the operators' values.
+// Accounts, the leaderboard, and the configuration that games fetch.
 #pragma once
 
 #include <array>

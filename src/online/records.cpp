@@ -26,7 +26,7 @@ static const std::string postgresPrefix = "postgresql://";
 static bool IsPostgres(const std::string& database) { return database.starts_with(postgresPrefix); }
 
 // After the prefix, the setting is either a list of options, such as "host=db user=ann", or the rest of a URI, such as
-// "ann@db/online?application_name=warfleet". In a URI, other signs come before the first "=".
+// "ann@db/online?application_name=warfleet". In a URI, one of the characters ":@/?" comes before the first "=".
 static bool IsUri(const std::string& database) {
   const std::string setting = database.substr(postgresPrefix.size());
   return setting.find_first_of(":@/?") <= setting.find('=');
@@ -65,8 +65,8 @@ void ParseJson(const std::string& json, google::protobuf::Message& message) {
     throw std::runtime_error("a record in the database cannot be read");
 }
 
-// Returns whether an error about a failed connection quotes the setting "database", which may contain a password. After
-// an "@" in the password, the rest of it is mistaken for the host's name.
+// Returns whether an error about a failed connection quotes the setting "database", which may contain a password. If
+// the password contains an "@", everything after it is mistaken for the host's name.
 static bool QuotesSetting(const std::string& text) {
   const auto signs = {"connection option", "connection info", "URI", "percent-encoded", "port number", "@"};
   return std::any_of(signs.begin(), signs.end(),

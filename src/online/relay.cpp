@@ -19,7 +19,7 @@ static constexpr std::chrono::seconds absenceTimeout{2};
 // Players get longer if they must reconnect to the next process, because this one only finds out about that later.
 static constexpr std::chrono::seconds absenceTimeoutElsewhere{5};
 
-static constexpr uint64_t hostNumber = 0;  // guests have 1 and up
+static constexpr uint64_t hostNumber = 0;  // guests are numbered from 1
 static constexpr const char* connectionLost = "The player is no longer connected.";
 
 // The players of one match. The mutex also protects their links.
@@ -33,7 +33,7 @@ struct RelayService::Match {
     Clock::time_point since;
   };
   std::map<uint64_t, Absence> absent GUARDED_BY(mutex);  // disconnected players who may return, by number
-  std::set<std::string> counted GUARDED_BY(mutex);       // guests with whom the match has already been counted
+  std::set<std::string> counted GUARDED_BY(mutex);       // guests whose match is already recorded for the leaderboard
   // How much each player may still send, across all their connections.
   struct Allowance {
     double bytes = MaxBytesAtOnce;
@@ -52,7 +52,8 @@ struct RelayService::Match {
   void SendGuestsAfterHost() REQUIRES(mutex);
   void CheckHost(Clock::time_point now) REQUIRES(mutex);
   static bool RedirectLonePlayer(const std::shared_ptr<Match>& match);
-  // Returns whether no link refers to the match, but only _matches. No link can join it while _matches is locked.
+  // Returns whether no link uses the match any more, so that only _matches refers to it. The result stays valid while
+  // _matches is locked, because no link can join the match then.
   static bool IsUnused(const std::shared_ptr<Match>& match) { return match.use_count() == 1; }
 };
 
@@ -306,7 +307,8 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     _match->guests.erase(number);
   }
 
-  // Removes this guest from the absent players. If they join anew instead of returning, tells the host that they left.
+  // Removes this guest from the absent players. If the guest joins as a new player instead of returning, tells the host
+  // that the old one has left.
   void EndAbsence() REQUIRES(&Match::mutex) {
     for (auto absence = _match->absent.begin(); absence != _match->absent.end();) {
       const auto& [number, player] = *absence;

@@ -48,7 +48,7 @@ class RelayService final : public Relay::CallbackService {
   struct Bounds {
     int linksPerAddress = 64;
     int matchCountsAfterInS = MatchCountsAfterInS;
-    std::string proxy;  // as in Settings
+    std::string proxy;  // the IP address of a proxy in front of this process, if any
   };
   explicit RelayService(IGuestList& guestList) : RelayService(guestList, Bounds()) {}
   RelayService(IGuestList& guestList, Bounds bounds);

@@ -346,7 +346,7 @@ void Server::RunHousekeeping() {
   int round = 0;
   do {
     _desk.calls.End(maxCallAge);
-    _desk.values.Refresh();  // logs mistakes in the operators' values soon after an edit
+    _desk.values.Refresh();  // logs mistakes in the configuration soon after an edit
     try {
       UpdateRecords(round);
       ++round;  // only now, so that a failed round is repeated

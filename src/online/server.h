@@ -42,7 +42,7 @@ class Door {
   void RemoveEmptyAddresses();
 
   const int _connectionsPerAddress;
-  const std::string _proxy;  // not limited here, because it limits its own clients
+  const std::string _proxy;  // exempt from the limit here, because it limits its own clients
   int _listener = -1;
   std::string _address;
   bool _isOnThisMachine = false;

@@ -186,7 +186,7 @@ struct ValueChecker {
 };
 
 // Reads the values, and throws at the first invalid one. The game would treat an unreadable price as zero, and ignore
-// all of the operators' values after most other mistakes.
+// the whole configuration after most other mistakes.
 static std::map<std::string, std::string> ReadValues(const std::filesystem::path& file) {
   ValueChecker checker;
   const nlohmann::json json = ReadJson(file, std::ref(checker));

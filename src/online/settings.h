@@ -1,4 +1,5 @@
-// The settings of one process of the online service, and the values that its operators change while it runs.
+// The settings of one process of the online service, and the configuration that games fetch from it, which can be
+// edited while it runs.
 #pragma once
 
 #include <filesystem>
@@ -20,7 +21,7 @@ struct Settings {
   std::string certificate, privateKey;              // PEM files; without them only this machine may connect
   std::string database = "sqlite3://online.db";     // or "postgresql://host=... dbname=..."
   std::string values = "values.json";
-  std::string serversKey;           // shared with the operators' own game servers; empty: there are none
+  std::string serversKey;           // the secret that match servers have to send; empty: there are none
   int connectionsPerAddress = 128;  // a player in a match uses two
   double callsPerSecond = 10;       // for each player
   double signInsPerSecond = 5;      // for each address

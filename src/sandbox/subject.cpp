@@ -130,7 +130,7 @@ int Subject::UpdateAndCountHaltedShips(float sinceLastS) {
   for (Ship& ship : _ships) {
     const bool isSailing = ship.target->Velocity().Length() > minSpeed;
     if (isSailing) ship.hasSailed = true;
-    if (ship.target->IsDestroyed()) ship.hasSailed = false;  // the same object may become a new ship
+    if (ship.target->IsDestroyed()) ship.hasSailed = false;  // the object may be reused for a new ship
     const bool isHalting = ship.hasSailed && !isSailing;
     ship.haltedForS = isHalting ? ship.haltedForS + sinceLastS : 0;
     if (ship.haltedForS >= minHaltInS) ++count;

@@ -89,7 +89,7 @@ void TestGodBase::SetActiveness(const std::vector<SceneObject*>& objects, bool i
 void TestGodBase::StartAll(Helper& helper) const {
   for (Buildable* buildable : All<Buildable>()) {
     const Faction side = Helper::SideOf(*buildable);
-    Apart* const ownSides = buildable->GameObject().FindAbove<Apart>();  // what is below an Apart has its own cruisers
+    Apart* const ownSides = buildable->GameObject().FindAbove<Apart>();  // objects in an Apart have their own cruisers
     const BuildableInitialisationArgs& args = ownSides ? ownSides->SidesIn(helper).Of(side) : helper.ArgsOf(side);
 
     if (Fate* const fate = buildable->GameObject().Parent()->Find<Fate>()) {

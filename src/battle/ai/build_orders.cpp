@@ -74,7 +74,8 @@ const BuildingKey* StrategyBuildOrder::MoveNext() {
   return nullptr;
 }
 
-// An entry names a building, or stands for the next building of another order.
+// Returns the building that the entry names or, if the entry is a placeholder, the next building of the order that
+// fills it.
 const BuildingKey* StrategyBuildOrder::ChooseFor(const data::BuildOrderEntry& entry) {
   using Kind = data::BuildOrderEntry::Kind;
   const auto takeNext = [](IDynamicBuildOrder* order) { return order ? order->MoveNext() : nullptr; };

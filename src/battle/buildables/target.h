@@ -62,7 +62,7 @@ class IRepairCommand : public virtual IParameterisedCommand<float> {
 class Target : public Component, public virtual IPrefab, public virtual ITarget, public virtual ITargetProxy {
  public:
   void AddFields(Fields& fields) override;
-  void OnLoaded() override;  // gives a collider that has no size of its own the size of the drawing
+  void OnLoaded() override;  // gives the collider the drawing's size, unless the template sets one
   // Call this on the template and on every copy before anything else.
   void StaticInitialise(const ILocTable& commonStrings) override;
 

@@ -16,7 +16,7 @@ namespace {
 
 using Keys = data::StaticPrefabKeys::ShipDeaths;
 
-// All ship deaths: the name by which ships refer to each, and its template.
+// One row for each way in which a ship can sink: the name that ships use for it, and its template.
 struct Row {
   std::string_view name;
   const data::ShipDeathKey& key;

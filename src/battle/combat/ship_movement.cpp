@@ -75,7 +75,7 @@ ShipMovementDecider::ShipMovementDecider(IShip& ship, IBroadcastingTargetProvide
 
 void ShipMovementDecider::OnTick(float deltaTime) {
   _givesWayForS -= deltaTime;
-  DecideMovement();  // no event is raised when a target that was detected at its edge comes into range
+  DecideMovement();  // checked in every tick, because no event is raised when a detected target comes into range
   IShip* const shipAhead = dynamic_cast<IShip*>(_blockingFriendlyProvider.GetTarget());
   if (shipAhead && !IsInFightingPosition()) shipAhead->GiveWay();
 }

@@ -75,7 +75,7 @@ CruiserTargetFactoriesProvider::CruiserTargetFactoriesProvider(IFactoryProvider&
   auto& allTargets = _scene.Make<GlobalTargetFinder>(enemyCruiser);
   _bomberTargetProcessor = &MakeProcessor(*this, allTargets, _scene.Make<BomberTargetRanker>());
   _offensiveBuildableTargetProcessor = &MakeProcessor(*this, allTargets, _targets.OffensiveBuildableTargetRanker());
-  allTargets.EmitCruiserAsGlobalTarget();  // only now, because the trackers must already listen
+  allTargets.EmitCruiserAsGlobalTarget();  // called last, so that the trackers are already listening
 }
 
 ITargetProcessor& CruiserTargetFactoriesProvider::CreateTargetProcessor(IRankedTargetTracker& tracker) {

@@ -18,7 +18,7 @@ void DroneConsumer::SetNumOfDrones(int numOfDrones) {
   }
   if (numOfDrones == _numOfDrones) return;
   _numOfDrones = numOfDrones;
-  _droneNumChanged.Raise({numOfDrones});  // listeners still find the old state
+  _droneNumChanged.Raise({numOfDrones});  // before the state changes, so listeners still see the old one
 
   const DroneConsumerState before = _state;
   _state = FindState();

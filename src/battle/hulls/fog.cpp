@@ -27,7 +27,7 @@ float FogBanks::ShadeAt(const Scene& scene, float x) {
     if (banks->_density == 0 || &banks->GetScene() != &scene) continue;
     const float distanceFromMiddle = std::abs(banks->GameObject().WorldPosition().x - x);
     const float distanceFromEdge = halfWidthInM - distanceFromMiddle;
-    const float strength = std::min(1.0f, 2 * banks->_density);  // fog that has half risen already keeps off all light
+    const float strength = std::min(1.0f, 2 * banks->_density);  // fog that is only half risen already blocks all light
     const float shade = strength * Clamp(distanceFromEdge / edgeInM, 0, 1);
     darkest = std::max(darkest, shade);
   }

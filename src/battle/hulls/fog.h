@@ -17,7 +17,7 @@ class FogBanks final : public Component {
   void Follow(const SceneObject& fog);
   // While there is fog, cools the colours of the cruiser and its buildings, and draws its shields behind the banks.
   void Tint(ICruiser& cruiser) { _tinted = &cruiser; }
-  // Returns the fraction of a low sun's light that the fog keeps off the sea at x.
+  // Returns the fraction of a low sun's light that the fog blocks above the sea at x.
   static float ShadeAt(const Scene& scene, float x);
   static void SetLight(const Scene& scene, const Colour& light);  // sets the sky's light for all fog of a scene
   void ShowFrame(float deltaTime) override;

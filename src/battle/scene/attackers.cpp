@@ -102,7 +102,8 @@ static bool IsAttacking(const SceneObject& boss) {
   return std::ranges::any_of(guns, &BarrelController::CurrentTarget);
 }
 
-// Finds attackers by what a guest's device also knows: units within range, and finished guns that no fog hides.
+// Finds attackers without looking at their targets, which a guest's device doesn't know: units within range, and
+// finished guns that no fog hides.
 void Attackers::FindKinds() {
   for (const IUnit* unit : _theirs->UnitMonitor().AliveUnits()) {
     if (unit->GetBuildableState() == BuildableState::Completed && IsInRange(*unit, *_mine)) Note(*unit);

@@ -166,7 +166,7 @@ std::unique_ptr<data::IStrategyFactory> SkirmishHelper::CreateStrategyFactory() 
 }
 
 BattlePlace SkirmishHelper::GetPlace() const {
-  constexpr int simulatron = 21;  // the number of this captain
+  constexpr int simulatron = 21;  // the number of the captain with this name
   const data::Level& level = _appModel.GetDataProvider().GetLevel(Skirmish(_appModel).BackgroundLevelNum);
   return {.music = level.MusicKeys,
           .sky = level.SkyMaterialName,

@@ -73,7 +73,7 @@ class BuildingButtonController final : public BuildableButtonController {
  private:
   void Drag(const PointerEvent& event);
   void Drop();
-  void AimAt(ISlot* slot);  // null: at nothing
+  void AimAt(ISlot* slot);  // null: stops aiming
   void ShowDraggedPicture(Vector2 position, const Camera* camera) const;
   ISlot* FindPlace(Vector2 pointer, Vector2 picture, const Camera* camera) const;
   const IBuildableWrapper<IBuilding>* _buildingWrapper = nullptr;

@@ -87,7 +87,8 @@ WorstEnemy::WorstEnemy(const ICruiser& cruiser) : _cruiser(cruiser), _health(cru
   Listen(cruiser.HealthChanged(), [this] { _health = std::max(_health, _cruiser.Health()); });
   Listen(cruiser.Damaged(), [this](const DamagedEventArgs& args) {
     Remember(args.DamageSource);
-    // Done at every hit, because repairs stop once the cruiser has sunk, and their builders move to other buildings.
+    // Updated at every hit, not at the end: once the cruiser has sunk, repairs stop and their builders move to other
+    // buildings.
     NoteLateBuildings();
   });
 }

@@ -192,7 +192,7 @@ bool BattleHotkeys::IsFree(KeyCode key) const {
       hotkeys.PlayerCruiser, hotkeys.Overview, hotkeys.EnemyCruiser, hotkeys.PauseSpeed, hotkeys.SlowMotion,
       hotkeys.NormalSpeed, hotkeys.FastForward, hotkeys.ToggleSpeed, hotkeys.Factories, hotkeys.Defensives,
       hotkeys.Offensives, hotkeys.Tacticals, hotkeys.Ultras,
-      // The cards of one menu stand for all, because the settings assign the same keys to each menu.
+      // Checking one menu is enough, because the settings assign the same keys to the cards of every menu.
       hotkeys.DroneStation, hotkeys.AirFactory, hotkeys.NavalFactory, hotkeys.DroneStation4, hotkeys.DroneStation8};
   return std::ranges::find(taken, key) == taken.end();
 }
@@ -257,7 +257,7 @@ void BattleHotkeys::SelectNeighbour(const ITarget* selected, int step) {
 
   const ptrdiff_t number = std::ssize(targets);
   const ptrdiff_t next = current - targets.begin() + step;
-  Select(*targets[(next + number) % number]);  // goes on at the other end
+  Select(*targets[(next + number) % number]);  // wraps around to the other end
 }
 
 ITarget* BattleHotkeys::Selected() const {

@@ -190,7 +190,7 @@ IBuilding* WaitingMarks::FindQuickestToBuild() const {
     if (!Waits(*building)) continue;
     const bool comesLast = !WaitsForBuilders(*_cruiser, *building);
     const std::pair rank(comesLast, building->CostInDroneS());  // false ranks before true
-    if (!quickest || rank <= leastRank) {                       // <=: of equals, the last
+    if (!quickest || rank <= leastRank) {                       // <=, so that the last of several equals wins
       quickest = building;
       leastRank = rank;
     }
@@ -232,7 +232,7 @@ WaitingMark::Reason WaitingMarks::FindWhyNobodyBuilds(const IBuilding& waiting) 
   const auto busiest = std::ranges::find_if(buildings, [mostBuilders](const IBuilding* building) {
     return building->DroneConsumer() && building->DroneConsumer()->NumOfDrones() == mostBuilders;
   });
-  if (busiest == buildings.end()) return {Cause::Repair};  // the only work without a building
+  if (busiest == buildings.end()) return {Cause::Repair};  // no building has that many, so they must be repairing
   return {Cause::Building, *busiest};
 }
 

@@ -27,7 +27,7 @@ void NetCourse::Sample(float value, float tolerance, double now) {
   QueueForSending();
 }
 
-// Returns whether the guest's device, which continues the last course sent, still shows about this value.
+// Returns whether the guest's device, which extrapolates from the last course sent, still shows roughly this value.
 bool NetCourse::IsGuestCorrect(float value, float tolerance, double now) const {
   const float shownOnGuest = _course.value + _course.perSecond * static_cast<float>(now - _since);
   return std::abs(value - shownOnGuest) <= tolerance;
@@ -38,7 +38,7 @@ float NetCourse::UpdateGrowth(float change, float interval) {
   constexpr float toleratedShare = 0.1f;
   const float growth = change / interval;
   const float average = (growth * interval + _lastGrowth * _lastInterval) / (interval + _lastInterval);
-  // Values grow in physics steps, and one interval may contain a step more than the last one.
+  // Values change only in physics steps, and an interval may contain one step more than the interval before it.
   const float shareOfOneStep = Object().GetScene().GetClock().StepLength() / interval;
   const float tolerance = (toleratedShare + shareOfOneStep) * std::abs(average);
   const bool isSteady = std::abs(growth - _lastGrowth) <= tolerance;
@@ -66,9 +66,9 @@ void NetCourse::Advance(float deltaTime, float lowest, float highest) {
   _apply(_course.value);
 }
 
-// Flags of the byte that says how an object is turned.
+// Flags in the byte that says which way an object faces.
 constexpr uint32_t MirroredFlag = 1;
-constexpr uint32_t TurnFlag = 2;  // the object's angle follows; most objects are level
+constexpr uint32_t TurnFlag = 2;  // set if a byte with the object's angle follows; level objects leave it out
 
 // Returns the time of the last physics step, when bodies had their current positions. Uses real time, because the other
 // device keeps running when this one stalls for a moment.
@@ -106,13 +106,14 @@ constexpr float FarthestInM = 320;  // out of sight, and close to the largest co
 static bool IsTooFarAway(Vector2 at) { return std::max(std::abs(at.x), std::abs(at.y)) > FarthestInM; }
 static bool IsWithin(float metres, Vector2 error) { return error.SquaredLength() <= metres * metres; }
 
-// Both devices start a new object, but at different moments within a frame. Returns whether that explains the error.
+// A new object starts moving on both devices, but not at exactly the same moment. Returns whether that explains the
+// error.
 static bool IsDueToStart(Vector2 error, Vector2 velocity) {
   constexpr float lengthOfFrameInS = 0.03f;
   return velocity != Vector2{} && IsWithin(ToleranceInM + lengthOfFrameInS * velocity.Length(), error);
 }
 
-// Sends the place if the guest's device shows the object elsewhere.
+// Sends the object's position if the guest's device shows it somewhere else.
 void NetPlace::Sample(Vector2 velocity) {
   const Flight present = Present(velocity);
   if (IsTooFarAway(present.at)) return;
@@ -181,7 +182,7 @@ void NetPlace::Advance(float deltaTime) {
 }
 
 void NetPlace::MoveCloser(float share) {
-  constexpr float negligible = 1e-6f;  // squared, so 1 mm
+  constexpr float negligible = 1e-6f;  // in square metres, so 1 mm
   const Vector2 step = _toCatchUp * share;
   _object->SetWorldPosition(_object->WorldPosition() + step);
   _toCatchUp -= step;

@@ -65,7 +65,8 @@ class NetPlace final : public Member {
   Vector2 GuestPosition(float time) const;
   bool IsFacingKnown(const Flight& present) const;
   void ReceiveFacing(Reader& reader);
-  void MoveCloser(float share);  // by this share of the remaining distance; TurnCloser(): of the remaining angle
+  // These reduce the remaining error of the position or the angle by this share.
+  void MoveCloser(float share);
   void TurnCloser(float share);
   void SetKnown(const Flight& flight);
 

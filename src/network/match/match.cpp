@@ -66,7 +66,7 @@ class GuestCommands final : public battle::PlayerCommands {
 // A player who is silent for LongestSilenceInS counts as having left. So does a host whose battle was frozen for
 // MaxTotalPauseInS in total, because a losing host could otherwise keep the opponent waiting forever.
 constexpr double LongestSilenceInS = 10, MaxTotalPauseInS = 60;
-constexpr const char* StoodStill = "the battle has stood still for a minute in all";  // both devices know this text
+constexpr const char* StoodStill = "the battle has stood still for a minute in all";  // the host recognises this text
 constexpr double MinPace = 0.95;  // fraction of the time in which a host's battle must run, even on a bad connection
 
 Match::~Match() = default;
@@ -147,7 +147,7 @@ void Match::BeginBattleOnceReady() {
   _begun.Raise();
 }
 
-// Returns 0 while the devices are connected, and once the battle is decided.
+// Returns the number of the current attempt to reconnect, or 0 if all devices are connected or the battle is decided.
 int Match::LatestReconnectAttempt() const {
   if (!HasBegun() || IsDecided()) return 0;
   int latest = 0;
@@ -157,7 +157,7 @@ int Match::LatestReconnectAttempt() const {
 
 // Pauses the battle while the devices try to reconnect.
 void Match::UpdateReconnecting() {
-  if (IsReconnecting()) _begunAt += GetScene().GetClock().UnscaledDeltaTime();  // doesn't count in SecondsPlayed()
+  if (IsReconnecting()) _begunAt += GetScene().GetClock().UnscaledDeltaTime();  // excluded from SecondsPlayed()
   const int attempt = LatestReconnectAttempt();
   if (attempt == _reconnectAttempt) return;
 
@@ -176,8 +176,8 @@ float Match::SecondsPlayed() const {
   return _begunAt < 0 ? 0 : static_cast<float>(GetScene().GetClock().UnscaledTime() - _begunAt);
 }
 
-// Adds a frame to the current pause. The pause only ends when the average pace since its beginning is high enough, so a
-// short run doesn't split it in two.
+// Adds a frame to the current pause. The pause only ends once the battle has run fast enough on average since the pause
+// began, so a few running frames don't split it in two.
 void Match::Pauses::Add(double secondsPassed, double secondsPlayed) {
   constexpr double slowestPace = 0.25;  // even slow devices run the battle faster
   passedInS += secondsPassed;
@@ -204,7 +204,7 @@ void Match::CountTime(double secondsPassed) {
     _connectedInS += secondsPassed;
     _pauses.Add(secondsPassed, GetScene().GetClock().DeltaTime());
   }
-  constexpr double forgivenShare = 1 - MinPace;  // share of the time that a bad connection may cost
+  constexpr double forgivenShare = 1 - MinPace;  // fraction of the time that a bad connection may cost
   _reconnectingInS = std::max(0.0, _reconnectingInS - forgivenShare * secondsPassed);
 }
 
@@ -215,12 +215,12 @@ bool Match::WasAsleep(double secondsPassed) const {
 }
 
 // Ends the match if the host's battle has fallen too far behind this device's clock. A host also counts its own pauses,
-// but a dishonest player can change the device's clock or keep cutting the connection. Late messages don't matter,
-// because the battle goes on meanwhile.
+// but a dishonest player can change the device's clock or keep cutting the connection. Late messages do no harm,
+// because the battle continues in the meantime.
 void Match::CheckPaceOfHost() {
   const double behind = MinPace * _connectedInS - _mirror->Time();
   _leastBehind = std::min(_leastBehind, behind);       // so that a host can't get ahead first, and pause later
-  const bool hasCaughtUp = _pauses.CurrentInS() == 0;  // after a pause, this device first reads what it has missed
+  const bool hasCaughtUp = _pauses.CurrentInS() == 0;  // after a pause, this device must first read what it has missed
   const bool hasStoodStill = hasCaughtUp && behind - _leastBehind > MaxTotalPauseInS;
   if (hasStoodStill) LoseDevice(0, MatchEnd::Cause::OpponentSilent, StoodStill);
 }
@@ -256,7 +256,7 @@ void Match::ReceiveFrom(size_t device) {
   const Link::State state = other.link->GetState();  // read first, so that nothing sent before the end is lost
   const bool hasReceived = ApplyMessagesFrom(device);
   if (hasReceived && !_stream->IsHost()) CheckPaceOfHost();
-  if (other.hasGone) return;  // dropped because of what it has sent
+  if (other.hasGone) return;  // ApplyMessagesFrom() has dropped the device
 
   const double silenceInS = MeasureSilence(other, hasReceived);
   if (state == Link::State::Open) {
@@ -266,8 +266,8 @@ void Match::ReceiveFrom(size_t device) {
   }
 }
 
-// Devices send many times a second. If a player leaves, or their program ends, messages arrive until just before. After
-// a longer silence than this, the connection must have been lost already.
+// Devices send many times a second, so when a player leaves or closes the game, the last message has only just arrived.
+// If it is older than this, the connection must have failed first.
 constexpr double SuspiciousSilenceInS = 2;
 
 void Match::CheckSilence(size_t device, double silenceInS) {
@@ -304,7 +304,7 @@ bool Match::HasPausedTooLong() const {
 void Match::LoseDevice(size_t device, MatchEnd::Cause cause, const std::string& reason) {
   _otherDevices[device].hasGone = true;
   if (!HasBegun()) {
-    // A server tells the other guest's game to blame the opponent, not the server.
+    // On a server, the other guest's game gets this reason, so that it blames the opponent instead of the server.
     const std::string opponentLeft = NameOf(ConnectStatus::UserRequestedDisconnect);
     return End(cause, IsServer() ? opponentLeft : reason);
   }

@@ -107,11 +107,11 @@ class Match final : public Component {
   Mirror* _mirror = nullptr;
   double _begunAt = -1, _lastSent = 0;
   Pauses _pauses;
-  // Real time since the battle began: while connected, and while reconnecting. The latter is reduced by what a bad
-  // connection may cost.
+  // Real time since the battle began: while connected, and while reconnecting. The latter is slowly reduced again, so
+  // that short interruptions of a bad connection don't add up.
   double _connectedInS = 0;
   double _reconnectingInS = 0;
-  double _leastBehind = 0;    // the least that the host's battle has been behind this device's clock, in seconds
+  double _leastBehind = 0;    // the smallest lag so far of the host's battle behind this device's clock, in seconds
   int _reconnectAttempt = 0;  // the current attempt to reconnect; 0 while the devices are connected
   bool _hasEnded = false;
   Event<> _begun;

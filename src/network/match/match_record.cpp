@@ -20,7 +20,7 @@ namespace warfleet::network {
 using namespace data::StaticPrefabKeys;
 
 std::string MatchVersion() {
-  constexpr uint32_t fingerprintLimit = 1'000'000;  // older versions of the game also read this part as a number
+  constexpr uint32_t fingerprintLimit = 1'000'000;  // older versions of the game must be able to parse it as a number
   return fmt::format("{}/{}.{}", Device::applicationVersion, ProtocolVersion,
                      Templates::FingerprintOf("BattleScene") % fingerprintLimit);
 }
@@ -146,11 +146,11 @@ static bool HaveSameFleet(const ConnectionPayload& one, const ConnectionPayload&
 bool MatchRecord::Restore(ConnectionPayload own) {
   ConnectionPayload& stored = mine == battle::Faction::Blues ? host : guest;
   const bool couldHostAccept = Accept(own);
-  if (!couldHostAccept) return false;  // so the host must have altered the fleet
+  if (!couldHostAccept) return false;  // an honest host would have turned this player away
 
   const bool hasHostKeptFleet = HaveSameFleet(own, stored);
   own.playerNetworkId = stored.playerNetworkId;
-  if (IsOnServer()) own.playerRating = stored.playerRating;  // the match server may have it from the service
+  if (IsOnServer()) own.playerRating = stored.playerRating;  // the match server may know the rating from the service
   stored = std::move(own);
   return hasHostKeptFleet;
 }

@@ -18,7 +18,8 @@ constexpr uint32_t ProtocolVersion = 12;
 // the templates.
 std::string MatchVersion();
 enum class OtherVersion { Unknown, Older, Newer };
-OtherVersion CompareWithOwn(const std::string& matchVersion);  // Unknown if it is invalid, or neither older nor newer
+// Returns Unknown if the text is invalid, or if the versions differ at most in the templates' fingerprint.
+OtherVersion CompareWithOwn(const std::string& matchVersion);
 
 struct MatchRecord {
   ConnectionPayload host;   // on the left

@@ -66,7 +66,7 @@ static std::vector<T*> AllIn(const Scene& scene) {
   return all;
 }
 
-// Ends all projectiles and beams of a guest, who no longer receives the host's messages that would end them.
+// Ends all projectiles and beams on a guest's device, which no longer receives the host's messages that would end them.
 static void EndOrphanedShots(const Scene& scene) {
   if (scene.Simulates()) return;
   for (battle::ProjectileController* shot : AllIn<battle::ProjectileController>(scene)) {
@@ -101,7 +101,7 @@ static int WorthOfAbandoned(const battle::Cruiser& cruiser) {
 static constexpr int MaxMultiplier = 2;  // of the hardest difficulty, which doubles the value of everything destroyed
 
 void MatchScore::Fleet::Start(const battle::IBuildable& begun) {
-  // Drones may exceed the cost in their last step, which is long on a slow device.
+  // The drones' last step of work may exceed the cost, especially on a slow device, where steps are long.
   constexpr float maxOvershoot = 0.5f;
   maxWorth += MaxMultiplier * static_cast<int64_t>(std::ceil(begun.CostInDroneS() * (1 + maxOvershoot)));
 }
@@ -142,7 +142,8 @@ void MatchScore::SinkAbandoned(battle::Cruiser& cruiser) {
               [&scene, victor = battle::Opposite(cruiser.GetFaction())] { EndFleet(scene, victor); });
 }
 
-// Returns the ledgers that count this side's losses. On the device of the player on the right, both are that player's.
+// Returns the statistics in which this side's losses count, which are the opponent's. On the right player's device,
+// both _left and _right belong to that player.
 std::vector<battle::DestructionStatistics*> MatchScore::LedgersOfLosses(Faction loser) {
   std::vector<battle::DestructionStatistics*> ledgers;
   for (battle::DestructionStatistics* const ledger : {&_left, &_right}) {
@@ -155,7 +156,8 @@ static void ClearLosses(battle::DestructionStatistics& ledger) {
   for (const TargetType type : {TargetType::Aircraft, TargetType::Ships, TargetType::Buildings}) ledger.Set(type, 0, 0);
 }
 
-// Counts everything that the side has ever completed as lost. That includes earlier losses, so the count begins anew.
+// Counts everything that the side has ever completed as lost. That includes earlier losses, so the count restarts from
+// zero.
 void MatchScore::CreditAbandoned(const battle::Cruiser& cruiser) {
   const Faction loser = cruiser.GetFaction();
   const std::vector<battle::DestructionStatistics*> ledgers = LedgersOfLosses(loser);
@@ -287,7 +289,7 @@ data::ApplicationModel::MatchReward MatchCompletionHandler::Outcome() const {
   data::ApplicationModel::MatchReward reward{*_wasVictory};
   reward.counts = seconds > CountsAfterInS && !_wasCutOff;
   reward.hasSlept = _fault == Fault::DeviceAsleep;
-  reward.wasCutOff = _wasCutOff && !reward.hasSlept;  // players who slept are told that instead
+  reward.wasCutOff = _wasCutOff && !reward.hasSlept;  // players whose device slept are told that instead
   reward.notoriety = static_cast<int64_t>(Notoriety());
   reward.notorietyGained = reward.notoriety - _notorietyBefore;
   const bool isFeeRefunded = !reward.counts && !reward.hasSlept;
@@ -343,7 +345,7 @@ Task<> PvPBattleSceneGod::Open() {
     co_await SetUp();
   } catch (...) {
     MatchmakingScreenController* const screen = MatchmakingScreenController::Instance();
-    if (!screen) throw;  // there is nobody to tell, but the error is logged
+    if (!screen) throw;  // no screen can show the error, but it will be logged
     screen->ConnectionFailed(std::current_exception());
   }
 }
@@ -427,7 +429,7 @@ void PvPBattleSceneGod::OpenTunnel() {
   _tunnel = &_match->Add<MatchTunnel>(*_match, *_score, listeners);
 }
 
-// Only believes a server. Without one, the message comes from the opponent, who must still be there.
+// Ignores the message unless it comes from a server. Otherwise the opponent has sent it, so they can't have left.
 void PvPBattleSceneGod::OnToldOpponentLeft() {
   if (_record->IsOnServer()) ISceneNavigator::Current().Tell(texts::Find("Common/EnemyLeft"));
 }
@@ -449,7 +451,7 @@ void PvPBattleSceneGod::ShowBattle(data::DataProvider& data) {
   _heckles->Initialise(data, *_view, [this](int heckle) { _tunnel->SendHeckle(heckle); });
 }
 
-// Pays the entry fee of the arena as soon as the match counts.
+// Pays the arena's entry fee once the match has lasted long enough to count.
 Task<> PvPBattleSceneGod::ApplyEconomy() {
   while (_match->SecondsPlayed() < CountsAfterInS) co_await GetScene().NextFrame(*this);
   _completion->PayArena();

@@ -87,7 +87,8 @@ void Mirror::SendGreeting() {
 
 void Mirror::Greet(uint32_t fingerprint) {
   const size_t sender = Object().GetStream().Sender();
-  if (_greeted.contains(sender)) throw Malformed("a second greeting");  // calculating the fingerprint is slow
+  // Each greeting requires a slow calculation of the fingerprint, so a flood of greetings could stall this device.
+  if (_greeted.contains(sender)) throw Malformed("a second greeting");
   if (fingerprint != Fingerprint()) throw Malformed("another version of the game, or other rules");
   _greeted.insert(sender);
 }
@@ -153,7 +154,7 @@ void Mirror::Make(uint32_t number) {
   } else if (const auto* const unit = prefab.Find<IBuildableWrapper<IUnit>>()) {
     factories.PrefabFactory().CreateUnit(*unit, uiManager, factories);
   } else {
-    const data::ProjectileKey& projectile = _projectiles.at(number - 1);  // templates count from 1, projectiles first
+    const data::ProjectileKey& projectile = _projectiles.at(number - 1);  // numbered from 1, with projectiles first
     factories.PrefabFactory().Create(projectile).GetBelow<ProjectileController>().Initialise(factories);
   }
   _isCopyingHost = false;

@@ -34,7 +34,7 @@ void TargetReplicator::CheckIsAlive() const {
 void TargetReplicator::ApplyDestroyed() { _target.ApplyDestroyed(); }
 void TargetReplicator::SendHealth() { _health.SetExactly(_target.Health()); }
 
-// Sends at most five hits a second: under heavy fire, one stands for several.
+// Sends at most five hits a second. Under heavy fire, one message stands for several hits.
 void TargetReplicator::SendHit() {
   constexpr double shortestPauseInS = 0.2;
   const double now = Now();
@@ -50,7 +50,7 @@ void TargetReplicator::Tell(Fact fact) {
   _destroyed.Send();
 }
 
-// Returns by how much the guest's health bar may differ.
+// Returns how much the health that the guest sees may differ from the real value.
 static float HealthTolerance(const Target& target) {
   constexpr float toleratedShare = 0.01f;  // of the full health
   const bool isCruiser = target.GetTargetType() == TargetType::Cruiser;
@@ -121,7 +121,7 @@ BuildableReplicator::BuildableReplicator(NetworkObject& object, Buildable& build
   if (!IsHost()) return;
   Listen(buildable.DroneNumChanged(), [this] { SendWork(); });
   Listen(buildable.StartedConstruction(), [this] {
-    SendHealth();  // which is now at its lowest
+    SendHealth();  // construction begins with the lowest health
     _started.Send();
   });
 }

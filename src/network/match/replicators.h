@@ -157,7 +157,7 @@ class FactoryReplicator final : public NetworkBehaviour {
   Mirror& _mirror;
   NetVar<uint32_t> _unit;  // the number of the chosen template, from 1; 0: none
   NetVar<bool> _isPaused;
-  ClientCall<uint32_t> _unitUnderConstruction;  // not a NetVar, because the number stays the same if a unit is reused
+  ClientCall<uint32_t> _unitUnderConstruction;  // not a NetVar, which wouldn't be sent again if the same unit is reused
 };
 
 class UnitReplicator final : public BuildableReplicator {

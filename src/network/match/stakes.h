@@ -10,7 +10,7 @@ class GameModel;
 
 namespace warfleet::network {
 
-// Returns null if the operators keep the arena closed.
+// Returns null if the arena is closed. The online service decides which arenas are open.
 const data::Arena* FindArena(const data::GameModel& game, data::Map map);
 // Returns whether `map` costs no more coins and no more credits than the arena that the player has chosen. Otherwise
 // the player can't be matched there.

@@ -21,7 +21,7 @@ void Member::QueueForSending() {
   object._queued.push_back(this);
 }
 
-// Writes which member the value belongs to, and returns a writer for the value. In tests, only the value may be a lie.
+// Writes which member the value belongs to, and returns a writer for the value. Tests falsify only the value.
 Writer Member::BeginValue() {
   const NetworkObject& object = Object();
   Writer writer(object._stream->_frame);

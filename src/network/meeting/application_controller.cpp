@@ -38,8 +38,8 @@ void ApplicationController::OnStart() {
   for (SceneObject* const object : {&GameObject(), &_updateRunner->GameObject()}) Scenes::Current().Keep(*object);
 }
 
-// If the menus are open, an error has ended the search or match. Ends networked play then, so that the player doesn't
-// stay in a lobby.
+// Ends the search or match if the menus are open, which only happens after an error. Otherwise, the player would stay
+// in the lobby.
 void ApplicationController::ShowFrame(float) {
   if (Scenes::Current().IsLoaded("ScreensScene")) EndNetworkedPlay();
 }

@@ -1,4 +1,4 @@
-// The root of networked play. Creates and owns the services that its other parts share.
+// Creates and owns the services that a search for an opponent and its match share.
 #pragma once
 
 #include <memory>
@@ -13,7 +13,7 @@
 
 namespace warfleet::network {
 
-// Created anew for each session of networked play.
+// Created for each search, and kept until its match is over.
 struct MatchServices {
   MatchServices(OnlineService& service, UpdateRunner& updateRunner);
 
@@ -67,7 +67,8 @@ class ApplicationController final : public Component, public INetworkObject {
   DisposableGroup _subscriptions;
 };
 
-// Removes all objects of networked play from this device, which also leaves the lobby. Does nothing in the menus.
+// Ends the current search or match on this device: removes its objects, even those that survive scene changes, and
+// leaves the lobby. Does nothing in the menus.
 void DestroyNetworkObjects();
 
 }  // namespace warfleet::network

@@ -90,7 +90,7 @@ bool ConnectionManager::IsInLine() const { return _client && _client->IsInLine()
 
 void ConnectionManager::Enter(State state) {
   if (_state == State::ClientReconnecting && ApplicationController::Instance())
-    Services().reconnects->Publish({nbReconnectAttempts, nbReconnectAttempts});  // says that the attempts have ended
+    Services().reconnects->Publish({nbReconnectAttempts, nbReconnectAttempts});  // reports the end of the attempts
   _state = state;
   _stateChanged.Raise(state);
 }
@@ -141,7 +141,8 @@ void ConnectionManager::ShowFrame(float) {
   }
 }
 
-// The search gives up after a few failures with Undefined, but goes on after those with ServiceUnavailable.
+// Returns ServiceUnavailable if the host has lost its relay, so that the search tries again. If no relay ever accepted
+// the host, returns Undefined, after which the search soon gives up.
 static Disconnected FailureOf(const Host& host) {
   const bool wasEverAccepted = host.GetState() != Link::State::Closed;
   return Disconnected({wasEverAccepted ? ServiceUnavailable : ConnectStatus::Undefined}, host.Reason());
@@ -223,7 +224,8 @@ static bool IsFromLobby(const MatchRecord& record, const Lobby& lobby) {
 // Puts this player's own data and the host's ID back into the host's record, and checks the rest, so that a dishonest
 // host can neither change the player's fleet nor raise the stake. Throws Disconnected.
 void ConnectionManager::CorrectAndCheck(MatchRecord& record) const {
-  ConnectionPayload own = ConnectionPayload::Decode(Services().connection.connectionData).value();  // always valid
+  // This device has encoded the data itself, so decoding can't fail.
+  ConnectionPayload own = ConnectionPayload::Decode(Services().connection.connectionData).value();
   const data::Map chosenMap = data::ArenaAt(own.playerGameMap);
   const bool wasFleetUnchanged = record.Restore(std::move(own));
   if (!wasFleetUnchanged)

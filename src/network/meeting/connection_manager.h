@@ -32,7 +32,7 @@ class ConnectionManager final : public Component, public INetworkObject {
   void StartClientLobby(std::string playerName);
   void StartHostIp(std::string playerName, std::string address, uint16_t port);
   void StartClientIp(std::string playerName, std::string address, uint16_t port);
-  void StartMatch(std::string playerName);  // on an operators' server, through the service's queue
+  void StartMatch(std::string playerName);  // on a match server that the online service chooses
 
   // Lets a guest who has lost the host try to join again, in the same way as before. The game doesn't use this yet,
   // because hosts let nobody back in: a battle doesn't go on without one of its players.
@@ -99,7 +99,7 @@ class ConnectionManager final : public Component, public INetworkObject {
   std::unique_ptr<MatchplayNetworkClient> _client;  // the request to join; null on a host
   std::unique_ptr<Link> _link;
   std::optional<MatchRecord> _record;
-  std::vector<std::string> _avoided;  // player IDs, the latest last
+  std::vector<std::string> _avoided;  // player IDs, most recent last
   Event<State> _stateChanged;
   Event<> _opponentFound;
   Event<bool> _opponentLost;
@@ -108,7 +108,7 @@ class ConnectionManager final : public Component, public INetworkObject {
   std::exception_ptr _failure;
 };
 
-// Ends any search or match, and removes all objects of networked play.
+// Disconnects this device and ends the current search or match. Does nothing in the menus.
 void EndNetworkedPlay();
 
 }  // namespace warfleet::network

@@ -19,7 +19,8 @@
 
 namespace warfleet::network {
 
-// Splits a place into address and port. An IPv6 address has colons of its own, so it needs brackets before a port.
+// Splits text like "192.168.0.2:7777" into address and port. An IPv6 address contains colons itself, so it needs
+// brackets if a port follows.
 static std::pair<std::string, std::string> AddressAndPort(const std::string& place) {
   const size_t colon = place.rfind(':');
   const bool isBareIpv6 = place.find(':') != colon && !place.starts_with('[');
@@ -173,7 +174,7 @@ Task<> ConnectionMethodLobby::SetupHostConnectionAsync() {
   const std::vector<LatencyResult> latencies = co_await _service.MeasureLatency({allocation.Region});
   const int latency = latencies.front().AverageLatencyMs;  // MeasureLatency() throws if there is none
   log::Message("===>host latency ---> " + std::to_string(latency));
-  const int hostsShare = ConnectionManager::LatencyLimit() / 2;  // the rest is for the guest's way to the relay
+  const int hostsShare = ConnectionManager::LatencyLimit() / 2;  // the guest's connection to the relay may use the rest
   if (latency > hostsShare) throw std::runtime_error("The latency to the relay is too high to host a match.");
 
   _localLobby.SetRelayJoinCode(allocation.JoinCode);

@@ -30,7 +30,7 @@ struct ConnectionPayload {
   float playerRating = 0;
   int playerBodykit = -1;
   std::string gameVersion;
-  std::string ticket;                         // admits the player to one of the operators' match servers
+  std::string ticket;                         // admits the player to a match server
   std::vector<std::string> avoided;           // players who recently left this one before a battle
   std::vector<std::string> buildings, units;  // what the player may build in battle
   std::map<std::string, int> variants;        // the variant of a building or unit, by its name

@@ -30,8 +30,8 @@ enum class ConnectStatus {
   Timeout,
   ArenaTooDear,
 };
-using MatchplayConnectStatus = ConnectStatus;  // another name, used in the reasons for closing a link
-// Reconnecting is also the status while the service or its relay can't be reached. The search then tries again.
+using MatchplayConnectStatus = ConnectStatus;  // another name for the same type, used where links are closed
+// Reconnecting also means that the service or its relay can't be reached at the moment. The search then tries again.
 constexpr ConnectStatus ServiceUnavailable = ConnectStatus::Reconnecting;
 
 // Why a link was closed. The side that closes it sends the name of the status; for ArenaTooDear, the arena's name

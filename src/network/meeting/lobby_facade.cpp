@@ -86,7 +86,7 @@ Task<LobbyServiceFacade::Found> LobbyServiceFacade::TryCreateLobbyAsync(std::str
   if (!IsWithin(_rateLimitHost, "Create Lobby hit the rate limit.")) co_return std::nullopt;
   try {
     const Completion<Lobby> answer = _service.CreateLobby(lobbyName, maxPlayers, isPrivate, hostUserData, lobbyData);
-    _obtaining = answer;  // EndTracking() gives the lobby back if the player leaves first
+    _obtaining = answer;  // lets EndTracking() give the lobby back if the player leaves before the answer arrives
     co_return co_await answer;
   } catch (const std::exception& failure) {
     log::Message(failure.what());
@@ -97,14 +97,14 @@ Task<LobbyServiceFacade::Found> LobbyServiceFacade::TryCreateLobbyAsync(std::str
 Task<LobbyServiceFacade::Found> LobbyServiceFacade::TryJoinLobbyAsync(std::string lobbyId, std::string lobbyCode) {
   const bool isLobbyNamed = !lobbyId.empty() || !lobbyCode.empty();
   if (!isLobbyNamed || !_rateLimitJoin.CanCall()) {
-    log::Warning("Join Lobby hit the rate limit.");  // the usual reason: the game's own searches always name a lobby
+    log::Warning("Join Lobby hit the rate limit.");  // nearly always true, because the game's own searches name a lobby
     co_return std::nullopt;
   }
   try {
     const DataMap data = _localUser->GetDataForOnlineServices();
     const Completion<Lobby> answer =
         lobbyCode.empty() ? _service.JoinLobbyById(lobbyId, data) : _service.JoinLobbyByCode(lobbyCode, data);
-    _obtaining = answer;  // EndTracking() gives the lobby back if the player leaves first
+    _obtaining = answer;  // lets EndTracking() give the lobby back if the player leaves before the answer arrives
     co_return co_await answer;
   } catch (const ServiceError& error) {
     const bool hasAskedTooOften = error.kind == ServiceError::Kind::TooMany;  // otherwise, the lobby was probably full
@@ -221,7 +221,7 @@ void LobbyServiceFacade::SendAwayLostGuest() {
     _guestSince = Now();
   }
   const bool isLost = !guest.empty() && Now() - _guestSince > patienceInS;
-  if (isLost) RemovePlayerFromLobbyAsync(guest, _localLobby->LobbyID());  // at each poll, until the guest has gone
+  if (isLost) RemovePlayerFromLobbyAsync(guest, _localLobby->LobbyID());  // again at each poll until the guest is gone
 }
 
 Task<> LobbyServiceFacade::LockLobby() {

@@ -77,7 +77,7 @@ void LocalLobby::ApplyRemoteData(const Lobby& lobby) {
   Users users;
   for (const LobbyPlayer& player : lobby.Players) {
     const auto known = _lobbyUsers.find(player.Id);
-    const bool hasData = !player.Data.empty();  // otherwise, a known player loses their name
+    const bool hasData = !player.Data.empty();  // without data from the service, even a known player's name is cleared
     const bool staysSame = known != _lobbyUsers.end() && hasData;
     users[player.Id] = staysSame ? known->second : std::make_shared<LocalLobbyUser>(DataOf(player, lobby));
   }

@@ -54,7 +54,7 @@ Task<> PvPBootManager::Start() {
   co_await GetScene().NextFrame(*this);
   if (!ConnectionManager::Instance())
     co_return log::Error("There is no ConnectionManager. Start matches in PvPInitializeScene.");
-  Scenes::Current().Keep(GameObject());  // the search goes on if the opponent leaves before the battle
+  Scenes::Current().Keep(GameObject());  // so that the search can go on if the opponent leaves before the battle
 
   const std::optional<DirectMatch> direct = DirectMatch::FromCommandLine();
   if (direct) {
@@ -77,7 +77,8 @@ Task<> PvPBootManager::StartDirectMatch(DirectMatch match) {
   }
 }
 
-// Searches on servers or in lobbies, wherever matches run now. Any failure leads back to the menus, with a message.
+// Searches in lobbies or on match servers, as the online service currently demands. Any failure leads back to the
+// menus, with a message.
 Task<> PvPBootManager::Search() {
   try {
     _areMatchesOnServers = warfleet::Services::Current().remoteConfiguration->GetBool(MatchesOnServersKey, false);
@@ -99,7 +100,7 @@ static ConnectStatus StatusOf(const std::exception_ptr& failure) {
   } catch (const Disconnected& disconnected) {
     return disconnected.reason.Reason;
   } catch (const ServiceError&) {
-    return ServiceUnavailable;  // or only busy
+    return ServiceUnavailable;  // the service may also just be busy
   } catch (const std::exception&) {
     return ConnectStatus::Undefined;
   }
@@ -268,14 +269,14 @@ Task<> PvPBootManager::Introduce() {
 
 Task<PvPBootManager::Outcome> PvPBootManager::SearchLobbies(bool mayHost) {
   log::Message("===> Started Finding Lobbies");
-  _latencies.clear();  // measured anew, because a bad connection may have recovered
+  _latencies.clear();  // measured again, because a bad connection may have recovered
   const std::optional<std::vector<Lobby>> found = co_await Services().lobbies.QueryLobbyListAsync(JoinableLobbies());
   Screen().SetMMStatus(found ? MMStatus::FindingLobby : MMStatus::NoAnswer);
   if (!found) co_return Outcome::Nobody;
   co_return co_await JoinOrOpenLobby(*found, mayHost);
 }
 
-constexpr bool OnlyWantedMap = true, AnyMap = false;  // for TryLobbies() and Fits()
+constexpr bool OnlyWantedMap = true, AnyMap = false;  // for the parameter onlyWantedMap
 
 Task<PvPBootManager::Outcome> PvPBootManager::JoinOrOpenLobby(std::vector<Lobby> found, bool mayHost) {
   if (!found.empty()) log::Message("Found Lobbies :\n" + NamesOf(found));
@@ -327,7 +328,8 @@ bool PvPBootManager::Fits(const Lobby& lobby, bool onlyWantedMap) const {
   return CostsNoMore(game, *map, WantedMap()) && IsAffordable(game, *map);
 }
 
-// Until the limit is reached, the search goes on as if nobody had been found.
+// Only gives up once the relay has been too far away several times in a row. Until then, the search goes on as if it
+// had found nobody.
 PvPBootManager::Outcome PvPBootManager::OutcomeWhenFar() const {
   return _joinTryCount >= JoinTryLimit ? Outcome::TooFar : Outcome::Nobody;
 }
@@ -455,7 +457,8 @@ static std::optional<data::Map> DearerArenaOf(const std::vector<Lobby>& lobbies,
   return dearer;
 }
 
-// Tells the player why nobody joins: others are waiting, but with another version or for another stake.
+// Tells the player why nobody joins: others are waiting, but with another version of the game or in a more expensive
+// arena.
 void PvPBootManager::ShowWaiting(std::vector<Lobby> others) {
   std::erase_if(others, [this](const Lobby& lobby) { return !IsOpen(lobby); });
   const MMStatus status = StatusForVersionsOf(others);
@@ -502,7 +505,7 @@ Task<> PvPBootManager::PauseWhileAlone() {
   while (IsAlone(connection) && clock.UnscaledTime() < end) co_await GetScene().NextFrame(*this);
 }
 
-// Returns whether the player should go on waiting in their own lobby, if nobody has joined them in the meantime.
+// Returns whether to go on waiting in the player's own lobby. The result doesn't matter if an opponent has just joined.
 Task<bool> PvPBootManager::CheckOtherLobbies() {
   const std::optional<std::vector<Lobby>> found = co_await Services().lobbies.QueryLobbyListAsync(JoinableLobbies());
   if (!IsAlone(*ConnectionManager::Instance())) co_return true;
@@ -517,7 +520,8 @@ Task<bool> PvPBootManager::CheckOtherLobbies() {
   co_return mustStay || std::none_of(found->begin(), found->end(), fits);
 }
 
-// Returns false if the player is no longer signed in, because only a new search signs in again.
+// Returns whether to stay in the lobby although the service hasn't answered. A player who is no longer signed in has to
+// start a new search, because only that signs in again.
 bool PvPBootManager::StaysWithoutAnswer() {
   const bool isSignedIn = !Services().service.PlayerId().empty();
   ++_stay.unanswered;
@@ -526,9 +530,10 @@ bool PvPBootManager::StaysWithoutAnswer() {
   return isSignedIn;
 }
 
-// If the lobby isn't listed, it may still be waiting among older ones, or have a guest who is about to connect. A guest
-// who is still there at the next check only keeps others out. The lobby is of no use any more if it has ended, or if
-// the service hides it because too many guests from this player's own address have left it.
+// The list holds only the newest lobbies with room. The player's own lobby may be missing because it is older, or
+// because a guest has joined it and is about to connect. A guest who is still there at the next check only keeps others
+// out. Otherwise, the lobby is useless: it has ended, or the service hides it because too many guests from this
+// player's own address have left it.
 Task<PvPBootManager::OwnLobby> PvPBootManager::CheckOwnLobby(std::vector<Lobby> listed) {
   const std::string ownId = Services().localLobby->LobbyID();
   const bool isListed = std::ranges::any_of(listed, [&ownId](const Lobby& lobby) { return lobby.Id == ownId; });
@@ -552,7 +557,7 @@ Task<PvPBootManager::OwnLobby> PvPBootManager::CheckOwnLobby(std::vector<Lobby> 
 // Returns whether the relay is close enough. Judges the player's connection by the nearest region only. LatencyTo()
 // rules out lobbies that are, or claim to be, in a region that is too far away.
 Task<bool> PvPBootManager::CheckIsNear() {
-  const int limit = ConnectionManager::LatencyLimit() / 2;  // the rest is for the opponent's way to the relay
+  const int limit = ConnectionManager::LatencyLimit() / 2;  // the opponent's connection to the relay may use the rest
   const bool wasNear = !_latencies.empty() && _ownLatency <= limit;
   if (wasNear) co_return true;
 
@@ -562,7 +567,7 @@ Task<bool> PvPBootManager::CheckIsNear() {
   co_return isNear;
 }
 
-// Also pauses, because the search will soon try again.
+// Counts how many times in a row the relay was too far away. Also pauses, because the search will soon try again.
 Task<> PvPBootManager::CountFarRelay() {
   constexpr float pauseInS = 0.5f;
   if (_joinTryCount >= JoinTryLimit) co_return;

@@ -37,8 +37,8 @@ class PvPBootManager final : public GameStateBehaviour {
   Task<> Start();
   Task<> StartDirectMatch(DirectMatch match);
   Task<> Search();
-  // The two search methods: in the lobbies, and in the queue for match servers. Each of them ends when the operators
-  // switch to the other one.
+  // The two ways to search: in lobbies, and in the queue for match servers. A setting of the online service decides
+  // which one is used. Each function returns when that setting changes.
   Task<bool> JoinWithLobbyRequest();
   Task<> WaitForServer();
   Task<> AskForServer();
@@ -84,7 +84,7 @@ class PvPBootManager final : public GameStateBehaviour {
   int _silentHosts = 0;                   // number of hosts in a row that didn't answer
   std::map<std::string, int> _latencies;  // in ms, by region of the relay; empty until measured
   int _ownLatency = 0;                    // in ms, to the nearest region
-  int _joinTryCount = 0;                  // how often in a row the relay was too far away, or hosting failed for good
+  int _joinTryCount = 0;                  // times in a row that the relay was too far away or hosting failed
   struct Stay {
     double minEnd = 0;      // until then, the player joins nobody else
     int unanswered = 0;     // number of searches in a row without an answer

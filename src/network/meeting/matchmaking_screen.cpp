@@ -99,7 +99,7 @@ static const char* RejectionKey(OtherVersion version) {
 void MatchmakingScreenController::OnStart() {
   Scenes::Current().Keep(GameObject());
   scenes::SetCurtain(GameObject());  // this screen covers the next scene until that is ready
-  // If the player pressed Escape while the scene was loading, it couldn't be left yet.
+  // The player may have pressed Escape while the scene was still loading and couldn't be left.
   if (_isOver) return ISceneNavigator::Current().GoToScene("ScreensScene", /*stopMusic=*/true);
   ShowSearch();
   SetConnectionQuality(std::nullopt);
@@ -295,7 +295,7 @@ void MatchmakingScreenController::ShowBadInternetMessageBox() { badInternet->Set
 
 void MatchmakingScreenController::ConnectionFailed(const std::exception_ptr& reason) {
   if (_isOver) return;
-  DisconnectReason cause;  // unless it is known, the player only hears of an error in the network
+  DisconnectReason cause;  // by default, the player is only told of a network error
   try {
     std::rethrow_exception(reason);
   } catch (const Disconnected& disconnected) {

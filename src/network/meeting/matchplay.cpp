@@ -100,7 +100,8 @@ Task<MatchmakingResult> MatchplayMatchmaker::Matchmake(std::string queue, GameIn
   co_return result;
 }
 
-// Even if the service refuses, it counts as unavailable: it may have restarted, and no longer know the player.
+// Treats a refusal as if the service were unavailable, because the service may have restarted and no longer know the
+// player.
 Task<MatchmakingResult> MatchplayMatchmaker::FindServer(std::string queue, GameInfo wishes) {
   MatchmakingResult failure{.result = MatchmakerPollingResult::TicketCreationError, .isServiceUnavailable = true};
   try {
@@ -124,7 +125,7 @@ Task<MatchTicket> MatchplayMatchmaker::WaitForAssignment(std::string ticketId) {
     if (isDecided || !_isMatchmaking) break;
 
     MatchmakingScreenController* const screen = MatchmakingScreenController::Instance();
-    const bool areServersBusy = !ticket.Message.empty();  // the service's only message to players who wait
+    const bool areServersBusy = !ticket.Message.empty();  // waiting players only get a message if the servers are busy
     if (screen) screen->SetMMStatus(areServersBusy ? MMStatus::WatersTaken : MMStatus::LookingVictim);
     co_await Pause(*this, 1);
   }

@@ -36,7 +36,7 @@ class MatchplayNetworkClient final : public TaskOwner {
 
 enum class GameQueue { Casual, Competitive };
 
-// What a player wants to play.
+// The arena and the queue that a player has chosen.
 struct GameInfo {
   data::Map map{};
   network::GameQueue gameQueue = GameQueue::Casual;

@@ -20,7 +20,7 @@ static constexpr int PlayersPerMatch = 2;
 static double Now() { return Scenes::Current().GetClock().UnscaledTime(); }
 static uint64_t RandomSeed() { return static_cast<uint64_t>(Random::Shared().Below(std::numeric_limits<int>::max())); }
 
-// Returns where to listen: at `listen`, or if that is empty, where the players connect.
+// Returns where to listen: at `listen` or, if that is empty, on the port that players connect to.
 static Route RouteToListenAt(const MatchplayNetworkServer::Place& place) {
   const bool isForThisMachine = place.ip == "127.0.0.1";
   const Route usual{.address = isForThisMachine ? place.ip : "0.0.0.0", .port = place.port, .proxy = place.proxy};

@@ -19,8 +19,8 @@ class MatchplayNetworkServer final : public TaskOwner {
     uint16_t port = 7777;
     // Behind a proxy: the address to listen on instead, and the proxy's address.
     std::string listen, proxy;
-    // Shows the online service that this is one of the operators' servers, to which it sends players from its queue. If
-    // the key is empty, anybody may join.
+    // A secret that the online service shares with its match servers. The service only sends players to servers that
+    // know it. If the key is empty, players connect directly, and anybody may join.
     std::string key;
   };
   // Throws if the server can't listen on its port.
@@ -60,7 +60,7 @@ class MatchplayNetworkServer final : public TaskOwner {
   Callers _callers;
   std::vector<Early> _early;
   std::vector<Caller> _guests;                       // waiting for their match to begin
-  std::unique_ptr<MatchplayBackfiller> _backfiller;  // only on operators' servers
+  std::unique_ptr<MatchplayBackfiller> _backfiller;  // null if players connect directly
   double _lastKeepAlive = 0, _aloneSince = 0;
 
   Scene* _scene = nullptr;  // of the current match

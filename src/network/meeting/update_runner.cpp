@@ -34,7 +34,7 @@ void UpdateRunner::ShowFrame(float deltaTime) {
   for (size_t i = 0; i < _subscribers.size(); ++i) {
     if (now < _subscribers[i].nextCallTime) continue;
     _subscribers[i].nextCallTime = now + _subscribers[i].period;
-    _subscribers[i].call(deltaTime);  // may end networked play, which empties the list and ends this loop
+    _subscribers[i].call(deltaTime);  // may end the search or match, which empties the list and ends this loop
   }
 }
 

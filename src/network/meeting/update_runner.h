@@ -10,7 +10,7 @@
 
 namespace warfleet::network {
 
-// An object that stays across scenes until networked play ends.
+// An object that survives scene changes until the search or match ends.
 class INetworkObject {
  public:
   virtual ~INetworkObject() = default;

@@ -16,7 +16,7 @@ class IAuthentication;
 
 namespace warfleet::network {
 
-// Preferences of networked play.
+// Preferences for matches against other players.
 struct ClientPrefs {
   static std::string GetGuid();  // created on first use
   static std::string GetAvailableProfiles();

@@ -13,7 +13,8 @@ namespace warfleet::network {
 
 namespace {
 
-// The values that the operators have set. While the service can't be reached, the last ones received stay in use.
+// The configuration that the online service sends, such as prices. While the service can't be reached, the last values
+// received stay in use.
 class Configuration final : public HeldConfiguration {
  public:
   explicit Configuration(OnlineService& service) : _service(service) {
@@ -102,7 +103,7 @@ class Authentication final : public IAuthentication, public TaskOwner {
     const bool wasSignedIn = IsSignedIn();
     try {
       const OnlineService::Player player = co_await _service.SignIn();
-      if (player.Name.empty()) Preferences::Current().Set("SETNAME", 0);  // makes the menus send a new account's name
+      if (player.Name.empty()) Preferences::Current().Set("SETNAME", 0);  // so that the menus send the name again
     } catch (const std::exception& exception) {
       _signInFailed.Raise(exception.what());
       co_return done.Fail(std::current_exception());

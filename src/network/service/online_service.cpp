@@ -530,7 +530,7 @@ Task<> OnlineService::GiveBack(Completion<Lobby> lobby) {
   }
 }
 
-// Tickets for matches on the operators' own servers.
+// Tickets: the players' places in the queue for match servers.
 
 static contract::Ticket TicketOf(std::string id) {
   contract::Ticket ticket;

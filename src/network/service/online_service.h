@@ -72,7 +72,7 @@ class OnlineService final : public TaskOwner {
   Completion<> DeleteLobby(std::string lobbyId);
   Task<> GiveBack(Completion<Lobby> lobby);  // leaves or deletes a lobby that is no longer wanted
 
-  // Tickets for matches on the operators' own servers.
+  // Tickets: the players' places in the queue for match servers.
   Completion<MatchTicket> CreateTicket(std::string queue, int map);
   Completion<MatchTicket> GetTicket(std::string ticketId);
   Completion<> DeleteTicket(std::string ticketId);

@@ -95,7 +95,7 @@ struct Allocation {
   std::vector<std::string> Others;  // addresses of processes that can take over the match
 };
 
-// A player's place in the queue for the operators' match servers.
+// A player's place in the queue for match servers.
 struct MatchTicket {
   enum class Assignment { InProgress, Found, Timeout, Failed };
   std::string Id;  // secret: the service tells match servers only its hash
@@ -107,7 +107,7 @@ struct MatchTicket {
   std::string PlayerId;  // like Rating, set only in the tickets that match servers receive
   std::optional<float> Rating;
 };
-// Sent by one of the operators' match servers to request players, and to report results.
+// Sent by a match server to request players, and to report results.
 struct FreePlaces {
   std::string Key;  // secret shared by all match servers
   std::string Id;

@@ -83,10 +83,11 @@ class RelayLink : public Link {
 
  protected:
   virtual void Fetch() = 0;
-  virtual uint64_t Peer() const = 0;  // the other side's number at the relay
+  virtual uint64_t Peer() const = 0;  // the number that the relay uses for the other side
   // Called on every Fetch(). Resends messages, and gives up if the other side stays away too long.
   void RepeatOrGiveUp() {
-    // What may be resent grows with time, well below the limits of the relay, which disconnects devices that send more.
+    // The number of bytes that may be resent grows with time. It stays well below the limits of the relay, which
+    // disconnects devices that exceed them.
     constexpr double bytesPerSecond = 0.75 * online::MaxBytesPerSecond, maxBytes = 0.5 * online::MaxBytesAtOnce;
     const Time::time_point now = Time::now();
     const double elapsedInS = std::chrono::duration<double>(now - _lastTended).count();
@@ -99,7 +100,7 @@ class RelayLink : public Link {
 
  private:
   // The other side has closed the link. If nothing has arrived since the connection broke, it has only given up waiting
-  // for this side. That counts as Lost, because Left would be a victory for this player.
+  // for this device. The link then counts as Lost, because Left would give this player the victory.
   void HandleClosed(const std::string& reason) {
     End(_hasHeardSinceBreak ? State::Left : State::Lost, texts::Sanitised(reason));
   }
@@ -136,7 +137,8 @@ class RelayLink : public Link {
       _unacknowledged.pop_front();
     }
   }
-  // Resends what the other side may have missed, up to _repeatableBytes at a time. New messages wait until all is done.
+  // Resends what the other side may have missed, up to _repeatableBytes at a time. New messages wait until everything
+  // has been resent.
   void Repeat() {
     if (!_isRepeating || !_isThere) return;
     for (const Frame& frame : _unacknowledged) {
@@ -152,7 +154,7 @@ class RelayLink : public Link {
   // Accepts only the next message in order. Any other is a duplicate, or follows a gap and will be sent again.
   void AcceptMessage(Frame& frame) {
     constexpr size_t maxUnacknowledged = 64 * 1024;
-    constexpr size_t minMessageCost = 1024;  // so that small messages are acknowledged, too, at least every 64
+    constexpr size_t minMessageCost = 1024;  // so that at least every 64th message is acknowledged, however small
     if (frame.number() != _lastHeard + 1) return;
     ++_lastHeard;
     _hasHeardSinceBreak = true;

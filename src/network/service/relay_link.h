@@ -10,7 +10,7 @@ namespace warfleet::network {
 
 class OnlineService;
 
-// The host's end of a match. Each guest who joins gets a link.
+// The host's connection to the relay of a match. Provides a link to each guest who joins.
 class Host {
  public:
   // Disconnects all guests, so keep the host for as long as the match lasts.

@@ -20,8 +20,9 @@ void Way::Close() {
   if (_state == Link::State::Open) End(Link::State::Closed, "");
 }
 
-// Returns the link's new state after the other end has closed its stream. A relay refuses a device if the match has
-// ended. If the device had been accepted before, it returns too late, and so the link was lost.
+// Returns the link's new state after the other end has closed its stream. A relay refuses a device if its match has
+// ended, usually because the other player has left. But a device that a relay had accepted before has only come back
+// too late, so its link counts as lost.
 Link::State Way::StateAfter(const grpc::Status& status) const {
   const bool isRefused = status.error_code() == grpc::StatusCode::PERMISSION_DENIED;
   const bool returnsTooLate = _wasEverAccepted && !IsDirect();

@@ -36,7 +36,8 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
   void Kamikaze(ITarget& kamikazeTarget);
   bool IsInKamikazeMode() const;
 
-  // Show what the local rules or the host have decided: that the aircraft now rams for this side, and each of its hits.
+  // Show a decision of the local rules or of the host: that the aircraft starts to ram targets for this side, or that
+  // it has just hit one.
   void ApplyRamming(Faction faction);
   void ApplyRamExplosion();
 

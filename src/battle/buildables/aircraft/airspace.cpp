@@ -19,7 +19,7 @@ static float SpreadEvenly(int number) {
   return std::fmod(static_cast<float>(number) * goldenRatio, 1.0f);
 }
 
-// Returns a horizontal position in a crowd, in multiples of the aircraft's room.
+// Returns a horizontal position in a crowd, in multiples of the space that the aircraft needs.
 static float SpreadSideways(int number) {
   constexpr float goldenAngle = 137.508f, width = 0.7f;
   const float angle = std::fmod(static_cast<float>(number) * goldenAngle, 360.0f);
@@ -78,7 +78,8 @@ static float FindMaxRise(float y, float ceiling) {
   return std::max({minRise, ceiling - y, 1.6f * (y - CeilingOfCloseViews)});
 }
 
-// Compresses positions beyond the cruisers, so that aircraft that turn there stay in sight.
+// The farthest that aircraft are drawn from the middle of the sea. Positions beyond the cruisers are compressed, so
+// that aircraft that turn there stay in view.
 constexpr float SeaEdgeX = 50;
 static float CompressTowardsEdge(float x) {
   constexpr float unchangedUpTo = 41, edgeWidth = SeaEdgeX - unchangedUpTo;
@@ -139,7 +140,7 @@ static Vector2 LimitOffset(Vector2 offset, Vector2 realPosition, float ceiling) 
   constexpr float minHeightInM = 2.5f;
   const Vector2 nearby = KeepInEllipse(offset);
   const float offsetToMinHeight = WaterLine + minHeightInM - realPosition.y;
-  const float minOffsetY = std::min(0.0f, offsetToMinHeight);  // 0 if the aircraft really is lower
+  const float minOffsetY = std::min(0.0f, offsetToMinHeight);  // 0 if the aircraft itself is even lower
   const float maxOffsetY = FindMaxRise(realPosition.y, ceiling);
   return {Clamp(nearby.x, -SeaEdgeX - realPosition.x, SeaEdgeX - realPosition.x),
           Clamp(nearby.y, minOffsetY, maxOffsetY)};
@@ -152,7 +153,8 @@ void Airspace::Move(const Plane& plane, float ceiling, float deltaTime) {
   plane.aside->by = LimitOffset(movedOffset, plane.realPosition, ceiling);
 }
 
-// Returns the direction in which two aircraft part if they are at the same place. It differs from pair to pair.
+// Returns the direction in which two aircraft move apart if they are at exactly the same position. It differs from pair
+// to pair.
 static float FindArbitraryAngle(size_t one, size_t other) { return static_cast<float>(one * 137 + other * 61); }
 
 void Airspace::PushApart() {
@@ -190,13 +192,14 @@ Vector2 Airspace::FindPush(const Plane& one, const Plane& other, float angleIfSa
   const Vector2 direction = relativeDistance.Normalised();
   const Vector2 radiusInM{direction.x * room.x, direction.y * room.y};
   const float overlap = 1 - relativeLength;
-  return radiusInM * (pushPerS * overlap / 2);  // each of the two goes half the way
+  return radiusInM * (pushPerS * overlap / 2);  // each of the two covers half the distance
 }
 
 #pragma clang diagnostic push
 #pragma clang diagnostic ignored "-Wpass-failed"  // sanitizers keep the loop from being vectorised
-// For each aircraft, counts the others that are drawn near it, and adds up how close the real positions of others are.
-// Each coordinate and each result has its own array (a lane), so that the loop can be vectorised.
+// For each aircraft, counts the others that are drawn near it (drawnNeighbours), and measures how crowded its real
+// position is (crowding): every nearby aircraft contributes between 0 and 1, and more if it is closer. Each coordinate
+// and each result has its own array (a lane), so that the loop can be vectorised.
 void Airspace::CountNeighbours() {
   const size_t count = _planes.size();
   _lanes.assign(NumOfLanes * count, 0);

@@ -1,5 +1,5 @@
 // Aircraft with the same target all fly to the same point, so the airspace draws them apart. This only changes what
-// players see. It affects neither the rules nor the aim of guns nor the other device.
+// players see, not the rules, the aim of guns, or anything on the other device.
 #pragma once
 
 #include "battle/updaters.h"
@@ -45,7 +45,7 @@ class Airspace final : public Listener {
     int row = 0;                // in a crowd, rows are drawn one behind the other
     float sideways = 0;         // x offset in a crowd, in multiples of its room; the same on both devices of a match
     float drawnNeighbours = 0;  // number of other aircraft that are drawn near it
-    float crowding = 0;         // sum over others whose real positions are near: 1 for the same place
+    float crowding = 0;         // how crowded its real position is; each neighbour adds between 0 and 1
     Vector2 FindOffsetInCrowd(const Ceilings& ceilings) const;
     float FindDepthInCrowd() const;
   };

@@ -128,7 +128,7 @@ const ITarget* BomberController::FindFirstHit(float impactX, float velocity) con
   constexpr int numOfParts = 8;
   const float fallTime = FindBombFallTimeInS();
   const float gravity = _bombStats->GravityScale() * Gravity;
-  const auto bombAt = [&](int part) {  // reckoned back from the impact
+  const auto bombAt = [&](int part) {  // part 0 is the release, numOfParts the impact
     const float time = fallTime * part / numOfParts;
     const float remainingTime = fallTime - time;
     const float fallenInM = 0.5f * gravity * time * time;

@@ -89,7 +89,7 @@ BarrelController::Aim BarrelController::FindAim(const ITarget& target) const {
   const Vector2 source = ProjectileSpawnerPosition();
   const Vector2 point = _args->AttackablePositionFinder.FindClosestAttackablePosition(source, target);
   const bool isMirrored = IsSourceMirrored();
-  Aim aim;  // canHit is false until the end
+  Aim aim;  // canHit stays false until the end of this function
   aim.predictedPosition = _args->TargetPositionPredictor.PredictTargetPosition(
       source, point, target, _projectileStats->MaxVelocityInMPerS(), ToRadians(BarrelAngleInDegrees()));
   aim.isInRange = IsInRange(source, aim.predictedPosition, isMirrored);

@@ -51,7 +51,7 @@ class BarrelController : public Component, public virtual ITargetConsumer {
   const ITurretStats& GetTurretStats() const { return *_turretStats; }
   const IProjectileStats& GetProjectileStats() const { return *_projectileStats; }
   IDamageCapability& GetDamageCapability() const { return *_damageCapability; }
-  virtual float FindDamagePerSWith(const StatVariant& variant) const;  // doesn't apply the variant
+  virtual float FindDamagePerSWith(const StatVariant& variant) const;  // only calculates; doesn't apply the variant
   const std::vector<SpriteRenderer*>& Renderers() const { return _renderers; }
   bool IsSourceMirrored() const { return GameObject().IsMirrored(); }
   float BarrelAngleInDegrees() const { return GameObject().WorldRotation(); }
@@ -90,7 +90,7 @@ class BarrelController : public Component, public virtual ITargetConsumer {
     Vector2 predictedPosition;
   };
   void OnTick();
-  // Returns whether the target is neither too near, nor behind, nor too far for the projectile.
+  // Returns whether the target is ahead, neither too close nor too far for the projectile.
   bool IsInRange(Vector2 source, Vector2 target, bool isSourceMirrored) const;
   Aim FindAim(const ITarget& target) const;
   Adjustment AdjustTurretBarrel();

@@ -3,7 +3,7 @@
 namespace warfleet::battle {
 
 void FireIntervalManager::OnFired() {
-  const bool isLaser = _firingDurationInS > 0;  // a laser calls this in each tick of its fire
+  const bool isLaser = _firingDurationInS > 0;  // a laser calls this in every tick while it fires
   if (isLaser) {
     _state = State::Firing;  // keeps the elapsed time
     return;

@@ -12,7 +12,7 @@ class BasicTurretStats : public Component, public virtual IBasicTurretStats {
   virtual void Initialise() {}
   // Only the first call has an effect.
   void ApplyVariantStats(const StatVariant& variant);
-  virtual float MeanFireRateWith(const StatVariant& variant) const;  // doesn't apply the variant
+  virtual float MeanFireRateWith(const StatVariant& variant) const;  // only calculates; doesn't apply the variant
 
   float FireRatePerS() const override { return fireRatePerS; }
   float RangeInM() const override { return rangeInM; }

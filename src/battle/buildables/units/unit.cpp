@@ -29,7 +29,7 @@ void Unit::AddFields(Fields& fields) {
   fields.Add("engineAudioSource", _engineAudioSource).Child("EngineAudioSource");
 }
 
-// A collider that has no size of its own gets the size of the finished unit's picture.
+// Gives the collider the size of the finished unit's picture, unless the template sets one.
 void Unit::OnLoaded() {
   BoxCollider* const collider = GameObject().Find<BoxCollider>();
   const Picture* const finished = GameObject().GetBelow<BuildableProgressController>().Sprite();
