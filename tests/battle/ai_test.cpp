@@ -91,10 +91,10 @@ TEST(TaskConsumerTest, TurnsToWhatIsMoreImportantAndThenToTheOldest) {
   TaskConsumer consumer(tasks);
   for (PrioritisedTask* task : {&lowA, &lowB, &normalC, &normalD, &highE}) tasks.Add(*task);
   EXPECT_EQ("ace", started);
-  a.completed.Raise();  // while others are more important
+  a.completed.Raise();  // finishes in the background, while more important tasks remain
   e.completed.Raise();
   EXPECT_EQ(&normalC, consumer.CurrentTask());
-  c.completed.Raise();  // d cannot be done, a is done already
+  c.completed.Raise();  // then d fails to start, a is already completed, and b is next
   EXPECT_EQ("acedb", started);
   b.completed.Raise();
   EXPECT_EQ(nullptr, consumer.CurrentTask());
@@ -218,7 +218,7 @@ TEST(OpponentTest, ReplacesWhatItLosesDroneStationsFirst) {
   const Subscription watch = fight.opponent->BuildingStarted().Subscribe(
       [&](const BuildingStartedEventArgs& args) { started.push_back(args.StartedBuilding.PrefabName()); });
   fight.Run(240);
-  // A shield may have been started before the losses.
+  // Drone stations come first, except that one shield may have been ordered before the stations were lost.
   ASSERT_GE(static_cast<int>(started.size()), numOfStations + 1);
   EXPECT_EQ(numOfStations,
             std::count(started.begin(), started.begin() + numOfStations + 1, Buildings::DroneStation.PrefabName()));
@@ -233,7 +233,7 @@ TEST(OpponentTest, ReplacesWhatItLosesDroneStationsFirst) {
   EXPECT_EQ(before, started.size()) << "an AI that was disposed of must not build anything";
 }
 
-// Its first ships soon fill the sea. The factory then has to release its drones.
+// The opponent's first ships soon crowd the sea. The factory then has to release its drones.
 TEST(OpponentTest, NeverLeavesABuildingWithoutDrones) {
   Fight fight(StrategyOf(3), Difficulty::Normal, 3);
   fight.player->MakeInvincible();
@@ -297,7 +297,7 @@ TEST(OpponentTest, SinksAPlayerWhoDoesNothing) {
 }
 
 TEST(OpponentTest, FightsAnotherOneToTheEnd) {
-  constexpr int maxSeconds = 1800;  // these hulls endure much
+  constexpr int maxSeconds = 1800;  // these hulls are hard to sink
   for (const Difficulty difficulty : {Difficulty::Easy, Difficulty::Normal, Difficulty::Hard, Difficulty::Harder}) {
     log::Recorder log;
     Scene scene("Opponents");

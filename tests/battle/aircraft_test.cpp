@@ -182,7 +182,7 @@ TEST(FighterTest, ChasesAnIntruderShootsItDownAndGoesBackToItsPatrol) {
   });
   for (int i = 0; i < 600 && !(intruder && intruder->IsDestroyed()); ++i) {
     sky.battle.Run(0.1);
-    ASSERT_EQ(&fighter, fighter.GetTarget());  // a hit on the fighter must count for the fighter itself
+    ASSERT_EQ(&fighter, fighter.GetTarget());  // GetTarget() returns who takes the hits, not whom it chases
   }
   ASSERT_TRUE(intruder && intruder->IsDestroyed());
   EXPECT_EQ(&fighter, intruder->LastDamagedSource());
@@ -190,7 +190,7 @@ TEST(FighterTest, ChasesAnIntruderShootsItDownAndGoesBackToItsPatrol) {
   EXPECT_LE(fighter.Velocity().Length(), 0.55f * fighter.VelocityInMPerS());
 }
 
-// A single fighter may find a favourable course and do half as much damage again.
+// Tests ten fighters, because a single one may fly a favourable course and do 50% more damage.
 TEST(FighterTest, TenDoAsMuchDamageASecondAsTheirCardsSay) {
   Sky sky;
   float promised = 0;
@@ -260,8 +260,8 @@ TEST(KamikazeTest, SpendsItsHealthAsDamage) {
   EXPECT_NEAR(before - aircraft.MaxHealth(), sky.battle.opponent->Health(), 1);
 }
 
-// After hitting a turret, rounding left some aircraft with so little damage to do that no hull felt it, and they stayed
-// stuck in the hull for ever.
+// After hitting a turret, some aircraft once had too little damage left, due to rounding, to affect a hull. They stayed
+// stuck in the hull forever.
 TEST(KamikazeTest, DisappearsOnceItHasDoneItsDamage) {
   for (const float healthOfTurret : {20.3f, 33.7f, 50.1f, 77.9f}) {
     Sky sky;

@@ -221,7 +221,7 @@ TEST_F(BattleSceneTest, KeysReachWhatStandsOnTheSea) {
   EXPECT_TRUE(first.IsDestroyed());
 }
 
-// The player has assigned other actions to Tab and Space. Space still does its action while it also closes a hint.
+// The player has assigned other actions to Tab and Space. When Space closes a hint, it still performs its action, too.
 TEST_F(BattleSceneTest, AKeyHasOneMeaning) {
   data::HotkeysModel& hotkeys =
       *data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().Hotkeys;

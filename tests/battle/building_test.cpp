@@ -48,7 +48,7 @@ TEST(BuildingTest, DronesBuildItUpAndAStationBringsMore) {
 }
 
 TEST(SlotTest, IsLitAgainWhenWhatWasJustPlacedThereIsLost) {
-  TestBattle battle({.combat = CombatRules::ForMatch()});  // where its slot is free at once
+  TestBattle battle({.combat = CombatRules::ForMatch()});  // in a match, the slot of a lost building is free at once
   battle.player->SlotHighlighter().HighlightAvailableSlots(
       battle.Prefab(Buildings::AntiShipTurret).Buildable().GetSlotSpecification());
   IBuilding& turret = battle.Start(Buildings::AntiShipTurret);
@@ -57,7 +57,7 @@ TEST(SlotTest, IsLitAgainWhenWhatWasJustPlacedThereIsLost) {
   EXPECT_TRUE(slot.IsVisible());
   battle.Run(1);
   EXPECT_TRUE(slot.IsVisible()) << "the end of the placement effect should not hide the slot";
-  slot.SetPlacementFeedbackActive(true);  // the effect of a guest's order that the host refuses
+  slot.SetPlacementFeedbackActive(true);  // simulates a guest's order that the host refuses
   battle.Run(1);
   EXPECT_TRUE(slot.IsVisible());
 }

@@ -1,4 +1,4 @@
-// How targets are seen, and how shots find them.
+// Tests how targets are detected and hit.
 #include <gtest/gtest.h>
 
 #include "battle/buildables/i_unit.h"
@@ -45,7 +45,7 @@ TEST(DetectorTest, ForgetsWhatItSawWhenItIsSwitchedOff) {
   EXPECT_EQ(3, exited);
 }
 
-// The nearer ship lies under the guns when the mortar is finished.
+// When the mortar is finished, the nearer ship is already too close for it.
 TEST(MortarTest, DoesNotWaitForAShipThatIsTooNear) {
   BattleRules rules;
   rules.isRich = rules.isTurbo = true;
@@ -136,7 +136,7 @@ TEST(RocketTest, FliesOnWhenItHasMissedAPoint) {
   }
 }
 
-// This must not depend on the length of a simulation step.
+// The point of impact must not depend on the length of a simulation step.
 TEST(ShellTest, ExplodesWhereItMeetsItsTarget) {
   for (const float timeScale : {1.0f, 4.0f}) {
     TestBattle battle;
@@ -172,7 +172,7 @@ TEST(MissileTest, LosesATargetThatLeavesTheBattle) {
   EXPECT_EQ(nullptr, missile.GetTarget());
 }
 
-// A missile that has overshot its ship comes round over the water.
+// A missile that overshoots its target turns back above the water.
 TEST(MissileTest, OfAPodSinksTheBoatThatItTurnsTo) {
   TestBattle battle;
   battle.Build(Buildings::MissilePod);
@@ -187,7 +187,7 @@ TEST(MissileTest, OfAPodSinksTheBoatThatItTurnsTo) {
   EXPECT_EQ(1, sunk);
 }
 
-// Otherwise the first rocket of a salvo would destroy the others.
+// If explosions damaged rockets, the first rocket of a salvo would destroy the others.
 TEST(RocketTest, IsSparedByExplosions) {
   BattleRules rules;
   rules.isRich = rules.isTurbo = true;
@@ -203,7 +203,7 @@ TEST(RocketTest, IsSparedByExplosions) {
   EXPECT_FALSE(rocket->IsDestroyed());
 }
 
-// This must also work without a display: on a server and in a simulated battle.
+// Shells must also sink without a display: on a server and in a simulated battle.
 TEST(ShellTest, EndsInTheSeaWhenItHasMissed) {
   TestBattle battle;
   ProjectileController& shell = battle.Shoot(Buildings::Mortar, ProjectileKind::ShellSmall,

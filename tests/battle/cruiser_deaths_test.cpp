@@ -22,7 +22,7 @@ TEST(CruiserDeathTest, ReportsTheWinnerOnce) {
 
 TEST(CruiserDeathTest, WrecksLieWhereTheCruiserWasAndSink) {
   BattleRules rules;
-  rules.Of(Faction::Blues).bodykit = 0;  // of the Trident
+  rules.Of(Faction::Blues).bodykit = 0;  // a bodykit of the Trident
   TestBattle battle(rules);
   battle.player->Destroy();
   const auto* const death = battle.scene->FindFirst<CruiserDeathExplosion>();

@@ -228,7 +228,7 @@ TEST_P(HudTest, AFactorysCardStartsPausesAndResumesItsUnit) {
   Card("AttackBoat").TriggerClick();  // while the panel is still sliding away
 
   battle->Mine().Destroy();
-  manager.ShowFactoryUnits(factory);  // pressed a moment before the end
+  manager.ShowFactoryUnits(factory);  // as if pressed just before the cruiser sank
   manager.SelectBuildingGroup(BuildingCategory::Factory);
   EXPECT_EQ(ui::PanelState::Hidden, hud->GetBuildMenu().SelectorPanel().TargetState());
 }
@@ -766,8 +766,8 @@ TEST_P(HudTest, AHintThatWasReadNeverComesAgain) {
   hud->GiveHints(manager, gameEnded, &memory);  // as in the next battle
   EXPECT_FALSE(damage());
 
-  // Nor does it come again in another language, or if an older version of the game has saved its text instead of its
-  // key.
+  // The hint doesn't return in another language either, nor if an older version of the game has saved its text instead
+  // of its key.
   auto& language = texts::Tables().find;
   const auto english = language;
   language = [](std::string_view, std::string_view key) { return "¡" + std::string(key) + "!"; };
@@ -895,7 +895,7 @@ TEST_P(HudTest, HelpHoldsTheViewUntilItIsClosed) {
 
 INSTANTIATE_TEST_SUITE_P(OnBothSides, HudTest, testing::Values(Faction::Blues, Faction::Reds));
 
-// The tutorial allows only the keys.
+// As at some moments in the tutorial, only the keyboard may move the view.
 TEST(NavigationPermitterManagerTest, AlsoPausesTheOnlyMeansThatIsAllowed) {
   NavigationPermitters navigation;
   navigation.NavigationFilter.SetIsMatch(false);

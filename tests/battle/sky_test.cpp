@@ -17,7 +17,7 @@ namespace warfleet::battle {
 TEST(BackgroundImageStatsTest, StandsAtTheHeightThatSuitsTheScreen) {
   BackgroundImageStats stats;
   stats.positionAt4to3 = {50, 100};
-  stats.yPositionAt16to9 = 189;  // 200 for each unit of the aspect ratio
+  stats.yPositionAt16to9 = 189;  // so y rises by 200 per unit of the aspect ratio
   const struct {
     float aspect, y;
   } screens[] = {{1.333f, 100}, {1.778f, 189}, {0.75f, -300}, {2, 189 + 44.4f - 140}};

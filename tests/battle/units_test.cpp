@@ -92,7 +92,7 @@ TEST(FactoryTest, InAMatchAPlayersVariantIsNotReusedForTheOpponent) {
   const float usual = fleet.Prefab(Units::AttackBoat).Buildable().MaxHealth();
   EXPECT_GT(robust.MaxHealth(), usual);
   robust.Destroy();
-  fleet.battle.Run(20);  // it has sunk and lies in its pool
+  fleet.battle.Run(20);  // until it has sunk and returned to its pool
   EXPECT_EQ(usual, launch(fleet.BuildFactory(Faction::Reds)).MaxHealth());
   ASSERT_EQ(&robust, &launch(mine));
   robust.TakeDamage(1, nullptr);
@@ -110,7 +110,7 @@ TEST(FactoryTest, RestsBetweenUnitsAndStopsAtThePopulationLimit) {
   fleet.battle.Run(0.4);
   EXPECT_EQ(nullptr, factory.UnitUnderConstruction());
 
-  // Finished ships are moved out of the way, because the factory needs room before the bow.
+  // Finished ships are moved out of the way, because the factory needs room in front of the bow.
   for (int i = 0; i < 400 && fleet.Alive().size() < 30; ++i) {
     fleet.battle.Run(0.5);
     for (IUnit* unit : fleet.Alive()) {
@@ -126,8 +126,8 @@ TEST(FactoryTest, RestsBetweenUnitsAndStopsAtThePopulationLimit) {
   EXPECT_EQ(30, fleet.Alive().size());
 }
 
-// Otherwise a cruiser that is being bombed could launch nothing against the bomber. Friendly aircraft without a target
-// turn right there, too.
+// A cruiser that is being bombed must still be able to launch fighters. Friendly aircraft without a target also turn
+// around above the factory.
 TEST(FactoryTest, AircraftOverAnAirFactoryDoNotKeepItFromLaunching) {
   for (const Faction side : {Faction::Blues, Faction::Reds}) {
     Fleet fleet;
@@ -161,7 +161,7 @@ TEST(FactoryTest, AnAircraftThatIsReusedByTheEnemyDoesNotBlockItsOldFactory) {
   auto& theirs = dynamic_cast<IFactory&>(fleet.battle.Build(Buildings::AirFactory, Faction::Reds));
   IUnit& last = launch(factory);
   last.Destroy();
-  fleet.battle.Run(20);  // it has fallen and lies in its pool
+  fleet.battle.Run(20);  // until it has fallen and returned to its pool
   ASSERT_EQ(&last, &launch(theirs));
   factory.StartBuildingUnit(fleet.Prefab(Units::Bomber));
   for (int i = 0; i < 100 && !factory.UnitUnderConstruction(); ++i) {
@@ -196,7 +196,7 @@ TEST(FactoryTest, PausesAndResumesAndForgetsAnUnfinishedShip) {
   EXPECT_TRUE(fleet.Alive().empty());
 }
 
-// Otherwise the factory would keep the builders for itself once the ship has sailed.
+// The factory must not keep the builders for itself once the ship has sailed.
 TEST(FactoryTest, GoesOnWhenBuildersAreCalledToItsUnfinishedShip) {
   Fleet fleet;
   IFactory& factory = fleet.BuildFactory();
@@ -389,7 +389,7 @@ static void BuildForemost(Fleet& fleet, const IPrefabKey& gun) {
   enemy.ConstructBuilding(fleet.battle.Prefab(gun), **std::ranges::min_element(places, {}, x));
 }
 
-// Otherwise two such guns would stop every fleet.
+// If a gun on deck could hit ships under construction, two such guns would stop every fleet.
 TEST(ShipTest, NoGunOnDeckReachesAShipThatIsBeingBuilt) {
   using data::StaticPrefabKeys::Hulls;
   for (const data::BuildingKey* gun : {&Buildings::AntiShipTurret, &Buildings::Mortar, &Buildings::Coastguard}) {

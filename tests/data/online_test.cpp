@@ -234,7 +234,7 @@ TEST_F(OnlineTest, WhatAConfigurationLacksStaysAsItIs) {
   EXPECT_EQ(7, game.GameConfigs.at("scoredivider")) << "JSON nested too deeply must be rejected";
 }
 
-// Otherwise an attacker who controls the service could empty every player's balance and revoke their purchases.
+// An attacker who controls the service must not be able to empty players' balances or revoke their purchases.
 TEST_F(OnlineTest, NoConfigurationTakesWhatAPlayerHas) {
   Configure(R"({
     "GAME_CONFIG": {"gameconfigs": {"creditdivider": -1, "creditmax": -1000000000}},

@@ -179,7 +179,7 @@ TEST_F(ShopTest, TheServiceHearsOfEveryPurchaseOnce) {
   Services::Current().internet = std::make_unique<Online>();
   Services::Current().authentication = std::make_unique<Online>();
   provider->GetShop().Buy(Shop::Captains(), 2);
-  provider->GetShop().Buy(Shop::Captains(), 3);  // while the first message is under way
+  provider->GetShop().Buy(Shop::Captains(), 3);  // while the first message is still being answered
   ASSERT_EQ(1u, service.asked.size());
   service.Answer();
   EXPECT_EQ(300, service.balances["CREDIT"]);

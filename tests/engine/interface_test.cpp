@@ -116,7 +116,7 @@ TEST_F(InterfaceTest, OnlyWhatChangedIsLaidOutAgain) {
   EXPECT_LE(Rect::refreshed - before, 2);
 }
 
-// Otherwise a sliding screen would jump for a frame when a button appears on it.
+// A sliding screen must not jump for a frame when a button appears on it.
 TEST_F(InterfaceTest, WhatIsMovedStaysThereWhenItsNeighbourAppears) {
   Rect& moved = Add(*canvas, "Moved", 10, 10, 50, 50);
   Rect& neighbour = Add(*canvas, "Neighbour", 200, 10, 50, 50);

@@ -24,8 +24,8 @@ TEST(KeyboardTest, LettersGoByTheirPositionOnKeyboardsWithoutLatinOnes) {
       {true, SDL_SCANCODE_Q, 'a', keys::A},       // French
       {true, SDL_SCANCODE_Q, '\'', keys::Quote},  // Dvorak
       {false, SDL_SCANCODE_A, 0x5e9, keys::A},    // Hebrew
-      {false, SDL_SCANCODE_Q, '/', keys::Q},      // likewise
-      {false, SDL_SCANCODE_W, '\'', keys::W},     // likewise
+      {false, SDL_SCANCODE_Q, '/', keys::Q},      // Hebrew
+      {false, SDL_SCANCODE_W, '\'', keys::W},     // Hebrew
       {false, SDL_SCANCODE_SLASH, '.', keys::Period},
       {false, SDL_SCANCODE_1, '1', keys::Alpha1},
       {false, SDL_SCANCODE_UP, SDLK_UP, keys::UpArrow},

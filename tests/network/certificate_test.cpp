@@ -4,7 +4,7 @@
 
 namespace warfleet::network {
 
-// Otherwise the service would run, but nobody could connect.
+// With an unusable certificate, the service would run, but nobody could connect.
 TEST(CertificateTest, FaultsAreReportedBeforeAnythingStarts) {
   const std::string folder = files::SavedData() + "/certificates/";
   const auto certify = [&](const std::string& name, const std::string& place) {

@@ -143,13 +143,13 @@ TEST(ServiceFaultsTest, AMatchGoesOnWhenItsServiceIsKilledOrFrozen) {
   }
   EXPECT_LT(quickest.count(), 3) << "both devices should notice at once when the service ends";
 
-  // Frozen until both devices have given up the connection, then awake again.
+  // Freezes the service until both devices have given up the connection, then lets it continue.
   service.process->Freeze();
   EXPECT_TRUE(talkUntil(isInterrupted));
   service.process->Signal(SIGCONT);
   ASSERT_TRUE(goesOn()) << match.guest->Reason() << " " << match.toGuest->Reason();
-  // Frozen until one device has given up the connection, which must not look as if its player had left; then frozen for
-  // good and replaced.
+  // Freezes the service until one device has given up the connection, which must not look as if its player had left.
+  // Then freezes it for good and replaces it.
   service.process->Freeze();
   EXPECT_TRUE(talkUntil([&] { return match.guest->Attempt() > 0 || match.toGuest->Attempt() > 0; }));
   service.process->Signal(SIGCONT);
@@ -170,7 +170,7 @@ TEST(ServiceFaultsTest, NobodyTakesThePlaceOfAPlayerWhoIsAway) {
   Pair match(service);
   ASSERT_TRUE(match.CanTalk());
   service.process.reset();
-  // Otherwise Eve's first call would still go to the old service.
+  // Waits until the connections to the old service have ended, because Eve's first call would still use them.
   ASSERT_TRUE(RunUntil([&] { return ConnectionsTo(service.address).empty(); }));
   service.Restart();
   // Eve has seen the code in the lobby, and is quicker than Bob. She claims to have been in the match before.
@@ -189,7 +189,8 @@ TEST(ServiceFaultsTest, NobodyTakesThePlaceOfAPlayerWhoIsAway) {
   EXPECT_TRUE(RunUntil([&] { return stranger->GetState() == Link::State::Left; }));
 }
 
-// The service runs all the time, so a player whose connection breaks has left the match, and is told so on coming back.
+// The service runs all the time, so a player whose connection breaks counts as having left, and is told so after
+// reconnecting.
 TEST(ServiceFaultsTest, TheMatchGoesOnWithoutAPlayerWhoWasCutOff) {
   TestService service;
   Pair match(service);
@@ -513,7 +514,8 @@ TEST(ServiceFaultsTest, OnlyTheTrustedCertificateWillDo) {
   }
 }
 
-// This also holds for a service on the same machine, where no certificate is needed.
+// If the certificate file that the game is told to trust is unusable, the game doesn't even trust a service on the same
+// machine, which needs no certificate.
 TEST(ServiceFaultsTest, WithAnUnusableCertificateNoServiceIsTrusted) {
   TestService service;
   const std::string file = files::SavedData() + "/none.pem";

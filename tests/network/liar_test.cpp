@@ -24,7 +24,7 @@ namespace {
 
 enum class Victim { Guest, Host, Server };
 
-// Lies about one value in `share`, so that the liar isn't found out too soon; never while that is 0.
+// Falsifies one in `share` values, so that the liar isn't found out too soon, or none if `share` is 0.
 Lies LiesOf(Random& random, const int& share) {
   const auto isTrue = [&random, &share] { return share == 0 || random.Below(share) != 0; };
   return {.number =

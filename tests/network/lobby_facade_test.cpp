@@ -8,7 +8,7 @@ namespace warfleet::network {
 
 namespace {
 
-// A player's part of networked play, without the scenes around it.
+// The services that a player's game uses to meet others, without any scenes.
 struct Player {
   Player(const TestService& service, const std::string& profile) : online(ServicePlace{service.address, ""}, profile) {
     runner = &scene.AddObject("UpdateRunner").Add<UpdateRunner>();

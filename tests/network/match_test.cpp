@@ -134,7 +134,7 @@ TEST(MatchTest, BothDevicesLookAlike) {
                               name.ends_with("focusing") || name.ends_with("all-focused") ||
                               name.ends_with("dispersing") || name.ends_with("not-enough-drones-to-focus");
     if (SameSound::IsWord(name) && !isForOneSide) EXPECT_EQ(host == 0, guest == 0) << name;
-    // Some are skipped while another one is spoken.
+    // Some announcements are skipped while another one is playing.
     if (name.starts_with("Completed/")) EXPECT_NEAR(host, guest, 3) << name;
   }
 }
@@ -305,7 +305,8 @@ TEST(MatchTest, AGuestIsToldOfTheirOwnFleet) {
   }
 }
 
-// Corrections of the construction progress that a guest expects, and demolitions, are no attacks.
+// A guest's device corrects the construction progress that it has extrapolated. Neither that nor a demolition counts as
+// an attack.
 TEST(MatchTest, AGuestIsWarnedOfHitsOnly) {
   TwoDevices devices(sandbox::RulesOfMatch(Hulls::Trident, Hulls::Raptor));
   devices.Run(1);
@@ -410,7 +411,8 @@ TEST(MatchTest, StandsStillWhileTheDevicesReconnect) {
   EXPECT_EQ((std::vector{1, 0}), told);
 }
 
-// Otherwise a losing host could keep the opponent waiting for ever. Bad lines and slow devices don't count as pauses.
+// A losing host must not be able to keep the opponent waiting forever. Bad connections and slow devices don't count as
+// pauses.
 TEST(MatchTest, AHostWhoseBattleStandsStillForAMinuteInAllHasLeft) {
   using Cause = MatchEnd::Cause;
   const auto freeze = [](TwoDevices& devices, const Scene& whose, double seconds, double then) {
@@ -739,7 +741,7 @@ TEST(MatchTest, ASkyFullOfFightersIsNotTakenForNonsense) {
   EXPECT_EQ("", reason);
 }
 
-// This holds even if the guest keeps sending messages.
+// The match ends even if such a guest keeps sending messages.
 TEST(MatchTest, NobodyWaitsForAGuestWhoNeverBegins) {
   TwoDevices devices(QuickRules(Hulls::Trident, Hulls::Raptor));
   std::optional<MatchEnd::Cause> cause;
@@ -881,7 +883,7 @@ TEST(MatchTest, AGuestKnowsTheirScore) {
   EXPECT_EQ(70, hosts.Of(Faction::Reds).TotalScore());
 }
 
-// The host no longer reports how things end.
+// The host can no longer report what is destroyed, so the guest's device has to end all enemies by itself.
 TEST(MatchTest, AllEnemiesGoDownForAGuestWhoseHostHasLeft) {
   using battle::TargetType;
   TwoDevices devices(QuickRules(Hulls::Longbow, Hulls::Raptor));

@@ -169,7 +169,7 @@ TEST(MatchmakingTest, AWaitingPlayerCanAlwaysBeFound) {
   EXPECT_FALSE(search.log.Has("Joined Lobby Dearer"));
   EXPECT_FALSE(search.log.Has("Joined Lobby Older"));
   EXPECT_EQ("OzPenitentiary", open.ValueOf("GameMap")) << "the player's own lobby should be for the chosen arena";
-  // As after a long outage of the service, the player's lobby has ended.
+  // Simulates a long outage of the service, during which the player's lobby has ended.
   const std::string first = open.Id;
   Answer(OnlineService::Current().DeleteLobby(first));
   EXPECT_TRUE(isFoundAfter(first));
@@ -213,7 +213,7 @@ TEST(MatchmakingTest, AShortOutageOfTheServiceEndsNoSearch) {
   EXPECT_TRUE(search.Reaches("Created relay allocation"));
   search.Flee();
 
-  // Such an outage doesn't remove players from the queue for the operators' servers either.
+  // Such an outage doesn't remove players from the queue for match servers either.
   search.service.SetValues(R"({"PVP_MATCHMAKER": true})");
   Answer(Services::Current().remoteConfiguration->Fetch());
   search.Begin();
@@ -264,7 +264,7 @@ TEST(MatchmakingTest, AHostDoesNotWaitInALobbyThatNobodyCanFind) {
   EXPECT_TRUE(Answer(search.other.QueryLobbies({16, 1})).at(0).ValueOf("RelayJoinCode"));
 }
 
-// The device starts as a slow one, which can't host a lobby.
+// At first, the device is too slow to host a lobby.
 TEST(MatchmakingTest, AWaitingPlayerFollowsTheSwitchBetweenLobbiesAndServers) {
   Search search;
   const auto reaches = [&search](const std::string& words) {
@@ -296,7 +296,7 @@ TEST(MatchmakingTest, APlayerWhoCannotReachTheServersIsToldSo) {
   }));
 }
 
-// Answers may arrive when everything that asked for them is gone.
+// Answers may arrive after the objects that requested them are gone.
 TEST(MatchmakingTest, ASearchCanBeLeftAtAnyMoment) {
   Search search;
   Scenes::Current().Load("PvPInitializeScene");
@@ -343,7 +343,7 @@ TEST(MatchmakingTest, AFaultBeforeTheBattleLeadsBackToPort) {
   }
 }
 
-// Otherwise players could claim a rating that makes a victory over them, or by them, count for too much.
+// Players must not be able to claim a rating that makes a victory over them, or by them, count for too much.
 TEST(MatchmakingTest, RatingsComeFromTheService) {
   Search search;
   OnlineService& bob = search.other;

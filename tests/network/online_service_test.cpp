@@ -72,7 +72,7 @@ TEST_F(OnlineServiceTest, ADeviceIsTheSamePlayerEachTime) {
   EXPECT_NE(ann, Answer(again->SignIn()).Id);
 }
 
-// Otherwise, the player would get a new account.
+// If the game replaced the key, the player would get a new account.
 TEST_F(OnlineServiceTest, AKeyThatCannotBeReadStaysWhereItIs) {
   const std::string path = files::SavedData() + "/player-dora.key";
   std::filesystem::create_directories(path);  // can be opened like a file, but not read
@@ -227,7 +227,8 @@ TEST_P(LinksTest, AHostAndTheGuestsHearEachOther) {
 }
 INSTANTIATE_TEST_SUITE_P(ByRelayAndDirectly, LinksTest, testing::Bool());
 
-// Players who wait for the same arena are sent to a server together. Only the operators' servers get any players.
+// Players who wait for the same arena are sent to a server together. Only servers that know the right key get any
+// players.
 TEST_F(OnlineServiceTest, PlayersFindTheOperatorsServers) {
   const TestService service(R"("serversKey": "swordfish", )");
   const auto join = [&](const char* profile) {
@@ -259,7 +260,7 @@ TEST_F(OnlineServiceTest, PlayersFindTheOperatorsServers) {
   places.Map.reset();
   Answer(ann->CreateTicket("queue", 1));
   Answer(bob->CreateTicket("queue", 2));
-  // The tickets don't expire meanwhile, however long a busy machine takes.
+  // Simulates waiting, without letting the tickets expire, however long a busy machine takes.
   const auto waitMore = [&service](int seconds = 6) {
     service.Change("tickets SET expires = expires + 60000, created = created - 1000 * " + std::to_string(seconds));
   };
@@ -378,7 +379,7 @@ TEST(RelayRegionTest, ARegionThatDoesNotAnswerInTimeIsTooFarAway) {
   EXPECT_GT(regions[0].AverageLatencyMs, 500);
 }
 
-// Otherwise an attacker who controls a service could make every game connect to thousands of strangers.
+// An attacker who controls a service must not be able to make every game connect to thousands of strangers.
 TEST(RelayRegionTest, OnlyTheFirstFewAreMeasured) {
   std::string others;
   for (int i = 0; i < 40; ++i) others += (i == 0 ? "\"" : ", \"") + std::to_string(i) + "\": \"127.0.0.1:1\"";

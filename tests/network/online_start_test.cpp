@@ -12,7 +12,7 @@ namespace warfleet::network {
 
 using data::MatchService;
 
-// The operators' values find their way into the player's game.
+// The game adopts the configuration that the service sends.
 TEST(OnlineStartTest, TheMenusLearnWhatTheServiceSaysWithoutWaitingForIt) {
   log::Recorder log;
   const std::string values = R"("ECO_CONFIG": {"categories": [{"items": [{"coins": "12"}]}, {}, {}, {}]}, )";

@@ -135,7 +135,7 @@ TEST_F(MumblerTest, AGuestWhoCannotReadAFrameReconnects) {
   EXPECT_EQ(1, relay.returns) << "the relay should be told that a known guest returns";
 }
 
-// Otherwise an opponent who only pretends to hear nothing would win.
+// An opponent must not win by pretending to receive nothing.
 TEST_F(MumblerTest, AnOpponentWhoNeverConfirmsMessagesHasLeft) {
   ASSERT_TRUE(RunUntil([&] { return guest->Receive(heard); }, 5000)) << guest->Reason();
   EXPECT_TRUE(
@@ -158,7 +158,7 @@ static auto Enter(online::Relay::Stub& stub, grpc::ClientContext& context, const
   return stream;
 }
 
-// Otherwise the host would wait for two guests.
+// If the guest's old connection stayed in the match, the host would wait for two guests.
 TEST(RelayFramesTest, AGuestWhoJoinsAgainReplacesTheirOldSelf) {
   TestService service;
   OnlineService ann({service.address, ""}, "ann"), bob({service.address, ""}, "bob");
@@ -178,7 +178,7 @@ TEST(RelayFramesTest, AGuestWhoJoinsAgainReplacesTheirOldSelf) {
   for (grpc::ClientContext* const context : {&first, &third}) context->TryCancel();
 }
 
-// Otherwise the host would take the guest for two players: one who never speaks again, and one too many.
+// The host must not take the guest's old and new connections for two players.
 TEST(RelayFramesTest, AGuestWhoReconnectsBeforeTheHostLooksIsOnePlayer) {
   TestService service;
   OnlineService ann({service.address, ""}, "ann"), bob({service.address, ""}, "bob");

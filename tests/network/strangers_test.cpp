@@ -52,7 +52,7 @@ struct Battle {
       from.Send("are you there?");
       std::string heard;
       return RunUntil([&] {
-        from.GetState();  // the sender's device goes on as well
+        from.GetState();  // keeps the sender's device running, too
         return to.Receive(heard);
       });
     };
@@ -134,7 +134,7 @@ TEST(StrangersTest, NobodyFromOutsideJoinsOrEndsAMatch) {
   EXPECT_TRUE(battle.CanTalk());
 }
 
-// A player's key opens any number of connections, but together they may send the host no more than one.
+// A player can open any number of connections with one key, but together they may send no more than a single one.
 TEST(StrangersTest, SeveralConnectionsOfAPlayerShareOneLimit) {
   const TestService service;
   Battle battle(service);
@@ -162,7 +162,7 @@ TEST(StrangersTest, SeveralConnectionsOfAPlayerShareOneLimit) {
   EXPECT_TRUE(battle.CanTalk());
 }
 
-// Otherwise one account could keep all others from meeting.
+// One account must not be able to keep all others from meeting.
 TEST(StrangersTest, NobodyTakesTheFreePlaceOfEveryLobby) {
   const TestService service;
   const auto ann = Player(service, "ann"), bob = Player(service, "bob"), eve = Player(service, "eve");
@@ -193,7 +193,7 @@ TEST(StrangersTest, NobodyTakesTheFreePlaceOfEveryLobby) {
   Answer(zed->JoinLobbyById(next, {}));  // one player who comes and goes must not keep others out
 }
 
-// These lobbies let everybody in, but never begin a match.
+// An attacker opens lobbies with new accounts. They let everybody in, but never begin a match.
 TEST(StrangersTest, NewAccountsKeepNobodyFromMeetingOthers) {
   const TestService service(R"("proxy": "127.0.0.1", )");
   const auto ann = Player(service, "ann");
@@ -209,7 +209,7 @@ TEST(StrangersTest, NewAccountsKeepNobodyFromMeetingOthers) {
       << "lobbies that Ann can't join should take no place in the list";
 }
 
-// Otherwise players who have left the lobby could fill the match before anybody plays, and later take the place of a
+// Players who have left the lobby must not be able to fill the match before anybody plays, or later take the place of a
 // player whose connection breaks for a moment.
 TEST(StrangersTest, APlayerWhoHasLeftTheLobbyTakesNoPlaceInItsMatch) {
   const TestService service;
@@ -296,7 +296,7 @@ TEST(StrangersTest, FullLobbiesHideNoOthers) {
   Answer(bob->JoinLobbyById(lobby.Id, {}));
 }
 
-// Otherwise limits for an address would be useless.
+// Many clients own a whole range of IPv6 addresses, so a limit for each single address would be useless.
 TEST(StrangersTest, AllAddressesOfOneHomeCountAsOne) {
   const std::string home = online::NormalisedAddress("ipv6:%5B2001:db8:1:2::7%5D:4000");
   EXPECT_EQ(home, online::NormalisedAddress("2001:db8:1:2:ffff::9"));
@@ -317,7 +317,6 @@ TEST(StrangersTest, OneAddressOpensFewLobbies) {
   Answer(open(*eve));
 }
 
-// Otherwise such players could keep all servers busy.
 TEST(StrangersTest, PlayersWhoNeverComeOrNeverBeginKeepNoServerBusy) {
   for (const bool comes : {false, true}) {
     const TestService service;
@@ -369,7 +368,7 @@ TEST(StrangersTest, OnlyTheProxyNamesAPlayersAddress) {
   EXPECT_EQ("", OpenLobby(bare, 'b', "10.0.0.2"));
 }
 
-// Otherwise two accounts could meet all day, and both would rise.
+// If both players of a match could win points, two accounts could play each other all day, and both would rise.
 TEST(StrangersTest, OnlyOneOfTwoCanHaveWon) {
   const TestService service(R"("matchCountsAfterInS": 1, )");
   const Battle battle(service);
@@ -476,7 +475,7 @@ TEST(StrangersTest, AClockThatWasHoursAheadLeavesNoTrace) {
   EXPECT_GT(BestScore(*ann), 29);
 }
 
-// Sends names that aren't valid text, as they could arrive by the million.
+// Sends many names that aren't valid text. Each one would be logged, and attackers could send millions.
 TEST(StrangersTest, TheLogStaysShort) {
   const TestService service("", "{}", "", 1000000);
   const auto channel = grpc::CreateChannel(service.address, grpc::InsecureChannelCredentials());

@@ -105,7 +105,7 @@ TEST_F(VoyageTest, ABattleIsBegunAnewAndLeftByItsMenu) {
       << "the player's own cruiser should be kept for the screen that shows it sinking";
 }
 
-// A skirmish that nobody has set up stands in for any error while a battle is loaded.
+// Starts a skirmish that hasn't been set up, to cause an error while the battle is loading.
 TEST_F(VoyageTest, ABattleThatCannotBeginLeadsBackToPort) {
   log::Recorder log;
   ASSERT_TRUE(Reach("ScreensScene"));

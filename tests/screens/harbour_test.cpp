@@ -153,7 +153,7 @@ TEST_F(HarbourTest, PressingBuyTenTimesPaysOnlyOnce) {
   EXPECT_EQ(2u, data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().GetExos().size());
 }
 
-// The operators' prices arrive with the service's answer, whichever screen is open by then.
+// New prices arrive with the service's answer, whichever screen is open by then.
 TEST_F(HarbourTest, OpenScreensShowTheOperatorsNewPrices) {
   Services::Current().internet = std::make_unique<FakeOffice>();
   Services::Current().authentication = std::make_unique<FakeAccount>();
@@ -462,7 +462,7 @@ TEST_F(HarbourTest, ADeletedAccountIsReplacedOnlyWhenThePlayerWantsAMatch) {
 }
 
 TEST_F(HarbourTest, OnlyArenasThatAreOpenAreOffered) {
-  game.Arenas.resize(3);  // the first entry stands for no arena
+  game.Arenas.resize(3);  // the first entry isn't an arena
   auto& panel = Open<BattleHubScreensController>("HubScreen")
                     .GameObject()
                     .Child("Arenas")

@@ -200,7 +200,8 @@ TEST_F(LoadoutScreenTest, AVariantThatIsOwnedCanBeChosenAndLeftAgain) {
   EXPECT_EQ(std::vector<int>{}, loadout.SelectedVariants);
 }
 
-// Since the last version of the game, variants that were chosen for two buildings may belong to the same one.
+// In a saved game from the previous version, variants that were chosen for two buildings may now belong to the same
+// one.
 TEST_F(LoadoutScreenTest, ChoosingThePlainBuildingRemovesAllItsVariants) {
   const std::string first = game.GetUnlockedBuildings(BuildingCategory::Defence).front().PrefabName();
   const std::vector<int> variants = battle::FindVariantsOf(first);

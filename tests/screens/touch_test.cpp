@@ -75,7 +75,7 @@ class TouchTest : public testing::Test {
   }
   static Vector2 MiddleOf(SceneObject& object) { return object.Get<ui::Rect>().ScreenBox().Centre(); }
   void Tap(const std::string& path) { Tap(MiddleOf(Find(path))); }
-  // Moves a finger along each of these ways, all at the same time.
+  // Moves a finger along each of these paths, all at the same time.
   void Swipe(const std::vector<std::pair<Vector2, Vector2>>& ways, double seconds = 0.3, bool areLifted = true) {
     const int steps = static_cast<int>(seconds * 60);
     for (size_t i = 0; i < ways.size(); ++i) Send(SDL_FINGERDOWN, static_cast<int>(i) + 1, ways[i].first);
