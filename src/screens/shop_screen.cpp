@@ -96,6 +96,9 @@ void ShopPanelScreenController::OnInitialise() {
     if (GameObject().IsActive()) ShowItems();
   });
   Listen(Services().application.Online().Refreshed(), [this] { ShowNewPrices(); });
+  Listen(Services().data.GetWallet().Changed(), [this] {
+    if (GameObject().IsActive() && !_items.empty()) ShowButtons();
+  });
 }
 
 void ShopPanelScreenController::OnPresenting() {
@@ -521,14 +524,23 @@ bool ShopPanelScreenController::HasPaintButton(int index) const {
   return canEquip || IsForSharing(index);
 }
 
+// While the player can't afford the price, it is red, and the button isn't highlighted. It can still be pressed,
+// because the shopkeeper then says what the player is short of.
+void ShopPanelScreenController::ShowPrice(const data::Price& price) {
+  priceText->SetText(price.amount == 0 ? Words("UI/ShopScreen/Free") : texts::GroupDigits(price.amount));
+  priceIcon->SetSprite(IconOf(price.currency));
+  const bool isAffordable = Services().data.GetWallet().Covers(price);
+  priceText->SetColour(isAffordable ? ui::Cream : ui::Bad);
+  const SceneObject& lookalike = Templates::Load(isAffordable ? "Ui/GoButton" : "Ui/WideButton");
+  btnBuy->GameObject().Get<ui::ButtonLook>().LookLike(lookalike.Get<ui::ButtonLook>());
+}
+
 // Shows the button for buying the selected item or for equipping it, or why the player can do neither.
 void ShopPanelScreenController::ShowButtons() {
   const int index = _items[_selected].index;
-  const data::Price price = PriceOf(index);
   const bool isForSale = IsForSale(index);
   btnBuy->GameObject().SetActive(isForSale);
-  priceText->SetText(price.amount == 0 ? Words("UI/ShopScreen/Free") : texts::GroupDigits(price.amount));
-  priceIcon->SetSprite(IconOf(price.currency));
+  ShowPrice(PriceOf(index));
 
   const bool hasPaintButton = HasPaintButton(index);
   equipBtn->GameObject().SetActive(hasPaintButton);

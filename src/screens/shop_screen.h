@@ -88,6 +88,7 @@ class ShopPanelScreenController final : public ScreenController {
   void ShowHeckle(int index);
   void ShowPaint(int index);
   void ShowVariant(int index);
+  void ShowPrice(const data::Price& price);
   void ShowButtons();
   void Say(const std::string& words);
   void RefuseToSell(const data::Price& price);
