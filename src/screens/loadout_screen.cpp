@@ -53,7 +53,6 @@ void InfiniteLoadoutScreenController::AddFields(Fields& fields) {
   fields.Add("yard", yard).Child("Slip/Quay/Yard");
   fields.Add("berth", berth).Child("Slip/Cruiser");
   fields.Add("cruiser", cruiser).Child("Slip/Cruiser/Art");
-  fields.Add("categoryName", categoryName).Child("CategoryName");
   fields.Add("card", card);
   fields.Add("hullCard", hullCard);
   fields.Add("plan", plan);
@@ -194,7 +193,6 @@ void InfiniteLoadoutScreenController::ShowItems(ItemType type, const std::option
   const std::vector<Key> owned = Owned(type);
   compareButton->GameObject().SetActive(type != ItemType::Heckle);
   compareButton->SetEnabled(owned.size() > 1);
-  categoryName->SetText(texts::Find("ScreensScene/UI/LoadoutScreen/Tabs/" + TabOf(type).name));
   for (const Key& key : owned) AddCard(key);
   Arrange();
 
@@ -343,7 +341,7 @@ static float ScaledWidth(const ui::Rect& element) { return element.width * eleme
 // Places the ship beside her details, and scales the yard so that the crane above her is fully visible. The yard stands
 // on the quay, and the ship lies in the berth before it. The slip contains all of them.
 void InfiniteLoadoutScreenController::ArrangeSlip(bool isWide) {
-  constexpr float berthMargin = 24, minYardScale = 0.1f;
+  constexpr float berthMargin = 24, minYardScale = 0.1f, maxYardScale = 1.35f;
   const ui::Rect& slipArea = ui::Rect::Of(*slip);
   const ui::Rect& detailsArea = ui::Rect::Of(hullDetails->GameObject());
   // The details cover the right end of a wide slip. All distances here are measured from the right.
@@ -351,7 +349,7 @@ void InfiniteLoadoutScreenController::ArrangeSlip(bool isWide) {
   quay->right = isWide ? coveredByDetails : 0;
   berth->right = quay->right + berthMargin;
   const float fittingScale = (slipArea.height - yard->bottom) / yard->height;
-  yard->GameObject().scale = Vector2{1, 1} * Clamp(fittingScale, minYardScale, 1);
+  yard->GameObject().scale = Vector2{1, 1} * Clamp(fittingScale, minYardScale, maxYardScale);
   quay->Changed();
   berth->Changed();
 }
@@ -371,16 +369,22 @@ void InfiniteLoadoutScreenController::PutButtonOnSlip(ui::Rect& button) const {
 void InfiniteLoadoutScreenController::ArrangeButtons(bool isWide) {
   ui::Rect& selectArea = ui::Rect::Of(*selectButton);
   ui::Rect& browserArea = ui::Rect::Of(*browser);
+  // The select button replaces the deselect button, and the browser replaces the compared details.
+  const ui::Rect& deselectArea = ui::Rect::Of(*deselectButton);
+  const ui::Rect& comparedArea = ui::Rect::Of(comparedDetails->GameObject());
   if (isWide) {
     PutButtonOnSlip(selectArea);
-    browserArea.top = ui::Rect::Of(categories->GameObject()).top;
+    const ui::Rect& detailsArea = ui::Rect::Of(hullDetails->GameObject());
+    browserArea.top = detailsArea.top;  // above the ship, beside her details
+    browserArea.left = detailsArea.right;
+    browserArea.right = ui::None;
   } else {
-    // The select button replaces the deselect button, and the browser replaces the compared details.
-    const ui::Rect& deselectArea = ui::Rect::Of(*deselectButton);
     selectArea.right = deselectArea.right;
     selectArea.width = deselectArea.width;
     selectArea.bottom = deselectArea.bottom;
-    browserArea.top = ui::Rect::Of(comparedDetails->GameObject()).top;
+    browserArea.top = comparedArea.top;
+    browserArea.left = ui::None;
+    browserArea.right = comparedArea.right;
   }
   selectArea.Changed();
   browserArea.Changed();
@@ -670,6 +674,15 @@ void InfiniteLoadoutScreenController::ShowItemDetails() {
   ShowOnSlip(key, option);
   ShowOption();
   ShowComparison();
+  FitShipBelowBrowser(isHullAlone);
+}
+
+// Makes room for the browser for colours, which is above a ship that is shown alone.
+void InfiniteLoadoutScreenController::FitShipBelowBrowser(bool isHullAlone) {
+  constexpr float gap = 36;
+  const bool isBelowBrowser = isHullAlone && browser->IsActive();
+  berth->top = gap + (isBelowBrowser ? ui::Rect::Of(*browser).height : 0);
+  berth->Changed();
 }
 
 // Shows a cruiser on the slip: the one with this key or, if the key is for another kind of item, the player's own.

@@ -95,6 +95,7 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   void ArrangeButtons(bool isWide);
   void SelectItem(size_t index);
   void ShowItemDetails();
+  void FitShipBelowBrowser(bool isHullAlone);
   void ShowHeckle(const Key& key);
   void ShowOnSlip(const Key& key, int option);
   void ShowOption();
@@ -123,7 +124,6 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   // ground: the panel behind the list and the slip; the others are parts of the slip
   ui::Rect *ground = nullptr, *quay = nullptr, *yard = nullptr, *berth = nullptr;
   CruiserPicture* cruiser = nullptr;
-  ui::Text* categoryName = nullptr;
   Template<LoadoutCard> card, hullCard;
   Template<ui::Rect> plan;  // card of a cruiser that the player doesn't own yet
   battle::ItemDetails *details = nullptr, *hullDetails = nullptr, *comparedDetails = nullptr;
