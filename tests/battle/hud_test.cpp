@@ -123,6 +123,20 @@ TEST_P(HudTest, ACategoryACardAndALitPlaceMakeABuilding) {
   EXPECT_EQ(nullptr, hud->ItemDetails().SelectedItem().Value());
 }
 
+// A hint is above the cards. The panel behind a few cards would end there, together with the button that closes it.
+TEST_P(HudTest, AHintDoesNotCoverTheButtonThatClosesTheMenu) {
+  const auto boxOf = [&](const char* path) { return ui::Rect::Of(hud->GameObject().Child(path)).ScreenBox(); };
+  hud->GetBuildMenu().GetBuildingCategoryButton(BuildingCategory::Factory)->TriggerClick();
+  hud->Explanation().SetIsVisible(false);
+  scene.Run(1);
+  const float endWithoutHint = boxOf("BuildMenu/SelectorPanel").max.x;
+  hud->Explanation().DisplayText("Build something");
+  scene.Run(1);
+  EXPECT_GE(boxOf("BuildMenu/SelectorPanel/Dismiss").min.x, boxOf("Explanation").max.x);
+  hud->Explanation().SetIsVisible(false);
+  EXPECT_FLOAT_EQ(endWithoutHint, boxOf("BuildMenu/SelectorPanel").max.x);
+}
+
 // A finger hides the slot, so a card is dropped where the picture above the finger is.
 TEST_P(HudTest, ACardIsDraggedOntoALitPlace) {
   SceneObject& view = scene.AddObject("MainCamera");

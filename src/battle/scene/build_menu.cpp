@@ -78,10 +78,28 @@ void BuildMenu::Initialise(const Args& args) {
   FitBackground();
 }
 
-// Shrinks the background to the unlocked categories, so that it hides less of the sea. The cards stay where they are.
+// Shrinks the background to the unlocked categories, so that it hides less of the sea. The cards follow them.
 void BuildMenu::FitBackground() {
   const float margin = categories->left - ground->left;
   ground->SetWidth(categories->NaturalWidth() + 2 * margin);
+  ui::Rect& cards = ui::Rect::Of(*menus);
+  cards.left = ground->width;
+  cards.Changed();
+}
+
+// Makes the panel end after the last card, or as far to the right as its dismiss button has to be.
+void BuildMenu::FitPanel() {
+  const ui::Rect& dismiss = ui::Rect::Of(*dismissButton);
+  const float margin = categories->left - ground->left;
+  const float widthOfCards = ui::Rect::Of(*_currentMenu->object).NaturalWidth();
+  const float widthForCards = ground->width + widthOfCards + margin;
+  const float widthForDismiss = _coveredEnd - ground->left + dismiss.width + dismiss.right;
+  ui::Rect::Of(selectorPanel->GameObject()).SetWidth(std::max(widthForCards, widthForDismiss));
+}
+
+void BuildMenu::KeepDismissButtonBeyond(float end) {
+  _coveredEnd = end;
+  if (_currentMenu) FitPanel();
 }
 
 void BuildMenu::ConnectDismissButton(const Args& args) {
@@ -199,6 +217,7 @@ void BuildMenu::ShowMenu(Menu& newMenu, IFactory* factory) {
   if (newMenu.categoryButton) newMenu.categoryButton->SetIsActiveFeedbackVisible(true);
   newMenu.object->SetActive(true);
   _currentMenu = &newMenu;
+  FitPanel();
 }
 
 void BuildMenu::HideCurrentlyShownMenu() {

@@ -69,6 +69,9 @@ class BuildMenu final : public Component, public virtual IBuildMenu {
   void HideCurrentlyShownMenu() override;
   bool IsOpen() const { return _currentMenu != nullptr; }
   Vector2 CategoryRowEnd() const;  // the lower right corner of the category row, in display units
+  // Keeps the button that closes the menu to the right of this position, in display units, because something covers the
+  // place above the cards up to there.
+  void KeepDismissButtonBeyond(float end);
 
  private:
   struct Menu {
@@ -84,6 +87,7 @@ class BuildMenu final : public Component, public virtual IBuildMenu {
   void ConnectDismissButton(const Args& args);
   void ConnectCategoryButtons(const Args& args);
   void FitBackground();
+  void FitPanel();
   void ShowMenu(Menu& newMenu, IFactory* factory);  // factory: null if the menu shows buildings
   static void SetFactory(const Menu& menu, IFactory* factory);
 
@@ -107,6 +111,7 @@ class BuildMenu final : public Component, public virtual IBuildMenu {
   std::map<UnitCategory, Menu> _unitMenus;
   Menu* _currentMenu = nullptr;
   Menu* _lastShownMenu = nullptr;  // stays visible while the panel slides away
+  float _coveredEnd = 0;           // see KeepDismissButtonBeyond
   Subscription _factoryDestroyed;
 };
 

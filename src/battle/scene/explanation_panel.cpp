@@ -26,6 +26,18 @@ void ExplanationPanel::Initialise(ISingleSoundPlayer& soundPlayer) {
   SetIsVisible(false);
 }
 
+void ExplanationPanel::MakeRoomForLabel(bool isShown) {
+  _makesRoomForLabel = isShown;
+  UncoverDismissButton(IsVisible());
+}
+
+// Tells the build menu whether this panel or a help label covers the place above its cards.
+void ExplanationPanel::UncoverDismissButton(bool isVisible) const {
+  const ui::Rect& rect = GameObject().Get<ui::Rect>();
+  const bool isPlaceCovered = isVisible || _makesRoomForLabel;
+  buildMenu->KeepDismissButtonBeyond(isPlaceCovered ? rect.left + rect.width : 0);
+}
+
 void ExplanationPanel::DisplayText(const std::string& shown) {
   if (!IsVisible()) GameObject().Get<ui::Rect>().SetOffset(FindOffset());
   SetIsVisible(true);

@@ -35,9 +35,11 @@ class ExplanationDismissButton final : public ui::CanvasGroupButton {
 class ExplanationPanel final : public Component, public virtual IExplanationPanel {
  public:
   void AddFields(Fields& fields) override;
+  void OnSwitchedOn() override { UncoverDismissButton(true); }
+  void OnSwitchedOff() override { UncoverDismissButton(false); }
   void Initialise(ISingleSoundPlayer& soundPlayer);  // hides the panel
   // Makes room for a help label, which is shown where the panel usually is.
-  void MakeRoomForLabel(bool isShown) { _makesRoomForLabel = isShown; }
+  void MakeRoomForLabel(bool isShown);
 
   bool IsVisible() const override { return GameObject().IsActive(); }
   void SetIsVisible(bool isVisible) override { GameObject().SetActive(isVisible); }
@@ -52,6 +54,7 @@ class ExplanationPanel final : public Component, public virtual IExplanationPane
   ui::ClickableTogglable& DoneButton() const override { return *doneButton; }
 
  private:
+  void UncoverDismissButton(bool isVisible) const;
   Vector2 FindOffset() const;
   ExplanationDismissButton* ShownButton() const;
 
