@@ -424,6 +424,7 @@ void Tooltip::SetFocused(SceneObject* element) {
   _restedInS = 0;
   const Bounds box = element->Get<Rect>().ScreenBox();
   _at = {box.Centre().x, box.max.y};
+  _focusedHeight = box.Size().y;
 }
 
 constexpr float TooltipDelayInS = 0.5f;
@@ -450,10 +451,11 @@ constexpr float TouchScale = 1.35f;  // touch screens are read from further away
 constexpr float EdgeGap = 8;         // between a tooltip and the edge of the window
 
 // Returns the lower left corner of a tooltip of this size: above the pointer, or below it if there is no room.
-static Vector2 PlaceByMouse(Vector2 size, Vector2 window, Vector2 pointer) {
+// `covered` is the height of what the tooltip must not cover there: the pointer's arrow, or the element with the focus.
+static Vector2 PlaceByMouse(Vector2 size, Vector2 window, Vector2 pointer, float covered) {
   const Vector2 corner = pointer + Vector2{-size.x / 2, 40};
   if (corner.y + size.y <= window.y - EdgeGap) return corner;
-  return {corner.x, pointer.y - 60 - size.y};
+  return {corner.x, pointer.y - covered - 20 - size.y};
 }
 
 // A finger covers more, so the tooltip keeps a larger distance above it or, if there is no room, appears beside it.
@@ -466,8 +468,8 @@ static Vector2 PlaceByFinger(Vector2 size, Vector2 window, Vector2 finger) {
 }
 
 // Returns the box of a tooltip of this size, which never leaves the window at the sides.
-static Bounds PlaceTip(Vector2 size, Vector2 window, Vector2 pointer, bool isFinger) {
-  Vector2 corner = isFinger ? PlaceByFinger(size, window, pointer) : PlaceByMouse(size, window, pointer);
+static Bounds PlaceTip(Vector2 size, Vector2 window, Vector2 pointer, bool isFinger, float covered) {
+  Vector2 corner = isFinger ? PlaceByFinger(size, window, pointer) : PlaceByMouse(size, window, pointer, covered);
   corner.x = Clamp(corner.x, EdgeGap, std::max(EdgeGap, window.x - size.x - EdgeGap));
   return {corner, corner + size};
 }
@@ -493,7 +495,9 @@ void Tooltip::DrawShown(Painter& painter) {
 
   const TextBlock block = TypesetTip(text, scale);
   const Vector2 margin{24, 16};
-  const Bounds box = PlaceTip(block.Size() + margin * 2, window / scale, tip->_at / scale, isFinger);
+  constexpr float heightOfArrow = 40;
+  const float covered = tip->_pointer ? heightOfArrow : tip->_focusedHeight / scale;
+  const Bounds box = PlaceTip(block.Size() + margin * 2, window / scale, tip->_at / scale, isFinger, covered);
 
   constexpr float fadeTimeInS = 0.12f;
   constexpr float ascent = 27;  // from the top of the text to its first baseline

@@ -210,7 +210,8 @@ class Tooltip final : public Component {
   std::string _text;
   std::optional<float> _restedInS;  // time since the pointer or focus arrived; empty while neither is on the element
   std::optional<int> _pointer = 0;  // the mouse or a finger; empty while the keyboard focus is on the element
-  Vector2 _at;
+  Vector2 _at;                      // where the pointer rests, or the middle of the focused element's upper edge
+  float _focusedHeight = 0;         // height of the focused element in pixels
 };
 
 // Makes its object grow and fade in when it is shown: for dialogs and lists that open.
