@@ -213,12 +213,12 @@ static void SetOpen(ui::CanvasGroupButton& button, bool isOpen) {
   button.GameObject().Get<ui::CanvasGroup>().alpha = 1;
 }
 
-constexpr Colour Silhouette = Colour::Bytes(0x18, 0x26, 0x30);  // dark enough to hide the face
-
 static void ShowCaptain(SceneObject& place, const data::TrashTalkData& talk, bool isKnown) {
   auto& captain = place.FindChild("Captain")->Get<ui::Image>();
   captain.SetSprite(talk.EnemySprite());
-  if (!isKnown) captain.SetColour(Silhouette);
+  if (isKnown) return;
+  captain.asSilhouette = true;
+  captain.SetColour(ui::DarkInk);
 }
 
 static int StarsWonIn(int levelNum, const std::vector<data::CompletedLevel>& completed) {

@@ -130,7 +130,8 @@ void Image::Draw(Painter& painter) const {
   if (!_rect || colour.a <= 0) return;
   if (!_sprite) return DrawPlainArea(painter, *this);
   const Bounds box = keepsShape ? FitInto(_rect->Box(), _sprite->box.Size()) : _rect->Box();
-  const PictureStyle style{.colour = IsIcon(*_sprite) ? IconTint(colour, _button) : colour};
+  const PictureStyle style{.colour = IsIcon(*_sprite) ? IconTint(colour, _button) : colour,
+                           .asSilhouette = asSilhouette};
 
   const Affine before = painter.state.frame;
   if (IsFlipped(*this)) painter.state.frame = before * FlipWithin(box);

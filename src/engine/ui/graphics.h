@@ -64,6 +64,7 @@ class Image final : public Graphic, public virtual IPictured {
   bool keepsShape = false;             // scaled to fit its box without distortion
   bool covers = false;                 // fills its box without distortion; the excess is cropped
   bool turnsWithLanguage = false;      // mirrored in right-to-left languages
+  bool asSilhouette = false;           // draws only the shape, in `colour`
   const Picture* meanwhile = nullptr;  // shown while the sprite is still loading
 
   void AddFields(Fields& fields) override;
