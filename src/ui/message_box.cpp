@@ -79,6 +79,7 @@ void MessageBox::HideMessage() {
 void MessageBoxBig::AddFields(Fields& fields) {
   MessageBox::AddFields(fields);
   fields.Add("title", title).Child("Panel/Window/Title");
+  fields.Add("cross", cross).Child("Panel/Window/Cross");
   fields.Add("picture", picture).Child("Panel/Window/Picture/Object");
 }
 
@@ -92,6 +93,7 @@ void MessageBoxBig::OnSwitchedOff() {
 void MessageBoxBig::ShowMessage(std::string_view titleText, std::string_view message, std::function<void()> onClick,
                                 std::string_view closeButtonText) {
   title->SetText(titleText);
+  cross->SetActive(onClick != nullptr);  // otherwise the button only closes the message, too
   picture->GameObject().Parent()->SetActive(false);
   Open(message, std::move(onClick), closeButtonText);
 }

@@ -57,6 +57,7 @@ class MessageBoxBig final : public MessageBox {
 
  private:
   Text* title = nullptr;
+  SceneObject* cross = nullptr;
   ObjectView* picture = nullptr;
 };
 
