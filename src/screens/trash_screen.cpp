@@ -84,9 +84,11 @@ static void ShowBubble(SceneObject& bubble, const std::string& name, const std::
   bubble.FindChild("Name")->Get<ui::Text>().SetText(name);
   bubble.FindChild("Words")->Get<ui::Text>().SetText(text);
   auto& rect = bubble.Get<ui::Rect>();
-  constexpr float upper = 60, lower = 320;
+  constexpr float upper = 30, lower = 320;
   rect.top = isUpper ? upper : lower;  // the captain who speaks first is at the top
-  rect.Changed();
+  constexpr float widest = 760;
+  rect.SetWidth(ui::None);
+  rect.SetWidth(std::min(rect.NaturalWidth(), widest));
 }
 
 void TrashScreenController::ShowBubbles(const data::TrashTalkData& talk) {
