@@ -36,10 +36,10 @@ void ChooseDifficultyScreenController::ChooseDifficulty(Difficulty difficulty) {
 }
 
 void SkirmishScreenController::AddFields(Fields& fields) {
-  fields.Add("difficultyDropdown", difficultyDropdown).Child("Panel/Difficulty/Choice");
-  fields.Add("strategyDropdown", strategyDropdown).Child("Panel/Strategy/Choice");
-  fields.Add("playerCruiserDropdown", playerCruiserDropdown).Child("Panel/PlayerCruiser/Choice");
-  fields.Add("aiCruiserDropdown", aiCruiserDropdown).Child("Panel/AICruiser/Choice");
+  fields.Add("difficultyDropdown", difficultyDropdown).Child("Theirs/Choices/Difficulty/Choice");
+  fields.Add("strategyDropdown", strategyDropdown).Child("Theirs/Choices/Strategy/Choice");
+  fields.Add("playerCruiserDropdown", playerCruiserDropdown).Child("Yours/Choices/PlayerCruiser/Choice");
+  fields.Add("aiCruiserDropdown", aiCruiserDropdown).Child("Theirs/Choices/AICruiser/Choice");
   fields.Add("playerCruiser", playerCruiser).Child("PlayerView");
   fields.Add("aiCruiser", aiCruiser).Child("AIView");
   fields.Operation("Battle", [this] { Battle(); });
