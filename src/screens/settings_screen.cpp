@@ -152,8 +152,14 @@ void SettingsScreenController::ShowPlayerID() {
   playerID->SetActive(!id.empty() && !Services().data.GetSettingsManager().CloudSaveDisabled());
   playerID->Child("Text").Get<ui::Text>().SetText("ID: " + id);
   deleteCloudData->SetActive(!id.empty());
-  answer->SetText("");
+  ShowAnswer("");
   copied->SetActive(false);
+}
+
+// Shows what became of the account, in the row of its buttons. Without an account or an answer, the row takes no space.
+void SettingsScreenController::ShowAnswer(const std::string& text) {
+  answer->SetText(text);
+  answer->GameObject().Parent()->SetActive(deleteCloudData->IsActive() || !text.empty());
 }
 
 Task<> SettingsScreenController::CopyID() {
@@ -189,7 +195,7 @@ Task<> SettingsScreenController::DeleteAccount() {
   }
 
   button.SetInteractable(true);
-  answer->SetText(Services().screensStrings.GetString(outcome));
+  ShowAnswer(Services().screensStrings.GetString(outcome));
 }
 
 }  // namespace warfleet::screens

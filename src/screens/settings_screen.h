@@ -53,6 +53,7 @@ class SettingsScreenController final : public ScreenController {
   bool HasChanges() const;
   void ShowHotkeys();
   void ShowPlayerID();
+  void ShowAnswer(const std::string& text);
   Task<> CopyID();
   Task<> DeleteAccount();
 
