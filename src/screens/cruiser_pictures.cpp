@@ -1,5 +1,6 @@
 #include "screens/cruiser_pictures.h"
 
+#include "battle/buildables/i_unit.h"
 #include "battle/hulls/bodykits.h"
 #include "battle/hulls/cruiser.h"
 #include "battle/hulls/cruiser_deaths.h"
@@ -35,6 +36,17 @@ static Affine ShipWithin(const battle::Cruiser& hull) {
   return hull.GameObject().ToWorld().Inverse() * hull.VisibleObject().ToWorld();
 }
 
+// Returns the bounds of all pictures of a template, in metres from its origin.
+static Bounds BoundsOf(const SceneObject& drawing) {
+  Bounds all;
+  for (const SpriteRenderer* const picture : drawing.FindAllBelow<SpriteRenderer>(SceneObject::Inactive::LeftOut)) {
+    if (!picture->sprite) continue;
+    all.Include(picture->WorldBounds().min);
+    all.Include(picture->WorldBounds().max);
+  }
+  return all;
+}
+
 void CruiserDrawing::Show(const data::FittedOutCruiser& cruiser) {
   _look = cruiser.Look;
   _fleet = cruiser.Fleet;
@@ -43,12 +55,24 @@ void CruiserDrawing::Show(const data::FittedOutCruiser& cruiser) {
   const Affine shipToHull = ShipWithin(hull);
   const Bounds& picture = hull.VisibleSprite()->box;
   _hull = {shipToHull.Point(picture.min), shipToHull.Point(picture.max)};
+  _view = _hull;
 
   const float scale = ScaleOf(shipToHull);
   _parts = {{.drawing = &hull.VisibleObject(), .at = shipToHull.Point({}), .scale = scale, .isHull = true}};
   for (const auto& [building, at] : cruiser.Buildings) {
-    if (Templates::Exists(building)) _parts.push_back({.drawing = &Templates::Load(building), .at = at});
+    if (!Templates::Exists(building)) continue;
+    _parts.push_back({.drawing = &Templates::Load(building), .at = at});
+    _view.max.y = std::max(_view.max.y, at.y + BoundsOf(*_parts.back().drawing).max.y);
   }
+}
+
+void CruiserDrawing::AddAhead(const battle::IUnit& unit) {
+  constexpr float gap = 1.5f, altitude = 4;  // metres; the altitude is measured from the hull's origin
+  const Bounds box = BoundsOf(unit.GameObject());
+  const bool flies = unit.GetTargetType() == battle::TargetType::Aircraft;
+  const Vector2 at{_hull.max.x + gap - box.min.x, flies ? altitude : battle::WaterLine};
+  _parts.push_back({.drawing = &unit.GameObject(), .at = at});
+  _view.Include(at + box.max);
 }
 
 void CruiserDrawing::Draw(Painter& painter, const Affine& place) const {
@@ -69,19 +93,19 @@ void CruiserPicture::AddFields(Fields& fields) {
 }
 
 void CruiserPicture::Draw(Painter& painter) const {
-  const Bounds& hull = _cruiser.Hull();
-  if (hull.Size().x <= 0 || !_rect) return;
+  const Bounds& shown = _cruiser.View();
+  if (shown.Size().x <= 0 || !_rect) return;
   const Bounds box = _rect->Box();
   if (!painter.Sees(box)) return;
 
-  float scale = box.Size().x / hull.Size().x;
+  float scale = box.Size().x / shown.Size().x;
   if (_keepsWithin) {
-    const float heightAboveWater = hull.max.y - battle::WaterLine;
+    const float heightAboveWater = shown.max.y - battle::WaterLine;
     scale = std::min(scale, box.Size().y / heightAboveWater);
   }
   const float scaleX = _rect->IsMirrored() ? -scale : scale;
-  // Centres the hull, with the water line on the lower edge.
-  const Vector2 origin{box.Centre().x - hull.Centre().x * scaleX, box.min.y - battle::WaterLine * scale};
+  // Centres them, with the water line on the lower edge.
+  const Vector2 origin{box.Centre().x - shown.Centre().x * scaleX, box.min.y - battle::WaterLine * scale};
 
   const Colour before = painter.state.colour;
   painter.state.colour = before * colour;

@@ -3,6 +3,9 @@
 
 #include "engine/ui/graphics.h"
 
+namespace warfleet::battle {
+class IUnit;
+}
 namespace warfleet::data {
 class ApplicationModel;
 struct FittedOutCruiser;
@@ -20,8 +23,10 @@ data::FittedOutCruiser OwnCruiser(const data::ApplicationModel& application);
 class CruiserDrawing {
  public:
   void Show(const data::FittedOutCruiser& cruiser);
+  void AddAhead(const battle::IUnit& unit);                // a ship sails ahead of the bow, an aircraft flies there
   void Draw(Painter& painter, const Affine& place) const;  // place: maps the hull's coordinates into the painter's
   const Bounds& Hull() const { return _hull; }
+  const Bounds& View() const { return _view; }
 
  private:
   struct Part {
@@ -32,18 +37,20 @@ class CruiserDrawing {
   };
   std::vector<Part> _parts;  // from back to front
   Bounds _hull;              // in metres
+  Bounds _view;              // from the stern to the bow or to the unit ahead, and up to the highest building
   std::string _look;         // look of the hull
   std::string _fleet;        // look of the buildings
 };
 
-// Draws a cruiser scaled to the width of its rectangle, with the water line at the lower edge. With keepsWithin, the
-// cruiser also fits the height of the rectangle.
+// Draws a cruiser, and the unit ahead of her, scaled to the width of its rectangle, with the water line at the lower
+// edge. With keepsWithin, the cruiser also fits the height of the rectangle.
 class CruiserPicture final : public ui::Graphic {
  public:
   CruiserPicture() { takesPointer = false; }
   void AddFields(Fields& fields) override;
   void Draw(Painter& painter) const override;
   void Show(const data::FittedOutCruiser& cruiser) { _cruiser.Show(cruiser); }
+  void AddAhead(const battle::IUnit& unit) { _cruiser.AddAhead(unit); }
 
  private:
   bool _keepsWithin = false;

@@ -2,6 +2,8 @@
 
 #include "battle/buildables/variants.h"
 #include "battle/hulls/bodykits.h"
+#include "battle/hulls/cruiser.h"
+#include "battle/hulls/slots.h"
 #include "battle/prefab_factory.h"
 #include "battle/scene/item_facts.h"
 #include "core/collections.h"
@@ -685,13 +687,28 @@ void InfiniteLoadoutScreenController::FitShipBelowBrowser(bool isHullAlone) {
   berth->Changed();
 }
 
-// Shows a cruiser on the slip: the one with this key or, if the key is for another kind of item, the player's own.
+// Shows the cruiser with this key or, if the key is for another kind of item, the player's own: with the building on
+// deck, or with the unit ahead of her.
 void InfiniteLoadoutScreenController::ShowOnSlip(const Key& key, int option) {
   const HullKey* const hull = std::get_if<HullKey>(&key);
   const data::Loadout& loadout = Loadout();
   const HullKey& shown = hull ? *hull : loadout.Hull;
   const int bodykit = hull ? option : loadout.SelectedBodykit;
-  cruiser->Show({.Hull = shown.PrefabName(), .Look = LookOfHull(bodykit, "player")});
+  data::FittedOutCruiser fittedOut{.Hull = shown.PrefabName(), .Look = LookOfHull(bodykit, "player")};
+  if (const auto* const building = std::get_if<BuildingKey>(&key))
+    fittedOut.Buildings.emplace_back(building->PrefabName(), PlaceOf(*building, shown));
+  cruiser->Show(fittedOut);
+  if (const auto* const unit = std::get_if<UnitKey>(&key))
+    cruiser->AddAhead(Prefab(*_prefabFactory, *unit).Buildable());
+}
+
+// Returns where the building stands on the slot that suits it best, in the hull's frame.
+Vector2 InfiniteLoadoutScreenController::PlaceOf(const BuildingKey& building, const HullKey& hull) const {
+  const battle::IBuilding& placed = Prefab(*_prefabFactory, building).Buildable();
+  const battle::ISlotAccessor& slots = _prefabFactory->GetCruiserPrefab(hull).SlotAccessor();
+  battle::SlotSpecification wanted = placed.GetSlotSpecification();
+  if (!slots.IsSlotAvailable(wanted)) wanted.Function = battle::BuildingFunction::Generic;
+  return battle::BuildingPlacer::FindSpawnPosition(placed, *slots.GetFreeSlot(wanted));
 }
 
 void InfiniteLoadoutScreenController::ShowHeckle(const Key& key) {

@@ -98,6 +98,7 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   void FitShipBelowBrowser(bool isHullAlone);
   void ShowHeckle(const Key& key);
   void ShowOnSlip(const Key& key, int option);
+  Vector2 PlaceOf(const data::BuildingKey& building, const data::HullKey& hull) const;
   void ShowOption();
   void ShowIn(battle::ItemDetails& view, const Key& key, int option) const;
   void ShowComparison();
