@@ -16,6 +16,7 @@
 #include "engine/ui/lists.h"
 #include "engine/ui/texts.h"
 #include "engine/ui/widgets.h"
+#include "screens/comparison_table.h"
 #include "screens/cruiser_pictures.h"
 
 namespace warfleet::screens {
@@ -55,6 +56,7 @@ void InfiniteLoadoutScreenController::AddFields(Fields& fields) {
   fields.Add("yard", yard).Child("Slip/Quay/Yard");
   fields.Add("berth", berth).Child("Slip/Cruiser");
   fields.Add("cruiser", cruiser).Child("Slip/Cruiser/Art");
+  fields.Add("table", table).Child("Slip/Table");
   fields.Add("card", card);
   fields.Add("hullCard", hullCard);
   fields.Add("plan", plan);
@@ -265,7 +267,7 @@ void InfiniteLoadoutScreenController::ShowNothing() {
 
 constexpr float ScrollBarSize = 30;
 constexpr float SlipGap = 14;  // between the list and the slip
-constexpr float MinSlipHeight = 230;
+constexpr float MinSlipHeight = 230, MinNeededHeight = 500;
 
 // Arranges the list and the slip, which shows a cruiser. Each step builds on the one before: how wide the list is
 // decides how many rows it needs, and so how much height is left for the slip and the ship on it.
@@ -277,7 +279,7 @@ void InfiniteLoadoutScreenController::Arrange() {
   _arrangedFor = ui::Rect::Of(GameObject()).Size();  // up to date only after the layout in SetWidth
   SetDirection(areHulls);
   if (areHulls) AddPlans();
-  DivideHeight(areHulls);
+  DivideHeight(areHulls, /*needsSlip=*/_compared.has_value());
   ArrangeSlip(isWide);
   ArrangeButtons(isWide);
 }
@@ -319,13 +321,16 @@ float InfiniteLoadoutScreenController::HeightOfCards(bool areHulls) const {
   return static_cast<float>(rows) * (cardHeight + gap) - gap;
 }
 
-// Gives the slip the height that the cards don't need, or hides the slip if that height is too little.
-void InfiniteLoadoutScreenController::DivideHeight(bool areHulls) {
+// Gives the slip the height that the cards don't need, or hides the slip if that height is too little. Cards scroll if
+// they would leave too little for a slip that is needed.
+void InfiniteLoadoutScreenController::DivideHeight(bool areHulls, bool needsSlip) {
   slip->SetActive(false);
   if (_items.empty()) return;
   ui::Rect& slipArea = ui::Rect::Of(*slip);
-  const float heightOfCards = HeightOfCards(areHulls);
-  slipArea.height = ui::Rect::Of(GameObject()).Size().y - _usualTop - _usualBottom - SlipGap - heightOfCards;
+  const float height = ui::Rect::Of(GameObject()).Size().y - _usualTop - _usualBottom - SlipGap;
+  const float mostForCards = needsSlip ? height - MinNeededHeight : height;
+  const float heightOfCards = std::min(HeightOfCards(areHulls), mostForCards);
+  slipArea.height = height - heightOfCards;
   slipArea.top = areHulls ? _usualTop : _usualTop + heightOfCards + SlipGap;
   slipArea.Changed();
   const bool hasRoom = slipArea.height >= MinSlipHeight;
@@ -647,17 +652,37 @@ void InfiniteLoadoutScreenController::ToggleComparison() {
     shown = IndexOf(Loadout().Hull).value_or(_selected);
   }
   ShowCategories();
-  SelectItem(shown);
   Arrange();
+  SelectItem(shown);
 }
 
 // The pinned item's details take the place of the browser for variants and colours.
 void InfiniteLoadoutScreenController::ShowComparison() {
   compareButton->SetIsSelected(_compared.has_value());
+  table->GameObject().SetActive(_compared.has_value());
+  // The table lists the stats, so the details have room for a picture.
+  details->GameObject().Child("Facts").SetActive(!_compared);
+  details->GameObject().Child("Window").SetActive(_compared.has_value());
   if (!_compared) return comparedDetails->Hide();
   ShowIn(*comparedDetails, *_compared, ChosenOption(*_compared));
-  comparedDetails->ShowFigures(true);
   browser->SetActive(false);
+  FillTable();
+}
+
+void InfiniteLoadoutScreenController::FillTable() {
+  using Figures = std::vector<battle::ComparedFigure>;
+  const auto itemOf = [this](const Key& key) {
+    const auto figures =
+        std::visit(Cases{[&](const HullKey& hull) { return FiguresToCompare(_prefabFactory->GetCruiserPrefab(hull)); },
+                         [](Heckle) { return Figures(); },
+                         [&](const auto& buildable) {
+                           return FiguresToCompare(Prefab(*_prefabFactory, buildable).Buildable(),
+                                                   battle::FindVariant(ChosenOption(key)));
+                         }},
+                   key);
+    return ComparisonTable::Item{NameOfItem(key), figures};
+  };
+  table->Show(itemOf(_items[_selected].key), itemOf(*_compared));
 }
 
 void InfiniteLoadoutScreenController::ShowItemDetails() {
@@ -671,7 +696,6 @@ void InfiniteLoadoutScreenController::ShowItemDetails() {
   battle::ItemDetails& hidden = isHullAlone ? *details : *hullDetails;
   hidden.Hide();
   ShowIn(shown, key, option);
-  shown.ShowFigures(_compared.has_value());
 
   ShowOnSlip(key, option);
   ShowOption();

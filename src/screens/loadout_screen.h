@@ -34,6 +34,7 @@ class LoadoutCard final : public ui::CanvasGroupButton {
   SceneObject* newItemMark = nullptr;
 };
 
+class ComparisonTable;
 class CruiserPicture;
 
 class InfiniteLoadoutScreenController final : public ScreenController {
@@ -89,7 +90,7 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   void AddPlans();
   size_t CardsPerRow() const;
   float HeightOfCards(bool areHulls) const;
-  void DivideHeight(bool areHulls);
+  void DivideHeight(bool areHulls, bool needsSlip);
   void ArrangeSlip(bool isWide);
   void PutButtonOnSlip(ui::Rect& button) const;
   void ArrangeButtons(bool isWide);
@@ -102,6 +103,7 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   void ShowOption();
   void ShowIn(battle::ItemDetails& view, const Key& key, int option) const;
   void ShowComparison();
+  void FillTable();
   void ShowChoice();
   void UpdateCard(const Item& item);
   void ShowOptionOn(const Item& item);
@@ -125,6 +127,7 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   // ground: the panel behind the list and the slip; the others are parts of the slip
   ui::Rect *ground = nullptr, *quay = nullptr, *yard = nullptr, *berth = nullptr;
   CruiserPicture* cruiser = nullptr;
+  ComparisonTable* table = nullptr;  // covers the slip during a comparison
   Template<LoadoutCard> card, hullCard;
   Template<ui::Rect> plan;  // card of a cruiser that the player doesn't own yet
   battle::ItemDetails *details = nullptr, *hullDetails = nullptr, *comparedDetails = nullptr;

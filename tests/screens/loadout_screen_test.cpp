@@ -171,6 +171,28 @@ TEST_F(LoadoutScreenTest, ACruiserIsComparedWithTheOneThatSails) {
   EXPECT_NE(name("Details"), name("Compared"));
 }
 
+TEST_F(LoadoutScreenTest, TheTableHighlightsMoreHealthAndLessWork) {
+  InfiniteLoadoutScreenController& screen = Open(ItemType::Factory);
+  scene.Run(0.1);
+  screen.ToggleComparison();
+  screen.GameObject().FindAllBelow<LoadoutCard>().at(1)->TriggerClick();
+  int numOfDifferences = 0;
+  for (const SceneObject* const row : screen.GameObject().Child("Slip/Table/Rows").Children()) {
+    if (!row->IsActive()) continue;
+    const auto &first = row->Child("First").Get<ui::Text>(), &second = row->Child("Second").Get<ui::Text>();
+    const std::string& figure = row->Child("Name").Get<ui::Text>().GetText();
+    const int one = std::stoi(first.GetText()), other = std::stoi(second.GetText());
+    const bool isFirstBetter = figure == "Health" ? one > other : one < other;
+    if (one == other) continue;
+    ++numOfDifferences;
+    Colour better;
+    ParseColour("good", better);
+    EXPECT_EQ(isFirstBetter, first.colour == better) << figure;
+    EXPECT_EQ(!isFirstBetter, second.colour == better) << figure;
+  }
+  EXPECT_GT(numOfDifferences, 1);
+}
+
 TEST_F(LoadoutScreenTest, WhatCanBeReadIsComparedThoughAnotherCruiserIsDamaged) {
   game.AddUnlockedHull(data::HullKey("Damaged"));
   EXPECT_ANY_THROW(Open(ItemType::Hull));

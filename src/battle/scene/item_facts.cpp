@@ -228,19 +228,55 @@ const SceneObject& TemplateOf(const IBuildable& item) {
   return Templates::Exists(address) ? Templates::Load(address) : item.GameObject();
 }
 
-static std::string FiguresOf(const IBuildable& item, const ItemStats& stats) {
-  const bool strikesOnce = dynamic_cast<const NukeLauncherController*>(&item);
-  const bool canMove = stats.speed > 0;  // buildings can't, so their range is measured from the cruiser's deck
+static bool StrikesOnce(const IBuildable& item) { return dynamic_cast<const NukeLauncherController*>(&item); }
+
+static float StrengthOfShield(const IBuildable& item) {
   const Shield* const shield = item.GameObject().FindBelow<Shield>();
+  return shield ? shield->MaxHealth() : 0;
+}
+
+static std::string FiguresOf(const IBuildable& item, const ItemStats& stats) {
+  const bool canMove = stats.speed > 0;  // buildings can't, so their range is measured from the cruiser's deck
   // Figures of 0 are left out.
   return InWords({{"Health", stats.maxHealth},
-                  {"Shield", shield ? shield->MaxHealth() : 0},
+                  {"Shield", StrengthOfShield(item)},
                   {"Work", std::round(stats.buildTime)},
-                  {strikesOnce ? "CruiserDamageOnce" : "CruiserDamage", stats.cruiserDamage},
+                  {StrikesOnce(item) ? "CruiserDamageOnce" : "CruiserDamage", stats.cruiserDamage},
                   {"ShipDamage", stats.shipDamage},
                   {"AirDamage", stats.airDamage},
                   {canMove ? "Reach" : "ReachFromDeck", stats.reach},
                   {"Speed", stats.speed}});
+}
+
+std::vector<ComparedFigure> FiguresToCompare(const IBuildable& item, const Variant* variant) {
+  const ItemStats stats = StatsOf(item, variant);
+  const bool strikesOnce = StrikesOnce(item);
+  return {
+      {"Health", "i-Health", std::round(stats.maxHealth)},
+      {"Shield", "i-Health", StrengthOfShield(item)},
+      {"Drones", "i-Drone", static_cast<float>(stats.drones), "", /*isLessBetter=*/true},
+      {"BuildTime", "i-BuildTime", std::round(stats.buildTime), "Common/Seconds", /*isLessBetter=*/true},
+      {"CruiserDamage", "i-DamageCruiser", strikesOnce ? 0 : stats.cruiserDamage},
+      {"CruiserDamageOnce", "i-DamageCruiser", strikesOnce ? stats.cruiserDamage : 0},
+      {"ShipDamage", "i-DamageShip", stats.shipDamage},
+      {"AirDamage", "i-DamageAircraft", stats.airDamage},
+      {"Reach", "i-Range", std::round(stats.reach), "Common/Metres"},
+      {"Speed", "i-Speed", stats.speed, "Common/MetresPerSecond"},
+  };
+}
+
+std::vector<ComparedFigure> FiguresToCompare(const ICruiser& cruiser) {
+  const auto slots = [&cruiser](SlotType type) {
+    return static_cast<float>(cruiser.SlotNumProvider().GetSlotCount(type));
+  };
+  return {
+      {"Health", "i-Health", cruiser.MaxHealth()},
+      {"Builders", "i-Drone", static_cast<float>(cruiser.NumOfDrones())},
+      {"Platforms", "i-Platform", slots(SlotType::Platform)},
+      {"Deck", "i-Deck", slots(SlotType::Deck)},
+      {"Inside", "i-Utility", slots(SlotType::Utility)},
+      {"Masts", "i-Mast", slots(SlotType::Mast)},
+  };
 }
 
 void ItemDetails::ShowBuildable(const IBuildable& item, const Variant* variant, const char* look) {

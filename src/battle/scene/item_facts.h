@@ -44,6 +44,17 @@ struct ItemStats {
 };
 // The variant is only applied to templates. An item in a battle already includes its variant's changes.
 ItemStats StatsOf(const IBuildable& item, const Variant* variant);
+
+// A figure in a comparison of two items. The lists of two items of the same kind have the same order.
+struct ComparedFigure {
+  std::string name, icon;  // name: text key below "Common/Stats"
+  float value = 0;         // 0: the item has none
+  std::string unit;        // text key; empty: no unit
+  bool isLessBetter = false;
+};
+std::vector<ComparedFigure> FiguresToCompare(const IBuildable& item, const Variant* variant);
+std::vector<ComparedFigure> FiguresToCompare(const ICruiser& cruiser);
+
 // Describes how a variant differs from the template: "Damage to ships +20%."
 std::string ChangesOf(const IBuildable& item, const Variant& variant);
 
