@@ -75,7 +75,9 @@ void InfiniteLoadoutScreenController::AddFields(Fields& fields) {
   fields.Add("deselectButton", deselectButton).Child("Deselect");
   fields.Add("coloursButton", coloursButton).Child("Colours");
   fields.Add("selectText", selectText).Child("Select/Label");
-  fields.Add("limitText", limitText).Child("Limit");
+  fields.Add("limit", limit).Child("Limit");
+  fields.Add("limitText", limitText).Child("Limit/Text");
+  fields.Add("places", places).Child("Limit/Places");
   fields.Operation("Cancel", [this] { Cancel(); });
   fields.Operation("ToggleSelected", [this] { ToggleSelected(); });
   fields.Operation("BrowseLeft", [this] { Browse(-1); });
@@ -259,8 +261,7 @@ size_t InfiniteLoadoutScreenController::FirstToShow(ItemType type, const std::op
 void InfiniteLoadoutScreenController::ShowNothing() {
   details->Hide();
   hullDetails->Hide();
-  for (SceneObject* object :
-       {heckleDetails, browser, selectButton, deselectButton, coloursButton, &limitText->GameObject()})
+  for (SceneObject* object : {heckleDetails, browser, selectButton, deselectButton, coloursButton, limit})
     object->SetActive(false);
   ShowComparison();
 }
@@ -432,6 +433,8 @@ void InfiniteLoadoutScreenController::UpdateCard(const Item& item) {
   const bool isChosen = IsChosen(item.key);
   updated.chosen->GameObject().Get<ui::Image>().SetSprite(pictures::Find(isChosen ? "tick-on" : "tick-off"));
   updated.chosen->SetEnabled(isChosen || CanToggle(item.key));
+  // The player always has one hull, so the others need no tick box.
+  updated.chosen->GameObject().SetActive(isChosen || !std::holds_alternative<HullKey>(item.key));
 
   constexpr float atEdge = 18, besideMark = 54;
   const bool isNew = IsNew(item.key);
@@ -779,9 +782,14 @@ void InfiniteLoadoutScreenController::ShowChoice() {
   selectText->SetText(texts::Find(std::string("ScreensScene/UI/LoadoutScreen/") + (isHull ? "SelectHull" : "Select")));
 
   const int maxChosen = std::holds_alternative<Heckle>(key) ? HeckleLimit : BuildableLimit;
-  limitText->GameObject().SetActive(!isHull && !_compared);
+  limit->SetActive(!isHull && !_compared);
   limitText->SetText(texts::Fill(texts::Find("ScreensScene/UI/LoadoutScreen/Limit"),
                                  {std::to_string(NumOfChosen(key)), std::to_string(maxChosen)}));
+  const std::vector<SceneObject*>& all = places->Children();
+  for (int i = 0; i < static_cast<int>(all.size()); ++i) {
+    all[i]->SetActive(i < maxChosen);
+    all[i]->Get<ui::Image>().SetSprite(pictures::Find(i < NumOfChosen(key) ? "tick-on" : "tick-off"));
+  }
 }
 
 }  // namespace warfleet::screens

@@ -138,6 +138,7 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   ui::Text *optionName = nullptr, *optionDescription = nullptr;
   SceneObject *selectButton = nullptr, *deselectButton = nullptr, *coloursButton = nullptr;
   ui::Text *selectText = nullptr, *limitText = nullptr;
+  SceneObject *limit = nullptr, *places = nullptr;  // places: a tick box for each item that may be aboard
 
   std::unique_ptr<battle::PrefabFactory> _prefabFactory;
   std::vector<Item> _items;
