@@ -64,8 +64,8 @@ void InfiniteLoadoutScreenController::AddFields(Fields& fields) {
   fields.Add("hullDetails", hullDetails).Child("HullDetails");
   fields.Add("comparedDetails", comparedDetails).Child("Compared");
   fields.Add("compareButton", compareButton).Child("Compare");
-  fields.Add("heckleDetails", heckleDetails).Child("Heckle");
-  fields.Add("heckleText", heckleText).Child("Heckle/Bubble/Text");
+  fields.Add("heckleDetails", heckleDetails).Child("Slip/Heckle");
+  fields.Add("heckleText", heckleText).Child("Slip/Heckle/Bubble/Text");
   fields.Add("browser", browser).Child("Browser");
   fields.Add("leftNav", leftNav).Child("Browser/Left");
   fields.Add("rightNav", rightNav).Child("Browser/Right");
@@ -270,19 +270,21 @@ constexpr float ScrollBarSize = 30;
 constexpr float SlipGap = 14;  // between the list and the slip
 constexpr float MinSlipHeight = 230, MinNeededHeight = 500;
 
-// Arranges the list and the slip, which shows a cruiser. Each step builds on the one before: how wide the list is
-// decides how many rows it needs, and so how much height is left for the slip and the ship on it.
+// Arranges the list and the slip, which shows a cruiser or the captain. Each step builds on the one before: how wide
+// the list is decides how many rows it needs, and so how much height is left for the slip and the ship on it.
 void InfiniteLoadoutScreenController::Arrange() {
   const bool areHulls = !_items.empty() && std::holds_alternative<HullKey>(_items.front().key);
-  const bool isWide = areHulls && !_compared;  // a comparison needs the room beside the list
+  const bool areHeckles = !_items.empty() && std::holds_alternative<Heckle>(_items.front().key);
+  const bool isWide = areHeckles || (areHulls && !_compared);  // a comparison needs the room beside the list
   RemovePlans();
   SetWidth(isWide);
   _arrangedFor = ui::Rect::Of(GameObject()).Size();  // up to date only after the layout in SetWidth
   SetDirection(areHulls);
   if (areHulls) AddPlans();
-  DivideHeight(areHulls, /*needsSlip=*/_compared.has_value());
-  ArrangeSlip(isWide);
-  ArrangeButtons(isWide);
+  DivideHeight(areHulls, /*needsSlip=*/areHeckles || _compared);
+  ArrangeSlip(isWide && areHulls);
+  ArrangeLimit(areHeckles);
+  ArrangeButtons(isWide && areHulls);
 }
 
 void InfiniteLoadoutScreenController::SetWidth(bool isWide) {
@@ -396,6 +398,16 @@ void InfiniteLoadoutScreenController::ArrangeButtons(bool isWide) {
   }
   selectArea.Changed();
   browserArea.Changed();
+}
+
+// Puts the limit and the button below it beside the slip or, for heckles, on the slip.
+void InfiniteLoadoutScreenController::ArrangeLimit(bool isOnSlip) {
+  constexpr float margin = 30, marginOnSlip = 76, heightOfButton = 120;
+  ui::Rect& button = ui::Rect::Of(*deselectButton);
+  ui::Rect& limitArea = ui::Rect::Of(*limit);
+  button.right = button.bottom = limitArea.right = isOnSlip ? marginOnSlip : margin;
+  limitArea.bottom = button.bottom + heightOfButton;
+  for (ui::Rect* const area : {&button, &limitArea}) area->Changed();
 }
 
 void InfiniteLoadoutScreenController::RemovePlans() {
@@ -738,13 +750,15 @@ Vector2 InfiniteLoadoutScreenController::PlaceOf(const BuildingKey& building, co
   return battle::BuildingPlacer::FindSpawnPosition(placed, *slots.GetFreeSlot(wanted));
 }
 
+// Lets the player's captain shout the heckle in the cruiser's place.
 void InfiniteLoadoutScreenController::ShowHeckle(const Key& key) {
   const bool isHeckle = std::holds_alternative<Heckle>(key);
+  berth->GameObject().SetActive(!isHeckle);
   heckleDetails->SetActive(false);
   heckleDetails->SetActive(isHeckle);  // off and on again, to replay the speech bubble's appearance
   if (!isHeckle) return;
   heckleText->SetText(NameOfItem(key));
-  heckleDetails->Child("Window/Image").Get<ui::Image>().SetSprite(PlayersCaptain());
+  heckleDetails->Child("Captain").Get<ui::Image>().SetSprite(PlayersCaptain());
 }
 
 // Returns the keys of the name and the description of a colour or variant, or empty ones for the plain item.

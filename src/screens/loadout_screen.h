@@ -94,6 +94,7 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   void ArrangeSlip(bool isWide);
   void PutButtonOnSlip(ui::Rect& button) const;
   void ArrangeButtons(bool isWide);
+  void ArrangeLimit(bool isOnSlip);
   void SelectItem(size_t index);
   void ShowItemDetails();
   void FitShipBelowBrowser(bool isHullAlone);
@@ -123,7 +124,7 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   ui::Tabs* categories = nullptr;
   ui::Slider* changeCategorySlider = nullptr;
   SceneObject* list = nullptr;
-  SceneObject* slip = nullptr;  // shows the selected cruiser, or the player's own
+  SceneObject* slip = nullptr;  // shows a cruiser, or the captain who shouts a heckle
   // ground: the panel behind the list and the slip; the others are parts of the slip
   ui::Rect *ground = nullptr, *quay = nullptr, *yard = nullptr, *berth = nullptr;
   CruiserPicture* cruiser = nullptr;
